@@ -87,8 +87,8 @@ std::string shorten(std::string_view text, const FontSpec& font, double width) {
 }
 
 std::string shorten(const LabelText& text, const FontSpec& font, double width) {
-  const LabelText before{" ", text.number};
-  const double room = width - (text.number.empty() ? 0 : measure(before.text(), font).width);
+  if (measure(text.text(), font).width <= width) return text.text();
+  const double room = width - (text.number.empty() ? 0 : measure(LabelText::kGap + text.number, font).width);
   const LabelText shown{room > 0 ? shorten(text.name, font, room) : std::string(), text.number};
   return shown.name.empty() && measure(text.number, font).width > width ? std::string() : shown.text();
 }

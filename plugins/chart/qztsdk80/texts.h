@@ -26,7 +26,8 @@ std::string shorten(std::string_view, const FontSpec&, double width);
 struct LabelText {
   std::string name, number;
   bool empty() const { return name.empty() && number.empty(); }
-  std::string text() const { return name + (name.empty() || number.empty() ? "" : " ") + number; }
+  static constexpr const char* kGap = "  ";  // Names can end with numbers too.
+  std::string text() const { return name + (name.empty() || number.empty() ? "" : kGap) + number; }
 };
 std::string shorten(const LabelText&, const FontSpec&, double width);
 // Breaks at blanks and line ends. A word that is too wide is shortened, and so is the last line that is

@@ -12,10 +12,10 @@ namespace attribute = chartAttribute;
 constexpr double kReaches[] = {5, 14, 24};                  // points, of the lines
 constexpr double kTick = 4, kTextGap = 2, kFromMiddle = 5;  // points
 constexpr double kLeaderWidth = .5;
-constexpr double kNear = .1, kTouch = .998;  // of a line's length, and of the radius
-constexpr double kLeastRadius = .6;          // of the largest one: labels beside the pie take no more
-constexpr double kLeastText = 2.5;           // line heights
-constexpr double kPitch = 1.05;              // line heights, between two labels
+constexpr double kNear = .1, kTouch = .998;         // of a line's length, and of the radius
+constexpr double kLeastRadius = .6;                 // of the largest one: labels beside the pie take no more
+constexpr double kLeastName = 2, kLeastText = 2.5;  // line heights
+constexpr double kPitch = 1.05;                     // line heights, between two labels
 constexpr double kWithin = .66;  // Where a slice is wide enough for its label: the distance from the hub.
 
 LabelText textOfSlice(const Plot& plot, int series, int group, double part) {
@@ -124,7 +124,7 @@ double PieLabels::moveBeside(double largest) {
     return largest;
   }
   for (;;) {
-    dropNamesCutAlike();
+    dropCutNames();
     double widest = 0;
     for (const Label& label : labels_)
       if (label.isBeside) widest = std::max(widest, measure(label.text.text(), font_).width);
@@ -140,18 +140,20 @@ double PieLabels::moveBeside(double largest) {
   }
 }
 
-// Names of which only the same beginning finds room say nothing, so the numbers stand alone.
-void PieLabels::dropNamesCutAlike() {
+// Names of which only the same beginning or a letter finds room say nothing, so the numbers stand alone.
+void PieLabels::dropCutNames() {
   std::set<std::pair<int, std::string>> names;
-  bool areAlike = false;
+  bool sayNothing = false;
   for (const Label& label : labels_) {
     const auto& [name, number] = label.text;
     if (!label.isBeside || number.empty()) continue;
     const std::string text = shorten(label.text, font_, most_);
-    if (text != label.text.text())
-      areAlike |= !names.insert({label.group, text.substr(0, text.size() - number.size())}).second;
+    if (text == label.text.text()) continue;
+    const double room = most_ - measure(number, font_).width;
+    sayNothing |= room < lineHeight_ * kLeastName ||
+                  !names.insert({label.group, text.substr(0, text.find(number))}).second;
   }
-  if (!areAlike) return;
+  if (!sayNothing) return;
   for (Label& label : labels_)
     if (!label.text.number.empty()) label.text.name.clear();
 }
@@ -245,10 +247,11 @@ Path PieLabels::leaderTo(const PieSlice& slice, double y, const PieBody& body, d
   const PointF middle = body.hub() + PointF{0, body.sideHeight() / 2},
                size{body.width(), body.height() + body.sideHeight() / 2},
                reach = size * spread_ + PointF{reach_, reach_};
+  const PointF edge = body.at(slice, turn, 1) + PointF{0, body.sideHeight() * (1 - std::cos(turn)) / 2};
   const double up = (y - middle.y) / reach.y;
-  const double x = std::max(reach.x * std::sqrt(std::max(1 - up * up, 0.)), kFromMiddle);
-  const PointF edge = body.at(slice, turn, 1) + PointF{0, body.sideHeight() * (1 - std::cos(turn)) / 2},
-               end{middle.x + side * x, y}, tick = end - PointF{side * std::min(kTick, x), 0};
+  const double x = std::max(
+      {reach.x * std::sqrt(std::max(1 - up * up, 0.)), kFromMiddle, side * (edge.x - middle.x) + kTick});
+  const PointF end{middle.x + side * x, y}, tick = end - PointF{side * std::min(kTick, x), 0};
   const PointF near = edge + (tick - edge) * kNear - middle, far = edge + (tick - edge) * .5 - middle;
   for (const PointF& between : {near, far})
     if (std::hypot(between.x / size.x, between.y / size.y) < kTouch) return {};

@@ -34,7 +34,7 @@ class PieLabels {
     Path leader;
   };
   double moveBeside(double largestRadius);
-  void dropNamesCutAlike();
+  void dropCutNames();
   size_t countPlaced(double radius) const;
   Text within(const Label&, const PieBody&) const;
   bool fitsWithin(const Label&, const PieBody&) const;

@@ -157,10 +157,12 @@ std::vector<LabelText> Pies::legendTexts(const ChartGraph& graph, const ShownDat
   }
   std::vector<LabelText> texts;
   for (int s = 0; s < data.series(); ++s) {
-    const std::string amount = hasAmounts ? formatNumber(sums[size_t(s)], amountFormat) : std::string(),
-                      percent = hasPercents && whole > 0 ? percentText(sums[size_t(s)] / whole, format)
-                                                         : std::string();
-    texts.push_back({data.seriesLabel(s), LabelText{amount, percent}.text()});
+    std::string number = hasAmounts ? formatNumber(sums[size_t(s)], amountFormat) : std::string();
+    if (hasPercents && whole > 0) {
+      const std::string percent = percentText(sums[size_t(s)] / whole, format);
+      number += hasAmounts ? " (" + percent + ")" : percent;
+    }
+    texts.push_back({data.seriesLabel(s), std::move(number)});
   }
   return texts;
 }
