@@ -28,11 +28,6 @@ RDChartObject& addChart(TestReport& report, bool subdivided) {
 
 }  // namespace
 
-ChartTypes typesOf(ChartSubtype subtype) {
-  const int32_t number = int32_t(subtype);
-  return {ChartType(number / 10), subtype};
-}
-
 ChartReport::ChartReport(ChartTypes types, bool subdivided)
     : chart(&addChart(*this, subdivided)), style(*chart->GetChartStyle()) {
   begin(types);

@@ -8,17 +8,17 @@
 
 namespace vr {
 
-inline constexpr ChartTypes kBars{ChartType::Bar, ChartSubtype::Bars};
-
-// The type that a subtype belongs to.
-ChartTypes typesOf(ChartSubtype);
+// With the type that it belongs to.
+constexpr ChartTypes typesOf(ChartSubtype subtype) {
+  return {ChartType(int32_t(subtype) / 10), subtype};
+}
 
 struct ChartReport : TestReport {
   DSChartInterface& engine = *document().GetChartInterface();
   RDChartObject* chart;  // of the sum of amounts by country, and by name if it is subdivided
   RDChartStyle& style;
 
-  explicit ChartReport(ChartTypes = kBars, bool subdivided = false);
+  explicit ChartReport(ChartTypes = typesOf(ChartSubtype::Bars), bool subdivided = false);
 
   // Gives the style's graph the look of a new chart of that type.
   void begin(ChartTypes);

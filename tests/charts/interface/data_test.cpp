@@ -142,7 +142,7 @@ TEST_CASE("the subtitle names the group of the chart") {
 }
 
 TEST_CASE("tool tips tell the values") {
-  ChartReport report(kBars, true);
+  ChartReport report(typesOf(ChartSubtype::Bars), true);
   using Texts = std::vector<std::string>;
   must(report.engine.SetData(report.drawingOf({{1.5, 2}, {1.25, std::nullopt}, {100, 3}}).get()));
   const Texts all{"Group 1: Series 1 : 1.5", "Group 1: Series 2 : 2", "Group 2: Series 1 : 1.25",

@@ -9,7 +9,7 @@
 using namespace vr;
 
 TEST_CASE("a chart is laid out alike at any zoom") {
-  ChartReport report(kBars, true);
+  ChartReport report(typesOf(ChartSubtype::Bars), true);
   report.style.settings.title(ChartText::Title).text = "Sales";
   must(report.engine.SetDataFromChartObject(*report.chart));
   const GraphLook graph(report.style.GetGraph());
@@ -30,7 +30,7 @@ TEST_CASE("a chart is laid out alike at any zoom") {
 
 TEST_CASE("an export gets the same chart") {
   constexpr int kPixels = 384;
-  ChartReport report(kBars, true);
+  ChartReport report(typesOf(ChartSubtype::Bars), true);
   report.style.settings.title(ChartText::Title).text = "Sales";
   must(report.engine.SetDataFromChartObject(*report.chart));
   auto bitmap = std::make_shared<Bitmap>(kPixels, kPixels);
@@ -42,7 +42,7 @@ TEST_CASE("an export gets the same chart") {
 }
 
 TEST_CASE("the legend goes where the style wants it") {
-  ChartReport report(kBars, true);
+  ChartReport report(typesOf(ChartSubtype::Bars), true);
   must(report.engine.SetDataFromChartObject(*report.chart));
   CDC dc = CDC::forMeasuring();
   QMDrawContext context(dc);

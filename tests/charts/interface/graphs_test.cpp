@@ -30,7 +30,7 @@ TEST_CASE("a stored graph comes back, and a damaged one changes nothing") {
   must(stream->Write(bytes.data(), bytes.size()));
   stream = nullptr;
   REQUIRE(report.engine.LoadStoredGraph(document, kNumber, true));
-  CHECK(report.engine.GetChartType() == kBars);
+  CHECK(report.engine.GetChartType() == typesOf(ChartSubtype::Bars));
   ChartStyleSettings read = report.style.settings;
   report.engine.ReadChartStyle(read);
   CHECK(read.direction == vrHorizontalGraph);
@@ -40,7 +40,7 @@ TEST_CASE("black and white charts have a template of their own") {
   ChartReport report;
   must(report.engine.SetDataFromChartObject(*report.chart));
   const std::string coloured = report.picture();
-  CHECK(report.engine.LoadTemplate(kBars, vrBlackAndWhiteGraph));
+  CHECK(report.engine.LoadTemplate(typesOf(ChartSubtype::Bars), vrBlackAndWhiteGraph));
   must(report.engine.SetDataFromChartObject(*report.chart));
   CHECK(report.picture() != coloured);
   CHECK(report.engine.LoadTemplate({ChartType(11), ChartSubtype::Unlisted}, vrColorGraph));

@@ -128,7 +128,7 @@ const std::vector<Setting> kThreeD = together(
     },
     fontSettings({ChartText::SeriesTitle, ChartText::SeriesLabels}));
 
-// All charts but 3-D ones show a difference; those have it in their graph.
+// What the settings change can be seen.
 void check(ChartSubtype subtype, const std::vector<Setting>& settings) {
   ChartReport report(typesOf(subtype), true);
   Style& style = report.style.settings;
@@ -139,7 +139,7 @@ void check(ChartSubtype subtype, const std::vector<Setting>& settings) {
     report.style.LoadTemplateForType();
     report.style.ApplyToGraph();
     must(report.engine.SetDataFromChartObject(*report.chart));
-    return before.types.IsThreeD() ? report.stored() : report.picture();
+    return report.picture();
   };
   const std::string first = show();
   for (const Setting& setting : settings) {
@@ -147,6 +147,9 @@ void check(ChartSubtype subtype, const std::vector<Setting>& settings) {
     style = before;
     setting.change(style);
     CHECK_MESSAGE((show() != first), name);
+    const std::string file = report.stored();
+    report.style.LoadTemplateForType();
+    REQUIRE(report.engine.ReadGraph(file));
     Style read = before;
     report.engine.ReadChartStyle(read);
     CHECK_MESSAGE(setting.isChanged(read), name);
@@ -155,7 +158,7 @@ void check(ChartSubtype subtype, const std::vector<Setting>& settings) {
 
 }  // namespace
 
-TEST_CASE("settings change the chart and are read back") {
+TEST_CASE("settings change the chart, and are read back from its file") {
   check(ChartSubtype::Bars, together(kAll, kWithLegend, kWithDataAxis, kFlat, kBarSettings));
   check(ChartSubtype::MarkedLines, together(kAll, kWithLegend, kWithDataAxis, kFlat));
   check(ChartSubtype::Scatter, together(kWithDataAxis, kWithLegend));
