@@ -82,7 +82,7 @@ ErrorCode DSMapControlBase::BindDataset(const std::string& wantedLayer) {
 }
 
 ErrorCode DSMapControlBase::BuildMap() {
-  if (!mustBuild_ || !grid_) return 0;
+  if (!mustBuild_ || !grid_ || !instance_->GetMapObject().GetValueGridDefinition()) return 0;
   mustBuild_ = false;
   const bool isNew = geoset().GetLayers().empty();
   const auto* grouped = dynamic_cast<const RDStandardValueGridDefinition*>(&data());

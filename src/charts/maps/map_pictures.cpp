@@ -120,11 +120,11 @@ void DSMapControlBase::DrawLegendOnly(QMDrawContext& context, const Rect& place,
 
 // The world without data, drawn by a control of its own.
 void DSMapControlBase::playPlaceholder(QMDrawContext& context, const Rect& place) {
-  constexpr Size kHundredths{7000, 6000};
+  constexpr Size kHundredths{14000, 6900};
   constexpr int32_t kMargin = 3;  // device units
   if (!placeholder_) {
     const auto sample = createMapObject<Control>(kControl);
-    sample.call(Control::Resize, {kHundredths.cx / 10, kHundredths.cy / 10});
+    sample.call(Control::Resize, {kHundredths.cx / 20, kHundredths.cy / 20});
     sample.put(Control::Geoset, kSampleGeoset);
     sample.put(Control::TitleText, "");
     MetafileRecorder recorder(kHundredths);
@@ -132,7 +132,12 @@ void DSMapControlBase::playPlaceholder(QMDrawContext& context, const Rect& place
     placeholder_ = recorder.finish();
   }
   const Rect box = context.TwipsRectToDevice(place).inflated(-kMargin, -kMargin);
-  if (!box.empty()) context.GetDC()->PlayMetafile(*placeholder_, box);
+  const double scale = std::min(double(box.width()) / kHundredths.cx, double(box.height()) / kHundredths.cy);
+  const Size size{part(kHundredths.cx, scale), part(kHundredths.cy, scale)};
+  const Point corner = box.topLeft() + Point{(box.width() - size.cx) / 2, (box.height() - size.cy) / 2};
+  if (size.cx > 0 && size.cy > 0)
+    context.GetDC()->PlayMetafile(*placeholder_,
+                                  {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy});
 }
 
 }  // namespace vr::mapDrawing

@@ -9,10 +9,12 @@
 //
 // DeleteMapRenderer (report/needs/charts.h) ends it; it keeps the last drawing alive until then.
 //
-//   map_renderer.cpp  what is in the control                map_theme.cpp     how the style looks there
-//   map_layers.cpp    between a geoset and the control      map_pictures.cpp  drawing, and playing what was
-//   drawn map_binding.cpp   which region each value belongs to    map_points.cpp    what lies at a point
-//   map_groups.cpp    groups of regions
+//   map_layers.cpp     between a geoset and the control
+//   map_binding.cpp    which region each value belongs to
+//   map_groups.cpp     groups of regions
+//   map_theme.cpp      how the style looks there
+//   map_pictures.cpp   printing into metafiles, and playing them
+//   map_points.cpp     what lies at a point
 #pragma once
 #include "charts/maps/map_client.h"
 #include "charts/maps/map_groups.h"
@@ -48,7 +50,7 @@ class DSMapControlBase {
   void SetMapSize(Size);
   void RenderToMetafile(Size);
   void RenderLegendToMetafile(Size);
-  // Plays them. Without a drawing, or one that is drawable, DrawMap shows a map of the world.
+  // Plays them. Without a drawing, or with one that is not drawable, DrawMap shows a map of the world.
   void DrawMap(QMDrawContext&, const Rect&, const DSMapInstance*);
   void DrawMapOnly(QMDrawContext&, const Rect&, const DSMapInstance*);
   void DrawLegendOnly(QMDrawContext&, const Rect&, const DSMapInstance*);

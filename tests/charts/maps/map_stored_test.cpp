@@ -144,6 +144,10 @@ TEST_CASE("A map is saved with its report, and comes back when its deletion is u
   CHECK(read->GetToolTipText() == "Map");
   CHECK(read->HasData(ValueGridKind::Detail));
 
+  std::string inPage;
+  must(report.write(inPage, [&](QMTSLVStream& to) { return map.WriteBounds(to); }));
+  CHECK(inPage.find(hex("04 00")) != std::string::npos);  // values of details
+
   ClearObjectCommand clear(report.document(), map);
   REQUIRE(clear.Do() == 0);
   const RDSection& section = *report.definition().GetSection(AreaKind::Report, 0);

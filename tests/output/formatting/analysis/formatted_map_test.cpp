@@ -93,6 +93,14 @@ TEST_CASE("A map prints its title and its legend as texts") {
   }
 }
 
+TEST_CASE("Groups of one kind have a single value each, which is no chart") {
+  MapPages report;
+  MapStyleSettings& style = report.map->GetMapStyle()->settings;
+  style.type = MapType::Pies;
+  report.shown();
+  CHECK(style.type == MapType::Ranges);
+}
+
 TEST_CASE("Without data a map is not there") {
   MapPages report;
   report.select("{O.Id} > 100");

@@ -118,6 +118,27 @@ TEST_CASE("The window shows all of its first layer until the client zooms") {
   CHECK(control.number(Control::CentreX) == 0);
 }
 
+TEST_CASE("The map moves into the part of the window that is seen") {
+  TestMap map({{"Brazil", {10}}});
+  map.control.put(Control::TitleText, "Sales");
+  const auto bounds = map.layer.object<Rectangle>(Layer::Bounds);
+  map.control.call(Control::Resize, {1200, 600});
+  for (const Size seen : {Size{1200, 600}, Size{300, 600}, Size{1200, 250}}) {
+    map.control.call(Control::SetSeenPart, {seen.cx, seen.cy});
+    const auto corner = [&](Rectangle x, Rectangle y) {
+      const auto at = map.control.object<MapPoint>(Control::ConvertPoint,
+                                                   {bounds.number(x), bounds.number(y), int16_t(ToWindow)});
+      return PointF{at.number(MapPoint::X), at.number(MapPoint::Y)};
+    };
+    const PointF low = corner(Rectangle::Left, Rectangle::Top),
+                 high = corner(Rectangle::Right, Rectangle::Bottom);
+    CHECK(low.x >= (1200 - seen.cx) / 2);
+    CHECK(high.x <= (1200 + seen.cx) / 2);
+    CHECK(low.y <= (600 + seen.cy) / 2);
+    CHECK(high.y > (600 - seen.cy) / 2 + 20);  // below the title
+  }
+}
+
 TEST_CASE("Regions are combined into a layer of the client's") {
   TestMap map({{"France", {1}}, {"Spain", {2}}, {"Iberia and Gaul", {3}}});
   const auto members = map.layer.object<Features>(Layer::NewFeatures);
