@@ -1,14 +1,9 @@
-// The queries of dictionaries (database/dictionary/query/).
-#include "database/definition/stored_document.h"
-#include "database/dictionary/query_view.h"
+// The blocks that describe queries to info libraries (database/dictionary/query/).
+#include "database/dictionary/query/stored_query.h"
 
 namespace vr {
 
-ErrorCode DictQueryView::Create(DictStoredCatalog&, std::unique_ptr<DictView>&) {
-  return QMSetError(error::notImplemented);
-}
-
-ErrorCode DBRecheckQueryFile(DBOpenedDatabase&) {
+ErrorCode DictStoredQuery::BuildQueryBlock(std::shared_ptr<const DictQueryBlock>&) {
   return QMSetError(error::notImplemented);
 }
 
