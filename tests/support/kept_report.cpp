@@ -4,6 +4,7 @@
 #include "platform/window/script.h"
 #include "report/definition/sort_field.h"
 #include "report/objects/field_object.h"
+#include "report/sources/data_source_manager.h"
 #include "support/damaged_report.h"
 #include "support/memory_rows.h"
 
@@ -88,6 +89,15 @@ void KeptReport::setFormula(std::string_view name, std::string text) {
 }
 
 // ---- Its pages and its file
+
+void KeptReport::readRecords(DataSourceUse& source) {
+  DSDataSourceManager& manager = *document().GetDataSourceManager();
+  DSDataSourceBase* found = nullptr;
+  must(manager.GetDataSource(*parameters_->Find(document()), found));
+  source.Set(found);
+  must(manager.PrepareDataSources(found, {}));
+  must(found->ReadAllRecords(nullptr));
+}
 
 std::string KeptReport::pages() {
   document().ResetFormatters(false);

@@ -9,6 +9,7 @@
 // seventh no amount.
 #pragma once
 #include "platform/storage/storage.h"
+#include "report/sources/data_source_base.h"
 #include "support/folder.h"
 #include "support/page_words.h"
 #include "support/test_report.h"
@@ -29,6 +30,7 @@ class KeptReport : public TestReport {
   void select(const std::string& condition);
   void setFormula(std::string_view name, std::string text);
 
+  void readRecords(DataSourceUse&);  // all records, which are kept while somebody holds the data source
   std::string pages();
   void emptyDatabase();
   // As a copy, in one place.

@@ -270,7 +270,7 @@ ErrorCode DSGridManager::loadGrids(QMTSLVStream& stream) {
   return readMark(stream, kGridListEnd, kGridListEnd);
 }
 
-// Of a later format nothing is read: the grids are filled again.
+// What is damaged, or of a later format, is filled again.
 ErrorCode DSGridManager::LoadTSLV(QMTSLVStream& contents) {
   uint32_t id = 0, format = 0;
   FieldSink sink(contents, false);
@@ -280,11 +280,10 @@ ErrorCode DSGridManager::LoadTSLV(QMTSLVStream& contents) {
   if (auto e = TransferValues(sink, As::DWord, format, id)) return e;
   if (auto e = sink.End()) return e;
   DocumentStream stream(document_, kSourceRecordVersion, SaveFormat(contents.SaveFormat));
-  const bool isOpen = stream.Open(id, kGridStream);
-  const ErrorCode failure = isOpen && format <= kGridFormat ? guarded([&] { return loadGrids(stream); }) : 0;
-  const QMErrorInfoPtr cause = failure ? QMMakeCurrentError(failure) : QMErrorInfoPtr();
-  if (isOpen) stream.CloseAndDrop();
-  if (failure) return QMSetErrorWithCause(failure, cause);
+  if (stream.Open(id, kGridStream)) {
+    if (format <= kGridFormat && guarded([&] { return loadGrids(stream); })) QMClearError();
+    stream.CloseAndDrop();
+  }
   return readMark(contents, kGridsEnd, kGridsEnd);
 }
 

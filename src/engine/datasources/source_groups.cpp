@@ -79,7 +79,7 @@ ErrorCode DSDataSourceBase::FindRecordForValues(uint16_t level, uint32_t record,
   ErrorCode found = GetGroupOfRecord(level, record, parent);
   if (!found && parent && child < parent->GetChildCount()) found = parent->GetChild(child, group);
   if (!found && !group) return QMSetError(error::groupNotFound);
-  if (!found && name) found = group->FindChildByName(*name, named, false);
+  if (!found && name) found = group->FindChildByName(*name, named, true);
   return drillInto(found, name ? named : group, drillDown, path);
 }
 

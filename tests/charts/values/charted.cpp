@@ -5,59 +5,73 @@
 
 namespace vr {
 
+namespace {
+
+RDFieldDefinition& fieldNamed(RDReportDefinition& report, std::string_view name) {
+  RDFieldDefinition* found = nullptr;
+  must(report.GetFieldManager().FindFieldByName(name, found));
+  REQUIRE(found);
+  return *found;
+}
+
+}  // namespace
+
 std::string amountOfCents(double cents) {
   char text[40];
   std::snprintf(text, sizeof text, "%.2f", cents / 100);
   return text;
 }
 
-ChartData ofGroups(TestReport& report, uint16_t level, uint16_t groups) {
-  auto data = std::make_unique<RDGroupValueGridDefinition>(report.definition());
+ChartData ofGroups(RDReportDefinition& report, uint16_t level, uint16_t groups) {
+  auto data = std::make_unique<RDGroupValueGridDefinition>(report);
   for (uint16_t i = 0; i < groups; ++i)
-    data->AddConditionOptions(report.definition().GetGroupAreaPair(uint16_t(level + i))->GetGroupOptions());
-  data->AddSummaryField(report.summary(report.field("O.Amount"), uint16_t(level + groups)));
+    data->AddConditionOptions(report.GetGroupAreaPair(uint16_t(level + i))->GetGroupOptions());
+  RDSummaryFieldDefinition* sum = nullptr;
+  must(report.GetFieldManager().GetGroupSummaryField(report.GetAreaPairForLevel(uint16_t(level + groups)),
+                                                     {&fieldNamed(report, "O.Amount")}, sum));
+  data->AddSummaryField(*sum);
   return data;
 }
 
-std::unique_ptr<RDDetailValueGridDefinition> ofDetails(TestReport& report, RDFieldDefinition& value,
+std::unique_ptr<RDDetailValueGridDefinition> ofDetails(RDReportDefinition& report, RDFieldDefinition& value,
                                                        VRSummaryType operation) {
-  auto data = std::make_unique<RDDetailValueGridDefinition>(report.definition());
-  auto made = std::make_unique<RDSummaryFieldDefinition>(&report.fields(), SummaryLocation::AnalysisObject,
-                                                         nullptr, SummaryOperands{&value, operation});
+  auto data = std::make_unique<RDDetailValueGridDefinition>(report);
+  auto made =
+      std::make_unique<RDSummaryFieldDefinition>(&report.GetFieldManager(), SummaryLocation::AnalysisObject,
+                                                 nullptr, SummaryOperands{&value, operation});
   must(made->UpdateValueType());
   data->AddSummaryField(
-      static_cast<RDSummaryFieldDefinition&>(report.fields().AdoptUnlisted(std::move(made))));
+      static_cast<RDSummaryFieldDefinition&>(report.GetFieldManager().AdoptUnlisted(std::move(made))));
   return data;
 }
 
-void addCondition(TestReport& report, RDDetailValueGridDefinition& data, std::string_view name,
+void addCondition(RDReportDefinition& report, RDDetailValueGridDefinition& data, std::string_view name,
                   VRSortDirection order) {
-  data.AddConditionOptions(RDGroupOptions(&report.field(name), 0, order));
+  data.AddConditionOptions(RDGroupOptions(&fieldNamed(report, name), 0, order));
 }
 
-ChartData ofCrossTab(TestReport& report, GridLayout layout, bool subdivided) {
+ChartData ofCrossTab(RDReportDefinition& report, GridLayout layout, bool subdivided) {
   const bool bothSides = layout == GridLayout::RowsByColumns || layout == GridLayout::ColumnsByRows;
   CrossTabShape shape{{{"O.Country"}}, {{"O.Shipped"}}, {{"O.Amount"}}};
   if (!bothSides) shape = {{{"O.Country"}, {"O.City"}}, {}, {{"O.Amount"}}};
   if (layout == GridLayout::Columns) std::swap(shape.rows, shape.columns);
-  RDSection& footer = *report.definition().GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0];
-  return std::make_unique<RDCrossTabValueGridDefinition>(report.definition(), addCrossTab(footer, shape), 0,
-                                                         layout, subdivided);
+  RDSection& footer = *report.GetAreaPairForLevel(0)->GetFooterArea().GetSections()[0];
+  return std::make_unique<RDCrossTabValueGridDefinition>(report, addCrossTab(footer, shape), 0, layout,
+                                                         subdivided);
 }
 
-RDChartObject& insertChart(TestReport& report, uint16_t level, ChartData data, bool inHeader) {
-  RDReportDefinition& definition = report.definition();
-  RDSection& section = *definition.GetAreaPairForLevel(level)->GetArea(inHeader).GetSections()[0];
+RDChartObject& insertChart(RDReportDefinition& report, uint16_t level, ChartData data, bool inHeader) {
+  RDSection& section = *report.GetAreaPairForLevel(level)->GetArea(inHeader).GetSections()[0];
   auto chart = std::make_unique<RDChartObject>(
-      section, makeRef<RDChartDefinition>(definition, std::move(data), makeRef<RDChartStyle>(definition)));
-  return static_cast<RDChartObject&>(
-      definition.InsertObject(std::move(chart), section, {0, 0, 1440, 1440}, -1));
+      section, makeRef<RDChartDefinition>(report, std::move(data), makeRef<RDChartStyle>(report)));
+  return static_cast<RDChartObject&>(report.InsertObject(std::move(chart), section, {0, 0, 1440, 1440}, -1));
 }
 
-std::string valuesOf(TestReport& report, DSRecordReader& reader) {
+std::string valuesOf(DSRecordReader& reader) {
   std::string all;
-  RDReportDefinition& definition = report.definition();
-  auto& grids = static_cast<DSGridManager&>(report.document().GetDataSourceManager()->GetGridManager());
+  RDReportDefinition& definition = reader.GetReportDefinition();
+  auto& grids =
+      static_cast<DSGridManager&>(definition.GetDocument()->GetDataSourceManager()->GetGridManager());
   auto add = [&](uint16_t level, bool header) {
     for (auto& object :
          definition.GetAreaPairForLevel(level)->GetArea(header).GetSections()[0]->GetObjects()) {

@@ -2,8 +2,8 @@
 // throws.
 //
 //   report.addGroup(report.field("O.Country"));
-//   insertChart(report, 0, ofGroups(report, 0, 1));
-//   CHECK(valuesOf(report, *reader) == "Chile|Sum of Amount|24.00\n");
+//   insertChart(report.definition(), 0, ofGroups(report.definition(), 0, 1));
+//   CHECK(valuesOf(*reader) == "Chile|Sum of Amount|24.00\n");
 #pragma once
 #include <doctest/doctest.h>
 
@@ -17,18 +17,19 @@ namespace vr {
 
 // ---- What a chart shows
 using ChartData = std::unique_ptr<RDValueGridDefinitionBase>;
-ChartData ofGroups(TestReport&, uint16_t level, uint16_t groups);  // those below the level
-std::unique_ptr<RDDetailValueGridDefinition> ofDetails(TestReport&, RDFieldDefinition& value,
+ChartData ofGroups(RDReportDefinition&, uint16_t level, uint16_t groups);  // those below the level
+std::unique_ptr<RDDetailValueGridDefinition> ofDetails(RDReportDefinition&, RDFieldDefinition& value,
                                                        VRSummaryType operation = vrSTSum);
-void addCondition(TestReport&, RDDetailValueGridDefinition&, std::string_view name, VRSortDirection order);
+void addCondition(RDReportDefinition&, RDDetailValueGridDefinition&, std::string_view name,
+                  VRSortDirection order);
 // Of countries and what was shipped, or of countries and cities on the same side.
-ChartData ofCrossTab(TestReport&, GridLayout, bool subdivided);
+ChartData ofCrossTab(RDReportDefinition&, GridLayout, bool subdivided);
 
 // In the header or the footer of the level.
-RDChartObject& insertChart(TestReport&, uint16_t level, ChartData, bool inHeader = true);
+RDChartObject& insertChart(RDReportDefinition&, uint16_t level, ChartData, bool inHeader = true);
 
 // A line for each value of each drawing, from where the reader stands to the end.
-std::string valuesOf(TestReport&, DSRecordReader&);
+std::string valuesOf(DSRecordReader&);
 std::string amountOfCents(double cents);
 
 }  // namespace vr

@@ -1,5 +1,7 @@
 #include "charts/values/charted.h"
 #include "engine/datasources/orders.h"
+#include "output/formatting/subreport/customers.h"
+#include "report/sources/subreport_source.h"
 
 using namespace vr;
 
@@ -12,57 +14,66 @@ struct Case {
 };
 
 const Case kCases[] = {
-    {"one group of the report", [](auto& r) { insertChart(r, 0, ofGroups(r, 0, 1)); },
+    {"one group of the report",
+     [](auto& r) { insertChart(r.definition(), 0, ofGroups(r.definition(), 0, 1)); },
      "SELECT country, 'Sum of Amount', sum(cents) FROM o GROUP BY 1 ORDER BY 1 COLLATE report"},
-    {"two groups", [](auto& r) { insertChart(r, 0, ofGroups(r, 0, 2)); },
+    {"two groups", [](auto& r) { insertChart(r.definition(), 0, ofGroups(r.definition(), 0, 2)); },
      "SELECT country, city, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report, 2 COLLATE report"},
-    {"the cities of each country", [](auto& r) { insertChart(r, 1, ofGroups(r, 1, 1)); },
+    {"the cities of each country",
+     [](auto& r) { insertChart(r.definition(), 1, ofGroups(r.definition(), 1, 1)); },
      "SELECT city, 'Sum of Amount', sum(cents) FROM o GROUP BY country, city "
      "ORDER BY country COLLATE report, 1 COLLATE report"},
     {"each record",
      [](auto& r) {
-       auto data = ofDetails(r, r.field("O.Amount"));
+       auto data = ofDetails(r.definition(), r.field("O.Amount"));
        data->SetForEachRecord(true);
-       insertChart(r, 0, std::move(data));
+       insertChart(r.definition(), 0, std::move(data));
      },
      "SELECT row_number() OVER (ORDER BY country COLLATE report, city COLLATE report, id), 'Amount', cents "
      "FROM o"},
     {"all records of each country",
      [](auto& r) {
-       auto data = ofDetails(r, r.field("O.Amount"), vrSTAverage);
+       auto data = ofDetails(r.definition(), r.field("O.Amount"), vrSTAverage);
        data->SetForAllRecords(true);
-       insertChart(r, 1, std::move(data), false);
+       insertChart(r.definition(), 1, std::move(data), false);
      },
      "SELECT '', 'Avg of Amount', avg(cents) FROM o GROUP BY country ORDER BY country COLLATE report"},
     {"conditions of its own",
      [](auto& r) {
-       auto data = ofDetails(r, r.field("O.Amount"));
-       addCondition(r, *data, "O.City", vrDescendingOrder);
-       addCondition(r, *data, "O.Country", vrAscendingOrder);
-       insertChart(r, 0, std::move(data));
+       auto data = ofDetails(r.definition(), r.field("O.Amount"));
+       addCondition(r.definition(), *data, "O.City", vrDescendingOrder);
+       addCondition(r.definition(), *data, "O.Country", vrAscendingOrder);
+       insertChart(r.definition(), 0, std::move(data));
      },
      "SELECT city, country, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report DESC"},
     {"groups in the order of the records",
      [](auto& r) {
-       auto data = ofDetails(r, r.field("O.Amount"), vrSTMaximum);
-       addCondition(r, *data, "O.Shipped", vrOriginalOrder);
-       insertChart(r, 0, std::move(data));
+       auto data = ofDetails(r.definition(), r.field("O.Amount"), vrSTMaximum);
+       addCondition(r.definition(), *data, "O.Shipped", vrOriginalOrder);
+       insertChart(r.definition(), 0, std::move(data));
      },
      "SELECT iif(shipped, 'True', 'False'), 'Max of Amount', max(cents) FROM o GROUP BY 1 ORDER BY 1 "
      "DESC"},
     {"the best groups, and the others together",
      [](auto& r) {
-       auto data = ofDetails(r, r.field("O.Amount"));
+       auto data = ofDetails(r.definition(), r.field("O.Amount"));
        RDGroupOptions options(&r.field("O.City"), 0, vrAscendingOrder);
        options.SetTopOrBottomN(2, false);
        options.SetTopNOthersName("Rest");
        data->AddConditionOptions(options);
        data->AddSortField(0, std::make_unique<RDSortField>(data->GetSummaryField(0), vrDescendingOrder));
-       insertChart(r, 0, std::move(data));
+       insertChart(r.definition(), 0, std::move(data));
      },
      "WITH c AS (SELECT city, sum(cents) s, row_number() OVER (ORDER BY sum(cents) DESC) n FROM o GROUP BY "
      "1) "
      "SELECT iif(n < 3, city, 'Rest'), 'Sum of Amount', sum(s) FROM c GROUP BY 1 ORDER BY min(n)"},
+    {"groups that the report ranks",
+     [](auto& r) {
+       r.definition().SetGroupSortField(
+           0, std::make_unique<RDSortField>(&r.summary(r.field("O.Amount"), 1), vrDescendingOrder));
+       insertChart(r.definition(), 0, ofGroups(r.definition(), 0, 1));
+     },
+     "SELECT country, 'Sum of Amount', sum(cents) FROM o GROUP BY 1 ORDER BY 3 DESC"},
     {"a running total, also where its group ends",
      [](auto& r) {
        RDRunningTotalFieldDefinition* total = nullptr;
@@ -70,22 +81,28 @@ const Case kCases[] = {
                                             makeRef<RDRunningTotalCondition>(),
                                             makeRef<RDRunningTotalCondition>(), total));
        r.show(*total);
-       auto data = ofDetails(r, *total, vrSTMaximum);
+       auto data = ofDetails(r.definition(), *total, vrSTMaximum);
        data->SetForAllRecords(true);
-       insertChart(r, 1, std::move(data), false);
+       insertChart(r.definition(), 1, std::move(data), false);
      },
      "WITH t AS (SELECT country, sum(cents) OVER (ORDER BY country COLLATE report, city, id) s FROM o) "
      "SELECT '', 'Max of #Run', max(s) FROM t GROUP BY country ORDER BY country COLLATE report"},
-    {"the rows of a cross-tab", [](auto& r) { insertChart(r, 0, ofCrossTab(r, GridLayout::Rows, false)); },
+    {"the rows of a cross-tab",
+     [](auto& r) { insertChart(r.definition(), 0, ofCrossTab(r.definition(), GridLayout::Rows, false)); },
      "SELECT country, 'Sum of Amount', sum(cents) FROM o GROUP BY 1 ORDER BY 1 COLLATE report"},
-    {"its columns, divided", [](auto& r) { insertChart(r, 0, ofCrossTab(r, GridLayout::Columns, true)); },
+    {"its columns, divided",
+     [](auto& r) { insertChart(r.definition(), 0, ofCrossTab(r.definition(), GridLayout::Columns, true)); },
      "SELECT country, city, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report, 2 COLLATE report"},
     {"its rows by its columns",
-     [](auto& r) { insertChart(r, 0, ofCrossTab(r, GridLayout::RowsByColumns, true)); },
+     [](auto& r) {
+       insertChart(r.definition(), 0, ofCrossTab(r.definition(), GridLayout::RowsByColumns, true));
+     },
      "SELECT country, iif(shipped, 'True', 'False'), sum(cents) FROM o GROUP BY 1, 2 "
      "ORDER BY 1 COLLATE report, 2"},
     {"its columns by its rows",
-     [](auto& r) { insertChart(r, 0, ofCrossTab(r, GridLayout::ColumnsByRows, true)); },
+     [](auto& r) {
+       insertChart(r.definition(), 0, ofCrossTab(r.definition(), GridLayout::ColumnsByRows, true));
+     },
      "SELECT iif(shipped, 'True', 'False'), country, sum(cents) FROM o GROUP BY 1, 2 "
      "ORDER BY 1, 2 COLLATE report"},
 };
@@ -107,21 +124,45 @@ TEST_CASE("Charts show the groups and the records of their place") {
     report.db.setReportCollation(report.definition().GetStringCompare());
     report.groupByCountryAndCity();
     c.design(report);
-    CHECK(valuesOf(report, *report.open()) == rowsOf(report, c.sql));
+    CHECK(valuesOf(*report.open()) == rowsOf(report, c.sql));
   }
+}
+
+TEST_CASE("A chart of a subreport shows the records of each of its instances") {
+  Customers customers({{"Ana", 3}, {"Bo", 1}, {"Cy", 0}});
+  RDReportDefinition& lines = *customers.subreport->GetSubreportDefinition();
+  auto data = ofDetails(lines, customers.field(lines, "O.Item"), vrSTCount);
+  data->SetForAllRecords(true);
+  insertChart(lines, 0, std::move(data));
+  customers.fillTables();
+
+  DataSourceUse source;
+  Ref<DSReportParameters> parameters;
+  std::string values;
+  must(DSReportParameters::Create(customers.report.document(), parameters, false));
+  must(readReport(customers.report.document(), source));
+  auto reader = makeRef<DSRecordReader>(*source);
+  for (must(reader->Open({})); !reader->IsEndOfData(); must(reader->ReadNextForPage())) {
+    DSDataSourceBase* ofLines = nullptr;
+    must(BuildSubreportSource(*customers.subreport, *parameters, *reader, {}, ofLines));
+    auto line = makeRef<DSRecordReader>(*ofLines);
+    must(line->Open({}));
+    values += valuesOf(*line);
+  }
+  CHECK(values == "|Count of Item|3.00\n|Count of Item|1.00\n");
 }
 
 TEST_CASE("A chart follows the records when these are ordered or selected otherwise") {
   Orders report;
-  auto data = ofDetails(report, report.field("O.Amount"));
+  auto data = ofDetails(report.definition(), report.field("O.Amount"));
   data->SetForEachRecord(true);
-  insertChart(report, 0, std::move(data));
-  CHECK(valuesOf(report, *report.open()).starts_with("1|Amount|10.00\n2|Amount|2.00\n"));
+  insertChart(report.definition(), 0, std::move(data));
+  CHECK(valuesOf(*report.open()).starts_with("1|Amount|10.00\n2|Amount|2.00\n"));
   report.definition().SetRecordSortField(
       0, std::make_unique<RDSortField>(&report.field("O.Amount"), vrDescendingOrder));
   must(report.load());
-  CHECK(valuesOf(report, *report.open()).starts_with("1|Amount|50.00\n2|Amount|10.00\n"));
+  CHECK(valuesOf(*report.open()).starts_with("1|Amount|50.00\n2|Amount|10.00\n"));
   report.selectRecords("{O.Country} = 'Peru'");
   must(report.load());
-  CHECK(valuesOf(report, *report.open()) == "1|Amount|2.00\n");
+  CHECK(valuesOf(*report.open()) == "1|Amount|2.00\n");
 }

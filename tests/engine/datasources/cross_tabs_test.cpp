@@ -1,4 +1,3 @@
-#include "report/sources/data_source_manager.h"
 #include "support/cross_tab.h"
 #include "support/grid_text.h"
 #include "support/kept_report.h"
@@ -18,13 +17,7 @@ void showCrossTabs(KeptReport& report) {
 
 // What pages would show, once for each country. Whoever holds the data source keeps its records.
 std::string gridsOf(KeptReport& report, DataSourceUse& source) {
-  RDReportDocument& document = report.document();
-  DSDataSourceManager& manager = *document.GetDataSourceManager();
-  DSDataSourceBase* found = nullptr;
-  must(manager.GetDataSource(*document.GetParameterSets()[0]->Find(document), found));
-  source.Set(found);
-  must(manager.PrepareDataSources(found, {}));
-  must(found->ReadAllRecords(nullptr));
+  report.readRecords(source);
   auto reader = makeRef<DSRecordReader>(*source);
   std::string grids;
   for (must(reader->Open({})); !reader->IsEndOfData(); must(reader->ReadNext()))
