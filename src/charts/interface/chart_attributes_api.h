@@ -161,7 +161,7 @@ struct ChartValueRange {
   int16_t manual = 0;
   double maximum = 0, minimum = 0;
 };
-struct ChartInsets {  // percentages of the plot's width or height
+struct ChartInsets {  // percentages of the width or height of each pie's room
   int16_t left = 0, top = 0, right = 0, bottom = 0;
 };
 struct ChartFrame {  // virtual coordinates
@@ -289,7 +289,7 @@ inline constexpr int16_t kViewingAngles = 16;  // numbered from 1
   ATTRIBUTE(PieInsets, 200, ChartInsets)                                                                  \
   ATTRIBUTE(PiesInRow, 201, int16_t)                                                                      \
   ATTRIBUTE(PieTitles, 206, int16_t)             /* each of several pies has its name below */            \
-  ATTRIBUTE(SliceOffset, 209, ChartIndexedValue) /* Slice: pulled out by a percentage of the radius */    \
+  ATTRIBUTE(SliceOffset, 209, ChartIndexedValue) /* Slice: pulled out; 100 is as far as slices go */      \
   /* 3-D charts */                                                                                        \
   ATTRIBUTE(ViewingAngle, 336, int16_t) /* 1 to kViewingAngles */                                         \
   ATTRIBUTE(DataRange3D, 303, ChartValueRange)                                                            \
