@@ -148,7 +148,7 @@ void addIndent(HtmlLevel& level, Value value) {
 
 // A number or a part is a multiple, a length is exact.
 void setLineHeight(HtmlLevel& level, Value value) {
-  constexpr double kMost = 100, kMostPoints = 1584;
+  constexpr double kMost = 100, kMostTwips = 22 * 1440;
   const auto inTwips = htmlLength(value, 0);
   const auto relative = htmlLength(value, 1);
   if (!inTwips || *relative <= 0) return;
@@ -156,7 +156,7 @@ void setLineHeight(HtmlLevel& level, Value value) {
   const double multiple = isNumber ? *inTwips / *htmlLength("1", 0) : *inTwips ? 0 : *relative;
   ParagraphStyle& format = level.format.change();
   format.lineSpacing = multiple ? int32_t(std::min(multiple, kMost) * 0x10000) : 0x10000;
-  format.exactSpacing = multiple ? 0 : int32_t(std::clamp(*inTwips / 20, 1.0, kMostPoints));
+  format.exactSpacing = multiple ? 0 : int32_t(std::clamp(*inTwips, 1.0, kMostTwips));
 }
 
 void setDisplay(HtmlLevel& level, Value value) {

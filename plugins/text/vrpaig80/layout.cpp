@@ -335,13 +335,12 @@ class LineBreaker {
 
     const auto index = int32_t(lines_.lines.size());
     line.top = spaced(bottom_, index);
-    line.ascent = toLength(format_.exactSpacing ? exactHeight() * 8 / 10 : ascent);
+    line.ascent = toLength(format_.exactSpacing ? int64_t(format_.exactSpacing) * 8 / 10 : ascent);
     bottom_ += ascent + descent;
   }
 
-  int64_t exactHeight() const { return int64_t(format_.exactSpacing) * kTwipsPerPoint; }
   int32_t spaced(int64_t bottom, int32_t lines) const {
-    if (format_.exactSpacing) return toLength(exactHeight() * lines);
+    if (format_.exactSpacing) return toLength(int64_t(format_.exactSpacing) * lines);
     return toLength(format_.lineSpacing ? int64_t(format_.lineSpacing) * bottom / kFixedOne : bottom);
   }
 

@@ -257,7 +257,7 @@ void RtfReader::setSpacing(int32_t spacing, bool isMultiple) {
   constexpr int32_t kSingle = 240, kMost = 22 * 1440;
   group().spacing = spacing = std::clamp(spacing, -kMost, kMost);
   format().lineSpacing = isMultiple && spacing > 0 ? spacing * 0x10000 / kSingle : 0x10000;
-  format().exactSpacing = isMultiple || spacing >= 0 ? 0 : std::max(-spacing / 20, 1);
+  format().exactSpacing = isMultiple || spacing >= 0 ? 0 : -spacing;
 }
 
 void RtfReader::addTab(int32_t position) {

@@ -51,7 +51,7 @@ struct ParagraphStyle {
   int32_t leftIndent = 0, rightIndent = 0;
   int32_t firstLineIndent = 0;    // added to the left one
   int32_t lineSpacing = 0x10000;  // 16.16, a multiple
-  int32_t exactSpacing = 0;       // points; counts instead of the multiple unless it is 0
+  int32_t exactSpacing = 0;       // counts instead of the multiple unless it is 0
   std::vector<EngineTab> tabs;    // by position, in twips, one at each; none of kind None
 };
 bool operator==(const ParagraphStyle&, const ParagraphStyle&);

@@ -2,7 +2,7 @@
 // one.
 //
 // Positions are characters, and a field takes two. Paragraphs and fields are numbered from 1. Formats and
-// fields have lengths in twips, but for exact line spacing (points) and character spacing (points, 16.16).
+// fields have lengths in twips, but for character spacing (points, 16.16).
 // Places and heights of lines are pixels of GetDisplayDC. Formats apply to the selection. Nothing here draws
 // but Draw.
 #pragma once
@@ -103,7 +103,7 @@ class RDRichTextDocument : public CObject, public RefCounted {
   // The field replaces the selection. If the pointer for it is null, no undo state is made.
   virtual ErrorCode InsertFieldWithUndo(RDFieldElement&, Size, int32_t descent,
                                         std::unique_ptr<RDRichTextUndoState>*, bool noScrolling) = 0;
-  virtual void DeleteField(const RDFieldElement&) = 0;
+  virtual void DeleteField(const RDFieldElement&) = 0;  // The rest of the selection stays selected.
   // Moves an offset inside a field to the field's end.
   virtual void SnapOutOfEmbed(int32_t& offset) const = 0;
 

@@ -125,8 +125,7 @@ void RDTextObject::SetLineSpacing(int32_t value, VRLineSpacingType type) {
     format.lineSpacing = value;
     format.lineSpacingType = type;
   }
-  changeWholeText(engine_.get(),
-                  [&](auto& editor) { editor.SetLineSpacing(EditorUnits::lineSpacing(value, type), type); });
+  changeWholeText(engine_.get(), [&](auto& editor) { editor.SetLineSpacing(value, type); });
 }
 
 int32_t RDTextObject::GetCharacterSpacing() const {

@@ -27,8 +27,7 @@ void applyLook(RDRichTextDocument& editor, const RDParagraphElement& element) {
   editor.SetCharSpacing(EditorUnits::characterSpacing(element.GetCharacterSpacing()));
 }
 
-void applyFormat(RDRichTextDocument& editor, const ParagraphFormat& twips) {
-  const ParagraphFormat format = EditorUnits::format(twips);
+void applyFormat(RDRichTextDocument& editor, const ParagraphFormat& format) {
   editor.SetAlignment(format.alignment);
   for (Indent which : {Indent::FirstLine, Indent::Left, Indent::Right})
     editor.SetIndent(which, format.indent(which));
@@ -71,9 +70,10 @@ ErrorCode RDTextObject::EnsureEngineDocumentLoaded() {
 
 // Values are imported without a word: nobody may sit before the screen.
 ErrorCode RDTextObject::EnsureEngineDocumentForEditing() {
-  if (!LoadEngine())
+  const ErrorCode failure = EnsureEngineDocumentLoaded();
+  if (failure && !LoadEngine())
     QMMessageBoxIds(textId::textObjectCaption, textId::textLibraryNotFound, MB_ICONEXCLAMATION);
-  return EnsureEngineDocumentLoaded();
+  return failure;
 }
 
 void RDTextObject::ReleaseEngineDocument() {
@@ -184,8 +184,7 @@ ErrorCode RDTextObject::SyncParagraphsFromEngine() {
     for (int32_t number = 1; number <= count; ++number) {
       ParagraphFormat format;
       if (auto e = engine_->GetParagraphFormat(number, format)) return e;
-      RDParagraph& paragraph = edited.Add(
-          std::make_unique<RDParagraph>(this, EditorUnits::formatInTwips(format, paragraphs_, number - 1)));
+      RDParagraph& paragraph = edited.Add(std::make_unique<RDParagraph>(this, std::move(format)));
       if (auto e = readEngineRuns(number, paragraph)) return e;
     }
     replaceParagraphs(std::move(edited));

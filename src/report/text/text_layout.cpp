@@ -59,8 +59,9 @@ void RDTextObject::SetRect(const Rect& rect) {
 
 void RDTextObject::InvalidateLayout() {
   if (engine_) engine_->UseMeasuringContext(GetPaigeManager());
-  if (!isBeingEdited()) return report(OnParagraphsChanged());
-  for (auto& paragraph : paragraphs_) paragraph->InvalidateLines();
+  ErrorCode failure = ReadBackEdits();
+  if (!failure) failure = OnParagraphsChanged();
+  report(failure);
 }
 
 std::optional<Size> RDTextObject::GetNaturalSize() const {

@@ -148,9 +148,8 @@ ErrorCode RDTextObject::SetText(std::string_view text) {
         .Add(std::make_unique<RDParagraph>(
             this, ParagraphFormat{old.leftIndent, old.rightIndent, old.firstLineIndent, old.alignment}))
         .AddElement(makeRef<RDTextElement>(std::string(text), look ? *look : RDFontColour(newTextFont())));
-    if (auto e = engine_ ? engine_->ReplaceAllText(text) : 0) return e;
     replaceParagraphs(std::move(replacement));
-    return 0;
+    return OnParagraphsChanged();
   });
 }
 
@@ -228,10 +227,7 @@ void RDTextObject::DeleteFieldElement(int32_t index) {
 
 void RDTextObject::deleteField(RDFieldElement& field) {
   DeleteFieldElementPtr(field);
-  if (!engine_) return;
-  const TextRange selection = engine_->GetSelection();
-  engine_->DeleteField(field);
-  engine_->SetSelection(selection);
+  if (engine_) engine_->DeleteField(field);
 }
 
 void RDTextObject::DeleteFieldElementPtr(RDFieldElement& field) {
@@ -251,17 +247,20 @@ void RDTextObject::DeleteFieldElementPtr(RDFieldElement& field) {
 void RDTextObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
   auto* field = dynamic_cast<RDFieldElement*>(source);
   if (!field) return;
-  if (hint == HintDeleted || hint == HintSearchEnded)
-    deleteField(*field);
-  else if (hint == HintValueTypeChanged)
-    field->TakeDefaultFormat();
-  else if (hint != HintValueLengthChanged)
-    return;
+  switch (hint) {
+    case HintDeleted:
+    case HintSearchEnded: deleteField(*field); break;
+    case HintNameChanged: return InvalidateLayout();  // The design view may show names.
+    case HintValueTypeChanged: field->TakeDefaultFormat(); [[fallthrough]];
+    case HintValueLengthChanged: InvalidateLayout(); break;
+    default: return;
+  }
   announceNewContent();
 }
 
 void RDTextObject::OnDefaultFormatsChanged() {
   for (RDFieldElement* field : GetFieldElements()) field->TakeSystemFormats();
+  InvalidateLayout();
   announceNewContent();
 }
 

@@ -1,6 +1,8 @@
 // A text and the editor's copy of it.
+#include "framework/options/options_store.h"
 #include "platform/ole/ole.h"
 #include "platform/window/window.h"
+#include "report/text/editor/rich_text_editor.h"
 #include "text_tools.h"
 
 using namespace vr;
@@ -78,7 +80,7 @@ TEST_CASE_FIXTURE(Editing, "Setters change the editor's text too") {
   editorOf(text);
   text.SetLineSpacing(240, vrExactSpacing);
   REQUIRE_FALSE(editorOf(text).GetParagraphFormat(1, theirs));
-  CHECK(theirs.lineSpacing == 12);
+  CHECK(theirs.lineSpacing == 240);
 
   std::unique_ptr<RDRichTextUndoState> undo;
   REQUIRE_FALSE(text.SetCharacterSpacing(130));
@@ -99,6 +101,48 @@ TEST_CASE_FIXTURE(Editing, "Setters change the editor's text too") {
   REQUIRE_FALSE(text.SetText("new"));
   REQUIRE_FALSE(text.SyncParagraphsFromEngine());
   CHECK(text.GetText() == "new");
+}
+
+TEST_CASE_FIXTURE(Editing, "A text that is set anew has the same formats in the editor") {
+  RDTextObject& text = report.addText(
+      "old", {.leftIndent = 300, .lineSpacing = 0x20000, .tabStops = {{900, TabAlignment::Right}}});
+  editorOf(text);
+  must(text.SetText("new"));
+  const ParagraphFormat format = text.GetParagraphs()[0]->GetFormat();
+  must(text.SyncParagraphsFromEngine());
+  CHECK((text.GetText() == "new" && text.GetParagraphs()[0]->GetFormat() == format));
+}
+
+TEST_CASE_FIXTURE(
+    Editing, "A field that changes or goes while a window shows it is measured anew, or goes there too") {
+  RDTextObject& text = report.addText("on |{Orders.Discount}| z");
+  text.BeginInPlaceEdit(window);
+  type(text, 2, "e");
+  auto& editor = static_cast<RDRichTextEditor&>(editorOf(text));
+  const auto widthOfField = [&] {
+    editor.SetSelection({4, 6});
+    return editor.GetEmbedBounds().width();
+  };
+  GetNewReportOptions().ShowFields = false;
+  text.InvalidateLayout();
+  const int32_t before = widthOfField();
+  changeFieldFormat(*text.GetFieldElement(0), [](auto& f) { f.number.edit().decimalPlaces = 9; });
+  text.InvalidateLayout();
+  const int32_t widened = widthOfField();
+  CHECK(widened > before);
+  report.database().changeColumn("Orders.Discount", [](FieldDescription& c) {
+    c.type = FieldType::Int32s;
+    c.length = 4;
+  });
+  CHECK(widthOfField() < widened);
+  GetNewReportOptions().ShowFields = true;
+  CHECK(text.GetText() == "one [] z");
+
+  editor.SetSelection({1, 7});
+  text.DeleteFieldElement(0);
+  CHECK(editor.GetSelection() == TextRange{1, 5});
+  text.EndInPlaceEdit();
+  CHECK(text.GetText() == "one  z");
 }
 
 TEST_CASE_FIXTURE(Editing, "Only a plain run lets the editor's document go") {

@@ -52,12 +52,16 @@ ErrorCode RDRichTextEditor::InsertFieldWithUndo(RDFieldElement& field, Size size
 
 void RDRichTextEditor::DeleteField(const RDFieldElement& field) {
   const EngineLock lock;
+  TextRange selected = GetSelection();
   for (int32_t number = GetEmbedCount(); number > 0; --number) {
     const auto [element, offset] = GetEmbedAt(number);
     if (element != &field) continue;
     SetSelection({offset, offset + RDFieldElement::kCharacters});
     DeleteSelection();
+    for (int32_t* end : {&selected.begin, &selected.end})
+      if (*end > offset) *end -= RDFieldElement::kCharacters;
   }
+  SetSelection(selected);
 }
 
 void RDRichTextEditor::DetachSharedEmbeds() {

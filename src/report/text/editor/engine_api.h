@@ -66,13 +66,19 @@ struct EngineStyle {
   int32_t ascent;            // only answered
 };
 
-enum class EngineJustification : int16_t { Left, Centre, Right, Justified, Default };  // Default is left, too.
+enum class EngineJustification : int16_t {
+  Left,
+  Centre,
+  Right,
+  Justified,
+  Default
+};  // Default is left, too.
 
 struct EngineParagraph {
   EngineJustification justification;  // in a mask EngineJustification(-1)
   int32_t leftIndent, rightIndent, firstLineIndent;
   int32_t lineSpacing;   // 16.16, a multiple
-  int32_t exactSpacing;  // points; counts instead of the multiple unless it is 0
+  int32_t exactSpacing;  // counts instead of the multiple unless it is 0
 };
 
 enum class EngineTabKind : int32_t { None, Left, Centre, Right, Decimal };

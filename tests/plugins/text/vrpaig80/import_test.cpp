@@ -153,8 +153,8 @@ TEST_CASE("RTF gives the looks of its text and the formats of its paragraphs") {
   constexpr ImportCase kFormats[] = {
       {R"({\rtf1\qc a\par\pard\li720\ri100\fi-360 b\par\qj c})", "c 0 0 0, l 720 100 -360, j 720 100 -360"},
       {R"({\rtf1\tqr\tx2000\tx900\tqdec\tx3000 a})", "l 0 0 0 t900l t2000r t3000d"},
-      {R"({\rtf1\sl360\slmult1 a\par\sl-240\slmult0 b\par\sl240\slmult0 c})",
-       "l 0 0 0 x150, l 0 0 0 =12, l 0 0 0"},
+      {R"({\rtf1\sl360\slmult1 a\par\sl-245\slmult0 b\par\sl240\slmult0 c})",
+       "l 0 0 0 x150, l 0 0 0 =245, l 0 0 0"},
       {R"({\rtf1\pard\intbl a\cell\qr b\cell\row})", "l 0 0 0"},
   };
   for (const auto& [input, expected] : kFormats) CHECK(formatsOf(readRtf(input, kImported)) == expected);
@@ -212,7 +212,7 @@ TEST_CASE("HTML gives the looks of its text and the formats of its paragraphs") 
        "c 0 0 0, c 0 0 0, j 0 0 0, l 0 0 0"},
       {"<p style='margin-left: 36pt; margin-right: 0.5in; text-indent: -10px'>a</p>", "l 720 720 -150"},
       {"<p style='line-height: 150%'>a</p><p style='line-height: 2'>b</p><p style='line-height: 14pt'>c</p>",
-       "l 0 0 0 x150, l 0 0 0 x200, l 0 0 0 =14"},
+       "l 0 0 0 x150, l 0 0 0 x200, l 0 0 0 =280"},
       {"<ul><li><p>a</p><p>b</p></li></ul>", "l 600 0 -300 t600l, l 600 0 0"},
       {"<table><tr><td align=right>a</td></tr></table>", "l 0 0 0"},
   };

@@ -70,7 +70,7 @@ void setFormat(TestDocument& document, const ParagraphFormat& format) {
                                format.rightIndent,
                                format.firstLineIndent,
                                exact ? 0 : format.lineSpacing,
-                               exact ? format.lineSpacing / kTwipsPerPoint : 0};
+                               exact ? format.lineSpacing : 0};
   const auto every = everyEngineField<EngineParagraph>();
   pgSetParInfo(document, nullptr, &record, &every, 0);
   for (const RDTabStop& stop : format.tabStops) {

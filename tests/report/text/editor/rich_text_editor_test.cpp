@@ -2,6 +2,7 @@
 
 #include "framework/draw/char_format.h"
 #include "framework/draw/draw_context.h"
+#include "framework/options/designer_options.h"
 #include "platform/draw/bitmap.h"
 #include "platform/system/library.h"
 #include "platform/window/window.h"
@@ -238,6 +239,23 @@ TEST_CASE("Undo of a format leaves the fields where they are, also in another ed
   CHECK(report.field("Orders.Id").GetUseCount() == 1);
 }
 
+TEST_CASE("A deleted paragraph comes back with its format") {
+  const TextReport report;
+  const ParagraphFormat odd{101, 52, -37, vrRightAlign, 333, vrExactSpacing, {{1001, TabAlignment::Decimal}}};
+  RDTextObject& text = report.addText("one\r¶two");
+  text.GetParagraphs()[1]->EditFormat() = odd;
+  must(text.EnsureEngineDocument());
+  RDRichTextEditor& editor = editorOf(text);
+  RDRichTextEditor::UndoState undo;
+  editor.SetSelection({1, 7});
+  must(editor.KeyInsert(kEngineKeys.forwardDelete, {}, undo));
+  must(text.SyncParagraphsFromEngine());
+  REQUIRE(text.GetText() == "o");
+  must(editor.Undo(*undo, text, false));
+  must(text.SyncParagraphsFromEngine());
+  CHECK((text.GetText() == "one\rtwo" && text.GetParagraphs()[1]->GetFormat() == odd));
+}
+
 TEST_CASE("Fields are drawn as large as the text around them") {
   TextReport report;
   RDTextObject& text = report.addText("{Customers.Name}", {}, 0);
@@ -277,4 +295,19 @@ TEST_CASE("The engine stays as long as a text needs it, and starts again") {
   ShutdownEngine();
   CHECK_FALSE(IsEngineLoaded());
   CHECK(textOf(*editorWith("again")) == "again");
+}
+
+TEST_CASE("An engine that an edit has started gives imports the font of new texts") {
+  ShutdownEngine();
+  REQUIRE_FALSE(IsEngineLoaded());
+  const TextReport report;
+  RDTextObject& text = report.addText("a");
+  CWnd window;
+  text.BeginInPlaceEdit(window);
+  text.GetEngineDocument()->SelectAll();
+  must(text.GetEngineDocument()->PasteRtf("{\\rtf1 b}"));
+  text.GetEngineDocument()->SelectAll();
+  const LogicalFont* font = GetNewObjectFont(*report.definition().GetFontManager(), NewObjectFontSlot::Text);
+  CHECK(text.GetEngineDocument()->GetFontAndStyle() == font->GetKey());
+  text.EndInPlaceEdit();
 }

@@ -1,28 +1,17 @@
 // Values as a word processor wrote them, from a database to the printed page.
 #include "framework/base/text.h"
 #include "report/text/pdf.h"
+#include "support/offers.h"
 #include "support/sqlite_rows.h"
 
 using namespace vr;
 using namespace vr::textTest;
 
-namespace {
-
-// What pandoc reads from both values.
-constexpr std::string_view kWords =
-    "Spring offers Dear customers, our new prices are valid from Monday; the old ones end. "
-    "Καλημέρα κόσμε, ευχαριστούμε πολύ Zażółć gęślą jaźń, źdźbło 中文報表 價格表 和 中国客户 "
-    "• Apples – fresh • Pears „sweet” 1. Order 2. Pay 3. Receive Fruits and their prices: "
-    "Item Price Gruszka 12 € Μήλο 7 € Best regards";
-
-}  // namespace
-
 TEST_CASE("RTF and HTML from a database print with their words in order, and their fonts") {
-  const std::string seeds = sourceFolder() + "/tests/fuzz/";
   const struct {
     std::string path;
     VRTextFormat kind;
-  } values[] = {{seeds + "rtf.seeds/offers.rtf", vrRTFText}, {seeds + "html.seeds/offers.html", vrHTMLText}};
+  } values[] = {{offersFile("rtf"), vrRTFText}, {offersFile("html"), vrHTMLText}};
   for (const auto& value : values) {
     CAPTURE(value.path);
     std::string quoted = readFile(value.path);
@@ -47,7 +36,7 @@ TEST_CASE("RTF and HTML from a database print with their words in order, and the
       text.DrawParagraphs(pdf.context, text.GetContentRect(), {}, false, shown.get());
       return ErrorCode{};
     }));
-    CHECK(withoutSpace(pdf.read("-raw")) == withoutSpace(std::string(kWords)));
+    CHECK(withoutSpace(pdf.read("-raw")) == withoutSpace(std::string(kOffersWords)));
     const std::string fonts = pdf.fonts();
     CHECK((fonts.find("-Bold ") != fonts.npos && fonts.find("-Italic ") != fonts.npos));
   }
