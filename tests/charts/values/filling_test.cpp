@@ -1,6 +1,7 @@
 #include "charts/values/charted.h"
 #include "engine/datasources/orders.h"
 #include "output/formatting/subreport/customers.h"
+#include "report/sources/data_source_manager.h"
 #include "report/sources/subreport_source.h"
 
 using namespace vr;
@@ -165,4 +166,62 @@ TEST_CASE("A chart follows the records when these are ordered or selected otherw
   report.selectRecords("{O.Country} = 'Peru'");
   must(report.load());
   CHECK(valuesOf(*report.open()) == "1|Amount|2.00\n");
+}
+
+TEST_CASE("A chart follows what it is to show") {
+  Orders report;
+  RDReportDefinition& definition = report.definition();
+  auto data = ofDetails(definition, report.field("O.Amount"));
+  RDDetailValueGridDefinition& shown = *data;
+  addCondition(definition, shown, "O.Country", vrAscendingOrder);
+  insertChart(definition, 0, std::move(data));
+  const std::string byCountry = valuesOf(*report.open());
+  CHECK(byCountry.ends_with("Chile|Sum of Amount|24.00\nPeru|Sum of Amount|2.00\n"));
+  const struct {
+    const char* change;
+    std::function<void()> make;
+    const char* end;
+  } changes[] = {
+      {"another condition",
+       [&] {
+         shown.ReplaceConditionOptions(0, RDGroupOptions(&report.field("O.City"), 0, vrAscendingOrder));
+       },
+       "Lima|Sum of Amount|2.00\nTalca|Sum of Amount|10.00\n"},
+      {"a value as it is", [&] { shown.SetSummarized(0, false); }, "Lima|Amount|2.00\nTalca|Amount|3.00\n"},
+      {"all records", [&] { shown.SetForEachRecord(false), shown.SetForAllRecords(true); },
+       "|Amount|10.00\n"},
+  };
+  for (const auto& [change, make, end] : changes) {
+    CAPTURE(std::string(change));
+    make();
+    report.document().GetDataSourceManager()->InvalidateNodeLists();  // as every change of the report does
+    must(report.load());
+    const std::string values = valuesOf(*report.open());
+    CAPTURE(values);
+    CHECK(values.ends_with(end));
+  }
+}
+
+TEST_CASE("In a drill-down, charts show the groups that it has") {
+  Orders report;
+  RDReportDefinition& definition = report.definition();
+  report.groupByCountryAndCity();
+  insertChart(definition, 1, ofGroups(definition, 1, 1));
+  auto records = ofDetails(definition, report.field("O.Amount"));
+  records->SetForEachRecord(true);
+  insertChart(definition, 2, std::move(records));
+  must(report.load());
+  DSDataSource::DrillDown group;
+  must(report.use->AskGroupNodeByPath({1, {1}}, group));  // Chile
+  const DSDataSourceParameters parameters(&report.document(), std::move(group));
+  DSDataSourceBase* drillDown = nullptr;
+  must(report.document().GetDataSourceManager()->GetDataSource(parameters, drillDown));
+  const DataSourceUse use(drillDown);
+  auto reader = makeRef<DSRecordReader>(*drillDown);
+  must(reader->Open({}));
+  const std::string ofChile = valuesOf(*reader);
+  CHECK(ofChile ==
+        "Arica|Sum of Amount|14.00\nTalca|Sum of Amount|10.00\n"
+        "1|Amount|10.00\n2|Amount|4.00\n1|Amount|3.00\n2|Amount|7.00\n");
+  CHECK(valuesOf(*report.open()).find(ofChile) != std::string::npos);
 }

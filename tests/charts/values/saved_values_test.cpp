@@ -1,4 +1,5 @@
 #include "charts/values/charted.h"
+#include "support/damaged_drawings.h"
 #include "support/kept_report.h"
 
 using namespace vr;
@@ -47,4 +48,13 @@ TEST_CASE("Charts of a report that is saved with its data need no database") {
       DataSourceUse saved;
       CHECK(readValues(opened, saved) == values);
     }
+}
+
+TEST_CASE("A report opens and prints whatever has become of its saved drawings") {
+  for (uint8_t stream : {0, 1})
+    for (uint8_t at = 0; at < 250; at += 5)
+      for (uint8_t value : {0x00, 0x7F, 0xFF}) {
+        const uint8_t changes[] = {stream, 0, at, value, 1, at, value};
+        openDamagedDrawings(changes, sizeof changes);
+      }
 }
