@@ -57,7 +57,8 @@ RDChartStyle::RDChartStyle(const RDChartStyle& other)
       settings(other.settings),
       pending(other.pending),
       report_(other.report_),
-      graph_(other.graph_) {
+      graph_(other.graph_),
+      graphFile_(other.graphFile_) {
   settings.elements.clear();
   TakeNewId();
 }

@@ -13,6 +13,7 @@
 namespace vr {
 
 class DSChartInterface;
+class QMDocBase;
 class RDChartGraphHolder;
 class RDReportDefinition;
 class RDValueGridDefinitionBase;
@@ -54,7 +55,8 @@ class RDChartStyle : public QMObject, public RefCounted {
   DSChartInterface* SelectGraph() const;
 
   // ---- Stored forms. Without an interface, and where the graph cannot be stored, they answer
-  // error::notSupported. A graph that cannot be read gives way to that of a new chart of the type.
+  // error::notSupported. A graph that cannot be read gives way to that of a new chart of the type. Without the
+  // engine, a graph is stored again as it was read.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode ReadFromStream(QMTSLVStream&, Ref<RDChartStyle>&);
   ErrorCode StoreToArchive(QMArchive&) const;
@@ -67,6 +69,8 @@ class RDChartStyle : public QMObject, public RefCounted {
   struct Unnumbered {};
   RDChartStyle(RDReportDefinition&, Unnumbered);
   const std::shared_ptr<DSChartInterface>& engine() const;  // null without one
+  bool loadGraph(QMDocBase&, uint32_t id, bool packed);
+  ErrorCode saveGraph(QMDocBase&, bool olderFormat) const;
   ErrorCode loadRecord(QMTSLVStream&);
   ErrorCode loadArchive(QMArchive&);
   void take(const StoredChartStyle&);
@@ -74,6 +78,7 @@ class RDChartStyle : public QMObject, public RefCounted {
   RDReportDefinition& report_;
   uint32_t id_ = 0;
   Ref<RDChartGraphHolder> graph_;
+  std::string graphFile_;  // what was stored of the graph, if there is no engine to read it
 };
 
 }  // namespace vr

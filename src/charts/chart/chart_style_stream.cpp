@@ -78,18 +78,35 @@ bool isStyleIdTaken(const RDReportDefinition& report, uint32_t id) {
 
 }  // namespace
 
+// ---- The graph's stream
+
+bool RDChartStyle::loadGraph(QMDocBase& document, uint32_t id, bool packed) {
+  DSChartInterface* chart = SelectGraph();
+  const bool isThere = GetGraph() ? chart->LoadStoredGraph(document, id, packed)
+                                  : DSChartInterface::LoadGraphFile(document, id, packed, graphFile_);
+  if (isThere && packed) report_.GetDocument()->ReplaceAtNextSave(id, DSChartInterface::kGraphStream);
+  return isThere && GetGraph();
+}
+
+ErrorCode RDChartStyle::saveGraph(QMDocBase& document, bool olderFormat) const {
+  if (!GetGraph() && graphFile_.empty()) return 0;
+  if (auto e = GetGraph() ? SelectGraph()->SaveStoredGraph(document, id_, olderFormat)
+                          : DSChartInterface::SaveGraphFile(document, id_, graphFile_))
+    return e;
+  report_.GetDocument()->ReplaceAtNextSave(id_, DSChartInterface::kGraphStream);
+  return 0;
+}
+
 // ---- Records
 
 ErrorCode RDChartStyle::SaveTSLV(QMTSLVStream& stream) {
-  DSChartInterface* chart = SelectGraph();
-  if (!chart || !stream.document) return QMSetError(error::notSupported);
+  if (!SelectGraph() || !stream.document) return QMSetError(error::notSupported);
   StoredChartStyle stored = storedForm(*this);
   cutPercentages(stored);
   FieldSink sink(stream, true);
   if (auto e = sink.Begin(kStyleTag, kRecordVersion, 4)) return e;
   if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
-  if (auto e = chart->SaveStoredGraph(*stream.document, id_, stream.SaveFormat == OlderFormat)) return e;
-  if (GetGraph()) report_.GetDocument()->ReplaceAtNextSave(id_, DSChartInterface::kGraphStream);
+  if (auto e = saveGraph(*stream.document, stream.SaveFormat == OlderFormat)) return e;
   if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
   return sink.End();
 }
@@ -113,9 +130,8 @@ ErrorCode RDChartStyle::loadRecord(QMTSLVStream& stream) {
   if (auto e = sink.Begin(kStyleTag, kRecordVersion, 4)) return e;
   if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
 
-  const bool hasGraph = chart->LoadStoredGraph(*stream.document, stored.id, true);
+  const bool hasGraph = loadGraph(*stream.document, stored.id, true);
   if (hasGraph) {
-    report_.GetDocument()->ReplaceAtNextSave(stored.id, DSChartInterface::kGraphStream);
     if (stored.types.type == ChartType::Unlisted) stored.types = chart->GetChartType();
     chart->ReadElementFonts(stored);
     if (isUserLanguageJapanese()) chart->ApplyElementFonts(stored);
@@ -144,7 +160,7 @@ bool RDChartStyle::LoadOlderGraph(uint32_t id) {
   id_ = id;
   DSChartInterface* chart = SelectGraph();
   if (!chart) return false;
-  if (!chart->LoadStoredGraph(*report_.GetDocument(), id_, false)) {
+  if (!loadGraph(*report_.GetDocument(), id_, false)) {
     chart->LoadTemplate(settings.types, settings.colorMode);
     return false;
   }
@@ -163,7 +179,7 @@ ErrorCode RDChartStyle::StoreToArchive(QMArchive& archive) const {
   if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
   if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
   if (auto e = transferFontRest(sink, stored)) return e;
-  std::string graph;
+  std::string graph = graphFile_;
   if (GetGraph())
     if (auto e = chart->WriteGraph(graph)) return e;
   return guarded([&] {
@@ -197,7 +213,9 @@ ErrorCode RDChartStyle::loadArchive(QMArchive& archive) {
   take(stored);
   // One that comes back keeps its number. A copy of a chart that is still there gets its own.
   if (isStyleIdTaken(report_, id_)) TakeNewId();
-  if (graph.empty() || !chart->ReadGraph(graph)) {
+  if (!GetGraph()) {
+    graphFile_ = std::move(graph);
+  } else if (graph.empty() || !chart->ReadGraph(graph)) {
     chart->LoadTemplate(settings.types, settings.colorMode);
     chart->ApplyChartStyle(settings);
   }

@@ -103,10 +103,13 @@ bool DSChartInterface::ReadGraph(std::string_view bytes) {
 // ---- Streams
 
 ErrorCode DSChartInterface::SaveStoredGraph(QMDocBase& document, uint32_t number, bool olderFormat) {
-  constexpr uint32_t kCreate = CFile::modeCreate | CFile::modeWrite | CFile::shareExclusive;
-  if (!graph_) return document.StreamExists(number, kGraphStream) ? 0 : QMSetError(error::notSupported);
   std::string bytes;
   if (auto e = WriteGraph(bytes, olderFormat)) return e;
+  return SaveGraphFile(document, number, std::move(bytes));
+}
+
+ErrorCode DSChartInterface::SaveGraphFile(QMDocBase& document, uint32_t number, std::string bytes) {
+  constexpr uint32_t kCreate = CFile::modeCreate | CFile::modeWrite | CFile::shareExclusive;
   const auto stream = document.OpenStreamFile(number, kCreate, kGraphStream);
   if (!stream) return QMSetError(error::memoryFull);
   const uint64_t length = bytes.size();
@@ -117,14 +120,20 @@ ErrorCode DSChartInterface::SaveStoredGraph(QMDocBase& document, uint32_t number
 }
 
 bool DSChartInterface::LoadStoredGraph(QMDocBase& document, uint32_t number, bool packed) {
+  std::string bytes;
+  return LoadGraphFile(document, number, packed, bytes) && ReadGraph(bytes);
+}
+
+bool DSChartInterface::LoadGraphFile(QMDocBase& document, uint32_t number, bool packed, std::string& bytes) {
   const auto stream = document.OpenStreamFile(number, CFile::modeRead | CFile::shareExclusive, kGraphStream);
   uint64_t length = 0;
   if (!stream || stream->GetLength(length)) return false;
   QMMemFile expanded;
-  const ErrorCode failure =
-      packed ? QMDeflateCopier().Decompress(stream.get(), 0, length, expanded, kLargestGraph)
-             : QMCompressedStream().Decompress(stream.get(), &expanded, false, 0, kLargestGraph);
-  return !failure && ReadGraph(expanded.GetBytes());
+  if (packed ? QMDeflateCopier().Decompress(stream.get(), 0, length, expanded, kLargestGraph)
+             : QMCompressedStream().Decompress(stream.get(), &expanded, false, 0, kLargestGraph))
+    return false;
+  bytes = expanded.GetBytes();
+  return true;
 }
 
 // ---- Templates

@@ -4,10 +4,38 @@
 #include "charts/interface/chart_report.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"
+#include "support/charted_report.h"
 #include "support/folder.h"
 #include "support/test_pch.h"
 
 using namespace vr;
+
+namespace {
+
+constexpr char kSavedReport[] = "VR_TEST_REPORT";  // tells a process without the engine what to open
+
+// Runs a case of this program in a folder that has it with all libraries but the engine.
+void runWithoutEngine(const std::string& testCase) {
+  namespace fs = std::filesystem;
+  const fs::path program = fs::read_symlink("/proc/self/exe"), built = program.parent_path();
+  const TestFolder folder(built);
+  fs::create_hard_link(program, folder / program.filename().string());
+  for (const fs::directory_entry& file : fs::directory_iterator(built))
+    if (file.path().extension() == ".so" && file.path().stem() != "qztsdk80")
+      fs::create_hard_link(file, folder / file.path().filename().string());
+  fs::create_directory_symlink(built / "res", folder / "res");
+  const std::string output = outputOf({folder / program.filename().string(), "-ns", "-tc=" + testCase});
+  CAPTURE(output);
+  CHECK(output.find("1 passed") != std::string::npos);
+}
+
+std::string lookOfChart(const ChartedReport& report) {
+  std::string bytes;
+  must(report.charts().at(0)->GetChartStyle()->SelectGraph()->WriteGraph(bytes));
+  return bytes;
+}
+
+}  // namespace
 
 TEST_CASE("the engine stays while somebody keeps graphs") {
   chartBridge::UnloadChartEngine();
@@ -25,7 +53,6 @@ TEST_CASE("the engine stays while somebody keeps graphs") {
   CHECK(chartBridge::LoadChartEngine());
 }
 
-// Runs in a folder that has this program with all libraries but the engine.
 TEST_CASE("a report without the engine" * doctest::skip()) {
   DialogScript::answer("\"QZTSDK80.DLL\" cannot be found", IDOK);
   ChartReport report;
@@ -45,15 +72,27 @@ TEST_CASE("a report without the engine" * doctest::skip()) {
 }
 
 TEST_CASE("without the engine's library a message tells it, and charts are empty") {
-  namespace fs = std::filesystem;
-  const fs::path program = fs::read_symlink("/proc/self/exe"), built = program.parent_path();
-  const TestFolder folder(built);
-  fs::create_hard_link(program, folder / program.filename().string());
-  for (const fs::directory_entry& file : fs::directory_iterator(built))
-    if (file.path().extension() == ".so" && file.path().stem() != "qztsdk80")
-      fs::create_hard_link(file, folder / file.path().filename().string());
-  fs::create_directory_symlink(built / "res", folder / "res");
-  const std::string output =
-      outputOf({folder / program.filename().string(), "-ns", "-tc=a report without the engine"});
-  CHECK(output.find("1 passed") != std::string::npos);
+  runWithoutEngine("a report without the engine");
+}
+
+TEST_CASE("a saved report without the engine" * doctest::skip()) {
+  const std::string path = getenv(kSavedReport);
+  DialogScript::answer("cannot be found", IDOK);
+  ChartedReport report(path);
+  must(report.document().SaveToFile(path + ".copy", false));
+  must(report.document().SaveToFile(path, false));
+}
+
+TEST_CASE("without the engine's library a report is saved with the looks of its charts") {
+  ChartedReport report;
+  const Ref<RDChartStyle> style = report.style();
+  style->settings.font(ChartText::Title).height = -40;  // Only the graph tells it.
+  style->ApplyToGraph();
+  report.addChart(report.section(AreaKind::Report), style);
+  const std::string path = report.folder / "charts.rpt";
+  must(report.document().SaveToFile(path, false));
+  const std::string look = lookOfChart(ChartedReport(path));
+  setenv(kSavedReport, path.c_str(), true);
+  runWithoutEngine("a saved report without the engine");
+  for (const std::string& saved : {path, path + ".copy"}) CHECK(lookOfChart(ChartedReport(saved)) == look);
 }
