@@ -38,6 +38,8 @@ TEST_CASE("Countries and states are found by their names and codes") {
       {"countries.geojson", "United States", "United States of America"},
       {"countries.geojson", "UK", "United Kingdom"},
       {"countries.geojson", "Espana", "Spain"},
+      {"countries.geojson", "Éire", "Ireland"},
+      {"countries.geojson", "Suisse", "Switzerland"},
       {"countries.geojson", "cote d’ivoire", "Côte d'Ivoire"},
       {"countries.geojson", "日本", "Japan"},
       {"countries.geojson", "Россия", "Russia"},
