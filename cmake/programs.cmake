@@ -8,13 +8,16 @@ target_link_libraries(demo PRIVATE vrdsgnrt)
 vr_apply_needs(demo examples/orders)
 add_dependencies(demo plugins)  # Drivers and export formats are loaded by name.
 
-# Its cross-tab is designed by code that the tests share.
+# Its cross-tab, charts and map are designed by code that knows the engine.
 add_executable(cross_tab_demo tests/tools/cross_tab_demo.cpp tests/support/cross_tab.cpp
   tests/support/orders_cross_tab.cpp tests/support/orders_report.cpp)
-vr_use_precompiled(cross_tab_demo library)
-target_include_directories(cross_tab_demo PRIVATE tests)
-target_link_libraries(cross_tab_demo PRIVATE vrdsgnrt)
-add_dependencies(cross_tab_demo plugins)
+add_executable(charts_demo tests/tools/charts_demo.cpp tests/support/orders_report.cpp)
+foreach(name cross_tab_demo charts_demo)
+  vr_use_precompiled(${name} library)
+  target_include_directories(${name} PRIVATE tests)
+  target_link_libraries(${name} PRIVATE vrdsgnrt)
+  add_dependencies(${name} plugins)
+endforeach()
 
 # The viewer's window is tested without its program.
 vr_files_below(files examples/viewer)

@@ -1,14 +1,11 @@
 // Prints the demo's orders as a cross-tab. It designs the report with the library's own classes, as the
 // object model cannot add a cross-tab yet:
 //   cross_tab_demo FOLDER
-#include <cstdio>
-#include <filesystem>
-
-#include "client/Application.h"
 #include "designer/grids/grid_styles.h"
 #include "engine/grids/commands/format_cross_tab.h"
 #include "report/definition/report_definition.h"
 #include "support/orders_cross_tab.h"
+#include "tools/printed_design.h"
 
 using namespace vr;
 using namespace vr::client;
@@ -54,15 +51,10 @@ void giveLook(RDCrossTabObject& sales) {
 
 void run(const std::filesystem::path& folder) {
   const Application application = Application::create();
-  const std::string design = folder / "sales.rpt", pdf = folder / "sales.pdf";
+  const std::string design = folder / "sales.rpt";
   puts("Printing the orders as a cross-tab");
   saveOrdersCrossTab({folder / "orders.db"}, design, giveLook);
-  const Report report = application.OpenReport(design);
-  report.setDisplayProgressDialog(false);
-  report.SelectPrinter("PDF", "PDF", pdf);
-  report.PrintOut(false);
-  printf("Printed %d pages, each on several sheets\n  %s\n", report.PrintingStatus().NumberOfPages(),
-         pdf.c_str());
+  printDesign(application, design);
 }
 
 }  // namespace
