@@ -13,6 +13,7 @@ bool ChartDialog::OnInitDialog() {
     tabs.InsertItem(tabs.GetItemCount(), page->caption());
     page->CreateChild(this);
     PlaceOver(kTabs, *page);
+    page->ShowWindow(SW_HIDE);
   }
   preview_.Create(this, {}, 0);
   PlaceOver(kPreview, preview_);

@@ -5,8 +5,30 @@
 #include "framework/base/number_text.h"
 #include "framework/dialogs/number_fields.h"
 #include "platform/res/resource.h"
+#include "text_ids.h"
 
 namespace vr::chartDialogs {
+namespace {
+
+constexpr VRNumberFormat kAutomaticFormat = VRNumberFormat(-1);  // as many decimals as are needed
+constexpr uint16_t kFormatTexts = textId::chartNumberFormats;
+constexpr ChoiceOf<VRNumberFormat> kFormats[] = {
+    {textId::automaticNumberFormat, kAutomaticFormat},
+    {kFormatTexts, vrNoDecimal},
+    {kFormatTexts + 1, vrOneDecimal},
+    {kFormatTexts + 2, vrTwoDecimal},
+    {kFormatTexts + 3, vrThousandsNoDecimal},
+    {kFormatTexts + 4, vrMillionsNoDecimal},
+    {kFormatTexts + 5, vrCurrencyNoDecimal},
+    {kFormatTexts + 6, vrCurrencyTwoDecimal},
+    {kFormatTexts + 7, vrCurrencyThousands},
+    {kFormatTexts + 8, vrCurrencyMillions},
+    {kFormatTexts + 9, vrPercentNoDecimal},
+    {kFormatTexts + 10, vrPercentOneDecimal},
+    {kFormatTexts + 11, vrPercentTwoDecimal},
+};
+
+}  // namespace
 
 std::string ChartPage::caption() const {
   const DialogTemplate* found = resources().dialog(templateId());
@@ -56,6 +78,24 @@ void ChartPage::bindDecimal(uint16_t control, Bound<double> bound) {
   bind(
       control, std::move(bound), [=](CDataExchange& x, double& number) { DDXDouble(x, control, number); },
       [=, this] { return QMParseNumberLocale(text(control)).has_value(); });
+}
+
+void ChartPage::bindFormat(uint16_t control, std::vector<ChartAttribute<ChartNumberFormat>> attributes,
+                           std::function<void()> whenChosen) {
+  const GraphLook look = chart_.look();
+  bindChoice(control,
+             Bound<VRNumberFormat>{[=] {
+                                     const ChartNumberFormat format = look.get(attributes.front());
+                                     return format.kind == ChartNumberKind::Automatic
+                                                ? kAutomaticFormat
+                                                : ReadNumberFormat(format);
+                                   },
+                                   [=](VRNumberFormat format) {
+                                     for (const auto& attribute : attributes)
+                                       look.set(attribute, BuildNumberFormat(format));
+                                     whenChosen();
+                                   }},
+             kFormats);
 }
 
 void ChartPage::DoDataExchange(CDataExchange& x) {

@@ -30,17 +30,15 @@ class ChartPage : public QMDialog {
   // ---- What a control is bound to
   Bound<int16_t> value(ChartAttribute<int16_t>, ChartElement = {}) const;
   Bound<bool> flag(ChartAttribute<int16_t>, ChartElement = {}) const;
-  // A field of an attribute that is a record.
+  // A field of an attribute that is a record. Records are packed, so only functions may reach into them.
   template <class Record, class Field>
-  Bound<Field> fieldOf(ChartAttribute<Record> attribute, Field Record::*field) const {
+  Bound<Field> fieldOf(ChartAttribute<Record> attribute, Field (*get)(const Record&),
+                       void (*set)(Record&, Field)) const {
     const GraphLook look = chart_.look();
-    return {[=] {
-              const Record record = look.get(attribute);
-              return record.*field;
-            },
+    return {[=] { return get(look.get(attribute)); },
             [=](const Field& value) {
               Record record = look.get(attribute);
-              record.*field = value;
+              set(record, value);
               look.set(attribute, record);
             }};
   }
@@ -51,6 +49,10 @@ class ChartPage : public QMDialog {
   void bindNumber(uint16_t control, int32_t least, int32_t most, Bound<int32_t>);
   void bindNumber(uint16_t control, int32_t least, int32_t most, const Bound<int16_t>&);
   void bindDecimal(uint16_t control, Bound<double>);
+  // How numbers are written. All of the attributes get what is chosen, and the first one is shown.
+  void bindFormat(
+      uint16_t control, std::vector<ChartAttribute<ChartNumberFormat>>,
+      std::function<void()> whenChosen = [] {});
   template <class Value, size_t count>
   void bindChoice(uint16_t control, Bound<Value> bound, const ChoiceOf<Value> (&table)[count]) {
     bind(control, std::move(bound),

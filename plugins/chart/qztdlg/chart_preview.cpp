@@ -21,12 +21,14 @@ void ChartPreview::OnPaint(CDC& dc) {
   const int inch = std::max(place.width() / kChartInches, 1);
   const ChartPort port{dc.handle(), {inch, inch}};
   ChartDrawing* drawing = chart_.drawing();
+  // Drawing notes in a graph where things stand, so it is done with another copy.
+  const OwnGraph drawn(chartBridge::Clone_TIFFGraph(chart_.graph()));
   const int state = dc.SaveDC();
   chartBridge::DESetPortInfo(drawing, &port, ChartPortMode::Device);
   chartBridge::DESetDestRect(drawing, &place);
   chartBridge::DrawBegin(drawing);
-  chartBridge::RecalcLegend(drawing, chart_.graph());
-  chartBridge::DrawTheGraph(drawing, chart_.graph(), 1, 1, 1);
+  chartBridge::RecalcLegend(drawing, drawn.get());
+  chartBridge::DrawTheGraph(drawing, drawn.get(), 1, 1, 1);
   chartBridge::DrawEnd(drawing);
   chartBridge::DESetPortInfo(drawing, nullptr, ChartPortMode::Device);
   dc.RestoreDC(state);

@@ -1,32 +1,35 @@
 // The chart that a dialog edits: a copy of the caller's graph, which all pages and the preview share.
 #pragma once
 #include <functional>
+#include <memory>
 
 #include "charts/interface/graph_look_api.h"
 
 namespace vr::chartDialogs {
 
+struct GraphDeleter {
+  void operator()(ChartGraph* graph) const { chartBridge::FreeGraphPtr(graph); }
+};
+using OwnGraph = std::unique_ptr<ChartGraph, GraphDeleter>;
+
 class EditedChart {
  public:
   explicit EditedChart(ChartGraph* original)
       : graph_(chartBridge::Clone_TIFFGraph(original)), drawing_(chartBridge::AllocDrawEnvPtr(0, 0)) {}
-  ~EditedChart() {
-    chartBridge::FreeGraphPtr(graph_);
-    chartBridge::FreeDrawEnvPtr(drawing_);
-  }
+  ~EditedChart() { chartBridge::FreeDrawEnvPtr(drawing_); }
   EditedChart(const EditedChart&) = delete;
 
-  ChartGraph* graph() const { return graph_; }  // null: it could not be copied
+  ChartGraph* graph() const { return graph_.get(); }  // null: it could not be copied
   ChartDrawing* drawing() const { return drawing_; }
-  GraphLook look() const { return GraphLook(graph_); }
+  GraphLook look() const { return GraphLook(graph()); }
   ChartTypeCode type() const { return look().type(); }
-  ChartGraph* release() { return std::exchange(graph_, nullptr); }  // It is the caller's now.
+  ChartGraph* release() { return graph_.release(); }  // It is the caller's now.
 
   ChartElement selected;            // which the user had selected in the chart; or none
   std::function<void()> onChanged;  // Whoever changes the chart calls it.
 
  private:
-  ChartGraph* graph_;
+  OwnGraph graph_;
   ChartDrawing* drawing_;
 };
 

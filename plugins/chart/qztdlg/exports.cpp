@@ -1,7 +1,13 @@
 // The entries of the library. Each prompt opens the dialog with its own pages.
 #include "platform/window/window.h"
 #include "plugins/chart/qztdlg/chart_dialog.h"
+#include "plugins/chart/qztdlg/pages/angle_page.h"
+#include "plugins/chart/qztdlg/pages/axis_pages.h"
 #include "plugins/chart/qztdlg/pages/data_page.h"
+#include "plugins/chart/qztdlg/pages/option_pages.h"
+#include "plugins/chart/qztdlg/pages/series_page.h"
+#include "plugins/chart/qztdlg/pages/text_page.h"
+#include "plugins/chart/qztdlg/pages/titles_page.h"
 #include "plugins/chart/qztdlg/pages/type_page.h"
 
 namespace vr {
@@ -39,9 +45,17 @@ ChartDialogAnswer prompt(HWND parent, ChartGraph** graph, ChartSelection* select
 }
 
 template <class... Pages>
-ChartPages pages(std::unique_ptr<Pages>... given) {
+ChartPages makePages(EditedChart& chart) {
   ChartPages all;
-  (all.push_back(std::move(given)), ...);
+  (all.push_back(std::make_unique<Pages>(chart)), ...);
+  return all;
+}
+
+ChartPages makeAxisPages(EditedChart& chart) {
+  if (IsThreeD(chart.type())) return makePages<SolidAxesPage>(chart);
+  ChartPages all;
+  all.push_back(std::make_unique<DataAxisPage>(chart, DataAxis::First));
+  if (HasSecondDataAxis(chart.type())) all.push_back(std::make_unique<DataAxisPage>(chart, DataAxis::Second));
   return all;
 }
 
@@ -58,14 +72,37 @@ void SetRedrawMode(int32_t) {}  // The preview always follows.
 
 ChartDialogAnswer PromptDataAnalyzerDialog(HWND parent, HWND, ChartGraph** graph, int32_t, int32_t*,
                                            int32_t) {
-  return prompt(parent, graph, nullptr,
-                [](EditedChart& chart) { return pages(std::make_unique<DataPage>(chart)); });
+  return prompt(parent, graph, nullptr, makePages<DataPage>);
 }
 ChartDialogAnswer PromptChartTypesDialog(HWND parent, HWND, ChartGraph** graph, int32_t offered, int32_t*,
                                          int32_t) {
   return prompt(parent, graph, nullptr, [=](EditedChart& chart) {
-    return pages(std::make_unique<TypePage>(chart, ChartTypesOffered(offered)));
+    ChartPages all;
+    all.push_back(std::make_unique<TypePage>(chart, ChartTypesOffered(offered)));
+    return all;
   });
+}
+ChartDialogAnswer PromptChartOptionsDialog(HWND parent, HWND, ChartGraph** graph, ChartDrawing*,
+                                           ChartSelection* selection, int32_t, int32_t*, int32_t) {
+  return prompt(parent, graph, selection, makePages<OptionsPage, LegendPage, LabelsPage>);
+}
+ChartDialogAnswer PromptSeriesOptionsDialog(HWND parent, HWND, ChartGraph** graph, ChartDrawing*,
+                                            ChartSelection* selection, int32_t, int32_t*, int32_t) {
+  return prompt(parent, graph, selection, makePages<SeriesPage>);
+}
+ChartDialogAnswer PromptGridScaleDialog(HWND parent, HWND, ChartGraph** graph, ChartDrawing*,
+                                        ChartSelection* selection, int32_t, int32_t, int32_t*, int32_t) {
+  return prompt(parent, graph, selection, makeAxisPages);
+}
+ChartDialogAnswer PromptFormattingDialog(HWND parent, HWND, ChartGraph** graph, ChartSelection* selection,
+                                         ChartDrawing*, int32_t*, int32_t) {
+  return prompt(parent, graph, selection, makePages<TextPage>);
+}
+ChartDialogAnswer Prompt3DViewAnglePresetDialog(HWND parent, HWND, ChartGraph** graph, int32_t*, int32_t) {
+  return prompt(parent, graph, nullptr, makePages<AnglePage>);
+}
+ChartDialogAnswer PromptTitleDialog(HWND parent, HWND, ChartGraph** graph, ChartDrawing*, int32_t*, int32_t) {
+  return prompt(parent, graph, nullptr, makePages<TitlesPage>);
 }
 
 }  // namespace vr

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "plugins/chart/qztsdk80/data.h"
 #include "plugins/chart/qztsdk80/graph_file.h"
 #include "plugins/chart/qztsdk80/looks.h"
 #include "plugins/chart/qztsdk80/numbers.h"
@@ -152,6 +153,21 @@ bool Values::set(int series, int group, std::optional<double> value) {
   return true;
 }
 
+// What tells series and groups apart unless someone has chosen it. False: that is no such attribute.
+static bool readByPlace(const ChartGraph& graph, int16_t number, ChartElement riser, void* value) {
+  const int place = std::max(riser.series, riser.group);
+  auto answer = [&](const auto& read) {
+    std::memcpy(value, &read, sizeof read);
+    return true;
+  };
+  if (place < 0) return false;
+  if (number == attribute::Colour.number)
+    return answer(standardLook(place, graph.get(attribute::BlackAndWhite)).area.colour);
+  if (number == attribute::OnSecondAxis.number)
+    return answer(int16_t(isSeriesOnSecondAxis(graph, ShownData(graph), place)));
+  return false;
+}
+
 }  // namespace chartEngine
 
 const std::string* ChartGraph::find(int16_t number, ChartElement element) const {
@@ -162,13 +178,9 @@ void ChartGraph::read(int16_t number, ChartElement element, void* value) const {
   const auto form = chartEngine::formOf(number);
   element = chartEngine::ownerOf(element, form, value);
   const std::string* found = find(number, element);
-  const int index = std::max(element.series, element.group);
-  if (!found && number == chartAttribute::Colour.number && element.object == ChartObject::Riser &&
-      index >= 0) {
-    const Color drawn = chartEngine::standardLook(index, get(chartAttribute::BlackAndWhite)).area.colour;
-    std::memcpy(value, &drawn, sizeof drawn);
+  if (!found && element.object == ChartObject::Riser &&
+      chartEngine::readByPlace(*this, number, element, value))
     return;
-  }
   if (!found) found = chartEngine::standardGraph().find(number, element);
   const size_t asked = form.isIndexed ? sizeof(ChartIndexedValue::index) : 0;  // stays as it was given
   if (found)

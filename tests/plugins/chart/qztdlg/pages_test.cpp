@@ -1,4 +1,4 @@
-// What each page of the dialog does to the chart.
+// What the pages of the dialog do to a chart.
 #include "platform/window/script.h"
 #include "platform/window/script_steps.h"
 #include "sample_chart.h"
@@ -9,40 +9,208 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kDialog = 50560, kTypePage = 50561, kDataPage = 50562;
-
+using namespace chartBridge;
 namespace attribute = chartAttribute;
 
-DialogScript dialog(DialogScript page, const std::string& look) {
-  return std::move(
-      DialogScript(kDialog).step("page", onPage(std::move(page))).step("look", looksRight(look)).press(IDOK));
+constexpr uint16_t kDialog = 50560, kTabs = 100, kType = 50561, kData = 50562, kOptions = 50563,
+                   kLegend = 50564, kLabels = 50565, kSeries = 50566, kFirstAxis = 50567, kSecondAxis = 50568,
+                   kSolidAxes = 50569, kTexts = 50570, kAngle = 50571, kTitles = 50572;
+
+constexpr ChartTypeCode kPie{ChartKind::Pie, int16_t(PieChart::Pie)}, kRisers{ChartKind::ThreeD, 0},
+    kTwoAxes{ChartKind::Bar, int16_t(BarChart::SecondSideBySide)}, kLines{ChartKind::Line, 0};
+
+constexpr auto kPromptData = [](ChartGraph** graph) {
+  return PromptDataAnalyzerDialog(0, 0, graph, 0, nullptr, 0);
+};
+constexpr auto kPromptType = [](ChartGraph** graph) {
+  return PromptChartTypesDialog(0, 0, graph, kAllChartTypes, nullptr, 0);
+};
+constexpr auto kPromptVariant = [](ChartGraph** graph) {
+  return PromptChartTypesDialog(0, 0, graph, kTypesOfSameKind, nullptr, 0);
+};
+constexpr auto kPromptOptions = [](ChartGraph** graph) {
+  return PromptChartOptionsDialog(0, 0, graph, nullptr, nullptr, 1, nullptr, 0);
+};
+constexpr auto kPromptSeries = [](ChartGraph** graph) {
+  return PromptSeriesOptionsDialog(0, 0, graph, nullptr, nullptr, 1, nullptr, 0);
+};
+constexpr auto kPromptAxes = [](ChartGraph** graph) {
+  return PromptGridScaleDialog(0, 0, graph, nullptr, nullptr, 0, 1, nullptr, 0);
+};
+constexpr auto kPromptTexts = [](ChartGraph** graph) {
+  return PromptFormattingDialog(0, 0, graph, nullptr, nullptr, nullptr, 0);
+};
+constexpr auto kPromptAngle = [](ChartGraph** graph) {
+  return Prompt3DViewAnglePresetDialog(0, 0, graph, nullptr, 0);
+};
+constexpr auto kPromptTitles = [](ChartGraph** graph) {
+  return PromptTitleDialog(0, 0, graph, nullptr, nullptr, 0);
+};
+
+// Works on each page in turn, looks at it, and presses OK.
+template <class Prompt>
+void edit(SampleChart& chart, Prompt prompt, const std::vector<DialogScript>& pages) {
+  DialogScript dialog(kDialog);
+  for (size_t i = 0; i < pages.size(); ++i) {
+    if (i) dialog.select(kTabs, int(i));
+    dialog.step("page", onPage(pages[i]))
+        .step("look", looksRight("chart-" + std::to_string(pages[i].templateId())));
+  }
+  dialog.press(IDOK).queue();
+  CHECK(prompt(&chart.graph) == kChartDialogAccepted);
+  CHECK(DialogScript::failures() == "");
 }
 
 }  // namespace
 
-TEST_CASE("the type of a chart is chosen by its kind and variant") {
+TEST_CASE("the type is chosen by its kind and variant") {
   SampleChart chart;
-  dialog(DialogScript(kTypePage).select(1000, "Line").select(1001, "Stacked, with markers").check(1002),
-         "chart-type")
-      .queue();
-  CHECK(chartBridge::PromptChartTypesDialog(0, 0, &chart.graph, kAllChartTypes, nullptr, 0) ==
-        kChartDialogAccepted);
-  CHECK(DialogScript::failures() == "");
+  edit(chart, kPromptType,
+       {DialogScript(kType).select(1000, "Line").select(1001, "Stacked, with markers").check(1002)});
   CHECK(chart.look().type() == ChartTypeCode{ChartKind::Line, int16_t(LineChart::Stacked)});
   CHECK(chart.look().get(attribute::IsVertical) == 0);
+  edit(chart, kPromptVariant, {DialogScript(kType).select(1000, 0).select(1001, "Percent")});
+  CHECK(chart.look().type() == ChartTypeCode{ChartKind::Line, int16_t(LineChart::Percent)});
 }
 
 TEST_CASE("series and groups change places, and get axes and colours") {
   SampleChart chart;
-  dialog(
-      DialogScript(kDataPage).check(1000).check(1001).select(1003, "Groups").select(1004, "In its own half"),
-      "chart-data")
+  edit(chart, kPromptData,
+       {DialogScript(kData).check(1000).check(1001).select(1003, "Groups").select(1004, "In its own half")});
+  const GraphLook look = chart.look();
+  CHECK(look.get(attribute::SwapSeriesAndGroups) == 1);
+  CHECK(look.get(attribute::ReverseSeries) == 1);
+  CHECK(look.get(attribute::ReverseGroups) == 0);
+  CHECK(look.get(attribute::Colouring) == kColourByGroup);
+  CHECK(look.type().subtype == int16_t(BarChart::SecondSideBySideApart));
+}
+
+TEST_CASE("bars, legend and labels have options") {
+  SampleChart chart;
+  edit(chart, kPromptOptions,
+       {DialogScript(kOptions).setText(1000, "60"), DialogScript(kLegend).select(1001, "Bottom"),
+        DialogScript(kLabels).check(1000).select(1002, "$1.00")});
+  const GraphLook look = chart.look();
+  CHECK(look.get(attribute::BarGap) == 60);
+  CHECK(look.get(attribute::LegendPlace) == kLegendBottom);
+  CHECK(look.getIndexed(attribute::ShowValueLabels, 3) == 1);
+  CHECK(look.get(attribute::ValueLabel, {ChartObject::None, 3}) == (kLabelOn | kLabelValue));
+  CHECK(ReadNumberFormat(look.get(attribute::ValueFormat)) == vrCurrencyTwoDecimal);
+}
+
+TEST_CASE("a pie has a tilt, and labels with names and percentages") {
+  SampleChart chart(kPie);
+  edit(chart, kPromptOptions,
+       {DialogScript(kOptions).setText(1003, "50").setText(1004, "20"),
+        DialogScript(kLegend).select(1002, "Amount"),
+        DialogScript(kLabels).check(1000).check(1001).select(1002, "1.0%")});
+  const GraphLook look = chart.look();
+  CHECK(look.get(attribute::PieTilt) == 50);
+  CHECK(look.get(attribute::PieLegend) == kPieNamesAndAmounts);
+  CHECK(look.getIndexed(attribute::SliceLabel, 2, {ChartObject::SliceLabel}) ==
+        (kLabelValue | kLabelName | kLabelPercent));
+}
+
+TEST_CASE("a single series has a marker, labels and an axis of its own") {
+  SampleChart chart(kTwoAxes);
+  edit(chart, kPromptSeries, {DialogScript(kSeries).select(1000, "East").check(1004).check(1006)});
+  const GraphLook look = chart.look();
+  for (int16_t series = 0; series < 4; ++series) {
+    CAPTURE(series);
+    CHECK(look.getIndexed(attribute::ShowValueLabels, series) == (series == 1));
+    CHECK(look.get(attribute::OnSecondAxis, {ChartObject::Riser, series}) == (series >= 1));
+  }
+}
+
+TEST_CASE("each data axis has its lines and its scale") {
+  SampleChart chart(kTwoAxes);
+  edit(chart, kPromptAxes,
+       {DialogScript(kFirstAxis).check(1000).check(1011).setText(1012, "-50").setText(1013, "400.5"),
+        DialogScript(kSecondAxis).check(1014).setText(1015, "4").select(1016, "1.0")});
+  const GraphLook look = chart.look();
+  const ChartValueRange range = look.get(attribute::DataRange);
+  CHECK((range.manual && range.minimum == -50. && range.maximum == 400.5));
+  CHECK(look.get(attribute::DataLines).majorGridlines == 1);
+  const ChartAxisLines second = look.get(attribute::SecondDataLines);
+  CHECK((second.divisionMethod == 1 && second.divisionNumber == 4 && !second.majorGridlines));
+  CHECK(ReadNumberFormat(look.get(attribute::SecondDataFormat)) == vrOneDecimal);
+}
+
+TEST_CASE("a 3-D chart has lines on its walls, and is seen from an angle") {
+  SampleChart chart(kRisers);
+  edit(chart, kPromptAxes, {DialogScript(kSolidAxes).check(1001)});
+  edit(chart, kPromptAngle, {DialogScript(kAngle).select(1000, "Bird's Eye")});
+  CHECK(chart.look().getIndexed(attribute::LeftLines3D, int16_t(ChartAxis::Data)) == -1);
+  CHECK(chart.look().getIndexed(attribute::LeftLines3D, int16_t(ChartAxis::Groups)) == 0);
+  CHECK(chart.look().get(attribute::ViewingAngle) == vrBirdsEyeAngle);
+}
+
+TEST_CASE("texts have fonts") {
+  SampleChart chart;
+  DialogScript(kDialog)
+      .step("page", onPage(DialogScript(kTexts).select(1000, "Data title").press(1001)))
+      .step("look", looksRight("chart-50570"))
+      .press(IDOK)
       .queue();
-  CHECK(chartBridge::PromptDataAnalyzerDialog(0, 0, &chart.graph, 0, nullptr, 0) == kChartDialogAccepted);
+  DialogScript(4103).setText(4129, "14").check(4133).press(IDOK).queue();
+  CHECK(kPromptTexts(&chart.graph) == kChartDialogAccepted);
   CHECK(DialogScript::failures() == "");
-  CHECK(chart.look().get(attribute::SwapSeriesAndGroups) == 1);
-  CHECK(chart.look().get(attribute::ReverseSeries) == 1);
-  CHECK(chart.look().get(attribute::ReverseGroups) == 0);
-  CHECK(chart.look().get(attribute::Colouring) == kColourByGroup);
-  CHECK(chart.look().type().subtype == int16_t(BarChart::SecondSideBySideApart));
+  for (const ChartObject title : {ChartObject::DataTitle, ChartObject::SecondDataTitle}) {
+    CHECK(chart.look().get(attribute::FontSize, {title}) == 14 * 40);
+    CHECK((chart.look().get(attribute::FontStyle, {title}) & kChartUnderline) != 0);
+  }
+}
+
+TEST_CASE("titles are typed, and a chart has those that it has a place for") {
+  SampleChart chart;
+  edit(chart, kPromptTitles, {DialogScript(kTitles).setText(1000, "Umsätze").setText(1002, "Draft")});
+  const char* text = nullptr;
+  GetGraphTitle(chart.graph, &text);
+  CHECK(std::string(text) == "Umsätze");
+  GetGraphFootNote(chart.graph, &text);
+  CHECK(std::string(text) == "Draft");
+}
+
+TEST_CASE("nothing that was not touched changes, and Cancel takes everything back") {
+  for (const ChartTypeCode type : {kTwoAxes, kPie, kRisers, kLines}) {
+    SampleChart chart(type);
+    const std::string before = chart.file();
+    ChartGraph* const graph = chart.graph;
+    auto open = [&](auto prompt, ChartDialogAnswer expected) {
+      DialogScript dialog(kDialog);
+      if (expected == kChartDialogAccepted)
+        dialog.press(IDOK).queue();
+      else
+        dialog
+            .step("change",
+                  [](CDialog& d) {
+                    for (CWnd* page : d.children())
+                      if (page->IsWindowVisible())
+                        for (CWnd* control : page->children())
+                          if (control->GetClassName() == "BUTTON" && control->IsWindowEnabled() &&
+                              control->GetStyle() & 0xF)
+                            control->SendMessage(0x00F5);
+                    return true;
+                  })
+            .press(IDCANCEL)
+            .queue();
+      CHECK(prompt(&chart.graph) == expected);
+      CHECK(DialogScript::failures() == "");
+      CHECK(chart.file() == before);
+      if (expected == kChartDialogCancelled) CHECK(chart.graph == graph);
+    };
+    auto openAll = [&](ChartDialogAnswer expected) {
+      open(kPromptData, expected);
+      open(kPromptType, expected);
+      open(kPromptVariant, expected);
+      open(kPromptOptions, expected);
+      open(kPromptTexts, expected);
+      open(kPromptSeries, expected);
+      open(kPromptAxes, expected);
+      open(kPromptAngle, expected);
+      open(kPromptTitles, expected);
+    };
+    openAll(kChartDialogCancelled);
+    openAll(kChartDialogAccepted);
+  }
 }
