@@ -3,6 +3,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/first_failure.h"
 #include "database/access/registry/opened_list.h"
+#include "database/dictionary/catalog.h"
 
 namespace vr {
 namespace {
@@ -27,6 +28,7 @@ ErrorCode DBPhysicalManager::LogOffServer(std::string_view driverName, const DBL
 ErrorCode DBPhysicalManager::ThreadEnd() {
   return inDatabaseLayer([] {
     FirstFailure failure;
+    DictStoredCatalog::CloseThreadCatalogs();
     failure.Note(DBReleaseThreadSessions({.kept = true, .used = true}));
     failure.Note(DBRegistry().DetachThread());
     return failure.Raise();
@@ -37,6 +39,7 @@ ErrorCode DBPhysicalManager::Stop() {
   DBSetMatchLogOnInfo(false);
   return inDatabaseLayer([] {
     for (const DBSessionEntry& session : DBRegistry().ListSessions()) DBForgetSession(session.handle);
+    DictStoredCatalog::CloseAll();
     return DBRegistry().CloseAll();
   });
 }
