@@ -13,6 +13,12 @@ void DSMapInstance::SetOwnStyle(Ref<RDMapStyle> style) {
     GetMapObject().GetMapDefinition()->SetMapStyle(std::move(style));
 }
 
+void DSMapInstance::ApplyToOwnStyle(const RDMapStyle& style) {
+  if (!ownStyle_) return;
+  ownStyle_->settings = style.settings;
+  ClearCache();
+}
+
 void DSMapInstance::SetValueGrid(Ref<DSAnalysisGrid> grid) {
   if (GetValueGrid() != grid.get()) ClearCache();
   DSObjectInstance::SetValueGrid(std::move(grid));

@@ -21,6 +21,7 @@ class DSMapInstance : public DSObjectInstance {
   // A map of the report has one drawing: then the style becomes the map's.
   void SetOwnStyle(Ref<RDMapStyle>);
   bool HasOwnStyle() const { return bool(ownStyle_); }
+  void ApplyToOwnStyle(const RDMapStyle&);          // Does nothing if it has none.
   void SetValueGrid(Ref<DSAnalysisGrid>) override;  // Another one drops the pictures.
 
   // ---- Its pictures, none until they are drawn

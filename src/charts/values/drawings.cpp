@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "charts/maps/map_instance.h"
 #include "engine/totals/bytes_index.h"
 #include "engine/totals/subtotal_handle.h"
 #include "engine/totals/value_grid_fill.h"
@@ -171,6 +172,12 @@ void DSObjectInstanceManager::Refresh(const DSDataSourceBase& source) {
     for (auto& [key, instance] : of->drawings) instance->ClearCache();
 }
 
+void DSObjectInstanceManager::ApplyToOwnStyles(const RDMapObject& map, const RDMapStyle& style) {
+  for (auto& [source, of] : sources_)
+    for (auto& [key, instance] : of.drawings)
+      if (key.object == &map) static_cast<DSMapInstance&>(*instance).ApplyToOwnStyle(style);
+}
+
 void DSObjectInstanceManager::onSourceEnded(OfSource& of) {
   Waiting waiting;
   for (auto& [key, instance] : of.drawings)
@@ -215,7 +222,11 @@ ErrorCode DSGridManager::GetGrid(DSRecordReader& reader, const RDAnalysisObject&
   grid = findDrawing(source, key);
   if (grid) return 0;
   const auto filled = makeRef<DSAnalysisGrid>(object);
-  if (auto e = FillValueGrid(reader, *filled)) return e;
+  if (auto e = FillValueGrid(reader, *filled)) {
+    if (!QMMakeCurrentError(e)->HasCode(error::userCancelled)) return e;
+    QMClearError();
+    return 0;
+  }
   if (!filled->GetSeriesCount() || !filled->GetGroupCount()) return 0;
   keep(source, key, filled);
   grid = filled;

@@ -58,6 +58,9 @@ class DSObjectInstanceManager final : public DrawingsBySource<DSObjectInstanceKe
   // The object's drawing for the groups of the reader's current record. Made if there is none.
   ErrorCode GetInstance(DSRecordReader&, RDAnalysisObject&, Ref<DSObjectInstance>&);
 
+  // Gives the look to those of the map's drawings that have one of their own.
+  void ApplyToOwnStyles(const RDMapObject&, const RDMapStyle&);
+
   using DrawingsBySource::Discard;
   void Discard(const RDReportObject&) override;
   void Refresh(const RDReportObject&) override;
@@ -97,7 +100,7 @@ class DSGridManager final : public DrawingsBySource<DSGridKey, DSAnalysisGrid> {
  public:
   explicit DSGridManager(RDReportDocument& document) : document_(document) {}
 
-  // The numbers of that drawing. Null where there are none.
+  // The numbers of that drawing. Null where there are none, and after a cancel.
   ErrorCode GetGrid(DSRecordReader&, const RDAnalysisObject&, Ref<DSAnalysisGrid>&);
 
   using DrawingsBySource::Discard;

@@ -1,3 +1,4 @@
+#include "charts/maps/map_instance.h"
 #include "charts/values/charted.h"
 #include "framework/objects/archive.h"
 #include "report/sources/data_source_manager.h"
@@ -82,6 +83,84 @@ TEST_CASE("Each group has a drawing, which keeps what somebody has changed") {
     QMArchive from(copy, QMArchive::load, &report.document());
     must(charts->chart().LoadInstances(from));
     CHECK(charts->describe() == "A B7 C D E ");
+  }
+}
+
+TEST_CASE("A map's drawing keeps its look, its legend and the names that it found") {
+  KeptReport report;
+  RDReportDefinition& definition = report.definition();
+  report.addGroup(report.field("O.Country"));
+  RDSection& header = *definition.GetAreaPairForLevel(1)->GetHeaderArea().GetSections()[0];
+  definition.InsertObject(
+      std::make_unique<RDMapObject>(
+          header, makeRef<RDMapDefinition>(definition, ofDetails(definition, report.field("O.Amount")),
+                                           &report.field("O.Country"), makeRef<RDMapStyle>())),
+      header, {0, 0, 1440, 1440}, -1);
+  auto firstDrawing = [](KeptReport& of, DataSourceUse& source) {
+    of.readRecords(source);
+    auto& object = *of.definition().GetAreaPairForLevel(1)->GetHeaderArea().GetSections()[0]->GetObjects()[0];
+    auto& instances = static_cast<DSObjectInstanceManager&>(
+        of.document().GetDataSourceManager()->GetObjectInstanceManager());
+    auto reader = makeRef<DSRecordReader>(*source);
+    Ref<DSObjectInstance> drawing;
+    must(reader->Open({}));
+    must(instances.GetInstance(*reader, static_cast<RDAnalysisObject&>(object), drawing));
+    return Ref(static_cast<DSMapInstance*>(drawing.get()));
+  };
+
+  DataSourceUse source;
+  const Ref<DSMapInstance> drawing = firstDrawing(report, source);
+  auto own = makeRef<RDMapStyle>();
+  own->settings.title = "Own";
+  drawing->SetOwnStyle(own);
+  drawing->otherNames = {{"A", "Andorra"}, {"B", "Brazil"}};
+  drawing->legendShare = 0.5;
+  drawing->firstCentre = {-3, 4};
+  drawing->customized = true;
+
+  KeptReport opened(report.save());
+  DataSourceUse saved;
+  const Ref<DSMapInstance> again = firstDrawing(opened, saved);
+  CHECK(again->customized);
+  CHECK(again->GetMapStyle()->settings == own->settings);
+  CHECK(again->otherNames == drawing->otherNames);
+  CHECK(again->legendShare == 0.5);
+  CHECK(again->firstCentre == Point{-3, 4});
+
+  RDMapStyle plain;
+  auto& instances = static_cast<DSObjectInstanceManager&>(
+      opened.document().GetDataSourceManager()->GetObjectInstanceManager());
+  instances.ApplyToOwnStyles(again->GetMapObject(), plain);
+  CHECK(again->GetMapStyle()->settings == plain.settings);
+}
+
+TEST_CASE("The values of charts and maps come back from records") {
+  TestReport report;
+  RDReportDefinition& definition = report.definition();
+  const RDChartObject chart(report.details(), makeRef<RDChartDefinition>(&definition));
+  const RDMapObject map(report.details(), makeRef<RDMapDefinition>(&definition));
+  for (const RDAnalysisObject* object :
+       {static_cast<const RDAnalysisObject*>(&chart), static_cast<const RDAnalysisObject*>(&map)}) {
+    DSAnalysisGrid grid(*object);
+    for (const char* name : {"Österreich", "", "Chile  "}) grid.AddGroup(name);
+    for (const char* name : {"Sum", "Sum"}) grid.AddSeries(name);
+    grid.AddNumber(0, 0, 2);
+    grid.AddNumber(0, 0, 3.25);
+    grid.AddNumber(2, 1, -1e300);
+    std::string bytes;
+    Ref<DSAnalysisGrid> read;
+    must(report.write(bytes, [&](QMTSLVStream& to) { return grid.SaveTSLV(to); }));
+    must(report.read(bytes, [&](QMTSLVStream& from) { return DSAnalysisGrid::ReadFromStream(from, read); }));
+    REQUIRE(read->GetGroupCount() == 3);
+    REQUIRE(read->GetSeriesCount() == 2);
+    CHECK(read->FindGroup("Chile") == 2);
+    for (size_t group = 0; group < 3; ++group) {
+      CHECK(read->GetGroupName(group) == grid.GetGroupName(group));
+      for (size_t series = 0; series < 2; ++series)
+        CHECK(read->GetValue(group, series) == grid.GetValue(group, series));
+    }
+    CHECK(report.read(bytes.substr(2),
+                      [&](QMTSLVStream& from) { return DSAnalysisGrid::ReadFromStream(from, read); }) != 0);
   }
 }
 
