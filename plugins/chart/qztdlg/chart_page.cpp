@@ -74,12 +74,19 @@ void ChartPage::bindNumber(uint16_t control, int32_t least, int32_t most, const 
                                                     set(int16_t(number));
                                                   }});
 }
-void ChartPage::bindDecimal(uint16_t control, Bound<double> bound) {
+void ChartPage::bindDecimal(uint16_t control, Bound<double> bound, double least, double most) {
+  auto isValid = [=, this] {
+    const auto number = QMParseNumberLocale(text(control));
+    return number && *number >= least && *number <= most;
+  };
   bind(
-      control, std::move(bound), [=](CDataExchange& x, double& number) { DDXDouble(x, control, number); },
-      [=, this] { return QMParseNumberLocale(text(control)).has_value(); });
+      control, std::move(bound),
+      [=](CDataExchange& x, double& number) {
+        DDXDouble(x, control, number);
+        DDVMinMaxDouble(x, number, least, most);
+      },
+      isValid);
 }
-
 void ChartPage::bindFormat(uint16_t control, std::vector<ChartAttribute<ChartNumberFormat>> attributes,
                            std::function<void()> whenChosen) {
   const GraphLook look = chart_.look();
@@ -99,12 +106,18 @@ void ChartPage::bindFormat(uint16_t control, std::vector<ChartAttribute<ChartNum
 }
 
 void ChartPage::DoDataExchange(CDataExchange& x) {
-  for (const Binding& binding : bindings_) binding.exchange(x);
+  for (Binding& binding : bindings_) {
+    if (x.save && (!binding.isTouched || !control(binding.control).IsWindowEnabled())) continue;
+    binding.exchange(x);
+    binding.isTouched = false;
+  }
 }
 
 void ChartPage::takeFrom(uint16_t control) {
-  for (const Binding& binding : bindings_) {
-    if (binding.control != control || (binding.isValid && !binding.isValid())) continue;
+  for (Binding& binding : bindings_) {
+    if (binding.control != control) continue;
+    binding.isTouched = true;
+    if (binding.isValid && !binding.isValid()) continue;
     CDataExchange x{*this, true};
     binding.exchange(x);
     chart_.onChanged();

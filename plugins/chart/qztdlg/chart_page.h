@@ -8,6 +8,7 @@
 // valid ones.
 #pragma once
 #include <functional>
+#include <limits>
 #include <vector>
 
 #include "framework/dialogs/dialog.h"
@@ -27,6 +28,8 @@ class ChartPage : public QMDialog {
   std::string caption() const;  // of its tab
 
  protected:
+  static constexpr double kAnyNumber = std::numeric_limits<double>::max();
+
   // ---- What a control is bound to
   Bound<int16_t> value(ChartAttribute<int16_t>, ChartElement = {}) const;
   Bound<bool> flag(ChartAttribute<int16_t>, ChartElement = {}) const;
@@ -48,7 +51,7 @@ class ChartPage : public QMDialog {
   void bindText(uint16_t control, Bound<std::string>);
   void bindNumber(uint16_t control, int32_t least, int32_t most, Bound<int32_t>);
   void bindNumber(uint16_t control, int32_t least, int32_t most, const Bound<int16_t>&);
-  void bindDecimal(uint16_t control, Bound<double>);
+  void bindDecimal(uint16_t control, Bound<double>, double least = -kAnyNumber, double most = kAnyNumber);
   // How numbers are written. All of the attributes get what is chosen, and the first one is shown.
   void bindFormat(
       uint16_t control, std::vector<ChartAttribute<ChartNumberFormat>>,
@@ -71,6 +74,7 @@ class ChartPage : public QMDialog {
     uint16_t control;
     std::function<void(CDataExchange&)> exchange;
     std::function<bool()> isValid;  // none: always
+    bool isTouched = false;         // The user has changed the control since it was filled.
   };
   template <class Value, class Exchange>
   void bind(uint16_t control, Bound<Value> bound, Exchange exchange, std::function<bool()> isValid = {}) {

@@ -161,8 +161,9 @@ static bool readByPlace(const ChartGraph& graph, int16_t number, ChartElement ri
     return true;
   };
   if (place < 0) return false;
-  if (number == attribute::Colour.number)
-    return answer(standardLook(place, graph.get(attribute::BlackAndWhite)).area.colour);
+  const Look look = standardLook(place, graph.get(attribute::BlackAndWhite));
+  if (number == attribute::Colour.number) return answer(look.area.colour);
+  if (number == attribute::MarkerShape.number) return answer(int16_t(look.marker));
   if (number == attribute::OnSecondAxis.number)
     return answer(int16_t(isSeriesOnSecondAxis(graph, ShownData(graph), place)));
   return false;

@@ -1,5 +1,7 @@
 #include "plugins/chart/qztdlg/pages/option_pages.h"
 
+#include <cmath>
+
 #include "plugins/chart/qztdlg/marker_shapes.h"
 #include "plugins/chart/qztdlg/value_labels.h"
 
@@ -9,7 +11,7 @@ namespace {
 namespace attribute = chartAttribute;
 
 constexpr int32_t kMostTilt = 75, kMostMargin = 45, kMostInRow = 100;
-constexpr double kUnitsPerPoint = 100;  // of a marker's size
+constexpr double kUnitsPerPoint = 100, kLargestMarker = 50;  // of a marker's size
 
 constexpr ChoiceOf<int16_t> kLegendPlaces[] = {{textId::legendPlacements, kLegendRight},
                                                {textId::legendPlacements + 1, kLegendLeft},
@@ -31,13 +33,14 @@ bool hasMarkers(ChartTypeCode type) {
 OptionsPage::OptionsPage(EditedChart& chart) : ChartPage(kTemplate, chart) {
   const GraphLook look = chart.look();
   bindNumber(kBarGap, 0, 100, value(attribute::BarGap));
-  bindDecimal(kMarkerSize, {[=] { return look.get(attribute::MarkerSize) / kUnitsPerPoint; },
-                            [=](double points) {
-                              constexpr double kMost = 50;
-                              const auto size = int16_t(std::clamp(points, 1., kMost) * kUnitsPerPoint);
-                              look.set(attribute::MarkerSize, size);
-                              look.set(attribute::LegendMarkerSize, size);
-                            }});
+  bindDecimal(kMarkerSize,
+              {[=] { return look.get(attribute::MarkerSize) / kUnitsPerPoint; },
+               [=](double points) {
+                 const auto size = int16_t(std::lround(points * kUnitsPerPoint));
+                 look.set(attribute::MarkerSize, size);
+                 look.set(attribute::LegendMarkerSize, size);
+               }},
+              1, kLargestMarker);
   bindChoice(kMarkerShape,
              Bound<int16_t>{value(attribute::MarkerShape, {ChartObject::Riser, 0}).get,
                             [=](int16_t shape) {

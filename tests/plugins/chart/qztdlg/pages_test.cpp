@@ -1,4 +1,5 @@
 // What the pages of the dialog do to a chart.
+#include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "platform/window/script_steps.h"
 #include "sample_chart.h"
@@ -122,6 +123,30 @@ TEST_CASE("a single series has a marker, labels and an axis of its own") {
   }
 }
 
+TEST_CASE("a series that is selected in the chart is chosen, and shows how it is drawn") {
+  SampleChart chart(kLines);
+  ChartSelection* selection = Select_AllocList();
+  const ChartElement south{ChartObject::Riser, 2, 4};
+  Select_AddItem(selection, chart.graph, &south);
+  auto isText = [](uint16_t control, const char* expected) {
+    return [=](CDialog& page) {
+      return page.GetDlgItem(control)->GetWindowText() == expected;
+    };
+  };
+  auto isSouth = [](CDialog& page) {
+    return page.item<CListBox>(1000)->GetCurSel() == 2;
+  };
+  DialogScript(kDialog)
+      .step("page", onPage(DialogScript(kSeries).expect(isSouth).expect(isText(1003, "Circle"))))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(PromptSeriesOptionsDialog(0, 0, &chart.graph, nullptr, selection, 1, nullptr, 0) ==
+        kChartDialogCancelled);
+  CHECK(DialogScript::failures() == "");
+  Select_FreeList(selection);
+  CHECK(chart.look().get(attribute::Colour, {ChartObject::Riser, 1}) == rgb(0xE0, 0x8A, 0x3C));
+}
+
 TEST_CASE("each data axis has its lines and its scale") {
   SampleChart chart(kTwoAxes);
   edit(chart, kPromptAxes,
@@ -130,7 +155,7 @@ TEST_CASE("each data axis has its lines and its scale") {
   const GraphLook look = chart.look();
   const ChartValueRange range = look.get(attribute::DataRange);
   CHECK((range.manual && range.minimum == -50. && range.maximum == 400.5));
-  CHECK(look.get(attribute::DataLines).majorGridlines == 1);
+  CHECK((look.get(attribute::DataLines).majorGridlines == 1));
   const ChartAxisLines second = look.get(attribute::SecondDataLines);
   CHECK((second.divisionMethod == 1 && second.divisionNumber == 4 && !second.majorGridlines));
   CHECK(ReadNumberFormat(look.get(attribute::SecondDataFormat)) == vrOneDecimal);
@@ -171,46 +196,48 @@ TEST_CASE("titles are typed, and a chart has those that it has a place for") {
   CHECK(std::string(text) == "Draft");
 }
 
-TEST_CASE("nothing that was not touched changes, and Cancel takes everything back") {
+TEST_CASE("Enter accepts and Escape cancels, also within a page") {
+  const std::pair<const char*, ChartDialogAnswer> kKeys[] = {{"{Escape}", kChartDialogCancelled},
+                                                             {"{Enter}", kChartDialogAccepted}};
+  for (const auto& [key, answer] : kKeys) {
+    SampleChart chart;
+    DialogScript(kDialog).step("page", onPage(DialogScript(kTitles).setText(1000, "New"))).keys(key).queue();
+    CHECK(kPromptTitles(&chart.graph) == answer);
+    const char* title = "";
+    GetGraphTitle(chart.graph, &title);
+    CHECK((std::string(title) == "New") == (answer == kChartDialogAccepted));
+  }
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("what the user does not touch stays as it is") {
+  constexpr ChartDialogAnswer (*kPrompts[])(ChartGraph**) = {kPromptData,    kPromptType,   kPromptVariant,
+                                                             kPromptOptions, kPromptSeries, kPromptAxes,
+                                                             kPromptTexts,   kPromptAngle,  kPromptTitles};
   for (const ChartTypeCode type : {kTwoAxes, kPie, kRisers, kLines}) {
     SampleChart chart(type);
+    chart.look().set(attribute::BarGap, 300);  // Even what nobody could type.
+    chart.look().set(attribute::MarkerSize, 0);
     const std::string before = chart.file();
-    ChartGraph* const graph = chart.graph;
-    auto open = [&](auto prompt, ChartDialogAnswer expected) {
-      DialogScript dialog(kDialog);
-      if (expected == kChartDialogAccepted)
-        dialog.press(IDOK).queue();
-      else
-        dialog
-            .step("change",
-                  [](CDialog& d) {
-                    for (CWnd* page : d.children())
-                      if (page->IsWindowVisible())
-                        for (CWnd* control : page->children())
-                          if (control->GetClassName() == "BUTTON" && control->IsWindowEnabled() &&
-                              control->GetStyle() & 0xF)
-                            control->SendMessage(0x00F5);
-                    return true;
-                  })
-            .press(IDCANCEL)
-            .queue();
-      CHECK(prompt(&chart.graph) == expected);
-      CHECK(DialogScript::failures() == "");
+    for (const auto prompt : kPrompts) {
+      DialogScript(kDialog).press(IDOK).queue();
+      CHECK(prompt(&chart.graph) == kChartDialogAccepted);
       CHECK(chart.file() == before);
-      if (expected == kChartDialogCancelled) CHECK(chart.graph == graph);
-    };
-    auto openAll = [&](ChartDialogAnswer expected) {
-      open(kPromptData, expected);
-      open(kPromptType, expected);
-      open(kPromptVariant, expected);
-      open(kPromptOptions, expected);
-      open(kPromptTexts, expected);
-      open(kPromptSeries, expected);
-      open(kPromptAxes, expected);
-      open(kPromptAngle, expected);
-      open(kPromptTitles, expected);
-    };
-    openAll(kChartDialogCancelled);
-    openAll(kChartDialogAccepted);
+    }
   }
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a wrong number keeps the page open, and is never in the chart") {
+  SampleChart chart;
+  DialogScript::answer("", IDOK);
+  DialogScript(kDialog)
+      .step("too much", onPage(DialogScript(kOptions).setText(1000, "300")))
+      .press(IDOK)
+      .step("right", onPage(DialogScript(kOptions).setText(1000, "30")))
+      .press(IDOK)
+      .queue();
+  CHECK(kPromptOptions(&chart.graph) == kChartDialogAccepted);
+  CHECK(DialogScript::failures() == "");
+  CHECK(chart.look().get(attribute::BarGap) == 30);
 }

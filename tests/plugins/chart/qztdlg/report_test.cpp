@@ -1,0 +1,88 @@
+// The dialogs on a chart of a report.
+#include "charts/commands/chart_commands.h"
+#include "charts/interface/chart_interface.h"
+#include "framework/draw/draw_context.h"
+#include "platform/draw/bitmap.h"
+#include "platform/window/choice_dialogs.h"
+#include "platform/window/script_steps.h"
+#include "platform/window/standard_dialogs.h"
+#include "support/charted_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kFrame = 50560;
+
+std::string pictureOf(RDChartObject& chart) {
+  auto bitmap = std::make_shared<Bitmap>(240, 180);
+  CDC dc = CDC::onBitmap(bitmap);
+  dc.FillSolidRect({0, 0, 240, 180}, rgb(255, 255, 255));
+  QMDrawContext context(dc);
+  CHECK(chart.DrawContent(context, {}, {}));
+  return writePng(*bitmap);
+}
+
+}  // namespace
+
+TEST_CASE("each dialog changes the chart, which undo gives back; Cancel changes nothing") {
+  constexpr ChartTypes kRisers{ChartType::Riser, ChartSubtype::Risers};
+  const struct {
+    ChartDialog dialog;
+    DialogScript change;
+    ChartTypes types = kBars;
+  } kCases[] = {
+      {ChartDialog::DataAnalyzer, DialogScript(50562).check(1001)},
+      {ChartDialog::TypesOfSameKind, DialogScript(50561).select(1001, "Side by side, 3-D effect")},
+      {ChartDialog::Types, DialogScript(50561).select(1000, "Area")},
+      {ChartDialog::Options, DialogScript(50563).setText(1000, "80")},
+      {ChartDialog::Formatting, DialogScript(50570).select(1000, "Title").press(1001)},
+      {ChartDialog::SeriesOptions, DialogScript(50566).select(1000, 0).press(1001)},
+      {ChartDialog::GridAndScale, DialogScript(50567).check(1000, false).check(1001)},
+      {ChartDialog::ViewingAngle, DialogScript(50571).select(1000, "Max View"), kRisers},
+      {ChartDialog::Titles, DialogScript(50572).setText(1000, "Orders")},
+  };
+  ChartedReport report;
+  DSChartInterface& engine = *report.document().GetChartInterface();
+  for (const auto& c : kCases) {
+    CAPTURE(int(c.dialog));
+    RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style(c.types));
+    RDChartStyle& style = *chart.GetChartStyle();
+    const std::string before = pictureOf(chart), stored = report.record(style);
+    auto run = [&](uint16_t button) {
+      DialogScript(kFrame).step("change", onPage(c.change)).press(button).queue();
+      if (c.dialog == ChartDialog::Formatting) DialogScript(4103).setText(4129, "20").press(IDOK).queue();
+      if (c.dialog == ChartDialog::SeriesOptions)
+        DialogScript(kColorDialog)
+            .step("red",
+                  [](CDialog& colours) {
+                    dynamic_cast<CColorDialog&>(colours).SetCurrentColor(rgb(255, 0, 0));
+                    return true;
+                  })
+            .keys("{Enter}")
+            .queue();
+      const Ref<RDChartStyle> changed = engine.ShowOptionsDialog(c.dialog, nullptr, style);
+      CHECK(DialogScript::failures() == "");
+      return changed;
+    };
+    CHECK_FALSE(run(IDCANCEL));
+    CHECK((pictureOf(chart) == before));
+    CHECK(report.record(style) == stored);
+
+    const Ref<RDChartStyle> changed = run(IDOK);
+    REQUIRE(changed);
+    must(report.document().SubmitCommand(
+        std::make_unique<EditChartCommand>(report.document(), chart, changed)));
+    const std::string after = pictureOf(chart);
+    CHECK((after != before));
+    must(report.document().Undo());
+    CHECK((pictureOf(chart) == before));
+    must(report.document().Redo());
+    CHECK((pictureOf(chart) == after));
+  }
+  RDChartObject& chart = *report.charts().back();
+  const std::string before = pictureOf(chart);
+  for (const int32_t unknown : {-1, 9, 1000})
+    CHECK_FALSE(engine.ShowOptionsDialog(ChartDialog(unknown), nullptr, *chart.GetChartStyle()));
+  CHECK((pictureOf(chart) == before));
+}
