@@ -20,8 +20,11 @@ Size layOut(const Theme& theme, Canvas* canvas, PointF topLeft) {
     right = std::max(right, at.x + font.widthOf(shown));
     at.y += font.height * kLeading;
   };
-  const bool hasOneField = theme.fields.size() == 1;
-  const std::string fieldName = hasOneField ? theme.data->fields[theme.fields[0]] : std::string();
+  // Colours and symbols show the first value only.
+  const bool showsOneField =
+      theme.fields.size() == 1 || theme.kind == mapControl::Ranges || theme.kind == mapControl::Symbols;
+  const std::string fieldName =
+      showsOneField && !theme.fields.empty() ? theme.data->fields[theme.fields[0]] : std::string();
   if (!legend.isCompact || !legend.title.empty())
     write(legend.title.empty() ? fieldName : legend.title, legend.titleStyle);
   write(legend.subtitle, legend.subtitleStyle);

@@ -281,9 +281,9 @@ class SymbolsLook : public Look {
   };
   // A new style's symbol takes the room that there is.
   double largestSymbol() const {
-    constexpr double kUsualPoints = 18;
+    constexpr double kUsualPoints = 18, kMostPoints = 180;
     const double points = double(theme_.properties.symbolStyle.symbolFont.describe().size.value) / 10000;
-    return roomForMark(theme_) * points / kUsualPoints;
+    return roomForMark(theme_) * std::clamp(points, 1.0, kMostPoints) / kUsualPoints;
   }
   double shareOf(double value) const { return std::sqrt(value / symbols_.front().size); }
   const Theme& theme_;

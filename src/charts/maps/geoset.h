@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "charts/maps/map_control_api.h"
 #include "framework/base/object.h"
 #include "framework/base/ref.h"
 #include "platform/base/types.h"
@@ -49,7 +50,7 @@ struct DSMapLayer {
   int32_t kind = 0, source = 0;
   Rect bounds;  // metres
   DSMapLabelSettings label;
-  bool madeByRenderer = false;  // It has no file, and is not stored.
+  bool IsMadeByRenderer() const { return source == mapControl::MadeByClient; }  // It has no file.
   bool operator==(const DSMapLayer&) const = default;
 };
 

@@ -72,8 +72,7 @@ ErrorCode DSMapControlBase::BindDataset(const std::string& wantedLayer) {
       look.put(Style::RegionColour, int32_t(rgb(0xC0, 0xC0, 0xC0)));
       layer.put(Layer::Style, look);
     }
-    control_.put(Control::TitleText, style().title);
-    setTextSize(control_.object<Title>(Control::Title).object<Style>(Title::TextStyle), kTitlePoints);
+    showTitle();
     control_.put(Control::BackColour, int32_t(rgb(0xFF, 0xFF, 0xFF)));
     // The dataset has a row for each feature, so its count says nothing about the values.
     instance_->hasUnmatchedData = !instance_->unmatchedNames.empty();
@@ -115,6 +114,11 @@ void DSMapControlBase::readRegionNames() {
   const auto rows = int32_t(dataset_.number(Dataset::RowCount));
   for (int32_t row = 1; row <= rows; ++row)
     instance_->regionNames.push_back(dataset_.text(Dataset::Value, {row, int32_t(kRegionField)}));
+}
+
+void DSMapControlBase::showTitle() {
+  control_.put(Control::TitleText, style().title);
+  setTextSize(control_.object<Title>(Control::Title).object<Style>(Title::TextStyle), kTitlePoints);
 }
 
 // The whole layer with the values, in its proportions.

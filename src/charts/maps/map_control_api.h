@@ -4,9 +4,8 @@
 // - (a, b) after a member are the arguments of a method, -> is what it answers. All else is a property.
 // - Items, rows, fields and positions are numbered from 1.
 // - Colours are a Color as 32-bit integers, font sizes CURRENCY in points.
-// - The control has a window of its own size that nobody sees. All pixels and points are those of
-// this
-//   window at 96 dpi; what is printed is the window, enlarged.
+// - The control has a window of its own size that nobody sees. All pixels and points are those of this window
+//   at 96 dpi; what is printed is the window, enlarged.
 // - Map coordinates are metres, y upwards.
 // - "Kept": the control gives back what it was given, and draws the same either way.
 // - Calls come from any thread, but one at a time. Events arrive during the calls that raise them.
@@ -146,8 +145,7 @@ enum class FeatureFactory : int32_t {
 // data its first field is empty.
 
 enum class Datasets : int32_t {  // Items of Dataset
-  // (32-bit DatasetKind, "", name, 32-bit number of the field that names regions, omitted, omitted,
-  // FieldList,
+  // (kAsksForRows, "", name, 32-bit number of the field that names regions, omitted, omitted, FieldList,
   // omitted) -> Dataset. Raises all three events. Fails when there is no layer.
   Add = 2,
   RemoveAll = 6,

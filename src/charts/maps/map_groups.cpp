@@ -130,7 +130,7 @@ void DSMapControlBase::CombineGroupRegions(const std::vector<RegionGroup>& group
   for (const RegionGroup& group : groups) {
     const auto regions = themeLayer_.object<Features>(Layer::NewFeatures);
     for (const std::string& member : group.members)
-      for (auto [key, last] = keys.equal_range(member); key != last; ++key)
+      for (auto [key, last] = keys.equal_range(instance_->GetRegionOf(member)); key != last; ++key)
         regions.call(Features::AddByKey, {key->second});
     if (itemsOf<Feature>(regions).empty()) continue;
     const auto feature = factory.object<Feature>(FeatureFactory::Combine, {regions});

@@ -1,4 +1,6 @@
 // What passes between a geoset and the map control: layers, coordinates and the view.
+#include <unordered_set>
+
 #include "charts/maps/map_calls.h"
 #include "charts/maps/map_renderer.h"
 #include "framework/app/message.h"
@@ -42,7 +44,6 @@ DSMapLayer readLayerSettings(const MapObject<Layer>& from) {
   layer.bounds = wholeBoxOf(from.object<Rectangle>(Layer::Bounds));
   layer.kind = int32_t(from.number(Layer::Kind));
   layer.source = int32_t(from.number(Layer::Source));
-  layer.madeByRenderer = layer.source == MadeByClient;
   const auto label = from.object<Label>(Layer::Label);
   setTextSize(label.object<Style>(Label::Style), kLabelPoints);
   layer.label.allowsDuplicates = label.number(Label::AllowsDuplicates) != 0;
@@ -97,19 +98,27 @@ Variant madeCoordSys(const DSMapCoordSys& system) {
 
 // ---- Layers
 
-// Leaves the theme layer null if its file is not there; then the map is bound anew.
-void DSMapControlBase::LoadLayers(Content content) {
+void DSMapControlBase::letGoOfLayers() {
   dataset_ = {};
   themeLayer_ = {};
   theme_ = {};
+}
+
+// Leaves the theme layer null if its file is not there; then the map is bound anew. A file is drawn once,
+// also if a damaged report names it a thousand times.
+void DSMapControlBase::LoadLayers(Content content) {
+  letGoOfLayers();
   loaded_ = content;
   layers().call(Layers::RemoveAll);
   const DSMapLayer* wanted = geoset().GetThemeLayer();
+  std::unordered_set<std::string_view> files;
   for (const DSMapLayer& layer : geoset().GetLayers()) {
-    if (layer.madeByRenderer || (content == Content::ThemeLayer && &layer != wanted)) continue;
+    const bool isWanted = wanted && layer.file == wanted->file;
+    if (layer.IsMadeByRenderer() || (content == Content::ThemeLayer && !isWanted)) continue;
+    if (!files.insert(layer.file).second) continue;
     const auto added = layers().object<Layer>(Layers::Add, {layer.file, Variant::missing()});
     applyLayerSettings(added, layer);
-    if (&layer == wanted) themeLayer_ = added;
+    if (isWanted) themeLayer_ = added;
   }
 }
 
@@ -123,6 +132,7 @@ void DSMapControlBase::CaptureLayers() {
 }
 
 ErrorCode DSMapControlBase::ReloadLayers() {
+  if (!themeLayer_) return 0;
   const bool loaded = attempt([&] {
     LoadLayers(Content::All);
     mustBuild_ = true;
@@ -140,6 +150,7 @@ void DSMapControlBase::captureView() {
 }
 
 void DSMapControlBase::ApplyView() {
+  if (!themeLayer_) return;
   attempt([&] {
     control_.put(Control::CentreX, double(geoset().centre.x));
     control_.put(Control::CentreY, double(geoset().centre.y));
@@ -148,6 +159,7 @@ void DSMapControlBase::ApplyView() {
 }
 
 void DSMapControlBase::ApplyCoordSys() {
+  if (!themeLayer_) return;
   attempt([&] { control_.put(Control::DisplayCoords, madeCoordSys(geoset().coordinates)); });
 }
 
@@ -158,6 +170,7 @@ void DSMapControlBase::zoomTo(double zoom, PointF centre) {
 }
 
 void DSMapControlBase::PanBy(Point offset, const Rect& place) {
+  if (!themeLayer_) return;
   attempt([&] {
     const PointF by = ToMapCoordinates(offset, place) - ToMapCoordinates({}, place);
     const PointF centre{control_.number(Control::CentreX), control_.number(Control::CentreY)};
@@ -166,7 +179,7 @@ void DSMapControlBase::PanBy(Point offset, const Rect& place) {
 }
 
 void DSMapControlBase::ZoomAt(Point point, const Rect& place, double factor) {
-  if (!(factor > 0)) return;
+  if (!themeLayer_ || !(factor > 0)) return;
   attempt([&] {
     zoomTo(control_.number(Control::Zoom) / factor, ToMapCoordinates(point - place.topLeft(), place));
     if (theme_) measureCharts();
@@ -187,6 +200,7 @@ void DSMapControlBase::ShowCoordSysDialog(DSMapCoordSys& system, bool& changed) 
 }
 
 void DSMapControlBase::ShowThemeDialog() {
+  if (!theme_) return;
   attempt([&] {
     theme_.call(Theme::Dialog);
     theme_.object<Legend>(Theme::Legend).call(Legend::Dialog);
@@ -197,6 +211,7 @@ void DSMapControlBase::ShowThemeDialog() {
 // The layer with the values comes back if it was removed.
 void DSMapControlBase::ShowLayerDialog(bool& changed) {
   changed = false;
+  if (!themeLayer_) return;
   attempt([&] {
     const DSMapLayer theme = readLayerSettings(themeLayer_);
     changed = layers().number(Layers::Dialog, {Variant::missing(), Variant::missing()}) != 0;

@@ -91,10 +91,11 @@ ErrorCode DSMapControlBase::PrepareMap(DSMapInstance* instance, Content content)
   if (!instance) {
     instance_ = nullptr;
     grid_ = nullptr;
+    letGoOfLayers();
     return 0;
   }
   const DSMapLayer* themeLayer = instance->geoset->GetThemeLayer();
-  if (!themeLayer || themeLayer->madeByRenderer) content = Content::All;  // It has no file of its own.
+  if (!themeLayer || themeLayer->IsMadeByRenderer()) content = Content::All;  // It has no file of its own.
   const bool isThere = instance_ == instance && grid_ == instance->GetValueGrid() &&
                        (loaded_ == Content::All || content == Content::ThemeLayer);
   mustBuild_ = content == Content::All && (!isThere || !instance->mapPicture);
@@ -109,6 +110,8 @@ ErrorCode DSMapControlBase::PrepareMap(DSMapInstance* instance, Content content)
   }
   attempt([&] { resize(instance->mapAspect); });
   if (content == Content::All) return BuildMap();
+  if (isThere) return 0;
+  attempt([&] { showTitle(); });  // The map lies below it.
   ApplyView();
   return 0;
 }

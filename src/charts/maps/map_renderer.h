@@ -59,7 +59,8 @@ class DSMapControlBase {
   bool HitTestRegion(Point, const Rect&, std::string& name);
   bool GetToolTipText(Point, const Rect&, std::string& text);  // false also where charts stand on the map
 
-  // ---- The view, which is kept in the geoset. The pictures follow when they are drawn next.
+  // ---- The view of the current drawing, which is kept in the geoset. The pictures follow when they are
+  // drawn next. Nothing happens without a drawing.
   void PanBy(Point offset, const Rect&);
   void ZoomAt(Point, const Rect&, double factor);
   void ApplyView();
@@ -82,6 +83,7 @@ class DSMapControlBase {
   void resize(double aspect);
 
   // map_layers.cpp
+  void letGoOfLayers();
   void LoadLayers(Content);
   void CaptureLayers();
   void captureView();
@@ -91,6 +93,7 @@ class DSMapControlBase {
   ErrorCode BuildMap();
   ErrorCode BindDataset(const std::string& wantedLayer);
   int16_t ChooseLayer(const std::vector<MapObject<Match>>&);
+  void showTitle();
   void showLayer();
   void CenterOnData();
   void readRegionNames();

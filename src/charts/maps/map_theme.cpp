@@ -135,7 +135,7 @@ void DSMapControlBase::measureCharts() {
 // ---- The legend
 
 void DSMapControlBase::RenderLegendToMetafile(Size twips) {
-  if (instance_->legendPicture && instance_->IsDrawnFor(twips)) return;
+  if (!instance_ || (instance_->legendPicture && instance_->IsDrawnFor(twips))) return;
   instance_->legendPicture.reset();
   if (!theme_ || !style().showLegend || style().legendKind > MapLegendKind::Hidden) return;
   const auto legend = theme_.object<Legend>(Theme::Legend);

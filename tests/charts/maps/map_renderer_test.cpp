@@ -62,9 +62,12 @@ TEST_CASE("The control holds one map after the other") {
   auto grid = makeRef<DSAnalysisGrid>(world.map);
   grid->AddNumber(grid->AddGroup("Texas"), grid->AddSeries("Sales"), 3);
   other->SetValueGrid(grid);
+  world.style().title = "It takes room above the map";
   REQUIRE(world.draw() == 0);
   const Point france = *world.find("France");
+  world.style().title = "";
   REQUIRE(world.renderer().DrawPictures(*other, {5000, 3000}) == 0);
+  world.style().title = "It takes room above the map";
   CHECK(other->geoset->GetThemeLayer()->file == "us-states.geojson");
 
   // The layer alone is enough for a hit test, as long as it is that of the map.
@@ -73,6 +76,7 @@ TEST_CASE("The control holds one map after the other") {
   REQUIRE(world.renderer().PrepareMap(world.instance.get(), Content::ThemeLayer) == 0);
   CHECK(world.renderer().HitTestRegion(france, TestWorldMap::kPlace, region));
   CHECK(region == "France");
+  CHECK(world.find("France") == france);
   CHECK(world.tipAt(france) == "");  // the values are not there
   REQUIRE(world.renderer().PrepareMap(world.instance.get()) == 0);
   CHECK(world.tipAt(france) == "France : 5.5");
@@ -84,11 +88,15 @@ TEST_CASE("A map whose layer is gone takes another one, and keeps the old one's 
   DSMapLayer gone = *world.instance->geoset->GetThemeLayer();
   gone.file = "moon.geojson";
   world.instance->geoset->AddLayer(gone);
+  world.instance->geoset->zoom /= 10;  // of the moon
   world.instance->ClearCache();
   REQUIRE(world.renderer().PrepareMap(nullptr) == 0);
   REQUIRE(world.draw() == 0);
-  CHECK(world.find("France"));
+  const auto france = world.find("France");
+  CHECK(france);
   CHECK(world.instance->geoset->GetThemeLayer()->file == "moon.geojson");
+  REQUIRE(world.renderer().PrepareMap(world.instance.get(), DSMapControlBase::Content::ThemeLayer) == 0);
+  CHECK(world.find("France") == france);
 }
 
 TEST_CASE("Named groups of countries are one region each") {
@@ -137,6 +145,49 @@ TEST_CASE("The view moves with the pointer") {
   REQUIRE(world.draw() == 0);
   CHECK(world.renderer().HitTestRegion(middle + Point{1000, 0}, map, region));
   CHECK(region == "France");
+}
+
+TEST_CASE("Without a drawing there is no view to change") {
+  TestWorldMap world;
+  REQUIRE(world.draw() == 0);
+  DSMapControlBase& renderer = world.renderer();
+  REQUIRE(renderer.PrepareMap(nullptr) == 0);
+  renderer.SetMapSize({1000, 1000});
+  renderer.RenderToMetafile({1000, 1000});
+  renderer.RenderLegendToMetafile({1000, 1000});
+  renderer.PanBy({10, 10}, TestWorldMap::kPlace);
+  renderer.ZoomAt({10, 10}, TestWorldMap::kPlace, 2);
+  renderer.ApplyView();
+  renderer.ApplyCoordSys();
+  CHECK(renderer.ReloadLayers() == 0);
+  bool changed = true;
+  renderer.ShowThemeDialog();
+  renderer.ShowLayerDialog(changed);
+  CHECK_FALSE(changed);
+  CHECK(world.tipAt({1000, 1000}) == "");
+}
+
+TEST_CASE("A damaged report cannot fill the map with layers, or the page with symbols") {
+  TestWorldMap world;
+  REQUIRE(world.draw() == 0);
+  const size_t bytes = world.instance->mapPicture->bytes().size();
+  DSMapLayer layer = *world.instance->geoset->GetThemeLayer();
+  for (int i = 0; i < 20'000; ++i) {
+    layer.name = std::to_string(i);
+    world.instance->geoset->AddLayer(layer);
+  }
+  world.instance->ClearCache();
+  REQUIRE(world.renderer().PrepareMap(nullptr) == 0);
+  REQUIRE(world.draw() == 0);
+  CHECK(world.instance->mapPicture->bytes().size() == bytes);
+
+  world.style().type = MapType::Symbols;
+  for (const int64_t size : {INT64_MAX, INT64_MIN, int64_t(0)}) {
+    world.style().symbols.font.size = size;
+    world.instance->ClearCache();
+    CHECK(world.draw() == 0);
+    CHECK(world.instance->legendPicture);
+  }
 }
 
 TEST_CASE("Hard data are drawn all the same") {
