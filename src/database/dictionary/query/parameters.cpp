@@ -12,6 +12,7 @@
 #include "database/access/stored_text.h"
 #include "database/dictionary/query/stored_query.h"
 #include "database/dictionary/records.h"
+#include "database/drivers/sql_text_api.h"
 #include "framework/app/message.h"
 #include "framework/base/date.h"
 #include "framework/base/text.h"
@@ -66,85 +67,55 @@ std::string digits(int64_t number, size_t least) {
   return text.size() < least ? std::string(least - text.size(), '0') + text : text;
 }
 
+CalendarDate dateOf(int32_t day) {
+  return day == kNoDate ? CalendarDate() : QMDayNumberToDate(day);
+}
+
+std::string dateText(int32_t day) {
+  const CalendarDate date = dateOf(day);
+  return digits(date.year, 4) + "-" + digits(date.month, 2) + "-" + digits(date.day, 2);
+}
+
+std::string timeText(int32_t seconds) {
+  const TimeOfDay time = seconds == kNoTime ? TimeOfDay() : QMSecondsToTime(seconds);
+  return digits(time.hour, 2) + ":" + digits(time.minute, 2) + ":" + digits(time.second, 2);
+}
+
 std::string fixedNumber(double value, int decimals) {
   char text[400];
   const auto end = std::to_chars(text, std::end(text), value, std::chars_format::fixed, decimals).ptr;
   return {text, end};
 }
 
-std::string doubled(std::string_view text) {
-  std::string result(text);
-  QMString::Replace(result, "'", "''");
-  return result;
-}
-
-// What encloses text in a statement.
-enum class Enclosure { None, Literal, Comment, Other };
-
-struct Quotes {
-  std::string_view opening, closing;
-  Enclosure kind;
+// Where each name begins and ends. One that never ends is the last, and its end is npos.
+struct Placeholder {
+  size_t start, end;
 };
-constexpr Quotes kQuotes[] = {{"'", "'", Enclosure::Literal},   {"\"", "\"", Enclosure::Other},
-                              {"`", "`", Enclosure::Other},     {"[", "]", Enclosure::Other},
-                              {"--", "\n", Enclosure::Comment}, {"/*", "*/", Enclosure::Comment}};
 
-bool isDigitCharacter(char c) {
-  return c >= '0' && c <= '9';
+std::vector<Placeholder> findPlaceholders(std::string_view text) {
+  std::vector<Placeholder> found;
+  for (size_t at = 0; (at = text.find(kOpening, at)) != text.npos;) {
+    const size_t end = text.find('}', at);
+    found.push_back({at, end == text.npos ? end : end + 1});
+    if (end == text.npos) break;
+    at = end;
+  }
+  return found;
 }
 
-bool isNameCharacter(char c) {
-  const char lower = char(c | 0x20);
-  return (lower >= 'a' && lower <= 'z') || isDigitCharacter(c) || c == '_' || (c & 0x80) != 0;
+// Whether what precedes the place ends within a plain text of SQL: '...
+bool isWithinLiteral(std::string_view text, const std::vector<SQLTextRole>& roles, size_t place) {
+  size_t start = place;
+  while (start > 0 && roles[start - 1] == SQLTextRole::Quoted) --start;
+  bool isOpen = false;
+  for (const char c : text.substr(start, place - start)) {
+    if (c == '\'')
+      isOpen = !isOpen;
+    else if (!isOpen)
+      return false;
+  }
+  return isOpen;
 }
-
-// Follows a statement, and knows in what each place stands.
-class StatementScanner {
- public:
-  Enclosure GetEnclosure() const { return kind_; }
-
-  // How many characters from here on belong together.
-  size_t Advance(std::string_view text, size_t at) {
-    const std::string_view rest = text.substr(at);
-    if (kind_ != Enclosure::None) {
-      if (hasEscapes_ && rest[0] == '\\') return std::min<size_t>(2, rest.size());
-      if (!rest.starts_with(closing_)) return 1;
-      // Two quotes are one character of the text.
-      if (closing_.size() == 1 && rest.substr(1).starts_with(closing_) && kind_ != Enclosure::Comment)
-        return 2;
-      kind_ = Enclosure::None;
-      return closing_.size();
-    }
-    const bool followsName = at > 0 && isNameCharacter(text[at - 1]);
-    const bool followsE =
-        followsName && (text[at - 1] | 0x20) == 'e' && (at == 1 || !isNameCharacter(text[at - 2]));
-    for (const Quotes& quotes : kQuotes)
-      if (rest.starts_with(quotes.opening)) {
-        // E'it\'s' of PostgreSQL
-        hasEscapes_ = quotes.kind == Enclosure::Literal && followsE;
-        enter(hasEscapes_ ? Enclosure::Other : quotes.kind, quotes.closing);
-        return quotes.opening.size();
-      }
-    // $name$ a text of PostgreSQL $name$
-    if (rest[0] != '$' || followsName) return 1;
-    size_t end = 1;
-    while (end < rest.size() && isNameCharacter(rest[end])) ++end;
-    if (end == rest.size() || rest[end] != '$' || isDigitCharacter(rest[1])) return 1;
-    hasEscapes_ = false;
-    enter(Enclosure::Other, rest.substr(0, end + 1));
-    return end + 1;
-  }
-
- private:
-  void enter(Enclosure kind, std::string_view closing) {
-    kind_ = kind;
-    closing_ = closing;
-  }
-
-  Enclosure kind_ = Enclosure::None;
-  std::string_view closing_;
-  bool hasEscapes_ = false;
-};
 
 }  // namespace
 
@@ -180,11 +151,15 @@ std::string FormatParameterValue(const DictParameterValue& parameter, FieldType 
     }
     case FieldType::Boolean: return std::to_string(valueAs<int16_t>(value));
     case FieldType::Date: {
-      const auto day = valueAs<int32_t>(value);
-      const CalendarDate date = day == kNoDate ? CalendarDate() : QMDayNumberToDate(day);
-      if (day == kNoDate) return "Date (0, 0, 0)";
+      const CalendarDate date = dateOf(valueAs<int32_t>(value));
+      if (date == CalendarDate()) return "Date (0, 0, 0)";
       return "Date (" + std::to_string(date.year) + ", " + digits(date.month, 2) + ", " +
              digits(date.day, 2) + ")";
+    }
+    case FieldType::Time: return timeText(valueAs<int32_t>(value));
+    case FieldType::DateTime: {
+      const auto moment = valueAs<DateTime>(value);
+      return dateText(moment.day) + " " + timeText(moment.seconds);
     }
     case FieldType::String: return std::string(cutText(valueText(value), kRoom - 1));
     default: return {};
@@ -192,8 +167,7 @@ std::string FormatParameterValue(const DictParameterValue& parameter, FieldType 
 }
 
 std::string FormatSQLDate(int32_t day) {
-  const CalendarDate date = day == kNoDate ? CalendarDate() : QMDayNumberToDate(day);
-  return "{d '" + digits(date.year, 4) + "-" + digits(date.month, 2) + "-" + digits(date.day, 2) + "'}";
+  return "{d '" + dateText(day) + "'}";
 }
 
 // ---- The user's statement
@@ -201,32 +175,36 @@ std::string FormatSQLDate(int32_t day) {
 ErrorCode ExpandSQLText(const DictFieldManager& manager, std::string_view text,
                         std::string_view subreportName, std::string& expanded) {
   expanded.clear();
-  StatementScanner scanner;
-  for (size_t at = 0; at < text.size();) {
-    const Enclosure enclosure = scanner.GetEnclosure();
-    if (!IsPlaceholder(text.substr(at)) || enclosure == Enclosure::Comment) {
-      const size_t length = scanner.Advance(text, at);
-      expanded += text.substr(at, length);
-      at += length;
-      continue;
-    }
-    const size_t nameStart = at + kOpening.size(), end = text.find('}', nameStart);
+  const std::vector<Placeholder> placeholders = findPlaceholders(text);
+  // The signs in a name have no meaning for the statement.
+  std::string statement(text);
+  for (const auto [start, end] : placeholders)
+    std::fill(statement.begin() + start, statement.begin() + std::min(end, text.size()), 'x');
+  const std::vector<SQLTextRole> roles = SQLRolesOf(statement);
+
+  size_t taken = 0;
+  for (const auto [start, end] : placeholders) {
+    if (roles[start] == SQLTextRole::Comment) continue;
     if (end == text.npos) return QMSetError(error::invalidTlvRecord);
+    const size_t name = start + kOpening.size();
     DictParameterValue parameter;
-    if (auto e =
-            FindParameterValue(manager, text.substr(nameStart, end - nameStart), subreportName, parameter))
+    if (auto e = FindParameterValue(manager, text.substr(name, end - 1 - name), subreportName, parameter))
       return e;
-    at = end + 1;
-    const bool isText = parameter.type == FieldType::String;
-    if (isText && enclosure == Enclosure::Other) return QMSetError(error::notSupported);
-    const std::string value = parameter.type == FieldType::Date
-                                  ? FormatSQLDate(valueAs<int32_t>(parameter.value.data()))
-                                  : FormatParameterValue(parameter);
-    if (!isText)
-      expanded += value;
-    else
-      expanded += enclosure == Enclosure::Literal ? doubled(value) : "'" + doubled(value) + "'";
+    std::string value = FormatParameterValue(parameter);
+    if (parameter.type == FieldType::Date) value = FormatSQLDate(valueAs<int32_t>(parameter.value.data()));
+    if (parameter.type == FieldType::Time) value = "{t '" + value + "'}";
+    if (parameter.type == FieldType::DateTime) value = "{ts '" + value + "'}";
+    if (parameter.type == FieldType::String) {
+      QMString::Replace(value, "'", "''");
+      if (roles[start] == SQLTextRole::Code)
+        value = "'" + value + "'";
+      else if (!isWithinLiteral(statement, roles, start))
+        return QMSetError(error::notSupported);
+    }
+    expanded.append(text.substr(taken, start - taken)).append(value);
+    taken = end;
   }
+  expanded += text.substr(taken);
   return 0;
 }
 

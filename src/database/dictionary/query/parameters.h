@@ -18,8 +18,8 @@ ErrorCode FindParameterValue(const DictFieldManager&, std::string_view name, std
                              DictParameterValue&);
 
 bool IsPlaceholder(std::string_view text);
-// A value as a filter names it: 2.500000, 1, Date (2001, 03, 15), or a text as it is. For a field of an
-// integer type, a number is rounded down.
+// A value as a filter names it: 2.500000, 1, Date (2001, 03, 15), 13:05:00, or a text as it is. For a field
+// of an integer type, a number is rounded down.
 std::string FormatParameterValue(const DictParameterValue&, FieldType fieldType = FieldType::String);
 // {d '2001-03-15'}
 std::string FormatSQLDate(int32_t day);

@@ -50,6 +50,9 @@ struct DictQueryFilterItem {
   std::vector<std::string> values;
 };
 
+// Whether the values of parameters stand in a text, or their names.
+enum class DictParameters { Fill, Keep };
+
 class DictStoredQuery final : public DictQueryView {
  public:
   using DictQueryView::DictQueryView;
@@ -63,6 +66,8 @@ class DictStoredQuery final : public DictQueryView {
   uint16_t queryOption = 0;
   // A field of the catalog, of its own tables or an expression; null when there is none.
   DictStoredField* FindQueryField(uint32_t id) const;
+  // The SQL text that the info library makes of these fields and the query's filters, links and order.
+  ErrorCode BuildSQLText(std::span<DictStoredField* const>, DictParameters, std::string&);
   // Moves the links, what is above and the option into the other query. The tables stay.
   void TransferTo(DictStoredQuery& other);
 
@@ -124,6 +129,8 @@ class DictStoredQuery final : public DictQueryView {
   static void transferFilterItem(RecordRun&, DictQueryFilterItem&);
   ErrorCode loadQueryParts(QMTLVFile&, const Counts&);
   ErrorCode loadResultTable(QMTLVFile&);
+
+  std::vector<DictStoredField*> ownFields() const;  // Those of its own tables.
 
   // The files of its rows lie in a folder of their own, and have its name.
   void makeDataFolder();

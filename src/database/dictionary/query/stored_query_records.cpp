@@ -229,9 +229,13 @@ ErrorCode DictStoredQuery::LoadDataFiles(QMTLVFile& file) {
 
 // ---- Its connection
 
-// A text that the library would build again need not be stored.
+// A text that the library would build again is not stored. Where that cannot be told, it is.
 ErrorCode DictStoredQuery::SaveConnection(QMTLVFile& file) {
-  if (auto e = writeOptionalText(file, kSqlText, sqlText_)) return e;
+  std::string built;
+  const bool isBuilt = query_ && !sqlText_.empty() &&
+                       !BuildSQLText(ownFields(), DictParameters::Keep, built) && built == sqlText_;
+  if (!isBuilt)
+    if (auto e = writeOptionalText(file, kSqlText, sqlText_)) return e;
   if (connectInfo_) {
     DBServerLogOn logOn = connectInfo_->logOn;
     std::string noPassword;

@@ -1,0 +1,222 @@
+// The entries of the library. Queries and saved data are its handles.
+#include "database/drivers/description_api.h"
+#include "database/drivers/info_lib_api.h"
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/database/x2lodbc/query.h"
+
+namespace vr::info {
+namespace {
+
+using cells::answer;
+using cells::takeBack;
+
+RunningQuery& queryOf(DriverHandle handle) {
+  return *reinterpret_cast<RunningQuery*>(handle);
+}
+
+SavedTable& tableOf(DriverHandle handle) {
+  return *reinterpret_cast<SavedTable*>(handle);
+}
+
+// Answers Ok and an empty handle for one that is empty already.
+template <class T>
+DriverCode close(DriverHandle* handle) {
+  delete reinterpret_cast<T*>(std::exchange(*handle, 0));
+  return DriverCode::Ok;
+}
+
+template <class Make>
+DriverCode run(const SQLConnectInfo* connection, DriverHandle* query, DriverMessage message,
+               Make makeStatement) {
+  *query = 0;
+  return answer(message, [&] {
+    const sql::LentSession session(*connection);
+    std::unique_ptr<sql::Transaction> transaction = session.begin();
+    sql::Statement statement = makeStatement(**transaction, session.isSqlite());
+    *query = reinterpret_cast<DriverHandle>(new RunningQuery(std::move(transaction), std::move(statement)));
+  });
+}
+
+// The description with the records that it points to.
+struct InfoBlock : SavedDataInfo {
+  explicit InfoBlock(const SavedTable& table) {
+    for (const SavedField& field : table.fields()) {
+      names.push_back(field.name);
+      records.push_back({nullptr, uint16_t(field.type), field.length, field.offset});
+    }
+    for (size_t i = 0; i < records.size(); ++i) {
+      records[i].name = names[i].c_str();
+      pointers.push_back(&records[i]);
+    }
+    fields = pointers.data();
+    fieldCount = uint16_t(records.size());
+    recordLength = table.recordLength();
+  }
+  std::vector<std::string> names;
+  std::vector<SavedDataFieldRecord> records;
+  std::vector<const SavedDataFieldRecord*> pointers;
+};
+
+}  // namespace
+
+VR_DRIVER_ENTRY(info_lib_entry, InfoLibVersionNumber)(uint16_t* major, uint16_t* minor, DriverMessage) {
+  *major = 1;
+  *minor = 1;
+  return DriverCode::Ok;
+}
+
+// All state lies in the handles.
+
+extern "C" int IsThreadSafe() {
+  return 1;
+}
+
+extern "C" int InitPerThread() {
+  return 1;
+}
+
+extern "C" void UninitPerThread() {}
+
+VR_DRIVER_ENTRY(info_lib_entry, InitInfoLib)(DriverMessage) {
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, TermInfoLib)(DriverMessage) {
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, CanReadDetailAndTotal)(DriverFlag* detail, DriverFlag* total, DriverMessage) {
+  *detail = 1;
+  *total = 1;
+  return DriverCode::Ok;
+}
+
+// ---- Queries
+
+VR_DRIVER_ENTRY(info_lib_entry, QueryExecuteSQL)
+(const SQLConnectInfo* connection, DriverHandle* query, const char* text, DriverMessage message) {
+  return run(connection, query, message,
+             [&](sql::Connection&, bool) { return sql::statementOfText(driverText(text)); });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, BuildAndExecuteSQLQuery)
+(const SQLConnectInfo* connection, const DictQueryBlock* block, DriverHandle* query, DriverMessage message) {
+  return run(connection, query, message, [&](sql::Connection& database, bool isSqlite) {
+    return sql::buildStatement(database, isSqlite, *block, sql::FilterValues::AsParameters);
+  });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, BuildSQLQuery)
+(const SQLConnectInfo* connection, const DictQueryBlock* block, char** text, DriverMessage message) {
+  *text = nullptr;
+  return answer(message, [&] {
+    const sql::LentSession session(*connection);
+    const std::unique_ptr<sql::Transaction> transaction = session.begin();
+    *text = newDriverText(
+        sql::buildStatement(**transaction, session.isSqlite(), *block, sql::FilterValues::AsLiterals).text);
+  });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, FreeSQLQuery)(char** text, DriverMessage) {
+  freeDriverText(text);
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, ReadNextDynaSetRecord)
+(DriverHandle query, DriverHandle data, DriverFlag* added, DriverMessage message) {
+  *added = 0;
+  return answer(message, [&] {
+    const Cell* row = queryOf(query).next();
+    if (!row) return;
+    tableOf(data).append(row);
+    *added = 1;
+  });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, CloseSQLQuery)(DriverHandle* query, DriverMessage) {
+  return close<RunningQuery>(query);
+}
+
+// ---- Saved data
+
+VR_DRIVER_ENTRY(info_lib_entry, CreateSavedData)
+(DriverHandle query, const char* name, DriverHandle* data, DriverMessage message) {
+  *data = 0;
+  return answer(message, [&] {
+    *data = reinterpret_cast<DriverHandle>(
+        new SavedTable(SavedTable::pathOf(driverText(name)), queryOf(query).fields()));
+  });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, OpenSavedData)(const char* name, DriverHandle* data, DriverMessage message) {
+  *data = 0;
+  return answer(message, [&] {
+    *data = reinterpret_cast<DriverHandle>(new SavedTable(SavedTable::pathOf(driverText(name))));
+  });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, CloseSavedData)(const char*, DriverHandle* data, DriverMessage) {
+  return close<SavedTable>(data);
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, HasSavedData)
+(const char* name, DriverHandle, DriverFlag* has, DriverMessage message) {
+  return answer(message, [&] { *has = fileExists(SavedTable::pathOf(driverText(name))); });
+}
+
+// Stale rows are gone.
+VR_DRIVER_ENTRY(info_lib_entry, InvalidSavedData)(const char*, DriverHandle data, DriverMessage message) {
+  return answer(message, [&] { tableOf(data).clear(); });
+}
+
+// The columns may have changed with the query.
+VR_DRIVER_ENTRY(info_lib_entry, RefreshSavedData)
+(DriverHandle query, const char*, DriverHandle data, DriverMessage message) {
+  return answer(message, [&] { tableOf(data).restart(queryOf(query).fields()); });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, FetchSavedDataInfo)
+(const char*, DriverHandle data, SavedDataInfo** info, DriverMessage message) {
+  *info = nullptr;
+  return answer(message, [&] { *info = new InfoBlock(tableOf(data)); });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, FreeSavedDataInfo)(DriverHandle, SavedDataInfo** info, DriverMessage) {
+  takeBack<InfoBlock>(*info);
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, GetNRecordsInSavedData)
+(const char*, DriverHandle data, uint32_t* count, DriverMessage) {
+  *count = tableOf(data).count();
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, ReadSavedData)
+(const char*, DriverHandle data, uint32_t number, std::byte* record, DriverFlag* nulls, DriverFlag* got,
+ DriverMessage message) {
+  *got = 0;
+  return answer(message, [&] { *got = tableOf(data).read(number, record, nulls); });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, FetchSDPersistentMemoField)
+(DriverHandle data, const std::byte* slot, char** memo, DriverMessage message) {
+  *memo = nullptr;
+  return answer(message, [&] { *memo = tableOf(data).newMemo(slot); });
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, FreeSDPersistentMemoField)(DriverHandle, char** memo, DriverMessage) {
+  freeDriverText(memo);
+  return DriverCode::Ok;
+}
+
+VR_DRIVER_ENTRY(info_lib_entry, DisconnectDataSource)(DriverHandle data, DriverMessage message) {
+  return answer(message, [&] { tableOf(data).disconnect(); });
+}
+
+// Files open again when they are needed.
+VR_DRIVER_ENTRY(info_lib_entry, ReconnectDataSource)(DriverHandle, DriverMessage) {
+  return DriverCode::Ok;
+}
+
+}  // namespace vr::info

@@ -1,0 +1,37 @@
+// A statement that runs, and its rows.
+#pragma once
+#include <deque>
+
+#include "plugins/database/x2lodbc/saved_table.h"
+#include "plugins/database/x2lodbc/statement.h"
+
+namespace vr::info {
+
+class RunningQuery {
+ public:
+  // Throws Failure for what the database does not take.
+  RunningQuery(std::unique_ptr<sql::Transaction>, sql::Statement);
+
+  // A field for each column. Where the database does not tell a type or a length, the first rows do.
+  const std::vector<SavedField>& fields() const { return fields_; }
+  // The cells of the next row, which hold until the next call; null at the end.
+  const Cell* next();
+
+ private:
+  // A row that has been read ahead, with the bytes of its cells.
+  struct KeptRow {
+    std::vector<Cell> cells;
+    std::vector<std::string> bytes;
+  };
+  void readAhead(size_t columnCount);
+  SavedField describe(sql::Column, size_t position) const;
+
+  std::unique_ptr<sql::Transaction> transaction_;
+  const sql::Statement statement_;
+  std::unique_ptr<sql::Rows> rows_;  // Null when it has come to its end.
+  std::deque<KeptRow> ahead_;
+  KeptRow current_;
+  std::vector<SavedField> fields_;
+};
+
+}  // namespace vr::info

@@ -1,0 +1,385 @@
+#include "plugins/database/x2lodbc/saved_table.h"
+
+#include <algorithm>
+
+#include "framework/base/path.h"
+#include "framework/base/text.h"
+#include "platform/base/text.h"
+#include "platform/ole/byte_reader.h"
+#include "plugins/database/common/cells/field_values.h"
+
+namespace vr::info {
+namespace {
+
+constexpr size_t kHeadSize = 32, kColumnSize = 32, kColumnNameSize = 11;
+constexpr size_t kCountAt = 4, kMarkAt = 16, kLanguageAt = 29;
+constexpr size_t kLetterAt = 11, kWidthAt = 16, kTypeAt = 20, kLengthAt = 22;
+constexpr char kMark[] = "VR";
+constexpr char kWithoutMemos = 0x03, kWithMemos = char(0x8B), kWesternLanguage = 0x03;
+constexpr char kEndOfColumns = 0x0D, kEndOfFile = 0x1A, kMemoFollows = 0x1A;
+constexpr uint16_t kMostTextWidth = 254, kMemoNumberWidth = 10, kBytesOfMark = 3;
+constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+
+constexpr size_t kMemoBlockSize = 512, kMemoBlockSizeAt = 20;
+constexpr std::string_view kMemoMark("\xFF\xFF\x08\x00", 4);
+constexpr uint32_t kMemoHeadSize = 8;
+
+constexpr char kIndexFileKind = 2;
+constexpr size_t kIndexHeadSize = 2048;
+
+// What the slot of a memo holds: its first block, and this for a blob.
+using MemoReference = uint32_t;
+constexpr MemoReference kIsBlob = 1u << 31;
+
+MemoReference referenceTo(uint32_t block, FieldType type) {
+  return type == FieldType::Blob ? block | kIsBlob : block;
+}
+
+struct ColumnForm {
+  FieldType type;
+  char letter;
+  uint16_t width;  // 0: that of the text
+};
+// Other types are written as texts.
+constexpr ColumnForm kColumnForms[] = {
+    {FieldType::Int8s, 'N', 11},
+    {FieldType::Int8u, 'N', 11},
+    {FieldType::Int16s, 'N', 11},
+    {FieldType::Int16u, 'N', 11},
+    {FieldType::Int32s, 'N', 11},
+    {FieldType::Int32u, 'N', 11},
+    {FieldType::Number, 'N', 25},
+    {FieldType::Currency, 'N', 25},
+    {FieldType::Boolean, 'L', 1},
+    {FieldType::Date, 'D', 8},
+    {FieldType::Time, 'C', 8},
+    {FieldType::DateTime, 'C', 19},
+    {FieldType::String, 'C', 0},
+    {FieldType::PersistentMemo, 'M', kMemoNumberWidth},
+    {FieldType::Blob, 'M', kMemoNumberWidth},
+};
+
+const ColumnForm& formOf(const SavedField& field) {
+  const auto* form = std::ranges::find(kColumnForms, field.type, &ColumnForm::type);
+  if (form == std::end(kColumnForms)) throw Failure(DriverCode::Failed, textId::sqlBadField, {field.name});
+  return *form;
+}
+
+bool isMemo(FieldType type) {
+  return type == FieldType::PersistentMemo || type == FieldType::Blob;
+}
+
+std::string encodedText(std::string_view text) {
+  const std::string western = toCodePage(text);
+  return fromCodePage(western) == text ? western : std::string(kUtf8Mark) + std::string(text);
+}
+
+std::string decodedText(std::string_view bytes) {
+  bytes = bytes.substr(0, bytes.find_last_not_of(' ') + 1);
+  if (bytes.starts_with(kUtf8Mark)) return repairText(bytes.substr(kUtf8Mark.size()));
+  return fromCodePage(bytes);
+}
+
+std::string memoNumber(uint32_t block) {
+  const std::string digits = std::to_string(block);
+  return std::string(kMemoNumberWidth - digits.size(), ' ') + digits;
+}
+
+std::string besidePath(const std::string& path, std::string_view extension) {
+  PathParts parts = QMSplitPath(path);
+  parts.extension = extension;
+  return QMMakePath(parts);
+}
+
+std::unique_ptr<CFile> newFile(const std::string& path) {
+  return std::make_unique<CFile>(path, CFile::modeCreate | CFile::modeReadWrite | CFile::shareDenyNone);
+}
+
+}  // namespace
+
+std::string SavedTable::pathOf(std::string_view name) {
+  const std::string text(name);
+  const std::string folder = temporaryFolder() + "/" + text;
+  if (text.empty() || text.find('/') != text.npos || text == "." || text == ".." || !fileStatus(folder) ||
+      !fileStatus(folder)->isFolder)
+    throw Failure(DriverCode::FileNotFound, textId::xbaseCannotOpen, {text});
+  return folder + "/" + text + ".dbf";
+}
+
+SavedTable::SavedTable(std::string path, std::vector<SavedField> fields) : path_(std::move(path)) {
+  restart(std::move(fields));
+}
+
+void SavedTable::restart(std::vector<SavedField> fields) {
+  disconnect();
+  fields_ = {{kNumberField, FieldType::Int32u, sizeof(uint32_t)}};
+  std::ranges::move(fields, std::back_inserter(fields_));
+  places_.clear();
+  layOutFields();
+  count_ = 0;
+  isOwn_ = true;
+  if (const std::string memos = besidePath(path_, ".dbt"); fileExists(memos)) removeFile(memos);
+  rows_ = newFile(path_);
+  writeHeader();
+  std::string index(1, kIndexFileKind);
+  index.resize(kIndexHeadSize);
+  newFile(besidePath(path_, ".mdx"))->Write(index.data(), index.size());
+}
+
+SavedTable::SavedTable(std::string path) : path_(std::move(path)) {
+  xbase::Table& table = reader();
+  count_ = table.rowCount();
+  const auto& columns = table.columns();
+  xbase::SourceFile file(path_);
+  const std::string head = file.readUpTo(0, kHeadSize + columns.size() * kColumnSize);
+  isOwn_ = std::string_view(head).substr(kMarkAt).starts_with(kMark);
+  fields_.push_back({kNumberField, FieldType::Int32u, sizeof(uint32_t)});
+  for (size_t i = 0; i < columns.size(); ++i) {
+    SavedField& field = fields_.emplace_back(SavedField{columns[i].name, columns[i].type});
+    if (isOwn_) {
+      const std::string_view entry = std::string_view(head).substr(kHeadSize + i * kColumnSize, kColumnSize);
+      field.type = FieldType(uint8_t(entry[kTypeAt]));
+      field.length = xbase::littleEndianAt<uint16_t>(entry, kLengthAt);
+      if (columns[i].isInMemoFile() != isMemo(field.type)) file.failAsDamaged();
+    } else {
+      field.length =
+          field.type == FieldType::String
+              ? uint16_t(std::min<size_t>(columns[i].width * xbase::kMostBytesPerCodePageByte + 1, INT16_MAX))
+              : std::max<uint16_t>(FixedSizeOf(field.type), sizeof(MemoReference));
+    }
+    if (!isMemo(field.type) && !cells::fieldWriter(field.type, field.length)) file.failAsDamaged();
+  }
+  layOutFields();
+}
+
+SavedTable::~SavedTable() {
+  try {
+    disconnect();
+  } catch (...) {
+    // Whoever needs the rows has read them, or disconnects first and hears of it.
+  }
+}
+
+// Its records have a value behind the other; so have its rows, behind the sign of a deleted row.
+void SavedTable::layOutFields() {
+  uint64_t record = 0, row = 1;
+  for (SavedField& field : fields_) {
+    if (isMemo(field.type)) field.length = sizeof(MemoReference);
+    const ColumnForm& form = formOf(field);
+    const uint16_t textWidth = uint16_t(std::min<uint32_t>(field.length + kBytesOfMark, kMostTextWidth));
+    const uint16_t width = form.width ? form.width : std::max<uint16_t>(textWidth, kMemoNumberWidth + 1);
+    field.offset = uint16_t(record);
+    places_.push_back({uint16_t(row), width});
+    record += field.length;
+    if (&field != fields_.data()) row += width;
+  }
+  if (std::max({record, row, kHeadSize + kColumnSize * fields_.size() + 1}) > UINT16_MAX)
+    throw Failure(DriverCode::NotSupported, textId::sqlBadRequest, {kNumberField});
+  recordLength_ = uint16_t(record);
+  rowLength_ = uint16_t(row);
+  lastRecord_.resize(recordLength_);
+  lastNulls_.resize(fields_.size());
+}
+
+// ---- Appending
+
+void SavedTable::writeHeader() {
+  std::string header(1, kWithoutMemos);
+  header.resize(kHeadSize + kColumnSize * (fields_.size() - 1));
+  const auto put = [&](size_t at, uint16_t number) {
+    header[at] = char(number);
+    header[at + 1] = char(number >> 8);
+  };
+  constexpr size_t kFirstRowAt = 8, kRowLengthAt = 10;
+  put(kFirstRowAt, uint16_t(header.size() + 1));
+  put(kRowLengthAt, rowLength_);
+  std::copy_n(kMark, 2, &header[kMarkAt]);
+  header[kLanguageAt] = kWesternLanguage;
+  for (size_t i = 1; i < fields_.size(); ++i) {
+    const size_t entry = kHeadSize + (i - 1) * kColumnSize;
+    const std::string name = toCodePage(fields_[i].name).substr(0, kColumnNameSize - 1);
+    std::ranges::copy(name, header.begin() + entry);
+    header[entry + kLetterAt] = formOf(fields_[i]).letter;
+    header[entry + kWidthAt] = char(places_[i].width);
+    header[entry + kTypeAt] = char(fields_[i].type);
+    put(entry + kLengthAt, fields_[i].length);
+  }
+  header += kEndOfColumns;
+  rows_->Write(header.data(), header.size());
+}
+
+uint32_t SavedTable::writeMemo(std::string_view bytes) {
+  const std::string path = besidePath(path_, ".dbt");
+  if (!memos_) {
+    const bool isThere = fileExists(path);
+    memos_ =
+        isThere ? std::make_unique<CFile>(path, CFile::modeReadWrite | CFile::shareDenyNone) : newFile(path);
+    if (!isThere) {
+      std::string head(kMemoBlockSize, '\0');
+      head[kMemoBlockSizeAt + 1] = char(kMemoBlockSize >> 8);
+      memos_->Write(head.data(), head.size());
+    }
+    nextMemoBlock_ = uint32_t(memos_->GetLength() / kMemoBlockSize);
+  }
+  std::string memo(kMemoMark);
+  appendNumber(memo, uint32_t(bytes.size() + kMemoHeadSize));
+  memo += bytes;
+  memo.resize((memo.size() + kMemoBlockSize - 1) / kMemoBlockSize * kMemoBlockSize);
+  memos_->Seek(int64_t(nextMemoBlock_) * kMemoBlockSize, CFile::begin);
+  memos_->Write(memo.data(), memo.size());
+  memoReader_.reset();
+  const uint32_t block = nextMemoBlock_;
+  nextMemoBlock_ += uint32_t(memo.size() / kMemoBlockSize);
+  return block;
+}
+
+std::string SavedTable::columnText(const Cell& cell, size_t field) {
+  cells::CellTextRoom room;
+  std::string text(cells::textOf(cell, room));
+  switch (fields_[field].type) {
+    case FieldType::Boolean: return cell.integer ? "T" : "F";
+    case FieldType::Date: std::erase(text, '-'); return text;
+    case FieldType::String: break;
+    default: return text;
+  }
+  const std::string encoded = encodedText(text);
+  const bool comesBack = encoded.size() <= places_[field].width && decodedText(encoded) == text &&
+                         (encoded.empty() || (encoded[0] != kMemoFollows && encoded[0] != '\0'));
+  return comesBack ? encoded : kMemoFollows + memoNumber(writeMemo(text));
+}
+
+void SavedTable::append(const Cell* row) {
+  if (!rows_) rows_ = std::make_unique<CFile>(path_, CFile::modeReadWrite | CFile::shareDenyNone);
+  row_.assign(rowLength_, ' ');
+  std::ranges::fill(lastRecord_, std::byte());
+  const uint32_t number = count_ + 1;
+  std::memcpy(lastRecord_.data(), &number, sizeof number);
+  for (size_t i = 1; i < fields_.size(); ++i) {
+    const SavedField& field = fields_[i];
+    const Cell& cell = *row++;
+    char* slot = reinterpret_cast<char*>(lastRecord_.data()) + field.offset;
+    cells::Written written = cells::Written::Null;
+    std::string text;
+    if (cell.kind != CellKind::Null && isMemo(field.type)) {
+      cells::CellTextRoom room;
+      const uint32_t block = writeMemo(cells::textOf(cell, room));
+      const MemoReference reference = referenceTo(block, field.type);
+      std::memcpy(slot, &reference, sizeof reference);
+      text = memoNumber(block);
+      written = cells::Written::Value;
+    } else if (cell.kind != CellKind::Null) {
+      written = cells::fieldWriter(field.type, field.length)(cell, slot, field.length);
+      if (written == cells::Written::Misfit) cells::failOnMisfit(field.name, cell);
+      if (written == cells::Written::Value)
+        text = columnText(cells::fieldValue(field.type, slot, field.length), i);
+    }
+    lastNulls_[i] = written == cells::Written::Null;
+    if (lastNulls_[i] && field.type == FieldType::String) text = std::string(1, '\0');
+    if (text.size() > places_[i].width) cells::failOnMisfit(field.name, cell);
+    std::ranges::copy(text, row_.begin() + places_[i].offset);
+  }
+  const uint64_t firstRow = kHeadSize + kColumnSize * (fields_.size() - 1) + 1;
+  rows_->Seek(int64_t(firstRow + uint64_t(count_) * rowLength_), CFile::begin);
+  rows_->Write(row_.data(), row_.size());
+  ++count_;
+}
+
+// The file is whole again, for those who read it.
+void SavedTable::flush() {
+  if (!rows_) return;
+  rows_->Seek(0, CFile::end);
+  rows_->Write(&kEndOfFile, 1);
+  rows_->Seek(kCountAt, CFile::begin);
+  rows_->Write(&count_, sizeof count_);
+  if (!memos_) return;
+  rows_->Seek(0, CFile::begin);
+  rows_->Write(&kWithMemos, 1);
+  memos_->Seek(0, CFile::begin);
+  memos_->Write(&nextMemoBlock_, sizeof nextMemoBlock_);
+}
+
+void SavedTable::disconnect() {
+  reader_.reset();
+  memoReader_.reset();
+  flush();
+  if (rows_) rows_->Close();
+  if (memos_) memos_->Close();
+  rows_.reset();
+  memos_.reset();
+}
+
+// ---- Reading
+
+xbase::Table& SavedTable::reader() {
+  if (reader_ && reader_->rowCount() >= count_) return *reader_;
+  flush();
+  reader_ = xbase::Table::open(xbase::SourceFile(path_));
+  if (!reader_) xbase::SourceFile(path_).failAsDamaged();
+  return *reader_;
+}
+
+std::string SavedTable::readBlocks(uint32_t block) {
+  if (!memoReader_) {
+    auto file = xbase::SourceFile::beside(path_, ".dbt");
+    if (!file) throw Failure(DriverCode::FileNotFound, textId::xbaseNoMemoFile, {path_});
+    const char version = xbase::SourceFile(path_).read(0, 1)[0];
+    const bool isOld = (version & 0x7F) == kWithoutMemos;
+    memoReader_.emplace(std::move(*file), isOld ? xbase::MemoFormat::DBase3 : xbase::MemoFormat::DBase4);
+  }
+  return memoReader_->read(block);
+}
+
+char* SavedTable::newMemo(const std::byte* slot) {
+  const auto reference = valueAs<MemoReference>(slot);
+  const std::string memo = readBlocks(reference & ~kIsBlob);
+  if (reference & kIsBlob) return newDriverMemo(memo, FieldType::Blob);
+  return newDriverMemo(isOwn_ ? memo : fromCodePage(memo), FieldType::PersistentMemo);
+}
+
+// Nothing is a null.
+std::optional<std::string> SavedTable::savedText(std::string_view bytes) {
+  if (bytes[0] == '\0') return {};
+  if (bytes[0] != kMemoFollows) return decodedText(bytes);
+  return readBlocks(uint32_t(std::strtoul(std::string(bytes.substr(1)).c_str(), nullptr, 10)));
+}
+
+void SavedTable::readField(size_t position, const char* row, std::byte* record, DriverFlag& isNull) {
+  const SavedField& field = fields_[position];
+  const xbase::Column& column = reader_->columns()[position - 1];
+  const std::string_view bytes(row + column.offset, column.width);
+  char* slot = reinterpret_cast<char*>(record) + field.offset;
+  isNull = 1;
+  if (isMemo(field.type)) {
+    const Cell block = column.read(bytes);
+    if (block.kind != CellKind::Decimal) return;
+    const MemoReference reference = referenceTo(uint32_t(block.integer), field.type);
+    std::memcpy(slot, &reference, sizeof reference);
+    isNull = 0;
+    return;
+  }
+  std::optional<std::string> text;
+  const bool isOwnText = isOwn_ && field.type == FieldType::String;
+  if (isOwnText) text = savedText(bytes);
+  const Cell cell = !isOwnText ? reader_->cell(row, column) : text ? Cell::text(*text) : Cell();
+  if (cell.kind == CellKind::Null) return;
+  const cells::Written written = cells::fieldWriter(field.type, field.length)(cell, slot, field.length);
+  if (written == cells::Written::Misfit) cells::failOnMisfit(field.name, cell);
+  isNull = written == cells::Written::Null;
+}
+
+bool SavedTable::read(uint32_t number, std::byte* record, DriverFlag* nulls) {
+  if (number == 0 || number > count_) return false;
+  if (rows_ && number == count_) {
+    std::ranges::copy(lastRecord_, record);
+    std::ranges::copy(lastNulls_, nulls);
+    return true;
+  }
+  const char* const row = reader().row(number - 1);
+  std::fill_n(record, recordLength_, std::byte());
+  std::memcpy(record, &number, sizeof number);
+  nulls[0] = 0;
+  for (size_t i = 1; i < fields_.size(); ++i) readField(i, row, record, nulls[i]);
+  return true;
+}
+
+}  // namespace vr::info

@@ -1,0 +1,271 @@
+#include "plugins/database/x2lodbc/statement.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "framework/base/date.h"
+#include "framework/base/text.h"
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/cells/field_values.h"
+#include "plugins/database/common/sql/catalog.h"
+#include "plugins/database/common/sql/select.h"
+#include "plugins/database/common/sql/server_work.h"
+
+namespace vr::sql {
+namespace {
+
+// By DictAggregate.
+constexpr const char* kSummaries[] = {"", "sum(", "avg(", "max(", "min(", "count("};
+
+struct ConditionForm {
+  DictCondition condition;
+  const char* comparison;
+  uint16_t leastValues = 1, mostValues = 1;
+};
+constexpr ConditionForm kConditionForms[] = {
+    {DictCondition::Equal, " = "},
+    {DictCondition::NotEqual, " <> "},
+    {DictCondition::Less, " < "},
+    {DictCondition::LessOrEqual, " <= "},
+    {DictCondition::Greater, " > "},
+    {DictCondition::GreaterOrEqual, " >= "},
+    {DictCondition::Between, "", 2, 2},
+    {DictCondition::OneOf, " = ", 1, UINT16_MAX},
+    {DictCondition::StartsWith, ""},
+    {DictCondition::Contains, ""},
+    {DictCondition::IsNull, " IS NULL", 0, 0},
+    {DictCondition::IsNotNull, " IS NOT NULL", 0, 0},
+};
+
+[[noreturn]] void refuse(const char* name) {
+  throw Failure(DriverCode::Failed, textId::sqlBadRequest, {driverText(name)});
+}
+
+bool isSameName(const char* a, std::string_view b) {
+  return upperText(driverText(a)) == upperText(b);
+}
+
+// "Date (2001, 03, 15)", which documents write, as a day; nothing for any other text.
+std::optional<int32_t> dayOfText(std::string_view text) {
+  constexpr std::string_view kOpening = "Date (";
+  if (!text.starts_with(kOpening) || !text.ends_with(')')) return {};
+  int parts[3] = {};
+  const char* at = text.data() + kOpening.size();
+  const char* const end = text.data() + text.size() - 1;
+  for (int& part : parts) {
+    while (at < end && (*at == ' ' || *at == ',')) ++at;
+    const auto [next, failure] = std::from_chars(at, end, part);
+    if (failure != std::errc()) return {};
+    at = next;
+  }
+  if (at != end) return {};
+  return QMDateToDayNumber(parts[0], parts[1], parts[2]);
+}
+
+// The value as the database writes one of that type. The date of no day is a null, which equals nothing.
+std::optional<std::string> databaseText(std::string text, FieldType type) {
+  if (type == FieldType::Boolean)
+    if (const auto truth = truthOf(Cell::text(text))) return *truth ? "1" : "0";
+  if (type == FieldType::String) return text;
+  const std::optional<int32_t> day = dayOfText(text);
+  if (!day) return text;
+  if (*day == kNoDate) return {};
+  CellTextRoom room;
+  return std::string(textOf(type == FieldType::DateTime ? Cell::timestamp(*day, 0) : Cell::date(*day), room));
+}
+
+class StatementWriter {
+ public:
+  StatementWriter(Connection& connection, bool isSqlite, const DictQueryBlock& block, FilterValues values)
+      : connection_(connection),
+        isSqlite_(isSqlite),
+        block_(block),
+        filterValues_(values),
+        select_(selectOf(connection, block)) {}
+
+  Statement Write() {
+    if (block_.option > DictQueryOption::DistinctRows || block_.resultCount == 0) refuse(nullptr);
+    std::vector<std::string> results, groups;
+    bool isGrouped = false;
+    for (const DictQueryResult& result : std::span(block_.results, block_.resultCount)) {
+      const std::string value = valueOf(result, result.table, Read::Result);
+      const std::string name = driverText(result.alias && *result.alias ? result.alias : result.name);
+      results.push_back(value + " AS " + quoteName(name));
+      isGrouped |= result.aggregate != 0;
+      if (result.aggregate == 0) groups.push_back(value);
+    }
+    // Parameters are numbered in the order in which they stand.
+    const std::string where = conditions(/*onSummaries=*/false), having = conditions(/*onSummaries=*/true);
+    std::vector<std::string> order;
+    for (const DictQuerySort& sort : std::span(block_.sorts, block_.sortCount)) {
+      if (sort.direction > DictSortDirection::Descending || sort.secondWord != 0) refuse(sort.field.name);
+      // As the report sorts, nulls come before all values.
+      order.push_back(
+          valueOf(sort.field, sort.table, Read::Comparison) +
+          (sort.direction == DictSortDirection::Descending ? " DESC NULLS LAST" : " NULLS FIRST"));
+    }
+
+    const char* const opening =
+        block_.option == DictQueryOption::DistinctRows ? "SELECT DISTINCT " : "SELECT ";
+    statement_.text = opening + joined(results, ", ") + " FROM " + select_.from();
+    append(" WHERE ", where);
+    if (isGrouped || !having.empty()) append(" GROUP BY ", joined(groups, ", "));
+    append(" HAVING ", having);
+    append(" ORDER BY ", joined(order, ", "));
+    return std::move(statement_);
+  }
+
+ private:
+  enum class Read { Result, Comparison };
+
+  static std::vector<QueryTable> tablesOf(Connection& connection, const DictQueryBlock& block) {
+    std::vector<QueryTable> tables;
+    for (const DictQueryTable& one : std::span(block.tables, block.tableCount)) {
+      const auto table = findTable(connection, driverText(one.path));
+      if (!table || table->isProcedure())
+        throw Failure(DriverCode::Failed, textId::sqlNoSuchTable, {driverText(one.path)});
+      QueryTable& added = tables.emplace_back();
+      added.table = *table;
+      added.columns = connection.columns(*table);
+      added.description.name = driverText(one.alias);
+      for (const Column& column : added.columns) added.description.fields.push_back({.name = column.name});
+    }
+    if (tables.empty()) refuse(nullptr);
+    return tables;
+  }
+
+  static size_t positionOf(const DictQueryBlock& block, const char* alias) {
+    const std::span tables(block.tables, block.tableCount);
+    const auto found = std::ranges::find_if(
+        tables, [&](const DictQueryTable& table) { return isSameName(table.alias, driverText(alias)); });
+    if (found == tables.end()) refuse(alias);
+    return size_t(found - tables.begin());
+  }
+
+  static uint16_t fieldOf(const QueryTable& table, const char* name) {
+    const Column* column = findColumn(table.columns, driverText(name));
+    if (!column)
+      throw Failure(DriverCode::Failed, textId::sqlNoSuchColumn, {table.table.name, driverText(name)});
+    return uint16_t(column - table.columns.data());
+  }
+
+  static Select selectOf(Connection& connection, const DictQueryBlock& block) {
+    std::vector<QueryTable> tables = tablesOf(connection, block);
+    std::vector<QueryLink> links;
+    for (const DictQueryLink& link : std::span(block.links, block.linkCount)) {
+      QueryLink& added = links.emplace_back();
+      added.fromTable = positionOf(block, link.from.alias);
+      added.toTable = positionOf(block, link.to.alias);
+      added.join = link.joinType;
+      for (uint16_t i = 0; i < link.fieldCount; ++i)
+        added.fields.emplace_back(fieldOf(tables[added.fromTable], link.fromFields[i].name),
+                                  fieldOf(tables[added.toTable], link.toFields[i].name));
+    }
+    return {std::move(tables), std::move(links)};
+  }
+
+  template <class Reference>
+  std::string valueOf(const Reference& field, const char* tableName, Read read) const {
+    if (field.aggregate >= std::size(kSummaries) || field.optionWord != 0) refuse(field.name);
+    std::string value;
+    if (field.isExpression) {
+      value = enclosedExpression(driverText(field.name));
+    } else {
+      const size_t table = positionOf(block_, tableName);
+      const uint16_t position = fieldOf(select_.tables()[table], field.name);
+      const bool isReadable = read == Read::Result && field.aggregate == 0;
+      value = isReadable ? select_.value(table, position) : select_.name(table, position);
+    }
+    return field.aggregate == 0 ? value : kSummaries[field.aggregate] + value + ')';
+  }
+
+  // ---- Conditions
+
+  std::string conditions(bool onSummaries) {
+    std::vector<std::string> all;
+    for (const DictQueryFilter& filter : std::span(block_.filters, block_.filterCount))
+      if ((filter.field.aggregate != 0) == onSummaries) all.push_back('(' + condition(filter) + ')');
+    return joined(all, " AND ");
+  }
+
+  std::string condition(const DictQueryFilter& filter) {
+    const auto* form = std::ranges::find(kConditionForms, filter.condition, &ConditionForm::condition);
+    if (form == std::end(kConditionForms) || filter.valueCount < form->leastValues ||
+        filter.valueCount > form->mostValues)
+      refuse(filter.field.name);
+    const std::string value = valueOf(filter.field, filter.table, Read::Comparison);
+    switch (filter.condition) {
+      case DictCondition::IsNull:
+      case DictCondition::IsNotNull: return value + form->comparison;
+      case DictCondition::StartsWith: return beginsWith(value, given(driverText(filter.values[0].text)));
+      case DictCondition::Contains: return contains(value, driverText(filter.values[0].text));
+      default: break;
+    }
+    const bool isRange = filter.condition == DictCondition::Between;
+    std::vector<std::string> parts;
+    for (size_t i = 0; i < filter.valueCount; ++i)
+      parts.push_back(
+          comparedWith(filter, value, isRange ? (i == 0 ? " >= " : " <= ") : form->comparison, i));
+    return joined(parts, isRange ? " AND " : " OR ");
+  }
+
+  // LIKE takes no notice of letter case in SQLite.
+  std::string contains(const std::string& value, const std::string& part) {
+    const std::string text = "CAST(" + value + " AS text)";
+    return part.empty() ? value + " IS NOT NULL"
+                        : "replace(" + text + ", CAST(" + given(part) + " AS text), '') <> " + text;
+  }
+
+  // SQLite compares a number with a text as a number only where a column tells it to. PostgreSQL takes the
+  // type from what the parameter is compared with.
+  std::string comparedWith(const DictQueryFilter& filter, const std::string& value, const char* comparison,
+                           size_t position) {
+    const auto type = FieldType(filter.field.type);
+    const std::string text = driverText(filter.values[position].text);
+    const std::string other =
+        given(databaseText(text, filter.field.isExpression ? FieldType::Unknown : type));
+    if (!isSqlite_) return value + comparison + other;
+    const std::string number = "CAST(" + other + " AS numeric)";
+    if (filter.field.isExpression || filter.field.aggregate != 0)
+      return "CASE typeof(" + value + ") WHEN 'text' THEN " + value + comparison + other + " ELSE " + value +
+             comparison + number + " END";
+    return value + comparison + (IsNumericType(type) || type == FieldType::Boolean ? number : other);
+  }
+
+  std::string given(std::optional<std::string> value) {
+    if (filterValues_ == FilterValues::AsLiterals) return value ? connection_.quoteValue(*value) : "NULL";
+    statement_.values.push_back(std::move(value));
+    return '$' + std::to_string(statement_.values.size());
+  }
+
+  void append(const char* keyword, const std::string& clause) {
+    if (!clause.empty()) statement_.text += keyword + clause;
+  }
+
+  Connection& connection_;
+  const bool isSqlite_;
+  const DictQueryBlock& block_;
+  const FilterValues filterValues_;
+  Select select_;
+  Statement statement_;
+};
+
+}  // namespace
+
+std::vector<Cell> Statement::Parameters() const {
+  std::vector<Cell> cells;
+  for (const auto& value : values) cells.push_back(value ? Cell::text(*value) : Cell());
+  return cells;
+}
+
+Statement buildStatement(Connection& connection, bool isSqlite, const DictQueryBlock& block,
+                         FilterValues values) {
+  return StatementWriter(connection, isSqlite, block, values).Write();
+}
+
+Statement statementOfText(std::string_view text) {
+  const std::string enclosed = enclosedExpression(text);
+  return {.text = enclosed.substr(1, enclosed.size() - 2)};
+}
+
+}  // namespace vr::sql

@@ -1,0 +1,252 @@
+// Queries that run on their server, and rows that are kept.
+#include <doctest/doctest.h>
+
+#include "database/access/registry/physical_manager.h"
+#include "database/definition/stored_document.h"
+#include "database/definition/stored_samples.h"
+#include "database/dictionary/query/query_block_api.h"
+#include "database/dictionary/query/stored_query.h"
+#include "framework/files/memory_file.h"
+#include "query_maker.h"
+#include "support/linked_tables.h"
+#include "support/sqlite_rows.h"
+
+using namespace vr;
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+constexpr uint16_t kSum = 1, kCount = 5;
+constexpr char kShop[] = R"(
+  CREATE TABLE customers(id integer PRIMARY KEY, name varchar(12), born date);
+  CREATE TABLE orders(id integer PRIMARY KEY, customer integer, amount numeric(8,2), note varchar(20));
+  INSERT INTO customers VALUES (1, 'Dürr', '1990-05-17'), (2, 'Abel', '1985-01-02'), (3, 'Łuk', NULL);
+  INSERT INTO orders VALUES (10, 1, 5.5, 'a b '), (11, 2, 20, NULL), (12, 1, 0.25, ''), (13, 3, 7, 'c'),
+                            (14, 9, 100, 'x'' or ''1''=''1'))";
+
+struct RunQuery : QueryMaker {
+  SqliteDatabase server{folder / "shop.db"};
+  explicit RunQuery(const Lines& tables = {"orders", "customers"}) {
+    server.execute(kShop);
+    for (const std::string& table : tables) addTable(table, sqliteLogOn(folder / "shop.db"));
+  }
+  ~RunQuery() { CHECK(DBPhysicalManager::Stop() == 0); }
+
+  // What a report reads of the columns, whose names blanks separate. A failed run gives its message.
+  Lines rows(std::string_view names) {
+    write();
+    const auto catalog = open();
+    return rowsOf(catalog, names);
+  }
+  static Lines rowsOf(const std::shared_ptr<DictStoredCatalog>& catalog, std::string_view names) {
+    DictQueryDocument& query = *catalog->GetDocument()->AsQuery();
+    if (query.Run(true)) return {"failed"};
+    LinkedTables report;
+    QMThrowError(report.database.SetDocument(&query));
+    report.database.catalog = catalog;
+    report.use(names);
+    return report.rows();
+  }
+  Lines expected(const std::string& select) {
+    Lines lines;
+    for (const auto& row : server.query(select)) {
+      std::string& line = lines.emplace_back();
+      for (const std::string& cell : row) line += (&cell == row.data() ? "" : "|") + cell;
+    }
+    return lines;
+  }
+};
+
+constexpr auto condition = [](DictCondition condition) {
+  return uint16_t(condition);
+};
+
+}  // namespace
+
+TEST_CASE("A query joins, filters, sums and sorts as its server does") {
+  RunQuery query;
+  query.columns = {{"customers.name"}, {"orders.amount", kSum}, {"orders.id", kCount}};
+  query.links = {{"orders.customer", "customers.id"}};
+  query.filters = {{"orders.amount", condition(DictCondition::Greater), {"{?Least}"}}};
+  query.sorts = {{"customers.name", 1}};
+  query.parameters = {{"Least", FieldType::Number, std::string("\0\0\0\0\0\0\x49\x40", 8)}};  // 0.5
+  const Lines rows = query.rows("Query.name Query.amount(SUM) Query.id(COUNT)");
+  CHECK(rows ==
+        query.expected("SELECT name, sum(amount), count(orders.id) FROM orders JOIN customers "
+                       "ON customer = customers.id WHERE amount > 0.5 GROUP BY name ORDER BY name DESC"));
+  CHECK(rows.size() == 3);
+}
+
+TEST_CASE("Each condition means the same to the server as its word says") {
+  RunQuery query({"orders"});
+  query.expressions = {{"Double", "amount * 2"}, {"First", "substr(note, 1, 1)"}};
+  query.parameters = {{"Text", FieldType::String, "x' or '1'='1"}};
+  query.columns = {{"orders.id"}};
+  query.sorts = {{"orders.id", 0}};
+  using enum DictCondition;
+  const struct {
+    std::string field;
+    DictCondition word;
+    Lines values;
+    const char* where;
+  } cases[] = {
+      {"orders.amount", Equal, {"5.500000"}, "amount = 5.5"},
+      {"orders.amount", NotEqual, {"7"}, "amount <> 7"},
+      {"orders.amount", Less, {"7"}, "amount < 7"},
+      {"orders.amount", GreaterOrEqual, {"7"}, "amount >= 7"},
+      {"orders.id", Between, {"11", "13"}, "orders.id BETWEEN 11 AND 13"},
+      {"orders.id", OneOf, {"9", "10", "14"}, "orders.id IN (10, 14)"},
+      {"orders.note", StartsWith, {"a"}, "orders.id = 10"},
+      {"orders.note", Contains, {"B"}, "0"},
+      {"orders.note", Contains, {"b"}, "orders.id = 10"},
+      {"orders.note", IsNull, {}, "note IS NULL"},
+      {"orders.note", Equal, {"{?Text}"}, "orders.id = 14"},
+      {"orders.note", Equal, {"x' or '1'='1"}, "orders.id = 14"},
+      {"Double", Greater, {"14"}, "amount > 7"},
+      {"First", Equal, {"c"}, "orders.id = 13"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.where));
+    query.filters = {{c.field, condition(c.word), c.values}};
+    CHECK(query.rows("Query.id") ==
+          query.expected("SELECT id FROM orders WHERE " + std::string(c.where) + " ORDER BY id"));
+  }
+
+  RunQuery people({"customers"});
+  people.columns = {{"customers.id"}};
+  people.filters = {{"customers.born", condition(Less), {"Date (1990, 01, 01)"}}};
+  CHECK(people.rows("Query.id") == Lines{"2"});
+}
+
+TEST_CASE("A word without a meaning, and a filter without its field, end the run") {
+  RunQuery query;
+  query.columns = {{"orders.id"}};
+  const std::vector<QueryMaker::Filter> filters[] = {
+      {{"orders.id", 77, {"1"}}},                                 // No such condition.
+      {{"orders.id", condition(DictCondition::Between), {"1"}}},  // One value is missing.
+      {{"", condition(DictCondition::Equal), {"1"}}},             // No field.
+      {{"orders.id", condition(DictCondition::Equal), {"{?Nobody}"}}},
+  };
+  for (const auto& filter : filters) {
+    query.filters = filter;
+    CHECK(query.rows("Query.id") == Lines{"failed"});
+  }
+  query.filters = {};
+  query.sorts = {{"orders.id", 5}};
+  CHECK(query.rows("Query.id") == Lines{"failed"});
+  query.sorts = {};
+  query.option = 9;
+  CHECK(query.rows("Query.id") == Lines{"failed"});
+}
+
+TEST_CASE("A table takes part only when the result needs it") {
+  using enum DictCondition;
+  const struct {
+    std::vector<QueryMaker::Column> columns;
+    std::vector<TestLink> links;
+    std::vector<QueryMaker::Filter> filters;
+    const char* from;
+  } cases[] = {
+      {{{"customers.name"}}, {{"orders.customer", "customers.id"}}, {}, "both"},
+      {{{"orders.id"}}, {{"orders.customer", "customers.id"}}, {}, "orders"},
+      {{{"orders.id"}},
+       {{"orders.customer", "customers.id"}},
+       {{"customers.name", condition(IsNotNull), {}}},
+       "both"},
+      {{{"orders.id"}}, {}, {}, "orders"},
+  };
+  for (const auto& c : cases) {
+    RunQuery query;
+    query.columns = c.columns;
+    query.links = c.links;
+    query.filters = c.filters;
+    query.write();
+    const auto catalog = query.open();
+    auto& document = dynamic_cast<DictStoredQuery&>(*catalog->GetDocument());
+    std::vector<DictStoredField*> fields{&document.GetOwnTable(0).GetStoredField(0)};
+    std::string text;
+    REQUIRE(document.BuildSQLText(fields, DictParameters::Fill, text) == 0);
+    CAPTURE(text);
+    CHECK((text.find("JOIN") != text.npos) == (std::string(c.from) == "both"));
+  }
+}
+
+TEST_CASE("A user's statement runs with the values of its parameters") {
+  RunQuery query;
+  query.sqlText = "SELECT id, {d '2001-03-15'} AS day FROM orders WHERE note = {?Text} OR note = '{?Text}'";
+  query.parameters = {{"Text", FieldType::String, "x' or '1'='1"}};
+  CHECK(query.rows("Query.id Query.day") == Lines{"14|2001-03-15"});
+  for (const char* text : {"DELETE FROM orders", "SELECT 1; SELECT 2", "SELECT nothing", "SELECT (1"}) {
+    query.sqlText = text;
+    CHECK(query.rows("Query.id") == Lines{"failed"});
+  }
+  CHECK(query.expected("SELECT count(*) FROM orders") == Lines{"5"});
+}
+
+TEST_CASE("A query that is saved with its rows opens without its server") {
+  RunQuery query;
+  query.server.execute(
+      "CREATE TABLE odd(id integer PRIMARY KEY, long text, price money, made datetime, raw blob,"
+      " yes boolean); INSERT INTO odd VALUES (1, '" +
+      std::string(600, 'z') +
+      "ß', 0.29, '2001-02-03 04:05:06', x'1A00', 1), (2, NULL, -1e20, NULL, NULL, 0)");
+  query.sqlText =
+      "SELECT orders.id, note, name, long, price, made, yes FROM orders LEFT JOIN customers ON customer = "
+      "customers.id LEFT JOIN odd ON odd.id = orders.id - 9 ORDER BY orders.id";
+  query.write();
+  const std::string columns = "Query.id Query.note Query.name Query.long Query.price Query.made Query.yes";
+  Lines rows;
+  {
+    const auto catalog = query.open();
+    rows = RunQuery::rowsOf(catalog, columns);
+    REQUIRE(rows.size() == 5);
+    CHECK(rows[0].starts_with("10|a b |Dürr|zzz"));
+    CHECK(rows[3].starts_with("13|c|Łuk|"));
+    auto& document = dynamic_cast<DictStoredQuery&>(*catalog->GetDocument());
+    document.SetUsesSavedData(true);
+    std::unique_ptr<QMTLVFile> file;
+    REQUIRE(QMOpenDiskFile(query.path, CFile::modeCreate | CFile::modeReadWrite, file) == 0);
+    REQUIRE(catalog->SaveToStream(*file, /*withData=*/true) == 0);
+    REQUIRE(file->Close() == 0);
+    copyFile(document.GetDataFilePath(), query.folder / "kept.dbf");
+  }
+  LinkedTables plain;
+  plain.addFile("kept", query.folder / "kept.dbf");
+  plain.use("kept.ID kept.NAME");
+  CHECK(plain.rows()[1] == "11|Abel");
+  removeFile(query.folder / "shop.db");
+  CHECK(RunQuery::rowsOf(query.open(), columns) == rows);
+}
+
+TEST_CASE("A report that is based on a query file opens without it") {
+  RunQuery query;
+  query.columns = {{"customers.name"}, {"orders.amount", kSum}};
+  query.links = {{"orders.customer", "customers.id"}};
+  query.filters = {{"orders.id", condition(DictCondition::Less), {"13"}}};
+  query.sorts = {{"customers.name", 0}};
+  constexpr char kColumns[] = "Query.name Query.amount(SUM)";
+  const Lines rows = query.rows(kColumns);
+  REQUIRE(rows.size() == 2);
+  std::string stored;
+  {
+    const auto catalog = query.open();
+    REQUIRE(catalog->GetDocument()->AsQuery()->Run(true) == 0);
+    LinkedTables report;
+    QMThrowError(report.database.SetDocument(catalog->GetDocument()));
+    report.database.catalog = catalog;
+    report.database.location = query.path;
+    report.use(kColumns);
+    REQUIRE(sample::writeDefinition(report.database, stored) == 0);
+    CHECK(DBRecheckQueryFile(report.database) == 0);
+  }
+  for (const bool isThere : {true, false}) {
+    CAPTURE(isThere);
+    if (!isThere) removeFile(query.path);
+    std::unique_ptr<DBOpenedDatabase> database;
+    REQUIRE(sample::readDefinition(stored, database) == 0);
+    REQUIRE(database->HasDocument());
+    CHECK(RunQuery::rowsOf(std::dynamic_pointer_cast<DictStoredCatalog>(database->catalog), kColumns) ==
+          rows);
+  }
+}
