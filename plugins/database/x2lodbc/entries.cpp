@@ -125,12 +125,7 @@ VR_DRIVER_ENTRY(info_lib_entry, FreeSQLQuery)(char** text, DriverMessage) {
 VR_DRIVER_ENTRY(info_lib_entry, ReadNextDynaSetRecord)
 (DriverHandle query, DriverHandle data, DriverFlag* added, DriverMessage message) {
   *added = 0;
-  return answer(message, [&] {
-    const Cell* row = queryOf(query).next();
-    if (!row) return;
-    tableOf(data).append(row);
-    *added = 1;
-  });
+  return answer(message, [&] { *added = queryOf(query).appendNext(tableOf(data)); });
 }
 
 VR_DRIVER_ENTRY(info_lib_entry, CloseSQLQuery)(DriverHandle* query, DriverMessage) {

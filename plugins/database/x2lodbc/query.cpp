@@ -75,4 +75,16 @@ const Cell* RunningQuery::next() {
   return cells;
 }
 
+bool RunningQuery::appendNext(SavedTable& table) {
+  if (failure_) std::rethrow_exception(failure_);
+  try {
+    const Cell* const row = next();
+    if (row) table.append(row);
+    return row != nullptr;
+  } catch (...) {
+    failure_ = std::current_exception();
+    throw;
+  }
+}
+
 }  // namespace vr::info

@@ -1,6 +1,7 @@
 // A statement that runs, and its rows.
 #pragma once
 #include <deque>
+#include <exception>
 
 #include "plugins/database/x2lodbc/saved_table.h"
 #include "plugins/database/x2lodbc/statement.h"
@@ -14,8 +15,9 @@ class RunningQuery {
 
   // A field for each column. Where the database does not tell a type or a length, the first rows do.
   const std::vector<SavedField>& fields() const { return fields_; }
-  // The cells of the next row, which hold until the next call; null at the end.
-  const Cell* next();
+  // Adds the next row to the table, and answers false at the end. Once it has failed, it fails in the same way
+  // at every call.
+  bool appendNext(SavedTable&);
 
  private:
   // A row that has been read ahead, with the bytes of its cells.
@@ -23,6 +25,7 @@ class RunningQuery {
     std::vector<Cell> cells;
     std::vector<std::string> bytes;
   };
+  const Cell* next();  // The cells hold until the next call; null at the end.
   void readAhead(size_t columnCount);
   SavedField describe(sql::Column, size_t position) const;
 
@@ -32,6 +35,7 @@ class RunningQuery {
   std::deque<KeptRow> ahead_;
   KeptRow current_;
   std::vector<SavedField> fields_;
+  std::exception_ptr failure_;
 };
 
 }  // namespace vr::info

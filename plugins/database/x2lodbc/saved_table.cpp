@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/base/date.h"
 #include "framework/base/path.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
@@ -13,9 +14,9 @@ namespace {
 
 constexpr size_t kHeadSize = 32, kColumnSize = 32, kColumnNameSize = 11;
 constexpr size_t kCountAt = 4, kMarkAt = 16, kLanguageAt = 29;
-constexpr size_t kLetterAt = 11, kWidthAt = 16, kTypeAt = 20, kLengthAt = 22;
+constexpr size_t kLetterAt = 11, kWidthAt = 16, kDecimalsAt = 17, kTypeAt = 20, kLengthAt = 22;
 constexpr char kMark[] = "VR";
-constexpr char kWithoutMemos = 0x03, kWithMemos = char(0x8B), kWesternLanguage = 0x03;
+constexpr char kWithoutMemos = 0x03, kWithMemos = char(0x83), kWesternLanguage = 0x03;
 constexpr char kEndOfColumns = 0x0D, kEndOfFile = 0x1A, kMemoFollows = 0x1A;
 constexpr uint16_t kMostTextWidth = 254, kMemoNumberWidth = 10, kBytesOfMark = 3;
 constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
@@ -23,6 +24,7 @@ constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
 constexpr size_t kMemoBlockSize = 512, kMemoBlockSizeAt = 20;
 constexpr std::string_view kMemoMark("\xFF\xFF\x08\x00", 4);
 constexpr uint32_t kMemoHeadSize = 8;
+constexpr char kEndOfMemo = 0x1A;
 
 constexpr char kIndexFileKind = 2;
 constexpr size_t kIndexHeadSize = 2048;
@@ -38,7 +40,8 @@ MemoReference referenceTo(uint32_t block, FieldType type) {
 struct ColumnForm {
   FieldType type;
   char letter;
-  uint16_t width;  // 0: that of the text
+  uint16_t width;        // 0: that of the text
+  uint8_t decimals = 0;  // Other programs take a number without any for an integer.
 };
 // Other types are written as texts.
 constexpr ColumnForm kColumnForms[] = {
@@ -48,8 +51,8 @@ constexpr ColumnForm kColumnForms[] = {
     {FieldType::Int16u, 'N', 11},
     {FieldType::Int32s, 'N', 11},
     {FieldType::Int32u, 'N', 11},
-    {FieldType::Number, 'N', 25},
-    {FieldType::Currency, 'N', 25},
+    {FieldType::Number, 'N', 25, 2},
+    {FieldType::Currency, 'N', 25, 2},
     {FieldType::Boolean, 'L', 1},
     {FieldType::Date, 'D', 8},
     {FieldType::Time, 'C', 8},
@@ -70,12 +73,15 @@ bool isMemo(FieldType type) {
 }
 
 std::string encodedText(std::string_view text) {
-  const std::string western = toCodePage(text);
-  return fromCodePage(western) == text ? western : std::string(kUtf8Mark) + std::string(text);
+  std::string bytes = toCodePage(text);
+  if (fromCodePage(bytes) != text) bytes = std::string(kUtf8Mark) + std::string(text);
+  if (text.ends_with(' ')) bytes += '\0';
+  return bytes;
 }
 
 std::string decodedText(std::string_view bytes) {
-  bytes = bytes.substr(0, bytes.find_last_not_of(' ') + 1);
+  const size_t end = bytes.find('\0');
+  bytes = bytes.substr(0, end != bytes.npos ? end : bytes.find_last_not_of(' ') + 1);
   if (bytes.starts_with(kUtf8Mark)) return repairText(bytes.substr(kUtf8Mark.size()));
   return fromCodePage(bytes);
 }
@@ -190,7 +196,11 @@ void SavedTable::writeHeader() {
     header[at] = char(number);
     header[at + 1] = char(number >> 8);
   };
-  constexpr size_t kFirstRowAt = 8, kRowLengthAt = 10;
+  constexpr size_t kDateAt = 1, kFirstRowAt = 8, kRowLengthAt = 10;
+  const CalendarDate today = QMGetLocalDate();
+  header[kDateAt] = char(today.year - 1900);
+  header[kDateAt + 1] = char(today.month);
+  header[kDateAt + 2] = char(today.day);
   put(kFirstRowAt, uint16_t(header.size() + 1));
   put(kRowLengthAt, rowLength_);
   std::copy_n(kMark, 2, &header[kMarkAt]);
@@ -201,6 +211,7 @@ void SavedTable::writeHeader() {
     std::ranges::copy(name, header.begin() + entry);
     header[entry + kLetterAt] = formOf(fields_[i]).letter;
     header[entry + kWidthAt] = char(places_[i].width);
+    header[entry + kDecimalsAt] = char(formOf(fields_[i]).decimals);
     header[entry + kTypeAt] = char(fields_[i].type);
     put(entry + kLengthAt, fields_[i].length);
   }
@@ -221,9 +232,15 @@ uint32_t SavedTable::writeMemo(std::string_view bytes) {
     }
     nextMemoBlock_ = uint32_t(memos_->GetLength() / kMemoBlockSize);
   }
-  std::string memo(kMemoMark);
-  appendNumber(memo, uint32_t(bytes.size() + kMemoHeadSize));
-  memo += bytes;
+  // Every program knows the older form, but its end may stand in a blob.
+  std::string memo(bytes);
+  if (bytes.find(kEndOfMemo) == bytes.npos && !bytes.starts_with(kMemoMark)) {
+    memo.append(2, kEndOfMemo);
+  } else {
+    memo = kMemoMark;
+    appendNumber(memo, uint32_t(bytes.size() + kMemoHeadSize));
+    memo += bytes;
+  }
   memo.resize((memo.size() + kMemoBlockSize - 1) / kMemoBlockSize * kMemoBlockSize);
   memos_->Seek(int64_t(nextMemoBlock_) * kMemoBlockSize, CFile::begin);
   memos_->Write(memo.data(), memo.size());

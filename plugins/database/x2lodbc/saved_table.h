@@ -1,15 +1,17 @@
 // The rows of a query, kept as an xBase table that any program can read.
 //
-// They lie in the private folder of their query, whose name they have: "~vrA1b2C3/~vrA1b2C3.dbf" in the
+// It is one of dBASE III, though a memo with the byte 1A is written as in dBASE IV.
+//
+// The files lie in the private folder of their query, whose name they have: "~vrA1b2C3/~vrA1b2C3.dbf" in the
 // folder for temporary files. Beside the table lie an index file without an index, and when there is a need a
-// memo file of dBASE IV.
+// memo file.
 //
 //   header   bytes 16 and 17 are "VR" when the library has written the table
 //   columns  byte 20 is then the field's type, and bytes 22 and 23 its length in a record
 //
 // In such a table, texts are of code page 1252 or begin with the mark of UTF-8. A text whose first byte is 0
-// is null. One that would not come back as it was, such as a long one, lies in the memo file: its column has
-// the byte 1A, then the number of the memo.
+// is null; behind a blank at the end of a text stands a 0. One that would not come back as it was, such as a
+// long one, lies in the memo file: its column has the byte 1A, then the number of the memo.
 #pragma once
 #include <array>
 

@@ -185,8 +185,13 @@ void DictStoredQuery::DeleteDataFiles() {
 ErrorCode DictStoredQuery::SaveDataFiles(QMTLVFile& file) {
   if (!usesSavedData_) return 0;
   if (dataFilePath_.empty()) return QMSetError(error::databaseFileNotFound);
-  if (query_)
+  if (query_) {
+    // The files hold only what has been read so far.
+    bool found = false;
+    if (!query_->IsAllRead())
+      if (auto e = query_->ReadRecord(UINT32_MAX - 1, found)) return e;
     if (auto e = query_->Disconnect()) return e;
+  }
   const auto save = [&]() -> ErrorCode {
     for (const DataFileKind& kind : kDataFiles) {
       const std::string path = dataFile(kind.extension);

@@ -6,10 +6,11 @@
 #include "database/definition/stored_samples.h"
 #include "database/dictionary/query/query_block_api.h"
 #include "database/dictionary/query/stored_query.h"
+#include "framework/base/date.h"
 #include "framework/files/memory_file.h"
 #include "query_maker.h"
 #include "support/linked_tables.h"
-#include "support/sqlite_rows.h"
+#include "support/sample_database.h"
 
 using namespace vr;
 
@@ -26,10 +27,12 @@ constexpr char kShop[] = R"(
                             (14, 9, 100, 'x'' or ''1''=''1'))";
 
 struct RunQuery : QueryMaker {
-  SqliteDatabase server{folder / "shop.db"};
-  explicit RunQuery(const Lines& tables = {"orders", "customers"}) {
-    server.execute(kShop);
-    for (const std::string& table : tables) addTable(table, sqliteLogOn(folder / "shop.db"));
+  SampleDatabase server;
+  explicit RunQuery(const Lines& tables = {"orders", "customers"}, BackEnd backEnd = BackEnd::Sqlite)
+      : server(backEnd, kShop) {
+    setenv("PGPASSWORD", kPostgresPassword, 1);  // A query file has none.
+    for (const std::string& table : tables)
+      addTable(table, server.isSqlite() ? sqliteLogOn(server.server()) : postgresLogOn(server.server()));
   }
   ~RunQuery() { CHECK(DBPhysicalManager::Stop() == 0); }
 
@@ -65,58 +68,65 @@ constexpr auto condition = [](DictCondition condition) {
 }  // namespace
 
 TEST_CASE("A query joins, filters, sums and sorts as its server does") {
-  RunQuery query;
-  query.columns = {{"customers.name"}, {"orders.amount", kSum}, {"orders.id", kCount}};
-  query.links = {{"orders.customer", "customers.id"}};
-  query.filters = {{"orders.amount", condition(DictCondition::Greater), {"{?Least}"}}};
-  query.sorts = {{"customers.name", 1}};
-  query.parameters = {{"Least", FieldType::Number, std::string("\0\0\0\0\0\0\x49\x40", 8)}};  // 0.5
-  const Lines rows = query.rows("Query.name Query.amount(SUM) Query.id(COUNT)");
-  CHECK(rows ==
-        query.expected("SELECT name, sum(amount), count(orders.id) FROM orders JOIN customers "
-                       "ON customer = customers.id WHERE amount > 0.5 GROUP BY name ORDER BY name DESC"));
-  CHECK(rows.size() == 3);
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    RunQuery query({"orders", "customers"}, backEnd);
+    query.columns = {{"customers.name"}, {"orders.amount", kSum}, {"orders.id", kCount}};
+    query.links = {{"orders.customer", "customers.id"}};
+    query.filters = {{"orders.amount", condition(DictCondition::Greater), {"{?Least}"}}};
+    query.sorts = {{"customers.name", 1}};
+    query.parameters = {{"Least", FieldType::Number, std::string("\0\0\0\0\0\0\x49\x40", 8)}};  // 0.5
+    const Lines rows = query.rows("Query.name Query.amount(SUM) Query.id(COUNT)");
+    CHECK(rows ==
+          query.expected("SELECT name, replace(CAST(CAST(sum(amount) AS real) AS text), '.0', ''), "
+                         "count(orders.id) FROM orders JOIN customers "
+                         "ON customer = customers.id WHERE amount > 0.5 GROUP BY name ORDER BY name DESC"));
+    CHECK(rows.size() == 3);
+  }
 }
 
 TEST_CASE("Each condition means the same to the server as its word says") {
-  RunQuery query({"orders"});
-  query.expressions = {{"Double", "amount * 2"}, {"First", "substr(note, 1, 1)"}};
-  query.parameters = {{"Text", FieldType::String, "x' or '1'='1"}};
-  query.columns = {{"orders.id"}};
-  query.sorts = {{"orders.id", 0}};
-  using enum DictCondition;
-  const struct {
-    std::string field;
-    DictCondition word;
-    Lines values;
-    const char* where;
-  } cases[] = {
-      {"orders.amount", Equal, {"5.500000"}, "amount = 5.5"},
-      {"orders.amount", NotEqual, {"7"}, "amount <> 7"},
-      {"orders.amount", Less, {"7"}, "amount < 7"},
-      {"orders.amount", GreaterOrEqual, {"7"}, "amount >= 7"},
-      {"orders.id", Between, {"11", "13"}, "orders.id BETWEEN 11 AND 13"},
-      {"orders.id", OneOf, {"9", "10", "14"}, "orders.id IN (10, 14)"},
-      {"orders.note", StartsWith, {"a"}, "orders.id = 10"},
-      {"orders.note", Contains, {"B"}, "0"},
-      {"orders.note", Contains, {"b"}, "orders.id = 10"},
-      {"orders.note", IsNull, {}, "note IS NULL"},
-      {"orders.note", Equal, {"{?Text}"}, "orders.id = 14"},
-      {"orders.note", Equal, {"x' or '1'='1"}, "orders.id = 14"},
-      {"Double", Greater, {"14"}, "amount > 7"},
-      {"First", Equal, {"c"}, "orders.id = 13"},
-  };
-  for (const auto& c : cases) {
-    CAPTURE(std::string(c.where));
-    query.filters = {{c.field, condition(c.word), c.values}};
-    CHECK(query.rows("Query.id") ==
-          query.expected("SELECT id FROM orders WHERE " + std::string(c.where) + " ORDER BY id"));
-  }
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    RunQuery query({"orders"}, backEnd);
+    query.expressions = {{"Double", "amount * 2"}, {"First", "substr(note, 1, 1)"}};
+    query.parameters = {{"Text", FieldType::String, "x' or '1'='1"}};
+    query.columns = {{"orders.id"}};
+    query.sorts = {{"orders.id", 0}};
+    using enum DictCondition;
+    const struct {
+      std::string field;
+      DictCondition word;
+      Lines values;
+      const char* where;
+    } cases[] = {
+        {"orders.amount", Equal, {"5.500000"}, "amount = 5.5"},
+        {"orders.amount", NotEqual, {"7"}, "amount <> 7"},
+        {"orders.amount", Less, {"7"}, "amount < 7"},
+        {"orders.amount", GreaterOrEqual, {"7"}, "amount >= 7"},
+        {"orders.id", Between, {"11", "13"}, "orders.id BETWEEN 11 AND 13"},
+        {"orders.id", OneOf, {"9", "10", "14"}, "orders.id IN (10, 14)"},
+        {"orders.note", StartsWith, {"a"}, "orders.id = 10"},
+        {"orders.note", Contains, {"B"}, "1 = 0"},
+        {"orders.note", Contains, {"b"}, "orders.id = 10"},
+        {"orders.note", IsNull, {}, "note IS NULL"},
+        {"orders.note", Equal, {"{?Text}"}, "orders.id = 14"},
+        {"orders.note", Equal, {"x' or '1'='1"}, "orders.id = 14"},
+        {"Double", Greater, {"14"}, "amount > 7"},
+        {"First", Equal, {"c"}, "orders.id = 13"},
+    };
+    for (const auto& c : cases) {
+      CAPTURE(std::string(c.where));
+      query.filters = {{c.field, condition(c.word), c.values}};
+      CHECK(query.rows("Query.id") ==
+            query.expected("SELECT id FROM orders WHERE " + std::string(c.where) + " ORDER BY id"));
+    }
 
-  RunQuery people({"customers"});
-  people.columns = {{"customers.id"}};
-  people.filters = {{"customers.born", condition(Less), {"Date (1990, 01, 01)"}}};
-  CHECK(people.rows("Query.id") == Lines{"2"});
+    RunQuery people({"customers"}, backEnd);
+    people.columns = {{"customers.id"}};
+    people.filters = {{"customers.born", condition(Less), {"Date (1990, 01, 01)"}}};
+    CHECK(people.rows("Query.id") == Lines{"2"});
+  }
 }
 
 TEST_CASE("A word without a meaning, and a filter without its field, end the run") {
@@ -215,7 +225,7 @@ TEST_CASE("A query that is saved with its rows opens without its server") {
   plain.addFile("kept", query.folder / "kept.dbf");
   plain.use("kept.ID kept.NAME");
   CHECK(plain.rows()[1] == "11|Abel");
-  removeFile(query.folder / "shop.db");
+  removeFile(query.server.server());
   CHECK(RunQuery::rowsOf(query.open(), columns) == rows);
 }
 
@@ -249,4 +259,14 @@ TEST_CASE("A report that is based on a query file opens without it") {
     CHECK(RunQuery::rowsOf(std::dynamic_pointer_cast<DictStoredCatalog>(database->catalog), kColumns) ==
           rows);
   }
+}
+
+TEST_CASE("A query without tables runs on a server of its own") {
+  RunQuery query(Lines{});
+  query.sqlText = "SELECT name FROM customers WHERE born < {?Day}";
+  query.ownLogOn = sqliteLogOn(query.server.server());
+  std::string day;
+  appendNumber(day, QMDateToDayNumber(1988, 1, 1));
+  query.parameters = {{"Day", FieldType::Date, day}};
+  CHECK(query.rows("Query.name") == Lines{"Abel"});
 }
