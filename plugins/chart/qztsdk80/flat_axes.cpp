@@ -150,7 +150,9 @@ void FlatAxes::fit(Plot& plot, const RectF& area) {
     plot.frame = {area.left + room.left, area.top + room.top + depth, area.right - room.right - depth,
                   area.bottom - room.bottom};
     fill(plot, area);
-    const Room now = needed();
+    Room now = needed();
+    double& beyond = plot.isVertical ? now.top : now.right;
+    beyond = std::max(beyond, plot.fitLabels());
     if (now.left <= room.left && now.top <= room.top && now.right <= room.right && now.bottom <= room.bottom)
       return;
     room = {std::max(room.left, now.left), std::max(room.top, now.top), std::max(room.right, now.right),

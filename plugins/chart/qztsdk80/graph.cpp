@@ -110,6 +110,9 @@ const std::string* findNearest(const Attributes& attributes, int16_t number, Cha
                                   {}};
   for (const ChartElement& owner : nearest)
     if (auto found = attributes.find({number, owner}); found != attributes.end()) return &found->second;
+  // The second axis has its numbers as the first one, unless it has a font of its own.
+  if (element.object == ChartObject::SecondDataLabels)
+    return findNearest(attributes, number, {ChartObject::DataLabels, element.series, element.group});
   return nullptr;
 }
 

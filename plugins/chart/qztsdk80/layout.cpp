@@ -13,6 +13,7 @@ namespace {
 namespace attribute = chartAttribute;
 
 constexpr double kMargin = 4, kTitleGap = 3;  // points
+constexpr double kPlotGap = 6;                // points: between the titles and what the data reach up to
 constexpr double kTitlesPart = .4;            // of the chart's height, for all titles together
 
 struct TitleRow {
@@ -31,6 +32,7 @@ constexpr TitleRow kTitleRows[] = {
 // Titles take their room from the area as long as enough is left for the data.
 void placeTitles(Plot& plot, RectF& area) {
   double room = area.height() * kTitlesPart;
+  const double top = area.top, plotGap = std::min(kPlotGap, area.height() / 20);
   for (const TitleRow& row : kTitleRows) {
     const std::string& title = plot.graph.titles[size_t(row.title)];
     if (!plot.graph.get(row.shown) || title.empty()) continue;
@@ -50,6 +52,7 @@ void placeTitles(Plot& plot, RectF& area) {
     }
     (row.isAtTop ? area.top : area.bottom) += row.isAtTop ? height : -height;
   }
+  if (area.top > top) area.top += plotGap;
 }
 
 void drawPage(Plot& plot) {

@@ -9,6 +9,8 @@ namespace {
 
 constexpr double kTight = 1.15;                  // Letters leave some room above and below them.
 constexpr double kWidest = 90, kBesideText = 2;  // points
+constexpr double kSmallest = .75;                // of the font's size
+constexpr double kMostRoom = .2;                 // of the plot
 
 TextPlaces::Corners cornersAround(RectF box) {
   constexpr double kAround = .75;  // points
@@ -23,6 +25,13 @@ Text widened(Text text) {
   text.at = text.at - (corners[1] - corners[0]) * (kBesideText / length);
   text.width += 2 * kBesideText;
   return text;
+}
+
+bool contains(const RectF& box, const Text& text) {
+  const auto corners = text.corners();
+  return std::all_of(corners.begin(), corners.end(), [&](PointF p) {
+    return p.x >= box.left && p.x <= box.right && p.y >= box.top && p.y <= box.bottom;
+  });
 }
 
 // Takes the places of lines, piece by piece.
@@ -53,6 +62,49 @@ bool Plot::showsSizes(int series) const {
   return labels_[size_t(series)] & kLabelSize;
 }
 
+double Plot::fitLabels() {
+  labelSize_ = 1;
+  labelsUpright_ = false;
+  beyondFrame_ = 0;
+  const bool areShown = std::any_of(labels_.begin(), labels_.end(), [](int kinds) { return kinds != 0; });
+  if (!areShown || !axes.labelsBeyond) return 0;
+  if (!widestLabel_) {
+    widestLabel_ = 0;
+    for (int s = 0; s < data.series(); ++s)
+      for (int g = 0; g < data.groups(); ++g)
+        if (const auto value = data.value(s, g); value && showsLabels(s))
+          widestLabel_ = std::max(
+              *widestLabel_, measure(labelText(s, data.groupLabel(g), value).text(), font(labelFont_)).width);
+    widestLabel_ = std::min(*widestLabel_, kWidest);
+  }
+  double beside = markerSize() / 2;
+  if (axes.labelPart > 0) {
+    const double room = (isVertical ? frame.width() : frame.height()) / data.groups() * axes.labelPart;
+    labelsUpright_ = isVertical && *widestLabel_ > room;
+    const double size = isVertical && !labelsUpright_ ? 1 : room / labelHeight_;
+    if (size * kTight < kSmallest) return 0;
+    labelSize_ = std::clamp(size, kSmallest, 1.);
+    beside = 0;
+  }
+  const double length = (isVertical && !labelsUpright_ ? labelHeight_ : *widestLabel_) * labelSize_ + beside +
+                        2 * kBesideText,
+               height = isVertical ? frame.height() : frame.width();
+  for (size_t axis = 0; axis < 2; ++axis) {
+    if (axes.data[axis].isEmpty()) continue;
+    double end = scales[axis].part(scales[axis].clamp(axes.data[axis].high));
+    if (axes.isApart) end = (end + double(axis)) / 2;
+    beyondFrame_ = std::max(beyondFrame_, length - (1 - end) * height);
+  }
+  return beyondFrame_ = std::min(beyondFrame_, height * kMostRoom);
+}
+
+LabelText Plot::labelText(int series, const std::string& name, std::optional<double> value) const {
+  const int kinds = labels_[size_t(series)];
+  LabelText text{kinds & kLabelName ? name : std::string(), {}};
+  if (value && (kinds & kLabelValue || text.empty())) text.number = formatNumber(*value, valueFormat_);
+  return text;
+}
+
 void Plot::addValueLabel(int series, int group, std::initializer_list<LabelPlace> places) {
   addValueLabel(series, group, data.groupLabel(group), data.value(series, group), places);
 }
@@ -60,23 +112,21 @@ void Plot::addValueLabel(int series, int group, std::initializer_list<LabelPlace
 void Plot::addValueLabel(int series, int group, const std::string& name, std::optional<double> value,
                          std::initializer_list<LabelPlace> places) {
   const int16_t s = int16_t(series), g = int16_t(group);
-  const int kinds = labels_[size_t(series)];
   const bool fitsSomewhere = std::any_of(places.begin(), places.end(), [&](const LabelPlace& place) {
-    return std::min(place.width, place.height) * kTight >= labelHeight_;
+    return std::min(place.width, place.height) * kTight >= labelHeight_ * labelSize_;
   });
-  if (!kinds || !fitsSomewhere) return;
-  LabelText text{kinds & kLabelName ? name : std::string(), {}};
-  if (value && (kinds & kLabelValue || text.empty())) text.number = formatNumber(*value, valueFormat_);
-  valueLabels_.push_back({{ChartObject::RiserLabel, s, g}, std::move(text), places});
+  if (!showsLabels(series) || !fitsSomewhere) return;
+  valueLabels_.push_back({{ChartObject::RiserLabel, s, g}, labelText(series, name, value), places});
 }
 
 std::optional<Text> Plot::textAt(const ValueLabel& label, const LabelPlace& place) const {
   FontSpec look = font(labelFont_);
+  look.size *= labelSize_;
   if (place.within) look.colour = readableOn(*place.within);
   const double widest = std::max(measure(label.text.number, look).width, kWidest);
   const std::string text = shorten(label.text, look, widest);
   const TextSize size = measure(text, look);
-  const bool isUpright = size.width > place.width;
+  const bool isUpright = labelsUpright_ || size.width > place.width;
   if (isUpright ? size.height() > place.width * kTight || size.width > place.height
                 : size.height() > place.height * kTight)
     return {};
@@ -97,18 +147,26 @@ void Plot::placeValueLabels() {
   for (const Shape& shape : layout().shapes)
     if (shape.element.object == ChartObject::RiserLine && !shape.area) flatten(shape.path, {}, taker);
 
+  // Beyond the data axis' end stand titles or the legend, so a label goes there only if it must.
+  RectF all{0, 0, width(), height()}, plot = all;
+  if (axes.kind != Axes::None && axes.kind != Axes::Round) {
+    plot.top = frame.top + depth.y;
+    plot.right = frame.right + depth.x;
+    isVertical ? plot.top -= beyondFrame_ : plot.right += beyondFrame_;
+  }
   for (const ValueLabel& label : valueLabels_) {
-    auto placeClearOf = [&](const TextPlaces& obstacles) {
+    auto placeClearOf = [&](const TextPlaces& obstacles, const RectF& within) {
       return std::any_of(label.places.begin(), label.places.end(), [&](const LabelPlace& place) {
         std::optional<Text> text = textAt(label, place);
-        if (!text || !obstacles.isFree(*text)) return false;
+        if (!text || !obstacles.isFree(*text) || !contains(within, *text)) return false;
         const bool needsPaper =
             place.needsPaper || (place.within ? place.within->hatch >= 0 : !lines.isFree(*text));
         return needsPaper ? addTextOnPaper(label.element, std::move(*text))
                           : addText(label.element, std::move(*text));
       });
     };
-    if (!placeClearOf(lines)) placeClearOf(markers);
+    for (const RectF& within : {plot, all})
+      if (placeClearOf(lines, within) || placeClearOf(markers, within)) break;
   }
 }
 

@@ -161,7 +161,8 @@ VRGraphDataPoint readSliceLabels(const GraphLook& graph) {
   switch (label) {
     case kLabelNone: return vrNoDataPoint;
     case kLabelName: return ifOutside(attribute::SliceNamePlace, vrShowLabel);
-    case kLabelValue: return ifOutside(attribute::SliceValuePlace, vrShowValue);
+    case kLabelValue:
+    case kLabelValue | kLabelSize: return ifOutside(attribute::SliceValuePlace, vrShowValue);
     default: return kOwnDataPoint;
   }
 }

@@ -88,11 +88,28 @@ void drawArea(Plot& plot, const Stacks& stacks, int series) {
     if (stacks.at(series, g)) plot.addTarget(series, g, std::move(parts[size_t(g)]), false);
 }
 
+// What an area covers all along a label that stands there.
+Extent heightAround(const Stacks& stacks, int series, double along, int last) {
+  constexpr double kHalfLabel = .15;  // of a group's room; corners may leave the area
+  Extent all{-ShownData::kLargest, ShownData::kLargest};
+  for (const double at : {along - kHalfLabel, along, along + kHalfLabel}) {
+    const double place = std::clamp<double>(at, 0, last), before = std::floor(place);
+    const auto a = stacks.placeAt(series, int(before)),
+               b = stacks.placeAt(series, std::min(int(before) + 1, last));
+    if (!a || !b) continue;
+    const auto [low, high] =
+        std::minmax({std::lerp(a->from, b->from, place - before), std::lerp(a->to, b->to, place - before)});
+    all = {std::max(all.low, low), std::min(all.high, high)};
+  }
+  return all;
+}
+
 }  // namespace
 
 Axes Areas::axes(const ChartGraph& graph, const ShownData& data) const {
   Axes axes = Joined::axes(graph, data);
   axes.standsOnZero = true;
+  axes.labelsBeyond = !isStacked();
   axes.pointsOnEdges = axes.kind == Axes::Groups && data.groups() > 1;
   return axes;
 }
@@ -128,19 +145,19 @@ void Areas::labelSeries(Plot& plot, const Stacks& stacks, int series) const {
     }
     // The first and the last value stand on the plot's edges, so their labels stand beside them.
     const int inwards = !plot.axes.pointsOnEdges ? 0 : g == 0 ? 1 : g == groups - 1 ? -1 : 0;
-    const StackedValue next = stacks.placeAt(series, g + inwards).value_or(*value);
-    auto at = [&](double here, double there) {
-      return plot.at(g + .5 + inwards * kInwards,
-                     scale.clamp(std::lerp(here, there, std::abs(inwards) * kInwards)), axis);
-    };
-    const PointF from = at(value->from, next.from), to = at(value->to, next.to), middle = (from + to) * .5;
-    const PointF side = plot.at(g + 1, scale.high, axis) - plot.at(g + .5, scale.high, axis);
+    const double along = g + inwards * kInwards;
+    const Extent room = heightAround(stacks, series, along, groups - 1);
+    if (room.isEmpty()) continue;
+    const PointF from = plot.at(along + .5, scale.clamp(room.low), axis),
+                 to = plot.at(along + .5, scale.clamp(room.high), axis), middle = (from + to) * .5;
+    const bool isRound = plot.axes.kind == Axes::Round;  // Its areas are narrow near the middle.
+    const double widthAt = isRound ? scale.clamp((room.low + room.high) / 2) : scale.high;
+    const PointF side = plot.at(g + 1, widthAt, axis) - plot.at(g + .5, widthAt, axis);
     const double pitch = 2 * std::hypot(side.x, side.y) * (inwards ? 2 * kInwards : 1);
     const double thickness = std::hypot(to.x - from.x, to.y - from.y);
     const bool isUpright = std::abs(to.y - from.y) > std::abs(to.x - from.x);
     LabelPlace place{middle, {}, isUpright ? pitch : thickness, isUpright ? thickness : pitch, area};
-    if (plot.axes.kind == Axes::Round)  // Its areas are too narrow at their ends.
-      place.width = place.height = std::min(place.width, place.height) * kRoundLabel;
+    if (isRound) place.width = place.height = std::min(place.width, place.height) * kRoundLabel;
     plot.addValueLabel(series, g, {place});
   }
 }

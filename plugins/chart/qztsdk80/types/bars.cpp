@@ -7,6 +7,10 @@ namespace {
 
 namespace attribute = chartAttribute;
 
+double gapOf(const ChartGraph& graph) {  // a part of the group's room
+  return std::clamp(graph.get(attribute::BarGap) / 100., 0., .95);
+}
+
 // The right and the upper side of a bar that looks solid.
 void addSides(Plot& plot, ChartElement element, const RectF& bar, const Area& area) {
   const PointF d = plot.depth, rightTop{bar.right, bar.top}, rightBottom{bar.right, bar.bottom},
@@ -39,14 +43,24 @@ void Bars::labelBar(Plot& plot, const Bar& labelled, double widths, const Area& 
   const PointF out = plot.isVertical ? PointF{0, way} : PointF{way, 0}, in{-out.x, -out.y};
   LabelPlace beyond{end, out};
   (plot.isVertical ? beyond.width : beyond.height) = (plot.isVertical ? bar.width() : bar.height()) * widths;
-  plot.addValueLabel(series, group, {beyond, {end, in, bar.width(), bar.height(), area}});
+  const LabelPlace within{end, in, bar.width(), bar.height(), area};
+  if (!(plot.depth.x > 0)) return plot.addValueLabel(series, group, {beyond, within});
+  // Its own upper or right side lies there, and so may a higher neighbour's.
+  if (!isDown)
+    beyond.at = end + (plot.isVertical ? PointF{plot.depth.x / 2, plot.depth.y}
+                                       : PointF{plot.depth.x, plot.depth.y / 2});
+  beyond.needsPaper = plot.data.series() > 1;
+  if (beyond.needsPaper) return plot.addValueLabel(series, group, {within, beyond});
+  plot.addValueLabel(series, group, {beyond, within});
 }
 
 Axes Bars::axes(const ChartGraph& graph, const ShownData& data) const {
   Axes axes{.kind = Axes::Groups,
             .standsOnZero = true,
             .isPercent = stacking_ == Stacking::Percent,
-            .isApart = isApart_};
+            .isApart = isApart_,
+            .labelsBeyond = stacking_ == Stacking::None,
+            .labelPart = data.series() > 1 ? (1 - gapOf(graph)) / data.series() : 1 + gapOf(graph)};
   const Stacks stacks(graph, data, stacking_);
   for (int s = 0; s < data.series(); ++s) {
     Extent& extent = axes.data[isSeriesOnSecondAxis(graph, data, s)];
@@ -62,7 +76,7 @@ Axes Bars::axes(const ChartGraph& graph, const ShownData& data) const {
 void Bars::draw(Plot& plot) const {
   const ShownData& data = plot.data;
   const Stacks stacks(plot.graph, data, stacking_);
-  const double gap = std::clamp(plot.graph.get(attribute::BarGap) / 100., 0., .95);
+  const double gap = gapOf(plot.graph);
   const int columns = stacking_ == Stacking::None ? std::max(data.series(), 1) : 1;
   const double width = (1 - gap) / columns;
   std::vector<Bar> bars;

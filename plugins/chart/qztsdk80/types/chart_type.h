@@ -33,6 +33,8 @@ struct Axes {
   bool isPercent = false;      // 1 is 100 %
   bool pointsOnEdges = false;  // the first and the last group stand on the plot's edges, as in area charts
   bool isApart = false;        // each data axis has its own half of the plot
+  bool labelsBeyond = false;   // The labels of values stand beyond them, so the last one needs room.
+  double labelPart = 0;        // of a group's room, that each of these labels has; 0: any
 };
 
 // A place for the label of a value. It may stand upright there.
@@ -87,6 +89,9 @@ class Plot : public Canvas {
   void addValueLabel(int series, int group, const std::string& name, std::optional<double> value,
                      std::initializer_list<LabelPlace>);
   void placeValueLabels();
+  // Where the labels have little room in the present frame they stand upright, and get smaller, within
+  // reason. Answers what they need beyond the end of the data axis.
+  double fitLabels();
 
  private:
   PointF atSpoke(double spoke, double part) const;
@@ -95,6 +100,7 @@ class Plot : public Canvas {
     LabelText text;
     std::vector<LabelPlace> places;
   };
+  LabelText labelText(int series, const std::string& name, std::optional<double> value) const;
   std::optional<Text> textAt(const ValueLabel&, const LabelPlace&) const;  // none if it does not fit
   bool colouredByGroup_;
   std::vector<Look> series_, groups_;
@@ -102,7 +108,11 @@ class Plot : public Canvas {
   std::vector<int> labels_;  // of each series: a sum of ChartValueLabel, or 0
   ChartNumberFormat valueFormat_;
   ChartObject labelFont_;
-  double labelHeight_;  // points
+  double labelHeight_;                 // points
+  std::optional<double> widestLabel_;  // once it is known
+  double labelSize_ = 1;               // of their font's
+  bool labelsUpright_ = false;
+  double beyondFrame_ = 0;  // the room for labels there
   std::vector<ValueLabel> valueLabels_;
 };
 

@@ -7,7 +7,8 @@ Stacks Joined::stacksOf(const ChartGraph& graph, const ShownData& data) const {
 }
 
 Axes Joined::axes(const ChartGraph& graph, const ShownData& data) const {
-  Axes axes{.kind = axes_, .isPercent = stacking_ == Stacking::Percent, .isApart = isApart_};
+  Axes axes{
+      .kind = axes_, .isPercent = stacking_ == Stacking::Percent, .isApart = isApart_, .labelsBeyond = true};
   const Stacks stacks = stacksOf(graph, data);
   for (int s = 0; s < data.series(); ++s)
     for (int g = 0; g < data.groups(); ++g)

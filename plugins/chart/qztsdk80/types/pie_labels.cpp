@@ -16,7 +16,9 @@ constexpr double kNear = .1, kTouch = .998;         // of a line's length, and o
 constexpr double kLeastRadius = .6;                 // of the largest one: labels beside the pie take no more
 constexpr double kLeastName = 2, kLeastText = 2.5;  // line heights
 constexpr double kPitch = 1.05;                     // line heights, between two labels
-constexpr double kWithin = .66;  // Where a slice is wide enough for its label: the distance from the hub.
+// Where a slice can be wide enough for its label: distances from the hub.
+constexpr double kWithin[] = {.66, .55};
+constexpr double kSmallerFonts[] = {.85, .75};
 
 LabelText textOfSlice(const Plot& plot, int series, int group, double part) {
   const ChartElement label{ChartObject::SliceLabel, int16_t(series)};
@@ -78,6 +80,7 @@ PieLabels::PieLabels(const Plot& plot, const PieBody::Form& form, double offset,
                      double roomHeight)
     : form_(form),
       font_(plot.font(ChartObject::SliceLabel)),
+      fullSize_(font_.size),
       lineHeight_(measure("0", font_).height()),
       reach_(lineHeight_ / 2 + kReaches[0]),
       spread_(1 + offset),
@@ -112,13 +115,24 @@ double PieLabels::choosePlaces(double largest) {
 
 // Finds out which labels do not fit within their slices, and answers the radius that leaves them room.
 double PieLabels::moveBeside(double largest) {
+  font_.size = fullSize_;
   const double beside = width_ / 2 - reach_ - kTextGap;
   most_ = beside - largest * spread_ * kLeastRadius;
   const double upright = (height_ - 2 * reach_ - lineHeight_) / form_.height() / spread_;
   auto fits = [&](const Label& label, double radius) {
-    return fitsWithin(label, PieBody(form_, {}, radius * label.size));
+    return within(label, PieBody(form_, {}, radius * label.size)).has_value();
   };
   if (most_ < lineHeight_ * kLeastText || upright < largest * kLeastRadius) {
+    // The legend has the names, so what little room there is belongs to the numbers.
+    if (!std::all_of(labels_.begin(), labels_.end(),
+                     [&](const Label& label) { return fits(label, largest); }))
+      keepNumbers();
+    for (const double smaller : kSmallerFonts) {
+      if (std::all_of(labels_.begin(), labels_.end(),
+                      [&](const Label& label) { return fits(label, largest); }))
+        break;
+      font_.size = fullSize_ * smaller;
+    }
     std::erase_if(labels_, [&](const Label& label) { return !fits(label, largest); });
     for (Label& label : labels_) label.isBeside = false;
     return largest;
@@ -153,7 +167,10 @@ void PieLabels::dropCutNames() {
     sayNothing |= room < lineHeight_ * kLeastName ||
                   !names.insert({label.group, text.substr(0, text.find(number))}).second;
   }
-  if (!sayNothing) return;
+  if (sayNothing) keepNumbers();
+}
+
+void PieLabels::keepNumbers() {
   for (Label& label : labels_)
     if (!label.text.number.empty()) label.text.name.clear();
 }
@@ -176,19 +193,28 @@ double PieLabels::roomBelow(double radius) const {
   return radius * spread_ * form_.height() / 2 + (hasBeside ? reach_ + lineHeight_ / 2 : 0);
 }
 
-Text PieLabels::within(const Label& label, const PieBody& body) const {
-  const double distance = form_.hole > 0 ? (1 + form_.hole) / 2 : label.slice.isWhole() ? 0 : kWithin;
-  return placedText(label.text.text(), font_, body.at(label.slice, label.slice.middle(), distance), {});
-}
+namespace {
 
-bool PieLabels::fitsWithin(const Label& label, const PieBody& body) const {
-  const auto corners = within(label, body).corners();
+bool covers(const PieBody& body, const PieSlice& slice, const Text& text) {
+  const auto corners = text.corners();
   for (size_t i = 0; i < corners.size(); ++i) {
     const PointF next = corners[(i + 1) % corners.size()];
-    if (!body.covers(label.slice, corners[i]) || !body.covers(label.slice, (corners[i] + next) * .5))
-      return false;
+    if (!body.covers(slice, corners[i]) || !body.covers(slice, (corners[i] + next) * .5)) return false;
   }
   return true;
+}
+
+}  // namespace
+
+// None if it does not fit.
+std::optional<Text> PieLabels::within(const Label& label, const PieBody& body) const {
+  const std::string text = label.text.text();
+  for (const double place : kWithin) {
+    const double distance = form_.hole > 0 ? (1 + form_.hole) / 2 : label.slice.isWhole() ? 0 : place;
+    Text placed = placedText(text, font_, body.at(label.slice, label.slice.middle(), distance), {});
+    if (covers(body, label.slice, placed)) return placed;
+  }
+  return {};
 }
 
 void PieLabels::draw(Plot& plot, int group, const PieBody& body, const RectF& room) const {
@@ -199,9 +225,10 @@ void PieLabels::draw(Plot& plot, int group, const PieBody& body, const RectF& ro
     if (label.group != group || label.isBeside) continue;
     const Area area = plot.lookOf(label.slice.series).area;
     const ChartElement element = elementOf(ChartObject::SliceLabel, label);
-    Text text = within(label, body);
-    text.font.colour = readableOn(area);
-    area.hatch < 0 ? plot.addText(element, std::move(text)) : plot.addTextOnPaper(element, std::move(text));
+    std::optional<Text> text = within(label, body);
+    if (!text) continue;
+    text->font.colour = readableOn(area);
+    area.hatch < 0 ? plot.addText(element, std::move(*text)) : plot.addTextOnPaper(element, std::move(*text));
   }
   for (double side : {-1, 1})
     for (Placed& placed : placeBeside(group, body, room, side)) {

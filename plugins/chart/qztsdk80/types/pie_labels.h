@@ -35,13 +35,14 @@ class PieLabels {
   };
   double moveBeside(double largestRadius);
   void dropCutNames();
+  void keepNumbers();  // Labels that have one lose their names.
   size_t countPlaced(double radius) const;
-  Text within(const Label&, const PieBody&) const;
-  bool fitsWithin(const Label&, const PieBody&) const;
+  std::optional<Text> within(const Label&, const PieBody&) const;
   std::vector<Placed> placeBeside(int group, const PieBody&, const RectF& room, double side) const;
   Path leaderTo(const PieSlice&, double y, const PieBody&, double side) const;
   PieBody::Form form_;
   FontSpec font_;
+  double fullSize_;  // of the font, which gets smaller where there is little room
   double lineHeight_, reach_, spread_, width_, height_;
   double most_ = 0;  // the widest text beside a pie
   std::vector<Label> labels_;

@@ -66,7 +66,7 @@ void addRoom(Extent& extent, const std::vector<DataPoint>& points, double DataPo
 }  // namespace
 
 Axes Points::axes(const ChartGraph& graph, const ShownData& data) const {
-  Axes axes{.kind = data.parts() < 2 ? Axes::Groups : Axes::Numbers};
+  Axes axes{.kind = data.parts() < 2 ? Axes::Groups : Axes::Numbers, .labelsBeyond = !areBubbles_};
   Extent &along = axes.numbers, &up = axes.data[0];
   const auto points = pointsOf(data);
   for (const DataPoint& point : points) {

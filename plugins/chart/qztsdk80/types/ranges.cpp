@@ -39,7 +39,7 @@ int tickCount(const ChartGraph& graph, const ShownData& data) {
 }  // namespace
 
 Axes Ranges::axes(const ChartGraph& graph, const ShownData& data) const {
-  Axes axes{.kind = Axes::Groups};
+  Axes axes{.kind = Axes::Groups, .labelsBeyond = true};
   for (int s = 0; s < tickCount(graph, data); ++s)
     for (int g = 0; g < data.groups(); ++g) axes.data[0].add(data.value(s, g));
   return axes;

@@ -1,0 +1,78 @@
+// Where the labels of values stand, and which of them there are.
+#include <algorithm>
+
+#include "charts.h"
+#include "plugins/chart/qztsdk80/layout.h"
+#include "plugins/chart/qztsdk80/texts.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+using namespace vr::chartEngine;
+namespace attribute = vr::chartAttribute;
+
+namespace {
+
+std::vector<Text> textsOf(const Layout& layout, ChartObject object) {
+  std::vector<Text> texts;
+  for (const Shape& shape : layout.shapes)
+    if (shape.element.object == object && shape.text) texts.push_back(*shape.text);
+  return texts;
+}
+
+ChartGraph labelled(std::string_view type, const std::vector<Row>& rows) {
+  ChartGraph graph = graphOf(typeNamed(type).code, rows);
+  useType(graph, typeNamed(type));
+  graph.titles[size_t(Title::Chart)] = "Title";
+  graph.set(attribute::ShowValueLabels, {.value = 1});
+  graph.set(attribute::ValueLabel, kLabelValue);
+  return graph;
+}
+
+}  // namespace
+
+TEST_CASE("the highest values have their labels between the plot and the title") {
+  for (const char* type : {"bars", "lines", "lines with markers", "percent lines",
+                           "percent lines with markers", "scatter", "high and low"}) {
+    CAPTURE(std::string(type));
+    const auto layout = layOut(labelled(type, {{10000, 20000, 20000}, {5000, 20000, 8000}}), 400, 300);
+    const Text title = textsOf(*layout, ChartObject::Title).at(0);
+    const auto labels = textsOf(*layout, ChartObject::RiserLabel);
+    CHECK(labels.size() >= 3);
+    for (const Text& label : labels)
+      for (const PointF& corner : label.corners()) CHECK(corner.y > title.at.y + title.descent);
+  }
+}
+
+TEST_CASE("labels of bars stand all the same way") {
+  struct Case {
+    double width;
+    double angle;
+  };
+  for (auto [width, angle] : {Case{700, 0}, Case{280, 90}}) {
+    const auto layout = layOut(labelled("bars", {{18100, 25, 9200, 600}, {12000, 1800, 7, 900}}), width, 300);
+    const auto labels = textsOf(*layout, ChartObject::RiserLabel);
+    CHECK(labels.size() == 8);
+    CHECK(std::all_of(labels.begin(), labels.end(), [&](const Text& label) { return label.angle == angle; }));
+  }
+}
+
+TEST_CASE("small pies show the numbers without the names") {
+  ChartGraph graph = salesGraph(typeNamed("pies").code);
+  useType(graph, typeNamed("pies"));
+  graph.set(attribute::SliceLabel, {.value = kLabelName | kLabelPercent}, {ChartObject::SliceLabel});
+  graph.set(attribute::SliceValuePlace, kLabelsOutside);
+  int numbers = 0;
+  for (const Text& label : textsOf(*layOut(graph, 400, 300), ChartObject::SliceLabel)) {
+    numbers += label.text.ends_with('%');
+    CHECK(label.text.find("North") == std::string::npos);
+  }
+  CHECK(numbers >= 12);  // Six pies have two large slices each.
+}
+
+TEST_CASE("the numbers of both data axes have one font, unless the second has its own") {
+  ChartGraph graph;
+  graph.set(attribute::FontSize, 480, {ChartObject::DataLabels});
+  CHECK(fontOf(graph, ChartObject::SecondDataLabels).size == 12);
+  graph.set(attribute::FontSize, 400, {ChartObject::SecondDataLabels});
+  CHECK(fontOf(graph, ChartObject::SecondDataLabels).size == 10);
+}
