@@ -13,7 +13,6 @@
 // is null; behind a blank at the end of a text stands a 0. One that would not come back as it was, such as a
 // long one, lies in the memo file: its column has the byte 1A, then the number of the memo.
 #pragma once
-#include <array>
 
 #include "database/drivers/info_lib_api.h"
 #include "plugins/database/common/xbase/table.h"

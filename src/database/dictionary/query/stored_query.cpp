@@ -140,7 +140,7 @@ ErrorCode DictStoredQuery::CreateResultTable(const std::vector<DBInfoFieldRef>& 
 ErrorCode DictStoredQuery::Run(bool readRows) {
   if (!query_) query_ = std::make_unique<InfoLibQuery>(*this);
   if (!query_->IsOpen()) {
-    const bool hasRows = !dataFilePath_.empty() && fileExists(dataFilePath_);
+    const bool hasRows = usesSavedData_ && !dataFilePath_.empty() && fileExists(dataFilePath_);
     query_->SetAllRead(hasRows);
     if (!hasRows) {
       usesSavedData_ = false;

@@ -33,7 +33,9 @@ DBTableField& QueryMaker::physical(const std::string& field) {
 uint32_t QueryMaker::idOf(const std::string& field) {
   for (size_t i = 0; i < expressions.size(); ++i)
     if (expressions[i].first == field) return kExpressions + uint32_t(i);
-  return field.empty() ? 0 : kMasterFields + physical(field).GetID();
+  if (field.empty()) return 0;
+  // A query that is based on a dictionary refers to its own fields.
+  return (dictionary.empty() ? kMasterFields : kOwnFields) + physical(field).GetID();
 }
 
 void QueryMaker::addMasterView() {

@@ -270,3 +270,12 @@ TEST_CASE("A query without tables runs on a server of its own") {
   query.parameters = {{"Day", FieldType::Date, day}};
   CHECK(query.rows("Query.name") == Lines{"Abel"});
 }
+
+TEST_CASE("A query that is based on a dictionary runs without it") {
+  RunQuery query({"orders"});
+  query.dictionary = "/nowhere/shop.dc5";
+  query.columns = {{"orders.id"}, {"orders.amount", kSum}};
+  query.filters = {{"orders.id", condition(DictCondition::Less), {"12"}}};
+  query.sorts = {{"orders.id", 1}};
+  CHECK(query.rows("Query.id Query.amount(SUM)") == Lines{"11|20", "10|5.5"});
+}
