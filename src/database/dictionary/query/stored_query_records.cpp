@@ -6,6 +6,7 @@
 #include "database/dictionary/records.h"
 #include "database/documents/info_lib_query.h"
 #include "framework/base/path.h"
+#include "framework/base/text.h"
 #include "framework/compressed_records.h"
 #include "platform/system/file.h"
 
