@@ -200,12 +200,27 @@ void hearText(void* data, const xmlChar* text, int size) {
   heard(data, [=](HtmlReader& r) { r.take({reinterpret_cast<const char*>(text), size_t(size)}); });
 }
 
+// Word processors mark parts for other programs by "<![if !supportLists]>" and "<![endif]>", which browsers
+// take for comments. Within a comment such a mark ends with the comment.
+std::string withoutConditions(std::string_view html) {
+  constexpr std::string_view kMark = "<![";
+  std::string kept;
+  for (size_t at; (at = html.find(kMark)) != html.npos;) {
+    const size_t end = html.find_first_of("<>", at + kMark.size());
+    const bool isMark = end != html.npos && html[end] == '>' && html[end - 1] == ']';
+    kept += html.substr(0, isMark ? at : at + kMark.size());
+    html.remove_prefix(isMark ? end + 1 : at + kMark.size());
+  }
+  return kept.append(html);
+}
+
 }  // namespace
 
 Piece readHtml(std::string_view html, const CharacterStyle& look) {
   std::string converted;
   if (!isValidText(html)) html = converted = textOfHtmlFile(html);
   if (html.starts_with("\uFEFF")) html.remove_prefix(3);
+  if (html.find("<![") != html.npos) html = converted = withoutConditions(html);
 
   if (html.empty()) return HtmlReader(look).finish();
 

@@ -159,6 +159,39 @@ void setLineHeight(HtmlLevel& level, Value value) {
   format.exactSpacing = multiple ? 0 : int32_t(std::clamp(*inTwips, 1.0, kMostTwips));
 }
 
+Value takeWord(Value& words) {
+  const Value word = words.substr(0, words.find(' '));
+  words = withoutBlanks(words.substr(word.size()));
+  return word;
+}
+
+// "italic bold 12pt/1.5 Arial, sans-serif". What is not named is normal.
+void setFont(HtmlLevel& level, Value value) {
+  setSlant(level, "");
+  setWeight(level, "");
+  while (!value.empty()) {
+    const Value word = takeWord(value), size = word.substr(0, word.find('/'));
+    const bool beginsWithDigit = size.find_first_of(".0123456789") == 0;
+    if (beginsWithDigit && size.find_first_not_of(".0123456789") != size.npos) {  // A weight has no unit.
+      setStyleSize(level, size);
+      if (size.size() < word.size()) setLineHeight(level, word.substr(size.size() + 1));
+      return setFace(level, value);
+    }
+    if (word.starts_with("italic") || word.starts_with("oblique")) setSlant(level, word);
+    if (word.starts_with("bold") || beginsWithDigit) setWeight(level, word);
+  }
+}
+
+// One to four lengths: at the top, the right, the bottom and the left.
+void addMargins(HtmlLevel& level, Value value) {
+  Value sides[4];
+  size_t count = 0;
+  while (count < std::size(sides) && !value.empty()) sides[count++] = takeWord(value);
+  const Value right = sides[count > 1 ? 1 : 0];
+  addIndent<&ParagraphStyle::rightIndent>(level, right);
+  addIndent<&ParagraphStyle::leftIndent>(level, count == 4 ? sides[3] : right);
+}
+
 void setDisplay(HtmlLevel& level, Value value) {
   if (value == "none" || value == "hidden") level.isHidden = true;
 }
@@ -170,6 +203,8 @@ void setBlanks(HtmlLevel& level, Value value) {
 using Change = void (*)(HtmlLevel&, Value);
 
 constexpr std::pair<std::string_view, Change> kStyles[] = {
+    {"font", setFont},
+    {"margin", addMargins},
     {"font-family", setFace},
     {"font-size", setStyleSize},
     {"font-weight", setWeight},
@@ -194,8 +229,10 @@ void applyStyle(HtmlLevel& level, Value styles) {
     const size_t colon = style.find(':');
     if (colon == style.npos) continue;
     const Value name = withoutBlanks(style.substr(0, colon));
+    Value value = style.substr(colon + 1);
+    value = withoutBlanks(value.substr(0, value.find('!')));  // "!important"
     for (const auto& [known, change] : kStyles)
-      if (equalNames(known, name)) change(level, withoutBlanks(style.substr(colon + 1)));
+      if (equalNames(known, name)) change(level, value);
   }
 }
 

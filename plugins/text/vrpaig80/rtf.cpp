@@ -125,7 +125,7 @@ void RtfReader::readWord() {
   const RtfWord* word = rtfWord(name);
   if (std::exchange(mayBeUnknown_, false) && !(word && word->beginsGroup)) hold(Holds::Nothing);
   if (!word || group().holds == Holds::Nothing) return;
-  if (name != "u") flush();
+  if (name != "u" && name != "uc") flush();  // A pair of surrogates may have \uc between them.
   word->act(*this, argument);
 }
 

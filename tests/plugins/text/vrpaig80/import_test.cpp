@@ -121,6 +121,7 @@ TEST_CASE("RTF gives its text") {
       // UTF-16, and what stands for it in old readers
       {R"({\rtf1 Za\u380\'bf\u243 ?\u322 lx})", "Zażółx"},
       {R"({\rtf1\uc2\u20013\'d6\'d0\u25991??!{\uc0\u-10179\u-8704}})", "中文!😀"},
+      {R"({\rtf1\uc0 \u55357\uc1 \u56832\'3fx})", "😀x"},
       {R"({\rtf1\u-10179 ?x})", "\uFFFDx"},
       {R"({\rtf1\uc3\u65 ?} text})", "A"},
       // what is no text
@@ -130,8 +131,11 @@ TEST_CASE("RTF gives its text") {
       {R"({\rtf1 a\'1éb\éc\bin1 éd})", "abcd"},  // Half of a character is none.
       {R"({\rtf1{\shp{\*\shpinst\shpleft0{\sp{\sn a}{\sv 1}}{\shptxt In a box\par}}{\shprslt In a box}}x})",
        "In a box|x"},
+      {R"({\rtf1 a{\super\chftn{\*\footnote\chftn  note}}})", "a note"},
       // tables and lists
       {R"({\rtf1\trowd\cellx1\cellx2 a\cell b\cell\row\trowd\cellx1 c\cell\row\pard d})", "a\tb\t|c\t|d"},
+      {R"({\rtf1\intbl\itap2 a\nestcell{\*\nesttableprops\trowd\nestrow}{\nonesttables\par}\itap1 b\cell\row})",
+       "a\t|b\t"},
       {R"({\rtf1{\fonttbl{\f0 A;}{\f1\fcharset2 Symbol;}}{\pntext\f1\'b7\tab}a\par{\pntext 2.\tab}b})",
        "•\ta|2.\tb"},
   };
@@ -144,6 +148,7 @@ TEST_CASE("RTF gives its text") {
 TEST_CASE("RTF gives the looks of its text and the formats of its paragraphs") {
   constexpr ImportCase kLooks[] = {
       {R"({\rtf1 a{\b b\i c}\ul d\ulnone\strike e\plain f})", "[]a[b]b[b i]c[u]d[s]e[]f"},
+      {R"({\rtf1{\uldashd a}{\ulthdash b}\ulc2 c})", "[u]ab[]c"},
       {R"({\rtf1\deff1{\fonttbl{\f0 Arial;}{\f1 Georgia{\*\falt X};}}a\f0\fs24 b\plain c})",
        "[Georgia]a[24 Arial]b[Georgia]c"},
       {R"({\rtf1{\colortbl;\red192\green0\blue0;}\cf1 a\cf0 b\cf9 c})", "[c00000]a[]bc"},
@@ -174,6 +179,7 @@ TEST_CASE("HTML gives its text") {
       {"<html><head><title>T</title><style>p{}</style></head><body>a<script>x()</script><!-- c "
        "--></body></html>",
        "a"},
+      {"<![if !supportLists]>1.<![endif]> a<!--[if x]> b<![endif]-->c <![", "1. ac <!["},
       {"a<span style='display: none'>b<p>c</p></span><img src='x.png' alt='y'>d", "ad"},
       // tables and lists
       {"<table><tr><th>a</th><td><p>b</p><p>c</p></td></tr>\n<tr><td></td><td>d</table>e",
@@ -203,6 +209,8 @@ TEST_CASE("HTML gives the looks of its text and the formats of its paragraphs") 
        "[b 28 Times 010203]a"},
       {"<b style='font-weight:normal; font-style:italic; text-decoration: underline line-through'>a</b>",
        "[i u s]a"},
+      {"<p style=\"font: bold 12pt/1.5 'Times New Roman', serif; color: red !important\">a</p>",
+       "[b 24 Times New Roman ff0000]a"},
       {"<h1>a<span style='font-size:50%'>b</span></h1>", "[b 40]a[b]b"},
   };
   for (const auto& [input, expected] : kLooks) CHECK(looksOf(readHtml(input, kImported)) == expected);
@@ -213,6 +221,7 @@ TEST_CASE("HTML gives the looks of its text and the formats of its paragraphs") 
       {"<p style='margin-left: 36pt; margin-right: 0.5in; text-indent: -10px'>a</p>", "l 720 720 -150"},
       {"<p style='line-height: 150%'>a</p><p style='line-height: 2'>b</p><p style='line-height: 14pt'>c</p>",
        "l 0 0 0 x150, l 0 0 0 x200, l 0 0 0 =280"},
+      {"<p style='margin: 0 10pt 0 36pt; font: 9pt/150% Arial'>a</p>", "l 720 200 0 x150"},
       {"<ul><li><p>a</p><p>b</p></li></ul>", "l 600 0 -300 t600l, l 600 0 0"},
       {"<table><tr><td align=right>a</td></tr></table>", "l 0 0 0"},
   };
