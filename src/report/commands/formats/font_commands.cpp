@@ -1,6 +1,10 @@
 #include "report/commands/formats/font_commands.h"
 
+#include <algorithm>
+#include <span>
+
 #include "framework/draw/font_manager.h"
+#include "platform/base/text.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/definition/report_definition.h"
 #include "report/needs/grids.h"
@@ -15,16 +19,43 @@ namespace {
 struct FontLook {
   FontKey font;
   Color colour{};
+  int32_t paragraph = 0, characters = 0;  // of a text
 };
 
 FontLook lookOf(const RDFontColour& look) {
   return {look.GetFont() ? look.GetFont()->GetKey() : FontKey{}, look.GetColour()};
 }
 
-template <class Visit>
-void forEachElement(const RDTextObject& text, Visit visit) {
-  for (auto& paragraph : text.GetParagraphs())
-    for (auto& element : paragraph->GetElements()) visit(*element);
+Ref<RDParagraphElement> partOf(const RDParagraphElement& run, size_t from, size_t to) {
+  auto part = makeRef<RDTextElement>(run.GetText().substr(from, to - from), run.GetFontColour());
+  part->SetCharacterSpacing(run.GetCharacterSpacing());
+  return part;
+}
+
+// The editor joins runs that look the same. So the looks hold for characters, and a run may have to be cut.
+void setLooks(RDParagraph& paragraph, std::span<const FontLook> looks, LogicalFont* const* fonts) {
+  size_t next = 0, now = 0;
+  int32_t left = 0;  // characters that the present look is for
+  for (Ref<RDParagraphElement> rest : paragraph.TakeElements())
+    while (rest) {
+      const int32_t length = rest->GetTextLength();
+      if (!left) {
+        while (length && next + 1 < looks.size() && !looks[next].characters) ++next;
+        if (next < looks.size() && (length || !looks[next].characters)) left = looks[now = next++].characters;
+      }
+      const Ref<RDParagraphElement> element = std::exchange(rest, nullptr);
+      Ref<RDParagraphElement> part = element;
+      if (left && left < length && next < looks.size() && element->IsTextElement()) {
+        size_t end = 0;
+        for (int32_t i = 0; i < left; ++i) nextCharacter(element->GetText(), end);
+        part = partOf(*element, 0, end);
+        rest = partOf(*element, end, element->GetText().size());
+      }
+      left -= std::min(left, part->GetTextLength());
+      part->SetFont(fonts[now]);
+      part->SetColour(looks[now].colour);
+      paragraph.AddElement(std::move(part));
+    }
 }
 
 // The looks of a text's elements in their order; other objects have one.
@@ -41,8 +72,12 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
       return 0;
     }
     if (auto e = text->ReadBackEdits()) return e;
-    forEachElement(*text,
-                   [&](const RDParagraphElement& one) { looks.push_back(lookOf(one.GetFontColour())); });
+    for (int32_t i = 0; i < text->GetParagraphs().GetSize(); ++i)
+      for (auto& element : text->GetParagraphs()[i]->GetElements()) {
+        FontLook& look = looks.emplace_back(lookOf(element->GetFontColour()));
+        look.paragraph = i;
+        look.characters = element->GetTextLength();
+      }
     return 0;
   }
 
@@ -77,12 +112,12 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
   ErrorCode setInText(RDTextObject& text, const std::vector<FontLook>& looks,
                       const std::vector<LogicalFont*>& fonts) {
     if (auto e = text.ReadBackEdits()) return e;
-    size_t next = 0;
-    forEachElement(text, [&](RDParagraphElement& element) {
-      if (next == looks.size()) return;
-      element.SetFont(fonts[next]);
-      element.SetColour(looks[next++].colour);
-    });
+    for (int32_t i = 0; i < text.GetParagraphs().GetSize(); ++i) {
+      const auto first = std::ranges::lower_bound(looks, i, {}, &FontLook::paragraph);
+      const auto last = std::ranges::upper_bound(looks, i, {}, &FontLook::paragraph);
+      if (first != last)
+        setLooks(*text.GetParagraphs()[i], {first, last}, &fonts[size_t(first - looks.begin())]);
+    }
     if (auto e = text.OnParagraphsChanged()) return e;
     ReportObjectNotice notice(text);
     GetReportDefinition().Changed(ChangeObjectFont, &notice);

@@ -211,6 +211,26 @@ TEST_CASE("A paste that fails in its middle leaves nothing behind") {
   CHECK(edited.undoCount() == 0);
 }
 
+TEST_CASE("Runs that a font made equal get their own fonts back, though an edit has joined them") {
+  EditedText edited("Tot|al ¶|ones");
+  edited.text.GetParagraphs()[0]->GetElement(0).SetFont(edited.report.font(400));
+  must(edited.text.OnParagraphsChanged());
+  const auto looks = [&] {
+    std::string all;
+    for (auto& paragraph : edited.text.GetParagraphs())
+      for (auto& element : paragraph->GetElements())
+        all += std::to_string(element->GetFontColour().GetFont()->GetSize()) + element->GetText() + "/";
+    return all;
+  };
+  must(edited.submit(std::make_unique<ChangeTextFontCommand>(edited.report.document(), edited.text,
+                                                             FontCharFormat{.mask = CFM_SIZE, .size = 600})));
+  must(edited.type('x'));
+  must(edited.report.document().Undo());
+  CHECK(looks() == "600Total \r/600ones/");
+  must(edited.report.document().Undo());
+  CHECK(looks() == "400Tot/200al \r/200ones/");
+}
+
 TEST_CASE("Formats that change while a window shows the text keep what was typed, and its selection") {
   EditedText edited("on");
   CWnd window;
