@@ -84,7 +84,7 @@ class MapTitle {
  public:
   MapTitle(const std::string& title, const Font& wanted, const View& view)
       : font_(wanted, scaleOf(title, wanted, view)),
-        text_(font_.shortened(title, view.seen.cx)),
+        text_(font_.shortened(title, roomIn(view))),
         window_(view.window),
         top_((view.window.cy - view.seen.cy) / 2.0) {}
   void clearStrip(Canvas& canvas, Color back) const {
@@ -97,9 +97,14 @@ class MapTitle {
   }
 
  private:
+  static double roomIn(const View& view) {
+    constexpr double kPart = 0.94;  // The legend stands beside it.
+    return view.seen.cx * kPart;
+  }
   static double scaleOf(const std::string& title, const Font& wanted, const View& view) {
-    constexpr double kSmallest = 0.6;
-    return std::clamp(view.seen.cx / std::max(TextFont(wanted).widthOf(title), 1.0), kSmallest, 1.0);
+    constexpr double kSmallest = 0.6, kRounding = 0.98;  // Sizes of fonts are whole numbers.
+    return std::clamp(kRounding * roomIn(view) / std::max(TextFont(wanted).widthOf(title), 1.0), kSmallest,
+                      1.0);
   }
   TextFont font_;
   std::string text_;

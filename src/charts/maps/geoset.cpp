@@ -95,9 +95,12 @@ std::optional<size_t> DSGeoset::FindLayer(const std::string& wanted) const {
   return found == layers_.end() ? std::nullopt : std::optional(size_t(found - layers_.begin()));
 }
 
-void DSGeoset::AddLayer(DSMapLayer layer) {
+bool DSGeoset::AddLayer(DSMapLayer layer) {
+  constexpr size_t kMostLayers = 1000;  // Only damaged reports have more.
   RemoveLayer(layer.name);
+  if (layers_.size() >= kMostLayers) return false;
   layers_.push_back(std::move(layer));
+  return true;
 }
 
 bool DSGeoset::RemoveLayer(const std::string& unwanted) {
@@ -134,7 +137,7 @@ ErrorCode DSGeoset::CreateFromStream(QMTSLVStream& stream, Ref<DSGeoset>& result
   for (; count > 0; --count) {
     DSMapLayer layer;
     if (auto e = Transfer(sink, layer, kLayerForm)) return e;
-    geoset->AddLayer(std::move(layer));
+    if (!geoset->AddLayer(std::move(layer))) return QMSetError(error::notSupported);
   }
   if (auto e = Transfer(sink, geoset->coordinates, kCoordinateForm)) return e;
   if (auto e = sink.Begin(kGeosetEnd, kGeosetVersion, 0)) return e;
@@ -153,7 +156,8 @@ ErrorCode DSGeoset::StoreToArchive(QMArchive& archive) {
     return e;
   if (!sink.IsStoring()) {
     RemoveAllLayers();
-    for (DSMapLayer& layer : layers) AddLayer(std::move(layer));
+    for (DSMapLayer& layer : layers)
+      if (!AddLayer(std::move(layer))) return QMSetError(error::notSupported);
   }
   return TransferValue(sink, themeLayer, As::Word);
 }

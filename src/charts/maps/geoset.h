@@ -66,7 +66,8 @@ class DSGeoset : public QMObject, public RefCounted {
   const std::vector<DSMapLayer>& GetLayers() const { return layers_; }
   const DSMapLayer* GetThemeLayer() const;  // null if there is none
   std::optional<size_t> FindLayer(const std::string& name) const;
-  void AddLayer(DSMapLayer);  // as the last one, in place of another of its name
+  // Adds it as the last one, in place of another of its name. Answers false if there are too many.
+  bool AddLayer(DSMapLayer);
   bool RemoveLayer(const std::string& name);
   void RemoveAllLayers() { layers_.clear(); }
 

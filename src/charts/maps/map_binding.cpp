@@ -87,7 +87,7 @@ ErrorCode DSMapControlBase::BuildMap() {
   const auto* grouped = dynamic_cast<const RDStandardValueGridDefinition*>(&data());
   const RDGroupOptions* groups = grouped ? grouped->GetConditionOptions(0) : nullptr;
   const bool hasGroups = groups && UsesMembershipGroups(*groups);
-  const DSMapLayer* stored = themeLayer_ && !hasGroups ? geoset().GetThemeLayer() : nullptr;
+  const DSMapLayer* stored = hasGroups ? nullptr : shownThemeLayer();
   if (!stored) attempt([&] { control_.put(Control::Geoset, ""); });
 
   const ErrorCode unbound = hasGroups ? bindGroups(*groups)
@@ -106,6 +106,12 @@ ErrorCode DSMapControlBase::BuildMap() {
     CenterOnData();
   });
   return 0;
+}
+
+// Null if the control shows another layer than the geoset names, since that is gone.
+const DSMapLayer* DSMapControlBase::shownThemeLayer() const {
+  const DSMapLayer* wanted = geoset().GetThemeLayer();
+  return wanted && themeLayer_ && themeLayer_.text(Layer::File) == wanted->file ? wanted : nullptr;
 }
 
 // Hit tests need them when the control holds only the layer.

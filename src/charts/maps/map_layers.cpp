@@ -224,7 +224,7 @@ void DSMapControlBase::ShowLayerDialog(bool& changed) {
       applyLayerSettings(layers().object<Layer>(Layers::Add, {theme.file, Variant::missing()}), theme);
       geoset().AddLayer(theme);
     }
-    geoset().themeLayer = uint16_t(*geoset().FindLayer(theme.name));
+    geoset().themeLayer = uint16_t(geoset().FindLayer(theme.name).value_or(0));
     instance_->ClearCache();
   });
 }

@@ -93,6 +93,7 @@ class DSMapControlBase {
   ErrorCode BuildMap();
   ErrorCode BindDataset(const std::string& wantedLayer);
   int16_t ChooseLayer(const std::vector<MapObject<Match>>&);
+  const DSMapLayer* shownThemeLayer() const;
   void showTitle();
   void showLayer();
   void CenterOnData();

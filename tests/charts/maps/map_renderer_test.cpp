@@ -97,6 +97,9 @@ TEST_CASE("A map whose layer is gone takes another one, and keeps the old one's 
   CHECK(world.instance->geoset->GetThemeLayer()->file == "moon.geojson");
   REQUIRE(world.renderer().PrepareMap(world.instance.get(), DSMapControlBase::Content::ThemeLayer) == 0);
   CHECK(world.find("France") == france);
+  world.instance->ClearCache();
+  REQUIRE(world.draw() == 0);
+  CHECK(world.find("France") == france);
 }
 
 TEST_CASE("Named groups of countries are one region each") {
@@ -172,10 +175,10 @@ TEST_CASE("A damaged report cannot fill the map with layers, or the page with sy
   REQUIRE(world.draw() == 0);
   const size_t bytes = world.instance->mapPicture->bytes().size();
   DSMapLayer layer = *world.instance->geoset->GetThemeLayer();
-  for (int i = 0; i < 20'000; ++i) {
-    layer.name = std::to_string(i);
-    world.instance->geoset->AddLayer(layer);
-  }
+  int copies = 0;
+  do layer.name = std::to_string(++copies);
+  while (copies < 2000 && world.instance->geoset->AddLayer(layer));
+  CHECK(copies == 1000);
   world.instance->ClearCache();
   REQUIRE(world.renderer().PrepareMap(nullptr) == 0);
   REQUIRE(world.draw() == 0);

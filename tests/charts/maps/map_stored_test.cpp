@@ -96,6 +96,33 @@ TEST_CASE("A geoset comes back from both stored forms") {
   CHECK(same(copy));
 }
 
+TEST_CASE("Damaged geosets and styles do no harm") {
+  DSGeoset geoset = fullGeoset();
+  RDMapStyle style;
+  style.settings = allStyles()[2];
+  const auto damage = [](const std::string& whole, auto read) {
+    for (size_t i = 0; i < whole.size(); ++i)
+      for (const char byte : {'\x00', '\x7F', '\xFF'}) {
+        std::string damaged = whole;
+        damaged[i] = byte;
+        static_cast<void>(read(damaged));
+      }
+  };
+  damage(stored::asRecords([&](auto& to) { return geoset.SaveTSLV(to); }), [](const std::string& bytes) {
+    Ref<DSGeoset> read;
+    return stored::fromRecords(bytes, [&](auto& from) { return DSGeoset::CreateFromStream(from, read); });
+  });
+  damage(stored::asRecords([&](auto& to) { return style.SaveTSLV(to); }), [](const std::string& bytes) {
+    Ref<RDMapStyle> read;
+    return stored::fromRecords(bytes, [&](auto& from) { return RDMapStyle::ReadFromStream(from, read); });
+  });
+  damage(stored::asArchive([&](auto& to) { return geoset.StoreToArchive(to); }),
+         [](const std::string& bytes) {
+           DSGeoset read;
+           return stored::fromArchive(bytes, [&](auto& from) { return read.LoadFromArchive(from); });
+         });
+}
+
 TEST_CASE("A style comes back from both stored forms, with what its type uses") {
   for (const MapStyleSettings& settings : allStyles()) {
     RDMapStyle style, copy;
