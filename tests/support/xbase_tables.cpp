@@ -1,11 +1,10 @@
 #include "support/xbase_tables.h"
 
 #include "support/folder.h"
+#include "support/makers/makers.h"
 
 namespace {
 
-// The packages belong to the system's interpreter, which need not be the first in the search path.
-constexpr char kSystemPython[] = "/usr/bin/python3";
 constexpr char kXBaseRowEnd = '\x1E';
 
 constexpr char kXBaseWriter[] = R"(

@@ -24,6 +24,11 @@ ErrorCode transferField(RecordRun run, uint32_t& id, PhysFieldInfo& info, std::s
   return run.Result();
 }
 
+// Dictionaries count the bytes of a text in a code page, and its zero. Each byte may take three in UTF-8.
+uint16_t lengthInUtf8(uint16_t codePageLength) {
+  return codePageLength ? uint16_t(std::min(3 * (codePageLength - 1) + 1, int(UINT16_MAX))) : 0;
+}
+
 // The table as a driver is told of it when the record is to hold nothing but this field.
 TableDescription describeForOneField(const DBTableSource& table, uint16_t position) {
   TableDescription description = table.BuildDataFileInfo();
@@ -152,6 +157,8 @@ ErrorCode DBTableField::LoadFromDictionaryRow(std::string_view bytes) {
   info_.typeWord2 = row.Word(464);
   info_.keyLength = row.Word(466);
   info_.typeWord4 = row.Word(468);
+  if (info_.type == FieldType::String)
+    for (uint16_t* length : {&info_.length, &info_.keyLength}) *length = lengthInUtf8(*length);
   return row.Result();
 }
 

@@ -16,6 +16,11 @@ namespace {
 constexpr uint32_t kMasterId = 1;
 constexpr char kCellEnd = '\x1F', kRowEnd = '\x1E';
 
+// Dictionaries count the bytes of a text in a code page, and its zero.
+uint16_t storedLength(FieldType type, uint16_t length) {
+  return type == FieldType::String && length ? uint16_t((length + 1) / 3 + 1) : length;
+}
+
 }  // namespace
 
 DictionaryMaker::DictionaryMaker()
@@ -89,13 +94,13 @@ void DictionaryMaker::addSource(DBTableSource& table, const std::string& driver)
                            {"FieldName", info.name},
                            {"Prefix", alias},
                            {"ValueType", uint32_t(info.type)},
-                           {"NByteFld", info.length},
+                           {"NByteFld", storedLength(info.type, info.length)},
                            {"FileType", uint32_t(info.tableType)},
                            {"Alignment", info.driverWord1},
                            {"Sortable", info.driverWord2},
                            {"NtFldType", info.typeWord1},
                            {"NtFldOffs", info.typeWord2},
-                           {"NByteNtFld", info.keyLength},
+                           {"NByteNtFld", storedLength(info.type, info.keyLength)},
                            {"NDecPlaces", info.typeWord4}});
     shown.fields.push_back(info.name + "=" + alias + "." + info.name);
   }

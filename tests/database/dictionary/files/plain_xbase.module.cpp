@@ -1,9 +1,17 @@
 // An xBase access library that keeps each table as text: a row ends with the byte 1E and a cell with 1F. The
 // first row has the columns' names. The index file lists the tags, and the memos stand in the table.
+//
+// It also reads real tables with the memo files of dBASE III:
+//   0: 03, or 83 with memos; 4: count of rows (4 bytes), 8: start of the rows (2), 10: length of a row (2)
+//   32: for each column 32 bytes, with its name (11), its type (1) and at 16 its width (1)
+// A row begins with its mark of deletion. A memo begins at a block of 512 bytes and ends with the byte 1A.
+#include <strings.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
+#include <iterator>
 #include <map>
 #include <sstream>
 #include <string>
@@ -44,7 +52,10 @@ std::string keyOf(const Table& table, const Row& row, const DictKeyLayout& layou
   std::string key;
   for (uint32_t i = 0; i < layout.count; ++i) {
     const DictKeyPart& part = *layout.parts[i];
-    const auto column = std::ranges::find(table.names, part.name) - table.names.begin();
+    const auto column =
+        std::ranges::find_if(
+            table.names, [&](const std::string& name) { return strcasecmp(name.c_str(), part.name) == 0; }) -
+        table.names.begin();
     key += sortable(part.kind, row[size_t(column)]);
   }
   return key;
@@ -59,6 +70,42 @@ std::string keyOf(const void* bytes, const DictKeyLayout& layout) {
     key += sortable(part.kind, part.kind == Word || part.kind == Number ? std::to_string(number) : at);
   }
   return key;
+}
+
+std::string contentOf(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+bool isRealTable(const std::string& bytes) {
+  return bytes.starts_with('\x03') || bytes.starts_with('\x83');
+}
+
+void readRealTable(const std::string& bytes, const std::string& memoBytes, Table& table) {
+  const auto number = [&](size_t at, int size) {
+    uint32_t value = 0;
+    std::memcpy(&value, bytes.data() + at, size_t(size));
+    return value;
+  };
+  const uint32_t rowCount = number(4, 4), start = number(8, 2), rowLength = number(10, 2);
+  for (size_t at = 32; bytes[at] != '\r'; at += 32) table.names.push_back(bytes.c_str() + at);
+  for (uint32_t i = 0; i < rowCount; ++i) {
+    Row row;
+    size_t at = start + i * rowLength + 1;
+    for (size_t column = 32; bytes[column] != '\r'; column += 32) {
+      const size_t width = number(column + 16, 1);
+      std::string cell = bytes.substr(at, width);
+      cell.erase(cell.find_last_not_of(' ') + 1);
+      cell.erase(0, bytes[column + 11] == 'C' ? 0 : cell.find_first_not_of(' '));
+      if (bytes[column + 11] == 'M' && !cell.empty()) {
+        const size_t memo = std::stoul(cell) * 512;
+        cell = memoBytes.substr(memo, memoBytes.find('\x1A', memo) - memo);
+      }
+      row.push_back(cell);
+      at += width;
+    }
+    table.rows.push_back(row);
+  }
 }
 
 void put(char* record, const DictRecordField& field, const std::string& value) {
@@ -112,7 +159,10 @@ int32_t XDBOpenForWriteAndRead(const char* path, const char* memoPath, int32_t, 
   std::ifstream file(path, std::ios::binary);
   if (!file || (memoPath && !std::ifstream(memoPath))) return -7;
   Table table{.path = path};
-  for (std::string text, cell; std::getline(file, text, '\x1E');) {
+  const std::string bytes = contentOf(path);
+  const bool isReal = isRealTable(bytes);
+  if (isReal) readRealTable(bytes, memoPath ? contentOf(memoPath) : "", table);
+  for (std::string text, cell; !isReal && std::getline(file, text, '\x1E');) {
     Row row;
     for (std::istringstream cells(text); std::getline(cells, cell, '\x1F');) row.push_back(cell);
     if (table.names.empty())
