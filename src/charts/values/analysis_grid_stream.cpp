@@ -10,6 +10,7 @@
 
 #include "charts/data/analysis_object.h"
 #include "charts/values/analysis_grid.h"
+#include "platform/base/text.h"
 #include "report/sources/source_records.h"
 
 namespace vr {
@@ -43,7 +44,7 @@ ErrorCode loadValue(QMTSLVStream& stream, GridValue& value) {
   std::string bytes(length, 0);
   if (auto e = stream.ReadBytes(bytes.data(), length)) return e;
   if (FieldType(type) == FieldType::String)
-    value = std::move(bytes);
+    value = repairText(bytes.c_str());
   else if (FieldType(type) == FieldType::Number && length == sizeof(double))
     value = valueAs<double>(bytes.data());
   return 0;

@@ -21,14 +21,15 @@ namespace {
 
 constexpr uint32_t kNoCustomOrder = 200;
 
-// Numbers have two decimals. Other values are known by their bytes.
+// Numbers have two decimals, unless they are whole by their type. Other values are known by their bytes.
 std::string keyTextOf(FieldType type, const void* value) {
   if (!value) return {};
   if (IsStringOrMemoType(type)) return std::string(valueText(value));
   char text[400];
   if (IsNumericType(type)) {
+    const int decimals = type == FieldType::Number || type == FieldType::Currency ? 2 : 0;
     const double number = DSDataValue::ToDouble(type, value) / kNumberScale;
-    return {text, std::to_chars(text, std::end(text), number, std::chars_format::fixed, 2).ptr};
+    return {text, std::to_chars(text, std::end(text), number, std::chars_format::fixed, decimals).ptr};
   }
   std::string digits;
   for (const char byte : bytesOfValue(type, value)) {
@@ -194,6 +195,12 @@ void DSObjectInstanceManager::adoptWaiting(DSDataSourceBase& source) {
   if (own == waiting_.end()) return;
   for (auto& [key, instance] : own->instances) keep(source, key, std::move(instance));
   waiting_.erase(own);
+}
+
+void DSObjectInstanceManager::adoptAllWaiting() {
+  const DSDataSourceManager& sources = *document_.GetDataSourceManager();
+  for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
+    adoptWaiting(*source->GetEffectiveSource());
 }
 
 void DSObjectInstanceManager::add(DSDataSourceBase& source, const DSObjectInstanceKey& key,

@@ -77,6 +77,7 @@ class DSObjectInstanceManager final : public DrawingsBySource<DSObjectInstanceKe
   };
   void onSourceEnded(OfSource&) override;
   void adoptWaiting(DSDataSourceBase&);
+  void adoptAllWaiting();  // Call it before a save: a data source may be there whose pages nobody has seen.
   void add(DSDataSourceBase&, const DSObjectInstanceKey&, Ref<DSObjectInstance>);  // one that was read
   ErrorCode loadInstances(QMTSLVStream&);
 

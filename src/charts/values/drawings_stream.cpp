@@ -109,6 +109,7 @@ ErrorCode writeStream(RDReportDocument& document, uint16_t format, uint32_t id, 
 // ---- Instances
 
 ErrorCode DSObjectInstanceManager::SaveTSLV(QMTSLVStream& contents) {
+  adoptAllWaiting();
   const auto chosen = chooseDrawings(sources_, document_, [](auto& instance) { return instance.customized; });
   FieldSink sink(contents, true);
   bool any = !chosen.empty();
@@ -183,6 +184,7 @@ ErrorCode DSObjectInstanceManager::LoadTSLV(QMTSLVStream& contents) {
 // ---- Instances of one object, as undo and the clipboard keep them
 
 ErrorCode DSObjectInstanceManager::SaveOfObject(QMArchive& archive, const RDReportObject& object) {
+  adoptAllWaiting();
   std::vector<std::pair<const DSObjectInstanceKey*, const DSObjectInstance*>> chosen;
   for (const auto& [source, of] : sources_)
     for (const auto& [key, instance] : of.drawings)

@@ -12,6 +12,8 @@
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
 #include "report/hints.h"
+#include "report/needs/charts.h"
+#include "report/sources/data_source_manager.h"
 
 namespace vr {
 
@@ -62,6 +64,9 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
     saved_->SetUnsorted(false);
     state_.indexComplete = state_.keepsOrder = false;
   }
+  // Charts may show what pages evaluate, of the records that pages show.
+  if (changes.HasAnyOf({GroupSelection, SortKeys, RunningTotals, WhilePrintingFormulas}))
+    GetDocument()->GetDataSourceManager()->GetGridManager().Refresh(*this);
   // Who gets the records without the view is to get those that are selected, in their order.
   if (direct &&
       (view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete)) {

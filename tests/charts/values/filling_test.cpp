@@ -202,6 +202,33 @@ TEST_CASE("A chart follows what it is to show") {
   }
 }
 
+TEST_CASE("A chart of values that pages evaluate follows the formulas and the selected groups") {
+  Orders report;
+  RDFormulaFieldDefinition& value = report.addFormula("Printed", "WhilePrintingRecords; {O.Amount}");
+  auto data = ofDetails(report.definition(), value);
+  data->SetForEachRecord(true);
+  insertChart(report.definition(), 0, std::move(data), false);
+  CHECK(valuesOf(*report.open()).starts_with("1|@Printed|10.00\n2|@Printed|2.00\n"));
+  const struct {
+    const char* change;
+    std::function<void()> make;
+    const char* values;
+  } changes[] = {
+      {"another formula", [&] { value.SetFormulaText("WhilePrintingRecords; {O.Amount} * 2"); },
+       "1|@Printed|20.00\n2|@Printed|4.00\n"},
+      {"other groups", [&] { report.selectGroups("{O.Id} = 3"); }, "1|@Printed|6.00\n"},
+  };
+  for (const auto& [change, make, values] : changes) {
+    CAPTURE(std::string(change));
+    make();
+    report.document().GetDataSourceManager()->InvalidateNodeLists();  // as every change of the report does
+    must(report.load());
+    const std::string shown = valuesOf(*report.open());
+    CAPTURE(shown);
+    CHECK(shown.starts_with(values));
+  }
+}
+
 TEST_CASE("In a drill-down, charts show the groups that it has") {
   Orders report;
   RDReportDefinition& definition = report.definition();

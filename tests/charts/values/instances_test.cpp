@@ -1,5 +1,6 @@
 #include "charts/maps/map_instance.h"
 #include "charts/values/charted.h"
+#include "engine/datasources/orders.h"
 #include "framework/objects/archive.h"
 #include "report/sources/data_source_manager.h"
 #include "support/kept_report.h"
@@ -73,6 +74,13 @@ TEST_CASE("Each group has a drawing, which keeps what somebody has changed") {
     charts.emplace(report);
     CHECK(charts->describe() == "A B7 C D E ");
   }
+  SUBCASE("in the file, if nobody has looked since the records were read again") {
+    charts.reset();
+    report.document().GetDataSourceManager()->DropAll();
+    charts.emplace(report);
+    KeptReport opened(report.save());
+    CHECK(CountryCharts(opened).describe() == "A B7 C D E ");
+  }
   SUBCASE("for undo") {
     QMMemFile file;
     QMArchive to(file, QMArchive::store, &report.document());
@@ -83,6 +91,44 @@ TEST_CASE("Each group has a drawing, which keeps what somebody has changed") {
     QMArchive from(copy, QMArchive::load, &report.document());
     must(charts->chart().LoadInstances(from));
     CHECK(charts->describe() == "A B7 C D E ");
+  }
+}
+
+TEST_CASE("A drawing is stored under the value of its group") {
+  const struct {
+    const char *field, *value;
+  } rows[] = {{"O.Country", "Chile"}, {"O.Id", "3"}, {"O.Amount", "3.00"}};
+  for (const auto& [field, value] : rows) {
+    Orders report;
+    report.selectRecords("{O.Id} = 3");
+    report.addGroup(report.field(field));
+    RDChartObject& chart =
+        insertChart(report.definition(), 1, ofDetails(report.definition(), report.field("O.Amount")));
+    auto& instances = static_cast<DSObjectInstanceManager&>(
+        report.document().GetDataSourceManager()->GetObjectInstanceManager());
+    Ref<DSObjectInstance> drawing;
+    must(instances.GetInstance(*report.open(), chart, drawing));
+    drawing->customized = true;
+    QMMemFile file;
+    QMArchive to(file, QMArchive::store, &report.document());
+    must(chart.SaveInstances(to));
+    must(to.Close());
+
+    QMMemFile copy(file.GetBytes());
+    QMArchive from(copy, QMArchive::load, &report.document());
+    uint16_t instanceCount, numberCount, valueCount;
+    int32_t kind, number;
+    std::string text;
+    must(from.ReadWord(instanceCount));
+    must(from.ReadLong(kind));
+    must(from.ReadWord(numberCount));
+    must(from.ReadLong(number));
+    must(from.ReadWord(valueCount));
+    must(from.ReadString(text));
+    CHECK(instanceCount == 1);
+    CHECK(kind == 4);
+    CHECK(number == 200);
+    CHECK(text == value);
   }
 }
 
@@ -162,6 +208,20 @@ TEST_CASE("The values of charts and maps come back from records") {
     CHECK(report.read(bytes.substr(2),
                       [&](QMTSLVStream& from) { return DSAnalysisGrid::ReadFromStream(from, read); }) != 0);
   }
+}
+
+TEST_CASE("Names of a damaged chart are texts all the same") {
+  TestReport report;
+  const RDChartObject chart(report.details(), makeRef<RDChartDefinition>(&report.definition()));
+  DSAnalysisGrid grid(chart);
+  for (const std::string& name : {std::string("\xD6sterreich"), std::string("Chile\0Peru", 10)})
+    grid.AddGroup(name);
+  std::string bytes;
+  Ref<DSAnalysisGrid> read;
+  must(report.write(bytes, [&](QMTSLVStream& to) { return grid.SaveTSLV(to); }));
+  must(report.read(bytes, [&](QMTSLVStream& from) { return DSAnalysisGrid::ReadFromStream(from, read); }));
+  CHECK(read->GetGroupName(0) == "\uFFFDsterreich");
+  CHECK(read->GetGroupName(1) == "Chile");
 }
 
 TEST_CASE("Above a megabyte, the oldest drawings lose their pictures") {
