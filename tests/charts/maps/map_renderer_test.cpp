@@ -106,10 +106,11 @@ TEST_CASE("Named groups of countries are one region each") {
   TestWorldMap world({{"Andes", {5}}, {"North", {2}}, {"France", {3}}});
   colour(world);
   const RDValueRangeList groups{{{"Andes", "{Customers.Country} in [\"Chile\", \"Peru\"]"},
-                                 {"North", "{Customers.Country} = \"Sweden\""}},
+                                 {"North", "{Customers.Country} = \"Suecia\""}},
                                 OthersMode::OwnGroups};
   world.condition().SetSortDirection(vrSpecifiedOrder);
   world.condition().SetSpecifiedGroups(&groups);
+  world.instance->otherNames["Suecia"] = "Sweden";
   REQUIRE(world.draw() == 0);
   CHECK(world.instance->unmatchedNames.empty());
   CHECK(world.instance->geoset->GetThemeLayer()->name == "Groups of Country");
