@@ -97,6 +97,7 @@ ErrorCode ChartExpertCommand::keep(const RDChartObject& chart, State& state) con
           state.instances.write(report, [&](QMArchive& archive) { return chart.SaveInstances(archive); }))
     return e;
   state.style = Ref<RDChartStyle>(chart.GetChartStyle());
+  state.titles = state.style->settings.titles;
   state.location = FindObjectSection(chart);
   return 0;
 }
@@ -108,12 +109,12 @@ ErrorCode ChartExpertCommand::restore(const State& state) {
   if (auto e = findObject(chart)) return e;
   const RDReportDefinition& report = GetReportDefinition();
   chart->GetChartDefinition()->SetChartStyle(state.style);
+  state.style->settings.titles = state.titles;
   if (auto e = state.data.read(report, [&](QMArchive& archive) { return chart->LoadData(archive); }))
     return e;
   if (auto e =
           state.instances.read(report, [&](QMArchive& archive) { return chart->LoadInstances(archive); }))
     return e;
-  chart->UpdateStyleFromData();
   tellChartChanged(*chart);
   return 0;
 }
@@ -172,11 +173,19 @@ ErrorCode EditChartCommand::Check() {
   return 0;
 }
 
-ErrorCode EditChartCommand::setStyle(const Ref<RDChartStyle>& style) {
+ErrorCode EditChartCommand::Do() {
   RDChartObject* chart = nullptr;
   if (auto e = findObject(chart)) return e;
-  chart->GetChartDefinition()->SetChartStyle(style);
+  chart->GetChartDefinition()->SetChartStyle(new_);
   chart->UpdateStyleFromData();
+  tellChartChanged(*chart);
+  return 0;
+}
+
+ErrorCode EditChartCommand::Undo() {
+  RDChartObject* chart = nullptr;
+  if (auto e = findObject(chart)) return e;
+  chart->GetChartDefinition()->SetChartStyle(old_);
   tellChartChanged(*chart);
   return 0;
 }

@@ -46,6 +46,7 @@ class ChartExpertCommand : public ObjectCommand {
   struct State {
     Snapshot data, instances;
     Ref<RDChartStyle> style;
+    std::array<ChartTitle, kChartTitles> titles;  // A move makes the default ones anew.
     ObjectLocation location;
   };
   ErrorCode keep(const RDChartObject&, State&) const;
@@ -59,19 +60,18 @@ class ChartExpertCommand : public ObjectCommand {
   CommandSteps steps_;
 };
 
-// Gives a chart another style.
+// Gives a chart another style. Its default titles are made anew; the old style comes back with the titles
+// that it had.
 class EditChartCommand : public ObjectCommand {
  public:
   EditChartCommand(RDReportDocument&, const RDChartObject&, Ref<RDChartStyle>);
 
   bool CanUndo() const override { return true; }
   ErrorCode Check() override;
-  ErrorCode Do() override { return setStyle(new_); }
-  ErrorCode Undo() override { return setStyle(old_); }
+  ErrorCode Do() override;
+  ErrorCode Undo() override;
 
  private:
-  ErrorCode setStyle(const Ref<RDChartStyle>&);
-
   Ref<RDChartStyle> old_, new_;
 };
 

@@ -115,8 +115,10 @@ std::vector<RDFieldDefinition*> RDSummaryFieldDefinitionBase::operandFields() co
   return {field_.get(), second_.get()};
 }
 
-void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
+void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   if (!field_.Is(source) && !second_.Is(source)) return;
+  // A formula with a total uses what the total's operand uses.
+  if (hint == HintEvaluationLevelChanged) return NotifyDependents(hint, value);
   const FieldReference self(nullptr, this, CountedAs::Nothing);
   if (hint == HintDeleted) {
     dropOperands();

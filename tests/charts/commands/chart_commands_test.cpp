@@ -94,3 +94,17 @@ TEST_CASE("Charts show a deleted group again when it comes back") {
   must(command.Undo());
   CHECK(conditionsOf(chart) == std::vector<std::string>{"Country", "City"});
 }
+
+TEST_CASE("Charts show the same groups again when an order of groups is undone") {
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Group), report.style());
+  CHECK(conditionsOf(chart) == std::vector<std::string>{"City"});
+  const auto group = [&](uint16_t n) {
+    return report.definition().GetGroupAreaPair(n);
+  };
+  must(report.document().SubmitCommand(
+      std::make_unique<ReorderGroupCommand>(report.document(), std::vector{group(1), group(0)})));
+  CHECK(conditionsOf(chart).empty());  // Its group is the innermost now.
+  must(report.document().Undo());
+  CHECK(conditionsOf(chart) == std::vector<std::string>{"City"});
+}

@@ -154,6 +154,22 @@ TEST_CASE("A new text reaches the formulas that build on it") {
   CHECK(valueOf(report, built) == 1205);
 }
 
+TEST_CASE("A formula with a running total uses what that adds up") {
+  TestReport report;
+  auto& base = report.addFormula("Base", "{Orders.Quantity} * 2");
+  RDRunningTotalFieldDefinition* soFar = nullptr;
+  must(report.fields().GetRunningTotalField({&base}, "So far", makeRef<RDRunningTotalCondition>(),
+                                            makeRef<RDRunningTotalCondition>(), soFar));
+  auto& total = report.addFormula("Total", "{#So far}");
+  const FieldReference use(nullptr, &total);
+  for (const auto& [text, usesRecords] :
+       {std::pair("{Orders.Quantity} * 2", true), {"2", false}, {"{Orders.Quantity}", true}}) {
+    base.SetFormulaText(text);
+    must(base.Compile());
+    CHECK(total.GetProperties().UsesRecordData == usesRecords);
+  }
+}
+
 TEST_CASE("While the report is busy, formulas only become stale") {
   TestReport report;
   auto& limit = report.addParameter("Limit", FieldType::Number);

@@ -26,7 +26,8 @@ Data groupData(EditedReport& report, Choices& choices, uint16_t level) {
   auto data = std::make_unique<RDGroupValueGridDefinition>(report.definition());
   for (uint16_t i = 0; i < shown; ++i)
     data->AddConditionOptions(report.definition().GetGroupAreaPair(uint16_t(level + i))->GetGroupOptions());
-  data->AddSummaryField(report.summary(report.field(choices.from(kValueFields)), uint16_t(level + shown)));
+  for (int32_t i = choices.between(1, 2); i > 0; --i)
+    data->AddSummaryField(report.summary(report.field(choices.from(kValueFields)), uint16_t(level + shown)));
   return data;
 }
 

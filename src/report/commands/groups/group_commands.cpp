@@ -142,6 +142,7 @@ ErrorCode ReorderGroupCommand::Check() {
 }
 
 ErrorCode ReorderGroupCommand::Do() {
+  if (auto e = charts_.keep(GetReportDefinition())) return e;
   if (auto e = alerts_.Do()) return e;
   const std::vector<RDGroupAreaPair*> groups = allGroups(GetReportDefinition());
   std::vector<RDGroupAreaPair*> order;
@@ -155,6 +156,7 @@ ErrorCode ReorderGroupCommand::Undo() {
   std::vector<RDGroupAreaPair*> order(groups.size());
   for (size_t i = 0; i < groups.size(); ++i) order[numbers_[i]] = groups[i];
   GetReportDefinition().ReorderGroups(order);
+  if (auto e = charts_.restore(GetReportDefinition())) return e;
   return alerts_.Undo();
 }
 
@@ -173,6 +175,7 @@ ErrorCode ChangeGroupCommand::Do() {
   const RDGroupAreaPair* group = GetReportDefinition().GetGroupAreaPair(number_);
   const RDFieldDefinition* name = group ? group->GetGroupOptions().GetGroupNameField() : nullptr;
   if (!name) return QMSetError(error::notSupported);
+  if (auto e = charts_.keep(GetReportDefinition())) return e;
   if (auto e = alerts_.Do()) return e;
   return followers_.keepDuring(*name, [&] { return ValueCommand::Do(); });
 }
@@ -180,6 +183,7 @@ ErrorCode ChangeGroupCommand::Do() {
 ErrorCode ChangeGroupCommand::Undo() {
   if (auto e = ValueCommand::Undo()) return e;
   if (auto e = followers_.restore(GetReportDefinition())) return e;
+  if (auto e = charts_.restore(GetReportDefinition())) return e;
   return alerts_.Undo();
 }
 

@@ -68,6 +68,7 @@ class ReorderGroupCommand : public ReportCommand {
 
  private:
   std::vector<int32_t> numbers_;  // By its new place, the number that a group has now.
+  KeptChartData charts_;
   AlertOrder alerts_;
 };
 
@@ -95,6 +96,7 @@ class ChangeGroupCommand : public ValueCommand<GroupSettings> {
 
   uint16_t number_;  // from 0
   FieldFollowers followers_;
+  KeptChartData charts_;
   AlertOrder alerts_;
 };
 
