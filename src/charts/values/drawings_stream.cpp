@@ -73,11 +73,12 @@ ErrorCode transferArchivedKey(FieldSink& sink, DSObjectInstanceKey& key) {
   return TransferList(sink, key.groupValues, As::Word, [&](std::string& value) { return sink.Text(value); });
 }
 
+// The data source may be missing: then the drawing is left out.
 ErrorCode findKeyParts(RDReportDocument& document, const StoredDrawingKey& key, RDAnalysisObject*& object,
                        DSDataSourceBase*& source) {
   object = dynamic_cast<RDAnalysisObject*>(document.GetReportDefinition()->GetObjectAtLocation(key.location));
   source = document.GetDataSourceManager()->GetDataSourceAt(key.source);
-  return object && source ? ErrorCode() : QMSetError(error::notSupported);
+  return object ? ErrorCode() : QMSetError(error::notSupported);
 }
 
 // What is to be saved of a store, with the places of the data sources.
@@ -158,7 +159,8 @@ ErrorCode DSObjectInstanceManager::loadInstances(QMTSLVStream& stream) {
     if (auto e = readMark(stream, kind->endTag, kInstanceListEnd)) return e;
     if (auto e = findKeyParts(document_, stored, object, source)) return e;
     if (findDrawingKind(*object) != &*kind) return QMSetError(error::notSupported);
-    add(*source, {object, std::move(stored.groupNumbers), std::move(stored.groupValues)}, make(*object));
+    if (source)
+      add(*source, {object, std::move(stored.groupNumbers), std::move(stored.groupValues)}, make(*object));
   }
   return readMark(stream, kInstanceListEnd, kInstanceListEnd);
 }
@@ -267,7 +269,7 @@ ErrorCode DSGridManager::loadGrids(QMTSLVStream& stream) {
     if (auto e = readMark(stream, kGridEnd, kGridListEnd)) return e;
     if (auto e = findKeyParts(document_, stored, object, source)) return e;
     grid->SetObject(*object);
-    keep(*source, {object, stored.level, stored.position}, std::move(grid));
+    if (source) keep(*source, {object, stored.level, stored.position}, std::move(grid));
   }
   return readMark(stream, kGridListEnd, kGridListEnd);
 }

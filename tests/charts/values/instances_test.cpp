@@ -94,6 +94,20 @@ TEST_CASE("Each group has a drawing, which keeps what somebody has changed") {
   }
 }
 
+TEST_CASE("Saved drawings of a missing data source are left out") {
+  Design report;
+  KeptReport opened(report.save());
+  std::optional<CountryCharts> charts(opened);
+  change(*charts->drawings()[1], 7);
+  DSDataSourceManager& sources = *opened.document().GetDataSourceManager();
+  DrawingStore& instances = sources.GetObjectInstanceManager();
+  std::string records;
+  must(opened.write(records, [&](QMTSLVStream& to) { return instances.SaveTSLV(to); }));
+  charts.reset();
+  sources.DropAll();
+  must(opened.read(records, [&](QMTSLVStream& from) { return instances.LoadTSLV(from); }));
+}
+
 TEST_CASE("A drawing is stored under the value of its group") {
   const struct {
     const char *field, *value;
