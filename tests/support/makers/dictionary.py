@@ -19,26 +19,20 @@ import collections
 import itertools
 import os
 import struct
-import sys
 import tempfile
 
 import dbf
 
+from common import BOOLEAN, CODE_PAGE, DATE, EQUAL_JOIN, FIRST_ID, MASTER_VIEW, NUMBER, RECURRING, TEXT, run
 from dictionary_tables import TABLES
 from implode import records
 
-CODE_PAGE = 'cp1252'
 DATA, INDEX = 0x4000, 0x6000
 MEMOS = {'ppm': 0x7000, 'pfm': 0x7001, 'scr': 0x7002}
-MASTER_VIEW = 1
-FIRST_ID = 100
 FOLDER_OF_THE_MAKER = 'C:\\SHOP\\'  # The tables are elsewhere now; they are found beside the dictionary.
 
 # How fields of xBase tables are read: value type, and length where the type fixes it.
-NUMBER, BOOLEAN, DATE, TEXT = 6, 8, 9, 11
 VALUE_TYPES = {'N': (NUMBER, 8), 'F': (NUMBER, 8), 'L': (BOOLEAN, 2), 'D': (DATE, 4), 'C': (TEXT, 0)}
-RECURRING = 1  # The kind of a table that has any number of records.
-EQUAL_JOIN = 3
 
 
 class Dictionary:
@@ -137,7 +131,7 @@ class Dictionary:
 
     # ---- The file
 
-    def container(self):
+    def content(self):
         self.add('vnt', DictName=self.name, VerMajor=1, VerMinor=1, VerLetter='B', DictID=next(self.ids),
                  NViews=len(self.rows['vw']) - 1)
         with tempfile.TemporaryDirectory() as folder:
@@ -176,15 +170,5 @@ def index_file(code):
     return (head.ljust(544, b'\0') + entries).ljust(first_page * page, b'\0') + keys
 
 
-def main():
-    lines, path = sys.argv[1:]
-    dictionary = Dictionary(os.path.dirname(path))
-    for line in open(lines, encoding='utf-8').read().splitlines():
-        kind, text = line.split(maxsplit=1)
-        getattr(dictionary, 'add_' + kind)(text)
-    with open(path, 'wb') as file:
-        file.write(dictionary.container())
-
-
 if __name__ == '__main__':
-    main()
+    run(Dictionary)

@@ -10,6 +10,7 @@
 #include "framework/files/memory_file.h"
 #include "query_maker.h"
 #include "support/linked_tables.h"
+#include "support/makers/makers.h"
 #include "support/sample_database.h"
 
 using namespace vr;
@@ -278,4 +279,29 @@ TEST_CASE("A query that is based on a dictionary runs without it") {
   query.filters = {{"orders.id", condition(DictCondition::Less), {"12"}}};
   query.sorts = {{"orders.id", 1}};
   CHECK(query.rows("Query.id Query.amount(SUM)") == Lines{"11|20", "10|5.5"});
+}
+
+TEST_CASE("A query that another program has written gives the rows of its server") {
+  RunQuery file;
+  const std::string equal = std::to_string(condition(DictCondition::Equal));
+  makeFile("query", "query Bestellungen\nserver " + file.server.server() + R"(
+table customers
+column id number
+column name text 12
+table orders
+column id number
+column customer number
+shown Orders
+field orders.id
+shown Kunden
+field customers.name
+link orders.customer = customers.id
+sort 0 0 orders.id
+filter )" + equal + " 1 1 customers.name = Dürr\n",
+           file.path);
+  const auto catalog = file.open();
+  CHECK(catalog->GetName() == "Bestellungen");
+  CHECK(RunQuery::rowsOf(catalog, "Query.id Query.name") ==
+        file.expected("SELECT o.id, name FROM orders o, customers c WHERE c.id = customer AND name = 'Dürr' "
+                      "ORDER BY o.id"));
 }
