@@ -7,6 +7,7 @@
 #pragma once
 #include "charts/chart/chart_style_settings.h"
 #include "framework/objects/record_form.h"
+#include "platform/base/text.h"
 
 namespace vr {
 
@@ -21,13 +22,13 @@ namespace chart_style_form {
 using Style = StoredChartStyle;
 using enum ChartText;
 
-constexpr size_t kLongestFaceName = 31;  // A longer one leaves the font's face as it was.
+constexpr size_t kLongestFaceName = 31;  // in characters; a longer one leaves the font's face as it was.
 constexpr ChartText kStoredTitles[] = {Title, Subtitle, Footnote, GroupsTitle, DataTitle, SeriesTitle};
 
 inline ErrorCode transferFace(FieldSink& sink, LOGFONT& font) {
   std::string face = font.faceName;
   if (auto e = sink.Text(face)) return e;
-  if (face.size() <= kLongestFaceName) font.faceName = face;
+  if (characterCount(face) <= kLongestFaceName) font.faceName = face;
   return 0;
 }
 

@@ -132,12 +132,12 @@ ErrorCode RDChartStyle::loadRecord(QMTSLVStream& stream) {
 
   const bool hasGraph = loadGraph(*stream.document, stored.id, true);
   if (hasGraph) {
-    if (stored.types.type == ChartType::Unlisted) stored.types = chart->GetChartType();
     chart->ReadElementFonts(stored);
     if (isUserLanguageJapanese()) chart->ApplyElementFonts(stored);
   } else {
     chart->LoadTemplate(stored.types, stored.colorMode);
   }
+  if (stored.types.type == ChartType::Unlisted) stored.types = chart->GetChartType();
   chart->SetShowLegend(stored.showLegend);
   if (report_.GetDocument()->fileVersion.major < kFirstVersionWithLegendSettings)
     chart->ApplyLegendSettings();

@@ -109,6 +109,7 @@ TEST_CASE("A record that ends early leaves the defaults of its time") {
   stored.SetTitle(ChartText::Title, "Sales");
   stored.font(ChartText::Title).faceName = std::string(40, 'x');
   stored.font(ChartText::Footnote).faceName = "Courier New";
+  stored.font(ChartText::Subtitle).faceName = "ヒラギノ角ゴシック Pro W3";  // short, but for its bytes
   stored.id = 4711;
   std::string bytes;
   must(report.write(bytes, [&](QMTSLVStream& to) -> ErrorCode {
@@ -126,6 +127,7 @@ TEST_CASE("A record that ends early leaves the defaults of its time") {
   CHECK(settings.elements.empty());
   CHECK(settings.font(ChartText::Title).faceName == "Arial");  // too long a name
   CHECK(settings.font(ChartText::Footnote).faceName == "Courier New");
+  CHECK(settings.font(ChartText::Subtitle).faceName == "ヒラギノ角ゴシック Pro W3");
 }
 
 TEST_CASE("Default titles are stored without \"Percentage of\", and keep it while they are saved") {

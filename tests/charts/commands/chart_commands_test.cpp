@@ -108,3 +108,14 @@ TEST_CASE("Charts show the same groups again when an order of groups is undone")
   must(report.document().Undo());
   CHECK(conditionsOf(chart) == std::vector<std::string>{"City"});
 }
+
+TEST_CASE("A chart keeps its value when its group is deleted") {
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  const auto& grid = dynamic_cast<const RDStandardValueGridDefinition&>(*chart.GetValueGridDefinition());
+  DeleteGroupCommand command(report.document(), *report.definition().GetGroupAreaPair(0));
+  must(command.Do());
+  CHECK(conditionsOf(chart) == std::vector<std::string>{"City"});
+  REQUIRE(grid.GetSummaryField(0));
+  CHECK(grid.GetSummaryField(0)->GetGroupNumber() == 1);
+}
