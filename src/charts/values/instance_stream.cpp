@@ -105,9 +105,11 @@ ErrorCode DSChartInstance::Load(FieldSink& sink, const RDAnalysisObject* inArchi
   } else {
     const auto& chart = static_cast<const RDChartObject&>(*inArchive);
     if (auto e = transferArchived(sink, chart, drawing)) return e;
-    if (drawing.hasOwnStyle)
+    if (drawing.hasOwnStyle) {
       if (auto e = RDChartStyle::ReadFromArchive(*sink.Archive(), *chart.GetReportDefinition(), style))
         return e;
+      style->TakeNewId();  // The original may still be there.
+    }
   }
   make = [=](RDAnalysisObject& object) {
     auto instance = makeRef<DSChartInstance>(static_cast<RDChartObject&>(object));

@@ -94,6 +94,25 @@ TEST_CASE("Each group has a drawing, which keeps what somebody has changed") {
   }
 }
 
+TEST_CASE("The look of a pasted drawing has a stream of its own") {
+  Design report;
+  CountryCharts charts(report);
+  const Ref<DSObjectInstance> original = charts.drawings()[1];
+  const auto look = makeRef<RDChartStyle>(report.definition());
+  static_cast<DSChartInstance&>(*original).SetOwnStyle(look);
+  original->customized = true;
+  QMMemFile file;
+  QMArchive to(file, QMArchive::store, &report.document());
+  must(charts.chart().SaveInstances(to));
+  must(to.Close());
+  QMMemFile copy(file.GetBytes());
+  QMArchive from(copy, QMArchive::load, &report.document());
+  must(charts.chart().LoadInstances(from));
+  const Ref<DSObjectInstance> pasted = charts.drawings()[1];
+  REQUIRE(static_cast<DSChartInstance&>(*pasted).HasOwnStyle());
+  CHECK(static_cast<DSChartInstance&>(*pasted).GetChartStyle()->GetId() != look->GetId());
+}
+
 TEST_CASE("Saved drawings of a missing data source are left out") {
   Design report;
   KeptReport opened(report.save());
