@@ -67,7 +67,8 @@ static std::shared_ptr<Theme> newTheme(const Themes& themes, const Arguments& gi
   theme->kind = given.get<mapControl::ThemeKind>(0);
   if (theme->kind < mapControl::Ranges || theme->kind > mapControl::DotDensity) refuse(E_INVALIDARG);
   theme->data = themes.data;
-  for (const Field& field : given.object<FieldList>(1)->fields) {
+  const std::shared_ptr<FieldList> fields = given.object<FieldList>(1);
+  for (const Field& field : fields->fields) {
     const auto number = valueOf<int32_t>(field.source);
     if (number < 2 || size_t(number) > themes.data->fields.size() + 1) refuse(DISP_E_BADINDEX);
     theme->fields.push_back(size_t(number) - 2);

@@ -257,7 +257,8 @@ TEST_CASE("the legend names what can be told apart") {
     graph.set(attribute::SwapSeriesAndGroups, c.isSwapped);
     if (c.listsGroups) useSingleSeries(graph);
     std::vector<std::string> names;
-    for (const Shape& shape : layOut(graph, 400, 300)->shapes)
+    const auto layout = layOut(graph, 400, 300);
+    for (const Shape& shape : layout->shapes)
       if (shape.element.object == ChartObject::LegendText) names.push_back(shape.text->text);
     CHECK(names == c.names);
   }
