@@ -7,6 +7,7 @@
 
 #include "platform/base/text.h"
 #include "platform/draw/bitmap.h"
+#include "plugins/export/common/drawn_picture.h"
 #include "plugins/export/common/failure.h"
 
 namespace vr {
@@ -128,7 +129,7 @@ void Workbook::keepHeight() {
 
 // All kinds of files become PNG. Its resolution would count too, so it is that of a sheet.
 void Workbook::picture(uint16_t column, const ExportPicture& picture) {
-  std::optional<Bitmap> bitmap = readPicture({static_cast<const char*>(picture.bytes), picture.length});
+  std::optional<Bitmap> bitmap = bitmapOf(picture);
   if (!bitmap) return;
   bitmap->dpiX = bitmap->dpiY = 96;
   const std::string png = writePng(*bitmap);

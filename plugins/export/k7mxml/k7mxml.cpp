@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <map>
 
+#include "plugins/export/common/drawn_picture.h"
 #include "plugins/export/common/grid_rows.h"
 #include "plugins/export/common/new_files.h"
 #include "plugins/export/common/plain_text.h"
@@ -127,7 +128,10 @@ class XmlReport : public RecordJob {
     expectDone(job().GetPicture(job().context, &object, &picture));
     if (!picture->length || !object.xmlName) return;
     writeTag(*object.xmlName);
-    document_->writePicture({static_cast<const char*>(picture->bytes), picture->length});
+    if (picture->kind == ExportPictureKind::Encoded)
+      document_->writePicture({static_cast<const char*>(picture->bytes), picture->length});
+    else if (const std::optional<Bitmap> drawn = bitmapOf(*picture))
+      document_->writePicture(writePng(*drawn));
     xml().endElement();
   }
 

@@ -2,6 +2,7 @@
 #include "framework/picture/global_dib.h"
 #include "output/content/page_fonts.h"
 #include "output/formatting/clip_scope.h"
+#include "platform/draw/metafile.h"
 #include "platform/draw/scripts.h"
 #include "platform/draw/target.h"
 #include "report/formats/border.h"
@@ -63,16 +64,21 @@ class PagePainter {
 
   void draw(const PageObject& object) {
     drawBorder(object.border, object.rect, {.openTop = object.openTop, .openBottom = object.openBottom});
-    if (size_t(object.picture) < page_.pictures.size()) {
-      GlobalDib dib;
-      dib.Attach(page_.pictures[size_t(object.picture)]);
-      context_.DrawBitmap(dib, object.rect);
-    }
+    if (size_t(object.picture) < page_.pictures.size())
+      drawPicture(page_.pictures[size_t(object.picture)], object.rect);
     if (!object.lines.empty()) drawLines(object);
     for (const PageSheet& subreport : object.subreport) {
       const ClipScope scope(context_, object.textBox);
       draw(subreport);
     }
+  }
+
+  void drawPicture(const Block& picture, const Rect& place) {
+    if (const auto metafile = Metafile::read(bytesOf(picture)))
+      return context_.GetDC()->PlayMetafile(*metafile, context_.TwipsRectToDevice(place));
+    GlobalDib dib;
+    dib.Attach(picture);
+    context_.DrawBitmap(dib, place);
   }
 
   void drawLines(const PageObject& object) {

@@ -265,12 +265,14 @@ ErrorCode PFPageContentStream::writePictures(const RDReportDefinition& report, u
   QMDrawContext* reference = report_->GetPrinter() ? &report_->GetPrinter()->GetDrawContext() : nullptr;
   uint16_t index = 0;
   for (PFFormattedObject* object : pictures_.Of(&report)) {
-    Block dib;
-    ErrorCode failure = drawPictureOfPage(*object, pictureZoom, reference, dib);
+    Block picture;
+    ErrorCode failure = keepsVectors && object->IsAnalysisObject()
+                            ? recordPictureOfPage(*object, reference, picture)
+                            : drawPictureOfPage(*object, pictureZoom, reference, picture);
     if (!failure)
       failure = WriteRecord(PictureRecord, 4, [&]() -> ErrorCode {
         if (auto e = WriteCompactWord(index++)) return e;
-        return WriteBytes(dib->data(), dib->size());
+        return WriteBytes(picture->data(), picture->size());
       });
     if (failure) return QMSetError(error::pagePictureNotWritten, failure);
   }

@@ -52,6 +52,7 @@ class PFPageContentStream : public PageContentWriter {
     uint16_t numerator = 1, denominator = 1;
   };
   Zoom pictureZoom;
+  bool keepsVectors = false;  // Charts and maps are enhanced metafiles instead of bitmaps.
 
   // ---- What the page uses
   void AddFont(const RDFontColourInstance* font) override { fonts_.Add(font); }

@@ -5,11 +5,12 @@
 #include "framework/picture/octree_quantizer.h"
 #include "output/formatting/objects/formatted_object.h"
 #include "platform/draw/bitmap.h"
+#include "platform/draw/metafile.h"
 
 namespace vr {
 namespace {
 
-constexpr int32_t kScreenDpi = 96;
+constexpr int32_t kScreenDpi = 96, kHundredthsPerInch = 2540;
 constexpr uint32_t kMostColours = 236, kColourBits = 6;  // A screen of 256 colours needs 20 for itself.
 constexpr int kLimitOfTenfoldZoom = 126;
 
@@ -17,6 +18,13 @@ PFPageContentStream::Zoom valid(PFPageContentStream::Zoom zoom) {
   const bool isValid = zoom.denominator && zoom.numerator >= zoom.denominator &&
                        zoom.numerator * 10 / zoom.denominator < kLimitOfTenfoldZoom;
   return isValid ? zoom : PFPageContentStream::Zoom{};
+}
+
+void drawPicture(PFFormattedObject& object, QMDrawContext& context, QMDrawContext* reference) {
+  context.SetReferenceContext(reference);
+  context.GetDC()->SetBkOpaque(false);
+  const Size size = object.GetSize();
+  object.DrawContent(context, {0, 0, size.cx, size.cy}, Point{} - object.GetPosition());
 }
 
 }  // namespace
@@ -34,10 +42,7 @@ ErrorCode drawPictureOfPage(PFFormattedObject& object, PFPageContentStream::Zoom
     {
       CDC dc = CDC::onBitmap(bitmap);
       QMDrawContext context(dc, zoom.numerator, zoom.denominator);
-      context.SetReferenceContext(reference);
-      dc.SetBkOpaque(false);
-      object.DrawContent(context, {0, 0, object.GetSize().cx, object.GetSize().cy},
-                         Point{} - object.GetPosition());
+      drawPicture(object, context, reference);
     }
     OctreeQuantizer quantizer(kMostColours, kColourBits);
     quantizer.AddBitmap(*bitmap);
@@ -48,6 +53,20 @@ ErrorCode drawPictureOfPage(PFFormattedObject& object, PFPageContentStream::Zoom
     if (auto e = packed.CompressRle8()) return e;
     dib = packed.Detach();
     return 0;
+  });
+}
+
+ErrorCode recordPictureOfPage(PFFormattedObject& object, QMDrawContext* reference, Block& metafile) {
+  return guarded([&] {
+    const Size size = object.GetSize();
+    MetafileRecorder recorder({MulDiv(size.cx, kHundredthsPerInch, kTwipsPerInch),
+                               MulDiv(size.cy, kHundredthsPerInch, kTwipsPerInch)},
+                              {}, kTwipsPerInch);
+    {
+      QMDrawContext context(recorder.dc());
+      drawPicture(object, context, reference);
+    }
+    metafile = makeBlock(recorder.finish().bytes());
   });
 }
 

@@ -10,5 +10,7 @@ class QMDrawContext;
 // reference does, which may be null. A bitmap that cannot be had answers error::memoryFull.
 ErrorCode drawPictureOfPage(PFFormattedObject&, PFPageContentStream::Zoom, QMDrawContext* reference,
                             Block& dib);
+// Records the same as an enhanced metafile, in which texts stay texts.
+ErrorCode recordPictureOfPage(PFFormattedObject&, QMDrawContext* reference, Block& metafile);
 
 }  // namespace vr

@@ -124,7 +124,7 @@ struct PageContent : PageSheet {
   std::vector<PageFont> fonts;
   std::vector<PageBorder> borders;
   std::vector<PageGroup> groups;
-  std::vector<Block> pictures;  // packed bitmaps
+  std::vector<Block> pictures;  // packed bitmaps; or enhanced metafiles, for who asks for kPageVectors
 };
 
 // Unknown records are skipped. Bytes that are damaged or cut short answer an error, and leave what was read.

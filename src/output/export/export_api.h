@@ -62,6 +62,7 @@ enum ExportPageOptions : uint16_t {
   kPageFields = 1 << 0,
   kPageFieldsAndGrids = 1 << 1,
   kPageValueFormats = 1 << 3,
+  kPageVectors = 1 << 8,  // Charts and maps are enhanced metafiles instead of bitmaps.
 };
 
 struct ExportFormatInfo {
@@ -148,7 +149,7 @@ enum class ExportPictureKind : uint32_t { Encoded, Metafile, Bitmap };
 
 struct ExportPicture {
   uint32_t size = sizeof(ExportPicture);
-  ExportPictureKind kind;  // Encoded: PNG, JPEG, BMP or TIFF, as the bytes tell
+  ExportPictureKind kind;  // Encoded: PNG, JPEG, BMP or TIFF, as the bytes tell. Metafile: an enhanced one
   const void* bytes;
   uint32_t length;        // 0: the record has no picture
   int32_t width, height;  // twips

@@ -95,6 +95,7 @@ class PageExportJob::Pages final : public PrintPageOutput {
     PFPageContentStream stream(&content);
     stream.CopyOptions(options_);
     stream.pictureZoom = kExportPictureZoom;
+    stream.keepsVectors = job_.session_.GetFormatInfo().pageOptions & kPageVectors;
     ErrorCode failure = page.Save(stream);
     if (!failure) failure = stream.Flush();
     if (failure) return exportFailure(failure);

@@ -408,7 +408,7 @@ int32_t ExportRecordValues::GetElementPicture(Object object, const ExportPicture
   return answer;
 }
 
-// A picture file goes as it is. All else is drawn, as it is for a page.
+// A picture file goes as it is. A chart is recorded, and all else drawn, as it is for a page.
 ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent) {
   RDReportObject& object = *shown.source.object;
   std::unique_ptr<PFFormattedObject> formatted;
@@ -432,6 +432,15 @@ ErrorCode ExportRecordValues::readPicture(const Shown& shown, LentPicture& lent)
       lent.record.length = uint32_t(file.size());
       return 0;
     }
+  }
+  if (object.IsChartObject()) {
+    Block metafile;
+    if (auto e = recordPictureOfPage(*formatted, &measuring_, metafile)) return e;
+    lent.record.kind = ExportPictureKind::Metafile;
+    lent.drawn = bytesOf(metafile);
+    lent.record.bytes = lent.drawn.data();
+    lent.record.length = uint32_t(lent.drawn.size());
+    return 0;
   }
   Block dib;
   if (auto e = drawPictureOfPage(*formatted, kExportPictureZoom, &measuring_, dib)) return e;

@@ -1,0 +1,24 @@
+#include "library_export.h"
+#include "output/export/options_api.h"
+#include "support/charted_report.h"
+
+using namespace vr;
+
+TEST_CASE("An exported PDF has the texts of a chart, and other formats its picture") {
+  ChartedReport report;
+  const Ref<RDChartStyle> style = report.style();
+  style->settings.title(ChartText::Title) = {"Amounts everywhere", false};
+  style->ApplyToGraph();
+  report.addChart(report.section(AreaKind::Report), style);
+
+  ExportPageRangeOptions range;
+  const std::string pdf = report.folder / "chart.pdf";
+  writeFile(pdf, LibraryExport("k7mpdf").run(report.document(), 0, &range));
+  CHECK(countOf(outputOf({"pdftotext", pdf, "-"}), "Amounts everywhere") == 1);
+  CHECK(countOf(outputOf({"pdfimages", "-list", pdf}), "\n") == 2);  // the lines above the list
+
+  CHECK(countOf(LibraryExport("k7mrtf").run(report.document(), 0, &range), "\\pngblip") == 1);
+  const std::string workbook = report.folder / "chart.xlsx";
+  writeFile(workbook, LibraryExport("k7mxls").run(report.document(), 7));
+  CHECK(countOf(outputOf({"unzip", "-l", workbook}), "xl/media/image") == 1);
+}
