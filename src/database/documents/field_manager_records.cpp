@@ -6,6 +6,7 @@
 //
 // A row of the catalog's formulas holds the same four at 0, 64, 1600 and 1664, the name without the "@". A
 // host describes a formula by name, text, fieldName and description.
+#include "database/dictionary/records.h"
 #include "database/documents/field_manager.h"
 #include "database/documents/source_list.h"
 #include "database/sources/host_description.h"
@@ -23,15 +24,6 @@ ErrorCode transferFormula(RecordRun run, auto& formula) {
   run.Text(0x5029, formula.fieldName);
   run.Text(0x502A, formula.helpText);
   return run.Result();
-}
-
-// At the end of the stream the tag is 0, which no record has.
-ErrorCode peekNextTag(QMTLVFile& file, uint16_t& tag) {
-  uint16_t length = 0;
-  const ErrorCode result = file.PeekRecordHeader(tag, length);
-  if (result != error::endOfFile) return result;
-  tag = 0;
-  return 0;
 }
 
 }  // namespace
@@ -65,18 +57,18 @@ ErrorCode DictFieldManager::SaveFormulasAndSources(QMTLVFile& file) const {
 
 ErrorCode DictFieldManager::LoadFormulasAndSources(QMTLVFile& file) {
   uint16_t tag = 0;
-  if (auto e = peekNextTag(file, tag)) return e;
+  if (auto e = peekTag(file, tag)) return e;
   while (tag == kFormulaNameTag) {
     StoredFormula stored;
     if (auto e = transferFormula({file, RecordRun::Read}, stored)) return e;
     if (auto e = takeStoredFormula(stored)) return e;
-    if (auto e = peekNextTag(file, tag)) return e;
+    if (auto e = peekTag(file, tag)) return e;
   }
   while (const auto kind = DBTableSource::KindOfTag(tag)) {
     auto table = DBTableSource::Create(*kind, sources());
     if (auto e = table->ReadRecords(file)) return e;
     sources().Add(std::move(table));
-    if (auto e = peekNextTag(file, tag)) return e;
+    if (auto e = peekTag(file, tag)) return e;
   }
   return 0;
 }
