@@ -65,6 +65,18 @@ std::string outputOf(const std::vector<std::string>& arguments) {
   return output;
 }
 
+std::string outputWithout(std::string_view library, const std::string& testCases) {
+  const fs::path program = fs::read_symlink("/proc/self/exe"), built = programFolder();
+  // Beside the programs' folder, not in it: other tests look whether that one changes.
+  const TestFolder copy(built.parent_path());
+  fs::create_hard_link(program, copy / program.filename().string());
+  for (const fs::directory_entry& file : fs::directory_iterator(built))
+    if (file.path().extension() == ".so" && file.path().filename() != library)
+      fs::create_hard_link(file, copy / file.path().filename().string());
+  fs::create_directory_symlink(built / "res", copy / "res");
+  return outputOf({copy / program.filename().string(), "-ns", "-tc=" + testCases});
+}
+
 std::vector<std::vector<std::string>> splitRows(std::string_view output) {
   std::vector<std::vector<std::string>> rows;
   std::vector<std::string> row(1);

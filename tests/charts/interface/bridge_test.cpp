@@ -1,6 +1,4 @@
 // The engine's library, from its first use to the end.
-#include <filesystem>
-
 #include "charts/interface/chart_report.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"
@@ -14,17 +12,8 @@ namespace {
 
 constexpr char kSavedReport[] = "VR_TEST_REPORT";  // tells a process without the engine what to open
 
-// Runs a case of this program in a folder that has it with all libraries but the engine.
 void runWithoutEngine(const std::string& testCase) {
-  namespace fs = std::filesystem;
-  const fs::path program = fs::read_symlink("/proc/self/exe"), built = program.parent_path();
-  const TestFolder folder(built);
-  fs::create_hard_link(program, folder / program.filename().string());
-  for (const fs::directory_entry& file : fs::directory_iterator(built))
-    if (file.path().extension() == ".so" && file.path().stem() != "qztsdk80")
-      fs::create_hard_link(file, folder / file.path().filename().string());
-  fs::create_directory_symlink(built / "res", folder / "res");
-  const std::string output = outputOf({folder / program.filename().string(), "-ns", "-tc=" + testCase});
+  const std::string output = outputWithout("qztsdk80.so", testCase);
   CAPTURE(output);
   CHECK(output.find("1 passed") != std::string::npos);
 }

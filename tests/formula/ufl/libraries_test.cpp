@@ -23,6 +23,12 @@ int terminationsOf(const Library& old) {
   return old.entry<int()>("Terminations")();
 }
 
+std::vector<FILETIME> timesOfFolders() {
+  std::vector<FILETIME> times;
+  for (const std::string& folder : libraryFolders()) times.push_back(fileStatus(folder).value().modified);
+  return times;
+}
+
 Names namesInUse(Libraries& set) {
   FLLibrariesInUse list;
   REQUIRE(set.ListLibrariesInUse(list) == 0);
@@ -105,9 +111,15 @@ TEST_CASE_FIXTURE(LibraryFolders, "While nothing is loaded the folders are searc
   const Library old = install("old_functions", "k7nold.so");
   {
     const Fault fault("templates");
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    for (int i = 0; i < 100; ++i) CHECK_FALSE(Libraries::FindFunction("Twice"));
-    CHECK(terminationsOf(old) < 10);  // once, unless somebody is building beside this library
+    // Somebody may be building beside the system's own libraries: then this is measured again.
+    for (std::vector<FILETIME> before; before != timesOfFolders();) {
+      before = timesOfFolders();
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      Libraries::UnloadAll();
+      const int searches = terminationsOf(old);
+      for (int i = 0; i < 100; ++i) CHECK_FALSE(Libraries::FindFunction("Twice"));
+      if (before == timesOfFolders()) CHECK(terminationsOf(old) == searches + 1);
+    }
   }
   writeFile(second / "anything", "");
   CHECK(Libraries::FindFunction("Twice"));

@@ -1,7 +1,3 @@
-#include <unistd.h>
-
-#include <filesystem>
-
 #include "platform/system/library.h"
 #include "platform/window/script.h"
 #include "platform/window/window.h"
@@ -13,14 +9,8 @@ using namespace vr::textTest;
 // Runs again beside a copy of the system that lacks this library.
 TEST_CASE(
     "Without the editor's library a message tells who edits, and texts without RTF or HTML still work") {
-  if (const std::string missing = findLibrary("vrpaig80.dll"); !missing.empty()) {
-    const TestFolder folder(moduleFolder());
-    for (const std::string& name : librariesIn(moduleFolder(), "*"))
-      if (moduleFolder() + "/" + name != missing)
-        std::filesystem::create_hard_link(moduleFolder() + "/" + name, folder / name);
-    std::filesystem::create_directory_symlink(moduleFolder() + "/res", folder / "res");
-    outputOf({"env", "LD_LIBRARY_PATH=" + folder.path, "/proc/" + std::to_string(getpid()) + "/exe",
-              "-tc=Without the editor's library*"});
+  if (!findLibrary("vrpaig80.dll").empty()) {
+    outputWithout("vrpaig80.so", "Without the editor's library*");
     return;
   }
   TextReport report;
