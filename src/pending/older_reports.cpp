@@ -1,6 +1,7 @@
 // Reports from before version 5.
 #include "report/needs/older_reports.h"
 
+#include "engine/older/converter.h"
 #include "platform/storage/storage.h"
 
 namespace vr {
@@ -11,6 +12,50 @@ ErrorCode importOlderReportFile(RDReportDocument&, const std::string& path, bool
 
 ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool) {
   return QMSetError(error::notOlderReport);
+}
+
+// ---- What stands in a line
+ErrorCode RDLegacyReportConverter::ReadTextRuns(QMTLVFile&, uint16_t, RDSection&, int32_t, older::LineLook&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode RDLegacyReportConverter::ReadFieldElements(QMTLVFile&, uint16_t, RDSection&, int32_t,
+                                                     older::LineLook&) {
+  return QMSetError(error::notImplemented);
+}
+
+// ---- Other objects
+ErrorCode RDLegacyReportConverter::ReadAttachedObjects(QMTLVFile&, uint16_t, RDSection&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode RDLegacyReportConverter::ReadLines(QMTLVFile&, uint16_t) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode RDLegacyReportConverter::ReadBoxes(QMTLVFile&, uint16_t) {
+  return QMSetError(error::notImplemented);
+}
+void RDLegacyReportConverter::FitDrawingObjects() {}
+ErrorCode RDLegacyReportConverter::ReadCrossTab(QMTLVFile&) {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode RDLegacyReportConverter::FinishCrossTab() {
+  return 0;
+}
+ErrorCode RDLegacyReportConverter::FinishCharts() {
+  return 0;
+}
+
+// ---- Saved data
+ErrorCode RDLegacyReportConverter::createSavedData() {
+  return QMSetError(error::notImplemented);
+}
+ErrorCode RDLegacyReportConverter::addSavedField(RDDatabaseFieldDefinition&, older::SavedPlace) {
+  return 0;
+}
+ErrorCode RDLegacyReportConverter::addSavedFormula(RDFormulaFieldDefinition&, older::SavedPlace) {
+  return 0;
+}
+ErrorCode RDLegacyReportConverter::ReadSavedData(QMTLVFile&, uint64_t) {
+  return QMSetError(error::notImplemented);
 }
 
 }  // namespace vr

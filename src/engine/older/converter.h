@@ -1,0 +1,118 @@
+// Makes a current report of one from before version 5. A converter lives for one import. What it makes
+// belongs to the report at once, and a failure leaves what was made before it. records.h has the format.
+//
+// All of this reads what strangers have written: a count is only a reason to read one record more, and each
+// number is checked before it is an index, a size or an enumerator. A damaged record answers
+// error::invalidTlvRecord.
+#pragma once
+#include <deque>
+#include <optional>
+
+#include "engine/older/records.h"
+#include "framework/base/progress_listener.h"
+#include "platform/com/com_ptr.h"
+#include "platform/storage/storage.h"
+
+namespace vr {
+
+class RDAreaPair;
+class RDChartObject;
+class RDDatabaseFieldDefinition;
+class RDFieldDefinition;
+class RDFormulaFieldDefinition;
+class RDReportDefinition;
+class RDReportDocument;
+class SROldFormatRecordReader;
+
+class RDLegacyReportConverter : public QMObject {
+ public:
+  // These answer error::notOlderReport for other reports, and then nothing has changed. `totalSize` is what
+  // the progress of saved data is measured by, and may be 0.
+  static ErrorCode ImportFile(RDReportDocument&, const std::string& path, bool withoutSavedData);
+  static ErrorCode ImportStorage(RDReportDocument&, IStorage&, bool withoutSavedData);
+  static ErrorCode Import(RDReportDocument&, QMTLVFile&, IStorage*, uint64_t totalSize,
+                          bool withoutSavedData);
+
+  // The document must have a fresh definition. The storage is that of the file, if it has one.
+  RDLegacyReportConverter(RDReportDocument&, IStorage*);
+  ~RDLegacyReportConverter() override;
+  ErrorCode Convert(QMTLVFile&, uint64_t totalSize, bool withoutSavedData);
+
+ private:
+  // ---- The file as a whole (converter.cpp)
+  bool isBefore(uint16_t major) const { return header_.version.major < major; }
+  // Answers 0 at the end of the file, and before what is no record.
+  static uint16_t nextTag(QMTLVFile&);
+
+  // ---- Fields, formulas and sorts (fields.cpp)
+  // Both answers may stay as they were: a record of an unknown kind is no field, and no error. A field that
+  // nothing uses yet stays in the field manager until the report is loaded.
+  ErrorCode ReadFieldReference(QMTLVFile&, RDFieldDefinition*& field, std::string& name);
+  // The same without the header, which tells the place.
+  ErrorCode readFieldRecord(QMTLVFile&, older::SavedPlace, RDFieldDefinition*& field, std::string& name);
+  ErrorCode ReadFormulas(QMTLVFile&);
+  ErrorCode ReadSelectionFormula(QMTLVFile&, uint16_t tag, std::string& text);
+  ErrorCode ReadSortFields(QMTLVFile&, uint16_t count, bool recordSort);
+  ErrorCode ReadFieldList(QMTLVFile&, uint16_t count);
+  void OrderGroupSortFields();
+  ErrorCode ReadMultiColumnLayout(QMTLVFile&);
+
+  // ---- Groups, sections and lines (bands.cpp, lines.cpp)
+  // Where the numbering of the older designer has a section: summaries and drawing objects name one.
+  struct Band {
+    RDAreaPair* pair;
+    bool header;
+    bool isLast;  // the report's last section, which may follow another one in the report footer
+  };
+  std::optional<Band> findBand(uint16_t number) const;
+  RDSection* findSection(uint16_t number) const;  // null if there is none
+  ErrorCode CreateGroups(uint16_t count);
+  ErrorCode ReadGroups(QMTLVFile&, uint16_t count);
+  ErrorCode ReadSection(QMTLVFile&);
+  ErrorCode readSectionInto(QMTLVFile&, RDSection&);  // for the section record of a cross-tab
+  static void applyOptions(const older::SectionOptions&, RDSection&);
+  // The section is that in which the lines begin. Answers null if it has none.
+  const std::vector<older::LinePlace>* findLines(const RDSection&) const;
+  void FixReportAreas();
+  void FixPageAreas();
+
+  // ---- What stands in a line (text_runs.cpp, field_elements.cpp)
+  // These append their objects to the section, with their top at y, and raise or fill in what they tell.
+  ErrorCode ReadTextRuns(QMTLVFile&, uint16_t count, RDSection&, int32_t y, older::LineLook&);
+  ErrorCode ReadFieldElements(QMTLVFile&, uint16_t count, RDSection&, int32_t y, older::LineLook&);
+
+  // ---- Other objects (attached_objects.cpp, charts.cpp, drawing_objects.cpp, cross_tab.cpp)
+  ErrorCode ReadAttachedObjects(QMTLVFile&, uint16_t count, RDSection&);
+  ErrorCode ReadLines(QMTLVFile&, uint16_t count);
+  ErrorCode ReadBoxes(QMTLVFile&, uint16_t count);
+  void FitDrawingObjects();
+  ErrorCode ReadCrossTab(QMTLVFile&);
+  ErrorCode FinishCrossTab();
+  ErrorCode FinishCharts();
+
+  // ---- Saved data (saved_data.cpp)
+  ErrorCode createSavedData();  // from the header
+  // Enter a field that the saved records have. They do nothing without saved data.
+  ErrorCode addSavedField(RDDatabaseFieldDefinition&, older::SavedPlace);
+  ErrorCode addSavedFormula(RDFormulaFieldDefinition&, older::SavedPlace);
+  ErrorCode ReadSavedData(QMTLVFile&, uint64_t totalSize);
+
+  RDReportDocument& document_;
+  RDReportDefinition& report_;
+  ComPtr<IStorage> storage_;  // null for a plain file
+  older::ReportHeader header_;
+  ProgressListener progress_;
+
+  uint16_t formulaCount_ = 0;  // those that the file has
+  std::unique_ptr<SROldFormatRecordReader>
+      savedData_;  // null without saved data, or when they are not wanted
+
+  std::deque<std::pair<RDSection*, std::vector<older::LinePlace>>> lines_;  // by their first section
+  bool hasReportFooter_ = false;         // Whether a section of that kind was met.
+  uint16_t sectionsInReportFooter_ = 0;  // before the last section of the report
+
+  RDSection* crossTabSection_ = nullptr;  // made for a cross-tab that takes the place of a section
+  std::vector<RDChartObject*> charts_;
+};
+
+}  // namespace vr
