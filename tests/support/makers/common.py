@@ -1,5 +1,6 @@
-"""What the makers of dictionaries and of queries have in common."""
+"""What the makers have in common."""
 import os
+import struct
 import sys
 
 CODE_PAGE = 'cp1252'
@@ -7,7 +8,7 @@ MASTER_VIEW = 1
 FIRST_ID = 100
 RECURRING = 1  # The kind of a table that has any number of records.
 EQUAL_JOIN = 3
-NUMBER, BOOLEAN, DATE, TEXT = 6, 8, 9, 11  # Types of values.
+NUMBER, BOOLEAN, DATE, TEXT, MEMO = 6, 8, 9, 11, 13  # Types of values.
 
 
 def run(maker_class):
@@ -15,7 +16,17 @@ def run(maker_class):
     lines, path = sys.argv[1:]
     maker = maker_class(os.path.dirname(path))
     for line in open(lines, encoding='utf-8').read().splitlines():
-        kind, text = line.split(maxsplit=1)
-        getattr(maker, 'add_' + kind)(text)
+        kind, _, text = line.partition(' ')
+        getattr(maker, 'add_' + kind)(text.strip())
     with open(path, 'wb') as file:
         file.write(maker.content())
+
+
+def record(tag, *parts):
+    """Each part is bytes, a text that ends with a zero, or a format and its numbers."""
+    def packed(part):
+        if isinstance(part, str):
+            return part.encode(CODE_PAGE) + b'\0'
+        return part if isinstance(part, bytes) else struct.pack('<' + part[0], *part[1:])
+    data = b''.join(map(packed, parts))
+    return struct.pack('<HH', tag, len(data)) + data

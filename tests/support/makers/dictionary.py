@@ -23,16 +23,14 @@ import tempfile
 
 import dbf
 
-from common import BOOLEAN, CODE_PAGE, DATE, EQUAL_JOIN, FIRST_ID, MASTER_VIEW, NUMBER, RECURRING, TEXT, run
+from common import CODE_PAGE, EQUAL_JOIN, FIRST_ID, MASTER_VIEW, RECURRING, run
 from dictionary_tables import TABLES
 from implode import records
+from xbase import columns_of
 
 DATA, INDEX = 0x4000, 0x6000
 MEMOS = {'ppm': 0x7000, 'pfm': 0x7001, 'scr': 0x7002}
 FOLDER_OF_THE_MAKER = 'C:\\SHOP\\'  # The tables are elsewhere now; they are found beside the dictionary.
-
-# How fields of xBase tables are read: value type, and length where the type fixes it.
-VALUE_TYPES = {'N': (NUMBER, 8), 'F': (NUMBER, 8), 'L': (BOOLEAN, 2), 'D': (DATE, 4), 'C': (TEXT, 0)}
 
 
 class Dictionary:
@@ -64,12 +62,8 @@ class Dictionary:
     def add_table(self, text):
         alias, file = text.split()
         table = self.tables[alias] = next(self.ids)
-        source = dbf.Table(os.path.join(self.folder, file))
-        with source.open(dbf.READ_ONLY):
-            columns = [(name.upper(), *source.field_info(name)[:3]) for name in source.field_names]
-        for name, letter, width, decimals in columns:
-            value_type, length = VALUE_TYPES[chr(letter)]
-            length = length or width + 1
+        columns = list(columns_of(os.path.join(self.folder, file)))
+        for name, letter, value_type, length, decimals in columns:
             field = self.fields[f'{alias}.{name}'] = next(self.ids)
             self.add('pfd', PFieldID=field, FieldName=name, Prefix=alias, ValueType=value_type, NByteFld=length,
                      FileType=RECURRING, Sortable=1, NtFldType=letter, NByteNtFld=length, NDecPlaces=decimals)

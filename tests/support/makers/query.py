@@ -17,18 +17,10 @@
 The file is a run of records: tag 2 bytes, length 2 bytes, data. Texts end with a zero.
 """
 import itertools
-import struct
 
-from common import CODE_PAGE, EQUAL_JOIN, FIRST_ID, MASTER_VIEW, NUMBER, RECURRING, TEXT, run
+from common import EQUAL_JOIN, FIRST_ID, MASTER_VIEW, NUMBER, RECURRING, TEXT, record, run
 
 DRIVER = 'XQSODBC.DLL'
-
-
-def record(tag, *parts):
-    """Each part is a text, or a format and its numbers."""
-    data = b''.join(part.encode(CODE_PAGE) + b'\0' if isinstance(part, str) else struct.pack('<' + part[0], *part[1:])
-                    for part in parts)
-    return struct.pack('<HH', tag, len(data)) + data
 
 
 class Table:
