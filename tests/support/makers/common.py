@@ -8,7 +8,7 @@ MASTER_VIEW = 1
 FIRST_ID = 100
 RECURRING = 1  # The kind of a table that has any number of records.
 EQUAL_JOIN = 3
-NUMBER, BOOLEAN, DATE, TEXT, MEMO = 6, 8, 9, 11, 13  # Types of values.
+NUMBER, BOOLEAN, DATE, TEXT, MEMO, BINARY = 6, 8, 9, 11, 13, 14  # Types of values.
 
 
 def run(maker_class):

@@ -19,7 +19,7 @@ class Column:
 
 class Table:
     def __init__(self, alias, path):
-        self.alias, self.file = alias, os.path.basename(path)
+        self.alias, self.path = alias, path
         self.columns = [Column(alias, *column) for column in columns_of(path)]
 
     def place_of(self, name):
@@ -33,10 +33,11 @@ class Table:
         # An index for each column, so that each can be linked to.
         indexes = b''.join(record(0x200B, ('7H', 0, 1, 1, 1, 1, 1, 0)) + record(0x200C, ('H', place))
                            for place in range(len(self.columns)))
-        return (record(0x2006, DRIVER) + record(0x2004, FOLDER_OF_THE_MAKER) + record(0x2005, self.file)
-                + record(0x2011, self.alias) + record(0x2012, ('6H', RECURRING, 0, 0, 0, 0, 0))
-                + record(0x2039, ('H', 0)) + record(0x2021, '') + record(0x2007, ('H', len(self.columns))) + columns + record(0x202A, ('H', 0))
-                + record(0x200A, ('H', len(self.columns))) + indexes + record(0x202F, ('H', 0)))
+        return b''.join([
+            record(0x2006, DRIVER), record(0x2004, FOLDER_OF_THE_MAKER), record(0x2005, os.path.basename(self.path)),
+            record(0x2011, self.alias), record(0x2012, ('6H', RECURRING, 0, 0, 0, 0, 0)), record(0x2039, ('H', 0)),
+            record(0x2021, ''), record(0x2007, ('H', len(self.columns))), columns, record(0x202A, ('H', 0)),
+            record(0x200A, ('H', len(self.columns))), indexes, record(0x202F, ('H', 0))])
 
 
 class Database:

@@ -10,6 +10,7 @@
     select {orders.AMOUNT} > 0           which records; "select groups" is for groups
     formula Gross number = {orders.AMOUNT} * 2
     parameter Greeting = Hello           a text, and its default value
+    saved 2001-02-03 04:05:06            with the rows of the tables, whatever "select" says
     sort orders.ID                       or "sort orders.ID descending"
     group clients.COUNTRY                the outermost first; words like "descending" and "monthly" may follow
     section page header                  the following lines belong to it
@@ -24,7 +25,10 @@
     line 0 100 50 to grand total 0 100 bottom
     picture 0 0 600 400 FF0000           its edges and colour
     ole 0 0 600 400 00FF00               the same as an embedded object without its program
+    binary 0 0 600 400 orders.PHOTO      a column with pictures
     chart 0 0 5000 3000 sum(orders.AMOUNT)
+    crosstab sum(orders.AMOUNT) of clients.COUNTRY clients.NAME by orders.KIND
+                                         rows and columns, instead of "details"; "plainCrosstab" has no formatted cells
 
 Sections are "page header", "group header 1", "details", "group footer 1", "grand total" and "page footer", and since
 version 4.0 also "report header" and "report footer". Positions are in twips, and rows count from 0.
@@ -34,6 +38,8 @@ A summary belongs to the section where it stands, and name(1) is the name of the
 
 The file is a run of records: tag 2 bytes, length 2 bytes, data. A compound file has it as its stream "CONTENTS".
 """
+import datetime
+import functools
 import os
 import re
 import struct
@@ -43,6 +49,7 @@ import tempfile
 from common import BOOLEAN, CODE_PAGE, DATE, NUMBER, TEXT, record, run
 from implode import records as imploded
 from older_database import Database
+from older_saved_data import NO_FIELDS, SavedData, day_number
 
 DIRECTIONS = ['ascending', 'descending', 'original', 'specified']
 CONDITIONS = ['daily', 'weekly', 'biweekly', 'semimonthly', 'monthly', 'quarterly', 'semiannually', 'annually']
@@ -64,6 +71,7 @@ CHUNK = 32767
 SINGLE_LINE, LINE_WIDTH = 1, 20
 NO_COLOUR = 0xFFFFFFFF
 PORTRAIT, A4 = 1, 9
+CROSSTAB, CELL_WIDTH = 'crosstab', 1500
 
 
 def colour(text):
@@ -89,6 +97,7 @@ class OlderReport:
         self.selections = {'records': '', 'groups': ''}
         self.formulas, self.parameters, self.sorts, self.groups = {}, {}, [], []
         self.sections, self.lines, self.boxes, self.storages = {}, [], [], {}
+        self.saved, self.used_formulas, self.make_details = None, set(), None
         self.add_font('Arial 10')
 
     # ---- The lines. What needs to know the other lines is made at the end.
@@ -120,6 +129,9 @@ class OlderReport:
 
     def add_parameter(self, text):
         name, self.parameters[name] = text.split(' = ', 1)
+
+    def add_saved(self, text):
+        self.saved = SavedData(self.database, datetime.datetime.fromisoformat(text))
 
     def add_sort(self, text):
         field, *words = text.split()
@@ -159,9 +171,19 @@ class OlderReport:
         self.storages[name] = bitmap(points)
         self.add_object(edges, lambda section: record(0x1020, name) + record(0x102B, bytes(6)))
 
+    def add_binary(self, text):
+        *edges, column = text.split()
+        self.add_object(edges, lambda section: self.binary(column))
+
     def add_chart(self, text):
         *edges, field = text.split()
         self.add_object(edges, lambda section: self.chart(field, section))
+
+    def add_crosstab(self, text):
+        self.make_details = functools.partial(self.crosstab_with_cells, *re.split(' of | by ', text))
+
+    def add_plainCrosstab(self, text):
+        self.make_details = functools.partial(self.plain_crosstab, *re.split(' of | by ', text))
 
     # ---- What several lines need
 
@@ -186,12 +208,18 @@ class OlderReport:
     # ---- Fields
 
     def field(self, name, section):
-        return record(0x1007, ('3H', 0, 0, 0) if self.is_new() else ('H', 0)) + self.named_field(name, section)
+        place = self.place_of(name) if self.is_new() or self.saved else []
+        return record(0x1007, (f'{1 + len(place)}H', 0, *place)) + self.named_field(name, section)
+
+    def place_of(self, name):
+        """Its bit and its place in the rows that are saved with the report."""
+        return self.saved.place_of(self.database.column(name)) if self.saved and is_column(name) else (0, 0)
 
     def named_field(self, name, section):
         if name[0] == "'":
             return record(0x1018, name.strip("'"))
         if name[0] == '@':
+            self.used_formulas.add(name[1:])
             return record(0x100D, name[1:])
         if name[0] == '?':
             prompt = f'Enter {name[1:]}:'
@@ -199,13 +227,13 @@ class OlderReport:
                           self.parameters[name[1:]])
         if name[0] == '#':
             return record(0x1014, ('H', SPECIAL_FIELDS.index(name[1:])))
-        if name[-1] != ')':
+        if is_column(name):
             return record(0x1008, name)
         kind, argument = name[:-1].split('(')
         if kind == 'name':
             return record(0x1040, ('2H', 0, int(argument) - 1))
-        return (record(0x1010, ('2HIH', SUMMARIES[kind], 0, 0, self.section_names().index(section)))
-                + self.field(argument, section))
+        owner = [] if section == CROSSTAB else [self.section_names().index(section)]
+        return record(0x1010, (f'2HI{len(owner)}H', SUMMARIES[kind], 0, 0, *owner)) + self.field(argument, section)
 
     def decimals_of(self, name):
         name = name.rstrip(')').split('(')[-1]
@@ -231,6 +259,11 @@ class OlderReport:
                 *(f'group footer {group}' for group in reversed(groups)), *frame[details + 1:]]
 
     def section_records(self, name):
+        if name == 'details' and self.make_details:
+            return self.make_details()
+        return self.plain_section(name)
+
+    def plain_section(self, name):
         section = self.sections.get(name, Section())
         kind = SECTION_KINDS[name.rstrip(' 0123456789')]
         words = [word in section.options for word in SECTION_WORDS]
@@ -248,7 +281,7 @@ class OlderReport:
         return (record(0x1003, ('4H', *numbers) if self.is_new() else ('2H', *numbers[:2])) + runs
                 + b''.join(self.element(cell, font, section) for cell in cells))
 
-    def element(self, cell, font, section):
+    def element(self, cell, font, section, tag=0x1006):
         left, width, field = cell.split(' ', 2)
         words = set()
         while field.rpartition(' ')[2] in [*ALIGNMENTS, 'grows', 'framed']:
@@ -265,7 +298,39 @@ class OlderReport:
             data = struct.pack('<10HB6H2Bc5H2c6H4x', *head, 0, 0, 0, 0, 0, 0, 0, POINT, b'$', 0, 0, 1, 1, 1,
                                b'-', b'-', 0, 1, 1, 1, 1, 1)
         frame = record(0x1017, ('7HII', *[SINGLE_LINE] * 4, 0, 0, 0, 0, NO_COLOUR)) if 'framed' in words else b''
-        return record(0x1006, data) + frame + font + self.field(field, section)
+        return record(tag, data) + frame + font + self.field(field, section)
+
+    # ---- Cross-tabs
+
+    def plain_crosstab(self, summary, rows, columns):
+        rows, columns = rows.split(), columns.split()
+        summarized = re.fullmatch(r'\w+\((.+)\)', summary).group(1)
+        shown, keep_together = 1, 1
+        return (record(0x102D, ('9H', len(columns), len(rows), shown, 0, 0, keep_together, 0, 0, 0))
+                + b''.join(self.field(name, CROSSTAB) for name in [summarized, *columns, *rows]))
+
+    def crosstab_with_cells(self, summary, rows, columns):
+        """Behind the headings of the rows are the values, then a column of totals for each column group."""
+        rows, columns = rows.split(), columns.split()
+        size = len(rows) + len(columns) + 1
+        cells = {(row, column): summary for row in range(len(columns), size) for column in range(len(rows), size)}
+        for place, name in enumerate(columns):
+            cells[place, len(rows)] = name
+            cells[place, size - 1 - place] = "'Total'"
+        for place, name in enumerate(rows):
+            cells[len(columns), place] = name
+            cells[size - 1 - place, place] = "'Total'"
+        groups = b''.join(record(0x1031, ('I5H', 0, ANY_VALUE, 0, 0, 0, 0)) + self.field(name, CROSSTAB)
+                          for name in columns + rows)
+        return (record(0x102D, ('3H', len(columns), len(rows), 0)) + self.plain_section('details')
+                + record(0x1030, ('2H', size, size)) + b''.join(
+                    record(0x1032, ('H', 0)) + self.cell(cells.get((row, column)), column)
+                    for row in range(size) for column in range(size)) + groups)
+
+    def cell(self, field, column):
+        if not field:
+            return record(0x1033)
+        return self.element(f'{column * CELL_WIDTH} {CELL_WIDTH} {field}', self.font(), CROSSTAB, 0x1034)
 
     # ---- Objects and drawings
 
@@ -274,6 +339,11 @@ class OlderReport:
         bars, all_groups = 0, 0
         return (record(0x103A, ('I4H2d', len(graph), 0, 0, bars, all_groups, 0, 0)) + self.field(field, section)
                 + imploded(0x103C, graph) + record(0x103B, self.title, '', '', '', '', 'Groups', 'Values', ''))
+
+    def binary(self, column):
+        kept = bitmap('808080')
+        return (record(0x1038, ('2I3H', len(kept), 0, 1, *self.place_of(column))) + record(0x1008, column)
+                + record(0x1021, kept))
 
     def end_words(self, ends):
         for section, row, x, y in ends:
@@ -284,7 +354,7 @@ class OlderReport:
     def formula_records(self):
         records = [record(0x100B, ('2H', len(self.formulas), len(self.parameters)))]
         for name, (result, text) in self.formulas.items():
-            fields = re.findall(r'{([^}@?]+)}', text)
+            fields = columns_in(text)
             records += [record(0x100C, ('7H', *RESULTS[result], len(fields) > 0, 0, 0, len(fields), 0)),
                         record(0x100D, name), record(0x100E, text), *(self.field(field, '') for field in fields)]
         return b''.join(records + [self.field('?' + name, '') for name in self.parameters])
@@ -296,9 +366,26 @@ class OlderReport:
 
     def head(self):
         version = *self.version, ord('a')
-        counts = len(self.frame()), len(self.groups), len(self.sorts), 0, len(self.lines), len(self.boxes)
-        data = struct.pack('<HHBHHB6HI4HHHB2I2HI2HIH', *version, *version, *counts, *[0] * 17)
-        return record(0x1000, data if self.is_new() else data[:22])
+        numbers = [len(self.frame()), len(self.groups), len(self.sorts), 0, len(self.lines), len(self.boxes), 0]
+        if self.saved:
+            saved, moment = self.saved, self.saved.moment
+            seconds = (moment.hour * 60 + moment.minute) * 60 + moment.second
+            selected = [len(columns_in(text)) for text in self.selections.values()]
+            numbers += [1, 1, 1, saved.has_memos, *version, day_number(moment), seconds, len(NO_FIELDS),
+                        saved.row_size(), saved.row_count, *selected, saved.index_size, 0]
+        else:
+            numbers += [0] * 16
+        data = struct.pack('<HHBHHB6HI4HHHB2I2HI2HIH', *version, *version, *numbers)
+        return record(0x1000, data if self.is_new() or self.saved else data[:22])
+
+    def finish_saved_data(self):
+        sorts = [(self.database.column(field), DIRECTIONS[direction] == 'descending')
+                 for field, direction in [*((field, direction) for field, _, direction in self.groups), *self.sorts]]
+        lengths = {False: [], True: []}
+        for name in self.used_formulas:
+            result, text = self.formulas[name]
+            lengths[bool(columns_in(text))].append(RESULTS[result][1])
+        self.saved.finish(sorts, lengths[False], lengths[True])
 
     def records(self):
         lines = (record(0x1028, ('4HI8H', 0, 0, SINGLE_LINE, LINE_WIDTH, 0, *self.end_words(ends)))
@@ -306,14 +393,23 @@ class OlderReport:
         rounding = [0] if self.is_new() else []
         boxes = (record(0x1029, ('4HI', 0, 0, SINGLE_LINE, LINE_WIDTH, 0), bytes(24),
                         (f'HI{len(rounding)}H8H', 0, 0, *rounding, *self.end_words(ends))) for ends in self.boxes)
-        return b''.join([
-            self.head(), record(0x1019, self.title), record(0x100F, self.selections['records']),
-            record(0x100F, self.selections['groups']), record(0x1001, self.database.records()), printer(),
-            record(0x1022, ('4H', 720, 720, 720, 720)), self.formula_records(),
-            *(record(0x1011, ('H', direction)) + self.field(field, '') for field, direction in self.sorts),
-            *(self.section_records(name) for name in self.frame()), *self.group_records(), *lines, *boxes])
+        # The columns of the selections stand behind the saved data, in two lists.
+        selected = (self.field(column, '') for text in self.selections.values() for column in columns_in(text))
+        parts = [
+            record(0x1019, self.title), *(record(0x100F, text) for text in self.selections.values()),
+            record(0x1001, self.database.records()), printer(), record(0x1022, ('4H', 720, 720, 720, 720)),
+            self.formula_records(), *(record(0x1011, ('H', direction)) + self.field(field, '')
+                                      for field, direction in self.sorts),
+            *(self.section_records(name) for name in self.frame()), *self.group_records(), *lines, *boxes]
+        if self.saved:
+            behind = b''.join(selected)
+            self.finish_saved_data()
+            parts += [self.saved.records, behind]
+        return self.head() + b''.join(parts)
 
     def content(self):
+        if self.saved:
+            self.records()  # finds the columns that have places in the saved rows
         if not self.is_compound:
             return self.records()
         with tempfile.TemporaryDirectory() as folder:
@@ -352,6 +448,14 @@ def printer():
     size, paper = 68, 3
     return (record(0x1015, ('4H', *places, 0), b''.join(names))
             + record(0x1016, ('32s4HI12h', b'Old Printer', 0x30A, 1, size, 0, paper, PORTRAIT, A4, *[0] * 10)))
+
+
+def is_column(name):
+    return re.fullmatch(r'\w+\.\w+', name)
+
+
+def columns_in(formula):
+    return re.findall(r'{(\w+\.\w+)}', formula)
 
 
 def number_of(words, names, default):
