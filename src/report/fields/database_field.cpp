@@ -13,18 +13,6 @@ constexpr uint16_t kDatabaseBaseTag = 114, kDatabaseTag = 115, kOlapTag = 116, k
 constexpr uint16_t kOlapArchiveVersion = 0x501;
 constexpr uint8_t kDescribedAsEarly = 0x02;
 
-enum MemberCode : uint16_t {
-  Children = 4,  // without the member itself
-  MemberAndChildren,
-  Descendants,
-  MemberAndDescendants,
-  FirstOtherCode = 1024,
-  FirstRelation = 2048,
-  ChildrenAtGeneration,
-  DescendantsAtGeneration,
-  AncestorAtGeneration,
-};
-
 // Each of the three lists has a count of its own.
 struct StoredMembers {
   std::vector<std::string> names;
@@ -235,8 +223,8 @@ bool RDOLAPDatabaseFieldDefinition::SetMemberLists(std::vector<OlapMember> membe
 
 bool RDOLAPDatabaseFieldDefinition::HasSpecialMemberCodes() const {
   return std::ranges::any_of(members_, [](const OlapMember& member) {
-    return member.code < FirstRelation || member.code == ChildrenAtGeneration ||
-           member.code == DescendantsAtGeneration;
+    return member.code < olapCode::FirstRelation || member.code == olapCode::ChildrenAtGeneration ||
+           member.code == olapCode::DescendantsAtGeneration;
   });
 }
 
@@ -247,7 +235,7 @@ bool RDOLAPDatabaseFieldDefinition::SelectDefaultMember() {
 }
 
 void RDOLAPDatabaseFieldDefinition::HandOverSelection(OlapSelection& to) {
-  handOver(*this, to, FirstOtherCode);
+  handOver(*this, to, olapCode::FirstOtherCode);
 }
 
 void RDOLAPDatabaseFieldDefinition::LoadBackSelection(OlapSelection& from) {
@@ -304,17 +292,19 @@ bool RDOLAPCrossTabFieldDefinition::AdaptSelectionToGeneration() {
   if (!dimension) return false;
   members_.clear();
   for (const auto& [name, code, level] : dimension->GetMembers()) {
-    if (level > generation_ || (level == generation_ && (code == Children || code == Descendants))) {
+    if (level > generation_ ||
+        (level == generation_ && (code == olapCode::Children || code == olapCode::Descendants))) {
       const auto ancestor =
           GetDatabaseDefinition()->GetOlapAncestor(dimension->GetFieldHandle(), name, generation_);
       members_.push_back(
-          {ancestor.value_or("Ancestor of \"" + name + '"'), AncestorAtGeneration, generation_});
+          {ancestor.value_or("Ancestor of \"" + name + '"'), olapCode::AncestorAtGeneration, generation_});
     } else if (level == generation_) {
       members_.push_back({name, code, level});
-    } else if (code == Descendants || code == MemberAndDescendants) {
-      members_.push_back({name, DescendantsAtGeneration, level});
-    } else if ((code == Children || code == MemberAndChildren) && level + 1 == generation_) {
-      members_.push_back({name, ChildrenAtGeneration, level});
+    } else if (code == olapCode::Descendants || code == olapCode::MemberAndDescendants) {
+      members_.push_back({name, olapCode::DescendantsAtGeneration, level});
+    } else if ((code == olapCode::Children || code == olapCode::MemberAndChildren) &&
+               level + 1 == generation_) {
+      members_.push_back({name, olapCode::ChildrenAtGeneration, level});
     }
   }
   return true;
@@ -322,7 +312,7 @@ bool RDOLAPCrossTabFieldDefinition::AdaptSelectionToGeneration() {
 
 void RDOLAPCrossTabFieldDefinition::HandOverAdaptedSelection(OlapSelection& to) {
   AdaptSelectionToGeneration();
-  handOver(*this, to, FirstRelation);
+  handOver(*this, to, olapCode::FirstRelation);
 }
 
 ErrorCode RDOLAPCrossTabFieldDefinition::transferRecord(FieldRecordSink& sink) {

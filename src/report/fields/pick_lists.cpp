@@ -15,7 +15,6 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kTimeSeriesMember = 1028;
 constexpr size_t kManyTables = 5;
 constexpr std::string_view kTableRule = "-----";
 enum : int16_t { ShowDescription = 1, ShowNameAndDescription = 2 };  // Values of the option DisplayDBFieldBy.
@@ -40,7 +39,7 @@ bool offersDatabaseField(const RDFieldDefinition& field, const FieldListOptions&
   if (!options.memoAndBinary && (field.IsMemo() || field.IsBinary())) return false;
   if (!field.IsOlapField()) return true;
   const auto& members = static_cast<const RDOLAPDatabaseFieldDefinition&>(field).GetMembers();
-  return options.cubeFields && std::ranges::count(members, kTimeSeriesMember, &OlapMember::code) == 0;
+  return options.cubeFields && std::ranges::count(members, olapCode::TimeSeries, &OlapMember::code) == 0;
 }
 
 bool offersFormula(const RDFormulaFieldDefinition& formula, const FieldListOptions& options) {

@@ -6,19 +6,13 @@
 
 #include "framework/base/error.h"
 #include "framework/base/object.h"
+#include "report/needs/olap_member_api.h"
 
 namespace vr {
 
 class RDFieldDefinition;
 class RDFieldManager;
 class RDReportDefinition;
-
-struct OlapMember {
-  std::string name;
-  uint16_t code = 0;  // below 1024 a member, from 2048 on a relation
-  uint16_t level = 0;
-  bool operator==(const OlapMember&) const = default;
-};
 
 // The selection of a grid or a cube: two lists of members for each dimension.
 class OlapSelection {

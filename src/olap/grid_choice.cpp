@@ -1,0 +1,48 @@
+#include "olap/grid_choice.h"
+
+#include "olap/component_api.h"
+#include "platform/com/bstr.h"
+#include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
+
+namespace vr {
+
+ErrorCode findItemAt(const RDOlapSelectionList& selections, size_t position, RDFieldManager& fields,
+                     OlapCube& cube, RDFieldDefinition*& field) {
+  field = nullptr;
+  for (const Ref<RDOlapDimensionSelection>& selection : selections) {
+    const size_t count = selection->GetGenerationCount();
+    if (position < count)
+      return fields.GetGenerationFieldByName(&cube, selection->dimension,
+                                             uint16_t(selection->firstGeneration + position), field);
+    position -= count;
+  }
+  return QMSetError(error::notSupported);
+}
+
+bool IsFieldOfDimension(std::string_view dimension, const RDFieldDefinition& field) {
+  auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
+  return column && column->GetTableAlias() == dimension;
+}
+
+ErrorCode GetGenerationOrLevelField(IOlapDimension& dimension, RDFieldManager& fields,
+                                    RDFieldDefinition& column, bool wantLevel, RDFieldDefinition*& found) {
+  found = nullptr;
+  auto* known = dynamic_cast<RDDatabaseFieldDefinition*>(&column);
+  if (!known) return QMSetError(error::notSupported);
+  int16_t generation = 0, isLevel = 0;
+  if (failed(dimension.ParseGenerationName(Bstr(column.GetName()).get(), &generation, &isLevel)))
+    return QMSetError(error::memoryFull);
+  if ((isLevel != 0) == wantLevel) {
+    found = &column;
+    return 0;
+  }
+  Bstr name;
+  if (failed(dimension.GetGenerationName(generation, wantLevel, name.out()))) return QMSetError(error::memoryFull);
+  RDDatabaseFieldDefinition* other = nullptr;
+  if (auto e = fields.GetDatabaseField(name.text(), known->GetTableAlias(), other)) return e;
+  found = other;
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,48 @@
+// What somebody chose for an OLAP grid: the dimensions on rows and columns, the member of each other one, the
+// look, and the heading. Experts edit it, and commands make a grid of it.
+#pragma once
+#include <memory>
+
+#include "olap/cubes/dimension_selection.h"
+#include "olap/grid_options.h"
+#include "report/fields/field_reference.h"
+
+namespace vr {
+
+struct IOlapDimension;
+class OlapCube;
+class RDFieldDefinition;
+class RDFieldManager;
+class RDOlapGridQualifyDimCondition;  // whoever makes or frees a choice includes its header
+
+using RDOlapGridQualifyDimConditionList = std::vector<std::unique_ptr<RDOlapGridQualifyDimCondition>>;
+
+// How the heading shows the members of the sliced dimensions.
+struct OLAPItemEntry {
+  enum Placement : int32_t { None, Above, Left };
+  int32_t placement = Above;
+  int32_t verticalSpacing = 100, horizontalSpacing = 100;  // twips
+  std::vector<FieldReference> dimensions;                  // the fields of those that are shown, in order
+};
+
+struct OlapGridChoice {
+  PerAxis<RDOlapSelectionList> dimensions;  // outermost first
+  RDOlapGridQualifyDimConditionList slices;
+  OLAPGridOptions options;
+  OLAPItemEntry heading;
+};
+
+// Finds or makes the field of the generation that stands at a row's or column's position. Positions count the
+// generations of all selections. Past the last one it answers 14596 and null.
+ErrorCode findItemAt(const RDOlapSelectionList&, size_t position, RDFieldManager&, OlapCube&,
+                     RDFieldDefinition*&);
+
+// Whether the field is a column of the dimension's table, as the server driver shows cubes.
+bool IsFieldOfDimension(std::string_view dimension, const RDFieldDefinition&);
+
+// Gives the column with the names of the same generation as the given one (wantLevel), or that with its
+// aliases.
+ErrorCode GetGenerationOrLevelField(IOlapDimension&, RDFieldManager&, RDFieldDefinition& column,
+                                    bool wantLevel, RDFieldDefinition*&);
+
+}  // namespace vr
