@@ -44,18 +44,4 @@ ErrorCode RDLegacyReportConverter::FinishCharts() {
   return 0;
 }
 
-// ---- Saved data
-ErrorCode RDLegacyReportConverter::createSavedData() {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode RDLegacyReportConverter::addSavedField(RDDatabaseFieldDefinition&, older::SavedPlace) {
-  return 0;
-}
-ErrorCode RDLegacyReportConverter::addSavedFormula(RDFormulaFieldDefinition&, older::SavedPlace) {
-  return 0;
-}
-ErrorCode RDLegacyReportConverter::ReadSavedData(QMTLVFile&, uint64_t) {
-  return QMSetError(error::notImplemented);
-}
-
 }  // namespace vr

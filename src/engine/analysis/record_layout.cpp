@@ -1,10 +1,11 @@
 // Where each value lies in the records. The database lays out its columns; the rest follows from their
-// lengths.
+// lengths. So do the columns of an older report's own records, for its database may be out of reach.
 #include "database/access/read/read_buffers.h"
 #include "engine/analysis/items/special_fields.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
 #include "engine/analysis/value_formulas.h"
+#include "engine/older/record_reader.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
@@ -66,6 +67,10 @@ ErrorCode DSReportAnalysis::layOutRecord() {
   if (DSDataSourceManager* sources = report_->GetDefinition().GetDocument()->GetDataSourceManager())
     sources->ResetAllSources();
 
+  const auto* older = dynamic_cast<const SROldFormatRecordReader*>(legacySavedData.get());
+  if (older && older->HasColumnsInUse(report_->GetDefinition())) return layOutOlderRecord();
+  legacySavedData = nullptr;
+
   DBDatabaseDefinition& database = report_->GetDefinition().GetDatabaseDefinition();
   ServerWork work;
   if (auto e = DescribeServerWork(*this, nullptr, work)) return e;
@@ -73,7 +78,17 @@ ErrorCode DSReportAnalysis::layOutRecord() {
   if (auto e = database.LayOutRead()) return e;
   if (auto e = totalLength(database.GetRecordSize(), sizeof(uint32_t), layout_.recordLength)) return e;
   layout_.constantLength = std::max<uint16_t>(database.GetFlatRecordSize(), 1);
-  if (auto e = placeColumns(database)) return e;
+  if (auto e = placeColumns([&](RDFieldDefinition& field, DBFieldPosition& position) {
+        const DBFieldHandle handle = static_cast<RDDatabaseFieldDefinition&>(field).GetFieldHandle();
+        return database.GetReadFieldPosition(handle, position);
+      }))
+    return e;
+  for (RDFieldDefinition* field : columnsInUse(FieldKind::SQLExpression)) {
+    DBFieldPosition position;
+    auto item = std::make_unique<DSSQLExpressionAssociationItem>(field);
+    if (auto e = place(*item, database.FindReadField("", field->GetName(), position), position)) return e;
+    sqlExpressions_.push_back(std::move(item));
+  }
 
   for (auto& item : summaries_) item->fromServer = false;
   if (!work.groups) return 0;
@@ -87,13 +102,35 @@ ErrorCode DSReportAnalysis::layOutRecord() {
   return 0;
 }
 
-ErrorCode DSReportAnalysis::placeColumns(DBDatabaseDefinition& database) {
+// Each of the two records has its presence bits, and the columns one behind the other.
+ErrorCode DSReportAnalysis::layOutOlderRecord() {
+  struct Extent {
+    uint16_t columns = 0;
+    size_t length = 0;
+  } each, early;
+  auto recordOf = [&](const RDFieldDefinition& field) -> Extent& {
+    return field.IsEvaluatedBeforeReadingRecords() ? early : each;
+  };
+  for (const RDFieldDefinition* field : columnsInUse(FieldKind::Database)) ++recordOf(*field).columns;
+  for (Extent* record : {&each, &early}) record->length = std::exchange(record->columns, 0) / 8u + 1;
+  if (auto e = placeColumns([&](RDFieldDefinition& field, DBFieldPosition& position) {
+        Extent& record = recordOf(field);
+        position = {record.columns++, uint16_t(record.length), &record == &early};
+        record.length += RoomFor(field);
+        return record.length > UINT16_MAX ? QMSetError(error::notSupported) : ErrorCode();
+      }))
+    return e;
+  layout_.constantLength = uint16_t(early.length);
+  return totalLength(each.length, sizeof(uint32_t), layout_.recordLength);
+}
+
+ErrorCode DSReportAnalysis::placeColumns(
+    const std::function<ErrorCode(RDFieldDefinition&, DBFieldPosition&)>& find) {
   DBFieldPosition position;
   layout_.beforeReadingColumns = layout_.memoColumns = layout_.otherColumns = 0;
   for (RDFieldDefinition* field : columnsInUse(FieldKind::Database)) {
     auto item = std::make_unique<DSDatabaseFieldAssociationItem>(field);
-    const DBFieldHandle handle = static_cast<RDDatabaseFieldDefinition*>(field)->GetFieldHandle();
-    if (auto e = place(*item, database.GetReadFieldPosition(handle, position), position)) return e;
+    if (auto e = place(*item, find(*field, position), position)) return e;
     if (position.flat)
       layout_.beforeReadingColumns = std::max<uint16_t>(layout_.beforeReadingColumns, position.number + 1);
     else if (field->IsMemo() || field->IsBinary())
@@ -101,11 +138,6 @@ ErrorCode DSReportAnalysis::placeColumns(DBDatabaseDefinition& database) {
     else
       ++layout_.otherColumns;
     databaseFields_.push_back(std::move(item));
-  }
-  for (RDFieldDefinition* field : columnsInUse(FieldKind::SQLExpression)) {
-    auto item = std::make_unique<DSSQLExpressionAssociationItem>(field);
-    if (auto e = place(*item, database.FindReadField("", field->GetName(), position), position)) return e;
-    sqlExpressions_.push_back(std::move(item));
   }
   return 0;
 }

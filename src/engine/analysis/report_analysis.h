@@ -4,6 +4,7 @@
 // A run (run.cpp) takes one kind of thing after another. It compares each with the items that the last run
 // left, notes what has changed, and makes those items anew.
 #pragma once
+#include <functional>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
@@ -21,6 +22,7 @@
 namespace vr {
 
 class DBDatabaseDefinition;
+struct DBFieldPosition;
 
 // The bytes that a value takes in a record. A column has as many as its driver gives it.
 uint16_t RoomFor(const RDFieldDefinition&);
@@ -138,7 +140,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   SortFieldList makeSortKeys();
   void findGroupsWithoutOthers();
   ErrorCode layOutRecord();  // record_layout.cpp
-  ErrorCode placeColumns(DBDatabaseDefinition&);
+  ErrorCode layOutOlderRecord();
+  ErrorCode placeColumns(const std::function<ErrorCode(RDFieldDefinition&, DBFieldPosition&)>& find);
   ErrorCode layOutSpecialFields();
   Value& numbered(RDFieldDefinition&);
   void describe(DSFieldAssociationItem&);

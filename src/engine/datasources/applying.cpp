@@ -8,6 +8,7 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/record_taking.h"
+#include "engine/older/record_reader.h"
 #include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
@@ -24,6 +25,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   const Changes changes = analysis.GetChangesSince(appliedRun_);
   const bool selectsAgain = request.savedDataAreStale || changes.Has(Filter) || state_.rereadAsked;
   const bool isFirst = !appliedRun_;
+  takeOlderRecords(analysis, changes, selectsAgain);
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
@@ -75,6 +77,20 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
     discardRecords();
     dataDateTime_ = when;
     copied_ = whole;
+  }
+}
+
+// They come selected, and serve until another column is wanted.
+void DSDataSource::takeOlderRecords(DSReportAnalysis& analysis, Changes changes, bool selectsAgain) {
+  if (auto* records = dynamic_cast<SROldFormatRecordReader*>(analysis.legacySavedData.get());
+      records && !HasAlerts()) {
+    static_cast<void>(analysis.legacySavedData.release());
+    older_.reset(records);
+    selectsOlder_ = false;
+  } else if (changes.HasAnyOf({Change::ReadFields, Change::BeforeReadingFields, Change::Tables})) {
+    older_ = nullptr;
+  } else {
+    selectsOlder_ |= selectsAgain;
   }
 }
 
@@ -166,6 +182,7 @@ void DSDataSource::discardTotals() {
 
 void DSDataSource::DiscardSavedData() {
   copied_ = nullptr;
+  older_ = nullptr;
   discardRecords();
   appliedRun_.reset();
 }

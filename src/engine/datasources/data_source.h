@@ -27,6 +27,7 @@ namespace vr {
 
 class CEvent;
 class DSReportAnalysis;
+class SROldFormatRecordReader;
 struct RecordTaking;
 
 class DSDataSource : public DSDataSourceBase {
@@ -89,7 +90,7 @@ class DSDataSource : public DSDataSourceBase {
   // ---- Its saved records
   SRSavedRecords* GetSavedRecords(bool load) override;
   const RecordLayout& layout(RecordKind) const override;
-  bool HasSavedData() const override { return state_.holdsRecords; }
+  bool HasSavedData() const override { return state_.holdsRecords || older_; }
   void DiscardSavedData() override;
   // Clears `usable` if something is missing and is not to be read. A cancel answers error::userCancelled.
   ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool direct) override;
@@ -116,6 +117,7 @@ class DSDataSource : public DSDataSourceBase {
   void keepRecords(Changes, bool selectsAgain, bool direct);
   void evaluateAgain();
   void giveUpCopying();
+  void takeOlderRecords(DSReportAnalysis&, Changes, bool selectsAgain);
   bool numbersGroups() const;
   void planReading();
   ErrorCode findTotalsAbove(SuppliedTotals&) const;
@@ -136,6 +138,7 @@ class DSDataSource : public DSDataSourceBase {
   ErrorCode shareRecords();
   ErrorCode failReading(ErrorCode);
   ErrorCode openQuery();
+  ErrorCode openOlderRecords();
   ErrorCode beginReading();
   ErrorCode readFeed(const Goal&);
   ErrorCode fetchRecord(const RecordTaking&, bool& got);
@@ -209,6 +212,9 @@ class DSDataSource : public DSDataSourceBase {
   std::unique_ptr<RecordFeed> feed_;  // while records are read
   Ref<SRSavedRecords> saved_;         // A source of raised alerts shares those of another one.
   Ref<SRSavedRecords> copied_;        // from which the next reading makes new ones
+  // Those of an older report, until they have been read; and whether another selection has come since.
+  std::shared_ptr<SROldFormatRecordReader> older_;
+  bool selectsOlder_ = false;
   DSDataView view_{*this};
   SourceFile file_{*this};
   std::optional<uint32_t> appliedRun_;  // of the analysis

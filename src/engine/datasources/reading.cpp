@@ -3,6 +3,7 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
 #include "engine/datasources/data_source.h"
+#include "engine/datasources/older_feed.h"
 #include "engine/datasources/query_feed.h"
 #include "engine/datasources/record_taking.h"
 #include "engine/datasources/saved_feed.h"
@@ -171,14 +172,26 @@ ErrorCode DSDataSource::openQuery() {
   return MemoColumns(database, reportAnalysis(), true).Read(*beforeReading_);
 }
 
+ErrorCode DSDataSource::openOlderRecords() {
+  auto feed = std::make_unique<OlderFeed>(older_, reportAnalysis());
+  state_.selectsHere = selectsOlder_;
+  state_.expected = older_->GetRecordCount();
+  takeConstants({});
+  if (auto e = feed->ReadConstants(*beforeReading_)) return e;
+  feed_ = std::move(feed);
+  return 0;
+}
+
 ErrorCode DSDataSource::beginReading() {
-  const DateTime when = copied_ ? dataDateTime_ : DateTime{QMGetToday(), QMGetNow()};
+  const DateTime when = copied_  ? dataDateTime_
+                        : older_ ? older_->GetReadingMoment()
+                                 : DateTime{QMGetToday(), QMGetNow()};
   discardRecords();
   dataDateTime_ = when;
   if (copied_) {
     feed_ = std::make_unique<SavedFeed>(copied_);
     state_.selectsHere = true;
-  } else if (auto e = openQuery()) {
+  } else if (auto e = older_ ? openOlderRecords() : openQuery()) {
     return QMSetError(error::queryNotOpened, e);
   }
   planReading();
@@ -251,6 +264,7 @@ ErrorCode DSDataSource::fetchRecord(const RecordTaking& taking, bool& got) {
 ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   feed_ = nullptr;
   copied_ = nullptr;
+  older_ = nullptr;
   state_.holdsRecords = state_.allRead = state_.indexComplete = true;
   reportAnalysis().MakeAnalysisCurrent();
   if (auto e = saved_->FinishReading()) {

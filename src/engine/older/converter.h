@@ -91,10 +91,11 @@ class RDLegacyReportConverter : public QMObject {
   ErrorCode FinishCharts();
 
   // ---- Saved data (saved_data.cpp)
-  ErrorCode createSavedData();  // from the header
-  // Enter a field that the saved records have. They do nothing without saved data.
-  ErrorCode addSavedField(RDDatabaseFieldDefinition&, older::SavedPlace);
-  ErrorCode addSavedFormula(RDFormulaFieldDefinition&, older::SavedPlace);
+  void createSavedData();  // from the header
+  // These do nothing without saved data. The first is for each field that the saved records have, the second
+  // for each formula that was evaluated before reading, with its type and length as the file has them.
+  void addSavedField(RDDatabaseFieldDefinition&, older::SavedPlace);
+  void addSavedFormula(RDFormulaFieldDefinition&, FieldType, uint16_t length);
   ErrorCode ReadSavedData(QMTLVFile&, uint64_t totalSize);
 
   RDReportDocument& document_;

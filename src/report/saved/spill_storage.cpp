@@ -15,14 +15,13 @@ std::string streamName(uint32_t id, const char* baseName) {
   return std::string(baseName ? baseName : "Binary Data") + " " + std::to_string(id);
 }
 
-// The file has no name any more, so it goes when it is closed, also by a crash.
-std::unique_ptr<QMFileBase> openPlainFile() {
+}  // namespace
+
+std::unique_ptr<QMFileBase> OpenUnnamedFile() {
   auto file = std::make_unique<QMFile>();
   if (file->OpenTemp() || unlink(file->GetPath().c_str())) return nullptr;
   return file;
 }
-
-}  // namespace
 
 SpillStorage::SpillStorage(RDReportDocument& document) : document_(document) {}
 SpillStorage::~SpillStorage() = default;
@@ -33,7 +32,7 @@ bool SpillStorage::IsDocumentClosing() const {
 
 QMFileBase* SpillStorage::Open(SpillFileKind kind) {
   SpillStreamEntry entry;
-  entry.file = kind.inStorage ? openStream(entry.streamId) : openPlainFile();
+  entry.file = kind.inStorage ? openStream(entry.streamId) : OpenUnnamedFile();
   if (!entry.file) return nullptr;
   if (kind.buffered) entry.buffer = std::make_unique<QMFileBuffer>(*entry.file, kBufferSize);
   QMFileBase* handedOut = kind.buffered ? entry.buffer.get() : entry.file.get();

@@ -9,6 +9,10 @@ namespace vr {
 
 class RDReportDocument;
 
+// A temporary file that has no name any more, so it goes when it is closed, also by a crash. Null if there
+// can be none.
+std::unique_ptr<QMFileBase> OpenUnnamedFile();
+
 struct SpillFileKind {
   bool inStorage = false;  // a stream of the compound file, else a plain file
   bool buffered = false;
