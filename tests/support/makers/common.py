@@ -1,5 +1,6 @@
 """What the makers have in common."""
 import os
+import re
 import struct
 import sys
 
@@ -9,6 +10,8 @@ FIRST_ID = 100
 RECURRING = 1  # The kind of a table that has any number of records.
 EQUAL_JOIN = 3
 NUMBER, BOOLEAN, DATE, TEXT, MEMO, BINARY = 6, 8, 9, 11, 13, 14  # Types of values.
+SUMMARIES = {'sum': 0, 'average': 1, 'maximum': 4, 'minimum': 5, 'count': 6}
+ANY_VALUE = 14  # The condition of a group that begins with each new value.
 
 
 def run(maker_class):
@@ -30,3 +33,11 @@ def record(tag, *parts):
         return part if isinstance(part, bytes) else struct.pack('<' + part[0], *part[1:])
     data = b''.join(map(packed, parts))
     return struct.pack('<HH', tag, len(data)) + data
+
+
+def is_column(name):
+    return re.fullmatch(r'\w+\.\w+', name)
+
+
+def columns_in(formula):
+    return re.findall(r'{(\w+\.\w+)}', formula)

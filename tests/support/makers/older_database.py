@@ -1,6 +1,7 @@
 """The tables, columns and links of an older report, as the records that describe its database."""
 import itertools
 import os
+import re
 
 from common import EQUAL_JOIN, RECURRING, record
 from xbase import columns_of
@@ -66,3 +67,26 @@ class Database:
                 + b''.join(table.records() for table in self.tables.values())
                 + record(0x200D, ('H', len(self.links))) + b''.join(itertools.starmap(self.link, self.links))
                 + record(0x2036, OPTIONS))
+
+
+class ReportMaker:
+    """The lines that all reports have."""
+
+    def __init__(self, folder):
+        self.folder, self.database, self.title = folder, Database(), ''
+
+    def add_report(self, title):
+        self.title = title
+
+    def add_table(self, text):
+        alias, file = text.split()
+        self.database.add_table(alias, os.path.join(self.folder, file))
+
+    def add_link(self, text):
+        self.database.add_link(*text.split(' = '))
+
+    def decimals_of(self, field):
+        column = re.search(r'\w+\.\w+', field)
+        if column:
+            return self.database.column(column.group()).decimals
+        return 0 if field[0] == '#' else 2

@@ -40,21 +40,18 @@ The file is a run of records: tag 2 bytes, length 2 bytes, data. A compound file
 """
 import datetime
 import functools
-import os
 import re
 import struct
-import subprocess
-import tempfile
 
-from common import BOOLEAN, CODE_PAGE, DATE, NUMBER, TEXT, record, run
+from common import (ANY_VALUE, BOOLEAN, CODE_PAGE, DATE, NUMBER, SUMMARIES, TEXT, columns_in, is_column, record,
+                    run)
+from compound import compound_file
 from implode import records as imploded
-from older_database import Database
+from older_database import ReportMaker
 from older_saved_data import NO_FIELDS, SavedData, day_number
 
 DIRECTIONS = ['ascending', 'descending', 'original', 'specified']
 CONDITIONS = ['daily', 'weekly', 'biweekly', 'semimonthly', 'monthly', 'quarterly', 'semiannually', 'annually']
-ANY_VALUE = 14
-SUMMARIES = {'sum': 0, 'average': 1, 'maximum': 4, 'minimum': 5, 'count': 6}
 SPECIAL_FIELDS = ['print date', 'print time', 'modification date', 'modification time', 'record number', 'page number',
                   'group number', 'page count', 'report title']
 RESULTS = {'number': (NUMBER, 8), 'boolean': (BOOLEAN, 2), 'date': (DATE, 4), 'text': (TEXT, 255)}
@@ -90,10 +87,10 @@ class Section:
         self.options, self.rows, self.objects = options, [], []
 
 
-class OlderReport:
+class OlderReport(ReportMaker):
     def __init__(self, folder):
-        self.folder, self.database = folder, Database()
-        self.title, self.version, self.is_compound = '', (4, 5), False
+        super().__init__(folder)
+        self.version, self.is_compound = (4, 5), False
         self.selections = {'records': '', 'groups': ''}
         self.formulas, self.parameters, self.sorts, self.groups = {}, {}, [], []
         self.sections, self.lines, self.boxes, self.storages = {}, [], [], {}
@@ -102,21 +99,11 @@ class OlderReport:
 
     # ---- The lines. What needs to know the other lines is made at the end.
 
-    def add_report(self, title):
-        self.title = title
-
     def add_version(self, text):
         self.version = tuple(map(int, text.split('.')))
 
     def add_compound(self, _):
         self.is_compound = True
-
-    def add_table(self, text):
-        alias, file = text.split()
-        self.database.add_table(alias, os.path.join(self.folder, file))
-
-    def add_link(self, text):
-        self.database.add_link(*text.split(' = '))
 
     def add_select(self, text):
         kind = 'groups' if text.startswith('groups ') else 'records'
@@ -234,10 +221,6 @@ class OlderReport:
             return record(0x1040, ('2H', 0, int(argument) - 1))
         owner = [] if section == CROSSTAB else [self.section_names().index(section)]
         return record(0x1010, (f'2HI{len(owner)}H', SUMMARIES[kind], 0, 0, *owner)) + self.field(argument, section)
-
-    def decimals_of(self, name):
-        name = name.rstrip(')').split('(')[-1]
-        return self.database.column(name).decimals if '.' in name else 2
 
     # ---- Sections
 
@@ -412,19 +395,8 @@ class OlderReport:
             self.records()  # finds the columns that have places in the saved rows
         if not self.is_compound:
             return self.records()
-        with tempfile.TemporaryDirectory() as folder:
-            def write(name, data):
-                path = os.path.join(folder, name)
-                os.makedirs(os.path.dirname(path), exist_ok=True)
-                with open(path, 'wb') as file:
-                    file.write(data)
-            write('CONTENTS', self.records())
-            for name, points in self.storages.items():
-                write(name + '/\x02OlePres000', presentation(points))
-            parts = [os.path.join(folder, name) for name in sorted(os.listdir(folder))]
-            path = os.path.join(folder, 'report')
-            subprocess.run(['gsf', 'createole', path, *parts], check=True, capture_output=True)
-            return open(path, 'rb').read()
+        objects = {f'{name}/\x02OlePres000': presentation(points) for name, points in self.storages.items()}
+        return compound_file({'CONTENTS': self.records(), **objects})
 
 
 def picture(data):
@@ -448,14 +420,6 @@ def printer():
     size, paper = 68, 3
     return (record(0x1015, ('4H', *places, 0), b''.join(names))
             + record(0x1016, ('32s4HI12h', b'Old Printer', 0x30A, 1, size, 0, paper, PORTRAIT, A4, *[0] * 10)))
-
-
-def is_column(name):
-    return re.fullmatch(r'\w+\.\w+', name)
-
-
-def columns_in(formula):
-    return re.findall(r'{(\w+\.\w+)}', formula)
 
 
 def number_of(words, names, default):
