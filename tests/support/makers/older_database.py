@@ -8,7 +8,6 @@ from xbase import columns_of
 
 VERSION = b'Q'  # This version has all of a link's words, and no edited SQL yet.
 FOLDER_OF_THE_MAKER = 'C:\\SHOP\\'  # The tables are elsewhere now; they are found beside the report.
-DRIVER = 'XQBXBSE.DLL'
 OPTIONS = bytes(112)
 
 
@@ -26,7 +25,7 @@ class Table:
     def place_of(self, name):
         return [column.name for column in self.columns].index(name)
 
-    def records(self):
+    def records(self, driver):
         columns = b''.join(
             record(0x2008, column.name)
             + record(0x2009, ('9H', column.value_type, column.length, RECURRING, 0, 0, 0, 0, column.length, 0))
@@ -35,7 +34,7 @@ class Table:
         indexes = b''.join(record(0x200B, ('7H', 0, 1, 1, 1, 1, 1, 0)) + record(0x200C, ('H', place))
                            for place in range(len(self.columns)))
         return b''.join([
-            record(0x2006, DRIVER), record(0x2004, FOLDER_OF_THE_MAKER), record(0x2005, os.path.basename(self.path)),
+            record(0x2006, driver), record(0x2004, FOLDER_OF_THE_MAKER), record(0x2005, os.path.basename(self.path)),
             record(0x2011, self.alias), record(0x2012, ('6H', RECURRING, 0, 0, 0, 0, 0)), record(0x2039, ('H', 0)),
             record(0x2021, ''), record(0x2007, ('H', len(self.columns))), columns, record(0x202A, ('H', 0)),
             record(0x200A, ('H', len(self.columns))), indexes, record(0x202F, ('H', 0))])
@@ -43,7 +42,7 @@ class Table:
 
 class Database:
     def __init__(self):
-        self.tables, self.links = {}, []
+        self.tables, self.links, self.driver = {}, [], 'XQBXBSE.DLL'
 
     def add_table(self, alias, path):
         self.tables[alias] = Table(alias, path)
@@ -64,7 +63,7 @@ class Database:
     def records(self):
         return (record(0x2044, ('HHB', 5, 0, 0)) + record(0x2000, ('HHHc', 0, 1, 0, VERSION))
                 + record(0x2003, ('HH', len(self.tables), 0))
-                + b''.join(table.records() for table in self.tables.values())
+                + b''.join(table.records(self.driver) for table in self.tables.values())
                 + record(0x200D, ('H', len(self.links))) + b''.join(itertools.starmap(self.link, self.links))
                 + record(0x2036, OPTIONS))
 
@@ -84,6 +83,9 @@ class ReportMaker:
 
     def add_link(self, text):
         self.database.add_link(*text.split(' = '))
+
+    def add_driver(self, name):
+        self.database.driver = name
 
     def decimals_of(self, field):
         column = re.search(r'\w+\.\w+', field)

@@ -7,10 +7,11 @@
     table orders orders.dbf              an xBase table beside the report, and its alias
     table clients clients.dbf
     link orders.CLIENT = clients.ID
+    driver XQBGONE.DLL                   another than that of xBase tables
     select {orders.AMOUNT} > 0           which records; "select groups" is for groups
     formula Gross number = {orders.AMOUNT} * 2
     parameter Greeting = Hello           a text, and its default value
-    saved 2001-02-03 04:05:06            with the rows of the tables, whatever "select" says
+    saved 2001-02-03 04:05:06            with its rows; "select" must then be like the one above
     sort orders.ID                       or "sort orders.ID descending"
     group clients.COUNTRY                the outermost first; words like "descending" and "monthly" may follow
     section page header                  the following lines belong to it
@@ -368,7 +369,7 @@ class OlderReport(ReportMaker):
         for name in self.used_formulas:
             result, text = self.formulas[name]
             lengths[bool(columns_in(text))].append(RESULTS[result][1])
-        self.saved.finish(sorts, lengths[False], lengths[True])
+        self.saved.finish(self.selections['records'], sorts, lengths[False], lengths[True])
 
     def records(self):
         lines = (record(0x1028, ('4HI8H', 0, 0, SINGLE_LINE, LINE_WIDTH, 0, *self.end_words(ends)))

@@ -9,6 +9,7 @@
 
 The values of formulas are left blank. Nobody reads them: the formulas are computed again.
 """
+import re
 import struct
 
 from common import BINARY, BOOLEAN, CODE_PAGE, DATE, MEMO, NUMBER, TEXT
@@ -80,9 +81,9 @@ class SavedData:
             order.sort(key=key, reverse=descends)
         return order
 
-    def finish(self, sorts, early_lengths, reading_lengths):
+    def finish(self, selection, sorts, early_lengths, reading_lengths):
         """Makes the records. The lengths are those of the formulas before and while reading."""
-        rows, memos = self.joined_rows(), bytearray()
+        rows, memos = [row for row in self.joined_rows() if is_selected(row, selection)], bytearray()
         behind = formula_area(reading_lengths)
         packed = [self.packed(row, memos) + struct.pack('<I', number) + behind for number, row in enumerate(rows)]
         order = self.order_of(rows, sorts)
@@ -90,6 +91,14 @@ class SavedData:
         self.records = (records(ROWS, NO_FIELDS + formula_area(early_lengths) + b''.join(packed))
                         + records(MEMOS, bytes(memos)) + records(ORDER, index))
         self.row_count, self.has_memos, self.index_size = len(rows), bool(memos), len(index)
+
+
+def is_selected(row, selection):
+    if not selection:
+        return True
+    table, column, comparison, number = re.fullmatch(r'{(\w+)\.(\w+)} ([<>]) (\d+)', selection).groups()
+    value = row[table] and row[table][column] or 0
+    return value < int(number) if comparison == '<' else value > int(number)
 
 
 def packed_value(column, value):

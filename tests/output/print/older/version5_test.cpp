@@ -40,9 +40,9 @@ field 0 0 1500 300 #page number
   OpenReport report(folder / "orders.rpt");
   report.printTo(folder / "orders.pdf");
   const std::vector<std::vector<std::string>> pages = linesOfPdf(folder / "orders.pdf");
-  CHECK(pages == std::vector<std::vector<std::string>>{{"Beträge", "Abel", "11 20.00 40.00", "12 0.25 0.50",
-                                                        "20.25", "Müller", "10 5.50 11.00", "5.50", "25.75",
-                                                        "1"}});
+  CHECK(pages ==
+        std::vector<std::vector<std::string>>{{"Beträge", "Abel", "11 20.00 40.00", "12 0.25 0.50", "20.25",
+                                               "Müller", "10 5.50 11.00", "5.50", "25.75", "1"}});
   must(report.document().SaveToFile(folder / "saved.rpt", false));
   OpenReport(folder / "saved.rpt").printTo(folder / "saved.pdf");
   CHECK(linesOfPdf(folder / "saved.pdf") == pages);
