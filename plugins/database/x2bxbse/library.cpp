@@ -2,6 +2,7 @@
 // thread may enter it, and there is nothing to start or to end.
 #include "database/drivers/file_api.h"
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/export/common/thread_safe.h"
 
 using namespace vr;
 
@@ -21,14 +22,6 @@ DriverCode sayNoLocking(DriverFlag* possible, DriverFlag* preferred) {
 }
 
 }  // namespace
-
-extern "C" int IsThreadSafe() {
-  return 1;
-}
-extern "C" int InitPerThread() {
-  return 1;
-}
-extern "C" void UninitPerThread() {}
 
 VR_DRIVER_ENTRY(file_entry, PhysDbVersionNumber)(uint16_t* major, uint16_t* minor, DriverMessage) {
   *major = kMajorVersion;

@@ -3,6 +3,7 @@
 #include "database/drivers/info_lib_api.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/x2lodbc/query.h"
+#include "plugins/export/common/thread_safe.h"
 
 namespace vr::info {
 namespace {
@@ -64,18 +65,6 @@ VR_DRIVER_ENTRY(info_lib_entry, InfoLibVersionNumber)(uint16_t* major, uint16_t*
   *minor = 1;
   return DriverCode::Ok;
 }
-
-// All state lies in the handles.
-
-extern "C" int IsThreadSafe() {
-  return 1;
-}
-
-extern "C" int InitPerThread() {
-  return 1;
-}
-
-extern "C" void UninitPerThread() {}
 
 VR_DRIVER_ENTRY(info_lib_entry, InitInfoLib)(DriverMessage) {
   return DriverCode::Ok;

@@ -2,32 +2,20 @@
 
 #include <algorithm>
 
-#include "framework/base/date.h"
-#include "framework/base/path.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
-#include "platform/ole/byte_reader.h"
 #include "plugins/database/common/cells/field_values.h"
 
 namespace vr::info {
 namespace {
 
-constexpr size_t kHeadSize = 32, kColumnSize = 32, kColumnNameSize = 11;
-constexpr size_t kCountAt = 4, kMarkAt = 16, kLanguageAt = 29;
-constexpr size_t kLetterAt = 11, kWidthAt = 16, kDecimalsAt = 17, kTypeAt = 20, kLengthAt = 22;
-constexpr char kMark[] = "VR";
-constexpr char kWithoutMemos = 0x03, kWithMemos = char(0x83), kWesternLanguage = 0x03;
-constexpr char kEndOfColumns = 0x0D, kEndOfFile = 0x1A, kMemoFollows = 0x1A;
-constexpr uint16_t kMostTextWidth = 254, kMemoNumberWidth = 10, kBytesOfMark = 3;
+using xbase::kMemoNumberWidth;
+using xbase::memoNumber;
+
+constexpr uint16_t kOwnTable = 'V' | 'R' << 8;
+constexpr char kMemoFollows = 0x1A;
+constexpr uint16_t kMostTextWidth = 254, kBytesOfMark = 3;
 constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
-
-constexpr size_t kMemoBlockSize = 512, kMemoBlockSizeAt = 20;
-constexpr std::string_view kMemoMark("\xFF\xFF\x08\x00", 4);
-constexpr uint32_t kMemoHeadSize = 8;
-constexpr char kEndOfMemo = 0x1A;
-
-constexpr char kIndexFileKind = 2;
-constexpr size_t kIndexHeadSize = 2048;
 
 // What the slot of a memo holds: its first block, and this for a blob.
 using MemoReference = uint32_t;
@@ -86,21 +74,6 @@ std::string decodedText(std::string_view bytes) {
   return fromCodePage(bytes);
 }
 
-std::string memoNumber(uint32_t block) {
-  const std::string digits = std::to_string(block);
-  return std::string(kMemoNumberWidth - digits.size(), ' ') + digits;
-}
-
-std::string besidePath(const std::string& path, std::string_view extension) {
-  PathParts parts = QMSplitPath(path);
-  parts.extension = extension;
-  return QMMakePath(parts);
-}
-
-std::unique_ptr<CFile> newFile(const std::string& path) {
-  return std::make_unique<CFile>(path, CFile::modeCreate | CFile::modeReadWrite | CFile::shareDenyNone);
-}
-
 }  // namespace
 
 std::string SavedTable::pathOf(std::string_view name) {
@@ -124,28 +97,27 @@ void SavedTable::restart(std::vector<SavedField> fields) {
   layOutFields();
   count_ = 0;
   isOwn_ = true;
-  if (const std::string memos = besidePath(path_, ".dbt"); fileExists(memos)) removeFile(memos);
-  rows_ = newFile(path_);
-  writeHeader();
-  std::string index(1, kIndexFileKind);
-  index.resize(kIndexHeadSize);
-  newFile(besidePath(path_, ".mdx"))->Write(index.data(), index.size());
+  std::vector<xbase::NewColumn> columns;
+  for (size_t i = 1; i < fields_.size(); ++i) {
+    const SavedField& field = fields_[i];
+    columns.push_back({toCodePage(field.name), formOf(field).letter, places_[i].width, formOf(field).decimals,
+                       uint32_t(field.type) | uint32_t(field.length) << 16});
+  }
+  xbase::TableWriter::create(path_, columns, {.note = kOwnTable});
 }
 
 SavedTable::SavedTable(std::string path) : path_(std::move(path)) {
   xbase::Table& table = reader();
   count_ = table.rowCount();
   const auto& columns = table.columns();
-  xbase::SourceFile file(path_);
-  const std::string head = file.readUpTo(0, kHeadSize + columns.size() * kColumnSize);
-  isOwn_ = std::string_view(head).substr(kMarkAt).starts_with(kMark);
+  const xbase::SourceFile file(path_);
+  isOwn_ = table.note() == kOwnTable;
   fields_.push_back({kNumberField, FieldType::Int32u, sizeof(uint32_t)});
   for (size_t i = 0; i < columns.size(); ++i) {
     SavedField& field = fields_.emplace_back(SavedField{columns[i].name, columns[i].type});
     if (isOwn_) {
-      const std::string_view entry = std::string_view(head).substr(kHeadSize + i * kColumnSize, kColumnSize);
-      field.type = FieldType(uint8_t(entry[kTypeAt]));
-      field.length = xbase::littleEndianAt<uint16_t>(entry, kLengthAt);
+      field.type = FieldType(uint8_t(columns[i].note));
+      field.length = uint16_t(columns[i].note >> 16);
       if (columns[i].isInMemoFile() != isMemo(field.type)) file.failAsDamaged();
     } else {
       field.length =
@@ -179,7 +151,7 @@ void SavedTable::layOutFields() {
     record += field.length;
     if (&field != fields_.data()) row += width;
   }
-  if (std::max({record, row, kHeadSize + kColumnSize * fields_.size() + 1}) > UINT16_MAX)
+  if (std::max(record, row) > UINT16_MAX)
     throw Failure(DriverCode::NotSupported, textId::sqlBadRequest, {kNumberField});
   recordLength_ = uint16_t(record);
   rowLength_ = uint16_t(row);
@@ -189,65 +161,13 @@ void SavedTable::layOutFields() {
 
 // ---- Appending
 
-void SavedTable::writeHeader() {
-  std::string header(1, kWithoutMemos);
-  header.resize(kHeadSize + kColumnSize * (fields_.size() - 1));
-  const auto put = [&](size_t at, uint16_t number) {
-    header[at] = char(number);
-    header[at + 1] = char(number >> 8);
-  };
-  constexpr size_t kDateAt = 1, kFirstRowAt = 8, kRowLengthAt = 10;
-  const CalendarDate today = QMGetLocalDate();
-  header[kDateAt] = char(today.year - 1900);
-  header[kDateAt + 1] = char(today.month);
-  header[kDateAt + 2] = char(today.day);
-  put(kFirstRowAt, uint16_t(header.size() + 1));
-  put(kRowLengthAt, rowLength_);
-  std::copy_n(kMark, 2, &header[kMarkAt]);
-  header[kLanguageAt] = kWesternLanguage;
-  for (size_t i = 1; i < fields_.size(); ++i) {
-    const size_t entry = kHeadSize + (i - 1) * kColumnSize;
-    const std::string name = toCodePage(fields_[i].name).substr(0, kColumnNameSize - 1);
-    std::ranges::copy(name, header.begin() + entry);
-    header[entry + kLetterAt] = formOf(fields_[i]).letter;
-    header[entry + kWidthAt] = char(places_[i].width);
-    header[entry + kDecimalsAt] = char(formOf(fields_[i]).decimals);
-    header[entry + kTypeAt] = char(fields_[i].type);
-    put(entry + kLengthAt, fields_[i].length);
-  }
-  header += kEndOfColumns;
-  rows_->Write(header.data(), header.size());
+xbase::TableWriter& SavedTable::writer() {
+  return writer_ ? *writer_ : writer_.emplace(path_);
 }
 
 uint32_t SavedTable::writeMemo(std::string_view bytes) {
-  const std::string path = besidePath(path_, ".dbt");
-  if (!memos_) {
-    const bool isThere = fileExists(path);
-    memos_ =
-        isThere ? std::make_unique<CFile>(path, CFile::modeReadWrite | CFile::shareDenyNone) : newFile(path);
-    if (!isThere) {
-      std::string head(kMemoBlockSize, '\0');
-      head[kMemoBlockSizeAt + 1] = char(kMemoBlockSize >> 8);
-      memos_->Write(head.data(), head.size());
-    }
-    nextMemoBlock_ = uint32_t(memos_->GetLength() / kMemoBlockSize);
-  }
-  // Every program knows the older form, but its end may stand in a blob.
-  std::string memo(bytes);
-  if (bytes.find(kEndOfMemo) == bytes.npos && !bytes.starts_with(kMemoMark)) {
-    memo.append(2, kEndOfMemo);
-  } else {
-    memo = kMemoMark;
-    appendNumber(memo, uint32_t(bytes.size() + kMemoHeadSize));
-    memo += bytes;
-  }
-  memo.resize((memo.size() + kMemoBlockSize - 1) / kMemoBlockSize * kMemoBlockSize);
-  memos_->Seek(int64_t(nextMemoBlock_) * kMemoBlockSize, CFile::begin);
-  memos_->Write(memo.data(), memo.size());
   memoReader_.reset();
-  const uint32_t block = nextMemoBlock_;
-  nextMemoBlock_ += uint32_t(memo.size() / kMemoBlockSize);
-  return block;
+  return writer().addMemo(bytes);
 }
 
 std::string SavedTable::columnText(const Cell& cell, size_t field) {
@@ -266,7 +186,6 @@ std::string SavedTable::columnText(const Cell& cell, size_t field) {
 }
 
 void SavedTable::append(const Cell* row) {
-  if (!rows_) rows_ = std::make_unique<CFile>(path_, CFile::modeReadWrite | CFile::shareDenyNone);
   row_.assign(rowLength_, ' ');
   std::ranges::fill(lastRecord_, std::byte());
   const uint32_t number = count_ + 1;
@@ -295,41 +214,22 @@ void SavedTable::append(const Cell* row) {
     if (text.size() > places_[i].width) cells::failOnMisfit(field.name, cell);
     std::ranges::copy(text, row_.begin() + places_[i].offset);
   }
-  const uint64_t firstRow = kHeadSize + kColumnSize * (fields_.size() - 1) + 1;
-  rows_->Seek(int64_t(firstRow + uint64_t(count_) * rowLength_), CFile::begin);
-  rows_->Write(row_.data(), row_.size());
+  writer().addRow(row_);
   ++count_;
-}
-
-// The file is whole again, for those who read it.
-void SavedTable::flush() {
-  if (!rows_) return;
-  rows_->Seek(0, CFile::end);
-  rows_->Write(&kEndOfFile, 1);
-  rows_->Seek(kCountAt, CFile::begin);
-  rows_->Write(&count_, sizeof count_);
-  if (!memos_) return;
-  rows_->Seek(0, CFile::begin);
-  rows_->Write(&kWithMemos, 1);
-  memos_->Seek(0, CFile::begin);
-  memos_->Write(&nextMemoBlock_, sizeof nextMemoBlock_);
 }
 
 void SavedTable::disconnect() {
   reader_.reset();
   memoReader_.reset();
-  flush();
-  if (rows_) rows_->Close();
-  if (memos_) memos_->Close();
-  rows_.reset();
-  memos_.reset();
+  if (writer_) writer_->flush();
+  writer_.reset();
 }
 
 // ---- Reading
 
 xbase::Table& SavedTable::reader() {
   if (reader_ && reader_->rowCount() >= count_) return *reader_;
-  flush();
+  if (writer_) writer_->flush();
   reader_ = xbase::Table::open(xbase::SourceFile(path_));
   if (!reader_) xbase::SourceFile(path_).failAsDamaged();
   return *reader_;
@@ -339,9 +239,7 @@ std::string SavedTable::readBlocks(uint32_t block) {
   if (!memoReader_) {
     auto file = xbase::SourceFile::beside(path_, ".dbt");
     if (!file) throw Failure(DriverCode::FileNotFound, textId::xbaseNoMemoFile, {path_});
-    const char version = xbase::SourceFile(path_).read(0, 1)[0];
-    const bool isOld = (version & 0x7F) == kWithoutMemos;
-    memoReader_.emplace(std::move(*file), isOld ? xbase::MemoFormat::DBase3 : xbase::MemoFormat::DBase4);
+    memoReader_.emplace(std::move(*file), isOwn_ ? xbase::MemoFormat::DBase3 : reader().memoFormat());
   }
   return memoReader_->read(block);
 }
@@ -386,7 +284,7 @@ void SavedTable::readField(size_t position, const char* row, std::byte* record, 
 
 bool SavedTable::read(uint32_t number, std::byte* record, DriverFlag* nulls) {
   if (number == 0 || number > count_) return false;
-  if (rows_ && number == count_) {
+  if (writer_ && number == count_) {
     std::ranges::copy(lastRecord_, record);
     std::ranges::copy(lastNulls_, nulls);
     return true;

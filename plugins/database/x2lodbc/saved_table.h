@@ -6,8 +6,8 @@
 // folder for temporary files. Beside the table lie an index file without an index, and when there is a need a
 // memo file.
 //
-//   header   bytes 16 and 17 are "VR" when the library has written the table
-//   columns  byte 20 is then the field's type, and bytes 22 and 23 its length in a record
+//   header   its note is "VR" when the library has written the table
+//   columns  the low half of a column's note is then the field's type, and the other its length in a record
 //
 // In such a table, texts are of code page 1252 or begin with the mark of UTF-8. A text whose first byte is 0
 // is null; behind a blank at the end of a text stands a 0. One that would not come back as it was, such as a
@@ -16,6 +16,7 @@
 
 #include "database/drivers/info_lib_api.h"
 #include "plugins/database/common/xbase/table.h"
+#include "plugins/database/common/xbase/table_writer.h"
 
 namespace vr::info {
 
@@ -63,10 +64,9 @@ class SavedTable {
   };
 
   void layOutFields();
-  void writeHeader();
+  xbase::TableWriter& writer();
   uint32_t writeMemo(std::string_view bytes);
   std::string readBlocks(uint32_t firstBlock);
-  void flush();
   std::string columnText(const Cell&, size_t field);
   xbase::Table& reader();
   void readField(size_t field, const char* row, std::byte* record, DriverFlag& isNull);
@@ -80,8 +80,7 @@ class SavedTable {
   bool isOwn_ = true;  // The library has written it.
 
   // While rows are appended.
-  std::unique_ptr<CFile> rows_, memos_;
-  uint32_t nextMemoBlock_ = 0;
+  std::optional<xbase::TableWriter> writer_;
   std::string row_;
   // The last record that was appended, which is what is mostly read next.
   std::vector<std::byte> lastRecord_;

@@ -1,5 +1,6 @@
 // The entries that speak of the library as a whole: its version, and what it can do.
 #include "plugins/database/x2sodbc/handles.h"
+#include "plugins/export/common/thread_safe.h"
 
 namespace vr::sql {
 namespace {
@@ -47,16 +48,6 @@ VR_DRIVER_ENTRY(sql_entry, SQLInitPhysicalDatabase)(DriverMessage) {
 VR_DRIVER_ENTRY(sql_entry, SQLTermPhysicalDatabase)(DriverMessage) {
   return DriverCode::Ok;
 }
-
-extern "C" int IsThreadSafe() {
-  return 1;
-}
-
-extern "C" int InitPerThread() {
-  return 1;
-}
-
-extern "C" void UninitPerThread() {}
 
 // ---- What it can do
 

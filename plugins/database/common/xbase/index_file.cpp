@@ -9,6 +9,8 @@ namespace {
 using IndexKeys = std::optional<std::vector<IndexKey>>;
 
 constexpr size_t kIndexPageSize = 512;
+constexpr size_t kMdxTagSizeAt = 26, kMdxTagSize = 32;
+constexpr char kMdxVersion = 2;
 
 IndexKeys readNdxKeys(SourceFile& file) {
   constexpr size_t kKeyLengthAt = 12, kKeyKindAt = 16, kExpressionAt = 24, kLongestKey = 100;
@@ -33,16 +35,16 @@ IndexKeys readNtxKeys(SourceFile& file) {
 }
 
 IndexKeys readMdxKeys(SourceFile& file) {
-  constexpr size_t kTagSizeAt = 26, kTagCountAt = 28, kTagsAt = 544, kMostTags = 48, kTagSize = 32;
+  constexpr size_t kTagCountAt = 28, kTagsAt = 544, kMostTags = 48;
   constexpr size_t kNameAt = 4, kNameSize = 11, kFlagsAt = 8, kExpressionAt = 24, kExpressionSize = 220;
-  constexpr char kVersion = 2, kDescends = 8;
-  const std::string header = file.readUpTo(0, kTagsAt + kMostTags * kTagSize);
-  if (header.size() < kTagsAt || header[0] != kVersion || size_t(header[kTagSizeAt]) != kTagSize) return {};
+  constexpr char kDescends = 8;
+  const std::string header = file.readUpTo(0, kTagsAt + kMostTags * kMdxTagSize);
+  if (header.size() < kTagsAt || header[0] != kMdxVersion || header[kMdxTagSizeAt] != kMdxTagSize) return {};
   const size_t count = littleEndianAt<uint16_t>(header, kTagCountAt);
-  if (kTagsAt + count * kTagSize > header.size()) return {};
+  if (kTagsAt + count * kMdxTagSize > header.size()) return {};
 
   std::vector<IndexKey> keys;
-  for (size_t tag = kTagsAt; keys.size() < count; tag += kTagSize) {
+  for (size_t tag = kTagsAt; keys.size() < count; tag += kMdxTagSize) {
     const uint64_t page = littleEndianAt<uint32_t>(header, tag);
     const std::string tagHeader = file.readUpTo(page * kIndexPageSize, kExpressionAt + kExpressionSize);
     if (tagHeader.size() <= kExpressionAt) return {};
@@ -61,6 +63,14 @@ std::optional<std::vector<IndexKey>> readIndexKeys(SourceFile& file) {
   for (const auto& [extension, read] : kFormats)
     if (equalNames(QMSplitPath(file.path()).extension, extension)) return read(file);
   return {};
+}
+
+void createIndexFile(const std::string& path) {
+  std::string header(4 * kIndexPageSize, '\0');
+  header[0] = kMdxVersion;
+  header[kMdxTagSizeAt] = kMdxTagSize;
+  CFile(path, CFile::modeCreate | CFile::modeWrite | CFile::shareDenyNone)
+      .Write(header.data(), header.size());
 }
 
 }  // namespace vr::xbase

@@ -25,4 +25,7 @@ struct IndexKey {
 // The extension of the file's name tells its format. Answers nothing for a file that is no such index.
 std::optional<std::vector<IndexKey>> readIndexKeys(SourceFile&);
 
+// Makes an .mdx without a key, in the place of what is there. Failures are CFileExceptions.
+void createIndexFile(const std::string& path);
+
 }  // namespace vr::xbase

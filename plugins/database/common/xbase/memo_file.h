@@ -30,4 +30,18 @@ class MemoFile {
   uint32_t blockSize_ = 0;
 };
 
+// Adds memos to the .dbt of a dBASE III table, and makes the file when there is none. A memo that has the byte
+// 1A is written as in dBASE IV. Failures are CFileExceptions.
+class MemoWriter {
+ public:
+  explicit MemoWriter(const std::string& path);
+
+  uint32_t add(std::string_view bytes);  // Answers the memo's first block.
+  void flush();                          // The file is whole again, for those who read it.
+
+ private:
+  std::unique_ptr<CFile> file_;
+  uint32_t nextBlock_ = 0;
+};
+
 }  // namespace vr::xbase

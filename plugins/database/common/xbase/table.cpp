@@ -6,12 +6,8 @@
 namespace vr::xbase {
 namespace {
 
-constexpr size_t kTableHeadSize = 32;
-constexpr size_t kRowCountAt = 4, kFirstRowAt = 8, kRowLengthAt = 10, kEncryptedAt = 15, kLanguageAt = 29;
-constexpr size_t kColumnSize = 32, kColumnNameSize = 11;
-constexpr size_t kLetterAt = 11, kWidthAt = 16, kDecimalsAt = 17, kColumnFlagsAt = 18;
 constexpr uint8_t kCanBeNull = 2, kIsBinary = 4;
-constexpr char kEndOfColumns = 0x0D, kNullFlagsLetter = '0';
+constexpr char kNullFlagsLetter = '0';
 constexpr uint32_t kDosCodePage = 437, kWindowsCodePage = 1252;
 
 constexpr size_t kBytesReadAhead = 128 << 10, kMostBytesHeld = 16 << 20;
@@ -89,6 +85,7 @@ Table::Table(SourceFile file, std::string_view header, TextOptions options)
       rowCount_(littleEndianAt<uint32_t>(header, kRowCountAt)),
       firstRowOffset_(littleEndianAt<uint16_t>(header, kFirstRowAt)),
       rowLength_(littleEndianAt<uint16_t>(header, kRowLengthAt)),
+      note_(littleEndianAt<uint16_t>(header, kTableNoteAt)),
       strings_(codePageOfTable(header, options.dosStrings)),
       memoTexts_(codePageOfTable(header, options.dosMemos)) {}
 
@@ -108,7 +105,8 @@ bool Table::readColumns(std::string_view header) {
     Column column{.name = std::string(strings_.decode(textAt(entry, 0, kColumnNameSize), text_)),
                   .offset = offset,
                   .width = widthOfColumn(entry, hasWideTexts),
-                  .decimals = letter == 'C' ? uint8_t(0) : uint8_t(entry[kDecimalsAt])};
+                  .decimals = letter == 'C' ? uint8_t(0) : uint8_t(entry[kDecimalsAt]),
+                  .note = littleEndianAt<uint32_t>(entry, kColumnNoteAt)};
     offset += column.width;
     while (std::ranges::count(columns_, column.name, &Column::name))
       column.name += '_' + std::to_string(columns_.size() + 1);
@@ -129,6 +127,10 @@ bool Table::readColumns(std::string_view header) {
     columns_[position].nullMask = uint8_t(1 << bit % 8);
   }
   return true;
+}
+
+MemoFormat Table::memoFormat() const {
+  return findTableVersion(version_)->memos;
 }
 
 uint32_t Table::countLiveRows() {
@@ -172,11 +174,10 @@ Cell Table::memoCell(const Cell& raw, const Column& column) {
 
 MemoFile& Table::memoFile() {
   if (memos_) return *memos_;
-  const MemoFormat format = findTableVersion(version_)->memos;
   std::optional<SourceFile> file = std::exchange(givenMemos_, std::nullopt);
-  if (!file) file = SourceFile::beside(path(), format == MemoFormat::FoxPro ? ".fpt" : ".dbt");
+  if (!file) file = SourceFile::beside(path(), memoFormat() == MemoFormat::FoxPro ? ".fpt" : ".dbt");
   if (!file) throw Failure(DriverCode::FileNotFound, textId::xbaseNoMemoFile, {path()});
-  return memos_.emplace(std::move(*file), format);
+  return memos_.emplace(std::move(*file), memoFormat());
 }
 
 }  // namespace vr::xbase

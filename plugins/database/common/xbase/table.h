@@ -15,6 +15,7 @@
 #include "plugins/database/common/xbase/code_page.h"
 #include "plugins/database/common/xbase/column.h"
 #include "plugins/database/common/xbase/memo_file.h"
+#include "plugins/database/common/xbase/table_header.h"
 
 namespace vr::xbase {
 
@@ -35,6 +36,9 @@ class Table {
   const std::vector<Column>& columns() const { return columns_; }
   const TextDecoder& decoder() const { return strings_; }
 
+  uint16_t note() const { return note_; }  // Of the program that has written it; see table_writer.h.
+  MemoFormat memoFormat() const;
+
   uint32_t rowCount() const { return rowCount_; }  // Deleted rows count.
   uint32_t countLiveRows();
 
@@ -43,7 +47,7 @@ class Table {
     if (number - firstHeld_ >= heldCount_) hold(number);
     return held_.data() + size_t(number - firstHeld_) * rowLength_;
   }
-  static bool isLive(const char* row) { return *row != '*' && *row != kEndOfFile; }
+  static bool isLive(const char* row) { return *row != '*' && *row != kEndOfRows; }
   // Keeps all rows in memory if they are few enough, because they will be asked for in any order.
   void expectRandomAccess();
 
@@ -62,8 +66,6 @@ class Table {
   }
 
  private:
-  static constexpr char kEndOfFile = 0x1A;
-
   Table(SourceFile, std::string_view header, TextOptions);
   bool readColumns(std::string_view header);
   void hold(uint32_t number);
@@ -78,7 +80,7 @@ class Table {
   SourceFile file_;
   const uint8_t version_;
   const uint32_t rowCount_;
-  const uint16_t firstRowOffset_, rowLength_;
+  const uint16_t firstRowOffset_, rowLength_, note_;
   const TextDecoder strings_, memoTexts_;
   std::vector<Column> columns_;
   std::optional<SourceFile> givenMemos_;
