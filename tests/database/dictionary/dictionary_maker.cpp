@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "database/dictionary/files/table_engine.h"
 #include "database/dictionary/files/table_libraries.h"
 #include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
@@ -14,7 +15,6 @@ namespace vr {
 namespace {
 
 constexpr uint32_t kMasterId = 1;
-constexpr char kCellEnd = '\x1F', kRowEnd = '\x1E';
 
 // Dictionaries count the bytes of a text in a code page, and its zero.
 uint16_t storedLength(FieldType type, uint16_t length) {
@@ -23,8 +23,7 @@ uint16_t storedLength(FieldType type, uint16_t length) {
 
 }  // namespace
 
-DictionaryMaker::DictionaryMaker()
-    : xbase_(install("plain_xbase", "x2ixbse.so")), btrieve_(install("plain_btrieve", "wbtrv32.so")) {
+DictionaryMaker::DictionaryMaker() : btrieve_(install("plain_btrieve", "wbtrv32.so")) {
   add(DictFile::Header, {{"DictName", "Shop"}, {"VerMajor", 1}, {"VerMinor", 1}, {"VerLetter", "B"}});
   add(DictFile::Views, {{"ViewID", kMasterId}});
 }
@@ -187,21 +186,28 @@ void DictionaryMaker::addBrowseValue(const std::string& shownField, const std::s
   add(DictFile::BrowseValues, {{"BrowseId", shownFields_.at(shownField)}, {"ValueStr", value}});
 }
 
-std::string DictionaryMaker::textOf(const DictTableLayout& table) const {
-  std::string text;
-  for (const DictFieldLayout& field : table.fields) text += field.name + std::string(1, kCellEnd);
-  text += kRowEnd;
-  const auto rows = rows_.find(table.file);
-  if (rows == rows_.end()) return text;
-  for (const auto& row : rows->second) {
-    for (const std::string& cell : row) text += toCodePage(cell) + kCellEnd;
-    text += kRowEnd;
+// The rows as they lie in memory.
+std::vector<std::string> DictionaryMaker::storedRowsOf(const DictTableLayout& table) const {
+  std::vector<std::string> rows;
+  const auto made = rows_.find(table.file);
+  if (made == rows_.end()) return rows;
+  for (const auto& cells : made->second) {
+    std::string& row = rows.emplace_back();
+    for (size_t i = 0; i < cells.size(); ++i) {
+      std::string cell = toCodePage(cells[i]);
+      if (table.fields[i].type == 'N') {
+        const auto number = uint32_t(std::stoul(cells[i]));
+        cell.assign(reinterpret_cast<const char*>(&number), sizeof number);
+      }
+      cell.resize(table.fields[i].size);
+      row += cell;
+    }
   }
-  return text;
+  return rows;
 }
 
 // The definition of the file, then the rows. Its keys are numbers: of a text, the first four bytes.
-std::string DictionaryMaker::bytesOf(const DictTableLayout& table) const {
+std::string DictionaryMaker::btrieveFileOf(const DictTableLayout& table) const {
   constexpr size_t kDefinitionSize = 176;
   constexpr uint16_t kHasNextPart = 0x10;
   const uint16_t rowSize = table.file == DictFile::Parameters ? kShortParameterRow : table.rowSize();
@@ -218,21 +224,7 @@ std::string DictionaryMaker::bytesOf(const DictTableLayout& table) const {
       bytes.resize(bytes.size() + 10);
     }
   bytes.resize(kDefinitionSize);
-  const auto rows = rows_.find(table.file);
-  if (rows == rows_.end()) return bytes;
-  for (const auto& cells : rows->second) {
-    std::string row;
-    for (size_t i = 0; i < cells.size(); ++i) {
-      std::string cell = toCodePage(cells[i]);
-      if (table.fields[i].type == 'N') {
-        const auto number = uint32_t(std::stoul(cells[i]));
-        cell.assign(reinterpret_cast<const char*>(&number), sizeof number);
-      }
-      cell.resize(table.fields[i].size);
-      row += cell;
-    }
-    bytes += row.substr(0, rowSize);
-  }
+  for (const std::string& row : storedRowsOf(table)) bytes += row.substr(0, rowSize);
   return bytes;
 }
 
@@ -247,16 +239,23 @@ void DictionaryMaker::write() {
     QMMemFile file(std::move(bytes));
     REQUIRE(!CompressToRecords(*records, tag, file));
   };
-  const bool isXbase = !hasFileExtension(path, "dct");
-  for (const DictTableLayout& table : kDictTableLayouts)
-    if (isXbase || !table.onlyXbase()) put(table.dataTag(), isXbase ? textOf(table) : bytesOf(table));
-  if (!isXbase) {
-    REQUIRE(!records->Close());
-    return;
-  }
-  for (const DictTableLayout& table : kDictTableLayouts) {
-    put(table.indexTag(), "index");
-    if (table.hasMemo()) put(table.memoTag, "memos");
+  if (hasFileExtension(path, "dct")) {
+    for (const DictTableLayout& table : kDictTableLayouts)
+      if (!table.onlyXbase()) put(table.dataTag(), btrieveFileOf(table));
+  } else {
+    const TestFolder tables;
+    for (const DictTableLayout& table : kDictTableLayouts) {
+      const auto engine = kXbaseTables.makeEngine(table);
+      REQUIRE(!engine->Create(tables / table.code + ".dbf"));
+      REQUIRE(!engine->Open(tables / table.code + ".dbf", DictAccess::Write));
+      for (const std::string& row : storedRowsOf(table)) REQUIRE(!engine->Insert(0, row));
+      REQUIRE(!engine->Close());
+      put(table.dataTag(), readFile(tables / table.code + ".dbf"));
+    }
+    for (const DictTableLayout& table : kDictTableLayouts) {
+      put(table.indexTag(), readFile(tables / table.code + ".mdx"));
+      if (table.hasMemo()) put(table.memoTag, readFile(tables / table.code + ".dbt"));
+    }
   }
   REQUIRE(!records->Close());
 }

@@ -1,5 +1,5 @@
-// Writes a small dictionary, whose tables are those of the plain libraries in files/. These are installed for
-// as long as this lives.
+// Writes a small dictionary. That of an older kind has tables of files/plain_btrieve.module.cpp, which is
+// installed for as long as this lives.
 //
 //   DictionaryMaker file;
 //   file.addTable("orders", folder / "orders.dbf");      // It is also in the master view, under these names.
@@ -61,10 +61,10 @@ class DictionaryMaker : public TestLibraryFolders {
   uint32_t addShownTable(const ShownTable&, uint32_t physicalId);
   uint32_t addLink(const TestLink&);
   DBTableField& physicalField(const std::string& qualifiedName);
-  std::string textOf(const DictTableLayout&) const;
-  std::string bytesOf(const DictTableLayout&) const;
+  std::vector<std::string> storedRowsOf(const DictTableLayout&) const;
+  std::string btrieveFileOf(const DictTableLayout&) const;
 
-  Library xbase_, btrieve_;
+  Library btrieve_;
   TestDocument described_;  // It has the physical tables, with the ids that are written.
   std::map<DictFile, std::vector<std::vector<std::string>>> rows_;
   std::map<std::string, uint32_t> shownFields_;

@@ -54,8 +54,8 @@ std::string MemoFile::readToEndMark(uint64_t start) {
 // ---- Writing
 
 MemoWriter::MemoWriter(const std::string& path)
-    : file_(std::make_unique<CFile>(path, CFile::modeCreate | CFile::modeNoTruncate | CFile::modeReadWrite |
-                                              CFile::shareDenyNone)) {
+    : file_(std::make_unique<CFile>(
+          path, CFile::modeCreate | CFile::modeNoTruncate | CFile::modeReadWrite | CFile::shareDenyNone)) {
   if (file_->GetLength() == 0) {
     std::string head(kUsualMemoBlockSize, '\0');
     head[kDBase4BlockSizeAt + 1] = char(kUsualMemoBlockSize >> 8);

@@ -30,8 +30,8 @@ class MemoFile {
   uint32_t blockSize_ = 0;
 };
 
-// Adds memos to the .dbt of a dBASE III table, and makes the file when there is none. A memo that has the byte
-// 1A is written as in dBASE IV. Failures are CFileExceptions.
+// Adds memos to the .dbt of a dBASE III table, and makes the file when there is none. A memo that has the
+// byte 1A is written as in dBASE IV. Failures are CFileExceptions.
 class MemoWriter {
  public:
   explicit MemoWriter(const std::string& path);

@@ -64,7 +64,8 @@ std::string memoNumber(uint32_t block) {
 void TableWriter::create(const std::string& path, std::span<const NewColumn> columns, Form form) {
   const std::string header = headerOf(path, columns, form), memoPath = besidePath(path, ".dbt");
   if (fileExists(memoPath)) removeFile(memoPath);
-  CFile(path, CFile::modeCreate | CFile::modeWrite | CFile::shareDenyNone).Write(header.data(), header.size());
+  CFile(path, CFile::modeCreate | CFile::modeWrite | CFile::shareDenyNone)
+      .Write(header.data(), header.size());
   createIndexFile(besidePath(path, ".mdx"));
   if (form.hasMemos) MemoWriter{memoPath};
 }

@@ -32,7 +32,9 @@ class DictTableEngine {
   virtual ErrorCode Insert(size_t tag, std::string_view row) = 0;
 };
 
+class XbaseAccessLibrary;
 std::unique_ptr<DictTableEngine> MakeXbaseTableEngine(const DictTableLayout&);
+std::unique_ptr<DictTableEngine> MakeXbaseTableEngine(const DictTableLayout&, XbaseAccessLibrary&);
 std::unique_ptr<DictTableEngine> MakeBtrieveTableEngine(const DictTableLayout&);
 
 // What differs between the two kinds of dictionaries.

@@ -22,6 +22,8 @@
 #include <span>
 #include <string_view>
 
+#include "database/dictionary/files/xbase_access_api.h"
+
 namespace vr {
 
 // In the order of their numbers.
@@ -55,9 +57,6 @@ enum class DictFile : uint8_t {
   Security,      // "scr"
   BrowseValues,  // "dta"
 };
-
-// What a row's field is for those who convert it. The numbers are the xBase library's.
-enum class DictValueKind : uint16_t { Word = 3, Number = 5, Text = 11 };
 
 struct DictFieldLayout {
   const char* name;

@@ -36,7 +36,7 @@ XbaseAccessLibrary& XbaseAccessLibrary::Get() {
   return library;
 }
 
-XbaseAccessLibrary::XbaseAccessLibrary() : QMDLLModule("X2IXBSE.DLL") {}
+XbaseAccessLibrary::XbaseAccessLibrary(std::string fileName) : QMDLLModule(std::move(fileName)) {}
 
 XbaseAccessLibrary::~XbaseAccessLibrary() {
   if (IsLoaded()) static_cast<void>(Unload());

@@ -12,7 +12,7 @@ class XbaseAccessLibrary final : public QMDLLModule {
 
   static XbaseAccessLibrary& Get();  // The process has one.
 
-  XbaseAccessLibrary();
+  explicit XbaseAccessLibrary(std::string fileName = "X2IXBSE.DLL");
   ~XbaseAccessLibrary() override;
 
   // Shows the library's message for an error or a warning, and answers whether the work may go on: after 0

@@ -4,7 +4,7 @@
 // An entry answers 0, a negative number for an error, or a positive one for a warning. Handles are -1 when
 // they are closed. Arguments named `unused` are 0. Rows lie in memory as files/table_layout.h says, but a
 // memo's place holds its 32-bit block number until the engine has fetched its text. Texts are of code page
-// 1252.
+// 1252, but for paths.
 #pragma once
 #include <cstdint>
 
@@ -28,6 +28,9 @@ struct DictFileTag {
   int32_t fieldCount;
   const DictFileField* const* fields;
 };
+
+// What a field is in memory.
+enum class DictValueKind : uint16_t { Word = 3, Number = 5, Text = 11 };
 
 // A field of a row in memory.
 struct DictRecordField {
@@ -86,7 +89,8 @@ using XDBPutFieldData = int32_t(XbaseHandle data, XbaseHandle memo, const void* 
 using XDBInsertRecordAndTagsForCDW = int32_t(XbaseHandle data, int32_t unused, int32_t* work, int32_t unused2,
                                              const XbaseHandle* tags, int32_t tagCount);
 
-// `found` and `hasRead` become 1 when there is such a row, and the record then holds it.
+// `found` and `hasRead` become 1 when there is such a row, and the record then holds it. The fields of the
+// record end with a null.
 using XDBReadOrSearchRecordByKey = int32_t(XbaseHandle* data, XbaseHandle* tag, const void* key,
                                            int32_t unused, XbaseSearch search, const DictKeyLayout* keyLayout,
                                            int16_t* found, void* record, const DictRecordField* const* fields,

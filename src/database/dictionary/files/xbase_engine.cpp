@@ -35,7 +35,8 @@ std::string memoPathOf(const std::string& path) {
 
 class XbaseTableEngine final : public DictTableEngine {
  public:
-  explicit XbaseTableEngine(const DictTableLayout& layout) : layout_(layout) {
+  XbaseTableEngine(const DictTableLayout& layout, XbaseAccessLibrary& library)
+      : layout_(layout), library_(library) {
     for (uint16_t i = 0; i < layout.fields.size(); ++i) {
       const DictFieldLayout& field = layout.fields[i];
       fields_.push_back({field.name, uint16_t(field.kind), i, layout.offsetOf(i), field.width,
@@ -58,7 +59,7 @@ class XbaseTableEngine final : public DictTableEngine {
   ErrorCode putField(const DictRecordField&, std::string_view value);
 
   const DictTableLayout& layout_;
-  XbaseAccessLibrary& library_ = XbaseAccessLibrary::Get();
+  XbaseAccessLibrary& library_;
   std::vector<DictRecordField> fields_;
   XbaseHandle data_ = kClosedXbaseHandle, index_ = kClosedXbaseHandle, memo_ = kClosedXbaseHandle;
   std::vector<XbaseHandle> tags_;
@@ -122,11 +123,15 @@ ErrorCode XbaseTableEngine::Read(DictSearch search, size_t tag, std::string_view
   std::string wholeKey(key);
   wholeKey.resize(layout_.keySize(layout_.tags[tag]));
 
+  // A table of a stranger may have more columns than the record has fields.
+  auto fields = pointersTo(fields_);
+  fields.push_back(nullptr);
+
   row.assign(layout_.rowSize(), '\0');
   int16_t found = 0, hasRead = 0;
   int32_t work = 0;
   if (auto e = check(library_.read(&data_, &tags_[tag], wholeKey.data(), 0, mode, &keyLayout, &found,
-                                   row.data(), pointersTo(fields_).data(), 0, &work, &hasRead, isFirst)))
+                                   row.data(), fields.data(), 0, &work, &hasRead, isFirst)))
     return e;
   if (!found || !hasRead) return QMSetError(error::endOfFile);
   for (const DictRecordField& field : fields_)
@@ -165,7 +170,12 @@ ErrorCode XbaseTableEngine::putField(const DictRecordField& field, std::string_v
 }  // namespace
 
 std::unique_ptr<DictTableEngine> MakeXbaseTableEngine(const DictTableLayout& layout) {
-  return std::make_unique<XbaseTableEngine>(layout);
+  return MakeXbaseTableEngine(layout, XbaseAccessLibrary::Get());
+}
+
+std::unique_ptr<DictTableEngine> MakeXbaseTableEngine(const DictTableLayout& layout,
+                                                      XbaseAccessLibrary& library) {
+  return std::make_unique<XbaseTableEngine>(layout, library);
 }
 
 }  // namespace vr

@@ -6,6 +6,7 @@
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"
 #include "support/library_folders.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
 
@@ -13,7 +14,7 @@ namespace {
 
 struct TableLibraries : TestLibraryFolders {
   TestFolder folder;
-  Library xbase = install("plain_xbase", "x2ixbse.so"), btrieve = install("plain_btrieve", "wbtrv32.so");
+  Library other = install("other_xbase", "otherx.so"), btrieve = install("plain_btrieve", "wbtrv32.so");
 
   ~TableLibraries() {
     UnloadLibraries();
@@ -112,15 +113,8 @@ TEST_CASE_FIXTURE(TableLibraries, "Rows keep their texts and memos") {
     removeFile(folder / "t.dbf");
   }
   // A memo that is longer than its place is cut.
-  writeFile(folder / "t.dbf",
-            "FormName\x1F"
-            "FormText\x1F"
-            "FieldName\x1F"
-            "HelpText\x1F\x1E"
-            "total\x1F" +
-                std::string(5000, 'x') +
-                "\x1F"
-                "next\x1F\x1F\x1E");
+  writeXBaseTable(folder / "t.dbf", {"FORMNAME C(65); FORMTEXT M; FIELDNAME C(65); HELPTEXT C(254)",
+                                     {"all|sum|none|", "total|" + std::string(5000, 'x') + "|next|"}});
   auto formulas = kXbaseTables.makeEngine(layoutOf(DictFile::Formulas));
   std::string row;
   REQUIRE(!formulas->Open(folder / "t.dbf", DictAccess::Read));
@@ -130,7 +124,8 @@ TEST_CASE_FIXTURE(TableLibraries, "Rows keep their texts and memos") {
 }
 
 TEST_CASE_FIXTURE(TableLibraries, "A new xBase table has the tags of its layout") {
-  static_cast<void>(newTable(kXbaseTables, DictFile::LinkFields));
+  XbaseAccessLibrary library("OTHERX.DLL");
+  REQUIRE(!MakeXbaseTableEngine(layoutOf(DictFile::LinkFields), library)->Create(folder / "t.dbf"));
   CHECK(readFile(folder / "t.mdx") ==
         "DTblLkFNID 16 DTblLinkID FieldN\nDTblLinkID 8 DTblLinkID\nDPhyFldID 8 PFieldID\nDFormName 65 "
         "FormName\n");
@@ -138,7 +133,7 @@ TEST_CASE_FIXTURE(TableLibraries, "A new xBase table has the tags of its layout"
 }
 
 TEST_CASE_FIXTURE(TableLibraries, "A table that cannot be opened says why, and can be opened later") {
-  for (auto [format, message] : {std::pair{&kXbaseTables, "XBase Error: result -7"},
+  for (auto [format, message] : {std::pair{&kXbaseTables, "t.dbf\" cannot be opened."},
                                  {&kBtrieveTables, "Btrieve error: File not found."}}) {
     auto table = format->makeEngine(layoutOf(DictFile::TableParameters));
     expectBox(message);
@@ -159,11 +154,12 @@ TEST_CASE_FIXTURE(TableLibraries, "Results of the table libraries are shown") {
   } const results[] = {{0, nullptr, true},
                        {5, "XBase Warning: result 5", true},
                        {-5, "XBase Error: result -5", false},
-                       {XbaseAccessLibrary::kNotLoaded, "X2IXBSE.DLL", false},
-                       {XbaseAccessLibrary::kNoEntry, "X2IXBSE.DLL", false}};
+                       {XbaseAccessLibrary::kNotLoaded, "OTHERX.DLL", false},
+                       {XbaseAccessLibrary::kNoEntry, "OTHERX.DLL", false}};
+  XbaseAccessLibrary library("OTHERX.DLL");
   for (const auto& [result, message, goesOn] : results) {
     if (message) expectBox(message);
-    CHECK(XbaseAccessLibrary::Get().ReportResult(result) == goesOn);
+    CHECK(library.ReportResult(result) == goesOn);
   }
   for (auto [status, message] : {std::pair{1, "Btrieve error: Invalid operation."},
                                  {98, "Btrieve error: Internal transaction error."},
@@ -176,12 +172,12 @@ TEST_CASE_FIXTURE(TableLibraries, "Results of the table libraries are shown") {
 
 TEST_CASE("A table library that is missing or lacks its beginning is not used") {
   TestLibraryFolders folders;
-  CHECK(XbaseAccessLibrary().init(0) == XbaseAccessLibrary::kNotLoaded);
+  CHECK(XbaseAccessLibrary("OTHERX.DLL").init(0) == XbaseAccessLibrary::kNotLoaded);
   CHECK(BtrieveLibrary().stop() == BtrieveLibrary::kNotLoaded);
 
-  const Library others[] = {folders.install("plain_btrieve", "x2ixbse.so"),
-                            folders.install("plain_xbase", "wbtrv32.so")};
-  CHECK(XbaseAccessLibrary().Load() == error::libraryBindFailed);
+  const Library others[] = {folders.install("plain_btrieve", "otherx.so"),
+                            folders.install("other_xbase", "wbtrv32.so")};
+  CHECK(XbaseAccessLibrary("OTHERX.DLL").Load() == error::libraryBindFailed);
   CHECK(QMGetCurrentError()->GetRootMessage().find("Missing function: 'XDBInitXbase'") != std::string::npos);
   CHECK(BtrieveLibrary().Load() == error::libraryBindFailed);
   CHECK(QMGetCurrentError()->GetRootMessage().find("WBTRV32.DLL") != std::string::npos);
