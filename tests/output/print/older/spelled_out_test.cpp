@@ -1,0 +1,126 @@
+#include "spelled_out.h"
+
+#include "../pdf_pages.h"
+#include "support/damaged_report.h"
+#include "support/orders_report.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+// Classes and objects are counted from 1 on as they come, and later named by their numbers
+// (makers/archive.py).
+constexpr char kVersion5[] = R"(
+02 05  05 00  00 00                            // archive 0x502, file version 5.0
+03 "Old"  00 00  00 00                         // the title; a main report, without a cube
+FF FF  00 00  12 00 "RDReportDefinition"       // object 2, of the new class 1
+  00 05  00 x6                                 //   begins with the version, like each class's part of an object
+  00 05  00 00  00 x16  01 00                  //   no labels: two texts, four lengths, a direction
+  00 00                                        //   no printer
+  FF FF  00 00  0B 00 "FontManager"            //   object 4
+    00 05  00 00  00 x4                        //     no printer and no faces
+  00 00                                        //   no measuring context
+  FF FF  00 00  0E 00 "RDFieldManager"         //   object 6
+    00 05  00 05  02 00  00 x24                //     it belongs to object 2 and has six empty lists of fields
+  00 x8                                        //   no selections
+  00 05  D0 02 00 00  D0 02 00 00  D0 02 00 00  D0 02 00 00   //   margins of half an inch
+  00 x4  00 x4                                 //   no sorts of records and groups
+  03 00 00 00                                  //   three pairs of areas
+    FF FF  00 00  0E 00 "RDPageAreaPair"
+      00 05  02 00  00 05  01 00  00 00        //     of object 2, kind 1
+      FF FF  00 00  06 00 "RDArea"             //     the header; the class is 9
+        00 05  00 05  00 05  01 00  01 00  00 00      //       options: of kind 1, a header, no section
+        01 00  01 00  00 x14  FF FF FF FF             //         shown, also in drill-downs; no colour
+        00 05  00 x20                                 //         no formulas
+        08 00  00 05  01 00  00 00  00 05  01 00      //       of object 8, kind 1, group 0, a header
+        00 x4  00 x4                                  //       no sections
+      09 80                                    //     the footer is of class 9 too
+        00 05  00 05  00 05  01 00  00 00  00 00
+        01 00  01 00  00 x14  FF FF FF FF  00 05  00 x20
+        08 00  00 05  01 00  00 00  00 05  00 00  00 x8
+      00 05
+    FF FF  00 00  10 00 "RDReportAreaPair"
+      00 05  02 00  00 05  02 00  00 00
+      09 80
+        00 05  00 05  00 05  02 00  01 00  00 00
+        01 00  01 00  00 x14  FF FF FF FF  00 05  00 x20
+        0D 00  00 05  02 00  00 00  00 05  01 00  00 x8
+      09 80
+        00 05  00 05  00 05  02 00  00 00  00 00
+        01 00  01 00  00 x14  FF FF FF FF  00 05  00 x20
+        0D 00  00 05  02 00  00 00  00 05  00 00  00 x8
+      00 05
+    FF FF  00 00  0C 00 "RDDetailArea"
+      00 05  02 00  00 05  04 00  00 00
+      09 80
+        00 05  00 05  00 05  04 00  01 00  00 00
+        01 00  01 00  00 x14  FF FF FF FF  00 05  00 x20
+        11 00  00 05  04 00  00 00  00 05  01 00
+        01 00 00 00                            //       one section
+          FF FF  00 00  0F 00 "RDDetailSection"
+            00 05  12 00  00 05  04 00  00 00  00 05  01 00  00 05  00 00    // of area 18, and its place
+            2C 01 00 00  00 00                                               // 300 high, without a ruler
+            00 05  00 05  04 00  01 00  01 00
+            01 00  01 00  00 x14  FF FF FF FF  00 05  00 x20
+            01 00 00 00                        //         one object
+              FF FF  00 00  0C 00 "RDTextObject"
+                00 05
+                FF FF  00 00  15 00 "RDSectionContainerRef"
+                  00 05  14 00  00 x8          //             at the left top of section 20
+                00 x8                          //           no guidelines
+                B8 0B 00 00  2C 01 00 00       //           3000 wide, 300 high
+                00 x16
+                FF FF  00 00  14 00 "RDReportObjectFormat"
+                  00 05  00 05  01 00  00 x10  00 05  00 x12      // shown
+                FF FF  00 00  0F 00 "RDAdornmentType"
+                  00 05  00 x18  FF FF FF FF  14 00 00 00  00 x6  00 05  00 x22   // no lines and colours
+                00 05  01 00 00 00             //           one paragraph
+                  FF FF  00 00  0B 00 "RDParagraph"
+                    00 05  16 00  01 00 00 00  //             of text 22, one element
+                      FF FF  00 00  0D 00 "RDTextElement"
+                        00 05  1E 00           //               of paragraph 30
+                        FF FF  00 00  0C 00 "RDFontColour"
+                          00 05  01 05  05 "Arial" 00  00 22  00 x4    // ANSI, sans serif of variable pitch
+                          C8 00 00 00  0F 00 00 A8  00 x4  90 01 00 00 // 200 high, all of this counts, normal
+                          00 x4  00 05  00 00                          // black, without a formula
+                        00 05  05 "times"
+                    00 x12  00 x4  01 00       //             no indents and tabs, left
+                00 x4
+            00 05
+        00 x4
+      09 80
+        00 05  00 05  00 05  04 00  00 00  00 00
+        01 00  01 00  00 x14  FF FF FF FF  00 05  00 x20
+        11 00  00 05  04 00  00 00  00 05  00 00  00 x8
+      00 05
+  00 00  00 x4  00 x4                          //   no ruler; other lists that are not needed
+FF x8  00 00                                   // no date and time of printing
+FF FF  00 00  18 00 "RDReportFormulaInterface"
+  00 05  02 00  06 00  00 05                   //   of definition 2 and field manager 6
+  FF FF  00 00  18 00 "FLFormulaVariableManager"
+    00 05  00 x4
+00 05  00 x8  01 00 00 00  00 00               // dates, the next stream's number, no subreports
+00 00  00 00  00 00                            // no saved data, no OLE objects
+)";
+constexpr char kNoTables[] = R"(
+00 20  07 00  00 00  01 00  00 00  41  // version 1.0A
+03 20  02 00  00 00                    // no tables
+0D 20  02 00  00 00                    // no links
+)";
+
+}  // namespace
+
+TEST_CASE("A small report of version 5, byte by byte, prints its text") {
+  const TestFolder folder;
+  const std::string path = folder / "old.rpt";
+  {
+    ComPtr<IStorage> storage;
+    REQUIRE(StgCreateDocfile(path, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, storage) == S_OK);
+    replaceStream(*storage, "Contents", spelledOut(kVersion5));
+    replaceStream(*storage, "Database (TLV)", spelledOut(kNoTables));
+    REQUIRE(storage->Commit(STGC_DEFAULT) == S_OK);
+  }
+  OpenReport(path).printTo(folder / "old.pdf");
+  CHECK(linesOfPdf(folder / "old.pdf") == std::vector<std::vector<std::string>>{{"times"}});
+}
