@@ -14,33 +14,11 @@ ErrorCode importOlderReportStorage(RDReportDocument&, IStorage&, bool) {
   return QMSetError(error::notOlderReport);
 }
 
-// ---- What stands in a line
-ErrorCode RDLegacyReportConverter::ReadTextRuns(QMTLVFile&, uint16_t, RDSection&, int32_t, older::LineLook&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode RDLegacyReportConverter::ReadFieldElements(QMTLVFile&, uint16_t, RDSection&, int32_t,
-                                                     older::LineLook&) {
-  return QMSetError(error::notImplemented);
-}
-
 // ---- Other objects
-ErrorCode RDLegacyReportConverter::ReadAttachedObjects(QMTLVFile&, uint16_t, RDSection&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode RDLegacyReportConverter::ReadLines(QMTLVFile&, uint16_t) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode RDLegacyReportConverter::ReadBoxes(QMTLVFile&, uint16_t) {
-  return QMSetError(error::notImplemented);
-}
-void RDLegacyReportConverter::FitDrawingObjects() {}
 ErrorCode RDLegacyReportConverter::ReadCrossTab(QMTLVFile&) {
   return QMSetError(error::notImplemented);
 }
 ErrorCode RDLegacyReportConverter::FinishCrossTab() {
-  return 0;
-}
-ErrorCode RDLegacyReportConverter::FinishCharts() {
   return 0;
 }
 

@@ -10,6 +10,8 @@
 //   cross-tab      ..., 1280, cross-tab
 //
 // The graph has a stream of its own, under the id of the style.
+#include "charts/chart/older_charts.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -102,6 +104,20 @@ class RDOlapGridChartDefinition : public RDChartDefinition {
 
 }  // namespace
 
+std::optional<ChartTypes> chartTypesOfOlderReport(uint16_t stored) {
+  const auto row = std::ranges::find(kOlderTypes, stored, &OlderChartType::stored);
+  return row == std::end(kOlderTypes) ? std::nullopt : std::optional(row->types);
+}
+
+bool takeOlderBounds(ChartValueAxis& axis, double minimum, double maximum) {
+  const auto isSet = [](double bound) {
+    return std::isfinite(bound) && std::abs(bound) >= kLeastBound;
+  };
+  if (isSet(minimum)) axis.minimum = minimum;
+  if (isSet(maximum)) axis.maximum = maximum;
+  return isSet(minimum) || isSet(maximum);
+}
+
 ErrorCode RDChartObject::SerializeEx(QMArchive& archive) {
   if (auto e = RDGraphicObject::SerializeEx(archive)) return e;
   if (auto e = beginOlderForm(archive)) return e;
@@ -126,21 +142,19 @@ ErrorCode RDChartDefinition::SerializeEx(QMArchive& archive) {
   if (auto e = TransferValue(sink, styleId, As::DWord)) return e;
   for (uint16_t* number : {&unused, &secondLevel, &type})
     if (auto e = TransferValue(sink, *number, As::Word)) return e;
-  const auto row = std::ranges::find(kOlderTypes, type, &OlderChartType::stored);
-  if (row == std::end(kOlderTypes)) return QMSetError(error::notSupported);
+  const std::optional<ChartTypes> types = chartTypesOfOlderReport(type);
+  if (!types) return QMSetError(error::notSupported);
   if (auto e = TransferValue(sink, layout, As::Word)) return e;
 
   SetChartStyle(makeRef<RDChartStyle>(*report_));
   ChartStyleSettings& settings = style_->settings;
-  settings.types = row->types;
+  settings.types = *types;
   const bool hasGraph = style_->LoadOlderGraph(styleId);
   for (ChartValueAxis& axis : settings.axes) axis.autoScale = true;
-  ChartValueAxis& data = settings.axis(StyleAxis::Data);
-  for (double* bound : {&data.minimum, &data.maximum}) {
-    double stored = 0;
-    if (auto e = archive.ReadDouble(stored)) return e;
-    if (std::abs(stored) >= kLeastBound) *bound = stored;
-  }
+  double minimum = 0, maximum = 0;
+  for (double* bound : {&minimum, &maximum})
+    if (auto e = archive.ReadDouble(*bound)) return e;
+  takeOlderBounds(settings.axis(StyleAxis::Data), minimum, maximum);
 
   RDFieldDefinition* value = nullptr;
   static_cast<void>(RDFieldDefinition::ReadArchived(archive, value));  // The chart can do without it.

@@ -1,6 +1,7 @@
 // Graphs as files, in streams of the report and among the resources.
 #include "charts/interface/chart_interface.h"
 #include "charts/interface/graph_look.h"
+#include "framework/compressed_records.h"
 #include "framework/files/deflate.h"
 #include "framework/files/implode.h"
 #include "framework/files/memory_file.h"
@@ -12,6 +13,7 @@ namespace {
 
 namespace attribute = chartAttribute;
 
+constexpr uint16_t kOlderGraphRecord = 0x103C;
 constexpr uint64_t kLargestGraph = 1 << 26;  // A look is a few thousand bytes.
 
 // A file in the engine's memory, open for as long as it lives.
@@ -134,6 +136,14 @@ bool DSChartInterface::LoadGraphFile(QMDocBase& document, uint32_t number, bool 
     return false;
   bytes = expanded.GetBytes();
   return true;
+}
+
+ErrorCode DSChartInterface::LoadGraphFromRecord(uint32_t size, QMTLVFile& source) {
+  std::string bytes;
+  const ErrorCode failure = DecompressRecordToBuffer(source, kOlderGraphRecord, bytes);
+  if (failure || bytes.size() < size || !ReadGraph(std::string_view(bytes).substr(0, size)))
+    return QMSetError(error::invalidTlvRecord);
+  return 0;
 }
 
 // ---- Templates

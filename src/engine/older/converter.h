@@ -14,15 +14,21 @@
 #include "platform/storage/storage.h"
 
 namespace vr {
+namespace older {
+struct DrawingEnd;
+}
 
 class RDAreaPair;
 class RDChartObject;
+class RDCrossTabObject;
 class RDDatabaseFieldDefinition;
 class RDFieldDefinition;
 class RDFormulaFieldDefinition;
+class RDGraphicObject;
 class RDReportDefinition;
 class RDReportDocument;
 class SROldFormatRecordReader;
+struct DrawingSpan;
 
 class RDLegacyReportConverter : public QMObject {
  public:
@@ -80,9 +86,22 @@ class RDLegacyReportConverter : public QMObject {
   // These append their objects to the section, with their top at y, and raise or fill in what they tell.
   ErrorCode ReadTextRuns(QMTLVFile&, uint16_t count, RDSection&, int32_t y, older::LineLook&);
   ErrorCode ReadFieldElements(QMTLVFile&, uint16_t count, RDSection&, int32_t y, older::LineLook&);
+  ErrorCode readFieldElement(QMTLVFile&, uint16_t tag, RDSection&, int32_t y, older::LineLook&);
 
   // ---- Other objects (attached_objects.cpp, charts.cpp, drawing_objects.cpp, cross_tab.cpp)
   ErrorCode ReadAttachedObjects(QMTLVFile&, uint16_t count, RDSection&);
+  // The description is the data of the kind's first record.
+  ErrorCode ReadPicture(QMTLVFile&, std::string_view description, RDSection&,
+                        std::unique_ptr<RDGraphicObject>&);
+  ErrorCode ReadOleObject(QMTLVFile&, std::string_view description, RDSection&,
+                          std::unique_ptr<RDGraphicObject>&);
+  ErrorCode ReadBinaryField(QMTLVFile&, std::string_view description, RDSection&,
+                            std::unique_ptr<RDGraphicObject>&);
+  ErrorCode ReadChart(QMTLVFile&, std::string_view description, RDSection&,
+                      std::unique_ptr<RDGraphicObject>&);
+  // Where an end of a drawing object lies now, and whether at the bottom of the last line.
+  ErrorCode findEnd(const older::DrawingEnd&, RDSection*&, int32_t& y, bool& atBottom) const;
+  ErrorCode findSpan(const older::DrawingEnd& start, const older::DrawingEnd& end, DrawingSpan&) const;
   ErrorCode ReadLines(QMTLVFile&, uint16_t count);
   ErrorCode ReadBoxes(QMTLVFile&, uint16_t count);
   void FitDrawingObjects();
@@ -112,8 +131,15 @@ class RDLegacyReportConverter : public QMObject {
   bool hasReportFooter_ = false;         // Whether a section of that kind was met.
   uint16_t sectionsInReportFooter_ = 0;  // before the last section of the report
 
-  RDSection* crossTabSection_ = nullptr;  // made for a cross-tab that takes the place of a section
-  std::vector<RDChartObject*> charts_;
+  // Made for a cross-tab that takes the place of a section, of which the cross-tab is the first object. It
+  // never becomes a part of the report.
+  std::unique_ptr<RDSection> crossTabSection_;
+  struct ImportedChart {
+    RDChartObject* object;
+    uint16_t arrangement;  // a GridLayout, for a chart that shows a cross-tab
+    bool isSubdivided;
+  };
+  std::vector<ImportedChart> charts_;
 };
 
 }  // namespace vr

@@ -19,7 +19,7 @@ struct TextRecord {
   const RDFontColour* look = nullptr;  // replaces the font and colour of all of the text
 };
 
-class RDFieldElement : public RDParagraphElement {
+class RDFieldElement : public RDParagraphElement, public Pooled<RDFieldElement> {
  public:
   static constexpr uint16_t kTag = 196, kEndTag = 197;
   // A field counts as this many characters in positions of the text.

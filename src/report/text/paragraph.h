@@ -71,7 +71,7 @@ class PageFontTable {
   ~PageFontTable() = default;
 };
 
-class RDParagraph : public QMObject {
+class RDParagraph : public QMObject, public Pooled<RDParagraph> {
  public:
   explicit RDParagraph(RDReportObject* owner = nullptr, ParagraphFormat = {});
   RDParagraph(const RDParagraph&) = delete;

@@ -11,6 +11,7 @@
 #include <optional>
 #include <vector>
 
+#include "framework/base/pool.h"
 #include "framework/base/ref.h"
 #include "platform/draw/line_breaks.h"
 #include "report/formats/font_colour.h"
@@ -100,7 +101,7 @@ class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
   bool measured_ = false;
 };
 
-class RDTextElement : public RDParagraphElement {
+class RDTextElement : public RDParagraphElement, public Pooled<RDTextElement> {
  public:
   static constexpr uint16_t kTag = 194, kEndTag = 195;
 

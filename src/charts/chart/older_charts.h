@@ -1,0 +1,15 @@
+// What charts of all older reports store alike.
+#pragma once
+#include <optional>
+
+#include "charts/chart/chart_style_settings.h"
+
+namespace vr {
+
+// Answers none for a number that no older report has.
+std::optional<ChartTypes> chartTypesOfOlderReport(uint16_t stored);
+
+// A bound next to 0 was never set, and stays as it is. Answers whether one was set.
+bool takeOlderBounds(ChartValueAxis&, double minimum, double maximum);
+
+}  // namespace vr
