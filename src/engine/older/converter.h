@@ -12,6 +12,7 @@
 #include "framework/base/progress_listener.h"
 #include "platform/com/com_ptr.h"
 #include "platform/storage/storage.h"
+#include "values/field_type.h"
 
 namespace vr {
 namespace older {
