@@ -25,7 +25,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   const Changes changes = analysis.GetChangesSince(appliedRun_);
   const bool selectsAgain = request.savedDataAreStale || changes.Has(Filter) || state_.rereadAsked;
   const bool isFirst = !appliedRun_;
-  takeOlderRecords(analysis, changes, selectsAgain);
+  takeOlderRecords(analysis, changes);
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
@@ -80,18 +80,13 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
   }
 }
 
-// They come selected, and serve until another column is wanted.
-void DSDataSource::takeOlderRecords(DSReportAnalysis& analysis, Changes changes, bool selectsAgain) {
-  if (auto* records = dynamic_cast<SROldFormatRecordReader*>(analysis.legacySavedData.get());
-      records && !HasAlerts()) {
-    static_cast<void>(analysis.legacySavedData.release());
-    older_.reset(records);
-    selectsOlder_ = false;
-  } else if (changes.HasAnyOf({Change::ReadFields, Change::BeforeReadingFields, Change::Tables})) {
-    older_ = nullptr;
-  } else {
-    selectsOlder_ |= selectsAgain;
-  }
+// They serve until another column is wanted.
+void DSDataSource::takeOlderRecords(DSReportAnalysis& analysis, Changes changes) {
+  if (changes.HasAnyOf({Change::ReadFields, Change::BeforeReadingFields, Change::Tables})) older_ = nullptr;
+  auto* records = dynamic_cast<SROldFormatRecordReader*>(analysis.legacySavedData.get());
+  if (!records || HasAlerts()) return;
+  static_cast<void>(analysis.legacySavedData.release());
+  older_.reset(records);
 }
 
 // Totalling writes the numbers of groups beside the formulas.

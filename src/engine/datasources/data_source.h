@@ -117,7 +117,7 @@ class DSDataSource : public DSDataSourceBase {
   void keepRecords(Changes, bool selectsAgain, bool direct);
   void evaluateAgain();
   void giveUpCopying();
-  void takeOlderRecords(DSReportAnalysis&, Changes, bool selectsAgain);
+  void takeOlderRecords(DSReportAnalysis&, Changes);
   bool numbersGroups() const;
   void planReading();
   ErrorCode findTotalsAbove(SuppliedTotals&) const;
@@ -208,13 +208,11 @@ class DSDataSource : public DSDataSourceBase {
 
   LayoutNumbers layout_;
   ReadingState state_;
-  ServerWork serverWork_;             // of the last query
-  std::unique_ptr<RecordFeed> feed_;  // while records are read
-  Ref<SRSavedRecords> saved_;         // A source of raised alerts shares those of another one.
-  Ref<SRSavedRecords> copied_;        // from which the next reading makes new ones
-  // Those of an older report, until they have been read; and whether another selection has come since.
-  std::shared_ptr<SROldFormatRecordReader> older_;
-  bool selectsOlder_ = false;
+  ServerWork serverWork_;                           // of the last query
+  std::unique_ptr<RecordFeed> feed_;                // while records are read
+  Ref<SRSavedRecords> saved_;                       // A source of raised alerts shares those of another one.
+  Ref<SRSavedRecords> copied_;                      // from which the next reading makes new ones
+  std::shared_ptr<SROldFormatRecordReader> older_;  // Those of an older report, until they have been read.
   DSDataView view_{*this};
   SourceFile file_{*this};
   std::optional<uint32_t> appliedRun_;  // of the analysis

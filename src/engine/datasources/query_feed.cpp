@@ -47,8 +47,36 @@ QueryFeed::~QueryFeed() {
   database_.EndRead();
 }
 
+ErrorCode QueryFeed::MoveColumns(const DSReportAnalysis& analysis) {
+  if (!analysis.GetSQLExpressions().empty() || !analysis.CoversDetails())
+    return QMSetError(error::fieldNotInRecord);
+  for (const auto& item : analysis.GetDatabaseFields()) {
+    const auto* field = dynamic_cast<const RDDatabaseFieldDefinition*>(item->GetTarget());
+    DBFieldPosition from;
+    if (!field) continue;
+    if (auto e = database_.GetReadFieldPosition(field->GetFieldHandle(), from))
+      return QMSetError(error::fieldNotInRecord, e);
+    moves_.push_back({from, analysis.PlaceOf(*item)});
+  }
+  delivered_.resize(database_.GetRecordSize());
+  return 0;
+}
+
+void QueryFeed::move(std::span<const std::byte> delivered, bool flat, RecordBytes& record) const {
+  std::ranges::fill(record, std::byte());
+  for (const auto& [from, to] : moves_) {
+    const size_t length = std::max(FixedSizeOf(to.type), to.length);
+    if (from.flat != flat || !to.fits(record.size()) || from.offset + length > delivered.size()) continue;
+    std::ranges::copy(delivered.subspan(from.offset, length), &record[to.offset]);
+    to.setPresent(record.data(), from.HasValueIn(delivered));
+  }
+}
+
 ErrorCode QueryFeed::Next(DSRecordStore& record, bool& got) {
-  return database_.ReadNextRecord(record.record, got);
+  if (!MovesColumns()) return database_.ReadNextRecord(record.record, got);
+  if (auto e = database_.ReadNextRecord(delivered_, got); e || !got) return e;
+  move(delivered_, false, record.record);
+  return 0;
 }
 
 uint32_t QueryFeed::GetPosition() const {

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "database/access/read/read_buffers.h"
 #include "database/access/table_info.h"
 #include "engine/datasources/record_feed.h"
 #include "report/saved/record_layout.h"
@@ -42,13 +43,30 @@ class QueryFeed final : public RecordFeed {
       : database_(database), memos_(database, analysis, false) {}
   ~QueryFeed() override;
 
+  // The records of an older report were laid out without the database. When such a report reads it after all,
+  // each column is moved to its place. What else a query delivers answers error::fieldNotInRecord.
+  ErrorCode MoveColumns(const DSReportAnalysis&);
+  bool MovesColumns() const { return !moves_.empty(); }
+  // The columns that are known before reading go to their places in the data source's record of these.
+  void MoveConstants(std::span<const std::byte> delivered, RecordBytes& record) const {
+    move(delivered, true, record);
+  }
+
   ErrorCode Next(DSRecordStore&, bool& got) override;
   ErrorCode ReadMemos(DSRecordStore& record) override { return memos_.Read(record); }
   uint32_t GetPosition() const override;
 
  private:
+  struct Move {
+    DBFieldPosition from;
+    FieldPlace to;
+  };
+  void move(std::span<const std::byte> delivered, bool flat, RecordBytes& record) const;
+
   DBDatabaseDefinition& database_;
   MemoColumns memos_;
+  std::vector<Move> moves_;
+  RecordBytes delivered_;
 };
 
 }  // namespace vr

@@ -157,24 +157,26 @@ ErrorCode DSDataSource::openQuery() {
   if (auto e = HandParametersToDatabase(*this, DatabaseParameters::All, otherValues)) return e;
   serverWork_ = {};
   if (auto e = PrepareServerWork(reportAnalysis(), *this, serverWork_)) return e;
-  feed_ = std::make_unique<QueryFeed>(database, reportAnalysis());
+  auto feed = std::make_unique<QueryFeed>(database, reportAnalysis());
+  const QueryFeed& query = *feed;
   GetDataSourceManager()->OnQueryOpened(*this);
   const size_t recordSize = database.GetRecordSize(), constantSize = database.GetFlatRecordSize();
   if (recordSize + sizeof(uint32_t) != layout_.recordLength ||
       std::max<size_t>(constantSize, 1) != layout_.constantLength)
-    return QMSetError(error::fieldNotInRecord);
+    if (auto e = feed->MoveColumns(reportAnalysis())) return e;
+  feed_ = std::move(feed);
   state_.keepsOrder = serverWork_.sorts;
   state_.selectsHere = !serverWork_.selects;
   if (auto e = database.GetRecordsToRead(state_.expected)) return e;
   RecordBytes constants(constantSize);
   if (auto e = constants.empty() ? ErrorCode() : database.GetFlatRecord(constants)) return e;
-  takeConstants(constants);
+  takeConstants(query.MovesColumns() ? std::span<const std::byte>() : constants);
+  if (query.MovesColumns()) query.MoveConstants(constants, beforeReading_->record);
   return MemoColumns(database, reportAnalysis(), true).Read(*beforeReading_);
 }
 
 ErrorCode DSDataSource::openOlderRecords() {
   auto feed = std::make_unique<OlderFeed>(older_, reportAnalysis());
-  state_.selectsHere = selectsOlder_;
   state_.expected = older_->GetRecordCount();
   takeConstants({});
   if (auto e = feed->ReadConstants(*beforeReading_)) return e;

@@ -326,10 +326,11 @@ ErrorCode DSDataSource::LoadSavedRecords(DSReadProgressListener* listener) {
 // Much of what a file holds is read late, when somebody shows it. So the next run drops what is damaged.
 ErrorCode DSDataSource::noteDamage(ErrorCode failure) {
   constexpr ErrorCode kOfRecords[] = {error::savedDataRecordNotRead, error::savedDataFormulaRecordNotRead,
-                                      error::recordPagesNotLoaded, error::savedDataTransferFailed};
+                                      error::recordPagesNotLoaded,   error::savedDataTransferFailed,
+                                      error::savedRecordsNotRead,    error::savedValueNotRead};
   if (!failure) return failure;
   const QMErrorInfoPtr cause = QMMakeCurrentError(failure);
-  if (saved_ && saved_->IsInFile() && !cause->HasCode(error::diskFull) &&
+  if ((older_ || (saved_ && saved_->IsInFile())) && !cause->HasCode(error::diskFull) &&
       std::ranges::any_of(kOfRecords, [&](ErrorCode code) { return cause->HasCode(code); }))
     static_cast<DSDataSource*>(GetEffectiveSource()->GetSelf())->state_.hasDamagedRecords = true;
   else if (file_.totals.exists())
