@@ -3,7 +3,7 @@
 #include "database/access/registry/server_choice.h"
 #include "database/access/table_driver.h"
 #include "platform/system/registry.h"
-#include "plugins/database/x2sodbc/log_on_dialog.h"
+#include "plugins/database/common/sql/log_on_dialog.h"
 #include "support/sample_database.h"
 #include "text_ids.h"
 

@@ -7,7 +7,7 @@
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
 #include "plugins/database/common/sql/data_source.h"
-#include "plugins/database/x2sodbc/log_on_dialog.h"
+#include "plugins/database/common/sql/log_on_dialog.h"
 #include "support/dialog_look.h"
 
 using namespace vr;

@@ -1,4 +1,4 @@
-#include "plugins/database/x2sodbc/log_on_dialog.h"
+#include "plugins/database/common/sql/log_on_dialog.h"
 
 #include "database/drivers/sql_api.h"
 #include "framework/dialogs/dialog.h"
