@@ -8,6 +8,7 @@
 #include "database/sources/table_field.h"
 
 #include "database/access/read/read_buffers.h"
+#include "database/access/text_lengths.h"
 #include "database/sources/host_description.h"
 #include "database/sources/record_run.h"
 #include "database/sources/table_source.h"
@@ -22,11 +23,6 @@ ErrorCode transferField(RecordRun run, uint32_t& id, PhysFieldInfo& info, std::s
   run.Text(0x5014, info.tableName);
   run.Text(0x5015, fileLocation);
   return run.Result();
-}
-
-// Dictionaries count the bytes of a text in a code page, and its zero. Each byte may take three in UTF-8.
-uint16_t lengthInUtf8(uint16_t codePageLength) {
-  return codePageLength ? uint16_t(std::min(3 * (codePageLength - 1) + 1, int(UINT16_MAX))) : 0;
 }
 
 // The table as a driver is told of it when the record is to hold nothing but this field.

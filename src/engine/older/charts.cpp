@@ -66,7 +66,7 @@ ErrorCode RDLegacyReportConverter::ReadChart(QMTLVFile& stream, std::string_view
   if (ReadFieldReference(stream, field, name)) field = nullptr;  // The chart can do without it.
   auto style = makeRef<RDChartStyle>(report_);
   const bool hasGraph = readGraph(stream, graphSize, *style);
-  if (auto e = older::readRecord(stream, older::kChartTitles, texts)) return e;
+  if (auto e = older::readRecord(stream, older::kTitlesOfChart, texts)) return e;
 
   ChartStyleSettings& settings = style->settings;
   settings.types = *types;

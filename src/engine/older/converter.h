@@ -19,6 +19,9 @@ namespace older {
 struct DrawingEnd;
 }
 
+class DBDatabaseDefinition;
+class Printer;
+class RDArea;
 class RDAreaPair;
 class RDChartObject;
 class RDCrossTabObject;
@@ -26,6 +29,8 @@ class RDDatabaseFieldDefinition;
 class RDFieldDefinition;
 class RDFormulaFieldDefinition;
 class RDGraphicObject;
+class RDGroupAreaPair;
+class RDGroupOptions;
 class RDReportDefinition;
 class RDReportDocument;
 class SROldFormatRecordReader;
@@ -33,23 +38,30 @@ struct DrawingSpan;
 
 class RDLegacyReportConverter : public QMObject {
  public:
-  // These answer error::notOlderReport for other reports, and then nothing has changed. `totalSize` is what
-  // the progress of saved data is measured by, and may be 0.
+  // These answer error::notOlderReport for other reports, and then nothing has changed.
   static ErrorCode ImportFile(RDReportDocument&, const std::string& path, bool withoutSavedData);
   static ErrorCode ImportStorage(RDReportDocument&, IStorage&, bool withoutSavedData);
-  static ErrorCode Import(RDReportDocument&, QMTLVFile&, IStorage*, uint64_t totalSize,
-                          bool withoutSavedData);
+  struct Source {
+    std::string path;          // empty for a host's storage
+    ComPtr<IStorage> storage;  // null for a plain file
+    uint64_t size = 0;         // by which the progress of saved data is measured; 0 when it is unknown
+  };
+  // After a failure the document has no report definition.
+  static ErrorCode Import(RDReportDocument&, QMTLVFile&, const Source&, bool withoutSavedData);
 
-  // The document must have a fresh definition. The storage is that of the file, if it has one.
+  // The document must have a fresh definition.
   RDLegacyReportConverter(RDReportDocument&, IStorage*);
   ~RDLegacyReportConverter() override;
   ErrorCode Convert(QMTLVFile&, uint64_t totalSize, bool withoutSavedData);
 
  private:
   // ---- The file as a whole (converter.cpp)
+  ErrorCode readFrame(QMTLVFile&);
+  ErrorCode readDatabase(QMTLVFile&, std::unique_ptr<DBDatabaseDefinition>&);
+  static std::unique_ptr<Printer> readPrinter(QMTLVFile&);
+  ErrorCode readEnd(QMTLVFile&);
+  ErrorCode attachSavedData();
   bool isBefore(uint16_t major) const { return header_.version.major < major; }
-  // Answers 0 at the end of the file, and before what is no record.
-  static uint16_t nextTag(QMTLVFile&);
 
   // ---- Fields, formulas and sorts (fields.cpp)
   // Both answers may stay as they were: a record of an unknown kind is no field, and no error. A field that
@@ -57,6 +69,10 @@ class RDLegacyReportConverter : public QMObject {
   ErrorCode ReadFieldReference(QMTLVFile&, RDFieldDefinition*& field, std::string& name);
   // The same without the header, which tells the place.
   ErrorCode readFieldRecord(QMTLVFile&, older::SavedPlace, RDFieldDefinition*& field, std::string& name);
+  ErrorCode findDatabaseField(uint16_t tag, std::string_view key, RDDatabaseFieldDefinition*&);
+  ErrorCode readSummary(QMTLVFile&, std::string_view data, RDFieldDefinition*&);
+  ErrorCode makeParameter(std::string_view data, RDFieldDefinition*&);
+  ErrorCode readFormula(QMTLVFile&);
   ErrorCode ReadFormulas(QMTLVFile&);
   ErrorCode ReadSelectionFormula(QMTLVFile&, uint16_t tag, std::string& text);
   ErrorCode ReadSortFields(QMTLVFile&, uint16_t count, bool recordSort);
@@ -64,7 +80,7 @@ class RDLegacyReportConverter : public QMObject {
   void OrderGroupSortFields();
   ErrorCode ReadMultiColumnLayout(QMTLVFile&);
 
-  // ---- Groups, sections and lines (bands.cpp, lines.cpp)
+  // ---- Groups and sections (bands.cpp)
   // Where the numbering of the older designer has a section: summaries and drawing objects name one.
   struct Band {
     RDAreaPair* pair;
@@ -72,16 +88,30 @@ class RDLegacyReportConverter : public QMObject {
     bool isLast;  // the report's last section, which may follow another one in the report footer
   };
   std::optional<Band> findBand(uint16_t number) const;
-  RDSection* findSection(uint16_t number) const;  // null if there is none
+  RDSection* findSection(uint16_t number) const;  // The one in which its lines begin; null if there is none.
   ErrorCode CreateGroups(uint16_t count);
   ErrorCode ReadGroups(QMTLVFile&, uint16_t count);
+  ErrorCode readGroup(QMTLVFile&, RDGroupAreaPair&);
+  ErrorCode readGroupOrder(QMTLVFile&, uint16_t namedGroups, RDGroupOptions&);
   ErrorCode ReadSection(QMTLVFile&);
   ErrorCode readSectionInto(QMTLVFile&, RDSection&);  // for the section record of a cross-tab
+  ErrorCode fillArea(QMTLVFile&, const older::SectionRecord&, RDArea&);
+  static RDSection& addSection(RDArea&, int32_t index);
+  bool hasReportHeader() const;
   static void applyOptions(const older::SectionOptions&, RDSection&);
-  // The section is that in which the lines begin. Answers null if it has none.
-  const std::vector<older::LinePlace>* findLines(const RDSection&) const;
   void FixReportAreas();
   void FixPageAreas();
+
+  // ---- Lines (lines.cpp)
+  // Null if the section has none, or is not that in which its lines begin.
+  const std::vector<older::LinePlace>* findLines(const RDSection&) const;
+  // After a line that can grow, a new section begins. `last` becomes that of the last line.
+  ErrorCode layLines(QMTLVFile&, const older::SectionRecord&, bool maySplit, RDSection& first,
+                     RDSection*& last);
+  // Each line gets a section, which is left out when it is blank.
+  ErrorCode layLinesSingly(QMTLVFile&, const older::SectionRecord&, RDSection& first);
+  // `y` is where the line begins, and then where it ends.
+  ErrorCode ReadLine(QMTLVFile&, RDSection&, int32_t& y, bool& grows);
 
   // ---- What stands in a line (text_runs.cpp, field_elements.cpp)
   // These append their objects to the section, with their top at y, and raise or fill in what they tell.
@@ -107,6 +137,9 @@ class RDLegacyReportConverter : public QMObject {
   ErrorCode ReadBoxes(QMTLVFile&, uint16_t count);
   void FitDrawingObjects();
   ErrorCode ReadCrossTab(QMTLVFile&);
+  ErrorCode readCrossTabFields(QMTLVFile&, RDCrossTabObject&, uint16_t columns, uint16_t rows);
+  ErrorCode readOlderCells(QMTLVFile&, RDCrossTabObject&, uint16_t columns, uint16_t rows);
+  ErrorCode readCell(QMTLVFile&, RDSection&);
   ErrorCode FinishCrossTab();
   ErrorCode FinishCharts();
 
@@ -124,13 +157,15 @@ class RDLegacyReportConverter : public QMObject {
   older::ReportHeader header_;
   ProgressListener progress_;
 
-  uint16_t formulaCount_ = 0;  // those that the file has
-  std::unique_ptr<SROldFormatRecordReader>
-      savedData_;  // null without saved data, or when they are not wanted
+  std::unique_ptr<SROldFormatRecordReader> savedData_;  // null without saved data, or when nobody wants them
 
-  std::deque<std::pair<RDSection*, std::vector<older::LinePlace>>> lines_;  // by their first section
-  bool hasReportFooter_ = false;         // Whether a section of that kind was met.
-  uint16_t sectionsInReportFooter_ = 0;  // before the last section of the report
+  struct SectionLines {
+    RDSection* first;
+    std::vector<older::LinePlace> lines;
+  };
+  std::deque<SectionLines> lines_;
+  bool hasReportFooter_ = false;      // Whether a section of that kind was met.
+  RDSection* lastSection_ = nullptr;  // the report's, when the report footer has others before it
 
   // Made for a cross-tab that takes the place of a section, of which the cross-tab is the first object. It
   // never becomes a part of the report.

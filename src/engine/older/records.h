@@ -75,7 +75,7 @@ enum Tag : uint16_t {
   kBinaryField = 0x1038,
   kSavedOrder = 0x1039,
   kChart = 0x103A,
-  kChartTitles = 0x103B,
+  kTitlesOfChart = 0x103B,
   kChartGraph = 0x103C,
   kNamedGroup = 0x103D,
   kOthersName = 0x103E,
@@ -85,7 +85,7 @@ enum Tag : uint16_t {
 };
 
 struct ReportHeader {
-  FileVersion writer, version;  // read by themselves
+  FileVersion writer, version;
   uint16_t sections = 0, groups = 0, recordSorts = 0, groupSorts = 0, lines = 0, boxes = 0;
 
   // ---- Saved data. They are there if the first three are set.
@@ -103,6 +103,25 @@ struct ReportHeader {
 struct SectionOptions {
   bool shown = true, newPageBefore = false, newPageAfter = false, keepTogether = false,
        suppressIfBlank = false, resetPageNumber = false, atBottomOfPage = false;
+};
+using O = SectionOptions;
+inline constexpr StoredFields kSectionOptions{
+    {14, 18},
+    {storedAt<&O::shown>(4), storedAt<&O::newPageBefore>(6), storedAt<&O::newPageAfter>(8),
+     storedAt<&O::keepTogether>(10), storedAt<&O::suppressIfBlank>(12), storedAt<&O::resetPageNumber>(14),
+     storedAt<&O::atBottomOfPage>(16)}};
+
+enum SectionKind : uint16_t {
+  kReportHeader = 1000,
+  kPageHeader = 2000,
+  kDetails = 4000,
+  kReportFooter = 6000,
+  kPageFooter = 7000,
+  kLastSection = 8000,  // of the report; it may follow a report footer
+};
+struct SectionRecord {
+  uint16_t lines = 0, kind = 0, attachedObjects = 0;
+  SectionOptions options;
 };
 
 // Where the saved records have a field.

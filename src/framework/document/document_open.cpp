@@ -4,6 +4,7 @@
 #include "framework/base/path.h"
 #include "framework/choosers/links_update_dialog.h"
 #include "framework/document/document.h"
+#include "framework/document/patient_open.h"
 
 namespace vr {
 namespace {
@@ -24,15 +25,6 @@ HRESULT openPrivateCopy(const std::string& path, ComPtr<IStorage>& out) {
   return status;
 }
 
-HRESULT openLocked(const std::string& path, ComPtr<IStorage>& out) {
-  for (int tries = 1;; ++tries) {
-    HRESULT status = StgOpenStorage(path, kLockedMode, out);
-    if (tries == kLockedTries || (status != STG_E_ACCESSDENIED && status != STG_E_LOCKVIOLATION))
-      return status;
-    std::this_thread::yield();
-  }
-}
-
 HRESULT openFile(const std::string& path, QMDoc::OpenMode mode, bool privateCopy, ComPtr<IStorage>& out) {
   const bool plain = StgIsStorageFile(path) == S_FALSE;
   auto open = [&](uint32_t access) {
@@ -44,7 +36,7 @@ HRESULT openFile(const std::string& path, QMDoc::OpenMode mode, bool privateCopy
     HRESULT status = openPrivateCopy(path, out);
     if (succeeded(status) || mode == QMDoc::OpenLocked) return status;
   } else if (!plain && mode == QMDoc::OpenLocked) {
-    return openLocked(path, out);
+    return QMOpenStorageWhenFree(path, kLockedMode, out);
   }
   return open(kReadMode);
 }
@@ -63,6 +55,15 @@ std::vector<StateAround> statesAround(const QMDoc& document) {
 }
 
 }  // namespace
+
+HRESULT QMOpenStorageWhenFree(const std::string& path, uint32_t mode, ComPtr<IStorage>& out) {
+  for (int tries = 1;; ++tries) {
+    HRESULT status = StgOpenStorage(path, mode, out);
+    if (tries == kLockedTries || (status != STG_E_ACCESSDENIED && status != STG_E_LOCKVIOLATION))
+      return status;
+    std::this_thread::yield();
+  }
+}
 
 // ---- New documents
 

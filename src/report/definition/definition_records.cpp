@@ -5,6 +5,8 @@
 //   dropped] record sorts   group sorts   pairs   [ruler]   bursting fields   alerts   103
 //
 // Older reports hold it as an archived object of version 1280 to 1283, which is only read.
+#include "database/access/opened_database.h"
+#include "database/access/text_lengths.h"
 #include "framework/app/message.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/options_store.h"
@@ -436,6 +438,7 @@ ErrorCode DefinitionRecords::ReadArchive(QMArchive& archive) {
           {kArchiveVersion, kArchivedWithCrossTabs, kArchivedWithOlap, kNewestArchived}, &version))
     return e;
   if (auto e = loadDatabase()) return e;
+  DBWidenTextColumns(report_.database_->GetOpenedDatabase().Connection());
   if (auto e = refuseScriptMethod()) return e;
   takeOlderTextLayout();
   FieldSink sink(archive);

@@ -57,7 +57,7 @@ TEST_CASE("Bad files") {
       {"archive word 0x1000", becomes(hex("00 10 05 00 00 00")), error::reportVersionTooOld},
       {"an archive of version 5.2", becomes(hex("02 05 05 00 02 00")), error::reportFileVersionNotSupported},
       {"an unknown archive word", becomes(hex("03 05 05 00 01 00")), error::unsupportedVersion},
-      {"another program's file", becomes({}), error::archiveBadSchema},
+      {"another program's file", becomes({}), error::invalidFileHandle},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.what));
@@ -74,7 +74,7 @@ TEST_CASE("What is no compound file, or no file") {
   TestFolder folder;
   writeFile(folder / "plain", "of long ago");
   auto report = makeKept<FiledReport>();
-  CHECK(report->OpenDocumentFile(folder / "plain", QMDoc::OpenToEdit) == error::notImplemented);
+  CHECK(report->OpenDocumentFile(folder / "plain", QMDoc::OpenToEdit) == error::invalidTlvRecord);
   CHECK(readFile(folder / "plain") == "of long ago");
   for (int i = 0; i < 20; ++i)
     CHECK(report->OpenDocumentFile(folder / "none", QMDoc::OpenToRead));  // none waits

@@ -1,0 +1,14 @@
+// Older reports and dictionaries count the bytes that a column's texts take in their code page, and the zero.
+// Each of these bytes may take three in UTF-8.
+#pragma once
+#include <cstdint>
+
+namespace vr {
+
+class DBConnectionRecord;
+
+uint16_t lengthInUtf8(uint16_t codePageLength);
+// Gives the columns of all tables the room that their texts need.
+void DBWidenTextColumns(DBConnectionRecord&);
+
+}  // namespace vr
