@@ -1,6 +1,6 @@
 // The entries for data sources, logging on and off, and what a database holds.
-#include "plugins/database/x2sodbc/handles.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
+#include "plugins/database/x2sodbc/handles.h"
 
 namespace vr::sql {
 namespace {

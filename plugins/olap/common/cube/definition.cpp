@@ -31,8 +31,8 @@ bool sameName(std::string_view a, std::string_view b) {
   return lowerText(a) == lowerText(b);
 }
 
-// The words of one line. A word in quotes may hold blanks, and is never a keyword. A comment begins where a word
-// would.
+// The words of one line. A word in quotes may hold blanks, and is never a keyword. A comment begins where a
+// word would.
 class Line {
  public:
   Line(const Definition& definition, std::string_view text, int number)

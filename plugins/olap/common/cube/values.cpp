@@ -98,7 +98,7 @@ void CellTable::grow() {
   for (size_t i = 0; i < cells_.size(); ++i) slots_[slotOf(cells_[i])] = uint32_t(i + 1);
 }
 
-std::optional<double> CellValues::find(std::span<const MemberIndex> members) const {
+CellValues::Found CellValues::totalOf(std::span<const MemberIndex> members) const {
   uint64_t cell = 0;
   size_t measure = 0;
   for (size_t i = 0; i < shown_.size(); ++i) {
@@ -111,7 +111,27 @@ std::optional<double> CellValues::find(std::span<const MemberIndex> members) con
       cell += rank * dimension.stride;
   }
   const Total* totals = cells_.find(cell);
-  return totals ? totals[measure].result(operations_[measure]) : std::nullopt;
+  return {totals ? &totals[measure] : nullptr, operations_[measure]};
+}
+
+std::optional<double> CellValues::find(std::span<const MemberIndex> members) const {
+  const auto [total, operation] = totalOf(members);
+  return total ? total->result(operation) : std::nullopt;
+}
+
+std::optional<double> CellValues::findTogether(std::span<const MemberIndex> members, size_t place,
+                                               std::span<const MemberIndex> together) const {
+  std::vector<MemberIndex> one(members.begin(), members.end());
+  std::optional<Total> sum;
+  Operation operation = Operation::Sum;
+  for (const MemberIndex member : together) {
+    one[place] = member;
+    const Found found = totalOf(one);
+    if (!found.total) continue;
+    if (!sum) sum.emplace();
+    sum->add(operation = found.operation, *found.total);
+  }
+  return sum ? sum->result(operation) : std::nullopt;
 }
 
 // ---- Reading

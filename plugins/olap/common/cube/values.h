@@ -59,9 +59,18 @@ class CellValues {
   // The value at these members, one for each shown dimension in the order of the request. Empty when the cell
   // has no facts, or when a member was not asked for.
   std::optional<double> find(std::span<const MemberIndex>) const;
+  // The same for several members of one dimension together, none of which lies under another one. They take
+  // the place of the member that is given for that dimension.
+  std::optional<double> findTogether(std::span<const MemberIndex>, size_t place,
+                                     std::span<const MemberIndex> together) const;
 
  private:
   friend class ValueReader;
+  struct Found {
+    const Total* total = nullptr;  // Null when the cell has no facts.
+    Operation operation = Operation::Sum;
+  };
+  Found totalOf(std::span<const MemberIndex>) const;
   struct ShownDimension {
     uint32_t dimension = 0;
     std::vector<uint32_t> ranks;  // Of each member among those that were asked for.

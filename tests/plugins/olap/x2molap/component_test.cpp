@@ -7,6 +7,9 @@
 #include "platform/com/error_info.h"
 #include "platform/com/interfaces.h"
 #include "platform/system/library.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
 #include "support/star.h"
 
 using namespace vr;
@@ -229,4 +232,15 @@ TEST_CASE("A connection is opened again by what it answers, which holds no passw
 
   CHECK(failed(Opened("/none/shop.cube", "").status));
   CHECK(takeErrorInfo().description == "There is no definition of cubes \"/none/shop.cube\".");
+}
+
+TEST_CASE("The user is asked for a definition when none is named") {
+  const Star star;
+  DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
+  const Opened chosen("OLAP Cube", "");
+  CHECK(chosen.status == S_OK);
+  CHECK(chosen.newName.text() == star.definition);
+  DialogScript(kFileDialog).press(IDCANCEL).queue();
+  CHECK(Opened("", "").status == kOlapCancelled);
+  CHECK(DialogScript::failures() == "");
 }

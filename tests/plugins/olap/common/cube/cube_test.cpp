@@ -7,6 +7,7 @@
 
 #include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/olap/common/cube/to_date.h"
 #include "support/postgres_server.h"
 #include "support/star.h"
 
@@ -160,6 +161,29 @@ TEST_CASE("Chosen members count by themselves, whatever else is chosen") {
   CHECK(all.find(std::vector{member("Germany")}));
 }
 
+TEST_CASE("A series to date adds up the periods since a year or a quarter began") {
+  Star star;
+  const auto sales = Database(star.definition).openCube("Sales");
+  const Dimension& dates = sales->dimensions()[1];
+  const std::vector<ToDateSeries> series = toDateSeries(dates);
+  REQUIRE(series.size() == 2);
+  CHECK(toDateSeries(sales->dimensions()[0]).empty());
+
+  const MemberIndex may = sales->findMember("2024 Q2 May")->member;
+  const CellValues values = sales->read({.shown = {{1, allMembers(dates)}, {3, {0, 1, 2, 3, 4}}}});
+  for (const auto& [which, months] : {std::pair(0, "1 AND 5"), std::pair(1, "4 AND 5")}) {
+    CHECK(series[which].name == (which == 0 ? "Y-T-D" : "Q-T-D"));
+    const std::vector<MemberIndex> members = membersToDate(dates, series[which], may);
+    const auto expected = star.database.query(
+        "SELECT sum(amount), count(*), min(amount), max(amount), avg(amount) FROM " +
+        std::string(kStarFacts) + " WHERE year = 2024 AND month_number BETWEEN " + months);
+    for (MemberIndex measure = 0; measure < 5; ++measure)
+      CHECK(*values.findTogether(std::vector{may, measure}, 0, members) ==
+            doctest::Approx(std::stod(expected[0][measure])).epsilon(1e-12));
+  }
+  CHECK(membersToDate(dates, series[1], sales->findMember("2024")->member).empty());
+}
+
 TEST_CASE("Members for facts without a row are there only while there are such facts") {
   Star star;
   star.database.execute("DELETE FROM city WHERE country IS NULL");
@@ -183,7 +207,8 @@ TEST_CASE("Keys match as columns of different types are joined") {
       "DROP TABLE sales; ALTER TABLE copy RENAME TO sales");
   const auto sales = Database(star.definition).openCube("Sales");
   checkCells(*sales, sales->read(regionsByDates(*sales)),
-             cellsOfSql(kRegions, kDates, "1 = 1", [&](const std::string& sql) { return star.database.query(sql); }));
+             cellsOfSql(kRegions, kDates, "1 = 1",
+                        [&](const std::string& sql) { return star.database.query(sql); }));
 }
 
 TEST_CASE("What a definition names must be there") {
