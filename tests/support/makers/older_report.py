@@ -72,11 +72,6 @@ PORTRAIT, A4 = 1, 9
 CROSSTAB, CELL_WIDTH = 'crosstab', 1500
 
 
-def colour(text):
-    red, green, blue = bytes.fromhex(text)
-    return red | green << 8 | blue << 16
-
-
 def bitmap(text):
     """2 x 2 points of one colour: a head, and lines that are filled up to a multiple of four bytes."""
     line = bytes.fromhex(text)[::-1] * 2 + bytes(2)
@@ -377,8 +372,8 @@ class OlderReport(ReportMaker):
         rounding = [0] if self.is_new() else []
         boxes = (record(0x1029, ('4HI', 0, 0, SINGLE_LINE, LINE_WIDTH, 0), bytes(24),
                         (f'HI{len(rounding)}H8H', 0, 0, *rounding, *self.end_words(ends))) for ends in self.boxes)
-        # The columns of the selections stand behind the saved data, in two lists.
-        selected = (self.field(column, '') for text in self.selections.values() for column in columns_in(text))
+        # The columns of the selections stand behind the saved rows, in two lists.
+        selected = b''.join(self.field(column, '') for text in self.selections.values() for column in columns_in(text))
         parts = [
             record(0x1019, self.title), *(record(0x100F, text) for text in self.selections.values()),
             record(0x1001, self.database.records()), printer(), record(0x1022, ('4H', 720, 720, 720, 720)),
@@ -386,9 +381,8 @@ class OlderReport(ReportMaker):
                                       for field, direction in self.sorts),
             *(self.section_records(name) for name in self.frame()), *self.group_records(), *lines, *boxes]
         if self.saved:
-            behind = b''.join(selected)
             self.finish_saved_data()
-            parts += [self.saved.records, behind]
+            parts += [self.saved.records, selected]
         return self.head() + b''.join(parts)
 
     def content(self):
