@@ -314,9 +314,11 @@ class OlderReport(ReportMaker):
     # ---- Objects and drawings
 
     def chart(self, field, section):
+        """Shows a summary of the groups right below its section."""
+        shown = f'group footer {int(section.rpartition(" ")[2]) + 1 if section.startswith("group") else 1}'
         graph = b'The graph of another engine'
         bars, all_groups = 0, 0
-        return (record(0x103A, ('I4H2d', len(graph), 0, 0, bars, all_groups, 0, 0)) + self.field(field, section)
+        return (record(0x103A, ('I4H2d', len(graph), 0, 0, bars, all_groups, 0, 0)) + self.field(field, shown)
                 + imploded(0x103C, graph) + record(0x103B, self.title, '', '', '', '', 'Groups', 'Values', ''))
 
     def binary(self, column):

@@ -7,7 +7,7 @@
     order     if the rows are not in the report's order: the number of each row, in that order, as two numbers of
               2 bytes: thousands, and the rest
 
-The values of formulas are left blank. Nobody reads them: the formulas are computed again.
+Numbers are in hundredths. The values of formulas are left blank. Nobody reads them: the formulas are computed again.
 """
 import re
 import struct
@@ -104,6 +104,6 @@ def is_selected(row, selection):
 def packed_value(column, value):
     kind, data = column.value_type, b''
     if value is not None:
-        value = day_number(value) if kind == DATE else value
+        value = day_number(value) if kind == DATE else value * 100 if kind == NUMBER else value
         data = value.encode(CODE_PAGE) if kind == TEXT else struct.pack('<' + FORMATS[kind], value)
     return data.ljust(column.length, b'\0')

@@ -1,8 +1,7 @@
 #include "spelled_out.h"
 
-#include "../pdf_pages.h"
+#include "old_shop.h"
 #include "support/damaged_report.h"
-#include "support/orders_report.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -109,6 +108,59 @@ constexpr char kNoTables[] = R"(
 0D 20  02 00  00 00                    // no links
 )";
 
+constexpr char kOlderReport[] = R"(
+00 10  3F 00                                // the report's header
+  03 00  00 00  61    03 00  00 00  61      //   the program's version and the file's: 3.0a
+  03 00  00 00  00 00  00 00                //   3 sections, no groups, nothing is sorted
+  00 00  00 00  00 x4                       //   no lines and boxes
+  01 00  01 00  01 00  00 00                //   has saved data, without memos
+  03 00  00 00  61                          //   their version
+  E7 69 25 00  72 39 00 00                  //   read on 3 February 2001, 14,706 seconds after midnight
+  01 00  09 00  02 00 00 00                 //   1 byte before the rows, 9 bytes of values in each of 2 rows
+  00 00  00 00  08 00 00 00                 //   no further columns; 8 bytes for the order of the rows
+0F 10  01 00  00                            // all records
+0F 10  01 00  00                            // all groups
+01 10  8F 00                                // the database
+  00 20  07 00  00 00  01 00  00 00  41     //   its tables, in version 1.0A
+  03 20  02 00  01 00                       //   one table
+  06 20  0C 00  "XQBXBSE.DLL" 00            //     its driver, folder, file and alias
+  04 20  04 00  "C:\" 00
+  05 20  06 00  "T.DBF" 00
+  11 20  02 00  "t" 00
+  12 20  02 00  00 00
+  07 20  02 00  01 00                       //     one column
+  08 20  02 00  "N" 00
+  09 20  12 00  06 00  08 00  00 x14        //     a number of 8 bytes
+  3C 20  12 00  00 x18
+  2A 20  02 00  00 00                       //     no parameters and indexes
+  0A 20  02 00  00 00
+  2F 20  02 00  00 00
+  0D 20  02 00  00 00                       //   no links
+0B 10  02 00  00 00                         // no formulas
+02 10  0E 00  01 00  D0 07  01 00  00 x8    // the page header has one line and is shown
+03 10  04 00  02 00  00 00                  //   two texts stand in the line
+04 10  02 00  03 00                         //     3 characters
+0A 10  2B 00  "Arial" 00 x27                //     their font
+  20 00  02 00  00 00  0A 00  00  90 01     //       sans serif, variable pitch, ANSI, 10 points, normal
+05 10  04 00  "Old" 00
+04 10  02 00  05 00
+0A 10  2B 00  "Arial" 00 x27  20 00  02 00  00 00  0A 00  00  90 01
+05 10  06 00  "times" 00
+02 10  0E 00  01 00  A0 0F  01 00  00 x8    // the details
+03 10  04 00  00 00  01 00                  //   one field
+06 10  40 00  00 00  D0 07                  //     from the left edge on, 2000 twips wide
+  00 x14  01 00  02  00 x2                  //     with a leading zero and two decimal places
+  00 x10  00 "." "$" 00 x28
+0A 10  2B 00  "Arial" 00 x27  20 00  02 00  00 00  0A 00  00  90 01
+07 10  06 00  00 00  00 00  01 00           //     in the saved rows: bit 0, and its value from byte 1 on
+08 10  04 00  "t.N" 00
+02 10  0E 00  00 00  58 1B  01 00  00 x8    // the page footer
+2E 10  15 00                                // 00 | 01 150.0 row 0 | 01 225.0 row 1: numbers are in hundredths
+  00 06  00 04 00 98 01 C0 C4 00 FD A2 CC 00 C1 06 68 46 02 FE 01
+39 10  0A 00                                // row 1 before row 0: 0000 0001 0000 0000
+  00 06  00 00 08 00 30 03 01 FF
+)";
+
 }  // namespace
 
 TEST_CASE("A small report of version 5, byte by byte, prints its text") {
@@ -121,6 +173,13 @@ TEST_CASE("A small report of version 5, byte by byte, prints its text") {
     replaceStream(*storage, "Database (TLV)", spelledOut(kNoTables));
     REQUIRE(storage->Commit(STGC_DEFAULT) == S_OK);
   }
-  OpenReport(path).printTo(folder / "old.pdf");
-  CHECK(linesOfPdf(folder / "old.pdf") == std::vector<std::vector<std::string>>{{"times"}});
+  OpenReport report(path);
+  CHECK(printed(report, folder / "old.pdf") == "times\n");
+}
+
+TEST_CASE("A small older report, byte by byte, prints the rows that it was saved with") {
+  const TestFolder folder;
+  writeFile(folder / "old.rpt", spelledOut(kOlderReport));
+  OpenReport report(folder / "old.rpt");
+  CHECK(printed(report, folder / "old.pdf") == "Oldtimes\n2.25\n1.50\n");
 }
