@@ -178,8 +178,9 @@ ErrorCode DictResultField::GetMemoValue(const std::byte* slot, std::string& cont
 }
 
 void DictResultField::transfer(RecordRun& run) {
-  uint16_t reserved = 0;
-  transferWithId(run, *this, 0x5040, column_.type, column_.offset, column_.length, reserved);
+  uint16_t length = lengthInFile(column_.type, column_.length), reserved = 0;
+  transferWithId(run, *this, 0x5040, column_.type, column_.offset, length, reserved);
+  if (run.IsReading()) column_.length = lengthFromFile(column_.type, length);
   run.Text(dict_record::FieldName, name_);
 }
 

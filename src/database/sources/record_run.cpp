@@ -32,6 +32,18 @@ void RecordRun::note(ErrorCode result) {
   if (result) failed_ = true;
 }
 
+constexpr int kMostBytesPerStoredByte = 3;
+
+uint16_t lengthInFile(FieldType type, uint16_t length) {
+  if (type != FieldType::String || length == 0) return length;
+  return uint16_t((length - 1 + kMostBytesPerStoredByte - 1) / kMostBytesPerStoredByte + 1);
+}
+
+uint16_t lengthFromFile(FieldType type, uint16_t stored) {
+  if (type != FieldType::String || stored == 0) return stored;
+  return uint16_t(std::min((stored - 1) * kMostBytesPerStoredByte + 1, int(UINT16_MAX)));
+}
+
 std::string CatalogRow::Text(size_t offset, size_t room) {
   return fromStoredText(withoutEnd(Bytes(offset, room)));
 }

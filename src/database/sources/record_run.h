@@ -12,6 +12,7 @@
 #include "database/access/registry/first_failure.h"
 #include "framework/files/tlv_file.h"
 #include "platform/ole/byte_reader.h"
+#include "values/field_type.h"
 
 namespace vr {
 
@@ -39,6 +40,7 @@ class RecordRun {
   void Texts(uint16_t tag, std::initializer_list<std::string*>);
   void Text(uint16_t tag, std::string& text) { Texts(tag, {&text}); }
 
+  bool IsReading() const { return direction_ == Read; }
   void Refuse();  // What was read makes no sense.
   ErrorCode Result() const { return failure_.Raise(); }
 
@@ -53,6 +55,11 @@ class RecordRun {
   FirstFailure failure_;
   bool failed_ = false;
 };
+
+// The length of a field's value, as files have it and as it is here. Files count the bytes of a text in its
+// code page, and its zero; here each of these bytes may take three.
+uint16_t lengthInFile(FieldType, uint16_t length);
+uint16_t lengthFromFile(FieldType, uint16_t lengthInFile);
 
 // A row of a dictionary's table file. What lies behind its end reads as 0 or empty, and is noted.
 class CatalogRow {

@@ -17,8 +17,11 @@ namespace vr {
 namespace {
 
 ErrorCode transferField(RecordRun run, uint32_t& id, PhysFieldInfo& info, std::string& fileLocation) {
-  run.Numbers(0x5012, id, info.type, info.length, info.tableType, info.driverWord1, info.driverWord2,
-              info.typeWord1, info.typeWord2, info.keyLength, info.typeWord4);
+  uint16_t length = lengthInFile(info.type, info.length), keyLength = lengthInFile(info.type, info.keyLength);
+  run.Numbers(0x5012, id, info.type, length, info.tableType, info.driverWord1, info.driverWord2,
+              info.typeWord1, info.typeWord2, keyLength, info.typeWord4);
+  info.length = lengthFromFile(info.type, length);
+  info.keyLength = lengthFromFile(info.type, keyLength);
   run.Text(0x5013, info.name);
   run.Text(0x5014, info.tableName);
   run.Text(0x5015, fileLocation);
@@ -144,17 +147,15 @@ ErrorCode DBTableField::LoadFromDictionaryRow(std::string_view bytes) {
   fileLocation = row.Text(68, 256);
   info_.tableName = row.Text(324, 64);
   info_.type = FieldType(row.Word(388));
-  info_.length = row.Word(390);
+  info_.length = lengthFromFile(info_.type, row.Word(390));
   info_.tableType = TableKind(row.Word(392));
   info_.description = row.Text(394, 64);
   info_.driverWord1 = row.Word(458);
   info_.driverWord2 = row.Word(460);
   info_.typeWord1 = row.Word(462);
   info_.typeWord2 = row.Word(464);
-  info_.keyLength = row.Word(466);
+  info_.keyLength = lengthFromFile(info_.type, row.Word(466));
   info_.typeWord4 = row.Word(468);
-  if (info_.type == FieldType::String)
-    for (uint16_t* length : {&info_.length, &info_.keyLength}) *length = lengthInUtf8(*length);
   return row.Result();
 }
 

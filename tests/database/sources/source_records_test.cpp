@@ -128,6 +128,20 @@ TEST_CASE_FIXTURE(SourceTest, "Hand-made records of each kind are read, and writ
   CHECK(catalog.lastId == 100);
 }
 
+TEST_CASE_FIXTURE(SourceTest,
+                  "Files count a text's bytes in its code page, and the text has room for them here") {
+  const std::string numbers = bytesOfHex("08 00 01 00 02 00 03 00 04 00 05 00 08 00 07 00");
+  std::string records = handMadeSource(DBTableSourceKind::File);
+  // A text of seven bytes in the place of the number.
+  records.replace(records.find(numbers) - 2, numbers.size() + 2,
+                  bytesOfHex("0B 00 08 00 01 00 02 00 03 00 04 00 05 00 08 00 07 00"));
+  std::unique_ptr<DBTableSource> source;
+  REQUIRE(readSource(records, source) == 0);
+  CHECK(source->GetField(0).GetPhysFieldInfo().length == 7 * 3 + 1);
+  CHECK(source->GetField(0).GetPhysFieldInfo().keyLength == 7 * 3 + 1);
+  CHECK(hexOf(storedBytesOf(*source)) == hexOf(records));
+}
+
 TEST_CASE_FIXTURE(SourceTest, "Records that are cut, out of order or damaged are refused") {
   std::unique_ptr<DBTableSource> source;
   for (DBTableSourceKind kind : kEveryKind) {

@@ -323,8 +323,8 @@ ErrorCode DictStoredQuery::SaveColumnDescriptions(QMTLVFile& file) {
   run.Numbers(kColumns, count, recordLength);
   for (uint16_t i = 0; i < count; ++i) {
     SavedDataField column = columns->fields[i];
-    uint16_t type = uint16_t(column.type);
-    run.Numbers(kColumn, type, i, column.offset, column.length, reserved, reserved);
+    uint16_t length = lengthInFile(column.type, column.length);
+    run.Numbers(kColumn, column.type, i, column.offset, length, reserved, reserved);
     run.Text(kColumnName, column.name);
   }
   return run.Result();
@@ -340,10 +340,10 @@ ErrorCode DictStoredQuery::LoadColumnDescriptions(QMTLVFile& file) {
   run.Numbers(kColumns, count, columns.recordLength);
   for (uint16_t i = 0; i < count && !run.Result(); ++i) {
     SavedDataField& column = columns.fields.emplace_back();
-    uint16_t type = 0, number = 0, reserved = 0;
-    run.Numbers(kColumn, type, number, column.offset, column.length, reserved, reserved);
+    uint16_t number = 0, length = 0, reserved = 0;
+    run.Numbers(kColumn, column.type, number, column.offset, length, reserved, reserved);
     run.Text(kColumnName, column.name);
-    column.type = FieldType(type);
+    column.length = lengthFromFile(column.type, length);
     // A number is never longer than its type.
     if (IsNumericType(column.type)) column.length = std::min(column.length, FixedSizeOf(column.type));
   }
