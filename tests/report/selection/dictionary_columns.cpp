@@ -42,4 +42,8 @@ TEST_CASE_FIXTURE(DictionaryReport, "A server gets its own names of a dictionary
   const auto renamed = analysed.tree.GetRoot().ranges.FromFieldList();
   REQUIRE(renamed);
   CHECK(renamed->table + "." + renamed->field == "things.short_name");
+
+  const auto column = analysed.tree.GetRoot().ranges.FromObjectList();
+  REQUIRE(column);
+  CHECK(column->column == static_cast<RDDatabaseFieldDefinition&>(report.field("T.S")).GetFieldHandle());
 }
