@@ -126,8 +126,7 @@ VR_DRIVER_ENTRY(file_entry, FetchDataFileIndexInfo)
     const OpenFile& file = fileOf(handle);
     const Table& table = *file.table;
     const TableDescription description = info ? describeTable(*info, kLayout) : descriptionOf(table);
-    TableIndexes indexes = columnIndexesOf(description);
-    addIndexKeys(indexes, table, description, ownIndexKeys(table), "");
+    TableIndexes indexes = indexesOf(table, description);
     addIndexKeys(indexes, table, description, file.attachedKeys, file.attachedName);
     *block = new IndexBlock(std::move(indexes));
   });

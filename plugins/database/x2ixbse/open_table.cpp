@@ -45,6 +45,7 @@ void OpenTable::readField(const char* row, const DictRecordField& field, char* t
   if (field.number >= columns.size()) SourceFile(path_).failAsDamaged();
   const Column& column = columns[field.number];
   const Cell cell = column.read({row + column.offset, column.width});
+  std::fill_n(to, field.size, '\0');
   if (isText(field)) {
     cells::CellTextRoom room;
     const std::string_view text = cell.kind == CellKind::Null ? "" : cells::textOf(cell, room);

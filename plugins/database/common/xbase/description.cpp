@@ -70,13 +70,16 @@ void addIndexKeys(TableIndexes& indexes, const Table& table, const TableDescript
   }
 }
 
-std::vector<IndexKey> ownIndexKeys(const Table& table) {
+TableIndexes indexesOf(const Table& table, const TableDescription& description) {
+  TableIndexes indexes = columnIndexesOf(description);
   try {
     auto file = SourceFile::beside(table.path(), ".mdx");
-    return file ? readIndexKeys(*file).value_or(std::vector<IndexKey>()) : std::vector<IndexKey>();
+    const auto keys = file ? readIndexKeys(*file) : std::nullopt;
+    if (keys) addIndexKeys(indexes, table, description, *keys, "");
   } catch (const Failure&) {
-    return {};  // The table can be read and linked without it.
+    // The table can be read and linked without it.
   }
+  return indexes;
 }
 
 }  // namespace vr::xbase

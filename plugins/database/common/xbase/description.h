@@ -12,13 +12,12 @@ TableDescription descriptionOf(const Table&, FieldType timestamps = FieldType::D
 
 // One index for each field of the description, in its order.
 TableIndexes columnIndexesOf(const TableDescription&);
+// And behind them the keys of the .mdx beside the table. It counts for nothing when it cannot be read.
+TableIndexes indexesOf(const Table&, const TableDescription&);
 
 // Adds the keys of an index file that are fields of the description, joined by "+". The file's name is empty
 // for the table's own .mdx.
 void addIndexKeys(TableIndexes&, const Table&, const TableDescription&, const std::vector<IndexKey>&,
                   const std::string& fileName);
-
-// The keys of the .mdx beside the table; none when that is missing or cannot be read.
-std::vector<IndexKey> ownIndexKeys(const Table&);
 
 }  // namespace vr::xbase

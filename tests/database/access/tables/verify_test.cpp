@@ -204,18 +204,9 @@ TEST_CASE_FIXTURE(TablesTest, "A data file is verified beside its moved report, 
 }
 
 TEST_CASE_FIXTURE(TablesTest, "The tables of a dictionary that has moved ask for it once") {
-  TableDescription other = sampleOrdersTable();
-  other.name = "Returns";
-  const TableBlock orders(sampleOrdersTable(), FieldLayout::Layout1), returns(other, FieldLayout::Layout1);
-  DictFileEntry files[] = {{"orders.dbf", "XQBXBSE.DLL", &orders}, {"returns.dbf", "XQBXBSE.DLL", &returns}};
-  DictionaryInfo info = {2, files};
-  ListedPuppet puppet("x2ctxbse", {1, 7});
-  DEFINE_ENTRY(
-      puppet, dictionary_entry, OpenDictionaryIfRecognizedVer16,
-      [](const char* path, DriverFlag* recognized, auto...) { *recognized = std::filesystem::exists(path); });
-  DEFINE_ENTRY(puppet, dictionary_entry, FetchDictionaryInfo2,
-               [&](DriverHandle, DictionaryInfo** out, auto...) { *out = &info; });
-  writeFile(folder / "old.ddf", "");
+  writeFileTable("orders.dbf");
+  writeFileTable("returns.dbf");
+  writeFile(folder / "old.ddf", "[xBase tables]\nOrders = orders.dbf\nReturns = returns.dbf\n");
   REQUIRE(DBChooseTableForAlias(database, {.path = folder / "old.ddf"}) == 0);
   CHECK(!DBDefHasChanged(database));
 

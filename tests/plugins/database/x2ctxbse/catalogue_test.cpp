@@ -1,0 +1,106 @@
+#include "plugins/database/x2ctxbse/catalogue.h"
+
+#include <doctest/doctest.h>
+
+#include <filesystem>
+
+#include "database/access/opened_tables.h"
+#include "database/access/tables/choose_tables.h"
+#include "support/folder.h"
+#include "support/linked_tables.h"
+#include "support/xbase_tables.h"
+
+using namespace vr;
+
+namespace {
+
+struct ShopFiles {
+  TestFolder folder;
+  const std::string catalogue = folder / "shop.ddf";
+
+  ShopFiles() {
+    std::filesystem::create_directory(folder / "old");
+    writeXBaseTable(folder / "old/clients.dbf", {"ID N(4,0); NAME C(6)", {"1|Abel", "2|Müller"}});
+    writeXBaseTable(folder / "orders.dbf",
+                    {.columns = "ID N(4,0); CLIENT N(4,0); AMOUNT N(7,2); AT T; NOTES M",
+                     .rows = {"10|2|5.50|2024-02-29 13:05:00|rush", "11|1|20|NULL|", "12|2|0.25|NULL|"},
+                     .dialect = "vfp"});
+    writeFile(catalogue,
+              "[xBase tables]\r\nBestellungen = orders.dbf\r\n\r\nOld clients=old/clients.dbf\r\n");
+  }
+};
+
+std::vector<std::string> rowsOfShop(LinkedTables& report, const std::string& orders,
+                                    const std::string& clients) {
+  report.link({orders + ".CLIENT", clients + ".ID"});
+  for (const char* column : {"ID", "AMOUNT", "AT", "NOTES"}) report.use(report.field(orders + "." + column));
+  report.use(report.field(clients + ".NAME"));
+  return report.rows();
+}
+
+}  // namespace
+
+TEST_CASE_FIXTURE(ShopFiles, "The tables of a catalogue are those of their files") {
+  LinkedTables listed, files;
+  REQUIRE(DBChooseTableForAlias(listed.database, {.path = catalogue}) == 0);
+  files.addFile("Bestellungen", folder / "orders.dbf");
+  files.addFile("Old clients", folder / "old/clients.dbf");
+  for (const char* name : {"Bestellungen", "Old clients"}) {
+    CHECK(listed.table(name).fields == files.table(name).fields);
+    CHECK(listed.table(name).indexes == files.table(name).indexes);
+    CHECK(listed.table(name).dictionaryFile == catalogue);
+  }
+  const std::vector<std::string> rows = rowsOfShop(listed, "Bestellungen", "Old clients");
+  CHECK(rows == rowsOfShop(files, "Bestellungen", "Old clients"));
+  CHECK(rows.size() == 3);
+  CHECK(rows[0].ends_with("|Müller"));
+
+  // A table that has lost its file finds it again.
+  LinkedTables lost;
+  REQUIRE(DBChooseTableForAlias(lost.database, {.path = catalogue}) == 0);
+  lost.table("Old clients").SetFullPath("");
+  REQUIRE(DBLocateTableByName(lost.database.Connection(), "Old clients") == 0);
+  CHECK(lost.table("Old clients").GetFullPath() == folder / "old/clients.dbf");
+}
+
+TEST_CASE("A catalogue is a list of names and paths") {
+  const struct {
+    std::string text, tables;
+  } cases[] = {
+      {"[xBase tables]\nA = a.dbf\n  B b=/x/y = z.dbf", "A /shop/a.dbf;B b /x/y = z.dbf;"},
+      {"\xEF\xBB\xBF[xBase tables] \r\n\r\nÄ = ../ä.dbf\r\n", "Ä /shop/../ä.dbf;"},
+      {"[xBase tables]\nA = a.dbf\na = b.dbf", "damaged"},
+      {"[xBase tables]\nA", "damaged"},
+      {"[xBase tables]\nA =", "damaged"},
+      {"[xBase tables]\n= a.dbf", "damaged"},
+      {"[xBase tables] of mine\nA = a.dbf", "damaged"},
+      {"[xBase tables]\n\xFF = a.dbf", "damaged"},
+      {"[xBase tables]", "damaged"},
+      {"A = a.dbf", "no catalogue"},
+      {"", "no catalogue"},
+  };
+  for (const auto& [text, tables] : cases) {
+    CAPTURE(text);
+    std::string listed;
+    try {
+      xbase::SourceFile file("/shop/list.ddf", text);
+      const auto found = xbase::readCatalogue(file);
+      if (!found) listed = "no catalogue";
+      for (const xbase::ListedTable& table : found.value_or(std::vector<xbase::ListedTable>()))
+        listed += table.name + ' ' + table.path + ';';
+    } catch (const xbase::Failure& failure) {
+      listed = failure.code == DriverCode::FileIntegrity ? "damaged" : failure.what();
+    }
+    CHECK(listed == tables);
+  }
+}
+
+TEST_CASE_FIXTURE(ShopFiles, "A catalogue whose files are gone or no tables adds none") {
+  for (const auto& [file, result] :
+       {std::pair{"none.dbf", error::databaseFileNotFound}, {"shop.ddf", error::fileIntegrityError}}) {
+    writeFile(catalogue, std::string("[xBase tables]\nOrders = orders.dbf\nMore = ") + file);
+    LinkedTables report;
+    CHECK(DBChooseTableForAlias(report.database, {.path = catalogue}) == result);
+    CHECK(report.database.Connection().Tables().empty());
+  }
+}
