@@ -67,6 +67,7 @@ bool PFReportFormatter::NeedsTotalPageCount() const {
 }
 
 void PFReportFormatter::HoldLatest(DSDataSourceBase& ofSubreport) {
+  lacksSubreports_ = true;
   for (const DataSourceUse& held : latestSubreports_)
     if (held.get() == &ofSubreport) return;
   latestSubreports_[nextLatest_++ % latestSubreports_.size()].Set(&ofSubreport);
@@ -161,7 +162,9 @@ void PFReportFormatter::FlushPageCache() {
 
 void PFReportFormatter::DiscardPages(bool alsoStates) {
   DiscardPagesFrom(1);
-  if (alsoStates) DiscardStatesFrom(2);
+  if (!alsoStates) return;
+  DiscardStatesFrom(2);
+  lacksSubreports_ = false;
 }
 
 bool PFReportFormatter::FlushPagesUnlessDataAreReady() {

@@ -74,6 +74,7 @@ class PFReportFormatter : public ReportFormatter {
   bool KeepsSubreports() const { return !formatsPagesOnce_ || NeedsTotalPageCount(); }
   void SetFormatsPagesOnce(bool once) { formatsPagesOnce_ = once; }
   void HoldLatest(DSDataSourceBase& ofSubreport);
+  bool HasSubreportsOfAllPages() const { return !lacksSubreports_; }  // of those formatted so far
 
  private:
   RDReportDocument& document_;
@@ -83,7 +84,7 @@ class PFReportFormatter : public ReportFormatter {
   std::unique_ptr<PFPageCache> cache_;
   PFDrillDownLevel drillDown_;
   PFFormatterObjectLists lists_;
-  bool restart_ = true, formatsPagesOnce_ = false;
+  bool restart_ = true, formatsPagesOnce_ = false, lacksSubreports_ = false;
   std::array<DataSourceUse, 4> latestSubreports_;
   size_t nextLatest_ = 0;
 };

@@ -15,14 +15,14 @@ PFReportFormatter* findFormatter(const DSDataSourceBase& source, const DSReportP
 
 bool areAllPagesFormatted(const DSDataSourceBase& source, const DSReportParameters& parameters) {
   const PFReportFormatter* formatter = findFormatter(source, parameters);
-  return formatter && formatter->IsLastPageKnown() && formatter->KeepsSubreports();
+  return formatter && formatter->IsLastPageKnown() && formatter->HasSubreportsOfAllPages();
 }
 
 ErrorCode formatAllPages(DSDataSourceBase& source, DSReportParameters& parameters) {
   if (areAllPagesFormatted(source, parameters)) return 0;
   const CWaitCursor waiting;
   PFReportFormatter* formatter = findFormatter(source, parameters);
-  if (formatter && !formatter->KeepsSubreports()) formatter->DiscardPages(true);
+  if (formatter && !formatter->HasSubreportsOfAllPages()) formatter->DiscardPages(true);
   RDReportDocument& report = *source.GetDocument();
   PageOutputTarget output(report, source, parameters);
   PrintOutputContext measuring(report);

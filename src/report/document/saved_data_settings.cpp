@@ -104,7 +104,6 @@ ReportView* RDReportDocument::firstView() const {
 }
 
 ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable, SavedDataCheck check) {
-  savedDataPromptDone_ = true;
   complete = usable = !parameterSets_.empty();
   if (!complete) return 0;
   CWaitCursor waiting;
@@ -115,7 +114,9 @@ ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable,
         e || !complete)
       return e;
   }
-  if (usable) DropAllSourcesWithoutSavedData();
+  if (!usable) return 0;
+  DropAllSourcesWithoutSavedData();
+  savedDataPromptDone_ = true;  // The next save need not look again.
   return 0;
 }
 

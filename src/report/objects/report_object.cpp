@@ -82,9 +82,9 @@ QMDocBase* RDReportObject::GetDocument() const {
   return report ? report->GetDocument() : nullptr;
 }
 
-bool RDReportObject::IsInReportHeader() const {
+bool RDReportObject::IsInPageArea() const {
   RDSection* section = GetSection();
-  return section && section->GetAreaKind() == AreaKind::Report && section->IsHeader();
+  return section && section->GetAreaKind() == AreaKind::Page;
 }
 
 bool RDReportObject::IsInGridSectionHeading() const {

@@ -84,7 +84,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   QMDocBase* GetDocument() const override;  // Also called GetNameSpace.
   RDContainerRef* GetContainerRef() const { return container_.get(); }
   void SetContainerRef(std::unique_ptr<RDContainerRef>);
-  virtual bool IsInReportHeader() const;
+  virtual bool IsInPageArea() const;  // True also if only formatted pages tell what it shows.
   bool IsInGridSectionHeading() const;
   virtual RDReportObject* GetOwningGridObject() const { return nullptr; }
   virtual bool ContainsObject(const RDReportObject&) const { return false; }

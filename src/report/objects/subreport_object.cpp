@@ -8,6 +8,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/print_state.h"
 #include "report/formats/font_colour.h"
 #include "report/objects/object_format.h"
 #include "report/objects/object_records.h"
@@ -139,12 +140,8 @@ bool RDSubreportObject::HasRecordBoundLinks() const {
   return anyLink([](RDFieldDefinition& field) { return !field.IsPromptingVarField(); });
 }
 
-bool RDSubreportObject::IsInReportHeader() const {
-  return RDReportObject::IsInReportHeader() || anyLink([](RDFieldDefinition& field) {
-           auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(&field);
-           return field.IsEvaluatedWhilePrintingRecords() && !field.IsSummaryField() &&
-                  !field.IsGroupNameField() && !(formula && formula->IsEmpty());
-         });
+bool RDSubreportObject::IsInPageArea() const {
+  return RDReportObject::IsInPageArea() || anyLink(dependsOnPages);
 }
 
 void RDSubreportObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {

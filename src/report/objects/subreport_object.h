@@ -33,7 +33,7 @@ class RDSubreportObject : public RDReportObject {
   const RDFontColour* GetFontColour() const override;
   void SetFontColour(const RDFontColour&);
 
-  bool IsInReportHeader() const override;
+  bool IsInPageArea() const override;
   bool HasLinkedParameters() const override;
   bool HasDeferredContent() const override { return HasDeferredContentDeep(); }
   bool HasDeferredContentDeep() const override;

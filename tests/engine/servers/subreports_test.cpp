@@ -1,3 +1,4 @@
+#include "output/print/output_target.h"
 #include "report/definition/formatted_report.h"
 #include "report/objects/object_format.h"
 #include "report/objects/subreport_links.h"
@@ -45,6 +46,16 @@ struct Neighbours : GoodsReport {
   RDPromptingVarFieldDefinition* country = nullptr;
   RDFieldDefinition* id = nullptr;
   Ref<DSReportParameters> parameters;
+
+  void suppress(std::string condition) {
+    RDReportObjectFormat format(*object.GetObjectFormat());
+    format.SetFormula(ObjectAttribute::Suppress, conditional(kFlagAttribute, std::move(condition)));
+    must(object.SetObjectFormat(format));
+  }
+  void moveToPageHeader() {
+    RDSection& header = *definition().GetPageAreaPair()->GetHeaderArea().GetSections()[0];
+    must(definition().MoveObjectToSection(object, header, {0, 0, 900, 200}));
+  }
 
   // Whether a save would have all data.
   ErrorCode check(bool read, bool& usable) {
@@ -96,18 +107,25 @@ TEST_CASE("Saved data have the records of every subreport that pages show") {
   } cases[] = {
       {"in the details", [](Neighbours&) {}, 6},
       {"in hidden details", [](Neighbours& r) { r.details().GetDesignOptions().edit().suppress = true; }, 0},
-      {"shown for the first three records",
-       [](Neighbours& r) {
-         RDReportObjectFormat format(*r.object.GetObjectFormat());
-         format.SetFormula(ObjectAttribute::Suppress, r.conditional(kFlagAttribute, "{goods.id} > 3"));
-         must(r.object.SetObjectFormat(format));
-       },
-       2},
+      {"in details that only a drill-down shows",
+       [](Neighbours& r) { r.details().GetArea()->GetOptions().edit().hideForDrillDown = true; }, 6},
+      {"shown for the first three records", [](Neighbours& r) { r.suppress("{goods.id} > 3"); }, 2},
       {"shown for the third record that is printed",
        [](Neighbours& r) {
          r.details().GetDesignOptions().SetFormula(
              SectionOption::Suppress,
              r.conditional(kFlagAttribute, "WhilePrintingRecords; NumberVar n := n + 1; n <> 3"));
+       },
+       1},
+      {"shown until it has set a shared variable",
+       [](Neighbours& r) {
+         RDFormulaFieldDefinition* formula = nullptr;
+         must(r.subreport.GetFieldManager().AddFormulaField("Shown", {}, formula));
+         formula->SetFormulaText("WhilePrintingRecords; Shared NumberVar shown := 1");
+         RDSection& lines = *r.subreport.GetSection(AreaKind::Detail);
+         r.subreport.InsertObject(std::make_unique<RDFieldObject>(&lines, formula, nullptr), lines,
+                                  {0, 0, 900, 200});
+         r.suppress("Shared NumberVar shown; shown = 1");
        },
        1},
       {"in the report's footer",
@@ -117,9 +135,13 @@ TEST_CASE("Saved data have the records of every subreport that pages show") {
        1},
       {"the same for all records", [](Neighbours& r) { r.object.SetPromptingVarLinks(nullptr); }, 1},
       {"in the page's header, which shows the first record of its page",
+       [](Neighbours& r) { r.moveToPageHeader(); }, 1},
+      {"in the header of the third page alone",
        [](Neighbours& r) {
-         RDSection& header = *r.definition().GetPageAreaPair()->GetHeaderArea().GetSections()[0];
-         must(r.definition().MoveObjectToSection(r.object, header, {0, 0, 900, 200}));
+         r.object.SetPromptingVarLinks(nullptr);
+         r.moveToPageHeader();
+         r.suppress("{goods.id} <> 3");
+         r.details().GetDesignOptions().edit().newPageAfter = true;
        },
        1},
       {"shown by the number of the page",
@@ -173,4 +195,22 @@ TEST_CASE("Saved data lose the subreports of records that are not selected any m
     CHECK(report.isUsable(true));
     CHECK(report.source->GetChildren().size() == sources);
   }
+}
+
+TEST_CASE("What printing has let go of is read again for a save, also after a page was viewed") {
+  Neighbours report(BackEnd::Sqlite);
+  report.moveToPageHeader();
+  report.details().GetDesignOptions().edit().newPageAfter = true;
+  must(readReport(report.document(), report.source));
+  for (const bool printing : {true, false}) {
+    PageOutputTarget output(report.document(), *report.source, *report.parameters);
+    output.formatsPagesOnce = printing;
+    PrintOutputContext measuring(report.document());
+    Ref<PFFormattedPage> page;
+    for (uint32_t number = 1; !page || (printing && !page->lastPage); ++number)
+      must(output.FormatPage(number, measuring, page));
+  }
+  CHECK_FALSE(report.isUsable());
+  CHECK(report.isUsable(true));
+  CHECK(report.source->GetChildren().size() == 6);
 }

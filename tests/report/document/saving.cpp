@@ -131,6 +131,23 @@ TEST_CASE("Where nobody can be asked, a report is read for its save, or at least
   }
 }
 
+TEST_CASE("After an export that could not read all records, a save looks for them again") {
+  TestFolder folder;
+  Kept<FiledReport> report = FiledReport::sample(8);
+  const DataSourceUse source(report->sources().GetDataSourceAt(0));
+  source->DiscardSavedData();
+  Hooks hooks;
+  ErrorCode reading = error::userCancelled;
+  MadeUpSource::onRead = [&](MadeUpSource&) {
+    return reading;
+  };
+  bool complete = false, usable = false;
+  CHECK(report->CheckSavedDataComplete(complete, usable, {.read = true}) == error::userCancelled);
+  reading = 0;
+  must(report->SaveToFile(folder / "a", false));
+  CHECK(describeFile(folder / "a") == FiledReport::sampleOf(8));
+}
+
 TEST_CASE("While a report is read for a save, and while it is written, it takes no change and stays open") {
   TestFolder folder;
   Kept<FiledReport> report = FiledReport::sample(8);

@@ -102,7 +102,7 @@ bool documentNeedsLocalProcessing(DictDocument& document, DBProcedures procedure
   return std::ranges::any_of(sources, [&](const DBTableSource* source) {
     const auto* first = dynamic_cast<const DBServerTableSource*>(sources.front());
     const auto* other = dynamic_cast<const DBServerTableSource*>(source);
-    const bool liesWithFirst = first && other ? first->MatchesSource(*other) : first == other;
+    const bool liesWithFirst = first == other || (first && other && first->MatchesSource(*other));
     return !liesWithFirst || (procedures == DBProcedures::Count && source->IsStoredProcedure());
   });
 }
@@ -139,6 +139,7 @@ bool DBDefNeedsLocalProcessing(DBOpenedDatabase& database, DBProcedures procedur
   const auto& tables = database.Connection().Tables();
   const auto liesElsewhere = [&](const auto& table) {
     const DBTableRecord& first = *tables.front();
+    if (&*table == &first) return false;  // also while it has no log-on
     return first.isServerTable ? !DBTablesOnSameServer(first, *table) : table->isServerTable;
   };
   const bool needs = database.HasDocument()

@@ -534,6 +534,8 @@ TEST_CASE("Without tables every answer is no, and a server that refuses the log-
 
   CHECK(DBServerDriverSupportsCapability15("XQSNONE.DLL", can) == 0);
   CHECK_FALSE(can);
+  report.table("t").logOn.reset();
+  CHECK_FALSE(DBDefNeedsLocalProcessing(report.database));  // One table lies on one server.
 }
 
 }  // namespace vr::pushed::selections
