@@ -3,6 +3,7 @@
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_descriptions.h"
 #include "report/fields/field_manager.h"
 #include "report/hints.h"
 #include "report/objects/object_records.h"
@@ -171,13 +172,11 @@ ErrorCode RDGroupValueGridDefinition::LoadFromArchive(QMArchive& archive) {
     if (auto e = archive.ReadWord(*number)) return e;
   storedConditions_ = conditions;
   const size_t innermost = std::min(size_t(level_) + conditions, size_t(report_.GetNumberOfGroups()));
-  const RDAreaPair* pair = report_.GetAreaPairForLevel(uint16_t(innermost));
-  if (!pair || pair->GetHeaderArea().GetSections().IsEmpty()) return QMSetError(error::notSupported);
+  RDAreaPair* pair = report_.GetAreaPairForLevel(uint16_t(innermost));
+  if (!pair) return QMSetError(error::notSupported);
   for (; count; --count) {
     RDFieldDefinition* field = nullptr;
-    if (auto e = report_.GetFieldManager().ReadEmbeddedField(archive, field,
-                                                             pair->GetHeaderArea().GetSections()[0]))
-      return e;
+    if (auto e = ReadSummaryOfPair(report_.GetFieldManager(), archive, *pair, field)) return e;
     auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(field);
     if (!summary) return QMSetError(error::unsupportedVersion);
     AddSummaryField(*summary);

@@ -2,6 +2,7 @@
 
 #include "charts/data/standard_value_grid.h"
 #include "report/commands/groups/group_commands.h"
+#include "report/commands/sections/section_order.h"
 #include "support/charted_report.h"
 
 using namespace vr;
@@ -34,6 +35,17 @@ TEST_CASE("A section is shown while it has a chart") {
   must(report.document().Redo());
   CHECK(isShown(section));
   CHECK(report.charts().size() == 1);
+}
+
+TEST_CASE("A chart comes back though its group has no header") {
+  ChartedReport report;
+  must(report.document().SubmitCommand(
+      std::make_unique<DeleteSectionCommand>(report.document(), report.section(AreaKind::Group))));
+  report.addChart(report.section(AreaKind::Report), report.style());
+  must(report.document().Undo());
+  must(report.document().Redo());
+  REQUIRE(report.charts().size() == 1);
+  CHECK(conditionsOf(*report.charts()[0]) == std::vector<std::string>{"Country"});
 }
 
 TEST_CASE("The chart expert changes data, look and place at once") {

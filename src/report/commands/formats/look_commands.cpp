@@ -113,6 +113,13 @@ HighlightingCommand::HighlightingCommand(RDReportDocument& report, const RDRepor
                                          std::vector<HighlightRule> rules)
     : ValueCommand(std::move(rules), report, textId::highlighting, field) {}
 
+ErrorCode HighlightingCommand::Check() {
+  RDFieldObject* object = nullptr;
+  if (auto e = findObject(object)) return e;
+  const RDFieldDefinition* field = object->GetFieldDefinition();
+  return newValue().empty() || (field && field->IsNumeric()) ? 0 : QMSetError(error::notSupported);
+}
+
 ErrorCode HighlightingCommand::get(std::vector<HighlightRule>& rules) const {
   RDFieldObject* field = nullptr;
   if (auto e = findObject(field)) return e;

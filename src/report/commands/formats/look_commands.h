@@ -34,10 +34,12 @@ class ChangeAdornmentCommand : public ObjectCommand {
   CommandSteps steps_;
 };
 
-// Replaces all conditions of a field.
+// Replaces all conditions of a field. Only numbers have any: other fields drop them when they are bound anew.
 class HighlightingCommand : public ValueCommand<std::vector<HighlightRule>, ObjectCommand> {
  public:
   HighlightingCommand(RDReportDocument&, const RDReportObject& field, std::vector<HighlightRule>);
+
+  ErrorCode Check() override;  // Refuses conditions for a field that is no number.
 
  private:
   ErrorCode get(std::vector<HighlightRule>&) const override;

@@ -75,6 +75,19 @@ TEST_CASE("formulas of a format know the field's value after every change") {
   CHECK(compiles());
 }
 
+TEST_CASE("only numbers are highlighted") {
+  CommandsReport report;
+  const std::vector<HighlightRule> rules{{.value1 = "100", .border = 1}};
+  const std::pair<const char*, bool> cases[] = {
+      {"Orders.Amount", true}, {"Orders.Id", true}, {"Orders.Date", false}, {"Customers.Name", false}};
+  for (const auto& [name, isNumber] : cases) {
+    CAPTURE(name);
+    RDFieldObject& object = report.addField(report.field(name));
+    CHECK(!report.submit<HighlightingCommand>(object, rules) == isNumber);
+    CHECK(object.GetHighlightingConditions().size() == size_t(isNumber));
+  }
+}
+
 TEST_CASE("an object that lies in front cannot go further") {
   CommandsReport report;
   report.addField(report.field("Orders.Id"));
