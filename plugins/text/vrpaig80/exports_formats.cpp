@@ -12,7 +12,7 @@ struct StyledRun {
   int32_t end = 0;
 };
 
-// A break belongs to the text before it if that looks the same.
+// A break belongs to the text before it: selected, it shows that text's style too.
 StyledRun runAt(const Text& text, int32_t offset) {
   const Place place = text.placeOf(offset);
   const Paragraph& paragraph = text.paragraphs()[place.paragraph];
@@ -22,7 +22,7 @@ StyledRun runAt(const Text& text, int32_t offset) {
     end += run.characters;
     if (offset >= end) continue;
     const bool isLast = &run == &paragraph.runs.back();
-    return {run.style, isLast && !run.embed && run.style == paragraph.end ? whole.end : end};
+    return {run.style, isLast && !run.embed ? whole.end : end};
   }
   return {offset < text.size() ? paragraph.end : text.styleAt(offset), whole.end};
 }

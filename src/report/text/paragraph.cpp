@@ -9,6 +9,13 @@ namespace {
 
 constexpr int32_t kDefaultTabWidth = 360;
 
+bool lookAlike(const RDParagraphElement& run, const RDParagraphElement& next) {
+  const RDFontColour &look = run.GetFontColour(), &nextLook = next.GetFontColour();
+  return run.IsTextElement() && next.IsTextElement() && *look.values() == *nextLook.values() &&
+         run.GetCharacterSpacing() == next.GetCharacterSpacing() && !look.HasFormulas() &&
+         !nextLook.HasFormulas();
+}
+
 }  // namespace
 
 int32_t& ParagraphFormat::indent(Indent which) {
@@ -80,6 +87,26 @@ void RDParagraph::RemoveFieldElement(size_t index) {
   elements_.erase(elements_.begin() + ptrdiff_t(index));
   const RDFontColour& look = removed->GetFontColour();
   if (elements_.empty()) AddElement(makeRef<RDTextElement>("", look.GetFont(), look.GetColour()));
+  JoinEqualRuns();
+}
+
+void RDParagraph::JoinEqualRuns() {
+  for (size_t first = 0; first < elements_.size(); ++first) {
+    const RDParagraphElement& run = *elements_[first];
+    std::string text = run.GetText();
+    size_t end = first + 1;
+    for (; end < elements_.size() && lookAlike(run, *elements_[end]); ++end) {
+      const std::string& next = elements_[end]->GetText();
+      if (text.size() + next.size() > RDTextElement::kLongestRun) break;
+      text += next;
+    }
+    if (end == first + 1) continue;
+    DiscardLines();
+    auto joined = makeRef<RDTextElement>(std::move(text), run.GetFontColour());
+    joined->SetCharacterSpacing(run.GetCharacterSpacing());
+    elements_[first] = std::move(joined);
+    elements_.erase(elements_.begin() + ptrdiff_t(first) + 1, elements_.begin() + ptrdiff_t(end));
+  }
 }
 
 std::vector<Ref<RDParagraphElement>> RDParagraph::TakeElements() {

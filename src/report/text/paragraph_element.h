@@ -104,6 +104,7 @@ class RDParagraphElement : public QMObjectWithDependencies, public RefCounted {
 class RDTextElement : public RDParagraphElement, public Pooled<RDTextElement> {
  public:
   static constexpr uint16_t kTag = 194, kEndTag = 195;
+  static constexpr size_t kLongestRun = 32766;  // bytes; the editor gives longer ones in pieces
 
   RDTextElement() = default;
   RDTextElement(std::string text, LogicalFont* font, Color colour)

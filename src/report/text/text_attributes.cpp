@@ -20,6 +20,7 @@ void changeElements(const RDParagraphArray& paragraphs, Change change) {
   for (auto& paragraph : paragraphs) {
     paragraph->DiscardLines();
     for (auto& element : paragraph->GetElements()) change(*element);
+    paragraph->JoinEqualRuns();
   }
 }
 

@@ -135,6 +135,13 @@ std::pair<RDSection*, Point> EditedReport::anyEnd(Choices& choices, const RDSect
 
 std::string EditedReport::stored() const {
   definition().PurgeUnusedFields();
+  // Saving would ask the window of an edited text whether it is simple.
+  for (RDReportObject* object : objectsAndCells())
+    if (auto* text = dynamic_cast<RDTextObject*>(object);
+        text && text->simpleText && text->IsInEditHighlight()) {
+      text->EndInPlaceEdit();
+      text->simpleText = true;
+    }
   FieldCollector used;
   for (const auto& pair : definition().GetAreaPairs()) pair->VisitUsedFields(used, kAllFields, true);
   for (const Ref<RDReportAlert>& alert : definition().GetReportAlerts())

@@ -51,7 +51,8 @@ void FormatCrossTabGroupCommand::format(RDReportObject& object, const ObjectInGr
     add(std::make_unique<ChangeAdornmentCommand>(report, object, changed));
 
   bool sameFont = true;
-  if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) {
+  if (auto* text = dynamic_cast<RDTextObject*>(&object)) {
+    QMThrowError(text->ReadBackEdits());  // It may be typed in right now.
     bool sameAlignment = true;
     for (auto& paragraph : text->GetParagraphs()) {
       sameAlignment &= paragraph->GetFormat().alignment == wanted.alignment;

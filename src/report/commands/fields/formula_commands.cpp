@@ -2,6 +2,7 @@
 
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/hints.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -61,8 +62,11 @@ ErrorCode EditFormulaCommand::Undo() {
   if (auto e = findFormula(formula)) return e;
   setText(*formula, oldText_);
   // One without a use may never have compiled, and a faulty one knows the fields of an earlier text.
-  if (!formula->IsUsed() || !formula->IsCompiled())
+  if (!formula->IsUsed() || !formula->IsCompiled()) {
+    const EvaluationLevel level = formula->GetEvaluationLevel();
     if (auto e = before_.read(*formula)) return e;
+    formula->NotifyDependents(HintEvaluationLevelChanged, intptr_t(level));
+  }
   return followers_.restore(GetReportDefinition());
 }
 

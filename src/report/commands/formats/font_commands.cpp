@@ -64,6 +64,14 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
   SetFontLooks(RDReportDocument& report, const ObjectLocation& location, std::vector<FontLook> looks)
       : ValueCommand(std::move(looks), report, kNoName, location) {}
 
+  // Undo gives all runs back, also those that looked the same before.
+  ErrorCode Do() override {
+    if (auto e = ValueCommand::Do()) return e;
+    if (const auto* text = dynamic_cast<RDTextObject*>(GetObject()))
+      for (auto& paragraph : text->GetParagraphs()) paragraph->JoinEqualRuns();
+    return 0;
+  }
+
   static ErrorCode read(RDReportObject& object, std::vector<FontLook>& looks) {
     auto* text = dynamic_cast<RDTextObject*>(&object);
     looks.clear();

@@ -11,8 +11,6 @@
 namespace vr {
 namespace {
 
-constexpr size_t kLongestRun = 32766;  // bytes
-
 constexpr int32_t EngineParagraph::*kIndentFields[] = {
     &EngineParagraph::firstLineIndent, &EngineParagraph::leftIndent, &EngineParagraph::rightIndent};
 
@@ -104,6 +102,7 @@ RDRichTextDocument::Run RDRichTextEditor::ReadRun(int32_t& offset, int32_t end) 
   Run run{selectedText(document_), fontKeyOf(selectedFont(document_), style), colourOf(style.textColour),
           style.characterSpacing};
   if (run.text.empty() && begin < offset) run.field = GetSelectedEmbedAt(1);
+  constexpr size_t kLongestRun = RDTextElement::kLongestRun;
   if (run.text.size() > kLongestRun) {
     const size_t whole =
         fittingBeginning(run.text, [](std::string_view part) { return part.size() <= kLongestRun; });

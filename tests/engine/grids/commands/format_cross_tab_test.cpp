@@ -2,6 +2,7 @@
 
 #include "engine/grids/commands/insert_cross_tab.h"
 #include "framework/draw/font_manager.h"
+#include "platform/window/window.h"
 #include "report/commands/formats/font_commands.h"
 #include "report/fields/formula_field.h"
 #include "report/objects/object_format.h"
@@ -123,6 +124,23 @@ TEST_CASE("A smaller font of a heading leaves the values beside it their height"
             0);
   for (size_t i = 0; i < grid.GetCellCount(); ++i)
     CHECK(grid.GetCellAt(i)->GetObjectAt(0)->GetHeight() == height);
+}
+
+TEST_CASE("A heading that is being edited takes the look of its class too") {
+  Formatted report;
+  auto& total =
+      dynamic_cast<RDTextObject&>(*report.crossTab.GetDefinition().GetAt(Axis::Rows, 0)->GetTotal());
+  const Color wanted = total.GetTextColourAt(0);
+  CWnd window;
+  total.BeginInPlaceEdit(window);
+  RDRichTextDocument& editor = *total.GetEngineDocument();
+  editor.SelectAll();
+  editor.SetTextColor(kColours[0]);
+  CHECK(report.format([&](VCrossTabDescription& description) {
+    description.formats.headings.rows = {{.hasTotal = true, .total = {.fontColour = wanted}}};
+  }) == 0);
+  total.EndInPlaceEdit();
+  CHECK(total.GetTextColourAt(0) == wanted);
 }
 
 TEST_CASE("Formatting is undone in one step") {

@@ -51,6 +51,20 @@ TEST_CASE("commands on fields tell the document, and have names for Undo") {
   check(report.submit<DeleteSQLExpressionCommand>("Twice"), "Delete SQL Expression", 1061, 1061);
 }
 
+TEST_CASE("a faulty formula that comes back tells the formulas that use its running total") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  const RDRunningTotalCondition always;
+  must(report.submit<NewRunningTotalCommand>("So far", RunningTotalRequest{{&net}, always, always}));
+  RDFormulaFieldDefinition& large = report.addFormula("Large", "{#So far} > 100");
+  const FormulaReference used(nullptr, &large);
+  must(report.submit<EditFormulaCommand>(net, FormulaText{"{@Net} * 2"}));
+  must(report.submit<EditFormulaCommand>(net, FormulaText{"2"}));
+  CHECK_FALSE(large.GetProperties().UsesRecordData);
+  must(report.document().Undo());
+  CHECK(large.GetProperties().UsesRecordData);
+}
+
 TEST_CASE("an SQL expression that the database refuses is not made") {
   CommandsReport report;
   CHECK(report.submit<NewSQLExpressionCommand>("Bad", "Orders.Nothing") == error::sqlExpressionNotCompiled);

@@ -231,6 +231,42 @@ TEST_CASE("Runs that a font made equal get their own fonts back, though an edit 
   CHECK(looks() == "400Tot/200al \r/200ones/");
 }
 
+TEST_CASE("A text stays as it is stored when an edit is undone, whatever has changed its looks") {
+  const std::pair<const char*, std::function<void(const EditedText&)>> changes[] = {
+      {"font",
+       [](auto& edited) {
+         edited.text.ApplyCharFormat({.mask = CFM_SIZE, .size = 600});
+       }},
+      {"colour",
+       [](auto& edited) {
+         edited.text.SetTextColour(Color{0xFF});
+       }},
+      {"field between",
+       [](auto& edited) {
+         edited.text.DeleteFieldElement(0);
+       }},
+      {"break",
+       [](auto& edited) {
+         edited.editor().SetSelection({3, 4});
+         edited.editor().ApplyFontDescription({.mask = CFM_SIZE, .size = 600});
+         must(edited.text.SyncParagraphsFromEngine());
+       }},
+  };
+  for (const auto& [name, change] : changes) {
+    CAPTURE(std::string(name));
+    const EditedText edited("o|ne¶t|{Orders.Id}|wo|");
+    edited.text.GetParagraphs()[0]->GetElement(0).SetFont(edited.report.font(400));
+    edited.text.GetParagraphs()[0]->GetElement(1).SetColour(Color{0xFF00});
+    must(edited.text.OnParagraphsChanged());
+    must(edited.text.SyncParagraphsFromEngine());
+    change(edited);
+    const std::string stored = edited.report.save();
+    must(edited.type('x'));
+    must(edited.report.document().Undo());
+    CHECK(edited.report.save() == stored);
+  }
+}
+
 TEST_CASE("Formats that change while a window shows the text keep what was typed, and its selection") {
   EditedText edited("on");
   CWnd window;
