@@ -81,7 +81,8 @@ struct IOlapMemberFilter : OlapInterface {
   ~IOlapMemberFilter() = default;
 };
 
-// Gives the members of an axis of a grid: in outline order, but each after its descendants.
+// Gives the members of an axis of a grid: in outline order, but each after its descendants. Whoever asks for
+// it after IOlapCellValues::Retrieve gets no members for facts without a key when there are none.
 struct IOlapMemberEnumerator : OlapInterface {
   static constexpr GUID iid{"6F0B6C10-2A5D-4C0E-9D53-2B1E0C7A1F04"};
   virtual HRESULT Next(int32_t count,
@@ -230,14 +231,16 @@ struct IOlapConnection : OlapInterface {
 
 // ---- The manager
 
-// Of each type a name, the library that serves it, and a text for people.
+// The kinds of databases that can be opened, from 0: of each the library that serves it, a text for people,
+// and a picture.
 struct IOlapDatabaseTypes : OlapInterface {
   static constexpr GUID iid{"6F0B6C10-2A5D-4C0E-9D53-2B1E0C7A1F0D"};
   virtual HRESULT GetCount(int16_t*) = 0;
   virtual HRESULT GetTypeName(int32_t index, BSTR*) = 0;
   virtual HRESULT GetDisplayText(int32_t index, BSTR*) = 0;
   virtual HRESULT unused4() { return kUnused; }
-  virtual HRESULT GetPicture(int32_t index, uint32_t* bitmap) = 0;  // a bitmap's handle
+  virtual HRESULT GetPicture(int32_t index,
+                             uint32_t* bitmap) = 0;  // its number among the resources, see LoadBitmap
   virtual HRESULT ReleasePicture(int16_t index, uint32_t bitmap) = 0;
 
  protected:
@@ -261,14 +264,15 @@ struct IOlapManagerSetup : OlapInterface {
 };
 
 enum OlapOpenFlags : int32_t {
-  kOlapOpenStored = 1,  // a report's connection, which is opened again: the user is asked nothing
-  kOlapOpenAlways = 16
+  kOlapOpenStored = 1,   // a report opens its own connection again
+  kOlapOpenAlways = 16,  // stands in every call
 };
 
 struct IOlapDatabaseOpener : OlapInterface {
   static constexpr GUID iid{"A2C82AA2-BC67-11D2-BE9E-00A0C9A413BE"};
-  // `credentials` are pairs USR="..." and PWD="...", or null. The two out texts replace what the caller keeps
-  // of the connection; they hold no password.
+  // Asks the user for a database that is not named, and for a password that is missing or wrong. After a
+  // failure, GetErrorInfo tells the reason. `credentials` are pairs USR="..." and PWD="...", or null. The two
+  // out texts replace what the caller keeps of the connection; they hold no password.
   virtual HRESULT OpenDatabase(const char16_t* databaseName, const char16_t* library,
                                const char16_t* typeName, const char16_t* connectionString,
                                const char16_t* credentials, int32_t flags, BSTR* newDatabaseName,

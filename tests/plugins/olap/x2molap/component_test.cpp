@@ -8,6 +8,7 @@
 #include "platform/com/interfaces.h"
 #include "platform/system/library.h"
 #include "platform/window/file_dialog.h"
+#include "platform/window/image_list.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
 #include "support/star.h"
@@ -232,6 +233,20 @@ TEST_CASE("A connection is opened again by what it answers, which holds no passw
 
   CHECK(failed(Opened("/none/shop.cube", "").status));
   CHECK(takeErrorInfo().description == "There is no definition of cubes \"/none/shop.cube\".");
+}
+
+TEST_CASE("One type of database is offered, with its library and its picture") {
+  ComPtr<IOlapDatabaseTypes> types;
+  REQUIRE(manager<IOlapDatabaseManager>()->GetDatabaseTypes(types.out()) == S_OK);
+  int16_t count = 0;
+  uint32_t picture = 0;
+  CHECK(types->GetCount(&count) == S_OK);
+  CHECK(count == 1);
+  CHECK(text([&](BSTR* out) { return types->GetTypeName(0, out); }) == kOlapManagerLibrary);
+  CHECK(text([&](BSTR* out) { return types->GetDisplayText(0, out); }) == "Star schema");
+  REQUIRE(types->GetPicture(0, &picture) == S_OK);
+  CHECK(LoadBitmap(std::to_string(picture)));
+  CHECK(types->ReleasePicture(0, picture) == S_OK);
 }
 
 TEST_CASE("The user is asked for a definition when none is named") {
