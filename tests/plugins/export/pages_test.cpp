@@ -70,11 +70,11 @@ TEST_CASE_FIXTURE(Orders, "Rich text has a page for each of the report, and keep
   const std::string all = rtf.run(report->document(), 0, &range);
   CHECK(all.substr(0, 6) == "{\\rtf1");
   CHECK(countOf(all, "{") == countOf(all, "}"));
-  CHECK(countOf(all, "\\pagebb") == 3);
+  CHECK(countOf(all, "\\sect") == 3);
   CHECK(countOf(all, "Orders by country and customer") ==
         2);  // the title of the document, and that of the report
   range = {.onlyRange = 1, .firstPage = 2, .lastPage = 2};
-  CHECK(countOf(rtf.run(report->document(), 0, &range), "\\pagebb") == 0);
+  CHECK(countOf(rtf.run(report->document(), 0, &range), "\\sect") == 0);
   CHECK(LibraryExport("k7mwordw").run(report->document()) == all);
 }
 

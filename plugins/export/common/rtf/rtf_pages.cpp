@@ -92,8 +92,9 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
   paper_.cx = std::max(
       paper_.cx,
       std::min(page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin, kWidestPaper));
-  to += std::exchange(any_, true) ? "\\pard\\plain\\pagebb" : "\\pard\\plain";
-  to += "\\sl-20\\slmult0\\fs2\n";
+  // Some readers spread the pictures of a paragraph over several pages if it begins with a page break.
+  if (std::exchange(any_, true)) to += "\\sect";
+  to += "\\pard\\plain\\sl-20\\slmult0\\fs2\n";
   writeSheet(page);
   to += "\\par\n";
 }

@@ -1,7 +1,8 @@
 // Pages as parts of an RTF document.
 //
 //   {\rtf1 fonts colours paper          GetHead
-//   \pard \pagebb {\shp ...} ... \par   one paragraph for each page, at which its shapes are anchored
+//   \pard {\shp ...} ... \par           one paragraph for each page, at which its shapes are anchored
+//   \sect                               between two pages
 //   }
 //
 // Each text is a box of its own at its place, whose lines can be edited. Borders, backgrounds and pictures
