@@ -61,19 +61,19 @@ void RDGroupValueGridDefinition::SetPlacement(const RDAreaPair* pair) {
     DeleteAllConditionOptions();
     ClearSummaryFields();
   } else if (level_ != before) {
-    followGroups();
+    FollowGroups();
   }
 }
 
 void RDGroupValueGridDefinition::OnDependencyChanged(QMObject*, int32_t hint, intptr_t) {
   if (hint != HintDeleted && hint != HintGroupNumberChanged && hint != HintGroupConditionChanged) return;
   if (const RDReportDocument* document = report_.GetDocument(); document && !document->IsClosing())
-    return followGroups();
+    return FollowGroups();
   ClearSummaryFields();
   DeleteAllConditionOptions();
 }
 
-void RDGroupValueGridDefinition::followGroups() {
+void RDGroupValueGridDefinition::FollowGroups() {
   rebuildConditions(conditions_.size());
   retargetSummary();
 }

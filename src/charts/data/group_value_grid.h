@@ -23,6 +23,8 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
   void SetStoredConditionCount(uint32_t count) { storedConditions_ = count; }
 
   void SetPlacement(const RDAreaPair*) override;
+  // Takes its conditions from the groups right below it, and summarizes for the innermost of them.
+  void FollowGroups();
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   ErrorCode ResolveAfterLoad() override;
@@ -33,7 +35,6 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
  private:
   ErrorCode LoadTSLVBody(QMTSLVStream&) override;
   void follow(RDGroupAreaPair* group, RDGroupAreaPair* before);
-  void followGroups();
   void rebuildConditions(size_t wanted);
   void retargetSummary();
 

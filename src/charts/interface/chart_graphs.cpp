@@ -139,8 +139,10 @@ bool DSChartInterface::LoadGraphFile(QMDocBase& document, uint32_t number, bool 
 }
 
 ErrorCode DSChartInterface::LoadGraphFromRecord(uint32_t size, QMTLVFile& source) {
-  std::string bytes;
-  const ErrorCode failure = DecompressRecordToBuffer(source, kOlderGraphRecord, bytes);
+  QMMemFile expanded;
+  const ErrorCode failure =
+      DecompressRecordsToFile(source, kOlderGraphRecord, expanded, {.mostBytes = kLargestGraph});
+  const std::string& bytes = expanded.GetBytes();
   if (failure || bytes.size() < size || !ReadGraph(std::string_view(bytes).substr(0, size)))
     return QMSetError(error::invalidTlvRecord);
   return 0;

@@ -64,8 +64,8 @@ class DSChartInterface : public std::enable_shared_from_this<DSChartInterface> {
   // The bytes of a graph file.
   ErrorCode WriteGraph(std::string& bytes, bool olderFormat = false);
   bool ReadGraph(std::string_view bytes);
-  // Reads the next record, in which a report from before version 5 has a graph of that size. Answers
-  // error::invalidTlvRecord if there is no such record, or if the engine does not know the graph.
+  // Reads the next records, in which a report from before version 5 has a graph file of that size. Answers
+  // error::invalidTlvRecord if there are none, or if the engine does not know the graph.
   ErrorCode LoadGraphFromRecord(uint32_t size, QMTLVFile& source);
   // The look that all charts of such a type begin with.
   bool LoadTemplate(ChartTypes, VRGraphColor);

@@ -91,8 +91,12 @@ ErrorCode RDLegacyReportConverter::ReadChart(QMTLVFile& stream, std::string_view
 }
 
 ErrorCode RDLegacyReportConverter::FinishCharts() {
-  for (const ImportedChart& chart : charts_)
+  for (const ImportedChart& chart : charts_) {
     if (auto e = chart.object->UpdateAfterChange()) return e;
+    // The field may be summarized for another group than those that are shown.
+    auto* grid = dynamic_cast<RDGroupValueGridDefinition*>(chart.object->GetValueGridDefinition());
+    if (grid) grid->FollowGroups();
+  }
   return 0;
 }
 

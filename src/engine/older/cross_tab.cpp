@@ -169,6 +169,8 @@ ErrorCode RDLegacyReportConverter::ReadCrossTab(QMTLVFile& stream) {
     older::SectionOptions options;
     if (auto e = older::kSectionOptions.read(data, options)) return e;
     applyOptions(options, section);
+    // The details show nothing unless they have a section record of their own.
+    report_.GetDetailArea()->GetHeaderArea().GetSections()[0]->SetHeight(0);
   }
   std::unique_ptr<RDCrossTabObject> made = RDCrossTabObject::CreateDefault(section);
   if (!made) return QMSetError(error::memoryFull);

@@ -1,5 +1,7 @@
 // Graphs in the streams of a report.
 #include "charts/interface/chart_report.h"
+#include "framework/compressed_records.h"
+#include "framework/files/memory_file.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -34,6 +36,34 @@ TEST_CASE("a stored graph comes back, and a damaged one changes nothing") {
   ChartStyleSettings read = report.style.settings;
   report.engine.ReadChartStyle(read);
   CHECK(read.direction == vrHorizontalGraph);
+}
+
+TEST_CASE("a graph in the records of an older report is read if the engine knows it") {
+  ChartReport report;
+  report.begin(typesOf(ChartSubtype::Pies));
+  const std::string known = report.stored();
+  const struct {
+    uint16_t tag;
+    std::string bytes;
+    size_t size;
+    ErrorCode code;
+  } cases[] = {
+      {0x103C, known, known.size(), 0},
+      {0x103C, known, known.size() + 1, error::invalidTlvRecord},
+      {0x103C, std::string(100, 'x'), 100, error::invalidTlvRecord},  // of another engine
+      {0x103B, known, known.size(), error::invalidTlvRecord},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(&c - cases);
+    QMTLVDiskFile records(std::make_unique<QMMemFile>());
+    QMMemFile source(c.bytes);
+    uint64_t position;
+    must(CompressToRecords(records, c.tag, source));
+    must(records.Seek(0, CFile::begin, position));
+    report.begin(typesOf(ChartSubtype::Bars));
+    CHECK(report.engine.LoadGraphFromRecord(uint32_t(c.size), records) == c.code);
+    CHECK(report.engine.GetChartType() == typesOf(c.code ? ChartSubtype::Bars : ChartSubtype::Pies));
+  }
 }
 
 TEST_CASE("black and white charts have a template of their own") {
