@@ -41,6 +41,11 @@ KeptReport::KeptReport(int orders) {
   takeParameters();
 }
 
+KeptReport::KeptReport(Bare) {
+  database().setTables({});
+  takeParameters();
+}
+
 KeptReport::KeptReport(const std::string& path) : TestReport(Empty{}) {
   must(document().OpenDocumentFile(path, QMDoc::OpenToEdit));
   takeParameters();

@@ -18,7 +18,10 @@ namespace vr {
 
 class KeptReport : public TestReport {
  public:
+  struct Bare {};  // It has no tables yet, and shows nothing.
+
   explicit KeptReport(int orders = 20);
+  explicit KeptReport(Bare);
   explicit KeptReport(const std::string& path);
   explicit KeptReport(ComPtr<IStorage> ofHost);
 

@@ -7,6 +7,7 @@
 #include "database/access/opened_tables.h"
 #include "database/access/tables/choose_tables.h"
 #include "support/folder.h"
+#include "support/kept_report.h"
 #include "support/linked_tables.h"
 #include "support/xbase_tables.h"
 
@@ -61,6 +62,26 @@ TEST_CASE_FIXTURE(ShopFiles, "The tables of a catalogue are those of their files
   lost.table("Old clients").SetFullPath("");
   REQUIRE(DBLocateTableByName(lost.database.Connection(), "Old clients") == 0);
   CHECK(lost.table("Old clients").GetFullPath() == folder / "old/clients.dbf");
+}
+
+TEST_CASE_FIXTURE(ShopFiles, "A report through a catalogue prints what one on the files does") {
+  std::string pages[2];
+  for (const bool isListed : {false, true}) {
+    KeptReport report{KeptReport::Bare()};
+    LinkedTables tables(report.definition().GetDatabaseDefinition());
+    if (isListed) {
+      REQUIRE(DBChooseTableForAlias(tables.database, {.path = catalogue}) == 0);
+    } else {
+      tables.addFile("Bestellungen", folder / "orders.dbf");
+      tables.addFile("Old clients", folder / "old/clients.dbf");
+    }
+    tables.link({"Bestellungen.CLIENT", "Old clients.ID"});
+    for (const char* field : {"Old clients.NAME", "Bestellungen.AMOUNT"}) report.show(field);
+    report.sortBy("Bestellungen.AMOUNT", vrDescendingOrder);
+    pages[isListed] = report.pages();
+  }
+  CHECK(pages[0] == "Abel 20.00 M\xFCller 5.50 M\xFCller 0.25");
+  CHECK(pages[0] == pages[1]);
 }
 
 TEST_CASE("A catalogue is a list of names and paths") {

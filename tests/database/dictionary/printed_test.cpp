@@ -1,0 +1,108 @@
+// Reports that are based on dictionaries, from the tables to the pages.
+#include "database/access/tables/choose_tables.h"
+#include "dictionary_maker.h"
+#include "platform/base/text.h"
+#include "support/kept_report.h"
+#include "support/makers/makers.h"
+#include "support/sqlite_rows.h"
+#include "support/xbase_tables.h"
+
+using namespace vr;
+
+namespace {
+
+// The same rows lie in a SQLite file and in two xBase files.
+struct PrintedShop : DictionaryMaker {
+  SqliteDatabase rows{folder / "shop.db"};
+
+  PrintedShop() {
+    rows.execute(
+        "CREATE TABLE clients(id integer, name varchar(6));"
+        "CREATE TABLE orders(id integer, client integer, amount numeric);"
+        "INSERT INTO clients VALUES (1, 'Abel'), (2, 'Müller'), (3, 'Cruz');"
+        "INSERT INTO orders VALUES (10, 2, 5.5), (11, 1, 20), (12, 2, 0.25), (13, 3, 400), (14, 1, -3)");
+    writeXBaseTable(folder / "clients.dbf",
+                    {"ID N(4,0); NAME C(6)", linesOf("id || '|' || name", "clients")});
+    writeXBaseTable(folder / "orders.dbf", {"ID N(4,0); CLIENT N(4,0); AMOUNT N(7,2)",
+                                            linesOf("id || '|' || client || '|' || amount", "orders")});
+  }
+
+  std::vector<std::string> linesOf(const std::string& line, const std::string& table) {
+    std::vector<std::string> lines;
+    for (const auto& row : rows.query("SELECT " + line + " FROM " + table)) lines.push_back(row[0]);
+    return lines;
+  }
+
+  // The orders of each client, and behind them their sum. PageWords has one byte for a letter.
+  std::string expected() {
+    std::string words;
+    for (const std::string& line :
+         linesOf("line",
+                 "(SELECT name, 0 AS isSum, orders.id AS id, format('%s %.2f %.2f %.2f', name, orders.id, "
+                 "amount,"
+                 "   amount * 2 + clients.id) AS line FROM orders JOIN clients ON clients.id = client"
+                 " UNION ALL SELECT name, 1, 0, format('%.2f', sum(amount)) FROM orders JOIN clients"
+                 "   ON clients.id = client GROUP BY name) ORDER BY name, isSum, id"))
+      words += (words.empty() ? "" : " ") + line;
+    return toCodePage(words);
+  }
+};
+
+void design(KeptReport& report, const std::string& dictionary) {
+  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), dictionary));
+  for (const char* field : {"Kunden.Voller Name", "Bookings.Number", "Bookings.Total", "Bookings.Gross"})
+    report.show(field);
+  report.addGroup(report.field("Kunden.Voller Name"));
+  report.sortBy("Bookings.Number");
+  report.show(*report.definition().GetAreaPairForLevel(1)->GetFooterArea().GetSections()[0],
+              report.summary(report.field("Bookings.Total"), 1));
+}
+
+// Saves the report without its records.
+std::string saveDesign(KeptReport& report) {
+  const std::string path = report.folder / "design.rpt";
+  report.document().SetSaveDataWithReport(false);
+  must(report.document().SaveToFile(path, true, FileFormat::Current));
+  return path;
+}
+
+}  // namespace
+
+TEST_CASE_FIXTURE(PrintedShop, "A report on a dictionary prints the rows and totals of its tables") {
+  SUBCASE("of xBase files") {
+    makeFile("dictionary", R"(dictionary Geschäft
+table clients clients.dbf
+table orders orders.dbf
+formula Gross = {orders.AMOUNT} * 2 + {clients.ID}
+view Verkäufe
+shown Kunden
+field Voller Name = clients.NAME
+shown Bookings
+field Number = orders.ID
+field Total = orders.AMOUNT
+field Gross = @Gross
+link orders.CLIENT = clients.ID
+browse Kunden.Voller Name = Müller
+)",
+             path);
+  }
+  SUBCASE("of a server") {
+    addServerTable("clients", sqliteLogOn(folder / "shop.db"));
+    addServerTable("orders", sqliteLogOn(folder / "shop.db"));
+    addFormula("Gross", "{orders.amount} * 2 + {clients.id}");
+    addView("Verkäufe",
+            {{"Kunden", {"Voller Name=clients.name"}},
+             {"Bookings", {"Number=orders.id", "Total=orders.amount", "Gross=@Gross"}}},
+            {{"orders.client", "clients.id"}});
+    write();
+  }
+
+  KeptReport report{KeptReport::Bare()};
+  design(report, path);
+  CHECK(report.pages() == expected());
+  const std::string saved = saveDesign(report);
+
+  // The report has a copy of the dictionary.
+  removeFile(path);
+  CHECK(KeptReport(saved).pages() == expected());
+}
