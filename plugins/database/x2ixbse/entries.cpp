@@ -18,7 +18,8 @@ namespace vr::xbase {
 namespace {
 
 std::mutex entering;
-std::map<XbaseHandle, OpenTable> openTables;
+// The engine may end the library when the statics of this one are gone.
+std::map<XbaseHandle, OpenTable>& openTables = *new std::map<XbaseHandle, OpenTable>;
 XbaseHandle lastHandle = 0;  // No number is used again.
 
 thread_local char lastMessage[kDriverMessageSize];

@@ -7,6 +7,9 @@
 namespace vr::xbase {
 namespace {
 
+// Dictionaries have some thousands. A forged one cannot fill the memory.
+constexpr size_t kMostRowsInOrder = 1 << 20;
+
 bool isText(const DictRecordField& field) {
   return field.type == 'C';
 }
@@ -71,15 +74,15 @@ std::optional<uint32_t> OpenTable::findInFile(bool first) {
 OpenTable::Order& OpenTable::orderOf(std::span<const DictRecordField* const> keyFields) {
   std::vector<uint16_t> numbers;
   for (const DictRecordField* field : keyFields) numbers.push_back(field->number);
-  const auto [known, isNew] = orders_.try_emplace(std::move(numbers));
-  Order& order = known->second;
-  if (!isNew) return order;
+  if (const auto known = orders_.find(numbers); known != orders_.end()) return known->second;
 
+  Order order;
   table().expectRandomAccess();
   std::string value;
   for (uint32_t number = 0; number < table().rowCount(); ++number) {
     const char* const row = table().row(number);
     if (!Table::isLive(row)) continue;
+    if (order.rows.size() == kMostRowsInOrder) SourceFile(path_).failAsDamaged();
     std::string key;
     for (const DictRecordField* field : keyFields) {
       value.assign(field->size, '\0');
@@ -89,7 +92,7 @@ OpenTable::Order& OpenTable::orderOf(std::span<const DictRecordField* const> key
     order.rows.emplace_back(std::move(key), number);
   }
   std::ranges::sort(order.rows);
-  return order;
+  return orders_.emplace(std::move(numbers), std::move(order)).first->second;
 }
 
 std::optional<uint32_t> OpenTable::find(const Request& request) {

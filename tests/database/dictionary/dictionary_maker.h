@@ -81,6 +81,27 @@ inline constexpr char kShownColumns[] =
 inline const std::vector<std::string> kShownRows = {"10|5.5|Dürr|Ü-Dürr|13", "11|20|Abel|Ü-Abel|41",
                                                     "12|0.25|Dürr|Ü-Dürr|2.5", "13|7|||"};
 
+// Such a dictionary over clients.dbf and orders.dbf, for the program that knows nothing of our readers
+// (support/makers/dictionary.py).
+inline constexpr char kShopLines[] = R"(dictionary Geschäft
+table clients clients.dbf
+table orders orders.dbf
+formula Gross = {orders.AMOUNT} * 2 + {clients.ID}
+formula Label = 'Ü-' + {clients.NAME}
+view Verkäufe
+shown Kunden
+field Kürzel = clients.ID
+field Voller Name = clients.NAME
+field Etikett = @Label
+shown Bookings
+field Number = orders.ID
+field Total = orders.AMOUNT
+field Gross = @Gross
+link orders.CLIENT = clients.ID
+browse Kunden.Voller Name = Müller
+browse Kunden.Voller Name = Abel
+)";
+
 // What a report reads through a document of the catalog.
 std::vector<std::string> rowsOf(const std::shared_ptr<DictCatalog>&, DictDocument&, std::string_view columns);
 

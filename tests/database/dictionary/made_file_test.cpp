@@ -10,25 +10,7 @@ TEST_CASE("A dictionary that another program has written gives its rows under th
   writeXBaseTable(file.folder / "clients.dbf", {"ID N(4,0); NAME C(6)", {"1|Abel", "2|Müller"}});
   writeXBaseTable(file.folder / "orders.dbf", {"ID N(4,0); CLIENT N(4,0); AMOUNT N(7,2)",
                                                {"10|2|5.50", "11|1|20", "12|2|0.25", "13|9|7"}});
-  makeFile("dictionary", R"(dictionary Geschäft
-table clients clients.dbf
-table orders orders.dbf
-formula Gross = {orders.AMOUNT} * 2 + {clients.ID}
-formula Label = 'Ü-' + {clients.NAME}
-view Verkäufe
-shown Kunden
-field Kürzel = clients.ID
-field Voller Name = clients.NAME
-field Etikett = @Label
-shown Bookings
-field Number = orders.ID
-field Total = orders.AMOUNT
-field Gross = @Gross
-link orders.CLIENT = clients.ID
-browse Kunden.Voller Name = Müller
-browse Kunden.Voller Name = Abel
-)",
-           file.path);
+  makeFile("dictionary", kShopLines, file.path);
 
   const auto catalog = file.open();
   CHECK(catalog->GetName() == "Geschäft");

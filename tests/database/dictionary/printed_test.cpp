@@ -70,21 +70,7 @@ std::string saveDesign(KeptReport& report) {
 
 TEST_CASE_FIXTURE(PrintedShop, "A report on a dictionary prints the rows and totals of its tables") {
   SUBCASE("of xBase files") {
-    makeFile("dictionary", R"(dictionary Geschäft
-table clients clients.dbf
-table orders orders.dbf
-formula Gross = {orders.AMOUNT} * 2 + {clients.ID}
-view Verkäufe
-shown Kunden
-field Voller Name = clients.NAME
-shown Bookings
-field Number = orders.ID
-field Total = orders.AMOUNT
-field Gross = @Gross
-link orders.CLIENT = clients.ID
-browse Kunden.Voller Name = Müller
-)",
-             path);
+    makeFile("dictionary", kShopLines, path);
   }
   SUBCASE("of a server") {
     addServerTable("clients", sqliteLogOn(folder / "shop.db"));

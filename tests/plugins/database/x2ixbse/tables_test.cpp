@@ -90,6 +90,23 @@ TEST_CASE("Rows are found by keys that each search brings") {
   for (const auto& [request, row] : reads) CHECK(fromCodePage(rowOf(table, request)) == row);
 }
 
+TEST_CASE("Memos are read in the form of dBASE III and in that of dBASE IV") {
+  const TestFolder folder;
+  const std::string path = folder / "t.dbf", memos = folder / "t.dbt";
+  writeXBaseTable(path, {"ID N(8,0); PLACE N(8,0); NAME C(11); NOTES M", {"1|1|Abel|old"}});
+  OpenTable old(path, memos.c_str());
+  CHECK(rowOf(old, {.first = true}) == "1 1 Abel old");
+
+  // Blocks of 64 bytes.
+  std::string blocks(64, '\0');
+  blocks[20] = 64;
+  blocks += std::string("\xFF\xFF\x08\0\x0B\0\0\0new", 11);
+  writeFile(memos, blocks);
+  writeFile(path, readFile(path).replace(0, 1, "\x8B"));
+  OpenTable newer(path, memos.c_str());
+  CHECK(rowOf(newer, {.first = true}) == "1 1 Abel new");
+}
+
 TEST_CASE("Other programs read the rows that are added, and so does the table itself") {
   const TestFolder folder;
   const std::string path = folder / "t.dbf", memos = folder / "t.dbt";
@@ -123,6 +140,9 @@ TEST_CASE("What does not fit a table or a record is refused") {
   table.putNumber(1, 65536);
   table.addRow();
   CHECK_THROWS_AS(rowOf(table, {.first = true}), Failure);
+  for (int attempt = 0; attempt < 2; ++attempt)
+    CHECK_THROWS_AS(rowOf(table, {.search = XbaseSearch::NextInTag, .first = true, .keyParts = kByPlace}),
+                    Failure);
 
   CHECK_THROWS_AS(OpenTable(path, (folder / "none.dbt").c_str()), Failure);
   CHECK_THROWS_AS(OpenTable(folder / "none.dbf", nullptr), Failure);
