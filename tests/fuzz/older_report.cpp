@@ -40,6 +40,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   try {
     OpenReport report(folder / "old.rpt");
     static_cast<void>(report.document().SaveToFile(folder / "current.rpt", true));
+    report.job().parameterPrompting = false;
     report.printTo(folder / "old.pdf");
   } catch (const std::runtime_error&) {
     // It is damaged, or its tables are missing.
