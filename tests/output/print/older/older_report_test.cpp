@@ -1,5 +1,8 @@
 // Whole reports from before version 5, written by a program that knows nothing of the importer.
 #include "old_shop.h"
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_template.h"
 #include "support/hex.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
@@ -119,5 +122,18 @@ TEST_CASE_FIXTURE(OldShop,
       CHECK(hexOf(outputOf(
                       {"pdftoppm", "-r", "72", "-x", "40", "-y", y, "-W", "1", "-H", "1", *this / "old.pdf"}))
                 .ends_with(colour));
+  }
+}
+
+TEST_CASE_FIXTURE(OldShop, "A host keeps an older report in its own storage") {
+  write("old.rpt", "compound\nsection details\nrow 0 1000 orders.ID | 1500 1000 orders.AMOUNT\n");
+  ComPtr<IStorage> storage;
+  REQUIRE(StgOpenStorage(*this / "old.rpt", STGM_READWRITE | STGM_SHARE_EXCLUSIVE, storage) == S_OK);
+  for (const char* form : {"older", "current"}) {
+    CAPTURE(form);
+    const Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
+    must(document->OnOpenEmbedding(storage));
+    CHECK(document->GetReportDefinition()->GetSection(AreaKind::Detail)->GetObjects().GetSize() == 2);
+    must(document->SaveEmbedding(*storage, true));
   }
 }
