@@ -9,11 +9,6 @@ namespace {
 
 constexpr size_t kCityLength = 2;
 
-constexpr struct {
-  const char* name;
-  uint16_t bit, offset;
-} kColumns[] = {{"O.Id", 0, 1}, {"O.City", 1, 9}, {"O.Amount", 2, 11}, {"O.Note", 3, 19}};
-
 }  // namespace
 
 OlderRecords::OlderRecords(const std::vector<Row>& rows) {
@@ -61,7 +56,7 @@ std::string OlderRecords::blocks() const {
 
 std::unique_ptr<SROldFormatRecordReader> OlderRecords::reader(const TestReport& report) const {
   auto made = std::make_unique<SROldFormatRecordReader>(header);
-  for (const auto& [name, bit, offset] : kColumns) made->AddDatabaseField(report.field(name), bit, offset);
+  for (const auto& [name, bit, offset] : columns) made->AddDatabaseField(report.field(name), bit, offset);
   return made;
 }
 

@@ -33,6 +33,11 @@ struct OlderRecords {
 
   older::ReportHeader header;
   std::string records, memos, order;  // files
+  struct Column {
+    const char* name;
+    uint16_t presenceBit, offset;
+  };
+  std::vector<Column> columns = {{"O.Id", 0, 1}, {"O.City", 1, 9}, {"O.Amount", 2, 11}, {"O.Note", 3, 19}};
 };
 
 }  // namespace vr

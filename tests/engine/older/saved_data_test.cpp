@@ -56,6 +56,30 @@ TEST_CASE("An older report prints its own records without its database") {
   }
 }
 
+TEST_CASE("Columns that are known before reading lie in the header") {
+  OlderReport report;
+  report.database().add("Shop", "Name", FieldType::String, {ValueBytes::OfText("x")}, 10);
+  report.database().add("Shop", "Motto", FieldType::PersistentMemo, {ValueBytes::OfText("y")}, 255);
+  report.database().table("Shop").kind = TableKind::Flat;
+  report.database().verifyUnnoticed();
+  for (const char* name : {"Shop.Name", "Shop.Motto"}) report.show(name);
+  report.show(report.details(), report.addFormula("Title", "BeforeReadingRecords; '=' + {Shop.Name}"));
+
+  OlderRecords saved = kSaved;
+  saved.columns.push_back({"Shop.Name", 0, 1});
+  saved.columns.push_back({"Shop.Motto", 1, 6});
+  saved.header.headerLength = 10;
+  saved.records.replace(0, 1,
+                        "\3"
+                        "J\xF6rg\0"s);
+  saved.records.insert(6, "\0\0\0\0"s);  // the first memo
+  saved.attachTo(report);
+  setDriver(report, "XQSGONE.DLL");
+  const std::string pages = "b 2.00 1.00 first J\xF6rg first =J\xF6rg";
+  CHECK(report.pages().substr(0, pages.size()) == pages);
+  CHECK(KeptReport(report.save()).pages().substr(0, pages.size()) == pages);
+}
+
 TEST_CASE("An older report reads its database when its own records do not do") {
   // All other records are discarded.
   auto chooseCities = [](OlderReport& report, const char* condition) {
