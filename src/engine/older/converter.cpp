@@ -123,6 +123,7 @@ ErrorCode RDLegacyReportConverter::Import(RDReportDocument& document, QMTLVFile&
     if (auto e = converter->Convert(file, source.size, withoutSavedData)) return e;
     // A report opens in spite of formulas that do not compile, but its saved data may not suit them.
     if (document.GetReportDefinition()->FinishLoading()) converter->savedData_ = nullptr;
+    if (auto e = document.FinishDocumentLoad()) return e;
     return converter->attachSavedData();
   });
   const QMErrorInfoPtr failure = e ? QMMakeCurrentError(e) : QMErrorInfoPtr();
@@ -237,12 +238,6 @@ std::unique_ptr<Printer> RDLegacyReportConverter::readPrinter(QMTLVFile& file) {
   std::unique_ptr<Printer> printer =
       CreatePrinterForReport(names->driver, names->device, names->port, paper, true);
   return printer || !paper ? std::move(printer) : CreateDefaultPrinterWithDevMode(paper);
-}
-
-ErrorCode RDLegacyReportConverter::attachSavedData() {
-  if (auto e = document_.FinishDocumentLoad()) return e;
-  if (!savedData_ || GetSavedDataOptions().discardSavedDataOnLoad || savedData_->Load(report_)) return 0;
-  return document_.GetDataSourceManager()->AttachLegacySavedData(std::move(savedData_));
 }
 
 // What follows the layout. Older files end before it.

@@ -60,7 +60,6 @@ class RDLegacyReportConverter : public QMObject {
   ErrorCode readDatabase(QMTLVFile&, std::unique_ptr<DBDatabaseDefinition>&);
   static std::unique_ptr<Printer> readPrinter(QMTLVFile&);
   ErrorCode readEnd(QMTLVFile&);
-  ErrorCode attachSavedData();
   bool isBefore(uint16_t major) const { return header_.version.major < major; }
 
   // ---- Fields, formulas and sorts (fields.cpp)
@@ -150,6 +149,8 @@ class RDLegacyReportConverter : public QMObject {
   void addSavedField(RDDatabaseFieldDefinition&, older::SavedPlace);
   void addSavedFormula(RDFormulaFieldDefinition&, FieldType, uint16_t length);
   ErrorCode ReadSavedData(QMTLVFile&, uint64_t totalSize);
+  // Call it once the report is complete. Data that do not suit it are dropped.
+  ErrorCode attachSavedData();
 
   RDReportDocument& document_;
   RDReportDefinition& report_;

@@ -2,8 +2,12 @@
 #include "engine/older/converter.h"
 #include "engine/older/record_reader.h"
 #include "framework/files/compression.h"
+#include "framework/options/options_store.h"
+#include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/fields/formula_field.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/parameters.h"
 
 namespace vr {
 
@@ -24,6 +28,25 @@ ErrorCode RDLegacyReportConverter::ReadSavedData(QMTLVFile& file, uint64_t total
   InputProgress progress(progress_.get(), 0);
   progress.begin(totalSize);
   return savedData_->ReadBlocks(file, &progress);
+}
+
+// The data source is made at once: a report that is saved before anybody has seen it keeps its data.
+ErrorCode RDLegacyReportConverter::attachSavedData() {
+  if (!savedData_ || GetSavedDataOptions().discardSavedDataOnLoad || savedData_->Load(report_)) return 0;
+  DSDataSourceManager& sources = *document_.GetDataSourceManager();
+  if (auto e = sources.AttachLegacySavedData(std::move(savedData_))) return e;
+  if (document_.IsSubreport()) return 0;  // Its links will tell for which values it has its data.
+
+  Ref<DSReportParameters> parameters;
+  if (auto e = DSReportParameters::Create(document_, parameters, false)) return e;
+  DSDataSourceParameters& own = *parameters->Find(document_);
+  own.SetDefaultValues();
+  document_.KeepParameterSet(parameters);
+  DSDataSourceBase* source;
+  if (auto e = sources.GetDataSource(own, source)) return e;
+  // What fails now fails again when the report is shown, and is told then.
+  static_cast<void>(sources.PrepareDataSources(source, {}));
+  return 0;
 }
 
 }  // namespace vr

@@ -46,6 +46,11 @@ void RDReportDocument::AddParameterSet(DSReportParameters& set) {
   if (!set.listedIn_ && std::ranges::none_of(main.parameterSets_, isEqual)) main.listParameterSet(set);
 }
 
+void RDReportDocument::KeepParameterSet(Ref<DSReportParameters> set) {
+  AddParameterSet(*set);
+  if (set->listedIn_) GetMainReport().loadedParameterSets_.push_back(std::move(set));
+}
+
 void RDReportDocument::RemoveParameterSet(DSReportParameters& set) {
   RDReportDocument& main = GetMainReport();
   if (!std::erase(main.parameterSets_, &set)) return;
@@ -104,8 +109,7 @@ ErrorCode RDReportDocument::ReadParameterRecords(QMTSLVStream& stream) {
   for (int32_t left = counts.plain + counts.withAlerts; left > 0; --left) {
     Ref<DSReportParameters> set;
     if (auto e = DSReportParameters::CreateFromTSLV(stream, set)) return e;
-    AddParameterSet(*set);
-    if (set->listedIn_) loadedParameterSets_.push_back(std::move(set));
+    KeepParameterSet(std::move(set));
   }
   return readMark(stream, kParametersEnd, kParametersEnd, kContentsVersion);
 }

@@ -138,6 +138,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   // The report knows a set for as long as somebody holds it; it holds those that it has loaded itself.
   const std::vector<DSReportParameters*>& GetParameterSets() const { return GetMainReport().parameterSets_; }
   void AddParameterSet(DSReportParameters&);  // Does nothing if an equal set is there.
+  // The same, and the report keeps the set until it is removed.
+  void KeepParameterSet(Ref<DSReportParameters>);
   void RemoveParameterSet(DSReportParameters&);
   void DropParameterSetsWithoutValues();
   ErrorCode CreateFormatter(DSDataSourceBase&, DSReportParameters*);
