@@ -1,0 +1,50 @@
+// A row or column of an OLAP grid: one generation of one dimension. Those of a dimension stand next to each
+// other, from the first generation to the last, and share its selection of members. Only those of the last
+// dimension take part in cells. Also called RDOlapGridRow and RDOlapGridColumn.
+//
+//   212 (row) 208 (column) { 205 or 204 }   condition [label] [total]   213 (row) 209 (column)
+//   221 { generation field }   222
+//
+// The grid stores the selections, each once, and gives them back to the conditions.
+#pragma once
+#include "engine/grids/grid_group.h"
+#include "olap/cubes/dimension_selection.h"
+
+namespace vr {
+
+class RDOlapGridGroupCondition : public RDGridGroupCondition {
+ public:
+  RDOlapDimensionSelection* GetSelection() const { return selection_.get(); }
+  void SetSelection(Ref<RDOlapDimensionSelection> selection) { selection_ = std::move(selection); }
+  void SetField(RDFieldDefinition* generation) { field_.Set(generation); }
+  RDFieldDefinition* GetDimensionField() const;  // null without a field
+  int16_t GetGeneration() const;                 // from 1; 0 without a field
+
+  RDFieldDefinition* GetConditionField() const override { return field_.get(); }
+  RDFieldDefinition* GetGroupNameField() const override { return field_.get(); }
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&) override;
+  ErrorCode SerializeEx(QMArchive&) override;  // reads the older form
+
+ private:
+  Ref<RDOlapDimensionSelection> selection_;
+  FieldReference field_{this};
+};
+
+class RDOlapGridGroup : public RDGridGroup {
+ public:
+  explicit RDOlapGridGroup(Axis, RDGridObjectDefinition* = nullptr, uint8_t number = 0);
+
+  RDOlapGridGroupCondition& GetCondition() const {
+    return static_cast<RDOlapGridGroupCondition&>(RDGridGroup::GetCondition());
+  }
+  RDFieldDefinition* GetDimensionField() const { return GetCondition().GetDimensionField(); }
+
+  bool ShowsTotal() const override { return false; }
+  bool HasTotalAt(size_t position) const override;  // Also called IsFollowedBySameDimension.
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&) override;
+};
+
+}  // namespace vr

@@ -1,0 +1,105 @@
+// An OLAP grid in a section: the values of a cube, by members on rows and columns. A heading beside it names
+// the members of all other dimensions.
+//
+//   187 { 184 { ... }, aliases, slices, cube, selections of columns, of rows, and for each column and row the
+//   place of its selection, size without the heading }   selections of columns, of rows   parts   slices
+//   heading   188
+#pragma once
+#include "engine/grids/object/grid_object.h"
+#include "olap/grid/olap_grid_definition.h"
+#include "report/needs/grids.h"
+
+namespace vr {
+
+class RDOlapGridSectionHeadingObject;
+
+extern const ObjectKind kOlapGridObjectKind;
+
+// What a grid tells its dependents, besides HintDeleted. Whoever keeps its values drops them at
+// HintValuesOutdated.
+enum OlapGridHint : int32_t {
+  HintSlicesChanged = 13,  // or whether members are shown by aliases
+  HintSidesSwapped = 1071,
+  HintValuesOutdated = 1072,
+};
+
+class RDOlapGridObject : public RDGridObject, public OlapGridContents {
+ public:
+  RDOlapGridObject();  // Makes an empty one, to be filled by reading.
+  // Makes one with a heading, but without rows and columns; null if the report can take no more. The cube is
+  // found among those of the report, or added.
+  static std::unique_ptr<RDOlapGridObject> CreateNew(RDSection&, const RDOlapCubeInfo&,
+                                                     std::unique_ptr<RDOlapGridStyle>,
+                                                     const GridFormats& = {});
+  ~RDOlapGridObject() override;
+
+  RDOlapGridDefinition& GetDefinition() const { return static_cast<RDOlapGridDefinition&>(*definition_); }
+  RDOlapGridStyle& GetStyle() const { return GetDefinition().GetStyle(); }
+
+  // ---- Its heading: null only while it is being read
+  RDOlapGridSectionHeadingObject* GetHeading() const { return heading_.get(); }
+  void SetHeading(std::unique_ptr<RDOlapGridSectionHeadingObject>);
+  void GetHeadingSettings(OLAPItemEntry&) const;
+  ErrorCode SetHeadingSettings(const OLAPItemEntry&, bool force = false);
+  // Places the heading, and the rows and columns beside it.
+  void PlaceHeadingAndSizeCells();
+
+  // ---- Changes that reach the heading too
+  ErrorCode ChangeCube(RDOlapCubeInfo&);
+  ErrorCode ReconcileDimensions(const std::vector<RDFieldDefinition*>&, bool& missing, bool& dropped);
+
+  // ---- OlapGridContents
+  uint8_t GetGridIdentifier() const override { return GetGridNumber(); }
+  GridIdentity GetIdentity() override;
+  void TakeIdentity(const GridIdentity&) override;
+  size_t GetDataKindCount() const override { return 0; }
+  void CountLabels() override;
+  ErrorCode RemoveEmptyGroups() override { return 0; }
+  std::optional<FieldType> GetRowColumnValueType(std::string_view name) const override;
+  void CollectValueGridFields(FieldCollector&) const override;
+  GridSizes GetSizes() const override;
+  void SetSizes(const GridSizes&) override;
+  void OnBorderChanged() override { Layout(); }
+  OlapCube* GetCubeInfo() const override;
+  void UpdateHeadings() override;  // Also called ClearHeadingObjects.
+  Rect GetRectForHeading(const RDReportObject&, Size& growth) const override;
+  ErrorCode ReplaceDimension(const std::vector<RDFieldDefinition*>& dimensions, bool& missing,
+                             bool& dropped) override {
+    return ReconcileDimensions(dimensions, missing, dropped);
+  }
+
+  // ---- RDGridObject
+  void Layout() override;  // Also called BuildCells.
+  Point GetOrigin() const override;
+  Rect GetBodyRect() const override;
+  int32_t GetRowLabelBandWidth() const override;
+  Hit GetCursorHitInfo(Point inSection) const override;
+  ErrorCode Pivot() override;  // Also called SwapRowsAndColumns.
+
+  // ---- RDReportObject
+  const ObjectKind& kind() const override { return kOlapGridObjectKind; }
+  ErrorCode SetSection(RDSection*) override;
+  void GetUsedFields(FieldCollector&, FieldWalk) const override;
+  bool ContainsObject(const RDReportObject&) const override;
+  bool GetObjectLocation(const RDReportObject&, ObjectLocation&) const override;
+  RDReportObject* GetObjectAtLocation(const ObjectLocation&) const override;
+  bool DrawContent(QMDrawContext&, Point offset, std::optional<Color>) override;
+  ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
+  ErrorCode SerializeEx(QMArchive&) override;
+  ErrorCode StoreToArchive(QMArchive&) override;
+  ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*) override;
+
+ protected:
+  ErrorCode SaveFields(QMTSLVStream&) override;
+  ErrorCode LoadFromStream(QMTSLVStream&) override;
+  ErrorCode SaveParts(QMTSLVStream&) override;
+  ErrorCode LoadParts(QMTSLVStream&, RDSection*) override;
+
+ private:
+  RDOlapGridObject(RDSection&, std::unique_ptr<RDOlapGridStyle>);
+
+  std::unique_ptr<RDOlapGridSectionHeadingObject> heading_;
+  Size body_;  // without the heading
+};
+
+}  // namespace vr
