@@ -128,7 +128,10 @@ ErrorCode RDLegacyReportConverter::Import(RDReportDocument& document, QMTLVFile&
   });
   const QMErrorInfoPtr failure = e ? QMMakeCurrentError(e) : QMErrorInfoPtr();
   converter = nullptr;
-  if (failure) document.SetReportDefinition(nullptr);  // Nobody is to work on half a report.
+  if (failure) {  // Nobody is to work on half a report, or to save it in place of the whole one.
+    document.SetReportDefinition(nullptr);
+    if (!hosts) document.ReleaseStorage();
+  }
   document.SetModified(false);
   return failure ? QMSetCurrentError(failure) : 0;
 }

@@ -1,3 +1,4 @@
+#include "framework/print/printer.h"
 #include "report/definition/sort_field.h"
 #include "support/older_file.h"
 #include "support/orders_report.h"
@@ -43,6 +44,41 @@ TEST_CASE("The header of an older report") {
     records[0x1000] = header;
     writeFile(older.file, records.bytes());
     CHECK(open(older.file) == c.code);
+  }
+}
+
+TEST_CASE("After a failed import there is no report, and the file is as it was") {
+  const OlderFile older;
+  OlderFileRecords records(older.file);
+  const std::string cut = records.bytes(records.find(0x1012));
+  writeFile(older.file, cut);
+  const auto report = makeKept<FiledReport>();
+  CHECK(report->OpenDocumentFile(older.file, QMDoc::OpenToEdit));
+  CHECK((!report->GetReportDefinition() && !report->rootStorage && !report->IsModified()));
+  CHECK(report->DoFileSave());
+  CHECK(readFile(older.file) == cut);
+}
+
+TEST_CASE("The page of an older report keeps its paper where its printer is not installed") {
+  const OlderFile older;
+  OlderFileRecords records(older.file);
+  DEVMODE paper = *DEVMODE::fromBytes(records[0x1016]);
+  paper.fields |= DM_ORIENTATION;
+  paper.orientation = DMORIENT_LANDSCAPE;
+  std::erase_if(records.all, [](const auto& record) {
+    return record.first == 0x1015 || record.first == 0x1016 || record.first == 0x1022;
+  });
+  const size_t printer = records.find(0x1001) + 1, margins = printer + 2;
+  records.insert(printer,
+                 {{0x1015, DEVNAMES{"winspool", "Gone", "/tmp/gone"}.toBytes()}, {0x1016, paper.toBytes()}});
+  for (const bool withMargins : {false, true}) {
+    if (withMargins) records.insert(margins, {{0x1022, words({100, 200, 300, 400})}});
+    writeFile(older.file, records.bytes());
+    const OpenReport report(older.file);
+    const RDReportDefinition& definition = *report.document().GetReportDefinition();
+    const Size size = definition.GetPrinter()->GetPaperSize();
+    CHECK(size.cx > size.cy);
+    CHECK(definition.GetOwnPageMargins() == (withMargins ? PageMargins{100, 200, 300, 400} : PageMargins{}));
   }
 }
 
