@@ -13,20 +13,6 @@ ErrorCode notBuilt() {
 
 }  // namespace
 
-RDOLAPCubeManager::RDOLAPCubeManager(RDReportDefinition&) {}
-ErrorCode RDOLAPCubeManager::CopyCubeInfo(QMArchive&, OlapCube*&) {
-  return notBuilt();
-}
-ErrorCode RDOLAPCubeManager::SaveTSLV(QMTSLVStream&) {
-  return notBuilt();
-}
-ErrorCode RDOLAPCubeManager::ReadTSLV(QMTSLVStream&) {
-  return notBuilt();
-}
-ErrorCode RDOLAPCubeManager::LoadFromArchive(QMArchive&) {
-  return notBuilt();
-}
-
 ErrorCode createOlapDimensionField(RDFieldManager&, OlapCube*, std::string_view,
                                    std::unique_ptr<RDFieldDefinition>&) {
   return notBuilt();

@@ -6,12 +6,14 @@
 
 #include "framework/base/error.h"
 #include "framework/base/object.h"
+#include "framework/base/ref.h"
 #include "report/needs/olap_member_api.h"
 
 namespace vr {
 
 class RDFieldDefinition;
 class RDFieldManager;
+class RDOlapCubeInfo;
 class RDReportDefinition;
 
 // The selection of a grid or a cube: two lists of members for each dimension.
@@ -45,17 +47,34 @@ class OlapFieldPlace {
   ~OlapFieldPlace() = default;
 };
 
+// The cubes of a report (olap/cubes/cube_info.h), each once. Fields and grids keep a Ref to those that they
+// show.
+//
+//   record 104   count
+//   records 106  the cubes
+//   record 105   the end
 class RDOLAPCubeManager : public QMObject {
  public:
+  RDOLAPCubeManager();
   explicit RDOLAPCubeManager(RDReportDefinition&);
-  const std::vector<OlapCube*>& GetCubes() const { return cubes_; }
-  ErrorCode CopyCubeInfo(QMArchive&, OlapCube*&);
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ~RDOLAPCubeManager() override;
+
+  std::vector<OlapCube*> GetCubes() const;
+  const std::vector<Ref<RDOlapCubeInfo>>& GetCubeInfos() const { return cubes_; }
+  // The cube that is described like this one; null when there is none.
+  RDOlapCubeInfo* FindCube(const RDOlapCubeInfo&) const;
+  // Finds it, or adds a copy. One that is not open takes over what the given one has opened.
+  RDOlapCubeInfo& AddCube(const RDOlapCubeInfo&);
+  ErrorCode CopyCubeInfo(QMArchive&, OlapCube*&);  // Finds or adds what the clipboard describes.
+  void RemoveUnused();                             // Drops those that nobody else keeps.
+
+  ErrorCode SaveTSLV(QMTSLVStream&) override;  // without the unused ones, which it drops
   ErrorCode ReadTSLV(QMTSLVStream&);
-  ErrorCode LoadFromArchive(QMArchive&);  // Reads it as an archived object.
+  ErrorCode LoadFromArchive(QMArchive&);       // Reads it as an archived object.
+  ErrorCode SerializeEx(QMArchive&) override;  // what such an object holds; it can only be read
 
  private:
-  std::vector<OlapCube*> cubes_;
+  std::vector<Ref<RDOlapCubeInfo>> cubes_;
 };
 
 ErrorCode createOlapDimensionField(RDFieldManager&, OlapCube*, std::string_view name,

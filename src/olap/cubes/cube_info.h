@@ -1,0 +1,91 @@
+// Which cube a grid or a field shows, and how to reach it. Records of a report belong to its
+// RDOLAPCubeManager (report/needs/olap.h), where equal descriptions share one; whoever uses a record keeps a
+// Ref to it.
+//
+//   record 106   seven texts: type of the database, extra text, driver path, database name, cube name,
+//                user name, connection string
+//
+// A connection string has pairs like USR="an""na", separated by semicolons. No password is ever stored.
+#pragma once
+#include <array>
+#include <string>
+#include <string_view>
+
+#include "framework/base/object.h"
+#include "framework/base/ref.h"
+#include "olap/component_api.h"
+#include "platform/com/com_ptr.h"
+#include "report/needs/olap.h"
+
+namespace vr {
+
+class FieldSink;
+
+struct OlapCubeTexts {
+  std::string databaseType;  // for people
+  std::string extraText;     // kept for those who use it; we leave it empty
+  std::string driverPath;    // the library, perhaps followed by two backslashes and a type of database
+  std::string databaseName, cubeName, userName, connectionString;
+};
+
+// The log-on of the server driver that shows a cube as tables.
+struct OlapLogOnTexts {
+  std::string library, server, user, database;
+  std::array<std::string, 3> others;  // passed on as they are
+};
+
+class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube {
+ public:
+  RDOlapCubeInfo() = default;
+  explicit RDOlapCubeInfo(OlapCubeTexts texts, ComPtr<IOlapConnection> connection = {})
+      : texts_(std::move(texts)), connection_(std::move(connection)) {}
+
+  const OlapCubeTexts& GetTexts() const { return texts_; }
+  // How it is reached from now on. What is open stays open until Clear.
+  void SetTexts(OlapCubeTexts texts) { texts_ = std::move(texts); }
+  void SetPassword(std::string password) { password_ = std::move(password); }  // for the next Connect
+  bool IsConnected() const { return bool(connection_); }
+  bool IsOpen() const { return bool(cube_); }
+
+  // ---- Each of these opens what is not open yet, and keeps it.
+  // Answers the errors of OLAPDatabaseManager::Connect.
+  ErrorCode Connect(ComPtr<IOlapConnection>&);
+  ErrorCode FindCube(ComPtr<IOlapCube>&);  // or error::cubeNotOpened
+  // Or error::dimensionNotFound, and error::dimensionNotOpened when it has another reason.
+  ErrorCode FindDimension(std::string_view name, ComPtr<IOlapDimension>&);
+  ErrorCode GetDimensionNames(std::vector<std::string>&) override;  // or error::cubeDimensionsNotRead
+  ErrorCode GetLogOnInfo(OlapLogOnTexts&);                          // or error::cubeLogOnInfoFailed
+  // Logs on to the server driver that shows the cube as tables, which asks for a missing password. Answers
+  // error::olapDllNotOpened.
+  ErrorCode ShowLogOnDialog();
+  // Whether the database can be reached now. What is open stays untouched.
+  ErrorCode TestConnection();
+
+  void InitFrom(const RDOlapCubeInfo&);  // all but the password
+  void TakeInterfaces(const RDOlapCubeInfo&);
+  void Clear();  // closes the cube, and forgets all but the password
+
+  // Whether both describe the same cube, whatever the letter case. Equal cubes that are open always do.
+  bool Matches(const RDOlapCubeInfo&) const;
+  // Drivers come in two families, whose names differ in the second letter.
+  static bool SameDriverName(std::string_view, std::string_view);
+  // The user does not count, nor does a password that only the first string has.
+  static bool SameConnectionString(std::string_view, std::string_view other);
+
+  // ---- Storing. The string in memory loses its password too.
+  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode LoadTSLV(QMTSLVStream&);
+  ErrorCode TransferTexts(FieldSink&);         // without a record around them, as on the clipboard
+  ErrorCode SerializeEx(QMArchive&) override;  // the object in an older report; it can only be read
+
+ private:
+  std::string credentials() const;
+  void dropPasswordFromText();
+
+  OlapCubeTexts texts_;
+  std::string password_;  // never stored
+  ComPtr<IOlapConnection> connection_;
+  ComPtr<IOlapCube> cube_;
+};
+
+}  // namespace vr

@@ -1,0 +1,141 @@
+// How a report and the clipboard keep cubes.
+#include "database/access/registry/connection_text.h"
+#include "framework/objects/record_form.h"
+#include "olap/cubes/cube_info.h"
+#include "olap/cubes/database_manager.h"
+#include "report/definition/report_definition.h"
+#include "report/objects/object_records.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kArchivedVersion = 0x500;
+constexpr uint16_t kListTag = 104, kListEndTag = 105;
+
+// An empty text is stored as one that is missing.
+template <auto Member>
+ErrorCode transferOptional(FieldSink& sink, OlapCubeTexts& texts) {
+  std::optional<std::string> text;
+  if (!(texts.*Member).empty()) text = texts.*Member;
+  if (auto e = sink.OptionalText(text)) return e;
+  texts.*Member = text.value_or("");
+  return 0;
+}
+
+constexpr Step<OlapCubeTexts> kTextSteps[] = {
+    call<transferOptional<&OlapCubeTexts::databaseType>>(),
+    call<transferOptional<&OlapCubeTexts::extraText>>(),
+    call<transferOptional<&OlapCubeTexts::driverPath>>(),
+    call<transferOptional<&OlapCubeTexts::databaseName>>(),
+    call<transferOptional<&OlapCubeTexts::cubeName>>(),
+    call<transferOptional<&OlapCubeTexts::userName>>(),
+    call<transferOptional<&OlapCubeTexts::connectionString>>(),
+};
+
+constexpr RecordForm<OlapCubeTexts> kCubeForm{106, kRecordVersion, 2, kTextSteps};
+
+// The owner of an archived object is known: it reads that object.
+template <class Owner>
+ErrorCode skipOwner(QMArchive& archive) {
+  Owner* owner = nullptr;
+  return archive.ReadObjectReference(owner);
+}
+
+}  // namespace
+
+// ---- One cube
+
+void RDOlapCubeInfo::dropPasswordFromText() {
+  texts_.connectionString = DBWithoutPassword(texts_.connectionString);
+}
+
+ErrorCode RDOlapCubeInfo::TransferTexts(FieldSink& sink) {
+  if (sink.IsStoring()) dropPasswordFromText();
+  return TransferFields<OlapCubeTexts>(sink, texts_, kTextSteps);
+}
+
+ErrorCode RDOlapCubeInfo::SaveTSLV(QMTSLVStream& stream) {
+  dropPasswordFromText();
+  FieldSink sink(stream, true);
+  return Transfer(sink, texts_, kCubeForm);
+}
+
+ErrorCode RDOlapCubeInfo::LoadTSLV(QMTSLVStream& stream) {
+  FieldSink sink(stream, false);
+  return Transfer(sink, texts_, kCubeForm);
+}
+
+ErrorCode RDOlapCubeInfo::SerializeEx(QMArchive& archive) {
+  if (archive.IsStoring()) return QMSetError(error::notSupported);
+  if (auto e = archive.ReadVersion({kArchivedVersion})) return e;
+  if (auto e = skipOwner<RDOLAPCubeManager>(archive)) return e;
+  FieldSink sink(archive);
+  if (auto e = TransferFields<OlapCubeTexts>(sink, texts_, kTextSteps)) return e;
+  texts_.driverPath = OLAPDatabaseManager::MapDriverName(std::move(texts_.driverPath));
+  return 0;
+}
+
+// ---- The cubes of a report
+
+ErrorCode RDOLAPCubeManager::SaveTSLV(QMTSLVStream& stream) {
+  RemoveUnused();
+  FieldSink sink(stream, true);
+  auto count = int64_t(cubes_.size());
+  if (auto e = sink.Begin(kListTag, kRecordVersion, 1)) return e;
+  if (auto e = sink.Count(As::Word, count)) return e;
+  if (auto e = sink.End()) return e;
+  for (const Ref<RDOlapCubeInfo>& cube : cubes_)
+    if (auto e = cube->SaveTSLV(stream)) return e;
+  return writeEndMark(stream, kListEndTag);
+}
+
+ErrorCode RDOLAPCubeManager::ReadTSLV(QMTSLVStream& stream) {
+  FieldSink sink(stream, false);
+  int64_t count = 0;
+  if (auto e = sink.Begin(kListTag, kRecordVersion, 1)) return e;
+  if (auto e = sink.Count(As::Word, count)) return e;
+  if (auto e = sink.End()) return e;
+  for (; count > 0; --count) {
+    auto cube = makeRef<RDOlapCubeInfo>();
+    if (auto e = cube->LoadTSLV(stream)) return e;
+    cubes_.push_back(std::move(cube));
+  }
+  return readEndMark(stream, kListEndTag);
+}
+
+ErrorCode RDOLAPCubeManager::CopyCubeInfo(QMArchive& archive, OlapCube*& cube) {
+  cube = nullptr;
+  RDOlapCubeInfo described;
+  FieldSink sink(archive);
+  if (auto e = described.TransferTexts(sink)) return e;
+  cube = &AddCube(described);
+  return 0;
+}
+
+// Its cubes refer to it while they are read, so that it stands in its place already.
+ErrorCode RDOLAPCubeManager::LoadFromArchive(QMArchive& archive) {
+  static constexpr ArchivedClass kClasses[] = {
+      archived<RDOLAPCubeManager>("RDOLAPCubeManager"),
+      archived<RDOlapCubeInfo>("RDOlapCubeInfo"),
+  };
+  registerArchivedClasses(kClasses);
+  const ArchivedClass* stored = nullptr;
+  if (auto e = archive.ReadClass(stored)) return e;
+  if (*stored->type != typeid(*this)) return QMSetError(error::notSupported);
+  archive.MapObject(this);
+  return SerializeEx(archive);
+}
+
+ErrorCode RDOLAPCubeManager::SerializeEx(QMArchive& archive) {
+  if (archive.IsStoring()) return QMSetError(error::notSupported);
+  if (auto e = archive.ReadVersion({kArchivedVersion})) return e;
+  if (auto e = skipOwner<RDReportDefinition>(archive)) return e;
+  QMOwnerArray<RDOlapCubeInfo> stored;
+  const ErrorCode e = SerializeObjects(archive, stored);
+  while (!stored.IsEmpty())
+    if (std::unique_ptr<RDOlapCubeInfo> cube = stored.RemoveAt(0))
+      cubes_.push_back(Ref<RDOlapCubeInfo>::adopt(cube.release()));
+  return e;
+}
+
+}  // namespace vr
