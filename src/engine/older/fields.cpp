@@ -119,6 +119,14 @@ FLFormulaKind kindOfListed(uint16_t stored) {
              : FLFormulaKind::Named;
 }
 
+template <class Field>
+ErrorCode take(RDFieldDefinition*& field, auto&& find) {
+  Field* found = nullptr;
+  if (auto e = find(found)) return e;
+  field = found;
+  return 0;
+}
+
 }  // namespace
 
 // ---- References
@@ -133,46 +141,37 @@ ErrorCode RDLegacyReportConverter::ReadFieldReference(QMTLVFile& file, RDFieldDe
 ErrorCode RDLegacyReportConverter::readFieldRecord(QMTLVFile& file, SavedPlace place,
                                                    RDFieldDefinition*& field, std::string& name) {
   RDFieldManager& fields = report_.GetFieldManager();
-  auto take = [&](ErrorCode e, auto* found) {
-    if (!e) field = found;
-    return e;
-  };
   uint16_t tag = 0;
   std::string data;
   if (auto e = file.ReadRecord(tag, data)) return e;
   switch (tag) {
     case kDatabaseField:
-    case kDatabaseFieldAlso: {
-      RDDatabaseFieldDefinition* found = nullptr;
-      if (auto e = findDatabaseField(tag, data, found)) return e;
-      addSavedField(*found, place);
-      field = found;
-      return 0;
-    }
-    case kFormulaName: {
-      RDFormulaFieldDefinition* found = nullptr;
-      const ErrorCode e = fields.AddFormulaField(textOf(data), {}, found);
-      return take(e, found);
-    }
-    case kSummaryField: return readSummary(file, data, field);
+    case kDatabaseFieldAlso:
+      return take<RDDatabaseFieldDefinition>(field, [&](auto& found) {
+        const ErrorCode e = findDatabaseField(tag, data, found);
+        if (!e) addSavedField(*found, place);
+        return e;
+      });
+    case kFormulaName:
+      return take<RDFormulaFieldDefinition>(
+          field, [&](auto& found) { return fields.AddFormulaField(textOf(data), {}, found); });
     case kSpecialField: {
       const std::optional<VRSpecialVarType> type = specialFieldOf(data);
       if (!type) return malformed();
-      RDSpecialVarFieldDefinition* found = nullptr;
-      const ErrorCode e = fields.GetSpecialVarField(*type, found);
-      return take(e, found);
+      return take<RDSpecialVarFieldDefinition>(
+          field, [&](auto& found) { return fields.GetSpecialVarField(*type, found); });
     }
     case kGroupNameField: {
       ByteReader reader(data);
       const auto owner = GroupOwner(reader.number<uint16_t>());
       const auto number = reader.number<uint16_t>();
       if (!reader.ok() || owner > GroupOwner::Row || number >= GroupPath::kMostLevels) return malformed();
-      RDGroupNameFieldDefinition* found = nullptr;
-      const ErrorCode e = fields.GetGroupNameField(owner, number, found);
-      return take(e, found);
+      return take<RDGroupNameFieldDefinition>(
+          field, [&](auto& found) { return fields.GetGroupNameField(owner, number, found); });
     }
+    case kSummaryField: return readSummary(file, data, field);
     case kParameterField: return makeParameter(data, field);
-    case kPlainName: name = textOf(data); return 0;
+    case kPlainName: name = textOf(data); break;
   }
   return 0;
 }
@@ -232,11 +231,9 @@ ErrorCode RDLegacyReportConverter::makeParameter(std::string_view data, RDFieldD
   bool isValue = true;
   ValueBytes byDefault = FLValue::FromText(*type, textOf(data.substr(kParameterForm.longest())), &isValue);
   if (isValue) settings.defaults.push_back({std::move(byDefault), {}});
-  RDPromptingVarFieldDefinition* parameter = nullptr;
-  if (auto e = report_.GetFieldManager().AddParameterField(std::move(form.name), *type, settings, parameter))
-    return e;
-  field = parameter;
-  return 0;
+  return take<RDPromptingVarFieldDefinition>(field, [&](auto& found) {
+    return report_.GetFieldManager().AddParameterField(std::move(form.name), *type, settings, found);
+  });
 }
 
 // These fields only have to be there. One that the database does not have any more is missed by nobody.
