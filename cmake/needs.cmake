@@ -2,6 +2,7 @@
 #
 #   library libpq libpq-dev     a library of the system: its name for pkg-config, and its Debian package
 #   uses database/common/sql    common code of plugins, with all that this needs in turn
+#   exports database/common/sql_driver  common code whose entries a plugin exports as its own
 #   loads x2sodbc               a plugin that it loads when it runs
 #
 # Lines that begin with # are comments. tools/packages reads the same files.
@@ -33,6 +34,10 @@ function(vr_apply_needs target folder)
     elseif(line MATCHES "^uses +([^ ]+)$")
       string(REPLACE "/" "_" common plugins/${CMAKE_MATCH_1})
       target_link_libraries(${target} PUBLIC vr::${common})
+    elseif(line MATCHES "^exports +([^ ]+)$")
+      string(REPLACE "/" "_" common plugins/${CMAKE_MATCH_1})
+      target_link_libraries(${target} PUBLIC vr::${common})
+      set_property(TARGET ${target} APPEND PROPERTY VR_EXPORTED_CODE ${common})
     elseif(line MATCHES "^loads +([^ ]+)$")
       add_dependencies(${target} ${CMAKE_MATCH_1})
     else()

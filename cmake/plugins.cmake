@@ -51,6 +51,10 @@ foreach(kind IN LISTS kinds)
     add_library(${name} MODULE $<TARGET_OBJECTS:${code}>)
     set_target_properties(${name} PROPERTIES PREFIX "" LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/entry_points.map)
     target_link_libraries(${name} PRIVATE ${code})
+    get_target_property(exported ${code} VR_EXPORTED_CODE)
+    if(exported)
+      target_sources(${name} PRIVATE $<TARGET_OBJECTS:${exported}>)
+    endif()
     target_link_options(${name} PRIVATE ${NO_UNDEFINED} -Wl,-Bsymbolic -Wl,--exclude-libs,ALL
       -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/entry_points.map)
     # A plugin stays in memory once it is loaded: the libraries below libpq lose memory at every unloading.

@@ -1,6 +1,6 @@
 // The entry that lends a session to the info library.
 #include "plugins/database/common/sql/lent_session.h"
-#include "plugins/database/x2sodbc/handles.h"
+#include "plugins/database/common/sql_driver/handles.h"
 
 namespace vr::sql {
 

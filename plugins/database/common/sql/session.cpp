@@ -14,11 +14,15 @@ Session::Session(DataSource source) : source_(std::move(source)) {
   if (isSqlite()) source_.database = std::filesystem::absolute(source_.database);
 }
 
+Session::Session(std::shared_ptr<const MemoryDatabase> memory)
+    : source_{.driver = kSqliteDriver}, memory_(std::move(memory)) {}
+
 bool Session::isSqlite() const {
   return source_.hasDriver(kSqliteDriver);
 }
 
 std::unique_ptr<Connection> Session::connect() const {
+  if (memory_) return openSqlite(*memory_);
   if (source_.hasDriver(kPostgresDriver)) return openPostgres(source_);
   if (!isSqlite()) throw Failure(DriverCode::SessionNotOpened, textId::sqlUnknownBackEnd, {source_.driver});
   if (source_.database.empty()) throw Failure(DriverCode::SessionNotOpened, textId::sqlNoDataSource);

@@ -8,6 +8,7 @@
 
 #include "plugins/database/common/sql/connection.h"
 #include "plugins/database/common/sql/data_source.h"
+#include "plugins/database/common/sql/memory_database.h"
 
 namespace vr::sql {
 
@@ -15,6 +16,8 @@ namespace vr::sql {
 class Session {
  public:
   explicit Session(DataSource);  // Logs on, or throws Failure.
+  explicit Session(std::shared_ptr<const MemoryDatabase>);
+  virtual ~Session() = default;
   bool isSqlite() const;
 
  private:
@@ -24,6 +27,7 @@ class Session {
   void keep(std::unique_ptr<Connection>);
 
   DataSource source_;
+  std::shared_ptr<const MemoryDatabase> memory_;  // in place of a file
   std::mutex mutex_;
   std::vector<std::unique_ptr<Connection>> idle_;
 };

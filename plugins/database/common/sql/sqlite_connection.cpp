@@ -10,6 +10,7 @@
 #include "database/drivers/description_api.h"
 #include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/memory_database.h"
 #include "plugins/database/common/sql/sqlite_dialect.h"
 
 namespace vr::sql {
@@ -90,21 +91,6 @@ constexpr char kSqliteForeignKeys[] = R"(
 // It finds out whether the schema has changed. A pragma would be compiled each time that it runs.
 constexpr char kSchemaProbe[] = "SELECT 1 FROM sqlite_schema LIMIT 1";
 
-DriverCode codeOfSqlite(int result) {
-  switch (result) {
-    case SQLITE_NOMEM: return DriverCode::MemoryFull;
-    case SQLITE_PERM:
-    case SQLITE_CANTOPEN: return DriverCode::FilePermission;
-    case SQLITE_CORRUPT:
-    case SQLITE_NOTADB: return DriverCode::FileIntegrity;
-    default: return DriverCode::ServerError;
-  }
-}
-
-void checkSqlite(sqlite3* database, int result) {
-  if (result != SQLITE_OK) throw Failure(codeOfSqlite(result), sqlite3_errmsg(database));
-}
-
 class SqliteStatement final : public PreparedStatement {
  public:
   SqliteStatement(sqlite3* database, const std::string& query) : database_(database) {
@@ -119,7 +105,8 @@ class SqliteStatement final : public PreparedStatement {
   void run(std::span<const Cell> parameters) override {
     sqlite3_reset(statement_.get());
     int number = 0;
-    for (const Cell& parameter : parameters) checkSqlite(database_, bind(++number, parameter));
+    for (const Cell& parameter : parameters)
+      checkSqlite(database_, bindSqliteValue(statement_.get(), ++number, parameter));
   }
 
   const Cell* next() override {
@@ -154,25 +141,6 @@ class SqliteStatement final : public PreparedStatement {
     return {statement, sqlite3_finalize};
   }
 
-  int bind(int number, const Cell& cell) {
-    sqlite3_stmt* statement = statement_.get();
-    CellTextRoom room;
-    switch (cell.kind) {
-      case CellKind::Null: return sqlite3_bind_null(statement, number);
-      case CellKind::Boolean:
-      case CellKind::Decimal:
-        if (cell.scale == 0) return sqlite3_bind_int64(statement, number, cell.integer);
-        return sqlite3_bind_double(statement, number, *movePoint(cell, 0));
-      case CellKind::Real: return sqlite3_bind_double(statement, number, cell.real);
-      case CellKind::Bytes:
-        return sqlite3_bind_blob64(statement, number, cell.bytes.data(), cell.bytes.size(), SQLITE_TRANSIENT);
-      default:
-        const std::string_view text = textOf(cell, room);
-        return sqlite3_bind_text64(statement, number, text.empty() ? "" : text.data(), text.size(),
-                                   SQLITE_TRANSIENT, SQLITE_UTF8);
-    }
-  }
-
   sqlite3* database_;
   Handle statement_{nullptr, sqlite3_finalize};
   std::vector<Cell> cells_;
@@ -180,10 +148,11 @@ class SqliteStatement final : public PreparedStatement {
 
 class SqliteConnection final : public Connection {
  public:
-  explicit SqliteConnection(const std::string& absolutePath) {
+  // The name is an absolute path, unless the flags say that it is a URI.
+  explicit SqliteConnection(const std::string& name, int flags = 0) {
     sqlite3* database = nullptr;
     const int result =
-        sqlite3_open_v2(absolutePath.c_str(), &database, SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX, nullptr);
+        sqlite3_open_v2(name.c_str(), &database, SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX | flags, nullptr);
     database_.reset(database);
     checkSqlite(database, result);
     sqlite3_busy_timeout(database, kMillisecondsToWaitForWriter);
@@ -297,6 +266,42 @@ class SqliteConnection final : public Connection {
 };
 
 }  // namespace
+
+void checkSqlite(sqlite3* database, int result) {
+  const auto codeOf = [&] {
+    switch (result) {
+      case SQLITE_NOMEM: return DriverCode::MemoryFull;
+      case SQLITE_PERM:
+      case SQLITE_CANTOPEN: return DriverCode::FilePermission;
+      case SQLITE_CORRUPT:
+      case SQLITE_NOTADB: return DriverCode::FileIntegrity;
+      default: return DriverCode::ServerError;
+    }
+  };
+  if (result != SQLITE_OK) throw Failure(codeOf(), sqlite3_errmsg(database));
+}
+
+int bindSqliteValue(sqlite3_stmt* statement, int number, const Cell& cell) {
+  CellTextRoom room;
+  switch (cell.kind) {
+    case CellKind::Null: return sqlite3_bind_null(statement, number);
+    case CellKind::Boolean:
+    case CellKind::Decimal:
+      if (cell.scale == 0) return sqlite3_bind_int64(statement, number, cell.integer);
+      return sqlite3_bind_double(statement, number, *movePoint(cell, 0));
+    case CellKind::Real: return sqlite3_bind_double(statement, number, cell.real);
+    case CellKind::Bytes:
+      return sqlite3_bind_blob64(statement, number, cell.bytes.data(), cell.bytes.size(), SQLITE_TRANSIENT);
+    default:
+      const std::string_view text = textOf(cell, room);
+      return sqlite3_bind_text64(statement, number, text.empty() ? "" : text.data(), text.size(),
+                                 SQLITE_TRANSIENT, SQLITE_UTF8);
+  }
+}
+
+std::unique_ptr<Connection> openSqlite(const MemoryDatabase& database) {
+  return std::make_unique<SqliteConnection>(database.name(), SQLITE_OPEN_URI);
+}
 
 std::unique_ptr<Connection> openSqlite(const std::string& path) {
   // What begins with "/" is neither a URI nor ":memory:".

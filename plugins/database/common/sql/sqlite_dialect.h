@@ -20,6 +20,9 @@ std::unique_ptr<Dialect> sqliteDialect(Connection&, LetterCase);
 // Answers SQLite's code.
 int addReportFunctions(sqlite3*);
 
+void checkSqlite(sqlite3*, int result);                       // Throws Failure for a result that is none.
+int bindSqliteValue(sqlite3_stmt*, int number, const Cell&);  // Answers SQLite's code. The value is copied.
+
 // The cell's bytes hold as long as the value's.
 inline void readSqliteValue(sqlite3_value* value, Cell& cell) {
   const auto bytesAt = [&](const void* start) {

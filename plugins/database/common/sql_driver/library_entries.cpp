@@ -1,5 +1,5 @@
 // The entries that speak of the library as a whole: its version, and what it can do.
-#include "plugins/database/x2sodbc/handles.h"
+#include "plugins/database/common/sql_driver/handles.h"
 #include "plugins/export/common/thread_safe.h"
 
 namespace vr::sql {

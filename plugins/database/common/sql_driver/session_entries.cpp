@@ -1,20 +1,12 @@
 // The entries for data sources, logging on and off, and what a database holds.
-#include "plugins/database/common/sql/log_on_dialog.h"
-#include "plugins/database/x2sodbc/handles.h"
+#include "plugins/database/common/sql_driver/handles.h"
+#include "plugins/database/common/sql_driver/library.h"
 
 namespace vr::sql {
 namespace {
 
-// A server type is this, and then the name of the server.
-constexpr std::string_view kServerTypePrefix = "ODBC - ";
-
 std::string boundedText(const char* text, size_t size = kSQLLogOnTextSize) {
   return text ? std::string(text, strnlen(text, size)) : "";
-}
-
-std::string serverOfType(const SQLServerLogOnBlock& block) {
-  const std::string type = boundedText(block.serverType);
-  return type.starts_with(kServerTypePrefix) ? type.substr(kServerTypePrefix.size()) : "";
 }
 
 // Hands back what the user has changed in the dialog. What a data source adds is not among it: the engine
@@ -22,7 +14,7 @@ std::string serverOfType(const SQLServerLogOnBlock& block) {
 void returnLogOn(const LogOn& logOn, SQLServerLogOnBlock& block, char* password,
                  SQLLogOnPrivateInfo* connectBuffer) {
   if (logOn.server != boundedText(block.server)) {
-    putDriverText(block.serverType, kSQLLogOnTextSize, std::string(kServerTypePrefix) + logOn.server);
+    putDriverText(block.serverType, kSQLLogOnTextSize, driverPart().serverTypes(logOn.server).at(0));
     putDriverText(block.server, kSQLLogOnTextSize, logOn.server);
   }
   putDriverText(block.database, kSQLLogOnTextSize, logOn.database);
@@ -79,13 +71,12 @@ class LinkPathBlock : public SQLLinkPathInfo {
 
 }  // namespace
 
-// A named server always has a type: whether it exists is for the log-on to say.
 VR_DRIVER_ENTRY(sql_entry, SQLFetchDatabaseNameVer17)
 (char** names, uint16_t most, uint16_t* count, const char* server, DriverMessage message) {
   *count = 0;
   return answer(message, [&] {
-    for (const std::string& name : server&&* server ? std::vector<std::string>{server} : dataSourceNames())
-      if (*count < most) names[(*count)++] = newDriverText(std::string(kServerTypePrefix) + name);
+    for (const std::string& name : driverPart().serverTypes(driverText(server)))
+      if (*count < most) names[(*count)++] = newDriverText(name);
   });
 }
 
@@ -106,8 +97,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLLogOnSQLServerWithExtendableOptions)
         .password = driverText(password),  // A token may be longer than the other texts.
         .connectText = connectBuffer ? boundedText(connectBuffer->data, connectBuffer->dataSize) : ""};
     const bool mayPrompt = !noPrompt && (!options || options->mayPrompt);
-    auto session = mayPrompt ? logOnOrAsk(logOn, serverOfType(*block))
-                             : std::make_shared<Session>(resolveDataSource(logOn));
+    auto session = driverPart().logOn(logOn, boundedText(block->serverType), mayPrompt);
     returnLogOn(logOn, *block, password, connectBuffer);
     *handle = reinterpret_cast<SQLSession>(new std::shared_ptr(std::move(session)));
   });

@@ -1,5 +1,6 @@
 // The entries that open, describe and close a table.
-#include "plugins/database/x2sodbc/handles.h"
+#include "plugins/database/common/sql_driver/handles.h"
+#include "plugins/database/common/sql_driver/library.h"
 
 namespace vr::sql {
 namespace {
@@ -82,8 +83,9 @@ VR_DRIVER_ENTRY(sql_entry, SQLFetchDataFileInfoVer70Ex)
   return answer(message, [&] {
     const OpenTable& open = tableOf(file);
     const Transaction transaction(open.session);
-    *info = new TableBlock(describeFields(*transaction, open.table, open.columns, open.timestamps),
-                           FieldLayout::Current);
+    TableDescription description = describeFields(*transaction, open.table, open.columns, open.timestamps);
+    driverPart().describe(*open.session, open.table, description);
+    *info = new TableBlock(std::move(description), FieldLayout::Current);
   });
 }
 

@@ -1,7 +1,8 @@
 // The entries that build a query over open tables, and read its records.
 #include <limits>
 
-#include "plugins/database/x2sodbc/handles.h"
+#include "plugins/database/common/sql_driver/handles.h"
+#include "plugins/database/common/sql_driver/library.h"
 
 namespace vr::sql {
 namespace {
@@ -83,14 +84,14 @@ DriverCode readRecord(SQLDataFile file, FieldArea record, FieldArea keys, Driver
 // While the query is still executing, the same call goes on waiting for it. When only the text is wanted, the
 // database is still shown one that the user has edited.
 VR_DRIVER_ENTRY(sql_entry, SQLBuildAndExecSQLQueryVer70Ex)
-(SQLSession session, SQLServerLogOnBlock*, const SQLDataFile* files, const DataFileInfo* const* descriptions,
- SQLParamListB* const* params, const SQLSortFields* sorts, const IndexInfo* const* indexes,
- const LookupOptions* const* lookups, uint16_t tableCount, const SQLQueryTableRecord* const* ranges,
- uint16_t rangeCount, const SQLLink* const* links, uint16_t linkCount, DriverFlag drivesRead,
- DriverFlag textOnly, const SQLUserClauses* userClauses, SQLGeneratedClauses* generated,
- DriverFlag groupOnServer, const SQLWantedField* wanted, uint16_t wantedCount, const SQLSortFields* groups,
- const SQLExpression* expressions, uint16_t expressionCount, const SQLQueryOptions* options,
- DriverMessage message) {
+(SQLSession session, SQLServerLogOnBlock* block, const SQLDataFile* files,
+ const DataFileInfo* const* descriptions, SQLParamListB* const* params, const SQLSortFields* sorts,
+ const IndexInfo* const* indexes, const LookupOptions* const* lookups, uint16_t tableCount,
+ const SQLQueryTableRecord* const* ranges, uint16_t rangeCount, const SQLLink* const* links,
+ uint16_t linkCount, DriverFlag drivesRead, DriverFlag textOnly, const SQLUserClauses* userClauses,
+ SQLGeneratedClauses* generated, DriverFlag groupOnServer, const SQLWantedField* wanted, uint16_t wantedCount,
+ const SQLSortFields* groups, const SQLExpression* expressions, uint16_t expressionCount,
+ const SQLQueryOptions* options, DriverMessage message) {
   if (tableCount == 0) return DriverCode::NotSupported;
 
   const auto build = [&] {
@@ -113,8 +114,12 @@ VR_DRIVER_ENTRY(sql_entry, SQLBuildAndExecSQLQueryVer70Ex)
                           .isDistinct = options && options->distinct,
                           .letterCase = tableOf(files[0]).letterCase,
                           .userParts = userPartsOf(userClauses)};
+    // Rows are wanted only when the query runs.
+    const std::shared_ptr<Session> source =
+        textOnly ? sessionOf(session)
+                 : driverPart().sessionFor(sessionOf(session), tables, block ? block->openOptions : nullptr);
     const auto query = std::make_shared<Query>(
-        sessionOf(session), Select(std::move(tables), std::move(queryLinks)),
+        source, Select(std::move(tables), std::move(queryLinks)),
         keyFieldsOf(indexes ? indexes[0] : nullptr, lookups ? lookups[0] : nullptr), work);
     if (textOnly && work.userParts != SQLUserParts()) query->check();
     return query;

@@ -2,7 +2,7 @@
 // expression.
 #include <deque>
 
-#include "plugins/database/x2sodbc/handles.h"
+#include "plugins/database/common/sql_driver/handles.h"
 
 namespace vr::sql {
 namespace {

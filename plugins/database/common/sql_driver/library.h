@@ -1,0 +1,30 @@
+// The entries of a server driver, over the SQL core. A library that names this folder in its `needs` as one
+// that it exports has them all, and defines `driverPart` for what is its own.
+#pragma once
+#include "plugins/database/common/sql/query.h"
+
+namespace vr::sql {
+
+// All calls may throw Failure.
+class DriverPart {
+ public:
+  // The names under which servers are listed; with a server, the one of that. It need not exist.
+  virtual std::vector<std::string> serverTypes(const std::string& server) const = 0;
+  // The user may be asked for what is missing or wrong in `logOn`, and then it holds what he has entered.
+  virtual std::shared_ptr<Session> logOn(LogOn& logOn, const std::string& serverType,
+                                         bool mayPrompt) const = 0;
+
+  // Adds what the catalog does not know of a table.
+  virtual void describe(Session&, const Table&, TableDescription&) const {}
+  // The session over which a query of these tables is to run, where the rows depend on their descriptions.
+  virtual std::shared_ptr<Session> sessionFor(const std::shared_ptr<Session>& session,
+                                              const std::vector<QueryTable>&, const SQLOpenOptions*) const {
+    return session;
+  }
+
+ protected:
+  ~DriverPart() = default;
+};
+const DriverPart& driverPart();
+
+}  // namespace vr::sql
