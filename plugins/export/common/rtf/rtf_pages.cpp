@@ -83,7 +83,6 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
   constexpr int32_t kWidestPaper = 31680;
   page_ = &page;
   to_ = &to;
-  shapes_ = 0;
   fonts_.TurnTo(page);
   if (!any_) {
     margin_ = {page.leftMargin, page.topMargin};
