@@ -1,9 +1,10 @@
 #include "charts/chart/chart_object.h"
 #include "charts/data/standard_value_grid.h"
-#include "engine/grids/object/cross_tab_object.h"
+#include "platform/ole/byte_reader.h"
 #include "platform/window/script.h"
 #include "report/document/report_template.h"
 #include "report/objects/drawing_object.h"
+#include "report/objects/ole_object.h"
 #include "report/text/text_object.h"
 #include "support/folder.h"
 #include "support/hex.h"
@@ -100,18 +101,22 @@ TEST_CASE("A chart of an older report shows the groups below it") {
 
 namespace {
 
-// The file with other data in its first record of that tag.
-std::string withRecord(std::string file, uint16_t tag, std::string_view data) {
+std::string recordOf(uint16_t tag, std::string_view data) {
+  std::string record;
+  appendNumber(record, tag);
+  appendNumber(record, uint16_t(data.size()));
+  return record.append(data);
+}
+
+// The file with other data in its first record of that tag, and perhaps more records behind it.
+std::string withRecord(std::string file, uint16_t tag, std::string_view data, const std::string& more = {}) {
   for (size_t at = 0; at + 4 <= file.size();) {
     const auto word = [&](size_t i) {
       return uint16_t(uint8_t(file[i]) | uint8_t(file[i + 1]) << 8);
     };
     const size_t length = word(at + 2);
     if (word(at) == tag) {
-      file.replace(at + 4, length, data);
-      file[at + 2] = char(data.size());
-      file[at + 3] = char(data.size() >> 8);
-      return file;
+      return file.replace(at, 4 + length, recordOf(tag, data) + more);
     }
     at += 4 + length;
   }
@@ -140,6 +145,37 @@ TEST_CASE("The texts, the type and the limits of an older chart") {
   CHECK(axis.minimum == 0);
   CHECK(axis.maximum == 100);
   CHECK_FALSE(axis.autoRange);
+}
+
+TEST_CASE("A large picture of an older report comes in pieces") {
+  OlderOrders orders("section details\nrow 0 1500 orders.ID\npicture 0 0 600 400 FF0000\n");
+  const std::string path = orders.folder / "orders.rpt";
+  constexpr size_t kPiece = 32767;
+  constexpr int32_t kWidth = 100, kHeight = 133;
+  std::string bitmap;
+  for (int32_t number : {40, kWidth, kHeight, 1 | 24 << 16, 0, 0, 0, 0, 0, 0}) appendNumber(bitmap, number);
+  for (int32_t i = 0; i < 3 * kWidth * kHeight; ++i) bitmap += char(i * 7);
+  std::string description(4, '\0');
+  appendNumber(description, uint32_t(bitmap.size()));
+  appendNumber(description, uint16_t(2));
+  writeFile(path, withRecord(withRecord(readFile(path), 0x101C, description), 0x101E,
+                             bitmap.substr(0, kPiece), recordOf(0x101E, bitmap.substr(kPiece))));
+  orders.report.emplace(path);
+  const auto& picture =
+      dynamic_cast<const RDOleObject&>(*orders.definition().GetSection(AreaKind::Detail)->GetObjects()[0]);
+  CHECK(picture.GetItem()->GetPresentationData(CF_DIB) == bitmap);
+}
+
+TEST_CASE("A chart beside an older cross-tab shows the cross-tab") {
+  for (const char* crossTab : {"crosstab", "plainCrosstab"}) {
+    const OlderOrders orders("group orders.KIND\n" + std::string(crossTab) +
+                             " sum(orders.AMOUNT) of orders.KIND by orders.ID\n" +
+                             "section report header\nchart 0 0 5000 3000 sum(orders.AMOUNT)\n");
+    const auto& chart = dynamic_cast<const RDChartObject&>(
+        *orders.definition().GetSection(AreaKind::Report)->GetObjects()[0]);
+    REQUIRE(orders.definition().GetCrossTabs().size() == 1);
+    CHECK(chart.GetShownGrid() == orders.definition().GetCrossTabs()[0]);
+  }
 }
 
 TEST_CASE("Damaged objects of an older report are refused") {
