@@ -1,11 +1,27 @@
 #include "olap/grid_choice.h"
 
 #include "olap/component_api.h"
+#include "olap/cubes/slice_condition.h"
 #include "platform/com/bstr.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 
 namespace vr {
+
+ErrorCode ResetOlapChoices(OlapGridChoice& choice, RDFieldManager& fields, OlapCube* cube) {
+  choice.dimensions = {};
+  choice.slices.clear();
+  if (!cube) return 0;
+  std::vector<RDFieldDefinition*> dimensions;
+  if (auto e = fields.BuildDimensionFields(*cube, dimensions)) return e;
+  for (RDFieldDefinition* dimension : dimensions) {
+    RDOlapGridQualifyDimCondition::Kept slice;
+    auto& field = static_cast<RDOlapDimensionFieldDefinition&>(*dimension);
+    if (!RDOlapGridQualifyDimCondition::CreateForDimensionField(field, slice))
+      choice.slices.push_back(std::move(slice));
+  }
+  return 0;
+}
 
 ErrorCode findItemAt(const RDOlapSelectionList& selections, size_t position, RDFieldManager& fields,
                      OlapCube& cube, RDFieldDefinition*& field) {

@@ -13,17 +13,6 @@ ErrorCode notBuilt() {
 
 }  // namespace
 
-ErrorCode createOlapDimensionField(RDFieldManager&, OlapCube*, std::string_view,
-                                   std::unique_ptr<RDFieldDefinition>&) {
-  return notBuilt();
-}
-ErrorCode createOlapGenerationField(RDFieldManager&, RDFieldDefinition&, uint16_t,
-                                    std::unique_ptr<RDFieldDefinition>&) {
-  return notBuilt();
-}
-ErrorCode createOlapGridSummaryField(RDFieldManager&, std::unique_ptr<RDFieldDefinition>&) {
-  return notBuilt();
-}
 ErrorCode fetchCubeVariables(OlapCube&, std::vector<std::pair<std::string, std::string>>&) {
   return notBuilt();
 }
@@ -32,9 +21,6 @@ std::optional<std::string> DBDatabaseDefinition::GetOlapAncestor(DBFieldHandle, 
   return {};
 }
 ErrorCode createOlapValueGrid(RDReportDefinition&, std::unique_ptr<RDValueGridDefinitionBase>&) {
-  return notBuilt();
-}
-ErrorCode loadOlapField(QMTSLVStream&, RDFieldManager&, std::unique_ptr<RDFieldDefinition>&) {
   return notBuilt();
 }
 
