@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "database/access/registry/driver_names.h"
 #include "database/access/registry/log_on.h"
 #include "framework/base/text.h"
 #include "framework/dialogs/quoted_string.h"
@@ -125,7 +126,7 @@ ErrorCode RDOlapCubeInfo::GetLogOnInfo(OlapLogOnTexts& texts) {
   const HRESULT h = logOn->GetLogOnTexts(found[0].out(), found[1].out(), found[2].out(), found[3].out(),
                                          found[4].out(), found[5].out(), found[6].out());
   if (failed(h)) return setComponentError(error::cubeLogOnInfoFailed, h);
-  texts = {.library = OLAPDatabaseManager::ToFirstFamily(found[0].text()),
+  texts = {.library = DBLogicalDriverName(found[0].text()),
            .server = found[1].text(),
            .user = found[2].text(),
            .database = found[3].text(),
@@ -180,13 +181,8 @@ bool RDOlapCubeInfo::Matches(const RDOlapCubeInfo& described) const {
   for (const auto text : {&OlapCubeTexts::databaseType, &OlapCubeTexts::extraText,
                           &OlapCubeTexts::databaseName, &OlapCubeTexts::cubeName, &OlapCubeTexts::userName})
     if (!equalTexts(texts_.*text, other.*text)) return false;
-  return SameDriverName(texts_.driverPath, other.driverPath) &&
+  return DBDriverNamesMatch(texts_.driverPath, other.driverPath) &&
          SameConnectionString(texts_.connectionString, other.connectionString);
-}
-
-bool RDOlapCubeInfo::SameDriverName(std::string_view a, std::string_view b) {
-  return equalTexts(OLAPDatabaseManager::ToFirstFamily(std::string(a)),
-                    OLAPDatabaseManager::ToFirstFamily(std::string(b)));
 }
 
 bool RDOlapCubeInfo::SameConnectionString(std::string_view own, std::string_view other) {

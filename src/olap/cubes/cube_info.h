@@ -67,8 +67,6 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
 
   // Whether both describe the same cube, whatever the letter case. Equal cubes that are open always do.
   bool Matches(const RDOlapCubeInfo&) const;
-  // Drivers come in two families, whose names differ in the second letter.
-  static bool SameDriverName(std::string_view, std::string_view);
   // The user does not count, nor does a password that only the first string has.
   static bool SameConnectionString(std::string_view, std::string_view other);
 

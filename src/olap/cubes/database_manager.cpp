@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "database/access/registry/driver_names.h"
 #include "framework/app/module_app.h"
 #include "olap/cubes/component_error.h"
 #include "platform/com/bstr.h"
@@ -9,7 +10,6 @@
 #include "platform/com/error_info.h"
 #include "platform/com/interfaces.h"
 #include "platform/system/library.h"
-#include "platform/system/names.h"
 #include "platform/window/wait_cursor.h"
 
 namespace vr {
@@ -107,15 +107,9 @@ ErrorCode OLAPDatabaseManager::Connect(const Request& request, Opened& opened) {
   return 0;
 }
 
-std::string OLAPDatabaseManager::ToFirstFamily(std::string driverName) {
-  if (driverName.size() > 1 && driverName[1] == '2') driverName[1] = 'q';
-  return driverName;
-}
-
 std::string OLAPDatabaseManager::MapDriverName(std::string name) {
-  const std::string firstFamily = ToFirstFamily(name);
-  if (equalNames(firstFamily, "XQMTARNIS.DLL")) return "XQMOLAP.DLL";
-  if (equalNames(firstFamily, "XQSTARNIS.DLL")) return "XQSOLAP.DLL";
+  if (DBDriverNamesMatch(name, "XQMTARNIS.DLL")) return "XQMOLAP.DLL";
+  if (DBDriverNamesMatch(name, "XQSTARNIS.DLL")) return std::string(kOlapServerDriver);
   return name;
 }
 

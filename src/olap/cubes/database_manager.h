@@ -36,9 +36,6 @@ struct Opened {
 // error::olapDatabaseNotOpened with the database's name, or error::olapOpenFailed when it has none.
 ErrorCode Connect(const Request&, Opened&);
 
-// Drivers come in two families, "XQ..." and "X2...", which serve the same databases. Answers the name in the
-// first of them.
-std::string ToFirstFamily(std::string driverName);
 // The present name of a driver that older reports name otherwise; any other name stays as it is.
 std::string MapDriverName(std::string name);
 
