@@ -1,0 +1,28 @@
+// Asks a cube for all cells of a grid at once.
+//
+//   OLAPQuery query;
+//   if (auto e = query.Execute(cube, dimensions, slices, values)) return e;
+//   query.GetCellValues()->NewCellSpec(...)
+#pragma once
+#include "olap/cubes/cube_info.h"
+#include "olap/grid_choice.h"
+
+namespace vr {
+
+struct FieldValueSource;
+
+class OLAPQuery {
+ public:
+  // `values` tells what fields hold now, for slices whose members they name. Answers the errors of
+  // RDOlapCubeInfo::FindDimension, of selections and of `values`, or one of those that data.res lists from
+  // error::queryCubeMissing to error::cellValuesFailed.
+  ErrorCode Execute(RDOlapCubeInfo&, const PerAxis<RDOlapSelectionList>& dimensions,
+                    const RDOlapGridQualifyDimConditionList& slices, FieldValueSource& values);
+
+  const ComPtr<IOlapCellValues>& GetCellValues() const { return cellValues_; }  // null after a failure
+
+ private:
+  ComPtr<IOlapCellValues> cellValues_;
+};
+
+}  // namespace vr
