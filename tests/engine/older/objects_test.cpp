@@ -58,6 +58,28 @@ std::string objectsOf(const RDReportDefinition& report) {
   return text;
 }
 
+std::string recordOf(uint16_t tag, std::string_view data) {
+  std::string record;
+  appendNumber(record, tag);
+  appendNumber(record, uint16_t(data.size()));
+  return record.append(data);
+}
+
+// The file with other data in its first record of that tag, and perhaps more records behind it.
+std::string withRecord(std::string file, uint16_t tag, std::string_view data, const std::string& more = {}) {
+  for (size_t at = 0; at + 4 <= file.size();) {
+    const auto word = [&](size_t i) {
+      return uint16_t(uint8_t(file[i]) | uint8_t(file[i + 1]) << 8);
+    };
+    const size_t length = word(at + 2);
+    if (word(at) == tag) {
+      return file.replace(at, 4 + length, recordOf(tag, data) + more);
+    }
+    at += 4 + length;
+  }
+  throw std::runtime_error("no such record");
+}
+
 }  // namespace
 
 TEST_CASE("The objects of an older report") {
@@ -88,8 +110,14 @@ TEST_CASE("The objects of an older report") {
 }
 
 TEST_CASE("A chart of an older report shows the groups below it") {
-  const OlderOrders orders(
-      "group orders.KIND\nsection report header\nchart 0 0 5000 3000 sum(orders.AMOUNT)\n");
+  OlderOrders orders("group orders.KIND\nsection report header\nchart 0 0 5000 3000 sum(orders.AMOUNT)\n");
+  const std::string path = orders.folder / "orders.rpt";
+  SUBCASE("with their sums") {}
+  SUBCASE("with the sum of the whole report") {
+    constexpr uint16_t kSummary = 0x1010;
+    writeFile(path, withRecord(readFile(path), kSummary, std::string(10, '\0')));
+    orders.report.emplace(path);
+  }
   const auto& chart =
       dynamic_cast<const RDChartObject&>(*orders.definition().GetSection(AreaKind::Report)->GetObjects()[0]);
   const auto& data = dynamic_cast<const RDStandardValueGridDefinition&>(*chart.GetValueGridDefinition());
@@ -98,32 +126,6 @@ TEST_CASE("A chart of an older report shows the groups below it") {
   REQUIRE(data.GetSummaryCount() == 1);
   CHECK(data.GetSummaryField(0)->GetGroupNumber() == 1);
 }
-
-namespace {
-
-std::string recordOf(uint16_t tag, std::string_view data) {
-  std::string record;
-  appendNumber(record, tag);
-  appendNumber(record, uint16_t(data.size()));
-  return record.append(data);
-}
-
-// The file with other data in its first record of that tag, and perhaps more records behind it.
-std::string withRecord(std::string file, uint16_t tag, std::string_view data, const std::string& more = {}) {
-  for (size_t at = 0; at + 4 <= file.size();) {
-    const auto word = [&](size_t i) {
-      return uint16_t(uint8_t(file[i]) | uint8_t(file[i + 1]) << 8);
-    };
-    const size_t length = word(at + 2);
-    if (word(at) == tag) {
-      return file.replace(at, 4 + length, recordOf(tag, data) + more);
-    }
-    at += 4 + length;
-  }
-  throw std::runtime_error("no such record");
-}
-
-}  // namespace
 
 TEST_CASE("The texts, the type and the limits of an older chart") {
   OlderOrders orders("group orders.KIND\nsection report header\nchart 0 0 5000 3000 sum(orders.AMOUNT)\n");
