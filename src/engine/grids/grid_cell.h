@@ -107,9 +107,11 @@ class RDCrossTabCell : public RDGridCell {
   ErrorCode StoreToArchive(QMArchive&) override;
   ErrorCode LoadFromArchive(QMArchive&, RDSection*) override;
 
+ protected:
+  RDFieldGrid objects_;
+
  private:
   ErrorCode readArchivedObjects(QMArchive&) override;
-  RDFieldGrid objects_;
 };
 
 }  // namespace vr

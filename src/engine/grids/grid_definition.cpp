@@ -74,21 +74,53 @@ void RDGridObjectDefinition::arrangeCells() {
 // ---- Changing the shape
 
 // A new cell has the summaries and the margins that the others have.
+ErrorCode RDGridObjectDefinition::makeCell(RDGridGroup& row, RDGridGroup& column,
+                                           std::vector<std::unique_ptr<RDGridCell>>& cells) {
+  auto cell = CreateCell();
+  if (!cells_.empty()) cell->margins = cells_.front()->margins;
+  cell->groups_ = {&row, &column};
+  for (size_t i = 0; i < GetSummaryCount(); ++i)
+    if (auto e = cell->AddField(*GetSummaryField(i), nullptr)) return e;
+  cells.push_back(std::move(cell));
+  return 0;
+}
+
 ErrorCode RDGridObjectDefinition::makeCells(RDGridGroup& group,
                                             std::vector<std::unique_ptr<RDGridCell>>& cells) {
   if (!group.takesPartInCells) return 0;
-  const RDGridCell* model = GetInnermostCell();
   for (const auto& crossing : sides_[other(group.GetAxis())]) {
     if (!crossing->takesPartInCells) continue;
-    auto cell = CreateCell();
-    if (model) cell->margins = model->margins;
-    cell->groups_[group.GetAxis()] = &group;
-    cell->groups_[crossing->GetAxis()] = crossing.get();
-    for (size_t i = 0; i < GetSummaryCount(); ++i)
-      if (auto e = cell->AddField(*GetSummaryField(i), nullptr)) return e;
-    cells.push_back(std::move(cell));
+    RDGridGroup &row = group.IsRow() ? group : *crossing, &column = group.IsRow() ? *crossing : group;
+    if (auto e = makeCell(row, column, cells)) return e;
   }
   return 0;
+}
+
+ErrorCode RDGridObjectDefinition::SettleCells(const std::function<bool(const RDGridGroup&)>& takesPart) {
+  return guarded([&]() -> ErrorCode {
+    PerAxis<std::vector<RDGridGroup*>> taking;
+    for (Axis axis : kAxes)
+      for (const auto& group : sides_[axis])
+        if (takesPart(*group)) taking[axis].push_back(group.get());
+    if (taking.rows.size() * taking.columns.size() > kMostCells) return QMSetError(error::notSupported);
+    std::vector<std::unique_ptr<RDGridCell>> made;
+    for (RDGridGroup* column : taking.columns)
+      for (RDGridGroup* row : taking.rows)
+        if (!FindCell(*row, *column))
+          if (auto e = makeCell(*row, *column, made)) return e;
+    cells_.reserve(cells_.size() + made.size());
+
+    for (Axis axis : kAxes) {
+      for (const auto& group : sides_[axis]) group->takesPartInCells = false;
+      for (RDGridGroup* group : taking[axis]) group->takesPartInCells = true;
+    }
+    std::erase_if(cells_, [](const auto& cell) {
+      return !cell->GetRow()->takesPartInCells || !cell->GetColumn()->takesPartInCells;
+    });
+    std::ranges::move(made, std::back_inserter(cells_));
+    arrangeCells();
+    return 0;
+  });
 }
 
 ErrorCode RDGridObjectDefinition::Insert(Axis axis, size_t place, std::unique_ptr<RDGridGroup> group) {
@@ -273,12 +305,23 @@ ErrorCode RDGridObjectDefinition::PrepareToLoad(PerAxis<size_t> groups, size_t c
   });
 }
 
-ErrorCode RDGridObjectDefinition::AppendLoaded(std::unique_ptr<RDGridGroup> group) {
-  return guarded([&] { sides_[group->GetAxis()].push_back(std::move(group)); });
+template <class T>
+ErrorCode RDGridObjectDefinition::loadInto(std::vector<std::unique_ptr<T>>& list, QMTSLVStream& stream,
+                                           std::unique_ptr<T> part) {
+  if (auto e = part->LoadTSLV(stream)) return e;
+  list.push_back(std::move(part));
+  return 0;
 }
 
-ErrorCode RDGridObjectDefinition::AppendLoaded(std::unique_ptr<RDGridCell> cell) {
-  return guarded([&] { cells_.push_back(std::move(cell)); });
+ErrorCode RDGridObjectDefinition::LoadLists(QMTSLVStream& stream, PerAxis<uint16_t> groups, uint16_t cells) {
+  return guarded([&]() -> ErrorCode {
+    for (Axis axis : {Axis::Columns, Axis::Rows})
+      for (uint16_t i = 0; i < groups[axis]; ++i)
+        if (auto e = loadInto(sides_[axis], stream, CreateGroup(axis))) return e;
+    for (uint16_t i = 0; i < cells; ++i)  // Each finds its row and its column.
+      if (auto e = loadInto(cells_, stream, CreateCell())) return e;
+    return 0;
+  });
 }
 
 ErrorCode RDGridObjectDefinition::FinishLoading() {
@@ -329,7 +372,7 @@ ErrorCode RDGridObjectDefinition::SerializeLists(QMArchive& archive) {
   while (!cells.IsEmpty()) {
     auto cell = cells.RemoveAt(0);
     if (!cell || cell->GetDefinition() != this) return QMSetError(error::notSupported);
-    if (auto e = AppendLoaded(std::move(cell))) return e;
+    cells_.push_back(std::move(cell));
   }
   for (Axis axis : kAxes) {
     QMOwnerArray<RDGridGroup> groups;

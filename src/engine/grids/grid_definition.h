@@ -5,6 +5,7 @@
 // OLAP grid has one group for each level of each dimension that lies on the side. Operations that change the
 // shape lay the grid out anew.
 #pragma once
+#include <functional>
 #include <optional>
 #include <string_view>
 
@@ -93,8 +94,7 @@ class RDGridObjectDefinition : public QMObject {
   // ---- Stored forms. The grid object writes its records.
   // Makes room for what the records announce; error::notSupported if it is more than the side can hold.
   ErrorCode PrepareToLoad(PerAxis<size_t> groups, size_t cells);
-  ErrorCode AppendLoaded(std::unique_ptr<RDGridGroup>);
-  ErrorCode AppendLoaded(std::unique_ptr<RDGridCell>);  // It has found its row and its column.
+  ErrorCode LoadLists(QMTSLVStream&, PerAxis<uint16_t> groups, uint16_t cells);
   // Answers error::notSupported unless there is one cell wherever a row and a column meet.
   ErrorCode FinishLoading();
   ErrorCode SerializeLists(QMArchive&);  // reads the older form
@@ -102,11 +102,17 @@ class RDGridObjectDefinition : public QMObject {
  protected:
   virtual std::unique_ptr<RDGridCell> CreateCell() = 0;  // an empty one of the grid's kind
   virtual std::unique_ptr<RDGridGroup> CreateGroup(Axis) = 0;
+  // Says anew which groups take part in cells. Cells that stay keep their looks. Lays nothing out; after a
+  // failure all is as it was.
+  ErrorCode SettleCells(const std::function<bool(const RDGridGroup&)>& takesPart);
 
  private:
   void arrangeCells();
+  ErrorCode makeCell(RDGridGroup& row, RDGridGroup& column, std::vector<std::unique_ptr<RDGridCell>>&);
   ErrorCode makeCells(RDGridGroup&, std::vector<std::unique_ptr<RDGridCell>>&);
   void takeOut(Axis, size_t place);
+  template <class T>
+  ErrorCode loadInto(std::vector<std::unique_ptr<T>>&, QMTSLVStream&, std::unique_ptr<T>);
   ErrorCode takeArchivedCells(Axis);
 
   RDGridObject& grid_;

@@ -107,9 +107,12 @@ class RDGridGroup : public QMObject {
  protected:
   RDGridGroup(Axis, std::unique_ptr<RDGridGroupCondition>, RDGridObjectDefinition*, uint8_t number);
 
-  ErrorCode LoadRecord(QMTSLVStream&);  // record 205 or 204
-  ErrorCode SaveParts(QMTSLVStream&);   // condition, label and total
-  ErrorCode LoadParts(QMTSLVStream&);
+  // The kind's record around 205 or 204, then condition, label and total, then the kind's end mark.
+  struct KindTags {
+    uint16_t record, end;
+  };
+  ErrorCode SaveRecords(QMTSLVStream&, KindTags);
+  ErrorCode LoadRecords(QMTSLVStream&, KindTags);
   // The older form differs in these between the kinds.
   virtual ErrorCode readArchivedCondition(QMArchive&);
   virtual ErrorCode readArchivedHeader(QMArchive&);
@@ -120,6 +123,8 @@ class RDGridGroup : public QMObject {
   static constexpr size_t kObjectInLocation = 3;
   static constexpr uint16_t kTotalPlace = 0, kLabelPlace = 1;
 
+  ErrorCode loadRecord(QMTSLVStream&);
+  ErrorCode loadParts(QMTSLVStream&);
   const RDGridCell* measuringCell() const;
   Size roomAround() const;  // the margin and the spacing on each side of an object
   void placeInGrid(RDReportObject&, Point inSection) const;
@@ -153,6 +158,8 @@ class RDCrossTabGroup : public RDGridGroup {
   ErrorCode LoadTSLV(QMTSLVStream&) override;
 
  private:
+  static constexpr KindTags kRowTags{210, 211}, kColumnTags{206, 207};
+
   ErrorCode readArchivedCondition(QMArchive&) override;
   ErrorCode readArchivedHeader(QMArchive&) override;
 };

@@ -33,7 +33,7 @@ constexpr Step<StoredGroup> kGroupSteps[] = {
 };
 constexpr RecordForm<StoredGroup> kGroupForm{203, kRecordVersion, 1, kGroupSteps};
 
-constexpr PerAxis<uint16_t> kSideTag{205, 204}, kCrossTabTag{210, 206}, kCrossTabEndTag{211, 207};
+constexpr PerAxis<uint16_t> kSideTag{205, 204};
 constexpr uint16_t kNumberStream = 1290;  // beside the archives of older reports
 
 Color colourOf(Color stored) {
@@ -60,7 +60,7 @@ ErrorCode RDGridGroup::SaveTSLV(QMTSLVStream& stream) {
   return stream.EndRecord();
 }
 
-ErrorCode RDGridGroup::LoadRecord(QMTSLVStream& stream) {
+ErrorCode RDGridGroup::loadRecord(QMTSLVStream& stream) {
   StoredGroup group;
   FieldSink sink(stream, false);
   if (auto e = enterRecord(stream, kSideTag[axis_])) return e;
@@ -76,13 +76,7 @@ ErrorCode RDGridGroup::LoadRecord(QMTSLVStream& stream) {
   return stream.EndReadRecord();
 }
 
-ErrorCode RDGridGroup::SaveParts(QMTSLVStream& stream) {
-  if (auto e = condition_->SaveTSLV(stream)) return e;
-  if (auto e = label_ ? label_->SaveTSLV(stream) : 0) return e;
-  return total_ ? total_->SaveTSLV(stream) : 0;
-}
-
-ErrorCode RDGridGroup::LoadParts(QMTSLVStream& stream) {
+ErrorCode RDGridGroup::loadParts(QMTSLVStream& stream) {
   RDGridObject& grid = definition_->GetGridObject();
   if (auto e = condition_->LoadTSLV(stream)) return e;
   if (hasLabel_)
@@ -94,20 +88,30 @@ ErrorCode RDGridGroup::LoadParts(QMTSLVStream& stream) {
   });
 }
 
-ErrorCode RDCrossTabGroup::SaveTSLV(QMTSLVStream& stream) {
-  if (auto e = stream.BeginRecord(kCrossTabTag[GetAxis()], kRecordVersion, 1)) return e;
+ErrorCode RDGridGroup::SaveRecords(QMTSLVStream& stream, KindTags tags) {
+  if (auto e = stream.BeginRecord(tags.record, kRecordVersion, 1)) return e;
   if (auto e = RDGridGroup::SaveTSLV(stream)) return e;
   if (auto e = stream.EndRecord()) return e;
-  if (auto e = SaveParts(stream)) return e;
-  return writeEndMark(stream, kCrossTabEndTag[GetAxis()]);
+  if (auto e = condition_->SaveTSLV(stream)) return e;
+  if (auto e = label_ ? label_->SaveTSLV(stream) : 0) return e;
+  if (auto e = total_ ? total_->SaveTSLV(stream) : 0) return e;
+  return writeEndMark(stream, tags.end);
+}
+
+ErrorCode RDGridGroup::LoadRecords(QMTSLVStream& stream, KindTags tags) {
+  if (auto e = enterRecord(stream, tags.record)) return e;
+  if (auto e = loadRecord(stream)) return e;
+  if (auto e = stream.EndReadRecord()) return e;
+  if (auto e = loadParts(stream)) return e;
+  return readEndMark(stream, tags.end);
+}
+
+ErrorCode RDCrossTabGroup::SaveTSLV(QMTSLVStream& stream) {
+  return SaveRecords(stream, IsRow() ? kRowTags : kColumnTags);
 }
 
 ErrorCode RDCrossTabGroup::LoadTSLV(QMTSLVStream& stream) {
-  if (auto e = enterRecord(stream, kCrossTabTag[GetAxis()])) return e;
-  if (auto e = LoadRecord(stream)) return e;
-  if (auto e = stream.EndReadRecord()) return e;
-  if (auto e = LoadParts(stream)) return e;
-  return readEndMark(stream, kCrossTabEndTag[GetAxis()]);
+  return LoadRecords(stream, IsRow() ? kRowTags : kColumnTags);
 }
 
 // ---- Undo and the clipboard

@@ -34,12 +34,11 @@ class RDOlapGridDefinition : public RDGridObjectDefinition {
   RDOlapCubeInfo* GetCubeInfo() const { return cube_.get(); }
   void SetCubeInfo(RDOlapCubeInfo*);     // one of its report's cube manager
   void BindCube(const RDOlapCubeInfo&);  // Finds or adds an equal one there.
-  // Keeps rows, columns and slices of the dimensions that the other cube has too. Otherwise it answers as
-  // ReconcileDimensions does.
+  // Shows the same dimensions of another cube. Those that it lacks are handled as by ReconcileDimensions, and
+  // answer error::gridDimensionsNotFound or error::sliceDimensionsNotFound.
   ErrorCode ChangeCube(RDOlapCubeInfo&);
-  // Adapts to the dimensions that the cube has now. One that is missing on rows or columns stays, so that the
-  // user can replace it, and answers error::gridDimensionsNotFound. Slices of missing ones go; then it
-  // answers error::sliceDimensionsNotFound.
+  // Adapts to the dimensions that the cube has now. Missing ones stay on rows and columns, so that the user
+  // can replace them; `dropped` are slices.
   ErrorCode ReconcileDimensions(const std::vector<RDFieldDefinition*>&, bool& missing, bool& dropped);
 
   // ---- Dimensions on rows and columns, outermost first

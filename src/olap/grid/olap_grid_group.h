@@ -45,6 +45,9 @@ class RDOlapGridGroup : public RDGridGroup {
   bool HasTotalAt(size_t position) const override;  // Also called IsFollowedBySameDimension.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&) override;
+
+ private:
+  static constexpr KindTags kRowTags{212, 213}, kColumnTags{208, 209};
 };
 
 }  // namespace vr

@@ -7,7 +7,6 @@
 #pragma once
 #include "engine/grids/object/grid_object.h"
 #include "olap/grid/olap_grid_definition.h"
-#include "report/needs/grids.h"
 
 namespace vr {
 
@@ -23,7 +22,7 @@ enum OlapGridHint : int32_t {
   HintValuesOutdated = 1072,
 };
 
-class RDOlapGridObject : public RDGridObject, public OlapGridContents {
+class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
  public:
   RDOlapGridObject();  // Makes an empty one, to be filled by reading.
   // Makes one with a heading, but without rows and columns; null if the report can take no more. The cube is
@@ -49,17 +48,9 @@ class RDOlapGridObject : public RDGridObject, public OlapGridContents {
   ErrorCode ReconcileDimensions(const std::vector<RDFieldDefinition*>&, bool& missing, bool& dropped);
 
   // ---- OlapGridContents
-  uint8_t GetGridIdentifier() const override { return GetGridNumber(); }
-  GridIdentity GetIdentity() override;
-  void TakeIdentity(const GridIdentity&) override;
   size_t GetDataKindCount() const override { return 0; }
-  void CountLabels() override;
   ErrorCode RemoveEmptyGroups() override { return 0; }
-  std::optional<FieldType> GetRowColumnValueType(std::string_view name) const override;
-  void CollectValueGridFields(FieldCollector&) const override;
-  GridSizes GetSizes() const override;
-  void SetSizes(const GridSizes&) override;
-  void OnBorderChanged() override { Layout(); }
+  void CollectValueGridFields(FieldCollector&) const override {}
   OlapCube* GetCubeInfo() const override;
   void UpdateHeadings() override;  // Also called ClearHeadingObjects.
   Rect GetRectForHeading(const RDReportObject&, Size& growth) const override;

@@ -51,7 +51,7 @@ RDCrossTabObject::RDCrossTabObject() {
 }
 
 RDCrossTabObject::RDCrossTabObject(RDSection& section, std::unique_ptr<RDCrossTabStyle> style)
-    : RDGridObject(&section) {
+    : RDGridObjectOf(&section) {
   definition_ = std::make_unique<RDCrossTabDefinition>(*this, std::move(style));
   SetCanGrow(true);
 }
@@ -87,51 +87,9 @@ void RDCrossTabObject::SetGrandTotalColour(Axis axis, Color colour) {
 
 // ---- What the report asks of its cross-tabs
 
-GridIdentity RDCrossTabObject::GetIdentity() {
-  GridIdentity identity{number_};
-  forEachObject([&](RDReportObject& object) { identity.names.push_back(object.GetName()); });
-  return identity;
-}
-
-void RDCrossTabObject::TakeIdentity(const GridIdentity& identity) {
-  const RDReportDefinition* report = GetReportDefinition();
-  if (identity.identifier != number_ && report && !report->FindCrossTab(identity.identifier)) {
-    number_ = identity.identifier;
-    CountLabels();
-  }
-  // They may have each other's names now.
-  forEachObject([](RDReportObject& object) { object.UnregisterName(); });
-  auto name = identity.names.begin();
-  forEachObject([&](RDReportObject& object) {
-    if (name != identity.names.end()) object.SetName(*name++);
-    object.RegisterName();
-  });
-}
-
-GridSizes RDCrossTabObject::GetSizes() const {
-  GridSizes sizes{.totalLabelWidth = GetStyle().GetTotalLabelWidth()};
-  forEachObject([&](const RDReportObject& object) { sizes.objects.push_back(object.GetSize()); });
-  return sizes;
-}
-
-void RDCrossTabObject::SetSizes(const GridSizes& sizes) {
-  GetStyle().SetTotalLabelWidth(sizes.totalLabelWidth);
-  auto size = sizes.objects.begin();
-  forEachObject([&](RDReportObject& object) {
-    if (size == sizes.objects.end()) return;
-    object.SetWidth(size->cx);
-    object.SetHeight(size++->cy);
-  });
-  Layout();
-}
-
 // Their orders have formulas, which the groups of the report then need too.
 size_t RDCrossTabObject::GetDataKindCount() const {
   return definition_->HasSpecifiedOrderGroup();
-}
-
-void RDCrossTabObject::CountLabels() {
-  for (Axis axis : kAxes) definition_->Renumber(axis);
 }
 
 ErrorCode RDCrossTabObject::RemoveEmptyGroups() {
@@ -142,10 +100,6 @@ ErrorCode RDCrossTabObject::RemoveEmptyGroups() {
   for (size_t i = definition_->GetSummaryCount(); i-- > 0;)
     if (!definition_->GetSummaryField(i)) definition_->RemoveSummary(i);
   return 0;
-}
-
-std::optional<FieldType> RDCrossTabObject::GetRowColumnValueType(std::string_view name) const {
-  return definition_->FindGroupValueType(name);
 }
 
 void RDCrossTabObject::CollectValueGridFields(FieldCollector& fields) const {

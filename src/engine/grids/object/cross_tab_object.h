@@ -4,13 +4,12 @@
 #pragma once
 #include "engine/grids/cross_tab_definition.h"
 #include "engine/grids/object/grid_object.h"
-#include "report/needs/grids.h"
 
 namespace vr {
 
 extern const ObjectKind kCrossTabObjectKind;
 
-class RDCrossTabObject : public RDGridObject, public CrossTabContents {
+class RDCrossTabObject : public RDGridObjectOf<CrossTabContents> {
  public:
   RDCrossTabObject();  // Makes an empty one, to be filled by reading.
   // Make one that has only its grand totals; null if the report can take no more.
@@ -25,23 +24,9 @@ class RDCrossTabObject : public RDGridObject, public CrossTabContents {
   void SetGrandTotalColour(Axis, Color);
 
   // ---- CrossTabContents. Groups are counted through the rows, then the columns.
-  uint8_t GetGridIdentifier() const override { return GetGridNumber(); }
-  GridIdentity GetIdentity() override;
-  void TakeIdentity(const GridIdentity&) override;
   size_t GetDataKindCount() const override;
-  void CountLabels() override;
   ErrorCode RemoveEmptyGroups() override;
-  std::optional<FieldType> GetRowColumnValueType(std::string_view name) const override;
   void CollectValueGridFields(FieldCollector&) const override;
-  int32_t GetLineHeightBeside(const RDReportObject& object) const override {
-    return definition_->GetLineHeightBeside(object);
-  }
-  void ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy) override {
-    definition_->ReplaceSummary(summary, shownBy);
-  }
-  GridSizes GetSizes() const override;
-  void SetSizes(const GridSizes&) override;
-  void OnBorderChanged() override { Layout(); }
   size_t GetGroupCount() const override;
   RDGroupOptions* GetGroup(size_t index) override;
   RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) override;

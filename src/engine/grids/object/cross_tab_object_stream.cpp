@@ -38,12 +38,6 @@ constexpr TotalLineSwitch kTotalLineSwitches[] = {
     {&StoredCrossTab::rowLabelsHorizontal, GridLineKind::RowLabelsTotalHorizontal},
 };
 
-template <class T>
-ErrorCode readPart(QMTSLVStream& stream, RDGridObjectDefinition& definition, std::unique_ptr<T> part) {
-  if (auto e = part->LoadTSLV(stream)) return e;
-  return definition.AppendLoaded(std::move(part));
-}
-
 }  // namespace
 
 // ---- Records
@@ -70,17 +64,7 @@ ErrorCode RDCrossTabObject::LoadFromStream(QMTSLVStream& stream) {
 
 ErrorCode RDCrossTabObject::LoadParts(QMTSLVStream& stream, RDSection* section) {
   if (auto e = RDGridObject::LoadParts(stream, section)) return e;
-  RDCrossTabDefinition& definition = GetDefinition();
-  for (Axis axis : {Axis::Columns, Axis::Rows})
-    for (uint16_t i = 0; i < announced_.groups[axis]; ++i)
-      if (auto e =
-              readPart<RDGridGroup>(stream, definition, std::make_unique<RDCrossTabGroup>(axis, &definition)))
-        return e;
-  for (uint16_t i = 0; i < announced_.cells; ++i)
-    if (auto e = readPart<RDGridCell>(stream, definition, std::make_unique<RDCrossTabCell>(&definition)))
-      return e;
-  if (auto e = joinReport(Numbered::AsStored)) return e;
-  if (auto e = definition.FinishLoading()) return e;
+  if (auto e = loadLists(stream)) return e;
   return layOutStored();
 }
 

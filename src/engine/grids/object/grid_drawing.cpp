@@ -42,7 +42,8 @@ struct Side {
   // The width of the line that lies behind a row or column that ends there, or behind one of its headings.
   int32_t lineBehind(int32_t end) const {
     const int32_t border = widthOf(lines.bodyEnd);
-    return end == along(axis, grid.GetContentRect()).end - border ? border : widthOf(lines.amongCells);
+    const Rect body = grid.GetBodyRect();
+    return end == along(axis, body).end - border ? border : widthOf(lines.amongCells);
   }
   // The labels of the innermost dimension share one column while they are indented.
   std::optional<Rect> indentedCell(size_t place) const {

@@ -197,6 +197,48 @@ RDReportObject* RDGridObject::GetObjectAtLocation(const ObjectLocation& location
   return cell ? cell->GetObjectAt(cellObject) : nullptr;
 }
 
+GridIdentity RDGridObject::GetIdentity() const {
+  GridIdentity identity{number_};
+  forEachObject([&](RDReportObject& object) { identity.names.push_back(object.GetName()); });
+  return identity;
+}
+
+void RDGridObject::TakeIdentity(const GridIdentity& identity) {
+  const RDReportDefinition* report = GetReportDefinition();
+  const auto isTaken = [&] {
+    return IsCrossTabObject() ? report->FindCrossTab(identity.identifier)
+                              : report->FindOlapGrid(identity.identifier);
+  };
+  if (identity.identifier != number_ && report && !isTaken()) {
+    number_ = identity.identifier;
+    for (Axis axis : kAxes) definition_->Renumber(axis);
+  }
+  // They may have each other's names now.
+  forEachObject([](RDReportObject& object) { object.UnregisterName(); });
+  auto name = identity.names.begin();
+  forEachObject([&](RDReportObject& object) {
+    if (name != identity.names.end()) object.SetName(*name++);
+    object.RegisterName();
+  });
+}
+
+GridSizes RDGridObject::GetSizes() const {
+  GridSizes sizes{.totalLabelWidth = GetStyle().GetTotalLabelWidth()};
+  forEachObject([&](const RDReportObject& object) { sizes.objects.push_back(object.GetSize()); });
+  return sizes;
+}
+
+void RDGridObject::SetSizes(const GridSizes& sizes) {
+  GetStyle().SetTotalLabelWidth(sizes.totalLabelWidth);
+  auto size = sizes.objects.begin();
+  forEachObject([&](RDReportObject& object) {
+    if (size == sizes.objects.end()) return;
+    object.SetWidth(size->cx);
+    object.SetHeight(size++->cy);
+  });
+  Layout();
+}
+
 RDGridObject::Hit RDGridObject::GetCursorHitInfo(Point at) const {
   Hit hit;
   if (!GetBodyRect().contains(at)) return hit;
@@ -250,7 +292,7 @@ void RDGridObject::listLines(std::vector<GridLine>& lines) const {
   listGroupLines(*this, lines);
 
   const Rect grid = GetBodyRect();
-  const Point cells = grid.topLeft() + GetOrigin();
+  const Point cells = GetPosition() + GetOrigin();
   const int32_t above = GetGridLineWidth(GridLineKind::RowLabelsTop);
   const int32_t beside = GetGridLineWidth(GridLineKind::ColumnLabelsLeft);
   const Rect bands[] = {

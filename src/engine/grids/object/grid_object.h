@@ -11,6 +11,7 @@
 //   +---------+-----------------+
 #pragma once
 #include "engine/grids/grid_definition.h"
+#include "report/needs/grids.h"
 #include "report/objects/field_object.h"
 #include "report/objects/report_object.h"
 
@@ -56,9 +57,11 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   virtual ErrorCode Pivot() { return definition_->Pivot(); }
   void CollectOrderFields(std::vector<RDFieldDefinition*>&, bool customOrder) const;
 
-  // The object that heads an OLAP grid with the members of its other dimensions.
-  virtual RDReportObject* GetLinkedHeading() const { return nullptr; }
-  virtual void SetLinkedHeading(std::unique_ptr<RDReportObject>) {}
+  // ---- What the report asks of grids of both kinds (report/needs/grids.h)
+  GridIdentity GetIdentity() const;
+  void TakeIdentity(const GridIdentity&);
+  GridSizes GetSizes() const;
+  void SetSizes(const GridSizes&);
 
   // ---- GridCellOwner
   void ResizeCell(RDReportObject&, const Rect&) override;  // also a label or a total
@@ -95,6 +98,8 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   void forEachObject(const std::function<void(RDReportObject&)>&) const;  // of rows, then columns, then cells
   // Call it after reading. Lengths that no edit could have made answer error::notSupported.
   ErrorCode layOutStored();
+  ErrorCode loadLists(
+      QMTSLVStream&);  // rows, columns and cells, which the records announce; joins the report
   void PositionRowsAndColumns() const;
   // The lines around the three bands and between their rows and columns, in section coordinates.
   virtual void listLines(std::vector<GridLine>&) const;
@@ -126,6 +131,33 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   RDReportDefinition* listedIn_ = nullptr;
   Size bands_;            // the width of the row labels and the height of the column labels
   mutable Point placed_;  // where the grid stood when its rows and columns were placed
+};
+
+// A grid that the report knows as one of its kind: CrossTabContents or OlapGridContents.
+template <class Contents>
+class RDGridObjectOf : public RDGridObject, public Contents {
+ public:
+  uint8_t GetGridIdentifier() const override { return GetGridNumber(); }
+  GridIdentity GetIdentity() override { return RDGridObject::GetIdentity(); }
+  void TakeIdentity(const GridIdentity& identity) override { RDGridObject::TakeIdentity(identity); }
+  void CountLabels() override {
+    for (Axis axis : kAxes) definition_->Renumber(axis);
+  }
+  std::optional<FieldType> GetRowColumnValueType(std::string_view name) const override {
+    return definition_->FindGroupValueType(name);
+  }
+  int32_t GetLineHeightBeside(const RDReportObject& object) const override {
+    return definition_->GetLineHeightBeside(object);
+  }
+  void ReplaceSummary(RDFieldDefinition& summary, const RDReportObject& shownBy) override {
+    definition_->ReplaceSummary(summary, shownBy);
+  }
+  GridSizes GetSizes() const override { return RDGridObject::GetSizes(); }
+  void SetSizes(const GridSizes& sizes) override { RDGridObject::SetSizes(sizes); }
+  void OnBorderChanged() override { Layout(); }
+
+ protected:
+  using RDGridObject::RDGridObject;
 };
 
 }  // namespace vr

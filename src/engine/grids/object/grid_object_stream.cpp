@@ -152,6 +152,12 @@ ErrorCode RDGridObject::LoadParts(QMTSLVStream& stream, RDSection* section) {
   return e == error::recordNotFound ? 0 : e;
 }
 
+ErrorCode RDGridObject::loadLists(QMTSLVStream& stream) {
+  if (auto e = definition_->LoadLists(stream, announced_.groups, announced_.cells)) return e;
+  if (auto e = joinReport(Numbered::AsStored)) return e;
+  return definition_->FinishLoading();
+}
+
 ErrorCode RDGridObject::WriteBounds(QMTSLVStream& stream) {
   enum Flag : uint8_t { ShowsGrid = 1, ShowsGridLines = 2, Always = 4, IsOlapGrid = 8 };
   return writeBoundsRecord(stream, [&]() -> ErrorCode {
