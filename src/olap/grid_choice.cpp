@@ -54,7 +54,8 @@ ErrorCode GetGenerationOrLevelField(IOlapDimension& dimension, RDFieldManager& f
     return 0;
   }
   Bstr name;
-  if (failed(dimension.GetGenerationName(generation, wantLevel, name.out()))) return QMSetError(error::memoryFull);
+  if (failed(dimension.GetGenerationName(generation, wantLevel, name.out())))
+    return QMSetError(error::memoryFull);
   RDDatabaseFieldDefinition* other = nullptr;
   if (auto e = fields.GetDatabaseField(name.text(), known->GetTableAlias(), other)) return e;
   found = other;

@@ -32,8 +32,8 @@ struct OlapGridChoice {
   OLAPItemEntry heading;
 };
 
-// Empties rows, columns and slices. A cube of the report then gives a slice of each of its dimensions, with the
-// default member; one whose member cannot be found is left out.
+// Empties rows, columns and slices. A cube of the report then gives a slice of each of its dimensions, with
+// the default member; one whose member cannot be found is left out.
 ErrorCode ResetOlapChoices(OlapGridChoice&, RDFieldManager&, OlapCube*);
 
 // Finds or makes the field of the generation that stands at a row's or column's position. Positions count the

@@ -1,5 +1,6 @@
 // The classes that archives and the clipboard name.
 #include "engine/grids/object/cross_tab_object.h"
+#include "olap/cubes/cube_fields.h"
 
 namespace vr {
 namespace {
@@ -22,6 +23,7 @@ constexpr ArchivedClass kGridClasses[] = {
 
 void registerGridClasses() {
   registerArchivedClasses(kGridClasses);
+  registerCubeClasses();
 }
 
 }  // namespace vr

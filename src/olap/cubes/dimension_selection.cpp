@@ -114,7 +114,8 @@ ErrorCode RDOlapDimensionSelection::UpdateGenerations(IOlapDimension& cubeDimens
   int16_t first = 0, count = 0;
   const HRESULT h = filter->GetGenerationRange(&first, &count);
   if (failed(h)) return setComponentError(error::generationCountFailed, h);
-  if (first < 1 || count < 1 || count - 1 > INT16_MAX - first) return QMSetError(error::generationCountFailed);
+  if (first < 1 || count < 1 || count - 1 > INT16_MAX - first)
+    return QMSetError(error::generationCountFailed);
   firstGeneration = first;
   lastGeneration = int16_t(first + count - 1);
   return 0;

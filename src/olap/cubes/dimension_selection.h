@@ -46,8 +46,8 @@ class RDOlapDimensionSelection : public QMObject, public RefCounted {
   // ---- What it means in its cube
   // Answers error::fieldFilterFailed or error::dimensionFilterFailed.
   ErrorCode GetMembers(IOlapDimension&, ComPtr<IOlapMemberFilter>&) const;
-  // Asks for the generations if they are not known. Answers error::generationCountFailed, also for a selection
-  // without members.
+  // Asks for the generations if they are not known. Answers error::generationCountFailed, also for a
+  // selection without members.
   ErrorCode UpdateGenerations(IOlapDimension&);
   ErrorCode UpdateGenerations(RDOlapDimensionFieldDefinition&);  // Opens the cube only if it must.
   // Selects the members of the generations from `skipped` + 1 on, and `depth` more: with 0 for both, the top

@@ -126,8 +126,7 @@ ErrorCode RDOlapGridQualifyDimCondition::BuildSelectionFromFields() {
   int16_t lowest = INT16_MAX, highest = 0;
   for (const FieldReference& field : fields_) {
     int16_t generation = 0, isLevel = 0;
-    const HRESULT h =
-        dimension->ParseGenerationName(Bstr(field->GetName()).get(), &generation, &isLevel);
+    const HRESULT h = dimension->ParseGenerationName(Bstr(field->GetName()).get(), &generation, &isLevel);
     if (failed(h) || generation < 1) return setComponentError(error::notSupported, h);
     lowest = std::min(lowest, generation);
     highest = std::max(highest, generation);
@@ -140,9 +139,8 @@ ErrorCode RDOlapGridQualifyDimCondition::BuildSelectionFromFields() {
 
 ErrorCode RDOlapGridQualifyDimCondition::RefreshSelection(size_t depth) {
   if (!selection_ || !dimension_) return 0;
-  std::erase_if(selection_->members, [&](const OlapMemberItem& member) {
-    return IsMemberPathAtDepth(member.uniqueName, depth);
-  });
+  std::erase_if(selection_->members,
+                [&](const OlapMemberItem& member) { return IsMemberPathAtDepth(member.uniqueName, depth); });
   selection_->ForgetGenerations();
   return selection_->UpdateGenerations(*dimension_);
 }

@@ -27,7 +27,8 @@ class RDOlapGridQualifyDimCondition final : public QMObjectWithDependencies {
   static Kept CreateCopy(const RDOlapGridQualifyDimCondition&);
   // These take the default member, and answer the errors of SetDefaultMemberFromCube.
   static ErrorCode CreateForDimensionField(RDOlapDimensionFieldDefinition&, Kept&);
-  static ErrorCode CreateForDimensionName(RDFieldManager&, RDOlapCubeInfo&, std::string_view dimension, Kept&);
+  static ErrorCode CreateForDimensionName(RDFieldManager&, RDOlapCubeInfo&, std::string_view dimension,
+                                          Kept&);
   // Takes the first selected member; the default one if the selection lists none.
   static ErrorCode CreateFromDescription(RDFieldManager&, RDOlapCubeInfo&, const RDOlapDimensionSelection&,
                                          Kept&);
@@ -44,7 +45,8 @@ class RDOlapGridQualifyDimCondition final : public QMObjectWithDependencies {
   ErrorCode SetDefaultMember(IOlapDimension&);  // or error::defaultSectionFilterFailed
   ErrorCode SetDefaultMemberFromCube(RDOlapCubeInfo&);
 
-  // ---- Members by fields, whose names tell generations. When the last field goes, the default member follows.
+  // ---- Members by fields, whose names tell generations. When the last field goes, the default member
+  // follows.
   bool IsFieldDriven() const { return !fields_.empty(); }
   std::vector<RDFieldDefinition*> GetFields() const;
   void SetFields(std::span<RDFieldDefinition* const>);
@@ -62,7 +64,7 @@ class RDOlapGridQualifyDimCondition final : public QMObjectWithDependencies {
   static ErrorCode Create(QMTSLVStream&, Kept&);
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&);
-  ErrorCode StoreToArchive(QMArchive&);        // These two are the clipboard's. Fields describe themselves.
+  ErrorCode StoreToArchive(QMArchive&);  // These two are the clipboard's. Fields describe themselves.
   ErrorCode LoadFromArchive(QMArchive&, RDFieldManager&);
   ErrorCode SerializeEx(QMArchive&) override;  // the object in an older report; it can only be read
 
@@ -78,7 +80,8 @@ class RDOlapGridQualifyDimCondition final : public QMObjectWithDependencies {
 
 // ---- Lists of them
 // Answers null when no slice is one of the dimension.
-RDOlapGridQualifyDimCondition* FindSlice(const RDOlapGridQualifyDimConditionList&, std::string_view dimension);
+RDOlapGridQualifyDimCondition* FindSlice(const RDOlapGridQualifyDimConditionList&,
+                                         std::string_view dimension);
 void SortByName(RDOlapGridQualifyDimConditionList&);  // by the names of their dimensions
 RDOlapGridQualifyDimConditionList CopySlices(const RDOlapGridQualifyDimConditionList&);
 // Whether both name the same members, in any order. What fields tell is not compared.

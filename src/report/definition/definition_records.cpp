@@ -38,7 +38,7 @@ constexpr uint16_t kArchivedWithCrossTabs = 1281, kArchivedWithOlap = 1282, kNew
 
 struct Head : ReportSettings {
   PageMargins margins;
-  bool hasOlapGrids = false, hasPrinter = false, hasRecordSelection = false, hasGroupSelection = false;
+  bool hasCubes = false, hasPrinter = false, hasRecordSelection = false, hasGroupSelection = false;
   bool hasFirstDroppedFormula = false, hasSecondDroppedFormula = false, hasRuler = false;
   bool groupOnServer = false, suppressIfNoRecords = false, showAllHeaders = false;
   size_t recordSorts = 0, groupSorts = 0, pairs = 0, burstingFields = 0, alerts = 0;
@@ -66,7 +66,7 @@ constexpr Step<Head> kHeadSteps[] = {
     field<&Head::dataKind>(As::Compact),
     field<&Head::formatStyle>(As::Compact),
     call<transferMargins>(),
-    field<&Head::hasOlapGrids>(As::Short),
+    field<&Head::hasCubes>(As::Short),
     field<&Head::hasPrinter>(As::Short),
     field<&Head::hasRecordSelection>(As::Short),
     field<&Head::hasGroupSelection>(As::Short),
@@ -180,7 +180,7 @@ class DefinitionRecords {
 
 Head DefinitionRecords::makeHead() const {
   Head head{report_.settings, report_.margins_};
-  head.hasOlapGrids = !report_.olapGrids_.empty();
+  head.hasCubes = !report_.olapGrids_.empty() || !fields_.GetFields(FieldKind::OlapDimension).empty();
   head.hasPrinter = report_.printer_ != nullptr;
   head.hasGroupSelection = bool(report_.groupSelection_);
   head.hasRuler = report_.ruler_ != nullptr;
@@ -210,7 +210,7 @@ ErrorCode DefinitionRecords::Save(QMTSLVStream& stream) {
     return present ? part->SaveTSLV(stream) : 0;
   };
   if (auto e = saveIf(head.hasPrinter, report_.printer_.get())) return e;
-  if (auto e = saveIf(head.hasOlapGrids, report_.cubes_.get())) return e;
+  if (auto e = saveIf(head.hasCubes, report_.cubes_.get())) return e;
   if (auto e = fields_.SaveTSLV(stream)) return e;
   if (auto e = report_.settings.layout.SaveTSLV(stream)) return e;
   if (auto e = saveIf(head.hasRecordSelection, selection.get())) return e;
@@ -357,7 +357,7 @@ ErrorCode DefinitionRecords::Read(QMTSLVStream& stream) {
   if (head.hasPrinter)
     if (auto e = LoadPrinterFromStream(stream, printer)) return e;
   report_.createPageResources(std::move(printer));
-  if (head.hasOlapGrids)
+  if (head.hasCubes)
     if (auto e = report_.cubes_->ReadTSLV(stream)) return e;
 
   if (auto e = fields_.ReadTSLV(stream)) return e;
