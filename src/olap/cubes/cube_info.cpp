@@ -134,19 +134,24 @@ ErrorCode RDOlapCubeInfo::GetLogOnInfo(OlapLogOnTexts& texts) {
   return 0;
 }
 
-ErrorCode RDOlapCubeInfo::ShowLogOnDialog() {
+ErrorCode RDOlapCubeInfo::LogOnToServer(std::string_view driver, DBSessionHandle& session) {
+  session = kNoSession;
   const CWaitCursor wait;
   OlapLogOnTexts texts;
   if (auto e = GetLogOnInfo(texts)) return e;
   DBClientLogOn client;
-  client.driverName = texts.library;
+  client.driverName = driver.empty() ? texts.library : driver;
   client.logOn.serverName = texts.server;
   client.logOn.database = texts.database;
   client.logOn.userId = texts.user;
   client.logOn.password = password_;
-  DBSessionHandle session = kNoSession;
   const ErrorCode e = DBLogOnServerByName(client, session);
-  return e ? QMSetError(error::olapDllNotOpened, e, texts.library) : 0;
+  return e ? QMSetError(error::olapDllNotOpened, e, client.driverName) : 0;
+}
+
+ErrorCode RDOlapCubeInfo::ShowLogOnDialog() {
+  DBSessionHandle session = kNoSession;
+  return LogOnToServer(/*driver=*/{}, session);
 }
 
 ErrorCode RDOlapCubeInfo::TestConnection() {

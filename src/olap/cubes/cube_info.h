@@ -11,6 +11,7 @@
 #include <string>
 #include <string_view>
 
+#include "database/access/registry/session_handle.h"
 #include "framework/base/object.h"
 #include "framework/base/ref.h"
 #include "olap/component_api.h"
@@ -55,9 +56,10 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   ErrorCode FindDimension(std::string_view name, ComPtr<IOlapDimension>&);
   ErrorCode GetDimensionNames(std::vector<std::string>&) override;  // or error::cubeDimensionsNotRead
   ErrorCode GetLogOnInfo(OlapLogOnTexts&);                          // or error::cubeLogOnInfoFailed
-  // Logs on to the server driver that shows the cube as tables, which asks for a missing password. Answers
-  // error::olapDllNotOpened.
-  ErrorCode ShowLogOnDialog();
+  // Logs on to a driver that shows the cube as tables, which asks for a missing password. Without a name, it
+  // is that of GetLogOnInfo. Answers error::olapDllNotOpened.
+  ErrorCode LogOnToServer(std::string_view driver, DBSessionHandle&);
+  ErrorCode ShowLogOnDialog();  // for the usual driver; the session stays open
   // Whether the database can be reached now. What is open stays untouched.
   ErrorCode TestConnection();
 

@@ -90,6 +90,9 @@ TEST_CASE("A cube is opened when it is first needed, and says what is missing") 
   CHECK(logOn.library == "XQSOLAP.DLL");
   CHECK(logOn.server == star.definition);
   CHECK(logOn.database == "Sales");
+  DBSessionHandle session = 0;
+  CHECK(sales.LogOnToServer("xqsnone.dll", session) == error::olapDllNotOpened);
+  CHECK(session == kNoSession);
 
   OlapCubeTexts texts = salesOf(star);
   texts.cubeName = "Costs";
