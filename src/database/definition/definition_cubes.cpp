@@ -14,6 +14,13 @@ bool isCube(const std::unique_ptr<DBTableRecord>& table) {
   return DBIsCubeTable(*table);
 }
 
+// Logs on to the table's server, and answers its driver. Null if either fails.
+OlapDriver* readyDriver(DBConnectionRecord& connection, DBTableRecord& table,
+                        std::shared_ptr<DBSession>& session) {
+  return DBReadyTableSession(connection, table, session) ? nullptr
+                                                         : dynamic_cast<OlapDriver*>(session->driver.get());
+}
+
 }  // namespace
 
 size_t DBDatabaseDefinition::CountCubes() const {
@@ -30,9 +37,22 @@ bool DBDatabaseDefinition::GetOlapServerVariables(
   DBConnectionRecord& connection = database_->Connection();
   const auto table = std::ranges::find_if(connection.Tables(), isCube);
   std::shared_ptr<DBSession> session;
-  if (table == connection.Tables().end() || DBReadyTableSession(connection, **table, session)) return false;
-  auto* driver = dynamic_cast<OlapDriver*>(session->driver.get());
+  if (table == connection.Tables().end()) return false;
+  OlapDriver* driver = readyDriver(connection, **table, session);
   return driver && !driver->SQLFetchSubVariables(session->connection, variables);
+}
+
+std::optional<std::string> DBDatabaseDefinition::GetOlapAncestor(DBFieldHandle field, std::string_view member,
+                                                                 uint16_t generation) {
+  const auto column = database_->fields.Resolve(field);
+  if (!column || !DBIsCubeTable(*column->table)) return {};
+  std::shared_ptr<DBSession> session;
+  OlapDriver* driver = readyDriver(database_->Connection(), *column->table, session);
+  std::string ancestor;
+  if (!driver ||
+      driver->SQLFetchAncestorNameOfMember(session->connection, std::string(member), generation, ancestor))
+    return {};
+  return ancestor.empty() ? std::nullopt : std::optional(ancestor);
 }
 
 }  // namespace vr

@@ -116,6 +116,7 @@ void RDOlapGridQualifyDimCondition::SetFields(std::span<RDFieldDefinition* const
     if (field) taken.emplace_back(this, field);
   fields_ = std::move(taken);
   member_.clear();
+  selection_ = nullptr;
 }
 
 // A field that is not one of a generation names no members.
@@ -154,8 +155,9 @@ void RDOlapGridQualifyDimCondition::GetUsedFields(FieldCollector& fields, FieldW
 void RDOlapGridQualifyDimCondition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
   if (hint != HintDeleted || fields_.empty()) return;
   std::erase_if(fields_, [&](const FieldReference& field) { return field.Is(source); });
-  if (!fields_.empty() || !dimension_ || !dimension_->GetOwner() || dimension_->GetOwner()->IsBusy()) return;
-  SetMemberName({});
+  selection_ = nullptr;
+  const RDFieldManagerBase* owner = dimension_ ? dimension_->GetOwner() : nullptr;
+  if (!fields_.empty() || !owner || owner->IsBusy()) return;
   ComPtr<IOlapDimension> dimension;
   if (!dimension_->GetDimension(dimension)) static_cast<void>(SetDefaultMember(*dimension));
 }

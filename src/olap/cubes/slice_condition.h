@@ -49,7 +49,7 @@ class RDOlapGridQualifyDimCondition final : public QMObjectWithDependencies {
   // follows.
   bool IsFieldDriven() const { return !fields_.empty(); }
   std::vector<RDFieldDefinition*> GetFields() const;
-  void SetFields(std::span<RDFieldDefinition* const>);
+  void SetFields(std::span<RDFieldDefinition* const>);  // An older selection goes.
   RDOlapDimensionSelection* GetSelection() const { return selection_.get(); }
   void SetSelection(Ref<RDOlapDimensionSelection> selection) { selection_ = std::move(selection); }
   bool IsFieldDrivenWithoutSelection() const { return IsFieldDriven() && !selection_; }

@@ -92,8 +92,7 @@ TEST_CASE("Fields select the generations that they name, and those between") {
 
 TEST_CASE("A slice that loses its fields shows one member again") {
   CubeReport report;
-  RDFieldDefinition& amount = report.addFormula("Year", "2023");
-  const auto slice = sliceByFields(report, {&amount, &report.generation("Date", 2)});
+  const auto slice = sliceByFields(report, {&report.generation("Date", 2)});
   slice->SetSelection(makeRef<RDOlapDimensionSelection>("Date"));
   slice->SetMemberName("\\\\Date\\\\2024");
   CHECK_FALSE(slice->IsFieldDriven());
@@ -190,4 +189,25 @@ TEST_CASE("Slices are stored with their fields and selections, and copied into o
             }) == 0);
     same(*slice, pasted);
   }
+}
+
+TEST_CASE("A slice whose record ends early has no selection") {
+  CubeReport report;
+  const FieldReference date(nullptr, &report.dimension("Date"));
+  std::string bytes;
+  REQUIRE(report.write(bytes, [&](QMTSLVStream& stream) {
+    must(stream.BeginRecord(228, 0x700, 2));
+    must(date.Save(stream));
+    must(stream.WriteWord(0));
+    must(stream.WriteStringInCharset("\\\\Date\\\\2023"));
+    must(stream.WriteBool(1));
+    return stream.EndRecord();
+  }) == 0);
+  Slice::Kept read;
+  REQUIRE(report.read(bytes, [&](QMTSLVStream& stream) { return Slice::Create(stream, read); }) == 0);
+  CHECK(read->GetDimensionField() == date.get());
+  CHECK(read->GetMemberName() == "\\\\Date\\\\2023");
+  CHECK(read->GetMemberFlag());
+  CHECK_FALSE(read->IsFieldDriven());
+  CHECK_FALSE(read->GetSelection());
 }
