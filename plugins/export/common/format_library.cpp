@@ -26,11 +26,13 @@ FormatLibrary::FormatLibrary(std::vector<LibraryFormat> formats) : formats_(std:
     names_.push_back(format.nameId ? resourceText(format.nameId) : std::string());
   for (size_t i = 0; i < formats_.size(); i++) {
     const LibraryFormat& format = formats_[i];
+    // Whoever writes pages gets values of RTF and HTML with their looks.
+    const uint16_t valueFormats = format.feed == ExportFeed::Pages ? kPageValueFormats : 0;
     infos_.push_back({.name = names_[i].c_str(),
                       .formatId = format.id,
                       .leftToRight = format.leftToRight,
                       .feed = format.feed,
-                      .pageOptions = format.pageOptions});
+                      .pageOptions = uint16_t(format.pageOptions | valueFormats)});
   }
   for (const ExportFormatInfo& info : infos_) pointers_.push_back(&info);
   list_ = {.count = uint32_t(pointers_.size()), .formats = pointers_.data()};

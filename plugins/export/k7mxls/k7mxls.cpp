@@ -208,7 +208,20 @@ class SheetReport : public RecordJob {
     if (isNumber(value.type) && !value.isNull)
       if (const auto formula = formulaFor(area, cell, object.field, value.number))
         return book().formula(cell.column, *formula, value.number, format);
+    if (isText(value.type) && !value.isNull && mayBeMarkedUp(object))
+      return writeText(cell, shownTextOf(cell, value), format);
     writeValue(cell, value, format);
+  }
+
+  // As RTF or HTML, whose marks no page shows.
+  static bool mayBeMarkedUp(const ExportFieldObject& object) {
+    const ExportStringFormat* format = object.format ? object.format->string : nullptr;
+    return format && (format->textFormat.value || format->textFormat.formula);
+  }
+  std::string_view shownTextOf(const Cell& cell, const ExportValue& value) const {
+    const ExportValueFormat* shown = nullptr;
+    expectDone(job().FormatValue(job().context, cell.object, nullptr, 0, &value, &shown));
+    return shown->text ? shown->text : "";
   }
 
   void writeValue(const Cell& cell, const ExportValue& value, lxw_format* format) {

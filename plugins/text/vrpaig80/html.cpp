@@ -8,6 +8,7 @@
 #include <climits>
 #include <exception>
 
+#include "framework/base/text.h"
 #include "platform/base/text.h"
 #include "plugins/text/vrpaig80/html_elements.h"
 #include "plugins/text/vrpaig80/html_values.h"
@@ -214,6 +215,14 @@ std::string withoutConditions(std::string_view html) {
   return kept.append(html);
 }
 
+bool isWholeDocument(std::string_view html) {
+  for (size_t at = 0; (at = html.find('<', at)) != html.npos;) {
+    const std::string name = lowerText(html.substr(++at, 4));
+    if (name == "html" || name == "body") return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 Piece readHtml(std::string_view html, const CharacterStyle& look) {
@@ -221,8 +230,9 @@ Piece readHtml(std::string_view html, const CharacterStyle& look) {
   if (!isValidText(html)) html = converted = textOfHtmlFile(html);
   if (html.starts_with("\uFEFF")) html.remove_prefix(3);
   if (html.find("<![") != html.npos) html = converted = withoutConditions(html);
-
   if (html.empty()) return HtmlReader(look).finish();
+  // Without a body, libxml2 begins a paragraph wherever text follows an element.
+  if (!isWholeDocument(html)) html = converted = "<body>" + std::string(html);
 
   const int size = int(std::min<size_t>(html.size(), INT_MAX));
   const std::unique_ptr<htmlParserCtxt, void (*)(htmlParserCtxtPtr)> context(

@@ -21,22 +21,6 @@ ErrorCode getMemberName(IOlapDimension& dimension, const std::string& uniqueName
   return 0;
 }
 
-// The text of the first field that has one; empty when none has.
-ErrorCode getFirstText(const std::vector<RDFieldDefinition*>& fields, FieldValueSource& values,
-                       std::string& text) {
-  text.clear();
-  for (RDFieldDefinition* field : fields) {
-    Ref<DSDataValue> value;
-    if (auto e = values.GetFieldValue(*field, value)) return e;
-    const void* bytes = nullptr;
-    if (value && IsStringOrMemoType(field->GetValueType()))
-      if (auto e = value->GetValuePtr(bytes)) return e;
-    if (bytes) text = valueText(bytes);
-    if (!text.empty()) return 0;
-  }
-  return 0;
-}
-
 // Tells the cube which members are wanted.
 struct SliceSpecBuilder {
   RDOlapCubeInfo& cube;
@@ -104,6 +88,21 @@ struct SliceSpecBuilder {
 };
 
 }  // namespace
+
+ErrorCode getFirstText(const std::vector<RDFieldDefinition*>& fields, FieldValueSource& values,
+                       std::string& text) {
+  text.clear();
+  for (RDFieldDefinition* field : fields) {
+    Ref<DSDataValue> value;
+    if (auto e = values.GetFieldValue(*field, value)) return e;
+    const void* bytes = nullptr;
+    if (value && IsStringOrMemoType(field->GetValueType()))
+      if (auto e = value->GetValuePtr(bytes)) return e;
+    if (bytes) text = valueText(bytes);
+    if (!text.empty()) return 0;
+  }
+  return 0;
+}
 
 ErrorCode OLAPQuery::Execute(RDOlapCubeInfo& cube, const PerAxis<RDOlapSelectionList>& dimensions,
                              const RDOlapGridQualifyDimConditionList& slices, FieldValueSource& values) {

@@ -25,4 +25,8 @@ class OLAPQuery {
   ComPtr<IOlapCellValues> cellValues_;
 };
 
+// The text of the first field that has one now: it names the member of a slice that fields drive. Empty when
+// none has.
+ErrorCode getFirstText(const std::vector<RDFieldDefinition*>&, FieldValueSource&, std::string&);
+
 }  // namespace vr

@@ -71,8 +71,8 @@ TEST_CASE_FIXTURE(Orders, "Rich text has a page for each of the report, and keep
   CHECK(all.substr(0, 6) == "{\\rtf1");
   CHECK(countOf(all, "{") == countOf(all, "}"));
   CHECK(countOf(all, "\\sect") == 3);
-  CHECK(countOf(all, "\\shpz0{") ==
-        1);  // Shapes lie above each other by their numbers in the whole document.
+  // Shapes lie above each other by their numbers in the whole document.
+  CHECK(countOf(all, "\\shpz0{") == 1);
   CHECK(countOf(all, "Orders by country and customer") ==
         2);  // the title of the document, and that of the report
   range = {.onlyRange = 1, .firstPage = 2, .lastPage = 2};

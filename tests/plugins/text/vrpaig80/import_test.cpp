@@ -173,6 +173,8 @@ TEST_CASE("HTML gives its text") {
       {"a<p></p><p>&nbsp;</p><br>b", "a|\u00A0||b"},
       {"plain &lt;text&gt; &amp; &Scaron;&#380;&#x1F600;", "plain <text> & Šż😀"},
       {"<pre>a  b\n\tc\n</pre>d", "a  b|\tc|d"},
+      {"<b>a</b> b <i>c</i> d<p>e</p><b>f</b>g", "a b c d|e|fg"},
+      {"<HTML><Body><b>a</b> b", "a b"},
       {"", ""},
       {{"One\0", 4}, "One"},  // as the clipboard has it
       // what is no text
