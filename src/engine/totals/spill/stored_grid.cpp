@@ -31,11 +31,14 @@ void takeMarks(DSGridNode& node, uint16_t marks) {
 
 class GridPacker {
  public:
-  GridPacker(const DSCrossTabGrid& grid, std::string& bytes)
-      : grid_(grid), fields_(grid.GetCrossTab().GetReportDefinition()->GetFieldManager()), bytes_(bytes) {}
+  GridPacker(const DSValueGrid& grid, const StoredGridKind& kind, std::string& bytes)
+      : grid_(grid),
+        kind_(kind),
+        fields_(grid.GetGridObject().GetReportDefinition()->GetFieldManager()),
+        bytes_(bytes) {}
 
-  ErrorCode pack(uint16_t crossTab) {
-    appendNumber(bytes_, crossTab);
+  ErrorCode pack(uint16_t key, uint16_t version) {
+    appendNumber(bytes_, key);
     for (Axis axis : kAxes) appendNumber(bytes_, uint16_t(grid_.GetCount(axis)));
     for (Axis axis : {Axis::Columns, Axis::Rows})
       if (auto e = forEach(axis, [&](const DSGridNode& node) { return packLine(node); })) return e;
@@ -45,6 +48,7 @@ class GridPacker {
             return 0;
           }))
         return e;
+    if (version < kGridVersion) return 0;
     for (Axis axis : {Axis::Columns, Axis::Rows})
       if (auto e = forEach(axis, [&](const DSGridNode& node) { return packValue(node.values[2]); })) return e;
     return 0;
@@ -67,9 +71,7 @@ class GridPacker {
     appendNumber(bytes_, uint16_t(node.GetCells().size()));
     for (const auto& cell : node.GetCells()) {
       appendNumber(bytes_, uint16_t(cell->GetColumn()));
-      const DSSummaryArray& summaries = static_cast<const DSCrossTabGridCell&>(*cell).summaries;
-      if (auto e = packSummariesWithLength(summaries, bytes_))
-        return QMSetError(error::gridCellNotWritten, e);
+      if (auto e = kind_.PackCell(*cell, bytes_)) return QMSetError(error::gridCellNotWritten, e);
     }
     return 0;
   }
@@ -98,7 +100,8 @@ class GridPacker {
     return reference;
   }
 
-  const DSCrossTabGrid& grid_;
+  const DSValueGrid& grid_;
+  const StoredGridKind& kind_;
   const RDFieldManager& fields_;
   std::string& bytes_;
   std::unordered_map<const RDFieldDefinition*, std::string> references_;
@@ -108,15 +111,15 @@ class GridPacker {
 
 class GridUnpacker {
  public:
-  GridUnpacker(std::string_view bytes, const DSCrossTabTotallerInfo& info, DSCrossTabGrid& grid)
-      : in_(bytes), info_(info), grid_(grid) {}
+  GridUnpacker(std::string_view bytes, const StoredGridKind& kind, DSValueGrid& grid)
+      : in_(bytes), kind_(kind), grid_(grid) {}
 
   // Fails if the bytes do not fit the design.
   ErrorCode unpack(uint16_t version) {
-    const auto crossTab = in_.number<int16_t>();
+    const auto key = in_.number<int16_t>();
     PerAxis<uint16_t> counts;
     for (Axis axis : kAxes) counts[axis] = in_.number<uint16_t>();
-    if (!in_.ok() || crossTab < 0) return QMSetError(error::notSupported);
+    if (!in_.ok() || key < 0) return QMSetError(error::notSupported);
     for (Axis axis : {Axis::Columns, Axis::Rows})
       for (uint16_t i = 0; i < counts[axis]; ++i) {
         if (!unpackLine(axis)) return QMSetError(error::gridNodeNotRead);
@@ -135,7 +138,7 @@ class GridUnpacker {
  private:
   bool unpackLine(Axis axis) {
     const auto level = in_.number<uint16_t>();
-    if (!in_.ok() || level > info_.GetGroups(axis).size()) return false;
+    if (!in_.ok() || level >= kind_.GetLevelCount(axis)) return false;
     DSGridNode& node = grid_.AppendNode(axis, level, {});
     if (!unpackValue(node, 0) || !unpackValue(node, 1)) return false;
     takeMarks(node, in_.number<uint16_t>());
@@ -143,26 +146,16 @@ class GridUnpacker {
   }
 
   bool unpackCells(uint16_t row) {
+    DSGridNode& node = grid_.GetNode(Axis::Rows, row);
     const auto cellCount = in_.number<uint16_t>();
     for (uint16_t i = 0; i < cellCount; ++i) {
       const auto column = in_.number<uint16_t>();
-      DSSummaryArray summaries;
-      summaries.Init(info_.GetSummaries(), grid_.GetArena());
-      std::string_view rest = in_.rest();
-      if (!in_.ok() || column >= grid_.GetCount(Axis::Columns) ||
-          unpackSummariesWithLength(rest, summaries, grid_.GetArena()))
-        return false;
-      in_.take(in_.left() - rest.size());
-      grid_.AddCell(row, column, summaries);
+      if (!in_.ok() || column >= grid_.GetCount(Axis::Columns)) return false;
+      std::unique_ptr<DSGridCell> cell = kind_.UnpackCell(node, column, in_);
+      if (!cell || !in_.ok()) return false;
+      node.SetCell(std::move(cell));
     }
     return in_.ok();
-  }
-
-  // The fields are those of the design: a reference may lead to another one by now.
-  RDFieldDefinition* fieldOf(const DSGridNode& node, size_t value) const {
-    if (!node.GetLevel()) return nullptr;
-    const DSGroupSubtotalInfo& group = *info_.GetGroups(node.GetAxis())[node.GetLevel() - 1u];
-    return value == 0 ? group.GetGroupField() : value == 1 ? group.GetSecondField() : group.GetNameFormula();
   }
 
   bool unpackValue(DSGridNode& node, size_t number) {
@@ -170,7 +163,8 @@ class GridUnpacker {
     if (value.empty()) return in_.ok();
     const bool hasField = !in_.number<uint16_t>();
     if (hasField) in_.take(sizeof(FieldKind) + sizeof(uint16_t));
-    RDFieldDefinition* field = fieldOf(node, number);
+    // The fields are those of the design: a reference may lead to another one by now.
+    RDFieldDefinition* field = kind_.GetField(node.GetAxis(), node.GetLevel(), number);
     if (!in_.ok() || !field) return false;
     const FieldType type = field->GetValueType();
     const bool fits =
@@ -180,15 +174,56 @@ class GridUnpacker {
   }
 
   ByteReader in_;
-  const DSCrossTabTotallerInfo& info_;
-  DSCrossTabGrid& grid_;
+  const StoredGridKind& kind_;
+  DSValueGrid& grid_;
+};
+
+// ---- Cross-tabs
+
+class StoredCrossTab final : public StoredGridKind {
+ public:
+  StoredCrossTab(const DSCrossTabTotallerInfo* info, DSTotallerArena& arena) : info_(info), arena_(arena) {}
+
+  ErrorCode PackCell(const DSGridCell& cell, std::string& bytes) const override {
+    return packSummariesWithLength(static_cast<const DSCrossTabGridCell&>(cell).summaries, bytes);
+  }
+  std::unique_ptr<DSGridCell> UnpackCell(DSGridNode& row, uint32_t column, ByteReader& in) const override {
+    auto cell = std::make_unique<DSCrossTabGridCell>(&row, column);
+    cell->summaries.Init(info_->GetSummaries(), arena_);
+    std::string_view rest = in.rest();
+    if (unpackSummariesWithLength(rest, cell->summaries, arena_)) return nullptr;
+    in.take(in.left() - rest.size());
+    return cell;
+  }
+  size_t GetLevelCount(Axis axis) const override { return info_->GetGroups(axis).size() + 1; }
+  RDFieldDefinition* GetField(Axis axis, uint16_t level, size_t value) const override {
+    if (!level) return nullptr;
+    const DSGroupSubtotalInfo& group = *info_->GetGroups(axis)[level - 1u];
+    return value == 0 ? group.GetGroupField() : value == 1 ? group.GetSecondField() : group.GetNameFormula();
+  }
+
+ private:
+  const DSCrossTabTotallerInfo* info_;  // only for reading
+  DSTotallerArena& arena_;
 };
 
 }  // namespace
 
-ErrorCode packGrid(const DSCrossTabGrid& grid, uint16_t crossTab, std::string& bytes) {
-  const ErrorCode failure = GridPacker(grid, bytes).pack(crossTab);
+ErrorCode packGrid(const DSValueGrid& grid, const StoredGridKind& kind, uint16_t key, uint16_t version,
+                   std::string& bytes) {
+  const ErrorCode failure = GridPacker(grid, kind, bytes).pack(key, version);
   return failure ? QMSetError(error::gridNotWritten, failure) : 0;
+}
+
+ErrorCode unpackGrid(std::string_view bytes, uint16_t version, const StoredGridKind& kind,
+                     DSValueGrid& grid) {
+  if (auto e = GridUnpacker(bytes, kind, grid).unpack(version)) return QMSetError(error::gridNotRead, e);
+  grid.BuildTrees();
+  return 0;
+}
+
+ErrorCode packGrid(const DSCrossTabGrid& grid, uint16_t crossTab, std::string& bytes) {
+  return packGrid(grid, StoredCrossTab(nullptr, grid.GetArena()), crossTab, kGridVersion, bytes);
 }
 
 ErrorCode unpackGrid(std::string_view bytes, uint16_t version, const DSCrossTabTotallerInfo& info,
@@ -197,8 +232,7 @@ ErrorCode unpackGrid(std::string_view bytes, uint16_t version, const DSCrossTabT
   auto& crossTab = static_cast<RDCrossTabObject&>(info.GetCrossTab());
   auto made = makeRef<DSCrossTabGrid>(crossTab, Ref(&info.GetSummaries()),
                                       makeRef<DSTotallerArena>(DSCrossTabGrid::kFirstArenaBlock));
-  if (auto e = GridUnpacker(bytes, info, *made).unpack(version)) return QMSetError(error::gridNotRead, e);
-  made->BuildTrees();
+  if (auto e = unpackGrid(bytes, version, StoredCrossTab(&info, made->GetArena()), *made)) return e;
   grid = std::move(made);
   return 0;
 }

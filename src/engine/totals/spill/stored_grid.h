@@ -1,8 +1,9 @@
-// The values of a cross-tab as bytes. Numbers are little-endian, of 2 bytes.
+// The values of a cross-tab or an OLAP grid as bytes. Numbers are little-endian, of 2 bytes.
 //
-//   the cross-tab's place in the report's list, count of rows, count of columns
+//   key: the cross-tab's place in the report's list, count of rows, count of columns
 //   columns   a line each
-//   rows      a line each, followed by: count of its cells   { column, summaries with their length } ...
+//   rows      a line each, followed by: count of its cells   { column, values } ...
+//                                               values: summaries with their length | a double
 //   marks     of each row, then of each column
 //   names     a value for each column, then for each row; what a formula calls the group
 //
@@ -14,11 +15,30 @@
 
 namespace vr {
 
+class ByteReader;
 class DSCrossTabTotallerInfo;
 
 // Grids without marks, and those without names, come from older reports.
 inline constexpr uint16_t kGridVersion = 2048, kGridVersionWithMarks = 1792;
 
+// What the kinds of grids store differently.
+class StoredGridKind {
+ public:
+  virtual ErrorCode PackCell(const DSGridCell&, std::string& bytes) const = 0;
+  virtual std::unique_ptr<DSGridCell> UnpackCell(DSGridNode& row, uint32_t column, ByteReader&) const = 0;
+  virtual size_t GetLevelCount(Axis) const = 0;
+  virtual RDFieldDefinition* GetField(Axis, uint16_t level,
+                                      size_t value) const = 0;  // null: there is no value
+
+ protected:
+  ~StoredGridKind() = default;
+};
+ErrorCode packGrid(const DSValueGrid&, const StoredGridKind&, uint16_t key, uint16_t version,
+                   std::string& bytes);
+// Fills an empty grid. Bytes that do not fit the kind answer error::gridNotRead.
+ErrorCode unpackGrid(std::string_view bytes, uint16_t version, const StoredGridKind&, DSValueGrid&);
+
+// ---- Cross-tabs
 ErrorCode packGrid(const DSCrossTabGrid&, uint16_t crossTab, std::string& bytes);
 // The types of its values are those of the design. Bytes that do not fit it answer error::gridNotRead.
 ErrorCode unpackGrid(std::string_view bytes, uint16_t version, const DSCrossTabTotallerInfo&,
