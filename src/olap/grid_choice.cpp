@@ -2,11 +2,20 @@
 
 #include "olap/component_api.h"
 #include "olap/cubes/slice_condition.h"
+#include "olap/grid/olap_grid_object.h"
 #include "platform/com/bstr.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 
 namespace vr {
+
+OlapGridChoice ReadOlapGridChoices(const RDOlapGridObject& grid) {
+  OlapGridChoice choice;
+  grid.GetDefinition().GetRowsAndColumns(choice.dimensions, choice.slices);
+  grid.GetDefinition().GetOptions(choice.options);
+  grid.GetHeadingSettings(choice.heading);
+  return choice;
+}
 
 ErrorCode ResetOlapChoices(OlapGridChoice& choice, RDFieldManager& fields, OlapCube* cube) {
   choice.dimensions = {};

@@ -13,6 +13,7 @@ struct IOlapDimension;
 class OlapCube;
 class RDFieldDefinition;
 class RDFieldManager;
+class RDOlapGridObject;
 class RDOlapGridQualifyDimCondition;  // whoever makes or frees a choice includes its header
 
 using RDOlapGridQualifyDimConditionList = std::vector<std::unique_ptr<RDOlapGridQualifyDimCondition>>;
@@ -31,6 +32,8 @@ struct OlapGridChoice {
   OLAPGridOptions options;
   OLAPItemEntry heading;
 };
+
+OlapGridChoice ReadOlapGridChoices(const RDOlapGridObject&);
 
 // Empties rows, columns and slices. A cube of the report then gives a slice of each of its dimensions, with
 // the default member; one whose member cannot be found is left out.

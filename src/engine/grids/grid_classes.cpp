@@ -1,6 +1,9 @@
-// The classes that archives and the clipboard name.
+// The classes of grids that archives and the clipboard name, and the kinds of objects for readers of reports.
+#include "charts/chart/chart_object.h"
+#include "charts/maps/map_object.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "olap/cubes/cube_fields.h"
+#include "olap/grid/olap_grid_object.h"
 
 namespace vr {
 namespace {
@@ -24,6 +27,17 @@ constexpr ArchivedClass kGridClasses[] = {
 void registerGridClasses() {
   registerArchivedClasses(kGridClasses);
   registerCubeClasses();
+  registerOlapGridClasses();
+}
+
+ErrorCode createGridOrAnalysisObject(uint16_t recordTag, std::unique_ptr<RDReportObject>& object) {
+  for (const ObjectKind* kind :
+       {&kCrossTabObjectKind, &kOlapGridObjectKind, &kChartObjectKind, &kMapObjectKind})
+    if (kind->recordTag == recordTag) {
+      object = kind->make();
+      return 0;
+    }
+  return QMSetError(error::notSupported);
 }
 
 }  // namespace vr

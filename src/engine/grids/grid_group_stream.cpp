@@ -146,8 +146,7 @@ ErrorCode RDGridGroup::LoadFromArchive(QMArchive& archive, RDSection* section) {
   if (auto e = archive.ReadWord(flag)) return e;
   if (auto e = flag ? loadTotal(archive, section) : 0) return e;
   if (auto e = archive.ReadSize(header)) return e;
-  if (auto e = archive.ReadWord(flag)) return e;
-  takesPartInCells = flag;
+  if (auto e = archive.ReadWord(flag)) return e;  // whether it takes part in cells: it has them already
   return archive.ReadString(alias_);
 }
 

@@ -26,17 +26,17 @@ class RDOlapGridDefinition : public RDGridObjectDefinition {
 
   using RDGridObjectDefinition::GetStyle;
   RDOlapGridStyle& GetStyle() override { return *style_; }
+  ErrorCode Pivot() override;
   RDOlapGridGroup* GetAt(Axis axis, size_t i) const {
     return static_cast<RDOlapGridGroup*>(RDGridObjectDefinition::GetAt(axis, i));
   }
 
   // ---- The cube
   RDOlapCubeInfo* GetCubeInfo() const { return cube_.get(); }
-  void SetCubeInfo(RDOlapCubeInfo*);     // one of its report's cube manager
-  void BindCube(const RDOlapCubeInfo&);  // Finds or adds an equal one there.
+  void BindCube(const RDOlapCubeInfo&);  // Finds it among those of the report, or adds it.
   // Shows the same dimensions of another cube. Those that it lacks are handled as by ReconcileDimensions, and
   // answer error::gridDimensionsNotFound or error::sliceDimensionsNotFound.
-  ErrorCode ChangeCube(RDOlapCubeInfo&);
+  ErrorCode ChangeCube(const RDOlapCubeInfo&);
   // Adapts to the dimensions that the cube has now. Missing ones stay on rows and columns, so that the user
   // can replace them; `dropped` are slices.
   ErrorCode ReconcileDimensions(const std::vector<RDFieldDefinition*>&, bool& missing, bool& dropped);
@@ -48,12 +48,11 @@ class RDOlapGridDefinition : public RDGridObjectDefinition {
   size_t GetDimensionSize(Axis, size_t dimension) const override;
   size_t GetDimensionOf(Axis, size_t place) const override;
   RDOlapDimensionSelection* GetDimension(Axis, size_t) const;  // null past the end
-  size_t GetMatrixCount(Axis) const override;                  // the generations of the last dimension
 
   // Groups that stay keep their looks. The selections become the grid's own: do not change them afterwards.
   ErrorCode SetRowsAndColumns(const PerAxis<RDOlapSelectionList>&, const RDOlapGridQualifyDimConditionList&);
-  ErrorCode GetRowsAndColumns(PerAxis<RDOlapSelectionList>&,
-                              RDOlapGridQualifyDimConditionList&) const;  // copies
+  void GetRowsAndColumns(PerAxis<RDOlapSelectionList>&,
+                         RDOlapGridQualifyDimConditionList&) const;  // copies
 
   // ---- Slices: the member that is shown of each other dimension, sorted by the dimensions' names
   const RDOlapGridQualifyDimConditionList& GetSlices() const { return slices_; }
@@ -67,10 +66,33 @@ class RDOlapGridDefinition : public RDGridObjectDefinition {
   // All but the style, which has its own part of this.
   void SetOptions(const OLAPGridOptions&);
 
+  // ---- Stored forms. The grid object writes its records.
+  // The selections, each once, and for each row or column the place of its own among them.
+  void ListSelections(Axis, RDOlapSelectionList&, std::vector<uint16_t>& places) const;
+  // Gives the groups that were read their selections. Answers error::unsupportedVersion when a place is none.
+  ErrorCode TakeSelections(Axis, const RDOlapSelectionList&, const std::vector<uint16_t>& places);
+  ErrorCode LoadSlices(QMTSLVStream&, uint16_t count);
+  ErrorCode StoreToArchive(QMArchive&);
+  ErrorCode LoadFromArchive(QMArchive&, RDSection&);
+  ErrorCode SerializeEx(QMArchive&) override;  // reads what follows the lists in the older form
+  ErrorCode ShareSelections();                 // after the lists were read in that form
+
  private:
-  friend class RDOlapGridObject;  // It stores the definition.
+  struct WantedGroup;
+
   std::unique_ptr<RDGridCell> CreateCell() override;
   std::unique_ptr<RDGridGroup> CreateGroup(Axis) override;
+  size_t runFrom(Axis, size_t first) const;
+  ErrorCode planGroups(const RDOlapSelectionList&, std::vector<WantedGroup>&) const;
+  ErrorCode arrangeGroups(Axis, const std::vector<WantedGroup>&);
+  bool showsSelections(const PerAxis<RDOlapSelectionList>&) const;
+  ErrorCode ensureCellObjects();
+  void takeSlices(const RDOlapGridQualifyDimConditionList&);
+  ErrorCode moveToCube();
+  ErrorCode sliceNewDimensions(const std::vector<RDFieldDefinition*>& present);
+  ErrorCode refreshGenerations(Axis, size_t first);
+  ErrorCode findGeneration(RDOlapDimensionFieldDefinition&, int16_t, RDOlapGenerationFieldDefinition*&) const;
+  RDFieldManager* fields() const;
 
   std::unique_ptr<RDOlapGridStyle> style_;  // never null
   Ref<RDOlapCubeInfo> cube_;

@@ -8,6 +8,7 @@
 // The grid stores the selections, each once, and gives them back to the conditions.
 #pragma once
 #include "engine/grids/grid_group.h"
+#include "olap/cubes/cube_fields.h"
 #include "olap/cubes/dimension_selection.h"
 
 namespace vr {
@@ -16,9 +17,8 @@ class RDOlapGridGroupCondition : public RDGridGroupCondition {
  public:
   RDOlapDimensionSelection* GetSelection() const { return selection_.get(); }
   void SetSelection(Ref<RDOlapDimensionSelection> selection) { selection_ = std::move(selection); }
-  void SetField(RDFieldDefinition* generation) { field_.Set(generation); }
-  RDFieldDefinition* GetDimensionField() const;  // null without a field
-  int16_t GetGeneration() const;                 // from 1; 0 without a field
+  RDOlapGenerationFieldDefinition* GetField() const { return field_.get(); }  // null only while it is read
+  void SetField(RDOlapGenerationFieldDefinition* field) { field_.Set(field); }
 
   RDFieldDefinition* GetConditionField() const override { return field_.get(); }
   RDFieldDefinition* GetGroupNameField() const override { return field_.get(); }
@@ -29,7 +29,7 @@ class RDOlapGridGroupCondition : public RDGridGroupCondition {
 
  private:
   Ref<RDOlapDimensionSelection> selection_;
-  FieldReference field_{this};
+  FieldReferenceTo<RDOlapGenerationFieldDefinition> field_{this};
 };
 
 class RDOlapGridGroup : public RDGridGroup {
@@ -39,7 +39,9 @@ class RDOlapGridGroup : public RDGridGroup {
   RDOlapGridGroupCondition& GetCondition() const {
     return static_cast<RDOlapGridGroupCondition&>(RDGridGroup::GetCondition());
   }
-  RDFieldDefinition* GetDimensionField() const { return GetCondition().GetDimensionField(); }
+  RDOlapDimensionSelection* GetSelection() const { return GetCondition().GetSelection(); }
+  RDOlapDimensionFieldDefinition* GetDimensionField() const;  // null without a field
+  void ShowGeneration(RDOlapGenerationFieldDefinition&);      // The label follows.
 
   bool ShowsTotal() const override { return false; }
   bool HasTotalAt(size_t position) const override;  // Also called IsFollowedBySameDimension.

@@ -10,6 +10,7 @@
 
 namespace vr {
 
+class FieldSink;
 class RDOlapGridSectionHeadingObject;
 
 extern const ObjectKind kOlapGridObjectKind;
@@ -24,12 +25,14 @@ enum OlapGridHint : int32_t {
 
 class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
  public:
+  // What its heading adds to the things that the cursor can hit.
+  static constexpr VRGridObjectCursorHitType kHitHeading{9}, kHitHeadingText{10};
+
   RDOlapGridObject();  // Makes an empty one, to be filled by reading.
   // Makes one with a heading, but without rows and columns; null if the report can take no more. The cube is
   // found among those of the report, or added.
   static std::unique_ptr<RDOlapGridObject> CreateNew(RDSection&, const RDOlapCubeInfo&,
-                                                     std::unique_ptr<RDOlapGridStyle>,
-                                                     const GridFormats& = {});
+                                                     std::unique_ptr<RDOlapGridStyle>);
   ~RDOlapGridObject() override;
 
   RDOlapGridDefinition& GetDefinition() const { return static_cast<RDOlapGridDefinition&>(*definition_); }
@@ -40,12 +43,9 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
   void SetHeading(std::unique_ptr<RDOlapGridSectionHeadingObject>);
   void GetHeadingSettings(OLAPItemEntry&) const;
   ErrorCode SetHeadingSettings(const OLAPItemEntry&, bool force = false);
-  // Places the heading, and the rows and columns beside it.
-  void PlaceHeadingAndSizeCells();
 
-  // ---- Changes that reach the heading too
-  ErrorCode ChangeCube(RDOlapCubeInfo&);
-  ErrorCode ReconcileDimensions(const std::vector<RDFieldDefinition*>&, bool& missing, bool& dropped);
+  // Changes the definition's cube, and the heading.
+  ErrorCode ChangeCube(const RDOlapCubeInfo&);
 
   // ---- OlapGridContents
   size_t GetDataKindCount() const override { return 0; }
@@ -54,10 +54,8 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
   OlapCube* GetCubeInfo() const override;
   void UpdateHeadings() override;  // Also called ClearHeadingObjects.
   Rect GetRectForHeading(const RDReportObject&, Size& growth) const override;
-  ErrorCode ReplaceDimension(const std::vector<RDFieldDefinition*>& dimensions, bool& missing,
-                             bool& dropped) override {
-    return ReconcileDimensions(dimensions, missing, dropped);
-  }
+  // Also called ReconcileDimensions, as in the definition.
+  ErrorCode ReplaceDimension(const std::vector<RDFieldDefinition*>&, bool& missing, bool& dropped) override;
 
   // ---- RDGridObject
   void Layout() override;  // Also called BuildCells.
@@ -71,7 +69,6 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
   const ObjectKind& kind() const override { return kOlapGridObjectKind; }
   ErrorCode SetSection(RDSection*) override;
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
-  bool ContainsObject(const RDReportObject&) const override;
   bool GetObjectLocation(const RDReportObject&, ObjectLocation&) const override;
   RDReportObject* GetObjectAtLocation(const ObjectLocation&) const override;
   bool DrawContent(QMDrawContext&, Point offset, std::optional<Color>) override;
@@ -89,8 +86,23 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
  private:
   RDOlapGridObject(RDSection&, std::unique_ptr<RDOlapGridStyle>);
 
+  Point bodyOffset() const;
+  ErrorCode loadHeading(QMTSLVStream&);
+
   std::unique_ptr<RDOlapGridSectionHeadingObject> heading_;
   Size body_;  // without the heading
+  // What the record holds besides the grid's, also for reading what follows it.
+  struct Stored {
+    ErrorCode Transfer(FieldSink);
+
+    bool useAliases = true;
+    uint16_t slices = 0, cube = 0;
+    PerAxis<uint16_t> selections;
+    PerAxis<std::vector<uint16_t>> places;  // of each group's selection
+    Size body;                              // Readers find it anew.
+  } announcedParts_;
 };
+
+void registerOlapGridClasses();  // Makes their classes known to archives. Called once, at start.
 
 }  // namespace vr

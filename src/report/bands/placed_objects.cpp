@@ -208,8 +208,12 @@ ErrorCode RDReportDefinition::RefreshOlapGrids() {
       anyDropped |= dropped;
     }
   }
-  const ErrorCode warning = anyMissing ? QMSetError(error::gridDimensionsNotFound) : 0;
-  return anyDropped ? QMSetError(error::sliceDimensionsNotFound, warning) : warning;
+  return warnOfLostDimensions(anyMissing, anyDropped);
+}
+
+ErrorCode warnOfLostDimensions(bool missing, bool dropped) {
+  const ErrorCode warning = missing ? QMSetError(error::gridDimensionsNotFound) : 0;
+  return dropped ? QMSetError(error::sliceDimensionsNotFound, warning) : warning;
 }
 
 // ---- Alerts

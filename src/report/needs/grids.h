@@ -83,6 +83,10 @@ class OlapGridContents : public GridContents {
   ~OlapGridContents() = default;
 };
 
+// The warning that dimensions are gone from a cube: `missing` ones on rows or columns, `dropped` ones of
+// slices. Answers 0 when there are none.
+ErrorCode warnOfLostDimensions(bool missing, bool dropped);
+
 void registerGridClasses();  // Makes their classes known to archives. Called once, at start.
 
 }  // namespace vr

@@ -1,7 +1,6 @@
 #include "output/formatting/grids/formatted_cross_tab.h"
 
 #include "engine/value_grids/cross_tab_grid.h"
-#include "report/fields/field_data_value.h"
 
 namespace vr {
 
@@ -10,26 +9,11 @@ ErrorCode RDCrossTabObject::CreateFormattedObject(std::unique_ptr<PFFormattedObj
   return guarded([&] { result = std::make_unique<PFFormattedCrossTabObject>(*this); });
 }
 
-ErrorCode PFCrossTabGridCell::GetSummaryValue(const DSGridCell& cell, size_t object,
-                                              Ref<DSDataValue>& value) const {
-  RDFieldDefinition* summary = design.GetFieldAt(object);
-  const void* bytes = nullptr;
-  if (auto e = summary ? cell.GetValue(*summary, bytes) : ErrorCode{}) return e;
-  value = bytes ? makeRef<DSFieldDataValue>(summary, bytes) : nullptr;
-  return 0;
-}
-
 PFFormattedCrossTabObject::PFFormattedCrossTabObject(RDCrossTabObject& object, PFFormattedSection* section)
     : PFFormattedGridObject(object, section) {}
 
 ErrorCode PFFormattedCrossTabObject::FetchValueGrid(DSRecordReader& reader, Ref<DSValueGrid>& grid) {
   return GetCrossTabGrid(reader, crossTab(), grid);
-}
-
-std::unique_ptr<PFGridCell> PFFormattedCrossTabObject::CreateCell(const Rect& rect, const RDGridCell& design,
-                                                                  PerAxis<const DSGridNode*> nodes,
-                                                                  PerAxis<uint16_t> place) {
-  return std::make_unique<PFCrossTabGridCell>(*this, rect, design, nodes, place);
 }
 
 std::unique_ptr<PFFormattedGridObject> PFFormattedCrossTabObject::createPiece() const {

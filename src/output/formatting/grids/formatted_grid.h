@@ -14,6 +14,7 @@
 
 #include "engine/grids/object/grid_lines.h"
 #include "engine/value_grids/value_grid.h"
+#include "framework/base/pool.h"
 #include "output/formatting/objects/formatted_object.h"
 #include "output/formatting/objects/in_grid_cell.h"
 
@@ -39,13 +40,13 @@ class PFGridPlace : public GridCellValues {
   mutable GroupValueList groups_;
 };
 
-// One placed cell. Objects that show no value are null, so that the others keep their places.
-class PFGridCell : public PFGridPlace {
+// One placed cell. Objects that show no value are null, so that the others keep their places. Also called
+// PFCrossTabGridCell and PFOlapGridCell.
+class PFGridCell : public PFGridPlace, public Pooled<PFGridCell, 8192> {
  public:
   PFGridCell(PFFormattedGridObject& piece, const Rect& rect, const RDGridCell& design,
              PerAxis<const DSGridNode*> nodes, PerAxis<uint16_t> place)
       : PFGridPlace(piece, rect), design(design), nodes(nodes), place(place) {}
-  virtual ~PFGridCell() = default;
 
   const RDGridCell& design;
   const PerAxis<const DSGridNode*> nodes;
@@ -55,7 +56,7 @@ class PFGridCell : public PFGridPlace {
   ErrorCode GetCellContext(std::vector<FLNamedValue>& rowsAndColumns) const override;
   ErrorCode Format(const FormatRequest&, const DSGridCell&);
   // What the object shows: null for no value.
-  virtual ErrorCode GetSummaryValue(const DSGridCell&, size_t object, Ref<DSDataValue>&) const = 0;
+  ErrorCode GetSummaryValue(const DSGridCell&, size_t object, Ref<DSDataValue>&) const;
 };
 
 // One row or column of a piece.
@@ -109,7 +110,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   const std::vector<GridLine>& GetLines();
 
   struct Hit {
-    enum Part : uint8_t { Nothing, Heading, Cell } part = Nothing;
+    enum Part : uint8_t { Nothing, Heading, Cell, SectionHeading, SectionHeadingText } part = Nothing;
     PFFormattedObject* object = nullptr;
   };
   virtual Hit HitTest(Point inSection) const;
@@ -129,9 +130,6 @@ class PFFormattedGridObject : public PFFormattedObject {
 
   // ---- What the kinds supply
   virtual ErrorCode FetchValueGrid(DSRecordReader&, Ref<DSValueGrid>&) = 0;  // null if there are no values
-  virtual std::unique_ptr<PFGridCell> CreateCell(const Rect&, const RDGridCell&,
-                                                 PerAxis<const DSGridNode*> nodes,
-                                                 PerAxis<uint16_t> place) = 0;
   // Whether the titles of totals show their objects.
   virtual bool HasStaticHeadingObjects() const { return true; }
   // Whether the title of a total also stands beside the lines of its group, and for which members.
@@ -144,12 +142,14 @@ class PFFormattedGridObject : public PFFormattedObject {
   virtual Point GetOrigin() const { return {}; }  // where the grid itself begins
   virtual void AdjustForHeading(Rect&) const {}   // Takes the heading's room off.
   virtual ErrorCode SaveHeading(PageContentWriter&, Point offset) { return 0; }
+  // What shows the heading, or a text of it; null if that is not on this page.
+  virtual PFFormattedObject* FindHeadingObject(const RDReportObject&) const { return nullptr; }
 
  protected:
   explicit PFFormattedGridObject(RDGridObject&, PFFormattedSection* = nullptr);
 
   // Lays out this piece and all to its right, once the values are there.
-  ErrorCode LayoutPieces(bool& dropped, const FormatRequest&);
+  virtual ErrorCode LayoutPieces(bool& dropped, const FormatRequest&);
   virtual std::unique_ptr<PFFormattedGridObject> createPiece() const = 0;  // an empty one of the same kind
   virtual void listLines(std::vector<GridLine>&) const;
   int32_t lineWidth(GridLineKind) const;

@@ -3,6 +3,7 @@
 #include "output/formatting/grids/formatted_grid.h"
 #include "output/formatting/objects/formatted_field.h"
 #include "output/formatting/objects/formatted_text.h"
+#include "report/fields/field_data_value.h"
 #include "report/sources/record_reader.h"
 #include "report/text/text_object.h"
 
@@ -47,6 +48,14 @@ ErrorCode PFGridCell::GetCellContext(FLNamedValues& values) const {
   return listGroups({nodes.rows, nodes.columns}, values);
 }
 
+ErrorCode PFGridCell::GetSummaryValue(const DSGridCell& cell, size_t object, Ref<DSDataValue>& value) const {
+  RDFieldDefinition* summary = design.GetFieldAt(object);
+  const void* bytes = nullptr;
+  if (auto e = summary ? cell.GetValue(*summary, bytes) : ErrorCode{}) return e;
+  value = bytes ? makeRef<DSFieldDataValue>(summary, bytes) : nullptr;
+  return 0;
+}
+
 ErrorCode PFGridCell::Format(const FormatRequest& request, const DSGridCell& values) {
   objects.resize(design.GetObjectCount());
   for (size_t i = 0; i < objects.size(); ++i) {
@@ -85,7 +94,8 @@ ErrorCode PFFormattedGridObject::formatCells(const FormatRequest& request) {
     for (const PFGridBand& row : bands_.rows) {
       if (const RDGridCell* design = definition.FindCell(row.node->GetGroup(), column.node->GetGroup())) {
         const Rect rect{column.rect.left, row.rect.top, column.rect.right, row.rect.bottom};
-        cells_.push_back(CreateCell(rect, *design, {row.node, column.node}, place));
+        cells_.push_back(std::make_unique<PFGridCell>(
+            *this, rect, *design, PerAxis<const DSGridNode*>{row.node, column.node}, place));
         // The cell of empty places is good only until the next one is asked for.
         const DSGridCell& values = values_->GetCell(row.line, column.line, GridOrder::Display);
         if (auto e = cells_.back()->Format(request, values)) return e;

@@ -79,7 +79,9 @@ ErrorCode PFFormattedGridObject::format(bool& dropped, const FormatRequest& requ
   deferred_ = request.placeholder && CanUsePlaceholder();
   if (deferred_ || !IsVisible()) return 0;
   if (auto e = FetchValueGrid(request.reader, values_)) return e;
-  return values_ ? LayoutPieces(dropped, request) : ErrorCode{};
+  if (!values_) return 0;
+  if (!resumedFrom(request.pageStateIn)) ForgetHiddenLines(*values_);
+  return LayoutPieces(dropped, request);
 }
 
 struct PFFormattedGridObject::PieceStart {
@@ -91,7 +93,6 @@ ErrorCode PFFormattedGridObject::LayoutPieces(bool& dropped, const FormatRequest
   const int32_t top = resumed_ ? position_.y : std::max(position_.y - request.sectionOffset, 0);
   const int32_t room = toTwips(int64_t(request.bottomLimit) - top - GetBottomBorderExtent());
   const PFSplitState* before = resumedFrom(request.pageStateIn);
-  if (!before) ForgetHiddenLines(*values_);
 
   std::optional<uint32_t> rest;
   if (showsColumns(*values_))  // Rows without columns would fill pages with nothing.

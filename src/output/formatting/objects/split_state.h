@@ -19,6 +19,9 @@ struct PFSplitState : FLSubreportEntry {
   uint32_t line = 0;            // The count of lines printed so far.
   Ref<RDParagraphArray> paragraphs;
   uint32_t row = 0;  // A grid goes on with that row of its values.
+  // The heading of an OLAP grid: whether the next page has none, and what is left of one that was cut.
+  bool headingDone = false;
+  Ref<FLVariableSnapshot> heading;
 };
 
 // Null without a state, and for an object that does not go on there.

@@ -51,18 +51,25 @@ void MadeCrossTab::suppress(size_t groupFlag) {
   country.SetGroupOptions(options);
 }
 
-MadeCrossTab::Piece MadeCrossTab::format(Ref<FLVariableSnapshot>& state, FormatRequest how, bool onlySize) {
-  auto piece = std::make_unique<MadeFormatted>(*object, values);
-  if (const PFSplitState* before = findSplitState(state.get(), *object)) piece->Resume(*before);
-  const Ref<FLVariableSnapshot> out = newState();
+std::unique_ptr<PFFormattedGridObject> formatOn(Ref<FLVariableSnapshot>& state,
+                                                std::unique_ptr<PFFormattedGridObject> piece,
+                                                FormatRequest how) {
+  if (const PFSplitState* before = findSplitState(state.get(), piece->GetReportObject()))
+    piece->Resume(*before);
+  const Ref<FLVariableSnapshot> out = Sheet::newState();
   how.pageStateIn = state.get();
   how.pageStateOut = out.get();
-  piece->noContent = onlySize;
   bool dropped = false;
   must(piece->Format(dropped, how));
   if (dropped) piece->Withdraw(state.get(), out.get());
   state = out;
   return dropped ? nullptr : std::move(piece);
+}
+
+MadeCrossTab::Piece MadeCrossTab::format(Ref<FLVariableSnapshot>& state, FormatRequest how, bool onlySize) {
+  auto piece = std::make_unique<MadeFormatted>(*object, values);
+  piece->noContent = onlySize;
+  return formatOn(state, std::move(piece), how);
 }
 
 std::string textOf(const PFGridHeading& heading) {

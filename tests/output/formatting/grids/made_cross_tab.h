@@ -36,6 +36,11 @@ struct MadeFormatted : PFFormattedCrossTabObject {
   Ref<DSValueGrid> values;
 };
 
+// Formats it for the page that begins with the state, which becomes that of the next one. Answers null if it
+// finds no room.
+std::unique_ptr<PFFormattedGridObject> formatOn(Ref<FLVariableSnapshot>& state,
+                                                std::unique_ptr<PFFormattedGridObject>, FormatRequest);
+
 struct MadeCrossTab : Sheet {
   using Names = std::vector<std::string>;
   using Piece = std::unique_ptr<PFFormattedGridObject>;
@@ -49,8 +54,6 @@ struct MadeCrossTab : Sheet {
     return static_cast<MadeValues::Cell&>(values->GetCell(row, column));
   }
 
-  // The first piece on the page that begins with the state, which becomes that of the next one. Null if the
-  // grid finds no room.
   Piece format(Ref<FLVariableSnapshot>& state, FormatRequest, bool onlySize = false);
   Piece format() {
     Ref<FLVariableSnapshot> state;

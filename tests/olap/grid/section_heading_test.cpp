@@ -1,0 +1,177 @@
+// The heading of an OLAP grid, over the cube of a star. Its texts are as wide as a case says, without
+// borders.
+#include "olap/grid/section_heading.h"
+
+#include "olap/grid/olap_grid_definition.h"
+#include "output/formatting/objects/sheet.h"
+#include "platform/ole/ole.h"
+#include "report/objects/container_ref.h"
+#include "support/olap_grid.h"
+
+using namespace vr;
+
+namespace {
+
+struct HeadedGrid : Sheet {
+  Star star;
+  RDOlapGridObject& grid = addOlapGrid(report.details(), star,
+                                       {.rows = {{"Region"}},
+                                        .columns = {{"Measures"}},
+                                        .slices = {{"Product", "\\\\Product\\\\Toys"}},
+                                        .heading = {"Date", "Product"}});
+
+  RDOlapGridSectionHeadingObject& heading() { return *grid.GetHeading(); }
+  RDSectHeadText& text(size_t i) { return *heading().GetElements()[i].text; }
+  OLAPItemEntry settings() {
+    OLAPItemEntry settings;
+    heading().GetHeadingSettings(settings);
+    return settings;
+  }
+  void resizeTexts(int32_t width) {
+    for (size_t i = 0; i < heading().GetElements().size(); ++i) text(i).SetSize({width, 300});
+  }
+};
+
+// "Date / Product": the dimensions in their lines.
+std::string linesOf(const RDOlapGridSectionHeadingObject& heading) {
+  std::string all;
+  for (const RDSectHeadLine& line : heading.GetLines())
+    for (size_t i = 0; i < line.count; ++i)
+      all += (all.empty() ? "" : i ? " " : " / ") + heading.GetElements()[line.first + i].text->dimension;
+  return all;
+}
+
+}  // namespace
+
+TEST_CASE("The texts of a heading stand in lines of its width") {
+  const struct {
+    int32_t text, heading;
+    std::string lines;
+    Size size;
+  } cases[] = {
+      {2000, 9000, "Date Product", {4300, 500}},  // one line makes the heading as narrow as it is
+      {2000, 4300, "Date Product", {4300, 500}},
+      {2000, 4299, "Date / Product", {4299, 900}},
+      {2000, 1000, "Date / Product", {2200, 900}},  // never narrower than a text
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.heading);
+    HeadedGrid headed;
+    headed.resizeTexts(c.text);
+    headed.heading().SetSize({c.heading, 0});
+    CHECK(linesOf(headed.heading()) == c.lines);
+    CHECK(headed.heading().GetSize() == c.size);
+  }
+}
+
+TEST_CASE_FIXTURE(HeadedGrid, "A heading stands above its grid's body, beside it, or nowhere") {
+  resizeTexts(2000);
+  heading().SetSize({9000, 0});
+  const Size body = grid.GetBodyRect().size();
+  const auto show = [&](OLAPItemEntry::Placement placement) {
+    showInHeading(grid, {"Date", "Product"}, placement);
+    return grid.GetBodyRect().topLeft() - grid.GetPosition();
+  };
+  CHECK(show(OLAPItemEntry::Above) == Point{0, 500});
+  CHECK(text(1).GetPosition() == grid.GetPosition() + Point{2200, 100});
+  CHECK(show(OLAPItemEntry::Left) == Point{2200, 0});
+  CHECK(text(1).GetPosition() == grid.GetPosition() + Point{100, 500});
+  CHECK(show(OLAPItemEntry::None) == Point{});
+  CHECK(linesOf(heading()) == "");
+  CHECK(grid.GetSize() == body);
+}
+
+TEST_CASE_FIXTURE(HeadedGrid,
+                  "The design view shows the names of dimensions, whose texts are those of members") {
+  CHECK(text(1).GetText() == "Toys");
+  seen->rows.clear();
+  grid.GetHeading()->Draw(context, {}, false);
+  REQUIRE(seen->rows.size() == 1);
+  CHECK(seen->rows.begin()->second == "DateProduct");
+}
+
+TEST_CASE_FIXTURE(HeadedGrid, "A dimension that comes back looks as before") {
+  text(1).SetTextColour(rgb(255, 0, 0));
+  text(1).SetSize({1700, 400});
+  showInHeading(grid, {"Date"}, OLAPItemEntry::Above);
+  CHECK(linesOf(heading()) == "Date");
+  showInHeading(grid, {"Product", "Date"}, OLAPItemEntry::Above);
+  CHECK(linesOf(heading()) == "Product / Date");  // The heading stays as narrow as it was.
+  CHECK(text(0).GetSize() == Size{1700, 400});
+  CHECK(text(0).GetTextColourAt(0) == rgb(255, 0, 0));
+}
+
+TEST_CASE_FIXTURE(HeadedGrid, "A heading shows only what its grid slices") {
+  OLAPItemEntry wrong = settings();
+  wrong.dimensions.emplace_back(nullptr, grid.GetDefinition().GetAt(Axis::Rows, 0)->GetDimensionField());
+  CHECK(grid.SetHeadingSettings(wrong) == error::notSupported);
+  CHECK(linesOf(heading()) == "Date Product");
+
+  PerAxis<RDOlapSelectionList> dimensions;
+  RDOlapGridQualifyDimConditionList slices;
+  grid.GetDefinition().GetRowsAndColumns(dimensions, slices);
+  dimensions.columns.push_back(makeRef<RDOlapDimensionSelection>("Product"));
+  dimensions.columns[1]->firstGeneration = dimensions.columns[1]->lastGeneration = 2;
+  std::erase_if(slices, [](auto& slice) { return slice->GetDimensionName() == "Product"; });
+  must(grid.GetDefinition().SetRowsAndColumns(dimensions, slices));
+  CHECK(linesOf(heading()) == "Date");
+}
+
+TEST_CASE_FIXTURE(HeadedGrid, "A size that is only tried changes nothing") {
+  resizeTexts(2000);
+  heading().SetSize({4200, 0});
+  const struct {
+    const RDReportObject& object;
+    Size growth, applied, heading;
+  } cases[] = {
+      {heading(), {-1000, 0}, {-1000, 0}, {3200, 900}}, {heading(), {-4000, 0}, {-2000, 0}, {2200, 900}},
+      {heading(), {5000, 0}, {5000, 0}, {4300, 500}},   {text(0), {500, 100}, {500, 100}, {4200, 1000}},
+      {text(0), {9000, 0}, {2000, 0}, {4200, 900}},
+  };
+  for (auto& c : cases) {
+    Size growth = c.growth;
+    CHECK(heading().AdjustElementSize(c.object, growth).size() == c.heading);
+    CHECK(growth == c.applied);
+    CHECK(linesOf(heading()) == "Date / Product");
+    CHECK(heading().GetSize() == Size{4200, 900});
+    CHECK(text(0).GetSize() == Size{2000, 300});
+  }
+}
+
+TEST_CASE_FIXTURE(HeadedGrid, "A point finds the text at it, or the heading") {
+  const auto at = [&](Point inHeading) {
+    return heading().HitTest(heading().GetPosition() + inHeading);
+  };
+  CHECK(at({50, 50}) == &heading());
+  CHECK(at({150, 150}) == &text(0));
+  CHECK(at({-50, 50}) == nullptr);
+  for (RDReportObject* object :
+       {static_cast<RDReportObject*>(&heading()), static_cast<RDReportObject*>(&text(1))}) {
+    ObjectLocation location;
+    REQUIRE(grid.GetObjectLocation(*object, location));
+    CHECK(grid.GetObjectAtLocation(location) == object);
+  }
+}
+
+TEST_CASE_FIXTURE(HeadedGrid, "A heading comes back from a report and from the clipboard") {
+  resizeTexts(2000);
+  text(1).SetTextColour(rgb(255, 0, 0));
+  heading().SetSize({4200, 0});
+  const auto check = [&](RDReportObject& read) {
+    auto& copy = dynamic_cast<RDOlapGridObject&>(read);
+    CHECK(linesOf(*copy.GetHeading()) == "Date / Product");
+    CHECK(copy.GetHeading()->GetSize() == Size{4200, 900});
+    CHECK(copy.GetHeading()->GetElements()[1].text->GetText() == "Toys");
+    CHECK(copy.GetHeading()->GetElements()[1].text->GetTextColourAt(0) == rgb(255, 0, 0));
+  };
+  const auto again = report.reread();
+  REQUIRE(again->definition().GetOlapGrids().size() == 1);
+  check(*again->definition().GetOlapGrids()[0]);
+
+  COleDataSource clipboard;
+  std::unique_ptr<RDReportObject> pasted;
+  must(grid.CopyToDataSource(clipboard, {}));
+  must(RDReportObject::CreateFromDataObject(clipboard, &report.details(), pasted));
+  REQUIRE(pasted);
+  check(*pasted);
+}

@@ -1,0 +1,59 @@
+#include "support/olap_grid.h"
+
+#include "olap/cubes/slice_condition.h"
+#include "olap/grid/olap_grid_definition.h"
+#include "olap/grid/section_heading.h"
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "support/orders_report.h"
+
+namespace vr {
+
+RDOlapCubeInfo starCube(const Star& star) {
+  return RDOlapCubeInfo(
+      OlapCubeTexts{.driverPath = kOlapManagerLibrary, .databaseName = star.definition, .cubeName = "Sales"});
+}
+
+void showInHeading(RDOlapGridObject& grid, const std::vector<std::string>& dimensions,
+                   OLAPItemEntry::Placement placement) {
+  OLAPItemEntry settings;
+  settings.placement = placement;
+  for (const std::string& dimension : dimensions)
+    settings.dimensions.emplace_back(
+        nullptr, FindSlice(grid.GetDefinition().GetSlices(), dimension)->GetDimensionField());
+  checkOrders(grid.SetHeadingSettings(settings));
+}
+
+RDOlapGridObject& addOlapGrid(RDSection& section, const Star& star, const OlapGridShape& shape, Point at) {
+  RDReportDefinition& report = *section.GetReportDefinition();
+  std::unique_ptr<RDOlapGridObject> made =
+      RDOlapGridObject::CreateNew(section, starCube(star), std::make_unique<RDOlapGridStyle>());
+  if (!made) throw std::runtime_error("no OLAP grid");
+  RDOlapCubeInfo& cube = *made->GetDefinition().GetCubeInfo();
+
+  PerAxis<RDOlapSelectionList> dimensions;
+  std::vector<std::string> sliced;
+  checkOrders(cube.GetDimensionNames(sliced));
+  for (Axis axis : kAxes)
+    for (const OlapGridSide& side : axis == Axis::Rows ? shape.rows : shape.columns) {
+      auto selection = makeRef<RDOlapDimensionSelection>(side.dimension);
+      selection->firstGeneration = side.firstGeneration;
+      selection->lastGeneration = side.lastGeneration;
+      dimensions[axis].push_back(std::move(selection));
+      std::erase(sliced, side.dimension);
+    }
+  RDOlapGridQualifyDimConditionList slices;
+  for (const std::string& dimension : sliced)
+    checkOrders(RDOlapGridQualifyDimCondition::CreateForDimensionName(report.GetFieldManager(), cube,
+                                                                      dimension, slices.emplace_back()));
+  for (auto& [dimension, member] : shape.slices) FindSlice(slices, dimension)->SetMemberName(member);
+  checkOrders(made->GetDefinition().SetRowsAndColumns(dimensions, slices));
+  showInHeading(*made, shape.heading, shape.placement);
+
+  const Rect rect = Rect{0, 0, made->GetWidth(), made->GetHeight()}.moved(at);
+  report.SetSectionHeight(section, std::max(section.GetHeight(), rect.bottom), false);
+  return static_cast<RDOlapGridObject&>(report.InsertObject(std::move(made), section, rect, -1));
+}
+
+}  // namespace vr

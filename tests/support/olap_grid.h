@@ -1,0 +1,33 @@
+// An OLAP grid over the cube of a star, in a section of any report. What fails here throws.
+//
+//   Star star;
+//   TestReport report;
+//   RDOlapGridObject& sales = addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}},
+//                                                                  .columns = {{"Date", 2, 2}},
+//                                                                  .slices = {{"Product",
+//                                                                  "\\\\Product\\\\Toys"}}, .heading =
+//                                                                  {"Product"}});
+#pragma once
+#include "olap/grid/olap_grid_object.h"
+#include "support/star.h"
+
+namespace vr {
+
+struct OlapGridSide {
+  std::string dimension;
+  int16_t firstGeneration = 1, lastGeneration = 1;
+};
+
+struct OlapGridShape {
+  std::vector<OlapGridSide> rows, columns;                  // outermost first
+  std::vector<std::pair<std::string, std::string>> slices;  // dimensions and members; others have the default
+  std::vector<std::string> heading;                         // the sliced dimensions that it shows
+  OLAPItemEntry::Placement placement = OLAPItemEntry::Above;  // of the heading
+};
+
+RDOlapCubeInfo starCube(const Star&);
+RDOlapGridObject& addOlapGrid(RDSection&, const Star&, const OlapGridShape&, Point at = {});
+// Shows these sliced dimensions in the grid's heading.
+void showInHeading(RDOlapGridObject&, const std::vector<std::string>& dimensions, OLAPItemEntry::Placement);
+
+}  // namespace vr
