@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/access/stored_text.h"
 #include "database/dictionary/catalog.h"
 #include "database/dictionary/records.h"
 #include "database/sources/host_description.h"
@@ -14,6 +15,7 @@ namespace {
 
 // What a link's record names when a table of it has no physical one.
 constexpr uint32_t kNoPhysicalTable = 2;
+constexpr uint16_t kTexts = 0x502C;
 
 bool isProcedure(const DBTableSource* table) {
   return table && table->IsStoredProcedure();
@@ -179,11 +181,12 @@ void DictStoredLink::SetFieldMode(uint16_t mode) {
 
 bool DictStoredLink::IsMarked() {
   if (catalog_.IsMasterView(*view_) || !Open()) return false;
-  const auto isMarked = [](const DictTable* table) {
+  const auto isMarked = [](const DictTable* table, const DBTableSource* physical) {
     const auto* stored = dynamic_cast<const DictStoredTable*>(table);
-    return stored && table->GetPhysicalTable() && table->GetPhysicalTable()->AnyFieldMarked();
+    return stored && stored->IsMarked() && physical && physical->AnyFieldMarked();
   };
-  const bool result = isMarked(made_.from) && isMarked(made_.to);
+  const bool result =
+      isMarked(made_.from, GetFromPhysicalTable()) && isMarked(made_.to, GetToPhysicalTable());
   Close();
   return result;
 }
@@ -288,11 +291,12 @@ ErrorCode DictStoredLink::loadMembersFromHost() {
 
 // ---- Stored forms
 
-// The record's numbers, in their order.
+// The records' values, in their order.
 struct DictStoredLink::Record {
   static constexpr size_t kTables = 2, kIndexesAt = kTables + kMostFields;
   std::array<uint32_t, kIndexesAt + kMostIndexes> ids = {kNoPhysicalTable, kNoPhysicalTable};
   uint16_t fieldCount = 0, indexCount = 0;
+  std::vector<std::string> formulas;  // One for each from-field without an id.
 };
 
 void DictStoredLink::transfer(RecordRun& run, Record& record) {
@@ -301,7 +305,24 @@ void DictStoredLink::transfer(RecordRun& run, Record& record) {
                    made_.partialMatch, made_.joinType);
   };
   std::apply(transferNumbers, record.ids);
-  run.Text(0x502C, helpText_);
+}
+
+ErrorCode DictStoredLink::writeTexts(QMTLVFile& file, const Record& record) const {
+  std::string texts = toStoredText(helpText_) + '\0';
+  for (const std::string& formula : record.formulas) texts += toStoredText(formula) + '\0';
+  return file.WriteRecord(kTexts, texts);
+}
+
+ErrorCode DictStoredLink::readTexts(QMTLVFile& file, Record& record) {
+  uint16_t tag = 0;
+  std::string texts;
+  if (auto e = file.ReadRecord(tag, texts)) return e;
+  if (tag != kTexts) return QMSetError(error::invalidTlvRecord);
+  if (!texts.ends_with('\0')) texts += '\0';
+  ByteReader reader(texts);
+  helpText_ = fromStoredText(reader.line());
+  while (reader.left() > 0) record.formulas.push_back(fromStoredText(reader.line()));
+  return 0;
 }
 
 ErrorCode DictStoredLink::SaveToStream(QMTLVFile& file) {
@@ -312,7 +333,8 @@ ErrorCode DictStoredLink::SaveToStream(QMTLVFile& file) {
   if (result) return result;
   RecordRun run(file, RecordRun::Write);
   transfer(run, record);
-  return run.Result();
+  if (auto e = run.Result()) return e;
+  return writeTexts(file, record);
 }
 
 ErrorCode DictStoredLink::describe(Record& record) const {
@@ -323,6 +345,9 @@ ErrorCode DictStoredLink::describe(Record& record) const {
   for (const DictField* field : made_.fromFields) {
     const DBTableField* physical = field->GetPhysicalField();
     record.ids[Record::kTables + record.fieldCount++] = physical ? physical->GetID() : 0;
+    if (physical) continue;
+    const std::string name = field->GetReferenceName();
+    record.formulas.push_back(name.substr(name.starts_with('@')));
   }
   for (const DBTableIndex* index : made_.toIndexes)
     record.ids[Record::kIndexesAt + record.indexCount++] = index->GetID();
@@ -336,18 +361,23 @@ ErrorCode DictStoredLink::LoadFromStream(QMTLVFile& file, bool& isResolved) {
   transfer(run, record);
   if (record.fieldCount > kMostFields || record.indexCount > kMostIndexes) run.Refuse();
   if (auto e = run.Result()) return e;
+  if (auto e = readTexts(file, record)) return e;
   made_.lookupType = lookupTypeOf(uint32_t(made_.lookupType));
   made_.joinType = joinTypeOf(uint32_t(made_.joinType));
 
   const DictFieldManager& manager = catalog_.GetFieldManager();
-  made_.from = manager.FindTableByPhysicalId(record.ids[0]);
-  made_.to = manager.FindTableByPhysicalId(record.ids[1]);
   const std::span ids(record.ids);
   const auto fields = ids.subspan(Record::kTables, record.fieldCount);
-  // The record has no room for the names of formulas.
-  if (!made_.from || !made_.to || std::ranges::count(fields, 0u)) return 0;
+  const auto formulaCount = size_t(std::ranges::count(fields, 0u));
+  if (ids[0] == kNoPhysicalTable && formulaCount > 0 && formulaCount == fields.size())
+    made_.from = &manager.GetFormulaTable();
+  else
+    made_.from = manager.FindTableByPhysicalId(ids[0]);
+  made_.to = manager.FindTableByPhysicalId(ids[1]);
+  if (!made_.from || !made_.to || record.formulas.size() != formulaCount) return 0;
+  auto formula = record.formulas.begin();
   for (const uint32_t id : fields)
-    if (auto e = takeField({id, {}})) return e;
+    if (auto e = takeField({id, id == 0 ? *formula++ : std::string()})) return e;
   for (const uint32_t id : ids.subspan(Record::kIndexesAt, record.indexCount)) takeIndex(id);
   noteCounts();
   if (made_.fromFields.size() != record.fieldCount || made_.toIndexes.size() != record.indexCount)

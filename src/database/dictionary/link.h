@@ -7,6 +7,9 @@
 //   52   the ids of the indexes                                       all of 32 bits, those below of 16
 //   92   number of from-fields, number of indexes, look-up type, partial match, type of join
 //
+// 0x502C has the help text. Behind its zero follow the names of the formulas, each with a zero of its own.
+// Other programs write none, and do not read on.
+//
 // The tables are sought in the master view, also for the links of other views.
 #pragma once
 #include <memory>
@@ -60,7 +63,8 @@ class DictStoredLink final : public DictLink {
 
   // More than kMostFields or kMostIndexes answer error::notSupported.
   ErrorCode SaveToStream(QMTLVFile&);
-  // When its tables are not in the master view, `isResolved` is false, and the link is to be dropped.
+  // When its tables are not in the master view, or a formula has no name, `isResolved` is false, and the link
+  // is to be dropped.
   ErrorCode LoadFromStream(QMTLVFile&, bool& isResolved);
   // From its row of the catalog's links, or its description. Fields and indexes are read when the link is
   // first opened; one that is missing then fails that.
@@ -101,6 +105,8 @@ class DictStoredLink final : public DictLink {
 
   ErrorCode describe(Record&) const;
   void transfer(RecordRun&, Record&);
+  ErrorCode writeTexts(QMTLVFile&, const Record&) const;
+  ErrorCode readTexts(QMTLVFile&, Record&);
 
   DictStoredCatalog& catalog_;
   DictDocument* view_;

@@ -249,9 +249,10 @@ uint16_t DictFormulaField::GetLength() const {
   return uint16_t(std::max(length, (std::min(length, kShortText) - 1) * kMostBytesOfCharacter + 1));
 }
 
+// A formula that asks to be evaluated while printing has a value for each record too.
 bool DictFormulaField::IsWhileReadingRecords() const {
   (void)Compile();
-  return !formula_ || formula_->IsEvaluatedWhileReadingRecords();
+  return !formula_ || !formula_->IsEvaluatedBeforeReadingRecords();
 }
 
 DBTableSource* DictFormulaField::GetSourceTable() const {

@@ -6,6 +6,25 @@
 
 using namespace vr;
 
+namespace {
+
+// The definition of a report over these columns of the dictionary's view.
+std::string storedReport(DictionaryMaker& file, const char* view, const char* columns) {
+  LinkedTables report;
+  const auto catalog = file.writeAndOpen();
+  QMThrowError(report.database.SetDocument(&catalog->FindViewByName(view)->AsDocument()));
+  report.database.catalog = catalog;
+  report.database.location = file.path;
+  report.use(columns);
+  std::string stored;
+  REQUIRE(sample::writeDefinition(report.database, stored) == 0);
+  CHECK_FALSE(catalog->saveUsedOnly);
+  CHECK(catalog->GetView(0).GetFieldMode() == 0);
+  return stored;
+}
+
+}  // namespace
+
 TEST_CASE("A report that is based on a dictionary opens without it") {
   ShopDictionary file;
   // The way between these two leads through the orders, of which nothing is shown.
@@ -13,20 +32,8 @@ TEST_CASE("A report that is based on a dictionary opens without it") {
   file.addTable("bills", file.folder / "bills.dbf");
   file.addView("Other", {{"Bills", {"Nr=bills.NR"}}, {"Clients", {"Name=clients.NAME"}}},
                {{"bills.ORDER", "orders.ID"}, {"orders.CLIENT", "clients.ID"}});
-  file.write();
   constexpr char kColumns[] = "Bills.Nr Clients.Name";
-  std::string stored;
-  {
-    LinkedTables report;
-    const auto catalog = file.open();
-    QMThrowError(report.database.SetDocument(&catalog->FindViewByName("Other")->AsDocument()));
-    report.database.catalog = catalog;
-    report.database.location = file.path;
-    report.use(kColumns);
-    REQUIRE(sample::writeDefinition(report.database, stored) == 0);
-    CHECK_FALSE(catalog->saveUsedOnly);
-    CHECK(catalog->GetView(0).GetFieldMode() == 0);
-  }
+  std::string stored = storedReport(file, "Other", kColumns);
   for (const bool isThere : {true, false}) {
     CAPTURE(isThere);
     if (!isThere) removeFile(file.path);
@@ -46,4 +53,19 @@ TEST_CASE("A report that is based on a dictionary opens without it") {
   }
   stored.resize(stored.find("\x38\x20") + 4 + 200);
   CHECK(sample::readDefinition(stored, database));
+}
+
+TEST_CASE("The copy of a dictionary keeps a link that starts from a formula") {
+  ShopDictionary file;
+  file.addFormula("Key", "{orders.CLIENT} + 1");
+  file.set(DictFile::Links, 0, {"FromPTblID", 0u});
+  file.set(DictFile::LinkFields, 0, {"PFieldID", 0u});
+  file.set(DictFile::LinkFields, 0, {"FormName", "Key"});
+  constexpr char kColumns[] = "Bookings.Number Kunden.Name";
+  const std::string stored = storedReport(file, "Sales", kColumns);
+  removeFile(file.path);
+  std::unique_ptr<DBOpenedDatabase> database;
+  REQUIRE(sample::readDefinition(stored, database) == 0);
+  CHECK(rowsOf(database->catalog, *database->document, kColumns) ==
+        std::vector<std::string>{"10|Cruz", "11|Dürr", "12|Cruz", "13|"});
 }

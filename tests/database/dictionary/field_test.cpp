@@ -26,13 +26,15 @@ std::vector<std::string> valuesOf(DictStoredField& field) {
 TEST_CASE("A field can be read alone") {
   ShopDictionary file;
   file.addFormula("Title", "'Größe: ' + 'übergroß'");
-  file.addView("All", {{"T", {"Name=clients.NAME", "Title=@Title", "Label=@Label"}}});
+  file.addFormula("Late", "WhilePrintingRecords; {clients.NAME}");
+  file.addView("All", {{"T", {"Name=clients.NAME", "Title=@Title", "Late=@Late"}}});
   const auto catalog = file.writeAndOpen();
   DictStoredTable& table = catalog->FindViewByName("All")->GetOwnTable(0);
   REQUIRE(table.Open());
   CHECK(valuesOf(table.GetStoredField(0)) == std::vector<std::string>{"Abel", "Dürr", "Cruz"});
   CHECK(valuesOf(table.GetStoredField(1)) == std::vector<std::string>{"Größe: übergroß"});
   CHECK_FALSE(table.GetField(1).IsWhileReadingRecords());
+  CHECK(table.GetField(2).IsWhileReadingRecords());
   std::byte small[2];
   bool isNull, got;
   CHECK(table.GetStoredField(1).ReadNextRecord(small, isNull, got) == error::notSupported);

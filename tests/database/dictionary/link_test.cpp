@@ -91,7 +91,7 @@ TEST_CASE("A link may start from a formula") {
         std::vector<std::string>{"10|Cruz", "11|Dürr", "12|Cruz", "13|"});
 }
 
-TEST_CASE("A link's record has room for ten fields, and names no formula") {
+TEST_CASE("A link's record has room for ten fields, and may name formulas") {
   LinkedDictionary file;
   DictStoredLink& link = file.master.GetOwnLink(0);
   const auto saved = [&](std::string& bytes) {
@@ -119,6 +119,9 @@ TEST_CASE("A link's record has room for ten fields, and names no formula") {
   DictField* const field = link.GetFromFieldArray()[0];
   link.SetFromFields({field, &file.catalog->GetFieldManager().GetFormulaTable().GetField(0)});
   REQUIRE(saved(bytes) == 0);
+  CHECK(isResolved(bytes));
+  bytes.resize(bytes.size() - sizeof "Gross");
+  bytes[4 + 102 + 2] = 1;  // Other programs write the help text alone.
   CHECK_FALSE(isResolved(bytes));
   link.SetFromFields(std::vector(11, field));
   CHECK(saved(bytes) == error::notSupported);
