@@ -118,7 +118,7 @@ ErrorCode DSCrossTabGrid::keepTopGroups(uint16_t level, const RDGroupOptions& op
     }
     first = row + 1;
   }
-  reorderRows(kept);
+  reorder(Axis::Rows, kept);
   return 0;
 }
 

@@ -12,6 +12,7 @@ namespace vr {
 
 class DSCrossTabGrid;
 class DSRecordReader;
+class OutlineOfGroups;
 class RDCrossTabObject;
 class RDGroupOptions;
 
@@ -43,6 +44,8 @@ class DSCrossTabGrid : public DSValueGrid {
   void AddCell(uint32_t row, uint32_t column, DSSummaryArray& taken);
   // The order of an OLAP server's outline; only for reports that read from one.
   ErrorCode ApplyOutlineOrder();
+  // The same for one side (olap/values/outline_order.h).
+  ErrorCode OrderByOutline(Axis, OutlineOfGroups&);
   ErrorCode ApplyGroupSorts();  // Keeps the top or bottom N of each row group, and finishes all cells.
 
   std::unique_ptr<DSGridCell> CreateCell(DSGridNode* row, uint32_t column) override;

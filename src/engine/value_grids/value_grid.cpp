@@ -11,6 +11,8 @@
 namespace vr {
 namespace {
 
+constexpr uint32_t kNoPlace = UINT32_MAX;
+
 constexpr auto columnOfCell = [](const std::unique_ptr<DSGridCell>& cell) {
   return cell->GetColumn();
 };
@@ -106,12 +108,46 @@ uint32_t DSValueGrid::CountLeaves(Axis axis) const {
   return uint32_t(std::ranges::count(nodes_[axis], false, [](auto& node) { return node->isSpanning; }));
 }
 
-void DSValueGrid::reorderRows(const std::vector<uint32_t>& places) {
-  std::vector<std::unique_ptr<DSGridNode>> rows;
-  rows.reserve(places.size());
-  for (uint32_t place : places) rows.push_back(std::move(nodes_.rows[place]));
-  nodes_.rows = std::move(rows);
-  for (uint32_t i = 0; i < nodes_.rows.size(); ++i) nodes_.rows[i]->index_ = i;
+void DSValueGrid::reorder(Axis axis, const std::vector<uint32_t>& places) {
+  auto& nodes = nodes_[axis];
+  std::vector<std::unique_ptr<DSGridNode>> ordered;
+  ordered.reserve(places.size());
+  for (uint32_t place : places) ordered.push_back(std::move(nodes[place]));
+  std::vector<uint32_t> newPlaces(nodes.size(), kNoPlace);
+  nodes = std::move(ordered);
+  for (uint32_t i = 0; i < nodes.size(); ++i) {
+    newPlaces[places[i]] = i;
+    nodes[i]->index_ = i;
+  }
+  if (axis == Axis::Rows) return;
+  for (const std::unique_ptr<DSGridNode>& row : nodes_.rows) {
+    auto& cells = row->cells_;
+    for (const std::unique_ptr<DSGridCell>& cell : cells) cell->column_ = newPlaces[cell->column_];
+    std::erase_if(cells, [](auto& cell) { return cell->column_ == kNoPlace; });
+    std::ranges::sort(cells, {}, columnOfCell);
+  }
+}
+
+ErrorCode DSValueGrid::mergeFrom(Axis axis, uint32_t place, const std::vector<uint32_t>& parts) {
+  const auto add = [&](DSGridNode& row, uint32_t column, DSGridCell& part) {
+    if (!row.FindCell(column)) row.SetCell(CreateCell(&row, column));
+    return row.FindCell(column)->Merge(part);
+  };
+  if (axis == Axis::Rows) {
+    DSGridNode& own = *nodes_.rows[place];
+    own.cells_.clear();
+    for (uint32_t part : parts)
+      for (const std::unique_ptr<DSGridCell>& cell : nodes_.rows[part]->cells_)
+        if (auto e = add(own, cell->column_, *cell)) return e;
+    return 0;
+  }
+  for (const std::unique_ptr<DSGridNode>& row : nodes_.rows) {
+    std::erase_if(row->cells_, [&](auto& cell) { return cell->column_ == place; });
+    for (uint32_t part : parts)
+      if (DSGridCell* cell = row->FindCell(part))
+        if (auto e = add(*row, place, *cell)) return e;
+  }
+  return 0;
 }
 
 // ---- Cells

@@ -126,8 +126,10 @@ class DSValueGrid : public QMRefObject {
   static ErrorCode AddGroupValues(const DSGridNode&, GroupValueList&);
 
  protected:
-  // Puts the rows into another order, and deletes those that are left out.
-  void reorderRows(const std::vector<uint32_t>& places);
+  // Puts the rows, or the columns, into another order, and deletes those that are left out. Cells move along.
+  void reorder(Axis, const std::vector<uint32_t>& places);
+  // A row, or a column, gets the merged cells of others instead of its own.
+  ErrorCode mergeFrom(Axis, uint32_t place, const std::vector<uint32_t>& parts);
 
  private:
   void findParents(Axis);
