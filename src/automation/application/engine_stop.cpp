@@ -8,6 +8,7 @@
 #include "framework/objects/automation_error.h"
 #include "framework/options/options_store.h"
 #include "output/export/library_manager.h"
+#include "olap/cubes/database_manager.h"
 #include "platform/ole/ole.h"
 #include "report/formats/default_formats.h"
 #include "report/text/editor/engine_binding.h"
@@ -18,6 +19,7 @@ void StopEngine() {
   // In this order: each may still use what stands below it.
   constexpr void (*kSteps[])() = {
       [] { QMThrowError(DBPhysicalManager::Stop()); },
+      OLAPDatabaseManager::ReleaseInterfaces,
       FLUserFunctionLibraries::UnloadAll,
       ExportDllManager::UnloadAll,
       chartBridge::UnloadChartDialogs,

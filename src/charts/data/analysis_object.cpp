@@ -159,8 +159,8 @@ void RDAnalysisObject::CollectValueGridFields(FieldCollector& fields) const {
 }
 
 const RDReportObject* RDAnalysisObject::GetShownGrid() const {
-  const auto* grid = dynamic_cast<const RDCrossTabValueGridDefinition*>(GetValueGridDefinition());
-  return grid ? grid->GetCrossTabObject() : nullptr;
+  const RDValueGridDefinitionBase* grid = GetValueGridDefinition();
+  return grid ? grid->GetShownGrid() : nullptr;
 }
 
 ErrorCode RDAnalysisObject::StoreData(QMArchive& archive) const {

@@ -64,6 +64,10 @@ void RDCrossTabValueGridDefinition::OnDependencyChanged(QMObject* source, int32_
 
 // ---- What it shows
 
+const RDReportObject* RDCrossTabValueGridDefinition::GetShownGrid() const {
+  return crossTab_;
+}
+
 GridLayout RDCrossTabValueGridDefinition::GetLayoutMode() const {
   using enum GridLayout;
   if (!crossTab_) return layout_;

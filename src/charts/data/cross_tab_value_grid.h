@@ -9,9 +9,6 @@ namespace vr {
 class RDCrossTabObject;
 class RDFieldDefinition;
 
-// What makes the groups, and what the series.
-enum class GridLayout : int32_t { Rows, Columns, RowsByColumns, ColumnsByRows };
-
 class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
  public:
   explicit RDCrossTabValueGridDefinition(RDReportDefinition&);
@@ -36,6 +33,7 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
 
   size_t GetConditionCount() const override { return subdivided_ ? 2 : 1; }
   bool IsComplete() const override { return GetSummarizedField() != nullptr; }
+  const RDReportObject* GetShownGrid() const override;
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 

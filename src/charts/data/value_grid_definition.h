@@ -4,7 +4,7 @@
 //   record 294   a detail grid's own values and conditions, over the records    detail_value_grid.h
 //   record 287   the groups of the report below the object                      group_value_grid.h
 //   record 290   what a cross-tab shows                                         cross_tab_value_grid.h
-//   record 292   what an OLAP grid shows                                        not built yet
+//   record 292   what an OLAP grid shows                                        olap_value_grid.h
 #pragma once
 #include <memory>
 
@@ -15,9 +15,12 @@ namespace vr {
 
 class RDAreaPair;
 class RDReportDefinition;
+class RDReportObject;
 class RDSection;
 
 enum class ValueGridKind : uint16_t { Detail, Group, CrossTab, Olap };  // as they are stored
+// Of a cross-tab or an OLAP grid: what makes the groups, and what the series.
+enum class GridLayout : int32_t { Rows, Columns, RowsByColumns, ColumnsByRows };
 
 class RDValueGridDefinitionBase : public QMObject {
  public:
@@ -35,6 +38,7 @@ class RDValueGridDefinitionBase : public QMObject {
   virtual bool HasPercentageSummary() const { return false; }
   virtual bool GathersDataWhileReading() const { return true; }
   virtual bool CanGatherDataWhileReading() const { return false; }
+  virtual const RDReportObject* GetShownGrid() const { return nullptr; }  // the grid whose values it shows
 
   virtual void GetUsedFields(FieldCollector&, FieldWalk) const = 0;
   // Collects the formulas that order its conditions: those of groups with an order of their own, or the

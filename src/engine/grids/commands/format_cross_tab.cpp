@@ -31,12 +31,22 @@ BorderValues borderFor(const BorderValues& now, const ObjectInGridFmtOptions& wa
 
 // ---- Any grid
 
+FormatCrossTabGroupCommand::FormatCrossTabGroupCommand(RDReportDocument& report, int32_t nameId,
+                                                       const RDGridObject& grid, const GridFormats& formats)
+    : QMUndoGroupCommand(report, nameId), location_(FindObjectSection(grid)), formats_(formats) {}
+
 ErrorCode FormatCrossTabGroupCommand::Do() {
   if (auto e = children_.runAdded(CommandSteps::Checks::BeforeEach)) return e;
+  const auto* grid = dynamic_cast<RDGridObject*>(GetObjectById(location_));
+  if (!grid) return children_.abandon(QMSetError(error::notSupported));
+  const auto addFormats = [&]() -> ErrorCode {
+    formatCells(*grid);
+    for (Axis axis : kAxes) formatHeadings(*grid, axis);
+    return 0;
+  };
   differs_ = false;
-  if (auto e = guarded([&] { return BuildStyleCommands(); })) return children_.abandon(e);
-  if (const RDGridObject* grid = GetGridObject(); grid && differs_)
-    Add(std::make_unique<GridLayoutCommand>(GetDocument(), *grid));
+  if (auto e = guarded(addFormats)) return children_.abandon(e);
+  if (differs_) Add(std::make_unique<GridLayoutCommand>(GetDocument(), *grid));
   return children_.runAdded(CommandSteps::Checks::BeforeEach);
 }
 
@@ -71,23 +81,22 @@ void FormatCrossTabGroupCommand::format(RDReportObject& object, const ObjectInGr
   if (!sameFont) add(std::make_unique<ChangeFontCommand>(report, object, wanted.font, wanted.fontColour));
 }
 
-void FormatCrossTabGroupCommand::FormatCells(const RDGridObject& grid, const GridFormats& formats) {
+void FormatCrossTabGroupCommand::formatCells(const RDGridObject& grid) {
   const RDGridObjectDefinition& definition = grid.GetDefinition();
   for (size_t column = 0; column < definition.GetCount(Axis::Columns); ++column)
     for (size_t row = 0; row < definition.GetCount(Axis::Rows); ++row) {
       const RDGridCell* cell =
           definition.FindCell(*definition.GetAt(Axis::Rows, row), *definition.GetAt(Axis::Columns, column));
       if (!cell) continue;
-      const ObjectInGridFmtOptions* wanted = formats.GetCell(row, column);
+      const ObjectInGridFmtOptions* wanted = formats_.GetCell(row, column);
       if (!wanted) break;
       for (size_t i = 0; i < cell->GetObjectCount(); ++i) format(*cell->GetObjectAt(i), *wanted);
     }
 }
 
-void FormatCrossTabGroupCommand::FormatHeadings(const RDGridObject& grid, Axis axis,
-                                                const GridFormats& formats) {
+void FormatCrossTabGroupCommand::formatHeadings(const RDGridObject& grid, Axis axis) {
   for (size_t i = 0; i < grid.GetDefinition().GetCount(axis); ++i) {
-    const GridStyleEntry* wanted = formats.GetHeading(axis, i);
+    const GridStyleEntry* wanted = formats_.GetHeading(axis, i);
     if (!wanted) return;
     const RDGridGroup& group = *grid.GetDefinition().GetAt(axis, i);
     if (wanted->hasTotal && group.GetTotal() && group.GetTotal()->GetWidth() > 0)
@@ -100,9 +109,7 @@ void FormatCrossTabGroupCommand::FormatHeadings(const RDGridObject& grid, Axis a
 
 FormatCrossTabCommand::FormatCrossTabCommand(RDReportDocument& report, const RDCrossTabObject& crossTab,
                                              const VCrossTabDescription& description)
-    : FormatCrossTabGroupCommand(report, textId::formatCrossTab),
-      location_(FindObjectSection(crossTab)),
-      formats_(description.formats) {
+    : FormatCrossTabGroupCommand(report, textId::formatCrossTab, crossTab, description.formats) {
   CrossTabDescription stored;
   failure_ = description.ApplyTo(stored);
   if (!failure_) Add(std::make_unique<CrossTabLayoutCommand>(report, crossTab, std::move(stored)));
@@ -110,18 +117,6 @@ FormatCrossTabCommand::FormatCrossTabCommand(RDReportDocument& report, const RDC
 
 ErrorCode FormatCrossTabCommand::Check() {
   return failure_ ? failure_ : FormatCrossTabGroupCommand::Check();
-}
-
-RDGridObject* FormatCrossTabCommand::GetGridObject() const {
-  return dynamic_cast<RDGridObject*>(GetObjectById(location_));
-}
-
-ErrorCode FormatCrossTabCommand::BuildStyleCommands() {
-  const RDGridObject* grid = GetGridObject();
-  if (!grid) return QMSetError(error::notSupported);
-  FormatCells(*grid, formats_);
-  for (Axis axis : kAxes) FormatHeadings(*grid, axis, formats_);
-  return 0;
 }
 
 }  // namespace vr

@@ -11,18 +11,19 @@ class RDGridObject;
 // Its first child changes the layout. The others are made when that is done, so they find the new objects.
 class FormatCrossTabGroupCommand : public QMUndoGroupCommand {
  public:
-  using QMUndoGroupCommand::QMUndoGroupCommand;
   ErrorCode Do() override;
 
  protected:
-  virtual RDGridObject* GetGridObject() const = 0;  // null if it is gone
-  virtual ErrorCode BuildStyleCommands() = 0;       // Adds the other children.
-
-  void FormatCells(const RDGridObject&, const GridFormats&);
-  void FormatHeadings(const RDGridObject&, Axis, const GridFormats&);  // up to the first without a format
+  FormatCrossTabGroupCommand(RDReportDocument&, int32_t nameId, const RDGridObject&, const GridFormats&);
 
  private:
+  // These add the other children.
+  void formatCells(const RDGridObject&);
+  void formatHeadings(const RDGridObject&, Axis);  // up to the first without a format
   void format(RDReportObject&, const ObjectInGridFmtOptions&);
+
+  ObjectLocation location_;
+  GridFormats formats_;
   bool differs_ = false;  // whether any object does not look as the style wants it
 };
 
@@ -32,12 +33,7 @@ class FormatCrossTabCommand : public FormatCrossTabGroupCommand {
   ErrorCode Check() override;
 
  private:
-  RDGridObject* GetGridObject() const override;
-  ErrorCode BuildStyleCommands() override;
-
-  ObjectLocation location_;
   ErrorCode failure_ = 0;  // of the description's copy
-  GridFormats formats_;
 };
 
 }  // namespace vr

@@ -47,53 +47,59 @@ ErrorCode GridLayoutCommand::change(RDGridObject& grid) {
   return 0;
 }
 
-// ---- Cross-tabs
+// ---- What a grid shows
 
-CrossTabLayoutCommand::CrossTabLayoutCommand(RDReportDocument& report, const RDCrossTabObject& crossTab,
-                                             CrossTabDescription description)
-    : GridLayoutCommand(report, crossTab, textId::formatCrossTab), description_(std::move(description)) {}
-
-ErrorCode CrossTabLayoutCommand::Do() {
-  RDCrossTabObject* crossTab = nullptr;
-  if (auto e = findObject(crossTab)) return e;
+ErrorCode GridContentsCommand::Do() {
+  RDGridObject* grid = nullptr;
+  if (auto e = findObject(grid)) return e;
   if (after_) return GridLayoutCommand::Do();
-  if (auto e = keep(*crossTab, before_)) return e;
+  if (auto e = keep(*grid, before_)) return e;
   if (auto e = GridLayoutCommand::Do()) return e;
   State after;
-  if (auto e = keep(*crossTab, after)) return recoverFrom(e, document, [&] { return Undo(); });
+  if (auto e = keep(*grid, after)) return recoverFrom(e, document, [&] { return Undo(); });
   after_ = std::move(after);
   return 0;
 }
 
-ErrorCode CrossTabLayoutCommand::keep(RDCrossTabObject& crossTab, State& state) const {
-  state.identity = crossTab.GetIdentity();
+ErrorCode GridContentsCommand::keep(RDGridObject& grid, State& state) const {
+  state.identity = grid.GetIdentity();
   return state.layout.write(GetReportDefinition(),
-                            [&](QMArchive& archive) { return crossTab.StoreLayout(archive); });
+                            [&](QMArchive& archive) { return grid.StoreLayout(archive); });
 }
 
-ErrorCode CrossTabLayoutCommand::change(RDGridObject& grid) {
+ErrorCode GridContentsCommand::change(RDGridObject& grid) {
+  if (after_) return restore(grid, *after_);
+  tellContent(grid);
+  return apply(grid);
+}
+
+ErrorCode GridContentsCommand::takeBack(RDGridObject& grid) {
+  return restore(grid, before_);
+}
+
+ErrorCode GridContentsCommand::restore(RDGridObject& grid, const State& state) const {
+  tellContent(grid);
+  if (auto e = state.layout.read(GetReportDefinition(),
+                                 [&](QMArchive& archive) { return grid.LoadLayout(archive); }))
+    return e;
+  grid.TakeIdentity(state.identity);
+  return 0;
+}
+
+// ---- Cross-tabs
+
+CrossTabLayoutCommand::CrossTabLayoutCommand(RDReportDocument& report, const RDCrossTabObject& crossTab,
+                                             CrossTabDescription description)
+    : GridContentsCommand(report, crossTab, textId::formatCrossTab), description_(std::move(description)) {}
+
+ErrorCode CrossTabLayoutCommand::apply(RDGridObject& grid) {
   auto& crossTab = static_cast<RDCrossTabObject&>(grid);
-  if (after_) return restore(crossTab, *after_);
-  tellContent(crossTab);
   RDCrossTabStyle& style = crossTab.GetStyle();
   style.ApplyDescription(description_);
   style.formats = description_.formats;  // for new groups and summaries
   const ErrorCode failure = crossTab.GetDefinition().ApplyDescription(description_);
   style.formats = {};
   return failure;
-}
-
-ErrorCode CrossTabLayoutCommand::takeBack(RDGridObject& grid) {
-  return restore(static_cast<RDCrossTabObject&>(grid), before_);
-}
-
-ErrorCode CrossTabLayoutCommand::restore(RDCrossTabObject& crossTab, const State& state) const {
-  tellContent(crossTab);
-  if (auto e = state.layout.read(GetReportDefinition(),
-                                 [&](QMArchive& archive) { return crossTab.LoadLayout(archive); }))
-    return e;
-  crossTab.TakeIdentity(state.identity);
-  return 0;
 }
 
 }  // namespace vr

@@ -28,12 +28,14 @@ class GridLayoutCommand : public ObjectCommand {
   CommandSteps steps_;
 };
 
-// Gives a cross-tab another description. Undo brings back its objects too, as they were.
-class CrossTabLayoutCommand : public GridLayoutCommand {
+// Changes what a grid shows. Undo brings back its objects too, as they were.
+class GridContentsCommand : public GridLayoutCommand {
  public:
-  CrossTabLayoutCommand(RDReportDocument&, const RDCrossTabObject&, CrossTabDescription);
-
+  using GridLayoutCommand::GridLayoutCommand;
   ErrorCode Do() override;
+
+ protected:
+  virtual ErrorCode apply(RDGridObject&) = 0;
 
  private:
   ErrorCode change(RDGridObject&) override;
@@ -42,12 +44,22 @@ class CrossTabLayoutCommand : public GridLayoutCommand {
     Snapshot layout;
     GridIdentity identity;
   };
-  ErrorCode keep(RDCrossTabObject&, State&) const;
-  ErrorCode restore(RDCrossTabObject&, const State&) const;
+  ErrorCode keep(RDGridObject&, State&) const;
+  ErrorCode restore(RDGridObject&, const State&) const;
 
-  CrossTabDescription description_;
   State before_;
   std::optional<State> after_;  // Redo brings back the same objects, as Undo does.
+};
+
+// Gives a cross-tab another description.
+class CrossTabLayoutCommand : public GridContentsCommand {
+ public:
+  CrossTabLayoutCommand(RDReportDocument&, const RDCrossTabObject&, CrossTabDescription);
+
+ private:
+  ErrorCode apply(RDGridObject&) override;
+
+  CrossTabDescription description_;
 };
 
 }  // namespace vr

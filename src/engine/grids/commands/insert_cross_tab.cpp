@@ -10,7 +10,7 @@ namespace vr {
 namespace {
 
 // A row is as high as its cells, which a style may give a smaller font.
-void makeRoomForHeadings(RDCrossTabObject& grid) {
+void makeRoomForHeadings(RDGridObject& grid) {
   const auto fit = [&](RDReportObject* heading) {
     if (!heading || !heading->GetFont() || !heading->GetWidth()) return;
     Rect rect = heading->GetContentRect();
@@ -27,26 +27,33 @@ void makeRoomForHeadings(RDCrossTabObject& grid) {
 
 }  // namespace
 
+ErrorCode InsertGridCommand::BuildObject(RDSection& section, Rect& rect,
+                                         std::unique_ptr<RDReportObject>& object) {
+  if (auto e = MakeGrid(section, object)) return e;
+  auto& grid = static_cast<RDGridObject&>(*object);
+  grid.GetStyle().formats = {};
+  makeRoomForHeadings(grid);
+  rect.right = rect.left + grid.GetWidth();
+  rect.bottom = rect.top + grid.GetHeight();
+  return 0;
+}
+
+// ---- Cross-tabs
+
 InsertCrossTabCommand::InsertCrossTabCommand(RDReportDocument& report,
                                              const VCrossTabDescription& description,
                                              const RDSection& section, const Rect& rect)
-    : InsertObjectCommand(report, textId::insertCrossTab, section, rect),
+    : InsertGridCommand(report, textId::insertCrossTab, section, rect),
       failure_(description.ApplyTo(description_)) {}
 
-ErrorCode InsertCrossTabCommand::BuildObject(RDSection& section, Rect& rect,
-                                             std::unique_ptr<RDReportObject>& object) {
+ErrorCode InsertCrossTabCommand::MakeGrid(RDSection& section, std::unique_ptr<RDReportObject>& grid) {
   auto style = std::make_unique<RDCrossTabStyle>();
   style->ApplyDescription(description_);
   style->formats = description_.formats;
   std::unique_ptr<RDCrossTabObject> made = RDCrossTabObject::CreateFromExpert(section, std::move(style));
   if (!made) return QMSetError(error::memoryFull);
-  const ErrorCode failure = made->GetDefinition().ApplyDescription(description_);
-  made->GetStyle().formats = {};
-  if (failure) return failure;
-  makeRoomForHeadings(*made);
-  rect.right = rect.left + made->GetWidth();
-  rect.bottom = rect.top + made->GetHeight();
-  object = std::move(made);
+  if (auto e = made->GetDefinition().ApplyDescription(description_)) return e;
+  grid = std::move(made);
   return 0;
 }
 

@@ -32,12 +32,9 @@ class RDCrossTabObject : public RDGridObjectOf<CrossTabContents> {
   RDGroupOptions* FindGroup(GroupOwner rowOrColumn, uint8_t index) override;
   void Refresh() override;
 
-  // ---- Undo. All that a description can change; the place, the number and the names stay.
-  ErrorCode StoreLayout(QMArchive&);
-  // Replaces what the cross-tab has. After a failure it is empty.
-  ErrorCode LoadLayout(QMArchive&);
-
   // ---- RDGridObject
+  ErrorCode StoreLayout(QMArchive&) override;
+  ErrorCode LoadLayout(QMArchive&) override;
   int32_t GetRowLabelBandWidth() const override;
   int32_t GetColumnLabelBandHeight() const override;
   int32_t GetGridLineWidth(GridLineKind) const override;  // A hidden grand total's line takes no room.

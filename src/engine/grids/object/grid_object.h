@@ -63,6 +63,11 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
   GridSizes GetSizes() const;
   void SetSizes(const GridSizes&);
 
+  // ---- Undo. All that commands on grids can change; the place, the number and the names stay.
+  virtual ErrorCode StoreLayout(QMArchive&) { return QMSetError(error::notSupported); }
+  // Replaces what the grid has. After a failure it is empty.
+  virtual ErrorCode LoadLayout(QMArchive&) { return QMSetError(error::notSupported); }
+
   // ---- GridCellOwner
   void ResizeCell(RDReportObject&, const Rect&) override;  // also a label or a total
   void RemoveCellObject(RDReportObject&) override;
