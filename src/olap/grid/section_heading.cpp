@@ -261,8 +261,7 @@ ErrorCode RDOlapGridSectionHeadingObject::SetHeadingSettings(const OLAPItemEntry
     for (size_t i = 0; i < elements.size(); ++i) makeText(elements[i], names[i]);
     lines_.clear();
     elements_ = std::move(elements);
-    placement_ = OLAPItemEntry::Placement(settings.placement);
-    spacing_ = {settings.horizontalSpacing, settings.verticalSpacing};
+    setPlacement(settings.placement, {settings.horizontalSpacing, settings.verticalSpacing});
     if (moves) {
       setOwnSize(placement_ == OLAPItemEntry::Left ? kNewHeadingSize.columns : kNewHeadingSize.rows);
       wrapWidth_ = GetWidth();

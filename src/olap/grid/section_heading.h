@@ -121,8 +121,9 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
 
   void linkTo(RDOlapGridObject&);
   void setOwnSize(Size size) { RDReportObject::SetSize(size); }
-  void ensureWidth();         // for its widest text
-  void removeUnslicedOnes();  // Their dimensions may come back.
+  void setPlacement(int32_t placement, Size spacing);  // What makes no sense becomes something that does.
+  void ensureWidth();                                  // for its widest text
+  void removeUnslicedOnes();                           // Their dimensions may come back.
   void breakLines();
   Sizes keepSizes() const;
   void restoreSizes(const Sizes&);

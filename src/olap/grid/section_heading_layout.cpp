@@ -40,6 +40,13 @@ void RDOlapGridSectionHeadingObject::restoreSizes(const Sizes& sizes) {
   }
 }
 
+void RDOlapGridSectionHeadingObject::setPlacement(int32_t placement, Size spacing) {
+  const bool isPlaced = placement == OLAPItemEntry::Above || placement == OLAPItemEntry::Left;
+  placement_ = isPlaced ? OLAPItemEntry::Placement(placement) : OLAPItemEntry::None;
+  spacing_ = {std::clamp(spacing.cx, 0, kLongestDesignLength),
+              std::clamp(spacing.cy, 0, kLongestDesignLength)};
+}
+
 void RDOlapGridSectionHeadingObject::ensureWidth() {
   int32_t widest = 0;
   for (auto& element : elements_) widest = std::max(widest, fullSize(*element.text).cx);

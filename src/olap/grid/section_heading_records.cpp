@@ -114,7 +114,7 @@ ErrorCode RDOlapGridSectionHeadingObject::LoadFromStream(QMTSLVStream& stream) {
   FieldSink sink(stream, false);
   if (auto e = RDReportObject::LoadFromStream(stream)) return e;
   if (auto e = transferFields(sink)) return e;
-  spacing_ = {limitedLength(spacing_.cx), limitedLength(spacing_.cy)};
+  setPlacement(placement_, spacing_);
   wrapWidth_ = limitedLength(wrapWidth_);
   return 0;
 }
@@ -282,7 +282,7 @@ ErrorCode RDOlapGridSectionHeadingObject::LoadFromArchive(QMArchive& archive, RD
   if (auto e = TransferValue(sink, wrapWidth_, As::Long)) return e;
   if (auto e = sink.Count(As::Word, count)) return e;
   if (auto e = sink.Count(As::Word, lines)) return e;
-  spacing_ = {limitedLength(spacing_.cx), limitedLength(spacing_.cy)};
+  setPlacement(placement_, spacing_);
   wrapWidth_ = limitedLength(wrapWidth_);
   for (; count > 0; --count) {
     RDSectHeadElement& element = elements_.emplace_back();

@@ -175,3 +175,32 @@ TEST_CASE_FIXTURE(HeadedGrid, "A heading comes back from a report and from the c
   REQUIRE(pasted);
   check(*pasted);
 }
+
+TEST_CASE_FIXTURE(HeadedGrid, "The fields of an older heading become texts that look like them") {
+  const auto recordsOf = [&](RDReportObject* object) {
+    std::string bytes;
+    must(report.write(bytes, [&](QMTSLVStream& stream) { return object ? object->SaveTSLV(stream) : 0; }));
+    return bytes;
+  };
+  const size_t endMark = recordsOf(nullptr).size();
+  const auto ownRecordsOf = [&](RDReportObject& object) {
+    const std::string bytes = recordsOf(&object);
+    return bytes.substr(0, bytes.size() - endMark);
+  };
+  RDFieldObject field(&report.details(), &report.field("Customers.Name"), font, rgb(255, 0, 0));
+  field.SetContainerRef(std::make_unique<RDGridSectionHeadingContainerRef>(&heading()));
+  field.SetSize({1700, 400});
+  const std::string textRecords = ownRecordsOf(text(1));
+  std::string older = recordsOf(&heading());
+  REQUIRE(older.find(textRecords) != std::string::npos);
+  older.replace(older.find(textRecords), textRecords.size(), ownRecordsOf(field));
+
+  RDOlapGridSectionHeadingObject read;
+  must(report.read(older, [&](QMTSLVStream& stream) { return read.LoadFromRecord(stream, grid); }));
+  read.LayoutLines();
+  CHECK(linesOf(read) == "Date / Product");  // The field is wider than the text was.
+  const RDSectHeadText& made = *read.GetElements()[1].text;
+  CHECK(made.GetText() == "Toys");
+  CHECK(made.GetSize() == Size{1700, 400});
+  CHECK(made.GetTextColourAt(0) == rgb(255, 0, 0));
+}

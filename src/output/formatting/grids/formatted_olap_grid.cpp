@@ -46,7 +46,7 @@ void PFFormattedOlapGridObject::SetPosition(Point position) {
 PFSplitState PFFormattedOlapGridObject::CreateSplitState(uint32_t row) const {
   PFSplitState state = PFFormattedGridObject::CreateSplitState(row);
   state.heading = headingRest_;
-  state.headingDone = !headingRest_ && !isHeadingAbove();
+  state.headingDone = !headingRest_ && !(heading_ && isHeadingAbove());
   return state;
 }
 

@@ -1,7 +1,8 @@
 // An OLAP grid on one page, with the heading above or beside it.
 //
-// A heading above stands on each page of the grid. If it has left no room for a row on a page that the grid
-// began, the next page has none. One beside the grid is printed once, and the longer of the two goes on.
+// A heading above stands on each page of the grid. If it has left no room for a row where the next page has
+// no more room either, the following pages have none. One beside the grid is printed once, and the longer of
+// the two goes on.
 #pragma once
 #include "olap/grid/olap_grid_object.h"
 #include "output/formatting/grids/formatted_grid.h"

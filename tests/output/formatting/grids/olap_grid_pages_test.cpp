@@ -107,6 +107,16 @@ TEST_CASE_FIXTURE(OlapPages, "A heading above its grid stands on every page, one
   CHECK(pagesOf(fourRows) == ": 0 1 2 3 | : 4 5 6 7 | : 8");
 }
 
+TEST_CASE_FIXTURE(OlapPages, "A heading that is as high as a page lets the grid go on") {
+  const int32_t row = grid.GetDefinition().GetAt(Axis::Rows, 0)->GetRect().height();
+  const int32_t labels = grid.GetColumnLabelBandHeight();
+  for (size_t i : {0, 1}) resizeText(i, {1440, labels + 4 * row});
+  CHECK(pagesOf(labels + 5 * row) == "Toys Orders : | : 0 1 2 3 4 | : 5 6 7 8");
+  showInHeading(grid, {"Product", "Measures"}, OLAPItemEntry::Left);
+  CHECK(pagesOf(labels + 5 * row) == "Toys : 0 1 2 3 4 | Orders : 5 6 7 8");
+  CHECK(pagesOf(labels + 9 * row + row / 4) == "Toys : 0 1 2 3 4 5 6 7 8 | Orders :");
+}
+
 TEST_CASE_FIXTURE(OlapPages, "Every cell prints once, however high the heading and the pages are") {
   for (auto placement : {OLAPItemEntry::Above, OLAPItemEntry::Left})
     for (int32_t textHeight : {240, 1500}) {
