@@ -199,8 +199,11 @@ ErrorCode DictStoredCatalog::loadViews(size_t count) {
   DictUnpackedTable& rows = (*contents_->files)[DictFile::Views];
   if (auto e = rows.Read(DictSearch::First)) return QMSetError(error::dictionaryIntegrityError, e);
   if (auto e = GetMasterView().LoadFromCatalog(rows.GetRow())) return e;
+  uint32_t id = GetMasterView().AsDocument().GetID();
   for (; count > 0; --count) {
     if (auto e = rows.Read(DictSearch::Next)) return QMSetError(error::dictionaryIntegrityError, e);
+    // They lie in the order of their ids. Only a forged dictionary repeats one.
+    if (std::exchange(id, rows.GetRow().Number("ViewID")) == id) continue;
     auto view = std::make_unique<DictDictionaryView>(*this, 1);
     if (!view->LoadFromCatalog(rows.GetRow())) contents_->views.push_back(std::move(view));
   }

@@ -131,8 +131,11 @@ void DictStoredField::LoadBrowseValues() {
 ErrorCode DictStoredField::LoadBrowseValuesFromHost(const DictHostObject& description) {
   if (catalog_.GetVersion().minor == 0) return 0;
   HostProperties host(description);
-  for (const auto& item : host.Items("browseValues"))
-    browseValues_.push_back(ValueBytes::OfText(HostProperties(*item).Text("text")));
+  for (const auto& item : host.Items("browseValues")) {
+    HostProperties value(*item);
+    browseValues_.push_back(ValueBytes::OfText(value.Text("text")));
+    if (auto e = value.Result()) return e;
+  }
   return host.Result();
 }
 

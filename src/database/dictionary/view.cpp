@@ -1,6 +1,7 @@
 #include "database/dictionary/view.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "database/dictionary/catalog.h"
 #include "database/dictionary/records.h"
@@ -25,6 +26,9 @@ ErrorCode forEachMember(DictStoredCatalog& catalog, uint32_t viewId, DictFile me
   if (count == 0) return 0;
   std::vector<uint32_t> ids;
   if (auto e = readMemberIds(catalog.GetTableFile(members), viewId, count, ids)) return e;
+  // With a few rows, a forged dictionary could show a long table thousands of times.
+  if (std::unordered_set(ids.begin(), ids.end()).size() < ids.size())
+    return QMSetError(error::dictionaryIntegrityError);
   DictTableFile& file = catalog.GetTableFile(rows);
   for (const uint32_t id : ids) {
     if (!file.Seek(id)) return QMSetError(error::dictionaryIntegrityError);

@@ -217,6 +217,19 @@ TEST_CASE("A view or a table that is damaged leaves the others") {
   CHECK_FALSE(half.GetTable(1).Open());
 }
 
+TEST_CASE("A dictionary with few rows cannot show a long table many times") {
+  ShopDictionary file;
+  file.addView("Second", {{"T", {"ID=clients.ID"}}, {"U", {"ID=orders.ID"}}},
+               {{"orders.CLIENT", "clients.ID"}});
+  const auto catalog = file.writeAndOpen();
+  DictView& second = *catalog->FindViewByName("Second");
+  file.set(DictFile::Views, 1, {"ViewID", second.AsDocument().GetID()});
+  CHECK(file.writeAndOpen()->GetViewCount() == 1);
+  file.set(DictFile::ViewTables, file.countRows(DictFile::ViewTables) - 1,
+           {"VTableID", second.GetOwnTable(0).GetID()});
+  CHECK(file.writeAndOpen()->GetViewCount() == 0);
+}
+
 TEST_CASE("Requests of one thread may share a catalog that is open") {
   constexpr DictSharing kShare = DictSharing::Share;
   ShopDictionary file;

@@ -93,8 +93,8 @@ struct DescribedShop : ShopDictionary {
     view->add("graphics", {{"name", "Logo"}, {"path", "/pictures/logo.bmp"}});
     auto table = view->add("tables", {{"name", "All"}, {"fieldCount", 3}});
     table->add("fields", {{"name", "Number"}, {"table", "orders"}, {"physicalField", "ID"}});
-    table->add("fields", {{"name", "Name"}, {"table", "clients"}, {"physicalField", "NAME"}})
-        ->add("browseValues", {{"text", "Dürr"}});
+    browseValue = table->add("fields", {{"name", "Name"}, {"table", "clients"}, {"physicalField", "NAME"}})
+                      ->add("browseValues", {{"text", "Dürr"}});
     table->add("fields", {{"name", "Etikett"}, {"isFormula", 1}});
     registerClasses(kClasses);
   }
@@ -102,6 +102,8 @@ struct DescribedShop : ShopDictionary {
     revokeClasses(kClasses);
     described = nullptr;
   }
+
+  std::shared_ptr<TestHostObject> browseValue;
 
   static void addTable(DBTableSource& source) {
     REQUIRE(source.LoadFieldsAndIndexes() == 0);
@@ -161,6 +163,10 @@ TEST_CASE("A component describes a dictionary that is kept elsewhere") {
   std::shared_ptr<DictCatalog> second;
   REQUIRE(DictCatalog::OpenFile("/far/shop\nSales", "DSN=far", second) == 0);
   CHECK(second != catalog);
+
+  shop.browseValue->failing = "text";
+  REQUIRE(DictCatalog::OpenFile("/far/shop\nSales", "DSN=far", second) == 0);
+  CHECK_FALSE(second->GetDocument()->FindFieldByQualifiedName("All.Name"));
 }
 
 TEST_CASE("What the component refuses is not opened") {
