@@ -2,7 +2,9 @@
 
 #include "platform/ole/ole.h"
 #include "report/bands/section.h"
+#include "report/commands/command_steps.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_walk.h"
 #include "report/fields/formula_field.h"
 #include "report/objects/blob_object.h"
@@ -25,7 +27,10 @@ ErrorCode KeptObject::keep(RDReportObject& object) {
     kept.sample_ = Sample{blob->GetPictureData(), blob->GetStreamNumber()};
   if (const auto* ole = dynamic_cast<const RDOleObject*>(&object); ole && ole->GetItem())
     kept.item_ = ole->GetItem()->GetRecord();
-  if (auto* grid = dynamic_cast<GridContents*>(&object)) kept.grid_ = grid->GetIdentity();
+  if (auto* grid = dynamic_cast<GridContents*>(&object)) {
+    kept.grid_ = grid->GetIdentity();
+    if (auto e = kept.charts_.keepOfGrid(object)) return e;
+  }
   if (auto e = kept.keepFaultyFormulas(object)) return e;
   *this = std::move(kept);
   return 0;
@@ -60,10 +65,16 @@ ErrorCode KeptObject::putBack(RDReportDefinition& report) const {
   RDReportObject& object = section.InsertObject(std::move(rebuilt), location().place);
   ObjectRectNotice notice(object, &section, object.GetContentRect());
   report.Changed(ChangeObjectInserted, &notice);
+  const ErrorCode failure = restoreOthers(report);
+  return failure ? recoverFrom(failure, *report.GetDocument(), [&] { return report.RemoveObject(object); })
+                 : 0;
+}
+
+ErrorCode KeptObject::restoreOthers(const RDReportDefinition& report) const {
   for (const FaultyFormula& faulty : faulty_)
     if (RDFieldDefinition* formula = findNamedField(report, FieldKind::Formula, faulty.name))
       if (auto e = faulty.record.read(*formula)) return e;
-  return 0;
+  return charts_.restore(report);
 }
 
 ErrorCode KeptObject::rebuild(RDSection& section, std::unique_ptr<RDReportObject>& object) const {

@@ -9,6 +9,7 @@
 #include "platform/base/block.h"
 #include "platform/ole/client_item.h"
 #include "report/commands/fields/kept_field.h"
+#include "report/commands/groups/kept_chart_data.h"
 #include "report/commands/object_place.h"
 #include "report/needs/grids.h"
 
@@ -44,6 +45,7 @@ class KeptObject {
   };
 
   ErrorCode keepFaultyFormulas(const RDReportObject&);
+  ErrorCode restoreOthers(const RDReportDefinition&) const;  // what the object's end took from others
   ErrorCode rebuild(RDSection&, std::unique_ptr<RDReportObject>&) const;
 
   std::shared_ptr<const DataObject> data_;
@@ -52,6 +54,7 @@ class KeptObject {
   std::optional<Sample> sample_;
   COleClientItem::Record item_;  // of an OLE object
   GridIdentity grid_;
+  KeptChartData charts_;  // of those that show the values of this grid
   std::vector<FaultyFormula> faulty_;
 };
 

@@ -122,10 +122,7 @@ RDFormulaFieldDefinition::RDFormulaFieldDefinition(RDFieldManagerBase* owner) : 
 
 RDFormulaFieldDefinition::RDFormulaFieldDefinition(RDFieldManagerBase* owner, std::string name,
                                                    const FormulaRole& role)
-    : RDFieldDefinition(owner),
-      kind_(role.kind),
-      formatAttribute_(role.formatAttribute),
-      codeIsValid_(true) {
+    : RDFieldDefinition(owner), kind_(role.kind), formatAttribute_(role.formatAttribute), codeIsValid_(true) {
   followOwner(role.ownerObject);
   currentFieldValue_.Set(role.currentFieldValue);
   const FormulaKindRow& row = rowOf(kind_);
@@ -270,12 +267,16 @@ void RDFormulaFieldDefinition::count(const FLCompiled& what, bool add) {
   if (what.properties.UsesToWords) add ? libraries.AddUser() : libraries.RemoveUser();
 }
 
-// Its properties stay: they are stored, and tell its level.
+// Its properties stay: they are stored, and tell its level. So do the fields that it names, which no longer
+// count: each compiler that meets the formula uses it for a moment, and must not change how it is stored.
 void RDFormulaFieldDefinition::dropCompiled() {
   const FormulaReference linked = std::move(linked_);
   isCompiled_ = codeIsValid_ = false;
   SetResult({});
-  FLCompiled nothing{.type = compiled_.type, .length = compiled_.length, .properties = compiled_.properties};
+  FLCompiled nothing{.type = compiled_.type,
+                     .length = compiled_.length,
+                     .properties = compiled_.properties,
+                     .fields = compiled_.fields};
   nothing.properties.UsesToWords = false;
   install(std::move(nothing));
 }

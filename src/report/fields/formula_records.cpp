@@ -54,6 +54,8 @@ ErrorCode RDFormulaFieldDefinition::transferRecord(FieldRecordSink& sink) {
   if (!sink.IsStoring()) {
     dropCompiled();
     compiled_.properties = {};
+    compiled_.fields.clear();
+    named_.Set({}, CountedAs::Nothing);
     syntax_ = FLSyntax::Vantrel;
   }
   auto transferBase = [&]() -> ErrorCode {

@@ -1,9 +1,12 @@
 #include "charts/commands/chart_commands.h"
 
+#include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/standard_value_grid.h"
 #include "report/commands/groups/group_commands.h"
+#include "report/commands/objects/clear_objects.h"
 #include "report/commands/sections/section_order.h"
 #include "support/charted_report.h"
+#include "support/cross_tab.h"
 
 using namespace vr;
 
@@ -119,6 +122,29 @@ TEST_CASE("Charts show the same groups again when an order of groups is undone")
   CHECK(conditionsOf(chart).empty());  // Its group is the innermost now.
   must(report.document().Undo());
   CHECK(conditionsOf(chart) == std::vector<std::string>{"City"});
+}
+
+TEST_CASE("A chart shows its cross-tab again when that comes back") {
+  for (const bool wholeSection : {false, true}) {
+    CAPTURE(wholeSection);
+    ChartedReport report;
+    RDSection& section = report.section(AreaKind::Report, false);
+    RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+    RDCrossTabObject& crossTab =
+        addCrossTab(section, {.rows = {"O.Country"}, .columns = {"O.City"}, .summaries = {"O.Amount"}});
+    chart.GetDefinition()->SetValueGridDefinition(std::make_unique<RDCrossTabValueGridDefinition>(
+        report.definition(), crossTab, 0, GridLayout::Rows, true));
+    CHECK(chart.GetShownGrid() == &crossTab);
+    std::unique_ptr<QMCommand> command;
+    if (wholeSection)
+      command = std::make_unique<DeleteSectionCommand>(report.document(), section);
+    else
+      command = std::make_unique<ClearObjectCommand>(report.document(), crossTab);
+    must(report.document().SubmitCommand(std::move(command)));
+    CHECK_FALSE(chart.GetShownGrid());
+    must(report.document().Undo());
+    CHECK(chart.GetShownGrid() == report.section(AreaKind::Report, false).GetObjects()[0]);
+  }
 }
 
 TEST_CASE("A chart keeps its value when its group is deleted") {

@@ -100,6 +100,8 @@ TEST_CASE("A formula uses what it names only while it is used itself") {
   used.Set(nullptr);
   CHECK_FALSE(amount.IsUsedOrHeld());
   CHECK(twice.Evaluate({}) == error::badFormulaCode);
+  // It is stored with what it names, whoever has looked at it.
+  CHECK(twice.GetReferencedFields() == std::vector<RDFieldDefinition*>{&net});
 }
 
 TEST_CASE("Which formulas end with their last use") {

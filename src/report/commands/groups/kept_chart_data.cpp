@@ -12,12 +12,22 @@ constexpr int32_t kGroupData = 1;  // as AnalysisContents::GetDataKind answers i
 }  // namespace
 
 ErrorCode KeptChartData::keep(const RDReportDefinition& report) {
+  return keepIf(report, [](const AnalysisContents& chart) { return chart.GetDataKind() == kGroupData; });
+}
+
+ErrorCode KeptChartData::keepOfGrid(const RDReportObject& grid) {
+  return keepIf(*grid.GetReportDefinition(),
+                [&](const AnalysisContents& chart) { return chart.GetShownGrid() == &grid; });
+}
+
+ErrorCode KeptChartData::keepIf(const RDReportDefinition& report,
+                                const std::function<bool(const AnalysisContents&)>& isMeant) {
   kept_.clear();
   const std::vector<RDSection*>& sections = report.GetSections();
   for (size_t i = 0; i < sections.size(); ++i)
     for (const auto& object : sections[i]->GetObjects()) {
       const auto* chart = dynamic_cast<const AnalysisContents*>(object.get());
-      if (!chart || chart->GetDataKind() != kGroupData) continue;
+      if (!chart || !isMeant(*chart)) continue;
       Kept& kept = kept_.emplace_back();
       sections[i]->FindElement(*object, kept.location);
       kept.location.section = uint16_t(i);

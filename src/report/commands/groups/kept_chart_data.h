@@ -1,6 +1,7 @@
-// Which data the charts and maps of a report show that follow its groups. They lose what a group had for them
-// when that goes, and do not get it back with the group alone.
+// Which data charts and maps show. They lose what a group or a grid had for them when that goes, and do not
+// get it back with the group or the grid alone.
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "report/commands/snapshot.h"
@@ -8,13 +9,18 @@
 
 namespace vr {
 
+class AnalysisContents;
+
 class KeptChartData {
  public:
-  ErrorCode keep(const RDReportDefinition&);
+  ErrorCode keep(const RDReportDefinition&);    // of those that follow the report's groups
+  ErrorCode keepOfGrid(const RDReportObject&);  // of those that show the grid's values
   // Answers error::notSupported if one of them is gone.
   ErrorCode restore(const RDReportDefinition&) const;
 
  private:
+  ErrorCode keepIf(const RDReportDefinition&, const std::function<bool(const AnalysisContents&)>&);
+
   struct Kept {
     ObjectLocation location;
     Snapshot data;
