@@ -51,6 +51,29 @@ void RDChartObject::UpdateStyleFromData() {
   if (GetDefinition()) GetChartDefinition()->UpdateStyleFromData();
 }
 
+// Default titles follow the data by themselves only when the chart moves.
+ErrorCode RDChartObject::StoreData(QMArchive& archive) const {
+  if (auto e = RDAnalysisObject::StoreData(archive)) return e;
+  if (!GetChartStyle()) return QMSetError(error::notSupported);
+  for (const ChartTitle& title : GetChartStyle()->settings.titles) {
+    if (auto e = archive.WriteString(title.text)) return e;
+    if (auto e = archive.WriteBool(title.isDefault)) return e;
+  }
+  return 0;
+}
+
+ErrorCode RDChartObject::LoadData(QMArchive& archive) {
+  if (auto e = RDAnalysisObject::LoadData(archive)) return e;
+  if (!GetChartStyle()) return QMSetError(error::notSupported);
+  for (ChartTitle& title : GetChartStyle()->settings.titles) {
+    uint16_t isDefault = 0;
+    if (auto e = archive.ReadString(title.text)) return e;
+    if (auto e = archive.ReadWord(isDefault)) return e;
+    title.isDefault = isDefault;
+  }
+  return 0;
+}
+
 ErrorCode RDChartObject::UpdateAfterChange() {
   RDSection* section = GetSection();
   if (section && section->GetAreaKind() == AreaKind::Page) {

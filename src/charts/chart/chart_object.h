@@ -28,6 +28,8 @@ class RDChartObject : public RDAnalysisObject {
 
   const ObjectKind& kind() const override { return kChartObjectKind; }
   void UpdateStyleFromData() override;
+  ErrorCode StoreData(QMArchive&) const override;
+  ErrorCode LoadData(QMArchive&) override;
   ErrorCode UpdateAfterChange() override;  // A chart does not stay in a page header or footer.
   bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;

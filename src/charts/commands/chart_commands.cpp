@@ -90,14 +90,8 @@ ErrorCode ChartExpertCommand::Check() {
 }
 
 ErrorCode ChartExpertCommand::keep(const RDChartObject& chart, State& state) const {
-  const RDReportDefinition& report = GetReportDefinition();
-  if (auto e = state.data.write(report, [&](QMArchive& archive) { return chart.StoreData(archive); }))
-    return e;
-  if (auto e =
-          state.instances.write(report, [&](QMArchive& archive) { return chart.SaveInstances(archive); }))
-    return e;
+  if (auto e = state.chart.keep(GetReportDefinition(), chart)) return e;
   state.style = Ref<RDChartStyle>(chart.GetChartStyle());
-  state.titles = state.style->settings.titles;
   state.location = FindObjectSection(chart);
   return 0;
 }
@@ -107,14 +101,8 @@ ErrorCode ChartExpertCommand::restore(const State& state) {
   location_ = state.location;
   RDChartObject* chart = nullptr;
   if (auto e = findObject(chart)) return e;
-  const RDReportDefinition& report = GetReportDefinition();
   chart->GetChartDefinition()->SetChartStyle(state.style);
-  state.style->settings.titles = state.titles;
-  if (auto e = state.data.read(report, [&](QMArchive& archive) { return chart->LoadData(archive); }))
-    return e;
-  if (auto e =
-          state.instances.read(report, [&](QMArchive& archive) { return chart->LoadInstances(archive); }))
-    return e;
+  if (auto e = state.chart.restore(GetReportDefinition(), *chart)) return e;
   tellChartChanged(*chart);
   return 0;
 }

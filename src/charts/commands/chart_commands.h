@@ -2,6 +2,7 @@
 // so a chart gets back the very one that it had.
 #pragma once
 #include "charts/chart/chart_definition.h"
+#include "report/commands/groups/kept_charts.h"
 #include "report/commands/objects/insert_object.h"
 
 namespace vr {
@@ -44,9 +45,8 @@ class ChartExpertCommand : public ObjectCommand {
 
  private:
   struct State {
-    Snapshot data, instances;
+    KeptChart chart;
     Ref<RDChartStyle> style;
-    std::array<ChartTitle, kChartTitles> titles;  // A move makes the default ones anew.
     ObjectLocation location;
   };
   ErrorCode keep(const RDChartObject&, State&) const;

@@ -9,7 +9,7 @@
 #include "platform/base/block.h"
 #include "platform/ole/client_item.h"
 #include "report/commands/fields/kept_field.h"
-#include "report/commands/groups/kept_chart_data.h"
+#include "report/commands/groups/kept_charts.h"
 #include "report/commands/object_place.h"
 #include "report/needs/grids.h"
 
@@ -54,7 +54,7 @@ class KeptObject {
   std::optional<Sample> sample_;
   COleClientItem::Record item_;  // of an OLE object
   GridIdentity grid_;
-  KeptChartData charts_;  // of those that show the values of this grid
+  KeptCharts charts_;  // of those that show the values of this grid
   std::vector<FaultyFormula> faulty_;
 };
 

@@ -28,7 +28,7 @@ class AnalysisContents {
   // What it keeps for each of its instances. Reading replaces it.
   virtual ErrorCode SaveInstances(QMArchive&) const = 0;
   virtual ErrorCode LoadInstances(QMArchive&) = 0;
-  // Which data it shows. Reading replaces that.
+  // Which data it shows, and the titles of a chart. Reading replaces that.
   virtual ErrorCode StoreData(QMArchive&) const = 0;
   virtual ErrorCode LoadData(QMArchive&) = 0;
   virtual int32_t GetDataKind() const = 0;  // 0 details, 1 groups, 2 a cross-tab, 3 an OLAP grid

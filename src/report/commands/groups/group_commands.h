@@ -5,7 +5,7 @@
 #include "report/commands/command_steps.h"
 #include "report/commands/fields/field_followers.h"
 #include "report/commands/groups/alert_order.h"
-#include "report/commands/groups/kept_chart_data.h"
+#include "report/commands/groups/kept_charts.h"
 #include "report/commands/groups/kept_group.h"
 #include "report/commands/value_command.h"
 
@@ -53,7 +53,7 @@ class DeleteGroupCommand : public ReportCommand {
   uint16_t number_;  // from 0
   CommandSteps sections_;
   KeptGroup kept_;
-  KeptChartData charts_;
+  KeptCharts charts_;
 };
 
 class ReorderGroupCommand : public ReportCommand {
@@ -68,7 +68,7 @@ class ReorderGroupCommand : public ReportCommand {
 
  private:
   std::vector<int32_t> numbers_;  // By its new place, the number that a group has now.
-  KeptChartData charts_;
+  KeptCharts charts_;
   AlertOrder alerts_;
 };
 
@@ -96,7 +96,7 @@ class ChangeGroupCommand : public ValueCommand<GroupSettings> {
 
   uint16_t number_;  // from 0
   FieldFollowers followers_;
-  KeptChartData charts_;
+  KeptCharts charts_;
   AlertOrder alerts_;
 };
 

@@ -4,6 +4,7 @@
 #include "report/commands/command_steps.h"
 #include "report/commands/objects/followers.h"
 #include "report/definition/report_definition.h"
+#include "report/needs/charts.h"
 #include "report/objects/drawing_object.h"
 
 namespace vr {
@@ -19,6 +20,9 @@ ErrorCode ObjectMove::Do() {
   RDSection* section = GetSectionAt(target_.section);
   if (!section) return QMSetError(error::notSupported);
   if (auto e = before_.keep(*object, location_)) return e;
+  // One that has lost a field cannot be kept, but it moves all the same.
+  const auto* chart = dynamic_cast<const AnalysisContents*>(object);
+  hasChart_ = chart && !chart_.keep(GetReportDefinition(), *chart);
   if (ErrorCode failure = guarded([&] { return move(*object, *section); }))
     return recoverFrom(failure, document, [&] { return before_.moveBack(*object, notice_); });
   if (manner_ == Manner::Placed) takeStyleFromData(*object);
@@ -30,8 +34,9 @@ ErrorCode ObjectMove::Undo() {
   RDReportObject* object = nullptr;
   if (auto e = findObject(object)) return e;
   if (auto e = before_.moveBack(*object, notice_)) return e;
-  if (manner_ == Manner::Placed) takeStyleFromData(*object);
   location_ = before_.location();
+  if (hasChart_) return chart_.restore(GetReportDefinition(), dynamic_cast<AnalysisContents&>(*object));
+  if (manner_ == Manner::Placed) takeStyleFromData(*object);
   return 0;
 }
 

@@ -1,6 +1,7 @@
 // The bare move of an object, within its section or into another. What it needs around it, such as a higher
 // section, is the business of the commands that run it as one of their steps.
 #pragma once
+#include "report/commands/groups/kept_charts.h"
 #include "report/commands/object_place.h"
 #include "report/commands/placement.h"
 #include "report/commands/report_command.h"
@@ -41,6 +42,8 @@ class ObjectMove : public ObjectCommand {
   Manner manner_;
   MoveNotice notice_;
   ObjectPlace before_;  // Undo puts it there from `location_`, where it stands meanwhile.
+  KeptChart chart_;     // A chart shows the groups of the place to which it goes.
+  bool hasChart_ = false;
 };
 
 }  // namespace vr

@@ -50,9 +50,10 @@ TEST_CASE("a faulty formula still knows the fields of its last good text when it
   const std::vector<RDFieldDefinition*> known = net.GetReferencedFields();
   CHECK(known.size() == 1);
   must(report.submit<ClearObjectCommand>(object));
-  CHECK(net.GetReferencedFields().empty());
+  CHECK_FALSE(known[0]->IsUsed());
   must(report.document().Undo());
   CHECK(net.GetReferencedFields() == known);
+  CHECK(known[0]->IsUsed());
 }
 
 TEST_CASE("a cleared grand total comes back, also when the report has no header and footer any more") {

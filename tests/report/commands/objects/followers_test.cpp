@@ -16,8 +16,8 @@ class Chart : public RDReportObject, public AnalysisContents {
   void CollectValueGridFields(FieldCollector&) const override {}
   const RDReportObject* GetShownGrid() const override { return grid_; }
   int32_t GetDataKind() const override { return 2; }
-  ErrorCode StoreData(QMArchive&) const override { return 0; }
-  ErrorCode LoadData(QMArchive&) override { return 0; }
+  ErrorCode StoreData(QMArchive& archive) const override { return archive.WriteLong(styled); }
+  ErrorCode LoadData(QMArchive& archive) override { return archive.ReadLong(styled); }
   ErrorCode DiscardValues() override { return 0; }
   ErrorCode DiscardLayout() override { return 0; }
   void UpdateStyleFromData() override { ++styled; }
@@ -51,7 +51,7 @@ TEST_CASE("a chart shows the section and the area to which it goes") {
   must(report.document().Undo());
   CHECK_FALSE(target.GetArea()->IsDrillDownVisible());
   CHECK_FALSE(target.IsVisible());
-  CHECK((chart.styled == 2 && chart.instances == 5));
+  CHECK((chart.styled == 0 && chart.instances == 5));
   CHECK(chart.GetSection() == &header);
 }
 

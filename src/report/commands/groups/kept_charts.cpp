@@ -1,0 +1,58 @@
+#include "report/commands/groups/kept_charts.h"
+
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+#include "report/needs/charts.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kGroupData = 1;  // as AnalysisContents::GetDataKind answers it
+
+}  // namespace
+
+ErrorCode KeptChart::keep(const RDReportDefinition& report, const AnalysisContents& chart) {
+  if (auto e = data_.write(report, [&](QMArchive& archive) { return chart.StoreData(archive); })) return e;
+  return instances_.write(report, [&](QMArchive& archive) { return chart.SaveInstances(archive); });
+}
+
+ErrorCode KeptChart::restore(const RDReportDefinition& report, AnalysisContents& chart) const {
+  if (auto e = data_.read(report, [&](QMArchive& archive) { return chart.LoadData(archive); })) return e;
+  return instances_.read(report, [&](QMArchive& archive) { return chart.LoadInstances(archive); });
+}
+
+ErrorCode KeptCharts::keep(const RDReportDefinition& report) {
+  return keepIf(report, [](const AnalysisContents& chart) { return chart.GetDataKind() == kGroupData; });
+}
+
+ErrorCode KeptCharts::keepOfGrid(const RDReportObject& grid) {
+  return keepIf(*grid.GetReportDefinition(),
+                [&](const AnalysisContents& chart) { return chart.GetShownGrid() == &grid; });
+}
+
+ErrorCode KeptCharts::keepIf(const RDReportDefinition& report,
+                             const std::function<bool(const AnalysisContents&)>& isMeant) {
+  kept_.clear();
+  const std::vector<RDSection*>& sections = report.GetSections();
+  for (size_t i = 0; i < sections.size(); ++i)
+    for (const auto& object : sections[i]->GetObjects()) {
+      const auto* chart = dynamic_cast<const AnalysisContents*>(object.get());
+      if (!chart || !isMeant(*chart)) continue;
+      auto& [location, kept] = kept_.emplace_back();
+      sections[i]->FindElement(*object, location);
+      location.section = uint16_t(i);
+      if (auto e = kept.keep(report, *chart)) return e;
+    }
+  return 0;
+}
+
+ErrorCode KeptCharts::restore(const RDReportDefinition& report) const {
+  for (const auto& [location, kept] : kept_) {
+    auto* chart = dynamic_cast<AnalysisContents*>(report.GetObjectAtLocation(location));
+    if (!chart) return QMSetError(error::notSupported);
+    if (auto e = kept.restore(report, *chart)) return e;
+  }
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,36 @@
+// What charts and maps show, and what is special about their drawings. They lose what a group or a grid had
+// for them when that goes, and do not get it back with the group or the grid alone; nor with their old place.
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "report/commands/snapshot.h"
+#include "report/objects/report_object.h"
+
+namespace vr {
+
+class AnalysisContents;
+
+class KeptChart {
+ public:
+  ErrorCode keep(const RDReportDefinition&, const AnalysisContents&);
+  ErrorCode restore(const RDReportDefinition&, AnalysisContents&) const;
+
+ private:
+  Snapshot data_, instances_;
+};
+
+class KeptCharts {
+ public:
+  ErrorCode keep(const RDReportDefinition&);    // those that follow the report's groups
+  ErrorCode keepOfGrid(const RDReportObject&);  // those that show the grid's values
+  // Answers error::notSupported if one of them is gone.
+  ErrorCode restore(const RDReportDefinition&) const;
+
+ private:
+  ErrorCode keepIf(const RDReportDefinition&, const std::function<bool(const AnalysisContents&)>&);
+
+  std::vector<std::pair<ObjectLocation, KeptChart>> kept_;
+};
+
+}  // namespace vr
