@@ -1,10 +1,8 @@
 // A cross-tab as an older report's archive holds it.
 #include <doctest/doctest.h>
 
-#include "framework/objects/archived_class.h"
 #include "support/cross_tab.h"
-#include "support/stored.h"
-#include "support/test_report.h"
+#include "support/older_grid.h"
 
 using namespace vr;
 
@@ -12,8 +10,8 @@ namespace {
 
 enum class Fault { None, OtherVersion, ForeignCell, NoCell, StrayColumn };
 
-// One row, one column and their cell. All lengths are multiples of 100, and nothing is shown in them.
-class OlderCrossTab {
+// One row, one column and their cell. Nothing is shown in them.
+class OlderCrossTab : OlderGridWriter {
  public:
   explicit OlderCrossTab(Fault fault) : fault_(fault) {}
 
@@ -21,13 +19,7 @@ class OlderCrossTab {
     return stored::asArchive([&](QMArchive& archive) {
       out_ = &archive;
       archive.MapObject(&section_);
-      begin(grid_, "RDCrossTabObject");
-      begin(container_, "RDSectionContainerRef");
-      object(&section_);
-      longs({300, 200});                     // where it stands
-      longs({0, 0, 1000, 800, 0, 0, 0, 0});  // no connections; size and insets
-      words({0, 0});                         // no format, no border
-      words({uint16_t(fault_ == Fault::OtherVersion ? 1281 : 1280)});
+      beginGrid("RDCrossTabObject", fault_ == Fault::OtherVersion ? 1281 : 1280);
       words({1, 0});                   // shows lines
       longs({7, 400, 500, 300, 200});  // the grid option, the bands, where it was placed
       longs({fault_ == Fault::NoCell ? 0 : 1});
@@ -41,19 +33,6 @@ class OlderCrossTab {
   }
 
  private:
-  void words(std::initializer_list<uint16_t> all) {
-    for (uint16_t word : all) must(out_->WriteWord(word));
-  }
-  void longs(std::initializer_list<int32_t> all) {
-    for (int32_t number : all) must(out_->WriteLong(number));
-  }
-  void object(const CObject* one) { must(out_->WriteObject(one)); }
-  void begin(CObject& one, const char* className) {
-    must(out_->WriteClass(*findArchivedClass(className)));
-    out_->MapObject(&one);
-    words({1280});
-  }
-
   void writeCell() {
     begin(cell_, "RDCrossTabCell");
     longs({100, 100});
@@ -79,8 +58,6 @@ class OlderCrossTab {
   }
 
   Fault fault_;
-  QMArchive* out_ = nullptr;
-  CObject section_, grid_, container_, cell_, row_, column_;
 };
 
 }  // namespace
