@@ -9,6 +9,7 @@
 #include "framework/document/summary_info.h"
 #include "framework/options/options_store.h"
 #include "framework/print/printer.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/stored_design.h"
 #include "report/document/report_document.h"

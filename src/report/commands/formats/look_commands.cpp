@@ -5,6 +5,7 @@
 #include "report/commands/sections/section_command.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_definition.h"
 #include "report/needs/grids.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
