@@ -10,6 +10,7 @@ void RecordRun::Texts(uint16_t tag, std::initializer_list<std::string*> texts) {
   if (direction_ == Write)
     for (const std::string* text : texts) data += toStoredText(withoutEnd(*text)) + '\0';
   if (!transfer(tag, data) || direction_ == Write) return;
+  if (!data.ends_with('\0')) data += '\0';  // The last text may lack its end.
   ByteReader reader(data);
   for (std::string* text : texts) *text = fromStoredText(reader.line());
   if (!reader.ok()) Refuse();
