@@ -8,6 +8,7 @@ namespace vr {
 class DBConnectionRecord;
 
 uint16_t lengthInUtf8(uint16_t codePageLength);
+uint32_t lettersIn(uint32_t lengthInUtf8);  // that fitted into the column
 // Gives the columns of all tables the room that their texts need.
 void DBWidenTextColumns(DBConnectionRecord&);
 

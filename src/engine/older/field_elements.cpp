@@ -1,5 +1,6 @@
 // What stands at a place of its own in a line: an element (field_element.h), font, colour and field. Where no
 // field follows, its name is a text.
+#include "database/access/text_lengths.h"
 #include "engine/older/converter.h"
 #include "engine/older/field_element.h"
 #include "engine/older/text_look.h"
@@ -22,11 +23,17 @@ void takeStronger(uint16_t& line, VRLineStyle style) {
 
 // ---- Fields
 
+uint32_t mostLettersOf(const RDFieldDefinition& field) {
+  const uint32_t length = field.GetLength();
+  if (field.IsDatabaseField()) return lettersIn(length);
+  return length ? length - 1 : 0;
+}
+
 // Whether a value of the widest letters is wider than the object.
 bool mayOverflow(const RDFieldObject& object) {
   const Advances& advances = object.GetFont()->GetAdvances();
-  const uint32_t length = object.GetFieldDefinition()->GetLength();
-  return length > 1 && advances.exactWidth(advances.sumOf("X")) * (length - 1) > object.GetWidth();
+  return advances.exactWidth(advances.sumOf("X")) * mostLettersOf(*object.GetFieldDefinition()) >
+         object.GetWidth();
 }
 
 bool canGrow(const FieldElement& element, const RDFieldObject& object) {

@@ -153,8 +153,11 @@ ErrorCode RDLegacyReportConverter::readFieldRecord(QMTLVFile& file, SavedPlace p
         return e;
       });
     case kFormulaName:
-      return take<RDFormulaFieldDefinition>(
-          field, [&](auto& found) { return fields.AddFormulaField(textOf(data), {}, found); });
+      return take<RDFormulaFieldDefinition>(field, [&](auto& found) {
+        const std::string formula = textOf(data);
+        found = fields.FindFormulaFieldByName(formula);  // It may belong to no list.
+        return found ? ErrorCode() : fields.AddFormulaField(formula, {}, found);
+      });
     case kSpecialField: {
       const std::optional<VRSpecialVarType> type = specialFieldOf(data);
       if (!type) return malformed();

@@ -1,5 +1,9 @@
 #include "framework/print/printer.h"
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
+#include "report/fields/formula_field.h"
+#include "report/objects/report_object.h"
 #include "support/older_file.h"
 #include "support/orders_report.h"
 #include "support/saved_report.h"
@@ -164,4 +168,23 @@ TEST_CASE("What follows the layout of an older report") {
     REQUIRE(definition.GetGroupSortFields().GetSize() == 1);
     CHECK(groupLevelOf(*definition.GetGroupSortField(0)->GetField()) == 1);
   }
+}
+
+TEST_CASE("A formula that is in no list is shown by its fields") {
+  const OlderFile older({}, R"(table orders orders.dbf
+formula Gross number = {orders.AMOUNT} * 2
+section details
+row 0 1500 @Gross
+)");
+  OlderFileRecords records(older.file);
+  records[0x100C].replace(12, 2, words({uint16_t(FLFormulaKind::AnonymousNumber)}));
+  writeFile(older.file, records.bytes());
+  const OpenReport report(older.file);
+  const RDSection& details =
+      *report.document().GetReportDefinition()->GetDetailArea()->GetHeaderArea().GetSections()[0];
+  REQUIRE(details.GetObjects().GetSize() == 1);
+  const auto* formula =
+      dynamic_cast<const RDFormulaFieldDefinition*>(details.GetObjects()[0]->GetFieldDefinition());
+  REQUIRE(formula);
+  CHECK(formula->GetFormulaText() == "{orders.AMOUNT} * 2");
 }

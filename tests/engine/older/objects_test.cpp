@@ -91,6 +91,11 @@ TEST_CASE("The objects of an older report") {
       {"section page header\ntext   |  \n", ""},
       {"section details\nrow 100 1500 orders.ID | 2000 1500 'a text' framed\n",
        "D 310, orders.ID 100 40 1600 263, 'a text' 2040 40 3460 263"},
+      // A text that has room for all its letters does not grow, and what is below it stays in its section.
+      {"section details\nrow 0 1500 orders.KIND grows\nrow 0 100 orders.ID\n",
+       "D 460, orders.KIND 0 0 1500 223, orders.ID 0 230 100 453"},
+      {"section details\nrow 0 500 orders.KIND grows\nrow 0 100 orders.ID\n",
+       "Da 230, orders.KIND 0 0 500 223; Db 230, orders.ID 0 0 100 223"},
       {"section details\nrow 0 100 orders.ID\nrow 0 100 orders.ID\n"
        "line 0 50 0 to 1 50 bottom\nline 1 0 10 to 1 900 10\nbox 0 5 5 to 1 900 bottom\n",
        "D 460, orders.ID 0 0 100 223, orders.ID 0 230 100 453, Line 40 0 40 460, Line 0 230 900 230, "
