@@ -3,15 +3,10 @@
 #include "engine/analysis/items/value_grid_snapshot.h"
 #include "engine/value_grids/cross_tab_grid.h"
 #include "framework/base/error.h"
-#include "olap/values/grid_values.h"
 
 namespace vr {
 
 ErrorCode createOlapSnapshot(std::unique_ptr<DSValueGridSnapshot>&) {
-  return QMSetError(error::notImplemented);
-}
-
-ErrorCode GetOlapGridValues(DSRecordReader&, RDOlapGridObject&, Ref<DSValueGrid>&) {
   return QMSetError(error::notImplemented);
 }
 

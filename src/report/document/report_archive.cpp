@@ -9,6 +9,7 @@
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/needs/olap.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -71,7 +72,10 @@ ErrorCode RDReportDocument::SerializeEx(QMArchive& archive, intptr_t withoutData
   } else if (hasData) {
     if (auto e = sources_->ReadDataSources(archive, withData, archiveVersion)) return e;
   }
-  if (const ErrorCode failure = withData ? LoadArchiveParametersStream() : 0) {
+  ErrorCode failure = withData ? LoadArchiveParametersStream() : 0;
+  if (withData && !failure && !definition_->GetOlapGrids().empty())
+    failure = sources_->GetOlapGridStore().LoadArchive(archive);
+  if (failure) {
     AbandonSavedData(failure);
     withData = false;
   }

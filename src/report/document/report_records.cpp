@@ -4,7 +4,8 @@
 //         data, has variables, 0 { the document's header }, [id of the directory of saved data], designer
 //         identity, older-format marker, extra streams, save preview, save format }
 //   the definition   [the variables]   322 { where it was imported from }   101
-//   with data:   67 ... 68   97 ... 98   of the drawings of charts and maps: how they look, and their numbers
+//   with data:   107   where the values of OLAP grids are, if the report has such grids
+//                67 ... 68   97 ... 98   of the drawings of charts and maps: how they look, and their numbers
 //
 // Saved data, parameters and extra streams lie in streams beside it.
 #include "framework/app/message.h"
@@ -19,6 +20,7 @@
 #include "report/fields/field_manager.h"
 #include "report/needs/charts.h"
 #include "report/needs/designer.h"
+#include "report/needs/olap.h"
 #include "report/objects/report_info.h"
 #include "report/saved/spill_storage.h"
 #include "report/sources/data_source_manager.h"
@@ -160,6 +162,8 @@ bool RDReportDocument::loadSavedData(QMTSLVStream& contents, uint32_t directoryI
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = sources_->Load(directoryId, format, found); e || !found) return e;
     if (auto e = LoadParametersStream(format)) return e;
+    if (!definition_->GetOlapGrids().empty())
+      if (auto e = sources_->GetOlapGridStore().LoadTSLV(contents)) return e;
     for (DrawingStore* drawings : sources_->GetDrawingStores())
       if (auto e = drawings->LoadTSLV(contents)) return e;
     return 0;
@@ -291,6 +295,8 @@ ErrorCode RDReportDocument::writeSavedData(QMTSLVStream& contents, uint32_t dire
   }
   if (auto e = sources_->Save(directoryId, format)) return e;
   if (auto e = SaveParametersStream(format)) return e;
+  if (!definition_->GetOlapGrids().empty())
+    if (auto e = sources_->GetOlapGridStore().SaveTSLV(contents)) return e;
   for (DrawingStore* drawings : sources_->GetDrawingStores())
     if (auto e = drawings->SaveTSLV(contents)) return e;
   return 0;

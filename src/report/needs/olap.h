@@ -15,6 +15,7 @@ class RDFieldDefinition;
 class RDFieldManager;
 class RDOlapCubeInfo;
 class RDReportDefinition;
+class RDReportDocument;
 
 // The selection of a grid or a cube: two lists of members for each dimension.
 class OlapSelection {
@@ -76,6 +77,15 @@ class RDOLAPCubeManager : public QMObject {
  private:
   std::vector<Ref<RDOlapCubeInfo>> cubes_;
 };
+
+// The values of a report's OLAP grids (olap/values/grid_store.h), which are saved with its data.
+class OlapGridValues : public QMObject {
+ public:
+  virtual ErrorCode LoadTSLV(QMTSLVStream&) = 0;
+  virtual ErrorCode LoadArchive(QMArchive&) = 0;  // reads the older form
+  virtual void Reset() = 0;                       // forgets all
+};
+std::unique_ptr<OlapGridValues> createOlapGridStore(RDReportDocument&);
 
 ErrorCode createOlapDimensionField(RDFieldManager&, OlapCube*, std::string_view name,
                                    std::unique_ptr<RDFieldDefinition>&);

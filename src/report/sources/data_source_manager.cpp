@@ -8,6 +8,7 @@
 #include "report/fields/field_definition.h"
 #include "report/fields/used_fields.h"
 #include "report/needs/charts.h"
+#include "report/needs/olap.h"
 #include "report/sources/data_source_base.h"
 
 namespace vr {
@@ -26,6 +27,11 @@ DrawingStore& DSDataSourceManager::GetObjectInstanceManager() {
 DrawingStore& DSDataSourceManager::GetGridManager() {
   if (!grids_) grids_ = createGridManager(document_);
   return *grids_;
+}
+
+OlapGridValues& DSDataSourceManager::GetOlapGridStore() {
+  if (!olapGrids_) olapGrids_ = createOlapGridStore(document_);
+  return *olapGrids_;
 }
 
 RDReportDefinition& DSDataSourceManager::definition() const {

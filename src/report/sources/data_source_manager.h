@@ -17,6 +17,7 @@ namespace vr {
 class DSReportParameters;
 class DataSourceWatch;
 class DrawingStore;
+class OlapGridValues;
 class RDFieldDefinition;
 class RDReportDocument;
 class ServerSelectionRangeTree;
@@ -118,6 +119,8 @@ class DSDataSourceManager : public QMObject {
   DrawingStore& GetGridManager();
   std::array<DrawingStore*, 2> GetDrawingStores() { return {&GetObjectInstanceManager(), &GetGridManager()}; }
 
+  OlapGridValues& GetOlapGridStore();  // the values of OLAP grids; made on first use
+
  private:
   struct Entry {
     std::unique_ptr<DSDataSourceBase> source;
@@ -159,6 +162,7 @@ class DSDataSourceManager : public QMObject {
 
   RDReportDocument& document_;
   std::unique_ptr<DrawingStore> instances_, grids_;  // made on first use
+  std::unique_ptr<OlapGridValues> olapGrids_;
   std::vector<Entry> entries_;                       // in the order of registration
   std::multimap<size_t, DSDataNode*> roots_;         // by the hashes of their values
   Lists lists_;                                      // by their last level

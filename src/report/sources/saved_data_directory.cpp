@@ -10,6 +10,7 @@
 #include "report/definition/formatted_report.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_tree.h"
+#include "report/needs/olap.h"
 #include "report/saved/stream_registry.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
@@ -111,6 +112,7 @@ void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
   if (!document_.IsSubreport()) requireDatabaseCheck();
   deleteWhere([](DSDataSourceBase& source) { return !source.GetUseCount(); });
   for (size_t i = 0; i < entries_.size(); ++i) entries_[i].source->DiscardSavedData();
+  if (olapGrids_) olapGrids_->Reset();
   ReportNotice notice(document_);
   document_.UpdateAllViews(nullptr, ChangeSavedDataDiscarded, &notice);
   document_.ResetFormatters(false);
@@ -124,6 +126,7 @@ void DSDataSourceManager::DropAll() {
   if (!document_.IsSubreport()) requireDatabaseCheck();
   document_.ResetFormatters(false);
   deleteWhere([](DSDataSourceBase&) { return true; });
+  if (olapGrids_) olapGrids_->Reset();
   lists_.clear();
   ranges_.clear();
   for (int32_t i = 0; i < document_.GetSubreportCount(); ++i)

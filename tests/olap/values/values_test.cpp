@@ -1,0 +1,145 @@
+#include "olap/values/grid_store.h"
+#include "olap/values/grid_values.h"
+#include "report/sources/data_source_manager.h"
+#include "support/olap_grid.h"
+#include "support/test_pch.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+// What the members of a generation are called in the tables.
+std::string namesInTables(const std::string& dimension, int generation) {
+  const std::map<std::pair<std::string, int>, std::string> columns = {
+      {{"Region", 2}, "coalesce(country, 'Region Unassigned')"},
+      {{"Date", 2}, "CAST(year AS text)"},
+      {{"Product", 2}, "family"},
+      {{"Product", 3}, "product.name"},
+  };
+  const auto found = columns.find({dimension, generation});
+  return found == columns.end() ? "'" + dimension + "'" : found->second;  // the total
+}
+
+std::string textOfNode(const DSGridNode& node) {
+  const void* bytes = nullptr;
+  must(node.values[0]->GetValuePtr(bytes));
+  return std::string(valueText(bytes));
+}
+
+std::string quoted(std::string text) {
+  for (size_t i = 0; (i = text.find('\'', i)) != text.npos; i += 2) text.insert(i, 1, '\'');
+  return "'" + text + "'";
+}
+
+// The facts of a row or column, as a condition over the tables.
+std::string factsOf(const DSGridNode& innermost) {
+  std::string condition = "1";
+  for (const DSGridNode* node = &innermost; node; node = node->GetParent()) {
+    const RDOlapGridGroup& group = static_cast<RDOlapGridGroup&>(node->GetGroup());
+    condition +=
+        " AND " +
+        namesInTables(group.GetSelection()->dimension, group.GetCondition().GetField()->GetGeneration()) +
+        " = " + quoted(textOfNode(*node));
+  }
+  return condition;
+}
+
+std::string centsOf(DSValueGrid& grid, uint32_t row, uint32_t column) {
+  const DSGridCell& cell = grid.GetCell(row, column);
+  const void* bytes = nullptr;
+  must(cell.GetValue(*static_cast<DSOLAPGrid&>(grid).GetMemberField(Axis::Rows, 0), bytes));
+  return bytes ? std::to_string(std::llround(*static_cast<const double*>(bytes))) : "";
+}
+
+std::string namesOn(const DSValueGrid& grid, Axis axis) {
+  std::string names;
+  for (uint32_t i = 0; i < grid.GetCount(axis); ++i) {
+    const DSGridNode& node = grid.GetNode(axis, i);
+    names += (i ? ", " : "") + textOfNode(node) + (node.isSpanning ? "*" : "");
+  }
+  return names;
+}
+
+}  // namespace
+
+TEST_CASE("Every cell of a grid holds what the tables add up to") {
+  const OlapGridShape shapes[] = {
+      {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}},
+      {.rows = {{"Product", 1, 3}}, .columns = {{"Region", 2, 2}, {"Date", 1, 2}}},
+      {.rows = {{"Date", 1, 2}, {"Region", 1, 2}}, .columns = {{"Product", 2, 3}}},
+      {.rows = {{"Region", 2, 2}},
+       .columns = {{"Date", 2, 2}},
+       .slices = {{"Product", "\\\\Product\\\\Toys"}}},
+  };
+  const Star star;
+  for (const OlapGridShape& shape : shapes) {
+    TestReport report;
+    RDOlapGridObject& object = addOlapGrid(report.details(), star, shape);
+    object.GetDefinition().SetUseAliases(false);
+    Ref<DSValueGrid> grid;
+    REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
+    const std::string sliced = shape.slices.empty() ? "" : " AND family = 'Toys'";
+    for (uint32_t row = 0; row < grid->GetCount(Axis::Rows); ++row)
+      for (uint32_t column = 0; column < grid->GetCount(Axis::Columns); ++column) {
+        const DSGridNode &rowNode = grid->GetNode(Axis::Rows, row),
+                         &columnNode = grid->GetNode(Axis::Columns, column);
+        const std::string facts = factsOf(rowNode) + " AND " + factsOf(columnNode) + sliced;
+        INFO(facts);
+        if (rowNode.isSpanning || columnNode.isSpanning)
+          CHECK(centsOf(*grid, row, column) == "");
+        else
+          CHECK(centsOf(*grid, row, column) ==
+                const_cast<SqliteDatabase&>(star.database)
+                    .query("SELECT CAST(round(100 * sum(amount)) AS integer) FROM " +
+                           std::string(kStarFacts) + " WHERE " + facts)[0][0]);
+      }
+  }
+}
+
+TEST_CASE(
+    "Members stand behind those that they contain, and show their aliases when the grid asks for them") {
+  const Star star;
+  TestReport report;
+  RDOlapGridObject& object = addOlapGrid(
+      report.details(), star, {.rows = {{"Date", 2, 2}, {"Region", 1, 2}}, .columns = {{"Product", 1, 2}}});
+  object.GetDefinition().SetUseAliases(false);
+  Ref<DSValueGrid> grid;
+  REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
+  CHECK(namesOn(*grid, Axis::Columns) == "Tools, Toys, Product");
+  CHECK(namesOn(*grid, Axis::Rows) ==
+        "France, Germany, Luxembourg, USA, Region Unassigned, Region, 2023*, "
+        "France, Germany, Luxembourg, USA, Region Unassigned, Region, 2024*");
+  object.GetDefinition().SetUseAliases(true);
+  REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
+  CHECK(namesOn(*grid, Axis::Rows).starts_with("Frankreich, Deutschland, Luxemburg, USA, "));
+}
+
+TEST_CASE(
+    "Saved values need no cube, also when they are saved again unread; what changes the grid forgets them") {
+  const Star star;
+  for (const uint16_t format : {CurrentFormat, OlderFormat}) {
+    TestReport report;
+    RDOlapGridObject& object =
+        addOlapGrid(report.details(), star, {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 1, 2}}});
+    OlapGridValues& store = report.definition().GetDocument()->GetDataSourceManager()->GetOlapGridStore();
+    Ref<DSValueGrid> before, after;
+    REQUIRE(GetOlapGridValues(*report.reader(), object, before) == 0);
+    object.GetDefinition().GetCubeInfo()->Clear();
+    for (int round = 0; round < 2; ++round) {
+      std::string bytes;
+      REQUIRE(report.write(
+                  bytes, [&](QMTSLVStream& stream) { return store.SaveTSLV(stream); }, format) == 0);
+      store.Reset();
+      REQUIRE(report.read(bytes, [&](QMTSLVStream& stream) { return store.LoadTSLV(stream); }) == 0);
+    }
+    REQUIRE(GetOlapGridValues(*report.reader(), object, after) == 0);
+    CHECK(before != after);
+    for (Axis axis : kAxes) REQUIRE(namesOn(*after, axis) == namesOn(*before, axis));
+    for (uint32_t row = 0; row < after->GetCount(Axis::Rows); ++row)
+      for (uint32_t column = 0; column < after->GetCount(Axis::Columns); ++column)
+        CHECK(centsOf(*after, row, column) == centsOf(*before, row, column));
+    object.GetDefinition().SetUseAliases(!object.GetDefinition().GetUseAliases());
+    CHECK(GetOlapGridValues(*report.reader(), object, after) == error::cellValuesNotRead);
+  }
+}
