@@ -11,6 +11,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_definition.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/object_format.h"
 #include "report/objects/ole_object.h"
@@ -156,7 +157,7 @@ ErrorCode RDLegacyReportConverter::ReadBinaryField(QMTLVFile& stream, std::strin
   std::string name, picture;
   if (auto e = kBinaryField.read(description, stored)) return e;
   if (auto e = readFieldRecord(stream, {stored.column, stored.position}, field, name)) return e;
-  if (!field) return QMSetError(error::invalidTlvRecord);
+  if (!field || !field->IsDatabaseField()) return QMSetError(error::invalidTlvRecord);
   if (auto e = readChunks(stream, older::kBinaryFieldChunk, stored.size, stored.chunks, picture)) return e;
   auto made = std::make_unique<RDBlobFieldObject>(&section, field);
   if (!picture.empty()) made->SetPictureData(makeBlock(picture));

@@ -22,6 +22,7 @@
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 #include "report/fields/summary_kinds.h"
+#include "report/objects/report_object.h"
 #include "values/record_position.h"
 #include "values/typed_text.h"
 
@@ -214,8 +215,11 @@ ErrorCode RDLegacyReportConverter::readSummary(QMTLVFile& file, std::string_view
   RDFieldManager& fields = report_.GetFieldManager();
   RDSummaryFieldDefinition* summary = nullptr;
   if (form.section == kNoGroup) {
+    // Lines that are read before the cross-tab is made have none.
     if (!crossTabSection_ || crossTabSection_->GetObjects().IsEmpty()) return 0;
-    if (auto e = fields.GetSummaryField(crossTabSection_->GetObjects()[0], operands, summary)) return e;
+    RDReportObject* first = crossTabSection_->GetObjects()[0];
+    if (!first->IsCrossTabObject()) return 0;
+    if (auto e = fields.GetSummaryField(first, operands, summary)) return e;
   } else {
     const std::optional<Band> band = findBand(form.section);
     if (!band) return QMSetError(error::notSupported);

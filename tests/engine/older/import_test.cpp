@@ -122,6 +122,15 @@ TEST_CASE("Fields of an older report") {
   }
 }
 
+TEST_CASE("A binary field shows a column and nothing else") {
+  const OlderFile older({}, "table orders orders.dbf\nsection details\nbinary 0 0 600 400 orders.ID\n");
+  CHECK(open(older.file) == 0);
+  OlderFileRecords records(older.file);
+  records.all[records.find(0x1038) + 1] = {0x1014, words({0})};
+  writeFile(older.file, records.bytes());
+  CHECK(open(older.file) == error::invalidTlvRecord);
+}
+
 TEST_CASE("What follows the layout of an older report") {
   const OlderFile older;
   const OlderFileRecords whole(older.file);
