@@ -16,6 +16,7 @@ namespace {
 
 // By DictAggregate.
 constexpr const char* kSummaries[] = {"", "sum(", "avg(", "max(", "min(", "count("};
+constexpr uint16_t kCount = 5;
 
 struct ConditionForm {
   DictCondition condition;
@@ -74,6 +75,43 @@ std::optional<std::string> databaseText(std::string text, FieldType type) {
   return std::string(textOf(type == FieldType::DateTime ? Cell::timestamp(*day, 0) : Cell::date(*day), room));
 }
 
+// A number parameter has six decimals. A database takes only a text without any for a whole number.
+std::string withoutZeroDecimals(std::string text) {
+  constexpr std::string_view kZeroDecimals = ".000000";
+  if (text.ends_with(kZeroDecimals) &&
+      text.find_first_not_of("-0123456789") == text.size() - kZeroDecimals.size())
+    text.resize(text.size() - kZeroDecimals.size());
+  return text;
+}
+
+// An outer join keeps the right rows only when a table follows those whose links lead to it, and when no
+// table comes before those that connect it to the others.
+std::vector<size_t> joinOrder(size_t tableCount, std::span<const QueryLink> links) {
+  std::vector<size_t> order;
+  std::vector<bool> isPlaced(tableCount);
+  const auto rank = [&](size_t table) {
+    bool isConnected = false, mustWait = false;
+    for (const QueryLink& link : links) {
+      isConnected |= (link.toTable == table && isPlaced[link.fromTable]) ||
+                     (link.fromTable == table && isPlaced[link.toTable]);
+      mustWait |= link.toTable == table && link.fromTable != table && !isPlaced[link.fromTable];
+    }
+    return 2 * int(isConnected) + int(!mustWait);
+  };
+  while (order.size() < tableCount) {
+    size_t best = tableCount;
+    int bestRank = -1;
+    for (size_t table = 0; table < tableCount; ++table)
+      if (const int own = isPlaced[table] ? -1 : rank(table); own > bestRank) {
+        best = table;
+        bestRank = own;
+      }
+    isPlaced[best] = true;
+    order.push_back(best);
+  }
+  return order;
+}
+
 class StatementWriter {
  public:
   StatementWriter(Connection& connection, bool isSqlite, const DictQueryBlock& block, FilterValues values)
@@ -96,12 +134,15 @@ class StatementWriter {
     }
     // Parameters are numbered in the order in which they stand.
     const std::string where = conditions(/*onSummaries=*/false), having = conditions(/*onSummaries=*/true);
+    isGrouped |= !having.empty();
+    // Groups and distinct rows are sorted by what is selected.
+    const bool sortsResults = isGrouped || block_.option == DictQueryOption::DistinctRows;
     std::vector<std::string> order;
     for (const DictQuerySort& sort : std::span(block_.sorts, block_.sortCount)) {
       if (sort.direction > DictSortDirection::Descending || sort.secondWord != 0) refuse(sort.field.name);
       // As the report sorts, nulls come before all values.
       order.push_back(
-          valueOf(sort.field, sort.table, Read::Comparison) +
+          valueOf(sort.field, sort.table, sortsResults ? Read::Result : Read::Comparison) +
           (sort.direction == DictSortDirection::Descending ? " DESC NULLS LAST" : " NULLS FIRST"));
     }
 
@@ -109,7 +150,7 @@ class StatementWriter {
         block_.option == DictQueryOption::DistinctRows ? "SELECT DISTINCT " : "SELECT ";
     statement_.text = opening + joined(results, ", ") + " FROM " + select_.from();
     append(" WHERE ", where);
-    if (isGrouped || !having.empty()) append(" GROUP BY ", joined(groups, ", "));
+    if (isGrouped) append(" GROUP BY ", joined(groups, ", "));
     append(" HAVING ", having);
     append(" ORDER BY ", joined(order, ", "));
     return std::move(statement_);
@@ -134,10 +175,9 @@ class StatementWriter {
     return tables;
   }
 
-  static size_t positionOf(const DictQueryBlock& block, const char* alias) {
-    const std::span tables(block.tables, block.tableCount);
+  static size_t positionOf(const std::vector<QueryTable>& tables, const char* alias) {
     const auto found = std::ranges::find_if(
-        tables, [&](const DictQueryTable& table) { return isSameName(table.alias, driverText(alias)); });
+        tables, [&](const QueryTable& table) { return isSameName(alias, table.description.name); });
     if (found == tables.end()) refuse(alias);
     return size_t(found - tables.begin());
   }
@@ -154,14 +194,24 @@ class StatementWriter {
     std::vector<QueryLink> links;
     for (const DictQueryLink& link : std::span(block.links, block.linkCount)) {
       QueryLink& added = links.emplace_back();
-      added.fromTable = positionOf(block, link.from.alias);
-      added.toTable = positionOf(block, link.to.alias);
+      added.fromTable = positionOf(tables, link.from.alias);
+      added.toTable = positionOf(tables, link.to.alias);
       added.join = link.joinType;
       for (uint16_t i = 0; i < link.fieldCount; ++i)
         added.fields.emplace_back(fieldOf(tables[added.fromTable], link.fromFields[i].name),
                                   fieldOf(tables[added.toTable], link.toFields[i].name));
     }
-    return {std::move(tables), std::move(links)};
+    std::vector<QueryTable> ordered;
+    std::vector<size_t> places(tables.size());
+    for (const size_t table : joinOrder(tables.size(), links)) {
+      places[table] = ordered.size();
+      ordered.push_back(std::move(tables[table]));
+    }
+    for (QueryLink& link : links) {
+      link.fromTable = places[link.fromTable];
+      link.toTable = places[link.toTable];
+    }
+    return {std::move(ordered), std::move(links)};
   }
 
   template <class Reference>
@@ -171,7 +221,7 @@ class StatementWriter {
     if (field.isExpression) {
       value = enclosedExpression(driverText(field.name));
     } else {
-      const size_t table = positionOf(block_, tableName);
+      const size_t table = positionOf(select_.tables(), tableName);
       const uint16_t position = fieldOf(select_.tables()[table], field.name);
       const bool isReadable = read == Read::Result && field.aggregate == 0;
       value = isReadable ? select_.value(table, position) : select_.name(table, position);
@@ -221,15 +271,26 @@ class StatementWriter {
   std::string comparedWith(const DictQueryFilter& filter, const std::string& value, const char* comparison,
                            size_t position) {
     const auto type = FieldType(filter.field.type);
-    const std::string text = driverText(filter.values[position].text);
+    std::string text = driverText(filter.values[position].text);
+    if (type != FieldType::String || filter.field.isExpression) text = withoutZeroDecimals(std::move(text));
     const std::string other =
         given(databaseText(text, filter.field.isExpression ? FieldType::Unknown : type));
-    if (!isSqlite_) return value + comparison + other;
     const std::string number = "CAST(" + other + " AS numeric)";
+    if (!isSqlite_)
+      return value + comparison + (isWhole(filter) && text.find('.') != text.npos ? number : other);
     if (filter.field.isExpression || filter.field.aggregate != 0)
       return "CASE typeof(" + value + ") WHEN 'text' THEN " + value + comparison + other + " ELSE " + value +
              comparison + number + " END";
     return value + comparison + (IsNumericType(type) || type == FieldType::Boolean ? number : other);
+  }
+
+  // Whether it compares whole numbers, or what is computed from them.
+  bool isWhole(const DictQueryFilter& filter) const {
+    if (filter.field.isExpression) return false;
+    if (filter.field.aggregate == kCount) return true;
+    const size_t table = positionOf(select_.tables(), filter.table);
+    return select_.column(table, fieldOf(select_.tables()[table], filter.field.name)).kind <=
+           ColumnKind::Int64;
   }
 
   std::string given(std::optional<std::string> value) {

@@ -126,7 +126,8 @@ bool IsPlaceholder(std::string_view text) {
 }
 
 ErrorCode FindParameterValue(const DictFieldManager& manager, std::string_view name,
-                             std::string_view subreportName, DictParameterValue& found) {
+                             std::string_view subreportName, DictParameterValue& found,
+                             std::string_view shownName) {
   if (const RDPromptingVarFieldDefinition* parameter = manager.FindParameterField(name)) {
     found.type = parameter->GetValueType();
     const DSPromptingVarValue* given = manager.FindPromptValue(parameter->GetName(), subreportName);
@@ -137,7 +138,7 @@ ErrorCode FindParameterValue(const DictFieldManager& manager, std::string_view n
     if (!found.value.IsNull()) return 0;
   }
   QMMessageBoxIds(textId::missingParameter, textId::parameterWithoutValue, MB_OK | MB_ICONEXCLAMATION,
-                  std::string(name));
+                  std::string(shownName.empty() ? name : shownName));
   return QMSetError(error::userCancelled);
 }
 

@@ -13,9 +13,10 @@ struct DictParameterValue {
 };
 
 // Finds the value that was given for the read of this subreport, or else the parameter's first default.
-// Without one it tells the user, and answers error::userCancelled. Letter case does not count.
+// Without one it tells the user, and answers error::userCancelled. Letter case does not count. The user reads
+// `shownName`, unless it is empty.
 ErrorCode FindParameterValue(const DictFieldManager&, std::string_view name, std::string_view subreportName,
-                             DictParameterValue&);
+                             DictParameterValue&, std::string_view shownName = {});
 
 bool IsPlaceholder(std::string_view text);
 // A value as a filter names it: 2.500000, 1, Date (2001, 03, 15), 13:05:00, or a text as it is. For a field

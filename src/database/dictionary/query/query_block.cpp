@@ -149,7 +149,7 @@ class BlockBuilder {
       }
       DictParameterValue parameter;
       const std::string name = value.substr(2, value.size() - 3);
-      if (auto e = FindParameterValue(query_.GetFieldManager(), name, query_.subreportName, parameter))
+      if (auto e = FindParameterValue(query_.GetFieldManager(), name, query_.subreportName, parameter, value))
         return e;
       added.text = text(FormatParameterValue(parameter, FieldType(filter.field.type)));
     }
@@ -188,25 +188,58 @@ class BlockBuilder {
                                                                    .toFields = toFields.data(),
                                                                    .joinType = link.GetJoinType()});
     for (DictQueryTable& table : tables_)
-      if (isSame(table.path, added.from.path) || isSame(table.path, added.to.path)) table.isJoined = 1;
+      if (joins(added, table.alias)) table.isJoined = 1;
     return 0;
   }
 
-  // ---- Tables that the result does not need
+  // ---- Tables that the result does not need. One that is there twice has two aliases.
 
-  bool reachesUsedTable(const DictQueryTable& start) const {
-    std::vector<const char*> reached{start.path};
-    for (size_t next = 0; next < reached.size(); ++next) {
-      if (std::ranges::any_of(tables_, [&](const DictQueryTable& table) {
-            return table.isUsedByResult && isSame(table.path, reached[next]);
-          }))
-        return true;
-      for (const DictQueryLink& link : links_)
-        if (isSame(link.from.path, reached[next]) &&
-            std::ranges::none_of(reached, [&](const char* path) { return isSame(path, link.to.path); }))
-          reached.push_back(link.to.path);
+  static bool joins(const DictQueryLink& link, const char* table) {
+    return isSame(link.from.alias, table) || isSame(link.to.alias, table);
+  }
+
+  enum class Follow { Forwards, BothWays };
+
+  // Adds the tables to which links lead from the last one.
+  void follow(std::vector<const char*>& reached, Follow direction) const {
+    const auto add = [&](const char* table) {
+      if (std::ranges::none_of(reached, [&](const char* one) { return isSame(one, table); }))
+        reached.push_back(table);
+    };
+    for (size_t next = reached.size() - 1; next < reached.size(); ++next)
+      for (const DictQueryLink& link : links_) {
+        if (isSame(link.from.alias, reached[next])) add(link.to.alias);
+        if (direction == Follow::BothWays && isSame(link.to.alias, reached[next])) add(link.from.alias);
+      }
+  }
+
+  bool isAnyUsed(std::span<const char* const> tables) const {
+    return std::ranges::any_of(tables_, [&](const DictQueryTable& table) {
+      return table.isUsedByResult &&
+             std::ranges::any_of(tables, [&](const char* one) { return isSame(one, table.alias); });
+    });
+  }
+
+  bool reachesUsedTable(const char* table) const {
+    std::vector<const char*> reached{table};
+    follow(reached, Follow::Forwards);
+    return isAnyUsed(reached);
+  }
+
+  // Without such a table, each row of one side would meet all rows of the other.
+  bool connectsUsedTables(const char* table) const {
+    std::vector<const char*> reached{table};
+    size_t sides = 0;
+    for (const DictQueryLink& link : links_) {
+      if (!joins(link, table)) continue;
+      const char* const neighbour = isSame(link.from.alias, table) ? link.to.alias : link.from.alias;
+      if (std::ranges::any_of(reached, [&](const char* one) { return isSame(one, neighbour); })) continue;
+      const size_t side = reached.size();
+      reached.push_back(neighbour);
+      follow(reached, Follow::BothWays);
+      sides += isAnyUsed(std::span(reached).subspan(side));
     }
-    return false;
+    return sides > 1;
   }
 
   // An expression may name any column. Otherwise, a table that is only linked still selects rows when its
@@ -216,18 +249,16 @@ class BlockBuilder {
       for (DictQueryTable& table : tables_) table.isUsedByResult = 1;
       return;
     }
-    std::vector<const char*> dropped;
+    std::vector<DictQueryTable*> needless;
     if (query_.keepsUnlinkedTables == 0)
       for (DictQueryTable& table : tables_)
-        if (!table.isUsedByResult && table.isJoined && !reachesUsedTable(table)) {
-          table.isJoined = 0;
-          dropped.push_back(table.path);
-        }
-    std::erase_if(links_, [&](const DictQueryLink& link) {
-      return std::ranges::any_of(dropped, [&](const char* path) {
-        return isSame(path, link.from.path) || isSame(path, link.to.path);
-      });
-    });
+        if (!table.isUsedByResult && table.isJoined && !reachesUsedTable(table.alias))
+          needless.push_back(&table);
+    for (DictQueryTable* table : needless) {
+      if (connectsUsedTables(table->alias)) continue;
+      table->isJoined = 0;
+      std::erase_if(links_, [&](const DictQueryLink& link) { return joins(link, table->alias); });
+    }
     std::erase_if(tables_,
                   [](const DictQueryTable& table) { return !table.isUsedByResult && !table.isJoined; });
   }

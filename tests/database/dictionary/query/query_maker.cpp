@@ -15,8 +15,9 @@ std::string tableOf(const std::string& field) {
 
 }  // namespace
 
-void QueryMaker::addTable(const std::string& alias, const DBServerLogOn& logOn) {
-  DBTableSource& table = *tables_.addServerTable(alias, logOn).GetPhysicalTable();
+void QueryMaker::addTable(const std::string& alias, const DBServerLogOn& logOn,
+                          const std::string& nameOnServer) {
+  DBTableSource& table = *tables_.addServerTable(alias, logOn, nameOnServer).GetPhysicalTable();
   uint32_t id = 1000 * uint32_t(tables_.tables.size());
   table.SetID(id);
   for (size_t i = 0; i < table.GetFieldCount(); ++i) table.GetField(i).SetID(++id);

@@ -18,7 +18,8 @@ namespace vr {
 
 class QueryMaker {
  public:
-  void addTable(const std::string& alias, const DBServerLogOn&);
+  // On the server it has the alias as its name, unless another one is given.
+  void addTable(const std::string& alias, const DBServerLogOn&, const std::string& nameOnServer = "");
 
   // A field is "table.field", or the name of an expression.
   struct Column {

@@ -23,6 +23,8 @@ constexpr uint16_t kSum = 1, kCount = 5;
 constexpr char kShop[] = R"(
   CREATE TABLE customers(id integer PRIMARY KEY, name varchar(12), born date);
   CREATE TABLE orders(id integer PRIMARY KEY, customer integer, amount numeric(8,2), note varchar(20));
+  CREATE TABLE stock(id bigint PRIMARY KEY, price money, place varchar(5));
+  INSERT INTO stock VALUES (1, 2.5, 'a'), (2, 2.5, 'b'), (10, 4, 'c'), (12, NULL, 'd');
   INSERT INTO customers VALUES (1, 'Dürr', '1990-05-17'), (2, 'Abel', '1985-01-02'), (3, 'Łuk', NULL);
   INSERT INTO orders VALUES (10, 1, 5.5, 'a b '), (11, 2, 20, NULL), (12, 1, 0.25, ''), (13, 3, 7, 'c'),
                             (14, 9, 100, 'x'' or ''1''=''1'))";
@@ -32,10 +34,13 @@ struct RunQuery : QueryMaker {
   explicit RunQuery(const Lines& tables = {"orders", "customers"}, BackEnd backEnd = BackEnd::Sqlite)
       : server(backEnd, kShop) {
     setenv("PGPASSWORD", kPostgresPassword, 1);  // A query file has none.
-    for (const std::string& table : tables)
-      addTable(table, server.isSqlite() ? sqliteLogOn(server.server()) : postgresLogOn(server.server()));
+    for (const std::string& table : tables) addTable(table, logOn());
   }
   ~RunQuery() { CHECK(DBPhysicalManager::Stop() == 0); }
+
+  DBServerLogOn logOn() const {
+    return server.isSqlite() ? sqliteLogOn(server.server()) : postgresLogOn(server.server());
+  }
 
   // What a report reads of the columns, whose names blanks separate. A failed run gives its message.
   Lines rows(std::string_view names) {
@@ -180,6 +185,63 @@ TEST_CASE("A table takes part only when the result needs it") {
     REQUIRE(document.BuildSQLText(fields, DictParameters::Fill, text) == 0);
     CAPTURE(text);
     CHECK((text.find("JOIN") != text.npos) == (std::string(c.from) == "both"));
+  }
+}
+
+TEST_CASE("Links lead to the same rows in whatever order the file names the tables") {
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    RunQuery query({"customers", "stock", "orders"}, backEnd);
+    query.columns = {{"orders.id"}, {"customers.name"}, {"stock.place"}};
+    query.links = {{.from = "orders.customer", .to = "customers.id", .join = SQLJoinType::LeftOuter},
+                   {.from = "orders.id", .to = "stock.id", .join = SQLJoinType::LeftOuter}};
+    query.sorts = {{"orders.id", 0}};
+    CHECK(query.rows("Query.id Query.name Query.place") ==
+          Lines{"10|Dürr|c", "11|Abel|", "12|Dürr|d", "13|Łuk|", "14||"});
+  }
+}
+
+TEST_CASE("A table that is not shown neither multiplies the rows nor parts what it connects") {
+  const Lines rows{"10|Dürr", "11|Abel", "12|Dürr"};
+  RunQuery query({"orders", "customers", "stock"});
+  query.columns = {{"orders.id"}, {"customers.name"}};
+  query.sorts = {{"orders.id", 0}};
+  query.links = {{"orders.customer", "stock.id"}, {"customers.id", "stock.id"}};
+  CHECK(query.rows("Query.id Query.name") == rows);
+
+  query.addTable("again", query.logOn(), "orders");
+  CHECK(query.rows("Query.id Query.name") == rows);
+}
+
+TEST_CASE("Whole numbers and money can be compared, grouped and sorted on each server") {
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    RunQuery query({"stock"}, backEnd);
+    query.parameters = {{"Two", FieldType::Number, std::string("\0\0\0\0\0\0\x69\x40", 8)}};  // 2.0
+    query.expressions = {{"Half", "id / 2"}};
+    query.columns = {{"stock.id"}};
+    query.sorts = {{"stock.id", 0}};
+    const struct {
+      const char* field;
+      const char* value;
+      Lines rows;
+    } cases[] = {{"stock.id", "{?Two}", {"10", "12"}},
+                 {"stock.id", "1.5", {"2", "10", "12"}},
+                 {"Half", "{?Two}", {"10", "12"}},
+                 {"stock.price", "{?Two}", {"1", "2", "10"}}};
+    for (const auto& c : cases) {
+      CAPTURE(std::string(c.field) + c.value);
+      query.filters = {{c.field, condition(DictCondition::Greater), {c.value}}};
+      CHECK(query.rows("Query.id") == c.rows);
+    }
+
+    query.filters.clear();
+    query.columns = {{"stock.price"}, {"stock.id", kCount}};
+    query.sorts = {{"stock.price", 1}};
+    CHECK(query.rows("Query.price Query.id(COUNT)") == Lines{"4|1", "2.5|2", "|1"});
+    query.columns = {{"stock.price"}};
+    query.option = uint16_t(DictQueryOption::DistinctRows);
+    CHECK(query.rows("Query.price") == Lines{"4", "2.5", ""});
   }
 }
 
