@@ -12,10 +12,13 @@ constexpr double kWidest = 90, kBesideText = 2;  // points
 constexpr double kSmallest = .75;                // of the font's size
 constexpr double kMostRoom = .2;                 // of the plot
 
-TextPlaces::Corners cornersAround(RectF box) {
-  constexpr double kAround = .75;  // points
-  box = {box.left - kAround, box.top - kAround, box.right + kAround, box.bottom + kAround};
+TextPlaces::Corners cornersOf(const RectF& box) {
   return {{{box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}}};
+}
+
+TextPlaces::Corners cornersAround(const RectF& box) {
+  constexpr double kAround = .75;  // points
+  return cornersOf({box.left - kAround, box.top - kAround, box.right + kAround, box.bottom + kAround});
 }
 
 // Labels don't read on in the text beside them.
@@ -143,6 +146,7 @@ void Plot::placeValueLabels() {
     if (shape.text) markers.take(widened(*shape.text));
   }
   TextPlaces lines = markers;
+  std::optional<TextPlaces> bars;
   LineTaker taker(lines);
   for (const Shape& shape : layout().shapes)
     if (shape.element.object == ChartObject::RiserLine && !shape.area) flatten(shape.path, {}, taker);
@@ -154,11 +158,21 @@ void Plot::placeValueLabels() {
     plot.right = frame.right + depth.x;
     isVertical ? plot.top -= beyondFrame_ : plot.right += beyondFrame_;
   }
+  auto isClearOfBars = [&](const Text& text) {
+    if (!bars) {
+      bars.emplace(width(), height());
+      for (const Shape& shape : layout().shapes)
+        if (shape.element.object == ChartObject::Riser && shape.area)
+          bars->take(cornersOf(shape.path.bounds()));
+    }
+    return bars->isFree(text);
+  };
   for (const ValueLabel& label : valueLabels_) {
     auto placeClearOf = [&](const TextPlaces& obstacles, const RectF& within) {
       return std::any_of(label.places.begin(), label.places.end(), [&](const LabelPlace& place) {
         std::optional<Text> text = textAt(label, place);
         if (!text || !obstacles.isFree(*text) || !contains(within, *text)) return false;
+        if (place.isClearOfBars && !isClearOfBars(*text)) return false;
         const bool needsPaper =
             place.needsPaper || (place.within ? place.within->hatch >= 0 : !lines.isFree(*text));
         return needsPaper ? addTextOnPaper(label.element, std::move(*text))

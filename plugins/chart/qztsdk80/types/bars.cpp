@@ -44,7 +44,13 @@ void Bars::labelBar(Plot& plot, const Bar& labelled, double widths, const Area& 
   LabelPlace beyond{end, out};
   (plot.isVertical ? beyond.width : beyond.height) = (plot.isVertical ? bar.width() : bar.height()) * widths;
   const LabelPlace within{end, in, bar.width(), bar.height(), area};
-  if (!(plot.depth.x > 0)) return plot.addValueLabel(series, group, {beyond, within});
+  if (!(plot.depth.x > 0)) {
+    // Where the bars are too thin, those that end beyond their neighbours still have labels.
+    LabelPlace clear{.at = end, .side = out, .isClearOfBars = true};
+    (plot.isVertical ? clear.width : clear.height) =
+        (plot.isVertical ? plot.frame.width() : plot.frame.height()) / plot.data.groups();
+    return plot.addValueLabel(series, group, {beyond, within, clear});
+  }
   // Its own upper or right side lies there, and so may a higher neighbour's.
   if (!isDown)
     beyond.at = end + (plot.isVertical ? PointF{plot.depth.x / 2, plot.depth.y}
