@@ -56,7 +56,7 @@ ErrorCode RDMapDefinition::LoadFromArchive(QMArchive& archive, RDSection* sectio
   if (!section) return QMSetError(error::notSupported);
   if (auto e = RDAnalysisObjectDefinition::LoadFromArchive(archive, section)) return e;
   if (!HasData(ValueGridKind::Olap)) {
-    uint16_t hasField;
+    uint16_t hasField = 0;
     RDFieldDefinition* field = nullptr;
     if (auto e = archive.ReadWord(hasField)) return e;
     if (hasField)

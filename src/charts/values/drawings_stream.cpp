@@ -205,8 +205,8 @@ ErrorCode DSObjectInstanceManager::SaveOfObject(QMArchive& archive, const RDRepo
 
 ErrorCode DSObjectInstanceManager::LoadOfObject(QMArchive& archive, RDReportObject& object) {
   Discard(object);
-  uint16_t count;
-  int32_t archiveKind;
+  uint16_t count = 0;
+  int32_t archiveKind = 0;
   if (auto e = archive.ReadWord(count); e || !count) return e;
   if (auto e = archive.ReadLong(archiveKind)) return e;
   const DrawingKind* kind = findDrawingKind(object);

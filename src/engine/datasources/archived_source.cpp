@@ -30,7 +30,7 @@ ErrorCode readParameters(QMArchive& archive, std::unique_ptr<DSDataSourceParamet
 
 // Reads words past the values that nobody needs.
 ErrorCode skipWords(FieldSink& sink, int count) {
-  for (uint16_t unused; count > 0; --count)
+  for (uint16_t unused = 0; count > 0; --count)
     if (auto e = TransferValue(sink, unused, As::Word)) return e;
   return 0;
 }

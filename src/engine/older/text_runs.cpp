@@ -31,7 +31,7 @@ ErrorCode readRun(QMTLVFile& stream, FontManager& fonts, Run& run) {
   if (textIsNext)
     if (auto e = older::readRecord(stream, older::kRunText, text)) return e;
   if (auto e = older::readTextLook(stream, fonts, run.look)) return e;
-  if (kind == older::kTabRun) run.text = "\t";
+  if (kind == older::kTabRun) run.text = '\t';
   if (kind != older::kTextRun) return 0;
   if (!textIsNext)
     if (auto e = older::readRecord(stream, older::kRunText, text)) return e;
