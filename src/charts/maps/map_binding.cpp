@@ -1,5 +1,6 @@
 // Which layer has the regions of the values, and what the map shows of it.
 #include "charts/data/cross_tab_value_grid.h"
+#include "charts/data/group_value_grid.h"
 #include "charts/data/standard_value_grid.h"
 #include "charts/maps/map_calls.h"
 #include "charts/maps/map_renderer.h"
@@ -84,7 +85,7 @@ ErrorCode DSMapControlBase::BuildMap() {
   if (!mustBuild_ || !grid_ || !instance_->GetMapObject().GetValueGridDefinition()) return 0;
   mustBuild_ = false;
   const bool isNew = geoset().GetLayers().empty();
-  const auto* grouped = dynamic_cast<const RDStandardValueGridDefinition*>(&data());
+  const auto* grouped = dynamic_cast<const RDGroupValueGridDefinition*>(&data());
   const RDGroupOptions* groups = grouped ? grouped->GetConditionOptions(0) : nullptr;
   const bool hasGroups = groups && UsesMembershipGroups(*groups);
   const DSMapLayer* stored = hasGroups ? nullptr : shownThemeLayer();

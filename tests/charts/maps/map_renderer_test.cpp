@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "charts/data/group_value_grid.h"
 #include "charts/maps/test_world_map.h"
 
 using namespace vr;
@@ -108,8 +109,12 @@ TEST_CASE("Named groups of countries are one region each") {
   const RDValueRangeList groups{{{"Andes", "{Customers.Country} in [\"Chile\", \"Peru\"]"},
                                  {"North", "{Customers.Country} = \"Suecia\""}},
                                 OthersMode::OwnGroups};
-  world.condition().SetSortDirection(vrSpecifiedOrder);
-  world.condition().SetSpecifiedGroups(&groups);
+  RDGroupOptions country(&world.field("Customers.Country"), 0, vrSpecifiedOrder);
+  country.SetSpecifiedGroups(&groups);
+  auto data = std::make_unique<RDGroupValueGridDefinition>(world.definition());
+  data->AddConditionOptions(country);
+  data->AddSummaryField(world.summary(world.field("Orders.Amount"), 0));
+  world.map.GetDefinition()->SetValueGridDefinition(std::move(data));
   world.instance->otherNames["Suecia"] = "Sweden";
   REQUIRE(world.draw() == 0);
   CHECK(world.instance->unmatchedNames.empty());

@@ -27,10 +27,6 @@ TestWorldMap::TestWorldMap(const std::vector<MapValues>& values, const std::vect
   bind(values, series);
 }
 
-RDGroupOptions& TestWorldMap::condition() const {
-  return *static_cast<RDDetailValueGridDefinition*>(map.GetValueGridDefinition())->GetConditionOptions(0);
-}
-
 void TestWorldMap::bind(const std::vector<MapValues>& values, const std::vector<std::string>& series) {
   auto grid = makeRef<DSAnalysisGrid>(map);
   for (const std::string& name : series) grid->AddSeries(name);

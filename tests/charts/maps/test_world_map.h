@@ -21,7 +21,6 @@ struct TestWorldMap : TestReport {
 
   static constexpr Rect kPlace{100, 200, 12100, 4700};
   MapStyleSettings& style() const { return map.GetMapStyle()->settings; }
-  RDGroupOptions& condition() const;
   void bind(const std::vector<MapValues>&, const std::vector<std::string>& series = {"Sales"});
   ErrorCode draw() { return renderer().DrawPictures(*instance, kPlace.size()); }
   DSMapControlBase& renderer() const { return *GetMapRenderer(); }
