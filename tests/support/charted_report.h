@@ -1,7 +1,5 @@
 // A report over orders with charts, which goes through its file. What fails here throws.
 #pragma once
-#include <doctest/doctest.h>
-
 #include "charts/chart/chart_object.h"
 #include "support/kept_report.h"
 

@@ -124,6 +124,16 @@ std::string KeptReport::save(FileFormat format, bool withTotals) {
   return path;
 }
 
+void KeptReport::forEachSavedForm(const std::function<void(KeptReport&, const std::string&)>& visit) {
+  for (FileFormat format : {FileFormat::Current, FileFormat::Older})
+    for (bool withTotals : {false, true}) {
+      KeptReport opened(save(format, withTotals));
+      opened.emptyDatabase();
+      visit(opened, std::string(format == FileFormat::Older ? "older" : "current") +
+                        (withTotals ? " form with totals" : " form"));
+    }
+}
+
 ComPtr<IStorage> KeptReport::saveForHost() {
   ComPtr<IStorage> storage = newStorage();
   document().SetSaveDataWithReport(true);

@@ -8,6 +8,8 @@
 // It shows the city and the amount of each order. Orders have ids from 1; every third has a note, and every
 // seventh no amount.
 #pragma once
+#include <functional>
+
 #include "platform/storage/storage.h"
 #include "report/sources/data_source_base.h"
 #include "support/folder.h"
@@ -39,6 +41,8 @@ class KeptReport : public TestReport {
   // As a copy, in one place.
   std::string save(FileFormat = FileFormat::Current, bool withTotals = true);
   ComPtr<IStorage> saveForHost();
+  // Opens it from each form of its file, with its data and without the database.
+  void forEachSavedForm(const std::function<void(KeptReport& opened, const std::string& form)>&);
 
   TestFolder folder;
   PageWords words;

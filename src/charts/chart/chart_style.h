@@ -55,8 +55,8 @@ class RDChartStyle : public QMObject, public RefCounted {
   DSChartInterface* SelectGraph() const;
 
   // ---- Stored forms. Without an interface, and where the graph cannot be stored, they answer
-  // error::notSupported. A graph that cannot be read gives way to that of a new chart of the type. Without the
-  // engine, a graph is stored again as it was read.
+  // error::notSupported. A graph that cannot be read gives way to that of a new chart of the type. Without
+  // the engine, a graph is stored again as it was read.
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   static ErrorCode ReadFromStream(QMTSLVStream&, Ref<RDChartStyle>&);
   ErrorCode StoreToArchive(QMArchive&) const;
@@ -71,8 +71,10 @@ class RDChartStyle : public QMObject, public RefCounted {
   const std::shared_ptr<DSChartInterface>& engine() const;  // null without one
   bool loadGraph(QMDocBase&, uint32_t id, bool packed);
   ErrorCode saveGraph(QMDocBase&, bool olderFormat) const;
-  ErrorCode loadRecord(QMTSLVStream&);
-  ErrorCode loadArchive(QMArchive&);
+  template <class Source>
+  static ErrorCode readFrom(Source&, RDReportDefinition&, Ref<RDChartStyle>&);
+  ErrorCode load(QMTSLVStream&);
+  ErrorCode load(QMArchive&);
   void take(const StoredChartStyle&);
 
   RDReportDefinition& report_;

@@ -97,6 +97,14 @@ ErrorCode RDChartStyle::saveGraph(QMDocBase& document, bool olderFormat) const {
   return 0;
 }
 
+template <class Source>
+ErrorCode RDChartStyle::readFrom(Source& source, RDReportDefinition& report, Ref<RDChartStyle>& result) {
+  const auto style = Ref<RDChartStyle>::adopt(new RDChartStyle(report, Unnumbered{}));
+  if (auto e = style->load(source)) return e;
+  result = style;
+  return 0;
+}
+
 // ---- Records
 
 ErrorCode RDChartStyle::SaveTSLV(QMTSLVStream& stream) {
@@ -113,14 +121,10 @@ ErrorCode RDChartStyle::SaveTSLV(QMTSLVStream& stream) {
 
 ErrorCode RDChartStyle::ReadFromStream(QMTSLVStream& stream, Ref<RDChartStyle>& result) {
   RDReportDefinition* report = definitionOf(stream);
-  if (!report) return QMSetError(error::notSupported);
-  const auto style = Ref<RDChartStyle>::adopt(new RDChartStyle(*report, Unnumbered{}));
-  if (auto e = style->loadRecord(stream)) return e;
-  result = style;
-  return 0;
+  return report ? readFrom(stream, *report, result) : QMSetError(error::notSupported);
 }
 
-ErrorCode RDChartStyle::loadRecord(QMTSLVStream& stream) {
+ErrorCode RDChartStyle::load(QMTSLVStream& stream) {
   DSChartInterface* chart = SelectGraph();
   if (!chart) return QMSetError(error::notSupported);
   StoredChartStyle stored = storedForm(*this);
@@ -190,13 +194,10 @@ ErrorCode RDChartStyle::StoreToArchive(QMArchive& archive) const {
 
 ErrorCode RDChartStyle::ReadFromArchive(QMArchive& archive, RDReportDefinition& report,
                                         Ref<RDChartStyle>& result) {
-  const auto style = Ref<RDChartStyle>::adopt(new RDChartStyle(report, Unnumbered{}));
-  if (auto e = style->loadArchive(archive)) return e;
-  result = style;
-  return 0;
+  return readFrom(archive, report, result);
 }
 
-ErrorCode RDChartStyle::loadArchive(QMArchive& archive) {
+ErrorCode RDChartStyle::load(QMArchive& archive) {
   DSChartInterface* chart = SelectGraph();
   if (!chart) return QMSetError(error::notSupported);
   StoredChartStyle stored = storedForm(*this);

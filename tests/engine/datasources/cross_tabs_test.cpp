@@ -39,15 +39,11 @@ TEST_CASE("Cross-tabs of a report that is saved with its data need no database")
   const std::string grids = gridsOf(report, source);
   CHECK(grids.starts_with("A B C D E Total, p 2100 900 1700 500 1300 6500, "));
   CHECK(grids.ends_with("E Total, p 1300 1300, q null null, r 300 300, s 1800 1800, Total 3400 3400\n"));
-  for (FileFormat format : {FileFormat::Current, FileFormat::Older})
-    for (bool withTotals : {false, true}) {
-      CAPTURE(int(format));
-      CAPTURE(withTotals);
-      KeptReport opened(report.save(format, withTotals));
-      opened.emptyDatabase();
-      DataSourceUse saved;
-      CHECK(gridsOf(opened, saved) == grids);
-    }
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    DataSourceUse saved;
+    CHECK(gridsOf(opened, saved) == grids);
+  });
 }
 
 TEST_CASE("Saved values belong to the cross-tab that shows them, in whatever order these were inserted") {
