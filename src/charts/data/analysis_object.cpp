@@ -4,6 +4,7 @@
 
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/standard_value_grid.h"
+#include "charts/values/drawings.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
@@ -29,7 +30,9 @@ struct HomeReport {
   explicit HomeReport(const RDReportDocument* report = nullptr) {
     static const uint64_t kProcess = std::random_device()() | uint64_t(std::random_device()()) << 32;
     if (!report) return;
-    number = reinterpret_cast<uintptr_t>(report) ^ kProcess;
+    if (DSDataSourceManager* sources = report->GetDataSourceManager())
+      number = kProcess +
+               static_cast<DSObjectInstanceManager&>(sources->GetObjectInstanceManager()).GetReportNumber();
     name = report->GetPathName();
     if (report->IsSubreport()) name += " + " + report->GetReportName();
     if (name.empty()) name = report->GetTitle();

@@ -15,13 +15,15 @@
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/record_reader.h"
+#include "values/literal.h"
 
 namespace vr {
 namespace {
 
 constexpr uint32_t kNoCustomOrder = 200;
 
-// Numbers have two decimals, unless they are whole by their type. Other values are known by their bytes.
+// Numbers have two decimals, unless they are whole by their type. The text is saved, so it is the same in
+// every language.
 std::string keyTextOf(FieldType type, const void* value) {
   if (!value) return {};
   if (IsStringOrMemoType(type)) return std::string(valueText(value));
@@ -31,12 +33,7 @@ std::string keyTextOf(FieldType type, const void* value) {
     const double number = DSDataValue::ToDouble(type, value) / kNumberScale;
     return {text, std::to_chars(text, std::end(text), number, std::chars_format::fixed, decimals).ptr};
   }
-  std::string digits;
-  for (const char byte : bytesOfValue(type, value)) {
-    constexpr char kDigits[] = "0123456789ABCDEF";
-    digits += {kDigits[uint8_t(byte) >> 4], kDigits[uint8_t(byte) & 15]};
-  }
-  return digits;
+  return FLValue::WriteFormulaLiteral(type, value, FLLiteralStyle::Generated);
 }
 
 ErrorCode describeGroups(DSRecordReader& reader, DSObjectInstanceKey& key) {

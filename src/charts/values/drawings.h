@@ -5,6 +5,7 @@
 // that follows from them goes. When the data source itself ends, only instances stay that somebody has
 // changed, and the next data source with equal parameters has them again.
 #pragma once
+#include <atomic>
 #include <unordered_map>
 
 #include "charts/values/analysis_grid.h"
@@ -55,6 +56,9 @@ class DSObjectInstanceManager final : public DrawingsBySource<DSObjectInstanceKe
  public:
   explicit DSObjectInstanceManager(RDReportDocument& document) : document_(document) {}
 
+  // Tells the report from all others that this process opens, also from a later one at the same address.
+  uint64_t GetReportNumber() const { return reportNumber_; }
+
   // The object's drawing for the groups of the reader's current record. Made if there is none.
   ErrorCode GetInstance(DSRecordReader&, RDAnalysisObject&, Ref<DSObjectInstance>&);
 
@@ -81,6 +85,8 @@ class DSObjectInstanceManager final : public DrawingsBySource<DSObjectInstanceKe
   void add(DSDataSourceBase&, const DSObjectInstanceKey&, Ref<DSObjectInstance>);  // one that was read
   ErrorCode loadInstances(QMTSLVStream&);
 
+  static inline std::atomic<uint64_t> nextReportNumber_ = 1;
+  const uint64_t reportNumber_ = nextReportNumber_++;
   RDReportDocument& document_;
   Ref<DrawingCache> cache_ = makeRef<DrawingCache>();
   std::vector<Waiting> waiting_;

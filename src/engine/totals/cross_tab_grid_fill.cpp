@@ -53,6 +53,7 @@ class CrossTabFill {
 
   // Groups within different ones are the same series if their names are.
   ErrorCode AddByInnerGroups(Axis side) {
+    if (auto e = addInnerSeries(side)) return e;
     const DSGridNode* total = grandTotal(other(side));
     std::vector<const DSGridNode*> members;  // They come before the group that they are in.
     return forEachNode(side, {}, [&](const DSGridNode& node) -> ErrorCode {
@@ -71,6 +72,32 @@ class CrossTabFill {
   }
 
  private:
+  // Each group holds only some of the series, so their order is made here: texts by their bytes, other values
+  // by themselves. Where the cross-tab ranks its groups or keeps an order of its own, the first of each
+  // counts.
+  ErrorCode addInnerSeries(Axis side) {
+    std::vector<std::pair<std::string, const DSDataValue*>> series;
+    if (auto e = forEachNode(side, kOutermost + 1, [&](const DSGridNode& node) {
+          return nameOf(node, series.emplace_back("", node.values[0].get()).first);
+        }))
+      return e;
+    const RDGroupOptions* options = crossTab_.GetGroupOptions(side, kOutermost);
+    const VRSortDirection order = options ? options->GetSortDirection() : vrOriginalOrder;
+    if ((order == vrAscendingOrder || order == vrDescendingOrder) && !options->GetTopOrBottomN()) {
+      const RDFieldDefinition* field = options->GetConditionField();
+      const bool isText = !field || IsStringOrMemoType(field->GetValueType());
+      auto isBefore = [&](const auto& a, const auto& b) {
+        if (isText) return a.first < b.first;
+        return b.second && (!a.second || a.second->IsLessValue(*b.second));
+      };
+      std::ranges::stable_sort(series, [&](const auto& a, const auto& b) {
+        return order == vrAscendingOrder ? isBefore(a, b) : isBefore(b, a);
+      });
+    }
+    for (const auto& [name, value] : series) grid_.FindOrAddSeries(name);
+    return 0;
+  }
+
   template <class Visit>
   ErrorCode forEachNode(Axis side, std::optional<uint16_t> level, Visit&& visit) {
     for (uint32_t i = 0; i < values_.GetCount(side); ++i)

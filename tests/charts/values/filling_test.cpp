@@ -3,6 +3,7 @@
 #include "output/formatting/subreport/customers.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/subreport_source.h"
+#include "support/cross_tab.h"
 
 using namespace vr;
 
@@ -19,7 +20,7 @@ const Case kCases[] = {
      [](auto& r) { insertChart(r.definition(), 0, ofGroups(r.definition(), 0, 1)); },
      "SELECT country, 'Sum of Amount', sum(cents) FROM o GROUP BY 1 ORDER BY 1 COLLATE report"},
     {"two groups", [](auto& r) { insertChart(r.definition(), 0, ofGroups(r.definition(), 0, 2)); },
-     "SELECT country, city, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report, 2 COLLATE report"},
+     "SELECT country, city, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report, 2"},
     {"the cities of each country",
      [](auto& r) { insertChart(r.definition(), 1, ofGroups(r.definition(), 1, 1)); },
      "SELECT city, 'Sum of Amount', sum(cents) FROM o GROUP BY country, city "
@@ -93,7 +94,7 @@ const Case kCases[] = {
      "SELECT country, 'Sum of Amount', sum(cents) FROM o GROUP BY 1 ORDER BY 1 COLLATE report"},
     {"its columns, divided",
      [](auto& r) { insertChart(r.definition(), 0, ofCrossTab(r.definition(), GridLayout::Columns, true)); },
-     "SELECT country, city, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report, 2 COLLATE report"},
+     "SELECT country, city, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report, 2"},
     {"its rows by its columns",
      [](auto& r) {
        insertChart(r.definition(), 0, ofCrossTab(r.definition(), GridLayout::RowsByColumns, true));
@@ -126,6 +127,32 @@ TEST_CASE("Charts show the groups and the records of their place") {
     report.groupByCountryAndCity();
     c.design(report);
     CHECK(valuesOf(*report.open()) == rowsOf(report, c.sql));
+  }
+}
+
+TEST_CASE("The series of a cross-tab's inner groups have one order, whichever group has them first") {
+  const struct {
+    CrossTabGroup inner;
+    const char* series;
+  } rows[] = {
+      {"O.City", "Arica|Jomala|Lima|Talca"},
+      {{"O.City", 0, vrDescendingOrder}, "Talca|Lima|Jomala|Arica"},
+      {"O.Country", "Chile|Peru|Åland"},  // by their bytes
+      {"O.Day", "1/2/2001|1/15/2001|1/31/2001|2/1/2001|2/20/2001|3/1/2001|3/9/2001"},
+  };
+  for (const auto& [inner, series] : rows) {
+    CAPTURE(inner.field);
+    Orders report;
+    RDCrossTabObject& crossTab = addCrossTab(report.footer(0), {{"O.Shipped", inner}, {}, {"O.Amount"}});
+    RDChartObject& chart = insertChart(report.definition(), 0,
+                                       std::make_unique<RDCrossTabValueGridDefinition>(
+                                           report.definition(), crossTab, 0, GridLayout::Rows, true));
+    Ref<DSAnalysisGrid> grid;
+    must(static_cast<DSGridManager&>(report.document().GetDataSourceManager()->GetGridManager())
+             .GetGrid(*report.open(), chart, grid));
+    std::string names;
+    for (size_t i = 0; i < grid->GetSeriesCount(); ++i) names += (i ? "|" : "") + grid->GetSeriesName(i);
+    CHECK(names == series);
   }
 }
 

@@ -130,7 +130,11 @@ TEST_CASE("Saved drawings of a missing data source are left out") {
 TEST_CASE("A drawing is stored under the value of its group") {
   const struct {
     const char *field, *value;
-  } rows[] = {{"O.Country", "Chile"}, {"O.Id", "3"}, {"O.Amount", "3.00"}};
+  } rows[] = {{"O.Country", "Chile"},
+              {"O.Id", "3"},
+              {"O.Amount", "3.00"},
+              {"O.Shipped", "True"},
+              {"O.Day", "Date (2001, 01, 31)"}};
   for (const auto& [field, value] : rows) {
     Orders report;
     report.selectRecords("{O.Id} = 3");

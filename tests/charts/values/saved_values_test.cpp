@@ -39,15 +39,11 @@ TEST_CASE("Charts of a report that is saved with its data need no database") {
   report.emptyDatabase();
   CHECK(readValues(*savedBefore, *std::make_unique<DataSourceUse>()) == values);
   savedBefore = nullptr;
-  for (FileFormat format : {FileFormat::Current, FileFormat::Older})
-    for (bool withTotals : {false, true}) {
-      CAPTURE(int(format));
-      CAPTURE(withTotals);
-      KeptReport opened(report.save(format, withTotals));
-      opened.emptyDatabase();
-      DataSourceUse saved;
-      CHECK(readValues(opened, saved) == values);
-    }
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    DataSourceUse saved;
+    CHECK(readValues(opened, saved) == values);
+  });
 }
 
 TEST_CASE("A report opens and prints whatever has become of its saved drawings") {
