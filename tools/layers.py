@@ -36,12 +36,14 @@ NAMESPACE_OR_CLASS = re.compile(
 OPEN_TO_PLUGINS = ("platform", "framework")
 # What headers of entry points are written in, beside each other.
 TYPES_OF_ENTRY_POINTS = ("values/field_type.h", "values/pattern_kind.h")
+HEADER_FOR_ANYBODY = "formula/ufl/vrufl.h"  # for authors of user function libraries
 OPEN_TO_EXAMPLES = ("client", "platform", "output/content/page_reader_api.h")
 
 
 def is_open_to_plugins(target):
     layer = target.split("/")[0]
-    return layer not in LEVEL or layer in OPEN_TO_PLUGINS or target.endswith("_api.h") or target in TYPES_OF_ENTRY_POINTS
+    return layer not in LEVEL or layer in OPEN_TO_PLUGINS or target.endswith("_api.h") or \
+        target in (*TYPES_OF_ENTRY_POINTS, HEADER_FOR_ANYBODY)
 
 
 def fault_of_plugin(name, target):

@@ -76,9 +76,9 @@ LinkedTables::~LinkedTables() {
 }
 
 DBTableRecord& LinkedTables::addServerTable(const std::string& alias, DBServerLogOn logOn,
-                                            const std::string& location) {
+                                            const std::string& location, const char* driver) {
   DBSessionAnswer answer;
-  QMThrowError(DBRegistryLogOnSession(kSqlDriver, logOn, {.mayPrompt = false}, answer));
+  QMThrowError(DBRegistryLogOnSession(driver, logOn, {.mayPrompt = false}, answer));
   DBLogOnInfo opened;
   QMThrowError(DBOpenServerByName(answer.session, {location.empty() ? alias : location}, opened));
   DBTableRecord& added = addOpened(database.Connection(), opened, alias);

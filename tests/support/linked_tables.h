@@ -37,7 +37,8 @@ class LinkedTables {
   ~LinkedTables();                               // Logs off.
 
   // Without a location, the table has its alias for a name.
-  DBTableRecord& addServerTable(const std::string& alias, DBServerLogOn, const std::string& location = {});
+  DBTableRecord& addServerTable(const std::string& alias, DBServerLogOn, const std::string& location = {},
+                                const char* driver = kSqlDriver);
   DBTableRecord& addFile(const std::string& alias, const std::string& path);
   DBTableRecord& table(std::string_view alias) const;
   void link(const TestLink&);

@@ -5,9 +5,7 @@
 #include "framework/base/text.h"
 #include "framework/dialogs/quoted_string.h"
 #include "platform/com/class_factory.h"
-#include "platform/window/application.h"
-#include "platform/window/file_dialog.h"
-#include "plugins/database/common/sql/log_on_dialog.h"
+#include "plugins/olap/common/cube/log_on.h"
 #include "plugins/olap/x2molap/cubes.h"
 
 namespace vr::molap {
@@ -46,19 +44,13 @@ struct ConnectionText {
   }
 };
 
-std::string askForDefinition() {
-  if (!hasDisplay()) throw Failure(DriverCode::FileNotFound, cubeText::noDefinition, {""});
-  CFileDialog files(/*open=*/true, "cube", "", OFN_FILEMUSTEXIST, resourceText(cubeText::fileFilter));
-  if (files.DoModal() != IDOK) throw Failure(DriverCode::UserCancelled, "");
-  return files.GetPathName();
-}
-
-// A log-on without a saved database passes the name of the database's type.
+// Empty where the user is to choose. A log-on without a saved database passes the name of the database's
+// type.
 std::string findDefinition(const std::string& databaseName, const std::string& file) {
   const bool isNamed = !databaseName.empty() && databaseName != resourceText(textId::olapCube);
   if (isNamed && std::filesystem::is_regular_file(databaseName)) return databaseName;
   if (!file.empty()) return file;
-  return isNamed ? databaseName : askForDefinition();
+  return isNamed ? databaseName : "";
 }
 
 class TypesObject final : public Served<IOlapDatabaseTypes> {
@@ -93,14 +85,12 @@ class ManagerObject final : public Served<IOlapDatabaseManager, IOlapManagerSetu
       ConnectionText given;
       given.take(textOf(connectionString));
       given.take(textOf(credentials));
-      const std::string path = std::filesystem::absolute(findDefinition(textOf(databaseName), given.file));
-      cube::Definition definition = cube::loadDefinition(path);
-      sql::LogOn logOn = logOnOf(definition, given.credentials);
-      std::shared_ptr<sql::Session> session = sql::logOnOrAsk(logOn, /*suggestedServer=*/"");
-      const auto database = std::make_shared<const cube::Database>(std::move(definition), std::move(session));
+      std::string path = findDefinition(textOf(databaseName), given.file);
+      const auto database = std::make_shared<const cube::Database>(openOrAsk(path, given.credentials));
+      const std::string& user = given.credentials.user;
 
-      Bstr name(path), text(given.withUser(logOn.user));
-      const HRESULT h = give<ConnectionObject>(out, database, logOn.user);
+      Bstr name(path), text(given.withUser(user));
+      const HRESULT h = give<ConnectionObject>(out, database, user);
       *newDatabaseName = name.detach();
       *newConnectionString = text.detach();
       return h;

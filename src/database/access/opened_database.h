@@ -19,6 +19,7 @@
 
 namespace vr {
 
+class DBOutline;
 class DictCatalog;
 class DictDocument;
 struct DBRead;
@@ -100,6 +101,11 @@ class DBOpenedDatabase {
   bool localProcessing = false;               // Some read could not be left to one server.
 
   std::unique_ptr<DBRead> read;  // It is there from DBDefPrepareRead to DBDefEndRead.
+
+  // ---- Reading a cube
+
+  std::shared_ptr<DBOutline> outline;  // what olap/outline knows of the members
+  const void* reader = nullptr;        // for whom the next read is, as formulas name him; null for anybody
 
   // ---- Reading through a dictionary or a query
 

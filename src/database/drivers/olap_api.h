@@ -12,7 +12,7 @@ namespace vr {
 struct OutlineSelectionEntry {
   const char* member = nullptr;
   const char* dimension = nullptr;
-  uint16_t depth = 0;
+  uint16_t code = 0;  // See olap_member_api.h.
 };
 
 namespace olap_entry {

@@ -123,8 +123,8 @@ namespace {
 class LentOutlineSelections {
  public:
   explicit LentOutlineSelections(std::span<const OutlineSelection> selections) {
-    for (const auto& [member, dimension, depth] : selections) {
-      entries_.push_back({member.c_str(), dimension.c_str(), depth});
+    for (const auto& [member, dimension, code] : selections) {
+      entries_.push_back({member.c_str(), dimension.c_str(), code});
       list_.push_back(&entries_.back());
     }
   }

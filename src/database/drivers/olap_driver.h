@@ -16,7 +16,7 @@ struct OlapChild {
 // The members mean what those of OutlineSelectionEntry do.
 struct OutlineSelection {
   std::string member, dimension;
-  uint16_t depth = 0;
+  uint16_t code = 0;
 };
 
 struct OutlineInfo {

@@ -1,8 +1,10 @@
 #include "engine/analysis/server_work.h"
 
+#include "database/access/opened_database.h"
 #include "database/access/server/push_down.h"
 #include "database/definition/database_definition.h"
 #include "engine/analysis/report_analysis.h"
+#include "olap/outline/selections.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
@@ -48,6 +50,9 @@ class WorkDescriber {
     if (auto e = wantSelection(saysAll)) return e;
     describesOrder_ = ordersAll;
     describesSelection_ = saysAll;
+    database_.GetOpenedDatabase().reader = source_ ? source_->GetSelf() : nullptr;
+    if (auto e = HandOverSelections(database_, report_.GetUsedFields()->GetFields(FieldKind::Database)))
+      return e;
     return database_.DescribeRead(request_);
   }
 

@@ -110,7 +110,7 @@ TEST_CASE_FIXTURE(ThreadSafeDriverTest,
                    auto* wanted, uint32_t* pairCount, char*** from, char*** to, uint16_t* memberCount,
                    ExtraMemberInfo*** records, DriverMessage) {
                  CHECK((knownCount == 0 && !known && wantedCount == 2));
-                 CHECK((wanted[1]->member == std::string("Q2") && wanted[1]->depth == 3));
+                 CHECK((wanted[1]->member == std::string("Q2") && wanted[1]->code == 3));
                  *pairCount = 2;
                  *from = parents.texts.data();
                  *to = quarters.texts.data();

@@ -17,8 +17,9 @@ class DriverPart {
   // Adds what the catalog does not know of a table.
   virtual void describe(Session&, const Table&, TableDescription&) const {}
   // The session over which a query of these tables is to run, where the rows depend on their descriptions.
+  // The tables may have other names there.
   virtual std::shared_ptr<Session> sessionFor(const std::shared_ptr<Session>& session,
-                                              const std::vector<QueryTable>&, const SQLOpenOptions*) const {
+                                              std::vector<QueryTable>&, const SQLOpenOptions*) const {
     return session;
   }
 

@@ -22,6 +22,7 @@ enum : uint32_t {
   typeName = 50638,
   fileFilter = 50639,
   noMember = 50640,
+  memberNotRead = 50641,
 };
 
 }  // namespace vr::cubeText

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/access/read/read_state.h"
+#include "database/access/registry/driver_names.h"
 #include "database/access/table_driver.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
@@ -66,6 +67,10 @@ ErrorCode openPlannedTables(DBOpenedDatabase& database, DBRead& read, const DBRe
   if (auto e = DBOpenUnlinkedTablesForReading(database, read)) return e;
   if (auto e = DBOpenLinkedTablesForReading(database, read, arguments)) return e;
   read.opened = true;
+  const auto isCube = [](const std::unique_ptr<DBReadTable>& table) {
+    return DBDriverFamilyOf(table->record->driverName) == DBDriverFamily::Olap;
+  };
+  if (std::ranges::any_of(read.plan.tables, isCube)) read.cube.emplace(database);
   return makeTableReaders(read);
 }
 

@@ -2,7 +2,9 @@
 // Also: DBCloseReadFiles, DBFreeReadBuffers, DBFreeReadTableList.
 #pragma once
 #include <map>
+#include <optional>
 
+#include "database/access/cube_reads.h"
 #include "database/access/read/read.h"
 #include "database/access/read/table_reader.h"
 #include "database/documents/document_read.h"
@@ -19,6 +21,7 @@ struct DBRead {
   std::map<const DBReadTable*, DBTableReader> readers;
   DBLevelStepper stepper;
   uint32_t recordCounter = 0;
+  std::optional<DBCubeRead> cube;  // It is there when one of the tables is a cube.
 
   std::unique_ptr<DBDocumentRead>
       document;  // With a document, it takes the place of the plan and the readers.

@@ -255,7 +255,8 @@ DBDriverRegistry& DBRegistry() {
 bool DBKnownDriverIsAvailable(std::string_view name) {
   switch (DBDriverFamilyOf(name)) {
     case DBDriverFamily::File: return driverLoadsAs<PhysDbDriver>(name);
-    case DBDriverFamily::Server: return driverLoadsAs<PhysSQLDriver>(name);
+    case DBDriverFamily::Server:
+    case DBDriverFamily::Olap: return driverLoadsAs<PhysSQLDriver>(name);
     case DBDriverFamily::Directory: return driverLoadsAs<PhysDirDriver>(name);
     case DBDriverFamily::Dictionary: return driverLoadsAs<PhysDictDriver>(name);
     default: return false;

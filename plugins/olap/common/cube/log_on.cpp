@@ -1,0 +1,32 @@
+#include "plugins/olap/common/cube/log_on.h"
+
+#include <filesystem>
+
+#include "platform/window/application.h"
+#include "platform/window/file_dialog.h"
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/log_on_dialog.h"
+
+namespace vr::cube {
+
+using cells::Failure;
+
+static std::string askForDefinition(bool mayPrompt) {
+  if (!mayPrompt || !hasDisplay()) throw Failure(DriverCode::FileNotFound, cubeText::noDefinition, {""});
+  CFileDialog files(/*open=*/true, "cube", "", OFN_FILEMUSTEXIST, resourceText(cubeText::fileFilter));
+  if (files.DoModal() != IDOK) throw Failure(DriverCode::UserCancelled, "");
+  return files.GetPathName();
+}
+
+Database openOrAsk(std::string& path, Credentials& credentials, bool mayPrompt) {
+  path = std::filesystem::absolute(path.empty() ? askForDefinition(mayPrompt) : path);
+  Definition definition = loadDefinition(path);
+  sql::LogOn logOn = logOnOf(definition, credentials);
+  std::shared_ptr<sql::Session> session = mayPrompt
+                                              ? sql::logOnOrAsk(logOn, /*suggestedServer=*/"")
+                                              : std::make_shared<sql::Session>(sql::resolveDataSource(logOn));
+  credentials = {logOn.user, logOn.password};
+  return {std::move(definition), std::move(session)};
+}
+
+}  // namespace vr::cube

@@ -1,0 +1,47 @@
+// A log-on to the cubes of one definition.
+#pragma once
+#include "plugins/database/common/sql_driver/handles.h"
+#include "plugins/olap/common/server/outline.h"
+
+namespace vr::olap_server {
+
+// It belongs to the thread that has logged on. As an SQL session it shows the library's tables.
+class CubeSession final : public sql::Session {
+ public:
+  // `wanted` names a cube, "Sales" or "shop.Sales"; without it the session shows all of them. `fill` makes
+  // the tables of the outlines.
+  using Fill = void (*)(const CubeSession&, sql::MemoryDatabase&);
+  static std::shared_ptr<CubeSession> open(std::shared_ptr<const cube::Database>, std::string_view wanted,
+                                           Fill fill);
+
+  struct OpenedCube {
+    std::string table;  // "shop.Sales"
+    Outline outline;
+  };
+  const std::vector<OpenedCube>& cubes() const { return cubes_; }
+  const std::string& application() const { return application_; }  // "shop"
+
+  // These throw Failure when there is none.
+  const Outline& cubeOfTable(std::string_view table) const;
+  // The first cube that has the member, or the dimension.
+  std::pair<const Outline&, MemberPlace> findMember(std::string_view name) const;
+  std::pair<const Outline&, uint32_t> findDimension(std::string_view name) const;
+  // Some questions come without a session. They mean the latest one of the calling thread that has the
+  // dimension.
+  static std::shared_ptr<CubeSession> latestWith(std::string_view dimension);
+
+ private:
+  CubeSession(std::shared_ptr<const sql::MemoryDatabase> tables) : Session(std::move(tables)) {}
+
+  std::vector<OpenedCube> cubes_;
+  std::string application_;
+};
+
+inline const CubeSession& cubeSessionOf(SQLSession handle) {
+  return static_cast<const CubeSession&>(*sql::sessionOf(handle));
+}
+
+// The part of log-ons that both libraries share.
+std::shared_ptr<sql::Session> logOnToCubes(sql::LogOn&, bool mayPrompt, CubeSession::Fill);
+
+}  // namespace vr::olap_server

@@ -1,0 +1,172 @@
+// Details that come from a cube. Amounts are in cents, as the database has them.
+#include <thread>
+
+#include "framework/base/text.h"
+#include "star_report.h"
+
+using namespace vr;
+
+namespace {
+
+// "-" where there are no facts.
+std::string cents(Star& star, const std::string& condition, const std::string& value = "sum(amount)") {
+  const std::string amount = star.database.query("SELECT CAST(round(100 * " + value + ") AS integer) FROM " +
+                                                 kStarFacts + " WHERE " + condition)[0][0];
+  return amount.empty() ? "-" : amount;
+}
+
+struct Row {
+  std::string members, facts;
+};
+std::string expected(Star& star, const std::vector<Row>& rows) {
+  std::string text;
+  for (const Row& row : rows) text += row.members + ' ' + cents(star, row.facts) + ' ';
+  return text;
+}
+
+const Row kAll = {"Date", "1"}, k2023 = {"2023", "year = 2023"}, k2024 = {"2024", "year = 2024"};
+Row quarter(int year, int number) {
+  const std::string of = std::to_string(year), name = "Q" + std::to_string(number);
+  return {of + ' ' + name, "year = " + of + " AND quarter = '" + name + "'"};
+}
+Row month(int number) {
+  constexpr const char* kNames[] = {"January", "February", "March"};
+  return {"2024 Q1 " + std::string(kNames[number - 1]), "day_id = 20240" + std::to_string(number)};
+}
+
+}  // namespace
+
+TEST_CASE("Every code of a selection gives its members, in outline order and each once") {
+  Star star;
+  const struct {
+    std::vector<OlapMember> selection;
+    std::vector<Row> rows;
+  } cases[] = {
+      {{}, {kAll}},
+      {{{"2024"}, {"2023"}, {"2024"}}, {k2023, k2024}},
+      {{{"2024 Q1", olapCode::Children}}, {month(1), month(2), month(3)}},
+      {{{"2024 q1", olapCode::MemberAndChildren}}, {quarter(2024, 1), month(1), month(2), month(3)}},
+      {{{"2024 Q1", olapCode::Descendants}, {"2024 Q1 March"}}, {month(1), month(2), month(3)}},
+      {{{"2024 Q1", olapCode::MemberAndDescendants}}, {quarter(2024, 1), month(1), month(2), month(3)}},
+      {{{"Gen2,Date", olapCode::Generation}, {"Date"}}, {kAll, k2023, k2024}},
+      {{{"Lev2,Date", olapCode::Level}}, {k2023, k2024}},
+      {{{"Y-T-D(2024 Q2)", olapCode::TimeSeries}},
+       {{"Y-T-D(2024 Q2)", "year = 2024 AND quarter IN ('Q1', 'Q2')"}}},
+      {{{"Q-T-D(2024 Q1 February)", olapCode::TimeSeries}},
+       {{"Q-T-D(2024 Q1 February)", "day_id IN (202401, 202402)"}}},
+  };
+  for (const auto& [selection, rows] : cases) {
+    CAPTURE(&selection - &cases[0].selection);
+    StarReport report(star);
+    RDFieldDefinition &date = report.show("Date", selection), &value = report.values();
+    CHECK(report.read({&date, &value}) == expected(star, rows));
+  }
+}
+
+TEST_CASE("A row is one combination of the selected members") {
+  Star star;
+  const auto rows = [&](const std::string& region, const std::string& facts) {
+    const std::string condition = facts + " AND " + quarter(2024, 4).facts;
+    return region + " Amount " + cents(star, condition) + ' ' + region + " Mean " +
+           cents(star, condition, "avg(amount)") + ' ';
+  };
+  const std::string germany = rows("Germany", "country = 'Germany'") +
+                              rows("Halle (Saale)", "city.name = 'Halle (Saale)'") +
+                              rows("Köln", "city.name = 'Köln'");
+  for (const bool suppressMissing : {false, true}) {
+    StarReport report(star);
+    report.database().options().olapSuppressMissing = suppressMissing;
+    const std::vector<RDFieldDefinition*> columns = {
+        &report.show("Region", {{"Germany", olapCode::MemberAndChildren}, {"Luxembourg"}}),
+        &report.show("Measures", {{"Mean"}, {"Amount"}}), &report.values()};
+    report.show("Date", {{"2024 Q4"}});
+    CHECK(report.read(columns) ==
+          germany + (suppressMissing ? "" : "Luxembourg Amount - Luxembourg Mean - "));
+  }
+}
+
+TEST_CASE("The best members are chosen by their values, and aliases stand in for names") {
+  Star star;
+  const auto countries = star.database.query(
+      "SELECT country_de, country FROM " + std::string(kStarFacts) +
+      " WHERE year = 2024 AND country IS NOT NULL GROUP BY country ORDER BY sum(amount) DESC");
+  StarReport report(star);
+  RDFieldDefinition& region = report.show("Region", {{"Gen2,Region", olapCode::Generation}});
+  report.show("Date", {{"2024"}});
+  report.values();
+  DBOpenedDatabase& database = report.tables.database;
+  const DBFieldHandle handle = report.tables.field("Sales.Region");
+  must(OLAPDatabase::SetOptions(database, handle, {.top = 1}));
+  must(OLAPDatabase::SetAliasTable(database, handle, "Default"));
+  CHECK(report.read({&region}) == (countries[0][0].empty() ? countries[0][1] : countries[0][0]) + ' ');
+}
+
+TEST_CASE("Generations show the members above, and count nothing twice") {
+  Star star;
+  StarReport report(star);
+  report.column("Date").SetMemberLists(
+      {{"2024 Q1", olapCode::MemberAndChildren, 3}, {"2023", olapCode::Member, 2}});
+  const std::vector<RDFieldDefinition*> columns = {&report.field("Sales.Date, Gen 2"),
+                                                   &report.field("Sales.Date, Gen 3"),
+                                                   &report.field("Sales.Date, Gen 4"), &report.values()};
+  for (RDFieldDefinition* column : columns) {
+    if (auto* generation = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(column))
+      generation->SetGeneration(uint16_t(column->GetName().back() - '0'));
+    static_cast<LinkedReport&>(report).show(*column);
+  }
+  std::string rows = "2023 - - " + cents(star, k2023.facts) + ' ';
+  for (int i = 1; i <= 3; ++i)
+    rows += "2024 2024 Q1 " + month(i).members + ' ' + cents(star, month(i).facts) + ' ';
+  CHECK(report.read(columns) == rows);
+}
+
+TEST_CASE("Formulas tell about the members that are read") {
+  Star star;
+  const struct {
+    const char *formula, *results;
+  } cases[] = {
+      {"EssbaseGeneration ({Sales.Region})", "200 300 "},
+      {"EssbaseLevel ({Sales.Region})", "100 0 "},
+      {"EssbaseAncestor ({Sales.Region}, 1)", "Region Region "},
+      {"EssbaseAncestor ({Sales.Region}, 2)", "Germany Germany "},
+      {"EssbaseAncestor ({Sales.Region}, 3)", "Germany aggregate Köln "},
+      {"EssbaseConsolidationType ({Sales.Region})", "0 0 "},
+      {"EssbaseAlias ({Sales.Region}, \"\")", "Deutschland  "},
+      {"EssbaseNativeName (\"deutschland\")", "Germany Germany "},
+      {"EssbaseTag ({Sales.Date})", "Time Time "},
+      {"EssbaseFormula ({Sales.Region})", "  "},
+      {"EssbaseUDA ({Sales.Region})", "  "},
+      {"if EssbaseExpenseReporting ({Sales.Region}) then \"yes\" else \"no\"", "no no "},
+      {"if EssbaseSharedMember ({Sales.Region}) then \"yes\" else \"no\"", "no no "},
+  };
+  const auto results = [&](const char* formula) {
+    StarReport report(star);
+    report.show("Region", {{"Germany"}, {"Köln"}});
+    report.show("Date", {{"2024"}});
+    RDFieldDefinition& result = static_cast<LinkedReport&>(report).show(report.addFormula("F", formula));
+    return report.read({&result});
+  };
+  for (const auto& [formula, expected] : cases) {
+    CAPTURE(formula);
+    CHECK(results(formula) == expected);
+  }
+  CHECK_THROWS(results("EssbaseLevel (\"Atlantis\")"));
+}
+
+TEST_CASE("Two threads read cubes at the same time") {
+  const auto read = [](const std::string& year, std::string& result) {
+    Star star;
+    for (int i = 0; i < 5; ++i) {
+      StarReport report(star);
+      report.show("Date", {{year, olapCode::Children}});
+      RDFieldDefinition& formula = report.addFormula("F", "EssbaseAncestor ({Sales.Date}, 2)");
+      result = report.read({&static_cast<LinkedReport&>(report).show(formula)});
+    }
+  };
+  std::string first, second;
+  std::thread other([&] { read("2024", second); });
+  read("2023", first);
+  other.join();
+  CHECK(first == "2023 2023 2023 2023 ");
+  CHECK(second == "2024 2024 2024 2024 ");
+}
