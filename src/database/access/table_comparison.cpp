@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/access/file_location.h"
+#include "database/access/registry/driver_names.h"
 #include "database/access/table_driver.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
@@ -161,6 +162,19 @@ DBTableDifference DBCompareTableRecords(const DBTableRecord& stored, const DBTab
   return difference;
 }
 
+// What the report has chosen for the fields of a cube, which no driver knows.
+static void keepCubeChoices(const DBTableRecord& stored, DBTableRecord& current,
+                            const DBFieldMapping& mapped) {
+  if (DBDriverFamilyOf(stored.driverName) != DBDriverFamily::Olap) return;
+  for (const DBFieldRecord& field : stored.fields) {
+    const auto now = mapped.find(field.name);
+    if (now == mapped.end() || now->second >= current.fields.size()) continue;
+    DBFieldRecord& kept = current.fields[now->second];
+    std::copy(field.leadingWords.begin() + 1, field.leadingWords.end(), kept.leadingWords.begin() + 1);
+    kept.firstExtraText = field.firstExtraText;
+  }
+}
+
 void DBReplaceTableRecord(DBConnectionRecord& connection, DBTableRecord& stored, DBTableRecord current,
                           const DBFieldMapping& mapped) {
   if (stored.generatedIndexCount && stored.OwnIndexes().size() == current.OwnIndexes().size())
@@ -169,6 +183,7 @@ void DBReplaceTableRecord(DBConnectionRecord& connection, DBTableRecord& stored,
   if (stored.databaseFile && current.databaseFile &&
       sameStoredPath(folderOf(stored.databaseFile->path), folderOf(current.databaseFile->path)))
     current.databaseFile->path = stored.databaseFile->path;
+  keepCubeChoices(stored, current, mapped);
 
   const TableRenumbering renumbering(stored, current, mapped);
   DBLinkList kept;

@@ -21,7 +21,7 @@ struct StarReport : LinkedReport {
     column(dimension).SetMemberLists(std::move(members));
     return LinkedReport::show(column(dimension));
   }
-  RDFieldDefinition& values() { return LinkedReport::show(column("Measures_")); }
+  RDFieldDefinition& values() { return LinkedReport::show(column("Value")); }
 
   const Star& star;
 };

@@ -1,0 +1,102 @@
+// What a database knows of the members of its cubes.
+#include "olap/outline/olap_database.h"
+
+#include "support/linked_tables.h"
+#include "support/star.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+struct StarTables : LinkedTables {
+  StarTables() {
+    addServerTable("Sales", sqliteLogOn(star.definition), "shop.Sales", "XQOESBSE.DLL");
+    date = field("Sales.Date");
+    region = field("Sales.Region");
+  }
+  const Star star;
+  DBFieldHandle date, region;
+};
+
+std::string namesOf(const OLAPDatabase::Members& members) {
+  std::string text;
+  for (const OlapMember& member : members) text += member.name + ':' + std::to_string(member.code) + ' ';
+  return text;
+}
+
+}  // namespace
+
+TEST_CASE("A selection grows by each member, and is told as it was made") {
+  StarTables tables;
+  DBOpenedDatabase& database = tables.database;
+  CHECK(OLAPDatabase::AddMembers(database, tables.date, {{"2023"}, {"Gen2,Date", olapCode::Generation}}) ==
+        0);
+  CHECK(OLAPDatabase::AddMembers(database, tables.date, {{"2024", olapCode::Children}}) == 0);
+  OLAPDatabase::Members selected, named;
+  CHECK(OLAPDatabase::ListSelectedMembers(database, tables.date, selected) == 0);
+  CHECK(OLAPDatabase::ListNamedMembers(database, tables.date, named) == 0);
+  CHECK(namesOf(selected) == "2023:0 2024:4 ");
+  CHECK(namesOf(named) == "Gen2,Date:1026 ");
+
+  CHECK(OLAPDatabase::ClearSelection(database, tables.date) == 0);
+  selected.clear();
+  CHECK(OLAPDatabase::ListSelectedMembers(database, tables.date, selected) == 0);
+  CHECK(selected.empty());
+  CHECK(OLAPDatabase::AddMembers(database, tables.date, {{"1999"}}) != 0);
+}
+
+TEST_CASE("Known members have descriptions, children and ancestors") {
+  StarTables tables;
+  DBOpenedDatabase& database = tables.database;
+  must(OLAPDatabase::AddMembers(database, tables.region, {{"Region", olapCode::Descendants}}));
+  const struct {
+    const char *member, *description;
+  } cases[] = {
+      {"Germany", "Germany(Deutschland), Region, Generation 2, Level 1, (+)"},
+      {"deutschland", "deutschland(Deutschland), Region, Generation 2, Level 1, (+)"},
+      {"Köln", "Köln, Region, Generation 3, Level 0, (+)"},
+      {"Atlantic", ""},
+  };
+  for (const auto& [member, description] : cases) {
+    std::string text;
+    CHECK(OLAPDatabase::DescribeMember(database, tables.region, member, text) == 0);
+    CHECK(text == description);
+  }
+  std::vector<OlapChild> children;
+  CHECK(OLAPDatabase::GetChildren(database, tables.region, "Deutschland", true, children) == 0);
+  CHECK(children == std::vector<OlapChild>{{"Halle (Saale)", false}, {"Köln", false}});
+  std::optional<std::string> ancestor;
+  CHECK(OLAPDatabase::FindAncestor(database, tables.region, "Köln", 2, /*useAliases=*/true, ancestor) == 0);
+  CHECK(ancestor == "Deutschland");
+  CHECK(tables.definition.GetOlapAncestor(tables.region, "Köln", 1) == "Region");
+}
+
+TEST_CASE("Pairs that form a circle have no ancestor") {
+  StarTables tables;
+  tables.table("Sales").fields[0].values = {{"a", "b"}, {"b", "a"}};
+  std::optional<std::string> ancestor = "stale";
+  CHECK(OLAPDatabase::FindAncestor(tables.database, tables.region, "a", 1, /*useAliases=*/false, ancestor) ==
+        0);
+  CHECK(ancestor == std::nullopt);
+}
+
+TEST_CASE("Alias tables and the best members are kept with the fields") {
+  StarTables tables;
+  DBOpenedDatabase& database = tables.database;
+  OLAPDatabase::TopN counts;
+  must(OLAPDatabase::SetOptions(database, tables.region, {.top = 5, .bottom = 2}));
+  must(OLAPDatabase::SetOptions(database, tables.region, {.top = 3}));
+  CHECK(OLAPDatabase::GetOptions(database, tables.region, counts) == 0);
+  CHECK(counts == OLAPDatabase::TopN{3, 2, 0});
+  must(OLAPDatabase::ResetOptions(database, tables.region));
+  CHECK(OLAPDatabase::GetOptions(database, tables.region, counts) == 0);
+  CHECK(counts == OLAPDatabase::TopN());
+
+  std::string table = "stale";
+  CHECK(OLAPDatabase::SetAliasTableOfTable(database, "sales", "Default"));
+  CHECK(OLAPDatabase::GetAliasTableOfTable(database, "SALES", table));
+  CHECK(table == "Default");
+  CHECK_FALSE(OLAPDatabase::GetAliasTableOfTable(database, "Sale", table));
+  CHECK(table.empty());
+}

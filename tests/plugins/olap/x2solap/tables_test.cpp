@@ -1,0 +1,36 @@
+// The tables of a cube's dimensions, by which a report repeats its grids.
+#include "support/linked_tables.h"
+#include "support/star.h"
+
+using namespace vr;
+
+TEST_CASE("Each dimension is a table of its leaves, with the names and aliases of all generations") {
+  using Rows = std::vector<std::string>;
+  const Star star;
+  const struct {
+    const char* table;
+    std::vector<const char*> columns;
+    Rows rows;
+  } cases[] = {
+      {"Product",
+       {"Product, Level 0", "Product, Level 1", "Product, Level 2"},
+       {"Product|Tools|Hammer", "Product|Tools|x\"; drop table sales --", "Product|Toys|Ball",
+        "Product|Toys|O'Neill's kite"}},
+      {"Measures", {"Measures, Level 0"}, {"Amount", "Orders", "Least", "Most", "Mean"}},
+  };
+  for (const auto& [table, columns, rows] : cases) {
+    LinkedTables tables;
+    tables.addServerTable(table, {{.serverName = star.definition, .database = "Sales"}}, table,
+                          "XQSOLAP.DLL");
+    for (const char* column : columns) tables.use(tables.field(table + std::string(".") + column));
+    CHECK(tables.rows() == rows);
+  }
+  LinkedTables tables;
+  tables.addServerTable("Region", {{.serverName = star.definition, .database = "Sales"}}, "Region",
+                        "XQSOLAP.DLL");
+  for (const char* column : {"Region.Region, Level 1", "Region.Region, Gen 2"})
+    tables.use(tables.field(column));
+  const Rows rows = tables.rows();
+  CHECK(std::ranges::count(rows, "Germany|Deutschland") == 2);
+  CHECK(std::ranges::count(rows, "USA|USA") == 2);
+}
