@@ -4,6 +4,7 @@
 #include "charts/data/standard_value_grid.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/objects/clear_objects.h"
+#include "report/commands/objects/guided_move.h"
 #include "report/commands/sections/section_order.h"
 #include "support/charted_report.h"
 #include "support/cross_tab.h"
@@ -49,6 +50,22 @@ TEST_CASE("A chart comes back though its group has no header") {
   must(report.document().Redo());
   REQUIRE(report.charts().size() == 1);
   CHECK(conditionsOf(*report.charts()[0]) == std::vector<std::string>{"Country"});
+}
+
+TEST_CASE("A chart that a page header does not take comes back among the objects of its section") {
+  ChartedReport report;
+  RDSection &header = report.section(AreaKind::Report), &page = report.section(AreaKind::Page);
+  const RDChartObject& chart = report.addChart(header, report.style());
+  report.addChart(header, report.style());
+  const auto place = [&] {
+    return header.IndexOfObject(&chart);
+  };
+  REQUIRE(place() == 0);
+  must(report.document().SubmitCommand(std::make_unique<MoveResizeGuidedCommand>(
+      report.document(), chart, GuidedMoveRequest{.section = page, .position = {50, 60}})));
+  CHECK(place() == 1);
+  must(report.document().Undo());
+  CHECK(place() == 0);
 }
 
 TEST_CASE("The chart expert changes data, look and place at once") {
