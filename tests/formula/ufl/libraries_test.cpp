@@ -59,12 +59,14 @@ TEST_CASE_FIXTURE(LibraryFolders, "Of two libraries with one title the first fol
 }
 
 TEST_CASE_FIXTURE(LibraryFolders, "Only functions with a template and an example count, and hide no others") {
+  const uint32_t ours = Libraries::IsAvailable();  // the system's own functions, which come last
+  Libraries::UnloadAll();
   install("old_functions", "k7nold.so");
-  CHECK(Libraries::IsAvailable() == 2);
+  CHECK(Libraries::IsAvailable() == ours + 2);
   CHECK(Libraries::FindFunction("tWICE") == 0);
   CHECK(Libraries::FindFunction("VERDOPPLÉ") == 1);
   CHECK(Libraries::GetFunction(1)->name == "Verdopplé");
-  CHECK(Libraries::GetFunction(2) == nullptr);
+  CHECK(Libraries::GetFunction(uint16_t(ours + 2)) == nullptr);
   CHECK(Libraries::GetFunctionTemplate(0) == "Twice (!)");
   CHECK(Libraries::GetFunctionExample(0) == "    Twice (x)");
   Libraries::UnloadAll();
