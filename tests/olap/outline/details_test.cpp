@@ -1,7 +1,12 @@
 // Details that come from a cube. Amounts are in cents, as the database has them.
 #include <thread>
 
+#include "database/access/registry/physical_manager.h"
+#include "formula/variables/user_function_state.h"
+#include "framework/app/module_app.h"
+#include "framework/app/server_thread.h"
 #include "framework/base/text.h"
+#include "olap/cubes/database_manager.h"
 #include "star_report.h"
 
 using namespace vr;
@@ -163,10 +168,26 @@ TEST_CASE("Two threads read cubes at the same time") {
       result = report.read({&static_cast<LinkedReport&>(report).show(formula)});
     }
   };
+  FLUserFunctionLibraries::UnloadAll();
+  OLAPDatabaseManager::ReleaseInterfaces();
+  REQUIRE(DBPhysicalManager::Stop() == 0);
+  QMModuleApp app;
+  REQUIRE(EnableDLLServerThread() == 0);
+  app.SetThreadSafe(true);
   std::string first, second;
-  std::thread other([&] { read("2024", second); });
-  read("2023", first);
-  other.join();
+  {
+    const auto start = [&](const char* year, std::string& result) {
+      return std::jthread([&read, &result, year] {
+        const ErrorCode e = guarded([&] { read(year, result); });
+        CHECK(e.value == 0);
+        CHECK(DBPhysicalManager::ThreadEnd() == 0);
+      });
+    };
+    const std::jthread one = start("2023", first), other = start("2024", second);
+  }
+  CHECK(DBPhysicalManager::Stop() == 0);
+  DisableDLLServerThread();
+  app.SetThreadSafe(false);
   CHECK(first == "2023 2023 2023 2023 ");
   CHECK(second == "2024 2024 2024 2024 ");
 }
