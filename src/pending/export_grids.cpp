@@ -1,4 +1,4 @@
-// OLAP grids for export libraries: not built until there are such objects.
+// OLAP grids for export libraries.
 #include "output/export/grids/grid_cells.h"
 
 namespace vr {

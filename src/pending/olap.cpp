@@ -1,4 +1,4 @@
-// The values of OLAP grids for charts: not built until there are such values.
+// Charts of OLAP grids.
 #include "charts/data/value_grid_definition.h"
 
 namespace vr {

@@ -1,8 +1,9 @@
-// What charts and maps show of OLAP grids, and the outlines of OLAP servers: not built until there are such
-// grids.
+// What charts and maps keep of OLAP grids, and cross-tabs over the tables of a cube.
 #include "engine/analysis/items/value_grid_snapshot.h"
+#include "engine/grids/object/cross_tab_object.h"
 #include "engine/value_grids/cross_tab_grid.h"
 #include "framework/base/error.h"
+#include "report/definition/report_definition.h"
 
 namespace vr {
 
@@ -10,9 +11,10 @@ ErrorCode createOlapSnapshot(std::unique_ptr<DSValueGridSnapshot>&) {
   return QMSetError(error::notImplemented);
 }
 
-// No report reads from an OLAP server yet.
+// Without the outline of the cube a member would count again in the total above it.
 ErrorCode DSCrossTabGrid::ApplyOutlineOrder() {
-  return 0;
+  const RDReportDefinition* report = GetCrossTab().GetReportDefinition();
+  return report->GetDatabaseDefinition().CountCubes() ? QMSetError(error::notImplemented) : 0;
 }
 
 }  // namespace vr

@@ -62,8 +62,8 @@ class CubeObject final : public Served<IOlapCube, IOlapCubeLogOn, ODBECube2> {
   HRESULT CreateNewSliceSpecObject(IOlapSliceSpec** out) override {
     return guarded(ODBECube2::iid, [&] { return give<SliceSpecObject>(out, cube()); });
   }
-  HRESULT GetCellValues(IOlapSliceSpec* spec, IOlapCellValues** out) override {
-    const auto* ours = dynamic_cast<SliceSpecObject*>(spec);
+  HRESULT GetCellValues(IOlapSliceSpec* wanted, IOlapCellValues** out) override {
+    const auto* ours = dynamic_cast<SliceSpecObject*>(wanted);
     if (!ours || ours->cube != cube_) return E_INVALIDARG;
     return guarded(ODBECube2::iid, [&] { return give<CellValuesObject>(out, cube_, ours->request); });
   }

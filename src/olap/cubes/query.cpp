@@ -26,11 +26,11 @@ struct SliceSpecBuilder {
   RDOlapCubeInfo& cube;
   ODBECube2& queryCube;
   FieldValueSource& values;
-  ComPtr<IOlapSliceSpec> spec;
+  ComPtr<IOlapSliceSpec> wanted;
 
   ErrorCode BuildSliceSpec(const PerAxis<RDOlapSelectionList>& dimensions,
                            const RDOlapGridQualifyDimConditionList& slices) {
-    const HRESULT h = queryCube.CreateNewSliceSpecObject(spec.out());
+    const HRESULT h = queryCube.CreateNewSliceSpecObject(wanted.out());
     if (failed(h)) return setComponentError(error::sliceSpecNotCreated, h);
     for (const auto& selection : dimensions.rows)
       if (auto e = AddAxisDimension(*selection, OlapAxis::Rows)) return e;
@@ -57,7 +57,7 @@ struct SliceSpecBuilder {
     }
     ComPtr<IOlapMemberFilter> filter;
     if (auto e = selection.GetMembers(*dimension, filter)) return e;
-    const HRESULT h = spec->AddSliceDimFilter(int32_t(axis), filter.get());
+    const HRESULT h = wanted->AddSliceDimFilter(int32_t(axis), filter.get());
     return failed(h) ? setComponentError(error::sliceDimNotAdded, h) : 0;
   }
 
@@ -82,7 +82,7 @@ struct SliceSpecBuilder {
     if (failed(h)) return setComponentError(error::stringCollectionNotCreated, h);
     for (const std::string& member : members)
       if (h = names->AddString(Bstr(member).get()); failed(h)) return setComponentError(error::memoryFull, h);
-    h = spec->AddSliceDim(Bstr(dimension).get(), int32_t(axis), names.get());
+    h = wanted->AddSliceDim(Bstr(dimension).get(), int32_t(axis), names.get());
     return failed(h) ? setComponentError(error::sliceDimNotAdded, h) : 0;
   }
 };
@@ -114,7 +114,7 @@ ErrorCode OLAPQuery::Execute(RDOlapCubeInfo& cube, const PerAxis<RDOlapSelection
   SliceSpecBuilder builder{cube, *queryCube, values, nullptr};
   if (auto e = guarded([&] { return builder.BuildSliceSpec(dimensions, slices); })) return e;
   ComPtr<IOlapCellValues> cellValues;
-  HRESULT h = queryCube->GetCellValues(builder.spec.get(), cellValues.out());
+  HRESULT h = queryCube->GetCellValues(builder.wanted.get(), cellValues.out());
   if (succeeded(h)) h = cellValues->Retrieve();
   if (failed(h)) return setComponentError(error::cellValuesFailed, h);
   cellValues_ = std::move(cellValues);

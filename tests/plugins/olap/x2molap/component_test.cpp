@@ -119,17 +119,17 @@ TEST_CASE("A grid's cells come by its members") {
   const auto years = filter(*dates, {{u"\\\\Date", OlapRelation::Children}});
 
   const auto query = cube.as<ODBECube2>();
-  ComPtr<IOlapSliceSpec> spec;
-  REQUIRE(query->CreateNewSliceSpecObject(spec.out()) == S_OK);
-  REQUIRE(spec->AddSliceDimFilter(int32_t(OlapAxis::Rows), rows.get()) == S_OK);
-  REQUIRE(spec->AddSliceDimFilter(int32_t(OlapAxis::Columns), years.get()) == S_OK);
-  CHECK(failed(spec->AddSliceDimFilter(int32_t(OlapAxis::Columns), years.get())));  // once only
+  ComPtr<IOlapSliceSpec> wanted;
+  REQUIRE(query->CreateNewSliceSpecObject(wanted.out()) == S_OK);
+  REQUIRE(wanted->AddSliceDimFilter(int32_t(OlapAxis::Rows), rows.get()) == S_OK);
+  REQUIRE(wanted->AddSliceDimFilter(int32_t(OlapAxis::Columns), years.get()) == S_OK);
+  CHECK(failed(wanted->AddSliceDimFilter(int32_t(OlapAxis::Columns), years.get())));  // once only
   ComPtr<IOlapStrings> measure;
   REQUIRE(query->CreateNewStringCollectionObject(measure.out()) == S_OK);
   REQUIRE(measure->AddString(u"Most") == S_OK);
-  REQUIRE(spec->AddSliceDim(u"Measures", int32_t(OlapAxis::Slice), measure.get()) == S_OK);
+  REQUIRE(wanted->AddSliceDim(u"Measures", int32_t(OlapAxis::Slice), measure.get()) == S_OK);
   ComPtr<IOlapCellValues> values;
-  REQUIRE(query->GetCellValues(spec.get(), values.out()) == S_OK);
+  REQUIRE(query->GetCellValues(wanted.get(), values.out()) == S_OK);
   ComPtr<IOlapCellSpec> cell;
   CHECK(failed(values->NewCellSpec(cell.out())));  // Nothing has been read yet.
   REQUIRE(values->Retrieve() == S_OK);
