@@ -2,6 +2,7 @@
 // older report's archive. The input: 1 byte which form, then changes of 2 bytes where and 1 byte what; or an
 // archive.
 #include "olap/cubes/slice_condition.h"
+#include "support/damaged_bytes.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -31,10 +32,8 @@ RDOlapGridQualifyDimCondition::Kept makeSlice(TestReport& report, bool byFields)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (size < 1) return 0;
-  const auto damaged = [&](std::string bytes) {
-    for (size_t i = 1; i + 3 <= size; i += 3)
-      bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
-    return bytes;
+  const auto damaged = [&](const std::string& bytes) {
+    return withChanges(bytes, data + 1, size - 1);
   };
   TestReport report;
   const auto model = makeSlice(report, data[0] & 1);

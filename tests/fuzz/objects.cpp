@@ -4,6 +4,7 @@
 #include "../report/objects/design.h"
 #include "report/objects/object_clipboard.h"
 #include "support/cross_tab.h"
+#include "support/damaged_bytes.h"
 
 using namespace vr;
 
@@ -15,10 +16,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
                                  .columns = {"Orders.Shipped"},
                                  .summaries = {"Orders.Amount", {"Orders.Quantity", vrSTMaximum}}});
   RDReportObject& model = *report.details().GetObjects()[data[0] % report.details().GetObjects().GetSize()];
-  auto damaged = [&](std::string bytes) {
-    for (size_t i = 2; i + 3 <= size; i += 3)
-      bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
-    return bytes;
+  auto damaged = [&](const std::string& bytes) {
+    return withChanges(bytes, data + 2, size - 2);
   };
   std::unique_ptr<RDReportObject> object;
   std::string bytes;

@@ -6,6 +6,7 @@
 #include "olap/grid/section_heading.h"
 #include "platform/ole/ole.h"
 #include "report/objects/object_clipboard.h"
+#include "support/damaged_bytes.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -39,10 +40,8 @@ std::unique_ptr<RDOlapGridObject> makeGrid(TestReport& report) {
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (size < 1) return 0;
-  const auto damaged = [&](std::string bytes) {
-    for (size_t i = 1; i + 3 <= size; i += 3)
-      bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
-    return bytes;
+  const auto damaged = [&](const std::string& bytes) {
+    return withChanges(bytes, data + 1, size - 1);
   };
   TestReport report;
   const auto model = makeGrid(report);

@@ -7,6 +7,7 @@
 #include "olap/values/stored_olap_grid.h"
 #include "olap/values/value_cache.h"
 #include "report/fields/field_data_value.h"
+#include "support/damaged_bytes.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -77,10 +78,7 @@ void askAll(DSOLAPGrid& grid) {
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static StoredGrids stored;
-  std::string bytes = stored.file.GetBytes();
-  for (size_t i = 0; i + 3 <= size; i += 3)
-    bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
-
+  std::string bytes = withChanges(stored.file.GetBytes(), data, size);
   QMMemFile file(std::move(bytes)), again;
   SpilledValueCache cache(stored.report.document());
   if (cache.Load(file)) return 0;

@@ -2,6 +2,7 @@
 // then a list of changes to its stored totals: 2 bytes where, 1 byte what.
 #define DOCTEST_CONFIG_DISABLE  // only tests have its body
 #include "engine/totals/cross_tabbed.h"
+#include "support/damaged_bytes.h"
 
 using namespace vr;
 using enum FieldType;
@@ -83,10 +84,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static StoredReport reports[] = {StoredReport(false), StoredReport(true)};
   if (!size) return 0;
   StoredReport& report = reports[data[0] & 1];
-  std::string bytes = report.file.GetBytes();
-  for (size_t i = 1; i + 3 <= size; i += 3)
-    bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
-
+  std::string bytes = withChanges(report.file.GetBytes(), data + 1, size - 1);
   QMMemFile file(std::move(bytes));
   DSTotaller::Slot totals;
   const bool compressed = data[0] & 2;

@@ -3,6 +3,7 @@
 #include "platform/ole/ole.h"
 #include "report/bands/section.h"
 #include "report/text/text_object.h"
+#include "support/damaged_bytes.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -21,10 +22,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     must(text->CopyToDataSource(source));
     return *source.data(own);
   }();
-  std::string bytes = whole;
-  for (size_t i = 0; i + 3 <= size; i += 3)
-    bytes[size_t(data[i] << 8 | data[i + 1]) % bytes.size()] = char(data[i + 2]);
-
+  const std::string bytes = withChanges(whole, data, size);
   TestReport report;
   COleDataSource source;
   source.CacheGlobalData(own, std::move(bytes));
