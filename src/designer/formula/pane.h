@@ -1,0 +1,69 @@
+// The text pane of the formula editors: an edit that colours formulas, finds and replaces.
+//
+// Positions count characters, and two for a line end. A formula's errors name bytes: SelectBytes takes those.
+//
+// As the content of a frame it gets the commands that the frame leaves: undo, redo, the clipboard's, select
+// all, bookmarks, and the caret's.
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "designer/formula/colouring.h"
+#include "platform/window/code_edit.h"
+
+namespace vr {
+
+// To the parent, before a context menu of the pane opens: items can be added. wParam is the pane's window,
+// lParam the CMenu.
+inline constexpr uint32_t QM_EXTEND_CONTEXT_MENU = 0x38FF;
+
+struct FormulaColours {
+  Color text{0}, background{0xFFFFFF};
+  Color selection{0xFFFFFF}, selectionBackground{0};
+  Color keyword{0x0000FF}, keywordBackground{0xFFFFFF};
+  Color comment{0x008000}, commentBackground{0xFFFFFF};
+  std::string font;        // empty: that of the dialogs
+  int fontSize = 10;       // points
+  int tabSize = 4;         // characters
+  bool colouring = false;  // False: all text is plain.
+};
+
+class FormulaEditCtrl : public CCodeEdit {
+ public:
+  // The text has the line ends that SetText brought. Setting it ends undo and redo, and takes all bookmarks
+  // away.
+  std::string GetText();
+  void SetText(std::string_view);
+  void GoToStart();
+  void GoToEnd();
+  void GoToLineColumn(int line, int column);       // both from 0
+  void SelectBytes(uint32_t start, uint32_t end);  // of the text that GetText answers
+
+  void SetColours(const FormulaColours&);
+  const FormulaColours& GetColours() const { return colours_; }
+  void SetSyntax(FLSyntax);
+  void SetKeywords(std::string_view list);  // with blanks between; an empty list turns all colours off
+  void SetIgnoreFieldBraces(bool);
+
+  // These tell the user when there is no match, and answer false.
+  bool FindNext(const TextSearch&);  // goes on at the other end of the text
+  // Replaces the selection if it is what is sought, and finds the next match. Without a selection it only
+  // finds.
+  bool Replace(const TextSearch&, std::string_view with);
+  bool ReplaceAll(const TextSearch&, std::string_view with);
+
+  void MarkAll(const TextSearch&);  // gives a bookmark to each line with a match
+  int GetBookmarkCount() { return int(GetBookmarks().size()); }
+  void ClearBookmarks();
+
+ protected:
+  intptr_t OnMessage(const Msg&) override;
+  bool OnChildNotify(const Msg&, intptr_t& answer) override;
+
+ private:
+  FormulaColours colours_;
+  FormulaVocabulary vocabulary_;
+};
+
+}  // namespace vr
