@@ -27,7 +27,7 @@ constexpr VRSpecialVarType kOfferedSpecialFields[] = {
 };
 
 FieldListItem blank() {
-  return {FieldListItem::Heading, " "};
+  return {FieldListItem::Blank, " "};
 }
 
 void sortByText(std::span<FieldListItem> items) {
@@ -85,7 +85,9 @@ void FieldListBuilder::AddHeading(uint32_t textId, bool blankFirst, size_t posit
   auto place = list_.begin() + ptrdiff_t(std::min(position, list_.size()));
   if (blankFirst) place = list_.insert(place, blank()) + 1;
   if (std::optional<std::string> text = QMLoadString(textId))
-    list_.insert(place, {FieldListItem::Heading, std::move(*text)});
+    list_.insert(place, {textId == textId::reportFieldsHeading ? FieldListItem::ReportFieldsHeading
+                                                               : FieldListItem::Heading,
+                         std::move(*text)});
 }
 
 // ---- The report's fields
@@ -204,11 +206,35 @@ void FieldListBuilder::BuildFieldListFromTables(std::span<const DBTableInfo> tab
                      .text = std::string(kTableRule).append(table.alias).append(kTableRule),
                      .table = table.alias});
     if (!expanded || !table.listsColumns) continue;
-    for (const DBColumnInfo& column : table.columns)
-      if (offersColumn(column, options_))
-        list_.push_back(
-            {FieldListItem::Column, indented(displayName(column, cube)), nullptr, table.alias, column.name});
+    list_.back().expanded = true;
+    appendColumns(table.alias, table.columns, cube);
   }
+}
+
+ErrorCode FieldListBuilder::AppendColumnItems(std::string_view table) {
+  const DBDatabaseDefinition* database = fields_.GetDatabaseDefinition();
+  std::string alias;
+  for (uint16_t place = 0; database && place < database->GetTableCount(); ++place) {
+    if (auto e = database->GetTableAlias(place, alias)) return e;
+    if (alias != table) continue;
+    std::vector<DBColumnInfo> columns;
+    if (auto e = database->GetTableFields(place, columns)) return e;
+    appendColumns(alias, columns, false);
+    return 0;
+  }
+  return QMSetError(error::databaseFileNotFound);
+}
+
+void FieldListBuilder::appendColumns(const std::string& table, std::span<const DBColumnInfo> columns,
+                                     bool ofCube) {
+  const size_t first = list_.size();
+  for (const DBColumnInfo& column : columns)
+    if (offersColumn(column, options_))
+      list_.push_back({.kind = FieldListItem::Column,
+                       .text = indented(displayName(column, ofCube)),
+                       .table = table,
+                       .column = column});
+  if (GetDatabaseOptions().SortFieldNames) sortByText(std::span(list_).subspan(first));
 }
 
 ErrorCode FieldListBuilder::BuildFieldList() {

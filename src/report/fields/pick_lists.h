@@ -5,19 +5,21 @@
 #include <string>
 #include <vector>
 
+#include "database/access/table_info.h"
 #include "framework/base/error.h"
 
 namespace vr {
 
 class RDFieldDefinition;
 class RDFieldManager;
-struct DBTableInfo;
 
 struct FieldListItem {
-  enum Kind { Heading, Field, Table, OlapTable, Column } kind;  // An empty line is the heading " ".
-  std::string text;
+  enum Kind { Blank, Heading, ReportFieldsHeading, Field, Table, OlapTable, Column } kind;
+  std::string text;  // with its indentation; a table's name between rules, and " " for a blank line
   RDFieldDefinition* field = nullptr;
-  std::string table, column;  // They name a column of the database, which may have no field yet.
+  std::string table;      // the alias, also of a column's table
+  DBColumnInfo column;    // It may have no field yet.
+  bool expanded = false;  // The table's columns were listed.
 };
 using FieldList = std::vector<FieldListItem>;
 
@@ -55,6 +57,7 @@ class FieldListBuilder {
   ErrorCode BuildFieldListWithDatabase();
   ErrorCode BuildFieldList();  // the report's tables and their columns
   void BuildFieldListFromTables(std::span<const DBTableInfo>);
+  ErrorCode AppendColumnItems(std::string_view table);  // the columns alone, also of a collapsed table
   // With `byLocation`, the other aliases of the table are listed too.
   ErrorCode BuildFieldListForTable(std::string_view table, bool byLocation);
 
@@ -62,6 +65,7 @@ class FieldListBuilder {
   std::string indented(std::string text) const;
   void appendField(std::string text, RDFieldDefinition&);
   void appendByName(std::span<RDFieldDefinition* const>);
+  void appendColumns(const std::string& table, std::span<const DBColumnInfo>, bool ofCube);
   ErrorCode getTables(std::vector<DBTableInfo>&) const;
   ErrorCode buildWithTables(const std::function<void(std::vector<DBTableInfo>&)>& choose);
 

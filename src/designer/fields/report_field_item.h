@@ -1,0 +1,22 @@
+// The row of a field that the report has already.
+#pragma once
+#include "designer/fields/field_list_item.h"
+#include "report/fields/field_reference.h"
+
+namespace vr {
+
+// The field counts as used while the row lives, unless it is of a kind that stays without a use. When the
+// field goes, the row stays without one.
+class VReportFieldListItem : public VFieldListItem {
+ public:
+  VReportFieldListItem(std::string text, RDFieldDefinition*, Place place = Place::Report);
+  VReportFieldListItem(const VReportFieldListItem&);
+
+  RDFieldDefinition* GetField(bool create = true) override { return field_.get(); }
+  FieldType GetValueType() override;
+
+ private:
+  FieldReference field_;
+};
+
+}  // namespace vr
