@@ -3,17 +3,18 @@
 // A line is read as the formula language's lexer reads it, but for what is not finished yet: a quote or a
 // brace without its other half is plain text.
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <unordered_set>
 #include <vector>
 
-#include "formula/host.h"
-
 namespace vr {
 
+enum class FLSyntax : int32_t;
+
 struct FormulaVocabulary {
-  FLSyntax syntax = FLSyntax::Vantrel;
+  FLSyntax syntax{};
   std::unordered_set<std::string> keywords;  // in upper case
   bool ignoreFieldBraces = false;            // Braces are plain text, as in SQL expressions.
 };

@@ -33,18 +33,19 @@ class FormulaEditCtrl : public CCodeEdit {
  public:
   // The text has the line ends that SetText brought. Setting it ends undo and redo, and takes all bookmarks
   // away.
-  std::string GetText();
+  std::string GetText() const;
   void SetText(std::string_view);
-  void GoToStart();
-  void GoToEnd();
-  void GoToLineColumn(int line, int column);       // both from 0
   void SelectBytes(uint32_t start, uint32_t end);  // of the text that GetText answers
+  void GoToLineColumn(int line, int column);       // both from 0
+  void GoToStart() { MoveCaret(CaretMove::TextStart); }
+  void GoToEnd() { MoveCaret(CaretMove::TextEnd); }
 
+  // These can be called before there is a window.
   void SetColours(const FormulaColours&);
   const FormulaColours& GetColours() const { return colours_; }
   void SetSyntax(FLSyntax);
   void SetKeywords(std::string_view list);  // with blanks between; an empty list turns all colours off
-  void SetIgnoreFieldBraces(bool);
+  void SetIgnoreFieldBraces(bool);          // for SQL expressions
 
   // These tell the user when there is no match, and answer false.
   bool FindNext(const TextSearch&);  // goes on at the other end of the text
@@ -52,9 +53,9 @@ class FormulaEditCtrl : public CCodeEdit {
   // finds.
   bool Replace(const TextSearch&, std::string_view with);
   bool ReplaceAll(const TextSearch&, std::string_view with);
+  bool MarkAll(const TextSearch&);  // gives a bookmark to each line with a match
 
-  void MarkAll(const TextSearch&);  // gives a bookmark to each line with a match
-  int GetBookmarkCount() { return int(GetBookmarks().size()); }
+  int GetBookmarkCount() const { return int(GetBookmarks().size()); }
   void ClearBookmarks();
 
  protected:
@@ -62,8 +63,17 @@ class FormulaEditCtrl : public CCodeEdit {
   bool OnChildNotify(const Msg&, intptr_t& answer) override;
 
  private:
+  void applyColours();
+  void colourLines();
+  void openMenu(Point onScreen);
+  void toggleBookmark();
+  void goToBookmark(bool down);
+  bool tellMissing(std::string_view sought);
+
   FormulaColours colours_;
   FormulaVocabulary vocabulary_;
+  std::optional<std::string> unchanged_;  // what SetText brought, until it is edited
+  std::string lineEnd_ = "\r\n";
 };
 
 }  // namespace vr

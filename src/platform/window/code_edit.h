@@ -56,17 +56,20 @@ class CCodeEdit : public CEdit {
   void SetColouring(LineColouring);  // Colours all lines anew. An empty function leaves them plain.
   void SetTabSize(int characters);
 
-  bool CanUndo();
-  bool CanRedo();
+  bool CanUndo() const;
+  bool CanRedo() const;
+  bool CanPaste() const;
   void Redo();
 
   void MoveCaret(CaretMove, bool extendSelection = false);
   // Selects the next match behind the selection, or before it. False: there is none, and nothing changes.
   bool Find(const TextSearch&);
-  // Replaces all matches in one step, and answers how many there were. The selection stays where it was.
-  int ReplaceAll(const TextSearch&, std::string_view with);
+  bool IsSelected(const TextSearch&) const;  // whether the selection is a match
+  // Replaces all matches in one step, and answers how many there were. The caret stays where it was.
+  int ReplaceAll(TextSearch, std::string_view with);
+  std::vector<int> FindLines(TextSearch) const;  // all that have a match, from 0
 
-  std::vector<int> GetBookmarks();  // the lines that have one, from 0
+  std::vector<int> GetBookmarks() const;  // the lines that have one
   void SetBookmark(int line, bool on = true);
 };
 

@@ -1,0 +1,244 @@
+#include "designer/formula/pane.h"
+
+#include <algorithm>
+
+#include "formula/host.h"
+#include "formula/parse/formula_object.h"
+#include "platform/ole/ole.h"
+#include "platform/window/command_ui.h"
+#include "platform/window/menu.h"
+#include "support/dialog_look.h"
+#include "support/stage.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kOther = 99;
+
+struct Editor {
+  explicit Editor(std::string_view text = "", FLSyntax syntax = FLSyntax::Vantrel) {
+    stage.open();
+    REQUIRE(pane.Create(&stage, {}, 0));
+    REQUIRE(stage.PlaceOver(kTested, pane));
+    pane.ShowWindow();
+    pane.SetKeywords(FLFormulaObject::BuildKeywordList(syntax));
+    pane.SetSyntax(syntax);
+    pane.SetColours({.font = "Courier", .colouring = true});
+    pane.SetText(text);
+    pane.SetFocus();
+    REQUIRE(pumpUntil([&] { return CWnd::GetFocus() == &pane; }));
+  }
+  void type(std::string_view keys) { stage.play(DialogScript(kStage).keys(keys)); }
+  void run(uint16_t commandId) { pane.SendMessage(WM_COMMAND, commandId); }
+  bool isEnabled(uint16_t commandId) {
+    CCmdUI ui{commandId};
+    REQUIRE(ui.AskWindow(pane));
+    return ui.enabled;
+  }
+  // The text, with the selection in brackets or a bar where the caret stands.
+  std::string shown() {
+    std::string text = pane.GetWindowText();
+    int start, end;
+    pane.GetSel(start, end);
+    if (start == end) return text.insert(size_t(start), "|");
+    return text.insert(size_t(end), "]").insert(size_t(start), "[");
+  }
+
+  Stage stage{"text \"&Text:\"\n  edit 100 multiline 260x120\n  right  button 99 \"&Other\""};
+  FormulaEditCtrl pane;
+};
+
+}  // namespace
+
+TEST_CASE("A formula is written, undone and redone") {
+  Editor editor("if {a.b} > 1 then");
+  CHECK(!editor.pane.GetModify());
+  CHECK(!editor.isEnabled(57643));
+  editor.type("{Ctrl+End}{Enter}{Tab}'x'");
+  CHECK(editor.pane.GetText() == "if {a.b} > 1 then\r\n\t'x'");
+  CHECK(editor.pane.GetModify());
+  CHECK(!editor.isEnabled(57644));
+  for (int steps = 0; editor.isEnabled(57643) && steps < 10; ++steps) editor.run(57643);
+  CHECK(editor.pane.GetText() == "if {a.b} > 1 then");
+  while (editor.isEnabled(57644)) editor.run(57644);
+  CHECK(editor.pane.GetText() == "if {a.b} > 1 then\r\n\t'x'");
+  editor.pane.SetText("1");
+  CHECK(!editor.isEnabled(57643));
+  CHECK(!editor.pane.GetModify());
+}
+
+TEST_CASE("A text keeps its line ends and its no-break spaces") {
+  const struct {
+    std::string_view text, edited;  // an x is typed in front
+  } cases[] = {
+      {"a\r\nb", "xa\r\nb"},
+      {"a\nb\n", "xa\nb\n"},
+      {"a\rb", "xa\rb"},
+      {"a\n\rb", "xa\n\rb"},
+      {"a\nb\r\nc", "xa\nb\nc"},  // The first one counts.
+      {"'a\u00A0b'", "x'a\u00A0b'"},
+      {"", "x"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.text));
+    Editor editor(c.text);
+    CHECK(editor.pane.GetText() == c.text);
+    editor.type("x");
+    CHECK(editor.pane.GetText() == c.edited);
+  }
+}
+
+TEST_CASE("An error's bytes lead to its place in the text") {
+  for (const std::string lineEnd : {"\r\n", "\n"}) {
+    const std::string text = "'é' +" + lineEnd + "// 𝄞" + lineEnd + "{Größe} + oops";
+    Editor editor(text);
+    const auto error = uint32_t(text.find("oops"));
+    editor.pane.SelectBytes(error, error + 4);
+    CHECK(editor.pane.LineFromChar() == 2);
+    int start, end;
+    editor.pane.GetSel(start, end);
+    CHECK(start - editor.pane.LineIndex(2) == 10);
+    CHECK(end - start == 4);
+    // The start of a line is not the end of the line before.
+    editor.pane.SelectBytes(uint32_t(text.find("//")), uint32_t(text.find("//")));
+    CHECK(editor.pane.LineFromChar() == 1);
+    editor.pane.SelectBytes(uint32_t(text.size()), uint32_t(text.size()));
+    editor.type("!");
+    CHECK(editor.pane.GetText() == text + "!");
+  }
+}
+
+TEST_CASE("Finding goes around the text once") {
+  const struct {
+    const char* from;  // where the selection is, in "one two One"
+    TextSearch sought;
+    const char* shown;
+  } cases[] = {
+      {"|one two One", {"one"}, "[one] two One"},
+      {"[one] two One", {"one"}, "one two [One]"},
+      {"one two [One]", {"one"}, "[one] two One"},
+      {"[one] two One", {"one", true}, "[one] two One"},
+      {"one two [One]", {"one", false, false}, "[one] two One"},
+      {"[one] two One", {"ONE", false, false}, "one two [One]"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.from));
+    const std::string from = c.from;
+    Editor editor("one two One");
+    const size_t start = from.find_first_of("[|"), end = from.find(']');
+    editor.pane.SetSel(int(start), int(end == from.npos ? start : end - 1));
+    CHECK(editor.shown() == from);
+    CHECK(editor.pane.FindNext(c.sought));
+    CHECK(editor.shown() == c.shown);
+  }
+
+  Editor editor("one [two]");
+  editor.pane.SetSel(4, 9);
+  DialogScript::answer("The string 'three' was not found.", IDOK);
+  CHECK(!editor.pane.FindNext({"three"}));
+  CHECK(editor.shown() == "one [[two]]");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Replacing") {
+  Editor editor("net + Net + internet");
+  CHECK(editor.pane.Replace({"net"}, "gross"));  // finds the first one
+  CHECK(editor.shown() == "[net] + Net + internet");
+  CHECK(!editor.pane.Replace({"Net", true}, "gross"));  // Something else is selected.
+  CHECK(editor.shown() == "[net] + Net + internet");
+  CHECK(editor.pane.Replace({"net"}, "gross"));
+  CHECK(editor.shown() == "gross + [Net] + internet");
+
+  CHECK(editor.pane.ReplaceAll({"net"}, "my net"));
+  CHECK(editor.pane.GetText() == "gross + my net + intermy net");
+  editor.run(57643);
+  CHECK(editor.pane.GetText() == "gross + Net + internet");
+
+  const std::string before = editor.shown();
+  DialogScript::answer("The string 'x' was not found.", IDOK);
+  CHECK(!editor.pane.ReplaceAll({"x"}, "y"));
+  CHECK(editor.shown() == before);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Bookmarks stay with their lines") {
+  Editor editor("a1\nb\na2\nc\na3");
+  CHECK(editor.pane.MarkAll({"A"}));
+  CHECK(editor.pane.GetBookmarks() == std::vector<int>{0, 2, 4});
+  editor.type("{Ctrl+Home}{Down}{Enter}{Up}");
+  CHECK(editor.pane.GetBookmarks() == std::vector<int>{0, 3, 5});
+  for (const auto& [commandId, line] :
+       {std::pair(44572, 3), {44572, 5}, {44572, 0}, {44573, 5}, {44573, 3}}) {
+    editor.run(uint16_t(commandId));
+    CHECK(editor.pane.LineFromChar() == line);
+  }
+  editor.run(44571);
+  CHECK(editor.pane.GetBookmarkCount() == 2);
+  editor.run(44574);
+  CHECK(editor.pane.GetBookmarkCount() == 0);
+}
+
+TEST_CASE("Commands move the caret and select") {
+  const struct {
+    uint16_t command;
+    const char* shown;  // afterwards, from before the "t" of "two"
+  } cases[] = {
+      {44544, "one two\r\nfour| five"}, {44546, "one| two\r\nfour five"},  {44547, "one t|wo\r\nfour five"},
+      {44550, "|one two\r\nfour five"}, {44551, "one two|\r\nfour five"},  {44553, "one two\r\nfour five|"},
+      {44554, "|one two\r\nfour five"}, {44560, "one [two]\r\nfour five"}, {44566, "one [two]\r\nfour five"},
+      {44567, "one|two\r\nfour five"},  {44577, "[one ]two\r\nfour five"}, {44578, "[one two\r\nfour five]"},
+      {57632, "one |wo\r\nfour five"},  {57642, "[one two\r\nfour five]"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.command);
+    Editor editor("one two\r\nfour five");
+    editor.pane.SetSel(4, 4);
+    editor.run(c.command);
+    CHECK(editor.shown() == c.shown);
+  }
+}
+
+TEST_CASE("The menu at the mouse offers what can be done, and what the parent adds") {
+  clearClipboard();
+  Editor editor("one");
+  std::vector<std::string> offered;
+  editor.stage.describe = [&](const Msg& m) -> std::string {
+    if (m.id != QM_EXTEND_CONTEXT_MENU) return {};
+    auto& menu = *reinterpret_cast<CMenu*>(m.lParam);
+    for (const CMenu::Item& item : menu.items())
+      if (item.command && !(item.state & MF_GRAYED))
+        offered.push_back(item.text.substr(0, item.text.find('\t')));
+    menu.AppendMenu(MF_STRING, 45328, "Show Toolbar");
+    return m.wParam == editor.pane.handle() ? "extended" : "";
+  };
+  DialogScript::answer("Show Toolbar", 45328);
+  editor.pane.SendMessage(WM_CONTEXTMENU, editor.pane.handle(), -1);
+  CHECK(offered == std::vector<std::string>{"Toggle Bookmark"});
+  CHECK(editor.stage.takeHeard() == "extended");
+
+  offered.clear();
+  editor.type("{Home}{Shift+Right}x{Shift+Left}{Ctrl+C}");
+  DialogScript::answer("Show Toolbar", 45328);
+  editor.pane.SendMessage(WM_CONTEXTMENU, editor.pane.handle(), -1);
+  CHECK(offered == std::vector<std::string>{"Undo", "Cut", "Copy", "Paste", "Toggle Bookmark"});
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The pane shows each syntax in its colours") {
+  Editor vantrel(
+      "// Orders of a day\nif {Orders.Date} = Date (2001, 3, 15) then\n\t'on the day' // "
+      "\"late\"\nelse\n\t\"date\"");
+  vantrel.pane.SetBookmark(1);
+  vantrel.pane.SelectBytes(37, 60);
+  writeLook(vantrel.stage, "formula-vantrel");
+
+  Editor basic(
+      "Rem Orders _\n  of a day\nIf {Orders.Date} = CDate(2001, 3, 15) Then\n\tformula = \"it's\" ' "
+      "late\nEnd If",
+      FLSyntax::Basic);
+  writeLook(basic.stage, "formula-basic");
+  basic.pane.SetColours({.font = "Courier"});
+  basic.pane.SetSel(0, 8);
+  writeLook(basic.stage, "formula-plain");
+}
