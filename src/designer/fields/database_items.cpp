@@ -22,6 +22,11 @@ RDFieldDefinition* VDBFieldItem::GetField(bool create) {
   return field;
 }
 
+bool VDBFieldItem::StandsFor(const RDFieldDefinition& field) {
+  return field.IsDatabaseField() && field.GetName() == column_.name &&
+         static_cast<const RDDatabaseFieldDefinition&>(field).GetTableAlias() == column_.tableAlias;
+}
+
 DBFieldItemBase* VDBFieldItem::GetSourceObject() {
   const DBDatabaseDefinition* database = fields_.GetDatabaseDefinition();
   if (!database) return nullptr;

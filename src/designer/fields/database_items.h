@@ -13,6 +13,7 @@ class VDBFieldItem : public VFieldListItem {
 
   const DBColumnInfo& GetColumn() const { return column_; }
   RDFieldDefinition* GetField(bool create = true) override;
+  bool StandsFor(const RDFieldDefinition&) override;
   FieldType GetValueType() override { return column_.type; }
   DBFieldItemBase* GetSourceObject() override;
   std::string GetDisplayText(bool fullName) override;

@@ -31,7 +31,7 @@ class OwnerDrawFieldListBox : public ItemListControl {
   bool DrawItem(DRAWITEMSTRUCT&) override;
 
  protected:
-  virtual uint32_t GetMarkerColor(uint16_t marker) const;
+  virtual Color GetMarkerColor(uint16_t marker) const;
   intptr_t OnMessage(const Msg&) override;
 
  private:

@@ -73,6 +73,8 @@ class VFieldListItem : public VDialogListItem {
   // ---- Its field. A column of the database has one once the report knows it; `create` has it made. Null: it
   // has none, or the field has gone.
   virtual RDFieldDefinition* GetField(bool create = true) { return nullptr; }
+  // Whether it is the row of this field, also while it has not looked its field up yet.
+  virtual bool StandsFor(const RDFieldDefinition& field) { return GetField(false) == &field; }
   virtual FieldType GetValueType() { return FieldType::Unknown; }
   virtual DBFieldItemBase* GetSourceObject() { return nullptr; }
 

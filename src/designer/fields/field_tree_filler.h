@@ -30,6 +30,22 @@ struct FieldListingOptions {
   bool memoAndBinary = false, groupNames = false, parameters = false, cubeFields = false;
 };
 
+// The pictures of its nodes, as numbers of the tree's images.
+enum class FieldPicture : int {
+  None = -1,
+  Database = 1,
+  Table = 3,
+  DatabaseField = 5,
+  Formula = 7,
+  GroupName,
+  Parameter,
+  Summary,
+  RunningTotal,
+  Heading,
+  SQLExpression,
+};
+FieldPicture pictureOf(VFieldListItem&);
+
 class VFieldTreeFiller : public VSimpleTreeOwner {
  public:
   using Filter = std::function<bool(VFieldListItem&)>;
@@ -56,27 +72,18 @@ class VFieldTreeFiller : public VSimpleTreeOwner {
   ErrorCode FillChildren(VSimpleTree& tree, HTREEITEM node) override { return ExpandItem(tree, node); }
 
  private:
+  struct Filling;
+  ErrorCode insert(Filling&, VFieldListItem&);
+  ErrorCode insertHeading(Filling&);
+  ErrorCode insertTable(Filling&, VFieldListItem&);
+  ErrorCode insertParent(Filling&, HTREEITEM under, std::string_view text, FieldPicture, VFieldListItem&,
+                         HTREEITEM& first);
+
   FieldListing listing_;
   FieldListingOptions options_;
   RDFieldManager* fields_ = nullptr;
   Filter offers_;
   FieldItems items_;
 };
-
-// The pictures of its nodes, as numbers of the tree's images.
-enum class FieldPicture : int {
-  None = -1,
-  Database = 1,
-  Table = 3,
-  DatabaseField = 5,
-  Formula = 7,
-  GroupName,
-  Parameter,
-  Summary,
-  RunningTotal,
-  Heading,
-  SQLExpression,
-};
-FieldPicture pictureOf(VFieldListItem&);
 
 }  // namespace vr

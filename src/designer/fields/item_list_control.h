@@ -6,6 +6,7 @@
 //   addFieldItems(items_, fields, list), list_.RefillEntries();
 #pragma once
 #include "designer/fields/field_list_item.h"
+#include "framework/controls/drag_list_box.h"
 #include "framework/dialogs/dialog_items.h"
 
 namespace vr {
@@ -20,11 +21,11 @@ class ItemListPartner {
   virtual CWnd& GetButton() = 0;  // A double click in the list presses it.
 };
 
-class ItemListControl : public TDialogListBox {
+class ItemListControl : public ControlObject<QMDragListBox> {
  public:
   // The items stay those of the owner, and outlive the list.
   ItemListControl(CWnd* owner, uint16_t id, FieldItems& items, bool multiColumn = false, uint32_t flags = 0)
-      : TDialogListBox(owner, id, flags), items_(items), multiColumn_(multiColumn) {}
+      : ControlObject(owner, id, flags), items_(items), multiColumn_(multiColumn) {}
 
   FieldItems& GetItems() const { return items_; }
   // Null unless exactly one row is selected, and that is a table or can be selected.
