@@ -130,6 +130,12 @@ intptr_t FieldComboBox::OnMessage(const Msg& m) {
   return ControlObject::OnMessage(m);
 }
 
+// A click in the list can hit a table.
+bool FieldComboBox::OnChildNotify(const Msg& m, intptr_t& answer) {
+  if (m.id == WM_COMMAND && m.code() == CBN_SELCHANGE && !isChoice(GetCurSel())) NormalizeSelection(true);
+  return ControlObject::OnChildNotify(m, answer);
+}
+
 // ---- Drawing
 
 int FieldComboBox::GetItemTextWidth(int row) const {

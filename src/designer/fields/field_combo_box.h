@@ -38,6 +38,7 @@ class FieldComboBox : public ControlObject<QMComboBox> {
 
  protected:
   intptr_t OnMessage(const Msg&) override;
+  bool OnChildNotify(const Msg&, intptr_t& answer) override;
 
  private:
   void addRow(VFieldListItem&);

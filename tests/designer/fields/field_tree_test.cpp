@@ -1,8 +1,8 @@
 // The trees and lists of fields, over the orders of a SQLite file.
-#include "designer/fields/field_tree_filler.h"
-
 #include "designer/fields/field_combo_box.h"
 #include "designer/fields/field_list_box.h"
+#include "designer/fields/field_tree_filler.h"
+#include "platform/window/picture.h"
 #include "report/fields/parameter_field.h"
 #include "support/dialog_look.h"
 #include "support/folder.h"
@@ -37,6 +37,16 @@ struct Orders {
   std::optional<OpenReport> report;
 };
 
+std::string usesOf(const RDFieldManager& fields) {
+  std::string uses;
+  for (size_t kind = 0; kind < kFieldKindCount; ++kind)
+    for (const RDFieldDefinition* field : fields.GetFields(FieldKind(kind)))
+      if (field->IsUsedOrHeld())
+        uses += field->GetFormulaName() + " " + std::to_string(field->GetUseCount()) + " " +
+                std::to_string(field->GetHoldCount()) + "|";
+  return uses;
+}
+
 // One line a node, with its picture, below its parent.
 std::string nodesOf(const QMTreeCtrl& tree, HTREEITEM first, int level = 0) {
   std::string lines;
@@ -57,6 +67,150 @@ TEST_CASE("A field tree shows the report's fields and the tables of its database
   VSimpleTree tree(filler);
   REQUIRE(tree.Create(WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_LINESATROOT | TVS_HASLINES,
                       {8, 8, 390, 480}, &stage, kTested));
-  MESSAGE(nodesOf(tree, tree.GetRootItem()));
+  CHECK(nodesOf(tree, tree.GetRootItem()) ==
+        "12 Report Fields:\n"
+        "  5 Customers.country\n"
+        "  5 Customers.name\n"
+        "  5 Orders.day\n"
+        "  5 Orders.id\n"
+        "  5 Orders.product\n"
+        "  5 Orders.quantity\n"
+        "  5 Orders.price\n"
+        "  7 @Amount\n"
+        "  7 @Discounted\n"
+        "  13 %Capitals\n"
+        "  8 Group #1 Name: Customers.country\n"
+        "  8 Group #2 Name: Customers.name\n"
+        "  10 Report Area:Sum of @Amount\n"
+        "  10 Group #1: Customers.country - A:Sum of @Amount\n"
+        "  10 Group #2: Customers.name - A:Sum of @Amount\n"
+        "  9 ?Since\n"
+        "1 " +
+            orders.folder.path +
+            "/orders.db\n"
+            "  3 Orders\n"
+            "    5 id\n"
+            "    5 customer\n"
+            "    5 day\n"
+            "    5 product\n"
+            "    5 quantity\n"
+            "    5 price\n"
+            "  3 Customers\n"
+            "    5 id\n"
+            "    5 name\n"
+            "    5 country\n");
+  CHECK(tree.GetItemText(tree.GetSelectedItem()) == "id");
   writeLook(stage, "field-tree");
+
+  filler.SetFilter(
+      [](VFieldListItem& item) { return !item.IsFieldItem() || item.GetValueType() == FieldType::String; });
+  CHECK(filler.FillTree(tree, true) == 0);
+  CHECK(nodesOf(tree, tree.GetChildItem(tree.GetSelectedItem())) == "");
+  const HTREEITEM database = tree.GetNextSiblingItem(tree.GetRootItem());
+  CHECK(nodesOf(tree, tree.GetChildItem(database)) ==
+        "3 Customers\n"
+        "  5 country\n"
+        "  5 name\n"
+        "3 Orders\n"
+        "  5 product\n");
+}
+
+TEST_CASE("Showing fields leaves the report, its data and all uses as they were") {
+  Orders orders;
+  orders.report->printTo(orders.folder / "orders.pdf");
+  RDReportDocument& document = orders.report->document();
+  const bool modified = document.IsModified(), hasData = document.HasSavedData(true);
+  const std::string uses = usesOf(orders.fields());
+  for (uint32_t listing = 0; listing <= uint32_t(FieldListing::WhileReading); ++listing) {
+    VFieldTreeFiller filler(FieldListing{listing}, {true, true, true, true});
+    filler.SetReport(&orders.fields());
+    CHECK(filler.BuildItems() == 0);
+    for (const auto& item : filler.GetItems()) CHECK(bool(item->GetField()) == item->IsFieldItem());
+  }
+  CHECK(usesOf(orders.fields()) == uses);
+  CHECK(document.IsModified() == modified);
+  CHECK(hasData);
+  CHECK(document.HasSavedData(true));
+}
+
+TEST_CASE("Of five tables and more, each gets its columns when it is opened") {
+  TestReport report;
+  for (const char* table : {"A", "B", "C"}) report.database().add(table, "Id", FieldType::Int32s, {});
+  Stage stage("list 99 200x100\n  button 1 \"OK\"");
+  stage.open();
+  VFieldTreeFiller filler(FieldListing::Tables);
+  filler.SetReport(&report.fields());
+  VSimpleTree tree(filler);
+  REQUIRE(tree.Create(WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_LINESATROOT, {8, 8, 300, 200}, &stage,
+                      kTested));
+  CHECK(filler.GetItems().GetSize() == 5);
+  stage.play(userSteps("Open+Customers Close+Customers Open+Customers"));
+  CHECK(filler.GetItems().GetSize() == 8);
+}
+
+TEST_CASE("A list opens and closes its tables by a double click, and greys what its filter refuses") {
+  Orders orders;
+  FieldItems items;
+  FieldList list;
+  must(FieldListBuilder(orders.fields(), list).BuildFieldListWithDatabase());
+  addFieldItems(items, orders.fields(), list);
+  Stage stage("list 100 200x200 ownerdraw\n  button 99 \"Group\"\n  button 1 \"OK\"");
+  OwnerDrawFieldListBox box(&stage, kTested, items);
+  ControlObject<CButton> group(&stage, 99);
+  stage.open();
+  box.SetActionButton(&group);
+  box.SetEntryFilter([](RDFieldDefinition& field) { return field.IsNumeric(); });
+  box.SetTabStops({8});
+  box.SetIndexMarkers(true);
+  box.RefillEntries();
+  const int rows = box.GetCount();
+  CHECK(!group.IsWindowEnabled());
+  stage.play(userSteps("Twice+-----Orders-----"));
+  CHECK(box.GetCount() == rows - 6);
+  stage.play(userSteps("Twice+-----Orders-----"));
+  CHECK(box.GetCount() == rows);
+  box.SelectEntry(2);
+  CHECK(group.IsWindowEnabled());
+  writeLook(stage, "field-list");
+}
+
+TEST_CASE("A field combo box never rests on a table or a heading") {
+  Orders orders;
+  FieldItems items;
+  FieldList list;
+  must(FieldListBuilder(orders.fields(), list, {.indent = true}).BuildFieldListWithDatabase());
+  addFieldItems(items, orders.fields(), list);
+  Stage stage("droplist 100 w150 ownerdraw\n  button 1 \"OK\"");
+  FieldComboBox combo(&stage, kTested);
+  stage.open();
+  std::string moves;
+  combo.onMove = [&](VFieldListItem* now, VFieldListItem* before) {
+    moves += before->GetCaption() + ">" + now->GetCaption() + " ";
+  };
+  combo.FillFields(FieldComboBox::Offer::NumericFields, items);
+  std::string rows;
+  for (int row = 0; row < combo.GetCount(); ++row) rows += combo.GetLBText(row) + "|";
+  CHECK(rows ==
+        "Report Fields:|Orders.id|Orders.quantity|Orders.price|@Amount|Report Area: Sum of @Amount|"
+        "Group #1: Customers.country - A: Sum of @Amount|Group #2: Customers.name - A: Sum of @Amount|"
+        "Orders|id|customer|quantity|price|Customers|id|");
+  combo.SelectField(nullptr);
+  CHECK(combo.GetSelectedItem()->GetCaption() == "Orders.id");
+  stage.play(userSteps("{Up} {Down}"));
+  CHECK(std::exchange(moves, {}) == "Orders.id>Orders.quantity ");
+
+  // Both tables have a column of this name.
+  RDFieldDefinition* customer = nullptr;
+  must(orders.fields().FindFieldByName("Customers.id", customer));
+  combo.SelectField(customer);
+  CHECK(combo.GetCurSel() == combo.GetCount() - 1);
+  stage.play(userSteps("{Up}"));
+  CHECK(moves == "id>price ");
+  stage.play(DialogScript(kStage).select(kTested, "Customers"));
+  CHECK(combo.GetSelectedItem()->StandsFor(*customer));
+  combo.SetCurSel(0);
+  CHECK(combo.NormalizeSelection(false)->GetCaption() == "Orders.id");
+  writeLook(stage, "field-combo");
+  combo.ShowDropDown();
+  writeLook(pictureOf(*combo.dropDownList()), "field-combo-list");
 }
