@@ -14,6 +14,15 @@ VDBFieldItem::VDBFieldItem(RDFieldManager& fields, std::string text, DBColumnInf
       fields_(fields),
       column_(std::move(column)) {}
 
+VDBFieldItem::VDBFieldItem(const VDBFieldItem& other)
+    : VFieldListItem(other), fields_(other.fields_), column_(other.column_) {
+  field_.Set(other.field_.get());
+}
+
+std::unique_ptr<VFieldListItem> VDBFieldItem::Clone() const {
+  return std::make_unique<VDBFieldItem>(*this);
+}
+
 RDFieldDefinition* VDBFieldItem::GetField(bool create) {
   if (field_ || !create) return field_.get();
   RDDatabaseFieldDefinition* field = nullptr;
@@ -50,6 +59,12 @@ VDBTableItem::VDBTableItem(RDFieldManager& fields, std::string text, std::string
       alias_(std::move(alias)),
       columns_(columns) {}
 
+std::unique_ptr<VFieldListItem> VDBTableItem::Clone() const {
+  auto copy = std::make_unique<VDBTableItem>(*this);
+  copy->columns_.added = false;
+  return copy;
+}
+
 ErrorCode VDBTableItem::ToggleChildren(FieldItems& rows, int32_t index, bool indent, int32_t& change) {
   if (!AreChildrenAdded()) return AddChildren(rows, index, indent, change);
   change = -RemoveChildren(rows, index);
@@ -69,11 +84,7 @@ ErrorCode VDBTableItem::AddChildren(FieldItems& rows, int32_t index, bool indent
 }
 
 int32_t VDBTableItem::RemoveChildren(FieldItems& rows, int32_t index) {
-  int32_t removed = 0;
-  while (index + 1 < rows.GetSize() && rows[index + 1]->IsDatabaseField()) {
-    rows.DeleteAt(index + 1);
-    ++removed;
-  }
+  const int32_t removed = removeRowsBehind(rows, index, Kind::DatabaseField);
   columns_.added = false;
   return removed;
 }

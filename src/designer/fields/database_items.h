@@ -10,6 +10,8 @@ namespace vr {
 class VDBFieldItem : public VFieldListItem {
  public:
   VDBFieldItem(RDFieldManager&, std::string text, DBColumnInfo, Place place = Place::Report);
+  VDBFieldItem(const VDBFieldItem&);
+  std::unique_ptr<VFieldListItem> Clone() const override;
 
   const DBColumnInfo& GetColumn() const { return column_; }
   RDFieldDefinition* GetField(bool create = true) override;
@@ -32,6 +34,7 @@ class VDBTableItem : public VFieldListItem {
     bool added = false;     // They stand behind the table already.
   };
   VDBTableItem(RDFieldManager&, std::string text, std::string alias, Columns, Place place = Place::Report);
+  std::unique_ptr<VFieldListItem> Clone() const override;  // closed
 
   const std::string& GetTableName() const { return alias_; }
   RDFieldManager& GetFieldManager() const { return fields_; }

@@ -44,6 +44,10 @@ std::string FieldDisplayName(const RDFieldDefinition& field, bool fullName) {
 VFieldListItem::VFieldListItem(Kind kind, std::string text, Place place)
     : VDialogListItem(std::move(text), isSelectableKind(kind)), kind_(kind), place_(place) {}
 
+std::unique_ptr<VFieldListItem> VFieldListItem::Clone() const {
+  return std::make_unique<VFieldListItem>(*this);
+}
+
 bool VFieldListItem::IsFieldItem() const {
   return IsDatabaseField() || IsReportField() || IsSortOrderField() || IsListField() || IsListFieldEntry() ||
          IsCrossTabGroup();
@@ -83,6 +87,13 @@ ErrorCode VFieldListItem::ToggleChildren(FieldItems&, int32_t, bool, int32_t& ch
 
 void addFieldItems(FieldItems& rows, RDFieldManager& fields, const FieldList& list, bool allTypes) {
   for (const FieldListItem& item : list) rows.Add(makeFieldItem(fields, item, allTypes));
+}
+
+int32_t removeRowsBehind(FieldItems& rows, int32_t index, Kind kind) {
+  int32_t removed = 0;
+  for (; index + 1 < rows.GetSize() && rows[index + 1]->GetKind() == kind; ++removed)
+    rows.DeleteAt(index + 1);
+  return removed;
 }
 
 }  // namespace vr

@@ -45,6 +45,7 @@ class VFieldListItem : public VDialogListItem {
   };  // Where such rows stand: OLAP lists, cross-tabs of a cube.
 
   VFieldListItem(Kind kind, std::string text, Place place = Place::Report);
+  virtual std::unique_ptr<VFieldListItem> Clone() const;  // for another list
 
   // ---- What it stands for
   Kind GetKind() const { return kind_; }
@@ -97,5 +98,9 @@ class VFieldListItem : public VDialogListItem {
 // database's, for as long as they live. Tables that are opened later show memos, blobs and pictures if
 // `allTypes` says so.
 void addFieldItems(FieldItems&, RDFieldManager&, const FieldList&, bool allTypes = false);
+
+// Removes the rows of this kind that stand directly behind the one at `index`, and answers how many there
+// were.
+int32_t removeRowsBehind(FieldItems&, int32_t index, VFieldListItem::Kind);
 
 }  // namespace vr

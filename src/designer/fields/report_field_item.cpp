@@ -22,6 +22,10 @@ VReportFieldListItem::VReportFieldListItem(std::string text, RDFieldDefinition* 
 VReportFieldListItem::VReportFieldListItem(const VReportFieldListItem& other)
     : VFieldListItem(other), field_(nullptr, other.field_.get(), countedInList(other.field_.get())) {}
 
+std::unique_ptr<VFieldListItem> VReportFieldListItem::Clone() const {
+  return std::make_unique<VReportFieldListItem>(*this);
+}
+
 FieldType VReportFieldListItem::GetValueType() {
   return field_ ? field_->GetValueType() : FieldType::Unknown;
 }

@@ -12,6 +12,8 @@ class VReportFieldListItem : public VFieldListItem {
   VReportFieldListItem(std::string text, RDFieldDefinition*, Place place = Place::Report);
   VReportFieldListItem(const VReportFieldListItem&);
 
+  std::unique_ptr<VFieldListItem> Clone() const override;
+
   RDFieldDefinition* GetField(bool create = true) override { return field_.get(); }
   FieldType GetValueType() override;
 

@@ -1,9 +1,13 @@
 // The rows of field lists, over the tables Orders and Customers.
 #include "designer/fields/database_items.h"
+#include "designer/fields/document_items.h"
 #include "designer/fields/report_field_item.h"
 #include "framework/options/database_options.h"
 #include "framework/options/options_store.h"
+#include "support/folder.h"
+#include "support/test_document.h"
 #include "support/test_report.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
 
@@ -57,4 +61,64 @@ TEST_CASE("A table's columns stand behind it, and go again") {
   CHECK(textsOf(rows) == "-----Orders-----|-----Customers-----|");
   CHECK(ExpandAllTableItems(rows) == 0);
   CHECK(textsOf(rows).ends_with("-----Customers-----|\tId|\tName|\tCountry|"));
+}
+
+TEST_CASE("A dictionary's table shows its fields, and is kept open meanwhile") {
+  const TestFolder folder;
+  writeXBaseTable(folder / "people.dbf", {"ID N(4,0); NAME C(10)", {"1|Ann"}});
+  TestDocument document;
+  TestDictTable& people = document.addFile("people", folder / "people.dbf");
+  document.addFormula("twice", "{people.id} * 2");
+  FieldItems rows;
+  for (size_t table = 0; table < document.GetTableCount(); ++table)
+    rows.Add(std::make_unique<VDatabaseTableListItem>(document, &document.GetTable(table),
+                                                      document.GetTable(table).GetName()));
+  CHECK(rows[0]->IsChoosable());
+  CHECK(!rows[1]->IsChoosable());
+
+  const int wasOpen = people.openCount;
+  int32_t change = 0;
+  CHECK(rows[0]->ToggleChildren(rows, 0, true, change) == 0);
+  CHECK(textsOf(rows) == "people|\tid|\tname|Formulas|");
+  CHECK(people.openCount == wasOpen + 1);
+  CHECK(rows[2]->GetField()->GetFormulaName() == "people.name");
+  CHECK(rows[2]->Clone()->GetField() == rows[2]->GetField());
+  CHECK(rows[0]->ToggleChildren(rows, 0, true, change) == 0);
+  CHECK(textsOf(rows) == "people|Formulas|");
+  CHECK(people.openCount == wasOpen);
+}
+
+TEST_CASE("Which rows a group can be made of") {
+  TestReport report;
+  RDFormulaFieldDefinition& idle = report.addFormula("Idle", "1");
+  RDFormulaFieldDefinition& used = report.addFormula("Used", "1");
+  const FieldReference use(nullptr, &used);
+  const std::pair<RDFieldDefinition*, bool> cases[] = {
+      {&report.field("Orders.Amount"), true},
+      {&report.field("Orders.Notes"), false},
+      {&idle, false},
+      {&used, true},
+      {&report.addParameter("Since", FieldType::Date), false},
+  };
+  for (auto& [field, groupable] : cases)
+    CHECK(VReportFieldListItem(field->GetFormulaName(), field).IsGroupable() == groupable);
+
+  VDBFieldItem column(report.fields(), "Shipped",
+                      {.tableAlias = "Orders", .name = "Shipped", .type = FieldType::Date});
+  const size_t known = report.fields().GetFields(FieldKind::Database).size();
+  CHECK(column.IsGroupable());
+  CHECK(report.fields().GetFields(FieldKind::Database).size() == known);
+}
+
+TEST_CASE("A column goes by its name, its description or both, as the user has chosen") {
+  TestReport report;
+  const DBColumnInfo info = {.tableAlias = "Orders", .name = "CustName", .description = "Customer name"};
+  VDBFieldItem described(report.fields(), "CustName", info), plain(report.fields(), "Id", {.name = "Id"});
+  for (const auto& [shown, text] :
+       {std::pair{0, "CustName"}, {1, "Customer name"}, {2, "CustName [Customer name]"}}) {
+    GetDatabaseOptions().DisplayDBFieldBy = int16_t(shown);
+    CHECK(described.GetDisplayText(false) == text);
+    CHECK(plain.GetDisplayText(false) == "Id");
+  }
+  FreeOptions();
 }
