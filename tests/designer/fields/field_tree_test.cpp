@@ -2,6 +2,7 @@
 #include "designer/fields/field_combo_box.h"
 #include "designer/fields/field_list_box.h"
 #include "designer/fields/field_tree_filler.h"
+#include "designer/fields/table_combo_boxes.h"
 #include "platform/window/picture.h"
 #include "report/fields/parameter_field.h"
 #include "support/dialog_look.h"
@@ -213,4 +214,27 @@ TEST_CASE("A field combo box never rests on a table or a heading") {
   writeLook(stage, "field-combo");
   combo.ShowDropDown();
   writeLook(pictureOf(*combo.dropDownList()), "field-combo-list");
+}
+
+TEST_CASE("A field is picked by its table and its type") {
+  Orders orders;
+  Stage stage("droplist 99 w150  droplist 100 w150\n  button 1 \"OK\"");
+  VTableFieldComboBox fields(&stage, kTested, FieldType::Int32s);
+  VTableComboBox tables(&stage, 99, fields);
+  stage.open();
+  must(tables.LoadTables(&orders.fields()));
+  tables.Fill();
+  fields.Fill();
+  CHECK(fields.GetCount() == 1);
+  CHECK(tables.FindHeading("None") == 0);
+  stage.play(DialogScript(kStage).select(99, tables.FindHeading("Customers")).select(kTested, "id"));
+  CHECK(fields.GetCount() == 2);
+  CHECK(fields.GetSelectedField()->GetFormulaName() == "Customers.id");
+  RDFieldDefinition* other = nullptr;
+  must(orders.fields().FindFieldByName("Orders.id", other));
+  CHECK(!fields.SelectField(other));
+  CHECK(!fields.GetSelectedField());
+  stage.play(DialogScript(kStage).select(99, tables.FindHeading("Orders")));
+  CHECK(fields.SelectField(other));
+  writeLook(stage, "table-combos");
 }

@@ -1,0 +1,68 @@
+#include "designer/fields/name_dialog.h"
+
+#include "framework/app/message.h"
+#include "framework/base/text.h"
+#include "framework/dialogs/dialog.h"
+#include "report/fields/field_manager.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kTemplate = 16733, kName = 17385;
+constexpr int kMostLength = 255;
+
+struct NameTexts {
+  FieldKind kind;
+  uint32_t renaming, naming, isEmpty, isUsed;
+};
+constexpr NameTexts kTexts[] = {
+    {FieldKind::Formula, textId::renameFormula, textId::formulaNameCaption, textId::formulaNameEmpty,
+     textId::formulaNameUsed},
+    {FieldKind::Parameter, textId::renameParameter, textId::parameterNameCaption, textId::parameterNameEmpty,
+     textId::parameterExists},
+    {FieldKind::RunningTotal, textId::renameRunningTotal, textId::runningTotalNameCaption,
+     textId::runningTotalNameEmpty, textId::runningTotalNameUsed},
+    {FieldKind::SQLExpression, textId::renameSqlExpressionCaption, textId::sqlExpressionNameCaption,
+     textId::sqlExpressionNameEmpty, textId::sqlExpressionNameUsed},
+};
+
+class VEnterFieldNameDialog : public QMDialog {
+ public:
+  VEnterFieldNameDialog(CWnd* parent, const RDFieldManager& fields, const NameTexts& texts, std::string& name)
+      : QMDialog(kTemplate, parent), fields_(fields), texts_(texts), name_(name), renames_(!name.empty()) {}
+
+ private:
+  bool OnInitDialog() override {
+    const bool moveFocus = QMDialog::OnInitDialog();
+    SetWindowText(resourceText(renames_ ? texts_.renaming : texts_.naming));
+    return moveFocus;
+  }
+
+  void DoDataExchange(CDataExchange& x) override {
+    DDX_Text(x, kName, name_, kMostLength);
+    if (!x.save) return;
+    if (name_.empty()) x.Fail(resourceText(texts_.isEmpty));
+    if (fields_.FindFieldByNameAndKind(name_, texts_.kind)) x.Fail(resourceText(texts_.isUsed));
+  }
+
+  void UpdateControls() override { enable(IDOK, !text(kName).empty()); }
+
+  const RDFieldManager& fields_;
+  const NameTexts& texts_;
+  std::string& name_;
+  const bool renames_;
+};
+
+}  // namespace
+
+std::optional<std::string> askForFieldName(CWnd* parent, const RDFieldManager& fields, FieldKind kind,
+                                           std::string name) {
+  const auto texts = std::ranges::find(kTexts, kind, &NameTexts::kind);
+  name = QMString::Left(name, kMostLength);
+  if (texts == std::end(kTexts) || VEnterFieldNameDialog(parent, fields, *texts, name).DoModal() != IDOK)
+    return {};
+  return name;
+}
+
+}  // namespace vr

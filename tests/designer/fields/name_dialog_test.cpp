@@ -1,0 +1,52 @@
+#include "designer/fields/name_dialog.h"
+
+#include "support/dialog_look.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+constexpr uint16_t kDialog = 16733, kName = 17385;
+
+bool canFinish(CDialog& dialog) {
+  return dialog.GetDlgItem(IDOK)->IsWindowEnabled();
+}
+std::function<bool(CDialog&)> isCalled(std::string caption) {
+  return [caption](CDialog& dialog) {
+    return dialog.GetWindowText() == caption;
+  };
+}
+}  // namespace
+
+TEST_CASE("A field gets a name that none of its kind has") {
+  TestReport report;
+  report.addParameter("Since", FieldType::Date);
+  report.addFormula("Net", "1");
+  DialogScript::answer("Parameter field already exists!", IDOK);
+  DialogScript(kDialog)
+      .step("be for a new parameter", isCalled("Parameter Name"))
+      .step("want a name", [](CDialog& dialog) { return !canFinish(dialog); })
+      .setText(kName, "since")
+      .press(IDOK)
+      .setText(kName, "Net")
+      .step("look", looksRight())
+      .press(IDOK)
+      .queue();
+  CHECK(askForFieldName(nullptr, report.fields(), FieldKind::Parameter) == "Net");
+
+  // The field itself has the old name.
+  DialogScript::answer("Formula name already exists!", IDOK);
+  DialogScript(kDialog)
+      .step("be for a rename", isCalled("Rename Formula"))
+      .press(IDOK)
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!askForFieldName(nullptr, report.fields(), FieldKind::Formula, "Net"));
+
+  std::string longName;
+  for (int i = 0; i < 300; ++i) longName += "ä";
+  DialogScript(kDialog).press(IDOK).queue();
+  CHECK(askForFieldName(nullptr, report.fields(), FieldKind::SQLExpression, longName) ==
+        longName.substr(0, 510));
+  CHECK(DialogScript::failures() == "");
+}

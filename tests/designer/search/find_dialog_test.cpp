@@ -1,0 +1,70 @@
+#include "designer/search/find_dialog.h"
+
+#include "framework/options/options_store.h"
+#include "platform/window/controls.h"
+#include "support/dialog_look.h"
+#include "support/stage.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+enum : uint16_t {
+  kDialog = 16596,
+  kText = 16672,
+  kMatchCase = 17273,
+  kFindNext = 17643,
+  kMarkAll = 17644,
+  kClose = 17645,
+  kUp = 17648
+};
+
+struct NotedSearch : DesignerSearch {
+  std::string noted;
+  void FindNext(CWnd&, const std::string& text, bool down) override {
+    noted += (down ? ">" : "<") + text + " ";
+  }
+  void MarkAll(CWnd&, const std::string& text) override { noted += "*" + text + " "; }
+};
+
+}  // namespace
+
+TEST_CASE("The Find dialog keeps the newest texts first, and what it was told") {
+  FreeOptions();
+  NotedSearch search;
+  DialogScript(kDialog)
+      .step("want a text", [](CDialog& dialog) { return !dialog.GetDlgItem(kFindNext)->IsWindowEnabled(); })
+      .setText(kText, "Total")
+      .press(kFindNext)
+      .check(kUp)
+      .check(kMatchCase)
+      .setText(kText, "total")
+      .press(kMarkAll)
+      .press(kFindNext)
+      .step("look", looksRight())
+      .press(kClose)
+      .queue();
+  runFindDialog(nullptr, search);
+  CHECK(search.noted == ">Total *total <total ");
+  CHECK(GetRecentStringList().matchCase);
+  CHECK(!GetRecentStringList().searchDown);
+
+  for (int i = 3; i <= 16; ++i) GetRecentStringList().Add(std::to_string(i));
+  DialogScript(kDialog)
+      .step("begin with the newest",
+            [](CDialog& dialog) { return dialog.GetDlgItem(kText)->GetWindowText() == "16"; })
+      .setText(kText, "17")
+      .press(kFindNext)
+      .step("drop the oldest",
+            [](CDialog& dialog) {
+              auto& texts = static_cast<CComboBox&>(*dialog.GetDlgItem(kText));
+              return texts.GetCount() == 16 && texts.GetLBText(0) == "17" && texts.GetLBText(15) == "total";
+            })
+      .press(kClose)
+      .queue();
+  runFindDialog(nullptr, search);
+  CHECK(DialogScript::failures() == "");
+  CHECK(GetRecentStringList().strings.GetSize() == 16);
+  FreeOptions();
+}
