@@ -1,7 +1,7 @@
 #include "automation/served/body.h"
 
 #include "automation/served/arguments.h"
-#include "platform/window/application.h"
+#include "platform/window/ole_color.h"
 #include "report/bands/section.h"
 #include "report/document/report_document.h"
 #include "report/needs/automation.h"
@@ -85,12 +85,9 @@ QMObjectWithProxy* engineObject(const RDReportDocument* report, const VARIANT& g
 }
 
 Color translatedColour(uint32_t given) {
-  constexpr uint32_t kNone = 0xFFFFFFFF, kKind = 0xFF000000, kSystem = 0x80000000, kNearest = 0x02000000;
-  const uint32_t kind = given & kKind, value = given & ~kKind;
-  if (given == kNone || kind == 0) return Color(given);
-  if (kind == kNearest) return Color(value);
-  if (kind != kSystem || value > 0xFF) throw COleException(E_INVALIDARG);
-  return GetSysColor(int(value));
+  const auto colour = OleTranslateColor(given);
+  if (!colour) throw COleException(E_INVALIDARG);
+  return *colour;
 }
 
 // ---- Whose body it is

@@ -83,17 +83,12 @@ Status RDAreaProxy::SetSortDirection(Ready, VRSortDirection direction) {
 }
 
 Result<Variant> RDAreaProxy::SpecifiedGroups(Ready) const {
-  if (SortDirection() != vrSpecifiedOrder) return QMSetError(error::notSpecifiedOrder);
-  return arrayOfGroups(groupOptions().GetSpecifiedGroups());
+  return specifiedGroupsOf(groupOptions());
 }
 
 Status RDAreaProxy::SetSpecifiedGroups(Ready, const VARIANT& array) {
-  if (SortDirection() != vrSpecifiedOrder) return QMSetError(error::notSpecifiedOrder);
   RDGroupOptions options = groupOptions();
-  RDValueRangeList groups;
-  if (const RDValueRangeList* present = options.GetSpecifiedGroups()) groups = *present;
-  if (auto s = takeGroups(array, groups)) return s;
-  options.SetSpecifiedGroups(&groups);
+  if (auto s = setSpecifiedGroups(options, array)) return s;
   changeGroup(options);
   return {};
 }

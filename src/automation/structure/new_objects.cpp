@@ -2,6 +2,7 @@
 #include "automation/fields/field_collections.h"
 #include "automation/fields/field_values.h"
 #include "automation/structure/section_proxy.h"
+#include "engine/grids/object/cross_tab_object.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/document/summary_info.h"
@@ -288,6 +289,17 @@ RDSectionProxy::Added RDSectionProxy::AddPictureObject(Ready, const std::string&
   OwnedOleItem item(new RDOleItem(*document()));
   if (auto e = item->CreateFromPictureFile(path)) return e;
   auto made = std::make_unique<RDOleObject>(&object(), std::move(item));
+  const Size size = made->GetSize();
+  return &place(std::move(made), rectAt(at, size));
+}
+
+// ---- Cross-tabs
+
+RDSectionProxy::Added RDSectionProxy::AddCrossTabObject(Ready, int32_t left, int32_t top) {
+  if (!object().CanInsertSummaryField()) return QMSetError(error::invalidSection);
+  const Point at = checkedPoint(left, top);
+  std::unique_ptr<RDCrossTabObject> made = RDCrossTabObject::CreateDefault(object());
+  if (!made) return E_OUTOFMEMORY;
   const Size size = made->GetSize();
   return &place(std::move(made), rectAt(at, size));
 }

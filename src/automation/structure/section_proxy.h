@@ -74,7 +74,9 @@ class RDSectionProxy : public Faces<RDSectionProxy, ProxyOf<RDSection, SectionEv
   // Only a main report has subreports: a subreport would lose its own when it is saved.
   Added AddSubreportObject(Ready, std::string name, int32_t left, int32_t top);
   Added ImportSubreport(Ready, const std::string& path, int32_t left, int32_t top);
-  static constexpr Waiting AddCrossTabObject{}, AddGraphObject{};
+  // A cross-tab that has only its grand totals. E_OUTOFMEMORY when the report can take no more.
+  Added AddCrossTabObject(Ready, int32_t left, int32_t top);
+  static constexpr Waiting AddGraphObject{};
 
   // By a position from 1, a name, or the object itself. A field in the details takes its heading along.
   Status DeleteObject(Ready, const VARIANT&);

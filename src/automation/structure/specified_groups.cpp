@@ -70,4 +70,18 @@ Status takeGroups(const VARIANT& given, RDValueRangeList& groups) {
   return {};
 }
 
+Result<Variant> specifiedGroupsOf(const RDGroupOptions& options) {
+  if (options.GetSortDirection() != vrSpecifiedOrder) return QMSetError(error::notSpecifiedOrder);
+  return arrayOfGroups(options.GetSpecifiedGroups());
+}
+
+Status setSpecifiedGroups(RDGroupOptions& options, const VARIANT& array) {
+  if (options.GetSortDirection() != vrSpecifiedOrder) return QMSetError(error::notSpecifiedOrder);
+  RDValueRangeList groups;
+  if (const RDValueRangeList* present = options.GetSpecifiedGroups()) groups = *present;
+  if (auto s = takeGroups(array, groups)) return s;
+  options.SetSpecifiedGroups(&groups);
+  return {};
+}
+
 }  // namespace vr

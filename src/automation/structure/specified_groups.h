@@ -11,4 +11,8 @@ Variant arrayOfGroups(const RDValueRangeList*);  // Null gives an array of 2 by 
 // as it was.
 Status takeGroups(const VARIANT& array, RDValueRangeList& groups);
 
+// The same as a property of whatever forms groups. error::notSpecifiedOrder when they have another order.
+Result<Variant> specifiedGroupsOf(const RDGroupOptions&);
+Status setSpecifiedGroups(RDGroupOptions&, const VARIANT& array);
+
 }  // namespace vr

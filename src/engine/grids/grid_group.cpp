@@ -8,6 +8,7 @@
 #include "framework/app/message.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
+#include "platform/window/ole_color.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -151,6 +152,11 @@ RDReportObject* RDGridGroup::GetObject(const ObjectLocation& location) const {
     case kLabelPlace: return label_.get();
     default: return nullptr;
   }
+}
+
+// A number that means no colour is read as its red, green and blue.
+Color RDGridGroup::GetFillColour() const {
+  return OleTranslateColor(uint32_t(colour)).value_or(Color(uint32_t(colour) & 0xFFFFFF));
 }
 
 // ---- Where it stands among the cells

@@ -44,7 +44,8 @@ class RDGridGroup : public QMObject {
   const std::string& GetAlias() const { return alias_; }  // what formulas call it
   void SetAlias(std::string);                             // The formulas of the report follow.
   Color colour = kNoColour;                               // behind its label and its total
-  bool takesPartInCells = true;                           // There are cells only where two such groups meet.
+  Color GetFillColour() const;   // Looks up the system colour that clients may choose.
+  bool takesPartInCells = true;  // There are cells only where two such groups meet.
 
   // ---- Its cells, in the order of the other side. The definition owns them.
   size_t GetCellCount() const { return cells_.size(); }

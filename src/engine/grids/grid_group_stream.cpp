@@ -45,15 +45,8 @@ Color colourOf(Color stored) {
 // ---- Records
 
 ErrorCode RDGridGroup::SaveTSLV(QMTSLVStream& stream) {
-  StoredGroup group{colour,
-                    rect_.size(),
-                    header,
-                    rect_.topLeft(),
-                    takesPartInCells,
-                    number_,
-                    label_ != nullptr,
-                    total_ != nullptr,
-                    alias_};
+  StoredGroup group{GetFillColour(),   rect_.size(),      header, rect_.topLeft(), takesPartInCells, number_,
+                    label_ != nullptr, total_ != nullptr, alias_};
   FieldSink sink(stream, true);
   if (auto e = stream.BeginRecord(kSideTag[axis_], kRecordVersion, 1)) return e;
   if (auto e = Transfer(sink, group, kGroupForm)) return e;
@@ -117,7 +110,7 @@ ErrorCode RDCrossTabGroup::LoadTSLV(QMTSLVStream& stream) {
 // ---- Undo and the clipboard
 
 ErrorCode RDGridGroup::StoreToArchive(QMArchive& archive) const {
-  if (auto e = archive.WriteDWord(uint32_t(colour))) return e;
+  if (auto e = archive.WriteDWord(uint32_t(GetFillColour()))) return e;
   if (auto e = archive.WriteSize(rect_.size())) return e;
   if (auto e = archive.WritePoint(rect_.topLeft())) return e;
   if (auto e = condition_->StoreToArchive(archive)) return e;

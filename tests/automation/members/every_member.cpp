@@ -13,6 +13,8 @@
 #include "support/folder.h"
 #include "support/full_report.h"
 #include "support/hosted_report.h"
+#include "support/olap_grid.h"
+#include "support/world_map.h"
 #include "walk.h"
 
 using namespace vr;
@@ -24,7 +26,6 @@ using Names = std::set<std::string>;
 const Names kWaiting = {
     "IReport.ReportAlerts",
     "IReport.ReportFormatStyle",
-    "ISection.AddCrossTabObject",
     "ISection.AddGraphObject",
 };
 // Only some drivers can, and that of the tests is none of them.
@@ -38,10 +39,8 @@ const Names kFixed = {"IFieldMappingData.ValueType", "IFieldMappingData.TableNam
                       "IFieldMappingData.FieldName"};
 // No report has such objects yet, or they are only second faces of others.
 const Names kUnreached = {
-    "ICrossTabGroup",       "ICrossTabGroups",   "ICrossTabObject",  "IObjectSummaryFieldDefinitions",
-    "IGraphObject",         "IMapObject",        "IOlapGridObject",  "IReportAlert",
-    "IReportAlertInstance", "IReportAlerts",     "IFieldDefinition", "IReportAlertInstances",
-    "IReportObject",        "IFieldDefinitions",
+    "IGraphObject",     "IReportAlert",          "IReportAlertInstance", "IReportAlerts",
+    "IFieldDefinition", "IReportAlertInstances", "IReportObject",        "IFieldDefinitions",
 };
 const Names kAsksPeople = {"IReport.PrintOut", "IReport.Export", "IReport.PrinterSetup",
                            "IExportOptions.PromptForExportOptions"};
@@ -53,6 +52,8 @@ const Names kNeedMore = {
     "IArea.NumberOfTopOrBottomNGroups",
     "IArea.SpecifiedGroups",
     "IArea.TopOrBottomNSortField",
+    "ICrossTabGroup.Field",
+    "ICrossTabGroup.SpecifiedGroups",
     "IParameterFieldDefinition.EditMask",
     "IParameterFieldDefinition.MinimumValue",
     "IRunningTotalFieldDefinition.EvaluateConditionFormula",
@@ -79,11 +80,14 @@ bool isStored(const std::string& member) {
       "IReport.FormulaSyntax",
       "IReport.PerformGroupingOnServer",            // the server decides anew
       "IParameterFieldDefinition.EnableNullValue",  // only those of stored procedures keep it
+      "ICrossTabObject.KeepTogether",               // A report that is opened never keeps its grids together.
+      "IOlapGridObject.KeepTogether",
   };
   return !kOfSession.contains(member) && !member.starts_with("IExportOptions.");
 }
 
 void design(TestReport& report, const TestFolder& folder) {
+  static const Star star;
   fillReport(report);
   const NamedClient details(report.details());
   int32_t top = 0;
@@ -96,6 +100,13 @@ void design(TestReport& report, const TestFolder& folder) {
   REQUIRE(details.call("AddSpecialVarFieldObject", {int32_t(vrSVTPageNumber), 3000, 0}) == S_OK);
   writeFile(folder / "logo.bmp", writeBitmapFile(Bitmap(12, 12)));
   REQUIRE(details.call("AddPictureObject", {folder / "logo.bmp", 1000, 600}) == S_OK);
+  RDSection& header = *report.definition().GetSection(AreaKind::Report, 0);
+  addWorldMap(report);
+  addOlapGrid(header, star, {.rows = {{"Region"}}, .columns = {{"Date"}}});
+  const NamedClient crossTab(NamedClient(header)("AddCrossTabObject", {0, 5000}));
+  REQUIRE(NamedClient(crossTab("RowGroups")).call("Add", {"{Customers.Country}"}) == S_OK);
+  REQUIRE(NamedClient(crossTab("ColumnGroups")).call("Add", {"{Orders.Date}"}) == S_OK);
+  REQUIRE(NamedClient(crossTab("SummaryFields")).call("Add", {"{Orders.Amount}"}) == S_OK);
   const NamedClient subreport(details("AddSubreportObject", {"Inner", 0, 3000}));
   const NamedClient parameters(NamedClient(subreport("OpenSubreport"))("ParameterFields"));
   REQUIRE(parameters.call("Add", {"P", int32_t(vrNumberField)}) == S_OK);
@@ -186,7 +197,8 @@ TEST_CASE("All members are there, take null pointers, and know when their object
   const ModelWalk walk = everythingOf(opened);
   walk.callWithNothing(kAsksPeople, [](const std::string& member, HRESULT status) {
     CAPTURE(member);
-    CHECK((status != E_NOTIMPL || kWaiting.contains(member) || kFixed.contains(member) || kOfDrivers.contains(member)));
+    CHECK((status != E_NOTIMPL || kWaiting.contains(member) || kFixed.contains(member) ||
+           kOfDrivers.contains(member)));
   });
   documentOf(opened.get()).DiscardContents();
   walk.callWithNothing({"IReport.FormulaSyntax"}, [](const std::string& member, HRESULT status) {

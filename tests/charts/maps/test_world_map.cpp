@@ -5,23 +5,6 @@
 
 namespace vr {
 
-RDMapObject& addWorldMap(TestReport& report) {
-  auto grid = std::make_unique<RDDetailValueGridDefinition>(report.definition());
-  grid->AddConditionOptions(RDGroupOptions(&report.field("Customers.Country")));
-  auto sum =
-      std::make_unique<RDSummaryFieldDefinition>(&report.fields(), SummaryLocation::AnalysisObject, nullptr,
-                                                 SummaryOperands{&report.field("Orders.Amount")});
-  must(sum->UpdateValueType());
-  grid->AddSummaryField(
-      static_cast<RDSummaryFieldDefinition&>(report.fields().AdoptUnlisted(std::move(sum))));
-  RDSection& section = *report.definition().GetSection(AreaKind::Report, 0);
-  auto map = std::make_unique<RDMapObject>(
-      section,
-      makeRef<RDMapDefinition>(report.definition(), std::move(grid), nullptr, makeRef<RDMapStyle>()));
-  map->SetSize(TestWorldMap::kPlace.size());
-  return static_cast<RDMapObject&>(section.AddObject(std::move(map)));
-}
-
 TestWorldMap::TestWorldMap(const std::vector<MapValues>& values, const std::vector<std::string>& series)
     : map(addWorldMap(*this)), instance(makeRef<DSMapInstance>(map)) {
   bind(values, series);

@@ -2,9 +2,8 @@
 #pragma once
 #include <doctest/doctest.h>
 
-#include "charts/data/detail_value_grid.h"
 #include "charts/maps/map_renderer.h"
-#include "support/test_report.h"
+#include "support/world_map.h"
 
 namespace vr {
 
@@ -12,8 +11,6 @@ struct MapValues {
   std::string region;
   std::vector<std::optional<double>> values;
 };
-
-RDMapObject& addWorldMap(TestReport&);  // of the amounts by country
 
 struct TestWorldMap : TestReport {
   explicit TestWorldMap(const std::vector<MapValues>& = {{"France", {5.5}}, {"Chile", {2}}},

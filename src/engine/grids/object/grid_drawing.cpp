@@ -84,7 +84,7 @@ struct Painter {
     if (suppressed)
       fillGridBackground(context, area.moved(offset), linesBeyond, muted, true);
     else if (!replaced)
-      fillGridBackground(context, area.moved(offset), linesBeyond, group.colour);
+      fillGridBackground(context, area.moved(offset), linesBeyond, group.GetFillColour());
   }
   void draw(RDReportObject& object) const { object.Draw(context, offset, replaced); }
 };

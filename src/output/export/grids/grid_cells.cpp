@@ -73,9 +73,10 @@ const ExportGridCells::CellDesign& ExportGridCells::designOf(const Line& row, co
 // Objects without formulas look the same in all cells, and have one record.
 const ExportReportObjectInfo* ExportGridCells::objectOf(RDReportObject& object, const RDGridGroup& coloured,
                                                         bool mayChange, const ExportGridPlace& place) {
-  if (mayChange) return objects_.DescribeInGrid(object, coloured.colour, &places_.emplace_back(place));
+  if (mayChange)
+    return objects_.DescribeInGrid(object, coloured.GetFillColour(), &places_.emplace_back(place));
   const ExportReportObjectInfo*& known = sharedObjects_[&object];
-  if (!known) known = objects_.DescribeInGrid(object, coloured.colour, nullptr);
+  if (!known) known = objects_.DescribeInGrid(object, coloured.GetFillColour(), nullptr);
   return known;
 }
 
@@ -243,7 +244,7 @@ void ExportGridCells::placeLines(size_t row, size_t column, const CellDesign& de
 }
 
 ErrorCode ExportGridCells::describeCell(const Line& row, const Line& column, const CellObject& shown,
-                                         ExportGridCellEx& cell) {
+                                        ExportGridCellEx& cell) {
   cell.width = shown.object->GetWidth();
   cell.height = shown.object->GetHeight();
   cell.isHidden = IsLineHidden(*column.node);

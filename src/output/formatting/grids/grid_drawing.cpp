@@ -162,7 +162,8 @@ void PFFormattedGridObject::drawHeadingBackground(QMDrawContext& context, const 
     if (!isRow) rect.top -= lineWidth(ColumnLabelsHorizontal);
     if (isRow && !indented) rect.left -= lineWidth(RowLabelsVertical);
   }
-  fillGridBackground(context, rect, {lineWidth(right), lineWidth(below)}, heading.node.GetGroup().colour);
+  fillGridBackground(context, rect, {lineWidth(right), lineWidth(below)},
+                     heading.node.GetGroup().GetFillColour());
 }
 
 // ---- Drawing
@@ -178,7 +179,7 @@ void PFFormattedGridObject::drawBands(QMDrawContext& context, const Rect& clip, 
     const Rect rect = band.rect.moved(offset);
     Size beyond = behind;
     if (&band != &bands_[axis].back()) along(axis, beyond) = lineWidth(kBetweenCells[axis]);
-    if (meet(rect, clip)) fillGridBackground(context, rect, beyond, band.node->GetGroup().colour);
+    if (meet(rect, clip)) fillGridBackground(context, rect, beyond, band.node->GetGroup().GetFillColour());
   };
   for (Axis axis : kAxes)
     for (const PFGridBand& band : bands_[axis]) draw(axis, band);

@@ -106,7 +106,7 @@ ErrorCode PFFormattedGridObject::saveBands(PageContentWriter& stream, Point at) 
       const PFGridBand& band = bands_[axis][i];
       const RDGridGroup& group = band.node->GetGroup();
       if (auto e = writeRecord(stream, axis == Axis::Rows ? RowOfGrid : ColumnOfGrid, 1, [&]() -> ErrorCode {
-            if (auto e = writeArea(stream, band.rect.moved(at), group.colour)) return e;
+            if (auto e = writeArea(stream, band.rect.moved(at), group.GetFillColour())) return e;
             if (auto e = stream.WriteCompactWord(uint16_t(countHeadingLines(axis) + i))) return e;
             return stream.WriteByte(!group.GetCondition().GetConditionField());
           }))
@@ -123,7 +123,7 @@ ErrorCode PFFormattedGridObject::saveHeadings(PageContentWriter& stream, Point a
     if (!(isRow && indented && heading->object)) {
       const bool isVoid = !heading->object && !HasStaticHeadingObjects();
       if (auto e = writeRecord(stream, HeadingStart, 2, [&]() -> ErrorCode {
-            if (auto e = writeArea(stream, heading->rect.moved(at), heading->node.GetGroup().colour))
+            if (auto e = writeArea(stream, heading->rect.moved(at), heading->node.GetGroup().GetFillColour()))
               return e;
             for (uint16_t line : {rows.first, columns.first, rows.last, columns.last})
               if (auto e = stream.WriteCompactWord(line)) return e;

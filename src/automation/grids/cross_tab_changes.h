@@ -1,0 +1,16 @@
+// What follows each change of a cross-tab by a client.
+#pragma once
+#include "report/definition/change.h"
+
+namespace vr {
+
+class RDCrossTabObject;
+
+// Lays it out anew, lets its section grow with it, and tells the report. Only ChangeObjectContent says which
+// object it is about.
+void crossTabChanged(RDCrossTabObject&, ChangeCode = ChangeObjectContent);
+
+// For a change that its viewers hear of before it happens.
+void tellCrossTabContent(RDCrossTabObject&);
+
+}  // namespace vr

@@ -1,0 +1,120 @@
+#include "automation/grids/cross_tab_groups.h"
+
+#include "automation/grids/cross_tab_changes.h"
+#include "automation/structure/group_conditions.h"
+#include "automation/structure/specified_groups.h"
+#include "report/fields/field_definition.h"
+
+namespace vr {
+
+// ---- One group
+
+RDCrossTabGroup& CMCrossTabGroup::group() const {
+  RDGridGroup* group = about<RDCrossTabObject>().GetDefinition().GetGroup(axis_, size_t(position_ - 1));
+  if (!group) throw COleException(DISP_E_BADINDEX);
+  return static_cast<RDCrossTabGroup&>(*group);
+}
+
+void CMCrossTabGroup::change(const RDGroupOptions& options) {
+  auto& crossTab = about<RDCrossTabObject>();
+  RecordChange();
+  group().SetGroupOptions(options);
+  crossTab.GetDefinition().Renumber(axis_);  // The label may show another field's groups.
+  crossTabChanged(crossTab);
+}
+
+Status CMCrossTabGroup::SetField(Ready, const FieldArgument& field) {
+  RDGroupOptions changed = options();
+  if (!field->CanBeGrouped()) return E_INVALIDARG;
+  changed.SetConditionField(field.get());
+  change(changed);
+  return {};
+}
+
+static bool hasConditions(const RDGroupOptions& options) {
+  const RDFieldDefinition* field = options.GetConditionField();
+  const FieldType type = field ? field->GetValueType() : FieldType::String;
+  return type == FieldType::Boolean || type == FieldType::Date || type == FieldType::Time ||
+         type == FieldType::DateTime;
+}
+
+VRGroupCondition CMCrossTabGroup::Condition() const {
+  return hasConditions(options()) ? groupConditionOf(options()) : VRGroupCondition();
+}
+
+Status CMCrossTabGroup::SetCondition(Ready, VRGroupCondition condition) {
+  RDGroupOptions changed = options();
+  int32_t number = 0;
+  if (hasConditions(changed)) {
+    const Result<int32_t> known =
+        numberOfGroupCondition(changed.GetConditionField()->GetValueType(), condition);
+    if (known.status) return E_INVALIDARG;
+    number = known.value;
+  }
+  changed.SetCondition(number);
+  change(changed);
+  return {};
+}
+
+Status CMCrossTabGroup::SetSortDirection(Ready, VRSortDirection direction) {
+  RDGroupOptions changed = options();
+  if (direction != vrAscendingOrder && direction != vrDescendingOrder && direction != vrSpecifiedOrder)
+    return E_INVALIDARG;
+  if (direction == changed.GetSortDirection()) return {};
+  changed.SetSortDirection(direction);
+  change(changed);
+  return {};
+}
+
+void CMCrossTabGroup::SetBackColor(Ready, uint32_t colour) {
+  if (colour == BackColor()) return;
+  RecordChange();
+  group().colour = Color(colour);
+  crossTabChanged(about<RDCrossTabObject>());
+}
+
+void CMCrossTabGroup::setFlag(size_t flag, bool on) {
+  RDGroupOptions changed = options();
+  if (std::exchange(changed.groupFlags[flag], on) != on) change(changed);
+}
+
+Result<Variant> CMCrossTabGroup::SpecifiedGroups() const {
+  return specifiedGroupsOf(options());
+}
+
+Status CMCrossTabGroup::SetSpecifiedGroups(Ready, const VARIANT& array) {
+  RDGroupOptions changed = options();
+  if (auto s = setSpecifiedGroups(changed, array)) return s;
+  change(changed);
+  return {};
+}
+
+// ---- The list
+
+int32_t CMCrossTabGroups::Count() const {
+  return int32_t(crossTab().GetDefinition().GetGroupCount(axis_));
+}
+
+Result<Kept<CMCrossTabGroup>> CMCrossTabGroups::Item(int32_t index) {
+  if (index < 1 || index > Count()) return DISP_E_BADINDEX;
+  return makeKept<CMCrossTabGroup>(crossTab(), axis_, index);
+}
+
+Result<Kept<CMCrossTabGroup>> CMCrossTabGroups::Add(Ready, const FieldArgument& field) {
+  if (!field->CanBeGrouped()) return E_INVALIDARG;
+  RecordChange();
+  if (auto e = crossTab().GetDefinition().AddGroup(axis_, *field)) return e;
+  crossTabChanged(crossTab());
+  return Item(Count());
+}
+
+// Its viewers hear of it first.
+Status CMCrossTabGroups::Delete(Ready, int32_t index) {
+  if (index < 1 || index > Count()) return DISP_E_BADINDEX;
+  RecordChange();
+  tellCrossTabContent(crossTab());
+  crossTab().GetDefinition().Delete(axis_, size_t(index));
+  return {};
+}
+
+}  // namespace vr
