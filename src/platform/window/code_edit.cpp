@@ -2,7 +2,7 @@
 
 #include <QApplication>
 #include <QPainter>
-#include <QSyntaxHighlighter>
+#include <QTextLayout>
 
 #include "platform/window/edit_peer.h"
 
@@ -11,37 +11,20 @@ namespace {
 
 constexpr int kMarginWidth = 16;
 
-class LineColourer : public QSyntaxHighlighter {
- public:
-  explicit LineColourer(QTextDocument* d) : QSyntaxHighlighter(d) {}
-  LineColouring colouring;
+// The document keeps a number for each line: two flags, and above them the state at its end.
+constexpr int kColoured = 1, kMarked = 2, kStateShift = 2;
+int keptOf(const QTextBlock& line) {
+  return std::max(line.userState(), 0);  // below 0: a new line
+}
+int stateOf(const QTextBlock& line) {
+  return keptOf(line) >> kStateShift;
+}
+void keep(QTextBlock line, int flag, bool on) {
+  line.setUserState(on ? keptOf(line) | flag : keptOf(line) & ~flag);
+}
 
- protected:
-  void highlightBlock(const QString& text) override {
-    if (!colouring) return;
-    const std::string line = fromQt(text);
-    spans_.clear();
-    setCurrentBlockState(colouring(line, std::max(previousBlockState(), 0), spans_));
-    const bool oneUnitEach = line.size() == size_t(text.size());
-    for (const ColouredSpan& s : spans_) {
-      QTextCharFormat look;
-      look.setForeground(qt(s.text));
-      look.setBackground(qt(s.background));
-      if (oneUnitEach) {
-        setFormat(int(s.start), int(s.length), look);
-      } else {
-        const auto start = qt(std::string_view(line).substr(0, s.start)).size();
-        setFormat(int(start), int(qt(std::string_view(line).substr(s.start, s.length)).size()), look);
-      }
-    }
-  }
-
- private:
-  std::vector<ColouredSpan> spans_;
-};
-
-struct Bookmark : QTextBlockUserData {};
-
+// Colours its lines right before they are painted: the toolkit's own highlighter repaints all of them
+// whenever one has changed.
 class CodeField : public QPlainTextEdit {
  public:
   explicit CodeField(QWidget* parent) : QPlainTextEdit(parent) {
@@ -49,16 +32,21 @@ class CodeField : public QPlainTextEdit {
     connect(this, &QPlainTextEdit::updateRequest, this, [this](const QRect& changed, int scrolled) {
       if (scrolled || changed.height() > fontMetrics().height() * 2) update(margin());
     });
+    connect(document(), &QTextDocument::contentsChange, this, &CodeField::forgetColours);
   }
 
+  void setColouring(LineColouring colouring) {
+    colouring_ = std::move(colouring);
+    forgetColours(0, 0, document()->characterCount());
+    viewport()->update();
+  }
   void setTabSize(int characters) {
     tabSize_ = characters;
     setTabStopDistance(QFontMetricsF(font()).horizontalAdvance(u' ') * characters);
   }
   void setBookmark(int line, bool on) {
-    QTextBlock b = document()->findBlockByNumber(line);
-    if (!b.isValid()) return;
-    b.setUserData(on ? new Bookmark : nullptr);
+    const QTextBlock b = document()->findBlockByNumber(line);
+    if (b.isValid()) keep(b, kMarked, on);
     update(margin());
   }
 
@@ -69,6 +57,10 @@ class CodeField : public QPlainTextEdit {
     if (e->type() == QEvent::FontChange) setTabSize(tabSize_);
     return result;
   }
+  void paintEvent(QPaintEvent* e) override {
+    if (colourLines() > 1 && e->rect() != viewport()->rect()) viewport()->update();
+    QPlainTextEdit::paintEvent(e);
+  }
   // Shift and Enter end a line too; the toolkit would break it instead.
   void keyPressEvent(QKeyEvent* e) override {
     if (!e->matches(QKeySequence::InsertLineSeparator)) return QPlainTextEdit::keyPressEvent(e);
@@ -77,6 +69,68 @@ class CodeField : public QPlainTextEdit {
   }
 
  private:
+  void forgetColours(int from, int, int added) {
+    QTextBlock line = document()->findBlock(from), last = document()->findBlock(from + added);
+    firstPlain_ = std::min(firstPlain_, line.blockNumber());
+    // The line behind new or deleted ones follows another one than before.
+    const bool sameLines = line == last && document()->blockCount() == lineCount_;
+    lineCount_ = document()->blockCount();
+    if (!sameLines) last = last.next();
+    for (; line.isValid(); line = line.next()) {
+      keep(line, kColoured, false);
+      if (line == last) break;
+    }
+  }
+
+  // Colours what is shown, and the lines before it, unless they are coloured. Answers how many it were.
+  int colourLines() {
+    const int end =
+        firstVisibleBlock().blockNumber() + viewport()->height() / fontMetrics().lineSpacing() + 2;
+    const QTextBlock first = document()->findBlockByNumber(firstPlain_);
+    int before = first.previous().isValid() ? stateOf(first.previous()) : 0, coloured = 0;
+    QTextBlock line = first;
+    for (; line.isValid() && line.blockNumber() < end; line = line.next(), ++firstPlain_) {
+      if (!(keptOf(line) & kColoured)) {
+        const int after = colourLine(line, before);
+        if (after != stateOf(line) && line.next().isValid()) keep(line.next(), kColoured, false);
+        line.setUserState(after << kStateShift | (keptOf(line) & kMarked) | kColoured);
+        ++coloured;
+      }
+      before = stateOf(line);
+    }
+    if (looksChanged_) {
+      const QSignalBlocker quiet(document()->documentLayout());  // What must be painted is painted anyway.
+      document()->markContentsDirty(first.position(), 0);
+      looksChanged_ = false;
+    }
+    return coloured;
+  }
+  int colourLine(const QTextBlock& block, int before) {
+    const std::string line = fromQt(block.text());
+    spans_.clear();
+    const int after = colouring_ ? colouring_(line, before, spans_) : 0;
+    const auto unitsBefore = [&, plain = line.size() == size_t(block.length() - 1)](size_t byte) {
+      return int(plain ? byte : size_t(qt(std::string_view(line).substr(0, byte)).size()));
+    };
+    QList<QTextLayout::FormatRange> formats;
+    for (const ColouredSpan& s : spans_) {
+      const int start = unitsBefore(s.start);
+      formats.push_back({start, unitsBefore(s.start + s.length) - start, lookOf(s)});
+    }
+    if (formats != block.layout()->formats()) {
+      block.layout()->setFormats(formats);
+      looksChanged_ = true;
+    }
+    return after;
+  }
+  QTextCharFormat lookOf(const ColouredSpan& s) const {
+    QTextCharFormat look;
+    look.setForeground(qt(s.text));
+    const QColor background = qt(s.background);
+    if (background != palette().color(QPalette::Base)) look.setBackground(background);
+    return look;
+  }
+
   QRect margin() const {
     const QRect text = viewport()->geometry();
     return {text.left() - kMarginWidth, text.top(), kMarginWidth, text.height()};
@@ -92,7 +146,7 @@ class CodeField : public QPlainTextEdit {
     for (QTextBlock b = firstVisibleBlock(); b.isValid(); b = b.next()) {
       const QRectF line = blockBoundingGeometry(b).translated(contentOffset());
       if (line.top() > all.height()) break;
-      if (!b.userData()) continue;
+      if (!(keptOf(b) & kMarked)) continue;
       const qreal size = std::min<qreal>(line.height(), kMarginWidth) - 6;
       painter.drawRoundedRect(QRectF(all.left() + (kMarginWidth - size) / 2,
                                      all.top() + line.top() + (line.height() - size) / 2, size, size),
@@ -100,15 +154,16 @@ class CodeField : public QPlainTextEdit {
     }
   }
 
+  LineColouring colouring_;
+  std::vector<ColouredSpan> spans_;
+  int firstPlain_ = 0;  // All lines before it are coloured.
+  int lineCount_ = 1;
+  bool looksChanged_ = false;  // The layout has to hear of it.
   int tabSize_ = 8;
 };
 
 struct CodePeer : LinesPeer<CodeField> {
-  LineColourer* colourer;  // the document's
-
-  explicit CodePeer(const Creation& c) : LinesPeer(c), colourer(new LineColourer(lines->document())) {
-    lines->setTabChangesFocus(false);
-  }
+  explicit CodePeer(const Creation& c) : LinesPeer(c) { lines->setTabChangesFocus(false); }
   uint32_t colorKind() const override { return 0; }  // They are not the parent's, but those of SetColours.
 
   intptr_t answer(const Msg& m) override {
@@ -157,10 +212,7 @@ void CCodeEdit::SetColours(const Colours& colours) {
 }
 
 void CCodeEdit::SetColouring(LineColouring colouring) {
-  CodePeer* p = codePeerOf(this);
-  if (!p) return;
-  p->colourer->colouring = std::move(colouring);
-  quietly(*p, [&] { p->colourer->rehighlight(); });
+  if (CodePeer* p = codePeerOf(this)) p->lines->setColouring(std::move(colouring));
 }
 
 void CCodeEdit::SetTabSize(int characters) {
@@ -241,7 +293,7 @@ std::vector<int> CCodeEdit::GetBookmarks() const {
   CodePeer* p = codePeerOf(this);
   if (!p) return lines;
   for (QTextBlock b = p->lines->document()->begin(); b.isValid(); b = b.next())
-    if (b.userData()) lines.push_back(b.blockNumber());
+    if (keptOf(b) & kMarked) lines.push_back(b.blockNumber());
   return lines;
 }
 

@@ -37,6 +37,7 @@ struct Notes : CDialog {
   std::string askedAfter(std::string_view keys) {
     asked.clear();
     DialogScript(100).keys(keys).run(*this);
+    PumpMessages();
     CHECK(DialogScript::failures() == "");
     return asked;
   }
