@@ -119,6 +119,15 @@ HTREEITEM QMTreeCtrl::FindItemInBranch(HTREEITEM branch, std::string_view sought
   return 0;
 }
 
+HTREEITEM QMTreeCtrl::FindItemAfter(HTREEITEM item, std::string_view sought, bool contains) {
+  while (item) {
+    if (NeedsChildren(item)) OnItemExpanding(item, true);
+    item = nextItemInDepth(*this, item);
+    if (item && itemTextMatches(GetItemText(item), sought, contains)) return item;
+  }
+  return FindItemByText(sought, contains);
+}
+
 // ---- Selecting and opening
 
 void QMTreeCtrl::SelectNextItem(HTREEITEM item) {

@@ -59,6 +59,9 @@ class QMTreeCtrl : public CTreeCtrlEx {
   // item's leading blanks do not count. Branches that need children are asked for them on the way. 0: none.
   HTREEITEM FindItemByText(std::string_view sought, bool contains);
   HTREEITEM FindItemInBranch(HTREEITEM branch, std::string_view sought, bool contains);  // with the branch
+  // The next one behind an item; behind the last one it goes on with the first, so the item itself comes
+  // last.
+  HTREEITEM FindItemAfter(HTREEITEM item, std::string_view sought, bool contains);
 
   // ---- Selecting and opening
   bool SelectItem(HTREEITEM item, bool select = true) { return CTreeCtrl::SelectItem(select ? item : 0); }

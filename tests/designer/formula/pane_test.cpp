@@ -1,55 +1,11 @@
-#include "designer/formula/pane.h"
-
 #include <algorithm>
 
-#include "formula/host.h"
-#include "formula/parse/formula_object.h"
+#include "editor.h"
 #include "platform/ole/ole.h"
-#include "platform/window/command_ui.h"
 #include "platform/window/menu.h"
 #include "support/dialog_look.h"
-#include "support/stage.h"
 
 using namespace vr;
-
-namespace {
-
-constexpr uint16_t kOther = 99;
-
-struct Editor {
-  explicit Editor(std::string_view text = "", FLSyntax syntax = FLSyntax::Vantrel) {
-    stage.open();
-    REQUIRE(pane.Create(&stage, {}, 0));
-    REQUIRE(stage.PlaceOver(kTested, pane));
-    pane.ShowWindow();
-    pane.SetKeywords(FLFormulaObject::BuildKeywordList(syntax));
-    pane.SetSyntax(syntax);
-    pane.SetColours({.font = "Courier", .colouring = true});
-    pane.SetText(text);
-    pane.SetFocus();
-    REQUIRE(pumpUntil([&] { return CWnd::GetFocus() == &pane; }));
-  }
-  void type(std::string_view keys) { stage.play(DialogScript(kStage).keys(keys)); }
-  void run(uint16_t commandId) { pane.SendMessage(WM_COMMAND, commandId); }
-  bool isEnabled(uint16_t commandId) {
-    CCmdUI ui{commandId};
-    REQUIRE(ui.AskWindow(pane));
-    return ui.enabled;
-  }
-  // The text, with the selection in brackets or a bar where the caret stands.
-  std::string shown() {
-    std::string text = pane.GetWindowText();
-    int start, end;
-    pane.GetSel(start, end);
-    if (start == end) return text.insert(size_t(start), "|");
-    return text.insert(size_t(end), "]").insert(size_t(start), "[");
-  }
-
-  Stage stage{"text \"&Text:\"\n  edit 100 multiline 260x120\n  right  button 99 \"&Other\""};
-  FormulaEditCtrl pane;
-};
-
-}  // namespace
 
 TEST_CASE("A formula is written, undone and redone") {
   Editor editor("if {a.b} > 1 then");
