@@ -12,7 +12,36 @@
 namespace vr {
 namespace {
 
+// ---- Amounts
+
+// With the decimals of the default format, and with more where the amount has them: a selection must find it.
+std::string exactAmount(double scaled, const RDNumericFieldFormatInstance& format) {
+  bool negative = false;
+  std::string text = QMString::FormatDouble(scaled, negative, format.kMostDecimals, false);
+  const size_t point = text.find('.');
+  if (point == text.npos) return text;
+  const size_t shortest = format.decimalPlaces ? point + 1 + format.decimalPlaces : point;
+  while (text.size() > shortest && (text.back() == '0' || text.back() == '.')) text.pop_back();
+  return negative ? "-" + text : text;
+}
+
 // ---- For people
+
+// An amount that may be typed in again shows all of its decimals.
+std::string amountForEntry(FieldType type, const void* data) {
+  const bool isCurrency = type == FieldType::Currency;
+  auto amount = std::make_shared<RDNumericFieldFormatInstance>(defaultAmountFormat(isCurrency));
+  const std::string exact = exactAmount(valueAs<double>(data), *amount);
+  const size_t point = exact.find('.'), decimals = point == exact.npos ? 0 : exact.size() - point - 1;
+  if (decimals > amount->decimalPlaces) {
+    amount->SetDecimalPlaces(uint16_t(decimals));
+    amount->SetRoundingType(0);
+  }
+  RDFieldFormatInstance format = defaultFormatFor(type);
+  (isCurrency ? format.currency : format.number) = std::move(amount);
+  FLValueFormat shown;
+  return FLValue::FormatPlain(shown, type, data, format) ? "" : shown.GetKeyText();
+}
 
 RDDateFieldFormatInstance forEntry(RDDateFieldFormatInstance date) {
   if (date.calendarType != vrGregorianCalendar) {
@@ -44,6 +73,8 @@ std::string shownDateTime(DateTime when, FLLiteralStyle style) {
 std::string forPeople(FieldType type, const void* data, FLLiteralStyle style) {
   if (type == FieldType::Date) return shownDate(valueAs<int32_t>(data), *defaultFormatFor(type).date, style);
   if (type == FieldType::DateTime) return shownDateTime(valueAs<DateTime>(data), style);
+  if (style == FLLiteralStyle::Entry && (type == FieldType::Number || type == FieldType::Currency))
+    return amountForEntry(type, data);
   return FLValue::FormatWithDefaults(type, data).value_or("");
 }
 
@@ -63,17 +94,6 @@ std::string timeArguments(int32_t seconds, char hourFiller) {
   if (seconds == kNoTime) return "0, 0, 0";
   const TimeOfDay time = FLTimeOfDay(seconds);
   return threeNumbers(FLDatePart(time.hour, hourFiller), time.minute, time.second);
-}
-
-// With the decimals of the default format, and with more where the amount has them: a selection must find it.
-std::string exactAmount(double scaled, const RDNumericFieldFormatInstance& format) {
-  bool negative = false;
-  std::string text = QMString::FormatDouble(scaled, negative, format.kMostDecimals, false);
-  const size_t point = text.find('.');
-  if (point == text.npos) return text;
-  const size_t shortest = format.decimalPlaces ? point + 1 + format.decimalPlaces : point;
-  while (text.size() > shortest && (text.back() == '0' || text.back() == '.')) text.pop_back();
-  return negative ? "-" + text : text;
 }
 
 std::string forFormulas(FieldType type, const void* data, FLLiteralStyle style) {

@@ -7,7 +7,7 @@
 namespace vr {
 
 enum class FLLiteralStyle {
-  Entry,          // for people, in a form that can be typed in again: long year, no names
+  Entry,          // for people, in a form that can be typed in again: long year, no names, all decimals
   Display,        // for people, as the default format is
   Generated,      // Date (2001, 03, 15), $12.50
   VantrelEditor,  // CDate (2001, 03, 15), $12.50

@@ -41,6 +41,8 @@ TEST_CASE_FIXTURE(Defaults, "values are written as literals") {
       {FieldType::Number, amount(1234.5), Generated, "1234.50"},
       {FieldType::Number, amount(-0.12345), Generated, "-0.12345"},
       {FieldType::Number, amount(2e18), Generated, "2000000000000000000.00"},
+      {FieldType::Number, amount(1.2345), Entry, "1.2345"},
+      {FieldType::Number, amount(1.2345), Display, "1.23"},
       {FieldType::Currency, amount(-1234.5), Entry, "($1,234.50)"},
       {FieldType::Currency, amount(1234.5), VantrelEditor, "$1234.50"},
       {FieldType::Currency, amount(-1234.5), Generated, "$-1234.50"},

@@ -1,8 +1,7 @@
 #include "automation/subreports/subreport_links.h"
 
+#include "report/definition/link_condition.h"
 #include "report/definition/report_definition.h"
-#include "report/definition/selection_terms.h"
-#include "report/definition/selection_text.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -12,7 +11,6 @@ namespace vr {
 namespace {
 
 constexpr HRESULT kAlreadyExists = hresult(0x800700B7);
-constexpr const char *kAnd = "\r\nand\r\n", *kLineEnd = "\r\n";
 constexpr int kMostNameCounter = 98;
 constexpr int16_t kMadeForLink = 1;  // ParameterSettings::optionFlag
 
@@ -38,60 +36,16 @@ RDPromptingVarFieldDefinition* makeLinkParameter(RDFieldManager& fields, const R
 }
 
 // ---- The condition in the subreport's selection: {Orders.Id}={?Pm-Orders.Id}
-//
-// A selection in Basic syntax takes it as a statement, behind one of these beginnings.
-
-constexpr const char *kNarrows = "formula = formula and ", *kSelects = "formula = ";
-
-std::string conditionOf(const RDFieldDefinition& compared, const RDFieldDefinition& parameter) {
-  return compared.GetFormulaReference() + "=" + parameter.GetFormulaReference();
-}
-
-bool isCondition(const FLParseNode& term, std::string_view formula, const RDFieldDefinition& compared,
-                 const RDFieldDefinition& parameter) {
-  return (term.is(FLNodeKind::Equal) || term.is(FLNodeKind::In)) && term.right->is(FLNodeKind::Field) &&
-         &term.right->field() == &parameter && textOf(*term.left, formula) == compared.GetFormulaReference();
-}
-
-std::optional<std::string> textWithoutStatement(std::string text, const std::string& condition) {
-  for (const char* beginning : {kNarrows, kSelects}) {
-    const std::string statement = kLineEnd + (beginning + condition);
-    if (const size_t place = text.find(statement); place != std::string::npos)
-      return text.erase(place, statement.size());
-  }
-  return {};
-}
-
-// What is left of the formula without the condition; nothing if it is none of the formula's terms.
-std::optional<std::string> textWithout(RDFormulaFieldDefinition& formula, const RDFieldDefinition& compared,
-                                       const RDFieldDefinition& parameter) {
-  const std::string& text = formula.GetFormulaText();
-  if (formula.GetSyntax() == FLSyntax::Basic)
-    return textWithoutStatement(text, conditionOf(compared, parameter));
-  const FLNodePtr tree = ParseSelectionFormula(formula);
-  std::vector<const FLParseNode*> terms = CollectAndTerms(tree.get());
-  const size_t removed = std::erase_if(
-      terms, [&](const FLParseNode* term) { return isCondition(*term, text, compared, parameter); });
-  return removed ? std::optional(JoinTermTexts(text, terms)) : std::nullopt;
-}
 
 // A formula that was faulty before takes the condition too. Otherwise a failure changes nothing.
 ErrorCode addCondition(RDFormulaFieldDefinition& formula, const RDFieldDefinition& compared,
                        const RDFieldDefinition& parameter) {
-  const std::string condition = conditionOf(compared, parameter), before = formula.GetFormulaText();
+  const std::string before = formula.GetFormulaText();
   const FLSyntax syntax = formula.GetSyntax();
   const bool compiled = !formula.Compile();
-  const bool selects = compiled && ParseSelectionFormula(formula);  // it may be a mere comment
-  if (before.empty()) {
-    formula.SetFormulaTextAndSyntax(condition, FLSyntax::Vantrel);
-  } else if (syntax == FLSyntax::Basic) {
-    formula.SetFormulaText(before + kLineEnd + (selects ? kNarrows : kSelects) + condition);
-  } else {
-    formula.SetFormulaText(before + (selects ? kAnd : kLineEnd) + condition);
-    // After "a or b" it would belong to b alone.
-    if (selects && !textWithout(formula, compared, parameter))
-      formula.SetFormulaText(parenthesized(before) + kAnd + condition);
-  }
+  formula.SetFormulaTextAndSyntax(
+      TextWithLinkCondition(formula, compared.GetFormulaReference() + "=" + parameter.GetFormulaReference()),
+      before.empty() ? FLSyntax::Vantrel : syntax);
 
   const ErrorCode failure = formula.Compile();
   if (!failure || !compiled) return 0;
@@ -104,7 +58,7 @@ ErrorCode addCondition(RDFormulaFieldDefinition& formula, const RDFieldDefinitio
 void removeCondition(RDFormulaFieldDefinition* formula, const RDFieldDefinition& compared,
                      const RDFieldDefinition& parameter) {
   if (!formula || !formula->HasText()) return;
-  std::optional<std::string> rest = textWithout(*formula, compared, parameter);
+  std::optional<std::string> rest = TextWithoutLinkCondition(*formula, compared, parameter);
   if (!rest) return;
   formula->SetFormulaText(std::move(*rest));
   static_cast<void>(formula->Compile());

@@ -17,13 +17,6 @@
 
 namespace vr {
 
-// A comment on the last line would take in the closing parenthesis.
-std::string parenthesized(const std::string& text) {
-  const size_t comment = text.rfind("//");
-  const bool endsInComment = comment != text.npos && text.find_first_of("\r\n", comment) == text.npos;
-  return "(" + text + (endsInComment ? "\r\n)" : ")");
-}
-
 namespace {
 
 bool has(const QMOwnerArray<RDSortField>& list, int32_t index) {

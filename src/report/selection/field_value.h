@@ -6,6 +6,7 @@
 
 namespace vr {
 
+class FLRunValue;
 class RDFieldDefinition;
 
 struct FieldValue {
@@ -20,6 +21,7 @@ struct FieldValue {
   bool IsWithin(const FieldValue* low, const FieldValue* high) const;  // a missing bound sets no limit
 };
 
+ValueBytes BytesForField(const RDFieldDefinition&, const FLRunValue&);  // Null when the field cannot hold it.
 FieldValue MakeFieldValue(const RDFieldDefinition&, ValueBytes, bool inclusive);
 std::optional<FieldValue> MakeParameterReferenceValue(std::string_view text);  // "{?Name}" or "{&Name}"
 

@@ -1,7 +1,4 @@
 // From a condition that the analysis found to the values of its field that meet it.
-#include <cmath>
-#include <limits>
-
 #include "formula/values/compare.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
@@ -15,32 +12,6 @@ namespace {
 using Item = SelectionItem;
 using MaybeSet = std::optional<SelectionRangeSet>;
 
-template <class T>
-ValueBytes wholeValue(double amount) {
-  const bool fits = amount == std::trunc(amount) && amount >= std::numeric_limits<T>::min() &&
-                    amount <= std::numeric_limits<T>::max();
-  return fits ? ValueBytes::Of(T(amount)) : ValueBytes();
-}
-
-// Null when the field cannot hold it.
-ValueBytes bytesFor(const RDFieldDefinition& field, const FLRunValue& constant) {
-  static constexpr ValueBytes (*kWholeValues[])(double) = {wholeValue<int8_t>,  wholeValue<uint8_t>,
-                                                           wholeValue<int16_t>, wholeValue<uint16_t>,
-                                                           wholeValue<int32_t>, wholeValue<uint32_t>};
-  static constexpr std::pair<FieldType, FLRunKind> kAlike[] = {{FieldType::Boolean, FLRunKind::Boolean},
-                                                               {FieldType::Date, FLRunKind::Date},
-                                                               {FieldType::Time, FLRunKind::Time},
-                                                               {FieldType::DateTime, FLRunKind::DateTime},
-                                                               {FieldType::String, FLRunKind::String}};
-  const FieldType type = field.GetValueType();
-  if (IsNumericType(type) && constant.isNumeric())
-    return IsIntegerType(type) ? kWholeValues[size_t(type)](constant.amount())
-                               : ValueBytes::Of(constant.scaled());
-  if (std::ranges::find(kAlike, std::pair(type, constant.kind())) == std::end(kAlike)) return {};
-  if (type == FieldType::String && constant.length() >= field.GetLength()) return {};
-  return ValueBytes::Copy(type, constant.data());
-}
-
 // The interval for a range, whose bounds may be the wrong way round, or for one value.
 std::optional<Interval> intervalFor(const RDFieldDefinition& field, FLRunValue range) {
   if (range.is(FLRunKind::Array)) return {};
@@ -49,10 +20,10 @@ std::optional<Interval> intervalFor(const RDFieldDefinition& field, FLRunValue r
   Interval interval;
   if (range.hasLower())
     interval.lower =
-        MakeFieldValue(field, bytesFor(field, range.lower()), range.flags() & RangeLowerIncluded);
+        MakeFieldValue(field, BytesForField(field, range.lower()), range.flags() & RangeLowerIncluded);
   if (range.hasUpper())
     interval.upper =
-        MakeFieldValue(field, bytesFor(field, range.upper()), range.flags() & RangeUpperIncluded);
+        MakeFieldValue(field, BytesForField(field, range.upper()), range.flags() & RangeUpperIncluded);
   for (const auto& bound : {interval.lower, interval.upper})
     if (bound && bound->bytes.IsNull()) return {};
   return interval;

@@ -1,0 +1,48 @@
+#include "report/definition/link_condition.h"
+
+#include "report/definition/selection_text.h"
+#include "report/fields/formula_field.h"
+
+namespace vr {
+namespace {
+
+constexpr const char *kLineEnd = "\r\n", *kNarrows = "formula = formula and ", *kSelects = "formula = ";
+
+std::optional<std::string> textWithoutStatement(std::string text, const std::string& condition) {
+  for (const char* beginning : {kNarrows, kSelects}) {
+    const std::string statement = kLineEnd + (beginning + condition);
+    if (const size_t place = text.find(statement); place != std::string::npos)
+      return text.erase(place, statement.size());
+  }
+  return {};
+}
+
+}  // namespace
+
+std::string TextWithLinkCondition(RDFormulaFieldDefinition& formula, const std::string& condition) {
+  const std::string& text = formula.GetFormulaText();
+  if (text.empty()) return condition;
+  const FLNodePtr tree = formula.Compile() ? nullptr : ParseSelectionFormula(formula);
+  if (formula.GetSyntax() == FLSyntax::Basic)
+    return text + kLineEnd + (tree ? kNarrows : kSelects) + condition;
+  if (!tree) return text + kLineEnd + condition;
+  const bool joins = JoinableText(*tree, text) == textOf(*tree, text);
+  return (joins ? text : parenthesized(text)) + "\r\nand\r\n" + condition;
+}
+
+std::optional<std::string> TextWithoutLinkCondition(RDFormulaFieldDefinition& formula,
+                                                    const RDFieldDefinition& field,
+                                                    const RDFieldDefinition& parameter) {
+  const std::string &text = formula.GetFormulaText(), name = field.GetFormulaReference();
+  if (formula.GetSyntax() == FLSyntax::Basic)
+    return textWithoutStatement(text, name + "=" + parameter.GetFormulaReference());
+  const FLNodePtr tree = ParseSelectionFormula(formula);
+  std::vector<const FLParseNode*> terms = CollectAndTerms(tree.get());
+  const size_t removed = std::erase_if(terms, [&](const FLParseNode* term) {
+    return (term->is(FLNodeKind::Equal) || term->is(FLNodeKind::In)) && term->right->is(FLNodeKind::Field) &&
+           &term->right->field() == &parameter && textOf(*term->left, text) == name;
+  });
+  return removed ? std::optional(JoinTermTexts(text, terms)) : std::nullopt;
+}
+
+}  // namespace vr
