@@ -131,7 +131,7 @@ void ViewerFrame::closeTab() {
 }
 
 void ViewerFrame::openAt(Point place) {
-  if (const auto opened = client::ViewAt(tab().view, pages_.GetPage(), place))
+  if (const auto opened = source_.GetViewAt(tab().view, pages_.GetPage(), place))
     openTab(opened->name, opened->title);
 }
 

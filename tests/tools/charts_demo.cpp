@@ -3,18 +3,16 @@
 //   charts_demo FOLDER
 #include "charts/chart/chart_style.h"
 #include "charts/commands/chart_commands.h"
-#include "charts/data/group_value_grid.h"
 #include "charts/maps/map_object.h"
 #include "client/Area.h"
 #include "client/Areas.h"
 #include "client/Section.h"
 #include "client/TextObject.h"
 #include "platform/com/font.h"
-#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
-#include "report/fields/field_manager.h"
 #include "support/orders_report.h"
+#include "support/sums_by_group.h"
 #include "tools/printed_design.h"
 
 using namespace vr;
@@ -59,19 +57,6 @@ void designGroups(const Report& report, const std::string& database) {
   style(country.AddFieldObject(report.GroupNameFields()[1], 0, 0), kHeading, 14, kBlue);
 }
 
-// The sales by the groups right below that level.
-std::unique_ptr<RDValueGridDefinitionBase> salesBelow(uint16_t level, RDReportDefinition& report) {
-  RDGroupAreaPair& group = *report.GetGroupAreaPair(level);
-  RDFieldDefinition* sales = nullptr;
-  RDSummaryFieldDefinition* sum = nullptr;
-  checkOrders(report.GetFieldManager().FindFieldByName("@Sales", sales));
-  checkOrders(report.GetFieldManager().GetGroupSummaryField(&group, {sales, vrSTSum}, sum));
-  auto data = std::make_unique<RDGroupValueGridDefinition>(report);
-  data->AddConditionOptions(group.GetGroupOptions());
-  data->AddSummaryField(*sum);
-  return data;
-}
-
 void addMap(RDReportDefinition& report) {
   auto look = makeRef<RDMapStyle>();
   look->settings.usesLegendTitles = true;
@@ -80,7 +65,7 @@ void addMap(RDReportDefinition& report) {
   look->settings.ranges.last = rgb(8, 69, 148);
   RDSection& header = *report.GetSection(AreaKind::Report, 0);
   auto map = std::make_unique<RDMapObject>(
-      header, makeRef<RDMapDefinition>(report, salesBelow(0, report), nullptr, std::move(look)));
+      header, makeRef<RDMapDefinition>(report, sumsByGroup(report, 0, "@Sales"), nullptr, std::move(look)));
   report.InsertObject(std::move(map), header, kMap);
 }
 
@@ -97,7 +82,7 @@ void addChart(RDReportDefinition& report) {
     title.isDefault = false;  // The section's heading names the country.
   settings.SetTitle(ChartText::DataTitle, "Sales in dollars");
   look->ApplyToGraph();
-  std::unique_ptr<RDValueGridDefinitionBase> data = salesBelow(1, report);
+  std::unique_ptr<RDValueGridDefinitionBase> data = sumsByGroup(report, 1, "@Sales");
   look->ApplyDataLayout(*data);
   RDReportDocument& document = *report.GetDocument();
   checkOrders(document.SubmitCommand(std::make_unique<InsertChartCommand>(

@@ -4,6 +4,7 @@
 
 #include "errors.h"
 #include "framework/base/text.h"
+#include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
 #include "model/IVantrelReportSourceEx2.h"
 #include "model/IVantrelReportTitle.h"
@@ -154,16 +155,43 @@ void PageSource::Export(const ReportViewName& view, HWND parent) {
   check(part<IVantrelViewerWindowOutput>()->OutputToWindow(Bstr(view.group).get(), values_, int32_t(parent)));
 }
 
-std::optional<OpenableView> ViewAt(const ReportViewName& shown, const PageContent& page, Point place) {
+// ---- Groups and subreports as views
+
+std::vector<int32_t> PageSource::drill(const ReportViewName& view, uint32_t page, PageObject::Kind kind,
+                                       Point place) try {
+  const Variant path = ask(view, [&](auto& source, int32_t cookie, BSTR group, BSTR subreport) {
+    const auto request = kind == PageObject::Kind::Map ? &IVantrelReportSourceEx2::DrillMap
+                                                       : &IVantrelReportSourceEx2::DrillGraph;
+    return (source.*request)(cookie, group, subreport, nullptr, values_, int32_t(page), place.x, place.y,
+                             nullptr, kNone, kNone);
+  });
+  QMArray<int32_t> numbers;
+  if (path.vt != VT_EMPTY) check(VariantToSafeArray(path, numbers));
+  return {numbers.begin(), numbers.end()};
+} catch (const Failure& failure) {
+  if (failure.status == automationStatus(error::noDetailData)) return {};
+  throw;
+}
+
+std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, const PageContent& page,
+                                                  Point place) {
+  using Kind = PageObject::Kind;
   for (auto section = page.sections.rbegin(); section != page.sections.rend(); ++section) {
     for (auto object = section->objects.rbegin(); object != section->objects.rend(); ++object) {
-      const bool opens =
-          object->kind == PageObject::Kind::Subreport || object->kind == PageObject::Kind::LinkToSubreport;
+      if (!object->rect.contains(place)) continue;
       // A view's text names only the groups of the main report around it.
-      if (opens && object->rect.contains(place) && shown.subreport.empty())
+      if ((object->kind == Kind::Subreport || object->kind == Kind::LinkToSubreport) &&
+          shown.subreport.empty())
         return OpenableView{
             {.subreport = subreportText(object->name, shown.group, page.number, object->rect.topLeft())},
             object->name};
+      if (object->kind != Kind::Chart && object->kind != Kind::Map) continue;
+      const std::vector<int32_t> path = drill(shown, page.number, object->kind, place);
+      const ReportViewName name{pathText(path), shown.subreport};
+      if (path.empty() || name == shown) continue;
+      const GroupTree tree = GetGroupTree({.subreport = shown.subreport});
+      const auto group = std::ranges::find(tree.groups, path, &TreeGroup::path);
+      return OpenableView{name, group == tree.groups.end() ? name.group : group->name};
     }
     if (!section->rect.contains(place) || size_t(section->group) >= page.groups.size()) continue;
     const PageGroup& group = page.groups[size_t(section->group)];
@@ -172,6 +200,8 @@ std::optional<OpenableView> ViewAt(const ReportViewName& shown, const PageConten
   }
   return {};
 }
+
+// ---- Places on a page
 
 std::optional<Rect> PlaceOfGroup(const PageContent& page, const std::vector<int32_t>& path) {
   for (const PageSection& section : page.sections)

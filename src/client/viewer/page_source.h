@@ -20,6 +20,11 @@ struct ReportViewName {
   bool operator==(const ReportViewName&) const = default;
 };
 
+struct OpenableView {
+  ReportViewName name;
+  std::string title;
+};
+
 class PageSource {
  public:
   // Nobody is asked for parameters whose values a ParameterValueInfos brings.
@@ -33,6 +38,9 @@ class PageSource {
   int32_t GetLastPageNumber(const ReportViewName&);
   int32_t FindGroup(const ReportViewName&, const std::vector<int32_t>& path);  // 0: there is none
   int32_t FindText(const ReportViewName&, const std::string& text, int32_t fromPage);
+  // What a double click opens: the subreport or the group that stands at the place, or the group of a chart's
+  // bar or a map's region. Nothing where there is none, and for the group that the view shows already.
+  std::optional<OpenableView> GetViewAt(const ReportViewName& shown, const PageContent&, Point);
   void Refresh();  // reads the records again
 
   // These ask the user how. The main report and its groups can be printed, but no subreport by itself.
@@ -46,20 +54,13 @@ class PageSource {
   ComPtr<I> part() const;
   template <class Request>
   Variant ask(const ReportViewName&, Request);
+  std::vector<int32_t> drill(const ReportViewName&, uint32_t page, PageObject::Kind chartOrMap, Point);
 
   const ComPtr<IUnknown> report_;
   const Value values_;
   const ComPtr<IVantrelViewerSink> sink_;
   uint32_t cookie_ = 0;
 };
-
-struct OpenableView {
-  ReportViewName name;
-  std::string title;
-};
-// What a double click opens: the subreport or the group that stands at the place. Nothing where there is
-// none, and for the group that the view shows already.
-std::optional<OpenableView> ViewAt(const ReportViewName& shown, const PageContent&, Point);
 
 // Where the header of a group stands, or the first line with a text, whatever its case. Nothing if the page
 // lacks it.

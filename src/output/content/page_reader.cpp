@@ -77,6 +77,7 @@ class PageReader {
         {79, 79, &PageReader::readPictureObject},
         {80, 80, &PageReader::readSubreportObject},
         {83, 83, &PageReader::readPlaceHolder},
+        {85, 85, &PageReader::readPictureObject},
         {88, 88, &PageReader::readLineOfGrid},
     };
     for (const RecordKind& kind : kKinds)
@@ -289,9 +290,15 @@ class PageReader {
     return 0;
   }
 
+  // The texts in the heading of a grid follow as objects of their own.
   ErrorCode readPictureObject(uint16_t tag) {
-    const bool hasPicture = tag != 62;
-    if (auto e = beginObject(hasPicture ? PageObject::Kind::Picture : PageObject::Kind::Graphic)) return e;
+    enum : uint16_t { Graphic = 62, Chart, Map = 79, GridHeading = 85 };
+    const bool hasPicture = tag != Graphic && tag != GridHeading;
+    if (auto e = beginObject(!hasPicture    ? PageObject::Kind::Graphic
+                             : tag == Chart ? PageObject::Kind::Chart
+                             : tag == Map   ? PageObject::Kind::Map
+                                            : PageObject::Kind::Picture))
+      return e;
     uint16_t picture = kNoPicture;
     if (hasPicture)
       if (auto e = in_.Read(picture)) return e;

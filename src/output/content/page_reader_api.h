@@ -66,7 +66,17 @@ struct DrawnShape {
 struct PageSheet;
 
 struct PageObject {
-  enum class Kind : uint8_t { Field, Text, Graphic, Picture, Subreport, LinkToSubreport, PlaceHolder };
+  enum class Kind : uint8_t {
+    Field,
+    Text,
+    Graphic,
+    Picture,
+    Chart,
+    Map,
+    Subreport,
+    LinkToSubreport,
+    PlaceHolder
+  };
 
   Kind kind = Kind::Field;
   std::string name;   // of the report object

@@ -13,9 +13,9 @@ ErrorCode PageTables::ReadRecord(uint16_t tag) {
       {26, 28, &PageTables::readDesign},       {29, 29, &PageTables::endText},
       {30, 30, &PageTables::readParagraph},    {32, 32, &PageTables::readLine},
       {34, 34, &PageTables::readTabStop},      {35, 37, &PageTables::readRun},
-      {39, 45, &PageTables::readDesign},       {76, 76, &PageTables::readGroup},
+      {38, 45, &PageTables::readDesign},       {76, 76, &PageTables::readGroup},
       {78, 78, &PageTables::readDesign},       {87, 87, &PageTables::readGridLine},
-      {91, 91, &PageTables::readSectionName},
+      {84, 84, &PageTables::readDesign},       {91, 91, &PageTables::readSectionName},
   };
   for (auto& kind : kKinds)
     if (tag >= kind.first && tag <= kind.last) return (this->*kind.read)(tag);
@@ -134,6 +134,9 @@ ErrorCode PageTables::readDesign(uint16_t tag) {
     case DesignOnPage::Subreport: failure = in_.Read(design.field, byte, design.name); break;
     case DesignOnPage::Text:
     case DesignOnPage::TextWithFields: failure = in_.Read(byte, byte, design.name); break;
+    case DesignOnPage::Chart: failure = in_.Read(byte, byte, design.name); break;
+    case DesignOnPage::Map: failure = in_.Read(byte, byte, byte, design.name); break;
+    case DesignOnPage::Grid:
     case DesignOnPage::Line:
     case DesignOnPage::Box: break;
     default: failure = in_.Read(byte, design.name);

@@ -7,7 +7,21 @@ namespace vr {
 
 // A report object as it is designed.
 struct DesignOnPage {
-  enum Kind : uint16_t { Field = 26, TextWithFields, Text, Blob = 41, Subreport, Line, Box };
+  enum Kind : uint16_t {
+    Field = 26,
+    TextWithFields,
+    Text,
+    Grid = 38,
+    Graphic,
+    Chart,
+    Blob,
+    Subreport,
+    Line,
+    Box,
+    Ole,
+    Map = 78,
+    GridHeading = 84,
+  };
   uint16_t kind = 0;
   Rect rect, insets;
   std::string name, field;

@@ -2,16 +2,27 @@
 #include <regex>
 #include <set>
 
+#include "charts/chart/chart_style.h"
+#include "charts/commands/chart_commands.h"
+#include "charts/maps/map_object.h"
 #include "client/Application.h"
+#include "client/CrossTabGroup.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "framework/print/printer.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/script_steps.h"
 #include "support/dialog_look.h"
+#include "support/hosted_report.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
+#include "support/sums_by_group.h"
 #include "viewer/viewer_frame.h"
 
 using namespace vr;
@@ -69,6 +80,21 @@ std::function<bool(CDialog&)> open(std::string group) {
   };
 }
 
+std::string joinedOrders(const std::string& country) {
+  return " FROM orders JOIN customers ON customers.id = customer WHERE country = '" +
+         std::regex_replace(country, std::regex("'"), "''") + "'";
+}
+
+// The words below the orders of a country, with what SQL counts.
+std::vector<std::string> totalsOf(Orders& orders, const std::string& country) {
+  const auto row = orders.database.query(
+      "SELECT count(*), sum(quantity * CAST(round(price * 100) AS INTEGER))" + joinedOrders(country))[0];
+  const std::string cents = row[1];
+  std::string total = cents.substr(0, cents.size() - 2) + "." + cents.substr(cents.size() - 2);
+  for (size_t at = total.find('.'); at > 3; at -= 3) total.insert(at - 3, ",");
+  return {"All of " + country, "Orders: " + row[0], total};
+}
+
 // The buttons then show what can be done.
 bool idle(CDialog& frame) {
   frame.SendMessage(WM_KICKIDLE);
@@ -95,22 +121,21 @@ std::vector<int> shadesOf(const Bitmap& picture) {
   return shades;
 }
 
-}  // namespace
-
-TEST_CASE("The viewer's page looks like the printed one") {
-  Orders orders;
+// The share of squares in which a page of the viewer differs from the printed one, in percent.
+size_t differenceInPrint(const Orders& orders, int page, const char* look) {
   orders.report.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", orders.folder / "orders.pdf");
   orders.report.setPaperSize(vrPaperA4);
   orders.report.PrintOut(false);
-  outputOf({"pdftoppm", "-r", "96", "-f", "2", "-l", "2", "-png", "-singlefile", orders.folder / "orders.pdf",
-            orders.folder / "printed"});
+  const std::string number = std::to_string(page);
+  outputOf({"pdftoppm", "-r", "96", "-f", number, "-l", number, "-png", "-singlefile",
+            orders.folder / "orders.pdf", orders.folder / "printed"});
   const std::optional<Bitmap> printed = readPicture(readFile(orders.folder / "printed.png"));
   REQUIRE(printed);
 
   client::PageSource source(orders.report.get());
-  const std::shared_ptr<Bitmap> shown = client::PictureOf(source.GetPage({}, 2), 96);
-  writeLook(*shown, "viewer-page");
-  writeLook(*printed, "viewer-page-printed");
+  const std::shared_ptr<Bitmap> shown = client::PictureOf(source.GetPage({}, page), 96);
+  writeLook(*shown, look);
+  writeLook(*printed, std::string(look) + "-printed");
   CHECK(std::abs(shown->width() - printed->width()) <= 1);
   CHECK(std::abs(shown->height() - printed->height()) <= 1);
   const Rect common{0, 0, std::min(shown->width(), printed->width()),
@@ -118,7 +143,24 @@ TEST_CASE("The viewer's page looks like the printed one") {
   const std::vector<int> ours = shadesOf(partOf(*shown, common)), theirs = shadesOf(partOf(*printed, common));
   size_t different = 0;
   for (size_t i = 0; i < ours.size(); ++i) different += std::abs(ours[i] - theirs[i]) > 40;
-  CHECK(different * 100 < ours.size());
+  return different * 100 / ours.size();
+}
+
+}  // namespace
+
+TEST_CASE("The viewer's page looks like the printed one") {
+  CHECK(differenceInPrint(Orders(), 2, "viewer-page") < 1);
+}
+
+TEST_CASE("So does a page with a cross-tab") {
+  const Orders orders;
+  const client::Section header = orders.report.Sections()["RH"];
+  const auto sales = header.AddCrossTabObject(200, 700).as<client::CrossTabObject>();
+  sales.RowGroups().Add("{Customers.Country}").setBackColor(0xF5EBE1);
+  sales.ColumnGroups().Add("{Orders.Day}").setCondition(vrGCQuarterly);
+  sales.SummaryFields().Add("{Orders.Quantity}");
+  sales.setRowGrandTotalColor(0xC8FFFF);
+  CHECK(differenceInPrint(orders, 1, "viewer-cross-tab") < 1);
 }
 
 TEST_CASE("A user turns pages, searches, and goes to groups") {
@@ -159,15 +201,10 @@ TEST_CASE("A country opens in a tab of its own, with its rows and its total") {
   Orders orders;
   client::PageSource source(orders.report.get());
   const std::string country = source.GetPage({}, 1).groups.at(0).name;
-  const std::string joined =
-      " FROM orders JOIN customers ON customers.id = customer WHERE country = '" + country + "'";
+  const std::vector<std::string> totals = totalsOf(orders, country);
   std::multiset<std::string> expected;
-  for (const auto& row : orders.database.query("SELECT orders.id" + joined)) expected.insert(row[0]);
-  const auto row = orders.database.query(
-      "SELECT count(*), sum(quantity * CAST(round(price * 100) AS INTEGER))" + joined)[0];
-  const std::string cents = row[1];
-  std::string total = cents.substr(0, cents.size() - 2) + "." + cents.substr(cents.size() - 2);
-  for (size_t at = total.find('.'); at > 3; at -= 3) total.insert(at - 3, ",");
+  for (const auto& row : orders.database.query("SELECT orders.id" + joinedOrders(country)))
+    expected.insert(row[0]);
 
   ViewerFrame frame(orders.report.get());
   DialogScript(ViewerFrame::kFrame)
@@ -175,9 +212,9 @@ TEST_CASE("A country opens in a tab of its own, with its rows and its total") {
       .step("look", looksRight("viewer"))
       .expect([](CDialog& d) { return d.item<CTabCtrl>(ViewerFrame::kTabs)->GetItemCount() == 2; })
       .expect([&](CDialog& d) { return ordersOn(pageOf(d)) == expected; })
-      .expect(shows("All of " + country))
-      .expect(shows("Orders: " + row[0]))
-      .expect(shows(total))
+      .expect(shows(totals[0]))
+      .expect(shows(totals[1]))
+      .expect(shows(totals[2]))
       .step("update the buttons", idle)
       .select(ViewerFrame::kTools, "Close tab")
       .expect(shows(1))
@@ -185,4 +222,78 @@ TEST_CASE("A country opens in a tab of its own, with its rows and its total") {
       .queue();
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
+}
+
+// ---- Charts and maps
+
+namespace {
+
+constexpr Rect kPicture{0, 700, 10400, 5500};
+
+void addChart(RDReportDefinition& report, RDSection& header) {
+  auto style = makeRef<RDChartStyle>(report);
+  style->settings.types = {ChartType::Bar, ChartSubtype::Bars};
+  style->settings.ResetAxisOptions();
+  style->LoadTemplateForType();
+  style->ApplyToGraph();
+  std::unique_ptr<RDValueGridDefinitionBase> data = sumsByGroup(report, 0, "@Amount");
+  style->ApplyDataLayout(*data);
+  RDReportDocument& document = *report.GetDocument();
+  checkOrders(document.SubmitCommand(
+      std::make_unique<InsertChartCommand>(document, std::move(data), std::move(style), header, kPicture)));
+}
+
+void addMap(RDReportDefinition& report, RDSection& header) {
+  report.InsertObject(std::make_unique<RDMapObject>(
+                          header, makeRef<RDMapDefinition>(report, sumsByGroup(report, 0, "@Amount"), nullptr,
+                                                           makeRef<RDMapStyle>())),
+                      header, kPicture);
+}
+
+}  // namespace
+
+TEST_CASE("A double click on a bar of a chart, or on a region of a map, opens that country") {
+  for (const auto add : {addChart, addMap}) {
+    Orders orders;
+    RDReportDefinition& design = *documentOf(orders.report.get()).GetReportDefinition();
+    RDSection& header = *design.GetSection(AreaKind::Report, 0);
+    add(design, header);
+    design.SetSectionHeight(header, kPicture.bottom);
+
+    client::PageSource source(orders.report.get());
+    const PageContent page = source.GetPage({}, 1);
+    writeLook(*client::PictureOf(page, 96), add == addChart ? "viewer-chart" : "viewer-map");
+    std::optional<client::OpenableView> found;
+    Point place = page.sections.at(0).rect.topLeft() + kPicture.topLeft();
+    const Point origin = place;
+    constexpr int32_t kStep = 300;
+    for (; !found && place.y < origin.y + kPicture.height(); place.y += kStep)
+      for (place.x = origin.x; !found && place.x < origin.x + kPicture.width(); place.x += kStep)
+        found = source.GetViewAt({}, page, place);
+    REQUIRE(found);
+    place = place - Point{kStep, kStep};
+
+    const std::vector<std::string> totals = totalsOf(orders, found->title);
+    ViewerFrame frame(orders.report.get());
+    DialogScript(ViewerFrame::kFrame)
+        .step("double click",
+              [&](CDialog& d) {
+                d.item<PagePane>(ViewerFrame::kPages)->onDoubleClick(place);
+                return true;
+              })
+        .step("look", looksRight(add == addChart ? "viewer-of-chart" : "viewer-of-map"))
+        .expect([](CDialog& d) { return d.item<CTabCtrl>(ViewerFrame::kTabs)->GetItemCount() == 2; })
+        .step("go to its last page",
+              [](CDialog& d) {
+                d.SendMessage(WM_COMMAND, ViewerFrame::kLast);
+                return true;
+              })
+        .expect(shows(totals[0]))
+        .expect(shows(totals[1]))
+        .expect(shows(totals[2]))
+        .step("close", closeFrame)
+        .queue();
+    frame.DoModal();
+    CHECK(DialogScript::failures() == "");
+  }
 }

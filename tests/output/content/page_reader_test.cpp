@@ -1,6 +1,7 @@
 // A page drawn from its stream looks as the formatted page does.
 #include <set>
 
+#include "olap/grid/section_heading.h"
 #include "output/content/page_content_stream.h"
 #include "output/content/page_reader_api.h"
 #include "output/formatting/book.h"
@@ -12,6 +13,7 @@
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/folder.h"
+#include "support/olap_grid.h"
 #include "support/orders_pages.h"
 
 using namespace vr;
@@ -291,6 +293,19 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
       {"a cross-tab with indented labels, as paragraphs",
        [](DesignedBook& b) { addGrid(b, 0).GetStyle().options.indentRowLabels = true; },
        vrAllowComplexFieldFormatting},
+      {"an OLAP grid, and its heading with a frame of its own",
+       [](DesignedBook& b) {
+         static const Star star;
+         RDOlapGridObject& grid = addOlapGrid(
+             b.section(AreaKind::Report, false), star,
+             {.rows = {{"Region", 1, 2}}, .columns = {{"Date"}}, .heading = {"Product"}}, {100, 0});
+         Sheet::editBorder(*grid.GetHeading(), [](auto& border) {
+           border.SetLineStyles(vrLSSingleLine);
+           border.backColour = rgb(200, 255, 255);
+         });
+         grid.Layout();
+         b.paper = {9000, 20 * Book::kLine};
+       }},
       {"letters in cells",
        [](DesignedBook& b) {
          Sheet::editFieldFormat(b.show(b.details(), "'cells'"),
