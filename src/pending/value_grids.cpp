@@ -1,15 +1,10 @@
-// What charts and maps keep of OLAP grids, and cross-tabs over the tables of a cube.
-#include "engine/analysis/items/value_grid_snapshot.h"
+// Cross-tabs over the tables of a cube.
 #include "engine/grids/object/cross_tab_object.h"
 #include "engine/value_grids/cross_tab_grid.h"
 #include "framework/base/error.h"
 #include "report/definition/report_definition.h"
 
 namespace vr {
-
-ErrorCode createOlapSnapshot(std::unique_ptr<DSValueGridSnapshot>&) {
-  return QMSetError(error::notImplemented);
-}
 
 // Without the outline of the cube a member would count again in the total above it.
 ErrorCode DSCrossTabGrid::ApplyOutlineOrder() {

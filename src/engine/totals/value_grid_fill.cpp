@@ -6,6 +6,7 @@
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/detail_value_grid.h"
 #include "charts/data/group_value_grid.h"
+#include "charts/data/olap_value_grid.h"
 #include "charts/values/analysis_grid.h"
 #include "engine/totals/group_key.h"
 #include "engine/totals/totaller.h"
@@ -111,6 +112,8 @@ ErrorCode fillOfKind(DSRecordReader& reader, const RDValueGridDefinitionBase& de
   if (definition.GetKind() == ValueGridKind::CrossTab)
     return FillValueGridFromCrossTab(reader, static_cast<const RDCrossTabValueGridDefinition&>(definition),
                                      grid);
+  if (definition.GetKind() == ValueGridKind::Olap)
+    return FillValueGridFromOlapGrid(reader, static_cast<const RDOlapValueGridDefinition&>(definition), grid);
   DSDataSourceBase* source = reader.GetDataSource();
   if (!source || reader.HasNoRecords()) return 0;
   const uint16_t level = definition.GetPlacementLevel();

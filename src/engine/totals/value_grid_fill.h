@@ -3,6 +3,7 @@
 //   value_grid_fill.cpp       the report's own groups, below the one in whose area the object stands
 //   detail_grid_fill.cpp      that group's records, each for itself or in groups of the object's own
 //   cross_tab_grid_fill.cpp   a cross-tab of the report
+//   olap_grid_fill.cpp        an OLAP grid of the report
 #pragma once
 #include "engine/totals/subtotal_handle.h"
 
@@ -12,6 +13,7 @@ class DSAnalysisGrid;
 class DSRecordReader;
 class RDCrossTabValueGridDefinition;
 class RDDetailValueGridDefinition;
+class RDOlapValueGridDefinition;
 class RDStandardValueGridDefinition;
 
 // Fills an empty grid for the group of the reader's record, all of whose records are read for it. Without
@@ -31,5 +33,6 @@ ErrorCode FillFromSubtotal(const DSSubtotalHandle&, std::string_view name,
 ErrorCode FillFromDetails(DSRecordReader&, const DSSubtotalHandle& group, const RDDetailValueGridDefinition&,
                           DSAnalysisGrid&);
 ErrorCode FillValueGridFromCrossTab(DSRecordReader&, const RDCrossTabValueGridDefinition&, DSAnalysisGrid&);
+ErrorCode FillValueGridFromOlapGrid(DSRecordReader&, const RDOlapValueGridDefinition&, DSAnalysisGrid&);
 
 }  // namespace vr

@@ -195,6 +195,14 @@ ErrorCode RDOlapGridDefinition::ensureCellObjects() {
   return AddSummary(*measure);
 }
 
+bool RDOlapGridDefinition::NeedsSameValues(const RDOlapGridDefinition& other) const {
+  PerAxis<RDOlapSelectionList> selections;
+  RDOlapGridQualifyDimConditionList slices;
+  other.GetRowsAndColumns(selections, slices);
+  return cube_ == other.cube_ && useAliases_ == other.useAliases_ && showsSelections(selections) &&
+         showSameValues(slices_, slices);
+}
+
 // ---- Slices
 
 ErrorCode RDOlapGridDefinition::SetSliceConditions(const RDOlapGridQualifyDimConditionList& slices) {

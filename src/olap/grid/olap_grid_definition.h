@@ -57,7 +57,8 @@ class RDOlapGridDefinition : public RDGridObjectDefinition {
   // ---- Slices: the member that is shown of each other dimension, sorted by the dimensions' names
   const RDOlapGridQualifyDimConditionList& GetSlices() const { return slices_; }
   ErrorCode SetSliceConditions(const RDOlapGridQualifyDimConditionList&);  // Copies them.
-  bool HasFieldDrivenSlices() const;  // A field's value tells the member of one.
+  bool NeedsSameValues(const RDOlapGridDefinition&) const;  // whether both read the same from their cube
+  bool HasFieldDrivenSlices() const;                        // A field's value tells the member of one.
 
   // ---- Looks
   bool GetUseAliases() const { return useAliases_; }  // Members are shown by their aliases.

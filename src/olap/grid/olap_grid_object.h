@@ -58,6 +58,8 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
   ErrorCode ReplaceDimension(const std::vector<RDFieldDefinition*>&, bool& missing, bool& dropped) override;
 
   // ---- RDGridObject
+  ErrorCode StoreLayout(QMArchive&) override;
+  ErrorCode LoadLayout(QMArchive&) override;
   void Layout() override;  // Also called BuildCells.
   Point GetOrigin() const override;
   Rect GetBodyRect() const override;
@@ -88,6 +90,8 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
 
   Point bodyOffset() const;
   ErrorCode loadHeading(QMTSLVStream&);
+  ErrorCode storeContents(QMArchive&);
+  ErrorCode loadContents(QMArchive&, RDSection&);
 
   std::unique_ptr<RDOlapGridSectionHeadingObject> heading_;
   Size body_;  // without the heading

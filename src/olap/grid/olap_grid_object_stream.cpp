@@ -121,15 +121,39 @@ ErrorCode RDOlapGridObject::loadHeading(QMTSLVStream& stream) {
 
 ErrorCode RDOlapGridObject::StoreToArchive(QMArchive& archive) {
   if (auto e = RDGridObject::StoreToArchive(archive)) return e;
+  return storeContents(archive);
+}
+
+ErrorCode RDOlapGridObject::LoadFromArchive(QMArchive& archive, const DataObject* data, RDSection* section) {
+  if (auto e = RDGridObject::LoadFromArchive(archive, data, section)) return e;
+  return loadContents(archive, *section);
+}
+
+ErrorCode RDOlapGridObject::StoreLayout(QMArchive& archive) {
+  if (auto e = storeOptions(archive)) return e;
+  return storeContents(archive);
+}
+
+ErrorCode RDOlapGridObject::LoadLayout(QMArchive& archive) {
+  const std::unique_ptr<RDGridObjectDefinition> before =
+      std::exchange(definition_, std::make_unique<RDOlapGridDefinition>(*this));
+  if (auto e = loadOptions(archive)) return e;
+  if (auto e = loadContents(archive, *GetSection())) return e;
+  if (!GetDefinition().NeedsSameValues(static_cast<const RDOlapGridDefinition&>(*before)))
+    NotifyDependents(HintValuesOutdated);
+  NotifyDependents(HintSlicesChanged);
+  return 0;
+}
+
+ErrorCode RDOlapGridObject::storeContents(QMArchive& archive) {
   if (auto e = GetDefinition().StoreToArchive(archive)) return e;
   return heading_->StoreToArchive(archive);
 }
 
-ErrorCode RDOlapGridObject::LoadFromArchive(QMArchive& archive, const DataObject* data, RDSection* section) {
+ErrorCode RDOlapGridObject::loadContents(QMArchive& archive, RDSection& section) {
   std::unique_ptr<RDOlapGridSectionHeadingObject> heading;
-  if (auto e = RDGridObject::LoadFromArchive(archive, data, section)) return e;
   GetStyle().options.lines.withoutGrandTotal = true;
-  if (auto e = GetDefinition().LoadFromArchive(archive, *section)) return e;
+  if (auto e = GetDefinition().LoadFromArchive(archive, section)) return e;
   if (auto e = CreateArchived(archive, heading)) return e;
   SetHeading(std::move(heading));
   if (auto e = heading_->LoadFromArchive(archive, *this)) return e;

@@ -6,17 +6,10 @@
 
 #include "engine/grids/object/cross_tab_object.h"
 #include "engine/value_grids/cross_tab_grid.h"
+#include "engine/value_grids/node_text.h"
 
 namespace vr {
 namespace {
-
-std::string memberShownBy(const DSGridNode& line) {
-  const void* bytes = nullptr;
-  const DSDataValue* value = line.values[0].get();
-  const RDFieldDefinition* field = value ? value->GetField() : nullptr;
-  if (!field || !IsStringOrMemoType(field->GetValueType()) || value->GetValuePtr(bytes) || !bytes) return {};
-  return std::string(valueText(bytes));
-}
 
 // Some members of a dimension, and those above them.
 class PartOfOutline {
@@ -31,7 +24,7 @@ class PartOfOutline {
     if (!outline_) return false;
     order_ = options->GetSortDirection();
     return std::ranges::all_of(
-        lines, [&](uint32_t line) { return add(memberShownBy(grid.GetNode(axis, line)), line); });
+        lines, [&](uint32_t line) { return add(TextOfNode(grid.GetNode(axis, line)), line); });
   }
 
   // Lists all lines, each after those below it, and the highest ones.

@@ -1,6 +1,7 @@
 //   82 83   84 { conditions } 85   88 { summaries } 89                             of groups
 //   82 83   84 { conditions } 85   86 { modes } summaries   sorts   sorts   87     of details
 //   82 83   90 { layout, whether subdivided }   [summary   cross-tab]   91         of a cross-tab
+//   82 83   92 { layout, second mode, whether subdivided, grid, levels, dimensions }   93   of an OLAP grid
 //
 // One whose cross-tab had gone lacks the last two.
 #include "engine/analysis/items/value_grid_snapshot.h"
@@ -9,11 +10,13 @@
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/detail_value_grid.h"
 #include "charts/data/grid_records.h"
+#include "charts/data/olap_value_grid.h"
 #include "engine/analysis/changed_formulas.h"
 #include "engine/analysis/items/grid_items.h"
 #include "engine/analysis/items/item_records.h"
 #include "engine/analysis/items/summary_item.h"
 #include "engine/grids/object/cross_tab_object.h"
+#include "olap/grid/olap_grid_object.h"
 
 namespace vr {
 namespace {
@@ -280,6 +283,78 @@ class DSCrossTabValueGridSnapshot final : public GridSnapshot {
   std::unique_ptr<DSSummaryAssociationItem> summary_;
 };
 
+// ---- OLAP grids
+
+struct OlapModes {
+  GridLayout layout = GridLayout::Rows;
+  int32_t secondMode = 0;
+  bool subdivided = false;
+  uint16_t grid = 0;  // its place in the report's list
+  std::vector<int32_t> levels;
+  std::vector<std::string> dimensions;
+  bool operator==(const OlapModes&) const = default;
+};
+constexpr Step<OlapModes> kOlapSnapshotSteps[] = {
+    field<&OlapModes::layout>(As::Compact),
+    field<&OlapModes::secondMode>(As::Compact),
+    field<&OlapModes::subdivided>(As::Short),
+    field<&OlapModes::grid>(As::Word),
+    valueList<&OlapModes::levels, As::DWord>(As::Word, {.group = 1}),
+    valueList<&OlapModes::dimensions, As::Text>(As::Word, {.group = 1}),
+};
+constexpr RecordForm<OlapModes> kOlapSnapshotForm{92, kSourceRecordVersion, 4, kOlapSnapshotSteps};
+constexpr uint16_t kOlapSnapshotEnd = 93;
+
+class DSOlapValueGridSnapshot final : public GridSnapshot {
+ public:
+  Kind GetKind() const override { return Kind::OlapGrid; }
+
+  void Take(const RDValueGridDefinitionBase& definition) override {
+    const auto& grid = static_cast<const RDOlapValueGridDefinition&>(definition);
+    modes_ = modesOf(grid);
+    members_ = membersOf(grid);
+  }
+
+ private:
+  static OlapModes modesOf(const RDOlapValueGridDefinition& grid) {
+    const std::vector<RDReportObject*>& grids = grid.GetReportDefinition().GetOlapGrids();
+    const auto place = std::ranges::find(grids, grid.GetShownGrid()) - grids.begin();
+    const auto& levels = grid.GetLevels();
+    const auto& names = grid.GetDimensionNames();
+    return {grid.GetLayoutMode(), grid.GetSecondMode(),           grid.GetConditionCount() > 1,
+            uint16_t(place),      {levels.begin(), levels.end()}, {names.begin(), names.end()}};
+  }
+  // Of the other dimensions, by their unique names and as they are shown.
+  static std::vector<std::string> membersOf(const RDOlapValueGridDefinition& grid) {
+    std::vector<std::string> members = grid.GetMemberNames();
+    for (const auto& condition : grid.GetDimensionConditions()) members.push_back(condition->GetMemberName());
+    return members;
+  }
+
+  bool isChanged(const RDValueGridDefinitionBase& definition, const ChangedFormulas&) const override {
+    const auto& now = static_cast<const RDOlapValueGridDefinition&>(definition);
+    return modes_ != modesOf(now) || members_ != membersOf(now);
+  }
+  bool isLayoutChanged(const RDValueGridDefinitionBase& definition, const ChangedFormulas&) const override {
+    const OlapModes now = modesOf(static_cast<const RDOlapValueGridDefinition&>(definition));
+    return now.levels.front() != modes_.levels.front() || now.dimensions.front() != modes_.dimensions.front();
+  }
+
+  // The record has no members. They are those of the definition that was stored with it.
+  ErrorCode transfer(FieldSink sink, const RDValueGridDefinitionBase* definition) override {
+    QMTSLVStream& stream = *sink.Records();
+    if (auto e = Transfer(sink, modes_, kOlapSnapshotForm)) return e;
+    if (sink.IsStoring()) return writeMark(stream, kOlapSnapshotEnd);
+    modes_.levels.resize(std::tuple_size_v<RDOlapValueGridDefinition::Levels>);
+    modes_.dimensions.resize(modes_.levels.size());
+    members_ = membersOf(static_cast<const RDOlapValueGridDefinition&>(*definition));
+    return readMark(stream, kOlapSnapshotEnd, QMTSLVStream::kEndOfContents);
+  }
+
+  OlapModes modes_;
+  std::vector<std::string> members_;
+};
+
 ErrorCode makeOfKind(DSValueGridSnapshot::Kind kind, std::unique_ptr<DSValueGridSnapshot>& made) {
   using enum DSValueGridSnapshot::Kind;
   switch (kind) {
@@ -287,7 +362,7 @@ ErrorCode makeOfKind(DSValueGridSnapshot::Kind kind, std::unique_ptr<DSValueGrid
     case Group: made = std::make_unique<DSGroupValueGridSnapshot>(); return 0;
     case Detail: made = std::make_unique<DSDetailValueGridSnapshot>(); return 0;
     case CrossTab: made = std::make_unique<DSCrossTabValueGridSnapshot>(); return 0;
-    case OlapGrid: return createOlapSnapshot(made);
+    case OlapGrid: made = std::make_unique<DSOlapValueGridSnapshot>(); return 0;
   }
   return QMSetError(error::notSupported);
 }

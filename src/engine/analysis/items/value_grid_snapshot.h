@@ -25,7 +25,4 @@ class DSValueGridSnapshot : public QMObject {
   virtual bool IsLayoutChanged(RDReportObject&, const ChangedFormulas&) = 0;
 };
 
-// Makes an empty one of kind OlapGrid.
-ErrorCode createOlapSnapshot(std::unique_ptr<DSValueGridSnapshot>&);
-
 }  // namespace vr

@@ -2,6 +2,9 @@
 
 #include "engine/grids/object/cross_tab_object.h"
 #include "engine/value_grids/cross_tab_grid.h"
+#include "olap/grid/olap_grid_object.h"
+#include "olap/grid/section_heading.h"
+#include "olap/values/grid_values.h"
 #include "output/export/job/record_values.h"
 #include "output/formatting/grids/shown_lines.h"
 #include "output/formatting/objects/in_grid_cell.h"
@@ -15,6 +18,14 @@ namespace {
 int32_t sumOf(int64_t a, int64_t b) {
   return int32_t(
       std::clamp<int64_t>(a + b, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
+}
+
+// The member of that level to which a row or column of an OLAP grid belongs. Null for those above it in its
+// own dimension: they have rows and columns of their own.
+const DSGridNode* memberAt(const DSGridNode& line, size_t level) {
+  for (const DSGridNode* node = &line; node; node = node->GetParent())
+    if (node->GetLevel() == level && (node == &line || node->isSpanning)) return node;
+  return nullptr;
 }
 
 template <class Do>
@@ -37,7 +48,7 @@ ErrorCode ExportGridCells::begin(RDGridObject& object) {
   lines_ = {};
   grid_ = nullptr;
   if (auto e = object.IsOlapGridObject()
-                   ? fetchOlapValues(object)
+                   ? GetOlapGridValues(reader_, static_cast<RDOlapGridObject&>(object), grid_)
                    : GetCrossTabGrid(reader_, static_cast<RDCrossTabObject&>(object), grid_))
     return e;
   if (grid_ && !(grid_->GetCount(Axis::Rows) && grid_->GetCount(Axis::Columns))) grid_ = nullptr;
@@ -108,20 +119,27 @@ size_t ExportGridCells::headingCount(Axis axis) const {
   return std::max<size_t>(grid_->GetGridObject().GetDefinition().GetGroupCount(axis), 1);
 }
 
-ExportGridCells::Heading ExportGridCells::headingAt(const Line& line, size_t heading) {
-  const size_t level = line.node->GetLevel();
-  const RDGridGroup& group = line.node->GetGroup();
-  if (level == heading + 1) return {group.GetLabel()};
-  return level == heading ? Heading{group.GetTotal(), true} : Heading{};
+ExportGridCells::Heading ExportGridCells::headingAt(Axis axis, size_t index, size_t heading) const {
+  const std::vector<Line>& lines = lines_[axis];
+  const DSGridNode& node = *lines[index].node;
+  if (grid_->GetGridObject().IsOlapGridObject()) {
+    const DSGridNode* member = memberAt(node, heading);
+    const bool isNamedLater = axis == Axis::Columns && member != &node && index + 1 < lines.size() &&
+                              memberAt(*lines[index + 1].node, heading) == member;
+    return member && !isNamedLater ? Heading{member->GetGroup().GetLabel(), member} : Heading{};
+  }
+  const size_t level = node.GetLevel();
+  if (level == heading + 1) return {node.GetGroup().GetLabel(), &node};
+  return level == heading ? Heading{node.GetGroup().GetTotal(), &node, true} : Heading{};
 }
 
-ErrorCode ExportGridCells::textOf(const Line& line, const Heading& heading, const ExportRecord* object,
-                                  bool wholeTotal, const char*& text) {
-  const RDGridGroup& group = line.node->GetGroup();
+ErrorCode ExportGridCells::textOf(const Heading& heading, const ExportRecord* object, bool wholeTotal,
+                                  const char*& text) {
+  const RDGridGroup& group = heading.node->GetGroup();
   std::string shown;
   if (!heading.isTotal) {
     Ref<DSDataValue> value;
-    if (auto e = group.MakeLabelValue(*line.node, value)) return e;
+    if (auto e = group.MakeLabelValue(*heading.node, value)) return e;
     if (value)
       if (auto e = values_.GetTextInGrid(object, *value, shown)) return e;
   } else if (group.ShowsTotal()) {
@@ -153,6 +171,18 @@ ExportGridCells::Extent ExportGridCells::extentOfGroup(Axis axis, size_t line) c
     while (isInside(last + 1)) ++last;
   else
     while (first && isInside(first - 1)) --first;
+  return extentOver(axis, first, last);
+}
+
+ExportGridCells::Extent ExportGridCells::extentOfOuter(Axis axis, size_t line, size_t heading) const {
+  const std::vector<Line>& lines = lines_[axis];
+  const DSGridNode* member = memberAt(*lines[line].node, heading);
+  size_t first = line;
+  while (axis == Axis::Columns && first && memberAt(*lines[first - 1].node, heading) == member) --first;
+  return extentOver(axis, first, line);
+}
+
+ExportGridCells::Extent ExportGridCells::extentOver(Axis axis, size_t first, size_t last) const {
   const Extent begin = extentOf(axis, first), end = extentOf(axis, last);
   return {begin.begin, sumOf(sumOf(end.begin, end.length), -int64_t(begin.begin))};
 }
@@ -185,7 +215,39 @@ ErrorCode ExportGridCells::Describe(RDGridObject& object, const ExportGridLayout
   }
   for (size_t i = 0; i < headings; ++i)
     if (auto e = describeHeadingRow(i, records[i])) return e;
+  if (object.IsOlapGridObject())
+    if (auto e = describeDimensions(static_cast<RDOlapGridObject&>(object), layout)) return e;
   result = &layout;
+  return 0;
+}
+
+ErrorCode ExportGridCells::describeDimensions(RDOlapGridObject& grid, ExportGridLayoutEx& layout) {
+  const RDOlapGridDefinition& definition = grid.GetDefinition();
+  const auto describeSide = [&](Axis axis, uint32_t& count, const uint16_t*& spans) {
+    count = uint32_t(definition.GetDimensionCount(axis));
+    uint16_t* generations = arena_.Array<uint16_t>(count);
+    for (size_t i = 0; i < count; ++i) generations[i] = uint16_t(definition.GetDimensionSize(axis, i));
+    spans = generations;
+  };
+  describeSide(Axis::Rows, layout.rowDimensionCount, layout.rowLevelSpans);
+  describeSide(Axis::Columns, layout.columnDimensionCount, layout.columnLevelSpans);
+
+  const RDOlapGridSectionHeadingObject& heading = *grid.GetHeading();
+  if (heading.GetPlacement() == OLAPItemEntry::None) return 0;
+  std::vector<const ExportOlapHeadingCells*> lines;
+  for (const RDSectHeadLine& line : heading.GetLines()) {
+    std::vector<const ExportReportObjectInfo*> texts;
+    for (const RDSectHeadElement& element :
+         std::span(heading.GetElements()).subspan(line.first, line.count)) {
+      std::string shown;
+      if (auto e = heading.FormatElementText(element, reader_, shown)) return e;
+      texts.push_back(objects_.DescribeHeadingText(*element.text, shown));
+    }
+    auto& record = arena_.Make<ExportOlapHeadingCells>();
+    record.objects = arena_.List(texts);
+    lines.push_back(&record);
+  }
+  layout.headings = arena_.List(lines);
   return 0;
 }
 
@@ -293,7 +355,7 @@ ErrorCode ExportGridCells::describeHeadingRow(size_t heading, const ExportGridRo
 
 ErrorCode ExportGridCells::describeHeading(Axis axis, size_t index, size_t place, ExportGridCellEx& cell) {
   const Line& line = lines_[axis][index];
-  const Heading heading = headingAt(line, place);
+  const Heading heading = headingAt(axis, index, place);
   if (!heading.object) return 0;
   const RDReportObject& object = *heading.object;
   const bool hasGroups = grid_->GetGridObject().GetDefinition().GetGroupCount(axis) != 0;
@@ -302,7 +364,9 @@ ErrorCode ExportGridCells::describeHeading(Axis axis, size_t index, size_t place
   if (hasGroups) {
     // Only beside the rows a group's name reaches over all that belongs to the group.
     const bool reaches = axis == Axis::Rows && !heading.isTotal && place + 1 < headingCount(axis);
-    const Extent extent = reaches ? extentOfGroup(axis, index) : extentOf(axis, index);
+    const Extent extent = heading.node != line.node ? extentOfOuter(axis, index, place)
+                          : reaches                 ? extentOfGroup(axis, index)
+                                                    : extentOf(axis, index);
     along(axis, rect).begin = extent.begin;
     along(axis, rect).end = sumOf(extent.begin, extent.length);
   }
@@ -312,14 +376,14 @@ ErrorCode ExportGridCells::describeHeading(Axis axis, size_t index, size_t place
   cell.height = rect.height();
 
   ExportGridPlace where;
-  where.nodes[axis] = line.node;
+  where.nodes[axis] = heading.node;
   const bool mayChange = mayAskForGroups(object);
   if (mayChange && !heading.isTotal)
-    if (auto e = line.node->GetGroup().MakeLabelValue(*line.node, where.value)) return e;
+    if (auto e = heading.node->GetGroup().MakeLabelValue(*heading.node, where.value)) return e;
   if (where.value && !where.value->GetField()) where.value = nullptr;  // Formulas expect the field's type.
-  cell.object = objectOf(*heading.object, line.node->GetGroup(), mayChange, where);
+  cell.object = objectOf(*heading.object, heading.node->GetGroup(), mayChange, where);
   const char* text = nullptr;
-  if (auto e = textOf(line, heading, cell.object, false, text)) return e;
+  if (auto e = textOf(heading, cell.object, false, text)) return e;
   cell.value = text;
   return 0;
 }
@@ -391,17 +455,19 @@ ErrorCode ExportGridCells::describeOlderHeadingRow(size_t heading, const ExportG
 ErrorCode ExportGridCells::describeOlderHeading(Axis axis, size_t index, size_t place,
                                                 const ExportGridCell*& result) {
   const Line& line = lines_[axis][index];
-  const Heading heading = headingAt(line, place);
+  const Heading heading = headingAt(axis, index, place);
   if (!heading.object) return 0;
   Extent extent{heading.object->GetPosition().x, heading.object->GetWidth()};
   if (axis == Axis::Columns && grid_->GetGridObject().GetDefinition().GetGroupCount(axis))
-    extent = heading.isTotal ? extentOf(axis, index) : extentOfGroup(axis, index);
+    extent = heading.node != line.node ? extentOfOuter(axis, index, place)
+             : heading.isTotal         ? extentOf(axis, index)
+                                       : extentOfGroup(axis, index);
   auto& cell = arena_.Make<ExportGridCell>();
   cell.left = extent.begin;
   cell.width = extent.length;
   cell.object = olderObjectOf(*heading.object);
   const char* text = nullptr;
-  if (auto e = textOf(line, heading, cell.object, true, text)) return e;
+  if (auto e = textOf(heading, cell.object, true, text)) return e;
   cell.value = text;
   result = &cell;
   return 0;

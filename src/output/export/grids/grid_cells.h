@@ -10,6 +10,9 @@
 //   | Total  |     12 |     12 |    12 |
 //   +--------+--------+--------+-------+
 //
+// In an OLAP grid each row names the members of all its dimensions, and those of the outer ones stand above
+// the last of their columns.
+//
 // Rows and columns stand as pages show them, and those that pages leave out are marked. What is described is
 // lent until the next grid.
 #pragma once
@@ -26,6 +29,7 @@ class DSRecordReader;
 class ExportRecordValues;
 class RDGridCell;
 class RDGridObject;
+class RDOlapGridObject;
 
 class ExportGridCells {
  public:
@@ -57,11 +61,12 @@ class ExportGridCells {
   };
   struct Heading {
     RDReportObject* object = nullptr;  // null: nothing stands there
+    const DSGridNode* node = nullptr;  // the row or column that it names
     bool isTotal = false;
   };
 
   ErrorCode begin(RDGridObject&);
-  ErrorCode fetchOlapValues(RDGridObject&);
+  ErrorCode describeDimensions(RDOlapGridObject&, ExportGridLayoutEx&);
   const CellDesign& designOf(const Line& row, const Line& column);
   const ExportReportObjectInfo* objectOf(RDReportObject&, const RDGridGroup& coloured, bool mayChange,
                                          const ExportGridPlace&);
@@ -72,11 +77,12 @@ class ExportGridCells {
 
   // ---- Headings. The first one of a line has its outermost group.
   size_t headingCount(Axis) const;  // at least 1
-  static Heading headingAt(const Line&, size_t heading);
-  ErrorCode textOf(const Line&, const Heading&, const ExportRecord* object, bool wholeTotal,
-                   const char*& text);
+  Heading headingAt(Axis, size_t line, size_t heading) const;
+  ErrorCode textOf(const Heading&, const ExportRecord* object, bool wholeTotal, const char*& text);
+  Extent extentOver(Axis, size_t firstLine, size_t lastLine) const;
   Extent extentOf(Axis, size_t line) const;
   Extent extentOfGroup(Axis, size_t line) const;  // with the rows or columns that its total sums up
+  Extent extentOfOuter(Axis, size_t line, size_t heading) const;  // a member's, above all its columns
 
   ErrorCode describeRow(size_t row, const ExportGridRowEx*&);
   void placeLines(size_t row, size_t column, const CellDesign&, Point firstObject);

@@ -68,6 +68,8 @@ class ExportLayout {
   const ExportTextInfo* DescribeText(RDTextObject&);
   // The same for an object in a cell or a heading of a grid. The background is that of its row or column.
   const ExportReportObjectInfo* DescribeInGrid(RDReportObject&, Color background, const ExportGridPlace*);
+  // The same for a text in the heading of an OLAP grid, which says something else for each record.
+  const ExportReportObjectInfo* DescribeHeadingText(RDTextObject&, std::string_view shown);
   const ExportObjectInfo* DescribeInOlderGrid(RDReportObject& object) { return describePageObject(object); }
   void Clear();
 
@@ -106,7 +108,6 @@ class ExportLayout {
 
   // ---- Grids (grid_records.cpp)
   const ExportGridObject* describeGrid(RDGridObject&);
-  void describeOlapGrid(RDGridObject&, ExportGridObject&);
   ExportList<ExportGridGroupInfo> describeGridGroups(const RDGridObject&, Axis);
   static RDGridObject* findGridOfDetails(const RDReportDefinition&);
 

@@ -1,6 +1,9 @@
 // The design of a grid: the fields of its rows, columns and cells, and its lines.
 #include "engine/grids/object/grid_object.h"
+#include "olap/grid/olap_grid_object.h"
+#include "olap/grid/section_heading.h"
 #include "output/export/grid_api.h"
+#include "output/export/layout/design_formats.h"
 #include "output/export/layout/export_layout.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
@@ -50,7 +53,11 @@ const ExportGridObject* ExportLayout::describeGrid(RDGridObject& grid) {
     lines.push_back(&line);
   }
   record.gridLines = arena_.List(lines);
-  if (grid.IsOlapGridObject()) describeOlapGrid(grid, record);
+  record.isOlapGrid = grid.IsOlapGridObject();
+  if (!record.isOlapGrid) return &record;
+  RDOlapGridSectionHeadingObject& heading = *static_cast<RDOlapGridObject&>(grid).GetHeading();
+  record.hasSectionHeading = heading.GetPlacement() != OLAPItemEntry::None && heading.GetLineCount();
+  if (record.hasSectionHeading) record.sectionHeading = &describeObject(heading);
   return &record;
 }
 
@@ -83,6 +90,19 @@ const ExportReportObjectInfo* ExportLayout::DescribeInGrid(RDReportObject& objec
   info.border = &border;
   sources_[&info].place = place;
   resolveXmlSources();
+  return &info;
+}
+
+const ExportReportObjectInfo* ExportLayout::DescribeHeadingText(RDTextObject& text, std::string_view shown) {
+  ExportReportObjectInfo& info = describeObject(text);
+  auto& element = arena_.Make<ExportTextElement>();
+  element.font = DescribeFont(arena_, text.GetParagraphs()[0]->GetElements()[0]->GetFontColour());
+  element.text = arena_.Text(shown);
+  auto& paragraph = arena_.Make<ExportParagraph>();
+  paragraph.elements = arena_.List(std::vector<const ExportTextElement*>{&element});
+  auto& details = make<ExportTextInfo>({.object = &text});
+  details.paragraphs = arena_.List(std::vector<const ExportParagraph*>{&paragraph});
+  info.details = &details;
   return &info;
 }
 
