@@ -5,6 +5,7 @@
 #include "report/commands/formats/look_commands.h"
 #include "support/edits/edited_report.h"
 #include "support/olap_grid.h"
+#include "support/test_pch.h"
 
 using namespace vr;
 
@@ -32,15 +33,17 @@ struct WithGrid : Edited {
     for (Axis axis : kAxes)
       for (size_t i = 0; i < made.GetDefinition().GetCount(axis); ++i) {
         const RDGridGroup& group = *made.GetDefinition().GetAt(axis, i);
-        for (RDReportObject* object : {group.GetLabel(), static_cast<RDReportObject*>(group.GetTotal())})
+        for (RDReportObject* object :
+             std::initializer_list<RDReportObject*>{group.GetLabel(), group.GetTotal()})
           if (object) paint(*object, colour = Color(uint32_t(colour) + 1));
       }
     paint(*made.GetDefinition().GetCellAt(0)->GetObjectAt(0), colour);
   }
   static void paint(RDReportObject& object, Color colour) {
-    BorderValues border = **object.GetAdornment();
-    border.backColour = colour;
-    object.SetAdornment(RDAdornmentTypeInstance(border));
+    RDAdornmentType border;
+    border.Assign(*object.GetAdornment());
+    border.edit().backColour = colour;
+    must(object.SetAdornment(border));
   }
 };
 
