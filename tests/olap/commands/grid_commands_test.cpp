@@ -26,7 +26,7 @@ struct WithGrid : Edited {
     RDOlapGridObject& made = addOlapGrid(details(), star,
                                          {.rows = {{"Region", 1, 2}, {"Product", 2, 2}},
                                           .columns = {{"Date", 1, 2}},
-                                          .slices = {{"Measures", "\\\\Measures\\Orders"}},
+                                          .slices = {{"Measures", "\\\\Orders"}},
                                           .heading = {"Measures"}},
                                          {300, 200});
     Color colour{0x102030};
@@ -73,7 +73,7 @@ TEST_CASE("Undo brings an OLAP grid back as it was stored") {
        }},
       {"another slice",
        [](OlapGridChoice& choice) {
-         choice.slices[0]->SetMemberName("\\\\Measures\\Amount");
+         choice.slices[0]->SetMemberName("\\\\Amount");
        }},
       {"the heading at the left",
        [](OlapGridChoice& choice) {
