@@ -135,6 +135,10 @@ std::pair<RDSection*, Point> EditedReport::anyEnd(Choices& choices, const RDSect
 
 std::string EditedReport::stored() const {
   definition().PurgeUnusedFields();
+  // A report keeps the measure of its OLAP grids for the next one.
+  if (const auto& measures = fields().GetFields(FieldKind::OlapGridSummary);
+      !measures.empty() && !measures.front()->IsUsedOrHeld())
+    fields().RemoveField(*measures.front());
   // Saving would ask the window of an edited text whether it is simple.
   for (RDReportObject* object : objectsAndCells())
     if (auto* text = dynamic_cast<RDTextObject*>(object);
@@ -158,11 +162,16 @@ std::string EditedReport::stored() const {
 
   // The order is changed only while the report is saved.
   std::vector<std::pair<std::vector<RDFieldDefinition*>&, std::vector<RDFieldDefinition*>>> orders;
-  for (FieldKind kind : {FieldKind::Database, FieldKind::Summary, FieldKind::GroupName, FieldKind::Formula}) {
+  const auto sort = [&](FieldKind kind, auto key) {
     auto& list = const_cast<std::vector<RDFieldDefinition*>&>(fields().GetFields(kind));
     orders.emplace_back(list, list);
-    std::ranges::stable_sort(list, {}, place);
-  }
+    std::ranges::stable_sort(list, {}, key);
+  };
+  for (FieldKind kind : {FieldKind::Database, FieldKind::Summary, FieldKind::GroupName, FieldKind::Formula})
+    sort(kind, place);
+  // An OLAP grid's generations use their dimensions, so the walk does not meet all of these.
+  for (FieldKind kind : {FieldKind::OlapDimension, FieldKind::OlapGeneration})
+    sort(kind, &RDFieldDefinition::GetDescriptiveName);
   // Each change of the report takes back a print date that is not fixed.
   const std::string date = document().IsPrintDateFixed() ? std::to_string(document().GetPrintDate()) : "";
   const std::string bytes = save() + date;

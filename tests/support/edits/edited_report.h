@@ -43,7 +43,7 @@ class EditedReport : public Design {
   std::pair<RDSection*, Point> anyEnd(Choices&, const RDSection& start, Point) const;
 
   // The stored report and its print date, without unused fields. Fields that come and go with their uses
-  // stand in the order in which the areas and their objects use them.
+  // stand in the order in which the areas and their objects use them, those of cubes in that of their names.
   std::string stored() const;
 };
 
