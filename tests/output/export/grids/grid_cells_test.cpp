@@ -5,6 +5,7 @@
 #include "output/export/job/walked_report.h"
 #include "support/cross_tab.h"
 #include "support/kept_report.h"
+#include "support/olap_grid.h"
 
 using namespace vr;
 
@@ -175,4 +176,51 @@ TEST_CASE("An older library gets the first cross-tab instead of the details") {
   CHECK(table ==
         "- -  n3 Total | q 0 4 4 | B Total 0 4 4 | s 2 0 2 | C Total 2 0 2 | r 3 0 3 | E Total 3 0 3 | "
         "Total 5 4 9 | ");
+}
+
+TEST_CASE("An OLAP grid is a table of its members and values, with the members of outer dimensions") {
+  const Star star;
+  KeptReport report;
+  RDOlapGridObject& grid = addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, false), star,
+                                       {.rows = {{"Product", 2, 2}, {"Region", 1, 2}},
+                                        .columns = {{"Measures", 1, 1}, {"Date", 2, 2}},
+                                        .heading = {}});
+  grid.GetDefinition().SetUseAliases(false);
+  std::map<std::string, std::string> numbers;  // by family, country and year
+  for (const auto& row :
+       const_cast<SqliteDatabase&>(star.database)
+           .query("SELECT family, coalesce(country, 'Region Unassigned'), "
+                  "coalesce(CAST(year AS text), 'Date Unassigned'), "
+                  "CAST(round(100 * sum(amount)) AS integer) FROM " +
+                  std::string(kStarFacts) +
+                  " WHERE family IS NOT NULL GROUP BY 1, 2, 3 HAVING sum(amount) IS NOT NULL"))
+    numbers[row[0] + '/' + row[1] + '/' + row[2]] = row[3];
+
+  size_t found = 0;
+  GridExport exported;
+  exported.onGrid = [&](const ExportGridObject& design, const ExportGridLayoutEx& layout) {
+    CHECK(design.isOlapGrid);
+    CHECK(layout.rowDimensionCount == 2);
+    CHECK(layout.rowLevelSpans[1] == 2);
+    const uint32_t above = design.columnGroups.count - 1, beside = design.rowGroups.count - 1;
+    const auto textAt = [&](uint32_t row, uint32_t column) -> std::string {
+      const ExportGridCellEx* cell = layout.rows[row]->cells[column];
+      return cell && cell->value ? static_cast<const char*>(cell->value) : "";
+    };
+    for (uint32_t row = above; row < layout.rowCount; ++row)
+      for (uint32_t column = beside; column < layout.columnCount; ++column) {
+        uint32_t last = column;  // A measure is named at the last of its columns.
+        while (last + 1 < layout.columnCount && textAt(0, last).empty()) ++last;
+        if (textAt(0, last) != "Amount") continue;
+        const std::string country = textAt(row, beside - 1);
+        const auto wanted = numbers.find(textAt(row, 0) + '/' + country + '/' + textAt(above - 1, column));
+        if (wanted == numbers.end()) continue;
+        const auto* value = static_cast<const ExportValue*>(layout.rows[row]->cells[column]->value);
+        REQUIRE(value);
+        CHECK(std::to_string(std::llround(value->number * 100)) == wanted->second);
+        ++found;
+      }
+  };
+  must(exported.run(report.document()));
+  CHECK(found == numbers.size());
 }
