@@ -50,6 +50,7 @@ ErrorCode RDOlapGridChangeCommand::apply(RDGridObject& object) {
   if (auto e = choice_.Restore(GetReportDefinition(), choice)) return e;
   if (auto e = definition.SetRowsAndColumns(choice.dimensions, choice.slices)) return e;
   if (sides_ == OlapGridSides::Stay) {
+    definition.SetUseAliases(choice.options.useAliases);
     if (auto e = grid.SetHeadingSettings(choice.heading)) return e;
   } else {
     choice.options.useAliases = definition.GetUseAliases();
