@@ -1,0 +1,75 @@
+// Cross-tabs over a cube that is read as a table. Amounts are in cents, as the database has them.
+#include "engine/value_grids/cross_tab_grid.h"
+#include "olap/outline/star_report.h"
+#include "support/cross_tab.h"
+#include "support/grid_text.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+struct FactsOfMember {
+  std::string member, facts;  // a condition on the tables
+};
+
+std::string cents(const Star& star, const std::string& facts) {
+  return const_cast<SqliteDatabase&>(star.database)
+      .query("SELECT CAST(round(100 * sum(amount)) AS integer) FROM " + std::string(kStarFacts) + " WHERE " +
+             facts)[0][0];
+}
+
+}  // namespace
+
+TEST_CASE("A cross-tab over a cube follows the outline, and counts nothing twice") {
+  const FactsOfMember january{"2024 Q1 January", "day_id = 202401"},
+      february{"2024 Q1 February", "day_id = 202402"}, march{"2024 Q1 March", "day_id = 202403"},
+      quarter{"2024 Q1", "year = 2024 AND quarter = 'Q1'"}, year2023{"2023", "year = 2023"},
+      year2024{"2024", "year = 2024"};
+  const struct {
+    std::vector<OlapMember> selection;
+    VRSortDirection order;
+    std::vector<FactsOfMember> lines;  // the last one is the total
+    bool hidesTotal;
+  } cases[] = {
+      {{{"2024 Q1", olapCode::MemberAndChildren}},
+       vrOriginalOrder,
+       {january, february, march, quarter, {"Total", quarter.facts}},
+       true},
+      {{{"2024 Q1", olapCode::MemberAndChildren}},
+       vrAscendingOrder,
+       {february, january, march, quarter, {"Total", quarter.facts}},
+       true},
+      {{{"2024 Q1", olapCode::Children}},
+       vrOriginalOrder,
+       {january, february, march, {"Total", quarter.facts}},
+       false},
+      {{{"2024"}, {"2023"}, {"2024 Q1"}},
+       vrOriginalOrder,
+       {year2023, quarter, year2024, {"Total", "year IN (2023, 2024)"}},
+       false},
+  };
+  const Star star;
+  for (const auto& [selection, order, lines, hidesTotal] : cases)
+    for (const bool storesOutline : {true, false}) {
+      CAPTURE(&selection - &cases[0].selection);
+      CAPTURE(storesOutline);
+      StarReport report(star);
+      report.definition().GetDatabaseDefinition().GetOpenedDatabase().options.olapStoreOutline =
+          storesOutline;
+      report.column("Date").SetMemberLists(selection);
+      RDCrossTabObject& crossTab =
+          addCrossTab(report.footer(0), {{{"Sales.Date", 0, order}}, {}, {"Sales.Value"}});
+      must(readReport(report.document(), report.source));
+      const auto reader = makeRef<DSRecordReader>(*report.source);
+      must(reader->Open({}));
+      Ref<DSValueGrid> grid;
+      must(GetCrossTabGrid(*reader, crossTab, grid));
+      REQUIRE(grid);
+
+      std::string expected = "Total";
+      for (const FactsOfMember& line : lines) expected += ", " + line.member + ' ' + cents(star, line.facts);
+      CHECK(textOf(*grid) == expected);
+      CHECK(grid->GetNode(Axis::Rows, uint32_t(lines.size() - 1)).hidden == hidesTotal);
+    }
+}
