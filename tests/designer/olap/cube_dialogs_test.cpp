@@ -1,3 +1,5 @@
+#include "cube_dialogs.h"
+
 #include "designer/olap/change_cube_dialog.h"
 #include "designer/olap/cube_log_on.h"
 #include "designer/olap/database_type_dialog.h"
@@ -17,9 +19,6 @@
 using namespace vr;
 
 namespace {
-
-constexpr uint16_t kTypeDialog = 16700, kTypes = 17262, kChangeCube = 16712, kLogOn = 17250,
-                   kDatabase = 17275, kCube = 17277;
 
 // Three types in no order, the second of which has no name.
 class SomeTypes final : public molap::Served<IOlapDatabaseTypes> {

@@ -7,14 +7,11 @@
 #include "text_ids.h"
 
 namespace vr {
-namespace {
 
-void tellContent(RDReportObject& object) {
-  ReportObjectNotice notice(object);
-  object.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
+void tellContentChanged(RDGridObject& grid) {
+  ReportObjectNotice notice(grid);
+  grid.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
 }
-
-}  // namespace
 
 GridLayoutCommand::GridLayoutCommand(RDReportDocument& report, const RDGridObject& grid, int32_t nameId)
     : ObjectCommand(report, nameId, grid), steps_(document) {}
@@ -69,7 +66,7 @@ ErrorCode GridContentsCommand::keep(RDGridObject& grid, State& state) const {
 
 ErrorCode GridContentsCommand::change(RDGridObject& grid) {
   if (after_) return restore(grid, *after_);
-  tellContent(grid);
+  tellContentChanged(grid);
   return apply(grid);
 }
 
@@ -78,7 +75,7 @@ ErrorCode GridContentsCommand::takeBack(RDGridObject& grid) {
 }
 
 ErrorCode GridContentsCommand::restore(RDGridObject& grid, const State& state) const {
-  tellContent(grid);
+  tellContentChanged(grid);
   if (auto e = state.layout.read(GetReportDefinition(),
                                  [&](QMArchive& archive) { return grid.LoadLayout(archive); }))
     return e;

@@ -1,0 +1,125 @@
+#include "designer/olap/location_commands.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "designer/olap/change_cube_dialog.h"
+#include "engine/grids/commands/grid_layout.h"
+#include "framework/app/message.h"
+#include "olap/grid/olap_grid_object.h"
+#include "platform/window/message_box.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+// By what both a grid and a table name a cube.
+struct CubeLocation {
+  std::string databaseName, cubeName;
+  bool operator==(const CubeLocation&) const = default;
+};
+
+CubeLocation locationOf(const RDOlapCubeInfo& cube) {
+  return {cube.GetTexts().databaseName, cube.GetTexts().cubeName};
+}
+
+// Only a table on a server has one. Where dimensions are tables, the log-on names their cube; a cube that is
+// a table itself is called "file.cube".
+std::optional<CubeLocation> locationOf(const DBTableEntry& table) {
+  if (table.kind != DBTableEntry::Kind::Server) return {};
+  const std::string &server = table.logOn.serverName, &database = table.logOn.database;
+  if (!database.empty()) return CubeLocation{server, database};
+  const std::string file = std::filesystem::path(server).stem().string() + '.';
+  return CubeLocation{server, table.location.substr(table.location.starts_with(file) ? file.size() : 0)};
+}
+
+bool confirms(CWnd* parent, uint32_t question) {
+  return QMMessageBoxFmt(parent, textId::propagateSetLocation, question, MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
+// A command that fails later leaves the history alone, but what it has can no longer be undone.
+ErrorCode moveGrid(RDOlapGridObject& grid, const RDOlapCubeInfo& cube, CWnd* parent) {
+  grid.GetReportDefinition()->GetDocument()->GetRootDocument().ClearHistory();
+  grid.NotifyDependents(HintValuesOutdated);
+  tellContentChanged(grid);
+  const ErrorCode result = grid.ChangeCube(cube);
+  if (result) QMReportError(result, parent);
+  return result;
+}
+
+// The grids that show a cube of which `isWanted` is true.
+template <class F>
+std::vector<RDOlapGridObject*> gridsOf(const RDReportDefinition& report, F&& isWanted) {
+  std::vector<RDOlapGridObject*> grids;
+  for (RDReportObject* object : report.GetOlapGrids()) {
+    auto& grid = static_cast<RDOlapGridObject&>(*object);
+    if (const RDOlapCubeInfo* cube = grid.GetDefinition().GetCubeInfo(); cube && isWanted(*cube))
+      grids.push_back(&grid);
+  }
+  return grids;
+}
+
+bool hasTableAt(const RDReportDefinition& report, const CubeLocation& location) {
+  DBTableList tables;
+  report.GetDatabaseDefinition().GetTableLocations(tables);
+  return std::ranges::any_of(tables.nodes, [&](const DBTableList::Node& node) {
+    return node.current && locationOf(*node.current) == location;
+  });
+}
+
+}  // namespace
+
+// ---- One grid
+
+RDOlapGridSetLocationCommand::RDOlapGridSetLocationCommand(RDReportDocument& report,
+                                                           const RDOlapGridObject& grid, CWnd* parent)
+    : ObjectCommand(report, kNoName, grid), parent_(parent) {}
+
+ErrorCode RDOlapGridSetLocationCommand::Do() {
+  RDOlapGridObject* grid = nullptr;
+  if (auto e = findObject(grid)) return e;
+  RDReportDefinition& report = GetReportDefinition();
+  const Ref<RDOlapCubeInfo> before(grid->GetDefinition().GetCubeInfo());
+  const Ref<RDOlapCubeInfo> chosen(askForOlapCube(parent_, report, before.get()));
+  if (!chosen || (before && chosen->Matches(*before))) return QMSetError(error::userCancelled);
+
+  ErrorCode result = moveGrid(*grid, *chosen, parent_);
+  if (!before) return result;
+  std::vector<RDOlapGridObject*> others =
+      gridsOf(report, [&](const RDOlapCubeInfo& cube) { return cube.Matches(*before); });
+  std::erase(others, grid);
+  if (!others.empty() && !confirms(parent_, textId::askPropagateToOtherGrids)) return result;
+  for (RDOlapGridObject* other : others) result = moveGrid(*other, *chosen, parent_);
+  if (result || hasTableAt(report, locationOf(*before))) return result;
+  return QMSetError(error::userCancelled);
+}
+
+// ---- The grids of a table that was moved
+
+RDOlapGridPropagateLocationCommand::RDOlapGridPropagateLocationCommand(RDReportDocument& report,
+                                                                       const DBTableEntry& before,
+                                                                       CWnd* parent)
+    : ReportCommand(report), before_(before), parent_(parent) {}
+
+ErrorCode RDOlapGridPropagateLocationCommand::Check() {
+  return locationOf(before_) ? 0 : QMSetError(error::notSupported);
+}
+
+ErrorCode RDOlapGridPropagateLocationCommand::Do() {
+  RDReportDefinition& report = GetReportDefinition();
+  const std::optional<CubeLocation> location = locationOf(before_);
+  const std::vector<RDOlapGridObject*> grids =
+      gridsOf(report, [&](const RDOlapCubeInfo& cube) { return locationOf(cube) == location; });
+  if (grids.empty()) return 0;
+  if (!confirms(parent_, textId::askPropagateToGrids)) return QMSetError(error::userCancelled);
+  const Ref<RDOlapCubeInfo> chosen(
+      askForOlapCube(parent_, report, grids.front()->GetDefinition().GetCubeInfo()));
+  if (!chosen) return QMSetError(error::userCancelled);
+  ErrorCode result = 0;
+  for (RDOlapGridObject* grid : grids) result = moveGrid(*grid, *chosen, parent_);
+  return result;
+}
+
+}  // namespace vr

@@ -1,0 +1,37 @@
+// Commands that let the user choose another cube for OLAP grids. None can be undone. Where a grid cannot take
+// it, or lacks dimensions there, the user is told and the others still get it; the last one's code is the
+// answer.
+#pragma once
+#include "database/definition/table_list.h"
+#include "report/commands/report_command.h"
+
+namespace vr {
+
+class CWnd;
+class RDOlapGridObject;
+
+// Asks for the cube of one grid, and then whether the others with the same cube get it too. Answers
+// error::userCancelled if none is chosen, or the same, and also when all is done but no table of the report
+// lies where the grid did: then there is nothing else to move.
+class RDOlapGridSetLocationCommand : public ObjectCommand {
+ public:
+  RDOlapGridSetLocationCommand(RDReportDocument&, const RDOlapGridObject&, CWnd* parent);
+  ErrorCode Do() override;
+
+ private:
+  CWnd* parent_;
+};
+
+// After a table was moved: asks whether the grids of the cube there are to follow, and for their new cube.
+class RDOlapGridPropagateLocationCommand : public ReportCommand {
+ public:
+  RDOlapGridPropagateLocationCommand(RDReportDocument&, const DBTableEntry& before, CWnd* parent);
+  ErrorCode Check() override;  // Answers error::notSupported for a table that is not on a server.
+  ErrorCode Do() override;
+
+ private:
+  DBTableEntry before_;
+  CWnd* parent_;
+};
+
+}  // namespace vr

@@ -1,0 +1,140 @@
+#include "designer/olap/location_commands.h"
+
+#include "cube_dialogs.h"
+#include "olap/commands/grid_commands.h"
+#include "olap/cubes/slice_condition.h"
+#include "olap/outline/star_report.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/message_box.h"
+#include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
+#include "support/olap_grid.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+void chooseCube(const Star& star) {
+  DialogScript(kChangeCube).press(kLogOn).press(IDOK).queue();
+  DialogScript(kTypeDialog).press(IDOK).queue();
+  DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
+}
+
+// Three grids of one cube, of which the last is swapped, and one of another cube.
+struct FourGrids : LinkedReport {
+  FourGrids() {
+    const OlapGridShape shape{.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}};
+    for (const Star* cube : {&star, &star, &star, &other}) addOlapGrid(details(), *cube, shape);
+    must(document().SubmitCommand(std::make_unique<RDOlapGridFormatCommand>(
+        document(), grid(2), ReadOlapGridChoices(grid(2)), OlapGridSides::Swap)));
+  }
+  RDOlapGridObject& grid(size_t i) const {
+    return static_cast<RDOlapGridObject&>(*definition().GetOlapGrids().at(i));
+  }
+  // A letter for the cube of each grid.
+  std::string cubes() const {
+    std::string all;
+    for (size_t i = 0; i < 4; ++i) {
+      const std::string& file = grid(i).GetDefinition().GetCubeInfo()->GetTexts().databaseName;
+      all += file == star.definition ? 's' : file == other.definition ? 'o' : 'n';
+    }
+    return all;
+  }
+  bool canUndo() const {
+    std::string name;
+    return document().GetUndoName(name);
+  }
+
+  const Star star, other, next;
+};
+
+}  // namespace
+
+TEST_CASE("The grids of a cube move with the first one when the user wants it") {
+  const struct {
+    bool readsCube;  // into its details
+    int answer;
+    std::string cubes;
+    ErrorCode result;
+  } cases[] = {
+      {true, IDYES, "nnno", 0},
+      {true, IDNO, "nsso", 0},
+      {false, IDYES, "nnno", error::userCancelled},
+  };
+  for (const auto& test : cases) {
+    CAPTURE(test.cubes);
+    FourGrids report;
+    if (test.readsCube)
+      report.tables.addServerTable("Sales", sqliteLogOn(report.star.definition), "shop.Sales",
+                                   kOutlineDriver);
+    chooseCube(report.next);
+    DialogScript::answer("the other OLAP grids", test.answer);
+    CHECK(report.document().SubmitCommand(std::make_unique<RDOlapGridSetLocationCommand>(
+              report.document(), report.grid(0), nullptr)) == test.result);
+    CHECK(DialogScript::failures() == "");
+    CHECK(report.cubes() == test.cubes);
+    CHECK_FALSE(report.canUndo());
+  }
+}
+
+TEST_CASE("A grid that keeps its cube changes nothing") {
+  FourGrids report;
+  for (const uint16_t button : {IDOK, IDCANCEL}) {
+    DialogScript(kChangeCube).press(button).queue();
+    CHECK(report.document().SubmitCommand(std::make_unique<RDOlapGridSetLocationCommand>(
+              report.document(), report.grid(0), nullptr)) == error::userCancelled);
+    CHECK(DialogScript::failures() == "");
+    CHECK(report.cubes() == "ssso");
+    CHECK(report.canUndo());
+  }
+}
+
+TEST_CASE("Grids that lose a dimension move all the same, and the user hears of each") {
+  FourGrids report;
+  std::string cubes = readFile(report.next.definition);
+  cubes.replace(cubes.find("dimension Region"), 16, "dimension Place");
+  writeFile(report.next.definition, cubes);
+  chooseCube(report.next);
+  constexpr char kLost[] = "Dimension(s) used in OLAP grid";
+  DialogScript::answer(kLost, IDOK);
+  DialogScript::answer("the other OLAP grids", IDYES);
+  for (int i = 0; i < 2; ++i) DialogScript::answer(kLost, IDOK);
+  CHECK(report.document().SubmitCommand(std::make_unique<RDOlapGridSetLocationCommand>(
+            report.document(), report.grid(0), nullptr)) == error::gridDimensionsNotFound);
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.cubes() == "nnno");
+  CHECK_FALSE(report.canUndo());
+}
+
+TEST_CASE("Grids follow a table of their cube") {
+  const auto submit = [](FourGrids& report, const DBTableEntry& before) {
+    return report.document().SubmitCommand(
+        std::make_unique<RDOlapGridPropagateLocationCommand>(report.document(), before, nullptr));
+  };
+  const auto tableAt = [](std::string server, std::string database, std::string location) {
+    DBTableEntry table;
+    table.kind = DBTableEntry::Kind::Server;
+    table.location = std::move(location);
+    table.logOn.serverName = std::move(server);
+    table.logOn.database = std::move(database);
+    return table;
+  };
+  FourGrids report;
+  CHECK(submit(report, {}) == error::notSupported);
+  CHECK(submit(report, tableAt(report.star.definition, "", "shop.Costs")) == 0);
+
+  const DBTableEntry sales = tableAt(report.star.definition, "", "shop.Sales");
+  DialogScript::answer("Propagate the new location", IDNO);
+  CHECK(submit(report, sales) == error::userCancelled);
+  CHECK(report.cubes() == "ssso");
+  DialogScript::answer("Propagate the new location", IDYES);
+  chooseCube(report.next);
+  CHECK(submit(report, sales) == 0);
+  CHECK(report.cubes() == "nnno");
+  DialogScript::answer("Propagate the new location", IDYES);
+  chooseCube(report.next);
+  CHECK(submit(report, tableAt(report.other.definition, "Sales", "Region")) == 0);
+  CHECK(report.cubes() == "nnnn");
+  CHECK(DialogScript::failures() == "");
+}
