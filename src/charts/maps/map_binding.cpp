@@ -1,9 +1,11 @@
 // Which layer has the regions of the values, and what the map shows of it.
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/group_value_grid.h"
+#include "charts/data/olap_value_grid.h"
 #include "charts/data/standard_value_grid.h"
 #include "charts/maps/map_calls.h"
 #include "charts/maps/map_renderer.h"
+#include "olap/grid/olap_grid_object.h"
 
 namespace vr::mapDrawing {
 namespace {
@@ -15,8 +17,15 @@ constexpr double kTitlePoints = 27;
 // What the values are; null if their field has gone.
 const RDFieldDefinition* summaryOf(const RDValueGridDefinitionBase& data) {
   if (auto* own = dynamic_cast<const RDStandardValueGridDefinition*>(&data)) return own->GetSummaryField(0);
-  auto* crossTab = dynamic_cast<const RDCrossTabValueGridDefinition*>(&data);
-  return crossTab ? crossTab->GetSummarizedField() : nullptr;
+  if (auto* crossTab = dynamic_cast<const RDCrossTabValueGridDefinition*>(&data))
+    return crossTab->GetSummarizedField();
+  const auto* cube = dynamic_cast<const RDOlapValueGridDefinition*>(&data);
+  const RDOlapGridObject* grid = cube ? cube->GetOlapGridObject() : nullptr;
+  return grid ? grid->GetDefinition().GetSummaryField(0) : nullptr;
+}
+
+std::string nameOf(const RDFieldDefinition* field) {
+  return field ? field->GetName() : std::string();
 }
 
 MapObject<FieldList> fieldsOf(const DSAnalysisGrid& grid, const RDFieldDefinition* summary) {
@@ -30,7 +39,7 @@ MapObject<FieldList> fieldsOf(const DSAnalysisGrid& grid, const RDFieldDefinitio
   };
   const size_t count = std::min(grid.GetSeriesCount(), size_t(kMostValues));
   for (size_t i = 0; i < count; ++i) add(grid.GetSeriesName(i));
-  if (!count) add(summary ? summary->GetName() : std::string());
+  if (!count) add(nameOf(summary));
   return fields;
 }
 
@@ -91,14 +100,21 @@ ErrorCode DSMapControlBase::BuildMap() {
   const DSMapLayer* stored = hasGroups ? nullptr : shownThemeLayer();
   if (!stored) attempt([&] { control_.put(Control::Geoset, ""); });
 
-  const ErrorCode unbound = hasGroups ? bindGroups(*groups)
-                            : stored  ? BindDataset(stored->name)
-                                      : BindDataset(instance_->boundLayer);
+  ErrorCode unbound = hasGroups
+                          ? bindGroups(regionsOfNamedGroups(*groups), nameOf(groups->GetConditionField()))
+                      : stored ? BindDataset(stored->name)
+                               : BindDataset(instance_->boundLayer);
+  const auto* cube = dynamic_cast<const RDOlapValueGridDefinition*>(&data());
+  const RegionsByGroup* members = cube && !unbound && !hasRegions() ? findRegionsBelow() : nullptr;
+  if (members) {
+    attempt([&] { control_.put(Control::Geoset, ""); });
+    unbound = bindGroups(*members, cube->GetDimensionNames()[0]);
+  }
   instance_->drawable = !unbound;
   if (unbound) return unbound;
   attempt([&] {
     showLayer();
-    if (!isNew && (stored || hasGroups)) ApplyView();
+    if (!isNew && (stored || hasGroups || members)) ApplyView();
     BuildTheme();
     readRegionNames();
     if (!isNew) return;
@@ -107,6 +123,24 @@ ErrorCode DSMapControlBase::BuildMap() {
     CenterOnData();
   });
   return 0;
+}
+
+bool DSMapControlBase::hasRegions() const {
+  return instance_->unmatchedNames.size() < grid_->GetGroupCount();
+}
+
+// Members of a cube may lie above the regions that maps know. Null if no generation below has any.
+const RegionsByGroup* DSMapControlBase::findRegionsBelow() {
+  const Ref<const DSAnalysisGrid> shown = grid_;
+  const std::vector<RegionsByGroup>& generations = instance_->membersBelow;
+  const auto found = std::ranges::find_if(generations, [&](const RegionsByGroup& members) {
+    grid_ = ExpandGroupedGrid(*shown, groupsOfRegions(*shown, members));
+    return !BindDataset(instance_->boundLayer) && hasRegions();
+  });
+  grid_ = shown;
+  if (found != generations.end()) return &*found;
+  if (!generations.empty()) static_cast<void>(BindDataset(instance_->boundLayer));
+  return nullptr;
 }
 
 // Null if the control shows another layer than the geoset names, since that is gone.

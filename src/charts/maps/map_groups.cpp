@@ -1,11 +1,13 @@
 #include "charts/maps/map_groups.h"
 
-#include <unordered_map>
+#include <unordered_set>
 
+#include "charts/data/olap_value_grid.h"
 #include "charts/maps/map_calls.h"
 #include "charts/maps/map_renderer.h"
+#include "engine/value_grids/node_text.h"
 #include "framework/app/message.h"
-#include "report/fields/field_definition.h"
+#include "olap/values/grid_values.h"
 #include "report/objects/group_options.h"
 #include "text_ids.h"
 
@@ -69,18 +71,47 @@ bool UsesMembershipGroups(const RDGroupOptions& options) {
          });
 }
 
-std::vector<RegionGroup> groupsOfRegions(const DSAnalysisGrid& grid, const RDGroupOptions& options) {
+RegionsByGroup regionsOfNamedGroups(const RDGroupOptions& options) {
+  RegionsByGroup regions;
+  for (const RDValueRange& named : options.GetSpecifiedGroups()->ranges) {
+    const std::vector<std::string> members =
+        ParseGroupMembers(named.condition).value_or(std::vector<std::string>());
+    std::vector<std::string>& all = regions[named.name];
+    all.insert(all.end(), members.begin(), members.end());
+  }
+  return regions;
+}
+
+ErrorCode CollectMemberNames(DSRecordReader& reader, const RDValueGridDefinitionBase& data,
+                             std::vector<RegionsByGroup>& generations) {
+  generations.clear();
+  const auto* definition = dynamic_cast<const RDOlapValueGridDefinition*>(&data);
+  const size_t below = definition ? definition->GetLevelsBelow(0) : 0;
+  if (!below) return 0;
+  Ref<DSValueGrid> values;
+  if (auto e = GetOlapGridValues(reader, *definition->GetOlapGridObject(), values); e || !values) return e;
+  const RDOlapValueGridDefinition::ShownDimension shown = *definition->GetShownDimension(0);
+  generations.resize(below);
+  std::vector<std::unordered_set<std::string>> known(below);
+  for (uint32_t i = 0; i < values->GetCount(shown.axis); ++i) {
+    const DSGridNode& member = values->GetNode(shown.axis, i);
+    if (member.GetLevel() <= shown.level || member.GetLevel() > shown.level + below) continue;
+    const DSGridNode* group = member.GetAncestorAtLevel(uint16_t(shown.level));
+    const size_t generation = member.GetLevel() - shown.level - 1;
+    const std::string name = TextOfNode(member);
+    if (group && known[generation].insert(name).second)
+      generations[generation][TextOfNode(*group)].push_back(name);
+  }
+  return 0;
+}
+
+std::vector<RegionGroup> groupsOfRegions(const DSAnalysisGrid& grid, const RegionsByGroup& regions) {
   std::vector<RegionGroup> groups;
   for (size_t i = 0; i < grid.GetGroupCount(); ++i) {
-    RegionGroup group{grid.GetGroupName(i), {}};
-    for (const RDValueRange& named : options.GetSpecifiedGroups()->ranges) {
-      if (named.name != group.name) continue;
-      const std::vector<std::string> members =
-          ParseGroupMembers(named.condition).value_or(std::vector<std::string>());
-      group.members.insert(group.members.end(), members.begin(), members.end());
-    }
-    if (group.members.empty()) group.members.push_back(group.name);
-    groups.push_back(std::move(group));
+    const std::string& name = grid.GetGroupName(i);
+    const auto found = regions.find(name);
+    const bool isOneRegion = found == regions.end() || found->second.empty();
+    groups.push_back({name, isOneRegion ? std::vector<std::string>{name} : found->second});
   }
   return groups;
 }
@@ -101,11 +132,10 @@ Ref<DSAnalysisGrid> ExpandGroupedGrid(const DSAnalysisGrid& grid, const std::vec
 namespace mapDrawing {
 
 // Finds the layer of the single regions first, and makes one of groups from it.
-ErrorCode DSMapControlBase::bindGroups(const RDGroupOptions& options) {
+ErrorCode DSMapControlBase::bindGroups(const RegionsByGroup& regions, const std::string& groupedBy) {
   const Ref<const DSAnalysisGrid> groupGrid = grid_;
-  const std::vector<RegionGroup> groups = groupsOfRegions(*groupGrid, options);
-  const RDFieldDefinition* field = options.GetConditionField();
-  const std::string layerName = resourceText(textId::groupsOf) + (field ? field->GetName() : std::string());
+  const std::vector<RegionGroup> groups = groupsOfRegions(*groupGrid, regions);
+  const std::string layerName = resourceText(textId::groupsOf) + groupedBy;
 
   grid_ = ExpandGroupedGrid(*groupGrid, groups);
   ErrorCode e = BindDataset(instance_->boundLayer);

@@ -7,6 +7,7 @@
 #include <map>
 
 #include "charts/maps/geoset.h"
+#include "charts/maps/map_groups.h"
 #include "charts/values/object_instance.h"
 #include "platform/draw/metafile.h"
 
@@ -49,6 +50,8 @@ class DSMapInstance : public DSObjectInstance {
   std::vector<std::string>
       regionNames;  // of the layer's features, as they were asked for; empty without data
   std::vector<std::string> unmatchedNames;  // The map has no such region.
+  // Of a map of an OLAP grid, for groups that no layer has. Whoever binds the values sets them.
+  std::vector<RegionsByGroup> membersBelow;
   bool hasUnmatchedData = false, hasCombinedLayer = false;
 
   // ---- Stored forms (map_instance_stream.cpp)

@@ -92,6 +92,8 @@ class DSMapControlBase {
   // map_binding.cpp
   ErrorCode BuildMap();
   ErrorCode BindDataset(const std::string& wantedLayer);
+  bool hasRegions() const;  // Whether the layer has any of the values' names.
+  const RegionsByGroup* findRegionsBelow();
   int16_t ChooseLayer(const std::vector<MapObject<Match>>&);
   const DSMapLayer* shownThemeLayer() const;
   void showTitle();
@@ -100,7 +102,7 @@ class DSMapControlBase {
   void readRegionNames();
 
   // map_groups.cpp
-  ErrorCode bindGroups(const RDGroupOptions&);
+  ErrorCode bindGroups(const RegionsByGroup&, const std::string& groupedBy);
   void CombineGroupRegions(const std::vector<RegionGroup>&, const std::string& layerName);
 
   // map_theme.cpp

@@ -32,8 +32,12 @@ ErrorCode PFFormattedMapObject::Format(bool& dropped, const FormatRequest& reque
   return PFFormattedAnalysisObject::Format(dropped, request);
 }
 
-ErrorCode PFFormattedMapObject::prepareDrawing(const FormatRequest&) {
-  if (!noContent) drawPictures(wholePlace({}).size());
+ErrorCode PFFormattedMapObject::prepareDrawing(const FormatRequest& request) {
+  if (noContent) return 0;
+  if (auto e =
+          CollectMemberNames(request.reader, *analysisObject().GetValueGridDefinition(), map().membersBelow))
+    return e;
+  drawPictures(wholePlace({}).size());
   return 0;
 }
 
