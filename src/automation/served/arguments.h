@@ -9,6 +9,7 @@
 //                  VARIANT&), such as FieldArgument
 //   OLE_COLOR      Color
 //   an interface   T&, T*: the engine object behind it, of this report; only T* may be null
+//                  I*, ComPtr<I>: the interface itself
 //   out T*         T&
 //
 // What a function answers may be such a value too; an engine object, or null; a new object as Kept<T>; an
@@ -95,8 +96,8 @@ decltype(auto) taken(ServedBody& body, Raw& raw) {
       return textOf(raw);
     }
   } else if constexpr (std::is_pointer_v<Raw> && std::is_convertible_v<Raw, IUnknown*>) {
-    if constexpr (std::is_same_v<T, Raw>) {
-      return Raw(raw);
+    if constexpr (std::is_same_v<T, Raw> || std::is_same_v<T, ComPtr<std::remove_pointer_t<Raw>>>) {
+      return T(raw);
     } else if constexpr (std::is_constructible_v<T, ServedBody&, const VARIANT&>) {
       return T(body, Variant(static_cast<IUnknown*>(raw)));
     } else if constexpr (std::is_pointer_v<T>) {

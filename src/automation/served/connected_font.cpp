@@ -19,14 +19,16 @@ class ConnectedFont::Sink : public Parts<CCmdTarget, IPropertyNotifySink> {
     return runServed(IFontDisp::iid, owner.body_, Need::Object,
                      [&] { return owner.applyFont(*owner.font_); });
   }
-  HRESULT OnRequestEdit(int32_t) override { return S_OK; }
+  HRESULT OnRequestEdit(int32_t) override {
+    return owner_ && owner_->body_.admits(owner_->need_) == E_ACCESSDENIED ? S_FALSE : S_OK;
+  }
 
  private:
   ConnectedFont* owner_;
 };
 
-ConnectedFont::ConnectedFont(ServedBody& body, std::function<Status(LogicalFont&)> apply)
-    : body_(body), apply_(std::move(apply)) {}
+ConnectedFont::ConnectedFont(ServedBody& body, std::function<Status(LogicalFont&)> apply, Need need)
+    : body_(body), apply_(std::move(apply)), need_(need) {}
 
 ConnectedFont::~ConnectedFont() {
   Drop();

@@ -10,8 +10,9 @@ namespace vr {
 
 class ConnectedFont {
  public:
-  // `apply` gives the object a font of the report. It is called when the client changes the font object.
-  ConnectedFont(ServedBody&, std::function<Status(LogicalFont&)> apply);
+  // `apply` gives the object a font of the report. It is called when the client changes the font object,
+  // which is refused in any other state than the needed one.
+  ConnectedFont(ServedBody&, std::function<Status(LogicalFont&)> apply, Need = Need::Editable);
   ConnectedFont(const ConnectedFont&) = delete;
   ~ConnectedFont();
 
@@ -29,6 +30,7 @@ class ConnectedFont {
 
   ServedBody& body_;
   std::function<Status(LogicalFont&)> apply_;
+  Need need_;
   ComPtr<IFontDisp> font_;
   Kept<Sink> sink_;
   uint32_t cookie_ = 0;

@@ -26,6 +26,6 @@ constexpr ProxyRow proxyRow(const Type* coclass = nullptr) {
 }
 
 extern const std::span<const ProxyRow> kReportProxies, kFieldProxies, kParameterProxies, kDatabaseProxies,
-    kStructureProxies, kObjectProxies, kPictureProxies, kSubreportProxies, kGridProxies;
+    kStructureProxies, kObjectProxies, kPictureProxies, kSubreportProxies, kGridProxies, kChartProxies;
 
 }  // namespace vr

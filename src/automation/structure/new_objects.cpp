@@ -1,4 +1,5 @@
 // How a section gets new objects from its clients.
+#include "automation/charts/new_chart.h"
 #include "automation/fields/field_collections.h"
 #include "automation/fields/field_values.h"
 #include "automation/structure/section_proxy.h"
@@ -35,7 +36,7 @@
 namespace vr {
 namespace {
 
-constexpr Size kPictureSize{1440, 1440}, kTextSize{1440, 200};
+constexpr Size kPictureSize{1440, 1440}, kTextSize{1440, 200}, kChartSize{5760, 2880};
 constexpr int32_t kSubreportHeight = 720, kWidthOfEmptyReport = 8640;
 
 Point checkedPoint(int32_t x, int32_t y) {
@@ -302,6 +303,14 @@ RDSectionProxy::Added RDSectionProxy::AddCrossTabObject(Ready, int32_t left, int
   if (!made) return E_OUTOFMEMORY;
   const Size size = made->GetSize();
   return &place(std::move(made), rectAt(at, size));
+}
+
+// ---- Charts
+
+RDSectionProxy::Added RDSectionProxy::AddGraphObject(Ready, VRGraphDataType data, int32_t left, int32_t top,
+                                                     const VARIANT& crossTab) {
+  const Point at = checkedPoint(left, top);
+  return &place(makeChart(*this, object(), data, crossTab), rectAt(at, kChartSize));
 }
 
 // ---- Subreports

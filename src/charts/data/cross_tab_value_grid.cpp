@@ -70,7 +70,7 @@ const RDReportObject* RDCrossTabValueGridDefinition::GetShownGrid() const {
 
 GridLayout RDCrossTabValueGridDefinition::GetLayoutMode() const {
   using enum GridLayout;
-  if (!crossTab_) return layout_;
+  if (!crossTab_ || layout_ == None) return layout_;
   const size_t rows = groupsOn(*crossTab_, Axis::Rows), columns = groupsOn(*crossTab_, Axis::Columns);
   if (!columns && (rows || layout_ == Rows)) return Rows;
   if (!rows) return Columns;

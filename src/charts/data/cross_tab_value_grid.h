@@ -32,7 +32,7 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   void SetSummaryIndex(size_t);
 
   size_t GetConditionCount() const override { return subdivided_ ? 2 : 1; }
-  bool IsComplete() const override { return GetSummarizedField() != nullptr; }
+  bool IsComplete() const override { return layout_ != GridLayout::None && GetSummarizedField(); }
   const RDReportObject* GetShownGrid() const override;
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;

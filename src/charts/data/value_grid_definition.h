@@ -20,7 +20,13 @@ class RDSection;
 
 enum class ValueGridKind : uint16_t { Detail, Group, CrossTab, Olap };  // as they are stored
 // Of a cross-tab or an OLAP grid: what makes the groups, and what the series.
-enum class GridLayout : int32_t { Rows, Columns, RowsByColumns, ColumnsByRows };
+enum class GridLayout : int32_t {
+  Rows,
+  Columns,
+  RowsByColumns,
+  ColumnsByRows,
+  None,  // A client has taken away what made the groups; then there is nothing to show.
+};
 
 class RDValueGridDefinitionBase : public QMObject {
  public:

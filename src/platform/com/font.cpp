@@ -127,6 +127,9 @@ class StdFont : public Parts<CCmdTarget, IFont, DispatchOver<IFontDisp>, Connect
   template <class T>
   HRESULT put(T& field, T value, int32_t id) {
     if (field == value) return S_OK;
+    const HRESULT refused = changes_.notify<IPropertyNotifySink>(
+        [=](IPropertyNotifySink& sink) { return sink.OnRequestEdit(id) == S_FALSE ? E_ACCESSDENIED : S_OK; });
+    if (failed(refused)) return refused;
     field = std::move(value);
     static_cast<void>(changes_.notify<IPropertyNotifySink>([=](IPropertyNotifySink& sink) {
       static_cast<void>(sink.OnChanged(id));

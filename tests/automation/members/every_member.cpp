@@ -26,7 +26,6 @@ using Names = std::set<std::string>;
 const Names kWaiting = {
     "IReport.ReportAlerts",
     "IReport.ReportFormatStyle",
-    "ISection.AddGraphObject",
 };
 // Only some drivers can, and that of the tests is none of them.
 const Names kOfDrivers = {
@@ -39,8 +38,8 @@ const Names kFixed = {"IFieldMappingData.ValueType", "IFieldMappingData.TableNam
                       "IFieldMappingData.FieldName"};
 // No report has such objects yet, or they are only second faces of others.
 const Names kUnreached = {
-    "IGraphObject",     "IReportAlert",          "IReportAlertInstance", "IReportAlerts",
-    "IFieldDefinition", "IReportAlertInstances", "IReportObject",        "IFieldDefinitions",
+    "IReportAlert",     "IReportAlertInstance",  "IReportAlerts",
+    "IFieldDefinition", "IReportAlertInstances", "IReportObject",
 };
 const Names kAsksPeople = {"IReport.PrintOut", "IReport.Export", "IReport.PrinterSetup",
                            "IExportOptions.PromptForExportOptions"};
@@ -61,6 +60,12 @@ const Names kNeedMore = {
     "IRunningTotalFieldDefinition.ResetConditionFormula",
     "IRunningTotalFieldDefinition.ResetGroupNumber",
     "ISortField.Field",
+    // The series axis of a chart has none of these.
+    "IGraphObject.MaxSeriesAxisValue",
+    "IGraphObject.MinSeriesAxisValue",
+    "IGraphObject.SeriesAxisDivisionMethod",
+    "IGraphObject.SeriesAxisDivisionNumber",
+    "IGraphObject.SeriesAxisNumberFormat",
     // what the machine or the server has
     "IDatabase.DictionaryLocation",
     "IFieldObject.DateCalendarType",
@@ -82,6 +87,7 @@ bool isStored(const std::string& member) {
       "IParameterFieldDefinition.EnableNullValue",  // only those of stored procedures keep it
       "ICrossTabObject.KeepTogether",               // A report that is opened never keeps its grids together.
       "IOlapGridObject.KeepTogether",
+      "IGraphObject.SliceDetachment",  // only pies keep it
   };
   return !kOfSession.contains(member) && !member.starts_with("IExportOptions.");
 }
@@ -111,6 +117,9 @@ void design(TestReport& report, const TestFolder& folder) {
   const NamedClient parameters(NamedClient(subreport("OpenSubreport"))("ParameterFields"));
   REQUIRE(parameters.call("Add", {"P", int32_t(vrNumberField)}) == S_OK);
   REQUIRE(NamedClient(subreport("Links")).call("Add", {"{Orders.Id}", "{?P}"}) == S_OK);
+  const NamedClient chart(NamedClient(header)("AddGraphObject", {int32_t(vrDetailGraph), 0, 0}));
+  REQUIRE(NamedClient(chart("ConditionFields")).call("Add", {"{Customers.Country}"}) == S_OK);
+  REQUIRE(NamedClient(chart("SummaryFields")).call("Add", {"{Orders.Amount}"}) == S_OK);
   const NamedClient database(report.definition().GetDatabaseDefinition()), tables(database("Tables"));
   REQUIRE(NamedClient(database("Links"))
               .call("Add", {tables("Item", {1}), tables("Item", {2}), 1, 1, int32_t(vrJTEqual),
@@ -142,6 +151,14 @@ ModelWalk everythingOf(const client::Report& opened) {
   return walk;
 }
 
+// A chart is saved with what its type has, and data labels that are plain or bold.
+void keepChartWhole(const TestReport& report) {
+  const auto& objects = report.definition().GetSection(AreaKind::Report)->GetObjects();
+  const NamedClient chart(*objects[objects.GetSize() - 1]);
+  REQUIRE(chart.put("GraphType", int32_t(vr3DBarGraph)) == S_OK);
+  REQUIRE(NamedClient(chart("DataLabelFont")).put("Weight", int16_t(700)) == S_OK);
+}
+
 ModelWalk walkOf(const TestReport& report) {
   return {static_cast<IDispatch*>(report.document().GetInterface(IDispatch::iid, false)), "Report"};
 }
@@ -156,6 +173,7 @@ TEST_CASE("Each property takes another value, which the report's file keeps") {
     CAPTURE(member);
     CHECK((kNeedMore.contains(member) || kWaiting.contains(member)));
   }
+  keepChartWhole(report);
   const client::Report opened = reopened(report, folder);
   const auto after = ModelWalk(opened.get(), "Report").values();
   for (auto& [property, value] : walkOf(report).values()) {

@@ -1,0 +1,70 @@
+#include "automation/charts/chart_settings.h"
+
+#include "charts/interface/chart_interface.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+
+void announceChart(RDChartObject& chart) {
+  ReportObjectNotice notice(chart);
+  chart.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
+}
+
+void chartDataChanged(const ServedBody& caller, RDChartObject& chart) {
+  chart.UpdateStyleFromData();
+  if (RDChartStyle* style = chart.GetChartStyle()) {
+    style->ApplyDataLayout(*chart.GetValueGridDefinition());
+    style->ApplyToGraph();
+  }
+  QMThrowError(chart.DiscardValues());
+  caller.RecordChange();
+  announceChart(chart);
+}
+
+RDChartStyle& ChartStyleProxy::style() const {
+  RDChartStyle* style = object().GetChartStyle();
+  if (!style) throw COleException(E_POINTER);
+  return *style;
+}
+
+void ChartStyleProxy::changed(GraphPart part) {
+  if (part == GraphPart::Everything) loadTemplate();
+  if (part == GraphPart::Everything || part == GraphPart::Look) style().ApplyToGraph();
+  if (DSChartInterface* chart = style().SelectGraph()) {
+    if (part == GraphPart::MarkerSize) chart->SetMarkerSize(settings().markerWidth);
+    if (part == GraphPart::MarkerShape) chart->SetMarkerShape(settings().markerShape);
+  }
+  RecordChange();
+  announceChart(object());
+}
+
+// The template has markers of its own, which give way to those that somebody has chosen.
+void ChartStyleProxy::loadTemplate() const {
+  style().LoadTemplateForType();
+  if (const RDValueGridDefinitionBase* data = object().GetValueGridDefinition())
+    style().ApplyDataLayout(*data);
+  DSChartInterface* chart = style().SelectGraph();
+  const ChartLook untouched;
+  if (chart && settings().markerWidth != untouched.markerWidth) chart->SetMarkerSize(settings().markerWidth);
+  if (chart && settings().markerShape != untouched.markerShape) chart->SetMarkerShape(settings().markerShape);
+}
+
+Status ChartTitleLine::put(ChartStyleProxy& chart, const std::string& text) const {
+  ChartTitle& title = chart.settings().title(which);
+  if (title.text == text) return {};
+  title = {text, false};
+  chart.changed();
+  return {};
+}
+
+Status DefaultTitleLine::put(ChartStyleProxy& chart, bool isDefault) const {
+  bool& present = chart.settings().title(which).isDefault;
+  if (present == isDefault) return {};
+  present = isDefault;
+  if (isDefault) chart.object().UpdateStyleFromData();
+  chart.changed(isDefault ? GraphPart::Look : GraphPart::None);
+  return {};
+}
+
+}  // namespace vr

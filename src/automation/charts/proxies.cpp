@@ -1,0 +1,11 @@
+#include "automation/served/proxies.h"
+
+#include "automation/charts/chart_object_proxy.h"
+#include "model/library.h"
+
+namespace vr {
+
+constexpr ProxyRow kChartRows[] = {proxyRow<RDChartObjectProxy>(&typeGraphObject)};
+const std::span<const ProxyRow> kChartProxies = kChartRows;
+
+}  // namespace vr

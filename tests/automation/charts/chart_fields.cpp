@@ -1,0 +1,111 @@
+// What clients choose for a chart to show.
+#include "automation/structure/specified_groups.h"
+#include "client/FieldDefinition.h"
+#include "client/FieldDefinitions.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/SummaryFieldDefinition.h"
+#include "client_charts.h"
+#include "support/cross_tab.h"
+
+using namespace vr;
+using client::GraphObject;
+
+namespace {
+
+std::string conditionsOf(const GraphObject& chart) {
+  std::string names;
+  for (const client::FieldDefinition& field : chart.ConditionFields()) names += field.Name();
+  return names;
+}
+
+}  // namespace
+
+TEST_CASE("A chart of groups shows those right below it, and the totals of the innermost") {
+  ClientCharts charts;
+  const GraphObject chart = charts.add(vrGroupGraph, {"{O.Country}"}, "Sum ({O.Amount}, {O.Country})");
+  CHECK(chart.DataType() == vrGroupGraph);
+  CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
+  CHECK(chart.Title() == "Sum of Amount / Country");
+
+  chart.ConditionFields().Add("{O.City}");
+  CHECK(conditionsOf(chart) == "{O.Country}{O.City}");
+  CHECK(chart.SummaryFields()[1].Name() == "Sum ({O.Amount}, {O.City})");
+  CHECK(charts.values(chart) == "A s 6, B q 4, C r 7 s 2, D p 5, E r 3");
+  CHECK(failureOf([&] { chart.ConditionFields().Delete("{O.Country}"); }) == "Invalid field name.");
+
+  chart.ConditionFields().Delete(2);
+  CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
+  chart.SummaryFields().Delete(1);
+  CHECK(chart.SummaryFields().Count() == 0);
+  CHECK(charts.values(chart) == "");
+}
+
+TEST_CASE("A chart of records has conditions, orders and named groups of its own") {
+  ClientCharts charts;
+  const GraphObject chart = charts.add(vrDetailGraph, {"{O.City}"}, "{O.Amount}");
+  CHECK(charts.values(chart) == "p 5, q 4, r 10, s 8");
+  chart.setConditionFieldSortOrder(1, vrDescendingOrder);
+  CHECK(charts.values(chart) == "s 8, r 10, q 4, p 5");
+
+  const RDValueRangeList groups{{{"River", "{O.City} in [\"p\", \"q\"]"}, {"Sea", "{O.City} = \"s\""}}};
+  chart.setConditionFieldSortOrder(1, vrSpecifiedOrder);
+  chart.setSpecifiedGroups(1, arrayOfGroups(&groups));
+  CHECK(charts.values(chart).starts_with("River 9, Sea 8"));
+  RDValueRangeList read;
+  CHECK(!takeGroups(chart.SpecifiedGroups(1), read));
+  CHECK(read.ranges == groups.ranges);
+
+  SUBCASE("Or none, with a value for each record") {
+    CHECK_FALSE(chart.EnableForEachRecord());
+    chart.setEnableForEachRecord(true);
+    CHECK(chart.ConditionFields().Count() == 0);
+    CHECK(charts.values(chart) == "1 6, 2 4, 3 7, 4 2, 5 5, 6 3");
+  }
+  SUBCASE("A condition is deleted by its place, its name or itself") {
+    chart.ConditionFields().Add("{O.Country}");
+    chart.ConditionFields().Delete(chart.ConditionFields()[1]);
+    CHECK(conditionsOf(chart) == "{O.Country}");
+    CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
+    chart.ConditionFields().Delete("{O.Country}");
+    CHECK(chart.ConditionFields().Count() == 0);
+  }
+  SUBCASE("Values are summarized, or shown as they are") {
+    chart.SummaryFields().Add("{O.Note}");
+    CHECK(chart.SummaryFields()[2].SummaryType() == vrSTCount);
+    chart.SummaryFields().Delete(2);
+    CHECK(chart.EnableSummarizeValues());
+    chart.setEnableSummarizeValues(false);
+    CHECK_FALSE(chart.EnableSummarizeValues());
+    CHECK(charts.values(chart).starts_with("River 4"));
+  }
+}
+
+TEST_CASE("A chart of a cross-tab shows an outer row or column, and one that divides it") {
+  ClientCharts charts;
+  RDCrossTabObject& crossTab =
+      addCrossTab(charts.section(AreaKind::Report, false), {{{"O.Country"}}, {{"O.City"}}, {{"O.Amount"}}});
+  const client::Object object(ComPtr<IDispatch>(crossTab.GetIDispatch(false)));
+  const GraphObject chart =
+      client::Section(charts.report.Sections()["RH"]).AddGraphObject(vrCrossTabGraph, 0, 0, object);
+  const client::FieldDefinitions conditions = chart.ConditionFields();
+  CHECK(conditionsOf(chart) == "{O.Country}");
+  CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
+
+  conditions.Delete(1);
+  CHECK(conditions.Count() == 0);
+  CHECK(charts.values(chart) == "");
+  conditions.Add("{O.City}");
+  CHECK(charts.values(chart) == "p 5, q 4, r 10, s 8");
+  CHECK(failureOf([&] { conditions.Add("{O.Amount}"); }) == "Invalid row or column field in cross-tab.");
+
+  conditions.Add("{O.Country}");
+  CHECK(conditionsOf(chart) == "{O.City}{O.Country}");
+  CHECK(charts.values(chart) == "p D 5, q B 4, r C 7 E 3, s A 6 C 2");
+  conditions.Delete(1);
+  CHECK(conditionsOf(chart) == "{O.Country}");
+  CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
+  CHECK(chart.SummaryFields().Count() == 1);
+  CHECK(failureOf([&] { chart.SummaryFields().Add("{O.Amount}"); }) == "Invalid graph type.");
+}
