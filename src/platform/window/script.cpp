@@ -135,7 +135,7 @@ DialogScript& DialogScript::expect(std::function<bool(CDialog&)> f) {
 }
 DialogScript& DialogScript::setText(uint16_t control, std::string text) {
   return step("set text of " + std::to_string(control), [=](CDialog& d) {
-    CWnd* w = d.GetDlgItem(control);
+    CWnd* w = controlIn(d, control);
     if (!usable(w)) return false;
     if (auto* combo = dynamic_cast<CComboBox*>(w)) w = combo->edit();
     if (!w || w->GetStyle() & ES_READONLY) return false;
@@ -147,7 +147,7 @@ DialogScript& DialogScript::setText(uint16_t control, std::string text) {
 }
 DialogScript& DialogScript::select(uint16_t control, int row) {
   return step("select row " + std::to_string(row) + " of " + std::to_string(control), [=](CDialog& d) {
-    CWnd* w = d.GetDlgItem(control);
+    CWnd* w = controlIn(d, control);
     if (!usable(w)) return false;
     w->SetFocus();
     return throughToolkit([&] { return Peer::of(w)->choose(row); });
@@ -155,7 +155,7 @@ DialogScript& DialogScript::select(uint16_t control, int row) {
 }
 DialogScript& DialogScript::select(uint16_t control, std::string text) {
   return step("select \"" + text + "\" in " + std::to_string(control), [=](CDialog& d) {
-    CWnd* w = d.GetDlgItem(control);
+    CWnd* w = controlIn(d, control);
     if (!usable(w)) return false;
     w->SetFocus();
     int row = Peer::of(w)->rowOf(text);
@@ -164,7 +164,7 @@ DialogScript& DialogScript::select(uint16_t control, std::string text) {
 }
 DialogScript& DialogScript::check(uint16_t control, bool on) {
   return step((on ? "check " : "uncheck ") + std::to_string(control), [=](CDialog& d) {
-    CWnd* w = d.GetDlgItem(control);
+    CWnd* w = controlIn(d, control);
     if (!usable(w)) return false;
     if (bool(w->SendMessage(BM_GETCHECK)) != on) clickControl(*w);
     return true;
@@ -172,7 +172,7 @@ DialogScript& DialogScript::check(uint16_t control, bool on) {
 }
 DialogScript& DialogScript::press(uint16_t control) {
   return step("press " + std::to_string(control), [=](CDialog& d) {
-    CWnd* w = d.GetDlgItem(control);
+    CWnd* w = controlIn(d, control);
     if (!usable(w)) return false;
     w->SetFocus();
     clickControl(*w);

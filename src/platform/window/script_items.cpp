@@ -31,10 +31,21 @@ bool clickOn(Peer& p, Rect box, uintptr_t keys, bool twice) {
   return true;
 }
 
+// A bar may have the id of what it holds. Pages and panels are dialogs with scripts of their own.
+CWnd* controlIn(const CWnd& window, uint16_t id) {
+  if (CWnd* found = window.GetDlgItem(id)) {
+    CWnd* held = found->GetClassName().empty() ? found->GetDlgItem(id) : nullptr;
+    return held ? held : found;
+  }
+  for (CWnd* child : window.children())
+    if (CWnd* found = dynamic_cast<CDialog*>(child) ? nullptr : controlIn(*child, id)) return found;
+  return nullptr;
+}
+
 static DialogScript& onRow(DialogScript& script, std::string_view what, uint16_t control,
                            const std::string& text, std::function<bool(CWnd&, int row)> act) {
   return script.step(std::string(what) + " \"" + text + "\" of " + std::to_string(control), [=](CDialog& d) {
-    CWnd* w = d.GetDlgItem(control);
+    CWnd* w = controlIn(d, control);
     if (!w || !w->IsWindowVisible() || !w->IsWindowEnabled()) return false;
     w->SetFocus();
     int row = *w ? Peer::of(w)->rowOf(text) : -1;

@@ -7,6 +7,7 @@
 
 namespace vr {
 
+class CWnd;
 struct ModalPeer;
 struct Peer;
 
@@ -17,6 +18,9 @@ struct ScriptRun {
   // A message box with this text: the answer that was queued. None: a person decides, if there is one.
   static std::optional<int> answerTo(std::string_view message);
 };
+
+// The control that a step means: one of the dialog's own, or of a bar in it.
+CWnd* controlIn(const CWnd&, uint16_t id);
 
 // A click in the middle of a part of the client area. keys: MK_SHIFT, MK_CONTROL; MK_RBUTTON in place of the
 // left button. False: the window went meanwhile.

@@ -1,11 +1,43 @@
 #include "report/commands/fields/formula_commands.h"
 
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/hints.h"
 #include "text_ids.h"
 
 namespace vr {
+namespace {
+
+// What is done meanwhile is taken back before the end: no view hears of it, and it is no modification.
+class UnchangedDocuments {
+ public:
+  explicit UnchangedDocuments(QMDoc& document)
+      : document_(document), suspended_(std::exchange(document.notificationsSuspended, true)) {
+    for (QMDoc* one = &document; one; one = one->GetParentDocument())
+      states_.push_back({one, one->IsModified(), one->modificationDate});
+  }
+  UnchangedDocuments(const UnchangedDocuments&) = delete;
+  ~UnchangedDocuments() {
+    document_.notificationsSuspended = suspended_;
+    for (const State& state : states_) {
+      if (state.document->IsModified() != state.modified) state.document->SetModified(state.modified);
+      state.document->modificationDate = state.date;
+    }
+  }
+
+ private:
+  struct State {
+    QMDoc* document;
+    bool modified;
+    DateTime date;
+  };
+  QMDoc& document_;
+  const bool suspended_;
+  std::vector<State> states_;
+};
+
+}  // namespace
 
 NewFormulaCommand::NewFormulaCommand(RDReportDocument& report, std::string name, FormulaText formula)
     : NewFieldCommand(report, textId::newFormula, FieldKind::Formula, std::move(name), ChangeFormulaAdded,
@@ -37,8 +69,10 @@ ErrorCode EditFormulaCommand::findFormula(RDFormulaFieldDefinition*& formula) co
   return formula ? 0 : QMSetError(error::notSupported);
 }
 
-void EditFormulaCommand::setText(RDFormulaFieldDefinition& formula, const FormulaText& text) const {
-  static_cast<void>(GetReportDefinition().SetSelectionFormula(formula, text.text, text.syntax));
+FormulaTextChange::SetText EditFormulaCommand::setterFor(RDFormulaFieldDefinition& formula) const {
+  return [&](const FormulaText& text) {
+    static_cast<void>(GetReportDefinition().SetSelectionFormula(formula, text.text, text.syntax));
+  };
 }
 
 ErrorCode EditFormulaCommand::Check() {
@@ -49,25 +83,51 @@ ErrorCode EditFormulaCommand::Check() {
 ErrorCode EditFormulaCommand::Do() {
   RDFormulaFieldDefinition* formula = nullptr;
   if (auto e = findFormula(formula)) return e;
-  if (auto e = before_.write(*formula)) return e;
-  oldText_ = {formula->GetFormulaText(), formula->GetSyntax()};
-  return followers_.keepDuring(*formula, [&] {
-    setText(*formula, newText_);
-    return ErrorCode();
-  });
+  return change_.make(*formula, newText_, setterFor(*formula));
 }
 
 ErrorCode EditFormulaCommand::Undo() {
   RDFormulaFieldDefinition* formula = nullptr;
   if (auto e = findFormula(formula)) return e;
-  setText(*formula, oldText_);
+  return change_.takeBack(*formula, setterFor(*formula));
+}
+
+// ---- Texts that come and go
+
+ErrorCode FormulaTextChange::make(RDFormulaFieldDefinition& formula, const FormulaText& text,
+                                  const SetText& setText) {
+  if (auto e = record_.write(formula)) return e;
+  before_ = {formula.GetFormulaText(), formula.GetSyntax()};
+  return followers_.keepDuring(formula, [&] {
+    setText(text);
+    return ErrorCode();
+  });
+}
+
+ErrorCode FormulaTextChange::takeBack(RDFormulaFieldDefinition& formula, const SetText& setText) const {
+  setText(before_);
   // One without a use may never have compiled, and a faulty one knows the fields of an earlier text.
-  if (!formula->IsUsed() || !formula->IsCompiled()) {
-    const EvaluationLevel level = formula->GetEvaluationLevel();
-    if (auto e = before_.read(*formula)) return e;
-    formula->NotifyDependents(HintEvaluationLevelChanged, intptr_t(level));
+  if (!formula.IsUsed() || !formula.IsCompiled()) {
+    const EvaluationLevel level = formula.GetEvaluationLevel();
+    if (auto e = record_.read(formula)) return e;
+    formula.NotifyDependents(HintEvaluationLevelChanged, intptr_t(level));
   }
-  return followers_.restore(GetReportDefinition());
+  return followers_.restore(*formula.GetReportDefinition());
+}
+
+ErrorCode CheckFormulaText(RDFormulaFieldDefinition& formula, const FormulaText& text) {
+  const UnchangedDocuments documents(*formula.GetReportDefinition()->GetDocument());
+  QMErrorInfoPtr failure;
+  const auto setText = [&](const FormulaText& next) {
+    formula.SetFormulaTextAndSyntax(next.text, next.syntax);
+    const ErrorCode e = formula.Compile();
+    failure = e ? QMMakeCurrentError(e) : QMErrorInfoPtr();
+  };
+  FormulaTextChange change;
+  if (auto e = change.make(formula, text, setText)) return e;
+  const QMErrorInfoPtr found = failure;
+  if (auto e = change.takeBack(formula, setText)) return e;
+  return QMSetCurrentError(found);
 }
 
 }  // namespace vr

@@ -1,5 +1,7 @@
 // Commands on formulas.
 #pragma once
+#include <functional>
+
 #include "formula/host.h"
 #include "report/commands/fields/named_field_commands.h"
 
@@ -30,6 +32,26 @@ class RenameFormulaCommand : public RenameFieldCommand {
   RenameFormulaCommand(RDReportDocument&, std::string oldName, std::string newName);
 };
 
+// Whether the text could take the place of the formula's own, which decides about circles, and about the
+// types of variables. A failure is the compiler's, and knows its place in the text. Afterwards the report is
+// as it was, and no view has heard of anything.
+[[nodiscard]] ErrorCode CheckFormulaText(RDFormulaFieldDefinition&, const FormulaText&);
+
+// Another text of a formula, and all that follows it.
+class FormulaTextChange {
+ public:
+  using SetText = std::function<void(const FormulaText&)>;
+
+  // `setText` also compiles the formula.
+  ErrorCode make(RDFormulaFieldDefinition&, const FormulaText&, const SetText&);
+  ErrorCode takeBack(RDFormulaFieldDefinition&, const SetText&) const;
+
+ private:
+  FormulaText before_;
+  FieldRecord record_;
+  FieldFollowers followers_;
+};
+
 // Gives any formula another text, also a selection or one of a format. Texts that do not compile are kept
 // too, since a formula may be saved while it is still faulty.
 class EditFormulaCommand : public ReportCommand {
@@ -43,12 +65,11 @@ class EditFormulaCommand : public ReportCommand {
 
  private:
   ErrorCode findFormula(RDFormulaFieldDefinition*&) const;
-  void setText(RDFormulaFieldDefinition&, const FormulaText&) const;
+  FormulaTextChange::SetText setterFor(RDFormulaFieldDefinition&) const;
 
   FormulaPlace place_;
-  FormulaText newText_, oldText_;
-  FieldRecord before_;
-  FieldFollowers followers_;
+  FormulaText newText_;
+  FormulaTextChange change_;
 };
 
 }  // namespace vr

@@ -7,10 +7,12 @@
 
 namespace vr {
 
-NewSQLExpressionCommand::NewSQLExpressionCommand(RDReportDocument& report, std::string name, std::string text)
+NewSQLExpressionCommand::NewSQLExpressionCommand(RDReportDocument& report, std::string name, std::string text,
+                                                 FaultyText faulty)
     : NewFieldCommand(report, textId::newSqlExpression, FieldKind::SQLExpression, std::move(name),
                       ChangeSQLExpressionAdded, ChangeSQLExpressionAdded),
-      text_(std::move(text)) {}
+      text_(std::move(text)),
+      faulty_(faulty) {}
 
 ErrorCode NewSQLExpressionCommand::make() {
   RDFieldManager& fields = GetReportDefinition().GetFieldManager();
@@ -18,7 +20,8 @@ ErrorCode NewSQLExpressionCommand::make() {
   if (auto e = fields.GetSQLExpressionField(name_, expression)) return e;
   expression->SetExpressionText(text_);
   const ErrorCode refused = expression->Check();
-  if (refused) fields.RemoveField(*expression);
+  if (!refused || faulty_ == FaultyText::Kept) return 0;
+  fields.RemoveField(*expression);
   return refused;
 }
 

@@ -4,14 +4,18 @@
 
 namespace vr {
 
+enum class FaultyText : bool { Refused, Kept };
+
 class NewSQLExpressionCommand : public NewFieldCommand {
  public:
-  NewSQLExpressionCommand(RDReportDocument&, std::string name, std::string text);
+  NewSQLExpressionCommand(RDReportDocument&, std::string name, std::string text,
+                          FaultyText = FaultyText::Refused);
 
  private:
   ErrorCode make() override;
 
   std::string text_;
+  FaultyText faulty_;
 };
 
 class DeleteSQLExpressionCommand : public DeleteFieldCommand {
