@@ -11,7 +11,8 @@ add_dependencies(demo plugins)  # Drivers and export formats are loaded by name.
 # Its cross-tab, charts and map are designed by code that knows the engine.
 add_executable(cross_tab_demo tests/tools/cross_tab_demo.cpp tests/support/cross_tab.cpp
   tests/support/orders_cross_tab.cpp tests/support/orders_report.cpp)
-add_executable(charts_demo tests/tools/charts_demo.cpp tests/support/orders_report.cpp)
+add_executable(charts_demo tests/tools/charts_demo.cpp tests/support/orders_report.cpp
+  tests/support/sums_by_group.cpp)
 foreach(name cross_tab_demo charts_demo)
   vr_use_precompiled(${name} library)
   target_include_directories(${name} PRIVATE tests)

@@ -1,14 +1,16 @@
-// Prints the demo's orders as a map of all countries and a chart for each. It adds them with the library's
-// own classes, as the object model cannot yet:
+// Prints the demo's orders as a map of all countries, a chart for each and one of the sizes of orders. It
+// adds the map with the library's own classes, since the object model has no call for it:
 //   charts_demo FOLDER
-#include "charts/chart/chart_style.h"
-#include "charts/commands/chart_commands.h"
 #include "charts/maps/map_object.h"
 #include "client/Area.h"
 #include "client/Areas.h"
+#include "client/FieldDefinitions.h"
+#include "client/GraphObject.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/TextObject.h"
 #include "platform/com/font.h"
+#include "platform/com/safe_array.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "support/orders_report.h"
@@ -69,24 +71,54 @@ void addMap(RDReportDefinition& report) {
   report.InsertObject(std::move(map), header, kMap);
 }
 
-void addChart(RDReportDefinition& report) {
-  auto look = makeRef<RDChartStyle>(report);
-  ChartStyleSettings& settings = look->settings;
-  settings.types = {ChartType::Bar, ChartSubtype::Bars};
-  settings.ResetAxisOptions();
-  look->LoadTemplateForType();
-  settings.showLegend = false;
-  settings.dataPoint = vrShowValue;
-  settings.dataValueFormat = vrCurrencyNoDecimal;
-  for (ChartTitle& title : settings.titles)
-    title.isDefault = false;  // The section's heading names the country.
-  settings.SetTitle(ChartText::DataTitle, "Sales in dollars");
-  look->ApplyToGraph();
-  std::unique_ptr<RDValueGridDefinitionBase> data = sumsByGroup(report, 1, "@Sales");
-  look->ApplyDataLayout(*data);
-  RDReportDocument& document = *report.GetDocument();
-  checkOrders(document.SubmitCommand(std::make_unique<InsertChartCommand>(
-      document, std::move(data), std::move(look), *report.GetSection(AreaKind::Group, 0), kChart)));
+void designChart(const GraphObject& chart) {
+  chart.setWidth(kChart.width());
+  chart.setHeight(kChart.height());
+  chart.setDataAxisGridline(vrMajorGridlines);
+  chart.setEnableShowLegend(false);
+  chart.setDataPoint(vrShowValue);
+  chart.setDataValueNumberFormat(vrCurrencyNoDecimal);
+  chart.setYAxisTitle("Sales in dollars");
+  // The section has a heading.
+  chart.setTitle("");
+  chart.setSubTitle("");
+  chart.setXAxisTitle("");
+}
+
+void addChartOfMonths(const Section& country) {
+  const GraphObject chart = country.AddGraphObject(vrGroupGraph, kChart.left, kChart.top);
+  chart.ConditionFields().Add("{Orders.day}");
+  chart.SummaryFields().Add("Sum ({@Sales})");
+  designChart(chart);
+}
+
+// Names and conditions, as an array of two rows.
+Value namedGroups(std::initializer_list<std::array<const char*, 2>> groups) {
+  const SAFEARRAYBOUND bounds[] = {{2, 0}, {uint32_t(groups.size()), 0}};
+  Variant array;
+  array.parray = SafeArrayCreate(VT_BSTR, 2, bounds);
+  array.vt = VT_ARRAY | VT_BSTR;
+  int32_t place[] = {0, 0};
+  for (const auto& group : groups) {
+    for (place[0] = 0; place[0] < 2; ++place[0])
+      client::check(SafeArrayPutElement(array.parray, place, Bstr(group[size_t(place[0])]).get()));
+    ++place[1];
+  }
+  return array;
+}
+
+// In groups that the report does not have.
+void addChartOfSizes(const Section& footer) {
+  footer.setSuppress(false);
+  style(footer.AddTextObject("Sales by size of order", 0, 0), kHeading, 14, kBlue);
+  const GraphObject chart = footer.AddGraphObject(vrDetailGraph, kChart.left, kChart.top);
+  chart.ConditionFields().Add("{Orders.quantity}");
+  chart.SummaryFields().Add("{@Sales}");
+  chart.setConditionFieldSortOrder(1, vrSpecifiedOrder);
+  chart.setSpecifiedGroups(1, namedGroups({{"Single pieces", "{Orders.quantity} = 1"},
+                                           {"Two to four", "{Orders.quantity} in 2 to 4"},
+                                           {"Five and more", "{Orders.quantity} >= 5"}}));
+  designChart(chart);
 }
 
 void run(const std::filesystem::path& folder) {
@@ -98,7 +130,8 @@ void run(const std::filesystem::path& folder) {
   RDReportDefinition& definition = *dynamic_cast<RDReportDocument&>(*identity).GetReportDefinition();
   definition.SetPageMargins({kMargin, kMargin, kMargin, kMargin});
   addMap(definition);
-  addChart(definition);
+  addChartOfMonths(report.Sections()["GH1"]);
+  addChartOfSizes(report.Sections()["RF"]);
   const std::filesystem::path design = folder / "charts.rpt";
   report.Save(design);
   printDesign(application, design);

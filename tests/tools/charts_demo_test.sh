@@ -50,13 +50,16 @@ with open("images", encoding="utf-8") as file:
 
 # ---- The charts
 
+SIZES = "Sales by size of order"
+
+
 def charts(page):
     """The words below the name of each country."""
     lines = {}
     for x, y, _, text in page.words:
         lines.setdefault(y, []).append((x, text))
     names = {y: " ".join(text for _, text in sorted(line)) for y, line in lines.items()}
-    tops = sorted(y for y, name in names.items() if name in sales)
+    tops = sorted(y for y, name in names.items() if name in sales or name == SIZES)
     for top, bottom in zip(tops, [*tops[1:], math.inf]):
         yield names[top], [word for word in page.words if top + 20 < word[1] < bottom]
 
@@ -73,7 +76,12 @@ def bars(page, words):
         yield month, value, next(i for i, colour in enumerate(column) if colour != column[0]) / page.scale
 
 
-charted = {country: list(bars(page, words)) for page in pages for country, words in charts(page)}
+shown = {name: (page, words) for page in pages for name, words in charts(page)}
+_, words = shown.pop(SIZES)
+check("the sales by size of order", [text for _, _, text in sorted((x, y, text) for x, y, _, text in words if text[0] == "$")],
+      [f"${total:,.0f}" for total, in sqlite3.connect("orders.db").execute(
+          "SELECT sum(quantity * price) FROM orders GROUP BY (quantity > 1) + (quantity > 4) ORDER BY min(quantity)")])
+charted = {country: list(bars(*chart)) for country, chart in shown.items()}
 check("the countries with charts", sorted(charted), sorted(sales))
 for country, shown in charted.items():
     check(f"the chart of {country}", {month: value for month, value, _ in shown},
