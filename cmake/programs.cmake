@@ -8,7 +8,7 @@ target_link_libraries(demo PRIVATE vrdsgnrt)
 vr_apply_needs(demo examples/orders)
 add_dependencies(demo plugins)  # Drivers and export formats are loaded by name.
 
-# Its cross-tab, charts and map are designed by code that knows the engine.
+# Its cross-tab and map are designed by code that knows the engine.
 add_executable(cross_tab_demo tests/tools/cross_tab_demo.cpp tests/support/cross_tab.cpp
   tests/support/orders_cross_tab.cpp tests/support/orders_report.cpp)
 add_executable(charts_demo tests/tools/charts_demo.cpp tests/support/orders_report.cpp

@@ -8,6 +8,7 @@
 namespace vr {
 
 class RDDetailValueGridDefinition;
+class RDGroupOptions;
 
 class RDChartObjectProxy : public Faces<RDChartObjectProxy, ChartStyleProxy, IGraphObject> {
   using Look = ChartLook;

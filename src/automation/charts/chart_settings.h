@@ -48,9 +48,10 @@ struct ChartLine {
 
 // A setting, or that of an axis; where it is kept in another form, with its getter and setter:
 //
-//   static constexpr auto DataAxisGridline = setting<&ChartValueAxis::gridlines>(StyleAxis::Data).within(0,
-//   3); static constexpr auto BarSize = setting<&ChartLook::GetBarSize, &ChartLook::SetBarSize>().within(0,
-//   4);
+//   static constexpr auto DataAxisGridline =
+//       setting<&ChartValueAxis::gridlines>(StyleAxis::Data).within(0, 3);
+//   static constexpr auto BarSize =
+//       setting<&ChartLook::GetBarSize, &ChartLook::SetBarSize>().within(0, 4);
 template <auto Getter, auto Setter>
 struct ChartSetting : ChartLine {
   StyleAxis axis{};

@@ -37,7 +37,10 @@ TEST_CASE("A chart of groups shows those right below it, and the totals of the i
 
   chart.ConditionFields().Delete(2);
   CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
-  chart.SummaryFields().Delete(1);
+  chart.SummaryFields().Add("Count ({O.Id}, {O.City})");
+  CHECK(chart.SummaryFields()[2].Name() == "Count ({O.Id}, {O.Country})");
+  CHECK(failureOf([&] { chart.SummaryFields().Add("{O.Amount}"); }) == "Invalid field name.");
+  for (int i = 0; i < 2; ++i) chart.SummaryFields().Delete(1);
   CHECK(chart.SummaryFields().Count() == 0);
   CHECK(charts.values(chart) == "");
 }
