@@ -310,7 +310,11 @@ RDSectionProxy::Added RDSectionProxy::AddCrossTabObject(Ready, int32_t left, int
 RDSectionProxy::Added RDSectionProxy::AddGraphObject(Ready, VRGraphDataType data, int32_t left, int32_t top,
                                                      const VARIANT& crossTab) {
   const Point at = checkedPoint(left, top);
-  return &place(makeChart(*this, object(), data, crossTab), rectAt(at, kChartSize));
+  std::unique_ptr<RDChartObject> made = makeChart(*this, object(), data, crossTab);
+  RDChartObject& chart = *made;
+  place(std::move(made), rectAt(at, kChartSize));
+  if (data == vrCrossTabGraph) chart.UpdateStyleFromData();  // The others have no data for their titles yet.
+  return &chart;
 }
 
 // ---- Subreports

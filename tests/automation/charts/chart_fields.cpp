@@ -94,6 +94,7 @@ TEST_CASE("A chart of a cross-tab shows an outer row or column, and one that div
       client::Section(charts.report.Sections()["RH"]).AddGraphObject(vrCrossTabGraph, 0, 0, object);
   const client::FieldDefinitions conditions = chart.ConditionFields();
   CHECK(conditionsOf(chart) == "{O.Country}");
+  CHECK(chart.Title() == "Amount / Country");
   CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
 
   conditions.Delete(1);
