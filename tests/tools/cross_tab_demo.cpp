@@ -1,5 +1,5 @@
 // Prints the demo's orders as a cross-tab. It designs the report with the library's own classes, as the
-// object model cannot add a cross-tab yet:
+// object model does not reach the formats and widths of a cross-tab's headings:
 //   cross_tab_demo FOLDER
 #include "designer/grids/grid_styles.h"
 #include "engine/grids/commands/format_cross_tab.h"

@@ -31,7 +31,7 @@ struct ClientCrossTab {
   KeptReport test;
   const client::Report report = handleOf<client::Report>(test.document());
   const client::Section footer = report.Sections()["RF"];
-  const CrossTabObject crossTab = footer.AddCrossTabObject(0, 0).as<CrossTabObject>();
+  const CrossTabObject crossTab = footer.AddCrossTabObject(0, 0);
   RDCrossTabObject& engine = static_cast<RDCrossTabObject&>(
       *test.definition().GetSection(AreaKind::Report, 0, 0, false)->GetObjects()[0]);
 
@@ -77,7 +77,7 @@ TEST_CASE("A client designs a cross-tab, whose printed cells are what SQL counts
     for (const client::Section& section : report.Sections()) section.setSuppress(true);
     const client::Section footer = report.Sections()["RF"];
     footer.setSuppress(false);
-    const CrossTabObject sales = footer.AddCrossTabObject(500, 300).as<CrossTabObject>();
+    const CrossTabObject sales = footer.AddCrossTabObject(500, 300);
     sales.setName("Sales");
     sales.RowGroups().Add("{sales.country}");
     sales.ColumnGroups().Add("{sales.size}").setSortDirection(vrDescendingOrder);
@@ -220,4 +220,14 @@ TEST_CASE_FIXTURE(ClientCrossTab, "Hosts hear of each change once, and of none t
   footer.setHeight(0);
   CHECK(changes([&] { crossTab.RowGroups().Add("{O.City}"); }).starts_with("1000"));
   CHECK(footer.Height() == crossTab.Height());
+}
+
+TEST_CASE_FIXTURE(ClientCrossTab, "Named groups that a client gives head their rows") {
+  const CrossTabGroup group = crossTab.RowGroups().Add("{O.Country}");
+  crossTab.SummaryFields().Add("{O.Id}");
+  group.setSortDirection(vrSpecifiedOrder);
+  const RDValueRangeList names{{{"Last", "{O.Country} = 'E'"}, {"First", "{O.Country} < 'C'"}}};
+  group.setSpecifiedGroups(Value(arrayOfGroups(&names)));
+  report.Sections()["D"].setSuppress(true);
+  CHECK(test.pages() == "38.00 92.00 34.00 46.00 210.00 Total D C First Last Total");
 }

@@ -155,7 +155,7 @@ TEST_CASE("The viewer's page looks like the printed one") {
 TEST_CASE("So does a page with a cross-tab") {
   const Orders orders;
   const client::Section header = orders.report.Sections()["RH"];
-  const auto sales = header.AddCrossTabObject(200, 700).as<client::CrossTabObject>();
+  const auto sales = header.AddCrossTabObject(200, 700);
   sales.RowGroups().Add("{Customers.Country}").setBackColor(0xF5EBE1);
   sales.ColumnGroups().Add("{Orders.Day}").setCondition(vrGCQuarterly);
   sales.SummaryFields().Add("{Orders.Quantity}");
