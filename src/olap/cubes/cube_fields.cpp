@@ -32,27 +32,6 @@ ErrorCode transferPlace(FieldSink& sink, const auto& list, const T* own, T*& fou
   return found ? 0 : QMSetError(error::unsupportedVersion);
 }
 
-template <class T>
-ErrorCode loadCubeField(QMTSLVStream& stream, RDFieldManager& owner,
-                        std::unique_ptr<RDFieldDefinition>& field) {
-  auto made = std::make_unique<T>(&owner);
-  FieldRecordSink sink(stream, false, *made);
-  sink.MarkEntered();
-  if (auto e = made->transferRecord(sink)) return e;
-  field = std::move(made);
-  return 0;
-}
-
-struct StoredCubeField {
-  uint16_t tag;
-  ErrorCode (*load)(QMTSLVStream&, RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);
-};
-constexpr StoredCubeField kStoredCubeFields[] = {
-    {kDimensionTag, loadCubeField<RDOlapDimensionFieldDefinition>},
-    {kGenerationTag, loadCubeField<RDOlapGenerationFieldDefinition>},
-    {kMeasureTag, loadCubeField<RDOlapGridSummaryFieldDefinition>},
-};
-
 }  // namespace
 
 void RDOlapPlaceField::ReleaseUse() {
@@ -246,15 +225,10 @@ ErrorCode createOlapGridSummaryField(RDFieldManager& owner, std::unique_ptr<RDFi
   return 0;
 }
 
-ErrorCode loadOlapField(QMTSLVStream& stream, RDFieldManager& owner,
-                        std::unique_ptr<RDFieldDefinition>& field) {
-  uint16_t tag, version;
-  uint32_t length;
-  if (auto e = stream.ReadRecordHeader(tag, version, length)) return e;
-  if (version > kFieldRecordVersion) return QMSetError(error::unsupportedVersion);
-  const auto stored = std::ranges::find(kStoredCubeFields, tag, &StoredCubeField::tag);
-  return stored == std::end(kStoredCubeFields) ? QMSetError(error::notSupported)
-                                               : stored->load(stream, owner, field);
+std::unique_ptr<RDFieldDefinition> makeOlapField(FieldKind kind, RDFieldManager& owner) {
+  if (kind == FieldKind::OlapDimension) return std::make_unique<RDOlapDimensionFieldDefinition>(&owner);
+  if (kind == FieldKind::OlapGeneration) return std::make_unique<RDOlapGenerationFieldDefinition>(&owner);
+  return std::make_unique<RDOlapGridSummaryFieldDefinition>(&owner);
 }
 
 }  // namespace vr

@@ -126,7 +126,9 @@ ErrorCode RDOlapCubeInfo::GetLogOnInfo(OlapLogOnTexts& texts) {
   const HRESULT h = logOn->GetLogOnTexts(found[0].out(), found[1].out(), found[2].out(), found[3].out(),
                                          found[4].out(), found[5].out(), found[6].out());
   if (failed(h)) return setComponentError(error::cubeLogOnInfoFailed, h);
-  texts = {.library = DBLogicalDriverName(found[0].text()),
+  std::string library = found[0].text();
+  if (library.size() > 1 && library[1] == '2') library[1] = 'q';  // Both families serve the same cubes.
+  texts = {.library = std::move(library),
            .server = found[1].text(),
            .user = found[2].text(),
            .database = found[3].text(),
@@ -186,8 +188,17 @@ bool RDOlapCubeInfo::Matches(const RDOlapCubeInfo& described) const {
   for (const auto text : {&OlapCubeTexts::databaseType, &OlapCubeTexts::extraText,
                           &OlapCubeTexts::databaseName, &OlapCubeTexts::cubeName, &OlapCubeTexts::userName})
     if (!equalTexts(texts_.*text, other.*text)) return false;
-  return DBDriverNamesMatch(texts_.driverPath, other.driverPath) &&
+  return SameDriverName(texts_.driverPath, other.driverPath) &&
          SameConnectionString(texts_.connectionString, other.connectionString);
+}
+
+bool RDOlapCubeInfo::SameDriverName(std::string_view path, std::string_view other) {
+  const auto withoutFamily = [](std::string_view name) {
+    std::string text(name);
+    if (text.size() > 1) text[1] = 'Q';
+    return text;
+  };
+  return equalTexts(withoutFamily(path), withoutFamily(other));
 }
 
 bool RDOlapCubeInfo::SameConnectionString(std::string_view own, std::string_view other) {

@@ -32,7 +32,7 @@ struct OlapCubeTexts {
 // The log-on of the server driver that shows a cube as tables.
 struct OlapLogOnTexts {
   std::string library, server, user, database;
-  std::array<std::string, 3> others;  // passed on as they are
+  std::array<std::string, 3> others;  // The log-on of a driver has no place for these.
 };
 
 class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube {
@@ -69,6 +69,8 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
 
   // Whether both describe the same cube, whatever the letter case. Equal cubes that are open always do.
   bool Matches(const RDOlapCubeInfo&) const;
+  // Both families of drivers have the same names but for the second letter.
+  static bool SameDriverName(std::string_view path, std::string_view other);
   // The user does not count, nor does a password that only the first string has.
   static bool SameConnectionString(std::string_view, std::string_view other);
 

@@ -1,8 +1,8 @@
 // How a report and the clipboard keep cubes.
 #include "database/access/registry/connection_text.h"
-#include "framework/objects/record_form.h"
 #include "olap/cubes/cube_info.h"
 #include "olap/cubes/database_manager.h"
+#include "olap/cubes/optional_text.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/object_records.h"
 
@@ -12,24 +12,19 @@ namespace {
 constexpr uint16_t kArchivedVersion = 0x500;
 constexpr uint16_t kListTag = 104, kListEndTag = 105;
 
-// An empty text is stored as one that is missing.
 template <auto Member>
-ErrorCode transferOptional(FieldSink& sink, OlapCubeTexts& texts) {
-  std::optional<std::string> text;
-  if (!(texts.*Member).empty()) text = texts.*Member;
-  if (auto e = sink.OptionalText(text)) return e;
-  texts.*Member = text.value_or("");
-  return 0;
+ErrorCode transferText(FieldSink& sink, OlapCubeTexts& texts) {
+  return transferOptional(sink, texts.*Member);
 }
 
 constexpr Step<OlapCubeTexts> kTextSteps[] = {
-    call<transferOptional<&OlapCubeTexts::databaseType>>(),
-    call<transferOptional<&OlapCubeTexts::extraText>>(),
-    call<transferOptional<&OlapCubeTexts::driverPath>>(),
-    call<transferOptional<&OlapCubeTexts::databaseName>>(),
-    call<transferOptional<&OlapCubeTexts::cubeName>>(),
-    call<transferOptional<&OlapCubeTexts::userName>>(),
-    call<transferOptional<&OlapCubeTexts::connectionString>>(),
+    call<transferText<&OlapCubeTexts::databaseType>>(),
+    call<transferText<&OlapCubeTexts::extraText>>(),
+    call<transferText<&OlapCubeTexts::driverPath>>(),
+    call<transferText<&OlapCubeTexts::databaseName>>(),
+    call<transferText<&OlapCubeTexts::cubeName>>(),
+    call<transferText<&OlapCubeTexts::userName>>(),
+    call<transferText<&OlapCubeTexts::connectionString>>(),
 };
 
 constexpr RecordForm<OlapCubeTexts> kCubeForm{106, kRecordVersion, 2, kTextSteps};

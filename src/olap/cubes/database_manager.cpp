@@ -5,6 +5,7 @@
 #include "database/access/registry/driver_names.h"
 #include "framework/app/module_app.h"
 #include "olap/cubes/component_error.h"
+#include "olap/cubes/cube_info.h"
 #include "platform/com/bstr.h"
 #include "platform/com/class_factory.h"
 #include "platform/com/error_info.h"
@@ -41,10 +42,11 @@ ErrorCode createComponent(OLAPDatabaseManager::Interfaces& made) {
   if (h == REGDB_E_CLASSNOTREG) h = createFromLibrary(made.manager);
   if (failed(h)) return setComponentError(error::olapManagerNotLoaded, h);
   made.setup = made.manager.as<IOlapManagerSetup>();
+  if (!made.setup) return setComponentError(error::olapManagerNotLoaded, E_NOINTERFACE);
+  h = made.setup->SetMode(0);  // A component may give its opener only after this.
+  if (failed(h)) return setComponentError(error::olapManagerInitFailed, h);
   made.opener = made.manager.as<IOlapDatabaseOpener>();
-  if (!made.setup || !made.opener) return setComponentError(error::olapManagerNotLoaded, E_NOINTERFACE);
-  h = made.setup->SetMode(0);
-  return failed(h) ? setComponentError(error::olapManagerInitFailed, h) : 0;
+  return made.opener ? ErrorCode() : setComponentError(error::olapManagerNotLoaded, E_NOINTERFACE);
 }
 
 struct DriverPath {
@@ -107,10 +109,13 @@ ErrorCode OLAPDatabaseManager::Connect(const Request& request, Opened& opened) {
   return 0;
 }
 
-std::string OLAPDatabaseManager::MapDriverName(std::string name) {
-  if (DBDriverNamesMatch(name, "XQMTARNIS.DLL")) return "XQMOLAP.DLL";
-  if (DBDriverNamesMatch(name, "XQSTARNIS.DLL")) return std::string(kOlapServerDriver);
-  return name;
+std::string OLAPDatabaseManager::MapDriverName(std::string path) {
+  static constexpr std::string_view kNames[][2] = {{"XQMTARNIS.DLL", "XQMOLAP.DLL"},
+                                                   {"XQSTARNIS.DLL", kOlapServerDriver}};
+  const std::string library = splitDriverPath(path).library;
+  for (const auto& [older, present] : kNames)
+    if (RDOlapCubeInfo::SameDriverName(library, older)) return path.replace(0, library.size(), present);
+  return path;
 }
 
 void OLAPDatabaseManager::ReleaseInterfaces() {

@@ -36,8 +36,8 @@ struct Opened {
 // error::olapDatabaseNotOpened with the database's name, or error::olapOpenFailed when it has none.
 ErrorCode Connect(const Request&, Opened&);
 
-// The present name of a driver that older reports name otherwise; any other name stays as it is.
-std::string MapDriverName(std::string name);
+// Gives a driver that older reports name otherwise its present name. All else in the path stays as it is.
+std::string MapDriverName(std::string path);
 
 void ReleaseInterfaces();  // Called when the engine stops. The next use makes them anew.
 

@@ -2,7 +2,7 @@
 //
 //   dimension's field, count 0, optional member, whether fields tell
 //   dimension's field, count, fields, whether there is a selection, [selection], whether fields tell
-#include "framework/objects/record_form.h"
+#include "olap/cubes/optional_text.h"
 #include "olap/cubes/slice_condition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
@@ -33,7 +33,7 @@ ErrorCode RDOlapGridQualifyDimCondition::SaveTSLV(QMTSLVStream& stream) {
   for (const FieldReference& field : fields_)
     if (auto e = field.Save(stream)) return e;
   if (!IsFieldDriven()) {
-    if (auto e = sink.Text(member_)) return e;
+    if (auto e = transferOptional(sink, member_)) return e;
     if (auto e = stream.WriteBool(memberFlag_)) return e;
   }
   if (auto e = stream.WriteWord(selection_ != nullptr)) return e;
@@ -55,7 +55,7 @@ ErrorCode RDOlapGridQualifyDimCondition::LoadTSLV(QMTSLVStream& stream) {
     if (field) fields_.push_back(std::move(field));
   }
   if (count == 0) {
-    if (auto e = sink.Text(member_)) return e;
+    if (auto e = transferOptional(sink, member_)) return e;
     if (auto e = TransferValue(sink, memberFlag_, As::Compact)) return e;
   }
   uint16_t hasSelection = 0;
@@ -74,7 +74,7 @@ ErrorCode RDOlapGridQualifyDimCondition::StoreToArchive(QMArchive& archive) {
   if (auto e = dimension_->WriteEmbeddedDescription(archive)) return e;
   if (auto e = sink.Count(As::Word, count)) return e;
   if (!IsFieldDriven()) {
-    if (auto e = archive.WriteOptionalString(member_)) return e;
+    if (auto e = transferOptional(sink, member_)) return e;
     return archive.WriteBool(false);
   }
   for (const FieldReference& field : fields_)
@@ -94,13 +94,11 @@ ErrorCode RDOlapGridQualifyDimCondition::LoadFromArchive(QMArchive& archive, RDF
   if (!dimension) return QMSetError(error::notSupported);
   SetDimensionField(dimension);
   if (auto e = sink.Count(As::Word, count)) return e;
+  SetMemberName({});
   if (count == 0) {
-    std::optional<std::string> member;
-    if (auto e = archive.ReadOptionalString(member)) return e;
-    SetMemberName(member.value_or(""));
+    if (auto e = transferOptional(sink, member_)) return e;
     return archive.ReadWord(byFields);
   }
-  SetMemberName({});
   for (; count > 0; --count) {
     if (auto e = manager.ReadEmbeddedField(archive, field)) return e;
     fields_.emplace_back(this, field);

@@ -12,9 +12,10 @@
 namespace vr {
 namespace {
 
-ErrorCode loadOlap(QMTSLVStream& stream, RDFieldManager& owner, DeferredFieldReferences*,
+template <FieldKind Kind>
+ErrorCode loadOlap(QMTSLVStream& stream, RDFieldManager& owner, DeferredFieldReferences* deferred,
                    std::unique_ptr<RDFieldDefinition>& field) {
-  return loadOlapField(stream, owner, field);
+  return readField(makeOlapField(Kind, owner), stream, deferred, field);
 }
 
 }  // namespace
@@ -37,9 +38,12 @@ constinit const std::array<FieldKindRow, kFieldKindCount> kFieldKinds{{
      loadField<RDRunningTotalFieldDefinition>},
     {FieldKind::SQLExpression,   '%', 129, 0,   error::sqlExpressionNotCreated,
      loadField<RDSQLExpressionFieldDefinition>},
-    {FieldKind::OlapDimension,   0,   123, 0,   error::olapFieldNotCreated, loadOlap},
-    {FieldKind::OlapGeneration,  0,   124, 0,   error::olapFieldNotCreated, loadOlap},
-    {FieldKind::OlapGridSummary, 0,   125, 0,   error::olapFieldNotCreated, loadOlap},
+    {FieldKind::OlapDimension,   0,   123, 0,   error::olapFieldNotCreated,
+     loadOlap<FieldKind::OlapDimension>},
+    {FieldKind::OlapGeneration,  0,   124, 0,   error::olapFieldNotCreated,
+     loadOlap<FieldKind::OlapGeneration>},
+    {FieldKind::OlapGridSummary, 0,   125, 0,   error::olapFieldNotCreated,
+     loadOlap<FieldKind::OlapGridSummary>},
 }};
 // clang-format on
 

@@ -20,13 +20,16 @@ struct FieldKindRow {
 extern const std::array<FieldKindRow, kFieldKindCount> kFieldKinds;  // in the order in which they are stored
 const FieldKindRow* fieldKindRow(FieldKind);                         // null for a number that is no kind
 
-template <class T>
-ErrorCode loadField(QMTSLVStream& stream, RDFieldManager& owner, DeferredFieldReferences* deferred,
-                    std::unique_ptr<RDFieldDefinition>& field) {
-  auto made = std::make_unique<T>(&owner);
+inline ErrorCode readField(std::unique_ptr<RDFieldDefinition> made, QMTSLVStream& stream,
+                           DeferredFieldReferences* deferred, std::unique_ptr<RDFieldDefinition>& field) {
   if (auto e = made->ReadTSLV(stream, deferred)) return e;
   field = std::move(made);
   return 0;
+}
+template <class T>
+ErrorCode loadField(QMTSLVStream& stream, RDFieldManager& owner, DeferredFieldReferences* deferred,
+                    std::unique_ptr<RDFieldDefinition>& field) {
+  return readField(std::make_unique<T>(&owner), stream, deferred, field);
 }
 
 // Names that are the same but for their letter case have the same key, whatever the process's locale.

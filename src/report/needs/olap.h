@@ -11,6 +11,7 @@
 
 namespace vr {
 
+enum class FieldKind : int16_t;
 class RDFieldDefinition;
 class RDFieldManager;
 class RDOlapCubeInfo;
@@ -94,7 +95,7 @@ ErrorCode createOlapGenerationField(RDFieldManager&, RDFieldDefinition& dimensio
 ErrorCode createOlapGridSummaryField(RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);
 // The variables of its server, with their values.
 ErrorCode fetchCubeVariables(OlapCube&, std::vector<std::pair<std::string, std::string>>&);
-// Reads a field of any of the three kinds.
-ErrorCode loadOlapField(QMTSLVStream&, RDFieldManager&, std::unique_ptr<RDFieldDefinition>&);
+// Makes an empty field of one of these three kinds, to be filled by reading.
+std::unique_ptr<RDFieldDefinition> makeOlapField(FieldKind, RDFieldManager&);
 
 }  // namespace vr

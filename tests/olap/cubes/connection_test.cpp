@@ -156,6 +156,7 @@ TEST_CASE("Drivers that older reports name have other names now") {
     const char *stored, *now;
   } cases[] = {{"xqmtarnis.dll", "XQMOLAP.DLL"},
                {"X2STARNIS.DLL", "XQSOLAP.DLL"},
+               {"x2mtarnis.dll\\\\Star", "XQMOLAP.DLL\\\\Star"},
                {"XQSOLAP.DLL", "XQSOLAP.DLL"},
                {"X", "X"}};
   for (const auto& [stored, now] : cases) CHECK(OLAPDatabaseManager::MapDriverName(stored) == now);

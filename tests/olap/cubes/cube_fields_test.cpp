@@ -108,17 +108,21 @@ TEST_CASE("A report keeps the fields of its cubes, whether or not it has a grid"
   CHECK(read->save() == report.save());
 }
 
-TEST_CASE("A stored field whose cube is not in the report is refused") {
+TEST_CASE("A stored field is sought among other records, and refused when its cube is not in the report") {
   CubeReport report;
+  TestReport other;
+  const auto readIn = [](TestReport& reading, const std::string& bytes) {
+    return reading.read(bytes, [&](QMTSLVStream& stream) {
+      return makeOlapField(FieldKind::OlapDimension, reading.fields())->ReadTSLV(stream);
+    });
+  };
   std::string bytes;
   REQUIRE(report.write(
               bytes, [&](QMTSLVStream& stream) { return report.dimension("Region").SaveTSLV(stream); }) == 0);
-  TestReport other;
-  std::unique_ptr<RDFieldDefinition> field;
-  CHECK(other.read(bytes, [&](QMTSLVStream& stream) {
-    return loadOlapField(stream, other.fields(), field);
-  }) == error::unsupportedVersion);
-  CHECK_FALSE(field);
+  const std::string unknown = hex("13 E7"), reportBegins = hex("10 65");
+  CHECK(readIn(report, unknown + bytes) == 0);
+  CHECK(readIn(report, reportBegins + bytes) == error::recordNotFound);
+  CHECK(readIn(other, bytes) == error::unsupportedVersion);
 }
 
 TEST_CASE("A copied field brings its cube into another report") {

@@ -191,6 +191,14 @@ TEST_CASE("Slices are stored with their fields and selections, and copied into o
   }
 }
 
+TEST_CASE("The default member is stored as a name that is missing") {
+  CubeReport report;
+  const auto slice = sliceOf(report, "Region", "");
+  const std::string copied =
+      stored::asArchive([&](QMArchive& archive) { return slice->StoreToArchive(archive); });
+  CHECK(copied.ends_with(stored::hex("00 00 01 00 00 00")));  // no fields, no name
+}
+
 TEST_CASE("A slice whose record ends early has no selection") {
   CubeReport report;
   const FieldReference date(nullptr, &report.dimension("Date"));

@@ -51,13 +51,15 @@ TEST_CASE("A report has each cube once, for as long as it is used") {
   TestReport report;
   RDOLAPCubeManager& cubes = report.definition().GetCubeManager();
   const Ref<RDOlapCubeInfo> used(&cubes.AddCube(RDOlapCubeInfo(kSales)));
-  OlapCubeTexts same = kSales, other = kSales;
+  OlapCubeTexts same = kSales, other = kSales, otherType = kSales;
   same.cubeName = "SALES";
   same.driverPath = "xqmolap.dll";
   other.cubeName = "Costs";
+  otherType.driverPath += "\\\\Star";
   CHECK(&cubes.AddCube(RDOlapCubeInfo(same)) == used.get());
   CHECK(&cubes.AddCube(RDOlapCubeInfo(other)) != used.get());
-  CHECK(cubes.GetCubeInfos().size() == 2);
+  CHECK(&cubes.AddCube(RDOlapCubeInfo(otherType)) != used.get());
+  CHECK(cubes.GetCubeInfos().size() == 3);
   cubes.RemoveUnused();
   CHECK(cubes.GetCubeInfos() == std::vector{used});
 }
