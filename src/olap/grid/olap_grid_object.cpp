@@ -158,6 +158,17 @@ Rect RDOlapGridObject::GetRectForHeading(const RDReportObject& object, Size& gro
           grown.bottom + full.bottom - content.bottom};
 }
 
+GridSizes RDOlapGridObject::GetSizes() const {
+  GridSizes sizes = RDGridObject::GetSizes();
+  if (heading_) sizes.heading = heading_->GetSizes();
+  return sizes;
+}
+
+void RDOlapGridObject::SetSizes(const GridSizes& sizes) {
+  if (heading_) heading_->SetSizes(sizes.heading);
+  RDGridObject::SetSizes(sizes);
+}
+
 // While they are indented, the labels of a dimension share one column.
 int32_t RDOlapGridObject::GetRowLabelBandWidth() const {
   const GridOptions& options = GetStyle().options;

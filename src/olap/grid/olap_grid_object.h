@@ -54,6 +54,8 @@ class RDOlapGridObject : public RDGridObjectOf<OlapGridContents> {
   OlapCube* GetCubeInfo() const override;
   void UpdateHeadings() override;  // Also called ClearHeadingObjects.
   Rect GetRectForHeading(const RDReportObject&, Size& growth) const override;
+  GridSizes GetSizes() const override;
+  void SetSizes(const GridSizes&) override;
   // Also called ReconcileDimensions, as in the definition.
   ErrorCode ReplaceDimension(const std::vector<RDFieldDefinition*>&, bool& missing, bool& dropped) override;
 

@@ -6,6 +6,7 @@
 #include "olap/grid/olap_grid_definition.h"
 #include "olap/grid/olap_grid_object.h"
 #include "report/bands/section.h"
+#include "report/definition/data_kind.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/objects/container_ref.h"
@@ -144,11 +145,13 @@ RDReportObject* RDOlapGridSectionHeadingObject::GetObjectAtLocation(const Object
 
 // ---- What they show
 
+// In a report that is made of a cube, a column with the names of members has a twin with their aliases.
 ErrorCode RDOlapGridSectionHeadingObject::gatherFields(RDSectHeadElement& element) const {
+  const bool wantsAliases =
+      grid_->GetDefinition().GetUseAliases() && GetReportDefinition()->settings.dataKind == kOlapData;
   element.fields.clear();
   for (RDFieldDefinition* field : element.slice->GetFields()) {
-    if (grid_->GetDefinition().GetUseAliases() &&
-        IsFieldOfDimension(element.slice->GetDimensionName(), *field)) {
+    if (wantsAliases && IsFieldOfDimension(element.slice->GetDimensionName(), *field)) {
       ComPtr<IOlapDimension> dimension;
       if (auto e = element.slice->GetDimensionField()->GetDimension(dimension)) return e;
       if (auto e = GetGenerationOrLevelField(*dimension, GetReportDefinition()->GetFieldManager(), *field,

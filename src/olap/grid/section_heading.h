@@ -11,6 +11,7 @@
 #include "olap/grid_choice.h"
 #include "report/formats/border.h"
 #include "report/formats/font_colour.h"
+#include "report/needs/grids.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 
@@ -88,6 +89,8 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   void ClearHeadingObjects() { converted_.clear(); }  // those that it has kept from an older heading
   // The text object at the point; the heading itself beside them; null outside.
   RDReportObject* HitTest(Point inSection);
+  HeadingSizes GetSizes() const;
+  void SetSizes(const HeadingSizes&);  // Its lines follow with the next LayoutLines.
   // Answers the full rectangle that it would have if it, or one of its texts, grew by so much. The growth
   // becomes what there is room for.
   Rect AdjustElementSize(const RDReportObject&, Size& growth);
@@ -117,16 +120,12 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   ErrorCode LoadFromArchive(QMArchive&, RDOlapGridObject&);  // what follows its class
 
  private:
-  struct Sizes;
-
   void linkTo(RDOlapGridObject&);
   void setOwnSize(Size size) { RDReportObject::SetSize(size); }
   void setPlacement(int32_t placement, Size spacing);  // What makes no sense becomes something that does.
   void ensureWidth();                                  // for its widest text
   void removeUnslicedOnes();                           // Their dimensions may come back.
   void breakLines();
-  Sizes keepSizes() const;
-  void restoreSizes(const Sizes&);
 
   ErrorCode makeElement(const RDOlapGridQualifyDimCondition&, RDSectHeadElement&) const;
   ErrorCode gatherFields(RDSectHeadElement&) const;

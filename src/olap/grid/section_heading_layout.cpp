@@ -19,22 +19,16 @@ Point borderInset(const RDReportObject& object) {
 
 }  // namespace
 
-struct RDOlapGridSectionHeadingObject::Sizes {
-  Size heading;
-  int32_t wrapWidth;
-  std::vector<Size> texts;
-};
-
-RDOlapGridSectionHeadingObject::Sizes RDOlapGridSectionHeadingObject::keepSizes() const {
-  Sizes sizes{GetSize(), wrapWidth_, {}};
+HeadingSizes RDOlapGridSectionHeadingObject::GetSizes() const {
+  HeadingSizes sizes{GetSize(), wrapWidth_, {}};
   for (auto& element : elements_) sizes.texts.push_back(element.text->GetSize());
   return sizes;
 }
 
-void RDOlapGridSectionHeadingObject::restoreSizes(const Sizes& sizes) {
+void RDOlapGridSectionHeadingObject::SetSizes(const HeadingSizes& sizes) {
   setOwnSize(sizes.heading);
   wrapWidth_ = sizes.wrapWidth;
-  for (size_t i = 0; i < elements_.size(); ++i) {
+  for (size_t i = 0; i < elements_.size() && i < sizes.texts.size(); ++i) {
     elements_[i].text->SetWidth(sizes.texts[i].cx);
     elements_[i].text->SetHeight(sizes.texts[i].cy);
   }
@@ -115,7 +109,7 @@ void RDOlapGridSectionHeadingObject::SetSize(Size size) {
 }
 
 Rect RDOlapGridSectionHeadingObject::AdjustElementSize(const RDReportObject& object, Size& growth) {
-  const Sizes before = keepSizes();
+  const HeadingSizes before = GetSizes();
   if (const RDSectHeadElement* element = GetElementOfObject(object)) {
     RDSectHeadText& text = *element->text;
     const int32_t border = fullSize(text).cx - text.GetWidth();
@@ -131,7 +125,7 @@ Rect RDOlapGridSectionHeadingObject::AdjustElementSize(const RDReportObject& obj
   }
   breakLines();
   const Rect full = GetFullRect();
-  restoreSizes(before);
+  SetSizes(before);
   breakLines();
   return full;
 }

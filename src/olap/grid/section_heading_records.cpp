@@ -211,7 +211,10 @@ ErrorCode RDOlapGridSectionHeadingObject::LoadParts(QMTSLVStream& stream, RDSect
   takeTexts(std::move(texts));
   for (auto& element : elements_) {
     if (!announced_.fields) {
+      std::string name;
       static_cast<void>(gatherFields(element));
+      if (!element.slice->IsFieldDriven() && !nameMember(element, name))
+        static_cast<void>(element.text->SetText(name));
       continue;
     }
     FieldSink sink(stream, false);

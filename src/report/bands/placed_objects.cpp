@@ -140,6 +140,7 @@ int32_t RDReportDefinition::RegisterGridObject(RDReportObject& grid) {
 std::optional<uint8_t> RDReportDefinition::NewGridIdentifier(const RDReportObject& grid,
                                                              uint32_t seed) const {
   std::bitset<UINT8_MAX + 1> taken;
+  taken[0] = grid.IsOlapGridObject();  // No new one gets 0.
   for (const RDReportObject* other : grid.IsCrossTabObject() ? crossTabs_ : olapGrids_)
     taken.set(identifierOf(*other));
   if (!grid.IsGridObject() || taken.all()) return {};

@@ -34,9 +34,9 @@ ErrorCode replaceShownField(RDReportObject& object, int32_t index, RDFieldDefini
   return 0;
 }
 
-// Answers null for an object that stands in no cross-tab.
+// Answers null for an object that stands in no grid.
 GridContents* gridOf(const RDReportObject& object) {
-  return dynamic_cast<CrossTabContents*>(object.GetOwningGridObject());
+  return dynamic_cast<GridContents*>(object.GetOwningGridObject());
 }
 
 }  // namespace

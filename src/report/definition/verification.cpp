@@ -5,6 +5,7 @@
 #include "framework/print/printer.h"
 #include "platform/window/message_box.h"
 #include "report/bands/areas.h"
+#include "report/definition/data_kind.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -22,7 +23,6 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kOlapData = 16;  // a data kind
 constexpr uint32_t kMostSampleRecords = 100;
 
 QMErrorInfoPtr chainOf(ErrorCode code) {

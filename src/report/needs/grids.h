@@ -26,10 +26,18 @@ struct GridIdentity {
   std::vector<std::string> names;
 };
 
+// The heading of an OLAP grid.
+struct HeadingSizes {
+  Size heading;
+  int32_t wrapWidth = 0;  // Its texts wrap there.
+  std::vector<Size> texts;
+};
+
 // All that the layout of a grid follows from, besides its style and its borders.
 struct GridSizes {
   std::vector<Size> objects;  // labels, totals and values
   int32_t totalLabelWidth = -1;
+  HeadingSizes heading;
 };
 
 class GridContents {

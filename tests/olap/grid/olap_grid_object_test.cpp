@@ -88,6 +88,7 @@ TEST_CASE("A report takes 255 OLAP grids, each with a number of its own") {
   }
   CHECK(made.size() == 255);
   CHECK(numbers.size() == 255);
+  CHECK(!numbers.contains(0));
   CHECK(made[0]->GetToolTipText() == "OLAP Grid");
   CHECK(made[0]->GetName() == "OlapGrid1");
   made.clear();

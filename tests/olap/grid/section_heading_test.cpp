@@ -5,6 +5,8 @@
 #include "olap/grid/olap_grid_definition.h"
 #include "output/formatting/objects/sheet.h"
 #include "platform/ole/ole.h"
+#include "report/commands/objects/move_resize.h"
+#include "report/definition/data_kind.h"
 #include "report/objects/container_ref.h"
 #include "support/olap_grid.h"
 
@@ -26,6 +28,11 @@ struct HeadedGrid : Sheet {
     OLAPItemEntry settings;
     heading().GetHeadingSettings(settings);
     return settings;
+  }
+  std::string recordsOf(RDReportObject* object) {
+    std::string bytes;
+    must(report.write(bytes, [&](QMTSLVStream& stream) { return object ? object->SaveTSLV(stream) : 0; }));
+    return bytes;
   }
   void resizeTexts(int32_t width) {
     for (size_t i = 0; i < heading().GetElements().size(); ++i) text(i).SetSize({width, 300});
@@ -138,6 +145,54 @@ TEST_CASE_FIXTURE(HeadedGrid, "A size that is only tried changes nothing") {
   }
 }
 
+TEST_CASE_FIXTURE(HeadedGrid, "Undo gives back the sizes of all that a resized object took along") {
+  resizeTexts(2000);
+  heading().SetSize({9000, 0});
+  RDOlapGridGroup& row = *grid.GetDefinition().GetAt(Axis::Rows, 0);
+  const struct {
+    RDReportObject& object;
+    Size growth;
+    std::string lines;
+  } cases[] = {
+      {text(0), {-500, 0}, "Date Product"},  // The heading gets narrower, and would stay so.
+      {text(0), {0, 700}, "Date Product"},
+      {heading(), {-1000, 0}, "Date / Product"},
+      {*row.GetLabel(), {100, 301}, "Date Product"},
+  };
+  const auto sizes = [&] {
+    const GridSizes now = grid.GetSizes();
+    std::vector<Size> all{grid.GetSize(), now.heading.heading, {now.heading.wrapWidth, 0}};
+    all.insert(all.end(), now.objects.begin(), now.objects.end());
+    all.insert(all.end(), now.heading.texts.begin(), now.heading.texts.end());
+    return all;
+  };
+  const std::vector<Size> before = sizes();
+  for (auto& c : cases) {
+    Rect rect = c.object.GetContentRect();
+    rect.right += c.growth.cx;
+    rect.bottom += c.growth.cy;
+    must(report.document().SubmitCommand(
+        std::make_unique<MoveResizeCommand>(report.document(), c.object, MoveResizeRequest{.rect = rect})));
+    CHECK(linesOf(heading()) == c.lines);
+    CHECK(sizes() != before);
+    must(report.document().Undo());
+    CHECK(linesOf(heading()) == "Date Product");
+    CHECK(sizes() == before);
+  }
+}
+
+TEST_CASE_FIXTURE(HeadedGrid, "Any column can tell a member; only those of a cube's report have aliases") {
+  report.database().add("Product", "Family", FieldType::String, {}, 20);
+  RDFieldDefinition* family = &report.field("Product.Family");
+  RDOlapGridQualifyDimConditionList slices = CopySlices(grid.GetDefinition().GetSlices());
+  FindSlice(slices, "Product")->SetFields({&family, 1});
+  must(grid.GetDefinition().SetSliceConditions(slices));
+  CHECK(grid.SetHeadingSettings(settings()) == 0);
+  CHECK(heading().GetElements()[1].fields[0].get() == family);
+  report.definition().settings.dataKind = kOlapData;
+  CHECK(grid.SetHeadingSettings(settings()) != 0);  // It is no generation of the dimension.
+}
+
 TEST_CASE_FIXTURE(HeadedGrid, "A point finds the text at it, or the heading") {
   const auto at = [&](Point inHeading) {
     return heading().HitTest(heading().GetPosition() + inHeading);
@@ -176,12 +231,20 @@ TEST_CASE_FIXTURE(HeadedGrid, "A heading comes back from a report and from the c
   check(*pasted);
 }
 
+TEST_CASE_FIXTURE(HeadedGrid, "The texts of an older heading become the names of members") {
+  must(text(1).SetText("Product"));
+  std::string older = recordsOf(&heading());
+  const size_t length = 2, content = length + 4;  // They follow the tag.
+  auto size = uint8_t(older[content - 1]);
+  older.erase(content + size - 2, 2);  // that the fields of each text follow
+  older[content - 1] = char(size - 2);
+
+  RDOlapGridSectionHeadingObject read;
+  must(report.read(older, [&](QMTSLVStream& stream) { return read.LoadFromRecord(stream, grid); }));
+  CHECK(read.GetElements()[1].text->GetText() == "Toys");
+}
+
 TEST_CASE_FIXTURE(HeadedGrid, "The fields of an older heading become texts that look like them") {
-  const auto recordsOf = [&](RDReportObject* object) {
-    std::string bytes;
-    must(report.write(bytes, [&](QMTSLVStream& stream) { return object ? object->SaveTSLV(stream) : 0; }));
-    return bytes;
-  };
   const size_t endMark = recordsOf(nullptr).size();
   const auto ownRecordsOf = [&](RDReportObject& object) {
     const std::string bytes = recordsOf(&object);

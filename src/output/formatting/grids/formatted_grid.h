@@ -151,6 +151,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   // Lays out this piece and all to its right, once the values are there.
   virtual ErrorCode LayoutPieces(bool& dropped, const FormatRequest&);
   virtual std::unique_ptr<PFFormattedGridObject> createPiece() const = 0;  // an empty one of the same kind
+  virtual void coverHeading() {}  // Makes the object as large as its heading at least.
   virtual void listLines(std::vector<GridLine>&) const;
   int32_t lineWidth(GridLineKind) const;
   bool isLineDrawn(GridLineKind) const;

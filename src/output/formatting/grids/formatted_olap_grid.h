@@ -34,6 +34,7 @@ class PFFormattedOlapGridObject : public PFFormattedGridObject, public Pooled<PF
  protected:
   ErrorCode LayoutPieces(bool& dropped, const FormatRequest&) override;
   std::unique_ptr<PFFormattedGridObject> createPiece() const override;
+  void coverHeading() override;
 
  private:
   static constexpr uint32_t kAllRows = UINT32_MAX;  // Only the heading goes on.
@@ -44,7 +45,6 @@ class PFFormattedOlapGridObject : public PFFormattedGridObject, public Pooled<PF
   ErrorCode formatWithHeadingAbove(bool& dropped, const FormatRequest&);
   ErrorCode formatWithHeadingLeft(bool& dropped, const FormatRequest&);
   ErrorCode formatHeading(bool& dropped, const FormatRequest&);
-  void coverHeading();  // Makes the object as large as the heading at least.
 
   std::unique_ptr<PFFormattedSectionHeadingObject> heading_;
   Ref<FLVariableSnapshot> headingRest_;  // What it leaves for the next page; null if it ends here.

@@ -219,6 +219,7 @@ void PFFormattedGridObject::updateSizes(int32_t room) {
       size.cx = toTwips(int64_t(next->position_.x) + next->size_.cx - piece->position_.x);
     piece->size_ = size;
   }
+  coverHeading();
   if (!behind.cx) size_.cx += kThinLine;
   if (!behind.cy) size_.cy = std::max(size_.cy, std::min(size_.cy + kThinLine, room));
 }

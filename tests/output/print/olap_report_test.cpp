@@ -1,0 +1,86 @@
+// A report with an OLAP grid for each country: a column tells the member of the slice.
+#include "model/IReport.h"
+#include "olap/cubes/slice_condition.h"
+#include "olap/grid/olap_grid_definition.h"
+#include "pdf_pages.h"
+#include "report/commands/objects/move_resize.h"
+#include "report/definition/data_kind.h"
+#include "support/kept_report.h"
+#include "support/olap_grid.h"
+#include "support/orders_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr const char* kCountries[][2] = {{"France", "Frankreich"}, {"Germany", "Deutschland"}};
+
+struct CountryReport : KeptReport {
+  CountryReport() : KeptReport(Bare{}) {
+    std::vector<std::vector<ValueBytes>> rows;
+    for (auto& [name, alias] : kCountries)
+      rows.push_back({ValueBytes::OfText(name), ValueBytes::OfText(alias)});
+    const MemoryRows countries = makeRows({{"Region", "Region, Level 1", FieldType::String, 20},
+                                           {"Region", "Region, Gen 2", FieldType::String, 20}},
+                                          std::move(rows));
+    database().setColumns(countries);
+    database().setRows(countries);
+    definition().settings.dataKind = kOlapData;
+
+    RDOlapGridObject& grid = addOlapGrid(details(), star,
+                                         {.rows = {{"Product", 2, 2}},
+                                          .columns = {{"Date", 2, 2}},
+                                          .slices = {{"Measures", "\\\\Orders"}},
+                                          .heading = {"Region"}});
+    RDOlapGridQualifyDimConditionList slices = CopySlices(grid.GetDefinition().GetSlices());
+    RDFieldDefinition* country = &field("Region.Region, Level 1");
+    FindSlice(slices, "Region")->SetFields({&country, 1});
+    must(grid.GetDefinition().SetSliceConditions(slices));
+    showInHeading(grid, {"Region"}, OLAPItemEntry::Above);
+  }
+
+  Star star;
+};
+
+}  // namespace
+
+TEST_CASE("A page dimension prints one grid for each country, under its name") {
+  CountryReport report;
+  const std::string path = report.folder / "countries.pdf";
+  choosePdf(report.definition(), path);
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  const Variant missing;
+  REQUIRE(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
+  std::string printed, expected;
+  for (const auto& page : linesOfPdf(path))
+    for (const std::string& line : page) printed += line + '\n';
+
+  for (auto& [name, alias] : kCountries) {
+    const auto ordersOf = [&](const std::string& family) {
+      std::string line = family;
+      for (auto& row : report.star.database.query("SELECT count(*) FROM " + std::string(kStarFacts) +
+                                                  " WHERE country = '" + name + "' AND family = '" + family +
+                                                  "' GROUP BY year ORDER BY year"))
+        line += " " + row[0] + ".00";
+      return line + '\n';
+    };
+    expected += std::string(alias) + "\n2023 2024\n" + ordersOf("Tools") + ordersOf("Toys");
+  }
+  CHECK(printed == expected);
+}
+
+TEST_CASE("A report that is saved with its data prints the same without its cube, also when it was changed") {
+  CountryReport report;
+  const std::string pages = report.pages();
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    INFO(form);
+    writeFile(report.star.definition, "");
+    RDReportObject& grid = *opened.definition().GetOlapGrids()[0];
+    must(opened.document().SubmitCommand(std::make_unique<MoveResizeCommand>(
+        opened.document(), grid, MoveResizeRequest{.rect = grid.GetContentRect().moved({300, 0})})));
+    KeptReport again(opened.save());  // before anybody has looked at a page
+    CHECK(again.pages() == pages);
+    CHECK(opened.pages() == pages);
+  });
+}
