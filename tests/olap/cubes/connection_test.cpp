@@ -38,10 +38,18 @@ int componentsMade = 0;
 std::string lastRequest;
 HRESULT opening = S_OK;
 
-struct PlayedComponent : molap::Served<IOlapDatabaseManager, IOlapManagerSetup, IOlapDatabaseOpener> {
+using ServedComponent = molap::Served<IOlapDatabaseManager, IOlapManagerSetup, IOlapDatabaseOpener>;
+struct PlayedComponent : ServedComponent {
   PlayedComponent() { ++componentsMade; }
   HRESULT GetDatabaseTypes(IOlapDatabaseTypes**) override { return E_FAIL; }
-  HRESULT SetMode(int32_t) override { return S_OK; }
+  HRESULT SetMode(int32_t) override {
+    isReady = true;
+    return S_OK;
+  }
+  HRESULT ExternalQueryInterface(const GUID& iid, void** out) override {
+    return iid == IOlapDatabaseOpener::iid && !isReady ? E_NOINTERFACE
+                                                       : ServedComponent::ExternalQueryInterface(iid, out);
+  }
   HRESULT OpenDatabase(const char16_t* name, const char16_t* library, const char16_t* type,
                        const char16_t* connectionString, const char16_t* credentials, int32_t flags, BSTR*,
                        BSTR*, IOlapConnection** out) override {
@@ -51,6 +59,7 @@ struct PlayedComponent : molap::Served<IOlapDatabaseManager, IOlapManagerSetup, 
     lastRequest += std::to_string(flags);
     return failed(opening) ? opening : molap::give<PlayedConnection>(out);
   }
+  bool isReady = false;  // It opens databases only once its mode is set.
 };
 
 // While this lives, the class of the component is registered.

@@ -117,6 +117,20 @@ TEST_CASE_FIXTURE(OlapPages, "A heading that is as high as a page lets the grid 
   CHECK(pagesOf(labels + 9 * row + row / 4) == "Toys : 0 1 2 3 4 5 6 7 8 | Orders :");
 }
 
+TEST_CASE_FIXTURE(OlapPages, "A last line without width gets its room also below a higher heading") {
+  showInHeading(grid, {"Product"}, OLAPItemEntry::Left);
+  resizeText(0, {1440, 9000});
+  const auto heightWith = [&](int32_t lineWidth) {
+    grid.GetStyle().options.lines.SetLineWidth(GridLineKind::CellsBottom, lineWidth);
+    Ref<FLVariableSnapshot> state;
+    const auto page =
+        formatOn(state, std::make_unique<MadeOlapGrid>(grid, values),
+                 {.reader = *reader, .measuring = context, .bottomLimit = 30000, .rightLimit = INT32_MAX});
+    return page->GetOuterRect().height();
+  };
+  CHECK(heightWith(0) == heightWith(20) + 20);
+}
+
 TEST_CASE_FIXTURE(OlapPages, "Every cell prints once, however high the heading and the pages are") {
   for (auto placement : {OLAPItemEntry::Above, OLAPItemEntry::Left})
     for (int32_t textHeight : {240, 1500}) {
