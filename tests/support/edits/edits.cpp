@@ -120,7 +120,7 @@ std::vector<EditRow> allEdits() {
   std::vector<EditRow> rows;
   for (std::span<const EditRow> table :
        {placingEdits(), sectionEdits(), fieldEdits(), formatEdits(), groupEdits(), crossTabEdits(),
-        textEdits(), chartEdits()})
+        olapEdits(), textEdits(), chartEdits()})
     rows.insert(rows.end(), table.begin(), table.end());
   return rows;
 }

@@ -21,6 +21,7 @@ std::span<const EditRow> fieldEdits();
 std::span<const EditRow> formatEdits();
 std::span<const EditRow> groupEdits();
 std::span<const EditRow> crossTabEdits();
+std::span<const EditRow> olapEdits();
 std::span<const EditRow> textEdits();
 std::span<const EditRow> chartEdits();
 std::vector<EditRow> allEdits();
