@@ -214,15 +214,20 @@ ErrorCode DSGridManager::GetGrid(DSRecordReader& reader, const RDAnalysisObject&
   grid = nullptr;
   DSDataSourceBase* shown = reader.GetDataSource();
   const std::optional<uint16_t> level = object.GetPlacementLevel();
-  if (!shown || !level || reader.HasNoRecords()) return 0;
+  if (!shown || !level) return 0;
   const DataSourceHold held(shown);
-  SubtotalHandle group;
-  if (auto e = shown->GetGroupOfRecord(*level, *level ? reader.GetRecordNumber() : 0, group); e || !group)
-    return e;
+  DSGridKey key{&object, *level, 0};
+  if (!reader.HasNoRecords()) {
+    SubtotalHandle group;
+    if (auto e = shown->GetGroupOfRecord(*level, *level ? reader.GetRecordNumber() : 0, group); e || !group)
+      return e;
+    key.position = group->GetFirstReadingPosition();
+  } else if (!object.HasData(ValueGridKind::Olap)) {  // Those of a cube need no records.
+    return 0;
+  }
 
   // A drill-down shows groups of the data source that has the records.
   DSDataSourceBase& source = *shown->GetSelf();
-  const DSGridKey key{&object, *level, group->GetFirstReadingPosition()};
   grid = findDrawing(source, key);
   if (grid) return 0;
   const auto filled = makeRef<DSAnalysisGrid>(object);
@@ -235,6 +240,14 @@ ErrorCode DSGridManager::GetGrid(DSRecordReader& reader, const RDAnalysisObject&
   keep(source, key, filled);
   grid = filled;
   return 0;
+}
+
+void DSGridManager::DiscardOfGrid(const RDReportObject& shown) {
+  for (auto& [source, of] : sources_)
+    std::erase_if(of.drawings, [&](auto& entry) {
+      const RDValueGridDefinitionBase* data = entry.first.object->GetValueGridDefinition();
+      return data && data->GetShownGrid() == &shown;
+    });
 }
 
 void DSGridManager::Refresh(const DSDataSourceBase& source) {

@@ -111,6 +111,7 @@ class DSGridManager final : public DrawingsBySource<DSGridKey, DSAnalysisGrid> {
   ErrorCode GetGrid(DSRecordReader&, const RDAnalysisObject&, Ref<DSAnalysisGrid>&);
 
   using DrawingsBySource::Discard;
+  void DiscardOfGrid(const RDReportObject&);  // the numbers of all that show that grid
   void Refresh(const RDReportObject& object) override { Discard(object); }
   void Refresh(const DSDataSourceBase&) override;
   ErrorCode SaveOfObject(QMArchive&, const RDReportObject&) override { return 0; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "charts/values/drawings.h"
 #include "framework/files/implode.h"
 #include "framework/objects/record_form.h"
 #include "olap/cubes/query.h"
@@ -121,7 +122,10 @@ void OlapGridStore::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t
   if (hint != HintDeleted && hint != HintValuesOutdated) return;
   const auto changed =
       std::ranges::find_if(watched_, [&](const QMObject* object) { return object == source; });
-  if (changed != watched_.end()) InvalidateObject(**changed);
+  if (changed == watched_.end()) return;
+  DSDataSourceManager& sources = *document_.GetDataSourceManager();
+  static_cast<DSGridManager&>(sources.GetGridManager()).DiscardOfGrid(**changed);
+  InvalidateObject(**changed);
 }
 
 std::unique_ptr<OlapGridValues> createOlapGridStore(RDReportDocument& document) {

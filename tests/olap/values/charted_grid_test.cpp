@@ -1,9 +1,14 @@
 // A chart of an OLAP grid holds the numbers of the grid, which are those of the tables.
 #include "charts/chart/chart_object.h"
 #include "charts/data/olap_value_grid.h"
-#include "charts/values/analysis_grid.h"
+#include "charts/maps/map_object.h"
+#include "charts/values/drawings.h"
 #include "engine/totals/value_grid_fill.h"
+#include "olap/cubes/slice_condition.h"
+#include "report/sources/data_source_manager.h"
+#include "support/kept_report.h"
 #include "support/olap_grid.h"
+#include "support/read_report.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
 
@@ -13,10 +18,7 @@ namespace {
 
 using Numbers = std::map<std::pair<std::string, std::string>, int64_t>;  // in cents, by group and series
 
-Numbers numbersOf(const RDOlapValueGridDefinition& definition, DSRecordReader& reader) {
-  RDChartObject chart;
-  DSAnalysisGrid grid(chart);
-  must(FillValueGridFromOlapGrid(reader, definition, grid));
+Numbers numbersIn(const DSAnalysisGrid& grid) {
   Numbers numbers;
   for (size_t group = 0; group < grid.GetGroupCount(); ++group)
     for (size_t series = 0; series < grid.GetSeriesCount(); ++series)
@@ -25,12 +27,20 @@ Numbers numbersOf(const RDOlapValueGridDefinition& definition, DSRecordReader& r
   return numbers;
 }
 
-Numbers inTables(const Star& star, const std::string& group, const std::string& series) {
+Numbers numbersOf(const RDOlapValueGridDefinition& definition, DSRecordReader& reader) {
+  RDChartObject chart;
+  DSAnalysisGrid grid(chart);
+  must(FillValueGridFromOlapGrid(reader, definition, grid));
+  return numbersIn(grid);
+}
+
+Numbers inTables(const Star& star, const std::string& group, const std::string& series,
+                 const std::string& value = "sum(amount)") {
   Numbers numbers;
   for (const auto& row :
        const_cast<SqliteDatabase&>(star.database)
-           .query("SELECT " + group + ", " + series + ", CAST(round(100 * sum(amount)) AS integer) FROM " +
-                  kStarFacts + " GROUP BY 1, 2 HAVING sum(amount) IS NOT NULL"))
+           .query("SELECT " + group + ", " + series + ", CAST(round(100 * " + value + ") AS integer) FROM " +
+                  kStarFacts + " GROUP BY 1, 2 HAVING " + value + " IS NOT NULL"))
     numbers[{row[0], row[1]}] = std::stoll(row[2]);
   return numbers;
 }
@@ -101,4 +111,38 @@ TEST_CASE("A chart follows its OLAP grid, through files and changes") {
   must(grid.Pivot());
   CHECK(definition.GetDimensionNames()[0] == "Date");
   CHECK(definition.GetMemberNames() == std::vector<std::string>{"Region"});
+}
+
+TEST_CASE("A map has the numbers that its OLAP grid has now, also in a report without tables") {
+  const Star star;
+  for (const bool hasTables : {true, false}) {
+    CAPTURE(hasTables);
+    KeptReport report = hasTables ? KeptReport() : KeptReport(KeptReport::Bare());
+    RDOlapGridObject& sales =
+        addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 1}}});
+    sales.GetDefinition().SetUseAliases(false);
+    auto data = std::make_unique<RDOlapValueGridDefinition>(report.definition(), sales, GridLayout::Rows,
+                                                            false, RDOlapValueGridDefinition::Levels{1, 0});
+    must(data->BuildDimensionConditions());
+    RDSection& header = *report.definition().GetSection(AreaKind::Report, 0);
+    const auto& map = static_cast<const RDMapObject&>(header.AddObject(std::make_unique<RDMapObject>(
+        header,
+        makeRef<RDMapDefinition>(report.definition(), std::move(data), nullptr, makeRef<RDMapStyle>()))));
+
+    DataSourceUse source;
+    must(readReport(report.document(), source));
+    const auto reader = makeRef<DSRecordReader>(*source);
+    must(reader->Open({}));
+    const auto shown = [&] {
+      Ref<DSAnalysisGrid> grid;
+      must(static_cast<DSGridManager&>(report.document().GetDataSourceManager()->GetGridManager())
+               .GetGrid(*reader, map, grid));
+      return grid ? numbersIn(*grid) : Numbers();
+    };
+    CHECK(shown() == inTables(star, kCountry, "''"));
+    RDOlapGridQualifyDimConditionList slices = CopySlices(sales.GetDefinition().GetSlices());
+    FindSlice(slices, "Measures")->SetMemberName("\\\\Orders");
+    must(sales.GetDefinition().SetSliceConditions(slices));
+    CHECK(shown() == inTables(star, kCountry, "''", "count(*)"));
+  }
 }

@@ -1,17 +1,19 @@
 #include "output/formatting/analysis/formatted_map.h"
 
 #include "charts/data/group_value_grid.h"
+#include "charts/data/olap_value_grid.h"
 #include "charts/maps/map_renderer.h"
 #include "output/formatting/formatter.h"
 #include "support/kept_report.h"
+#include "support/olap_grid.h"
 #include "support/read_report.h"
 
 using namespace vr;
 
 namespace {
 
-// Orders of three countries and a place that no map has, shown in the report's header.
 struct MapPages : KeptReport {
+  // Orders of three countries and a place that no map has, shown in the report's header.
   MapPages() : KeptReport(6) {
     addGroup(addFormula("Region",
                         "Select {O.Country} Case \"A\": \"France\" Case \"B\": \"Chile\" "
@@ -19,6 +21,18 @@ struct MapPages : KeptReport {
     auto grid = std::make_unique<RDGroupValueGridDefinition>(definition());
     grid->AddConditionOptions(definition().GetGroupAreaPair(0)->GetGroupOptions());
     grid->AddSummaryField(summary(field("O.Amount"), 1));
+    addMap(std::move(grid));
+  }
+  // The total of a cube, without any records.
+  explicit MapPages(const Star& star) : KeptReport(Bare()) {
+    RDOlapGridObject& sales =
+        addOlapGrid(details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 1}}});
+    sales.GetDefinition().SetUseAliases(false);
+    auto grid = std::make_unique<RDOlapValueGridDefinition>(definition(), sales, GridLayout::Rows, false);
+    must(grid->BuildDimensionConditions());
+    addMap(std::move(grid));
+  }
+  void addMap(std::unique_ptr<RDValueGridDefinitionBase> grid) {
     RDSection& header = *definition().GetSection(AreaKind::Report, 0);
     header.SetHeight(4600);
     auto made = std::make_unique<RDMapObject>(
@@ -56,17 +70,21 @@ std::map<std::string, Point> pointsOfAnswers(const PFFormattedMapObject& map, F&
   return all;
 }
 
+std::map<std::string, Point> tipsOf(PFFormattedMapObject& map) {
+  return pointsOfAnswers(map, [&](Point point) {
+    std::string text;
+    bool changed;
+    must(map.GetTipTextAt(point, text, changed));
+    return text;
+  });
+}
+
 }  // namespace
 
 TEST_CASE("A map tells the values of countries, and leads into their groups") {
   MapPages report;
   PFFormattedMapObject& shown = report.shown();
-  const auto tips = pointsOfAnswers(shown, [&](Point point) {
-    std::string text;
-    bool changed;
-    must(shown.GetTipTextAt(point, text, changed));
-    return text;
-  });
+  const auto tips = tipsOf(shown);
   for (const char* tip : {"France : 6", "Chile : 4", "Brazil : 9", "Peru"}) {
     CAPTURE(std::string(tip));
     CHECK(tips.contains(tip));
@@ -81,6 +99,17 @@ TEST_CASE("A map tells the values of countries, and leads into their groups") {
   std::string names;
   for (const auto& [name, point] : groups) names += name + ", ";
   CHECK(names == "Brazil 1, Chile 2, France 3, ");
+}
+
+TEST_CASE("A map shows the total of a cube as all its countries together") {
+  const Star star;
+  MapPages report(star);
+  const auto tips = tipsOf(report.shown());
+  const auto total = std::ranges::find_if(tips, [](auto& tip) { return tip.first.starts_with("Region : "); });
+  REQUIRE(total != tips.end());
+  const std::string amount =
+      const_cast<SqliteDatabase&>(star.database).query("SELECT round(sum(amount), 2) FROM sales")[0][0];
+  CHECK(std::stod(total->first.substr(9)) == doctest::Approx(std::stod(amount)));
 }
 
 TEST_CASE("A map prints its title and its legend as texts") {
