@@ -5,13 +5,14 @@
 namespace vr {
 
 TEST_CASE("Undo gives back a report with OLAP grids as it was stored") {
-  const uint32_t kSeeds = getenv("SEEDS") ? atoi(getenv("SEEDS")) : 20;
+  constexpr uint32_t kSeeds = 20;
   const std::vector<EditRow> rows = allEdits();
   const auto first = uint32_t(std::ranges::find(rows, olapEdits()[0].make, &EditRow::make) - rows.begin());
   for (uint32_t seed = 1; seed <= kSeeds; ++seed) {
     std::vector<EditStep> steps = randomSteps(seed, 60);
     for (size_t i = 0; i < steps.size(); i += 3)
-      steps[i].action = steps[i].action % 5 + 5 * (first + steps[i].action / 5 % uint32_t(olapEdits().size()));
+      steps[i].action =
+          steps[i].action % 5 + 5 * (first + steps[i].action / 5 % uint32_t(olapEdits().size()));
     if (runEdits(EditedKind::New, steps).empty()) continue;
     FAIL_CHECK("seed " << seed << ", " << explainFailure(EditedKind::New, steps));
   }
