@@ -1,4 +1,5 @@
 // What a report consists of: the ways to its parts, its groups and its selections.
+#include "automation/alerts/alerts.h"
 #include "automation/fields/field_collections.h"
 #include "automation/parameters/parameter_fields.h"
 #include "automation/report/report.h"
@@ -44,6 +45,10 @@ Kept<CCmdTarget> CMReport::RecordSortFields() const {
 }
 Kept<CCmdTarget> CMReport::GroupSortFields() const {
   return makeKept<CMSortFields>(*document(), CMSortFields::OfGroups);
+}
+
+Kept<CCmdTarget> CMReport::ReportAlerts() const {
+  return makeKept<CMReportAlerts>(*document());
 }
 
 QMObjectWithProxy* CMReport::Database() const {

@@ -97,7 +97,7 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Kept<CCmdTarget> RecordSortFields() const;
   Kept<CCmdTarget> GroupSortFields() const;
   Kept<CCmdTarget> PageEngine() const;
-  static constexpr Waiting ReportAlerts{};
+  Kept<CCmdTarget> ReportAlerts() const;
   QMObjectWithProxy* Database() const;
   RDReportDocument* Parent() const;  // the main report of a subreport
   Result<RDReportDocument*> OpenSubreport(const std::string& name) const;

@@ -9,8 +9,9 @@ namespace vr {
 Kept<QMProxy> createAutomationProxy(QMObjectWithProxy& object) {
   auto* shown = dynamic_cast<RDReportObject*>(&object);
   const Type* coclass = shown ? shown->kind().coclass : nullptr;
-  for (auto& rows : {kReportProxies, kFieldProxies, kParameterProxies, kDatabaseProxies, kStructureProxies,
-                     kObjectProxies, kPictureProxies, kSubreportProxies, kGridProxies, kChartProxies})
+  for (auto& rows :
+       {kReportProxies, kFieldProxies, kParameterProxies, kDatabaseProxies, kStructureProxies, kObjectProxies,
+        kPictureProxies, kSubreportProxies, kGridProxies, kChartProxies, kAlertProxies})
     for (const ProxyRow& row : rows)
       if (row.coclass == coclass)
         if (Kept<QMProxy> proxy = row.make(object)) return proxy;

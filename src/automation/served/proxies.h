@@ -26,6 +26,7 @@ constexpr ProxyRow proxyRow(const Type* coclass = nullptr) {
 }
 
 extern const std::span<const ProxyRow> kReportProxies, kFieldProxies, kParameterProxies, kDatabaseProxies,
-    kStructureProxies, kObjectProxies, kPictureProxies, kSubreportProxies, kGridProxies, kChartProxies;
+    kStructureProxies, kObjectProxies, kPictureProxies, kSubreportProxies, kGridProxies, kChartProxies,
+    kAlertProxies;
 
 }  // namespace vr

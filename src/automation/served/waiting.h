@@ -1,6 +1,6 @@
 // A member that belongs to a later package. It answers "Not implemented.", and stands in the body as
 //
-//   static constexpr Waiting ReportAlerts{};
+//   static constexpr Waiting SetReportFormatStyle{};
 #pragma once
 #include "platform/base/error.h"
 

@@ -1,4 +1,5 @@
 // Whatever the tables of the object model declare is there, and behaves.
+#include "automation/alerts/alert_instances.h"
 #include "automation/pages/pages.h"
 #include "automation/report/field_mapping_data.h"
 #include "automation/report/formatting_info.h"
@@ -24,7 +25,6 @@ namespace {
 using Names = std::set<std::string>;
 
 const Names kWaiting = {
-    "IReport.ReportAlerts",
     "IReport.ReportFormatStyle",
 };
 // Only some drivers can, and that of the tests is none of them.
@@ -36,11 +36,8 @@ const Names kOfDrivers = {
 // Clients only read these.
 const Names kFixed = {"IFieldMappingData.ValueType", "IFieldMappingData.TableName",
                       "IFieldMappingData.FieldName"};
-// No report has such objects yet, or they are only second faces of others.
-const Names kUnreached = {
-    "IReportAlert",     "IReportAlertInstance",  "IReportAlerts",
-    "IFieldDefinition", "IReportAlertInstances", "IReportObject",
-};
+// They are only second faces of others.
+const Names kUnreached = {"IFieldDefinition", "IReportObject"};
 const Names kAsksPeople = {"IReport.PrintOut", "IReport.Export", "IReport.PrinterSetup",
                            "IExportOptions.PromptForExportOptions"};
 
@@ -144,6 +141,9 @@ ModelWalk everythingOf(const client::Report& opened) {
   walk.Visit("FormattingInfo", makeKept<CMFormattingInfo>(document)->GetIDispatch(false));
   walk.Visit("Mapping", makeKept<CMFieldMappingData>(document, vrStringField, "Orders", "Notes", int16_t(3))
                             ->GetIDispatch(false));
+  walk.Visit("Alert instance",
+             makeKept<CMReportAlertInstance>(*document.GetReportDefinition()->GetReportAlert(0))
+                 ->GetIDispatch(false));
   walk.Visit("Value", client::ParameterValue::create().get());
   walk.Visit("Values", client::ParameterValues::create().get());
   walk.Visit("Info", client::ParameterValueInfo::create().get());

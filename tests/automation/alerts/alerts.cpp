@@ -1,0 +1,187 @@
+// Alerts as clients make them, change them and learn of them.
+#include "client/Report.h"
+#include "client/ReportAlert.h"
+#include "client/ReportAlertInstance.h"
+#include "client/ReportAlertInstances.h"
+#include "client/ReportAlerts.h"
+#include "client/Section.h"
+#include "client/SubreportObject.h"
+#include "report/definition/report_alert.h"
+#include "support/handles.h"
+#include "support/hosted_report.h"
+#include "support/kept_report.h"
+
+using namespace vr;
+using namespace vr::client;
+
+namespace {
+
+// A report over 20 orders.
+struct WatchedReport {
+  KeptReport test;
+  const client::Report report = handleOf<client::Report>(test.document());
+  const ReportAlerts alerts = report.ReportAlerts();
+
+  // It has one record, whose id is 3.
+  client::Report addSubreport() const {
+    const client::Report inner = report.Sections()["RF"].AddSubreportObject("Inner", 0, 0).OpenSubreport();
+    const MemoryRows rows =
+        makeRows({{"I", "Id", FieldType::Number, 8}}, {{ValueBytes::Of(3 * kNumberScale)}});
+    const TestDatabase database(documentOf(inner.get()).GetReportDefinition()->GetDatabaseDefinition());
+    database.setColumns(rows);
+    database.setRows(rows);
+    inner.Sections()["D"].AddFieldObject("{I.Id}", 0, 0);
+    return inner;
+  }
+  std::string names() const {
+    std::string text;
+    for (const ReportAlert& alert : alerts) text += alert.Name() + " ";
+    return text;
+  }
+};
+
+// What its instances say; "-" if there is none.
+std::string messageOf(const ReportAlert& alert) {
+  std::string text;
+  for (const ReportAlertInstance& instance : alert.AlertInstances()) text += instance.AlertMessage();
+  return alert.AlertInstances().Count() ? text : "-" + text;
+}
+
+}  // namespace
+
+TEST_CASE_FIXTURE(WatchedReport, "An alert tells whether the records raised it, and with which message") {
+  const struct {
+    const char *condition, *message;
+    bool enabled;
+    const char* told;
+  } rows[] = {
+      {"{O.Amount} > 18", "\"Order \" + ToText ({O.Id}, 0)", true, "Order 18"},
+      {"{O.Amount} > 18", "", true, "Much"},
+      {"{O.Amount} > 18", "", false, "-"},
+      {"{O.Amount} > 1000", "", true, "-"},
+      {"Sum ({O.Amount}) > 150", "ToText (Count ({O.Id}), 0)", true, "20"},
+      {"", "\"Never\"", true, "-"},
+  };
+  std::vector<ReportAlert> added;
+  for (auto& row : rows) {
+    added.push_back(
+        alerts.Add("A" + std::to_string(added.size()), "Much", row.enabled, row.condition, row.message));
+    CHECK(messageOf(added.back()) == "-");
+  }
+  report.ReadRecords();
+  const auto check = [&](const ReportAlerts& of) {
+    for (size_t i = 0; i < std::size(rows); ++i) {
+      INFO(i << " " << rows[i].condition);
+      CHECK(messageOf(of["a" + std::to_string(i)]) == rows[i].told);
+    }
+  };
+  check(alerts);
+  test.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    INFO(form);
+    check(handleOf<client::Report>(opened.document()).ReportAlerts());
+  });
+
+  report.DiscardSavedData();
+  CHECK(messageOf(added[0]) == "-");
+}
+
+TEST_CASE_FIXTURE(WatchedReport, "A condition on records takes the place of one on totals") {
+  const ReportAlert alert = alerts.Add("Late", "Late", true, "Sum ({O.Amount}) > 1000");
+  alert.setConditionFormula("{O.Id} = 20");
+  alert.setMessageFormula("ToText ({O.Id}, 0)");
+  report.ReadRecords();
+  CHECK(messageOf(alert) == "20");
+}
+
+TEST_CASE_FIXTURE(WatchedReport, "By position, the alerts of subreports follow the report's own") {
+  const client::Report inner = addSubreport();
+  const ReportAlert ofInner = inner.ReportAlerts().Add("Inner", "Third order", true, "{I.Id} = 3");
+  alerts.Add("Outer", "", true, "False");
+  CHECK(names() == "Outer Inner ");
+  CHECK(inner.ReportAlerts().Count() == 1);
+  CHECK(failureOf([&] { alerts["Inner"]; }) == "Invalid Name.");
+  CHECK(alerts[2].Parent().Parent());
+
+  report.setDisplayProgressDialog(false);
+  report.SelectPrinter("PDF", "PDF", test.folder / "alerts.pdf");
+  report.PrintOut(false);
+  CHECK(messageOf(ofInner) == "Third order");
+  CHECK(messageOf(alerts["Outer"]) == "-");
+
+  alerts.Delete(2);
+  CHECK(names() == "Outer ");
+  CHECK(inner.ReportAlerts().Count() == 0);
+}
+
+TEST_CASE_FIXTURE(WatchedReport, "Formulas and hosts follow an alert's new name") {
+  const ReportAlert alert = alerts.Add("Late", "", true, "False");
+  const RDFormulaFieldDefinition& formula = test.addFormula("Told", "IsAlertTriggered (\"Late\")");
+  std::string told;
+  test.onChange = [&](int32_t code, QMChangeData* notice) {
+    if (code == ChangeAlertName) told += static_cast<RenameNotice*>(notice)->name;
+  };
+  alert.setName("Late");
+  alert.setName("LATE");
+  alert.setName("Overdue");
+  CHECK(told == "LATEOverdue");
+  CHECK(formula.GetFormulaText() == "IsAlertTriggered (\"Overdue\")");
+}
+
+TEST_CASE_FIXTURE(WatchedReport, "What does not fit is refused, and changes nothing") {
+  const ReportAlert late = alerts.Add("Late", "", true, "False"), other = alerts.Add("Other", "", true, "");
+  test.document().SetModified(false);
+  const struct {
+    const char* what;
+    std::function<void()> call;
+    const char* failure;
+  } rows[] = {
+      {"a second alert of one name", [&] { alerts.Add("LATE", "", true, ""); }, "Invalid Name."},
+      {"the name of another", [&] { other.setName("late"); }, "Invalid Name."},
+      {"an unknown name", [&] { alerts["Early"]; }, "Invalid Name."},
+      {"no name", [&] { alerts[""]; }, "DISP_E_BADINDEX"},
+      {"position 0", [&] { alerts[0]; }, "DISP_E_BADINDEX"},
+      {"position 3", [&] { alerts[3]; }, "DISP_E_BADINDEX"},
+      {"no position", [&] { alerts[1.5]; }, "E_POINTER"},
+      {"deleting an unknown name", [&] { alerts.Delete("Early"); }, "DISP_E_BADINDEX"},
+      {"deleting position 3", [&] { alerts.Delete(3); }, "DISP_E_BADINDEX"},
+      {"the instance of one that was not raised", [&] { late.AlertInstances()[1]; }, "DISP_E_BADINDEX"},
+  };
+  for (auto& row : rows) {
+    INFO(row.what);
+    CHECK(failureOf(row.call) == row.failure);
+  }
+  CHECK(names() == "Late Other ");
+  CHECK(!test.document().IsModified());
+}
+
+TEST_CASE_FIXTURE(WatchedReport, "Each change is one that closing the report asks about") {
+  const ReportAlert alert = alerts.Add("Late", "", true, "False");
+  const std::function<void()> changes[] = {
+      [&] { alert.setName("Overdue"); },
+      [&] { alert.setDefaultMessage("Late"); },
+      [&] { alert.setIsEnabled(false); },
+      [&] { alert.setConditionFormula("True"); },
+      [&] { alert.setMessageFormula("\"Late\""); },
+      [&] { alerts.Delete("Overdue"); },
+      [&] { alerts.Add("Early", "", false, ""); },
+  };
+  for (size_t i = 0; i < std::size(changes); ++i) {
+    INFO(i);
+    test.document().SetModified(false);
+    changes[i]();
+    CHECK(test.document().IsModified());
+  }
+}
+
+TEST_CASE_FIXTURE(WatchedReport, "A deleted alert is gone for its clients, also while the data know it") {
+  const ReportAlert alert = alerts.Add("Late", "Late", true, "{O.Id} = 3");
+  report.ReadRecords();
+  const ReportAlertInstances instances = alert.AlertInstances();
+  const ReportAlertInstance instance = instances[1];
+  alerts.Delete("late");
+  CHECK(failureOf([&] { alert.setConditionFormula("True"); }) == "E_POINTER");
+  CHECK(failureOf([&] { instance.AlertMessage(); }) == "E_POINTER");
+  CHECK(failureOf([&] { instances.Parent(); }) == "E_POINTER");
+  CHECK(instances.Count() == 0);
+  CHECK(test.fields().GetFormulaFieldCount() == 0);
+}
