@@ -16,24 +16,23 @@ namespace vr {
 class DBDatabaseDefinition;
 class RDFormulaFieldDefinition;
 class RDReportDefinition;
+struct DBScalarFunction;
 
 // A folder inserts nothing.
 class VFormulaTreeItem final : public VFormulaExampleListItem {
  public:
-  static constexpr size_t kBehindText = std::string::npos;
-
-  VFormulaTreeItem(int itsLevel, std::string text, std::string insertion, size_t caretWithin)
+  VFormulaTreeItem(int itsLevel, std::string text, std::string insertion, size_t caretPlace)
       : VFormulaExampleListItem(std::move(text), true, std::move(insertion)),
         level(itsLevel),
-        caret(caretWithin) {}
+        caret(caretPlace) {}
 
   const int level;     // 0: the root
-  const size_t caret;  // Where it stands in the insertion text afterwards, in bytes.
+  const size_t caret;  // where it stands in the insertion text afterwards, in bytes
 };
 
 class VFormulaTreeSource : public VSimpleTreeOwner {
  public:
-  // Replaces what the tree shows. After a failure it shows what there is.
+  // Replaces what the tree shows. After a failure it shows the items that there are.
   ErrorCode FillTree(QMTreeCtrl&, bool sorted);
 
   ErrorCode Refresh();  // Builds the items, unless they are up to date.
@@ -41,21 +40,23 @@ class VFormulaTreeSource : public VSimpleTreeOwner {
   // The names among them that the language doesn't have, each after a blank, for an editor's colours.
   const std::string& GetWordList() const { return words_; }
 
-  ErrorCode FillRoot(VSimpleTree& tree) override { return FillTree(tree, false); }
+  ErrorCode FillRoot(VSimpleTree&) override;
   ErrorCode FillChildren(VSimpleTree&, HTREEITEM) override { return 0; }
 
  protected:
-  explicit VFormulaTreeSource(uint32_t pictures) : pictures_(pictures) {}
+  enum Pictures : uint32_t { kFunctionPictures = 16738, kOperatorPictures };
+  explicit VFormulaTreeSource(Pictures pictures) : pictures_(pictures) {}
 
   virtual ErrorCode Build() = 0;
   void MarkOutOfDate() { upToDate_ = false; }
-  // A "!" in the insertion text marks the caret's place.
-  void AddItem(int level, std::string text, std::string_view markedInsertion = {});
-  void AddText(int level, const std::string& text);  // which is inserted in quotes
+  // A "!" in the insertion text marks the caret's place. Without one it stands behind the text.
+  void AddItem(int level, std::string text, std::string insertion = {});
+  void AddHeading(int level, uint32_t text);
+  void AddName(int level, std::string name);  // It is inserted as a text of the formula.
   void AddWord(std::string_view name);
 
  private:
-  const uint32_t pictures_;
+  const Pictures pictures_;
   std::deque<VFormulaTreeItem> items_;
   std::string words_;
   bool upToDate_ = false;
@@ -79,6 +80,13 @@ class VFunctionTreeSource final : public VFormulaTreeSource {
 
  private:
   ErrorCode Build() override;
+  void AddFunction(int level, std::string name, std::string_view arguments);
+  void AddConstants(int32_t formatAttribute, int headingLevel);
+  ErrorCode AddFormattingFunctions();
+  ErrorCode AddFontNames();
+  void AddLanguage();
+  ErrorCode AddAlerts();
+  void AddUserFunctions();
 
   FunctionTreeOptions options_;
   RDReportDefinition* report_ = nullptr;
@@ -92,6 +100,8 @@ class VOperatorTreeSource final : public VFormulaTreeSource {
 
  private:
   ErrorCode Build() override;
+  void AddOperator(std::string text);
+  void AddDeclarations(const std::string& text, const std::string& insertion);
 
   const bool ofSQL_;
   FLSyntax syntax_ = FLSyntax::Vantrel;
@@ -104,6 +114,7 @@ class VSQLFunctionTreeSource final : public VFormulaTreeSource {
 
  private:
   ErrorCode Build() override;
+  void AddFunction(const DBScalarFunction&);
 
   DBDatabaseDefinition& database_;
 };
