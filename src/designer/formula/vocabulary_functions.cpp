@@ -458,7 +458,9 @@ void VFunctionTreeSource::AddUserFunctions() {
   if (!count) return;
   AddHeading(1, textId::additionalFunctions);
   for (uint16_t i = 0; i < count; ++i) {
-    AddItem(2, Libraries::GetFunctionExample(i), Libraries::GetFunctionTemplate(i));
+    std::string example = Libraries::GetFunctionExample(i);
+    QMString::TrimLeftSpaces(example);
+    AddItem(2, std::move(example), Libraries::GetFunctionTemplate(i));
     if (const FLUserFunctionDef* function = Libraries::GetFunction(i)) AddWord(function->name);
   }
 }

@@ -26,7 +26,14 @@ enum class OperatorCategory : uint8_t {
 };
 using O = OperatorCategory;
 
-enum Language : uint8_t { Vantrel = 1, Basic = 2, SQL = 4, Both = Vantrel | Basic, All = Both | SQL };
+enum Language : uint8_t {
+  Vantrel = 1,
+  Basic = 2,
+  SQL = 4,
+  Both = Vantrel | Basic,
+  VantrelAndSQL = Vantrel | SQL,
+  All = Both | SQL
+};
 
 // Without an insertion text the example in parentheses gives it: " mod !" for "x mod y", "upTo !" for "upTo
 // x". In Basic its words then get a capital. A "?" stands for each type of variables, and makes a row for
@@ -45,7 +52,7 @@ constexpr OperatorRow kOperators[] = {
     {All, O::Arithmetic, "Multiply ( x * y )"},
     {All, O::Arithmetic, "Divide ( x / y )"},
     {Both, O::Arithmetic, "Integer divide ( x \\ y )"},
-    {All, O::Arithmetic, "Per cent ( x % y )"},
+    {VantrelAndSQL, O::Arithmetic, "Per cent ( x % y )"},
     {Both, O::Arithmetic, "Modulus ( x mod y )"},
     {All, O::Arithmetic, "Negate ( -x )"},
     {Both, O::Arithmetic, "Exponentiate ( x ^ y )"},
@@ -122,12 +129,12 @@ constexpr OperatorRow kOperators[] = {
     {Both, O::Other, "Parentheses ( (x) )", "(!)"},
     {Vantrel, O::Other, "Assignment ( x := y )"},
     {Basic, O::Other, "Assignment ( x = y )"},
-    {Basic, O::Other, "Assignment ( Let x = y )", "Let ! = "},
+    {Basic, O::Other, "Let x = y", "Let ! = "},
     {Vantrel, O::Other, "Comment (//...)", "// !"},
     {Basic, O::Other, "Comment (Rem ...)", "Rem !"},
     {Basic, O::Other, "Comment ('...)", "' !"},
     {Both, O::Other, "Date-time literal (#...#)", "# ! #"},
-    {Basic, O::Other, "Call ( Call x )"},
+    {Basic, O::Other, "Call x", "Call !"},
 
     {Basic, O::Scope, "Dim", "Dim !"},
     {Vantrel, O::Scope, "Local", "local !"},
