@@ -27,6 +27,10 @@ bool isAvailable(const RDFieldDefinition& field) {
   return !column || !column->GetColumn(info);
 }
 
+bool isBlank(const RDFormulaFieldDefinition& formula) {
+  return formula.GetFormulaText().find_first_not_of(" \t\r\n") == std::string::npos;
+}
+
 std::string everyRecord(RDFieldDefinition& field) {
   std::string text;
   AppendConditionText(text, SelectionRangeSet(&field), {.keepAny = true});
@@ -93,10 +97,15 @@ class SelectionEditor::Copy {
 
 SelectionEditor::SelectionEditor(RDReportDefinition& report, bool groupsOnly)
     : report_(report), joint_(Joint::And), groupsOnly_(groupsOnly) {
-  for (const RDFormulaFieldDefinition* own :
-       {report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula()})
+  const RDFormulaFieldDefinition* const own[] = {report.GetRecordSelectionFormula(),
+                                                 report.GetGroupSelectionFormula()};
+  const bool usesBasic = std::ranges::any_of(
+      own, [](auto* formula) { return formula->GetSyntax() == FLSyntax::Basic && !isBlank(*formula); });
+  for (const RDFormulaFieldDefinition* formula : own) {
+    const FLSyntax syntax = isBlank(*formula) && !usesBasic ? FLSyntax::Vantrel : formula->GetSyntax();
     formulas_.push_back(
-        std::make_unique<Copy>(report, own->GetFormulaKind(), own->GetFormulaText(), own->GetSyntax()));
+        std::make_unique<Copy>(report, formula->GetFormulaKind(), formula->GetFormulaText(), syntax));
+  }
   collectFields();
 }
 
@@ -126,6 +135,7 @@ ErrorCode SelectionEditor::SetText(Selection selection, std::string text) {
 }
 
 void SelectionEditor::Reread() {
+  if (std::erase_if(fields_, [](const FieldReference& field) { return !field; })) current_.reset();
   if (!hasAlternatives()) collectFields();
   Select(current_);
 }

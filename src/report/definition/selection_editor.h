@@ -42,7 +42,7 @@ class SelectionEditor {
   const std::string& GetText(Selection) const;
   std::string GetTextOfGroup() const;  // One alternative that is true for every record replaces all others.
   ErrorCode SetText(Selection, std::string);  // A failure changes nothing.
-  // For others that edit the text. Call Reread afterwards.
+  // For others that edit the text. Call Reread afterwards, and also when fields of the report may have gone.
   RDFormulaFieldDefinition& GetFormula(Selection) const;
   void Reread();
   // False for a formula that must be edited as a whole: one that cannot be parsed, or that also assigns

@@ -113,7 +113,7 @@ bool bindsWeaker(N kind, Joint joint) {
 }
 
 bool standsInBrackets(const FLParseNode& node, std::string_view formula) {
-  return formula[node.start] == '(' && !(node.left && node.left->start == node.start);
+  return formula.substr(node.start, 1) == "(" && !(node.left && node.left->start == node.start);
 }
 
 // "not if a then b else c" ends with a branch that would go on.

@@ -119,20 +119,21 @@ class TermReader {
   }
 
   bool takeMembers(const FLParseNode& operand, Accepted accepted) {
+    if (field_.GetValueType() == FieldType::Boolean) {
+      if (!operand.is(N::BooleanLiteral)) return false;
+      set_.kind = operand.value().boolean() ? RangeKind::True : RangeKind::False;
+      return true;
+    }
     if (isPeriod(field_, operand)) {
       const char* name = FLFunctionNameFromId(operand.function().id);
       set_.kind = RangeKind::InPeriod;
       set_.values.push_back(FieldValue{FieldType::String, ValueBytes::OfText(name), true, true});
       return true;
     }
-    if (operand.is(N::To))
-      return takeValue(RangeKind::Between, *operand.left, single_) &&
-             takeValue(RangeKind::Between, *operand.right, single_) && orderBounds();
     if (operand.is(N::ArrayLiteral)) return takeList(RangeKind::OneOf, operand);
-    if (field_.GetValueType() != FieldType::Boolean) return takeValue(RangeKind::Equal, operand, accepted);
-    if (!operand.is(N::BooleanLiteral)) return false;
-    set_.kind = operand.value().boolean() ? RangeKind::True : RangeKind::False;
-    return true;
+    if (!operand.is(N::To)) return takeValue(RangeKind::Equal, operand, accepted);
+    return takeValue(RangeKind::Between, *operand.left, single_) &&
+           takeValue(RangeKind::Between, *operand.right, single_) && orderBounds();
   }
 
   // Formulas take the ends of a range either way round.
@@ -196,23 +197,10 @@ std::string defaultLiteral(FieldType type) {
   return row == std::end(kDefaultLiterals) ? "" : row->second;
 }
 
-std::string quotedPart(std::string_view text) {
-  const bool hasQuote = text.find('"') != text.npos;
-  return QuotedStringCodec(hasQuote ? '\'' : '"').QuoteString(text);
-}
-
-// A literal ends with its line, so line breaks stand between literals.
-std::string stringLiteral(std::string_view text) {
-  std::string literal;
-  while (true) {
-    const size_t end = std::min(text.find_first_of("\r\n"), text.size());
-    literal += quotedPart(text.substr(0, end));
-    text.remove_prefix(end);
-    if (text.empty()) return literal;
-    for (; !text.empty() && (text[0] == '\r' || text[0] == '\n'); text.remove_prefix(1))
-      literal += text[0] == '\r' ? "+chr(13)" : "+chr(10)";
-    literal += '+';
-  }
+// In Basic an apostrophe begins a comment.
+std::string quotedPart(std::string_view text, FLSyntax syntax) {
+  const bool single = syntax == FLSyntax::Vantrel && text.find('"') != text.npos;
+  return QuotedStringCodec(single ? '\'' : '"').QuoteString(text);
 }
 
 std::string literalOf(const SelectionRangeSet& set, size_t index) {
@@ -221,7 +209,7 @@ std::string literalOf(const SelectionRangeSet& set, size_t index) {
   if (!there) return defaultLiteral(type);
   const FieldValue& value = *set.values[index];
   const std::string_view text = IsStringOrMemoType(value.type) ? valueText(value.bytes.data()) : "";
-  if (type == FieldType::String && !value.expression) return stringLiteral(text);
+  if (type == FieldType::String && !value.expression) return StringLiteral(text);
   const std::string literal = IsStringOrMemoType(value.type)
                                   ? std::string(text)
                                   : FLValue::ToFormulaText(value.type, value.bytes.data(), false);
@@ -305,6 +293,20 @@ void AppendConditionText(std::string& text, const SelectionRangeSet& set, const 
       text,
       OperatorOf(set.kind).kind == RangeKind::Formula ? std::string(how.formulaText) : textOfCondition(set),
       how.joint);
+}
+
+// A literal ends with its line, so line breaks stand between literals.
+std::string StringLiteral(std::string_view text, FLSyntax syntax) {
+  std::string literal;
+  while (true) {
+    const size_t end = std::min(text.find_first_of("\r\n"), text.size());
+    literal += quotedPart(text.substr(0, end), syntax);
+    text.remove_prefix(end);
+    if (text.empty()) return literal;
+    for (; !text.empty() && (text[0] == '\r' || text[0] == '\n'); text.remove_prefix(1))
+      literal += text[0] == '\r' ? "+chr(13)" : "+chr(10)";
+    literal += '+';
+  }
 }
 
 // A comment on the last line would take in the closing parenthesis.

@@ -23,6 +23,9 @@ struct ConditionWriting {
 };
 void AppendConditionText(std::string& text, const SelectionRangeSet&, const ConditionWriting& = {});
 
+// The text as formulas write it: "two"+chr(10)+"lines".
+std::string StringLiteral(std::string_view text, FLSyntax = FLSyntax::Vantrel);
+
 // The formula's text in parentheses. If it ends in a comment, the last one stands on a line of its own.
 std::string parenthesized(const std::string& text);
 
