@@ -30,10 +30,9 @@ build:
 demo:
 	@tools/packages build
 	@$(CONFIGURE) -B $(BUILD) $(FLAGS) >/dev/null
-	@cmake --build $(BUILD) --target demo cross_tab_demo charts_demo
+	@cmake --build $(BUILD) --target demo map_demo
 	@$(BUILD)/bin/demo build/demo
-	@$(BUILD)/bin/cross_tab_demo build/demo
-	@$(BUILD)/bin/charts_demo build/demo
+	@$(BUILD)/bin/map_demo build/demo
 
 # Shows a report: make viewer [FILE=...]. Without a file, it is that of the demo.
 viewer: $(if $(FILE),,demo)

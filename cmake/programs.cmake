@@ -8,17 +8,13 @@ target_link_libraries(demo PRIVATE vrdsgnrt)
 vr_apply_needs(demo examples/orders)
 add_dependencies(demo plugins)  # Drivers and export formats are loaded by name.
 
-# Its cross-tab and map are designed by code that knows the engine.
-add_executable(cross_tab_demo tests/tools/cross_tab_demo.cpp tests/support/cross_tab.cpp
-  tests/support/orders_cross_tab.cpp tests/support/orders_report.cpp)
-add_executable(charts_demo tests/tools/charts_demo.cpp tests/support/orders_report.cpp
-  tests/support/sums_by_group.cpp)
-foreach(name cross_tab_demo charts_demo)
-  vr_use_precompiled(${name} library)
-  target_include_directories(${name} PRIVATE tests)
-  target_link_libraries(${name} PRIVATE vrdsgnrt)
-  add_dependencies(${name} plugins)
-endforeach()
+# Its map is added by code that knows the engine.
+add_executable(map_demo tests/tools/map_demo.cpp examples/orders/report_parts.cpp
+  tests/support/orders_report.cpp tests/support/sums_by_group.cpp)
+vr_use_precompiled(map_demo library)
+target_include_directories(map_demo PRIVATE examples tests)
+target_link_libraries(map_demo PRIVATE vrdsgnrt)
+add_dependencies(map_demo plugins)
 
 # The viewer's window is tested without its program.
 vr_files_below(files examples/viewer)

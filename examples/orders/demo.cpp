@@ -7,9 +7,14 @@
 #include <fstream>
 
 #include "client/Application.h"
+#include "client/ReportAlert.h"
+#include "client/ReportAlertInstance.h"
+#include "client/ReportAlertInstances.h"
+#include "client/ReportAlerts.h"
 #include "orders/orders_database.h"
 #include "orders/orders_report.h"
 #include "orders/products.h"
+#include "orders/sales_report.h"
 
 using namespace vr;
 using namespace vr::client;
@@ -58,6 +63,23 @@ void exportTo(const Report& report, VRExportFormatType format, const std::string
   printf("  %s\n", path.c_str());
 }
 
+void printTo(const Report& report, const std::string& pdf) {
+  report.setDisplayProgressDialog(false);
+  report.SelectPrinter("PDF", "PDF", pdf);
+  report.setPaperSize(vrPaperA4);
+  const Progress progress(report);
+  report.PrintOut(false);
+  const PrintingStatus status = report.PrintingStatus();
+  printf("Printed %d records on %d pages\n  %s\n", status.NumberOfRecordPrinted(), status.NumberOfPages(),
+         pdf.c_str());
+}
+
+void tellAlerts(const Report& report) {
+  for (const ReportAlert& alert : report.ReportAlerts())
+    for (const ReportAlertInstance& raised : alert.AlertInstances())
+      printf("  %s: %s\n", alert.Name().c_str(), raised.AlertMessage().c_str());
+}
+
 void run(const std::filesystem::path& folder, int orders) {
   std::filesystem::create_directories(folder);
   const std::string data = folder / "orders.db", design = folder / "orders.rpt", logo = folder / "logo.png";
@@ -73,19 +95,10 @@ void run(const std::filesystem::path& folder, int orders) {
   puts("Opening it and printing its records");
   const Report report = application.OpenReport(design);
   const Listening listening = markLargeAmounts(report);
-  report.setDisplayProgressDialog(false);
   const ParameterFieldDefinition country = report.ParameterFields().GetItemByName("Country");
   country.SetCurrentValue(kEveryCountry);
-  const std::string pdf = folder / "orders.pdf";
-  report.SelectPrinter("PDF", "PDF", pdf);
-  report.setPaperSize(vrPaperA4);
-  {
-    const Progress progress(report);
-    report.PrintOut(false);
-  }
-  const PrintingStatus status = report.PrintingStatus();
-  printf("Printed %d records on %d pages\n  %s\n", status.NumberOfRecordPrinted(), status.NumberOfPages(),
-         pdf.c_str());
+  printTo(report, folder / "orders.pdf");
+  tellAlerts(report);
 
   puts("Exporting all orders");
   exportTo(report, vrEFTCommaSeparatedValues, folder / "orders.csv");
@@ -94,6 +107,11 @@ void run(const std::filesystem::path& folder, int orders) {
   country.SetCurrentValue(kCountry);
   exportTo(report, vrEFTPortableDocFormat, folder / "country.pdf");
   exportTo(report, vrEFTHTML40, folder / "country.html");
+
+  puts("Printing the sales as charts and as a cross-tab");
+  const std::string salesDesign = folder / "sales.rpt";
+  designSalesReport(application, data).Save(salesDesign);
+  printTo(application.OpenReport(salesDesign), folder / "sales.pdf");
 }
 
 }  // namespace

@@ -4,12 +4,13 @@
 #include "client/Areas.h"
 #include "client/BlobFieldObject.h"
 #include "client/LineObject.h"
+#include "client/ReportAlerts.h"
 #include "client/Section.h"
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
 #include "client/VROleObject.h"
-#include "platform/com/font.h"
+#include "orders/report_parts.h"
 
 namespace vr {
 
@@ -18,10 +19,9 @@ using namespace client;
 namespace {
 
 // Lengths are twips.
-constexpr int32_t kMargin = 720, kWidth = 10400, kLine = 240;
-constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF, kBlue = 0x8C4600, kPale = 0xF5EBE1, kRed = 0x0000C8;
+constexpr uint32_t kRed = 0x0000C8;
 constexpr char kTitle[] = "Orders by country and customer", kAmount[] = "Amount";
-constexpr double kLargeAmount = 1000;
+constexpr int kLargeAmount = 1000;
 
 struct Column {
   const char *heading, *field;
@@ -39,63 +39,15 @@ constexpr Column kColumns[] = {
 constexpr const Column &kQuantityColumn = kColumns[3], &kPriceColumn = kColumns[4],
                        &kAmountColumn = kColumns[5];
 
-struct Style {
-  int32_t points = 9;
-  bool bold = false;
-  uint32_t colour = kBlack;
-};
-constexpr Style kPlain, kBold{.bold = true}, kHeading{.bold = true, .colour = kBlue};
-
-// Gives a text or a field its width and its looks.
-template <class Shown>
-Shown styled(const Shown& object, int32_t right, const Style& style, VRAlignment alignment = vrLeftAlign) {
-  object.setFont(OleCreateFontIndirect({.name = "Arial",
-                                        .size = CURRENCY{style.points * 10'000},
-                                        .weight = int16_t(style.bold ? 700 : 400)})
-                     .as<IFontDisp>());
-  object.setTextColor(style.colour);
-  object.setHorAlignment(alignment);
-  object.setWidth(right - object.Left());
-  object.setHeight(style.points * kLine / kPlain.points);
-  return object;
-}
-
 void addRule(const Section& section, int32_t left, int32_t y) {
   const LineObject line = section.AddLineObject(left, y, kWidth, y);
   line.setLineColor(kBlue);
   line.setLineThickness(10);
 }
 
-Section band(const Report& report, const char* name, int32_t height) {
-  const Section section = report.Sections()[name];
-  section.setHeight(height);
-  return section;
-}
-
 void showDigitsOnly(const FieldObject& number) {
   number.setThousandsSeparators(false);
   number.setDecimalPlaces(0);
-}
-
-// ---- Tables and fields
-
-enum Table : int32_t { kOrders = 1, kCustomers, kProducts };  // as the report counts them
-
-void addTables(const Report& report, const std::string& database) {
-  const DatabaseTables tables = report.Database().Tables();
-  for (const char* name : {"Orders", "Customers", "Products"})
-    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", database);
-  const TableLinks links = report.Database().Links();
-  auto link = [&](Table table, const char* from, const char* to) {
-    links.Add(tables[kOrders], tables[table], from, to, vrJTEqual, vrLTLookupParallel, false, -1);
-  };
-  link(kCustomers, "{Orders.customer}", "{Customers.id}");
-  link(kProducts, "{Orders.product}", "{Products.name}");
-  report.FormulaFields().Add(kAmount, "{Orders.quantity} * {Orders.price}");
-}
-
-Object fieldOf(const Report& report, Table table, const char* name) {
-  return report.Database().Tables()[table].Fields().GetItemByName(name);
 }
 
 void askForCountry(const Report& report) {
@@ -104,6 +56,13 @@ void askForCountry(const Report& report) {
   country.AddDefaultValue(kEveryCountry);
   report.setRecordSelectionFormula("{?Country} = \"" + std::string(kEveryCountry) +
                                    "\" or {Customers.country} = {?Country}");
+}
+
+// It tells of the first one that the report meets.
+void watchLargeOrders(const Report& report) {
+  report.ReportAlerts().Add("Large order", "", true, "{@Amount} >= " + std::to_string(kLargeAmount),
+                            "\"Order \" + ToText ({Orders.id}, 0, \"\") + \" of \" + {Customers.name} + \" "
+                            "is worth \" + ToText ({@Amount})");
 }
 
 // ---- The bands
@@ -177,8 +136,8 @@ void addBestSellers(const Report& report, const std::string& database) {
   addTables(products, database);
   products.AddGroup(0, fieldOf(products, kOrders, "product"), vrGCAnyValue, vrAscendingOrder);
   for (const Section& section : products.Sections()) section.setSuppress(true);
-  const Section heading = band(products, "RH", kHeadingHeight), product = products.Sections()["GF1"];
-  for (const Section& section : {heading, product, band(products, "RF", kGap)}) section.setSuppress(false);
+  const Section heading = band(products, "RH", kHeadingHeight), product = band(products, "GF1", kRow);
+  band(products, "RF", kGap);
   products.FormulaFields().Add("Heading", "\"Best sellers in \" + {Customers.country}");
   styled(heading.AddFieldObject("{@Heading}", 100, 100), kWidth, kHeading);
 
@@ -204,16 +163,10 @@ void addBestSellers(const Report& report, const std::string& database) {
 
 Report designOrdersReport(const Application& application, const std::string& database,
                           const std::string& logo) {
-  const Report report = application.NewReport();
-  report.setReportTitle(kTitle);
-  report.setPaperSize(vrPaperA4);
-  report.setLeftMargin(kMargin);
-  report.setRightMargin(kMargin);
-  report.setTopMargin(kMargin);
-  report.setBottomMargin(kMargin);
-
+  const Report report = newReport(application, kTitle);
   addTables(report, database);
   askForCountry(report);
+  watchLargeOrders(report);
   report.AddGroup(0, fieldOf(report, kCustomers, "country"), vrGCAnyValue, vrAscendingOrder);
   report.AddGroup(1, fieldOf(report, kCustomers, "name"), vrGCAnyValue, vrAscendingOrder);
   report.Areas()["GH1"].setRepeatGroupHeader(true);

@@ -4,11 +4,13 @@ set -eu
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 export XDG_CONFIG_HOME="$work" QT_QPA_PLATFORM=offscreen LC_ALL=C.UTF-8
-{ "$1/bin/demo" "$work" 900 && "$1/bin/charts_demo" "$work"; } >"$work/said" 2>&1 || { cat "$work/said"; exit 1; }
+{ "$1/bin/demo" "$work" 900 && "$1/bin/map_demo" "$work"; } >"$work/said" 2>&1 || { cat "$work/said"; exit 1; }
 cd "$work"
-pdftotext -bbox charts.pdf
-pdftoppm -r 288 charts.pdf page
-pdfimages -list charts.pdf >images
+for name in sales map; do
+  pdftotext -bbox $name.pdf
+  pdftoppm -r 288 $name.pdf $name
+  pdfimages -list $name.pdf >>images
+done
 python3 - <<'CHECKS'
 import glob, math, re, sqlite3, sys
 from xml.etree import ElementTree
@@ -37,21 +39,21 @@ class Page:
         return tuple(self.pixels[at:at + 3])
 
 
-pages = [Page(words, picture) for words, picture in zip(
-    ElementTree.parse("charts.html").iter("{http://www.w3.org/1999/xhtml}page"), sorted(glob.glob("page-*.ppm")))]
+def pages(name):
+    return [Page(words, picture) for words, picture in zip(
+        ElementTree.parse(f"{name}.html").iter("{http://www.w3.org/1999/xhtml}page"), sorted(glob.glob(f"{name}-*.ppm")))]
+
+
 sales = {}
 for country, month, total in sqlite3.connect("orders.db").execute(
         "SELECT country, strftime('%m', day), sum(quantity * price) "
         "FROM orders JOIN customers ON customer = customers.id GROUP BY 1, 2"):
     sales.setdefault(country, {})[f"{int(month)}/2024"] = total
 with open("images", encoding="utf-8") as file:
-    check("bitmaps in the document", file.readlines()[2:], [])
+    check("bitmaps in the documents", [line for line in file if line.split()[0].isdigit()], [])
 
 
 # ---- The charts
-
-SIZES = "Sales by size of order"
-
 
 def charts(page):
     """The words below the name of each country."""
@@ -59,7 +61,7 @@ def charts(page):
     for x, y, _, text in page.words:
         lines.setdefault(y, []).append((x, text))
     names = {y: " ".join(text for _, text in sorted(line)) for y, line in lines.items()}
-    tops = sorted(y for y, name in names.items() if name in sales or name == SIZES)
+    tops = sorted(y for y, name in names.items() if name in sales)
     for top, bottom in zip(tops, [*tops[1:], math.inf]):
         yield names[top], [word for word in page.words if top + 20 < word[1] < bottom]
 
@@ -76,12 +78,17 @@ def bars(page, words):
         yield month, value, next(i for i, colour in enumerate(column) if colour != column[0]) / page.scale
 
 
-shown = {name: (page, words) for page in pages for name, words in charts(page)}
-_, words = shown.pop(SIZES)
-check("the sales by size of order", [text for _, _, text in sorted((x, y, text) for x, y, _, text in words if text[0] == "$")],
+# The cross-tab follows the charts, and its headings are whole dates.
+overview, *others = [page for page in pages("sales") if not any(re.fullmatch(r"\d+/\d+/2024", word[3]) for word in page.words)]
+charted = {name: list(bars(page, words)) for page in others for name, words in charts(page)}
+
+values = sorted((x, y, text) for x, y, _, text in overview.words if text[0] == "$")
+second, = [y for _, y, _, text in overview.words if text == "size"]
+check("the sales by country", [text for _, y, text in values if y < second],
+      [f"${sum(sales[country].values()):,.0f}" for country in charted])
+check("the sales by size of order", [text for _, y, text in values if y > second],
       [f"${total:,.0f}" for total, in sqlite3.connect("orders.db").execute(
           "SELECT sum(quantity * price) FROM orders GROUP BY (quantity > 1) + (quantity > 4) ORDER BY min(quantity)")])
-charted = {country: list(bars(*chart)) for country, chart in shown.items()}
 check("the countries with charts", sorted(charted), sorted(sales))
 for country, shown in charted.items():
     check(f"the chart of {country}", {month: value for month, value, _ in shown},
@@ -110,12 +117,12 @@ def projected(east, north):
 
 
 # The legend has a line for each range, with the number of its countries. The highest stands first.
-page = pages[0]
+page, = pages("map")
 ranges = sorted((y, int(text[1:-1])) for _, y, _, text in page.words if re.fullmatch(r"\(\d+\)", text))
 legend = min(x for x, y, _, _ in page.words if x > 300 and ranges[0][0] - 4 < y < ranges[-1][0] + 4)
 # The land reaches from the south pole to 83.6 degrees north, and as far to the west as to the east.
-title, below = (min(y for _, y, _, text in page.words if text == word) for word in ("Sales", sorted(sales)[0]))
-land = [(x, y) for y in range(int(title + 25) * page.scale, int(below - 4) * page.scale)
+title = min(y for _, y, _, text in page.words if text == "Sales")
+land = [(x, y) for y in range(int(title + 25) * page.scale, page.height)
         for x in range(int(legend - 20) * page.scale) if page.colour(x / page.scale, y / page.scale) != (255, 255, 255)]
 left, right, top, bottom = (end(point[axis] for point in land) / page.scale for axis in (0, 1) for end in (min, max))
 north, south = projected(0, 83.6)[1], projected(0, -90)[1]

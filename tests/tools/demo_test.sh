@@ -4,13 +4,14 @@ set -eu
 work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 export XDG_CONFIG_HOME="$work" QT_QPA_PLATFORM=offscreen LC_ALL=C.UTF-8
-{ "$1/bin/demo" "$work" 900 && "$1/bin/cross_tab_demo" "$work"; } >"$work/said" 2>&1 || { cat "$work/said"; exit 1; }
+"$1/bin/demo" "$work" 900 >"$work/said" 2>&1 || { cat "$work/said"; exit 1; }
 cd "$work"
 pdftotext -bbox sales.pdf
 pdftotext -layout orders.pdf
 pdftotext -layout country.pdf
 python3 - <<'CHECKS'
-import calendar, csv, re, sqlite3, sys, zipfile
+import csv, re, sqlite3, sys, zipfile
+from collections import Counter
 from xml.etree import ElementTree
 
 database = sqlite3.connect("orders.db")
@@ -56,36 +57,43 @@ check("the sum in the page for browsers", totals("country = 'Brasil'")[2] in tex
 check("the sum in the spreadsheet", bool(re.search(r"<v>%s\d*</v>" % totals()[2][1:].replace(",", ""), table)), True)
 
 
+# The report meets its first large order in the order of countries, customers and days.
+number, customer, amount = re.search(r"Large order: Order (\d+) of (.*) is worth (\S+)", open("said", encoding="utf-8").read()).groups()
+check("the alert", [(int(number), customer, amount)], [
+    (id, name, f"${amount:,.2f}") for id, name, amount in database.execute(
+        "SELECT orders.id, name, quantity * price FROM orders JOIN customers ON customer = customers.id "
+        "WHERE quantity * price >= 1000 ORDER BY country, name, day LIMIT 1")])
+
+
 def cross_tab():
-    """The amounts and counts that stand under each column's heading and beside each row's, on all sheets."""
+    """The amounts and counts that stand below each month and beside each label, on all sheets."""
     cells = {}
     for sheet in ElementTree.parse("sales.html").iter("{http://www.w3.org/1999/xhtml}page"):
         words = [(float(word.get("yMin")), float(word.get("xMin")), float(word.get("xMax")), word.text) for word in sheet]
-        top = min(words)[0]
-        headings = {text: (left + right) / 2 for y, left, right, text in words if 15 < y - top < 40}
-        edge = min(headings.values()) - 35  # half a column
-        labels = [word for word in words if word[2] < edge]
-        numbers = [word for word in words if word[2] > edge and word[0] - top > 40]
-        for y, left, right, amount in numbers:
-            if not amount.startswith("$"):
-                continue
-            label = " ".join(text for line, _, _, text in sorted(labels, key=lambda word: word[1]) if abs(line - y) < 6)
-            column = [text for text, centre in headings.items() if abs(left + right - 2 * centre) < 70]
-            count = [text for below, _, end, text in numbers if 6 < below - y < 16 and abs(end - right) < 6]
-            cells.setdefault((label, *column), []).append((amount, *count))
+        months = {left: text for _, left, _, text in words if re.fullmatch(r"\d+/1/2024", text)}
+        if not months:
+            continue
+        labels = [word for word in words if word[2] < min(months)]
+        customers = Counter(left for _, left, _, _ in labels).most_common(1)[0][0]
+        for y in sorted({y for y, _, _, text in words if text[0] == "$"}):
+            row = sorted(word for word in labels if -2 < word[0] - y < 16)
+            country = " ".join(text for _, left, _, text in row if left < customers) or country
+            label = " ".join(text for _, left, _, text in row if left >= customers)
+            for _, _, right, amount in (word for word in words if word[0] == y and word[3][0] == "$"):
+                month = months[max(left for left in months if left < right)]
+                count = [text for below, _, end, text in words if 6 < below - y < 16 and abs(end - right) < 6]
+                cells.setdefault((country if label in ("Total", "") else label, month), []).append((amount, *count))
     return cells
 
 
 wanted = {}
 for row in "'Total'", "country", "name":
     labels = database.execute(f"SELECT DISTINCT {row} FROM customers JOIN orders ON customer = customers.id").fetchall()
-    wanted |= {(label, column): [("$0.00", "0")] for label, in labels for column in [*calendar.month_name[1:], "Total"]}
-    for column in "strftime('%m', day)", "'Total'":
-        for label, month, amount, count in database.execute(
-                f"SELECT {row}, {column}, sum(quantity * price), count(*) "
-                f"FROM orders JOIN customers ON customer = customers.id GROUP BY 1, 2"):
-            heading = month if month == "Total" else calendar.month_name[int(month)]
-            wanted[label, heading] = [(f"${amount:,.2f}", f"{count:,}")]
+    wanted |= {(label, f"{month}/1/2024"): [("$0.00", "0")] for label, in labels for month in range(1, 13)}
+    for label, month, amount, count in database.execute(
+            f"SELECT {row}, strftime('%m', day), sum(quantity * price), count(*) "
+            f"FROM orders JOIN customers ON customer = customers.id GROUP BY 1, 2"):
+        wanted[label, f"{int(month)}/1/2024"] = [(f"${amount:,.2f}", f"{count:,}")]
 shown = cross_tab()
 for place in sorted(wanted.keys() | shown.keys()):
     check(f"the cross-tab's {place}", shown.get(place), wanted.get(place))
