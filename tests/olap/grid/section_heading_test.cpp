@@ -161,11 +161,13 @@ TEST_CASE_FIXTURE(HeadedGrid, "Undo gives back the sizes of all that a resized o
   };
   const auto sizes = [&] {
     const GridSizes now = grid.GetSizes();
-    std::vector<Size> all{grid.GetSize(), now.heading.heading, {now.heading.wrapWidth, 0}};
+    std::vector<Size> all{
+        grid.GetSize(), now.heading.heading, {now.heading.wrapWidth, 0}, {0, report.details().GetHeight()}};
     all.insert(all.end(), now.objects.begin(), now.objects.end());
     all.insert(all.end(), now.heading.texts.begin(), now.heading.texts.end());
     return all;
   };
+  report.definition().SetSectionHeight(report.details(), grid.GetFullRect().bottom);
   const std::vector<Size> before = sizes();
   for (auto& c : cases) {
     Rect rect = c.object.GetContentRect();
@@ -175,6 +177,7 @@ TEST_CASE_FIXTURE(HeadedGrid, "Undo gives back the sizes of all that a resized o
         std::make_unique<MoveResizeCommand>(report.document(), c.object, MoveResizeRequest{.rect = rect})));
     CHECK(linesOf(heading()) == c.lines);
     CHECK(sizes() != before);
+    CHECK(grid.GetFullRect().bottom <= report.details().GetHeight());
     must(report.document().Undo());
     CHECK(linesOf(heading()) == "Date Product");
     CHECK(sizes() == before);

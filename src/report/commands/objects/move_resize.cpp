@@ -65,24 +65,22 @@ ErrorCode MoveResizeCommand::resize(RDReportObject& object) {
              : 0;
 }
 
-// The grid lays itself out anew, and then needs more room.
+// The grid lays itself out anew, and then needs more room. Its heading must have that room before.
 ErrorCode MoveResizeCommand::resizeInGrid(RDReportObject& object) {
   const RDReportObject* grid = object.GetOwningGridObject();
   if (!grid) return steps_.abandon(QMSetError(error::notSupported));
-  if (grid->IsCrossTabObject()) {
+  const auto growTo = [&](int32_t bottom) {
+    return growSection(steps_, GetDocument(), *grid->GetSection(), bottom, error::sectionNotGrown);
+  };
+  const auto* headed = dynamic_cast<const OlapGridContents*>(grid);
+  if (!headed || object.IsFieldObjectInCrossTab() || object.IsTextObjectInCrossTab()) {
     if (auto e = move(object, request_.rect)) return e;
-    return growSection(steps_, GetDocument(), *grid->GetSection(), grid->GetFullRect().bottom,
-                       error::sectionNotGrown);
+    return growTo(grid->GetFullRect().bottom);
   }
   Rect rect = request_.rect;
   Size growth{rect.width() - object.GetWidth(), rect.height() - object.GetHeight()};
-  int32_t bottom = grid->GetFullRect().bottom + growth.cy;
-  if (const auto* headings = dynamic_cast<const OlapGridContents*>(grid)) {
-    bottom = headings->GetRectForHeading(object, growth).bottom;
-    rect.right = rect.left + object.GetWidth() + growth.cx;
-  }
-  if (auto e = growSection(steps_, GetDocument(), *grid->GetSection(), bottom, error::sectionNotGrown))
-    return e;
+  if (auto e = growTo(headed->GetRectForHeading(object, growth).bottom)) return e;
+  rect.right = rect.left + object.GetWidth() + growth.cx;
   return move(object, rect);
 }
 
