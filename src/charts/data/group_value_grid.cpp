@@ -171,12 +171,14 @@ ErrorCode RDGroupValueGridDefinition::LoadFromArchive(QMArchive& archive) {
   for (uint16_t* number : {&level_, &conditions, &count})
     if (auto e = archive.ReadWord(*number)) return e;
   storedConditions_ = conditions;
-  const size_t innermost = std::min(size_t(level_) + conditions, size_t(report_.GetNumberOfGroups()));
+  const size_t kept = size_t(level_) + conditions;
+  const size_t innermost = std::min(kept, size_t(report_.GetNumberOfGroups()));
   RDAreaPair* pair = report_.GetAreaPairForLevel(uint16_t(innermost));
   if (!pair) return QMSetError(error::notSupported);
+  const PercentageBase base = innermost == kept ? PercentageBase::AsKept : PercentageBase::Outside;
   for (; count; --count) {
     RDFieldDefinition* field = nullptr;
-    if (auto e = ReadSummaryOfPair(report_.GetFieldManager(), archive, *pair, field)) return e;
+    if (auto e = ReadSummaryOfPair(report_.GetFieldManager(), archive, *pair, base, field)) return e;
     auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(field);
     if (!summary) return QMSetError(error::unsupportedVersion);
     AddSummaryField(*summary);

@@ -85,8 +85,9 @@ ErrorCode RestoreField(const RDReportDefinition& report, const Snapshot& snapsho
     RDFieldManager& fields = report.GetFieldManager();
     RDFieldDefinition* field = nullptr;
     if (auto e = place <= kFirstCrossTab ? readSummaryOfCrossTab(report, archive, place, field)
-                 : place == kNotFound    ? fields.ReadEmbeddedField(archive, field)
-                                         : ReadSummaryOfPair(fields, archive, *pairs[place], field))
+                 : place == kNotFound
+                     ? fields.ReadEmbeddedField(archive, field)
+                     : ReadSummaryOfPair(fields, archive, *pairs[place], PercentageBase::AsKept, field))
       return e;
     reference.Set(field);
     return 0;

@@ -35,8 +35,9 @@ constexpr int kDeepestNesting = 32;  // real ones have three levels; forged ones
 
 class DescriptionReader {
  public:
-  DescriptionReader(RDFieldManager& fields, QMArchive& archive, RDAreaPair* pair, int depth = 0)
-      : fields_(fields), archive_(archive), sink_(archive), pair_(pair), depth_(depth) {}
+  DescriptionReader(RDFieldManager& fields, QMArchive& archive, RDAreaPair* pair,
+                    PercentageBase base = PercentageBase::Outside, int depth = 0)
+      : fields_(fields), archive_(archive), sink_(archive), pair_(pair), base_(base), depth_(depth) {}
   ErrorCode Read(RDFieldDefinition*&);
   ErrorCode ReadCondition(Ref<RDRunningTotalCondition>&);
 
@@ -79,6 +80,7 @@ class DescriptionReader {
   QMArchive& archive_;
   FieldSink sink_;
   RDAreaPair* pair_;  // that summaries belong to
+  PercentageBase base_;
   int depth_;
 };
 
@@ -109,7 +111,7 @@ ErrorCode DescriptionReader::Read(RDFieldDefinition*& field) {
 }
 
 ErrorCode DescriptionReader::readNested(RDAreaPair* pair, RDFieldDefinition*& field) {
-  return DescriptionReader(fields_, archive_, pair, depth_ + 1).Read(field);
+  return DescriptionReader(fields_, archive_, pair, base_, depth_ + 1).Read(field);
 }
 
 ErrorCode DescriptionReader::readDatabaseField(RDDatabaseFieldDefinition*& field) {
@@ -185,11 +187,12 @@ ErrorCode DescriptionReader::readGeneration(RDFieldDefinition*& field) {
 
 // ---- Summaries and running totals
 
-// The base lies outside the percentage's own group. Page and details count as inside all groups.
+// Page and details count as inside all groups.
 RDAreaPair* DescriptionReader::percentageBase(uint16_t level) const {
-  const uint16_t own = pair_ ? uint16_t(pair_->GetGroupNumber()) : kNoIndex;
-  if (level >= own) level = own ? own - 1 : 0;
   const RDReportDefinition& report = *fields_.GetReportDefinition();
+  const uint16_t own = pair_ ? uint16_t(pair_->GetGroupNumber()) : kNoIndex;
+  const bool isAsKept = base_ == PercentageBase::AsKept && level <= report.GetNumberOfGroups();
+  if (!isAsKept && level >= own) level = own ? own - 1 : 0;
   return level <= report.GetNumberOfGroups() ? report.GetAreaPairForLevel(level) : nullptr;
 }
 
@@ -278,9 +281,9 @@ ErrorCode RDFieldManager::ReadEmbeddedField(QMArchive& archive, RDFieldDefinitio
   return DescriptionReader(*this, archive, section ? section->GetAreaPair() : nullptr).Read(field);
 }
 
-ErrorCode ReadSummaryOfPair(RDFieldManager& fields, QMArchive& archive, RDAreaPair& pair,
+ErrorCode ReadSummaryOfPair(RDFieldManager& fields, QMArchive& archive, RDAreaPair& pair, PercentageBase base,
                             RDFieldDefinition*& field) {
-  return DescriptionReader(fields, archive, &pair).Read(field);
+  return DescriptionReader(fields, archive, &pair, base).Read(field);
 }
 
 ErrorCode RDFieldManager::ReadConditionArchive(Ref<RDRunningTotalCondition>& condition, QMArchive& archive) {

@@ -9,7 +9,13 @@ class RDAreaPair;
 class RDFieldDefinition;
 class RDFieldManager;
 
+// Of which group a percentage is taken.
+enum class PercentageBase {
+  Outside,  // the one that was kept, or the next outer one if that is no longer outside the percentage's own
+  AsKept,   // Reordered groups may have left the base inside. Undo gives that back.
+};
+
 // The same for a summary over that pair of areas, which may have no sections.
-ErrorCode ReadSummaryOfPair(RDFieldManager&, QMArchive&, RDAreaPair&, RDFieldDefinition*&);
+ErrorCode ReadSummaryOfPair(RDFieldManager&, QMArchive&, RDAreaPair&, PercentageBase, RDFieldDefinition*&);
 
 }  // namespace vr

@@ -15,6 +15,10 @@ std::unique_ptr<RDGroupValueGridDefinition> gridAt(const GridsReport& report, ui
   return grid;
 }
 
+SummaryOperands percentageOf(const GridsReport& report, uint16_t level, uint16_t whole) {
+  return {&report.at(level, {&report.amount}), vrSTDPercentage, &report.at(whole, {&report.amount})};
+}
+
 }  // namespace
 
 TEST_CASE("The groups that a chart shows are those below it, wherever it goes") {
@@ -59,10 +63,6 @@ TEST_CASE("A chart follows changes of the report's groups") {
 
 TEST_CASE("A percentage stays one of the same whole where it can") {
   GridsReport report;
-  auto percentageOf = [&](int16_t level, uint16_t whole) {
-    return SummaryOperands{&report.at(uint16_t(level), {&report.amount}), vrSTDPercentage,
-                           &report.at(whole, {&report.amount})};
-  };
   const struct {
     uint16_t from, conditions, whole;
     std::vector<uint16_t> moves;
@@ -74,13 +74,35 @@ TEST_CASE("A percentage stays one of the same whole where it can") {
   };
   for (const auto& c : cases) {
     const auto innermost = uint16_t(c.from + c.conditions);
-    const auto grid = gridAt(report, c.from, c.conditions, percentageOf(int16_t(innermost), c.whole));
+    const auto grid = gridAt(report, c.from, c.conditions, percentageOf(report, innermost, c.whole));
     for (uint16_t to : c.moves) grid->SetPlacement(report.level(to));
     const RDSummaryFieldDefinition* summary = grid->GetSummaryField(0);
     REQUIRE(summary);
     CHECK(summary->IsPercentage());
     CHECK(summary->GetPercentageBaseGroup() == c.wholeAfter);
   }
+}
+
+// Reordered groups may have left the whole inside.
+TEST_CASE("An archived percentage keeps its whole while its groups are there") {
+  GridsReport report;
+  const auto wholeOf = [](const RDValueGridDefinitionBase& grid) {
+    return static_cast<const RDStandardValueGridDefinition&>(grid)
+        .GetSummaryField(0)
+        ->GetPercentageBaseGroup();
+  };
+  CHECK(wholeOf(*report.throughArchive(*gridAt(report, 1, 1, percentageOf(report, 2, 3)))) == 3);
+
+  QMMemFile file;
+  QMArchive to(file, QMArchive::store, &report.document());
+  must(gridAt(report, 0, 3, percentageOf(report, 3, 2))->StoreToArchive(to));
+  must(to.Close());
+  report.definition().DeleteGroupAreaPair(report.date, true);
+  QMMemFile copy(file.GetBytes());
+  QMArchive from(copy, QMArchive::load, &report.document());
+  RDGroupValueGridDefinition read(report.definition());
+  must(read.LoadFromArchive(from));
+  CHECK(wholeOf(read) == 1);
 }
 
 TEST_CASE("A grid of groups comes back from records and archives") {

@@ -77,14 +77,22 @@ TEST_CASE("summaries keep their level in the footer of another group") {
     CHECK(report.summary(amount, 1).IsUsed());
   }
   SUBCASE("in a percentage") {
-    RDSummaryFieldDefinition* percentage = nullptr;
-    must(report.fields().GetGroupSummaryField(
-        report.definition().GetAreaPairForLevel(1),
-        {&report.summary(amount, 1), vrSTDPercentage, &report.summary(amount, 0)}, percentage));
-    RDReportObject& object =
-        footer.AddObject(std::make_unique<RDFieldObject>(&footer, percentage, report.font()));
-    const std::string name = percentage->GetFormulaName();
-    CHECK(takeOutAndPutBack(object).GetFieldDefinition()->GetFormulaName() == name);
+    for (uint16_t base : {0, 2}) {  // Reordered groups may have left the base inside.
+      CAPTURE(base);
+      RDSummaryFieldDefinition* percentage = nullptr;
+      must(report.fields().GetGroupSummaryField(
+          report.definition().GetAreaPairForLevel(1),
+          {&report.summary(amount, 1), vrSTDPercentage, &report.summary(amount, base)}, percentage));
+      RDReportObject& object =
+          footer.AddObject(std::make_unique<RDFieldObject>(&footer, percentage, report.font()));
+      const std::string name = percentage->GetFormulaName();
+      RDReportObject& back = takeOutAndPutBack(object);
+      const auto* shown = dynamic_cast<RDSummaryFieldDefinition*>(back.GetFieldDefinition());
+      REQUIRE(shown);
+      CHECK(shown->GetFormulaName() == name);
+      CHECK(shown->GetPercentageBaseGroup() == base);
+      must(report.definition().RemoveObject(back));
+    }
   }
   SUBCASE("in a text") {
     auto text = RDTextObject::CreateWithText(&footer, "Totals", report.font());

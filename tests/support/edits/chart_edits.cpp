@@ -26,8 +26,17 @@ Data groupData(EditedReport& report, Choices& choices, uint16_t level) {
   auto data = std::make_unique<RDGroupValueGridDefinition>(report.definition());
   for (uint16_t i = 0; i < shown; ++i)
     data->AddConditionOptions(report.definition().GetGroupAreaPair(uint16_t(level + i))->GetGroupOptions());
-  for (int32_t i = choices.between(1, 2); i > 0; --i)
-    data->AddSummaryField(report.summary(report.field(choices.from(kValueFields)), uint16_t(level + shown)));
+  const uint16_t innermost = level + shown;
+  for (int32_t i = choices.between(1, 2); i > 0; --i) {
+    RDFieldDefinition& value = report.field(choices.from(kValueFields));
+    RDSummaryFieldDefinition* summary = &report.summary(value, innermost);
+    if (choices.oneIn(3))
+      must(report.fields().GetGroupSummaryField(
+          report.definition().GetAreaPairForLevel(innermost),
+          {summary, vrSTDPercentage, &report.summary(value, uint16_t(choices.between(0, innermost - 1)))},
+          summary));
+    data->AddSummaryField(*summary);
+  }
   return data;
 }
 
