@@ -295,3 +295,58 @@ TEST_CASE("Above a megabyte, the oldest drawings lose their pictures") {
   drawings.clear();
   CHECK(cache->GetBytes() == 0);
 }
+
+// A subreport's records end with its pages, and are read anew for the file.
+TEST_CASE("The drawings of a subreport are saved with its data") {
+  // The first data range of the drawing beside each customer.
+  const auto describe = [](RDReportDocument& report, DataSourceUse& source, int16_t change = 0) {
+    Ref<DSReportParameters> parameters;
+    must(DSReportParameters::Create(report, parameters, false));
+    must(readReport(report, source));
+    const auto& objects = report.GetReportDefinition()->GetSection(AreaKind::Detail)->GetObjects();
+    RDSubreportObject& subreport = dynamic_cast<RDSubreportObject&>(*objects[1]);
+    RDReportDefinition& lines = *subreport.GetSubreportDefinition();
+    auto& chart = static_cast<RDChartObject&>(*lines.GetSection(AreaKind::Report, 0)->GetObjects()[0]);
+    std::string text;
+    auto reader = makeRef<DSRecordReader>(*source);
+    for (must(reader->Open({})); !reader->IsEndOfData(); must(reader->ReadNextForPage())) {
+      DSDataSourceBase* ofLines = nullptr;
+      must(BuildSubreportSource(subreport, *parameters, *reader, {}, ofLines));
+      auto line = makeRef<DSRecordReader>(*ofLines);
+      must(line->Open({}));
+      Ref<DSObjectInstance> drawing;
+      must(static_cast<DSObjectInstanceManager&>(
+               lines.GetDocument()->GetDataSourceManager()->GetObjectInstanceManager())
+               .GetInstance(*line, chart, drawing));
+      auto& shown = static_cast<DSChartInstance&>(*drawing);
+      if (change) shown.dataRange = {int16_t(change++), 1, 2, 3}, shown.customized = true;
+      text += shown.dataRange ? std::to_string((*shown.dataRange)[0]) : "-";
+    }
+    return text;
+  };
+  Customers customers({{"Ana", 3}, {"Bo", 1}});
+  RDReportDefinition& lines = *customers.subreport->GetSubreportDefinition();
+  auto data = ofDetails(lines, customers.field(lines, "O.Item"), vrSTCount);
+  data->SetForAllRecords(true);
+  insertChart(lines, 0, std::move(data));
+  customers.fillTables();
+  RDReportDocument& report = customers.report.document();
+  Ref<DSReportParameters> parameters;
+  must(DSReportParameters::Create(report, parameters, false));
+  report.AddParameterSet(*parameters);
+  DataSourceUse shown;  // A report is saved with the data that somebody shows.
+  CHECK(describe(report, shown, 7) == "78");
+  report.GetSubreport(0)->GetDataSourceManager()->DropAll();
+  CHECK(describe(report, shown) == "78");
+  report.GetSubreport(0)->GetDataSourceManager()->DropAll();
+
+  TestFolder folder;
+  report.SetSaveDataWithReport(true);
+  must(report.SaveToFile(folder / "kept.rpt", true));
+  KeptReport opened(folder / "kept.rpt");
+  DataSourceUse shownAgain;
+  CHECK(describe(opened.document(), shownAgain) == "78");
+  KeptReport savedTwice(opened.save());
+  DataSourceUse shownLast;
+  CHECK(describe(savedTwice.document(), shownLast) == "78");
+}
