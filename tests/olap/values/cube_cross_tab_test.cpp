@@ -1,4 +1,5 @@
 // Cross-tabs over a cube that is read as a table. Amounts are in cents, as the database has them.
+#include "engine/grids/commands/grid_layout.h"
 #include "engine/value_grids/cross_tab_grid.h"
 #include "olap/outline/star_report.h"
 #include "support/cross_tab.h"
@@ -17,6 +18,16 @@ std::string cents(const Star& star, const std::string& facts) {
   return const_cast<SqliteDatabase&>(star.database)
       .query("SELECT CAST(round(100 * sum(amount)) AS integer) FROM " + std::string(kStarFacts) + " WHERE " +
              facts)[0][0];
+}
+
+Ref<DSValueGrid> valuesOf(StarReport& report, RDCrossTabObject& crossTab) {
+  must(readReport(report.document(), report.source));
+  const auto reader = makeRef<DSRecordReader>(*report.source);
+  must(reader->Open({}));
+  Ref<DSValueGrid> grid;
+  must(GetCrossTabGrid(*reader, crossTab, grid));
+  REQUIRE(grid);
+  return grid;
 }
 
 }  // namespace
@@ -60,16 +71,37 @@ TEST_CASE("A cross-tab over a cube follows the outline, and counts nothing twice
       report.column("Date").SetMemberLists(selection);
       RDCrossTabObject& crossTab =
           addCrossTab(report.footer(0), {{{"Sales.Date", 0, order}}, {}, {"Sales.Value"}});
-      must(readReport(report.document(), report.source));
-      const auto reader = makeRef<DSRecordReader>(*report.source);
-      must(reader->Open({}));
-      Ref<DSValueGrid> grid;
-      must(GetCrossTabGrid(*reader, crossTab, grid));
-      REQUIRE(grid);
+      const Ref<DSValueGrid> grid = valuesOf(report, crossTab);
 
       std::string expected = "Total";
       for (const FactsOfMember& line : lines) expected += ", " + line.member + ' ' + cents(star, line.facts);
       CHECK(textOf(*grid) == expected);
       CHECK(grid->GetNode(Axis::Rows, uint32_t(lines.size() - 1)).hidden == hidesTotal);
     }
+}
+
+TEST_CASE("Without its server, a cross-tab follows what reading has learned of the cube") {
+  const Star star;
+  StarReport report(star);
+  report.column("Date").SetMemberLists({{"2024 Q1", olapCode::MemberAndChildren}});
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.footer(0), {{{"Sales.Date", 0, vrOriginalOrder}}, {}, {"Sales.Value"}});
+  valuesOf(report, crossTab);
+  for (const auto& table :
+       report.definition().GetDatabaseDefinition().GetOpenedDatabase().Connection().Tables())
+    table->session = kNoSession;
+  auto& group = static_cast<RDCrossTabGroup&>(*crossTab.GetDefinition().GetGroup(Axis::Rows, 0));
+  RDGroupOptions options(group.GetGroupOptions());
+  options.SetSortDirection(vrDescendingOrder);
+  group.SetGroupOptions(options);
+  tellContentChanged(crossTab);
+
+  const Ref<DSValueGrid> grid = valuesOf(report, crossTab);
+  std::string members;
+  for (uint32_t i = 0; i < grid->GetCount(Axis::Rows); ++i)
+    members += labelOf(grid->GetNode(Axis::Rows, i)) + ", ";
+  CHECK(members == "2024 Q1 March, 2024 Q1 January, 2024 Q1 February, 2024 Q1, Total, ");
+  for (const auto& table :
+       report.definition().GetDatabaseDefinition().GetOpenedDatabase().Connection().Tables())
+    CHECK(table->session == kNoSession);
 }
