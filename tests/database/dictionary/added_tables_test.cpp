@@ -1,0 +1,31 @@
+#include "database/dictionary/dictionary_maker.h"
+#include "designer/fields/add_tables.h"
+#include "platform/window/script.h"
+#include "support/xbase_tables.h"
+
+using namespace vr;
+
+TEST_CASE("Tables of files come into a dictionary, under names that are free") {
+  DictionaryMaker file;
+  const std::string path = file.folder / "people.dbf";
+  writeXBaseTable(path, {"ID N(4,0); NAME C(10)", {"1|Ann"}});
+  file.addTable("people", path);
+  file.addView("Staff", {{"Staff", {"Number=people.ID"}}});
+  const auto catalog = file.writeAndOpen();
+  DictView& master = catalog->GetMasterView();
+  VAddTableController tables(*catalog, master);
+  CHECK(tables.CanAdd());
+  CHECK(!VAddTableController(*catalog, catalog->GetView(0)).CanAdd());
+
+  DialogScript(16647).setText(10002, "staff").press(IDOK).queue();
+  CHECK(tables.OpenFile(path));
+  REQUIRE(master.GetOwnTableCount() == 2);
+  CHECK(master.GetOwnTable(1).GetName() == "staff");
+  CHECK(master.GetOwnTable(1).GetPhysicalTable()->GetTableName() == "staff");
+
+  DialogScript(16647).press(IDCANCEL).queue();
+  CHECK(tables.OpenFile(path));
+  CHECK(master.GetOwnTableCount() == 2);
+  CHECK(catalog->GetPhysicalTables().GetCount() == 2);
+  CHECK(DialogScript::failures() == "");
+}
