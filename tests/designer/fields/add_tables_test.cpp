@@ -77,12 +77,13 @@ TEST_CASE("Tables of files come into the report, and their folder is remembered"
 
 TEST_CASE("The dialogs take turns while the user goes on") {
   TestFolder folder;
-  const std::string file = writeTable(folder, "people.dbf");
+  const std::vector<std::string> files = {writeTable(folder, "one.dbf"), writeTable(folder, "two.dbf"),
+                                          writeTable(folder, "three.dbf")};
   Stage stage("text \"Tables\"");
   stage.open();
   struct Case {
     bool (VAddTableController::*add)(CWnd*, TableAdding);
-    size_t picks;
+    int picks;
     bool repeat;
     const char* opened;
   };
@@ -96,11 +97,12 @@ TEST_CASE("The dialogs take turns while the user goes on") {
     CAPTURE(opened);
     TestReport report;
     Controller tables(&report.definition().GetDatabaseDefinition());
-    tables.dialogs.files.assign(picks, file);
+    tables.dialogs.files.assign(files.begin(), files.begin() + picks);
     CHECK((tables.*add)(&stage, {.repeat = repeat}) == (picks > 0));
     CHECK(tables.dialogs.opened == opened);
     CHECK(stage.IsWindowEnabled());
   }
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Dialogs open at a fraction of the window beside which they stand, and within the screen") {
