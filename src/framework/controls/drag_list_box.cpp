@@ -54,9 +54,12 @@ void QMDragListBox::OnLButtonDown(uintptr_t keys, Point at) {
   if (!pressOnSelected_) OnItemPress(row, keys, at);
 }
 
+bool QMDragListBox::IsDragDistance(Point way) const {
+  return std::max(std::abs(way.x), std::abs(way.y)) >= kListDragPixels;
+}
+
 void QMDragListBox::OnMouseMove(uintptr_t, Point at) {
-  Point way = at - pressPoint_;
-  if (!tracking_ || std::max(std::abs(way.x), std::abs(way.y)) < kListDragPixels) return;
+  if (!tracking_ || !IsDragDistance(at - pressPoint_)) return;
   stopTracking();
   OnBeginDrag();
 }

@@ -13,8 +13,11 @@ class QMDragListBox : public QMExtentListBox {
  protected:
   // Selects as a click with these MK_ keys does, and tells the parent LBN_SELCHANGE.
   virtual void OnItemPress(int index, uintptr_t keys, Point);
-  // The mouse has moved 4 pixels from where a row was pressed. The list has given up the capture.
+  // Whether the mouse, so far from where a row was pressed, begins a drag: after 4 pixels across or down.
+  virtual bool IsDragDistance(Point way) const;
+  // It does. The list has given up the capture.
   virtual void OnBeginDrag() {}
+  Point GetPressPoint() const { return pressPoint_; }
 
   intptr_t OnMessage(const Msg&) override;
   void OnLButtonDown(uintptr_t keys, Point);

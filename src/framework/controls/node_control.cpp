@@ -136,6 +136,10 @@ bool CNodeCtrl::InsertRecordAtPosition(int position, NodeRecord record) {
   return insert(record, GetParentNode(next), previous ? previous : TVI_FIRST);
 }
 
+bool CNodeCtrl::InsertRecordAfter(HTREEITEM sibling, NodeRecord record) {
+  return sibling && insert(record, GetParentNode(sibling), sibling);
+}
+
 HTREEITEM CNodeCtrl::FindRecordNode(NodeRecord record) const {
   auto found = records_.find(record);
   return found == records_.end() ? 0 : found->second.item.item;

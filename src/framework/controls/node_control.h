@@ -50,6 +50,7 @@ class CNodeCtrl : public CTreeCtrl {
   virtual bool InsertTopLevelRecord(NodeRecord record) { return InsertRecord(0, record); }
   // Before the node at the position, as its sibling. Behind the last position it ends the top level.
   virtual bool InsertRecordAtPosition(int position, NodeRecord);
+  bool InsertRecordAfter(HTREEITEM sibling, NodeRecord);
   HTREEITEM FindRecordNode(NodeRecord) const;  // the node that it became
   void FreeRecord(NodeRecord record) { records_.erase(record); }
 

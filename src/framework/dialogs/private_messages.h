@@ -35,6 +35,33 @@ inline constexpr uint32_t QM_COMBO_ENTER = 0x531;
 inline constexpr uint32_t QM_QUERY_DROP = 0x609;
 // To the window on which entries were dropped. The sender says what lParam is.
 inline constexpr uint32_t QM_DROP = 0x60A;
+// From a VFieldDragListBox to its parent, with the VFieldDrag as lParam: the button was released; the mouse
+// moves. The answer to the second is a DragAnswer.
+inline constexpr uint32_t VM_FIELD_DROP = 0x508, VM_FIELD_DRAG = 0x509;
+
+// ---- From a VTreeControl to its parent. Posted, with the tree as lParam: TREE_CLICK or TREE_DOUBLE_CLICK.
+inline constexpr uint32_t VM_TREE_CLICK = 0x61E;
+inline constexpr uintptr_t TREE_CLICK = 1194, TREE_DOUBLE_CLICK = 1184;
+// Sent, with the VTreeDrag as lParam: a drag is about to begin, which non-zero allows; the mouse moves, which
+// takes a DragAnswer; the button was released.
+inline constexpr uint32_t VM_TREE_BEGIN_DRAG = 0x61F, VM_TREE_DRAG = 0x620, VM_TREE_DROP = 0x621;
+
+// ---- From a drag manager's list to its owner. wParam is the list, as a handle, unless something else is
+// said; lParam a VFieldListItem.
+inline constexpr uint32_t DM_ITEM_DROPPED = 0x9F2;  // It is to get a row at the caret.
+inline constexpr uint32_t DM_ITEM_MOVED =
+    0x9F3;  // The same, within the list. The list deletes the item then.
+// The item's row goes, and has gone. wParam is the list that loses it. To a list, with a wParam of 0: remove
+// the item's row, but not the item.
+inline constexpr uint32_t DM_ITEM_REMOVING = 0x9F4, DM_ITEM_REMOVED = 0x9F5;
+inline constexpr uint32_t DM_DELETE_CONTAINER = 0x9F6;  // The Delete key was pressed on a table.
+inline constexpr uint32_t DM_RIGHT_CLICK = 0x9F8;       // lParam points to a Point on the screen.
+inline constexpr uint32_t DM_ITEMS_DROPPED = 0x9F9;     // lParam points to the array of the items.
+inline constexpr uint32_t DM_IDLE = 0x9FC;      // Each second without input. lParam points to the last press.
+inline constexpr uint32_t DM_ACTIVITY = 0x9FD;  // A key or the mouse, outside a drag. Also from trees.
+// To the window from which a drag came, when it leaves the list that had it. lParam points to the array.
+inline constexpr uint32_t DM_DRAG_RETURNED = 0xA1A;
+inline constexpr uint32_t DM_RELAY = 0xDE8, DM_RELAYED = 0xDE9;  // A list hands the first on as the second.
 
 // ---- From a BalloonHelpWnd to its owner, which dismisses it.
 inline constexpr uint32_t QM_DISMISS_BALLOON = 0x9FD;
@@ -48,7 +75,9 @@ inline constexpr uint32_t QM_TAB_ACTIVATED = 0xA09;
 
 // Whether a control tells by this message that the user has done something.
 constexpr bool isPrivateNotification(uint32_t message) {
-  return (message >= QM_TREE_EXPANDING && message <= QM_COMBO_ENTER) || message == QM_DROP;
+  return (message >= QM_TREE_EXPANDING && message <= QM_COMBO_ENTER) || message == QM_DROP ||
+         message == VM_FIELD_DROP || (message >= VM_TREE_CLICK && message <= VM_TREE_DROP) ||
+         (message >= DM_ITEM_DROPPED && message <= DM_ITEMS_DROPPED);
 }
 
 }  // namespace vr

@@ -18,6 +18,7 @@
 
 #include "platform/system/thread.h"
 #include "platform/window/internal.h"
+#include "platform/window/script_run.h"
 
 namespace vr {
 
@@ -249,6 +250,7 @@ int GetSystemMetrics(int index) {
 }
 
 Point GetCursorPos() {
+  if (const auto played = ScriptedMouse::now()) return played->onScreen;
   if (!needApplication()) return {};
   QPoint p = QCursor::pos();
   return {p.x(), p.y()};

@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 
 #include "platform/window/internal.h"
+#include "platform/window/script_run.h"
 
 namespace vr {
 
@@ -60,7 +61,12 @@ bool isDialogKey(uint16_t code) {
   return code == VK_TAB || code == VK_RETURN || code == VK_ESCAPE || (code >= VK_LEFT && code <= VK_DOWN);
 }
 
+static uintptr_t mouseKeyOf(int key) {
+  return key == VK_SHIFT ? MK_SHIFT : key == VK_CONTROL ? MK_CONTROL : key == VK_LBUTTON ? MK_LBUTTON : 0;
+}
+
 int16_t GetKeyState(int key) {
+  if (const auto played = ScriptedMouse::now()) return played->keys & mouseKeyOf(key) ? -128 : 0;
   if (!needApplication()) return 0;
   auto modifiers = QGuiApplication::keyboardModifiers();  // They are those of the latest event, not of now.
   auto buttons = QGuiApplication::mouseButtons();

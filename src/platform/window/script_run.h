@@ -22,6 +22,13 @@ struct ScriptRun {
 // The control that a step means: one of the dialog's own, or of a bar in it.
 CWnd* controlIn(const CWnd&, uint16_t id);
 
+// The mouse and the keys at it, while a test plays them; else nothing.
+struct ScriptedMouse {
+  Point onScreen;
+  uintptr_t keys;  // MK_LBUTTON, MK_SHIFT, MK_CONTROL
+  static std::optional<ScriptedMouse> now();
+};
+
 // A click in the middle of a part of the client area. keys: MK_SHIFT, MK_CONTROL; MK_RBUTTON in place of the
 // left button. False: the window went meanwhile.
 bool clickOn(Peer&, Rect, uintptr_t keys = 0, bool twice = false);

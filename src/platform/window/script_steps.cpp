@@ -11,6 +11,7 @@
 #include "platform/window/application.h"
 #include "platform/window/internal.h"
 #include "platform/window/property_sheet.h"
+#include "platform/window/script_run.h"
 #include "platform/window/tab.h"
 
 namespace vr {
@@ -45,33 +46,71 @@ std::function<bool(CDialog&)> onPage(DialogScript steps) {
   };
 }
 
+// ---- The mouse
+
+static std::optional<ScriptedMouse> played;
+
+std::optional<ScriptedMouse> ScriptedMouse::now() {
+  return played;
+}
+
 namespace {
-struct MouseStep {
-  QEvent::Type type;
-  QPoint at;
+struct MouseDrag {
+  struct Step {
+    QEvent::Type type;
+    QPoint onScreen;
+  };
+  std::vector<Step> steps;
+  Qt::KeyboardModifiers modifiers;
+  uintptr_t keys;
+  std::function<void()> beforeRelease;
+  QPointer<QWidget> pressed;  // It has the mouse unless another window captures it.
+  QEventLoop done{nullptr};
+
+  void play(size_t next) {
+    if (next == steps.size() || !pressed) return done.quit();
+    // A program may still be busy with the press when the next event comes.
+    QTimer::singleShot(1, &done, [this, next] {
+      play(next + 1);
+      auto [type, at] = steps[next];
+      const bool releases = type == QEvent::MouseButtonRelease;
+      if (releases && beforeRelease)
+        messageFromToolkit([this] {
+          beforeRelease();
+          return 0;
+        });
+      QWidget* to = QWidget::mouseGrabber() ? QWidget::mouseGrabber() : pressed.data();
+      if (!to) return;
+      played = ScriptedMouse{{at.x(), at.y()}, keys | (releases ? 0 : MK_LBUTTON)};
+      QMouseEvent e(type, to->mapFromGlobal(at), at,
+                    type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton,
+                    releases ? Qt::NoButton : Qt::LeftButton, modifiers);
+      QApplication::sendEvent(to, &e);
+    });
+  }
 };
 }  // namespace
 
-// A program may still be busy with the press when the next event comes.
-static void send(QPointer<QWidget> to, const std::vector<MouseStep>& steps, size_t next, QEventLoop& done) {
-  if (next == steps.size() || !to) return done.quit();
-  QTimer::singleShot(1, &done, [=, &steps, &done] {
-    send(to, steps, next + 1, done);
-    if (!to) return;
-    auto [type, at] = steps[next];
-    QMouseEvent e(type, at, to->mapToGlobal(at), type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton,
-                  type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
-    QApplication::sendEvent(to, &e);
-  });
+void dragMouse(const std::vector<MousePlace>& path, uintptr_t keys, std::function<void()> beforeRelease) {
+  MouseDrag drag{.modifiers = {}, .keys = keys, .beforeRelease = std::move(beforeRelease)};
+  drag.modifiers.setFlag(Qt::ControlModifier, keys & MK_CONTROL);
+  drag.modifiers.setFlag(Qt::ShiftModifier, keys & MK_SHIFT);
+  for (const MousePlace& place : path)
+    drag.steps.push_back({drag.steps.empty() ? QEvent::MouseButtonPress : QEvent::MouseMove,
+                          Peer::of(place.window)->client->mapToGlobal(QPoint(place.at.x, place.at.y))});
+  drag.steps.push_back({QEvent::MouseButtonRelease, drag.steps.back().onScreen});
+  drag.pressed = Peer::of(path.front().window)->client;
+  struct Ended {
+    ~Ended() { played.reset(); }
+  } ended;
+  drag.play(0);
+  runLoop(drag.done);
 }
+
 void dragMouse(CWnd& w, const std::vector<Point>& path) {
-  std::vector<MouseStep> steps;
-  for (Point p : path)
-    steps.push_back({steps.empty() ? QEvent::MouseButtonPress : QEvent::MouseMove, {p.x, p.y}});
-  steps.push_back({QEvent::MouseButtonRelease, steps.back().at});
-  QEventLoop done;
-  send(Peer::of(&w)->client, steps, 0, done);
-  runLoop(done);
+  std::vector<MousePlace> places;
+  for (const Point at : path) places.push_back({&w, at});
+  dragMouse(places);
 }
 
 void hoverMouse(CWnd& w, Point at) {

@@ -18,6 +18,15 @@ std::function<bool(CDialog&)> onPage(DialogScript);
 
 // Presses the left button at the first point, and releases it at the last. Client coordinates.
 void dragMouse(CWnd&, const std::vector<Point>& path);
+// The same across several windows, with MK_CONTROL or MK_SHIFT held. What has the mouse gets it wherever it
+// is. Meanwhile GetCursorPos and GetKeyState tell what this user does. `beforeRelease` runs when all but that
+// is done.
+struct MousePlace {
+  CWnd* window;
+  Point at;
+};
+void dragMouse(const std::vector<MousePlace>& path, uintptr_t keys = 0,
+               std::function<void()> beforeRelease = {});
 void hoverMouse(CWnd&, Point);  // moves it there with no button held
 
 // Lets windows look as on a desktop with dark colours, or as they did before.
