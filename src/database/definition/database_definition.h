@@ -273,10 +273,10 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   ErrorCode ReadNextSubsetRecord(bool& got);
   // The column's value in the current record: a memo as a text, a blob as its bytes.
   ErrorCode GetSubsetValue(size_t column, ValueBytes&);
-  // Visits the column's values in the first records, until `visit` answers false. Null values are left out.
-  // Also: ReadIntoList.
+  // Visits the column's values in the first records, null ones too, until `visit` answers false. Also:
+  // ReadIntoList.
   ErrorCode BrowseValues(DBFieldHandle, uint32_t mostRecords,
-                         const std::function<bool(std::string_view bytes)>& visit);
+                         const std::function<bool(const ValueBytes&)>& visit);
 
   // ---- Cubes: the tables of OLAP drivers
 

@@ -214,7 +214,7 @@ ErrorCode DBDatabaseDefinition::GetSubsetValue(size_t column, ValueBytes& value)
 }
 
 ErrorCode DBDatabaseDefinition::BrowseValues(DBFieldHandle handle, uint32_t mostRecords,
-                                             const std::function<bool(std::string_view)>& visit) {
+                                             const std::function<bool(const ValueBytes&)>& visit) {
   DBResolveDrivers(database_->Connection());
   std::unique_ptr<DBSubsetRead> read;
   if (auto e = DBSubsetRead::Begin(*database_, {&handle, 1}, read)) return e;
@@ -224,7 +224,7 @@ ErrorCode DBDatabaseDefinition::BrowseValues(DBFieldHandle handle, uint32_t most
     if (!got) break;
     ValueBytes value;
     if (auto e = read->GetValue(0, value)) return e;
-    if (!value.IsNull() && !visit({static_cast<const char*>(value.data()), value.size()})) break;
+    if (!visit(value)) break;
   }
   return 0;
 }

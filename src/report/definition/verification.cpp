@@ -227,8 +227,9 @@ Block RDReportDefinition::GetSamplePicture(RDFieldDefinition& field) {
   const FieldReference held(nullptr, column, CountedAs::Hold);  // gives it a handle
   Block picture;
   static_cast<void>(
-      database_->BrowseValues(column->GetFieldHandle(), kMostSampleRecords, [&](std::string_view bytes) {
-        if (Block value = makeBlock(bytes); IsSupportedPicture(value)) picture = std::move(value);
+      database_->BrowseValues(column->GetFieldHandle(), kMostSampleRecords, [&](const ValueBytes& value) {
+        const std::string_view bytes(static_cast<const char*>(value.data()), value.size());
+        if (Block sample = makeBlock(bytes); IsSupportedPicture(sample)) picture = std::move(sample);
         return !picture;
       }));
   return picture;

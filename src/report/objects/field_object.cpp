@@ -12,6 +12,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/type_word.h"
 #include "report/formats/border.h"
 #include "report/formats/default_formats.h"
 #include "report/objects/container_ref.h"
@@ -24,18 +25,6 @@ namespace vr {
 namespace {
 
 constexpr uint32_t kLongestSample = 40, kLongestSampleInCell = 12;
-
-uint32_t typeWord(FieldType type) {
-  switch (type) {
-    case FieldType::Currency: return textId::currencyType;
-    case FieldType::Boolean: return textId::booleanType;
-    case FieldType::Date: return textId::dateType;
-    case FieldType::Time: return textId::timeType;
-    case FieldType::String: return textId::stringType;
-    case FieldType::DateTime: return textId::dateTimeType;
-    default: return IsMemoType(type) ? textId::memoType : IsNumericType(type) ? textId::numberType : 0;
-  }
-}
 
 int32_t lineHeight(const FontMetrics& font) {
   return font.ascent + font.descent + font.externalLeading;

@@ -173,7 +173,7 @@ TEST_CASE_FIXTURE(QueryTest, "Browsing a query leaves it open for the report tha
   REQUIRE(document.Run(true) == 0);
   report.use("Query.id");
   REQUIRE(report.definition.PrepareRead() == 0);
-  CHECK(report.definition.BrowseValues(report.field("Query.id"), 1, [](std::string_view) { return true; }) ==
+  CHECK(report.definition.BrowseValues(report.field("Query.id"), 1, [](const ValueBytes&) { return true; }) ==
         0);
 
   Texts rows;

@@ -78,8 +78,11 @@ TEST_CASE_FIXTURE(Shop, "Browsing gives the first values of a column") {
     CAPTURE(&c - cases);
     database().options().browseDistinct = c.distinct;
     size_t values = 0;
-    CHECK(database().BrowseValues(columnOf(database(), c.column), c.mostRecords,
-                                  [&](std::string_view) { return ++values < c.stopAfter; }) == 0);
+    CHECK(
+        database().BrowseValues(columnOf(database(), c.column), c.mostRecords, [&](const ValueBytes& value) {
+          values += !value.IsNull();
+          return values < c.stopAfter;
+        }) == 0);
     CHECK(values == c.values);
   }
 }

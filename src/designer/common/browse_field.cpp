@@ -1,0 +1,63 @@
+#include "designer/common/browse_field.h"
+
+#include "designer/common/field_values.h"
+#include "designer/common/list_choice.h"
+#include "designer/fields/field_list_item.h"
+#include "framework/app/message.h"
+#include "platform/window/wait_cursor.h"
+#include "report/fields/database_field.h"
+#include "report/fields/type_word.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+std::string describeType(const RDFieldDefinition& field) {
+  const std::string type = resourceText(typeWord(field.GetValueType()));
+  const auto text = field.GetValueType() == FieldType::String
+                        ? QMFormatMessage(textId::valueTypeAndLength, type, field.GetLength() - 1)
+                        : QMFormatMessage(textId::valueTypeLine, type);
+  return text.value_or("");
+}
+
+}  // namespace
+
+bool BrowseFieldData(CWnd* parent, RDFieldDefinition& field, ValueBytes* chosen, bool severalMembers) {
+  if (!CanBrowseField(field)) return false;
+  if (field.IsOlapField()) {
+    const MemberBrowsing manner = !chosen          ? MemberBrowsing::Look
+                                  : severalMembers ? MemberBrowsing::ChooseSeveral
+                                                   : MemberBrowsing::ChooseOne;
+    if (auto e = browseMembers(parent, static_cast<RDOLAPDatabaseFieldDefinition&>(field), manner))
+      QMReportError(e, parent);
+    return false;
+  }
+  const std::string name = field.GetFormulaName();
+  if (name.empty()) return false;
+
+  BrowsedValues values;
+  ErrorCode failure;
+  {
+    const CWaitCursor waiting;
+    failure = ReadFieldValues(field, {.style = FLLiteralStyle::Display}, values);
+  }
+  if (failure && field.IsDatabaseField()) {
+    QMReportError(failure, parent);
+    return false;
+  }
+
+  std::vector<ListChoiceRow> rows;
+  for (const BrowsedValue& value : values) rows.push_back({value.text});
+  int row = -1;
+  const auto layout = chosen ? ListChoiceTemplate::PasteData : ListChoiceTemplate::Done;
+  if (!RunListChoiceDialogText(parent, name, describeType(field), rows, row, layout) || !chosen) return false;
+  *chosen = values[size_t(row)].value;
+  return !chosen->IsNull();  // A memo has none to take over.
+}
+
+bool BrowseFieldDataFromList(CWnd* parent, VFieldListItem* item, ValueBytes* chosen, bool severalMembers) {
+  RDFieldDefinition* field = item ? item->GetField() : nullptr;
+  return field && BrowseFieldData(parent, *field, chosen, severalMembers);
+}
+
+}  // namespace vr

@@ -1,0 +1,210 @@
+#include "designer/common/field_values.h"
+
+#include <algorithm>
+#include <chrono>
+#include <deque>
+#include <unordered_set>
+
+#include "database/access/table_driver.h"
+#include "database/definition/database_definition.h"
+#include "database/documents/document_fields.h"
+#include "framework/options/options_store.h"
+#include "olap/outline/outline_reader.h"
+#include "platform/window/user_break.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/parameter_field.h"
+#include "report/saved/record_order.h"
+#include "values/typed_text.h"
+
+namespace vr {
+
+// ---- Different values
+
+struct DistinctValues::Found {
+  std::deque<ValueBytes> values;               // as they were added; they stay where they are
+  std::unordered_set<std::string_view> known;  // their bytes
+};
+
+DistinctValues::DistinctValues(FieldType type, StringCompare text)
+    : found_(std::make_unique<Found>()), type_(type), text_(text) {}
+DistinctValues::~DistinctValues() = default;
+
+static std::string_view bytesOf(const ValueBytes& value) {
+  return {static_cast<const char*>(value.data()), value.size()};
+}
+
+void DistinctValues::Add(const ValueBytes& value) {
+  if (found_->known.contains(bytesOf(value))) return;
+  found_->known.insert(bytesOf(found_->values.emplace_back(value)));
+}
+
+std::vector<ValueBytes> DistinctValues::TakeSorted() {
+  const ValueOrder order = ValueOrder::Exact(type_, text_);
+  SortField by;
+  by.place.type = type_;
+  by.condition = order.condition;
+  by.text = text_;
+
+  struct Keyed {
+    uint64_t key;
+    ValueBytes* value;
+  };
+  std::vector<Keyed> keyed;
+  keyed.reserve(found_->values.size());
+  for (ValueBytes& value : found_->values) keyed.push_back({by.key(value.data()), &value});
+  std::ranges::stable_sort(keyed, [&order](const Keyed& a, const Keyed& b) {
+    return a.key != b.key ? a.key < b.key : order(a.value->data(), b.value->data()) < 0;
+  });
+
+  std::vector<ValueBytes> sorted;
+  for (const Keyed& next : keyed)
+    if (sorted.empty() || order(sorted.back().data(), next.value->data()) != 0)
+      sorted.push_back(std::move(*next.value));
+  *found_ = {};
+  return sorted;
+}
+
+namespace {
+
+// ---- When to stop
+
+class ReadingLimit {
+ public:
+  bool Reached() {
+    const Clock::time_point now = Clock::now();
+    if (limit_ > 0 && now - begun_ >= std::chrono::milliseconds(limit_)) return true;
+    if (now - looked_ < kBetweenLooks) return false;
+    looked_ = now;
+    return escapeWasPressed();
+  }
+
+ private:
+  using Clock = std::chrono::steady_clock;
+  static constexpr std::chrono::milliseconds kBetweenLooks{500};
+
+  const int32_t limit_ = GetDatabaseOptions().BrowseTimeout;  // milliseconds; 0: none
+  const Clock::time_point begun_ = Clock::now();
+  Clock::time_point looked_ = begun_;
+};
+
+// ---- What is no value of the database
+
+bool takesValuesOf(const RDPromptingVarFieldDefinition& parameter, const RDFieldDefinition& field) {
+  return parameter.GetValueType() == field.GetValueType() ||
+         (parameter.GetValueType() == FieldType::Number && field.IsNumeric());
+}
+
+void addParameters(const RDFieldDefinition& field, bool severalValues, BrowsedValues& values) {
+  const RDFieldManager* fields = field.GetFieldManager();
+  for (size_t i = 0; fields && i < fields->GetParameterFieldCount(); ++i) {
+    const RDPromptingVarFieldDefinition& parameter = *fields->GetParameterField(i);
+    const bool isSingle = !parameter.AllowsMultipleValues() && !parameter.AllowsRangeValues();
+    if (takesValuesOf(parameter, field) && (isSingle || severalValues))
+      values.push_back({.text = parameter.GetFormulaReference(), .isParameter = true});
+  }
+}
+
+ErrorCode addUserAttributes(const RDDatabaseFieldDefinition& dimension, BrowsedValues& values) {
+  DBOpenedDatabase& database = dimension.GetDatabaseDefinition()->GetOpenedDatabase();
+  OlapColumn column;
+  if (auto e = FindOlapColumn(database, dimension.GetFieldHandle(), column)) return e;
+  std::shared_ptr<DBSession> session;
+  if (auto e = DBReadyTableSession(database.Connection(), *column.table, session)) return e;
+  auto* driver = dynamic_cast<OlapDriver*>(session->driver.get());
+  if (!driver) return QMSetError(error::notSupported);
+  OlapDriver::Names names;
+  if (auto e = driver->SQLFetchDimUserAttributes(session->connection, column.dimension->name, names))
+    return e;
+  for (std::string& name : names) values.push_back({.text = std::move(name)});
+  return 0;
+}
+
+// ---- Values of the database
+
+// Those that a dictionary keeps as examples.
+void addStoredValues(const RDDatabaseFieldDefinition& field, ReadingLimit& limit, DistinctValues& found) {
+  const DBOpenedDatabase& database = field.GetDatabaseDefinition()->GetOpenedDatabase();
+  for (const ValueBytes& text : DBDefGetQueryFieldValues(database, field.GetFieldHandle())) {
+    bool understood = true;
+    const ValueBytes value =
+        FLValue::ParseText(field.GetValueType(), field.GetLength(), valueText(text.data()), &understood);
+    if (understood && !value.IsNull()) found.Add(value);
+    if (limit.Reached()) return;
+  }
+}
+
+ErrorCode readRecords(const RDDatabaseFieldDefinition& field, ReadingLimit& limit, DistinctValues& found) {
+  const int32_t most = GetDatabaseOptions().MaxNBrowseValues;
+  return field.GetDatabaseDefinition()->BrowseValues(
+      field.GetFieldHandle(), most > 0 ? uint32_t(most) : UINT32_MAX, [&](const ValueBytes& value) {
+        if (!value.IsNull()) found.Add(value);
+        return !limit.Reached();
+      });
+}
+
+// The caller tells the user of failures, and only of those that remain.
+struct QuietOptions {
+  explicit QuietOptions(DBReportOptions& options) : now(options), before(options) {
+    now.morePrintEngineErrorMessages = false;
+  }
+  ~QuietOptions() { now = before; }
+  DBReportOptions& now;
+  const DBReportOptions before;
+};
+
+// Some drivers cannot leave out equal records of every column, so a second attempt asks for all.
+ErrorCode readColumn(const RDDatabaseFieldDefinition& field, ReadingLimit& limit, DistinctValues& found) {
+  const QuietOptions options(field.GetDatabaseDefinition()->options());
+  const ErrorCode failure = readRecords(field, limit, found);
+  if (!failure || failure == error::userCancelled || !options.now.browseDistinct) return failure;
+  found.TakeSorted();
+  options.now.browseDistinct = false;
+  return readRecords(field, limit, found);
+}
+
+ErrorCode addDatabaseValues(const RDDatabaseFieldDefinition& field, FLLiteralStyle style,
+                            BrowsedValues& values) {
+  ReadingLimit limit;
+  DistinctValues found(field.GetValueType(), field.GetReportDefinition()->GetStringCompare());
+  addStoredValues(field, limit, found);
+  std::vector<ValueBytes> sorted = found.TakeSorted();
+  if (sorted.empty()) {
+    if (auto e = readColumn(field, limit, found)) return e;
+    sorted = found.TakeSorted();
+  }
+  for (ValueBytes& value : sorted)
+    values.push_back({FLValue::WriteFormulaLiteral(field.GetValueType(), value.data(), style), value});
+  return 0;
+}
+
+}  // namespace
+
+bool CanBrowseField(const RDFieldDefinition& field) {
+  return !field.IsBinary() &&
+         (field.IsDatabaseField() || field.IsFormulaField() || field.IsSQLExpressionField());
+}
+
+ErrorCode ReadFieldValues(RDFieldDefinition& field, const BrowseRequest& request, BrowsedValues& values) {
+  values.clear();
+  if (field.IsMemo()) {
+    values.push_back({});
+    return 0;
+  }
+  const FieldReference held(nullptr, &field, CountedAs::Hold);  // gives a column its handle
+  auto* column = dynamic_cast<RDDatabaseFieldDefinition*>(&field);
+  if (field.IsOlapField()) {
+    if (request.userAttributes) return addUserAttributes(*column, values);
+    for (const OlapMember& member : static_cast<RDOLAPDatabaseFieldDefinition&>(field).GetMembers())
+      values.push_back({.text = member.name});
+    return 0;
+  }
+  if (request.parameters) addParameters(field, request.severalValues, values);
+  if (!column || !column->GetDatabaseDefinition()) return QMSetError(error::notSupported);
+  const ErrorCode failure = addDatabaseValues(*column, request.style, values);
+  if (failure) values.clear();
+  return failure;
+}
+
+}  // namespace vr

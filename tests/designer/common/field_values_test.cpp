@@ -1,0 +1,185 @@
+#include "designer/common/field_values.h"
+
+#include "designer/common/browse_field.h"
+#include "designer/common/field_browse_list.h"
+#include "framework/options/options_store.h"
+#include "platform/window/script.h"
+#include "support/dialog_look.h"
+#include "support/stage.h"
+#include "support/test_pch.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kPrompt = 1400, kList = 1410;
+
+std::string textsOf(const BrowsedValues& values) {
+  std::string texts;
+  for (const BrowsedValue& value : values) texts += "[" + value.text + "]";
+  return texts;
+}
+
+struct KeptOptions {
+  DatabaseOptionsGroup before = GetDatabaseOptions();
+  ~KeptOptions() { GetDatabaseOptions() = before; }
+};
+
+// The seven rows of a column "Orders.Code".
+void addCodes(const TestReport& report) {
+  std::vector<ValueBytes> rows;
+  for (const char* code : {"b", "B", "a", "", "ä", "b"}) rows.push_back(ValueBytes::OfText(code));
+  rows.push_back({});
+  report.database().add("Orders", "Code", FieldType::String, rows, 11);
+}
+
+}  // namespace
+
+TEST_CASE("A field's different values come in their order") {
+  const KeptOptions kept;
+  TestReport report;
+  addCodes(report);
+  report.addFormula("Net", "{Orders.Amount} * 2");
+  const struct {
+    const char* field;
+    int32_t mostRecords;
+    bool caseInsensitive;
+    const char* texts;
+    ErrorCode answer;
+  } cases[] = {
+      {"Customers.Name", 500, false, "[Ana][Björn]", {}},
+      {"Orders.Amount", 500, false, "[($15.25)][$80.00][$120.50]", {}},
+      {"Orders.Shipped", 500, false, "[False][True]", {}},
+      {"Orders.Photo", 500, false, "", {}},    // it has only null values
+      {"Orders.Notes", 500, false, "[]", {}},  // a memo
+      {"Orders.Code", 0, false, "[][a][ä][b][B]", {}},
+      {"Orders.Code", 0, true, "[][a][ä][b]", {}},  // the first of "b" and "B"
+      {"Orders.Code", 2, false, "[b][B]", {}},
+      {"@Net", 500, false, "", error::notSupported},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.field);
+    GetDatabaseOptions().MaxNBrowseValues = c.mostRecords;
+    report.definition().SetCaseInsensitiveCompare(c.caseInsensitive);
+    BrowsedValues values{{"left from before"}};
+    CHECK(ReadFieldValues(report.field(c.field), {}, values) == c.answer);
+    CHECK(textsOf(values) == c.texts);
+  }
+}
+
+TEST_CASE("The parameters that fit a field come before its values") {
+  TestReport report;
+  report.addParameter("Least", FieldType::Number);
+  report.addParameter("Names", FieldType::String);
+  report.addParameter("Range", FieldType::Number, {.discreteValues = false, .rangeValues = true});
+  report.addParameter("List", FieldType::Number, {.multipleValues = true});
+  const struct {
+    const char* field;
+    bool severalValues;
+    const char* texts;
+  } cases[] = {{"Orders.Quantity", false, "[{?Least}][1][2][3]"},
+               {"Orders.Quantity", true, "[{?Least}][{?Range}][{?List}][1][2][3]"},
+               {"Customers.Country", false, "[{?Names}][Chile][Sweden]"}};
+  for (const auto& c : cases) {
+    BrowsedValues values;
+    CHECK(ReadFieldValues(report.field(c.field), {.parameters = true, .severalValues = c.severalValues},
+                          values) == 0);
+    CHECK(textsOf(values) == c.texts);
+  }
+}
+
+TEST_CASE("Reading stops when its time is over") {
+  const KeptOptions kept;
+  TestReport report;
+  std::vector<ValueBytes> rows;
+  for (int32_t i = 0; i < 200'000; ++i) rows.push_back(ValueBytes::Of(i));
+  report.database().add("Orders", "Number", FieldType::Int32s, rows);
+  GetDatabaseOptions().MaxNBrowseValues = 0;
+  GetDatabaseOptions().BrowseTimeout = 1;
+  BrowsedValues values;
+  CHECK(ReadFieldValues(report.field("Orders.Number"), {}, values) == 0);
+  CHECK(!values.empty());
+  CHECK(values.size() < rows.size());
+}
+
+TEST_CASE("A read that fails is tried once more, and leaves the report as it was") {
+  TestReport report;
+  RDFieldDefinition& name = report.field("Customers.Name");
+  TestServer& server = report.database().server();
+  BrowsedValues values;
+  server.failsAtRow = server.rowsRead + 2;
+  CHECK(ReadFieldValues(name, {}, values) == 0);
+  CHECK(textsOf(values) == "[Ana][Björn]");
+  server.openAnswer = DriverCode::Failed;
+  CHECK(ReadFieldValues(name, {}, values) != 0);
+  CHECK(values.empty());
+  CHECK_FALSE(name.IsUsedOrHeld());
+  CHECK(report.database().options().browseDistinct);
+}
+
+TEST_CASE("The user looks at a field's values, and takes one over") {
+  TestReport report;
+  const auto shows = [](std::string prompt) {
+    return [=](CDialog& dialog) {
+      CHECK(dialog.GetWindowText() == "Customers.Name");
+      CHECK(dialog.GetDlgItem(kPrompt)->GetWindowText() == prompt);
+      return true;
+    };
+  };
+  const std::string prompt =
+      "Type: String\nLength: " + std::to_string(report.field("Customers.Name").GetLength() - 1);
+
+  DialogScript(16690)
+      .expect(shows(prompt))
+      .select(kList, "Björn")
+      .step("look", looksRight())
+      .press(IDOK)
+      .queue();
+  CHECK_FALSE(BrowseFieldData(nullptr, report.field("Customers.Name")));
+
+  ValueBytes chosen;
+  DialogScript(16691)
+      .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
+      .select(kList, "Björn")
+      .step("look", looksRight())
+      .press(IDOK)
+      .queue();
+  CHECK(BrowseFieldData(nullptr, report.field("Customers.Name"), &chosen));
+  CHECK(chosen == ValueBytes::OfText("Björn"));
+
+  DialogScript(16691).select(kList, "Ana").press(IDCANCEL).queue();
+  CHECK_FALSE(BrowseFieldData(nullptr, report.field("Customers.Name"), &chosen));
+  CHECK(chosen == ValueBytes::OfText("Björn"));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A combo box reads the values when its list is first opened") {
+  TestReport report;
+  report.addParameter("Who", FieldType::String);
+  VFieldBrowseList values(/*withParameters=*/true);
+  Stage stage("combo 100 w90");
+  VFieldBrowseListBox box(&stage, kTested, &values);
+  stage.open();
+  values.SetOwner(&report.field("Customers.Name"));
+  box.SetWindowText("An");
+  CHECK(box.GetCount() == 0);
+
+  for (int opened = 0; opened < 2; ++opened) {
+    box.SendMessage(CB_SHOWDROPDOWN, 1);
+    CHECK(box.GetCount() == 3);
+    CHECK(box.GetWindowText() == "An");
+    box.SendMessage(CB_SHOWDROPDOWN, 0);
+  }
+  CHECK(values.GetValueText(0, false) == "{?Who}");
+  CHECK(values.GetValueText(2, false) == "Björn");
+  CHECK_FALSE(values.GetValueText(3, false));
+
+  box.SetKind(FieldBrowseKind::SingleValues);
+  CHECK(box.GetCount() == 3);
+  box.SetKind(FieldBrowseKind::SeveralValues);
+  CHECK(box.GetCount() == 0);
+
+  values.SetOwner(&report.field("Orders.Date"));
+  CHECK(values.GetValueText(0, false) == "Date (2001, 01, 15)");
+}
