@@ -1,11 +1,7 @@
-// A page of an expert. The expert creates it within itself when its tab becomes current, asks it by
-// QM_QUERY_CLOSE whether it may be left, and then calls UpdateData(true) and destroys its window.
-//
-// A page holds only what it shows: what the user chooses lives in the settings with which the expert was
-// started.
+// A page of an expert. expert_messages.h tells how the expert's sheet deals with its pages.
 #pragma once
+#include "designer/experts/expert_messages.h"
 #include "framework/dialogs/modeless_dialog.h"
-#include "framework/dialogs/private_messages.h"
 
 namespace vr {
 
@@ -21,7 +17,7 @@ class VWizardPageDialog : public QMModelessDialog {  // made with new; goes with
 
  protected:
   intptr_t OnMessage(const Msg& m) override {
-    return m.id == QM_QUERY_CLOSE ? OnMayLeave() : QMModelessDialog::OnMessage(m);
+    return m.id == EXPERT_MSG_MAY_LEAVE ? OnMayLeave() : QMModelessDialog::OnMessage(m);
   }
   virtual bool OnMayLeave() { return true; }
   // A page does not end itself.
