@@ -62,8 +62,12 @@ std::vector<ValueBytes> DistinctValues::TakeSorted() {
   for (const Keyed& next : keyed)
     if (sorted.empty() || order(sorted.back().data(), next.value->data()) != 0)
       sorted.push_back(std::move(*next.value));
-  *found_ = {};
+  Clear();
   return sorted;
+}
+
+void DistinctValues::Clear() {
+  *found_ = {};
 }
 
 namespace {
@@ -159,7 +163,7 @@ ErrorCode readColumn(const RDDatabaseFieldDefinition& field, ReadingLimit& limit
   const QuietOptions options(field.GetDatabaseDefinition()->options());
   const ErrorCode failure = readRecords(field, limit, found);
   if (!failure || failure == error::userCancelled || !options.now.browseDistinct) return failure;
-  found.TakeSorted();
+  found.Clear();
   options.now.browseDistinct = false;
   return readRecords(field, limit, found);
 }

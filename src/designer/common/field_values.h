@@ -43,6 +43,7 @@ class DistinctValues {
   DistinctValues(FieldType type, StringCompare text);
   ~DistinctValues();
   void Add(const ValueBytes&);
+  void Clear();
   // In ascending order. Of values that the order takes for equal, the one that was added first.
   std::vector<ValueBytes> TakeSorted();
 

@@ -1,9 +1,11 @@
 #include "designer/dragging/drag_manager.h"
 
+#include "designer/fields/field_tree_filler.h"
 #include "framework/dialogs/private_messages.h"
 #include "platform/window/pointer.h"
 #include "support/stage.h"
 #include "support/test_pch.h"
+#include "support/test_report.h"
 
 using namespace vr;
 
@@ -153,4 +155,30 @@ TEST_CASE("The Delete key removes a row, if that is allowed") {
   CHECK(lists.rows() == "Ana Bo Dot | Xi Yu");
   CHECK(lists.left.GetCurrentIndex() == 2);
   CHECK(lists.takeHeard() == "removing:Cem removed:Cem");
+}
+
+TEST_CASE("Fields are copied from a tree into a list, which keeps the drag a little beyond its edge") {
+  TestReport report;
+  VFieldTreeFiller filler{FieldListing::All};
+  filler.SetReport(&report.fields());
+  Lists lists;
+  DragManagerTree tree(filler);
+  const int left = lists.GetClientRect().right;
+  lists.MoveWindow({0, 0, left + 260, 300});
+  REQUIRE(tree.Create(WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS, {left, 0, left + 250, 250}, &lists, 300));
+  const HTREEITEM amount = tree.FindItemByText("Amount", false);
+  Rect text;
+  REQUIRE(tree.EnsureVisible(amount));
+  REQUIRE(tree.GetItemRect(amount, text, true));
+
+  const MousePlace press{&tree, middleOf(text)};
+  const auto drag = [&](Point to) {
+    dragMouse({press, {&tree, press.at + Point{12, 0}}, lists.at(lists.right, 1), {&lists.right, to}});
+    return lists.takeHeard();
+  };
+  const int bottom = lists.right.GetClientRect().bottom;
+  CHECK(drag({20, bottom + 5}) == "");  // It scrolls there, but takes nothing.
+  CHECK(lists.right.GetCurrentIndex() == -1);
+  CHECK(drag({20, bottom - 2}) == "dropped:Amount");
+  CHECK(lists.rows() == "Ana Bo Cem Dot | Xi Yu Amount");
 }

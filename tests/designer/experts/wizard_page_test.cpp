@@ -19,7 +19,7 @@ struct Page : VWizardPageDialog {
 }  // namespace
 
 TEST_CASE("A page leaves its end to the expert") {
-  Stage expert("space 200x99", "dialog 10 100x50\n  edit 100");
+  Stage expert("edit 5 200x99", "dialog 10 100x50\n  edit 100");
   expert.describe = [](const Msg& m) {
     return m.key() == command(IDCANCEL)       ? "cancel"
            : m.id == EXPERT_MSG_ENABLE_FINISH ? "finish:" + std::to_string(m.wParam)
