@@ -31,7 +31,7 @@ TEST_CASE("A page leaves its end to the expert") {
   REQUIRE(page->CreateChild(&expert));
   page->ShowWindow();
 
-  DialogScript(kPage).keys("{Enter}{Escape}").run(*page);
+  for (const uint16_t button : {IDOK, IDCANCEL}) page->SendMessage(WM_COMMAND, button);
   CHECK(lives);
   CHECK(expert.takeHeard() == "cancel");
   SendWizardCommand(page->GetParent(), true);
