@@ -1,5 +1,6 @@
 #include "platform/window/pointer.h"
 
+#include "platform/res/resource.h"
 #include "platform/window/application.h"
 #include "platform/window/controls.h"
 #include "platform/window/script_steps.h"
@@ -44,6 +45,9 @@ TEST_CASE("The window under a point is the innermost one that is enabled") {
 }
 
 TEST_CASE("A window takes its pointer from the resources") {
+  Resources withPointers = *loadResources(resourceFolder());
+  withPointers.fallBackTo(resources());
+  useResources(std::move(withPointers));
   Desk desk;
   for (const char* name : {"DragDropCursor", "DragMultiObjCur", "MoveCursor", "30982"}) {
     setPointer(desk, name);
