@@ -64,6 +64,11 @@ bool addTablesFromFile(CWnd* parent, DictStoredCatalog& catalog, DictView& view,
     for (const DBTableSource* source : added.tables) sources.Remove(*source);
   if (failure || added.tables.empty()) return false;
 
+  addSourcesToView(parent, catalog, view, std::move(added));
+  return true;
+}
+
+void addSourcesToView(CWnd* parent, DictStoredCatalog& catalog, DictView& view, DBAddedSources added) {
   for (DBTableSource* source : added.tables) {
     auto table = DictStoredTable::CreateFromSource(catalog, view.AsDocument(), *source);
     if (giveFreeName(parent, view, *table)) {
@@ -72,11 +77,10 @@ bool addTablesFromFile(CWnd* parent, DictStoredCatalog& catalog, DictView& view,
       table.reset();
       std::erase_if(added.links,
                     [&](auto& link) { return link.fromTable == source || link.toTable == source; });
-      sources.Remove(*source);
+      catalog.GetPhysicalTables().Remove(*source);
     }
   }
   for (const DBFileLinkRecord& link : added.links) addLink(view, link);
-  return true;
 }
 
 }  // namespace vr

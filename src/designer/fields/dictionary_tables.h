@@ -11,8 +11,11 @@ class DictView;
 // Only the master view has tables of its own.
 bool canAddTablesTo(const DictStoredCatalog&, DictView&);
 
-// Adds what the file has, with its links. A table whose name is taken gets another one from the user, or is
-// left out. False: nothing was added, which the user has been told.
+// Shows the tables in the view, and links them. One whose name is taken gets another from the user, or leaves
+// the dictionary with its links.
+void addSourcesToView(CWnd* parent, DictStoredCatalog&, DictView&, DBAddedSources);
+
+// The same for what a file has. False: nothing was added, which the user has been told.
 bool addTablesFromFile(CWnd* parent, DictStoredCatalog&, DictView&, const DBDataFileRequest&);
 
 }  // namespace vr

@@ -1,5 +1,6 @@
 #include "database/dictionary/dictionary_maker.h"
 #include "designer/fields/add_tables.h"
+#include "designer/fields/dictionary_tables.h"
 #include "platform/window/script.h"
 #include "support/xbase_tables.h"
 
@@ -28,4 +29,25 @@ TEST_CASE("Tables of files come into a dictionary, under names that are free") {
   CHECK(master.GetOwnTableCount() == 2);
   CHECK(catalog->GetPhysicalTables().GetCount() == 2);
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Links come with their tables") {
+  DictionaryMaker file;
+  const auto catalog = file.writeAndOpen();
+  DictView& master = catalog->GetMasterView();
+  DBAddedSources added;
+  for (const char* name : {"orders", "people", "orders"}) {
+    const std::string path = file.folder / (std::string(name) + ".dbf");
+    writeXBaseTable(path, {"ID N(4,0); NAME C(10)", {"1|Ann"}});
+    REQUIRE(catalog->GetPhysicalTables().DBPromptAndOpenDataFile({.path = path}, added) == 0);
+  }
+  added.links = {{added.tables[0], added.tables[1], {1}, 0}, {added.tables[2], added.tables[1], {0}, 0}};
+  DialogScript(16647).press(IDCANCEL).queue();  // for the third, whose name is taken
+  addSourcesToView(nullptr, *catalog, master, added);
+  CHECK(DialogScript::failures() == "");
+  CHECK(master.GetOwnTableCount() == 2);
+  REQUIRE(master.AsDocument().GetLinkCount() == 1);
+  const DictLink& link = master.AsDocument().GetLink(0);
+  CHECK((link.GetFromTable() == &master.GetOwnTable(0) && link.GetToTable() == &master.GetOwnTable(1)));
+  CHECK(link.GetFromFieldArray()[0]->GetName() == "NAME");
 }
