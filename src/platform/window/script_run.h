@@ -29,6 +29,9 @@ struct ScriptedMouse {
   static std::optional<ScriptedMouse> now();
 };
 
+// A key that a test's user presses while the program is busy: it waits until the windows are served again.
+void pressKeyLater(uint16_t keyCode);
+
 // A click in the middle of a part of the client area. keys: MK_SHIFT, MK_CONTROL; MK_RBUTTON in place of the
 // left button. False: the window went meanwhile.
 bool clickOn(Peer&, Rect, uintptr_t keys = 0, bool twice = false);

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QEventLoop>
+#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QStyle>
@@ -10,6 +11,7 @@
 
 #include "platform/window/application.h"
 #include "platform/window/internal.h"
+#include "platform/window/keys.h"
 #include "platform/window/property_sheet.h"
 #include "platform/window/script_run.h"
 #include "platform/window/tab.h"
@@ -111,6 +113,12 @@ void dragMouse(CWnd& w, const std::vector<Point>& path) {
   std::vector<MousePlace> places;
   for (const Point at : path) places.push_back({&w, at});
   dragMouse(places);
+}
+
+void pressKeyLater(uint16_t keyCode) {
+  QWidget* to = QApplication::focusWidget() ? QApplication::focusWidget() : QApplication::activeWindow();
+  if (to)
+    QCoreApplication::postEvent(to, new QKeyEvent(QEvent::KeyPress, toolkitKey(keyCode), Qt::NoModifier));
 }
 
 void hoverMouse(CWnd& w, Point at) {

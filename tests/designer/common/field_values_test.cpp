@@ -183,3 +183,13 @@ TEST_CASE("A combo box reads the values when its list is first opened") {
   values.SetOwner(&report.field("Orders.Date"));
   CHECK(values.GetValueText(0, false) == "Date (2001, 01, 15)");
 }
+
+TEST_CASE("A cube's dimension offers the members that are selected of it") {
+  TestReport report;
+  report.database().addCube("Market", 20);
+  auto& market = dynamic_cast<RDOLAPDatabaseFieldDefinition&>(report.field("Cube.Market"));
+  market.SetMemberLists({{.name = "West"}, {.name = "East"}});
+  BrowsedValues values;
+  CHECK(ReadFieldValues(market, {}, values) == 0);
+  CHECK(textsOf(values) == "[West][East]");
+}

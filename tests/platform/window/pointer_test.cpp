@@ -3,6 +3,7 @@
 #include "platform/res/resource.h"
 #include "platform/window/application.h"
 #include "platform/window/controls.h"
+#include "platform/window/script_run.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/style.h"
 #include "platform/window/user_break.h"
@@ -20,6 +21,7 @@ struct Desk : CWnd {
   Desk() {
     REQUIRE(Create(nullptr, {50, 50, 350, 250}, 0));
     REQUIRE(list.Create(this, {0, 0, 100, 100}, 1));
+    for (const char* row : {"Ana", "Bo"}) list.AddString(row);
     REQUIRE(button.Create(this, {150, 0, 250, 50}, 2));
     for (CWnd* window : {static_cast<CWnd*>(&list), static_cast<CWnd*>(&button), static_cast<CWnd*>(this)})
       window->ShowWindow();
@@ -82,7 +84,14 @@ TEST_CASE("A test drags from window to window, with the keys that it holds") {
   CHECK(GetKeyState(VK_CONTROL) >= 0);
 }
 
-TEST_CASE("Without a key nobody breaks an operation off") {
-  const Desk desk;
+TEST_CASE("Escape breaks an operation off, and other keys are lost") {
+  Desk desk;
+  desk.list.SetFocus();
   CHECK_FALSE(escapeWasPressed());
+  pressKeyLater(VK_DOWN);
+  CHECK_FALSE(escapeWasPressed());
+  pressKeyLater(VK_ESCAPE);
+  CHECK(escapeWasPressed());
+  CHECK_FALSE(escapeWasPressed());
+  CHECK(desk.list.GetCurSel() == -1);
 }
