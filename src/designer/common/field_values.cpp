@@ -179,7 +179,8 @@ ErrorCode addDatabaseValues(const RDDatabaseFieldDefinition& field, FLLiteralSty
     sorted = found.TakeSorted();
   }
   for (ValueBytes& value : sorted)
-    values.push_back({FLValue::WriteFormulaLiteral(field.GetValueType(), value.data(), style), value});
+    values.push_back(
+        {FLValue::WriteFormulaLiteral(field.GetValueType(), value.data(), style), std::move(value)});
   return 0;
 }
 

@@ -48,19 +48,16 @@ inline constexpr uint32_t VM_TREE_BEGIN_DRAG = 0x61F, VM_TREE_DRAG = 0x620, VM_T
 
 // ---- From a drag manager's list to its owner. wParam is the list, as a handle, unless something else is
 // said; lParam a VFieldListItem.
-inline constexpr uint32_t DM_ITEM_DROPPED = 0x9F2;  // It is to get a row at the caret.
-inline constexpr uint32_t DM_ITEM_MOVED =
-    0x9F3;  // The same, within the list. The list deletes the item then.
-// The item's row goes, and has gone. wParam is the list that loses it. To a list, with a wParam of 0: remove
-// the item's row, but not the item.
+inline constexpr uint32_t DM_ITEM_DROPPED = 0x9F2;  // It is to get a row behind the list's current one.
+// The same, after the list has lost the item's row. The item goes when the owner has answered.
+inline constexpr uint32_t DM_ITEM_MOVED = 0x9F3;
+// The item's row goes, and has gone. wParam is the list that loses it.
 inline constexpr uint32_t DM_ITEM_REMOVING = 0x9F4, DM_ITEM_REMOVED = 0x9F5;
 inline constexpr uint32_t DM_DELETE_CONTAINER = 0x9F6;  // The Delete key was pressed on a table.
 inline constexpr uint32_t DM_RIGHT_CLICK = 0x9F8;       // lParam points to a Point on the screen.
 inline constexpr uint32_t DM_ITEMS_DROPPED = 0x9F9;     // lParam points to the array of the items.
 inline constexpr uint32_t DM_IDLE = 0x9FC;      // Each second without input. lParam points to the last press.
 inline constexpr uint32_t DM_ACTIVITY = 0x9FD;  // A key or the mouse, outside a drag. Also from trees.
-// To the window from which a drag came, when it leaves the list that had it. lParam points to the array.
-inline constexpr uint32_t DM_DRAG_RETURNED = 0xA1A;
 inline constexpr uint32_t DM_RELAY = 0xDE8, DM_RELAYED = 0xDE9;  // A list hands the first on as the second.
 
 // ---- From a BalloonHelpWnd to its owner, which dismisses it.
