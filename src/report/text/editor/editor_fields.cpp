@@ -46,7 +46,7 @@ ErrorCode RDRichTextEditor::InsertFieldWithUndo(RDFieldElement& field, Size size
   EngineEmbedRef* inserted = nullptr;
   const ErrorCode failure = InsertEmbed(field, size, descent, noScrolling, inserted);
   if (failure && undo) *undo = nullptr;
-  if (!failure && undo) static_cast<RDEngineUndoState&>(**undo).inserted_.push_back({inserted, offset, {}});
+  if (!failure && undo) static_cast<RDEngineUndoState&>(**undo).inserted_.push_back({inserted, offset});
   return failure;
 }
 

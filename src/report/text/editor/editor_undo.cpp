@@ -1,5 +1,6 @@
 // What takes edits back. The engine gives the fields back that an edit removes; so a step that it refuses has
 // lost none.
+#include "report/fields/field_definition.h"
 #include "report/text/editor/rich_text_editor.h"
 #include "report/text/field_element.h"
 #include "report/text/text_object.h"
@@ -18,7 +19,7 @@ ErrorCode RDRichTextEditor::CaptureEmbeds(EngineUndoVerb verb, RDEngineUndoState
   for (int32_t number = 1; number <= count; ++number) {
     int32_t offset = 0;
     EngineEmbedRef* const embed = pgGetIndEmbed(document_, &deleted, number, &offset, 0);
-    state.removed_.push_back({embed, offset, {}});
+    state.removed_.push_back({embed, offset});
   }
   if (auto e = RDEngineUndoState::StoreFields(state.removed_, *this))
     return QMSetError(error::removedFieldNotSaved, e);
@@ -113,8 +114,11 @@ ErrorCode RDEngineUndoState::StoreFields(SavedFields& fields, const RDRichTextEd
   for (SavedField& field : fields) {
     const UsedMemory<EngineEmbed> embed(editor.embedAt(field.offset));
     if (field.block || !embed || !embed->element) continue;
+    const auto& element = *static_cast<RDFieldElement*>(embed->element);
     std::string block;
-    if (auto e = static_cast<RDFieldElement*>(embed->element)->SaveToGlobalMemory(block)) return e;
+    if (auto e = element.SaveToGlobalMemory(block)) return e;
+    if (const RDFieldDefinition& shown = *element.GetFieldDefinition(); shown.IsSummaryField())
+      if (auto e = SnapshotField(*shown.GetReportDefinition(), shown, field.summary.emplace())) return e;
     field.block = std::move(block);
   }
   return 0;
@@ -126,6 +130,11 @@ ErrorCode RDEngineUndoState::RestoreFields(const SavedFields& fields, RDTextObje
     if (!field.block || embed->element) continue;
     auto element = makeRef<RDFieldElement>();
     if (auto e = element->LoadFromGlobalMemory(*field.block, *owner.GetSection())) return e;
+    if (field.summary) {
+      FieldReference summary;
+      if (auto e = RestoreField(*owner.GetReportDefinition(), *field.summary, summary)) return e;
+      element->SetFieldDefinition(summary.get());
+    }
     element->SetOwner(&owner);
     embed->element = element.detach();
   }

@@ -4,6 +4,7 @@
 // The units and the numbering are those of RDRichTextDocument. Only the keys, the mouse, moves of the caret,
 // scrolling and Undo draw at once; after other changes the window is redrawn by whoever made them.
 #pragma once
+#include "report/commands/snapshot.h"
 #include "report/text/editor/engine_binding.h"
 #include "report/text/rich_text_document.h"
 
@@ -24,6 +25,7 @@ class RDEngineUndoState final : public RDRichTextUndoState {
     EngineEmbedRef* embed;             // valid for as long as the engine's step
     int32_t offset;                    // in the text that shows it
     std::optional<std::string> block;  // the element's; none before it is needed
+    std::optional<Snapshot> summary;   // which the block binds to the group where the text stands
   };
   using SavedFields = std::vector<SavedField>;
   void SetUndoRef(EngineUndo*);  // Disposes of the one before.

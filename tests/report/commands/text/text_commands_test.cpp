@@ -294,3 +294,26 @@ TEST_CASE("Formats that change while a window shows the text keep what was typed
   edited.text.EndInPlaceEdit();
   CHECK(edited.text.GetText() == "on");
 }
+
+TEST_CASE("A total that comes back into a text is still that of its group") {
+  EditedText edited("Sum: ");
+  edited.report.addGroup(edited.report.field("Customers.Country"));
+  for (uint16_t level : {0, 1})
+    edited.text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(
+        edited.report.summary(edited.report.field("Orders.Amount"), level), edited.report.font()));
+  must(edited.text.OnParagraphsChanged());
+  const std::string stored = edited.report.save();
+  edited.editor().SetSelection({0, edited.editor().GetTextSize()});
+  const TextBeforeEdit before(edited.text);
+  UndoState undo;
+  must(edited.editor().KeyInsert('x', {}, undo));
+  must(edited.submit(std::make_unique<TextObjectCommand>(edited.report.document(), textId::editText,
+                                                         edited.text, std::move(undo), before)));
+  CHECK(edited.text.GetFieldElements().empty());
+  CHECK(edited.report.fields().CountSummariesWithoutCrossTab() == 0);
+  must(edited.report.document().Undo());
+  REQUIRE(edited.text.GetFieldElements().size() == 2);
+  for (int32_t i = 0; i < 2; ++i)
+    CHECK(groupLevelOf(*edited.text.GetFieldElement(i)->GetFieldDefinition()) == i);
+  CHECK(edited.report.save() == stored);
+}
