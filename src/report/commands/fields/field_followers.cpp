@@ -1,5 +1,6 @@
 #include "report/commands/fields/field_followers.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "framework/objects/archive.h"
@@ -18,19 +19,26 @@
 namespace vr {
 namespace {
 
-class RestsOn {
+// Whether a field may change with the given one: directly, or as a faulty formula that then compiles.
+class MayFollow {
  public:
-  explicit RestsOn(const RDFieldDefinition& field) : field_(field) {}
+  explicit MayFollow(const RDFieldDefinition& field) : leaders_{&field} {
+    for (const RDFormulaFieldDefinition* faulty : FindFaultyFormulas(*field.GetReportDefinition()))
+      leaders_.push_back(faulty);
+  }
   bool operator()(RDFieldDefinition& other) {
     const auto [known, isNew] = known_.try_emplace(&other, false);
     if (!isNew) return known->second;
     FieldCollector fields;
     other.EnumerateFields(fields, kAllFields);
-    return known->second = fields.Contains(&field_);
+    const auto isNamed = [&](const RDFieldDefinition* leader) {
+      return fields.Contains(leader);
+    };
+    return known->second = std::ranges::any_of(leaders_, isNamed);
   }
 
  private:
-  const RDFieldDefinition& field_;
+  std::vector<const RDFieldDefinition*> leaders_;
   std::unordered_map<const RDFieldDefinition*, bool> known_;
 };
 
@@ -55,11 +63,11 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
   RDReportDefinition& report = *field.GetReportDefinition();
   std::vector<std::pair<FieldReferenceTo<RDSummaryFieldDefinitionBase>, Total>> totals;
   std::vector<Shown> shown;
-  RestsOn restsOn(field);
+  MayFollow mayFollow(field);
   for (FieldKind kind : {FieldKind::Summary, FieldKind::RunningTotal})
     for (RDFieldDefinition* one : report.GetFieldManager().GetFields(kind)) {
       auto& total = static_cast<RDSummaryFieldDefinitionBase&>(*one);
-      if (!restsOn(total)) continue;
+      if (!mayFollow(total)) continue;
       Total& kept =
           totals.emplace_back(FieldReferenceTo(nullptr, &total, CountedAs::Nothing), Total()).second;
       kept.operation = total.GetSummaryOperation();
@@ -71,7 +79,7 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
     for (auto& object : section->GetObjects()) {
       const std::vector<FormattedField> fields = formattedFields(*object);
       for (int32_t i = 0; i < std::ssize(fields); ++i) {
-        if (!fields[i].field || !restsOn(*fields[i].field)) continue;
+        if (!fields[i].field || !mayFollow(*fields[i].field)) continue;
         Shown& kept = shown.emplace_back();
         kept.location = report.GetObjectLocation(*object);
         kept.index = i;
@@ -114,8 +122,10 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
 }
 
 ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
+  std::vector<FieldReference> restored;
   for (const Total& kept : totals_) {
-    FieldReference field(nullptr, CountedAs::Hold), second(nullptr, CountedAs::Hold);
+    FieldReference second(nullptr, CountedAs::Hold);
+    FieldReference& field = restored.emplace_back(nullptr, CountedAs::Hold);
     if (auto e = RestoreField(report, kept.changed, field)) return e;
     if (kept.second)
       if (auto e = RestoreField(report, *kept.second, second)) return e;
@@ -123,8 +133,11 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
     total.SetOperationParameter(kept.parameter);
     total.SetSecondarySummarizedField(second.get());
     total.SetSummaryOperation(kept.operation, false);
-    total.UpdateValueTypeAndNotify();
   }
+  // These may have the only use of a total, which takes its type from another of them.
+  if (auto e = faulty_.restore(report)) return e;
+  for (const FieldReference& total : restored)
+    if (total) static_cast<RDSummaryFieldDefinitionBase&>(*total).UpdateValueTypeAndNotify();
   for (size_t n = 0; n < groupConditions_.size(); ++n)
     if (RDGroupAreaPair* group = report.GetGroupAreaPair(uint16_t(n));
         group && group->GetGroupOptions().GetCondition() != groupConditions_[n])
@@ -150,7 +163,7 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
     if (auto e = object->SetHighlightingConditions(kept.highlighting)) return e;
     object->SetToolTipText(kept.toolTip);
   }
-  return faulty_.restore(report);
+  return 0;
 }
 
 }  // namespace vr

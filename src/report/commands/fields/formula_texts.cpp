@@ -42,13 +42,19 @@ RDFormulaFieldDefinition* FormulaPlace::find(const RDReportDefinition& report) c
   return static_cast<RDFormulaFieldDefinition*>(findNamedField(report, FieldKind::Formula, name_));
 }
 
+std::vector<RDFormulaFieldDefinition*> FindFaultyFormulas(const RDReportDefinition& report) {
+  std::vector<RDFormulaFieldDefinition*> formulas = allFormulas(report);
+  std::erase_if(formulas, [](const RDFormulaFieldDefinition* formula) {
+    return !formula->IsUsed() || formula->IsCompiled() || !formula->HasText();
+  });
+  return formulas;
+}
+
 ErrorCode FaultyFormulas::keep(const RDReportDefinition& report) {
   formulas_.clear();
-  for (RDFormulaFieldDefinition* formula : allFormulas(report)) {
-    if (!formula->IsUsed() || formula->IsCompiled() || !formula->HasText()) continue;
+  for (RDFormulaFieldDefinition* formula : FindFaultyFormulas(report))
     if (auto e = formulas_.emplace_back(FormulaPlace(*formula), FieldRecord()).second.write(*formula))
       return e;
-  }
   return 0;
 }
 

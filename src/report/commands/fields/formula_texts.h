@@ -21,8 +21,11 @@ class FormulaPlace {
   FormulaReference formula_{nullptr, CountedAs::Nothing};
 };
 
-// A formula in use that does not compile keeps the fields of its last good text, also in the stored report.
-// When a command lets it compile, only this brings those back.
+// Those in use that do not compile.
+std::vector<RDFormulaFieldDefinition*> FindFaultyFormulas(const RDReportDefinition&);
+
+// A faulty formula keeps the fields of its last good text, also in the stored report. When a command lets it
+// compile, only this brings those back.
 class FaultyFormulas {
  public:
   ErrorCode keep(const RDReportDefinition&);

@@ -121,6 +121,22 @@ TEST_CASE("summaries and formats that follow a formula's type come back with it"
   CHECK(object.GetToolTipText() == "without tax");
 }
 
+TEST_CASE("summaries of a faulty formula come back when a rename that mended it is undone") {
+  CommandsReport report;
+  report.addParameter("Limit", FieldType::Number);
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  const FieldReferenceTo<RDSummaryFieldDefinition> total(nullptr, &report.summary(net));
+  must(report.submit<EditFormulaCommand>(net, FormulaText{"{Orders.Amount} > {?Least}"}));
+  const FieldType type = total->GetValueType();
+  for (int i = 0; i < 2; ++i) {
+    must(i ? report.document().Redo() : report.submit<RenameParameterCommand>("Limit", "Least"));
+    CHECK(total->GetSummaryOperation() == vrSTCount);
+    must(report.document().Undo());
+    CHECK(total->GetSummaryOperation() == vrSTSum);
+    CHECK(total->GetValueType() == type);
+  }
+}
+
 TEST_CASE("groups and texts treat a date as before, once its formula has that type again") {
   constexpr int32_t kMonthly = 4;
   CommandsReport report;
