@@ -20,18 +20,17 @@ constexpr char kCaretMark = '!';
 // ---- The items
 
 ErrorCode VFormulaTreeSource::Refresh() {
-  if (upToDate_) return 0;
-  items_.clear();
-  words_.clear();
+  if (offer().upToDate) return 0;
+  offer() = {};
   if (auto e = Build()) return e;
-  upToDate_ = true;
+  offer().upToDate = true;
   return 0;
 }
 
 void VFormulaTreeSource::AddItem(int level, std::string text, std::string insertion) {
   const size_t caret = std::min(insertion.find(kCaretMark), insertion.size());
   if (caret < insertion.size()) insertion.erase(caret, 1);
-  items_.emplace_back(level, std::move(text), std::move(insertion), caret);
+  offer().items.emplace_back(level, std::move(text), std::move(insertion), caret);
 }
 
 void VFormulaTreeSource::AddHeading(int level, uint32_t text) {
@@ -41,11 +40,11 @@ void VFormulaTreeSource::AddHeading(int level, uint32_t text) {
 void VFormulaTreeSource::AddName(int level, std::string name) {
   std::string literal = QuotedStringCodec().QuoteString(name);
   const size_t end = literal.size();
-  items_.emplace_back(level, std::move(name), std::move(literal), end);
+  offer().items.emplace_back(level, std::move(name), std::move(literal), end);
 }
 
 void VFormulaTreeSource::AddWord(std::string_view name) {
-  words_.append(" ").append(name);
+  offer().words.append(" ").append(name);
 }
 
 // ---- The tree
@@ -58,9 +57,10 @@ ErrorCode VFormulaTreeSource::FillTree(QMTreeCtrl& tree, bool sorted) {
       tree.SetImageListFromBitmap(&*pictures);
 
   const ErrorCode failure = Refresh();
+  const std::deque<VFormulaTreeItem>& items = GetItems();
   std::vector<HTREEITEM> parents;  // by level
-  for (auto item = items_.begin(); item != items_.end(); ++item) {
-    const bool hasChildren = std::next(item) != items_.end() && std::next(item)->level > item->level;
+  for (auto item = items.begin(); item != items.end(); ++item) {
+    const bool hasChildren = std::next(item) != items.end() && std::next(item)->level > item->level;
     parents.resize(size_t(item->level));
     const HTREEITEM node =
         tree.InsertItem(item->GetText(), parents.empty() ? 0 : parents.back(), 0,

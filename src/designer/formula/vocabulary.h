@@ -35,10 +35,11 @@ class VFormulaTreeSource : public VSimpleTreeOwner {
   // Replaces what the tree shows. After a failure it shows the items that there are.
   ErrorCode FillTree(QMTreeCtrl&, bool sorted);
 
-  ErrorCode Refresh();  // Builds the items, unless they are up to date.
-  const std::deque<VFormulaTreeItem>& GetItems() const { return items_; }  // in the order of the tree
+  void SetSyntax(FLSyntax syntax) { syntax_ = syntax; }  // Each has items of its own, which are built once.
+  ErrorCode Refresh();                                   // Builds the items, unless they are up to date.
+  const std::deque<VFormulaTreeItem>& GetItems() const { return offer().items; }  // in the order of the tree
   // The names among them that the language doesn't have, each after a blank, for an editor's colours.
-  const std::string& GetWordList() const { return words_; }
+  const std::string& GetWordList() const { return offer().words; }
 
   ErrorCode FillRoot(VSimpleTree&) override;
   ErrorCode FillChildren(VSimpleTree&, HTREEITEM) override { return 0; }
@@ -48,7 +49,10 @@ class VFormulaTreeSource : public VSimpleTreeOwner {
   explicit VFormulaTreeSource(Pictures pictures) : pictures_(pictures) {}
 
   virtual ErrorCode Build() = 0;
-  void MarkOutOfDate() { upToDate_ = false; }
+  FLSyntax GetSyntax() const { return syntax_; }
+  void MarkOutOfDate() {
+    for (Offer& offer : offers_) offer.upToDate = false;
+  }
   // A "!" in the insertion text marks the caret's place. Without one it stands behind the text.
   void AddItem(int level, std::string text, std::string insertion = {});
   void AddHeading(int level, uint32_t text);
@@ -57,9 +61,16 @@ class VFormulaTreeSource : public VSimpleTreeOwner {
 
  private:
   const Pictures pictures_;
-  std::deque<VFormulaTreeItem> items_;
-  std::string words_;
-  bool upToDate_ = false;
+  struct Offer {
+    std::deque<VFormulaTreeItem> items;
+    std::string words;
+    bool upToDate = false;
+  };
+  const Offer& offer() const { return offers_[syntax_ == FLSyntax::Basic]; }
+  Offer& offer() { return offers_[syntax_ == FLSyntax::Basic]; }
+
+  Offer offers_[2];
+  FLSyntax syntax_ = FLSyntax::Vantrel;
 };
 
 // What a formula can use because it formats something.
@@ -76,7 +87,6 @@ class VFunctionTreeSource final : public VFormulaTreeSource {
   VFunctionTreeSource();
   void SetOptions(FunctionTreeOptions);
   void SetContext(RDReportDefinition*);  // It has the alerts and the printer's fonts.
-  void SetSyntax(FLSyntax);
 
  private:
   ErrorCode Build() override;
@@ -90,13 +100,11 @@ class VFunctionTreeSource final : public VFormulaTreeSource {
 
   FunctionTreeOptions options_;
   RDReportDefinition* report_ = nullptr;
-  FLSyntax syntax_ = FLSyntax::Vantrel;
 };
 
 class VOperatorTreeSource final : public VFormulaTreeSource {
  public:
   explicit VOperatorTreeSource(bool ofSQL = false);
-  void SetSyntax(FLSyntax);
 
  private:
   ErrorCode Build() override;
@@ -104,7 +112,6 @@ class VOperatorTreeSource final : public VFormulaTreeSource {
   void AddDeclarations(const std::string& text, const std::string& insertion);
 
   const bool ofSQL_;
-  FLSyntax syntax_ = FLSyntax::Vantrel;
 };
 
 // The scalar functions of a database server.

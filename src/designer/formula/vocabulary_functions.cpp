@@ -353,10 +353,6 @@ void VFunctionTreeSource::SetContext(RDReportDefinition* report) {
   MarkOutOfDate();
 }
 
-void VFunctionTreeSource::SetSyntax(FLSyntax syntax) {
-  if (std::exchange(syntax_, syntax) != syntax) MarkOutOfDate();
-}
-
 ErrorCode VFunctionTreeSource::Build() {
   AddHeading(0, textId::functionTreeRoot);
   if (options_.formatAttribute)
@@ -387,7 +383,7 @@ void VFunctionTreeSource::AddConstants(int32_t formatAttribute, int headingLevel
     if (row.formatAttribute != formatAttribute) continue;
     AddHeading(headingLevel, row.heading);
     if (formatAttribute == kColour || formatAttribute == kColourOrNone)
-      AddFunction(headingLevel + 1, syntax_ == FLSyntax::Basic ? "RGB" : "Color", "red, green, blue");
+      AddFunction(headingLevel + 1, GetSyntax() == FLSyntax::Basic ? "RGB" : "Color", "red, green, blue");
     for (std::string_view names = row.names; !names.empty();)
       AddFunction(headingLevel + 1, std::string(kConstantPrefix).append(takeItem(names, ' ')), {});
   }
@@ -429,7 +425,7 @@ void VFunctionTreeSource::AddLanguage() {
       if (row.category != category) continue;
       std::string_view names = row.names;
       std::string_view name = takeItem(names, '|');
-      if (syntax_ == FLSyntax::Basic && row.names.find('|') != row.names.npos) name = names;
+      if (GetSyntax() == FLSyntax::Basic && row.names.find('|') != row.names.npos) name = names;
       if (!name.empty()) AddFunction(2, std::string(name), row.arguments);
     }
     if (category == Category::DateTime) AddConstants(0, 2);

@@ -174,12 +174,8 @@ std::string withType(std::string text, std::string_view type) {
 
 VOperatorTreeSource::VOperatorTreeSource(bool ofSQL) : VFormulaTreeSource(kOperatorPictures), ofSQL_(ofSQL) {}
 
-void VOperatorTreeSource::SetSyntax(FLSyntax syntax) {
-  if (std::exchange(syntax_, syntax) != syntax) MarkOutOfDate();
-}
-
 ErrorCode VOperatorTreeSource::Build() {
-  const Language language = ofSQL_ ? SQL : syntax_ == FLSyntax::Basic ? Basic : Vantrel;
+  const Language language = ofSQL_ ? SQL : GetSyntax() == FLSyntax::Basic ? Basic : Vantrel;
   AddHeading(0, textId::operatorTreeRoot);
   std::optional<O> category;
   for (const OperatorRow& row : kOperators) {
@@ -200,7 +196,7 @@ ErrorCode VOperatorTreeSource::Build() {
 // The example stands between "( " and " )".
 void VOperatorTreeSource::AddOperator(std::string text) {
   const size_t start = text.find("( ") + 2;
-  if (syntax_ == FLSyntax::Basic)
+  if (GetSyntax() == FLSyntax::Basic)
     for (size_t i = start; i < text.size(); ++i)
       if (!isLetter(text[i - 1]) && isLetter(text[i]) && isLetter(text[i + 1])) text[i] &= ~kLowerCase;
 
@@ -215,7 +211,7 @@ void VOperatorTreeSource::AddDeclarations(const std::string& text, const std::st
   for (std::string_view type : kVariableTypes) {
     if (ofRanges && type == "Boolean") continue;
     std::string inserted(type);
-    if (syntax_ == FLSyntax::Vantrel) inserted[0] |= kLowerCase;
+    if (GetSyntax() == FLSyntax::Vantrel) inserted[0] |= kLowerCase;
     AddItem(2, withType(text, type), withType(insertion, inserted));
   }
 }

@@ -2,6 +2,7 @@
 #include "designer/fields/add_tables.h"
 #include "designer/fields/dictionary_tables.h"
 #include "platform/window/script.h"
+#include "support/dialog_look.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
@@ -18,7 +19,7 @@ TEST_CASE("Tables of files come into a dictionary, under names that are free") {
   CHECK(tables.CanAdd());
   CHECK(!VAddTableController(*catalog, catalog->GetView(0)).CanAdd());
 
-  DialogScript(16647).setText(10002, "staff").press(IDOK).queue();
+  DialogScript(16647).setText(10002, "staff").step("look", looksRight()).press(IDOK).queue();
   CHECK(tables.OpenFile(path));
   REQUIRE(master.GetOwnTableCount() == 2);
   CHECK(master.GetOwnTable(1).GetName() == "staff");
