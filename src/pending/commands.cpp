@@ -1,6 +1,7 @@
 // The dialogs that commands run.
+#include "designer/parameters/default_values_dialog.h"
+#include "framework/base/error.h"
 #include "report/commands/fields/experts.h"
-#include "report/commands/fields/parameter_commands.h"
 
 namespace vr {
 
@@ -14,12 +15,10 @@ ErrorCode runReportExpert(CWnd*, RDReportDocument&, int32_t, IDispatch*) {
   return QMSetError(error::notImplemented);
 }
 
-ErrorCode RunNewParameterField(CWnd*, RDReportDocument&, std::string&, std::unique_ptr<QMCommand>&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode RunEditParameterField(CWnd*, RDReportDocument&, const RDPromptingVarFieldDefinition&,
-                                std::unique_ptr<QMCommand>&) {
-  return QMSetError(error::notImplemented);
+std::optional<ParameterDescription> askForDefaultValues(CWnd* parent, RDReportDefinition&,
+                                                        ParameterDescription) {
+  QMReportError(QMSetError(error::notImplemented), parent);
+  return {};
 }
 
 }  // namespace vr

@@ -54,12 +54,18 @@ bool IsValidParameterValueText(FieldType type, std::string_view text) {
   return isValue;
 }
 
+std::string ParameterValueText(FieldType type, const ValueBytes& value) {
+  if (type == FieldType::String) return std::string(valueText(value.data()));
+  if (type == FieldType::Currency) type = FieldType::Number;
+  return FLValue::WriteFormulaLiteral(type, value.data(), FLLiteralStyle::Entry);
+}
+
 bool NormalizeParameterValueText(FieldType type, std::string& text) {
   if (type == FieldType::String) return true;
   if (type == FieldType::Currency) type = FieldType::Number;
   bool isValue = false;
   const ValueBytes value = FLValue::FromText(type, text, &isValue);
-  if (isValue) text = FLValue::WriteFormulaLiteral(type, value.data(), FLLiteralStyle::Entry);
+  if (isValue) text = ParameterValueText(type, value);
   return isValue;
 }
 

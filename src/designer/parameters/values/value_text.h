@@ -3,7 +3,7 @@
 #pragma once
 #include <string>
 
-#include "values/field_type.h"
+#include "values/value_bytes.h"
 
 namespace vr {
 
