@@ -26,9 +26,8 @@ std::unique_ptr<VFieldListItem> VDBFieldItem::Clone() const {
 RDFieldDefinition* VDBFieldItem::GetField(bool create) {
   if (field_ || !create) return field_.get();
   RDDatabaseFieldDefinition* field = nullptr;
-  if (auto e = fields_.GetDatabaseField(column_.name, column_.tableAlias, field)) QMReportError(e);
-  field_.Set(field);
-  return field;
+  if (!fields_.GetDatabaseField(column_.name, column_.tableAlias, field)) field_.Set(field);
+  return field_.get();
 }
 
 bool VDBFieldItem::StandsFor(const RDFieldDefinition& field) {

@@ -1,4 +1,5 @@
-// The trees and lists of fields, over the orders of a SQLite file.
+// The trees and lists of fields, most over the orders of a SQLite file.
+#include "designer/fields/choose_field.h"
 #include "designer/fields/field_combo_box.h"
 #include "designer/fields/field_list_box.h"
 #include "designer/fields/field_tree_filler.h"
@@ -175,6 +176,28 @@ TEST_CASE("A list opens and closes its tables by a double click, and greys what 
   writeLook(stage, "field-list");
 }
 
+TEST_CASE("Of several selected rows none is current, and all count") {
+  TestReport report;
+  FieldItems items;
+  FieldList list;
+  must(FieldListBuilder(report.fields(), list).BuildFieldList());
+  for (int copy = 0; copy < 40; ++copy) addFieldItems(items, report.fields(), list);
+  Stage stage("list 100 200x100 multiselect\n  button 1 \"OK\"");
+  ItemListControl box(&stage, kTested, items);
+  stage.open();
+  box.RefillEntries();
+  box.SelectEntry(1);
+  CHECK(box.GetCurrentItem() == items[1]);
+  box.SetSel(-1);
+  box.RefreshCurrent();
+  CHECK(box.GetCurrentIndex() == -1);
+  CHECK(!box.GetCurrentItem());
+  QMPtrArray<VFieldListItem> selected;
+  CHECK(box.GetSelectedItems(selected, true) == items.GetSize());
+  CHECK(selected.GetSize() == items.GetSize() - 80);  // without the tables
+  CHECK(selected.GetSize() > 255);
+}
+
 TEST_CASE("A field combo box never rests on a table or a heading") {
   Orders orders;
   FieldItems items;
@@ -237,4 +260,36 @@ TEST_CASE("A field is picked by its table and its type") {
   stage.play(DialogScript(kStage).select(99, tables.FindHeading("Orders")));
   CHECK(fields.SelectField(other));
   writeLook(stage, "table-combos");
+}
+
+TEST_CASE("The user chooses a field, which counts as used") {
+  Orders orders;
+  constexpr uint16_t kDialog = 16724, kTree = 17033, kBrowse = 16889;
+  auto enabled = [](uint16_t button, bool on) {
+    return [=](CDialog& dialog) {
+      return dialog.GetDlgItem(button)->IsWindowEnabled() == on;
+    };
+  };
+  DialogScript(kDialog)
+      .select(kTree, "Orders")
+      .step("refuse a table", enabled(IDOK, false))
+      .select(kTree, "Report Area:Sum of @Amount")
+      .step("take a sum", enabled(IDOK, true))
+      .step("not browse it", enabled(kBrowse, false))
+      .select(kTree, "product")
+      .step("browse a column", enabled(kBrowse, true))
+      .step("look", looksRight())
+      .doubleClick(kTree, "product")
+      .queue();
+  const std::string uses = usesOf(orders.fields());
+  {
+    const FieldReference chosen = ChooseField(nullptr, orders.fields(), {});
+    REQUIRE(chosen);
+    CHECK(chosen->GetFormulaName() == "Orders.product");
+    CHECK(usesOf(orders.fields()) != uses);
+  }
+  DialogScript(kDialog).select(kTree, "product").press(IDCANCEL).queue();
+  CHECK(!ChooseField(nullptr, orders.fields(), {}));
+  CHECK(usesOf(orders.fields()) == uses);
+  CHECK(DialogScript::failures() == "");
 }
