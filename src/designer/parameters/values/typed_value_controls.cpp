@@ -30,7 +30,7 @@ void TypedValueEdit::SetEditMask(std::string_view newMask) {
   SendMessage(EM_SETPASSWORDCHAR, IsPassword() ? '*' : 0);
   LimitText(mask().GetPositionCount());
   showText(mask() ? mask().FormatText(text, kMaskPlaceholder) : text);
-  revertText_ = GetText();
+  revertText_ = GetWindowText();
   if (mask() && GetFocus() == this) SetSel(0, 1);
 }
 
@@ -41,11 +41,9 @@ std::string TypedValueEdit::GetText() const {
 
 void TypedValueEdit::SetText(std::string_view text) {
   const std::string shown = mask() ? mask().AlignToMask(text, kMaskPlaceholder) : std::string(text);
-  if (shown != GetWindowText()) {
-    showText(shown);
-    if (mask()) fixCaret();
-  }
-  revertText_ = GetText();
+  if (shown == GetWindowText()) return;
+  showText(shown);
+  if (mask()) fixCaret();
 }
 
 bool TypedValueEdit::ValidateControlText() {
@@ -98,7 +96,8 @@ intptr_t TypedValueEdit::onKeyDown(const Msg& m) {
       if (const auto pasted = clipboard()->data(CF_UNICODETEXT)) field.Insert(*pasted);
   });
   if (effect == KeyEffect::Revert && GetModify()) {
-    SetText(std::string(revertText_));
+    showText(revertText_);
+    fixCaret();
     SetModify(false);
   }
   if (effect != KeyEffect::Default) return 0;
@@ -138,7 +137,7 @@ intptr_t TypedValueEdit::OnMessage(const Msg& m) {
     case WM_LBUTTONDOWN: pressX_ = m.point().x; break;
     case WM_LBUTTONUP: return onButtonUp(m);
     case WM_SETFOCUS:
-      revertText_ = GetText();
+      revertText_ = GetWindowText();
       SetModify(false);
       break;
     case WM_GETDLGCODE:  // Escape closes the dialog only while there is nothing to bring back.

@@ -130,7 +130,7 @@ TEST_CASE("A fault is told, and the field selects it") {
 }
 
 TEST_CASE("A combo box chooses the entry that has just this text") {
-  Stage stage("combo 100");
+  Stage stage("edit 101\n  combo 100");
   TypedValueCombo combo(&stage, kTested);
   stage.open();
   for (const char* entry : {"100", "10", "12/34", "as ordered"}) combo.AddString(entry);
@@ -146,6 +146,7 @@ TEST_CASE("A combo box chooses the entry that has just this text") {
   } cases[] = {
       {"12/34", "{Down}{Home}{Right}{Right}7", "12/74"},
       {"as ordered", "{Right}", "as ordered"},
+      {"as ordered", "{Shift+Tab}{Tab}5{Escape}", "as ordered"},
       {"as ordered", "5", "5_/__"},  // Typing over what does not follow the mask begins anew.
   };
   for (auto& c : cases) {
