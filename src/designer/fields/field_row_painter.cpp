@@ -15,39 +15,41 @@ struct FieldRowPainter::Look {
 
 namespace {
 
-constexpr std::string_view kKindPictures = "16470", kHeadingPicture = "16731";
-constexpr Size kPicture{16, 15};
-constexpr int kFieldIndent = 12, kTextIndent = 22;  // The text begins so far behind the picture's place.
+constexpr std::string_view kRowPictures = "16470", kHeadingRowPicture = "16731";
+constexpr Size kRowPicture{16, 15};
+constexpr int kIndentedRow = 12, kRowTextIndent = 22;  // The text begins so far behind the picture's place.
 
 }  // namespace
 
 FieldRowPainter::FieldRowPainter(bool withHeadings)
-    : withHeadings_(withHeadings), kinds_(LoadBitmap(kKindPictures)), heading_(LoadBitmap(kHeadingPicture)) {}
+    : withHeadings_(withHeadings),
+      kinds_(LoadBitmap(kRowPictures)),
+      heading_(LoadBitmap(kHeadingRowPicture)) {}
 
 const FieldRowPainter::Look* FieldRowPainter::lookOf(const VFieldListItem* item) const {
   using Kind = VFieldListItem::Kind;
-  static constexpr Look kLooks[] = {
+  static constexpr Look kRowLooks[] = {
       {Kind::ReportFieldsHeading, -1, Look::Flush}, {Kind::Table, 0, Look::Flush},
       {Kind::DatabaseField, 1, Look::BelowTable},   {Kind::ReportField, 2, Look::BelowHeading},
       {Kind::ExistingGroup, 3, Look::BelowHeading},
   };
-  const auto look = item ? std::ranges::find(kLooks, item->GetKind(), &Look::kind) : std::end(kLooks);
-  return look == std::end(kLooks) ? nullptr : look;
+  const auto look = item ? std::ranges::find(kRowLooks, item->GetKind(), &Look::kind) : std::end(kRowLooks);
+  return look == std::end(kRowLooks) ? nullptr : look;
 }
 
 int FieldRowPainter::indentOf(const Look& look) const {
-  return look.place == Look::BelowTable || (withHeadings_ && look.place == Look::BelowHeading) ? kFieldIndent
+  return look.place == Look::BelowTable || (withHeadings_ && look.place == Look::BelowHeading) ? kIndentedRow
                                                                                                : 0;
 }
 
 int FieldRowPainter::GetTextIndent(const VFieldListItem* item) const {
   const Look* look = lookOf(item);
-  return look ? indentOf(*look) + kTextIndent : 0;
+  return look ? indentOf(*look) + kRowTextIndent : 0;
 }
 
 void FieldRowPainter::Measure(MEASUREITEMSTRUCT& item, const CWnd& list) {
   item.width = list.GetWindowRect().width();
-  item.height = std::max(item.height, kPicture.cy);
+  item.height = std::max(item.height, kRowPicture.cy);
 }
 
 void FieldRowPainter::Draw(const DRAWITEMSTRUCT& draw, const VFieldListItem* item, std::string_view text,
@@ -58,7 +60,8 @@ void FieldRowPainter::Draw(const DRAWITEMSTRUCT& draw, const VFieldListItem* ite
   dc.FillSolidRect(draw.box, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
   if (const Look* look = lookOf(item)) {
     const std::optional<Bitmap>& from = look->cell < 0 ? heading_ : kinds_;
-    const Rect cell = Rect{0, 0, kPicture.cx, kPicture.cy}.moved({std::max(look->cell, 0) * kPicture.cx, 0});
+    const Rect cell =
+        Rect{0, 0, kRowPicture.cx, kRowPicture.cy}.moved({std::max(look->cell, 0) * kRowPicture.cx, 0});
     const Point at{draw.box.left + indentOf(*look), draw.box.top};
     if (from) (disabled ? DrawShadowBitmap : DrawSysColourBitmap)(*from, cell, dc, at);
   }
