@@ -1,40 +1,9 @@
 #include "designer/fields/field_combo_box.h"
 
-#include "framework/draw/button_colours.h"
-#include "platform/draw/dc.h"
-#include "platform/window/application.h"
-#include "platform/window/image_list.h"
 #include "report/fields/field_definition.h"
 
 namespace vr {
 namespace {
-
-using Kind = VFieldListItem::Kind;
-
-constexpr std::string_view kKindPictures = "16470", kHeadingPicture = "16731";
-constexpr Size kPicture{16, 15};
-constexpr int kFieldIndent = 12, kTextIndent = 22;  // The text begins so far behind the picture's place.
-
-struct RowLook {
-  Kind kind;
-  int cell;  // of the kind pictures; -1 for the heading's own
-  int indent;
-};
-constexpr RowLook kLooks[] = {
-    {Kind::ReportFieldsHeading, -1, 0},     {Kind::Table, 0, 0},
-    {Kind::DatabaseField, 1, kFieldIndent}, {Kind::ReportField, 2, kFieldIndent},
-    {Kind::ExistingGroup, 3, kFieldIndent},
-};
-
-const RowLook* lookOf(const VFieldListItem* item) {
-  const auto look = item ? std::ranges::find(kLooks, item->GetKind(), &RowLook::kind) : std::end(kLooks);
-  return look == std::end(kLooks) ? nullptr : look;
-}
-
-int textIndentOf(const VFieldListItem* item) {
-  const RowLook* look = lookOf(item);
-  return look ? look->indent + kTextIndent : 0;
-}
 
 bool offers(FieldComboBox::Offer offer, VFieldListItem& item) {
   if (offer == FieldComboBox::Offer::NumericFields) return IsNumericType(item.GetValueType());
@@ -45,8 +14,7 @@ bool offers(FieldComboBox::Offer offer, VFieldListItem& item) {
 
 }  // namespace
 
-FieldComboBox::FieldComboBox(CWnd* owner, uint16_t id)
-    : ControlObject(owner, id), kinds_(LoadBitmap(kKindPictures)), heading_(LoadBitmap(kHeadingPicture)) {
+FieldComboBox::FieldComboBox(CWnd* owner, uint16_t id) : ControlObject(owner, id) {
   SetAutoExtent(true);
   SetRemeasure(true);
 }
@@ -61,12 +29,12 @@ void FieldComboBox::FillFields(Offer offer, const FieldItems& items, const Field
   ResetContent();
   if (first)
     for (const auto& item : *first)
-      if (item->GetKind() != Kind::Blank) addRow(*item);
+      if (item->GetKind() != VFieldListItem::Kind::Blank) addRow(*item);
   for (int32_t i = 0; i < items.GetSize(); ++i) {
     VFieldListItem& item = *items[i];
     const bool isField = item.IsDatabaseField() || item.IsReportField();
-    const bool headsFields = item.GetKind() == Kind::ReportFieldsHeading && i + 1 < items.GetSize() &&
-                             items[i + 1]->IsReportField();
+    const bool headsFields = item.GetKind() == VFieldListItem::Kind::ReportFieldsHeading &&
+                             i + 1 < items.GetSize() && items[i + 1]->IsReportField();
     if (isField ? offers(offer, item) : item.IsTable() || headsFields) addRow(item);
   }
   RecalcExtent();
@@ -139,35 +107,16 @@ bool FieldComboBox::OnChildNotify(const Msg& m, intptr_t& answer) {
 // ---- Drawing
 
 int FieldComboBox::GetItemTextWidth(int row) const {
-  return QMComboBox::GetItemTextWidth(row) + textIndentOf(GetItem(row));
+  return QMComboBox::GetItemTextWidth(row) + painter_.GetTextIndent(GetItem(row));
 }
 
 bool FieldComboBox::MeasureItem(MEASUREITEMSTRUCT& item) {
-  item.width = GetWindowRect().width();
-  item.height = std::max(item.height, kPicture.cy);
+  FieldRowPainter::Measure(item, *this);
   return true;
 }
 
 bool FieldComboBox::DrawItem(DRAWITEMSTRUCT& draw) {
-  CDC& dc = *draw.dc;
-  const bool selected = draw.state & ODS_SELECTED, disabled = draw.state & ODS_DISABLED;
-  const int saved = dc.SaveDC();
-  dc.FillSolidRect(draw.box, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-  const VFieldListItem* item = GetItem(draw.item);
-  if (const RowLook* look = lookOf(item)) {
-    const std::optional<Bitmap>& from = look->cell < 0 ? heading_ : kinds_;
-    const Rect cell = Rect{0, 0, kPicture.cx, kPicture.cy}.moved({std::max(look->cell, 0) * kPicture.cx, 0});
-    const Point at{draw.box.left + look->indent, draw.box.top};
-    if (from) (disabled ? DrawShadowBitmap : DrawSysColourBitmap)(*from, cell, dc, at);
-  }
-  dc.SelectFont(GetFont());
-  dc.SetBkOpaque(false);
-  dc.SetTextColor(GetSysColor(disabled ? COLOR_GRAYTEXT : selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-  Rect words = draw.box;
-  words.left += textIndentOf(item);
-  dc.DrawText(GetLBText(draw.item), words, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
-  dc.RestoreDC(saved);
-  if (draw.state & ODS_FOCUS) dc.DrawFocusRect(draw.box);
+  painter_.Draw(draw, GetItem(draw.item), GetLBText(draw.item), GetFont());
   return true;
 }
 

@@ -6,10 +6,9 @@
 #pragma once
 #include <functional>
 
-#include "designer/fields/field_list_item.h"
+#include "designer/fields/field_row_painter.h"
 #include "framework/controls/combo_boxes.h"
 #include "framework/dialogs/control_object.h"
-#include "platform/draw/bitmap.h"
 
 namespace vr {
 
@@ -46,7 +45,7 @@ class FieldComboBox : public ControlObject<QMComboBox> {
   int nextChoice(int row, int step) const;  // -1: none that way
   void move(int step);
 
-  std::optional<Bitmap> kinds_, heading_;
+  const FieldRowPainter painter_{true};
 };
 
 }  // namespace vr
