@@ -172,7 +172,7 @@ void FormulaSearch::OpenDialog() {
 
 void FormulaSearch::OnDialog(const Msg& m) {
   const auto& dialog = static_cast<FormulaFindDialog&>(*reinterpret_cast<CFindReplaceDialog*>(m.lParam));
-  const TextSearch sought{dialog.GetFindString(), dialog.MatchCase(), dialog.SearchDown()};
+  const CodeSearch sought{dialog.GetFindString(), dialog.MatchCase(), dialog.SearchDown()};
   if (dialog.IsTerminating()) return;
   if (dialog.ReplaceCurrent()) {
     pane_.Replace(sought, dialog.GetReplaceString());

@@ -187,7 +187,7 @@ bool FormulaEditCtrl::tellMissing(std::string_view sought) {
   return false;
 }
 
-bool FormulaEditCtrl::FindNext(const TextSearch& sought) {
+bool FormulaEditCtrl::FindNext(const CodeSearch& sought) {
   if (Find(sought)) return true;
   int start, end;
   GetSel(start, end);
@@ -197,7 +197,7 @@ bool FormulaEditCtrl::FindNext(const TextSearch& sought) {
   return tellMissing(sought.text);
 }
 
-bool FormulaEditCtrl::Replace(const TextSearch& sought, std::string_view with) {
+bool FormulaEditCtrl::Replace(const CodeSearch& sought, std::string_view with) {
   int start, end;
   GetSel(start, end);
   if (start == end) return FindNext(sought);
@@ -207,11 +207,11 @@ bool FormulaEditCtrl::Replace(const TextSearch& sought, std::string_view with) {
   return true;
 }
 
-bool FormulaEditCtrl::ReplaceAll(const TextSearch& sought, std::string_view with) {
+bool FormulaEditCtrl::ReplaceAll(const CodeSearch& sought, std::string_view with) {
   return CCodeEdit::ReplaceAll(sought, with) || tellMissing(sought.text);
 }
 
-bool FormulaEditCtrl::MarkAll(const TextSearch& sought) {
+bool FormulaEditCtrl::MarkAll(const CodeSearch& sought) {
   const std::vector<int> lines = FindLines(sought);
   for (const int line : lines) SetBookmark(line);
   return !lines.empty() || tellMissing(sought.text);

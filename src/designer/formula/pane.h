@@ -48,12 +48,12 @@ class FormulaEditCtrl : public CCodeEdit {
   void SetIgnoreFieldBraces(bool);          // for SQL expressions
 
   // These tell the user when there is no match, and answer false.
-  bool FindNext(const TextSearch&);  // goes on at the other end of the text
+  bool FindNext(const CodeSearch&);  // goes on at the other end of the text
   // Replaces the selection if it is what is sought, and finds the next match. Without a selection it only
   // finds.
-  bool Replace(const TextSearch&, std::string_view with);
-  bool ReplaceAll(const TextSearch&, std::string_view with);
-  bool MarkAll(const TextSearch&);  // gives a bookmark to each line with a match
+  bool Replace(const CodeSearch&, std::string_view with);
+  bool ReplaceAll(const CodeSearch&, std::string_view with);
+  bool MarkAll(const CodeSearch&);  // gives a bookmark to each line with a match
 
   int GetBookmarkCount() const { return int(GetBookmarks().size()); }
   void ClearBookmarks();

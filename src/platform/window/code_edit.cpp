@@ -1,7 +1,10 @@
 #include "platform/window/code_edit.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QPainter>
+#include <QPlainTextEdit>
+#include <QTextBlock>
 #include <QTextLayout>
 
 #include "platform/window/edit_peer.h"
@@ -172,7 +175,7 @@ struct CodePeer : LinesPeer<CodeField> {
     return LinesPeer::answer(m);
   }
 
-  QTextCursor find(const TextSearch& sought, const QTextCursor& from) const {
+  QTextCursor find(const CodeSearch& sought, const QTextCursor& from) const {
     QTextDocument::FindFlags how;
     how.setFlag(QTextDocument::FindBackward, !sought.down);
     how.setFlag(QTextDocument::FindCaseSensitively, sought.matchCase);
@@ -247,7 +250,7 @@ void CCodeEdit::MoveCaret(CaretMove move, bool extendSelection) {
   p->lines->setTextCursor(caret);
 }
 
-bool CCodeEdit::Find(const TextSearch& sought) {
+bool CCodeEdit::Find(const CodeSearch& sought) {
   CodePeer* p = codePeerOf(this);
   const QTextCursor match = p ? p->find(sought, p->lines->textCursor()) : QTextCursor();
   if (match.isNull()) return false;
@@ -255,13 +258,13 @@ bool CCodeEdit::Find(const TextSearch& sought) {
   return true;
 }
 
-bool CCodeEdit::IsSelected(const TextSearch& sought) const {
+bool CCodeEdit::IsSelected(const CodeSearch& sought) const {
   CodePeer* p = codePeerOf(this);
   return p && !p->lines->textCursor().selectedText().compare(
                   qt(sought.text), sought.matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive);
 }
 
-int CCodeEdit::ReplaceAll(TextSearch sought, std::string_view with) {
+int CCodeEdit::ReplaceAll(CodeSearch sought, std::string_view with) {
   CodePeer* p = codePeerOf(this);
   if (!p) return 0;
   sought.down = true;
@@ -276,7 +279,7 @@ int CCodeEdit::ReplaceAll(TextSearch sought, std::string_view with) {
   return count;
 }
 
-std::vector<int> CCodeEdit::FindLines(TextSearch sought) const {
+std::vector<int> CCodeEdit::FindLines(CodeSearch sought) const {
   std::vector<int> lines;
   CodePeer* p = codePeerOf(this);
   if (!p) return lines;

@@ -39,7 +39,7 @@ enum class CaretMove : uint8_t {
   TextEnd
 };
 
-struct TextSearch {
+struct CodeSearch {
   std::string_view text;  // within one line
   bool matchCase = false;
   bool down = true;
@@ -63,11 +63,11 @@ class CCodeEdit : public CEdit {
 
   void MoveCaret(CaretMove, bool extendSelection = false);
   // Selects the next match behind the selection, or before it. False: there is none, and nothing changes.
-  bool Find(const TextSearch&);
-  bool IsSelected(const TextSearch&) const;  // whether the selection is a match
+  bool Find(const CodeSearch&);
+  bool IsSelected(const CodeSearch&) const;  // whether the selection is a match
   // Replaces all matches in one step, and answers how many there were. The caret stays where it was.
-  int ReplaceAll(TextSearch, std::string_view with);
-  std::vector<int> FindLines(TextSearch) const;  // all that have a match, from 0
+  int ReplaceAll(CodeSearch, std::string_view with);
+  std::vector<int> FindLines(CodeSearch) const;  // all that have a match, from 0
 
   std::vector<int> GetBookmarks() const;  // the lines that have one
   void SetBookmark(int line, bool on = true);

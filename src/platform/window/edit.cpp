@@ -1,5 +1,8 @@
 // Edits of one line and of several, which the toolkit has as two widgets.
+#include <QKeyEvent>
 #include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTextBlock>
 
 #include "platform/window/edit_peer.h"
 

@@ -1,9 +1,5 @@
-// The edits' side of the toolkit, for those that add something to them.
+// The edits' side of the toolkit, for .cpp files that add something to them.
 #pragma once
-#include <QKeyEvent>
-#include <QPlainTextEdit>
-#include <QTextBlock>
-
 #include "platform/window/controls.h"
 #include "platform/window/internal.h"
 #include "platform/window/positions.h"

@@ -68,7 +68,7 @@ TEST_CASE("An error's bytes lead to its place in the text") {
 TEST_CASE("Finding goes around the text once") {
   const struct {
     const char* from;  // where the selection is, in "one two One"
-    TextSearch sought;
+    CodeSearch sought;
     const char* shown;
   } cases[] = {
       {"|one two One", {"one"}, "[one] two One"},
