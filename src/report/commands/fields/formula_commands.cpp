@@ -12,17 +12,17 @@ namespace {
 // What is done meanwhile is taken back before the end: no view hears of it, and it is no modification.
 class UnchangedDocuments {
  public:
-  explicit UnchangedDocuments(QMDoc& document)
-      : document_(document), suspended_(std::exchange(document.notificationsSuspended, true)) {
+  explicit UnchangedDocuments(QMDoc& document) {
     for (QMDoc* one = &document; one; one = one->GetParentDocument())
-      states_.push_back({one, one->IsModified(), one->modificationDate});
+      states_.push_back({one, one->IsModified(), one->modificationDate,
+                         std::exchange(one->notificationsSuspended, true)});
   }
   UnchangedDocuments(const UnchangedDocuments&) = delete;
   ~UnchangedDocuments() {
-    document_.notificationsSuspended = suspended_;
     for (const State& state : states_) {
       if (state.document->IsModified() != state.modified) state.document->SetModified(state.modified);
       state.document->modificationDate = state.date;
+      state.document->notificationsSuspended = state.suspended;
     }
   }
 
@@ -31,9 +31,8 @@ class UnchangedDocuments {
     QMDoc* document;
     bool modified;
     DateTime date;
+    bool suspended;
   };
-  QMDoc& document_;
-  const bool suspended_;
   std::vector<State> states_;
 };
 

@@ -1,0 +1,64 @@
+#include "designer/formula/editor.h"
+
+#include "designer/formula/editor_expressions.h"
+#include "designer/formula/editor_formulas.h"
+#include "designer/formula/editor_frame.h"
+#include "report/fields/field_manager.h"
+
+namespace vr {
+namespace {
+
+bool runEditor(FormulaEditorSubject& subject, CWnd* parent, const FormulaEditorMode& mode) {
+  return FormulaEditorFrame(subject, parent, mode).DoModal() == IDOK;
+}
+
+bool editAlone(CWnd* parent, RDFormulaFieldDefinition& formula, bool startsAnew, QMErrorInfoPtr error = {}) {
+  EditedFormula subject(formula, EditedFormula::Alone, startsAnew);
+  return runEditor(subject, parent, {.single = true, .error = std::move(error)});
+}
+
+}  // namespace
+
+bool EditFormulaOfObject(CWnd* parent, RDFormulaFieldDefinition& formula, QMErrorInfoPtr error) {
+  return editAlone(parent, formula, false, std::move(error));
+}
+
+bool EditConditionalFormula(CWnd* parent, FormulaReference& slot, RDFieldManager* fields,
+                            const FormulaRole& role) {
+  if (!fields) return false;
+  const bool isNew = !slot;
+  if (isNew) {
+    FormulaRole format = role;
+    format.kind = FLFormulaKind::Format;
+    RDFormulaFieldDefinition* formula = nullptr;
+    if (fields->AddFormulaField("???", format, formula)) return false;
+    slot.Set(formula);
+  } else if (slot->GetOwnerObject() != role.ownerObject) {
+    static_cast<void>(slot->SetOwnerObject(role.ownerObject));
+  }
+  const bool confirmed = editAlone(parent, *slot, isNew);
+  if (slot && (confirmed ? !slot->HasText() : isNew)) slot.Set(nullptr);
+  return confirmed;
+}
+
+bool EditNamedFormula(CWnd* parent, RDFormulaFieldDefinition& formula, bool isNew) {
+  EditedFormula subject(formula, isNew ? EditedFormula::NamedDraft : EditedFormula::Named);
+  return runEditor(subject, parent, {});
+}
+
+bool EditRunningTotalFormula(CWnd* parent, RDFormulaFieldDefinition& formula, bool isNew) {
+  return editAlone(parent, formula, isNew);
+}
+
+ErrorCode EditSelectionFormulaInEditor(CWnd* parent, RDReportDefinition&, RDFormulaFieldDefinition& formula) {
+  EditedFormula subject(formula, EditedFormula::Alone);
+  runEditor(subject, parent, {.single = true, .syntaxes = FormulaEditorMode::FixedSyntax});
+  return 0;
+}
+
+bool EditSQLExpression(CWnd* parent, RDSQLExpressionFieldDefinition& expression, bool isNew) {
+  EditedSQLExpression subject(expression, isNew);
+  return runEditor(subject, parent, {.syntaxes = FormulaEditorMode::OneLanguage});
+}
+
+}  // namespace vr
