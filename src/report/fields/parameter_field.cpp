@@ -7,9 +7,8 @@
 #include "framework/base/text.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/pick_list_order.h"
 #include "text_ids.h"
-#include "values/literal.h"
-#include "values/typed_text.h"
 
 namespace vr {
 namespace {
@@ -24,47 +23,6 @@ uint16_t nextSequenceNumber(const RDFieldManager* report) {
       number = sequenceCounter++;
   return uint16_t(number);
 }
-
-// ---- The order of default values
-
-constexpr auto kEarliestFirst = VRParameterPicklistSortMethod(5),
-               kLatestFirst = VRParameterPicklistSortMethod(6);
-
-struct PickListOrder {
-  FieldType type;
-  VRParameterPicklistSortMethod method;
-  bool onDescription;
-  StringCompare compare;
-
-  // Entries that cannot be compared stay as they came.
-  bool goesBefore(const ParameterDefault& added, const ParameterDefault& present) const {
-    if (method == vrAlphanumericAscending) return compare(textOf(present), textOf(added)) >= 0;
-    if (method == vrAlphanumericDescending) return compare(textOf(present), textOf(added)) <= 0;
-    if (!comparesValues()) return false;
-    const ValueBytes addedValue = valueOf(added), presentValue = valueOf(present);
-    if (addedValue.IsNull() || presentValue.IsNull()) return false;
-    const int order = ValueOrder::Exact(type, compare)(presentValue.data(), addedValue.data());
-    if (method == kLatestFirst) return order <= 0;
-    return method == vrNumericDescending ? order < 0 : order > 0;
-  }
-
-  bool comparesValues() const {
-    if (method == vrNumericAscending || method == vrNumericDescending)
-      return shownType() == FieldType::Number;
-    return (method == kEarliestFirst || method == kLatestFirst) &&
-           (type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime);
-  }
-  FieldType shownType() const { return type == FieldType::Currency ? FieldType::Number : type; }
-  std::string textOf(const ParameterDefault& entry) const {
-    return onDescription ? entry.description : FLValue::ToFormulaText(shownType(), entry.value.data(), true);
-  }
-  ValueBytes valueOf(const ParameterDefault& entry) const {
-    if (!onDescription) return entry.value;
-    bool understood = true;
-    ValueBytes value = FLValue::FromText(shownType(), entry.description, &understood);
-    return understood ? value : ValueBytes();
-  }
-};
 
 }  // namespace
 
@@ -193,13 +151,7 @@ void RDPromptingVarFieldDefinition::SetPicklistSortMethod(VRParameterPicklistSor
   const RDReportDefinition* report = GetReportDefinition();
   const PickListOrder order{GetValueType(), method, onDescription,
                             report ? report->GetStringCompare() : QMStrCmp};
-  std::vector<ParameterDefault>& sorted = settings_.defaults;
-  for (ParameterDefault& added : std::exchange(sorted, {})) {
-    std::erase_if(sorted, [&](auto& present) { return present.value == added.value; });
-    const auto place =
-        std::ranges::find_if(sorted, [&](auto& present) { return order.goesBefore(added, present); });
-    sorted.insert(place, std::move(added));
-  }
+  order.Merge(settings_.defaults, std::exchange(settings_.defaults, {}));
 }
 
 const ValueBytes* RDPromptingVarFieldDefinition::GetNthDefaultValue(size_t index) const {

@@ -4,6 +4,7 @@
 #include "framework/base/text.h"
 #include "platform/base/text.h"
 #include "platform/window/message_box.h"
+#include "report/fields/pick_list_order.h"
 #include "text_ids.h"
 #include "values/default_format.h"
 #include "values/literal.h"
@@ -52,12 +53,6 @@ bool IsValidParameterValueText(FieldType type, std::string_view text) {
   bool isValue = false;
   FLValue::FromText(type, text, &isValue);
   return isValue;
-}
-
-std::string ParameterValueText(FieldType type, const ValueBytes& value) {
-  if (type == FieldType::String) return std::string(valueText(value.data()));
-  if (type == FieldType::Currency) type = FieldType::Number;
-  return FLValue::WriteFormulaLiteral(type, value.data(), FLLiteralStyle::Entry);
 }
 
 bool NormalizeParameterValueText(FieldType type, std::string& text) {
