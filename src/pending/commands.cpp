@@ -8,9 +8,6 @@ namespace vr {
 ErrorCode runStyleExpert(CWnd*, int32_t&, bool&) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode applyReportStyle(RDReportDefinition&, int32_t) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode runReportExpert(CWnd*, RDReportDocument&, int32_t, IDispatch*) {
   return QMSetError(error::notImplemented);
 }

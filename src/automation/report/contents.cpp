@@ -8,11 +8,45 @@
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/sections.h"
 #include "report/bands/areas.h"
+#include "report/definition/format_styles.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
+#include "report/fields/summary_field.h"
+#include "report/objects/field_object.h"
 
 namespace vr {
+namespace {
+
+// The field of the records that a total or a group's name stands for; null for other fields.
+const RDFieldDefinition* representedField(const RDFieldDefinition* field) {
+  if (auto* summary = dynamic_cast<const RDSummaryFieldDefinitionBase*>(field))
+    return summary->GetSummarizedField();
+  auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(field);
+  return name ? name->GetConditionField() : nullptr;
+}
+
+// Totals and names of groups get the place and the width of the details that they stand for.
+ErrorCode lineUpWithDetails(RDReportDefinition& report) {
+  const RDSection& details = *report.GetSection(AreaKind::Detail);
+  for (const RDSection* section : report.GetSections()) {
+    const bool isReportFooter = section->GetAreaKind() == AreaKind::Report && !section->IsHeader();
+    if (section->GetAreaKind() != AreaKind::Group && !isReportFooter) continue;
+    for (int32_t i = section->GetObjects().GetSize(); i--;) {
+      RDReportObject& object = *section->GetObjects()[i];
+      const RDFieldDefinition* field =
+          object.IsFieldObject() ? representedField(object.GetFieldDefinition()) : nullptr;
+      const RDFieldObject* detail = field ? details.FindFieldObject(*field) : nullptr;
+      if (!detail) continue;
+      const Rect column = detail->GetContentRect(), rect = object.GetContentRect();
+      if (auto e = report.MoveObject(object, {column.left, rect.top, column.right, rect.bottom}, 1)) return e;
+    }
+  }
+  return 0;
+}
+
+}  // namespace
 
 // ---- Its parts
 
@@ -71,6 +105,16 @@ VRReportKind CMReport::Kind() const {
 
 VRReportFormatStyle CMReport::ReportFormatStyle(Ready) const {
   return VRReportFormatStyle(definition().settings.formatStyle);
+}
+
+Status CMReport::SetReportFormatStyle(Ready, VRReportFormatStyle style) {
+  if (style < vrRFStandardStyle || style >= kFormatStyleCount) return E_INVALIDARG;
+  RecordChange();
+  definition().settings.formatStyle = style;
+  ApplyReportFormatStyle(definition());
+  if (auto e = lineUpWithDetails(definition())) return e;
+  definition().Changed(ChangeReportProperties);
+  return {};
 }
 
 // ---- Selections, always in the Vantrel syntax

@@ -112,7 +112,8 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Status AddGroup(Ready, int32_t number, const FieldArgument& condition, VRGroupCondition, VRSortDirection);
   Status DeleteGroup(Ready, int32_t number);  // from 1
   VRReportFormatStyle ReportFormatStyle(Ready) const;
-  static constexpr Waiting SetReportFormatStyle{};
+  // Totals and group names also come to lie below the fields that they stand for.
+  Status SetReportFormatStyle(Ready, VRReportFormatStyle);
 
   // ---- Variables of its formulas, and unbound fields (variables.cpp)
   Status AddReportVariable(Ready, VRReportVariableValueType, const RequiredText& name, int32_t arraySize,

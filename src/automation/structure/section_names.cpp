@@ -73,7 +73,7 @@ RDArea* findAreaByShortName(const RDReportDefinition& report, std::string_view n
   const std::string number(name.substr(area->code.size()));
   if (area->kind != AreaKind::Group && !number.empty()) return nullptr;
   const long group = number.empty() ? 1 : std::strtol(number.c_str(), nullptr, 10);
-  if (group < 0 || group > report.GetNumberOfGroups()) return nullptr;
+  if (area->kind == AreaKind::Group && (group < 0 || group > report.GetNumberOfGroups())) return nullptr;
   const RDAreaPair* pair = pairOf(report, area->kind, uint16_t(group));
   return pair ? &pair->GetArea(area->header) : nullptr;
 }

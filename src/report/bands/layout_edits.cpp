@@ -2,11 +2,11 @@
 #include "framework/options/options_store.h"
 #include "report/bands/rulers.h"
 #include "report/bands/section.h"
+#include "report/definition/column_arranger.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/formats/border.h"
 #include "report/formats/font_colour.h"
-#include "report/needs/designer.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/picture_object.h"
@@ -341,7 +341,7 @@ ErrorCode RDReportDefinition::ArrangeObjects(ArrangeOptions options) {
   ruler_.reset();
   Notify(ChangeGuidelines);
   for (RDSection* section : sections_) section->AttachObjectsToGuidelines({.fill = true, .refit = true});
-  if (auto e = arrangeColumns(*document_, options)) return e;
+  ColumnArranger(*document_).Run(options);
   for (RDSection* section : sections_)
     if (section->IsHeader() || section->GetAreaKind() != AreaKind::Page) section->FitToContents(false);
   return 0;

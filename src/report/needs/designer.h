@@ -4,8 +4,6 @@
 
 namespace vr {
 
-class RDReportDocument;
-
 // The first view of a main report has a say in what becomes of saved data.
 class ReportView : public QMView {
  public:
@@ -16,10 +14,5 @@ class ReportView : public QMView {
  protected:
   ~ReportView() = default;
 };
-
-struct ArrangeOptions {
-  int32_t pageHeaderAlignment = 0, pageFooterAlignment = 0, columnPlacement = 0;
-};
-ErrorCode arrangeColumns(RDReportDocument&, ArrangeOptions);
 
 }  // namespace vr

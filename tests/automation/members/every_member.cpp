@@ -24,9 +24,6 @@ namespace {
 
 using Names = std::set<std::string>;
 
-const Names kWaiting = {
-    "IReport.ReportFormatStyle",
-};
 // Only some drivers can, and that of the tests is none of them.
 const Names kOfDrivers = {
     "IDatabase.SetDataSource",       "IDatabaseTable.SetDataSource",
@@ -171,7 +168,7 @@ TEST_CASE("Each property takes another value, which the report's file keeps") {
   design(report, folder);
   for (const std::string& member : walkOf(report).changeAll()) {
     CAPTURE(member);
-    CHECK((kNeedMore.contains(member) || kWaiting.contains(member)));
+    CHECK(kNeedMore.contains(member));
   }
   keepChartWhole(report);
   const client::Report opened = reopened(report, folder);
@@ -215,8 +212,7 @@ TEST_CASE("All members are there, take null pointers, and know when their object
   const ModelWalk walk = everythingOf(opened);
   walk.callWithNothing(kAsksPeople, [](const std::string& member, HRESULT status) {
     CAPTURE(member);
-    CHECK((status != E_NOTIMPL || kWaiting.contains(member) || kFixed.contains(member) ||
-           kOfDrivers.contains(member)));
+    CHECK((status != E_NOTIMPL || kFixed.contains(member) || kOfDrivers.contains(member)));
   });
   documentOf(opened.get()).DiscardContents();
   walk.callWithNothing({"IReport.FormulaSyntax"}, [](const std::string& member, HRESULT status) {

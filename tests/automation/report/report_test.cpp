@@ -2,7 +2,11 @@
 #include "automation/report/report.h"
 
 #include "client/ExportOptions.h"
+#include "client/FieldObject.h"
 #include "client/Report.h"
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "client/SortFields.h"
 #include "output/formatting/book.h"
 #include "platform/com/safe_array.h"
@@ -236,6 +240,28 @@ TEST_CASE("Groups are added at a place counted from 0, and deleted by one counte
               {"one more than there are", [&] { report.DeleteGroup(2); }, "E_INVALIDARG"}});
   CHECK(test.definition().GetGroupAreaPair(0)->GetGroupOptions().GetConditionField() ==
         &test.field("Customers.Country"));
+}
+
+TEST_CASE("In a new style, totals and names of groups stand below the fields that they are for") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  const client::Object country(ComPtr<IDispatch>(test.field("Customers.Country").GetIDispatch(false)));
+  report.AddGroup(-1, country, vrGCAnyValue, vrAscendingOrder);
+  const client::Sections sections = report.Sections();
+  const client::FieldObject name = sections["D"].AddFieldObject("{Customers.Country}", 0, 0);
+  const client::FieldObject amount = sections["D"].AddFieldObject("{Orders.Amount}", 6000, 0);
+  const client::FieldObject total = sections["GF"].AddSummaryFieldObject("{Orders.Amount}", vrSTSum, 900, 0);
+  test.changes.clear();
+  report.setReportFormatStyle(vrRFShadingStyle);
+  CHECK(test.sent(ChangeReportProperties));
+  CHECK(report.ReportFormatStyle() == vrRFShadingStyle);
+  CHECK((total.Left() == amount.Left() && total.Width() == amount.Width()));
+  const client::FieldObject group = sections["GH"].ReportObjects()[1].as<client::FieldObject>();
+  CHECK((group.Left() == name.Left() && group.Width() == name.Width()));
+
+  for (int32_t style : {-1, 10})
+    CHECK(failureOf([&] { report.setReportFormatStyle(VRReportFormatStyle(style)); }) == "E_INVALIDARG");
+  CHECK(report.ReportFormatStyle() == vrRFShadingStyle);
 }
 
 TEST_CASE("Unbound fields find the columns of their names") {

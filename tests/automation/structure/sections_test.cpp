@@ -63,6 +63,7 @@ TEST_CASE("Areas are found by their places and short names") {
   const auto ofSubreport = handleOf<client::Report>(*subreport.GetDocument()).Areas();
   CHECK(ofSubreport.Count() == 3);
   CHECK(ofSubreport[3].Kind() == vrReportFooter);
+  CHECK(ofSubreport["RH"].Kind() == vrReportHeader);
   CHECK(failureOf([&] { ofSubreport["PH"]; }) == "DISP_E_BADINDEX");
 }
 

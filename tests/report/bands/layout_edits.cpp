@@ -1,5 +1,5 @@
 #include "bands_report.h"
-#include "report/needs/designer.h"
+#include "report/definition/column_arranger.h"
 
 using namespace vr;
 

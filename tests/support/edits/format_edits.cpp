@@ -3,6 +3,7 @@
 #include "report/commands/formats/look_commands.h"
 #include "report/commands/formats/several_objects.h"
 #include "report/commands/formats/stacking_order.h"
+#include "report/definition/format_styles.h"
 #include "report/objects/object_format.h"
 #include "support/edits/edits.h"
 #include "text_ids.h"
@@ -90,6 +91,25 @@ FormatCommand changeSeveral(EditedReport& report, Choices& choices) {
   return std::make_unique<ChangeObjectsFontCommand>(report.document(), all, anyFont(choices));
 }
 
+class TakeStyle : public ReportCommand {
+ public:
+  TakeStyle(RDReportDocument& report, int32_t style) : ReportCommand(report), style_(style) {}
+  bool BlocksUndo() const override { return false; }
+  ErrorCode Do() override {
+    GetReportDefinition().settings.formatStyle = style_;
+    ApplyReportFormatStyle(GetReportDefinition());
+    return 0;
+  }
+
+ private:
+  int32_t style_;
+};
+
+FormatCommand takeStyle(EditedReport& report, Choices& choices) {
+  if (!choices.oneIn(10)) return nullptr;  // It ends the history.
+  return std::make_unique<TakeStyle>(report.document(), choices.between(0, kFormatStyleCount - 1));
+}
+
 FieldInsertion anyInsertion(EditedReport& report, Choices& choices) {
   return {.section = report.anySection(choices),
           .rect = report.anyRect(choices),
@@ -137,6 +157,7 @@ constexpr EditRow kRows[] = {
     {"crop a picture", forObject<cropPicture, RDGraphicObject>},
     {"change the drawing order", forObject<changeOrder>},
     {"change several objects", changeSeveral},
+    {"take a style", takeStyle},
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
+#include "report/definition/format_styles.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "text_ids.h"
@@ -13,8 +14,8 @@ ErrorCode StyleExpertCommand::Do() {
   int32_t style = report.settings.formatStyle;
   bool accepted = false;
   if (auto e = runStyleExpert(parent_, style, accepted); e || !accepted) return e;
-  if (auto e = applyReportStyle(report, style)) return e;
   report.settings.formatStyle = style;
+  ApplyReportFormatStyle(report);
   return 0;
 }
 

@@ -34,7 +34,6 @@ class ReportExpertCommand : public ReportCommand {
 
 // `style` is the report's present one, and becomes the chosen one. Nothing is accepted if it is cancelled.
 ErrorCode runStyleExpert(CWnd* parent, int32_t& style, bool& accepted);
-ErrorCode applyReportStyle(RDReportDefinition&, int32_t style);  // to its areas, sections and objects
 ErrorCode runReportExpert(CWnd* parent, RDReportDocument&, int32_t dataKind, IDispatch* hostData);
 
 }  // namespace vr

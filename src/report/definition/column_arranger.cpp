@@ -1,0 +1,208 @@
+#include "report/definition/column_arranger.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "framework/draw/logical_font.h"
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_definition.h"
+#include "report/objects/drawing_object.h"
+#include "report/objects/guideline.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kColumnGap = 120, kHalfGap = kColumnGap / 2;
+constexpr int32_t kWidthOfCharacter = 100, kLongestValue = 41;
+constexpr double kWidenedPart = 0.8;  // of the page's width
+
+// The expert may have noted in the field how many characters it shows.
+int32_t charactersOf(const RDFieldDefinition& field) {
+  if (field.flagWord) return field.flagWord;
+  const FieldType type = field.GetValueType();
+  const bool isMoment = type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
+  const auto length = int32_t(field.GetLength());
+  return std::min(field.IsNumeric() || isMoment ? 2 * length : length, kLongestValue);
+}
+
+// Answers 0 for what is neither a text nor a field.
+int32_t widthOfContent(const RDReportObject& object) {
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object))
+    return text->GetCharacterCount() * kWidthOfCharacter;
+  const RDFieldDefinition* field = object.IsFieldObject() ? object.GetFieldDefinition() : nullptr;
+  const LogicalFont* font = object.GetFont();
+  if (!field || !font) return 0;
+  const FontMetrics& metrics = font->GetMetrics();
+  return charactersOf(*field) * (metrics.aveCharWidth > 0 ? metrics.aveCharWidth : metrics.maxCharWidth);
+}
+
+bool showsText(const RDReportObject& object) {
+  const RDFieldDefinition* field = object.IsFieldObject() ? object.GetFieldDefinition() : nullptr;
+  return object.IsTextObject() || (field && IsStringOrMemoType(field->GetValueType()));
+}
+
+bool isSingleField(const std::vector<RDReportObject*>& row) {
+  return row.size() == 1 && !row[0]->IsTextObject();
+}
+
+template <class Use>
+void forEachRow(const RDSection& section, Use use) {
+  for (int32_t i = 0; i < section.GetGuidelineCount(); ++i) {
+    const RDGuideline& row = *section.GetGuideline(i);
+    if (const std::vector<RDReportObject*> objects = row.GetObjects(); !objects.empty()) use(row, objects);
+  }
+}
+
+}  // namespace
+
+ColumnArranger::ColumnArranger(RDReportDocument& document) : report_(*document.GetReportDefinition()) {}
+
+bool ColumnArranger::Run(const ArrangeOptions& options) {
+  collectObjects();
+  if (!densest_) return false;
+  std::vector<RDDrawingObject*> drawings;
+  report_.CollectLines(drawings);
+  report_.CollectBoxes(drawings);
+  collectEnds(drawings);
+  assignToColumns();
+
+  const auto& details = report_.GetDetailArea()->GetHeaderArea().GetSections();
+  const int32_t available = details[details.GetSize() - 1]->GetWidth() - kColumnGap;
+  if (!setWidths(available)) return true;
+  placeColumns(available, options.columnPlacement);
+  if (const RDAreaPair* page = report_.GetPageAreaPair()) {
+    const auto &headers = page->GetHeaderArea().GetSections(), &footers = page->GetFooterArea().GetSections();
+    if (!headers.IsEmpty()) alignSingleObjects(*headers[headers.GetSize() - 1], options.pageHeaderAlignment);
+    if (!footers.IsEmpty()) alignSingleObjects(*footers[0], options.pageFooterAlignment);
+  }
+  moveObjects();
+  addGuidelines();
+  return true;
+}
+
+void ColumnArranger::collectObjects() {
+  size_t most = 0;
+  for (const RDSection* section : report_.GetSections()) {
+    const AreaKind kind = section->GetAreaKind();
+    if (kind == AreaKind::Report && section->IsHeader()) continue;
+    forEachRow(*section, [&](const RDGuideline& row, const std::vector<RDReportObject*>& objects) {
+      if (kind == AreaKind::Page && isSingleField(objects)) return;
+      if ((kind == AreaKind::Group || kind == AreaKind::Detail) && objects.size() > most) {
+        densest_ = &row;
+        most = objects.size();
+      }
+      for (RDReportObject* object : objects) {
+        const int32_t left = object->GetPosition().x, width = object->GetWidth();
+        items_.push_back({object, &row, End::None, left, width, left, width});
+      }
+    });
+  }
+}
+
+void ColumnArranger::collectEnds(const std::vector<RDDrawingObject*>& drawings) {
+  for (RDDrawingObject* drawing : drawings) {
+    const int32_t start = drawing->GetPosition().x, finish = drawing->endPoint.x;
+    items_.push_back({drawing, nullptr, End::Start, start, 0, start, 0});
+    items_.push_back({drawing, nullptr, End::Finish, finish, 0, finish, 0});
+  }
+}
+
+// Two objects of one line never share a column.
+bool ColumnArranger::Column::accepts(const Item& item) const {
+  return !item.row || std::ranges::none_of(items, [&](const Item* other) { return other->row == item.row; });
+}
+
+void ColumnArranger::assignToColumns() {
+  // Of those with the same centre, the last comes first.
+  std::ranges::reverse(items_);
+  std::ranges::stable_sort(items_, {}, &Item::centre);
+  for (const Item& item : items_)
+    if (item.row == densest_) columns_.push_back({item.centre(), item.width});
+
+  for (Item& item : items_) {
+    Column* nearest = nullptr;
+    const auto distance = [&](const Column& column) {
+      return std::abs(column.centre - item.centre());
+    };
+    for (Column& column : columns_)
+      if (column.accepts(item) && (!nearest || distance(column) < distance(*nearest))) nearest = &column;
+    if (nearest) nearest->items.push_back(&item);
+  }
+}
+
+// Answers false if there is no room for columns.
+bool ColumnArranger::setWidths(int32_t available) {
+  const int64_t gaps = int64_t(columns_.size()) * kColumnGap;
+  const int64_t sum =
+      std::accumulate(columns_.begin(), columns_.end(), int64_t(),
+                      [](int64_t before, const Column& column) { return before + column.width; });
+  if (sum <= 0 || gaps >= available) return false;
+
+  double scale = double(available - gaps) / double(sum);
+  if (gaps + sum <= available) scale = std::max(available * kWidenedPart / double(gaps + sum), 1.0);
+  for (Column& column : columns_) {
+    column.width = int32_t(column.width * scale);
+    for (Item* item : column.items) {
+      if (!item->row) continue;
+      // Where the columns stay as they are, their objects get no narrower than needed.
+      const int32_t needed = std::max(item->width, widthOfContent(*item->object));
+      item->newWidth = scale == 1 ? std::min(needed, column.width) : column.width;
+    }
+  }
+  return true;
+}
+
+void ColumnArranger::placeColumns(int32_t available, int32_t placement) {
+  int32_t room = available;
+  for (const Column& column : columns_) room -= column.width + kColumnGap;
+  int32_t x = std::max(placement == 1 ? 0 : placement == 3 ? room : room / 2, kHalfGap);
+  for (Column& column : columns_) {
+    column.left = x;
+    for (Item* item : column.items)
+      item->newLeft = item->row ? x : item->left >= column.centre ? column.right() + kHalfGap : x - kHalfGap;
+    x += column.width + kColumnGap;
+  }
+}
+
+void ColumnArranger::alignSingleObjects(const RDSection& section, int32_t alignment) const {
+  if (alignment == 0) return;
+  const int32_t left = columns_.front().left, room = columns_.back().right() - left;
+  forEachRow(section, [&](const RDGuideline&, const std::vector<RDReportObject*>& objects) {
+    if (!isSingleField(objects)) return;
+    const int32_t free = std::max(room - objects[0]->GetWidth(), 0);
+    objects[0]->SetLeft(left + (alignment == 2 ? free / 2 : alignment == 3 ? free : 0));
+  });
+}
+
+void ColumnArranger::moveObjects() const {
+  for (const Item& item : items_) {
+    RDReportObject& object = *item.object;
+    if (item.row) {
+      const Rect rect = object.GetContentRect();
+      if (item.newWidth < item.width && showsText(object)) object.SetCanGrow(true);  // Nothing is cut off.
+      object.SetRect({item.newLeft, rect.top, item.newLeft + item.newWidth, rect.bottom});
+    }
+    if (item.end != End::Start) continue;
+    const auto finish = std::ranges::find_if(
+        items_, [&](const Item& other) { return other.object == &object && other.end == End::Finish; });
+    const bool upright = finish->left == item.left;
+    // Both ends of a short one may come to lie at the same side of a column. It stays, or it would be gone.
+    if (!upright && finish->newLeft <= item.newLeft) continue;
+    object.SetLeft(item.newLeft);
+    object.SetWidth(finish->newLeft - item.newLeft);
+    static_cast<RDDrawingObject&>(object).endPoint.x = finish->newLeft;
+  }
+}
+
+void ColumnArranger::addGuidelines() const {
+  for (const Column& column : columns_) {
+    RDGuideline& guideline = report_.AddGuideline(column.left);
+    for (const Item* item : column.items)
+      if (item->end != End::Finish) item->object->AttachToGuidelines(guideline);
+  }
+}
+
+}  // namespace vr

@@ -1,0 +1,62 @@
+// Lays a report's objects out in columns across the page. The columns are those of the line that has the most
+// objects among the groups and the details; lines are the sections' guidelines, with what hangs on them.
+#pragma once
+#include <cstdint>
+#include <vector>
+
+namespace vr {
+
+class RDDrawingObject;
+class RDGuideline;
+class RDReportDefinition;
+class RDReportDocument;
+class RDReportObject;
+class RDSection;
+
+struct ArrangeOptions {
+  // Where a field stands that is alone on its line: 0 leaves it, 1 is left, 2 centred, 3 right.
+  int32_t pageHeaderAlignment = 0, pageFooterAlignment = 0;
+  int32_t columnPlacement = 0;  // 1 begins at the left margin, 3 ends at the right one, others are centred.
+};
+
+class ColumnArranger {
+ public:
+  explicit ColumnArranger(RDReportDocument&);
+  // Gives the objects their new places and widths, and each column a guideline. The objects' own notices are
+  // left to the caller. Answers false if there is nothing to arrange.
+  bool Run(const ArrangeOptions&);
+
+ private:
+  enum class End { None, Start, Finish };  // A line or a box has an item for each of its ends.
+  struct Item {
+    RDReportObject* object;
+    const RDGuideline* row;  // null for lines and boxes
+    End end;
+    int32_t left, width;
+    int32_t newLeft, newWidth;
+    int32_t centre() const { return left + width / 2; }
+  };
+  struct Column {
+    int32_t centre, width;
+    int32_t left = 0;
+    std::vector<Item*> items = {};
+    int32_t right() const { return left + width; }
+    bool accepts(const Item&) const;
+  };
+
+  void collectObjects();
+  void collectEnds(const std::vector<RDDrawingObject*>&);
+  void assignToColumns();
+  bool setWidths(int32_t available);
+  void placeColumns(int32_t available, int32_t placement);
+  void alignSingleObjects(const RDSection&, int32_t alignment) const;
+  void moveObjects() const;
+  void addGuidelines() const;
+
+  RDReportDefinition& report_;
+  std::vector<Item> items_;
+  std::vector<Column> columns_;
+  const RDGuideline* densest_ = nullptr;
+};
+
+}  // namespace vr

@@ -1,0 +1,641 @@
+#include "report/definition/format_styles.h"
+
+#include "framework/app/message.h"
+#include "framework/document/summary_info.h"
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "report/bands/areas.h"
+#include "report/commands/formats/new_field_object.h"
+#include "report/commands/objects/object_fonts.h"
+#include "report/definition/column_arranger.h"
+#include "report/definition/data_kind.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/special_fields.h"
+#include "report/formats/border.h"
+#include "report/objects/drawing_object.h"
+#include "report/objects/field_object.h"
+#include "report/objects/object_format.h"
+#include "report/text/text_object.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr Color kBlack{}, kRed{0x0000FF}, kMaroon{0x000080}, kNavy{0x800000}, kTeal{0x808000},
+    kSilver{0xC0C0C0}, kNearlyBlack{0x080000};
+
+constexpr int32_t kTitleSize = 320;     // twips
+constexpr int32_t kGroupNameGap = 240;  // between the names of nested groups
+constexpr int32_t kThickRule = 40, kThinRule = 20;
+
+// ---- Borders
+
+constexpr BorderValues framed(VRLineStyle line, Color colour = kBlack) {
+  return {.leftLineStyle = line,
+          .rightLineStyle = line,
+          .topLineStyle = line,
+          .bottomLineStyle = line,
+          .dropShadow = true,
+          .borderColour = colour};
+}
+constexpr BorderValues kUnderlinedTwice{.bottomLineStyle = vrLSDoubleLine};
+constexpr BorderValues kShaded{.dropShadow = true, .backColour = kSilver};
+
+// An object of a group's header or footer, or of the report's footer.
+struct StyledPlace {
+  bool outermostGroup = false, header = false, reportFooter = false;
+  bool ofCube = false;  // The report is made of one.
+  bool isTotal = false;
+};
+
+BorderValues underTotals(const StyledPlace& at) {
+  const bool inHeader = at.header && !at.ofCube;
+  BorderValues border;
+  if (at.isTotal && !at.header && !at.reportFooter) border.topLineStyle = vrLSSingleLine;
+  if (at.isTotal && at.reportFooter)
+    border.bottomLineStyle = vrLSDoubleLine;
+  else if ((at.isTotal && at.outermostGroup) || inHeader)
+    border.bottomLineStyle = vrLSSingleLine;
+  return border;
+}
+
+BorderValues leadingBreak(const StyledPlace& at) {
+  BorderValues border;
+  if (at.isTotal && !at.outermostGroup) border.topLineStyle = vrLSSingleLine;
+  if (at.outermostGroup ? at.isTotal : at.header)
+    border.bottomLineStyle = vrLSSingleLine;
+  else if (at.isTotal && at.reportFooter)
+    border.bottomLineStyle = vrLSDoubleLine;
+  return border;
+}
+
+BorderValues trailingBreak(const StyledPlace& at) {
+  if (at.reportFooter) return at.isTotal ? kUnderlinedTwice : BorderValues{};
+  if (!at.outermostGroup) return {.topLineStyle = vrLSSingleLine};
+  return {.bottomLineStyle = at.isTotal ? vrLSSingleLine : vrLSNoLine};
+}
+
+BorderValues plain(const StyledPlace&) {
+  return {};
+}
+
+BorderValues framedAll(const StyledPlace& at) {
+  return framed(at.reportFooter ? vrLSDoubleLine : vrLSSingleLine);
+}
+
+BorderValues framedTotals(const StyledPlace& at) {
+  return at.isTotal || at.header || at.reportFooter ? framedAll(at) : BorderValues{};
+}
+
+BorderValues shaded(const StyledPlace&) {
+  return kShaded;
+}
+
+BorderValues navyBreak(const StyledPlace& at) {
+  BorderValues border = leadingBreak(at);
+  if (at.outermostGroup) border.borderColour = kNavy;
+  return border;
+}
+
+BorderValues tealBox(const StyledPlace& at) {
+  BorderValues border = framedTotals(at);
+  border.borderColour = at.reportFooter ? kMaroon : at.outermostGroup ? kTeal : kNavy;
+  return border;
+}
+
+// ---- The styles
+
+enum class Rules {
+  None,
+  Table,      // above and below each record
+  DropTable,  // below each record and each group
+  Totals,     // around the headings and the totals
+  Groups,     // and below the outermost group's header
+};
+
+struct ItemLook {
+  BorderValues border;
+  Color colour = kBlack;
+};
+
+struct FormatStyle {
+  BorderValues (*border)(const StyledPlace&);
+  Color outermostGroup = kBlack, innerGroups = kBlack, reportTotal = kBlack;
+  ItemLook title = {};
+  Color printDate = kBlack, pageNumber = kBlack, headings = kBlack;
+  bool headingsUnderlined = false;
+  std::optional<ItemLook> label = {};  // "Grand Total:"
+  bool nameInHeader = true;            // of each group; its footer has the name too
+  Rules rules = Rules::Totals;
+  Color thickRule = kBlack, headingRule = kBlack, totalRule = kBlack;
+
+  bool isTable() const { return rules == Rules::Table || rules == Rules::DropTable; }
+};
+
+constexpr FormatStyle kFormatStyles[kFormatStyleCount] = {
+    // vrRFStandardStyle
+    {.border = underTotals, .headingsUnderlined = true, .label = {{kUnderlinedTwice}}, .rules = Rules::None},
+    // vrRFLeadingBreakStyle
+    {.border = leadingBreak, .label = ItemLook{}, .rules = Rules::Groups},
+    // vrRFTrailingBreakStyle
+    {.border = trailingBreak, .nameInHeader = false, .rules = Rules::Groups},
+    // vrRFTableStyle
+    {.border = plain, .rules = Rules::Table},
+    // vrRFDropTableStyle
+    {.border = plain, .rules = Rules::DropTable},
+    // vrRFExecutiveLeadingBreakStyle
+    {.border = framedTotals, .title = {framed(vrLSSingleLine)}, .label = {{framed(vrLSDoubleLine)}}},
+    // vrRFExecutiveTrailingBreakStyle
+    {.border = framedAll, .title = {framed(vrLSSingleLine)}, .nameInHeader = false},
+    // vrRFShadingStyle
+    {.border = shaded, .title = {kShaded}, .label = {{kShaded}}},
+    // vrRFRedBlueBorderStyle
+    {.border = navyBreak,
+     .outermostGroup = kNavy,
+     .title = {{}, kNavy},
+     .printDate = kNavy,
+     .pageNumber = kNavy,
+     .label = {{{}, kNavy}},
+     .rules = Rules::Groups,
+     .thickRule = kRed,
+     .headingRule = kNearlyBlack},
+    // vrRFMartoonTealBoxStyle
+    {.border = tealBox,
+     .outermostGroup = kNavy,
+     .innerGroups = kTeal,
+     .reportTotal = kNavy,
+     .title = {framed(vrLSSingleLine, kTeal), kNavy},
+     .printDate = kMaroon,
+     .pageNumber = kNavy,
+     .headings = kTeal,
+     .label = {{framed(vrLSDoubleLine, kMaroon), kNavy}},
+     .thickRule = kMaroon,
+     .headingRule = kMaroon,
+     .totalRule = kMaroon},
+};
+
+FontCharFormat boldFont(bool underlined = false) {
+  return {.mask = CFM_BOLD | CFM_UNDERLINE,
+          .effects = underlined ? CFE_UNDERLINE : 0u,
+          .weight = kBoldFontWeight};
+}
+
+// ---- Sections and their rows
+
+RDSection* firstOf(const RDArea& area) {
+  return area.GetSections().IsEmpty() ? nullptr : area.GetSections()[0];
+}
+RDSection* lastOf(const RDArea& area) {
+  const auto& sections = area.GetSections();
+  return sections.IsEmpty() ? nullptr : sections[sections.GetSize() - 1];
+}
+
+bool isTotal(const RDReportObject& object) {
+  return object.IsFieldObject() && object.GetFieldDefinition() &&
+         object.GetFieldDefinition()->IsSummaryField();
+}
+
+// Everything else in the section moves down.
+void insertRowOnTop(RDSection& section) {
+  section.GetDesignOptions().edit().freeFormPlacement = false;
+  section.InsertGuideline(0);
+  section.GetDesignOptions().edit().freeFormPlacement = true;
+}
+
+void needRows(RDSection& section, int32_t count) {
+  if (!section.GetFirstGuideline()) section.AttachObjectsToGuidelines({.fill = true, .refit = true});
+  for (const RDGuideline* row = section.GetFirstGuideline(); row; row = row->GetNext()) --count;
+  for (; count > 0; --count) insertRowOnTop(section);
+}
+
+RDGuideline& secondRow(const RDSection& section) {
+  RDGuideline* first = section.GetFirstGuideline();
+  return first->GetNext() ? *first->GetNext() : *first;
+}
+
+RDGuideline* firstRowWithTotal(const RDSection& section) {
+  for (int32_t i = 0; i < section.GetGuidelineCount(); ++i)
+    if (std::ranges::any_of(section.GetGuideline(i)->GetObjects(), [](auto* o) { return isTotal(*o); }))
+      return section.GetGuideline(i);
+  return nullptr;
+}
+
+int64_t countTexts(const RDGuideline& row) {
+  return std::ranges::count_if(row.GetObjects(), &RDReportObject::IsTextObject);
+}
+
+// Of equals the lower one. Null if there is no text.
+RDGuideline* rowOfHeadings(const RDSection& section) {
+  RDGuideline* best = nullptr;
+  for (RDGuideline* row = section.GetFirstGuideline(); row; row = row->GetNext())
+    if (countTexts(*row) && (!best || countTexts(*row) >= countTexts(*best))) best = row;
+  return best;
+}
+
+void putOnRow(RDReportObject& object, RDGuideline& row) {
+  object.DetachHorizontalGuidelines();
+  static_cast<RDHorizontalGuideline&>(row).AlignObject(object, true);
+  RDSection& section = *object.GetSection();
+  section.GetReportDefinition()->SetSectionHeight(section, section.GetHeight());  // as low as it reaches
+}
+
+// Also moves what hangs on the rows.
+void spaceRows(const RDSection& section) {
+  for (RDGuideline* row = section.GetFirstGuideline(); row; row = row->GetNext()) row->EnsureSpacing();
+}
+
+void putOnRow(RDReportObject& object, RDGuideline& row, int32_t x) {
+  putOnRow(object, row);
+  object.SetLeft(x);
+}
+
+RDFieldObject* findSpecialField(const RDSection& section, VRSpecialVarType type) {
+  for (auto& object : section.GetObjects()) {
+    const auto* field = dynamic_cast<const RDSpecialVarFieldDefinition*>(object->GetFieldDefinition());
+    if (field && field->GetSpecialType() == type) return dynamic_cast<RDFieldObject*>(object.get());
+  }
+  return nullptr;
+}
+
+void showIfFilled(RDSection& section) {
+  if (section.GetSectionOptions()->suppress != section.GetObjects().IsEmpty())
+    section.GetReportDefinition()->ToggleSectionSuppress(section);
+}
+
+int32_t topOf(const RDGuideline& row) {
+  return std::max(row.GetPosition() - row.GetSpaceAbove(), 0);
+}
+int32_t bottomOf(const RDGuideline& row) {
+  return row.GetPosition() + row.GetSpaceBelow();
+}
+bool isBlank(const RDGuideline& row) {
+  return row.GetConnections().IsEmpty();
+}
+
+void drawRule(RDSection& section, int32_t y, int32_t thickness, Color colour) {
+  RDReportDefinition& report = *section.GetReportDefinition();
+  report.SetSectionHeight(section, std::max(section.GetHeight(), y));
+  auto line = std::make_unique<RDLineObject>(
+      DrawingSpan{&section, {0, y}, &section, {section.GetWidth(), y}},
+      DrawingPen{.style = vrLSSingleLine, .thickness = thickness, .colour = colour});
+  const Rect rect = line->GetContentRect();
+  report.InsertObject(std::move(line), section, rect);
+}
+
+void underlineRows(RDSection& section) {
+  for (const RDGuideline* row = section.GetFirstGuideline(); row; row = row->GetNext())
+    if (!isBlank(*row)) drawRule(section, bottomOf(*row), kThinRule, kBlack);
+}
+
+// ---- Applying one. What fails leaves an object as it was.
+
+class StyledReport {
+ public:
+  StyledReport(RDReportDefinition& report, const FormatStyle& style) : report_(report), style_(style) {}
+
+  void apply() {
+    if (const RDAreaPair* page = report_.GetPageAreaPair()) {
+      if (RDSection* header = lastOf(page->GetHeaderArea())) placeTitleAndDate(*header);
+      if (RDSection* footer = firstOf(page->GetFooterArea()); footer && !report_.GetParentDefinition())
+        placePageNumber(*footer);
+      for (auto& header : page->GetHeaderArea().GetSections()) styleHeadings(*header);
+    }
+    RDSection* total = firstOf(report_.GetReportAreaPair()->GetFooterArea());
+    if (total) placeTotalLabel(*total);
+    if (style_.rules == Rules::Table && !ofCube_) hideGroupHeaders();
+    for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n) styleGroup(*report_.GetGroupAreaPair(n));
+    if (total) styleObjects(*total, {.reportFooter = true});
+    arrange();
+  }
+
+ private:
+  // ---- The page's items
+
+  void placeTitleAndDate(RDSection& section) {
+    constexpr int32_t kRowsAboveOthers = 3;  // for the title, the date, and one that stays blank
+    RDFieldObject* title = findSpecialField(section, vrSVTReportTitle);
+    RDFieldObject* date = findSpecialField(section, vrSVTPrintDate);
+    needRows(section, 1);
+    int32_t rows = 0;
+    for (const RDGuideline* row = section.GetFirstGuideline(); row; row = row->GetNext(), ++rows)
+      if (std::ranges::any_of(row->GetObjects(), [&](auto* o) { return o != title && o != date; })) break;
+    for (; rows < kRowsAboveOthers; ++rows) insertRowOnTop(section);
+
+    const SummaryInfo* summary = report_.GetDocument()->GetSummaryInfo();
+    const std::string text = summary ? summary->GetTitle() : "";
+    if (text.empty() && title) {
+      static_cast<void>(report_.RemoveObject(*title));
+    } else if (!text.empty()) {
+      if (!title) title = addSpecialField(section, vrSVTReportTitle, *section.GetFirstGuideline());
+      if (title) styleTitle(*title, text);
+    }
+    if (!date) date = addSpecialField(section, vrSVTPrintDate, secondRow(section));
+    if (date) {
+      setColour(*date, style_.printDate);
+      alignItem(*date);
+      putOnRow(*date, secondRow(section), 0);
+    }
+    spaceRows(section);
+  }
+
+  void styleTitle(RDFieldObject& title, const std::string& text) {
+    FontCharFormat font = boldFont();
+    font.mask |= CFM_SIZE;
+    font.size = kTitleSize;
+    static_cast<void>(SetObjectFont(title, font, style_.title.colour));
+    static_cast<void>(SetObjectBorder(title, RDAdornmentType(style_.title.border)));
+    alignItem(title);
+    const LogicalFont& shown = *title.GetFont();
+    const int32_t width = std::min(shown.GetAdvances().width(text + " "), title.GetSection()->GetWidth());
+    title.SetSize({width, shown.GetMetrics().height});
+    putOnRow(title, *title.GetSection()->GetFirstGuideline(), 0);
+  }
+
+  void placePageNumber(RDSection& section) {
+    needRows(section, 1);
+    RDGuideline& lowest = *section.GetLastGuideline();
+    RDFieldObject* number = findSpecialField(section, vrSVTPageNumber);
+    if (!number) number = addSpecialField(section, vrSVTPageNumber, lowest);
+    if (!number) return;
+    setColour(*number, style_.pageNumber);
+    putOnRow(*number, lowest, 0);
+  }
+
+  void placeTotalLabel(RDSection& section) {
+    const std::string text = resourceText(textId::grandTotalHeading);
+    RDTextObject* label = section.FindTextObjectByText(text);
+    RDGuideline* row = firstRowWithTotal(section);
+    if (!style_.label || !row) {
+      if (label) static_cast<void>(report_.RemoveObject(*label));
+      return;
+    }
+    if (!label) label = addText(section, text);
+    if (!label) return;
+    static_cast<void>(SetObjectFont(*label, boldFont(), style_.label->colour));
+    static_cast<void>(SetObjectBorder(*label, RDAdornmentType(style_.label->border)));
+    putOnRow(*label, *row, 0);
+  }
+
+  void styleHeadings(const RDSection& section) {
+    const RDGuideline* row = rowOfHeadings(section);
+    if (!row) return;
+    for (RDReportObject* object : row->GetObjects())
+      if (object->IsTextObject())
+        static_cast<void>(SetObjectFont(*object, boldFont(style_.headingsUnderlined), style_.headings));
+  }
+
+  void setColour(RDReportObject& object, Color colour) {
+    static_cast<void>(SetObjectFont(object, {}, colour));
+  }
+
+  void alignItem(RDReportObject& object) {
+    RDReportObjectFormat format = *object.GetObjectFormat();
+    format.edit().horAlignment = style_.isTable() ? vrHorCenterAlign : vrDefaultAlign;
+    static_cast<void>(report_.SetObjectFormat(object, format));
+  }
+
+  // ---- New objects
+
+  RDFieldObject* addSpecialField(RDSection& section, VRSpecialVarType type, RDGuideline& row) {
+    RDSpecialVarFieldDefinition* field = nullptr;
+    if (report_.GetFieldManager().GetSpecialVarField(type, field)) return nullptr;
+    return addField(section, *field, NewObjectFontSlot::Field, row, 0);
+  }
+
+  RDFieldObject* addField(RDSection& section, RDFieldDefinition& field, NewObjectFontSlot slot,
+                          RDGuideline& row, int32_t x) {
+    const LogicalFont* font = GetNewObjectFont(*report_.GetFontManager(), slot);
+    std::unique_ptr<RDReportObject> made;
+    if (!font || makeFieldObject(section, field, font->GetKey(), made)) return nullptr;
+    Size size = made->GetNaturalSize().value_or(Size{});
+    // What is known before the first record may turn out longer than other values: a date, a title.
+    if (field.IsEvaluatedBeforeReadingRecords()) size.cx = size.cx * 135 / 100;
+    RDReportObject& object = report_.InsertObject(std::move(made), section, {x, 0, x + size.cx, size.cy});
+    putOnRow(object, row);
+    return dynamic_cast<RDFieldObject*>(&object);
+  }
+
+  RDTextObject* addText(RDSection& section, const std::string& text) {
+    LogicalFont* font = GetNewObjectFont(*report_.GetFontManager(), NewObjectFontSlot::Text);
+    if (!font) return nullptr;
+    const Size size{font->GetAdvances().width(text), font->GetMetrics().height};
+    return dynamic_cast<RDTextObject*>(&report_.InsertObject(
+        RDTextObject::CreateWithText(&section, text, font), section, {0, 0, size.cx, size.cy}));
+  }
+
+  // ---- Groups and totals
+
+  void hideGroupHeaders() {
+    for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n)
+      if (RDArea& header = report_.GetGroupAreaPair(n)->GetHeaderArea(); header.IsDrillDownVisible())
+        report_.ToggleAreaHideForDrillDown(header);
+  }
+
+  void styleGroup(const RDGroupAreaPair& group) {
+    RDSection* header = ofCube_ ? firstOf(group.GetHeaderArea()) : lastOf(group.GetHeaderArea());
+    RDSection* footer = firstOf(group.GetFooterArea());
+    for (RDSection* section : {header, footer})
+      if (section && !style_.isTable()) needRows(*section, 2);
+    if (ofCube_) {
+      if (footer) showIfFilled(*footer);
+    } else if (!style_.isTable()) {
+      int32_t next = nameX_;
+      if (header && style_.nameInHeader) next = placeGroupName(*header, group);
+      if (footer) next = std::max(next, placeGroupName(*footer, group));
+      nameX_ = next;
+    }
+    const bool outermost = group.GetGroupNumber() == 1;
+    if (header) styleObjects(*header, {.outermostGroup = outermost, .header = true});
+    if (footer) styleObjects(*footer, {.outermostGroup = outermost});
+  }
+
+  // Answers where the name of the next group may begin.
+  int32_t placeGroupName(RDSection& section, const RDGroupAreaPair& group) {
+    RDGuideline& row = secondRowForTotals(section);
+    RDFieldDefinition* field = group.GetGroupOptions().GetConditionField();
+    RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
+    RDFieldObject* object = field ? section.FindFieldObject(*field) : nullptr;
+    if (!object && name) object = section.FindFieldObject(*name);
+    if (!name) name = field;
+    if (!object && name) object = addField(section, *name, NewObjectFontSlot::GroupNameField, row, nameX_);
+    if (!object) return nameX_;
+    putOnRow(*object, row, nameX_);
+    const RDReportObject* detail = field ? report_.GetDetailArea()->FindFieldObject(*field) : nullptr;
+    if (!detail) detail = detailAt(nameX_);
+    if (detail) {
+      object->SetLeft(detail->GetPosition().x);
+      object->SetWidth(detail->GetWidth());
+      object->SetCanGrow(true);  // A long name takes several lines.
+    }
+    return object->GetContentRect().right + kGroupNameGap;
+  }
+
+  // The first that ends to the right of x.
+  const RDReportObject* detailAt(int32_t x) const {
+    const RDReportObject* first = nullptr;
+    for (auto& section : report_.GetDetailArea()->GetHeaderArea().GetSections())
+      for (auto& object : section->GetObjects())
+        if (object->IsFieldObject() && object->GetContentRect().right > x &&
+            (!first || object->GetPosition().x < first->GetPosition().x))
+          first = object.get();
+    return first;
+  }
+
+  // Totals on the first row take their labels along.
+  RDGuideline& secondRowForTotals(RDSection& section) {
+    const RDGuideline* totals = firstRowWithTotal(section);
+    if (totals && totals == section.GetFirstGuideline()) insertRowOnTop(section);
+    RDGuideline& second = secondRow(section);
+    if (totals && totals != &second)
+      for (RDReportObject* object : totals->GetObjects())
+        if (isTotal(*object)) putOnRow(*object, second);
+    return second;
+  }
+
+  void styleObjects(const RDSection& section, StyledPlace at) {
+    at.ofCube = ofCube_;
+    const Color colour = at.reportFooter     ? style_.reportTotal
+                         : at.outermostGroup ? style_.outermostGroup
+                                             : style_.innerGroups;
+    for (RDGuideline* row = section.GetFirstGuideline(); row; row = row->GetNext()) {
+      const std::vector<RDReportObject*> objects = row->GetObjects();
+      for (RDReportObject* object : objects) {
+        if (!object->IsFieldObject() && at.reportFooter) continue;
+        at.isTotal = isTotal(*object);
+        static_cast<void>(SetObjectFont(*object, boldFont(), colour));
+        static_cast<void>(SetObjectBorder(*object, RDAdornmentType(style_.border(at))));
+      }
+      for (RDReportObject* object : objects) putOnRow(*object, *row);  // Borders may have moved some down.
+    }
+    spaceRows(section);
+  }
+
+  // ---- Columns and rules
+
+  void arrange() {
+    const ArrangeOptions columns{.pageHeaderAlignment = style_.isTable() ? 2 : 1,
+                                 .pageFooterAlignment = 3,
+                                 .columnPlacement = report_.GetParentDefinition() ? 1 : 0};
+    static_cast<void>(report_.ArrangeObjects(columns));
+    drawRules();
+    static_cast<void>(report_.AutoArrange(columns));
+    FitReportAreas(report_);
+  }
+
+  void drawRules() {
+    const RDAreaPair* page = report_.GetPageAreaPair();
+    RDSection* header = page ? lastOf(page->GetHeaderArea()) : nullptr;
+    RDSection* details = lastOf(report_.GetDetailArea()->GetHeaderArea());
+    switch (style_.rules) {
+      case Rules::None: return;
+      case Rules::Table:
+        if (header) underlineRows(*header);
+        drawRule(*details, 0, kThinRule, kBlack);
+        drawRule(*details, details->GetHeight(), kThinRule, kBlack);
+        return;
+      case Rules::DropTable:
+        underlineRows(*details);
+        for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n)
+          for (auto& footer : report_.GetGroupAreaPair(n)->GetFooterArea().GetSections())
+            underlineRows(*footer);
+        return;
+      case Rules::Totals:
+      case Rules::Groups: break;
+    }
+    if (header) drawRulesOfHeadings(*header);
+    if (RDSection* total = firstOf(report_.GetReportAreaPair()->GetFooterArea())) drawRulesOfTotal(*total);
+    if (report_.GetNumberOfGroups()) drawRulesOfGroup(*report_.GetGroupAreaPair(0));
+  }
+
+  void drawRulesOfHeadings(RDSection& section) {
+    const RDGuideline* row = rowOfHeadings(section);
+    if (!row) return;
+    int32_t tallest = 0;
+    for (auto& object : section.GetObjects())
+      if (object->IsTextObject()) tallest = std::max(tallest, object->GetHeight());
+    drawRule(section, std::max(row->GetPosition() - row->GetOffsetFrom() / 2 - tallest, 0), kThickRule,
+             style_.thickRule);
+    drawRule(section, bottomOf(*row), kThinRule, style_.headingRule);
+  }
+
+  void drawRulesOfTotal(RDSection& section) {
+    const RDGuideline *first = section.GetFirstGuideline(), *row = rowOfHeadings(section);
+    if (!first) return;
+    drawRule(section, isBlank(*first) ? first->GetPosition() : topOf(*first), kThickRule, style_.thickRule);
+    drawRule(section, bottomOf(row ? *row : *section.GetLastGuideline()), kThinRule, style_.totalRule);
+  }
+
+  void drawRulesOfGroup(const RDGroupAreaPair& group) {
+    const bool ruledHeader = style_.rules == Rules::Groups;
+    RDSection *header = lastOf(group.GetHeaderArea()), *footer = firstOf(group.GetFooterArea());
+    if (ruledHeader && header && header->GetLastGuideline())
+      drawRule(*header, bottomOf(*header->GetLastGuideline()), kThinRule, kBlack);
+    if (footer && footer->GetLastGuideline())
+      drawRule(*footer, ruledHeader ? 0 : bottomOf(*footer->GetLastGuideline()), kThinRule, style_.totalRule);
+  }
+
+  RDReportDefinition& report_;
+  const FormatStyle& style_;
+  const bool ofCube_ = report_.settings.dataKind == kOlapData;
+  int32_t nameX_ = 0;
+};
+
+// These kinds have a layout of their own.
+bool keepsLayout(const RDReportDefinition& report) {
+  const int32_t data = report.settings.dataKind;
+  return report.settings.kind != ReportKind::Columnar || data == 12 || data == 13;
+}
+
+void placeFreely(const RDReportDefinition& report) {
+  for (RDSection* section : report.GetSections())
+    if (!section->GetDesignOptions()->freeFormPlacement)
+      section->GetDesignOptions().edit().freeFormPlacement = true;
+}
+
+// Reports over a cube's script have no headings.
+void suppressPageHeaders(RDReportDefinition& report) {
+  if (const RDAreaPair* page = report.GetPageAreaPair())
+    for (auto& header : page->GetHeaderArea().GetSections())
+      if (!header->GetSectionOptions()->suppress) report.ToggleSectionSuppress(*header);
+}
+
+}  // namespace
+
+void ApplyReportFormatStyle(RDReportDefinition& report) {
+  constexpr int32_t kScriptData = 6;
+  const int32_t style = report.settings.formatStyle;
+  const bool arranges = !keepsLayout(report) && style >= 0 && style < kFormatStyleCount;
+  if (arranges) {
+    placeFreely(report);
+    RemoveStyleLinesAndBoxes(report);
+  }
+  for (RDSection* section : report.GetSections())
+    section->AttachObjectsToGuidelines({.fill = true, .refit = true});
+  if (arranges) StyledReport(report, kFormatStyles[style]).apply();
+  report.Changed(ChangeFormatStyle);
+  if (!arranges) return;
+  placeFreely(report);
+  if (report.settings.dataKind == kScriptData && report.GetDatabaseDefinition().UsesScriptMethod())
+    suppressPageHeaders(report);
+}
+
+void RemoveStyleLinesAndBoxes(RDReportDefinition& report) {
+  if (keepsLayout(report)) return;
+  std::vector<RDDrawingObject*> lines, boxes;
+  report.CollectLines(lines);
+  report.CollectBoxes(boxes);
+  for (auto* drawings : {&lines, &boxes})
+    for (; !drawings->empty(); drawings->pop_back())
+      static_cast<void>(report.RemoveObject(*drawings->back()));
+}
+
+void FitReportAreas(RDReportDefinition& report) {
+  const RDAreaPair* pair = report.GetReportAreaPair();
+  for (bool header : {true, false})
+    if (const auto& sections = pair->GetArea(header).GetSections(); sections.GetSize() == 1)
+      showIfFilled(*sections[0]);
+}
+
+}  // namespace vr

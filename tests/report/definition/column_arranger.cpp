@@ -1,0 +1,125 @@
+#include "report/definition/column_arranger.h"
+
+#include "report/bands/rulers.h"
+#include "report/commands/objects/commands_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr int32_t kTop = 40;
+
+struct ArrangedReport : CommandsReport {
+  RDReportObject& addTo(RDSection& section, int32_t left, int32_t width, const char* name = "Orders.Amount") {
+    RDReportObject& object =
+        section.AddObject(std::make_unique<RDFieldObject>(&section, &field(name), font()));
+    object.SetRect({left, kTop, left + width, kTop + 220});
+    return object;
+  }
+  RDReportObject& addText(RDSection& section, int32_t left, int32_t width, std::string_view text) {
+    RDReportObject& object = section.AddObject(RDTextObject::CreateWithText(&section, text, font()));
+    object.SetRect({left, kTop, left + width, kTop + 220});
+    return object;
+  }
+  RDLineObject& addLine(Point start, Point end) {
+    auto& line =
+        add(std::make_unique<RDLineObject>(DrawingSpan{&details(), start, &details(), end}, DrawingPen{}));
+    line.SetRect({start.x, start.y, end.x, end.y});
+    return line;
+  }
+  bool arrange(ArrangeOptions options = {.columnPlacement = 1}) {
+    for (RDSection* section : definition().GetSections()) section->AttachObjectsToGuidelines({});
+    return ColumnArranger(document()).Run(options);
+  }
+  int32_t available() const { return details().GetWidth() - 120; }
+};
+
+int32_t leftOf(const RDReportObject& object) {
+  return object.GetPosition().x;
+}
+int32_t rightOf(const RDReportObject& object) {
+  return object.GetContentRect().right;
+}
+
+}  // namespace
+
+TEST_CASE("Columns are as wide as their objects, but fill most of the page and fit on it") {
+  const struct {
+    int32_t width;  // of each of three fields, in parts of the page
+    double filled;  // of the page, with the gaps
+  } kCases[] = {{10, 0.8}, {29, 0.87 + 360.0 / 10000}, {50, 1}};
+  for (auto& [width, filled] : kCases) {
+    CAPTURE(width);
+    ArrangedReport report;
+    const int32_t page = report.available();
+    RDReportObject* objects[3];
+    for (int i = 0; i < 3; ++i)
+      objects[i] = &report.addTo(report.details(), i * page / 3, page * width / 100);
+    REQUIRE(report.arrange());
+    CHECK(leftOf(*objects[0]) == 60);
+    CHECK(leftOf(*objects[1]) == rightOf(*objects[0]) + 120);
+    CHECK(leftOf(*objects[2]) == rightOf(*objects[1]) + 120);
+    CHECK(objects[0]->GetWidth() == objects[2]->GetWidth());
+    const double used = double(rightOf(*objects[2]) + 60) / page;
+    CHECK(used == doctest::Approx(filled).epsilon(0.03));
+    CHECK(report.definition().GetRuler()->GetGuidelines().GetSize() == 3);
+    CHECK(objects[1]->GetConnections().GetSize() == 2);  // its line and its column
+  }
+}
+
+TEST_CASE("Objects join the nearest column that has no other of their line") {
+  ArrangedReport report;
+  RDSection &heading = report.section(AreaKind::Page, true), &total = report.section(AreaKind::Report, false);
+  const RDReportObject& first = report.addTo(report.details(), 0, 3000);
+  const RDReportObject& second = report.addTo(report.details(), 5000, 3000);
+  const RDReportObject& title = report.addText(heading, 4500, 900, "Amount");
+  const RDReportObject& sum = report.addTo(total, 5100, 900);
+  const RDReportObject& label = report.addText(total, 4900, 900, "Sum");
+  const RDReportObject& third = report.addText(total, 7000, 700, "left over");
+  REQUIRE(report.arrange());
+  CHECK(leftOf(title) == leftOf(second));
+  CHECK(leftOf(label) == leftOf(second));
+  CHECK(leftOf(sum) == leftOf(first));
+  CHECK(title.GetWidth() == second.GetWidth());
+  CHECK((leftOf(third) == 7000 && third.GetWidth() == 700));  // No column is free.
+}
+
+TEST_CASE("Lines and boxes keep to the edges of columns") {
+  ArrangedReport report;
+  const RDReportObject& first = report.addTo(report.details(), 500, 3000);
+  const RDReportObject& last = report.addTo(report.details(), 5000, 3000);
+  const RDLineObject& below = report.addLine({0, 300}, {9000, 300});
+  const RDLineObject& upright = report.addLine({4000, 0}, {4000, 300});
+  const RDLineObject& small = report.addLine({600, 300}, {900, 300});
+  REQUIRE(report.arrange());
+  CHECK(leftOf(below) == leftOf(first) - 60);
+  CHECK(below.endPoint.x == rightOf(last) + 60);
+  CHECK(below.GetWidth() == below.endPoint.x - leftOf(below));
+  CHECK(leftOf(upright) == rightOf(first) + 60);
+  CHECK(upright.endPoint.x == leftOf(upright));
+  CHECK((leftOf(small) == 600 && small.endPoint.x == 900));  // It would have no length.
+}
+
+TEST_CASE("A field that is alone on its line of the page's header or footer is aligned with all columns") {
+  for (int32_t alignment = 0; alignment < 4; ++alignment) {
+    CAPTURE(alignment);
+    ArrangedReport report;
+    const RDReportObject& column = report.addTo(report.details(), 0, 8000);
+    const RDReportObject& header = report.addTo(report.section(AreaKind::Page, true), 3000, 1000);
+    const RDReportObject& footer = report.addTo(report.section(AreaKind::Page, false), 3000, 20000);
+    REQUIRE(report.arrange({alignment, alignment, 1}));
+    const int32_t room = column.GetWidth() - 1000;
+    const int32_t expected[] = {3000, 60, 60 + room / 2, 60 + room};
+    CHECK(leftOf(header) == expected[alignment]);
+    CHECK(leftOf(footer) == (alignment ? 60 : 3000));
+    CHECK(header.GetWidth() == 1000);
+  }
+}
+
+TEST_CASE("Without a line of fields in groups or details, nothing is arranged") {
+  ArrangedReport report;
+  const RDReportObject& title = report.addText(report.section(AreaKind::Page, true), 700, 900, "Title");
+  CHECK(!report.arrange());
+  CHECK(leftOf(title) == 700);
+  CHECK(!report.definition().GetRuler());
+}
