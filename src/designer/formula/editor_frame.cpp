@@ -1,11 +1,12 @@
 #include "designer/formula/editor_frame.h"
 
-#include <charconv>
+#include <algorithm>
 
 #include "designer/common/browse_field.h"
 #include "designer/common/field_values.h"
 #include "designer/fields/field_tree_filler.h"
 #include "designer/fields/name_dialog.h"
+#include "designer/formula/editor_placement.h"
 #include "designer/formula/vocabulary.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
@@ -25,8 +26,6 @@ namespace {
 
 constexpr uint16_t kPane = 59648;
 constexpr Size kSmallest{500, 380};
-constexpr Rect kUsualPlace{100, 100, 940, 700};
-constexpr char kBars[] = "Bars";
 
 // To the frame, from itself: what the user chose or what is to be shown comes once the present message is
 // over.
@@ -51,27 +50,6 @@ FormulaEditorTrees::Sources treeSourcesOf(FormulaEditorSubject& subject) {
            {operators, [&](QMTreeCtrl& tree, bool sorted) {
               return operators.FillTree(tree, sorted);
             }}}};
-}
-
-// The state of the bars is no text, so the profile has it as one.
-std::string hexText(std::string_view bytes) {
-  constexpr char kDigits[] = "0123456789abcdef";
-  std::string text;
-  for (const char byte : bytes) {
-    text += kDigits[uint8_t(byte) >> 4];
-    text += kDigits[uint8_t(byte) & 15];
-  }
-  return text;
-}
-
-std::string bytesOf(std::string_view hexText) {
-  std::string bytes;
-  for (; hexText.size() >= 2; hexText.remove_prefix(2)) {
-    uint8_t byte = 0;
-    std::from_chars(hexText.data(), hexText.data() + 2, byte, 16);
-    bytes += char(byte);
-  }
-  return bytes;
 }
 
 // Keys that edit whatever has the focus.
@@ -118,7 +96,7 @@ bool FormulaEditorFrame::OnCreateClient() {
   pane_.SetIgnoreFieldBraces(mode_.syntaxes == FormulaEditorMode::OneLanguage);
   for (size_t i = 0; i < search_.trees.size(); ++i) search_.trees[i] = &trees_.GetTree(FormulaTree(i));
   applyColours();
-  restorePlacement();
+  RestoreEditorPlacement(*this, subject_.options, subject_.texts.barState);
   showField(subject_.IsDraft() && !subject_.NeedsTextToBeSaved());
   if (mode_.error) {
     pendingError_ = mode_.error;
@@ -137,11 +115,7 @@ bool FormulaEditorFrame::createBars() {
       tools_.syntaxes.AddString(resourceText(text));
     tools_.syntaxes.EnableWindow(mode_.syntaxes == FormulaEditorMode::AnySyntax);
   }
-  if (!trees_.Create()) return false;
-  std::string state;
-  ReadProfileString(resourceText(subject_.texts.barState), kBars, state);
-  if (!state.empty()) SetBarState(bytesOf(state));
-  return true;
+  return trees_.Create();
 }
 
 void FormulaEditorFrame::applyColours() {
@@ -169,26 +143,10 @@ void FormulaEditorFrame::applyColours() {
   pane_.SetColours(colours);
 }
 
-void FormulaEditorFrame::restorePlacement() {
-  const FormulaEditorOptions& options = subject_.options;
-  if (options.Maximized)
-    ShowWindow(SW_SHOWMAXIMIZED);
-  else
-    MoveWindow(options.window.empty() ? kUsualPlace : options.window);
-}
-
-void FormulaEditorFrame::savePlacement() {
-  subject_.options.Maximized = IsZoomed();
-  // Before it is shown again its frame has no size, so that is left out.
-  const Point corner = GetWindowRect().topLeft();
-  if (!IsZoomed()) subject_.options.window = GetClientRect().moved(corner);
-  SaveProfileString(resourceText(subject_.texts.barState), kBars, hexText(GetBarState()));
-}
-
 void FormulaEditorFrame::EndModal(int result) {
   if (result == IDOK && isModified() && !save()) return;
   if (pane_) {
-    savePlacement();
+    SaveEditorPlacement(*this, subject_.options, subject_.texts.barState);
     trees_.RememberBranches();
   }
   QMECDialogFrame::EndModal(result);
@@ -438,7 +396,8 @@ bool FormulaEditorFrame::PreTranslateMessage(const Msg& m) {
 bool FormulaEditorFrame::updateCommand(const Msg& m) {
   CCmdUI& ui = commandUi(m);
   switch (m.control()) {
-    case kEditorNew: ui.Enable(!mode_.single); return true;
+    case kEditorNew:
+    case kEditorSave: ui.Enable(!mode_.single); return true;  // Who opened it for one, saves at its end.
     case kEditorBrowseData: ui.Enable(browsableItem()); return true;
     case kEditorHelp: ui.Enable(false); return true;  // There are no help files.
     case kEditorSortTrees: ui.SetCheck(FormulaEditorTrees::AreSorted()); return true;

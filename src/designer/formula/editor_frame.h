@@ -39,8 +39,6 @@ class FormulaEditorFrame : public QMECDialogFrame {
   // ---- Making the window
   bool createBars();
   void applyColours();
-  void restorePlacement();
-  void savePlacement();
 
   // ---- The shown field
   bool isModified();

@@ -137,7 +137,7 @@ TEST_CASE("the formula of a format comes with its text, and goes with it") {
     EditorScript script;
     script.writes(text);
     if (!confirm) DialogScript::answer("Do you want to save your changes?", IDNO);
-    script.keys(confirm ? "{Ctrl+S}" : "{Escape}").queue();
+    script.keys(confirm ? "{Ctrl+S}" : "{Alt+S}{Escape}").queue();  // It cannot be saved before the end.
     const bool confirmed = EditConditionalFormula(nullptr, slot, &orders.fields(), hides);
     CHECK(DialogScript::failures() == "");
     CHECK(confirmed == confirm);

@@ -1,0 +1,14 @@
+// Where a formula editor's window and its bars are when it opens again.
+#pragma once
+#include <cstdint>
+
+namespace vr {
+
+class CFrameWnd;
+struct FormulaEditorOptions;
+
+// Call it before the frame is shown. `barState` is the text that names the section of the profile.
+void RestoreEditorPlacement(CFrameWnd&, const FormulaEditorOptions&, uint32_t barState);
+void SaveEditorPlacement(const CFrameWnd&, FormulaEditorOptions&, uint32_t barState);
+
+}  // namespace vr
