@@ -29,7 +29,8 @@ const RDFieldDefinition* representedField(const RDFieldDefinition* field) {
 
 // Totals and names of groups get the place and the width of the details that they stand for.
 ErrorCode lineUpWithDetails(RDReportDefinition& report) {
-  const RDSection& details = *report.GetSection(AreaKind::Detail);
+  const RDSection* details = report.GetSection(AreaKind::Detail);
+  if (!details) return 0;
   for (const RDSection* section : report.GetSections()) {
     const bool isReportFooter = section->GetAreaKind() == AreaKind::Report && !section->IsHeader();
     if (section->GetAreaKind() != AreaKind::Group && !isReportFooter) continue;
@@ -37,7 +38,7 @@ ErrorCode lineUpWithDetails(RDReportDefinition& report) {
       RDReportObject& object = *section->GetObjects()[i];
       const RDFieldDefinition* field =
           object.IsFieldObject() ? representedField(object.GetFieldDefinition()) : nullptr;
-      const RDFieldObject* detail = field ? details.FindFieldObject(*field) : nullptr;
+      const RDFieldObject* detail = field ? details->FindFieldObject(*field) : nullptr;
       if (!detail) continue;
       const Rect column = detail->GetContentRect(), rect = object.GetContentRect();
       if (auto e = report.MoveObject(object, {column.left, rect.top, column.right, rect.bottom}, 1)) return e;

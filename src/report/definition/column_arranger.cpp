@@ -61,15 +61,15 @@ void forEachRow(const RDSection& section, Use use) {
 ColumnArranger::ColumnArranger(RDReportDocument& document) : report_(*document.GetReportDefinition()) {}
 
 bool ColumnArranger::Run(const ArrangeOptions& options) {
+  const auto& details = report_.GetDetailArea()->GetHeaderArea().GetSections();
   collectObjects();
-  if (!densest_) return false;
+  if (!densest_ || details.IsEmpty()) return false;
   std::vector<RDDrawingObject*> drawings;
   report_.CollectLines(drawings);
   report_.CollectBoxes(drawings);
   collectEnds(drawings);
   assignToColumns();
 
-  const auto& details = report_.GetDetailArea()->GetHeaderArea().GetSections();
   const int32_t available = details[details.GetSize() - 1]->GetWidth() - kColumnGap;
   if (!setWidths(available)) return true;
   placeColumns(available, options.columnPlacement);

@@ -10,6 +10,7 @@
 #include "report/definition/column_arranger.h"
 #include "report/definition/data_kind.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/style_looks.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/special_fields.h"
@@ -23,158 +24,9 @@
 namespace vr {
 namespace {
 
-constexpr Color kBlack{}, kRed{0x0000FF}, kMaroon{0x000080}, kNavy{0x800000}, kTeal{0x808000},
-    kSilver{0xC0C0C0}, kNearlyBlack{0x080000};
-
 constexpr int32_t kTitleSize = 320;     // twips
 constexpr int32_t kGroupNameGap = 240;  // between the names of nested groups
 constexpr int32_t kThickRule = 40, kThinRule = 20;
-
-// ---- Borders
-
-constexpr BorderValues framed(VRLineStyle line, Color colour = kBlack) {
-  return {.leftLineStyle = line,
-          .rightLineStyle = line,
-          .topLineStyle = line,
-          .bottomLineStyle = line,
-          .dropShadow = true,
-          .borderColour = colour};
-}
-constexpr BorderValues kUnderlinedTwice{.bottomLineStyle = vrLSDoubleLine};
-constexpr BorderValues kShaded{.dropShadow = true, .backColour = kSilver};
-
-// An object of a group's header or footer, or of the report's footer.
-struct StyledPlace {
-  bool outermostGroup = false, header = false, reportFooter = false;
-  bool ofCube = false;  // The report is made of one.
-  bool isTotal = false;
-};
-
-BorderValues underTotals(const StyledPlace& at) {
-  const bool inHeader = at.header && !at.ofCube;
-  BorderValues border;
-  if (at.isTotal && !at.header && !at.reportFooter) border.topLineStyle = vrLSSingleLine;
-  if (at.isTotal && at.reportFooter)
-    border.bottomLineStyle = vrLSDoubleLine;
-  else if ((at.isTotal && at.outermostGroup) || inHeader)
-    border.bottomLineStyle = vrLSSingleLine;
-  return border;
-}
-
-BorderValues leadingBreak(const StyledPlace& at) {
-  BorderValues border;
-  if (at.isTotal && !at.outermostGroup) border.topLineStyle = vrLSSingleLine;
-  if (at.outermostGroup ? at.isTotal : at.header)
-    border.bottomLineStyle = vrLSSingleLine;
-  else if (at.isTotal && at.reportFooter)
-    border.bottomLineStyle = vrLSDoubleLine;
-  return border;
-}
-
-BorderValues trailingBreak(const StyledPlace& at) {
-  if (at.reportFooter) return at.isTotal ? kUnderlinedTwice : BorderValues{};
-  if (!at.outermostGroup) return {.topLineStyle = vrLSSingleLine};
-  return {.bottomLineStyle = at.isTotal ? vrLSSingleLine : vrLSNoLine};
-}
-
-BorderValues plain(const StyledPlace&) {
-  return {};
-}
-
-BorderValues framedAll(const StyledPlace& at) {
-  return framed(at.reportFooter ? vrLSDoubleLine : vrLSSingleLine);
-}
-
-BorderValues framedTotals(const StyledPlace& at) {
-  return at.isTotal || at.header || at.reportFooter ? framedAll(at) : BorderValues{};
-}
-
-BorderValues shaded(const StyledPlace&) {
-  return kShaded;
-}
-
-BorderValues navyBreak(const StyledPlace& at) {
-  BorderValues border = leadingBreak(at);
-  if (at.outermostGroup) border.borderColour = kNavy;
-  return border;
-}
-
-BorderValues tealBox(const StyledPlace& at) {
-  BorderValues border = framedTotals(at);
-  border.borderColour = at.reportFooter ? kMaroon : at.outermostGroup ? kTeal : kNavy;
-  return border;
-}
-
-// ---- The styles
-
-enum class Rules {
-  None,
-  Table,      // above and below each record
-  DropTable,  // below each record and each group
-  Totals,     // around the headings and the totals
-  Groups,     // and below the outermost group's header
-};
-
-struct ItemLook {
-  BorderValues border;
-  Color colour = kBlack;
-};
-
-struct FormatStyle {
-  BorderValues (*border)(const StyledPlace&);
-  Color outermostGroup = kBlack, innerGroups = kBlack, reportTotal = kBlack;
-  ItemLook title = {};
-  Color printDate = kBlack, pageNumber = kBlack, headings = kBlack;
-  bool headingsUnderlined = false;
-  std::optional<ItemLook> label = {};  // "Grand Total:"
-  bool nameInHeader = true;            // of each group; its footer has the name too
-  Rules rules = Rules::Totals;
-  Color thickRule = kBlack, headingRule = kBlack, totalRule = kBlack;
-
-  bool isTable() const { return rules == Rules::Table || rules == Rules::DropTable; }
-};
-
-constexpr FormatStyle kFormatStyles[kFormatStyleCount] = {
-    // vrRFStandardStyle
-    {.border = underTotals, .headingsUnderlined = true, .label = {{kUnderlinedTwice}}, .rules = Rules::None},
-    // vrRFLeadingBreakStyle
-    {.border = leadingBreak, .label = ItemLook{}, .rules = Rules::Groups},
-    // vrRFTrailingBreakStyle
-    {.border = trailingBreak, .nameInHeader = false, .rules = Rules::Groups},
-    // vrRFTableStyle
-    {.border = plain, .rules = Rules::Table},
-    // vrRFDropTableStyle
-    {.border = plain, .rules = Rules::DropTable},
-    // vrRFExecutiveLeadingBreakStyle
-    {.border = framedTotals, .title = {framed(vrLSSingleLine)}, .label = {{framed(vrLSDoubleLine)}}},
-    // vrRFExecutiveTrailingBreakStyle
-    {.border = framedAll, .title = {framed(vrLSSingleLine)}, .nameInHeader = false},
-    // vrRFShadingStyle
-    {.border = shaded, .title = {kShaded}, .label = {{kShaded}}},
-    // vrRFRedBlueBorderStyle
-    {.border = navyBreak,
-     .outermostGroup = kNavy,
-     .title = {{}, kNavy},
-     .printDate = kNavy,
-     .pageNumber = kNavy,
-     .label = {{{}, kNavy}},
-     .rules = Rules::Groups,
-     .thickRule = kRed,
-     .headingRule = kNearlyBlack},
-    // vrRFMartoonTealBoxStyle
-    {.border = tealBox,
-     .outermostGroup = kNavy,
-     .innerGroups = kTeal,
-     .reportTotal = kNavy,
-     .title = {framed(vrLSSingleLine, kTeal), kNavy},
-     .printDate = kMaroon,
-     .pageNumber = kNavy,
-     .headings = kTeal,
-     .label = {{framed(vrLSDoubleLine, kMaroon), kNavy}},
-     .thickRule = kMaroon,
-     .headingRule = kMaroon,
-     .totalRule = kMaroon},
-};
 
 FontCharFormat boldFont(bool underlined = false) {
   return {.mask = CFM_BOLD | CFM_UNDERLINE,
@@ -286,7 +138,7 @@ void drawRule(RDSection& section, int32_t y, int32_t thickness, Color colour) {
 
 void underlineRows(RDSection& section) {
   for (const RDGuideline* row = section.GetFirstGuideline(); row; row = row->GetNext())
-    if (!isBlank(*row)) drawRule(section, bottomOf(*row), kThinRule, kBlack);
+    if (!isBlank(*row)) drawRule(section, bottomOf(*row), kThinRule, Color{});
 }
 
 // ---- Applying one. What fails leaves an object as it was.
@@ -304,7 +156,7 @@ class StyledReport {
     }
     RDSection* total = firstOf(report_.GetReportAreaPair()->GetFooterArea());
     if (total) placeTotalLabel(*total);
-    if (style_.rules == Rules::Table && !ofCube_) hideGroupHeaders();
+    if (style_.rules == StyleRules::Table && !ofCube_) hideGroupHeaders();
     for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n) styleGroup(*report_.GetGroupAreaPair(n));
     if (total) styleObjects(*total, {.reportFooter = true});
     arrange();
@@ -528,21 +380,22 @@ class StyledReport {
     const RDAreaPair* page = report_.GetPageAreaPair();
     RDSection* header = page ? lastOf(page->GetHeaderArea()) : nullptr;
     RDSection* details = lastOf(report_.GetDetailArea()->GetHeaderArea());
+    if (!details) return;
     switch (style_.rules) {
-      case Rules::None: return;
-      case Rules::Table:
+      case StyleRules::None: return;
+      case StyleRules::Table:
         if (header) underlineRows(*header);
-        drawRule(*details, 0, kThinRule, kBlack);
-        drawRule(*details, details->GetHeight(), kThinRule, kBlack);
+        drawRule(*details, 0, kThinRule, Color{});
+        drawRule(*details, details->GetHeight(), kThinRule, Color{});
         return;
-      case Rules::DropTable:
+      case StyleRules::DropTable:
         underlineRows(*details);
         for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n)
           for (auto& footer : report_.GetGroupAreaPair(n)->GetFooterArea().GetSections())
             underlineRows(*footer);
         return;
-      case Rules::Totals:
-      case Rules::Groups: break;
+      case StyleRules::Totals:
+      case StyleRules::Groups: break;
     }
     if (header) drawRulesOfHeadings(*header);
     if (RDSection* total = firstOf(report_.GetReportAreaPair()->GetFooterArea())) drawRulesOfTotal(*total);
@@ -568,10 +421,10 @@ class StyledReport {
   }
 
   void drawRulesOfGroup(const RDGroupAreaPair& group) {
-    const bool ruledHeader = style_.rules == Rules::Groups;
+    const bool ruledHeader = style_.rules == StyleRules::Groups;
     RDSection *header = lastOf(group.GetHeaderArea()), *footer = firstOf(group.GetFooterArea());
     if (ruledHeader && header && header->GetLastGuideline())
-      drawRule(*header, bottomOf(*header->GetLastGuideline()), kThinRule, kBlack);
+      drawRule(*header, bottomOf(*header->GetLastGuideline()), kThinRule, Color{});
     if (footer && footer->GetLastGuideline())
       drawRule(*footer, ruledHeader ? 0 : bottomOf(*footer->GetLastGuideline()), kThinRule, style_.totalRule);
   }
