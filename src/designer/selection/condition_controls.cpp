@@ -1,0 +1,262 @@
+#include "designer/selection/condition_controls.h"
+
+#include "designer/common/browse_field.h"
+#include "framework/app/message.h"
+#include "report/fields/summary_field.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kOperatorClosed = 2542;  // to the dialog itself
+
+// Whose values people choose from. Null for a summary that counts.
+RDFieldDefinition* browsedFieldOf(RDFieldDefinition& field) {
+  auto* summary = dynamic_cast<RDSummaryFieldDefinition*>(&field);
+  if (!summary) return &field;
+  const VRSummaryType operation = summary->GetOperands().operation;
+  const bool counts = operation == vrSTCount || operation == vrSTDistinctCount;
+  return counts ? nullptr : static_cast<RDFieldDefinition*>(summary->GetSummarizedField());
+}
+
+// Values stay in their controls while the operator changes within such a group.
+bool takeTheSameValues(Operands a, Operands b) {
+  auto groupOf = [](Operands one) {
+    return one == Operands::Patterns ? Operands::List : one;
+  };
+  return groupOf(a) == groupOf(b);
+}
+
+FieldBrowseKind browseKindFor(RangeKind kind) {
+  if (OperatorOf(kind).kind >= RangeKind::Attribute) return FieldBrowseKind::UserAttributes;
+  return kind == RangeKind::Equal || kind == RangeKind::NotEqual ? FieldBrowseKind::SeveralValues
+                                                                 : FieldBrowseKind::SingleValues;
+}
+
+}  // namespace
+
+void ShownText::Show(CWnd& edit, std::string text) {
+  text_ = std::move(text);
+  edit.SetWindowText(text_);
+  shown_ = edit.GetWindowText();
+}
+
+std::string ShownText::Read(const CWnd& edit) const {
+  const std::string now = edit.GetWindowText();
+  return now == shown_ ? text_ : now;
+}
+
+ConditionControls::ConditionControls(CWnd& dialog)
+    : dialog_(dialog),
+      first_(&dialog, kFirst, &values_),
+      second_(&dialog, kSecond, &values_),
+      list_(&dialog, kList),
+      add_(&dialog, kAdd),
+      remove_(&dialog, kRemove) {}
+
+void ConditionControls::Setup() {
+  for (TDialogControl* control :
+       std::initializer_list<TDialogControl*>{&first_, &second_, &list_, &add_, &remove_})
+    control->Setup();
+}
+
+void ConditionControls::show(uint16_t id, bool on) const {
+  if (CWnd* control = find(id)) control->ShowWindow(on ? SW_SHOWNA : SW_HIDE);
+}
+
+std::string ConditionControls::textOf(uint16_t id) const {
+  const CWnd* control = find(id);
+  return control ? control->GetWindowText() : "";
+}
+
+RangeKind ConditionControls::chosenKind() const {
+  const int row = operators().GetCurSel();
+  return row >= 0 && size_t(row) < offered_.size() ? offered_[size_t(row)].kind : loaded_.kind;
+}
+
+// ---- Showing
+
+void ConditionControls::ShowCurrent(const SelectionEditor& editor, bool withFormulaText) {
+  if (!editor.GetCurrent()) return hide();
+  RDFieldDefinition& field = editor.GetField(*editor.GetCurrent());
+  isShown_ = true;
+  isEditable_ = editor.IsEditable();
+  target_ = 0;
+  values_.SetOwner(browsedFieldOf(field));
+  for (VFieldBrowseListBox* box : {&first_, &second_}) box->ResetContent();
+  loaded_ = editor.GetEntry();
+  fillOperators(field, withFormulaText);
+  fillPeriods();
+  fillValues();
+  showControls();
+}
+
+void ConditionControls::hide() {
+  isShown_ = false;
+  loaded_ = {};
+  values_.SetOwner(nullptr);
+  fillValues();
+  showControls();
+}
+
+bool ConditionControls::SaveTo(SelectionEditor& editor) {
+  const ErrorCode failure = editor.Save(Read());
+  if (!failure) return true;
+  QMReportError(failure, &dialog_);
+  FocusValue();
+  return false;
+}
+
+void ConditionControls::fillOperators(const RDFieldDefinition& field, bool withFormulaText) {
+  offered_ = OperatorsFor(field, withFormulaText);
+  CComboBox& box = operators();
+  box.ResetContent();
+  for (const OfferedOperator& one : offered_) box.AddString(resourceText(one.text));
+  const auto row = std::ranges::find(offered_, loaded_.kind, &OfferedOperator::kind);
+  box.SetCurSel(row == offered_.end() ? -1 : int(row - offered_.begin()));
+}
+
+void ConditionControls::fillPeriods() {
+  if (!find(kPeriod) || periods().GetCount()) return;
+  for (const char* name : SelectionPeriods()) periods().AddString(name);
+}
+
+void ConditionControls::fillValues() {
+  shownOperands_ = operands();
+  const bool inList = hasList();
+  auto value = [&](size_t index) {
+    return !inList && index < loaded_.values.size() ? loaded_.values[index] : "";
+  };
+  first_.SetWindowText(value(0));
+  second_.SetWindowText(value(1));
+  list_.ResetContent();
+  if (inList)
+    for (const std::string& one : loaded_.values) list_.AddString(one);
+  if (find(kPeriod)) periods().SetCurSel(std::max(periods().FindStringExact(-1, value(0)), 0));
+  if (CWnd* edit = find(kText)) text_.Show(*edit, loaded_.text);
+}
+
+void ConditionControls::showControls() {
+  const Operands now = isEditable_ ? operands() : Operands::None;
+  const bool list = now == Operands::List || now == Operands::Patterns;
+  if (first_.GetList() != (list ? &list_ : nullptr)) {
+    first_.SetList(list ? &list_ : nullptr);
+    first_.SetAddButton(list ? &add_ : nullptr);
+    first_.SetRemoveButton(list ? &remove_ : nullptr);
+  }
+  first_.SetKind(browseKindFor(isShown_ ? chosenKind() : RangeKind::Any));
+
+  const bool two = now == Operands::Two;
+  show(kOperator, isShown_);
+  show(kFirst, two || list || now == Operands::One);
+  for (uint16_t id : {kAnd, kSecond}) show(id, two);
+  for (uint16_t id : {kList, kAdd, kRemove}) show(id, list);
+  show(kWildcards, list && OperatorOf(chosenKind()).text == OperatorOf(RangeKind::Like).text);
+  show(kPeriod, now == Operands::Period);
+  show(kText, now == Operands::Text);
+  show(kComposite, isShown_ && !isEditable_);
+  operators().EnableWindow(isEditable_);
+}
+
+// ---- What the user does
+
+void ConditionControls::chooseOperator() {
+  const Operands before = std::exchange(shownOperands_, operands());
+  if (!takeTheSameValues(before, shownOperands_)) {
+    first_.SetWindowText("");
+    second_.SetWindowText("");
+    list_.ResetContent();
+    if (find(kPeriod)) periods().SetCurSel(0);
+  }
+  target_ = 0;
+  showControls();
+}
+
+bool ConditionControls::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case vr::command(kOperator, CBN_SELCHANGE): chooseOperator(); return true;
+    case vr::command(kOperator, CBN_CLOSEUP): dialog_.PostMessage(kOperatorClosed); return false;
+    case kOperatorClosed:
+      if (CWnd::GetFocus() == &operators()) FocusValue();
+      return false;
+    case vr::command(kFirst, CBN_SETFOCUS):
+    case vr::command(kSecond, CBN_SETFOCUS):
+    case vr::command(kList, LBN_SETFOCUS): target_ = uint16_t(m.wParam); return false;
+    case vr::command(kBrowse): Browse(); return true;
+    case VM_VALUE_CHOSEN: putValue(*reinterpret_cast<const std::string*>(m.lParam)); return true;
+  }
+  return false;
+}
+
+ConditionEntry ConditionControls::Read() {
+  ConditionEntry entry{chosenKind()};
+  CWnd* edit = find(kText);
+  entry.text = edit ? text_.Read(*edit) : loaded_.text;
+  switch (operands()) {
+    case Operands::One: entry.values = {first_.GetWindowText()}; break;
+    case Operands::Two: entry.values = {first_.GetWindowText(), second_.GetWindowText()}; break;
+    case Operands::List:
+    case Operands::Patterns:
+      first_.AddEditText();
+      for (int row = 0; row < list_.GetCount(); ++row) entry.values.push_back(list_.GetText(row));
+      break;
+    case Operands::Period: entry.values = {periods().GetWindowText()}; break;
+    case Operands::None:
+    case Operands::Text: break;
+  }
+  return entry;
+}
+
+bool ConditionControls::IsComplete() const {
+  if (!isEditable_) return true;
+  switch (operands()) {
+    case Operands::One:
+      return !textOf(kFirst).empty() ||
+             (values_.GetField() && values_.GetField()->GetValueType() == FieldType::String);
+    case Operands::Two: return !textOf(kFirst).empty() && !textOf(kSecond).empty();
+    case Operands::List:
+    case Operands::Patterns: return !textOf(kFirst).empty() || list_.GetCount();
+    case Operands::Period: return periods().GetCurSel() >= 0;
+    case Operands::Text: return !textOf(kText).empty();
+    case Operands::None: break;
+  }
+  return true;
+}
+
+void ConditionControls::FocusValue() {
+  const Operands now = operands();
+  const uint16_t id = now == Operands::None     ? 0
+                      : now == Operands::Period ? kPeriod
+                      : now == Operands::Text   ? kText
+                                                : kFirst;
+  if (CWnd* control = id && isEditable_ ? find(id) : nullptr) control->SetFocus();
+}
+
+// ---- Browsing
+
+bool ConditionControls::CanBrowse() const {
+  return isShown_ && values_.GetField() && CanBrowseField(*values_.GetField());
+}
+
+void ConditionControls::Browse() {
+  if (!CanBrowse()) return;
+  RDFieldDefinition& field = *values_.GetField();
+  ValueBytes chosen;
+  if (!BrowseFieldData(&dialog_, field, &chosen, hasList() || operands() == Operands::Two)) return;
+  putValue(FLValue::ToFormulaText(field.GetValueType(), chosen.data(), true));
+}
+
+void ConditionControls::putValue(std::string_view text) {
+  uint16_t target = hasList() ? kList : kFirst;
+  if (target_) target = target_;
+  if (target == kList) {
+    list_.InsertString(0, text);
+    return;
+  }
+  (target == kSecond ? second_ : first_).SetWindowText(text);
+  if (operands() == Operands::Two && target == kFirst) {
+    second_.SetFocus();
+    target_ = kSecond;
+  }
+}
+
+}  // namespace vr

@@ -1,0 +1,100 @@
+#include "designer/selection/edit_selection.h"
+
+#include "designer/formula/editor.h"
+#include "framework/app/message.h"
+#include "framework/dialogs/dialog.h"
+#include "platform/window/message_box.h"
+#include "report/commands/fields/formula_commands.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/formula_field.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+using Selection = SelectionEditor::Selection;
+
+struct OwnSelection {
+  Selection selection;
+  RDFormulaFieldDefinition* (RDReportDefinition::*formula)() const;
+  uint32_t name;
+};
+constexpr OwnSelection kOwnSelections[] = {
+    {SelectionEditor::Records, &RDReportDefinition::GetRecordSelectionFormula,
+     textId::recordSelectionFormula},
+    {SelectionEditor::Groups, &RDReportDefinition::GetGroupSelectionFormula, textId::groupSelectionFormula},
+};
+
+class ChooseSelectionFormulaDialog : public QMDialog {
+ public:
+  ChooseSelectionFormulaDialog(CWnd* parent, Selection& chosen)
+      : QMDialog(kDialog, parent), chosen_(chosen) {}
+
+ private:
+  enum : uint16_t { kDialog = 16770, kRecord = 17642, kGroup = 17511 };
+  static constexpr ChoiceOf<Selection> kChoices[] = {{kRecord, SelectionEditor::Records},
+                                                     {kGroup, SelectionEditor::Groups}};
+  void DoDataExchange(CDataExchange& x) override { DDX_Radio(x, chosen_, kChoices); }
+
+  Selection& chosen_;
+};
+
+struct SelectionChange {
+  RDFormulaFieldDefinition* formula;
+  FormulaText text;
+};
+
+std::vector<SelectionChange> changesOf(const RDReportDefinition& report, const SelectionEditor& editor) {
+  std::vector<SelectionChange> changes;
+  for (const OwnSelection& own : kOwnSelections) {
+    RDFormulaFieldDefinition* formula = (report.*own.formula)();
+    const RDFormulaFieldDefinition& edited = editor.GetFormula(own.selection);
+    const FormulaText text{edited.GetFormulaText(), edited.GetSyntax()};
+    const bool sameSyntax = text.syntax == formula->GetSyntax() || text.text.empty();
+    if (text.text != formula->GetFormulaText() || !sameSyntax) changes.push_back({formula, text});
+  }
+  return changes;
+}
+
+bool cannotBeParsed(RDFormulaFieldDefinition& formula) {
+  return !ParseSelectionFormula(formula) && formula.Compile();
+}
+
+// Selections in the Basic syntax, and those of several statements.
+bool editAsText(CWnd* parent, RDReportDefinition& report, SelectionEditor& editor) {
+  Selection chosen = SelectionEditor::Records;
+  if (ChooseSelectionFormulaDialog(parent, chosen).DoModal() != IDOK) return true;
+  const ErrorCode failure = EditSelectionFormulaInEditor(parent, report, editor.GetFormula(chosen));
+  if (failure) QMReportError(failure, parent);
+  return !failure;
+}
+
+}  // namespace
+
+bool EditSelectionFormula(CWnd* parent, RDReportDefinition& report, const SelectExpertStart& start) {
+  std::vector<SelectionChange> changes;
+  {
+    SelectionEditor editor(report, start.groupsOnly);
+    for (const OwnSelection& own : kOwnSelections)
+      if (cannotBeParsed(editor.GetFormula(own.selection))) {
+        QMMessageBoxFmt(parent, own.name, error::variableNameExpected.value, MB_ICONEXCLAMATION);
+        return false;
+      }
+    const bool hasConditions =
+        editor.HasConditions(SelectionEditor::Records) && editor.HasConditions(SelectionEditor::Groups);
+    const bool accepted =
+        hasConditions ? RunSelectExpert(parent, report, editor, start) : editAsText(parent, report, editor);
+    if (!accepted) return false;
+    changes = changesOf(report, editor);
+  }  // An edit may delete fields that the editor still used.
+
+  RDReportDocument& document = *report.GetDocument();
+  for (SelectionChange& change : changes)
+    if (auto e = document.SubmitCommand(
+            std::make_unique<EditFormulaCommand>(document, *change.formula, std::move(change.text))))
+      QMReportError(e, parent);
+  return true;
+}
+
+}  // namespace vr

@@ -1,0 +1,11 @@
+// How the user changes what a report selects. Each change is a command, so it can be undone.
+#pragma once
+#include "designer/selection/select_expert.h"
+
+namespace vr {
+
+// Opens the Select Expert, or the formula editor where a selection cannot be shown as conditions. False: the
+// user has cancelled the expert, or was told what is wrong.
+bool EditSelectionFormula(CWnd* parent, RDReportDefinition&, const SelectExpertStart& = {});
+
+}  // namespace vr

@@ -1,0 +1,39 @@
+// The page of the report expert on which the user chooses by which fields the report selects.
+#pragma once
+#include "designer/dragging/drag_manager.h"
+#include "designer/experts/wizard_page_dialog.h"
+#include "designer/fields/field_tree_filler.h"
+#include "designer/selection/condition_controls.h"
+
+namespace vr {
+
+// The expert keeps the editor, and takes its texts when it finishes.
+class SelectionFieldsExpertPage : public VWizardPageDialog {
+ public:
+  SelectionFieldsExpertPage(CWnd* expert, RDReportDefinition&, SelectionEditor&);
+
+ private:
+  enum : uint16_t { kPage = 16669, kFields = 4460, kConditions, kAdd, kRemove };
+
+  bool OnInitDialog() override;
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+  bool OnMayLeave() override { return save(); }
+
+  bool save();
+  void select(std::optional<size_t> index);
+  void listConditions();
+  void chooseCondition();
+  void addCondition(VFieldListItem*);
+  void removeCondition(const VFieldListItem*);
+  VFieldListItem* selectedItem() const;  // of the tree; null for a heading or a table
+
+  SelectionEditor& editor_;
+  ConditionControls condition_{*this};
+  VFieldTreeFiller filler_{FieldListing::All, {.cubeFields = true}};
+  DragManagerTree tree_{filler_};
+  FieldItems items_;  // one for each condition
+  DragManagerListBox list_{this, kConditions, items_, {}};
+};
+
+}  // namespace vr

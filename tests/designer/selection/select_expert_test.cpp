@@ -1,0 +1,229 @@
+#include <regex>
+#include <set>
+
+#include "designer/formula/editor_frame.h"
+#include "designer/selection/edit_selection.h"
+#include "platform/window/script_steps.h"
+#include "platform/window/tab.h"
+#include "report/fields/formula_field.h"
+#include "support/dialog_look.h"
+#include "support/folder.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
+#include "support/page_words.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+// clang-format off
+enum : uint16_t { kExpert = 16689, kOperator = 4402, kPeriod, kFirst, kSecond, kList, kBrowse, kText = 4411, kAdd = 4413,
+                  kFormula = 4427, kShowFormula, kHideFormula, kFormulaEditor = 4431, kRecords = 4434, kGroups,
+                  kTabs = 4450, kNew, kDelete = 4470, kChooseField = 16724, kFields = 17033, kChooseFormula = 16770 };
+// clang-format on
+
+struct SelectedOrders : TestReport {
+  explicit SelectedOrders(const char* records = "", const char* groups = "") {
+    RDReportDefinition& report = definition();
+    must(report.SetSelectionFormula(*report.GetRecordSelectionFormula(), records, FLSyntax::Vantrel));
+    must(report.SetSelectionFormula(*report.GetGroupSelectionFormula(), groups, FLSyntax::Vantrel));
+    document().SetModified(false);
+  }
+
+  // Plays the user in the expert.
+  bool edit(const DialogScript& script, RDFieldDefinition* field = nullptr) {
+    DialogScript(script).queue();
+    const bool accepted = EditSelectionFormula(nullptr, definition(), {.field = field});
+    CHECK(DialogScript::failures() == "");
+    return accepted;
+  }
+  const std::string& records() const { return definition().GetRecordSelectionFormula()->GetFormulaText(); }
+  const std::string& groups() const { return definition().GetGroupSelectionFormula()->GetFormulaText(); }
+};
+
+}  // namespace
+
+TEST_CASE("A condition for each field, each with the controls that it needs") {
+  SelectedOrders report(
+      "{Customers.Country} in [\"Chile\", \"Peru\"] and {Orders.Amount} in 1.2345 to 20 and {Orders.Shipped} "
+      "and "
+      "{Orders.Date} in LastFullMonth and {Customers.Name} like \"A*\" and ({Orders.Id} = 1 or {Orders.Id} > "
+      "5)");
+  const std::string before = report.records();
+  DialogScript script(kExpert);
+  for (int tab = 0; tab < 6; ++tab)
+    script.select(kTabs, tab).step("look", looksRight("select-" + std::to_string(tab)));
+  script.press(kShowFormula).step("look", looksRight("select-formula")).press(IDOK);
+  CHECK(report.edit(script));
+  CHECK(report.records() == before);
+  CHECK(!report.document().IsModified());
+}
+
+TEST_CASE("The user selects by new fields") {
+  SelectedOrders report;
+  report.addGroup(report.field("Customers.Country"));
+  const FieldReference sum(nullptr, &report.summary(report.field("Orders.Amount"), 1));
+  DialogScript(kChooseField)
+      .select(kFields, "Customers")
+      .expand(kFields, "Customers")
+      .select(kFields, "Country")
+      .press(IDOK)
+      .queue();
+  DialogScript expert(kExpert);
+  expert.select(kOperator, "is one of").setText(kFirst, "US").press(kAdd).setText(kFirst, "USA");
+  expert.press(IDOK);
+  CHECK(report.edit(expert));
+  CHECK(report.records() == "{Customers.Country} in [\"USA\", \"US\"]");
+
+  CHECK(report.edit(
+      DialogScript(kExpert).select(kOperator, "is greater than").setText(kFirst, "100").press(IDOK),
+      sum.get()));
+  CHECK(report.groups() == "Sum ({Orders.Amount}, {Customers.Country}) > $100.00");
+  CHECK(report.records() == "{Customers.Country} in [\"USA\", \"US\"]");
+  CHECK(report.document().IsModified());
+}
+
+TEST_CASE("What does not compile keeps the expert open, and Cancel changes nothing") {
+  SelectedOrders report("{Orders.Id} > 1 // old\r\n");
+  DialogScript::answer("", IDOK);
+  const auto staysOpen = [](CDialog& dialog) {
+    return dialog.GetDlgItem(kFirst)->GetWindowText() == "abc";
+  };
+  CHECK(!report.edit(DialogScript(kExpert)
+                         .setText(kFirst, "abc")
+                         .press(IDOK)
+                         .expect(staysOpen)
+                         .setText(kFirst, "3")
+                         .press(kShowFormula)
+                         .press(IDCANCEL)));
+  CHECK(report.records() == "{Orders.Id} > 1 // old\r\n");
+  CHECK(!report.document().IsModified());
+}
+
+TEST_CASE("The whole formula is edited as text") {
+  SelectedOrders report("{Orders.Id} > 1", "1 = 1");
+  DialogScript expert(kExpert);
+  expert.press(kShowFormula).press(kGroups);
+  expert.expect([](CDialog& dialog) {
+    return dialog.GetDlgItem(kFormula)->GetWindowText() == "1 = 1" &&
+           !dialog.GetDlgItem(kOperator)->IsWindowVisible();
+  });
+  expert.press(kRecords).setText(kFormula, "{Orders.Id} > 1 and {Orders.Shipped}").press(kHideFormula);
+  expert.select(kTabs, "Orders.Shipped").select(kOperator, "is False.").press(IDOK);
+  CHECK(report.edit(expert));
+  CHECK(report.records() == "{Orders.Id} > 1 and\r\nnot {Orders.Shipped}");
+  CHECK(report.groups() == "1 = 1");
+}
+
+TEST_CASE("An operator that is not offered stays when it was not changed") {
+  SelectedOrders report("{Customers.Country} uda \"Coast\"");
+  CHECK(report.edit(DialogScript(kExpert).select(kTabs, "Customers.Country").press(IDOK)));
+  CHECK(report.records() == "{Customers.Country} uda \"Coast\"");
+}
+
+TEST_CASE("A condition goes with its tab") {
+  SelectedOrders report("{Orders.Id} > 1 and {Orders.Shipped} and {Orders.Amount} = 3");
+  DialogScript expert(kExpert);
+  expert.select(kTabs, "Orders.Shipped").press(kDelete).expect([](CDialog& dialog) {
+    return dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(kTabs)).GetItemCount() == 3;
+  });
+  CHECK(report.edit(expert.press(IDOK)));
+  CHECK(report.records() == "{Orders.Id} > 1 and\r\n{Orders.Amount} = 3");
+  REQUIRE(report.document().Undo() == 0);
+  CHECK(report.records() == "{Orders.Id} > 1 and {Orders.Shipped} and {Orders.Amount} = 3");
+}
+
+TEST_CASE("The formula editor opens on the expert's own text") {
+  SelectedOrders report("{Orders.Id} > 1");
+  DialogScript::answer("There is an error in this formula.", IDYES);
+  DialogScript::answer("", IDOK);
+  DialogScript(kExpert)
+      .press(kShowFormula)
+      .press(kFormulaEditor)
+      .expect([](CDialog& dialog) { return dialog.GetDlgItem(kFormula)->GetWindowText() == "1 >"; })
+      .setText(kFormula, "{Orders.Id} > 2")
+      .press(IDOK)
+      .queue();
+  DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}1 >{Ctrl+S}").queue();
+  CHECK(EditSelectionFormula(nullptr, report.definition()));
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.records() == "{Orders.Id} > 2");
+}
+
+TEST_CASE("A selection in the Basic syntax is for the formula editor") {
+  SelectedOrders report("", "{Orders.Id} > 1");
+  RDFormulaFieldDefinition& records = *report.definition().GetRecordSelectionFormula();
+  must(report.definition().SetSelectionFormula(records, "formula = {Orders.Id} > 1", FLSyntax::Basic));
+  DialogScript(kChooseFormula).step("look", looksRight()).press(IDCANCEL).queue();
+  CHECK(EditSelectionFormula(nullptr, report.definition()));
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.records() == "formula = {Orders.Id} > 1");
+
+  DialogScript(kChooseFormula).press(IDOK).queue();
+  DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}formula = True{Ctrl+S}").queue();
+  CHECK(EditSelectionFormula(nullptr, report.definition()));
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.records() == "formula = True");
+  CHECK(records.GetSyntax() == FLSyntax::Basic);
+  must(report.document().Undo());
+  CHECK(report.records() == "formula = {Orders.Id} > 1");
+
+  must(report.definition().SetSelectionFormula(records, " ", FLSyntax::Basic));
+  CHECK(!report.edit(DialogScript(kChooseField).press(IDCANCEL)));  // It has no conditions yet.
+}
+
+TEST_CASE("The report prints the records that its database finds with the same conditions") {
+  const TestFolder folder;
+  SqliteDatabase database(folder / "orders.db");
+  generateOrders(database, 1500);
+  saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
+  const OpenReport report(folder / "orders.rpt");
+  RDReportDefinition& definition = *report.document().GetReportDefinition();
+
+  DialogScript(kChooseField).expand(kFields, "Customers").select(kFields, "country").press(IDOK).queue();
+  DialogScript(kExpert)
+      .select(kOperator, "is one of")
+      .setText(kFirst, "México")
+      .press(kAdd)
+      .setText(kFirst, "Canada")
+      .press(kNew)
+      .select(kOperator, "is between")
+      .setText(kFirst, "2/1/2024")
+      .setText(kSecond, "10/31/2024")
+      .press(IDOK)
+      .queue();
+  DialogScript(kChooseField).select(kFields, "day").press(IDOK).queue();
+  CHECK(EditSelectionFormula(nullptr, definition));
+
+  RDFieldDefinition* sum = nullptr;
+  for (RDFieldDefinition* field : definition.GetFieldManager().GetFields(FieldKind::Summary))
+    if (field->GetFormulaReference() == "Sum ({@Amount}, {Customers.name})") sum = field;
+  DialogScript(kExpert).select(kOperator, "is greater than").setText(kFirst, "10000").press(IDOK).queue();
+  CHECK(EditSelectionFormula(nullptr, definition, {.field = sum}));
+  CHECK(DialogScript::failures() == "");
+  CHECK(definition.GetRecordSelectionFormula()->GetFormulaText() ==
+        "{Customers.country} in [\"Canada\", \"México\"] and\r\n"
+        "{Orders.day} in Date (2024, 02, 01) to Date (2024, 10, 31)");
+  CHECK(definition.GetGroupSelectionFormula()->GetFormulaText() ==
+        "Sum ({@Amount}, {Customers.name}) > $10000.00");
+
+  database.execute(
+      "CREATE TEMP VIEW chosen AS SELECT orders.id AS id, customer, quantity * price AS amount FROM orders "
+      "JOIN customers ON customer = customers.id WHERE country IN ('México', 'Canada') "
+      "AND day BETWEEN '2024-02-01' AND '2024-10-31'");
+  const auto all = database.query("SELECT id FROM chosen");
+  std::set<std::string> expected, printed;
+  for (auto& row :
+       database.query("SELECT id FROM chosen WHERE customer IN "
+                      "(SELECT customer FROM chosen GROUP BY customer HAVING sum(amount) > 10000)"))
+    expected.insert(row[0]);
+  CHECK(!expected.empty());
+  CHECK(expected.size() < all.size());
+
+  const std::string words = PageWords().ofReport(report.document());
+  const std::regex order("(\\d+) \\d+/\\d+/2024");
+  for (std::sregex_iterator found(words.begin(), words.end(), order), end; found != end; ++found)
+    printed.insert((*found)[1]);
+  CHECK(printed == expected);
+}
