@@ -21,9 +21,6 @@ ErrorCode DatabaseDialogs::ExploreLogOns(bool&) {
 ErrorCode DatabaseDialogs::ChooseServer(CWnd*, const std::vector<DBServerChoice>&, size_t&, bool&) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode DatabaseDialogs::EnterParameterValues(const std::vector<DSPromptingVarValue*>&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode DatabaseDialogs::ShowQueryText(const std::string&) {
   return QMSetError(error::notImplemented);
 }

@@ -1,0 +1,315 @@
+#include "designer/parameters/prompt/enter_values_dialog.h"
+#include "designer/parameters/prompt/prompted_parameters.h"
+#include "platform/window/controls.h"
+#include "platform/window/script.h"
+#include "report/fields/pick_list_order.h"
+#include "support/dialog_look.h"
+#include "support/test_pch.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kDialog = 22744, kParameters = 17588, kPrompt = 17382, kIsNull = 17653, kDiscrete = 17655,
+                   kDate = 17399, kAddDiscrete = 17654, kFromDefaults = 17515, kStart = 17535, kEnd = 16926,
+                   kIncludesStart = 17557, kIncludesEnd = 17558, kNoLower = 17559, kNoUpper = 17560,
+                   kStartDate = 17401, kEndDate = 17404, kAddRange = 17536, kList = 17402, kDelete = 17564;
+
+ParameterDefault offered(double value, std::string description = {}) {
+  return {ValueBytes::Of(value * kNumberScale), std::move(description)};
+}
+ParameterDefault offered(std::string_view text, std::string description = {}) {
+  return {ValueBytes::OfText(text), std::move(description)};
+}
+ParameterSettings severalValues(ParameterSettings settings = {}) {
+  settings.multipleValues = true;
+  return settings;
+}
+ParameterSettings ranges(ParameterSettings settings = {}) {
+  settings.discreteValues = false;
+  settings.rangeValues = true;
+  return settings;
+}
+
+// Asks for the parameters, and tells what they hold then: "Since 2001/03/15; Names 'A', 'B'; Price [1;2)".
+class Prompt {
+ public:
+  TestReport report;
+  std::vector<std::unique_ptr<DSPromptingVarValue>> values;
+
+  DSPromptingVarValue& add(std::string name, FieldType type, const ParameterSettings& settings = {}) {
+    RDPromptingVarFieldDefinition& field = report.addParameter(std::move(name), type, settings);
+    return *values.emplace_back(std::make_unique<DSPromptingVarValue>(&field));
+  }
+
+  bool ask(const DialogScript& script) {
+    DialogScript(script).queue();
+    std::vector<DSPromptingVarValue*> asked;
+    for (auto& value : values) asked.push_back(value.get());
+    const bool isConfirmed = PromptForParameterValues(nullptr, asked);
+    CHECK(DialogScript::failures() == "");
+    return isConfirmed;
+  }
+
+  std::string answers() const {
+    std::string all;
+    for (auto& value : values) {
+      const FieldType type = value->GetField()->GetValueType();
+      std::string own;
+      for (size_t i = 0; i < value->GetDiscreteCount(); ++i)
+        own += (i ? ", " : "") + ParameterValueText(type, ValueBytes::Copy(type, value->GetDiscreteValue(i)));
+      for (size_t i = 0; i < value->GetRangeCount(); ++i) {
+        own += (i ? ", " : "") + RangeListText(type, *value->GetRange(i));
+        own[own.find('\t')] = ';';
+      }
+      all += (&value == &values.front() ? "" : " | ") + own;
+    }
+    return all;
+  }
+};
+
+auto lists(uint16_t list, std::vector<std::string> rows) {
+  return [=](CDialog& dialog) {
+    auto& box = dynamic_cast<CListBox&>(*dialog.GetDlgItem(list));
+    std::vector<std::string> shown;
+    for (int i = 0; i < box.GetCount(); ++i) shown.push_back(box.GetText(i));
+    return shown == rows;
+  };
+}
+auto hasText(uint16_t id, std::string text) {
+  return [=](CDialog& dialog) {
+    return dialog.GetDlgItem(id)->GetWindowText() == text;
+  };
+}
+auto isShown(uint16_t id, bool shown = true) {
+  return [=](CDialog& dialog) {
+    return dialog.GetDlgItem(id)->IsWindowVisible() == shown;
+  };
+}
+auto isEnabled(uint16_t id, bool enabled = true) {
+  return [=](CDialog& dialog) {
+    return dialog.GetDlgItem(id)->IsWindowEnabled() == enabled;
+  };
+}
+
+}  // namespace
+
+TEST_CASE("Each parameter is asked for, and Cancel leaves all as they were") {
+  Prompt prompt;
+  prompt.add("Name", FieldType::String, {.prompt = "Whose?"});
+  prompt.add("Price", FieldType::Number,
+             {.defaults = {offered(0.125, "an eighth"), offered(100), offered(10)}});
+  prompt.add("Hidden", FieldType::Number, {.optionWord = 1});
+  const DialogScript typing = DialogScript(kDialog)
+                                  .expect(lists(kParameters, {"Name", "Price"}))
+                                  .expect(hasText(kPrompt, "Whose?"))
+                                  .setText(kDiscrete, "O'Neil")
+                                  .step("look", looksRight("22744_string"))
+                                  .select(kParameters, "Price")
+                                  .expect(hasText(kDiscrete, "0.125"));
+  CHECK(!prompt.ask(DialogScript(typing).press(IDCANCEL)));
+  CHECK(prompt.answers() == " |  | ");
+  CHECK(prompt.ask(DialogScript(typing).press(IDOK)));
+  CHECK(prompt.answers() == "O'Neil | 0.125 | ");
+  // The text "10" is no beginning of "100".
+  CHECK(prompt.ask(DialogScript(kDialog).select(kParameters, "Price").setText(kDiscrete, "10").press(IDOK)));
+  CHECK(prompt.answers() == "O'Neil | 10.00 | ");
+}
+
+TEST_CASE("Several values are gathered in a list, none of them twice") {
+  Prompt prompt;
+  prompt.add("Countries", FieldType::String,
+             severalValues({.defaults = {offered("FR", "France"), offered("DE", "Germany"), offered("IT")}}));
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .expect(isEnabled(kDelete, false))
+                       .press(kAddDiscrete)  // and the next one is shown
+                       .expect(hasText(kDiscrete, "DE"))
+                       .setText(kDiscrete, "FR")
+                       .press(kAddDiscrete)
+                       .setText(kDiscrete, "Peru")
+                       .press(kAddDiscrete)
+                       .select(kDiscrete, "DE - Germany")
+                       .press(kAddDiscrete)
+                       .expect(lists(kList, {"FR", "Peru", "DE"}))
+                       .step("look", looksRight("22744_several"))
+                       .select(kList, "Peru")
+                       .press(kDelete)
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "FR, DE");
+  // They are there again. An empty list takes what the field holds.
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .expect(lists(kList, {"FR", "DE"}))
+                       .select(kList, "DE")
+                       .press(kDelete)
+                       .press(kDelete)
+                       .setText(kDiscrete, "Peru")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "Peru");
+}
+
+TEST_CASE("A range has a start and an end, or one of them") {
+  Prompt prompt;
+  prompt.add("Price", FieldType::Currency, ranges());
+  DialogScript::answer("minimum cannot be larger", IDOK);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .setText(kStart, "12.5")
+                       .setText(kEnd, "2")
+                       .press(IDOK)
+                       .setText(kEnd, "200")
+                       .check(kIncludesEnd, false)
+                       .step("look", looksRight("22744_range"))
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "[12.50;200.00)");
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .expect(hasText(kStart, "12.50"))
+                       .check(kNoLower)
+                       .expect(isEnabled(kNoUpper, false))
+                       .expect(isEnabled(kStart, false))
+                       .expect(isEnabled(kIncludesStart, false))
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "(;200.00)");
+  CHECK(prompt.ask(
+      DialogScript(kDialog).check(kNoLower, false).check(kNoUpper).setText(kStart, "3").press(IDOK)));
+  CHECK(prompt.answers() == "[3.00;)");
+}
+
+TEST_CASE("Dates are picked, or chosen from the default values") {
+  Prompt prompt;
+  const ValueBytes march = ValueBytes::Of(QMDateToDayNumber(2001, 3, 15));
+  prompt.add("Since", FieldType::Date);
+  prompt.add("Until", FieldType::Date, {.defaults = {{march, "Ides"}}});
+  prompt.add("Holidays", FieldType::Date, severalValues(ranges({.discreteAndRangeValues = true})));
+  prompt.add("Moment", FieldType::DateTime);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .expect(isShown(kDiscrete, false))
+                       .expect(isShown(kFromDefaults, false))
+                       .setText(kDate, "2000-02-29")
+                       .step("look", looksRight("22744_date"))
+                       .select(kParameters, "Until")
+                       .expect(isShown(kDiscrete))
+                       .check(kFromDefaults, false)
+                       .expect(isShown(kDiscrete, false))
+                       .step("look", looksRight("22744_defaults"))
+                       .select(kParameters, "Holidays")
+                       .setText(kDate, "2001-01-01")
+                       .press(kAddDiscrete)
+                       .setText(kStartDate, "2001-07-01")
+                       .setText(kEndDate, "2001-08-31")
+                       .press(kAddRange)
+                       .step("look", looksRight("22744_both"))
+                       .select(kParameters, "Moment")
+                       .setText(kDate, "2002-03-04")
+                       .setText(17400, "11:12:13")
+                       .step("look", looksRight("22744_moment"))
+                       .press(IDOK)));
+  CHECK(prompt.answers() ==
+        "2/29/2000 | 3/15/2001 | [1/1/2001;1/1/2001], [7/1/2001;8/31/2001] | 3/4/2002 11:12:13AM");
+}
+
+TEST_CASE("Booleans of a group are asked for together") {
+  Prompt prompt;
+  const auto grouped = [&](std::string name, std::string text, uint16_t group, bool exclusive,
+                           bool isTrue = false) -> DSPromptingVarValue& {
+    return prompt.add(name, FieldType::Boolean,
+                      {.prompt = text,
+                       .defaults = {{ValueBytes::Of(uint16_t(isTrue)), ""}},
+                       .placeInGroup = true,
+                       .groupNumber = group,
+                       .exclusiveGroup = exclusive});
+  };
+  grouped("Road", "By road", 1, true);
+  grouped("Paid", "State", 2, false, true);
+  grouped("Rail", "By rail", 1, true);
+  grouped("Sent", "State", 2, false);
+  grouped("Lost", "", 2, false);
+  grouped("Sea", "By sea", 3, true);
+  grouped("Air", "By air", 3, true);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .expect(lists(kParameters, {"Group #1", "Group #2", "Group #3"}))
+                       .select(kDiscrete, "By rail")
+                       .step("look", looksRight("22744_exclusive"))
+                       .select(kParameters, "Group #2")
+                       .expect(lists(kList, {"State (Paid)"}))
+                       .select(kDiscrete, "(Lost)")
+                       .press(kAddDiscrete)
+                       .step("look", looksRight("22744_group"))
+                       .select(kList, "State (Paid)")
+                       .press(kDelete)
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "False | False | True | False | True | True | False");
+}
+
+TEST_CASE("A single boolean takes what passes for one") {
+  Prompt prompt;
+  prompt.add("Paid", FieldType::Boolean);
+  DialogScript::answer("Please enter a boolean value", IDOK);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .setText(kDiscrete, "perhaps")
+                       .press(IDOK)
+                       .setText(kDiscrete, "TRUE")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "True");
+}
+
+TEST_CASE("What is entered must be a value of the parameter, and the dialog stays until it is") {
+  Prompt prompt;
+  prompt.add("Code", FieldType::String, {.editMask = "LL-00"});
+  prompt.add("Count", FieldType::Number, {.limits = {.enabled = true, .minimum = 1, .maximum = 10}});
+  prompt.add("Rest", FieldType::Number);
+  DialogScript::answer("should be a letter", IDOK);
+  DialogScript::answer("must be between 1.00 and 10.00", IDOK);
+  DialogScript::answer("Please enter a number.", IDOK);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .expect(hasText(kDiscrete, "__-__"))
+                       .select(kParameters, "Count")  // The code is missing.
+                       .expect(hasText(kPrompt, ""))
+                       .keys("ab12")
+                       .step("look", looksRight("22744_mask"))
+                       .select(kParameters, "Count")
+                       .setText(kDiscrete, "11")
+                       .press(IDOK)
+                       .setText(kDiscrete, "10")
+                       .press(IDOK)
+                       .expect(hasText(kDiscrete, ""))
+                       .setText(kDiscrete, "3")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "ab-12 | 10.00 | 3.00");
+}
+
+TEST_CASE("A password is never listed, and stays as it is unless another is typed") {
+  Prompt prompt;
+  prompt.add("Secret", FieldType::String, {.editMask = "Password"}).SetSingleValue("sesame");
+  const auto listsNothing = [](CDialog& dialog) {
+    return dynamic_cast<CComboBox&>(*dialog.GetDlgItem(kDiscrete)).GetCount() == 0;
+  };
+  CHECK(prompt.ask(
+      DialogScript(kDialog).expect(listsNothing).step("look", looksRight("22744_password")).press(IDOK)));
+  CHECK(prompt.answers() == "sesame");
+}
+
+TEST_CASE("The parameter of a stored procedure may be null") {
+  Prompt prompt;
+  prompt.add("Limit", FieldType::Number, {.parameterType = vrStoreProcedureParameter})
+      .SetSingleValue(nullptr);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .expect(isEnabled(kDiscrete, false))
+                       .step("look", looksRight("22744_null"))
+                       .check(kIsNull, false)
+                       .setText(kDiscrete, "5")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "5.00");
+  CHECK(prompt.ask(DialogScript(kDialog).check(kIsNull).press(IDOK)));
+  CHECK(prompt.values[0]->IsNullValue());
+}
+
+TEST_CASE("Exact values survive the dialog") {
+  Prompt prompt;
+  const double third = 100.0 / 3;
+  prompt.add("Rate", FieldType::Number).SetSingleValue(&third);
+  const std::string lines = "two\r\nlines, " + std::string(300, 'x');
+  prompt.add("Text", FieldType::String).SetSingleValue(lines.c_str());
+  CHECK(prompt.ask(DialogScript(kDialog).select(kParameters, "Text").press(IDOK)));
+  CHECK(valueAs<double>(prompt.values[0]->GetDiscreteValue(0)) == third);
+  CHECK(valueText(prompt.values[1]->GetDiscreteValue(0)) == lines);
+}
