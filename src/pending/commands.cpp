@@ -1,5 +1,4 @@
 // The dialogs that commands run.
-#include "designer/parameters/default_values_dialog.h"
 #include "framework/base/error.h"
 #include "report/commands/fields/experts.h"
 
@@ -10,12 +9,6 @@ ErrorCode runStyleExpert(CWnd*, int32_t&, bool&) {
 }
 ErrorCode runReportExpert(CWnd*, RDReportDocument&, int32_t, IDispatch*) {
   return QMSetError(error::notImplemented);
-}
-
-std::optional<ParameterDescription> askForDefaultValues(CWnd* parent, RDReportDefinition&,
-                                                        ParameterDescription) {
-  QMReportError(QMSetError(error::notImplemented), parent);
-  return {};
 }
 
 }  // namespace vr

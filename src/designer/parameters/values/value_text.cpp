@@ -3,6 +3,7 @@
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
+#include "platform/draw/scripts.h"
 #include "platform/window/message_box.h"
 #include "report/fields/pick_list_order.h"
 #include "text_ids.h"
@@ -93,6 +94,16 @@ void ShowParameterValueTypeError(CWnd* owner, std::string_view caption, FieldTyp
 void TrimMaskPlaceholders(std::string& text) {
   text.erase(text.find_last_not_of(kMaskPlaceholder) + 1);
   text.erase(0, text.find_first_not_of(kMaskPlaceholder));
+}
+
+std::string FitToColumn(std::string_view text, int width) {
+  constexpr int kUnitsOfCharacter = 4;
+  constexpr std::string_view kMore = "...";
+  const size_t most = size_t(width / kUnitsOfCharacter);
+  if (characterCount(text) <= most) return std::string(text);
+  const size_t length = fittingBeginning(
+      text, [&](std::string_view part) { return characterCount(part) + kMore.size() < most; });
+  return std::string(text.substr(0, length)).append(kMore);
 }
 
 }  // namespace vr

@@ -21,4 +21,8 @@ void ShowParameterValueTypeError(CWnd* owner, std::string_view caption, FieldTyp
 constexpr char kMaskPlaceholder = '_';  // stands in an edit mask's empty positions
 void TrimMaskPlaceholders(std::string&);
 
+// For lists with columns: a text that is too wide for its column ends with "...". The width is in dialog
+// units.
+std::string FitToColumn(std::string_view, int width);
+
 }  // namespace vr

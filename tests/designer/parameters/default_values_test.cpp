@@ -1,0 +1,227 @@
+#include "designer/parameters/default_values_dialog.h"
+#include "platform/window/controls.h"
+#include "platform/window/script.h"
+#include "report/fields/pick_list_order.h"
+#include "support/dialog_look.h"
+#include "support/folder.h"
+#include "support/test_pch.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kValues = 16765, kTable = 17150, kField = 17148, kTyped = 17509, kOffered = 17510,
+                   kChosen = 17344, kAdd = 17345, kAddAll = 17346, kRemove = 17347, kRemoveAll = 17348,
+                   kDown = 17352, kImport = 17569, kExport = 17570, kDescribe = 17564, kLimited = 17273,
+                   kLeast = 16990, kMost = 16992, kMask = 16991, kDisplay = 17565, kOrder = 17566,
+                   kSortKey = 17567;
+
+std::string textsOf(const ParameterDescription& parameter) {
+  std::string texts;
+  for (const ParameterDefault& entry : parameter.settings.defaults)
+    texts += "[" + ParameterValueText(parameter.type, entry.value) +
+             (entry.description.empty() ? "" : ": " + entry.description) + "]";
+  return texts;
+}
+
+auto rowsAre(uint16_t list, std::string rows) {
+  return [=](CDialog& dialog) {
+    const auto& box = *dialog.item<CListBox>(list);
+    std::string shown;
+    for (int row = 0; row < box.GetCount(); ++row) shown += "[" + box.GetText(row) + "]";
+    CHECK(shown == rows);
+    return shown == rows;
+  };
+}
+
+std::optional<ParameterDescription> playValues(TestReport& report, const DialogScript& script,
+                                               const ParameterDescription& parameter,
+                                               std::optional<DialogScript> dialogWithin = {}) {
+  DialogScript(script).queue();
+  if (dialogWithin) dialogWithin->queue();
+  auto answer = askForDefaultValues(nullptr, report.definition(), parameter);
+  CHECK(DialogScript::failures() == "");
+  return answer;
+}
+
+}  // namespace
+
+TEST_CASE("Default values are taken from a field, and typed") {
+  TestReport report;
+  const auto answer = playValues(report,
+                                 DialogScript(kValues)
+                                     .select(kTable, 2)
+                                     .select(kField, "Country")
+                                     .expect(rowsAre(kOffered, "[Chile][Sweden]"))
+                                     .select(kOffered, "Sweden")
+                                     .press(kAdd)
+                                     .setText(kTyped, "Peru")
+                                     .press(kAdd)
+                                     .press(kAddAll)
+                                     .expect(rowsAre(kChosen, "[Sweden\t][Peru\t][Chile\t]"))
+                                     .step("look", looksRight())
+                                     .select(kChosen, 0)
+                                     .press(kRemove)
+                                     .expect(rowsAre(kOffered, "[Sweden]"))
+                                     .press(kDown)
+                                     .press(IDOK),
+                                 {"Country", 0, FieldType::String});
+  REQUIRE(answer);
+  CHECK(textsOf(*answer) == "[Chile][Peru]");
+  CHECK(answer->settings.linkedFieldName == "Customers.Country");
+}
+
+TEST_CASE("A pick list is exported, edited as text and imported") {
+  TestReport report;
+  const TestFolder folder;
+  const std::string file = folder / "sizes.txt";
+  constexpr uint16_t kFileDialog = 1537, kFileName = 1152;
+  const DialogScript choose = DialogScript(kFileDialog).setText(kFileName, file).press(IDOK);
+  const ParameterDescription parameter{
+      "Size",
+      0,
+      FieldType::Number,
+      {.defaults = {{ValueBytes::Of(1000.0), "ten"}, {ValueBytes::Of(12.5), ""}},
+       .showDescriptionOnly = true}};
+
+  CHECK(!playValues(report, DialogScript(kValues).press(kExport).press(IDCANCEL), parameter, choose));
+  CHECK(readFile(file) == "%%%%ShowDescOnly\t1\r\n10.00\tten\r\n0.125\r\n");
+
+  writeFile(file, "%%%%Sort\tnd\n%%%%ShowDescOnly\t0\n7\tseven\nmany\n10\tTen!\n");
+  const auto imported = playValues(report,
+                                   DialogScript(kValues)
+                                       .press(kImport)
+                                       .select(kChosen, 0)
+                                       .step("look", looksRight("16765_number"))
+                                       .press(IDOK),
+                                   parameter, choose);
+  REQUIRE(imported);
+  CHECK(textsOf(*imported) == "[10.00: Ten!][7.00: seven][0.125]");
+  CHECK(imported->settings.sortMethod == vrNumericDescending);
+  CHECK(!imported->settings.showDescriptionOnly);
+
+  // The file cannot be written, and the user hears of it.
+  DialogScript::answer("", IDOK);
+  playValues(report, DialogScript(kValues).press(kExport).press(IDCANCEL), parameter,
+             DialogScript(kFileDialog).setText(kFileName, "/proc/sizes.txt").press(IDOK));
+}
+
+TEST_CASE("What is offered and accepted stays as it was until the user confirms") {
+  TestReport report;
+  const std::string before = report.save();
+  ParameterDescription parameter{"Since",
+                                 0,
+                                 FieldType::Date,
+                                 {.limits = {.enabled = true, .minimumDate = QMDateToDayNumber(2001, 3, 15)},
+                                  .defaults = {{ValueBytes::Of(QMDateToDayNumber(2002, 1, 1)), "b"},
+                                               {ValueBytes::Of(QMDateToDayNumber(2001, 5, 1)), "b"}},
+                                  .linkedFieldName = "Orders.Placed",
+                                  .sortOnDescription = true,
+                                  .sortMethod = vrAlphanumericAscending}};
+  const auto same = playValues(report, DialogScript(kValues).press(IDOK), parameter);
+  REQUIRE(same);
+  CHECK(same->settings.limits == parameter.settings.limits);
+  CHECK(same->settings.defaults == parameter.settings.defaults);
+
+  CHECK(!playValues(report,
+                    DialogScript(kValues)
+                        .select(kTable, 2)
+                        .select(kField, 1)
+                        .setText(17399, "2003-02-28")
+                        .press(kAdd)
+                        .select(kChosen, 0)
+                        .step("look", looksRight("16765_date"))
+                        .press(kRemoveAll)
+                        .press(IDCANCEL),
+                    parameter));
+  CHECK(report.save() == before);
+}
+
+TEST_CASE("Wrong limits and values are refused") {
+  TestReport report;
+  const struct {
+    FieldType type;
+    const char *least, *most, *typed, *message;
+  } cases[] = {
+      {FieldType::String, "0", "0", "", "both minimum and maximum equal to zero"},
+      {FieldType::String, "0", "256", "", "maximum must be between 0 and 255"},
+      {FieldType::String, "x", "9", "", "minimum must be between 0 and 255"},
+      {FieldType::String, "3", "2", "", "minimum cannot be larger"},
+      {FieldType::String, "3", "5", "ab", "minimum length for this field is 3"},
+      {FieldType::Number, "1", "x", "", "enter a number"},
+      {FieldType::Number, "1", "9", "9.5", "between 1.00 and 9.00"},
+      {FieldType::Number, "1", "9", "1.125", "only up to 2 decimal place"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.message));
+    DialogScript::answer(c.message, IDOK);
+    playValues(report,
+               DialogScript(kValues)
+                   .check(kLimited)
+                   .setText(kLeast, c.least)
+                   .setText(kMost, c.most)
+                   .setText(kTyped, c.typed)
+                   .press(kAdd)
+                   .expect(rowsAre(kChosen, ""))
+                   .press(IDCANCEL),
+               {"P", 0, c.type});
+  }
+}
+
+TEST_CASE("Default values that new limits or a mask refuse are lost only if the user agrees") {
+  TestReport report;
+  const ParameterDescription parameter{
+      "Code",
+      0,
+      FieldType::String,
+      {.defaults = {{ValueBytes::OfText("12"), ""}, {ValueBytes::OfText("abc"), "letters"}}}};
+  DialogScript::answer("lose some of the default values", IDCANCEL);
+  DialogScript::answer("lose some of the default values", IDOK);
+  const auto masked = playValues(report,
+                                 DialogScript(kValues)
+                                     .check(kLimited)
+                                     .setText(kMask, "00")
+                                     .press(IDOK)
+                                     .setText(kTyped, "34")
+                                     .press(kAdd)
+                                     .step("look", looksRight("16765_mask"))
+                                     .press(IDOK),
+                                 parameter);
+  REQUIRE(masked);
+  CHECK(textsOf(*masked) == "[12][34]");
+  CHECK(masked->settings.editMask == "00");
+  CHECK(!masked->settings.limits.enabled);
+}
+
+TEST_CASE("A boolean parameter offers its two values") {
+  TestReport report;
+  const auto answer = playValues(report,
+                                 DialogScript(kValues)
+                                     .expect(rowsAre(kOffered, "[False][True]"))
+                                     .press(kAddAll)
+                                     .select(kDisplay, "Description")
+                                     .select(kOrder, "Alphabetical descending")
+                                     .select(kSortKey, "Description")
+                                     .step("look", looksRight("16765_boolean"))
+                                     .press(IDOK),
+                                 {"Urgent", 0, FieldType::Boolean});
+  REQUIRE(answer);
+  CHECK(answer->settings.defaults.size() == 2);
+  CHECK(answer->settings.showDescriptionOnly);
+  CHECK(answer->settings.sortOnDescription);
+  CHECK(answer->settings.sortMethod == vrAlphanumericDescending);
+}
+
+TEST_CASE("A default value gets a description") {
+  TestReport report;
+  const auto answer =
+      playValues(report, DialogScript(kValues).select(kChosen, 0).press(kDescribe).press(IDOK),
+                 {"P",
+                  0,
+                  FieldType::String,
+                  {.defaults = {{ValueBytes::OfText("a"), "first"}, {ValueBytes::OfText("b"), ""}}}},
+                 DialogScript(16766).setText(17402, "b").setText(17400, "new").press(IDOK));
+  REQUIRE(answer);
+  CHECK(textsOf(*answer) == "[a: first][b: new]");
+}
