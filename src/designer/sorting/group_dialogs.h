@@ -1,0 +1,69 @@
+// The dialogs that put a report's groups into another order, and that choose one to change or to delete. They
+// change nothing: the caller submits the command.
+#pragma once
+#include "designer/sorting/group_list.h"
+#include "framework/base/array.h"
+#include "framework/dialogs/dialog.h"
+
+namespace vr {
+
+class RDAreaPair;
+class RDGroupAreaPair;
+
+// What both have in common.
+class GroupChoiceDialog : public QMDialog {
+ public:
+  void FillGroups(const QMOwnerArray<RDAreaPair>&);  // takes the groups among them
+
+ protected:
+  using QMDialog::QMDialog;
+  enum : uint16_t { kGroups = 16976 };
+
+  bool OnInitDialog() override;
+  RDGroupAreaPair* groupAt(int row) const;  // null: there is no such row
+
+  GroupListBox list_;
+
+ private:
+  std::vector<RDGroupAreaPair*> groups_;
+};
+
+// DoModal answers IDOK, IDCANCEL, or kOptions when the user wants to change the chosen group.
+class ChangeGroupDialog : public GroupChoiceDialog {
+ public:
+  enum : uint16_t { kOptions = 16983 };
+  explicit ChangeGroupDialog(CWnd* parent) : GroupChoiceDialog(16483, parent) {}
+
+  const std::vector<RDGroupAreaPair*>& GetOrder() const { return order_; }  // empty after Cancel
+  RDGroupAreaPair* GetChosenGroup() const { return chosen_; }               // null without kOptions
+
+ private:
+  enum : uint16_t { kUp = 16980, kDown = 16981 };
+
+  bool OnInitDialog() override;
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+  void OnOK() override;
+  void move(int step);
+  void takeOrder();
+  void openOptions();
+
+  std::vector<RDGroupAreaPair*> order_;
+  RDGroupAreaPair* chosen_ = nullptr;
+};
+
+class DeleteGroupDialog : public GroupChoiceDialog {
+ public:
+  explicit DeleteGroupDialog(CWnd* parent) : GroupChoiceDialog(16579, parent) {}
+
+  RDGroupAreaPair* GetChosenGroup() const { return chosen_; }  // null after Cancel
+
+ private:
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+  void OnOK() override;
+
+  RDGroupAreaPair* chosen_ = nullptr;
+};
+
+}  // namespace vr

@@ -1,0 +1,81 @@
+// The printed report of a SQLite file's orders, by country and customer, whose order a test changes.
+#pragma once
+#include "output/print/pdf_pages.h"
+#include "platform/window/script.h"
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "support/dialog_look.h"
+#include "support/folder.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
+#include "support/test_report.h"
+
+namespace vr {
+
+// What counts as used or held.
+inline std::string usesOf(const RDFieldManager& fields) {
+  std::string uses;
+  for (size_t kind = 0; kind < kFieldKindCount; ++kind)
+    for (const RDFieldDefinition* field : fields.GetFields(FieldKind(kind)))
+      if (field->IsUsedOrHeld())
+        uses += field->GetFormulaName() + " " + std::to_string(field->GetUseCount()) + " " +
+                std::to_string(field->GetHoldCount()) + "|";
+  return uses;
+}
+
+class SortedOrders {
+ public:
+  SortedOrders() {
+    generateOrders(database, 300);
+    // No two of them are of the same day, so that their order is never left open.
+    database.execute("DELETE FROM orders WHERE id NOT IN (SELECT min(id) FROM orders GROUP BY day)");
+    saveOrdersReport({folder_ / "orders.db"}, folder_ / "orders.rpt");
+    report_.emplace(folder_ / "orders.rpt");
+    database.setReportCollation(definition().GetStringCompare());
+  }
+
+  RDReportDocument& document() const { return report_->document(); }
+  RDReportDefinition& definition() const { return *document().GetReportDefinition(); }
+  RDFieldDefinition& field(std::string_view name) const {
+    RDFieldDefinition* field = nullptr;
+    must(definition().GetFieldManager().FindFieldByName(name, field));
+    return *field;
+  }
+  template <class Command, class... Arguments>
+  void submit(Arguments&&... arguments) {
+    must(document().SubmitCommand(
+        std::make_unique<Command>(document(), std::forward<Arguments>(arguments)...)));
+  }
+
+  // The numbers of the orders, as they are printed.
+  std::vector<std::string> printed() {
+    const std::string pdf = folder_ / "orders.pdf";
+    report_->printTo(pdf);
+    std::vector<std::string> ids;
+    for (const auto& page : linesOfPdf(pdf))
+      for (const std::string& line : page)
+        if (std::isdigit(line.front()) && line.find("page") == line.npos)
+          ids.push_back(line.substr(0, line.find(' ')));
+    return ids;
+  }
+  // The same, from the database.
+  std::vector<std::string> ordered(const std::string& by) {
+    std::vector<std::string> ids;
+    for (const auto& row :
+         database.query("SELECT o.id FROM orders o JOIN customers c ON c.id = o.customer ORDER BY " + by))
+      ids.push_back(row[0]);
+    return ids;
+  }
+
+ private:
+  TestFolder folder_;
+
+ public:
+  SqliteDatabase database{folder_ / "orders.db"};
+
+ private:
+  std::optional<OpenReport> report_;
+};
+
+}  // namespace vr

@@ -1,0 +1,113 @@
+#include "designer/sorting/orders.h"
+#include "designer/sorting/sort_order_dialog.h"
+#include "report/commands/fields/sort_records.h"
+#include "report/definition/sort_field.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kDialog = 16646, kFields = 16407, kRows = 1610, kAdd = 1620, kRemove = 1630,
+                   kAscending = 1650, kDescending = 1660;
+
+// Step: the list's rows, and the controls that are enabled.
+auto rowsAre(std::string expected) {
+  return [expected](CDialog& dialog) {
+    std::string rows;
+    auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(kRows));
+    for (int row = 0; row < list.GetCount(); ++row)
+      rows += (row == list.GetCurSel() ? ">" : "") + list.GetText(row) + "|";
+    CHECK(rows == expected);
+    return true;
+  };
+}
+auto enabledAre(bool add, bool remove) {
+  return [=](CDialog& dialog) {
+    CHECK(dialog.GetDlgItem(kAdd)->IsWindowEnabled() == add);
+    for (uint16_t id : {kRemove, kAscending, kDescending})
+      CHECK(dialog.GetDlgItem(id)->IsWindowEnabled() == remove);
+    return true;
+  };
+}
+
+QMOwnerArray<RDSortField> copyOf(const QMOwnerArray<RDSortField>& keys) {
+  QMOwnerArray<RDSortField> copy;
+  for (int32_t i = 0; i < keys.GetSize(); ++i) copy.Add(std::make_unique<RDSortField>(*keys[i]));
+  return copy;
+}
+
+// As the designer does it.
+bool sortRecords(SortedOrders& orders) {
+  QMOwnerArray<RDSortField> keys = copyOf(orders.definition().GetRecordSortFields());
+  if (!RunSortOrderDialog(nullptr, orders.definition(), keys)) return false;
+  std::vector<const RDSortField*> sorts;
+  for (int32_t i = 0; i < keys.GetSize(); ++i) sorts.push_back(keys[i]);
+  orders.submit<SortRecordsCommand>(sorts);
+  return true;
+}
+
+}  // namespace
+
+TEST_CASE("Records are printed in the order that the user chooses") {
+  SortedOrders orders;
+  DialogScript(kDialog)
+      .expect(rowsAre("Group #1: Customers.country - A|Group #2: Customers.name - A|>A - Orders.day|"))
+      .expect(enabledAre(false, true))
+      .select(kRows, 0)
+      .expect(enabledAre(false, false))
+      .expand(kFields, "Orders")
+      .doubleClick(kFields, "product")
+      .check(kDescending)
+      .select(kFields, "id")
+      .press(kAdd)
+      .expect(enabledAre(false, true))
+      .select(kRows, 2)
+      .press(kRemove)
+      .step("look", looksRight())
+      .expect(rowsAre(
+          "Group #1: Customers.country - A|Group #2: Customers.name - A|>D - Orders.product|A - Orders.id|"))
+      .press(IDOK)
+      .queue();
+  CHECK(sortRecords(orders));
+  CHECK(DialogScript::failures() == "");
+  const std::string groups = "c.country COLLATE report, c.name COLLATE report, ";
+  CHECK(orders.printed() == orders.ordered(groups + "o.product COLLATE report DESC, o.id"));
+  must(orders.document().Undo());
+  CHECK(orders.definition().GetRecordSortFields().GetSize() == 1);
+  CHECK(orders.definition().GetRecordSortField(0)->GetField() == &orders.field("Orders.day"));
+}
+
+TEST_CASE("A group's field is a sort key of its own only if the group spans several of its values") {
+  SortedOrders orders;
+  orders.definition().GetGroupAreaPair(1)->SetGroupCondition(RDGroupOptions(&orders.field("Orders.day"), 4));
+  DialogScript(kDialog)
+      .press(kRemove)
+      .expect(enabledAre(false, false))
+      .expand(kFields, "Orders")
+      .select(kFields, "day")
+      .expect(enabledAre(true, false))
+      .expand(kFields, "Customers")
+      .select(kFields, "country")
+      .expect(enabledAre(false, false))
+      .press(IDOK)
+      .queue();
+  CHECK(sortRecords(orders));
+  CHECK(DialogScript::failures() == "");
+  CHECK(orders.definition().GetRecordSortFields().IsEmpty());
+}
+
+TEST_CASE("A cancelled sort order leaves the keys and the uses of all fields") {
+  SortedOrders orders;
+  const std::string uses = usesOf(orders.definition().GetFieldManager());
+  DialogScript(kDialog)
+      .check(kDescending)
+      .expand(kFields, "Orders")
+      .doubleClick(kFields, "quantity")
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!sortRecords(orders));
+  CHECK(DialogScript::failures() == "");
+  CHECK(usesOf(orders.definition().GetFieldManager()) == uses);
+  CHECK(orders.definition().GetRecordSortField(0)->GetDirection() == vrAscendingOrder);
+}
+
+}  // namespace vr
