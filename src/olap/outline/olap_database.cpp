@@ -10,7 +10,6 @@ namespace vr::OLAPDatabase {
 namespace {
 
 constexpr char kConsolidations[] = "+-*/%~";
-constexpr std::string_view kOutlineDriver = "XQOESBSE.DLL";
 
 bool equalTexts(std::string_view a, std::string_view b) {
   return lowerText(a) == lowerText(b);
@@ -34,17 +33,34 @@ ErrorCode withField(DBOpenedDatabase& database, DBFieldHandle handle, Work work)
   });
 }
 
-MemberDescription& recordOf(DBFieldRecord& field, const OlapMember& member) {
-  const auto isThis = [&](const MemberDescription& known) {
-    return equalTexts(known.name, member.name) && isNamed(known) == (member.code >= olapCode::FirstOtherCode);
-  };
-  const auto found = std::ranges::find_if(field.subFields, isThis);
-  MemberDescription& record = found == field.subFields.end() ? field.subFields.emplace_back() : *found;
-  record.name = member.name;
-  record.length = member.code;
-  record.selected = true;
-  return record;
-}
+// A field's member records, each selected with one code.
+class SelectedRecords {
+ public:
+  explicit SelectedRecords(DBFieldRecord& field) : records_(field.subFields) {
+    for (size_t i = 0; i < records_.size(); ++i) places_.emplace(lowerText(records_[i].name), i);
+  }
+
+  void Add(const OlapMember& wanted) {
+    const std::string name = lowerText(wanted.name);
+    const auto [first, last] = places_.equal_range(name);
+    const auto isFit = [&](const auto& place) {
+      const MemberDescription& known = records_[place.second];
+      return known.selected ? known.length == wanted.code : wanted.code < olapCode::FirstOtherCode;
+    };
+    auto found = std::find_if(first, last, isFit);
+    if (found == last) {
+      found = places_.emplace(name, records_.size());
+      records_.emplace_back().name = wanted.name;
+    }
+    MemberDescription& record = records_[found->second];
+    record.length = wanted.code;
+    record.selected = true;
+  }
+
+ private:
+  std::vector<MemberDescription>& records_;
+  std::unordered_multimap<std::string, size_t> places_;  // by small letters
+};
 
 // Those that are only selected by a name go; a member's record stays, for what it tells.
 void deselect(DBOpenedDatabase& database, DBFieldRecord& field, bool named) {
@@ -88,10 +104,9 @@ ErrorCode AddMembers(DBOpenedDatabase& database, DBFieldHandle handle, const Mem
     OLAPOutlineReader reader(database, *column.table);
     if (auto e = reader.OpenOutline()) return e;
     if (auto e = reader.FetchPartialOutline(column, members)) return e;
-    for (const OlapMember& member : members) {
-      MemberDescription& record = recordOf(*column.field, member);
-      if (record.generation == 0) reader.Describe(column, record);
-    }
+    SelectedRecords records(*column.field);
+    for (const OlapMember& member : members) records.Add(member);
+    reader.DescribeSelected(column);
     DBOutline::Of(database).ForgetIndexes();
     return reader.CloseOutline();
   });
@@ -100,7 +115,8 @@ ErrorCode AddMembers(DBOpenedDatabase& database, DBFieldHandle handle, const Mem
 ErrorCode SetMembersFromList(DBOpenedDatabase& database, DBFieldHandle handle, const Members& members) {
   return withField(database, handle, [&](OlapColumn column) {
     for (const bool named : {false, true}) deselect(database, *column.field, named);
-    for (const OlapMember& member : members) recordOf(*column.field, member);
+    SelectedRecords records(*column.field);
+    for (const OlapMember& member : members) records.Add(member);
   });
 }
 
@@ -166,7 +182,8 @@ bool GetAliasTableOfTable(const DBOpenedDatabase& database, std::string_view nam
     if (table->fields.empty()) return true;
     const std::string& first = table->fields[0].firstExtraText;
     for (const DBFieldRecord& field : table->fields)
-      if (!equalTexts(field.firstExtraText, first)) return !field.firstExtraText.empty();
+      if (field.type == FieldType::String && !equalTexts(field.firstExtraText, first))
+        return !field.firstExtraText.empty();
     aliasTable = first;
     return true;
   }
@@ -175,16 +192,8 @@ bool GetAliasTableOfTable(const DBOpenedDatabase& database, std::string_view nam
 
 // ---- Members
 
-const MemberDescription* FindMember(const DBFieldRecord& dimension, std::string_view text) {
-  const std::string wanted = lowerText(text);
-  for (const auto part : {&MemberDescription::name, &MemberDescription::alias})
-    for (const MemberDescription& member : dimension.subFields)
-      if (lowerText(member.*part) == wanted) return &member;
-  return nullptr;
-}
-
-static std::string shownName(const DBFieldRecord& dimension, const std::string& name, bool useAliases) {
-  const MemberDescription* member = useAliases ? FindMember(dimension, name) : nullptr;
+static std::string shownName(const KnownMembers& members, const std::string& name, bool useAliases) {
+  const MemberDescription* member = useAliases ? members.FindByName(name) : nullptr;
   return member && !member->alias.empty() ? member->alias : name;
 }
 
@@ -193,7 +202,9 @@ ErrorCode LearnDimension(DBOpenedDatabase& database, DBFieldHandle handle) {
   return withField(database, handle, [&](OlapColumn column) -> ErrorCode {
     OLAPOutlineReader reader(database, *column.table);
     if (auto e = reader.OpenOutline()) return e;
-    return reader.FetchAllOutlineInfo(column);
+    if (auto e = reader.FetchAllOutlineInfo(column)) return e;
+    reader.DescribeSelected(column);
+    return 0;
   });
 }
 
@@ -204,14 +215,14 @@ ErrorCode GetFieldName(DBOpenedDatabase& database, DBFieldHandle handle, std::st
 ErrorCode GetChildren(DBOpenedDatabase& database, DBFieldHandle handle, std::string_view text,
                       bool useAliases, std::vector<OlapChild>& children) {
   return withField(database, handle, [&](OlapColumn column) {
-    const DBFieldRecord& dimension = *column.dimension;
-    const MemberDescription* member = useAliases ? FindMember(dimension, text) : nullptr;
-    const std::string name(member ? member->name : text);
+    const KnownMembers members(*column.dimension);
+    const MemberDescription* member = useAliases ? members.Find(text) : nullptr;
+    const std::string name = lowerText(member ? member->name : text);
     children.clear();
-    for (const auto& [parent, child] : dimension.values) {
-      if (!equalTexts(parent, name)) continue;
-      const MemberDescription* known = FindMember(dimension, child);
-      children.push_back({shownName(dimension, child, useAliases), known && known->level != 0});
+    for (const auto& [parent, child] : column.dimension->values) {
+      if (lowerText(parent) != name) continue;
+      const MemberDescription* known = members.FindByName(child);
+      children.push_back({shownName(members, child, useAliases), known && known->level != 0});
     }
   });
 }
@@ -228,7 +239,7 @@ ErrorCode DescribeMember(DBOpenedDatabase& database, DBFieldHandle handle, std::
                          std::string& description) {
   return withField(database, handle, [&](OlapColumn column) {
     description.clear();
-    const MemberDescription* member = FindMember(*column.dimension, text);
+    const MemberDescription* member = KnownMembers(*column.dimension).Find(text);
     if (!member) return;
     const size_t operation =
         member->consolidation < std::size(kConsolidations) - 1 ? member->consolidation : 0;
@@ -241,30 +252,30 @@ ErrorCode DescribeMember(DBOpenedDatabase& database, DBFieldHandle handle, std::
 ErrorCode GetMemberGeneration(DBOpenedDatabase& database, DBFieldHandle handle, std::string_view name,
                               uint16_t& generation) {
   return withField(database, handle, [&](OlapColumn column) {
-    const MemberDescription* member = FindMember(*column.dimension, name);
-    generation = member && equalTexts(member->name, name) ? member->generation : 0;
+    const MemberDescription* member = KnownMembers(*column.dimension).FindByName(name);
+    generation = member ? member->generation : 0;
   });
 }
 
 ErrorCode GetMemberAlias(DBOpenedDatabase& database, DBFieldHandle handle, std::string_view name,
                          std::string& alias) {
   return withField(database, handle, [&](OlapColumn column) {
-    const MemberDescription* member = FindMember(*column.dimension, name);
-    alias = member && equalTexts(member->name, name) ? member->alias : "";
+    const MemberDescription* member = KnownMembers(*column.dimension).FindByName(name);
+    alias = member ? member->alias : "";
   });
 }
 
 // Damaged pairs may form a circle, so there are no more steps than pairs.
 std::optional<std::string> AncestorOf(DBOpenedDatabase& database, const DBFieldRecord& dimension,
                                       std::string_view text, uint16_t generation, bool useAliases) {
-  const MemberDescription* member = useAliases ? FindMember(dimension, text) : nullptr;
+  const KnownMembers& members = DBOutline::Of(database).MembersOf(dimension);
+  const MemberDescription* member = useAliases ? members.Find(text) : nullptr;
   std::string_view below = member ? std::string_view(member->name) : text;
-  DBOutline& outline = DBOutline::Of(database);
   for (size_t steps = 0; steps < dimension.values.size(); ++steps) {
-    const std::string* parent = outline.FindParent(dimension, below);
+    const std::string* parent = members.FindParent(below);
     if (!parent) return {};
-    const OlapMemberRecord known = outline.FindByName(database, *parent);
-    if (known && known.member->generation == generation) return shownName(dimension, *parent, useAliases);
+    const MemberDescription* known = members.FindByName(*parent);
+    if (known && known->generation == generation) return shownName(members, *parent, useAliases);
     below = *parent;
   }
   return {};
@@ -309,6 +320,7 @@ ErrorCode ReadMembers(DBOpenedDatabase& database) {
         if (!std::exchange(isOpen, true))
           if (auto e = reader.OpenOutline()) return e;
         if (auto e = reader.FetchPartialOutline(column, selected)) return e;
+        reader.DescribeSelected(column);
       }
     }
     return 0;
@@ -324,17 +336,6 @@ void DropMemberCaches(DBOpenedDatabase& database) {
     }
   }
   database.outline.reset();
-}
-
-bool NormalizeServerTableName(DBTableRecord& table) {
-  if (!DBDriverNamesMatch(table.driverName, kOutlineDriver) || !table.logOn ||
-      table.name.find('.') != table.name.npos ||
-      !lowerText(table.logOn->database).ends_with(lowerText(table.name)))
-    return false;
-  std::string& database = table.logOn->database;
-  if (!equalTexts(database, table.name)) database = table.logOn->serverName + '.' + database;
-  table.name = database;
-  return true;
 }
 
 }  // namespace vr::OLAPDatabase

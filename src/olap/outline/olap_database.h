@@ -10,8 +10,8 @@ using Members = std::vector<OlapMember>;  // Their levels mean nothing here.
 
 // ---- The selection of a field. It lies in the table's description, and so it reaches the driver.
 
-// Selects these members too. What the outline tells of them becomes known. Fails as
-// OLAPOutlineReader::OpenOutline does.
+// Selects these members too. A member can be selected with several codes. What the outline tells of them
+// becomes known. Fails as OLAPOutlineReader::OpenOutline does.
 ErrorCode AddMembers(DBOpenedDatabase&, DBFieldHandle, const Members&);
 // Selects these instead of all others, without an outline. Also: CollectNamedMembers.
 ErrorCode SetMembersFromList(DBOpenedDatabase&, DBFieldHandle, const Members&);
@@ -56,7 +56,6 @@ ErrorCode FindAncestor(DBOpenedDatabase&, DBFieldHandle, std::string_view member
 // The same by the dimension itself.
 std::optional<std::string> AncestorOf(DBOpenedDatabase&, const DBFieldRecord& dimension,
                                       std::string_view member, uint16_t generation, bool useAliases);
-const MemberDescription* FindMember(const DBFieldRecord& dimension, std::string_view nameOrAlias);
 
 // ---- The whole database
 
@@ -72,9 +71,5 @@ void AddOptionFlags(DBOpenedDatabase&, uint8_t high, uint8_t low);
 ErrorCode ReadMembers(DBOpenedDatabase&);
 // Forgets all members but the selected ones.
 void DropMemberCaches(DBOpenedDatabase&);
-
-// A table that was stored with its database's name only gets the one under which the server lists it, with
-// the application in front. Answers whether it was such a table.
-bool NormalizeServerTableName(DBTableRecord&);
 
 }  // namespace vr::OLAPDatabase

@@ -44,6 +44,34 @@ ErrorCode FindOlapColumn(DBOpenedDatabase& database, DBFieldHandle handle, OlapC
 
 // ---- What is known
 
+KnownMembers::KnownMembers(const DBFieldRecord& dimension) {
+  for (const MemberDescription& member : dimension.subFields) {
+    byName_.try_emplace(lowerText(member.name), &member);
+    if (!member.alias.empty()) byAlias_.try_emplace(lowerText(member.alias), &member);
+  }
+  for (const auto& [parent, child] : dimension.values) parents_.try_emplace(lowerText(child), &parent);
+}
+
+template <class T>
+static const T* findText(const std::unordered_map<std::string, const T*>& known, std::string_view text) {
+  const auto found = known.find(lowerText(text));
+  return found == known.end() ? nullptr : found->second;
+}
+
+const MemberDescription* KnownMembers::FindByName(std::string_view name) const {
+  return findText(byName_, name);
+}
+const MemberDescription* KnownMembers::FindByAlias(std::string_view alias) const {
+  return findText(byAlias_, alias);
+}
+const MemberDescription* KnownMembers::Find(std::string_view text) const {
+  const MemberDescription* named = FindByName(text);
+  return named ? named : FindByAlias(text);
+}
+const std::string* KnownMembers::FindParent(std::string_view member) const {
+  return findText(parents_, member);
+}
+
 DBOutline& DBOutline::Of(DBOpenedDatabase& database) {
   if (!database.outline) database.outline = std::make_shared<DBOutline>();
   return *database.outline;
@@ -53,7 +81,7 @@ void DBOutline::ForgetIndexes() {
   isIndexed_ = false;
   byName_.clear();
   byAlias_.clear();
-  parents_.clear();
+  members_.clear();
 }
 
 void DBOutline::index(DBOpenedDatabase& database) {
@@ -81,13 +109,8 @@ OlapMemberRecord DBOutline::FindByAlias(DBOpenedDatabase& database, std::string_
   return found == byAlias_.end() ? OlapMemberRecord() : found->second;
 }
 
-const std::string* DBOutline::FindParent(const DBFieldRecord& dimension, std::string_view member) {
-  const auto [parents, isNew] = parents_.try_emplace(&dimension);
-  if (isNew)
-    for (const auto& [parent, child] : dimension.values)
-      parents->second.try_emplace(lowerText(child), &parent);
-  const auto found = parents->second.find(lowerText(member));
-  return found == parents->second.end() ? nullptr : found->second;
+const KnownMembers& DBOutline::MembersOf(const DBFieldRecord& dimension) {
+  return members_.try_emplace(&dimension, dimension).first->second;
 }
 
 // ---- Reading
@@ -125,9 +148,30 @@ const std::string& OLAPOutlineReader::aliasTableOf(OlapColumn column) {
   return *firstAliasTable_;
 }
 
-void OLAPOutlineReader::merge(OlapColumn column, OutlineInfo info, bool anew) {
+// Generations have descriptions of their own for what they select.
+void OLAPOutlineReader::forget(OlapColumn column) {
+  column.dimension->values.clear();
+  for (const OlapColumn& one : OlapColumnsOf(table_)) {
+    if (one.dimension != column.dimension) continue;
+    std::erase_if(one.field->subFields, [](const MemberDescription& member) { return !member.selected; });
+    for (MemberDescription& member : one.field->subFields) member.generation = 0;
+  }
+  outline_.ForgetIndexes();
+}
+
+DBOutline::Learned& OLAPOutlineReader::learnedOf(OlapColumn column) {
+  DBOutline::Learned& learned = outline_.learned_[{table_.name, column.dimension->name}];
+  const bool isOfSession = learned.session.lock() == outline_.session_;
+  if (!isOfSession) forget(column);
+  if (!isOfSession || column.dimension->values.empty()) learned = {.session = outline_.session_};
+  return learned;
+}
+
+ErrorCode OLAPOutlineReader::merge(OlapColumn column, OutlineInfo info) {
   DBFieldRecord& dimension = *column.dimension;
-  if (anew) dimension.values.clear();
+  if (std::max(info.members.size() + dimension.subFields.size(),
+               info.parentsAndChildren.size() + dimension.values.size()) > kMostMembers)
+    return QMSetError(error::notSupported);
   std::set<std::pair<std::string, std::string>> pairs;
   for (const auto& [parent, child] : dimension.values) pairs.emplace(lowerText(parent), lowerText(child));
   for (auto& [parent, child] : info.parentsAndChildren)
@@ -142,48 +186,55 @@ void OLAPOutlineReader::merge(OlapColumn column, OutlineInfo info, bool anew) {
       dimension.subFields.push_back(std::move(member));
     }
   outline_.ForgetIndexes();
+  return 0;
 }
 
 ErrorCode OLAPOutlineReader::FetchPartialOutline(OlapColumn column, const std::vector<OlapMember>& requests) {
-  const std::string& dimension = column.dimension->name;
-  std::vector<OutlineSelection>& known = outline_.known_[{table_.name, dimension}];
+  DBOutline::Learned& learned = learnedOf(column);
+  if (learned.all) return 0;
+  std::set<std::pair<std::string, uint16_t>> known;
+  for (const OutlineSelection& selection : learned.selections)
+    known.emplace(lowerText(selection.member), selection.code);
   std::vector<OutlineSelection> wanted;
-  for (const OlapMember& request : requests) {
-    const auto isThis = [&](const OutlineSelection& other) {
-      return sameName(other.member, request.name) && other.code == request.code;
-    };
-    if (column.dimension->values.empty() || std::ranges::none_of(known, isThis))
-      wanted.push_back({request.name, dimension, request.code});
-  }
+  for (const OlapMember& request : requests)
+    if (known.emplace(lowerText(request.name), request.code).second)
+      wanted.push_back({request.name, column.dimension->name, request.code});
   if (wanted.empty()) return 0;
   OutlineInfo info;
-  if (auto e = driver().SQLFetchPartialOutlineInfo(outline_.session_->connection, dimension,
-                                                   aliasTableOf(column), known, wanted, info))
+  if (auto e =
+          driver().SQLFetchPartialOutlineInfo(outline_.session_->connection, column.GetQualifiedDimension(),
+                                              aliasTableOf(column), learned.selections, wanted, info))
     return e;
-  if (std::max(info.members.size() + column.dimension->subFields.size(),
-               info.parentsAndChildren.size() + column.dimension->values.size()) > kMostMembers)
-    return QMSetError(error::notSupported);
-  merge(column, std::move(info), /*anew=*/false);
-  std::ranges::move(wanted, std::back_inserter(known));
+  if (auto e = merge(column, std::move(info))) return e;
+  std::ranges::move(wanted, std::back_inserter(learned.selections));
   return 0;
 }
 
 ErrorCode OLAPOutlineReader::FetchAllOutlineInfo(OlapColumn column) {
+  DBOutline::Learned& learned = learnedOf(column);
+  if (learned.all) return 0;
   OutlineInfo info;
-  if (auto e = driver().SQLFetchAllOutlineInfo(outline_.session_->connection, column.dimension->name,
+  if (auto e = driver().SQLFetchAllOutlineInfo(outline_.session_->connection, column.GetQualifiedDimension(),
                                                aliasTableOf(column), info))
     return e;
-  if (info.members.size() + column.dimension->subFields.size() > kMostMembers)
-    return QMSetError(error::notSupported);
-  merge(column, std::move(info), /*anew=*/true);
+  if (auto e = merge(column, std::move(info))) return e;
+  learned.all = true;
   return 0;
 }
 
-void OLAPOutlineReader::Describe(OlapColumn column, MemberDescription& member) {
+void OLAPOutlineReader::DescribeSelected(OlapColumn column) {
+  for (MemberDescription& member : column.field->subFields) {
+    const bool namesMember =
+        member.length < olapCode::FirstOtherCode || member.length > olapCode::FirstRelation;
+    if (member.selected && member.generation == 0 && namesMember) describe(column, member);
+  }
+}
+
+void OLAPOutlineReader::describe(OlapColumn column, MemberDescription& member) {
   MemberDescription found;
   const QMErrorInfoPtr earlier = QMGetCurrentError();
-  if (driver().SQLFetchMemberInfo(outline_.session_->connection, column.dimension->name, aliasTableOf(column),
-                                  member.name, found)) {
+  if (driver().SQLFetchMemberInfo(outline_.session_->connection, column.GetQualifiedDimension(),
+                                  aliasTableOf(column), member.name, found)) {
     static_cast<void>(QMSetCurrentError(earlier));
     return;
   }

@@ -20,6 +20,8 @@ struct OlapColumn {
   DBTableRecord* table = nullptr;
   DBFieldRecord* field = nullptr;
   DBFieldRecord* dimension = nullptr;
+  // The dimension as the server knows it. Its other cubes may have one of the same name: "shop.Sales.Region".
+  std::string GetQualifiedDimension() const { return table->location + '.' + dimension->name; }
 };
 // A handle that names none answers error::notSupported.
 ErrorCode FindOlapColumn(DBOpenedDatabase&, DBFieldHandle, OlapColumn&);
@@ -35,6 +37,22 @@ struct OlapMemberRecord {
   explicit operator bool() const { return member != nullptr; }
 };
 
+// The known members of one dimension. It is good until they change.
+class KnownMembers {
+ public:
+  explicit KnownMembers(const DBFieldRecord& dimension);
+
+  // All take any letter case, and answer null for what is unknown. The first one counts.
+  const MemberDescription* FindByName(std::string_view) const;
+  const MemberDescription* FindByAlias(std::string_view) const;
+  const MemberDescription* Find(std::string_view nameOrAlias) const;
+  const std::string* FindParent(std::string_view member) const;
+
+ private:
+  std::unordered_map<std::string, const MemberDescription*> byName_, byAlias_;  // by small letters
+  std::unordered_map<std::string, const std::string*> parents_;
+};
+
 // What one opened database knows of the outlines. It is made anew when members change.
 class DBOutline {
  public:
@@ -43,8 +61,7 @@ class DBOutline {
   // ---- Looking members up, in any letter case. The first table and field that has one counts.
   OlapMemberRecord FindByName(DBOpenedDatabase&, std::string_view);
   OlapMemberRecord FindByAlias(DBOpenedDatabase&, std::string_view);
-  // The first parent of the member in its dimension's pairs; null when there is none.
-  const std::string* FindParent(const DBFieldRecord& dimension, std::string_view member);
+  const KnownMembers& MembersOf(const DBFieldRecord& dimension);
   void ForgetIndexes();
 
  private:
@@ -54,19 +71,24 @@ class DBOutline {
 
   bool isIndexed_ = false;
   Index byName_, byAlias_;
-  std::map<const DBFieldRecord*, std::unordered_map<std::string, const std::string*>> parents_;
+  std::map<const DBFieldRecord*, KnownMembers> members_;
 
-  // The outline that is open, and what the engine has asked of each dimension, by the table's and its name.
+  // The outline that is open, and what was asked about each dimension, by the table's and its name.
   std::shared_ptr<DBSession> session_;
   DriverHandle handle_ = 0;
-  std::map<std::pair<std::string, std::string>, std::vector<OutlineSelection>> known_;
+  struct Learned {
+    std::weak_ptr<DBSession> session;
+    bool all = false;
+    std::vector<OutlineSelection> selections;
+  };
+  std::map<std::pair<std::string, std::string>, Learned> learned_;
 };
 
 // One access. An outline that another reader of the database has opened is shared.
 class OLAPOutlineReader {
  public:
   OLAPOutlineReader(DBOpenedDatabase& database, DBTableRecord& table)
-      : database_(database), table_(table), outline_(DBOutline::Of(database)) {}
+      : options_(database.options), database_(database), table_(table), outline_(DBOutline::Of(database)) {}
   ~OLAPOutlineReader() { static_cast<void>(CloseOutline()); }
   OLAPOutlineReader(const OLAPOutlineReader&) = delete;
 
@@ -75,17 +97,23 @@ class OLAPOutlineReader {
   ErrorCode OpenOutline();
   ErrorCode CloseOutline();  // if this reader has opened it
 
-  // Learns what the requests are about, unless that is known. Members that they imply get records too.
+  // Learns what the requests are about, unless that is known. Members that they imply get records too. What
+  // was learned from another session is forgotten: its cube may have changed since.
   ErrorCode FetchPartialOutline(OlapColumn, const std::vector<OlapMember>& requests);
   ErrorCode FetchAllOutlineInfo(OlapColumn);  // of the whole dimension
-  // Fills the record of a member by its name. One that the driver does not know stays as it is.
-  void Describe(OlapColumn, MemberDescription&);
+  // Fills the records of the selected members that have no description yet. One that the driver does not know
+  // stays as it is.
+  void DescribeSelected(OlapColumn);
 
  private:
   OlapDriver& driver() const { return static_cast<OlapDriver&>(*outline_.session_->driver); }
   const std::string& aliasTableOf(OlapColumn);
-  void merge(OlapColumn, OutlineInfo, bool anew);
+  DBOutline::Learned& learnedOf(OlapColumn);
+  void forget(OlapColumn);
+  ErrorCode merge(OlapColumn, OutlineInfo);
+  void describe(OlapColumn, MemberDescription&);
 
+  const DBOptionsScope options_;
   DBOpenedDatabase& database_;
   DBTableRecord& table_;
   DBOutline& outline_;

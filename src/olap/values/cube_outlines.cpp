@@ -24,7 +24,7 @@ bool askServer(const OlapColumn& column, const std::string& aliasTable, OutlineI
   DriverHandle outline = 0;
   if (!driver || driver->SQLOpenOutline(session->connection, outline, false)) return false;
   const ErrorCode failure =
-      driver->SQLFetchAllOutlineInfo(session->connection, column.dimension->name, aliasTable, info);
+      driver->SQLFetchAllOutlineInfo(session->connection, column.GetQualifiedDimension(), aliasTable, info);
   static_cast<void>(driver->SQLCloseOutline(session->connection, outline, false));
   return !failure;
 }

@@ -7,6 +7,7 @@
 #include "framework/app/server_thread.h"
 #include "framework/base/text.h"
 #include "olap/cubes/database_manager.h"
+#include "platform/window/application.h"
 #include "star_report.h"
 
 using namespace vr;
@@ -52,6 +53,7 @@ TEST_CASE("Every code of a selection gives its members, in outline order and eac
       {{{"2024 Q1", olapCode::Children}}, {month(1), month(2), month(3)}},
       {{{"2024 q1", olapCode::MemberAndChildren}}, {quarter(2024, 1), month(1), month(2), month(3)}},
       {{{"2024 Q1", olapCode::Descendants}, {"2024 Q1 March"}}, {month(1), month(2), month(3)}},
+      {{{"2024 Q1", olapCode::Children}, {"2024 Q1"}}, {quarter(2024, 1), month(1), month(2), month(3)}},
       {{{"2024 Q1", olapCode::MemberAndDescendants}}, {quarter(2024, 1), month(1), month(2), month(3)}},
       {{{"Gen2,Date", olapCode::Generation}, {"Date"}}, {kAll, k2023, k2024}},
       {{{"Lev2,Date", olapCode::Level}}, {k2023, k2024}},
@@ -88,6 +90,22 @@ TEST_CASE("A row is one combination of the selected members") {
     CHECK(report.read(columns) ==
           germany + (suppressMissing ? "" : "Luxembourg Amount - Luxembourg Mean - "));
   }
+}
+
+TEST_CASE("Cubes of one definition may have dimensions of the same name") {
+  Star star;
+  std::string cubes = readFile(star.definition);
+  cubes.insert(cubes.find("cube Sales"),
+               "cube Plans from sales\n  measure Amount sum amount\n"
+               "  time Date from day key id by day_id\n    level year\n");
+  writeFile(star.definition, cubes);
+  StarReport report(star);
+  RDFieldDefinition &date = report.show("Date", {{"2024 Q1", olapCode::Children}}), &value = report.values();
+  RDFieldDefinition& level = static_cast<LinkedReport&>(report).show(
+      report.addFormula("F", "EssbaseLevel ({Sales.Date}) + EssbaseGeneration ({Sales.Date})"));
+  std::string rows;
+  for (int i = 1; i <= 3; ++i) rows += month(i).members + ' ' + cents(star, month(i).facts) + " 400 ";
+  CHECK(report.read({&date, &value, &level}) == rows);
 }
 
 TEST_CASE("The best members are chosen by their values, and aliases stand in for names") {
@@ -171,6 +189,7 @@ TEST_CASE("Two threads read cubes at the same time") {
   FLUserFunctionLibraries::UnloadAll();
   OLAPDatabaseManager::ReleaseInterfaces();
   REQUIRE(DBPhysicalManager::Stop() == 0);
+  PumpMessages();  // Windows belong to the thread that needs them first, and that must not end.
   QMModuleApp app;
   REQUIRE(EnableDLLServerThread() == 0);
   app.SetThreadSafe(true);

@@ -1,6 +1,7 @@
 // What a database knows of the members of its cubes.
 #include "olap/outline/olap_database.h"
 
+#include "database/access/registry/log_on.h"
 #include "support/linked_tables.h"
 #include "support/star.h"
 #include "support/test_report.h"
@@ -72,6 +73,43 @@ TEST_CASE("Known members have descriptions, children and ancestors") {
   CHECK(tables.definition.GetOlapAncestor(tables.region, "Köln", 1) == "Region");
 }
 
+TEST_CASE("An ancestor is sought in the cube of its field") {
+  StarTables tables;
+  tables.addServerTable("Other", sqliteLogOn(tables.star.definition), "shop.Sales", "XQOESBSE.DLL");
+  const DBFieldHandle region = tables.field("Other.Region");
+  for (DBFieldHandle handle : {tables.region, region})
+    must(OLAPDatabase::AddMembers(tables.database, handle, {{"Köln"}}));
+  for (DBFieldRecord& field : tables.table("Sales").fields)
+    for (MemberDescription& member : field.subFields) member.generation = 7;
+  std::optional<std::string> ancestor;
+  CHECK(OLAPDatabase::FindAncestor(tables.database, region, "Köln", 2, /*useAliases=*/false, ancestor) == 0);
+  CHECK(ancestor == "Germany");
+}
+
+TEST_CASE("After another log-on, members are known as they are then") {
+  StarTables tables;
+  const auto ancestorOfKoeln = [&] {
+    must(OLAPDatabase::AddMembers(tables.database, tables.region, {{"Köln"}}));
+    std::optional<std::string> ancestor;
+    must(OLAPDatabase::FindAncestor(tables.database, tables.region, "Köln", 2, /*useAliases=*/false,
+                                    ancestor));
+    return ancestor;
+  };
+  CHECK(ancestorOfKoeln() == "Germany");
+  const_cast<SqliteDatabase&>(tables.star.database)
+      .execute("UPDATE city SET country = 'Peru' WHERE name = 'Köln'");
+  CHECK(ancestorOfKoeln() == "Germany");
+  DBTableRecord& sales = tables.table("Sales");
+  sales.session = kNoSession;
+  CHECK(DBLogOffServerByName(sales.driverName, *sales.logOn) == 0);
+  CHECK(ancestorOfKoeln() == "Peru");
+
+  uint16_t generation = 0;
+  CHECK(OLAPDatabase::ReadMembers(tables.database) == 0);
+  CHECK(OLAPDatabase::GetMemberGeneration(tables.database, tables.region, "Köln", generation) == 0);
+  CHECK(generation == 3);
+}
+
 TEST_CASE("Pairs that form a circle have no ancestor") {
   StarTables tables;
   tables.table("Sales").fields[0].values = {{"a", "b"}, {"b", "a"}};
@@ -99,4 +137,10 @@ TEST_CASE("Alias tables and the best members are kept with the fields") {
   CHECK(table == "Default");
   CHECK_FALSE(OLAPDatabase::GetAliasTableOfTable(database, "Sale", table));
   CHECK(table.empty());
+
+  // The values have no aliases.
+  for (DBFieldRecord& field : tables.table("Sales").fields)
+    field.firstExtraText = field.type == FieldType::String ? "Long" : "";
+  CHECK(OLAPDatabase::GetAliasTableOfTable(database, "Sales", table));
+  CHECK(table == "Long");
 }

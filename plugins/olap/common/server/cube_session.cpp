@@ -36,15 +36,24 @@ const Outline& CubeSession::cubeOfTable(std::string_view table) const {
   throw Failure(DriverCode::FileNotFound, cubeText::noCube, {table});
 }
 
-std::pair<const Outline&, MemberPlace> CubeSession::findMember(std::string_view name) const {
-  for (const OpenedCube& cube : cubes_)
+std::optional<uint32_t> CubeSession::OpenedCube::findDimension(std::string_view name) const {
+  const std::string owner = table + '.';
+  const bool isQualified = lowerText(name.substr(0, owner.size())) == lowerText(owner);
+  return outline.findDimension(name.substr(isQualified ? owner.size() : 0));
+}
+
+std::pair<const Outline&, MemberPlace> CubeSession::findMember(std::string_view name,
+                                                               std::string_view dimension) const {
+  for (const OpenedCube& cube : cubes_) {
+    if (!dimension.empty() && !cube.findDimension(dimension)) continue;
     if (const auto place = cube.outline.find(name)) return {cube.outline, *place};
+  }
   throw Failure(DriverCode::Failed, cubeText::noMember, {application_, name});
 }
 
 std::pair<const Outline&, uint32_t> CubeSession::findDimension(std::string_view name) const {
   for (const OpenedCube& cube : cubes_)
-    if (const auto dimension = cube.outline.findDimension(name)) return {cube.outline, *dimension};
+    if (const auto dimension = cube.findDimension(name)) return {cube.outline, *dimension};
   throw Failure(DriverCode::Failed, cubeText::noMember, {application_, name});
 }
 

@@ -17,14 +17,17 @@ class CubeSession final : public sql::Session {
   struct OpenedCube {
     std::string table;  // "shop.Sales"
     Outline outline;
+    std::optional<uint32_t> findDimension(std::string_view name) const;
   };
   const std::vector<OpenedCube>& cubes() const { return cubes_; }
   const std::string& application() const { return application_; }  // "shop"
 
-  // These throw Failure when there is none.
+  // These throw Failure when there is none. Of several cubes that have a dimension of the name the first one
+  // counts; "shop.Sales.Region" is that of one cube.
   const Outline& cubeOfTable(std::string_view table) const;
-  // The first cube that has the member, or the dimension.
-  std::pair<const Outline&, MemberPlace> findMember(std::string_view name) const;
+  // Without a dimension, in any cube.
+  std::pair<const Outline&, MemberPlace> findMember(std::string_view name,
+                                                    std::string_view dimension = {}) const;
   std::pair<const Outline&, uint32_t> findDimension(std::string_view name) const;
   // Some questions come without a session. They mean the latest one of the calling thread that has the
   // dimension.

@@ -298,13 +298,13 @@ VR_DRIVER_ENTRY(olap_entry, SQLIsTimeDimension)
 // ---- Members
 
 VR_DRIVER_ENTRY(olap_entry, SQLFetchMemberInfo)
-(SQLSession session, const char*, const char* aliasTable, const char* member, uint16_t* generation,
+(SQLSession session, const char* dimension, const char* aliasTable, const char* member, uint16_t* generation,
  uint16_t* level, uint16_t* consolidation, char** alias, char** formula, char** attributes,
  DriverFlag* expenseReporting, DriverFlag* shared, DriverMessage message) {
   *generation = *level = *consolidation = *expenseReporting = *shared = 0;
   *alias = *formula = *attributes = nullptr;
   return answer(message, [&] {
-    const auto [outline, place] = cubeSessionOf(session).findMember(member);
+    const auto [outline, place] = cubeSessionOf(session).findMember(member, driverText(dimension));
     *generation = outline.generation(place);
     *level = outline.level(place);
     if (aliasTable && outline.alias(place) != outline.name(place))
@@ -362,7 +362,8 @@ VR_DRIVER_ENTRY(olap_entry, SQLFetchAncestorNameOfMember)
   *ancestor = nullptr;
   return answer(message, [&] {
     const auto [outline, place] = cubeSessionOf(session).findMember(member);
-    if (const auto found = outline.ancestor(place, generation)) *ancestor = newDriverText(outline.name(*found));
+    if (const auto found = outline.ancestor(place, generation))
+      *ancestor = newDriverText(outline.name(*found));
   });
 }
 VR_DRIVER_ENTRY(olap_entry, SQLFreeAncestorNameOfMember)(char** ancestor, DriverMessage) {
