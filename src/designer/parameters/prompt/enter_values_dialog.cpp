@@ -371,7 +371,7 @@ class EnterParameterValuesDialog : public TDialog {
     return true;
   }
 
-  static constexpr int kEndColumn = 128;  // of the list, in dialog units: below its heading
+  static constexpr int kEndColumn = 116;  // of the list, in dialog units: below its heading
 
   std::vector<PromptedParameter> parameters_;
   size_t shown_ = 0;

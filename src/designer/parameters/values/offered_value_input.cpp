@@ -76,6 +76,11 @@ void OfferedValueInput::SetPicking(bool on) {
   if (kept) choose(*kept);
 }
 
+void OfferedValueInput::SetFocus() {
+  input_.SetFocus();
+  if (!input_.IsPicking()) combo_.GetEdit().SetSel(0, -1);
+}
+
 void OfferedValueInput::choose(const OfferedValue& value) {
   const std::string text = input_.IsPicking() ? ParameterValueText(type_, value.value) : value.text;
   input_.SetText(text);

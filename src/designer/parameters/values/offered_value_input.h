@@ -24,7 +24,7 @@ class OfferedValueInput {
 
   void SetPicking(bool);  // of dates and times, as ValueInput does; the value stays
   void Show(bool shown, bool enabled) { input_.Show(shown, enabled); }
-  void SetFocus() { input_.SetFocus(); }
+  void SetFocus();  // What is typed next takes the place of the text.
 
   void SetValue(const ValueBytes&);  // It is offered from now on. Null empties the field.
   void ChooseNext();                 // Does nothing at the end of the list, and after a value that was typed.

@@ -1,0 +1,111 @@
+#include <filesystem>
+#include <set>
+
+#include "controls.h"
+#include "framework/objects/automation_error.h"
+#include "model/IReport.h"
+#include "output/print/pdf_pages.h"
+#include "platform/window/application.h"
+#include "platform/window/script.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
+#include "support/test_pch.h"
+#include "support/test_report.h"
+#include "support/without_display.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr char kSelection[] =
+    "{Customers.Country} in {?Countries} and {Orders.Day} in {?Days} and {Orders.Product} = {?Code} and "
+    "(({?Small} and {Orders.Quantity} < 3) or ({?Large} and {Orders.Quantity} > 6))";
+
+// Orders of products with codes as "TE-03". Their report asks for each part of its selection.
+struct AskedReport {
+  AskedReport() {
+    generateOrders(database, 2000);
+    database.execute(
+        "UPDATE orders SET product = substr('TEOI', 1 + id % 2 * 2, 2) || printf('-%02d', id % 5)");
+    saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
+    report.emplace(folder / "orders.rpt");
+
+    add("Countries", FieldType::String, {.multipleValues = true});
+    add("Days", FieldType::Date, {.discreteValues = false, .rangeValues = true});
+    add("Code", FieldType::String, {.editMask = ">LL-00"});
+    for (const char* name : {"Small", "Medium", "Large"})
+      add(name, FieldType::Boolean, {.prompt = name, .placeInGroup = true, .exclusiveGroup = false});
+    must(definition().SetSelectionFormula(*definition().GetRecordSelectionFormula(), kSelection,
+                                          FLSyntax::Vantrel));
+    choosePdf(definition(), pdf);
+  }
+
+  RDReportDefinition& definition() { return *report->document().GetReportDefinition(); }
+  void add(const char* name, FieldType type, const ParameterSettings& settings) {
+    RDPromptingVarFieldDefinition* made = nullptr;
+    must(definition().GetFieldManager().AddParameterField(name, type, settings, made));
+  }
+  HRESULT print() {
+    const Variant missing;
+    return report->job().PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid);
+  }
+  std::set<std::string> printedOrders() const {
+    std::set<std::string> orders;
+    for (const auto& page : linesOfPdf(pdf))
+      for (const std::string& line : page)
+        if (isdigit(line[0])) orders.insert(line.substr(0, line.find(' ')));
+    return orders;
+  }
+
+  TestFolder folder;
+  const std::string pdf = folder / "orders.pdf";
+  SqliteDatabase database{folder / "orders.db"};
+  std::optional<OpenReport> report;
+};
+
+}  // namespace
+
+TEST_CASE("A report asks for its parameters, and prints the rows that they select") {
+  AskedReport asked;
+  DialogScript(kDialog)
+      .setText(kDiscrete, "France")
+      .press(kAddDiscrete)
+      .setText(kDiscrete, "Côte d'Ivoire")
+      .press(kAddDiscrete)
+      .setText(kDiscrete, "Perú")
+      .press(kAddDiscrete)
+      .select(kParameters, "Days")
+      .setText(kStartDate, "2024-03-15")
+      .check(kNoUpper)
+      .select(kParameters, "Code")
+      .keys("te04")
+      .select(kParameters, "Group #0")
+      .select(kDiscrete, "Small")
+      .press(kAddDiscrete)
+      .select(kDiscrete, "Large")
+      .press(kAddDiscrete)
+      .press(IDOK)
+      .queue();
+  CHECK(asked.print() == S_OK);
+  CHECK(DialogScript::failures() == "");
+
+  std::set<std::string> expected;
+  for (const auto& row : asked.database.query(
+           "SELECT o.id FROM orders o JOIN customers c ON c.id = o.customer "
+           "WHERE c.country IN ('France', 'Côte d''Ivoire', 'Perú') AND o.day >= '2024-03-15' "
+           "AND o.product = 'TE-04' AND (o.quantity < 3 OR o.quantity > 6)"))
+    expected.insert(row[0]);
+  CHECK(expected.size() > 5);
+  CHECK(asked.printedOrders() == expected);
+}
+
+TEST_CASE("A report whose parameters are not given is not printed") {
+  AskedReport asked;
+  if (hasDisplay()) DialogScript(kDialog).press(IDCANCEL).queue();
+  CHECK(asked.print() != S_OK);
+  CHECK(QMGetCurrentError()->HasCode(error::userCancelled));
+  CHECK_FALSE(std::filesystem::exists(asked.pdf));
+  if (!hasDisplay()) return;
+  CHECK(DialogScript::failures() == "");
+  CHECK_NOTHROW(runWithoutDisplay("A report whose parameters are not given*"));
+}
