@@ -1,4 +1,5 @@
 #include "controls.h"
+#include "database/access/remembered_parameters.h"
 #include "designer/parameters/prompt/enter_values_dialog.h"
 #include "designer/parameters/prompt/prompted_parameters.h"
 #include "platform/window/controls.h"
@@ -285,18 +286,49 @@ TEST_CASE("A password is never listed, and stays as it is unless another is type
 }
 
 TEST_CASE("The parameter of a stored procedure may be null") {
-  Prompt prompt;
-  prompt.add("Limit", FieldType::Number, {.parameterType = vrStoreProcedureParameter})
-      .SetSingleValue(nullptr);
-  CHECK(prompt.ask(DialogScript(kDialog)
-                       .expect(isEnabled(kDiscrete, false))
-                       .step("look", looksRight("22744_null"))
-                       .check(kIsNull, false)
-                       .setText(kDiscrete, "5")
-                       .press(IDOK)));
-  CHECK(prompt.answers() == "5.00");
-  CHECK(prompt.ask(DialogScript(kDialog).check(kIsNull).press(IDOK)));
-  CHECK(prompt.values[0]->IsNullValue());
+  // It is asked for before there is a field in the report.
+  DBStoredProcParam limit("Limit", FieldType::Number,
+                          severalValues({.parameterType = vrStoreProcedureParameter}));
+  limit.value.SetSingleValue(nullptr);
+  const auto ask = [&](const DialogScript& script) {
+    DialogScript(script).queue();
+    CHECK(PromptForParameterValues(nullptr, std::vector{&limit.value}));
+    CHECK(DialogScript::failures() == "");
+  };
+  ask(DialogScript(kDialog)
+          .expect(isEnabled(kDiscrete, false))
+          .expect(isEnabled(kList, false))
+          .step("look", looksRight("22744_null"))
+          .check(kIsNull, false)
+          .setText(kDiscrete, "5")
+          .press(kAddDiscrete)
+          .press(IDOK));
+  CHECK(valueAs<double>(limit.value.GetDiscreteValue(0)) == 5 * kNumberScale);
+  ask(DialogScript(kDialog).expect(lists(kList, {"5.00"})).check(kIsNull).press(IDOK));
+  CHECK(limit.value.IsNullValue());
+}
+
+TEST_CASE("What is listed tells its subreport") {
+  TestReport report;
+  RDReportDefinition& lines = addSubreport(report.document());
+  lines.GetDocument()->SetReportName("Lines");
+  std::vector<std::unique_ptr<DSPromptingVarValue>> values;
+  std::vector<DSPromptingVarValue*> asked;
+  const ParameterSettings grouped{.placeInGroup = true, .groupNumber = 3};
+  for (RDReportDefinition* of : {&report.definition(), &lines}) {
+    const auto add = [&](const char* name, FieldType type, const ParameterSettings& settings) {
+      RDPromptingVarFieldDefinition* field = nullptr;
+      must(of->GetFieldManager().AddParameterField(name, type, settings, field));
+      asked.push_back(values.emplace_back(std::make_unique<DSPromptingVarValue>(field)).get());
+    };
+    add("Since", FieldType::Date, {});
+    add("Paid", FieldType::Boolean, grouped);
+    add("Sent", FieldType::Boolean, grouped);
+  }
+  std::string listed;
+  for (const PromptedParameter& one : ListPromptedParameters(asked))
+    listed += one.name + ": " + std::to_string(one.members.size()) + "; ";
+  CHECK(listed == "Since: 1; Group #3: 2; Since (Lines): 1; Group #3 (Lines): 2; ");
 }
 
 TEST_CASE("Exact values survive the dialog") {
