@@ -165,7 +165,7 @@ class EnterParameterValuesDialog : public TDialog {
   std::string listTextOf(const EnteredValue& value) const {
     if (parameter().IsGroup()) return memberTexts_[valueAs<uint16_t>(value.range.start.data())];
     if (isPasswordMask(parameter().settings().editMask)) return std::string(8, '*');
-    if (value.isRange) return RangeListText(type(), value.range, kEndColumn / 4);
+    if (value.isRange) return RangeListText(type(), value.range, kEndColumn);
     return ParameterValueText(type(), value.range.start);
   }
 
@@ -318,11 +318,11 @@ class EnterParameterValuesDialog : public TDialog {
         parameter().TakesList() ? &OfferedValueInput::GetValue : &OfferedValueInput::GetValueWithinLimits;
     if (parameter().TakesDiscreteValues()) {
       const auto value = (discrete_.*read)();
-      if (value) entered_ = {discreteValue(*value)};
+      if (value) entered_.assign(1, discreteValue(*value));
       return value.has_value();
     }
     const auto range = enteredRange(read);
-    if (range) entered_ = {{*range, true}};
+    if (range) entered_.assign(1, EnteredValue{*range, true});
     return range.has_value();
   }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "designer/parameters/values/value_text.h"
 #include "framework/app/message.h"
-#include "framework/base/text.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/pick_list_order.h"
@@ -38,12 +38,6 @@ std::string listedName(const PromptedParameter& parameter) {
   if (subreport.empty()) return parameter.IsGroup() ? *QMFormatMessage(textId::groupEntry, group) : name;
   return parameter.IsGroup() ? *QMFormatMessage(textId::groupOfSubreport, group, subreport)
                              : *QMFormatMessage(textId::parameterOfSubreport, name, subreport);
-}
-
-std::string cutTo(int32_t most, std::string text) {
-  constexpr std::string_view kCut = "...";
-  if (!most || QMString::GetLength(text) <= most) return text;
-  return QMString::Left(text, std::max(most - 4, 0)) + std::string(kCut);
 }
 
 }  // namespace
@@ -112,9 +106,9 @@ std::vector<PromptedParameter> ListPromptedParameters(std::span<DSPromptingVarVa
   return listed;
 }
 
-std::string RangeListText(FieldType type, const DSPromptingVarValue::Range& range, int32_t mostCharacters) {
+std::string RangeListText(FieldType type, const DSPromptingVarValue::Range& range, int column) {
   const auto shown = [&](const ValueBytes& bound) {
-    return bound.IsNull() ? std::string() : cutTo(mostCharacters, ParameterValueText(type, bound));
+    return bound.IsNull() ? std::string() : FitToColumn(ParameterValueText(type, bound), column);
   };
   return (range.info & vrRangeIncludeLowerBound ? "[" : "(") + shown(range.start) + "\t" + shown(range.end) +
          (range.info & vrRangeIncludeUpperBound ? "]" : ")");

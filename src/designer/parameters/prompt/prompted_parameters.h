@@ -29,8 +29,8 @@ struct PromptedParameter {
 // Parameters that are never asked for are left out.
 std::vector<PromptedParameter> ListPromptedParameters(std::span<DSPromptingVarValue* const>);
 
-// A range in a list of two columns: "[2001/01/01<tab>2001/12/31)". A bracket includes its bound. Longer texts
-// are cut to the length, if there is one.
-std::string RangeListText(FieldType, const DSPromptingVarValue::Range&, int32_t mostCharacters = 0);
+// A range in a list of two columns: "[2001/01/01<tab>2001/12/31)". A bracket includes its bound. Wider texts
+// are cut. The width of a column is in dialog units.
+std::string RangeListText(FieldType, const DSPromptingVarValue::Range&, int column);
 
 }  // namespace vr

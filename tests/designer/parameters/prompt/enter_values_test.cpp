@@ -57,7 +57,7 @@ class Prompt {
       for (size_t i = 0; i < value->GetDiscreteCount(); ++i)
         own += (i ? ", " : "") + ParameterValueText(type, ValueBytes::Copy(type, value->GetDiscreteValue(i)));
       for (size_t i = 0; i < value->GetRangeCount(); ++i) {
-        own += (i ? ", " : "") + RangeListText(type, *value->GetRange(i));
+        own += (i ? ", " : "") + RangeListText(type, *value->GetRange(i), 1000);
         own[own.find('\t')] = ';';
       }
       all += (&value == &values.front() ? "" : " | ") + own;
