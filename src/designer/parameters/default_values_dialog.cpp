@@ -159,7 +159,7 @@ class DefaultValuesDialog : public TDialog {
   void showOptions(const CPickList& list) {
     const auto row = std::ranges::find(sortMethods_, list.order.method) - sortMethods_.begin();
     control<CComboBox>(kOrder).SetCurSel(row < std::ssize(sortMethods_) ? int(row) : 0);
-    CDataExchange x(*this, false);
+    CDataExchange x{*this, false};
     bool showDescriptionOnly = list.showDescriptionOnly, onDescription = list.order.onDescription;
     DDX_Choice(x, kDisplay, showDescriptionOnly, kDisplays);
     DDX_Choice(x, kSortKey, onDescription, kSortKeys);

@@ -138,6 +138,43 @@ TEST_CASE("What is offered and accepted stays as it was until the user confirms"
   CHECK(report.save() == before);
 }
 
+TEST_CASE("Moments and times are picked") {
+  TestReport report;
+  const auto moment = playValues(report,
+                                 DialogScript(kValues)
+                                     .setText(17399, "2003-02-28")
+                                     .setText(17400, "14:05:30")
+                                     .press(kAdd)
+                                     .check(kLimited)
+                                     .setText(17401, "2000-01-01")
+                                     .setText(17402, "00:00:00")
+                                     .setText(17403, "2002-12-31")
+                                     .setText(17404, "12:00:00")
+                                     .step("look", looksRight("16765_moment"))
+                                     .press(IDCANCEL),
+                                 {"At", 0, FieldType::DateTime});
+  CHECK(!moment);
+
+  DialogScript::answer("minimum cannot be larger", IDOK);
+  const auto time = playValues(report,
+                               DialogScript(kValues)
+                                   .check(kLimited)
+                                   .setText(17402, "08:00:00")
+                                   .setText(17404, "07:00:00")
+                                   .press(IDOK)
+                                   .setText(17404, "17:30:00")
+                                   .setText(17400, "09:15:00")
+                                   .press(kAdd)
+                                   .step("look", looksRight("16765_time"))
+                                   .press(IDOK),
+                               {"From", 0, FieldType::Time});
+  REQUIRE(time);
+  CHECK(time->settings.limits.minimumTime == QMTimeToSeconds(8, 0, 0));
+  CHECK(time->settings.limits.maximumTime == QMTimeToSeconds(17, 30, 0));
+  REQUIRE(time->settings.defaults.size() == 1);
+  CHECK(time->settings.defaults[0].value == ValueBytes::Of(QMTimeToSeconds(9, 15, 0)));
+}
+
 TEST_CASE("Wrong limits and values are refused") {
   TestReport report;
   const struct {

@@ -4,6 +4,7 @@
 
 #include "designer/parameters/values/typed_value_controls.h"
 #include "framework/dialogs/dialog_base.h"
+#include "platform/system/locale.h"
 #include "report/fields/pick_list_order.h"
 #include "values/literal.h"
 #include "values/typed_text.h"
