@@ -32,10 +32,6 @@ SYSTEMTIME pickedTime(DateTime moment) {
           .wSecond = time.second};
 }
 
-bool countsYearsByEmperors() {
-  return std::ranges::count(calendarsOf(userLocale()), CAL_JAPAN, &Calendar::id) > 0;
-}
-
 }  // namespace
 
 CWnd& ValueInput::field() const {
@@ -45,8 +41,13 @@ CDateTimeCtrl& ValueInput::picker(uint16_t id) const {
   return dynamic_cast<CDateTimeCtrl&>(dialog_base::control(owner_, id));
 }
 
+bool ValueInput::MayPick(FieldType type) {
+  return (hasDate(type) || hasTime(type)) &&
+         !std::ranges::count(calendarsOf(userLocale()), CAL_JAPAN, &Calendar::id);
+}
+
 bool ValueInput::IsPicking() const {
-  return picking_ && (hasDate(type_) || hasTime(type_)) && !countsYearsByEmperors();
+  return picking_ && MayPick(type_);
 }
 
 void ValueInput::SetType(FieldType type, const ParameterLimits& given) {

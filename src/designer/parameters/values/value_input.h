@@ -21,10 +21,12 @@ class ValueInput {
   };
   ValueInput(CDialog& owner, Controls ids) : owner_(owner), ids_(ids) {}
 
+  // Dates and times, unless the user's years are counted by emperors.
+  static bool MayPick(FieldType);
+
   // The limits are what can be picked; a typed text is not checked. The pickers keep what they show.
   void SetType(FieldType, const ParameterLimits& = {});
-  // Dates and times are typed where the user's years are counted by emperors, and while picking is off. The
-  // value follows from one to the other.
+  // While it is off, everything is typed. The value follows from the field to the pickers and back.
   void SetPicking(bool);
   bool IsPicking() const;
   void Show(bool shown, bool enabled = true);
