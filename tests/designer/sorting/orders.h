@@ -50,25 +50,31 @@ class SortedOrders {
 
   // The numbers of the orders, as they are printed.
   std::vector<std::string> printed() {
-    const std::string pdf = folder_ / "orders.pdf";
-    report_->printTo(pdf);
+    report_->printTo(folder_ / "orders.pdf");
     std::vector<std::string> ids;
-    for (const auto& page : linesOfPdf(pdf))
-      for (const std::string& line : page)
-        if (std::isdigit(line.front()) && line.find("page") == line.npos)
-          ids.push_back(line.substr(0, line.find(' ')));
+    for (const std::string& line : lines())
+      if (std::isdigit(uint8_t(line.front()))) ids.push_back(line.substr(0, line.find(' ')));
     return ids;
   }
-  // The same, from the database.
-  std::vector<std::string> ordered(const std::string& by) {
+  bool isPrinted(const std::string& line) const { return std::ranges::count(lines(), line) > 0; }
+  // The same numbers, from the database.
+  std::vector<std::string> ordered(const std::string& by, const std::string& selection = "true") {
     std::vector<std::string> ids;
     for (const auto& row :
-         database.query("SELECT o.id FROM orders o JOIN customers c ON c.id = o.customer ORDER BY " + by))
+         database.query("SELECT o.id FROM orders o JOIN customers c ON c.id = o.customer WHERE " + selection +
+                        " ORDER BY " + by))
       ids.push_back(row[0]);
     return ids;
   }
 
  private:
+  std::vector<std::string> lines() const {
+    std::vector<std::string> all;
+    for (const auto& page : linesOfPdf(folder_ / "orders.pdf"))
+      all.insert(all.end(), page.begin(), page.end());
+    return all;
+  }
+
   TestFolder folder_;
 
  public:

@@ -1,0 +1,52 @@
+// The groups of a report as its experts edit them, with the summaries of each.
+#pragma once
+#include "framework/base/array.h"
+#include "report/fields/summary_field.h"
+#include "report/objects/group_options.h"
+
+namespace vr {
+
+// Where a summary is shown besides its group, and as what.
+struct SummaryUses {
+  bool grandTotal = false;
+  bool isPercentage = false;
+  uint16_t percentageBase = 0;  // the level of the group of which it is a percentage; 0: of the grand total
+};
+
+class GroupWizardSortItem : public QMObject {
+ public:
+  // Says that the groups are not ordered by the summary.
+  static constexpr VRSortDirection kNotSorted = vrOriginalOrder;
+
+  explicit GroupWizardSortItem(const SummaryOperands&, const SummaryUses& = {});
+  GroupWizardSortItem(const GroupWizardSortItem&);
+
+  RDFieldDefinition* GetField() const { return field_.get(); }
+  SummaryOperands GetSummary() const { return {field_.get(), operation, second_.get(), parameter}; }
+  bool IsSorted() const { return sortDirection != kNotSorted; }
+  bool UsesTable(std::string_view alias) const;
+
+  VRSummaryType operation;
+  uint16_t parameter;  // N, or P of a percentile
+  VRSortDirection sortDirection = kNotSorted;
+  SummaryUses uses;
+
+ private:
+  FieldReference field_, second_;
+};
+
+class GroupWizardInfo : public QMObject {
+ public:
+  GroupWizardInfo() = default;
+  explicit GroupWizardInfo(const RDGroupOptions& groupOptions) : options(groupOptions) {}
+  GroupWizardInfo(const GroupWizardInfo&);
+
+  bool UsesTable(std::string_view alias) const;
+
+  RDGroupOptions options;
+  QMOwnerArray<GroupWizardSortItem> summaries;
+  bool hideForDrillDown = true;  // A copy begins with this again.
+  bool existing = false;         // It was read from the report.
+};
+
+}  // namespace vr

@@ -1,0 +1,182 @@
+#include "designer/sorting/group_sort_expert.h"
+
+#include "designer/sorting/summary_choices.h"
+#include "report/bands/areas.h"
+#include "report/commands/report_command.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/sort_field.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+
+// ---- The dialog
+
+GroupSortType GroupSortExpert::getType(size_t tab) const {
+  const auto& summaries = groups_[int32_t(tab)]->summaries;
+  const auto used = std::ranges::find_if(summaries, [](auto& summary) { return summary->IsSorted(); });
+  if (!getOptions(tab).GetTopOrBottomN() || used == summaries.end()) return GroupSortType::All;
+  return (*used)->sortDirection == vrDescendingOrder ? GroupSortType::TopN : GroupSortType::BottomN;
+}
+
+void GroupSortExpert::showSummaries(size_t tab, GroupSortType type) {
+  auto& choices = control<CComboBox>(kSummary);
+  choices.ResetContent();
+  control<CListBox>(kSorted).ResetContent();
+  int used = 0;
+  for (auto& summary : groups_[int32_t(tab)]->summaries) {
+    const int row = choices.AddString(DescribeSummary(summary->GetSummary()));
+    if (!summary->IsSorted()) continue;
+    if (type == GroupSortType::All)
+      addSorted(*summary);
+    else
+      used = row;
+  }
+  choices.SetCurSel(used);
+}
+
+// The sorted ones come first, in the order of the list.
+bool GroupSortExpert::saveSummaries(size_t tab, GroupSortType type) {
+  auto& summaries = groups_[int32_t(tab)]->summaries;
+  if (type != GroupSortType::All) {
+    const int32_t chosen = selectedRow(kSummary);
+    for (int32_t i = 0; i < summaries.GetSize(); ++i)
+      summaries[i]->sortDirection = i != chosen                   ? GroupWizardSortItem::kNotSorted
+                                    : type == GroupSortType::TopN ? vrDescendingOrder
+                                                                  : vrAscendingOrder;
+    return chosen >= 0;
+  }
+  for (int row = 0; const GroupWizardSortItem* sorted = sortedAt(row); ++row)
+    summaries.InsertAt(At(row), summaries.Remove(sorted));
+  return false;
+}
+
+void GroupSortExpert::dropSummaries(size_t tab) {
+  for (auto& summary : groups_[int32_t(tab)]->summaries)
+    summary->sortDirection = GroupWizardSortItem::kNotSorted;
+}
+
+void GroupSortExpert::UpdateControls() {
+  TabbedSortExpert::UpdateControls();
+  const GroupWizardSortItem* sorted = sortedAt(selectedRow(kSorted));
+  show({kSorted, kRemove, kDirection, kAscending, kDescending}, getChosenType() == GroupSortType::All);
+  enable({kRemove, kAscending, kDescending}, sorted);
+  setChecked(kAscending, sorted && sorted->sortDirection == vrAscendingOrder);
+  setChecked(kDescending, sorted && sorted->sortDirection == vrDescendingOrder);
+}
+
+intptr_t GroupSortExpert::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case command(kSummary, CBN_SELCHANGE): addChosen(); return 0;
+    case command(kRemove): remove(); return 0;
+    case command(kAscending):
+    case command(kDescending):
+      if (GroupWizardSortItem* sorted = sortedAt(selectedRow(kSorted)))
+        sorted->sortDirection = m.key() == command(kAscending) ? vrAscendingOrder : vrDescendingOrder;
+      return 0;
+  }
+  return TabbedSortExpert::OnMessage(m);
+}
+
+GroupWizardSortItem* GroupSortExpert::sortedAt(int row) const {
+  auto& list = control<CListBox>(kSorted);
+  return row >= 0 && row < list.GetCount() ? reinterpret_cast<GroupWizardSortItem*>(list.GetItemData(row))
+                                           : nullptr;
+}
+
+void GroupSortExpert::addSorted(GroupWizardSortItem& summary) {
+  auto& list = control<CListBox>(kSorted);
+  list.SetItemData(list.AddString(DescribeSummary(summary.GetSummary())), uintptr_t(&summary));
+}
+
+void GroupSortExpert::addChosen() {
+  const int chosen = selectedRow(kSummary);
+  if (getChosenType() != GroupSortType::All || chosen < 0 || summaries()[chosen]->IsSorted()) return;
+  summaries()[chosen]->sortDirection = vrAscendingOrder;
+  addSorted(*summaries()[chosen]);
+  auto& list = control<CListBox>(kSorted);
+  list.SetCurSel(list.GetCount() - 1);
+}
+
+void GroupSortExpert::remove() {
+  auto& list = control<CListBox>(kSorted);
+  const int row = list.GetCurSel();
+  GroupWizardSortItem* sorted = sortedAt(row);
+  if (!sorted) return;
+  sorted->sortDirection = GroupWizardSortItem::kNotSorted;
+  list.DeleteString(row);
+  list.SetCurSel(std::min(row, list.GetCount() - 1));
+}
+
+// ---- Running it
+
+namespace {
+
+// Those by which the groups are sorted come first.
+std::unique_ptr<GroupWizardInfo> readGroup(const RDReportDefinition& report, const RDGroupAreaPair& group,
+                                           const RDFieldDefinition* wanted) {
+  std::vector<RDFieldDefinition*> summaries;
+  group.CollectSummaries(summaries, false);
+  auto info = std::make_unique<GroupWizardInfo>(group.GetGroupOptions());
+  info->existing = true;
+  auto add = [&](RDFieldDefinition& field, VRSortDirection direction) {
+    const auto& summary = static_cast<const RDSummaryFieldDefinition&>(field);
+    SummaryOperands operands = summary.GetOperands();
+    operands.field = &field;
+    info->summaries.Add(std::make_unique<GroupWizardSortItem>(operands)).sortDirection = direction;
+  };
+  for (auto& key : report.GetGroupSortFields())
+    if (std::erase(summaries, key->GetField())) add(*key->GetField(), key->GetDirection());
+  for (RDFieldDefinition* field : summaries)
+    if (field->IsUsedOrHeld())
+      add(*field, field == wanted ? vrDescendingOrder : GroupWizardSortItem::kNotSorted);
+  return info;
+}
+
+}  // namespace
+
+bool RunGroupSortExpert(CWnd* parent, RDReportDefinition& report, const RDFieldDefinition* summary) {
+  QMOwnerArray<GroupWizardInfo> groups;
+  std::vector<RDGroupAreaPair*> pairs;
+  size_t firstTab = 0;
+  for (uint16_t n = 0; RDGroupAreaPair* pair = report.GetGroupAreaPair(n); ++n) {
+    auto group = readGroup(report, *pair, summary);
+    if (group->summaries.IsEmpty()) continue;
+    if (std::ranges::any_of(group->summaries, [&](auto& item) { return item->GetField() == summary; }))
+      firstTab = pairs.size();
+    groups.Add(std::move(group));
+    pairs.push_back(pair);
+  }
+  if (groups.IsEmpty()) return false;
+  if (GroupSortExpert(parent, GroupSortExpert::AsDialog, groups, firstTab).DoModal() != IDOK) return false;
+
+  std::vector<std::unique_ptr<RDSortField>> keys;
+  std::vector<const RDSortField*> sorts;
+  for (size_t i = 0; i < pairs.size(); ++i) {
+    pairs[i]->SetGroupCondition(groups[int32_t(i)]->options);
+    for (auto& item : groups[int32_t(i)]->summaries)
+      if (item->IsSorted()) {
+        keys.push_back(std::make_unique<RDSortField>(item->GetField(), item->sortDirection));
+        sorts.push_back(keys.back().get());
+      }
+  }
+  report.SetGroupSortFields(sorts);
+  report.Changed(ChangeSortFields);
+  RDReportDocument& document = *report.GetDocument();
+  if (auto e = document.SubmitCommand(std::make_unique<HistoryBarrierCommand>(document)))
+    QMReportError(e, parent);
+  return true;
+}
+
+bool RunTopNSortDialog(CWnd* parent, QMOwnerArray<GroupWizardInfo>& groups) {
+  if (groups.IsEmpty()) return false;
+  QMOwnerArray<GroupWizardInfo> edited;
+  for (auto& group : groups) edited.Add(std::make_unique<GroupWizardInfo>(*group));
+  if (GroupSortExpert(parent, GroupSortExpert::AsDialog, edited).DoModal() != IDOK) return false;
+  for (int32_t i = 0; i < groups.GetSize(); ++i) {
+    groups[i]->options = edited[i]->options;
+    groups[i]->summaries = std::move(edited[i]->summaries);
+  }
+  return true;
+}
+
+}  // namespace vr

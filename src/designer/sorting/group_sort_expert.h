@@ -1,0 +1,52 @@
+// The "Top N/Sort Group Expert": groups by their summaries, all of them in an order, or the first or last
+// ones.
+#pragma once
+#include "designer/experts/group_wizard.h"
+#include "designer/sorting/tabbed_sort_expert.h"
+
+namespace vr {
+
+// Edits the groups as the user goes along.
+class GroupSortExpert : public TabbedSortExpert {
+ public:
+  enum Template : uint16_t { AsDialog = 16682, AsPage = 16666 };
+  // There is at least one group. The groups stay the caller's.
+  GroupSortExpert(CWnd* parent, Template as, QMOwnerArray<GroupWizardInfo>& groups, size_t firstTab = 0)
+      : TabbedSortExpert(parent, as, firstTab), groups_(groups) {}
+
+ private:
+  enum : uint16_t {
+    kSorted = 1714,
+    kRemove = 1715,
+    kDirection = 1716,
+    kAscending = 1717,
+    kDescending = 1718
+  };
+
+  size_t getTabCount() const override { return size_t(groups_.GetSize()); }
+  RDGroupOptions& getOptions(size_t tab) const override { return groups_[int32_t(tab)]->options; }
+  GroupSortType getType(size_t tab) const override;
+  void showSummaries(size_t tab, GroupSortType) override;
+  bool saveSummaries(size_t tab, GroupSortType) override;
+  void dropSummaries(size_t tab) override;
+
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+
+  QMOwnerArray<GroupWizardSortItem>& summaries() const { return groups_[int32_t(getTab())]->summaries; }
+  GroupWizardSortItem* sortedAt(int row) const;  // null: there is no such row
+  void addSorted(GroupWizardSortItem&);
+  void addChosen();
+  void remove();
+
+  QMOwnerArray<GroupWizardInfo>& groups_;
+};
+
+// Has the user sort the report's groups by their summaries; the summary that is given, if any, is sorted by
+// at first. This cannot be undone. False: the user has cancelled, or no group has a summary.
+bool RunGroupSortExpert(CWnd* parent, RDReportDefinition&, const RDFieldDefinition* summary = nullptr);
+
+// The same for groups of the caller's. False: there are none, or they are as they were.
+bool RunTopNSortDialog(CWnd* parent, QMOwnerArray<GroupWizardInfo>&);
+
+}  // namespace vr

@@ -1,0 +1,25 @@
+#include "designer/sorting/summary_choices.h"
+
+#include "framework/app/message.h"
+#include "report/fields/summary_kinds.h"
+#include "text_ids.h"
+
+namespace vr {
+
+std::string DescribeSummary(const SummaryOperands& summary) {
+  if (!summary.field || !isSummaryOperation(summary.operation)) return {};
+  const std::string name = summary.field->GetFormulaName();
+  if (summary.field->IsSummaryField()) return name;
+  const uint32_t text = textId::summaryNames + uint32_t(summary.operation);
+  std::optional<std::string> description;
+  switch (summaryKindOf(summary.operation).argument) {
+    case SummaryArgument::OnlyField: description = QMFormatMessage(text, name); break;
+    case SummaryArgument::SecondField:
+      description = QMFormatMessage(text, name, summary.second ? summary.second->GetFormulaName() : "");
+      break;
+    case SummaryArgument::Parameter: description = QMFormatMessage(text, summary.parameter, name); break;
+  }
+  return description.value_or("");
+}
+
+}  // namespace vr

@@ -1,0 +1,52 @@
+// What the Top N/Sort experts have in common: a tab for each group, on which the user chooses whether all
+// groups are shown, or only the first or last ones by a summary. They are dialogs, or pages of another expert
+// (CreateChild), which calls UpdateData before it reads what they edit.
+#pragma once
+#include "designer/controls/dialog_with_help.h"
+#include "report/objects/group_options.h"
+
+namespace vr {
+
+enum class GroupSortType { TopN, BottomN, All };
+
+class TabbedSortExpert : public DialogWithHelp {
+ protected:
+  enum : uint16_t {
+    kTabs = 1700,
+    kType = 1710,
+    kSummary = 1713,
+    kNumber = 1719,
+    kWithOthers = 1720,
+    kNumberLabel = 1723,
+    kOthersName = 1724
+  };
+
+  // There is at least one tab.
+  TabbedSortExpert(CWnd* parent, uint16_t templateId, size_t firstTab)
+      : DialogWithHelp(parent, templateId), tab_(firstTab) {}
+
+  virtual size_t getTabCount() const = 0;
+  virtual RDGroupOptions& getOptions(size_t tab) const = 0;
+  virtual GroupSortType getType(size_t tab) const = 0;
+  virtual void showSummaries(size_t tab, GroupSortType) = 0;
+  // Takes over by what the groups are ordered. False: by no summary, so that all are shown.
+  virtual bool saveSummaries(size_t tab, GroupSortType) = 0;
+  virtual void dropSummaries(size_t tab) {}  // The user has chosen another type.
+
+  size_t getTab() const { return tab_; }
+  GroupSortType getChosenType() const;
+
+  void SetupDialog() override;
+  void UpdateControls() override;
+  void DoDataExchange(CDataExchange&) override;
+  intptr_t OnMessage(const Msg&) override;
+
+ private:
+  void showType(GroupSortType);
+  void saveTab(CDataExchange&);
+  void changeTab();
+
+  size_t tab_;
+};
+
+}  // namespace vr

@@ -1,0 +1,164 @@
+#include "designer/sorting/group_sort_expert.h"
+#include "designer/sorting/orders.h"
+#include "platform/window/tab.h"
+#include "report/commands/fields/sort_records.h"
+#include "report/definition/sort_field.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kExpert = 16682, kTabs = 1700, kType = 1710, kSummary = 1713, kSorted = 1714,
+                   kDropSummary = 1715, kDescend = 1718, kNumber = 1719, kWithOthers = 1720,
+                   kOthersName = 1724;
+
+// What a country or a customer has spent, in SQL.
+std::string spentBy(const std::string& who) {
+  return "(SELECT sum(x.quantity * x.price) FROM orders x JOIN customers y ON y.id = x.customer WHERE y." +
+         who + " = c." + who + ")";
+}
+
+auto listIs(std::string expected) {
+  return [expected](CDialog& dialog) {
+    auto& list = dynamic_cast<CListBox&>(*dialog.GetDlgItem(kSorted));
+    std::string rows;
+    for (int row = 0; row < list.GetCount(); ++row) rows += list.GetText(row) + "|";
+    CHECK(rows == expected);
+    return true;
+  };
+}
+
+}  // namespace
+
+TEST_CASE("Groups are printed in the order of their summaries, which ends the history") {
+  SortedOrders orders;
+  const RDSortField byId(&orders.field("Orders.id"));
+  const RDSortField* const sorts[] = {&byId};
+  orders.submit<SortRecordsCommand>(sorts);
+  std::string name;
+  CHECK(orders.document().GetUndoName(name));
+  DialogScript(kExpert)
+      .select(kSummary, "Count of @Amount")
+      .select(kSummary, "Sum of @Amount")
+      .check(kDescend)
+      .step("look", looksRight("16682-all"))
+      .expect(listIs("Count of @Amount|Sum of @Amount|"))
+      .select(kSorted, 0)
+      .press(kDropSummary)
+      .select(kTabs, 1)
+      .expect(listIs(""))
+      .select(kSummary, "Sum of @Amount")
+      .select(kTabs, 0)
+      .expect(listIs("Sum of @Amount|"))
+      .press(IDOK)
+      .queue();
+  CHECK(RunGroupSortExpert(nullptr, orders.definition()));
+  CHECK(DialogScript::failures() == "");
+  CHECK(!orders.document().GetUndoName(name));
+  CHECK(orders.printed() == orders.ordered(spentBy("country") + " DESC, " + spentBy("name") + ", o.id"));
+}
+
+TEST_CASE("Only the groups with the highest summaries are printed, or the others under a name of their own") {
+  for (const bool withOthers : {false, true}) {
+    CAPTURE(withOthers);
+    SortedOrders orders;
+    DialogScript script(kExpert);
+    script.select(kType, "Top N").select(kSummary, "Sum of @Amount").setText(kNumber, "2");
+    if (withOthers)
+      script.setText(kOthersName, "Elsewhere").step("look", looksRight("16682-top"));
+    else
+      script.check(kWithOthers, false);
+    script.press(IDOK).queue();
+    CHECK(RunGroupSortExpert(nullptr, orders.definition()));
+    CHECK(DialogScript::failures() == "");
+
+    std::vector<std::string> expected = orders.ordered(
+        spentBy("country") + " DESC, c.name COLLATE report, o.day",
+        "c.country IN (SELECT country FROM customers y JOIN orders x ON x.customer = y.id GROUP BY country "
+        "ORDER BY sum(x.quantity * x.price) DESC LIMIT 2)");
+    std::vector<std::string> printed = orders.printed();
+    if (withOthers) {
+      CHECK(printed.size() == orders.ordered("o.id").size());
+      CHECK(orders.isPrinted("Elsewhere"));
+      printed.resize(expected.size());
+    }
+    CHECK(printed == expected);
+  }
+}
+
+TEST_CASE("A tab is left only with a number of groups that can be kept, and cancelling changes nothing") {
+  SortedOrders orders;
+  const std::string uses = usesOf(orders.definition().GetFieldManager());
+  auto tabIs = [](int tab) {
+    return [tab](CDialog& dialog) {
+      return dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(kTabs)).GetCurSel() == tab;
+    };
+  };
+  DialogScript::answer("32767", IDOK);
+  DialogScript(kExpert)
+      .select(kType, "Bottom N")
+      .setText(kNumber, "65537")
+      .select(kTabs, 1)
+      .step("stay on the tab", tabIs(0))
+      .setText(kNumber, "")
+      .select(kTabs, 1)
+      .step("go on", tabIs(1))
+      .select(kTabs, 0)
+      .select(kType, "Top N")
+      .step("offer 5 groups",
+            [](CDialog& dialog) { return dialog.GetDlgItem(kNumber)->GetWindowText() == "5"; })
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!RunGroupSortExpert(nullptr, orders.definition()));
+  CHECK(DialogScript::failures() == "");
+  CHECK(usesOf(orders.definition().GetFieldManager()) == uses);
+  CHECK(orders.definition().GetGroupSortFields().IsEmpty());
+  CHECK(orders.definition().GetGroupAreaPair(0)->GetGroupOptions().GetTopOrBottomN() == 0);
+}
+
+TEST_CASE("The summary that the user has picked is sorted by at first, on the tab of its group") {
+  SortedOrders orders;
+  std::vector<RDFieldDefinition*> summaries;
+  orders.definition().GetGroupAreaPair(1)->CollectSummaries(summaries, false);
+  DialogScript(kExpert).expect(listIs("Count of @Amount|")).press(IDOK).queue();
+  CHECK(RunGroupSortExpert(nullptr, orders.definition(), summaries[0]));
+  CHECK(DialogScript::failures() == "");
+  const auto& keys = orders.definition().GetGroupSortFields();
+  REQUIRE(keys.GetSize() == 1);
+  CHECK(keys[0]->GetField() == summaries[0]);
+  CHECK(keys[0]->GetDirection() == vrDescendingOrder);
+}
+
+TEST_CASE("Groups without summaries cannot be sorted by them") {
+  TestReport report;
+  report.addGroup(report.field("Customers.Country"));
+  DialogScript(kExpert).press(IDOK).queue();
+  CHECK(!RunGroupSortExpert(nullptr, report.definition()));
+  CHECK(DialogScript::failures() != "");  // It was never opened.
+}
+
+TEST_CASE("An expert's groups are sorted by summaries that the report does not have yet") {
+  TestReport report;
+  RDFieldDefinition &amount = report.field("Orders.Amount"), &id = report.field("Orders.Id");
+  QMOwnerArray<GroupWizardInfo> groups;
+  CHECK(!RunTopNSortDialog(nullptr, groups));
+  GroupWizardInfo& group =
+      groups.Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&report.field("Customers.Country"))));
+  for (const SummaryOperands& summary : {SummaryOperands{&amount, vrSTSum},
+                                         {&amount, vrSTDCorrelation, &id},
+                                         {&amount, vrSTDNthLargest, nullptr, 3}})
+    group.summaries.Add(std::make_unique<GroupWizardSortItem>(summary));
+  DialogScript(kExpert)
+      .select(kSummary, "Nth largest (N = 3) of Orders.Amount ")
+      .select(kSummary, "Cor of Orders.Amount with Orders.Id")
+      .press(IDOK)
+      .queue();
+  CHECK(RunTopNSortDialog(nullptr, groups));
+  CHECK(DialogScript::failures() == "");
+  CHECK(group.summaries[0]->operation == vrSTDNthLargest);
+  CHECK(group.summaries[1]->operation == vrSTDCorrelation);
+  CHECK(!group.summaries[2]->IsSorted());
+  CHECK(group.UsesTable("Orders"));
+  CHECK(!group.UsesTable("Products"));
+}
+
+}  // namespace vr
