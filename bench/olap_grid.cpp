@@ -7,10 +7,9 @@
 #include <random>
 
 #include "compare.h"
-#include "olap/cubes/slice_condition.h"
-#include "olap/grid/olap_grid_object.h"
 #include "olap/values/olap_value_grid.h"
 #include "support/folder.h"
+#include "support/olap_grid.h"
 #include "support/sqlite_rows.h"
 #include "support/test_report.h"
 
@@ -72,21 +71,16 @@ void fill(SqliteDatabase& database) {
 struct SalesReport : TestReport {
   explicit SalesReport(const std::string& definitionPath)
       : texts({.driverPath = kOlapManagerLibrary, .databaseName = definitionPath, .cubeName = "Sales"}),
-        grid(RDOlapGridObject::CreateNew(details(), RDOlapCubeInfo(texts),
-                                         std::make_unique<RDOlapGridStyle>())) {
-    PerAxis<RDOlapSelectionList> selections;
-    selections.rows = {makeRef<RDOlapDimensionSelection>("Region")};
-    selections.columns = {makeRef<RDOlapDimensionSelection>("Date")};
-    vr::must(grid->GetDefinition().SetRowsAndColumns(selections, {}));
-  }
+        grid(addOlapGrid(details(), RDOlapCubeInfo(texts),
+                         {.rows = {{"Region", 1, 3}}, .columns = {{"Date", 1, 3}}})) {}
 
   // Answers how many cells have a value.
   size_t readGrid() {
-    RDOlapCubeInfo& cube = *grid->GetDefinition().GetCubeInfo();
+    RDOlapCubeInfo& cube = *grid.GetDefinition().GetCubeInfo();
     cube.Clear();
     cube.SetTexts(texts);
     Ref<DSOLAPGrid> values;
-    vr::must(ReadOlapGrid(*reader(), *grid, values));
+    vr::must(ReadOlapGrid(*reader(), grid, values));
     size_t count = 0;
     for (uint32_t row = 0; row < values->GetCount(Axis::Rows); ++row)
       count += values->GetNode(Axis::Rows, row).GetCells().size();
@@ -94,7 +88,7 @@ struct SalesReport : TestReport {
   }
 
   const OlapCubeTexts texts;
-  const std::unique_ptr<RDOlapGridObject> grid;
+  RDOlapGridObject& grid;
 };
 
 long peakMegabytes() {

@@ -26,9 +26,14 @@ void showInHeading(RDOlapGridObject& grid, const std::vector<std::string>& dimen
 }
 
 RDOlapGridObject& addOlapGrid(RDSection& section, const Star& star, const OlapGridShape& shape, Point at) {
+  return addOlapGrid(section, starCube(star), shape, at);
+}
+
+RDOlapGridObject& addOlapGrid(RDSection& section, const RDOlapCubeInfo& shown, const OlapGridShape& shape,
+                              Point at) {
   RDReportDefinition& report = *section.GetReportDefinition();
   std::unique_ptr<RDOlapGridObject> made =
-      RDOlapGridObject::CreateNew(section, starCube(star), std::make_unique<RDOlapGridStyle>());
+      RDOlapGridObject::CreateNew(section, shown, std::make_unique<RDOlapGridStyle>());
   if (!made) throw std::runtime_error("no OLAP grid");
   RDOlapCubeInfo& cube = *made->GetDefinition().GetCubeInfo();
 

@@ -26,6 +26,7 @@ struct OlapGridShape {
 };
 
 RDOlapCubeInfo starCube(const Star&);
+RDOlapGridObject& addOlapGrid(RDSection&, const RDOlapCubeInfo&, const OlapGridShape&, Point at = {});
 RDOlapGridObject& addOlapGrid(RDSection&, const Star&, const OlapGridShape&, Point at = {});
 // Shows these sliced dimensions in the grid's heading.
 void showInHeading(RDOlapGridObject&, const std::vector<std::string>& dimensions, OLAPItemEntry::Placement);
