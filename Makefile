@@ -30,9 +30,10 @@ build:
 demo:
 	@tools/packages build
 	@$(CONFIGURE) -B $(BUILD) $(FLAGS) >/dev/null
-	@cmake --build $(BUILD) --target demo map_demo
+	@cmake --build $(BUILD) --target demo map_demo cube_demo
 	@$(BUILD)/bin/demo build/demo
 	@$(BUILD)/bin/map_demo build/demo
+	@$(BUILD)/bin/cube_demo build/demo
 
 # Shows a report: make viewer [FILE=...]. Without a file, it is that of the demo.
 viewer: $(if $(FILE),,demo)

@@ -16,6 +16,15 @@ target_include_directories(map_demo PRIVATE examples tests)
 target_link_libraries(map_demo PRIVATE vrdsgnrt)
 add_dependencies(map_demo plugins)
 
+# So is the grid of the example's cube.
+vr_files_below(files examples/cube)
+add_executable(cube_demo ${files} examples/orders/orders_database.cpp examples/orders/report_parts.cpp)
+vr_use_precompiled(cube_demo library)
+target_include_directories(cube_demo PRIVATE examples)
+target_link_libraries(cube_demo PRIVATE vrdsgnrt)
+vr_apply_needs(cube_demo examples/orders)
+add_dependencies(cube_demo plugins)
+
 # The viewer's window is tested without its program.
 vr_files_below(files examples/viewer)
 list(REMOVE_ITEM files examples/viewer/main.cpp)
@@ -61,7 +70,8 @@ set(TEST_MAIN_FILES tests/support/main.cpp tests/support/leaks.cpp)
 vr_files_below(files tests/support)
 list(REMOVE_ITEM files ${TEST_MAIN_FILES})
 list(FILTER files EXCLUDE REGEX "\\.module\\.cpp$")
-add_library(test_support STATIC EXCLUDE_FROM_ALL ${files} examples/orders/orders_database.cpp)
+add_library(test_support STATIC EXCLUDE_FROM_ALL ${files} examples/cube/star_schema.cpp
+  examples/orders/orders_database.cpp)
 vr_use_precompiled(test_support library)
 target_include_directories(test_support PUBLIC examples tests)
 target_link_libraries(test_support PUBLIC vrdsgnrt)

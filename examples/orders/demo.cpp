@@ -1,7 +1,5 @@
 // Designs a report over a generated database, saves it, opens it again, and prints and exports it:
 //   demo [FOLDER [ORDERS]]
-#include <sqlite3.h>
-
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -23,16 +21,6 @@ namespace {
 
 constexpr int kOrders = 15'000;
 constexpr char kCountry[] = "Brasil";
-
-void makeDatabase(const std::string& path, int orders) {
-  std::filesystem::remove(path);
-  sqlite3* opened = nullptr;
-  const int failure = sqlite3_open(path.c_str(), &opened);
-  const std::unique_ptr<sqlite3, int (*)(sqlite3*)> database(opened, sqlite3_close);
-  if (failure) throw std::runtime_error("no database at " + path);
-  generateOrders(*database, orders);
-  addProducts(*database);
-}
 
 class Progress {
  public:
@@ -84,7 +72,10 @@ void run(const std::filesystem::path& folder, int orders) {
   std::filesystem::create_directories(folder);
   const std::string data = folder / "orders.db", design = folder / "orders.rpt", logo = folder / "logo.png";
   printf("Generating %d orders in %s\n", orders, data.c_str());
-  makeDatabase(data, orders);
+  makeDatabase(data, [orders](sqlite3& database) {
+    generateOrders(database, orders);
+    addProducts(database);
+  });
   std::ofstream(logo, std::ios::binary) << shopLogo();
 
   puts("Designing and saving the report");

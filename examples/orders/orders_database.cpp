@@ -2,6 +2,8 @@
 
 #include <sqlite3.h>
 
+#include <filesystem>
+#include <memory>
 #include <stdexcept>
 
 namespace vr {
@@ -46,6 +48,15 @@ constexpr char kTables[] = R"(
 )";
 
 }  // namespace
+
+void makeDatabase(const std::string& path, const std::function<void(sqlite3&)>& fill) {
+  std::filesystem::remove(path);
+  sqlite3* opened = nullptr;
+  const int failure = sqlite3_open(path.c_str(), &opened);
+  const std::unique_ptr<sqlite3, int (*)(sqlite3*)> database(opened, sqlite3_close);
+  if (failure) throw std::runtime_error("no database at " + path);
+  fill(*database);
+}
 
 void executeSql(sqlite3& database, const std::string& statements) {
   if (sqlite3_exec(&database, statements.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK)
