@@ -145,6 +145,27 @@ TEST_CASE("Several values are gathered in a list, none of them twice") {
   CHECK(prompt.answers() == "Peru");
 }
 
+TEST_CASE("Values may be offered by their descriptions alone, and be all that can be entered") {
+  Prompt prompt;
+  prompt.add("Country", FieldType::String,
+             {.defaults = {offered("FR", "France"), offered("DE", "Germany"), offered("IT")},
+              .disallowEditing = true,
+              .showDescriptionOnly = true});
+  prompt.add(
+      "Size", FieldType::Number,
+      {.limits = {.enabled = true, .minimum = 1, .maximum = 10}, .defaults = {offered(20), offered(5)}});
+  DialogScript::answer("must be between 1.00 and 10.00", IDOK);  // also for what is offered
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .expect(hasText(kDiscrete, "France"))
+                       .keys("IT")
+                       .expect(hasText(kDiscrete, "France"))
+                       .select(kDiscrete, "Germany")
+                       .press(IDOK)
+                       .select(kDiscrete, "5.00")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "DE | 5.00");
+}
+
 TEST_CASE("A range has a start and an end, or one of them") {
   Prompt prompt;
   prompt.add("Price", FieldType::Currency, ranges());
@@ -187,6 +208,11 @@ TEST_CASE("Dates are picked, or chosen from the default values") {
                        .expect(isShown(kDiscrete))
                        .check(kFromDefaults, false)
                        .expect(isShown(kDiscrete, false))
+                       .setText(kDate, "2001-03-16")
+                       .check(kFromDefaults)
+                       .expect(hasText(kDiscrete, "3/16/2001"))
+                       .select(kDiscrete, "3/15/2001 - Ides")
+                       .check(kFromDefaults, false)
                        .step("look", looksRight("22744_defaults"))
                        .select(kParameters, "Holidays")
                        .setText(kDate, "2001-01-01")
