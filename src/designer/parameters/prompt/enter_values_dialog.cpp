@@ -237,9 +237,7 @@ class EnterParameterValuesDialog : public TDialog {
   // Dates and times are picked, unless one of the default values is to be chosen.
   bool mayPickOrChoose() const {
     const ParameterSettings& settings = parameter().settings();
-    const bool isDateOrTime =
-        type() == FieldType::Date || type() == FieldType::Time || type() == FieldType::DateTime;
-    return isDateOrTime && !settings.defaults.empty() && !settings.disallowEditing;
+    return ValueInput::MayPick(type()) && !settings.defaults.empty() && !settings.disallowEditing;
   }
   void pickOrChoose() {
     for (OfferedValueInput* input : {&discrete_, &start_, &end_})
