@@ -25,14 +25,14 @@ CubeLocation locationOf(const RDOlapCubeInfo& cube) {
   return {cube.GetTexts().databaseName, cube.GetTexts().cubeName};
 }
 
-// Only a table on a server has one. Where dimensions are tables, the log-on names their cube; a cube that is
-// a table itself is called "file.cube".
+// Only a table on a server has one. Where dimensions are tables, the log-on names their cube. A cube that is
+// a table itself is called "file.cube", and so it may be in a log-on.
 std::optional<CubeLocation> locationOf(const DBTableEntry& table) {
   if (table.kind != DBTableEntry::Kind::Server) return {};
-  const std::string &server = table.logOn.serverName, &database = table.logOn.database;
-  if (!database.empty()) return CubeLocation{server, database};
+  const std::string& server = table.logOn.serverName;
+  const std::string& cube = table.logOn.database.empty() ? table.location : table.logOn.database;
   const std::string file = std::filesystem::path(server).stem().string() + '.';
-  return CubeLocation{server, table.location.substr(table.location.starts_with(file) ? file.size() : 0)};
+  return CubeLocation{server, cube.substr(cube.starts_with(file) ? file.size() : 0)};
 }
 
 bool confirms(CWnd* parent, uint32_t question) {

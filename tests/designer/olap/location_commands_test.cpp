@@ -128,6 +128,8 @@ TEST_CASE("Grids follow a table of their cube") {
   DialogScript::answer("Propagate the new location", IDNO);
   CHECK(submit(report, sales) == error::userCancelled);
   CHECK(report.cubes() == "ssso");
+  DialogScript::answer("Propagate the new location", IDNO);
+  CHECK(submit(report, tableAt(report.star.definition, "shop.Sales", "shop.Sales")) == error::userCancelled);
   DialogScript::answer("Propagate the new location", IDYES);
   chooseCube(report.next);
   CHECK(submit(report, sales) == 0);
