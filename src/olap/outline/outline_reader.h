@@ -15,6 +15,8 @@
 
 namespace vr {
 
+class MemberOutline;  // olap/values/outline_order.h
+
 // A field of a cube's table. `field` and `dimension` are the same for a dimension.
 struct OlapColumn {
   DBTableRecord* table = nullptr;
@@ -62,6 +64,15 @@ class DBOutline {
   OlapMemberRecord FindByName(DBOpenedDatabase&, std::string_view);
   OlapMemberRecord FindByAlias(DBOpenedDatabase&, std::string_view);
   const KnownMembers& MembersOf(const DBFieldRecord& dimension);
+
+  // Whole outlines, of which a report may need each for many cross-tabs. They are good for their session, and
+  // stand under the dimension as the server knows it and the alias table.
+  struct OfSession {
+    std::weak_ptr<DBSession> session;
+    std::shared_ptr<const MemberOutline> members;
+  };
+  std::map<std::pair<std::string, std::string>, OfSession> ofSessions;
+
   void ForgetIndexes();
 
  private:

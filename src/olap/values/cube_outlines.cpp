@@ -1,5 +1,5 @@
 // The outlines of the cubes that a report reads into its details. While a cube's session is open its server
-// is asked, and the answer is not kept. A report that was saved with its data has only what reading has
+// is asked, once for all cross-tabs. A report that was saved with its data has only what reading has
 // learned.
 #include <map>
 #include <unordered_set>
@@ -18,14 +18,14 @@ namespace {
 // Damaged pairs may form circles or endless chains.
 constexpr uint16_t kMostGenerations = 256;
 
-bool askServer(const OlapColumn& column, const std::string& aliasTable, OutlineInfo& info) {
-  const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(column.table->session);
-  auto* driver = session ? dynamic_cast<OlapDriver*>(session->driver.get()) : nullptr;
+bool askServer(const DBSession& session, const OlapColumn& column, const std::string& aliasTable,
+               OutlineInfo& info) {
+  auto* driver = dynamic_cast<OlapDriver*>(session.driver.get());
   DriverHandle outline = 0;
-  if (!driver || driver->SQLOpenOutline(session->connection, outline, false)) return false;
+  if (!driver || driver->SQLOpenOutline(session.connection, outline, false)) return false;
   const ErrorCode failure =
-      driver->SQLFetchAllOutlineInfo(session->connection, column.GetQualifiedDimension(), aliasTable, info);
-  static_cast<void>(driver->SQLCloseOutline(session->connection, outline, false));
+      driver->SQLFetchAllOutlineInfo(session.connection, column.GetQualifiedDimension(), aliasTable, info);
+  static_cast<void>(driver->SQLCloseOutline(session.connection, outline, false));
   return !failure;
 }
 
@@ -78,20 +78,33 @@ class OutlinesOfCubes final : public OutlineOfGroups {
     OlapColumn column;
     if (FindOlapColumn(database_, field->GetFieldHandle(), column)) return nullptr;
     const std::string& aliasTable = column.field->firstExtraText;
-    const auto [at, isNew] = outlines_.try_emplace({column.dimension, aliasTable});
-    if (isNew) {
-      OutlineInfo info;
-      if (!askServer(column, aliasTable, info))
-        info = {column.dimension->values, column.dimension->subFields};
-      at->second = outlineOf(info, !aliasTable.empty());
-    }
-    return &at->second;
+    std::shared_ptr<const MemberOutline>& members = outlines_[{column.dimension, aliasTable}];
+    if (!members) members = outlineNow(column, aliasTable);
+    return members.get();
   }
 
  private:
+  std::shared_ptr<const MemberOutline> outlineNow(const OlapColumn& column, const std::string& aliasTable) {
+    const auto makeOutline = [&](const OutlineInfo& info) {
+      return std::make_shared<const MemberOutline>(outlineOf(info, !aliasTable.empty()));
+    };
+    if (const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(column.table->session)) {
+      DBOutline::OfSession& known =
+          DBOutline::Of(database_).ofSessions[{column.GetQualifiedDimension(), aliasTable}];
+      if (known.members && known.session.lock() == session) return known.members;
+      OutlineInfo info;
+      if (askServer(*session, column, aliasTable, info)) {
+        known = {session, makeOutline(info)};
+        return known.members;
+      }
+    }
+    return makeOutline({column.dimension->values, column.dimension->subFields});
+  }
+
   const RDCrossTabDefinition& crossTab_;
   DBOpenedDatabase& database_;
-  std::map<std::pair<const DBFieldRecord*, std::string>, MemberOutline> outlines_;  // with the alias table
+  // By the dimension and the alias table.
+  std::map<std::pair<const DBFieldRecord*, std::string>, std::shared_ptr<const MemberOutline>> outlines_;
 };
 
 }  // namespace
