@@ -146,7 +146,7 @@ class DefaultValuesDialog : public TDialog {
   }
 
   void showLimits(const ParameterLimits& limits) {
-    setChecked(kLimited, limits.enabled);
+    setChecked(kLimited, limits.enabled && type_ != FieldType::Boolean);
     minimum_.SetText(LimitText(limits, type_, LimitEnd::Minimum));
     maximum_.SetText(LimitText(limits, type_, LimitEnd::Maximum));
     const auto words = std::ranges::find(kLimitWords, type_, &LimitWords::type);
@@ -173,11 +173,14 @@ class DefaultValuesDialog : public TDialog {
     }
     if (auto e = tables_.LoadTables(&report_.GetFieldManager())) QMReportError(e, this);
     tables_.Fill();
-    const auto* linked =
-        report_.GetFieldManager().FindDatabaseFieldByAnyName(parameter_.settings.linkedFieldName);
+    const std::string& link = parameter_.settings.linkedFieldName;
+    RDDatabaseFieldDefinition* linked = nullptr;
+    if (link.empty() || report_.GetFieldManager().FindDatabaseFieldByName(link, linked)) linked = nullptr;
+    const FieldReference held(linked, CountedAs::Hold);
     tables_.SetCurSel(linked ? tables_.FindHeading(linked->GetTableAlias()) : 0);
     tables_.OnSelectionChange();
-    if (linked && fields_.SelectField(linked)) browse();
+    isLinkShown_ = linked && fields_.SelectField(linked);
+    if (isLinkShown_) browse();
   }
 
   void UpdateControls() override {
@@ -440,9 +443,11 @@ class DefaultValuesDialog : public TDialog {
     ParameterSettings& settings = parameter_.settings;
     settings.limits = limits_;
     if (type_ == FieldType::String) settings.editMask = text(kMask);
-    if (type_ != FieldType::Boolean) {
-      const RDFieldDefinition* field = fields_.GetSelectedField();
-      settings.linkedFieldName = field ? field->GetFormulaName() : "";
+    // A field that the database lacks now stays linked.
+    if (const RDFieldDefinition* field = fields_.GetSelectedField()) {
+      settings.linkedFieldName = field->GetFormulaName();
+    } else if (isLinkShown_) {
+      settings.linkedFieldName.clear();
     }
 
     // Ordering again would exchange values with equal descriptions.
@@ -460,6 +465,7 @@ class DefaultValuesDialog : public TDialog {
   const FieldType type_;
   const std::vector<VRParameterPicklistSortMethod> sortMethods_;
   ParameterLimits limits_;
+  bool isLinkShown_ = false;
 
   VTableFieldComboBox fields_{this, kBrowseField};
   VTableComboBox tables_{this, kBrowseTable, fields_};

@@ -1,4 +1,5 @@
 #include "designer/parameters/default_values_dialog.h"
+#include "designer/parameters/parameter_dialog.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "report/fields/pick_list_order.h"
@@ -116,13 +117,15 @@ TEST_CASE("What is offered and accepted stays as it was until the user confirms"
                                  {.limits = {.enabled = true, .minimumDate = QMDateToDayNumber(2001, 3, 15)},
                                   .defaults = {{ValueBytes::Of(QMDateToDayNumber(2002, 1, 1)), "b"},
                                                {ValueBytes::Of(QMDateToDayNumber(2001, 5, 1)), "b"}},
-                                  .linkedFieldName = "Orders.Placed",
+                                  .linkedFieldName = "Orders.Date",
                                   .sortOnDescription = true,
                                   .sortMethod = vrAlphanumericAscending}};
-  const auto same = playValues(report, DialogScript(kValues).press(IDOK), parameter);
+  const auto same = playValues(
+      report,
+      DialogScript(kValues).expect(rowsAre(kOffered, "[1/15/2001][2/20/2001][2/28/2001]")).press(IDOK),
+      parameter);
   REQUIRE(same);
-  CHECK(same->settings.limits == parameter.settings.limits);
-  CHECK(same->settings.defaults == parameter.settings.defaults);
+  CHECK(same->settings == parameter.settings);
 
   CHECK(!playValues(report,
                     DialogScript(kValues)
@@ -136,6 +139,7 @@ TEST_CASE("What is offered and accepted stays as it was until the user confirms"
                         .press(IDCANCEL),
                     parameter));
   CHECK(report.save() == before);
+  for (const char* field : {"Customers.Id", "Orders.Date"}) CHECK_FALSE(report.field(field).IsUsedOrHeld());
 }
 
 TEST_CASE("Moments and times are picked") {
@@ -261,4 +265,17 @@ TEST_CASE("A default value gets a description") {
                  DialogScript(16766).setText(17402, "b").setText(17400, "new").press(IDOK));
   REQUIRE(answer);
   CHECK(textsOf(*answer) == "[a: first][b: new]");
+}
+
+TEST_CASE("A parameter's dialog takes its default values over") {
+  TestReport report;
+  DialogScript(16486).press(17570).press(IDOK).queue();
+  DialogScript(kValues).setText(kTyped, "a").press(kAdd).setText(kMask, "Password").press(IDOK).queue();
+  const auto answer = askForParameter(nullptr, report.definition(), ParameterDialogMode::Edit,
+                                      {"P", 0, FieldType::String, {.multipleValues = true}});
+  CHECK(DialogScript::failures() == "");
+  REQUIRE(answer);
+  CHECK(textsOf(*answer) == "[a]");
+  CHECK(answer->settings.editMask == "Password");
+  CHECK(!answer->settings.multipleValues);
 }
