@@ -208,11 +208,17 @@ ErrorCode RDCrossTabDefinition::applySummaries(const std::vector<CrossTabSummari
       while (i < GetSummaryCount() && !(summaryOf(*this, i) && fits(*summaryOf(*this, i)))) ++i;
       return i;
     };
-    // A summary that stays as it is comes first. One of the same field becomes the wanted one.
+    // A summary that stays as it is comes first. One of the same field becomes the wanted one, unless that is
+    // shown already: equal ones are one field.
     const SummaryOperands operands{wanted.field.get(), wanted.operation, wanted.secondField.get(),
                                    wanted.parameter};
-    size_t present = find([&](auto& summary) { return summary.GetOperands() == operands; });
-    if (present == GetSummaryCount())
+    const auto isWanted = [&](const RDSummaryFieldDefinition& summary) {
+      return summary.GetOperands() == operands;
+    };
+    bool isShown = false;
+    for (size_t i = 0; i < place; ++i) isShown |= summaryOf(*this, i) && isWanted(*summaryOf(*this, i));
+    size_t present = find(isWanted);
+    if (present == GetSummaryCount() && !isShown)
       present = find([&](auto& summary) { return summary.GetSummarizedField() == operands.field; });
     if (present == GetSummaryCount()) {
       if (auto e = InsertSummarizedField(place++, wanted)) return e;
