@@ -168,6 +168,23 @@ TEST_CASE("Formatting is undone in one step") {
   CHECK(report.stored() == after);
 }
 
+TEST_CASE("Summaries that become equal are one field, and stay so after undo and redo") {
+  Formatted report;
+  CHECK(report.format([&](VCrossTabDescription& description) {
+    description.summaries.emplace_back(&report.field("Orders.Amount"), vrSTMaximum);
+  }) == 0);
+  CHECK(report.format([](VCrossTabDescription& description) {
+    description.summaries[0].operation = vrSTMaximum;
+  }) == 0);
+  const RDCrossTabDefinition& definition = report.crossTab.GetDefinition();
+  CHECK(definition.GetSummaryCount() == 2);
+  CHECK(definition.GetSummaryField(0) == definition.GetSummaryField(1));
+  const std::string after = report.stored();
+  CHECK(report.document().Undo() == 0);
+  CHECK(report.document().Redo() == 0);
+  CHECK(report.stored() == after);
+}
+
 TEST_CASE("Formulas follow a group's new name, and get the old one back") {
   Formatted report;
   const auto value = [&] {
