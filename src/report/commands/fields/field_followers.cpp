@@ -19,13 +19,10 @@
 namespace vr {
 namespace {
 
-// Whether a field may change with the given one: directly, or as a faulty formula that then compiles.
+// Whether a field may change with the given ones.
 class MayFollow {
  public:
-  explicit MayFollow(const RDFieldDefinition& field) : leaders_{&field} {
-    for (const RDFormulaFieldDefinition* faulty : FindFaultyFormulas(*field.GetReportDefinition()))
-      leaders_.push_back(faulty);
-  }
+  explicit MayFollow(std::vector<const RDFieldDefinition*> leaders) : leaders_(std::move(leaders)) {}
   bool operator()(RDFieldDefinition& other) {
     const auto [known, isNew] = known_.try_emplace(&other, false);
     if (!isNew) return known->second;
@@ -58,12 +55,38 @@ std::vector<FormattedField> formattedFields(const RDReportObject& object) {
 
 }  // namespace
 
+// A faulty formula may compile then.
 ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
                                      const std::function<ErrorCode()>& change) {
   RDReportDefinition& report = *field.GetReportDefinition();
+  std::vector<const RDFieldDefinition*> leaders{&field};
+  for (const RDFormulaFieldDefinition* formula : FindFaultyFormulas(report)) leaders.push_back(formula);
+  return keepDuring(report, std::move(leaders), change);
+}
+
+ErrorCode FieldFollowers::keepDuringArrival(RDReportDefinition& report,
+                                            const std::function<ErrorCode()>& make) {
+  *this = {};
+  std::vector<FormulaReference> faulty;
+  for (RDFormulaFieldDefinition* formula : FindFaultyFormulas(report))
+    faulty.emplace_back(nullptr, formula, CountedAs::Nothing);
+  if (faulty.empty()) return make();
+  std::vector<const RDFieldDefinition*> leaders;
+  for (const FormulaReference& formula : faulty) leaders.push_back(formula.get());
+  return keepDuring(report, std::move(leaders), [&]() -> ErrorCode {
+    if (auto e = make()) return e;
+    for (const FormulaReference& formula : faulty)
+      if (formula) static_cast<void>(formula->Compile());  // It may still be faulty.
+    return 0;
+  });
+}
+
+ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
+                                     std::vector<const RDFieldDefinition*> leaders,
+                                     const std::function<ErrorCode()>& change) {
   std::vector<std::pair<FieldReferenceTo<RDSummaryFieldDefinitionBase>, Total>> totals;
   std::vector<Shown> shown;
-  MayFollow mayFollow(field);
+  MayFollow mayFollow(std::move(leaders));
   for (FieldKind kind : {FieldKind::Summary, FieldKind::RunningTotal})
     for (RDFieldDefinition* one : report.GetFieldManager().GetFields(kind)) {
       auto& total = static_cast<RDSummaryFieldDefinitionBase&>(*one);
@@ -72,6 +95,7 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
           totals.emplace_back(FieldReferenceTo(nullptr, &total, CountedAs::Nothing), Total()).second;
       kept.operation = total.GetSummaryOperation();
       kept.parameter = total.GetOperationParameter();
+      kept.type = total.GetValueType();
       if (const RDFieldDefinition* second = total.GetSecondarySummarizedField())
         if (auto e = SnapshotField(report, *second, kept.second.emplace())) return e;
     }
@@ -100,7 +124,8 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
 
   totals_.clear();
   for (auto& [total, kept] : totals) {
-    if (!total || total->GetSummaryOperation() == kept.operation) continue;
+    if (!total || (total->GetSummaryOperation() == kept.operation && total->GetValueType() == kept.type))
+      continue;
     if (auto e = SnapshotField(report, *total, kept.changed)) return e;
     totals_.push_back(std::move(kept));
   }

@@ -17,14 +17,20 @@ class FieldFollowers {
   // Does the change, and keeps what it alters besides the field. A change that fails must leave the field as
   // it was; then they are so too, and its error is the answer.
   ErrorCode keepDuring(const RDFieldDefinition&, const std::function<ErrorCode()>& change);
+  // The same while a field comes, which faulty formulas may have missed: they compile then.
+  ErrorCode keepDuringArrival(RDReportDefinition&, const std::function<ErrorCode()>& make);
   ErrorCode restore(RDReportDefinition&) const;  // Call it once the field is as it was.
 
  private:
+  ErrorCode keepDuring(RDReportDefinition&, std::vector<const RDFieldDefinition*> leaders,
+                       const std::function<ErrorCode()>& change);
+
   struct Total {
     Snapshot changed;  // finds it again as it is after the change
     std::optional<Snapshot> second;
     VRSummaryType operation;
     uint16_t parameter;
+    FieldType type;
   };
   struct Shown {
     ObjectLocation location;

@@ -19,7 +19,7 @@ ErrorCode NewFieldCommand::Check() {
 }
 
 ErrorCode NewFieldCommand::Do() {
-  if (auto e = make()) return e;
+  if (auto e = followers_.keepDuringArrival(GetReportDefinition(), [&] { return make(); })) return e;
   GetReportDefinition().Changed(added_);
   return 0;
 }
@@ -28,13 +28,15 @@ ErrorCode NewFieldCommand::Undo() {
   RDFieldDefinition* field = nullptr;
   if (auto e = findField(field)) return e;
   if (auto e = kept_.takeOut(*field)) return e;
+  if (auto e = followers_.restore(GetReportDefinition())) return e;
   GetReportDefinition().Changed(deleted_);
   return 0;
 }
 
 ErrorCode NewFieldCommand::Redo() {
-  if (auto e = kept_.putBack(GetReportDefinition())) return e;
-  GetReportDefinition().Changed(added_);
+  RDReportDefinition& report = GetReportDefinition();
+  if (auto e = followers_.keepDuringArrival(report, [&] { return kept_.putBack(report); })) return e;
+  report.Changed(added_);
   return 0;
 }
 

@@ -43,6 +43,7 @@ class NewFieldCommand : public NamedFieldCommand {
 
   ChangeCode added_, deleted_;
   KeptField kept_;
+  FieldFollowers followers_;
 };
 
 // A field that is still used goes too, but then that cannot be undone: its users have let it go.

@@ -137,6 +137,21 @@ TEST_CASE("summaries of a faulty formula come back when a rename that mended it 
   }
 }
 
+TEST_CASE("a faulty formula compiles when the field comes that it lacked, and is as before without it") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  const FieldReferenceTo<RDSummaryFieldDefinition> total(nullptr, &report.summary(net));
+  must(report.submit<EditFormulaCommand>(net, FormulaText{"{@Label} & \"!\""}));
+  const std::string stored = report.save();
+  for (int i = 0; i < 2; ++i) {
+    must(i ? report.document().Redo() : report.submit<NewFormulaCommand>("Label", FormulaText{"\"many\""}));
+    CHECK(net.IsCompiled());
+    CHECK(total->GetSummaryOperation() == vrSTCount);
+    must(report.document().Undo());
+    CHECK(report.save() == stored);
+  }
+}
+
 TEST_CASE("groups and texts treat a date as before, once its formula has that type again") {
   constexpr int32_t kMonthly = 4;
   CommandsReport report;
