@@ -105,6 +105,17 @@ TEST_CASE("An archived percentage keeps its whole while its groups are there") {
   CHECK(wholeOf(read) == 1);
 }
 
+TEST_CASE("A percentage that gave way finds its whole again, also after it was archived") {
+  GridsReport report;
+  const auto grid = gridAt(report, 1, 2, percentageOf(report, 3, 2));
+  grid->SetPlacement(report.level(0));
+  const auto archived = report.throughArchive(*grid);
+  for (auto* one : {static_cast<RDValueGridDefinitionBase*>(grid.get()), archived.get()}) {
+    one->SetPlacement(report.level(1));
+    CHECK(static_cast<RDGroupValueGridDefinition*>(one)->GetSummaryField(0)->GetPercentageBaseGroup() == 2);
+  }
+}
+
 TEST_CASE("A grid of groups comes back from records and archives") {
   GridsReport report;
   for (uint16_t conditions : {uint16_t(0), uint16_t(2)}) {
