@@ -1,0 +1,72 @@
+#include "designer/grouping/group_choices.h"
+#include "designer/grouping/grouping_sheet.h"
+#include "report/fields/field_definition.h"
+
+namespace vr {
+
+GroupBlock::GroupBlock(GroupingPage& page, RVGroupingFieldSheet& sheet)
+    : GroupingBlock(page, sheet), field_(&page, kField) {
+  field_.onMove = [this](VFieldListItem*, VFieldListItem*) {
+    chooseField();
+    page_.UpdateControls();
+  };
+}
+
+void GroupBlock::Setup() {
+  field_.Setup();
+  field_.FillFields(FieldComboBox::Offer::AllFields, sheet_.fields());
+  field_.SelectField(sheet_.options().GetConditionField());
+  fillChoices(page_.control(kOrder), {20964, 20965, 20966, 20967}, 0);
+  chooseField();
+  page_.setChecked(kRepeatHeader, sheet_.draft().repeatHeader);
+  page_.setChecked(kKeepTogether, sheet_.draft().keepTogether);
+}
+
+void GroupBlock::UpdateControls() {
+  const RDFieldDefinition* field = sheet_.options().GetConditionField();
+  const bool hasConditions = !groupConditionTexts(sheet_.fieldType()).empty();
+  page_.show({kPrinted, kCondition}, field && hasConditions);
+  page_.show({kAnyChange, kOf, kFieldName}, field && !hasConditions);
+  page_.show({kOrder, kKeepTogether, kRepeatHeader}, field);
+  if (VFieldListItem* item = field_.GetSelectedItem()) page_.setText(kFieldName, item->GetCaption());
+}
+
+bool GroupBlock::OnCommand(uint64_t key) {
+  switch (key) {
+    case command(kField, CBN_SELCHANGE): chooseField(); return true;
+    case command(kOrder, CBN_SELCHANGE): chooseOrder(); return true;
+    case command(kCondition, CBN_SELCHANGE): chooseCondition(); return true;
+    case command(kRepeatHeader): sheet_.draft().repeatHeader = page_.isChecked(kRepeatHeader); return true;
+    case command(kKeepTogether): sheet_.draft().keepTogether = page_.isChecked(kKeepTogether); return true;
+  }
+  return false;
+}
+
+void GroupBlock::chooseField() {
+  VFieldListItem* item = field_.GetSelectedItem();
+  sheet_.ChooseField(item ? item->GetField() : nullptr);
+  fillChoices(page_.control(kCondition), groupConditionTexts(sheet_.fieldType()), 0);
+  showForming();
+}
+
+void GroupBlock::chooseOrder() {
+  const auto order = size_t(page_.selectedRow(kOrder));
+  if (order >= std::size(kGroupOrders)) return;
+  sheet_.ChooseForming(
+      afterChoosingOrder(sheet_.fieldType(), {kGroupOrders[order].value, sheet_.options().GetCondition()}));
+  showForming();
+  if (kGroupOrders[order].value == vrSpecifiedOrder) sheet_.ShowSpecifiedOrder();
+}
+
+void GroupBlock::chooseCondition() {
+  sheet_.ChooseForming(afterChoosingCondition(
+      sheet_.fieldType(), {sheet_.options().GetSortDirection(), page_.selectedRow(kCondition)}));
+  showForming();
+}
+
+void GroupBlock::showForming() {
+  page_.control<CComboBox>(kOrder).SetCurSel(rowOfGroupOrder(sheet_.options().GetSortDirection()));
+  page_.control<CComboBox>(kCondition).SetCurSel(sheet_.options().GetCondition());
+}
+
+}  // namespace vr

@@ -1,0 +1,73 @@
+#include "designer/formula/editor.h"
+#include "designer/grouping/grouping_sheet.h"
+#include "framework/controls/image_button.h"
+#include "report/fields/formula_field.h"
+
+namespace vr {
+
+GroupNameBlock::GroupNameBlock(GroupingPage& page, RVGroupingFieldSheet& sheet)
+    : GroupingBlock(page, sheet), field_(&page, kField) {
+  field_.onMove = [this](VFieldListItem*, VFieldListItem*) {
+    takeChoice();
+    page_.UpdateControls();
+  };
+}
+
+void GroupNameBlock::Setup() {
+  const GroupNameChoice& name = sheet_.name();
+  field_.Setup();
+  field_.FillFields(FieldComboBox::Offer::NoFormulas, sheet_.fields());
+  field_.SelectField(name.field.get());
+  page_.setChecked(kCustomize, name.source != GroupNameSource::GroupField);
+  page_.setChecked(kFromField, name.source != GroupNameSource::Formula);
+  page_.setChecked(kFromFormula, name.source == GroupNameSource::Formula);
+}
+
+void GroupNameBlock::UpdateControls() {
+  // Named groups have names of their own.
+  const bool isPossible = sheet_.options().GetSortDirection() != vrSpecifiedOrder;
+  if (!isPossible && page_.isChecked(kCustomize)) {
+    page_.setChecked(kCustomize, false);
+    takeChoice();
+  }
+  const bool customizes = page_.isChecked(kCustomize), fromFormula = page_.isChecked(kFromFormula);
+  page_.enable(kCustomize, isPossible);
+  page_.enable({kFromField, kFromFormula}, customizes);
+  page_.enable(kField, customizes && !fromFormula);
+  page_.enable(kFormula, customizes && fromFormula);
+  const RDFormulaFieldDefinition* formula = sheet_.name().formula.get();
+  auto& button = page_.control<QMImageButton>(kFormula);
+  const char* picture =
+      formula && formula->HasText() && formula->IsCompiled() ? "FFEDITFORMULA" : "FFNEWFORMULA";
+  if (button.GetImageName() != picture) button.LoadImage(picture);
+}
+
+bool GroupNameBlock::OnCommand(uint64_t key) {
+  switch (key) {
+    case command(kCustomize):
+    case command(kFromField):
+    case command(kFromFormula):
+    case command(kField, CBN_SELCHANGE): takeChoice(); return true;
+    case command(kFormula): editFormula(); return true;
+  }
+  return false;
+}
+
+bool GroupNameBlock::IsComplete() const {
+  return sheet_.name().source != GroupNameSource::OtherField || sheet_.name().field;
+}
+
+void GroupNameBlock::takeChoice() {
+  GroupNameChoice& name = sheet_.name();
+  name.source = !page_.isChecked(kCustomize)    ? GroupNameSource::GroupField
+                : page_.isChecked(kFromFormula) ? GroupNameSource::Formula
+                                                : GroupNameSource::OtherField;
+  VFieldListItem* item = field_.GetSelectedItem();
+  name.field.Set(item && name.source == GroupNameSource::OtherField ? item->GetField() : nullptr);
+}
+
+void GroupNameBlock::editFormula() {
+  if (RDFormulaFieldDefinition* formula = sheet_.MakeNameFormula()) EditFormulaOfObject(&page_, *formula);
+}
+
+}  // namespace vr

@@ -1,0 +1,95 @@
+// The first page of a grouping sheet. It is made of blocks, which the sheet's use decides: a group, the name
+// of the group. Each block works on the sheet's draft.
+#pragma once
+#include "designer/fields/field_combo_box.h"
+#include "framework/dialogs/property_sheet.h"
+
+namespace vr {
+
+class GroupingPage;
+class RVGroupingFieldSheet;
+
+class GroupingBlock {
+ public:
+  GroupingBlock(GroupingPage& page, RVGroupingFieldSheet& sheet) : page_(page), sheet_(sheet) {}
+  virtual ~GroupingBlock() = default;
+  virtual void Setup() = 0;                  // The page has got its window.
+  virtual void UpdateControls() = 0;         // says what is enabled and shown
+  virtual bool OnCommand(uint64_t key) = 0;  // True: it was for this block.
+  virtual bool IsComplete() const { return true; }
+
+ protected:
+  GroupingPage& page_;
+  RVGroupingFieldSheet& sheet_;
+};
+
+class GroupingPage : public QMPropertyPage {
+ public:
+  GroupingPage(uint16_t templateId, RVGroupingFieldSheet& sheet)
+      : QMPropertyPage(templateId), sheet_(sheet) {}
+
+  template <class Block>
+  void Add() {
+    blocks_.push_back(std::make_unique<Block>(*this, sheet_));
+  }
+  bool IsComplete() const;
+  void UpdateControls() override;
+
+  // ---- For its blocks
+  using QMPropertyPage::control;
+  using QMPropertyPage::enable;
+  using QMPropertyPage::isChecked;
+  using QMPropertyPage::selectedRow;
+  using QMPropertyPage::setChecked;
+  using QMPropertyPage::setText;
+  using QMPropertyPage::show;
+
+ private:
+  bool OnInitDialog() override;
+  intptr_t OnMessage(const Msg&) override;
+
+  RVGroupingFieldSheet& sheet_;
+  std::vector<std::unique_ptr<GroupingBlock>> blocks_;
+};
+
+// The field whose values are grouped, their order, and what keeps a group together.
+class GroupBlock : public GroupingBlock {
+ public:
+  GroupBlock(GroupingPage&, RVGroupingFieldSheet&);
+
+ private:
+  // clang-format off
+  enum : uint16_t { kField = 16927, kOrder = 16928, kFieldName = 16929, kAnyChange = 16932, kOf = 16933,
+                    kRepeatHeader = 17054, kPrinted = 17055, kCondition = 17056, kKeepTogether = 17148 };
+  // clang-format on
+
+  void Setup() override;
+  void UpdateControls() override;
+  bool OnCommand(uint64_t key) override;
+  void chooseField();
+  void chooseOrder();
+  void chooseCondition();
+  void showForming();
+
+  FieldComboBox field_;
+};
+
+// What a group is called: by its own field, by another one, or by a formula.
+class GroupNameBlock : public GroupingBlock {
+ public:
+  GroupNameBlock(GroupingPage&, RVGroupingFieldSheet&);
+
+ private:
+  enum : uint16_t { kFormula = 16711, kField = 17123, kCustomize = 17273, kFromField = 17666, kFromFormula };
+
+  void Setup() override;
+  void UpdateControls() override;
+  bool OnCommand(uint64_t key) override;
+  bool IsComplete() const override;
+  void takeChoice();
+  void editFormula();
+
+  FieldComboBox field_;
+};
+
+}  // namespace vr

@@ -1,0 +1,90 @@
+#include "designer/grouping/named_group_dialog.h"
+
+#include "designer/controls/dialog_with_help.h"
+#include "designer/fields/field_list_item.h"
+#include "designer/selection/condition_controls.h"
+#include "framework/app/message.h"
+#include "platform/window/tab.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/formula_field.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+// A tab for each alternative.
+class DefineNamedGroupDialog : public DialogWithHelp {
+ public:
+  DefineNamedGroupDialog(CWnd* parent, SelectionEditor& editor, std::string& name)
+      : DialogWithHelp(parent, kDialog), editor_(editor), name_(name) {}
+
+ private:
+  enum : uint16_t { kDialog = 16643, kTabs = 4450, kName = 4480 };
+  static constexpr int kMostLength = 255;
+
+  void SetupDialog() override {
+    DialogWithHelp::SetupDialog();
+    alternatives_.InsertItem(0, resourceText(textId::newEntry));
+    addTabs();
+    select(0);
+  }
+  void DoDataExchange(CDataExchange& x) override {
+    DialogWithHelp::DoDataExchange(x);
+    DDX_Text(x, kName, name_, kMostLength);
+  }
+  void UpdateControls() override {
+    enable(IDOK, condition_.IsComplete());
+    show(ConditionControls::kBrowse, condition_.CanBrowse());
+  }
+  bool CanClose() override { return condition_.SaveTo(editor_); }
+  intptr_t OnMessage(const Msg& m) override {
+    condition_.OnMessage(m);
+    switch (m.key()) {
+      case notify(kTabs, TCN_SELCHANGE): chooseTab(); return 0;
+    }
+    return DialogWithHelp::OnMessage(m);
+  }
+
+  void addTabs() {
+    const std::string field = FieldDisplayName(editor_.GetField(0), true);
+    for (int tab = alternatives_.GetItemCount() - 1; size_t(tab) < editor_.GetCount(); ++tab)
+      alternatives_.InsertItem(tab, tab ? "OR " + field : field);
+  }
+  void select(size_t alternative) {
+    editor_.Select(alternative);
+    alternatives_.SetCurSel(int(alternative));
+    condition_.ShowCurrent(editor_, /*withFormulaText=*/false);
+  }
+  void chooseTab() {
+    const auto tab = size_t(alternatives_.GetCurSel());
+    const size_t before = editor_.GetCurrent().value_or(0);
+    if (tab == before) return;
+    if (!condition_.SaveTo(editor_)) {
+      alternatives_.SetCurSel(int(before));
+      return;
+    }
+    if (tab == editor_.GetCount())
+      if (auto e = editor_.AddAlternative()) QMReportError(e, this);
+    addTabs();
+    select(std::min(tab, editor_.GetCount() - 1));
+  }
+
+  SelectionEditor& editor_;
+  std::string& name_;
+  ConditionControls condition_{*this};
+  ControlObject<CTabCtrl> alternatives_{this, kTabs};
+};
+
+}  // namespace
+
+bool RunDefineNamedGroup(CWnd* parent, RDReportDefinition& report, RDFieldDefinition& grouped,
+                         RDValueRange& group) {
+  SelectionEditor editor(report, grouped, group.condition);
+  if (!editor.GetCount() || !editor.HasConditions(SelectionEditor::Records)) return false;
+  std::string name = group.name;
+  if (DefineNamedGroupDialog(parent, editor, name).DoModal() != IDOK) return false;
+  group = {std::move(name), editor.GetTextOfGroup()};
+  return true;
+}
+
+}  // namespace vr

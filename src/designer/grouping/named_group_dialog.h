@@ -1,0 +1,13 @@
+// The "Define Named Group" dialog.
+#pragma once
+#include "report/objects/group_options.h"
+
+namespace vr {
+
+class CWnd;
+
+// Edits the name and the condition of a group of the field by which a report is grouped. False, with the
+// group as it was: the user cancelled, or the condition cannot be parsed.
+bool RunDefineNamedGroup(CWnd* parent, RDReportDefinition&, RDFieldDefinition& grouped, RDValueRange&);
+
+}  // namespace vr

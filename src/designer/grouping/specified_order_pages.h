@@ -1,0 +1,55 @@
+// The pages that a grouping sheet shows for groups in specified order: the named groups, and what becomes of
+// all others. Both work on the sheet's draft.
+#pragma once
+#include "designer/common/field_browse_list.h"
+#include "framework/dialogs/property_sheet.h"
+#include "report/objects/group_options.h"
+
+namespace vr {
+
+class RVGroupingFieldSheet;
+
+class SpecifiedOrderPage : public QMPropertyPage {
+ public:
+  explicit SpecifiedOrderPage(RVGroupingFieldSheet& sheet) : QMPropertyPage(16540), sheet_(sheet) {}
+  bool PreTranslateMessage(const Msg&) override;
+
+ private:
+  // clang-format off
+  enum : uint16_t { kEdit = 16991, kNew = 16992, kDelete = 16994, kValue = 17064, kGroups = 17065, kUp = 17069,
+                    kDown = 17070 };
+  // clang-format on
+
+  bool OnInitDialog() override;
+  bool OnSetActive() override;
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+
+  void showGroups(int selected);
+  void addChosenValue();
+  void addTypedValue();
+  void addValue(std::string_view literal, const std::string& name);
+  void defineNew();
+  void editGroup();
+  void deleteGroup();
+  void move(int step);
+
+  RVGroupingFieldSheet& sheet_;
+  VFieldBrowseDragListBox value_{this, kValue};
+  RDValueRangeList groups_;  // the draft's
+};
+
+class OthersPage : public QMPropertyPage {
+ public:
+  explicit OthersPage(RVGroupingFieldSheet& sheet) : QMPropertyPage(16539), sheet_(sheet) {}
+
+ private:
+  enum : uint16_t { kDiscard = 17059, kTogether = 17060, kName = 17061, kOwnGroups = 17062 };
+
+  void DoDataExchange(CDataExchange&) override;
+  void UpdateControls() override;
+
+  RVGroupingFieldSheet& sheet_;
+};
+
+}  // namespace vr

@@ -1,0 +1,217 @@
+// The sheet that makes and changes groups, over the orders of a SQLite file.
+#include "designer/grouping/grouping_sheet.h"
+
+#include <sstream>
+
+#include "framework/base/text.h"
+#include "platform/window/script_steps.h"
+#include "platform/window/tab.h"
+#include "report/commands/groups/group_commands.h"
+#include "support/dialog_look.h"
+#include "support/kept_report.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
+
+using namespace vr;
+
+namespace {
+
+// clang-format off
+enum : uint16_t { kInsert = 17119, kChange = 16878, kCommon = 16467, kNamed = 16540, kOthers = 16539, kField = 16927,
+                  kOrder = 16928, kCondition = 17056, kRepeat = 17054, kKeep = 17148, kCustomize = 17273,
+                  kNameField = 17123, kFromFormula = 17667, kNameFormula = 16711, kValue = 17064, kGroups = 17065 };
+// clang-format on
+
+struct GroupedOrders : KeptReport {
+  GroupedOrders() : KeptReport(Bare{}) {
+    generateOrders(orders, 40);
+    addOrdersTables(definition().GetDatabaseDefinition(), {folder / "orders.db"}, {"Orders", "Customers"});
+    show("Orders.id");
+    document().SetModified(false);
+  }
+
+  // Plays the user in the sheet. Several scripts follow each other on its pages.
+  bool ask(GroupingUse use, GroupDesign& design, const DialogScript& script) {
+    DialogScript(script).queue();
+    const bool confirmed = askForGroup(nullptr, definition(), use, design);
+    CHECK(DialogScript::failures() == "");
+    return confirmed;
+  }
+  void insert(const DialogScript& script) {
+    GroupDesign design;
+    REQUIRE(ask(GroupingUse::InsertGroup, design, script));
+    must(document().SubmitCommand(std::make_unique<InsertGroupCommand>(
+        document(), NewGroup{design.options, design.repeatHeader, design.keepTogether})));
+  }
+  RDGroupAreaPair& group() const { return *definition().GetGroupAreaPair(0); }
+  GroupDesign design() const {
+    return {group().GetGroupOptions(), group().repeatGroupHeader, group().keepGroupTogether};
+  }
+  std::string stored() const { return TestReport::save(); }
+
+  std::string printed() {
+    std::string words = pages();
+    for (const char* noise : {"|", ".00"}) QMString::Replace(words, noise, "");
+    std::string line;
+    for (std::istringstream in(words); in >> words;) line += words + " ";
+    return line;
+  }
+  std::string select(const std::string& order, const std::string& condition = "1") {
+    std::string line;
+    for (auto& row : orders.query("SELECT id FROM orders WHERE " + condition + " ORDER BY " + order))
+      line += row[0] + " ";
+    return line;
+  }
+
+  SqliteDatabase orders{folder / "orders.db"};
+};
+
+DialogScript onSheet(uint16_t caption, const DialogScript& page) {
+  return DialogScript(caption).step("page", onPage(page));
+}
+
+std::function<bool(CDialog&)> hasOk(bool enabled) {
+  return [=](CDialog& sheet) {
+    return sheet.GetDlgItem(IDOK)->IsWindowEnabled() == enabled;
+  };
+}
+
+std::function<bool(CDialog&)> drops(bool open) {
+  return [=](CDialog& page) {
+    page.item<CComboBox>(kValue)->ShowDropDown(open);
+    return true;
+  };
+}
+
+}  // namespace
+
+TEST_CASE("a group by month, descending, prints as the database sorts it") {
+  GroupedOrders report;
+  const std::string before = report.stored();
+  report.insert(onSheet(kInsert, DialogScript(kCommon)
+                                     .select(kField, "day")
+                                     .select(kOrder, "in descending order.")
+                                     .select(kCondition, "for each month.")
+                                     .check(kKeep)
+                                     .step("look", looksRight("group-by-month")))
+                    .press(IDOK));
+  CHECK(report.group().keepGroupTogether);
+  CHECK(!report.group().repeatGroupHeader);
+  must(report.document().Undo());
+  CHECK(report.stored() == before);
+  must(report.document().Redo());
+  CHECK(report.printed() == report.select("strftime('%Y-%m', day) DESC, id"));
+}
+
+TEST_CASE("a sheet that is cancelled leaves the report as it was") {
+  GroupedOrders report;
+  report.insert(onSheet(kInsert, DialogScript(kCommon).select(kField, "product")).press(IDOK));
+  report.document().SetModified(false);
+  const std::string before = report.stored();
+  GroupDesign design = report.design();
+  CHECK(!report.ask(GroupingUse::ChangeGroup, design,
+                    onSheet(kChange, DialogScript(kCommon)
+                                         .select(kField, "country")
+                                         .select(kOrder, "in descending order.")
+                                         .check(kRepeat)
+                                         .check(kCustomize)
+                                         .select(kNameField, "name"))
+                        .press(IDCANCEL)));
+  CHECK(report.stored() == before);
+  CHECK(!report.document().IsModified());
+  CHECK(design.options.GetConditionField() == report.group().GetGroupOptions().GetConditionField());
+}
+
+TEST_CASE("what clashes, is missing or has not changed keeps OK disabled") {
+  GroupedOrders report;
+  const auto change = [&](GroupingUse use, GroupDesign design, const DialogScript& page, bool ok) {
+    const uint16_t caption = use == GroupingUse::InsertGroup ? kInsert : kChange;
+    report.ask(use, design, onSheet(caption, page).step("OK", hasOk(ok)).press(IDCANCEL));
+  };
+  report.insert(
+      onSheet(kInsert, DialogScript(kCommon).select(kField, "day").select(kCondition, "for each year."))
+          .press(IDOK));
+  const GroupDesign none, byYear = report.design();
+  const DialogScript page(kCommon);
+  const auto onDay = [&] {
+    return DialogScript(page).select(kField, "day");
+  };
+
+  change(GroupingUse::InsertGroup, none, DialogScript(page).select(kField, "product"), true);
+  change(GroupingUse::InsertGroup, none, onDay(), true);  // by day, below the years
+  change(GroupingUse::InsertGroup, none, onDay().select(kCondition, "for each year."), false);
+  change(GroupingUse::InsertGroup, none, onDay().select(kOrder, "in specified order."), false);
+  change(GroupingUse::ChangeGroup, byYear, page, false);
+  change(GroupingUse::ChangeGroup, byYear, DialogScript(page).check(kRepeat), true);
+  change(GroupingUse::ChangeGroup, byYear, DialogScript(page).check(kRepeat).check(kRepeat, false), false);
+  change(GroupingUse::ChangeGroup, byYear, DialogScript(page).select(kCondition, "for each month."), true);
+  change(GroupingUse::ChangeGroup, byYear, DialogScript(page).check(kCustomize), true);
+}
+
+TEST_CASE("named groups print in their order, and all others by the user's rule") {
+  const struct {
+    const char* rule;
+    std::string others;  // where SQL sorts them; empty: they are left out
+  } cases[] = {{"Discard all others.", ""},
+               {"Put all others together, with the name:", "9"},
+               {"Leave in their own groups.", "9, product"}};
+  for (auto& c : cases) {
+    CAPTURE(c.rule);
+    GroupedOrders report;
+    report.orders.execute("UPDATE orders SET product = 'O''Neil \"Jr\"' WHERE id % 5 = 0");
+    constexpr uint16_t kDiscard = 17059, kTogether = 17060, kOwn = 17062;
+    const uint16_t rule = c.others.empty() ? kDiscard : c.others == "9" ? kTogether : kOwn;
+    report.insert(
+        DialogScript(kInsert)
+            .step(
+                "order",
+                onPage(DialogScript(kCommon).select(kField, "product").select(kOrder, "in specified order.")))
+            .step("not yet", hasOk(false))
+            .step("groups", onPage(DialogScript(kNamed)
+                                       .setText(kValue, "Lock")
+                                       .keys("{Enter}")
+                                       .step("open the values", drops(true))
+                                       .select(kValue, "O'Neil \"Jr\"")
+                                       .step("close them", drops(false))
+                                       .setText(kValue, "Lock")  // It is there already.
+                                       .keys("{Enter}")
+                                       .select(kGroups, "O'Neil \"Jr\"")
+                                       .press(17069)
+                                       .step("look", looksRight("named-groups"))))
+            .step("others",
+                  onPage(DialogScript(kOthers).check(rule).step("look", looksRight("other-groups"))))
+            .press(IDOK));
+    const std::string rank = "CASE product WHEN 'O''Neil \"Jr\"' THEN 1 WHEN 'Lock' THEN 2 ELSE 9 END";
+    CHECK(report.printed() == (c.others.empty()
+                                   ? report.select(rank + ", id", "product IN ('Lock', 'O''Neil \"Jr\"')")
+                                   : report.select(rank + (c.others == "9" ? "" : ", product") + ", id")));
+  }
+}
+
+TEST_CASE("a group is called by another field or by a formula, until the user takes that back") {
+  GroupedOrders report;
+  const auto change = [&](const DialogScript& page) {
+    GroupDesign design = report.design();
+    REQUIRE(report.ask(GroupingUse::ChangeGroup, design, onSheet(kChange, page).press(IDOK)));
+    must(report.document().SubmitCommand(std::make_unique<ChangeGroupCommand>(
+        report.document(), report.group(),
+        ChangeGroupCommand::Change{design.options, design.repeatHeader, design.keepTogether})));
+  };
+  const auto name = [&] {
+    const RDFormulaFieldDefinition* formula = report.group().GetGroupOptions().GetGroupNameFormula();
+    return std::to_string(report.group().GetGroupOptions().groupNameSource) + " " +
+           (formula ? formula->GetFormulaText() : "");
+  };
+  report.insert(onSheet(kInsert, DialogScript(kCommon)
+                                     .select(kField, "product")
+                                     .check(kCustomize)
+                                     .select(kNameField, "quantity")
+                                     .step("look", looksRight("group-name")))
+                    .press(IDOK));
+  CHECK(name() == "1 ToText ({Orders.quantity})");
+
+  change(DialogScript(kCommon).select(kNameField, "price"));
+  CHECK(name() == "1 ToText ({Orders.price})");
+  change(DialogScript(kCommon).check(kCustomize, false));
+  CHECK(name() == "0 ");
+}
