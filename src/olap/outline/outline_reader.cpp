@@ -222,12 +222,15 @@ ErrorCode OLAPOutlineReader::FetchAllOutlineInfo(OlapColumn column) {
   return 0;
 }
 
+// Generations, levels and series have names that are no member's, and so may ancestors.
+static bool namesMember(uint16_t code) {
+  return code < olapCode::FirstOtherCode || code == olapCode::ChildrenAtGeneration ||
+         code == olapCode::DescendantsAtGeneration;
+}
+
 void OLAPOutlineReader::DescribeSelected(OlapColumn column) {
-  for (MemberDescription& member : column.field->subFields) {
-    const bool namesMember =
-        member.length < olapCode::FirstOtherCode || member.length > olapCode::FirstRelation;
-    if (member.selected && member.generation == 0 && namesMember) describe(column, member);
-  }
+  for (MemberDescription& member : column.field->subFields)
+    if (member.selected && member.generation == 0 && namesMember(member.length)) describe(column, member);
 }
 
 void OLAPOutlineReader::describe(OlapColumn column, MemberDescription& member) {

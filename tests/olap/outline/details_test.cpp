@@ -143,6 +143,25 @@ TEST_CASE("Generations show the members above, and count nothing twice") {
   CHECK(report.read(columns) == rows);
 }
 
+TEST_CASE("A generation above a selected one shows the members there") {
+  Star star;
+  StarReport report(star);
+  report.column("Date").SetMemberLists({{"Gen3,Date", olapCode::Generation, 3}});
+  const std::vector<RDFieldDefinition*> columns = {&report.field("Sales.Date, Gen 2"),
+                                                   &report.field("Sales.Date, Gen 3"), &report.values()};
+  std::string rows;
+  for (RDFieldDefinition* column : columns) {
+    if (auto* generation = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(column))
+      generation->SetGeneration(uint16_t(column->GetName().back() - '0'));
+    static_cast<LinkedReport&>(report).show(*column);
+  }
+  for (int year = 2023; year <= 2024; ++year)
+    for (int i = 1; i <= 4; ++i)
+      rows += std::to_string(year) + ' ' + quarter(year, i).members + ' ' +
+              cents(star, quarter(year, i).facts) + ' ';
+  CHECK(report.read(columns) == rows);
+}
+
 TEST_CASE("Formulas tell about the members that are read") {
   Star star;
   const struct {

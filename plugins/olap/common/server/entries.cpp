@@ -163,6 +163,9 @@ std::vector<MemberPlace> requested(const Outline& outline, uint32_t dimension,
     } else if (request->code == olapCode::ChildrenAtGeneration ||
                request->code == olapCode::DescendantsAtGeneration) {
       for (const MemberPlace place : outline.selected(dimension, name, olapCode::Descendants, 0)) want(place);
+    } else if (request->code == olapCode::AncestorAtGeneration) {
+      // Above a whole generation or a series there is no single one, and the name is none of a member.
+      if (const auto place = outline.find(name); place && place->dimension == dimension) want(*place);
     } else {
       for (const MemberPlace place : outline.selected(dimension, name, request->code, 0)) want(place);
       if (const auto place = outline.find(name); place && place->dimension == dimension) want(*place);
