@@ -17,8 +17,8 @@ target_link_libraries(map_demo PRIVATE vrdsgnrt)
 add_dependencies(map_demo plugins)
 
 # So is the grid of the example's cube.
-vr_files_below(files examples/cube)
-add_executable(cube_demo ${files} examples/orders/orders_database.cpp examples/orders/report_parts.cpp)
+add_executable(cube_demo tests/tools/cube_demo.cpp examples/cube/star_schema.cpp
+  examples/orders/orders_database.cpp examples/orders/report_parts.cpp)
 vr_use_precompiled(cube_demo library)
 target_include_directories(cube_demo PRIVATE examples)
 target_link_libraries(cube_demo PRIVATE vrdsgnrt)
