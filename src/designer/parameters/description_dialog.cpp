@@ -44,9 +44,9 @@ class DefineDescriptionDialog : public QMDialog {
 
 }  // namespace
 
-std::optional<ValueDescription> defineDescription(CWnd* parent, FieldType type,
+std::optional<DescribedDefault> defineDescription(CWnd* parent, FieldType type,
                                                   const std::vector<std::string>& valueTexts,
-                                                  ValueDescription chosen) {
+                                                  DescribedDefault chosen) {
   std::string value = valueTexts.at(chosen.value);
   if (DefineDescriptionDialog(parent, type, value, chosen.description, valueTexts).DoModal() != IDOK)
     return {};

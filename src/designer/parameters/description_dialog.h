@@ -11,7 +11,7 @@ namespace vr {
 
 class CWnd;
 
-struct ValueDescription {
+struct DescribedDefault {
   size_t value = 0;  // its number among the default values
   std::string description;
 };
@@ -19,8 +19,8 @@ struct ValueDescription {
 // The texts are those that ParameterValueText gives. The user can type another of them, which then gets the
 // description. Nothing: the user has cancelled, or agreed to lose the description of a value that is none of
 // them.
-std::optional<ValueDescription> defineDescription(CWnd* parent, FieldType,
+std::optional<DescribedDefault> defineDescription(CWnd* parent, FieldType,
                                                   const std::vector<std::string>& valueTexts,
-                                                  ValueDescription);
+                                                  DescribedDefault);
 
 }  // namespace vr

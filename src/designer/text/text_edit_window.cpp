@@ -16,10 +16,6 @@ namespace {
 
 constexpr uint32_t kBlinkTimer = 1, kBlinkMilliseconds = 500;
 
-KeyModifiers pressedModifiers() {
-  return {GetKeyState(VK_SHIFT) < 0, GetKeyState(VK_CONTROL) < 0, GetKeyState(VK_MENU) < 0};
-}
-
 constexpr struct {
   uint16_t key;
   KeyModifiers with;
@@ -183,7 +179,7 @@ intptr_t RDTextEditWnd::OnMessage(const Msg& m) {
 }
 
 void RDTextEditWnd::onKeyDown(uint16_t key) {
-  const KeyModifiers pressed = pressedModifiers();
+  const KeyModifiers pressed = GetHeldModifiers();
   for (const auto& shortcut : kClipboardKeys)
     if (shortcut.key == key && shortcut.with == pressed) return static_cast<void>((this->*shortcut.run)());
   RDRichTextEditor::UndoState undo;
@@ -194,7 +190,7 @@ void RDTextEditWnd::onKeyDown(uint16_t key) {
 
 void RDTextEditWnd::onCharacter(char32_t character) {
   RDRichTextEditor::UndoState undo;
-  static_cast<void>(editor_->KeyInsert(character, pressedModifiers(), undo, true));
+  static_cast<void>(editor_->KeyInsert(character, GetHeldModifiers(), undo, true));
   restartCaret();
   if (undo) textChanged();
 }

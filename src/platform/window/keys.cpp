@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 
 #include "platform/window/internal.h"
+#include "platform/window/key_modifiers.h"
 #include "platform/window/script_run.h"
 
 namespace vr {
@@ -76,6 +77,10 @@ int16_t GetKeyState(int key) {
               (key == VK_LBUTTON && buttons & Qt::LeftButton) ||
               (key == VK_RBUTTON && buttons & Qt::RightButton);
   return down ? -128 : 0;
+}
+
+KeyModifiers GetHeldModifiers() {
+  return {GetKeyState(VK_SHIFT) < 0, GetKeyState(VK_CONTROL) < 0, GetKeyState(VK_MENU) < 0};
 }
 
 }  // namespace vr

@@ -83,7 +83,7 @@ KeyEffect MaskedField::Press(uint16_t key, KeyModifiers held) {
   if (!key || held.alt) return KeyEffect::Default;
   switch (key) {
     case VK_LEFT:
-    case VK_RIGHT: return held.control ? KeyEffect::Default : moveSideways(key == VK_RIGHT, held.shift);
+    case VK_RIGHT: return held.ctrl ? KeyEffect::Default : moveSideways(key == VK_RIGHT, held.shift);
     case VK_UP:
     case VK_DOWN: return KeyEffect::Done;
     case VK_HOME: return moveToEnd(0, held.shift);
@@ -94,10 +94,10 @@ KeyEffect MaskedField::Press(uint16_t key, KeyModifiers held) {
       return KeyEffect::Done;
     case VK_BACK: eraseBack(); return KeyEffect::Done;
     case VK_INSERT:
-      return held.control ? KeyEffect::Copy : held.shift ? KeyEffect::Paste : KeyEffect::Default;
+      return held.ctrl ? KeyEffect::Copy : held.shift ? KeyEffect::Paste : KeyEffect::Default;
     case VK_ESCAPE: return KeyEffect::Revert;
   }
-  if (!held.control) return KeyEffect::Default;
+  if (!held.ctrl) return KeyEffect::Default;
   switch (key) {
     case 'X': return KeyEffect::Cut;
     case 'C': return KeyEffect::Copy;

@@ -2,12 +2,9 @@
 // typing goes over it and never moves what stands behind; literals are skipped.
 #pragma once
 #include "designer/parameters/values/edit_mask.h"
+#include "platform/window/key_modifiers.h"
 
 namespace vr {
-
-struct KeyModifiers {
-  bool shift = false, control = false, alt = false;
-};
 
 enum class KeyEffect {
   Done,

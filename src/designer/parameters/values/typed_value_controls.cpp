@@ -9,13 +9,6 @@
 #include "text_ids.h"
 
 namespace vr {
-namespace {
-
-KeyModifiers heldModifiers() {
-  return {GetKeyState(VK_SHIFT) < 0, GetKeyState(VK_CONTROL) < 0, GetKeyState(VK_MENU) < 0};
-}
-
-}  // namespace
 
 // ---- The text
 
@@ -89,7 +82,7 @@ void TypedValueEdit::fixCaret() {
 intptr_t TypedValueEdit::onKeyDown(const Msg& m) {
   KeyEffect effect = KeyEffect::Done;
   editMasked([&](MaskedField& field) {
-    effect = field.Press(uint16_t(m.wParam), heldModifiers());
+    effect = field.Press(uint16_t(m.wParam), GetHeldModifiers());
     if (effect == KeyEffect::Copy || effect == KeyEffect::Cut) Copy();
     if (effect == KeyEffect::Cut) field.Clear();
     if (effect == KeyEffect::Paste)

@@ -4,6 +4,7 @@
 // The units and the numbering are those of RDRichTextDocument. Only the keys, the mouse, moves of the caret,
 // scrolling and Undo draw at once; after other changes the window is redrawn by whoever made them.
 #pragma once
+#include "platform/window/key_modifiers.h"
 #include "report/commands/snapshot.h"
 #include "report/text/editor/engine_binding.h"
 #include "report/text/rich_text_document.h"
@@ -39,11 +40,6 @@ class RDEngineUndoState final : public RDRichTextUndoState {
   bool isUndone_ = false;
   SavedFields removed_, inserted_;     // by the edit
   std::vector<EngineEmbedRef*> kept_;  // all of the text, before a change of formats
-};
-
-struct KeyModifiers {
-  bool shift = false, ctrl = false, alt = false;
-  bool operator==(const KeyModifiers&) const = default;
 };
 
 class RDRichTextEditor final : public RDRichTextDocument {

@@ -108,7 +108,7 @@ TEST_CASE("Keys move through a mask and change it") {
       {"00/00", "12/[3]4", {{VK_HOME, kShift}}, "[12/3]4"},
       {"00/00", "12/[3]4", {{VK_HOME, kShift}, {VK_END, kShift}}, "12/[34]"},
       {"0000", "[12]34", {{VK_RIGHT}}, "12[3]4"},
-      {"00/00", "1[2]/34", {{VK_UP}, {VK_DOWN}, {'Z', {.control = true}}}, "1[2]/34"},
+      {"00/00", "1[2]/34", {{VK_UP}, {VK_DOWN}, {'Z', {.ctrl = true}}}, "1[2]/34"},
   };
   for (auto& c : cases) {
     CAPTURE(c.before);
@@ -120,7 +120,7 @@ TEST_CASE("Keys move through a mask and change it") {
   }
   const EditMask mask("00");
   MaskedField field = fieldFrom(mask, "[1]2");
-  CHECK(field.Press('C', {.control = true}) == KeyEffect::Copy);
+  CHECK(field.Press('C', {.ctrl = true}) == KeyEffect::Copy);
   CHECK(field.Press('C', kPlain) == KeyEffect::Default);
   CHECK(field.Press(VK_INSERT, kShift) == KeyEffect::Paste);
   CHECK(field.Press(VK_DELETE, kShift) == KeyEffect::Cut);
