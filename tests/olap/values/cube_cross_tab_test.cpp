@@ -80,6 +80,24 @@ TEST_CASE("A cross-tab over a cube follows the outline, and counts nothing twice
     }
 }
 
+TEST_CASE("Groups of generations follow the outline within each other") {
+  const Star star;
+  StarReport report(star);
+  report.column("Date").SetMemberLists({{"Gen4,Date", olapCode::Generation, 4}});
+  for (const char* name : {"Date, Gen 3", "Date, Gen 4"})
+    report.column(name).SetGeneration(uint16_t(name[10] - '0'));
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.footer(0),
+                  {{{"Sales.Date, Gen 3", 0, vrOriginalOrder}, {"Sales.Date, Gen 4", 0, vrOriginalOrder}},
+                   {},
+                   {"Sales.Value"}});
+  const Ref<DSValueGrid> grid = valuesOf(report, crossTab);
+  std::string members;
+  for (uint32_t i = 0; i < 5; ++i) members += labelOf(grid->GetNode(Axis::Rows, i)) + ", ";
+  CHECK(grid->GetCount(Axis::Rows) == 33);
+  CHECK(members == "2023 Q1 January, 2023 Q1 February, 2023 Q1 March, 2023 Q1, 2023 Q2 April, ");
+}
+
 TEST_CASE("Without its server, a cross-tab follows what reading has learned of the cube") {
   const Star star;
   StarReport report(star);
