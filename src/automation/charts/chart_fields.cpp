@@ -43,6 +43,8 @@ std::vector<RDFieldDefinition*> valuesOf(const RDChartObject& chart) {
 Status addCondition(RDDetailValueGridDefinition& grid, RDFieldDefinition& field) {
   if (field.IsGroupNameField() || field.IsPromptingVarField() || field.IsMemo() || field.IsBinary())
     return QMSetError(error::invalidGraphDataType);
+  // A chart that has conditions shows neither each record nor all of them.
+  if (grid.IsForEachRecord()) grid.SetForEachRecord(false);
   grid.SetForAllRecords(false);
   grid.AddConditionOptions(RDGroupOptions(&field));
   return {};
@@ -132,6 +134,7 @@ int32_t CMFieldDefinitions::Count() const {
 }
 
 Result<RDFieldDefinition*> CMFieldDefinitions::Item(int32_t index) const {
+  if (chart().HasData(ValueGridKind::Olap)) return QMSetError(error::invalidGraphDataType);
   return itemOf(conditionsOf(chart()), index);
 }
 

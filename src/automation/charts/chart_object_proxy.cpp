@@ -89,6 +89,7 @@ bool RDChartObjectProxy::EnableForEachRecord() const {
 void RDChartObjectProxy::SetEnableForEachRecord(Ready, bool on) {
   if (records().IsForEachRecord() == on) return;
   records().SetForEachRecord(on);
+  if (on) records().SetForAllRecords(false);
   chartDataChanged(*this, object());
 }
 

@@ -11,15 +11,8 @@ void crossTabChanged(RDCrossTabObject& crossTab, ChangeCode code) {
   RDSection& section = *crossTab.GetSection();
   crossTab.Layout();
   report.SetSectionHeight(section, section.GetHeight());  // never lower than its objects reach
-  if (code == ChangeObjectContent)
-    tellCrossTabContent(crossTab);
-  else
-    report.Changed(code);
-}
-
-void tellCrossTabContent(RDCrossTabObject& crossTab) {
   ReportObjectNotice notice(crossTab);
-  crossTab.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
+  report.Changed(code, code == ChangeObjectContent ? &notice : nullptr);
 }
 
 }  // namespace vr

@@ -10,7 +10,4 @@ class RDCrossTabObject;
 // object it is about.
 void crossTabChanged(RDCrossTabObject&, ChangeCode = ChangeObjectContent);
 
-// For a change that its viewers hear of before it happens.
-void tellCrossTabContent(RDCrossTabObject&);
-
 }  // namespace vr

@@ -23,10 +23,13 @@ void CMCrossTabGroup::change(const RDGroupOptions& options) {
   crossTabChanged(crossTab);
 }
 
+// Each type counts its conditions anew. One that the new field does not know makes way for its first.
 Status CMCrossTabGroup::SetField(Ready, const FieldArgument& field) {
   RDGroupOptions changed = options();
   if (!field->CanBeGrouped()) return E_INVALIDARG;
+  const Result<int32_t> kept = numberOfGroupCondition(field->GetValueType(), groupConditionOf(changed));
   changed.SetConditionField(field.get());
+  changed.SetCondition(kept.status ? 0 : kept.value);
   change(changed);
   return {};
 }
@@ -108,12 +111,11 @@ Result<Kept<CMCrossTabGroup>> CMCrossTabGroups::Add(Ready, const FieldArgument& 
   return Item(Count());
 }
 
-// Its viewers hear of it first.
 Status CMCrossTabGroups::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
   RecordChange();
-  tellCrossTabContent(crossTab());
   crossTab().GetDefinition().Delete(axis_, size_t(index));
+  crossTabChanged(crossTab());
   return {};
 }
 

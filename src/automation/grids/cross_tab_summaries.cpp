@@ -21,12 +21,11 @@ Status CMCrossTabSummaries::Add(Ready, const FieldArgument& field) {
   return {};
 }
 
-// Its viewers hear of it first.
 Status CMCrossTabSummaries::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
   RecordChange();
-  tellCrossTabContent(crossTab());
   definition().RemoveSummary(size_t(index - 1));
+  crossTabChanged(crossTab());
   return {};
 }
 

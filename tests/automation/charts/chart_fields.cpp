@@ -65,6 +65,9 @@ TEST_CASE("A chart of records has conditions, orders and named groups of its own
     chart.setEnableForEachRecord(true);
     CHECK(chart.ConditionFields().Count() == 0);
     CHECK(charts.values(chart) == "1 6, 2 4, 3 7, 4 2, 5 5, 6 3");
+    chart.ConditionFields().Add("{O.City}");
+    CHECK_FALSE(chart.EnableForEachRecord());
+    CHECK(charts.values(chart) == "p 5, q 4, r 10, s 8");
   }
   SUBCASE("A condition is deleted by its place, its name or itself") {
     chart.ConditionFields().Add("{O.Country}");

@@ -178,7 +178,11 @@ TEST_CASE_FIXTURE(ClientCrossTab, "Conditions are those of the field's type") {
   CHECK(failureOf([&] { group.setCondition(vrGCByHour); }) == "E_INVALIDARG");
   CHECK(group.Condition() == vrGCQuarterly);
   group.setField("{@Hour}");
+  CHECK(group.Condition() == vrGCBySecond);  // A time has no quarters.
   CHECK(failureOf([&] { group.setCondition(vrGCMonthly); }) == "E_INVALIDARG");
+  group.setCondition(vrGCByHour);
+  group.setField("{@Day}");
+  CHECK(group.Condition() == vrGCDaily);
   group.setField("{O.City}");
   group.setCondition(vrGCMonthly);
   CHECK(group.Condition() == vrGCDaily);  // 0 stands for a field without conditions
@@ -230,4 +234,20 @@ TEST_CASE_FIXTURE(ClientCrossTab, "Named groups that a client gives head their r
   group.setSpecifiedGroups(Value(arrayOfGroups(&names)));
   report.Sections()["D"].setSuppress(true);
   CHECK(test.pages() == "38.00 92.00 34.00 46.00 210.00 Total D C First Last Total");
+}
+
+TEST_CASE_FIXTURE(ClientCrossTab, "A host that reads the pages at each notice has those of the last change") {
+  crossTab.RowGroups().Add("{O.Country}");
+  crossTab.SummaryFields().Add("{O.Id}");
+  report.Sections()["D"].setSuppress(true);
+  const std::string before = test.pages();
+  crossTab.ColumnGroups().Add("{O.City}");
+  crossTab.SummaryFields().Add("{O.Amount}");
+  std::string read;
+  test.onChange = [&](int32_t code, QMChangeData*) {
+    if (code == ChangeObjectContent) read = test.pages();
+  };
+  crossTab.SummaryFields().Delete(2);
+  crossTab.ColumnGroups().Delete(1);
+  CHECK(read == before);
 }
