@@ -1,5 +1,6 @@
 #include "designer/grouping/group_choices.h"
 #include "designer/grouping/grouping_sheet.h"
+#include "framework/app/message.h"
 #include "report/fields/field_definition.h"
 
 namespace vr {
@@ -16,7 +17,7 @@ void GroupBlock::Setup() {
   field_.Setup();
   field_.FillFields(FieldComboBox::Offer::AllFields, sheet_.fields());
   field_.SelectField(sheet_.options().GetConditionField());
-  fillChoices(page_.control(kOrder), {20964, 20965, 20966, 20967}, 0);
+  for (const auto& order : kGroupOrders) page_.control<CComboBox>(kOrder).AddString(resourceText(order.id));
   chooseField();
   page_.setChecked(kRepeatHeader, sheet_.draft().repeatHeader);
   page_.setChecked(kKeepTogether, sheet_.draft().keepTogether);

@@ -1,5 +1,6 @@
 #include "designer/formula/editor.h"
 #include "designer/grouping/grouping_sheet.h"
+#include "framework/app/message.h"
 #include "framework/controls/image_button.h"
 #include "report/fields/formula_field.h"
 
@@ -21,6 +22,7 @@ void GroupNameBlock::Setup() {
   page_.setChecked(kCustomize, name.source != GroupNameSource::GroupField);
   page_.setChecked(kFromField, name.source != GroupNameSource::Formula);
   page_.setChecked(kFromFormula, name.source == GroupNameSource::Formula);
+  takeChoice();  // The list may lack the field that the group had.
 }
 
 void GroupNameBlock::UpdateControls() {
@@ -67,7 +69,8 @@ void GroupNameBlock::takeChoice() {
 }
 
 void GroupNameBlock::editFormula() {
-  if (RDFormulaFieldDefinition* formula = sheet_.MakeNameFormula()) EditFormulaOfObject(&page_, *formula);
+  if (auto e = sheet_.MakeNameFormula()) return QMReportError(e, &page_);
+  EditFormulaOfObject(&page_, *sheet_.name().formula);
 }
 
 }  // namespace vr

@@ -97,16 +97,17 @@ ErrorCode RVGroupingFieldSheet::readName() {
   if (name_.source == GroupNameSource::OtherField && text.size() > kBeforeName.size() + kBehindName.size()) {
     const std::string_view inner = std::string_view(text).substr(kBeforeName.size());
     RDFieldDefinition* field = nullptr;
-    ErrorCode e = report_.GetFieldManager().FindFieldByName(inner.substr(0, inner.size() - 2), field);
+    ErrorCode e =
+        report_.GetFieldManager().FindFieldByName(inner.substr(0, inner.size() - kBehindName.size()), field);
     name_.field.Set(e ? nullptr : field);
     return 0;
   }
-  if (auto e = makeNameFormula()) return e;
+  if (auto e = MakeNameFormula()) return e;
   name_.formula->SetFormulaTextAndSyntax(text, given->GetSyntax());
   return 0;
 }
 
-ErrorCode RVGroupingFieldSheet::makeNameFormula() {
+ErrorCode RVGroupingFieldSheet::MakeNameFormula() {
   if (name_.formula) return 0;
   RDFormulaFieldDefinition* made = nullptr;
   if (auto e = report_.GetFieldManager().AddFormulaField("GroupNameFormula", {FLFormulaKind::AnonymousTyped},
@@ -114,11 +115,6 @@ ErrorCode RVGroupingFieldSheet::makeNameFormula() {
     return e;
   name_.formula.Set(made);
   return 0;
-}
-
-RDFormulaFieldDefinition* RVGroupingFieldSheet::MakeNameFormula() {
-  if (auto e = makeNameFormula()) QMReportError(e, this);
-  return name_.formula.get();
 }
 
 std::string RVGroupingFieldSheet::nameText() const {
@@ -178,7 +174,7 @@ void RVGroupingFieldSheet::Update() {
 ErrorCode RVGroupingFieldSheet::Finish(GroupDesign& answer) {
   const std::string text = nameText();
   if (!text.empty()) {
-    if (auto e = makeNameFormula()) return e;
+    if (auto e = MakeNameFormula()) return e;
     if (name_.source == GroupNameSource::OtherField)
       name_.formula->SetFormulaTextAndSyntax(text, FLSyntax::Vantrel);
   }

@@ -49,7 +49,7 @@ class RVGroupingFieldSheet : public QMPropertySheet {
   void ShowSpecifiedOrder();
   void SetNamedGroups(const RDValueRangeList&);
   void SetOthers(OthersMode, std::string name);  // The name is that of their common group.
-  RDFormulaFieldDefinition* MakeNameFormula();   // or finds it. Null: the user was told of a failure.
+  ErrorCode MakeNameFormula();                   // name().formula, unless it is there
   void Update();                                 // The pages and OK follow the draft.
 
  private:
@@ -60,7 +60,6 @@ class RVGroupingFieldSheet : public QMPropertySheet {
   bool isTaken() const;          // Another group has the same field, and the same period.
   bool hasChanged() const;
   bool canFinish() const;
-  ErrorCode makeNameFormula();
 
   RDReportDefinition& report_;
   const GroupingUse use_;

@@ -15,16 +15,21 @@ namespace vr {
 bool SpecifiedOrderPage::OnInitDialog() {
   const bool focusFree = QMPropertyPage::OnInitDialog();
   value_.Setup();
+  load();
   return focusFree;
 }
 
 // The field may be another one than when the page was shown last.
 bool SpecifiedOrderPage::OnSetActive() {
+  load();
+  return QMPropertyPage::OnSetActive();
+}
+
+void SpecifiedOrderPage::load() {
   const RDValueRangeList* groups = sheet_.options().GetSpecifiedGroups();
   groups_ = groups ? *groups : RDValueRangeList{};
   value_.SetField(sheet_.options().GetConditionField());
   showGroups(selectedRow(kGroups));
-  return QMPropertyPage::OnSetActive();
 }
 
 void SpecifiedOrderPage::UpdateControls() {

@@ -25,6 +25,7 @@ class SpecifiedOrderPage : public QMPropertyPage {
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
 
+  void load();  // from the draft
   void showGroups(int selected);
   void addChosenValue();
   void addTypedValue();

@@ -3,10 +3,12 @@
 
 #include <sstream>
 
+#include "designer/formula/editor_frame.h"
 #include "framework/base/text.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/tab.h"
 #include "report/commands/groups/group_commands.h"
+#include "report/fields/special_fields.h"
 #include "support/dialog_look.h"
 #include "support/kept_report.h"
 #include "support/orders_database.h"
@@ -30,18 +32,27 @@ struct GroupedOrders : KeptReport {
     document().SetModified(false);
   }
 
-  // Plays the user in the sheet. Several scripts follow each other on its pages.
-  bool ask(GroupingUse use, GroupDesign& design, const DialogScript& script) {
+  // Plays the user in the sheet, and in the dialog that it opens.
+  bool ask(GroupingUse use, GroupDesign& design, const DialogScript& script,
+           const DialogScript* opened = {}) {
     DialogScript(script).queue();
+    if (opened) DialogScript(*opened).queue();
     const bool confirmed = askForGroup(nullptr, definition(), use, design);
     CHECK(DialogScript::failures() == "");
     return confirmed;
   }
-  void insert(const DialogScript& script) {
+  void insert(const DialogScript& script, const DialogScript* opened = {}) {
     GroupDesign design;
-    REQUIRE(ask(GroupingUse::InsertGroup, design, script));
+    REQUIRE(ask(GroupingUse::InsertGroup, design, script, opened));
     must(document().SubmitCommand(std::make_unique<InsertGroupCommand>(
         document(), NewGroup{design.options, design.repeatHeader, design.keepTogether})));
+  }
+  void change(const DialogScript& script, const DialogScript* opened = {}) {
+    GroupDesign changed = design();
+    REQUIRE(ask(GroupingUse::ChangeGroup, changed, script, opened));
+    must(document().SubmitCommand(std::make_unique<ChangeGroupCommand>(
+        document(), group(),
+        ChangeGroupCommand::Change{changed.options, changed.repeatHeader, changed.keepTogether})));
   }
   RDGroupAreaPair& group() const { return *definition().GetGroupAreaPair(0); }
   GroupDesign design() const {
@@ -56,9 +67,11 @@ struct GroupedOrders : KeptReport {
     for (std::istringstream in(words); in >> words;) line += words + " ";
     return line;
   }
-  std::string select(const std::string& order, const std::string& condition = "1") {
+  std::string select(const std::string& order, const std::string& condition = "1",
+                     const std::string& shown = "id") {
     std::string line;
-    for (auto& row : orders.query("SELECT id FROM orders WHERE " + condition + " ORDER BY " + order))
+    for (auto& row :
+         orders.query("SELECT " + shown + " FROM orders WHERE " + condition + " ORDER BY " + order))
       line += row[0] + " ";
     return line;
   }
@@ -190,12 +203,8 @@ TEST_CASE("named groups print in their order, and all others by the user's rule"
 
 TEST_CASE("a group is called by another field or by a formula, until the user takes that back") {
   GroupedOrders report;
-  const auto change = [&](const DialogScript& page) {
-    GroupDesign design = report.design();
-    REQUIRE(report.ask(GroupingUse::ChangeGroup, design, onSheet(kChange, page).press(IDOK)));
-    must(report.document().SubmitCommand(std::make_unique<ChangeGroupCommand>(
-        report.document(), report.group(),
-        ChangeGroupCommand::Change{design.options, design.repeatHeader, design.keepTogether})));
+  const auto change = [&](const DialogScript& page, const DialogScript* opened = {}) {
+    report.change(onSheet(kChange, page).press(IDOK), opened);
   };
   const auto name = [&] {
     const RDFormulaFieldDefinition* formula = report.group().GetGroupOptions().GetGroupNameFormula();
@@ -203,15 +212,79 @@ TEST_CASE("a group is called by another field or by a formula, until the user ta
            (formula ? formula->GetFormulaText() : "");
   };
   report.insert(onSheet(kInsert, DialogScript(kCommon)
-                                     .select(kField, "product")
+                                     .select(kField, "id")
                                      .check(kCustomize)
-                                     .select(kNameField, "quantity")
+                                     .select(kNameField, "product")
                                      .step("look", looksRight("group-name")))
                     .press(IDOK));
-  CHECK(name() == "1 ToText ({Orders.quantity})");
+  CHECK(name() == "1 ToText ({Orders.product})");
+  must(report.group().GetGroupOptions().GetGroupNameFormula()->Compile());
 
-  change(DialogScript(kCommon).select(kNameField, "price"));
-  CHECK(name() == "1 ToText ({Orders.price})");
+  const auto writing = [](const std::string& text) {
+    return DialogScript(FormulaEditorFrame::kFrame)
+        .step("write",
+              [text](CDialog& d) {
+                d.item<FormulaEditCtrl>(59648)->SetSel(0, -1);
+                d.item<FormulaEditCtrl>(59648)->ReplaceSel(text, true);
+                return true;
+              })
+        .keys("{Ctrl+S}");
+  };
+  const DialogScript byId = writing("\"No.\" + ToText ({Orders.id}, 0)"), byDay = writing("\"day\"");
+  change(DialogScript(kCommon).check(kFromFormula).press(kNameFormula), &byId);
+  CHECK(name() == "2 \"No.\" + ToText ({Orders.id}, 0)");
+
+  // What the editor has saved ends with the sheet.
+  GroupDesign design = report.design();
+  CHECK(!report.ask(
+      GroupingUse::ChangeGroup, design,
+      onSheet(kChange, DialogScript(kCommon).press(kNameFormula)).step("OK", hasOk(true)).press(IDCANCEL),
+      &byDay));
+  CHECK(name() == "2 \"No.\" + ToText ({Orders.id}, 0)");
+
+  must(report.document().Undo());
+  CHECK(name() == "1 ToText ({Orders.product})");
   change(DialogScript(kCommon).check(kCustomize, false));
   CHECK(name() == "0 ");
+}
+
+TEST_CASE("a named group is defined by conditions, and changed later") {
+  constexpr uint16_t kDefine = 16643, kNew = 16992, kEdit = 16991, kName = 4480, kTabs = 4450,
+                     kOperator = 4402, kFirst = 4404;
+  GroupedOrders report;
+  DialogScript define(kDefine);
+  define.setText(kName, "Few or many")
+      .select(kOperator, "is less than")
+      .setText(kFirst, "3")
+      .select(kTabs, "<New>")
+      .select(kOperator, "is greater than")
+      .setText(kFirst, "7")
+      .step("look", looksRight("define-named-group"))
+      .press(IDOK);
+  report.insert(
+      DialogScript(kInsert)
+          .step(
+              "order",
+              onPage(DialogScript(kCommon).select(kField, "quantity").select(kOrder, "in specified order.")))
+          .step("groups", onPage(DialogScript(kNamed).press(kNew)))
+          .press(IDOK),
+      &define);
+  const auto groups = [&] {
+    return *report.group().GetGroupOptions().GetSpecifiedGroups();
+  };
+  REQUIRE(groups().ranges.size() == 1);
+  CHECK(groups().ranges[0].name == "Few or many");
+  const char* const order = "CASE WHEN quantity < 3 OR quantity > 7 THEN 0 ELSE quantity END, id";
+  CHECK(report.printed() == report.select(order));
+
+  // What is looked at stays.
+  const RDValueRangeList before = groups();
+  const DialogScript cancelled = DialogScript(kDefine).press(IDCANCEL);
+  report.change(DialogScript(kChange)
+                    .step("groups", onPage(DialogScript(kNamed).select(kGroups, 0).press(kEdit)))
+                    .step("common", onPage(DialogScript(kCommon).check(kKeep)))
+                    .press(IDOK),
+                &cancelled);
+  CHECK(groups() == before);
+  CHECK(report.group().keepGroupTogether);
 }
