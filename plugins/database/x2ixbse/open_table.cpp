@@ -51,7 +51,8 @@ void OpenTable::readField(const char* row, const DictRecordField& field, char* t
   std::fill_n(to, field.size, '\0');
   if (isText(field)) {
     cells::CellTextRoom room;
-    const std::string_view text = cell.kind == CellKind::Null ? "" : cells::textOf(cell, room);
+    std::string_view text = cell.kind == CellKind::Null ? "" : cells::textOf(cell, room);
+    text = text.substr(0, text.find('\0'));  // What a damaged row has behind it belongs to no value.
     const size_t most = field.size == 1 ? 1 : field.size - 1u;  // A single character has no zero behind it.
     text.copy(to, most);
     return;

@@ -36,15 +36,19 @@ void checkStack() {
 }  // namespace
 
 struct CArchive::Objects {
+  using Cast = void* (*)(CObject*);
   struct Loaded {
     CObject* object;  // null: a class, or an object that could not be read
     const ArchivedClass* row;
     uint16_t schema;
+    const ArchivedClass* madeAs;  // the class of an object, unless its owner reads it
   };
   std::unordered_map<const void*, uint32_t> stored;      // objects and rows of classes
   std::vector<Loaded> loaded{{}};                        // number 0 is no object
   std::map<size_t, std::unique_ptr<CObject>> unclaimed;  // by number: borrowed, and without an owner so far
+  std::map<std::pair<const ArchivedClass*, Cast>, bool> fits;
   uint32_t schema = UINT32_MAX, lastStored = 0;
+  size_t claims = 0;
 
   void store(const void* key) {
     if (lastStored >= kLastNumber) throw CArchiveException(CArchiveException::badIndex);
@@ -54,6 +58,17 @@ struct CArchive::Objects {
     if (loaded.size() > kLastNumber) throw CArchiveException(CArchiveException::badIndex);
     loaded.push_back(one);
     return loaded.size() - 1;
+  }
+  // Readers copy values, such as formats, and drop the objects. Only a damaged archive refers to one of these
+  // again, as if it were something else. So its class is asked, not the object, which may be gone.
+  void* known(size_t tag, Cast cast) {
+    const Loaded& one = loaded[tag];
+    if (one.madeAs) {
+      const auto [fit, isNew] = fits.try_emplace({one.madeAs, cast});
+      if (isNew) fit->second = cast(std::unique_ptr<CObject>(one.madeAs->create()).get());
+      if (!fit->second) return nullptr;
+    }
+    return cast(one.object);
   }
 };
 
@@ -280,9 +295,12 @@ void* CArchive::readObjectOf(void* (*cast)(CObject*), Accept accept) {
     if (!tag) return nullptr;
     if (tag >= loaded.size() || !loaded[tag].object || (accept == New && !objects_->unclaimed.contains(tag)))
       throw CArchiveException(CArchiveException::badIndex);
-    void* known = cast(loaded[tag].object);
+    void* known = objects_->known(tag, cast);
     if (!known) throw CArchiveException(CArchiveException::badClass);
-    if (accept == New) objects_->unclaimed.extract(tag).mapped().release();
+    if (accept == New) {
+      objects_->unclaimed.extract(tag).mapped().release();
+      ++objects_->claims;
+    }
     return known;
   }
   if (accept == Known) throw CArchiveException(CArchiveException::badIndex);
@@ -290,13 +308,16 @@ void* CArchive::readObjectOf(void* (*cast)(CObject*), Accept accept) {
   std::unique_ptr<CObject> object(row->create());
   void* result = cast(object.get());
   if (!result) throw CArchiveException(CArchiveException::badClass);
-  size_t first = objects_->load({object.get()});
+  size_t first = objects_->load({.object = object.get(), .madeAs = row});
+  const size_t claims = objects_->claims;
   if (accept == Borrowed) objects_->unclaimed.emplace(first, std::move(object));
   try {
     loaded[first].object->Serialize(*this);
   } catch (...) {
-    // What it had read already dies with it; nothing may refer to that.
-    for (size_t i = first; i < loaded.size(); ++i) loaded[i].object = nullptr;
+    // What it had read already dies with it; nothing may refer to that. Nor to what stood there before, if it
+    // has taken some of it.
+    for (size_t i = objects_->claims == claims ? first : 0; i < loaded.size(); ++i)
+      loaded[i].object = nullptr;
     throw;
   }
   objects_->schema = outerSchema;

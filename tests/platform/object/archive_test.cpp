@@ -197,6 +197,24 @@ TEST_CASE("unknown, foreign and damaged objects are refused with their cause") {
   CHECK(old->schema == 1);
 }
 
+TEST_CASE("nothing refers to an object that is gone") {
+  const std::string dot = bytes({0xFF, 0xFF, 0, 0, 3, 0}) + "Dot",
+                    shape = bytes({0xFF, 0xFF, 0, 0, 5, 0}) + "Shape";
+  // Its reader has dropped the dot, which is object 2.
+  CHECK(causeOf(dot + bytes({2, 0}), [](CArchive& archive) {
+          archive.ReadOwned<Dot>();
+          archive.ReadBorrowed<Shape>();
+        }) == CArchiveException::badClass);
+  // Object 2 becomes a part of a shape that cannot be read, since its neighbour never came.
+  CHECK(causeOf(shape + bytes({0, 0, 0, 0, 0}) + bytes({1, 0x80, 0, 1, 0, 2, 0, 9, 0}) + bytes({2, 0}),
+                [](CArchive& archive) {
+                  CHECK(archive.ReadBorrowed<Shape>());
+                  CHECK_THROWS_AS(archive.ReadOwned<Shape>(), CArchiveException);
+                  archive.ReadBorrowed<Shape>();
+                }) == CArchiveException::badIndex);
+  CHECK(alive == 0);
+}
+
 TEST_CASE("any damaged byte is survived, and nothing half-read stays") {
   Circle circle;
   circle.name = std::string(260, 'n');

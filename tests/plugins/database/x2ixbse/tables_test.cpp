@@ -90,6 +90,22 @@ TEST_CASE("Rows are found by keys that each search brings") {
   for (const auto& [request, row] : reads) CHECK(fromCodePage(rowOf(table, request)) == row);
 }
 
+TEST_CASE("A text ends at its zero, whatever the row has behind it") {
+  const TestFolder folder;
+  const std::string path = folder / "t.dbf", memos = folder / "t.dbt";
+  writeXBaseTable(path, {"ID N(8,0); PLACE N(8,0); NAME C(11); NOTES M", {"1|1|Abel.Cruz|"}});
+  std::string data = readFile(path);
+  data[data.find("Abel.") + 4] = '\0';
+  writeFile(path, data);
+  OpenTable table(path, memos.c_str());
+  const std::string key = nameKey("Abel");
+  std::string record(kRecordSize, '\0');
+  REQUIRE(
+      table.read({.search = XbaseSearch::Equal, .key = key.data(), .keyParts = kByName, .fields = kFields},
+                 record.data()));
+  CHECK(record.substr(kName.offset, kName.size) == key);
+}
+
 TEST_CASE("Memos are read in the form of dBASE III and in that of dBASE IV") {
   const TestFolder folder;
   const std::string path = folder / "t.dbf", memos = folder / "t.dbt";
