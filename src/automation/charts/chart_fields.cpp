@@ -30,9 +30,11 @@ std::vector<RDFieldDefinition*> conditionsOf(const RDChartObject& chart) {
 }
 
 std::vector<RDFieldDefinition*> valuesOf(const RDChartObject& chart) {
-  if (const auto* grid = shownAs<RDCrossTabValueGridDefinition>(chart); grid && grid->GetCrossTabObject())
-    return {grid->GetCrossTabObject()->GetDefinition().GetSummaryField(grid->GetSummaryIndex())};
   std::vector<RDFieldDefinition*> fields;
+  if (const auto* grid = shownAs<RDCrossTabValueGridDefinition>(chart); grid && grid->GetCrossTabObject()) {
+    fields = {grid->GetCrossTabObject()->GetDefinition().GetSummaryField(grid->GetSummaryIndex())};
+    std::erase(fields, nullptr);  // The cross-tab has none yet.
+  }
   const auto* grid = shownAs<RDStandardValueGridDefinition>(chart);
   for (size_t i = 0; grid && i < grid->GetSummaryCount(); ++i) fields.push_back(grid->GetSummaryField(i));
   return fields;

@@ -11,13 +11,17 @@ void announceChart(RDChartObject& chart) {
   chart.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
 }
 
-void chartDataChanged(const ServedBody& caller, RDChartObject& chart) {
+void followData(RDChartObject& chart) {
   chart.UpdateStyleFromData();
   if (RDChartStyle* style = chart.GetChartStyle()) {
     style->ApplyDataLayout(*chart.GetValueGridDefinition());
     style->ApplyToGraph();
   }
   QMThrowError(chart.DiscardValues());
+}
+
+void chartDataChanged(const ServedBody& caller, RDChartObject& chart) {
+  followData(chart);
   caller.RecordChange();
   announceChart(chart);
 }

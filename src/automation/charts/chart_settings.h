@@ -19,7 +19,8 @@ enum class GraphPart : uint8_t {
 };
 
 void announceChart(RDChartObject&);  // Tells the report that it has changed.
-// After a client has changed what a chart shows: its graph and its default titles follow.
+void followData(RDChartObject&);     // Its graph and its default titles follow what it shows.
+// After a client has changed what a chart shows.
 void chartDataChanged(const ServedBody& caller, RDChartObject&);
 
 class ChartStyleProxy : public ObjectProxyOf<RDChartObject> {

@@ -6,7 +6,7 @@ namespace vr {
 
 class RDCrossTabObject;
 
-// Lays it out anew, lets its section grow with it, and tells the report. Only ChangeObjectContent says which
+// Lays it out anew, lets its section grow with it and its charts follow, and tells the report. Only ChangeObjectContent says which
 // object it is about.
 void crossTabChanged(RDCrossTabObject&, ChangeCode = ChangeObjectContent);
 

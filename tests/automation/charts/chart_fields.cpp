@@ -1,5 +1,8 @@
 // What clients choose for a chart to show.
 #include "automation/structure/specified_groups.h"
+#include "client/CrossTabGroup.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
 #include "client/FieldDefinition.h"
 #include "client/FieldDefinitions.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
@@ -115,4 +118,20 @@ TEST_CASE("A chart of a cross-tab shows an outer row or column, and one that div
   CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
   CHECK(chart.SummaryFields().Count() == 1);
   CHECK(failureOf([&] { chart.SummaryFields().Add("{O.Amount}"); }) == "Invalid graph type.");
+}
+
+TEST_CASE("A chart follows its cross-tab, also when that gets its fields later") {
+  ClientCharts charts;
+  const client::Sections sections = charts.report.Sections();
+  const client::CrossTabObject crossTab = sections["RF"].AddCrossTabObject(0, 0);
+  const GraphObject chart = sections["RH"].AddGraphObject(vrCrossTabGraph, 0, 0, crossTab);
+  CHECK(chart.SummaryFields().Count() == 0);
+  crossTab.RowGroups().Add("{O.Country}");
+  crossTab.SummaryFields().Add("{O.Amount}");
+  CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
+  CHECK(chart.Title() == "Amount / Country");
+
+  crossTab.RowGroups()[1].setField("{O.City}");
+  CHECK(charts.values(chart) == "p 5, q 4, r 10, s 8");
+  CHECK(chart.Title() == "Amount / City");
 }
