@@ -45,6 +45,8 @@ RDOlapGridObject& addOlapGrid(RDSection& section, const RDOlapCubeInfo& shown, c
       auto selection = makeRef<RDOlapDimensionSelection>(side.dimension);
       selection->firstGeneration = side.firstGeneration;
       selection->lastGeneration = side.lastGeneration;
+      selection->members = side.members;
+      if (!side.members.empty()) selection->mode = RDOlapDimensionSelection::ListedMembers;
       dimensions[axis].push_back(std::move(selection));
       std::erase(sliced, side.dimension);
     }

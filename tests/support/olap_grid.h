@@ -8,6 +8,7 @@
 //                                                                  "\\\\Product\\\\Toys"}}, .heading =
 //                                                                  {"Product"}});
 #pragma once
+#include "olap/cubes/dimension_selection.h"
 #include "olap/grid/olap_grid_object.h"
 #include "support/star.h"
 
@@ -16,6 +17,7 @@ namespace vr {
 struct OlapGridSide {
   std::string dimension;
   int16_t firstGeneration = 1, lastGeneration = 1;
+  std::vector<OlapMemberItem> members = {};  // none: all of the generations
 };
 
 struct OlapGridShape {

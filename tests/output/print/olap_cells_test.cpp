@@ -41,14 +41,14 @@ const struct PrintedGrid {
       .columns = {{"Product", 2, 2}, {"Measures", 1, 1, {{"\\\\Amount"}, {"\\\\Orders"}}}}},
      within(kFactsOfYears, kFactsOfCountries),
      kFactsOfFamilies,
-     {kSum, "count(*)"},
+     {kSum, "sum(1)"},
      "Amount Orders Amount Orders"},
     {"all measures",
      {.rows = {{"Region", 1, 2}}, .columns = {{"Measures", 1, 1}}},
      {"country = 'France'", "country = 'Germany'", "country = 'Luxembourg'", "country = 'USA'",
       "country IS NULL", "1 = 1"},
      {"1 = 1"},
-     {kSum, "count(*)", "min(amount)", "max(amount)", "avg(amount)"},
+     {kSum, "sum(1)", "min(amount)", "max(amount)", "avg(amount)"},
      "Amount Orders Least Most Mean"},
     {"children and descendants",
      {.rows = {{"Date", 3, 4, {{"\\\\Date\\\\2024", kDescendants}}}},
@@ -134,7 +134,12 @@ void checkPrintedGrids(const RDOlapCubeInfo& cube, const Query& query) {
       if (!line.empty()) wanted.push_back(std::move(line));
     }
     INFO(all);
-    CHECK(printed == wanted);
+    const auto joined = [](const std::vector<std::string>& lines) {
+      std::string text;
+      for (const std::string& line : lines) text += line + '\n';
+      return text;
+    };
+    CHECK(joined(printed) == joined(wanted));
     CHECK(all.find(expected.names) != all.npos);
   }
 }

@@ -1,5 +1,4 @@
 // A report with an OLAP grid for each country: a column tells the member of the slice.
-#include "model/IReport.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_definition.h"
 #include "pdf_pages.h"
@@ -7,7 +6,6 @@
 #include "report/definition/data_kind.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
-#include "support/orders_report.h"
 
 using namespace vr;
 
@@ -46,14 +44,8 @@ struct CountryReport : KeptReport {
 
 TEST_CASE("A page dimension prints one grid for each country, under its name") {
   CountryReport report;
-  const std::string path = report.folder / "countries.pdf";
-  choosePdf(report.definition(), path);
-  PrintExportJob* job = nullptr;
-  must(report.document().GetPrintExportJob(job));
-  const Variant missing;
-  REQUIRE(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
   std::string printed, expected;
-  for (const auto& page : linesOfPdf(path))
+  for (const auto& page : printedLines(report))
     for (const std::string& line : page) printed += line + '\n';
 
   for (auto& [name, alias] : kCountries) {

@@ -1,7 +1,10 @@
 #pragma once
 #include <sstream>
 
+#include "model/IReport.h"
 #include "support/folder.h"
+#include "support/orders_report.h"
+#include "support/test_report.h"
 
 // The lines of each page, with one blank between their words.
 inline std::vector<std::vector<std::string>> linesOfPdf(const std::string& path) {
@@ -18,4 +21,17 @@ inline std::vector<std::vector<std::string>> linesOfPdf(const std::string& path)
     }
   }
   return pages;
+}
+
+// Prints the report into a new file.
+inline std::vector<std::vector<std::string>> printedLines(vr::TestReport& report) {
+  const TestFolder folder;
+  const std::string path = folder / "printed.pdf";
+  vr::choosePdf(report.definition(), path);
+  vr::PrintExportJob* job = nullptr;
+  vr::must(report.document().GetPrintExportJob(job));
+  const vr::Variant missing;
+  REQUIRE(job->PrintOut(vr::Variant(false), missing, missing, missing, missing, vr::IReport::iid) ==
+          vr::S_OK);
+  return linesOfPdf(path);
 }
