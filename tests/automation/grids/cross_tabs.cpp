@@ -251,3 +251,30 @@ TEST_CASE_FIXTURE(ClientCrossTab, "A host that reads the pages at each notice ha
   crossTab.ColumnGroups().Delete(1);
   CHECK(read == before);
 }
+
+TEST_CASE_FIXTURE(ClientCrossTab, "In the format event of its section, only what all objects share can change") {
+  const CrossTabGroup group = crossTab.RowGroups().Add("{O.Country}");
+  crossTab.SummaryFields().Add("{O.Amount}");
+  const std::function<void()> refused[] = {
+      [&] { crossTab.setEnableShowGrid(false); },
+      [&] { crossTab.setEnableSuppressEmptyRows(true); },
+      [&] { crossTab.setRowGrandTotalColor(1); },
+      [&] { crossTab.RowGroups().Add("{O.City}"); },
+      [&] { crossTab.RowGroups().Delete(1); },
+      [&] { crossTab.SummaryFields().Delete(1); },
+      [&] { group.setBackColor(1); },
+      [&] { group.setEnableSuppressLabel(true); },
+  };
+  RDSection& section = *engine.GetSection();
+  section.EnterFormatting();
+  {
+    const RDSection::FormatEventScope event(section);
+    for (auto& change : refused) CHECK(failureOf(change) == "E_ACCESSDENIED");
+    crossTab.setTop(200);
+    CHECK(crossTab.Top() == 200);
+    CHECK(crossTab.Kind() == vrCrossTabObject);
+  }
+  section.LeaveFormatting();
+  CHECK(crossTab.EnableShowGrid());
+  CHECK(shape() == "{O.Country} / : {O.Amount}");
+}
