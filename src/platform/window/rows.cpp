@@ -137,18 +137,18 @@ class RowDelegate : public QStyledItemDelegate {
   // Each part of the text begins at its stop; answers where the last one ends.
   int endOfTabs(const QStyleOptionViewItem& o, const QString& text, QPainter* p) const {
     double unit = o.fontMetrics.averageCharWidth() / 4.0;
-    int at = 2;
+    int at = 2, end = at;
     size_t next = 0;
     for (const QString& part : text.split(u'\t')) {
       if (p) p->drawText(o.rect.adjusted(at, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine, part);
-      int end = at + o.fontMetrics.horizontalAdvance(part);
+      end = at + o.fontMetrics.horizontalAdvance(part);
       auto stop = [&] {  // a single stop repeats
         return 2 + int(unit * (rows_.tabs.size() == 1 ? rows_.tabs[0] * int(next + 1) : rows_.tabs[next]));
       };
       while ((rows_.tabs.size() == 1 || next < rows_.tabs.size()) && stop() <= end) ++next;
       at = rows_.tabs.size() == 1 || next < rows_.tabs.size() ? stop() : end + int(unit * 8);
     }
-    return at;
+    return end;
   }
 
   Peer& control_;

@@ -110,6 +110,17 @@ TEST_CASE("a list box") {
   CHECK(parent.take() == "-77 -77 ");  // data goes with its row; nothing else was the user's doing
 }
 
+TEST_CASE("a list with tabs is as wide as its texts") {
+  Parent parent;
+  CListBox list;
+  REQUIRE(list.CreateEx(0, "ListBox", "", WS_CHILD | WS_VISIBLE, {0, 0, 200, 100}, &parent, 5));
+  list.SetTabStops({20, 400});
+  list.AddString("a\tb");
+  CHECK(list.GetItemRect(0).width() <= 200);
+  list.AddString("a\tb\tc");
+  CHECK(list.GetItemRect(0).width() > 200);
+}
+
 TEST_CASE("a combo box") {
   Parent parent;
   struct Case {
