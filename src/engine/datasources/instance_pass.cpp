@@ -18,6 +18,7 @@
 #include "report/objects/object_format.h"
 #include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
+#include "report/selection/intervals.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameters.h"
 #include "report/sources/subreport_source.h"
@@ -59,14 +60,21 @@ void addSuppressFormula(const Format& format, FormulaList& formulas) {
   if (format.HasFormula(Attribute::Suppress)) formulas.push_back(format.GetFormula(Attribute::Suppress));
 }
 
-bool isOfGroup(const RDFieldDefinition* field) {
-  return field->IsSummaryField() || field->IsGroupNameField();
+// Whether all records of one of the group's instances have the same value. A group may join texts that differ
+// in letter case.
+bool isSameWithin(const RDGroupOptions& group, const RDFieldDefinition* field) {
+  const FieldType type = field->GetValueType();
+  return field == group.GetConditionField() && !group.HasCustomGroupOrder() && !group.GetTopOrBottomN() &&
+         GetGroupConditionName(type, group.GetCondition()).empty() &&
+         (!IsStringOrMemoType(type) || comparesLetterCase(*field));
 }
 
-// Whether all records of one of the group's instances have the same value.
-bool isSameWithin(const RDGroupOptions& group, const RDFieldDefinition* field) {
-  return field == group.GetConditionField() && !group.HasCustomGroupOrder() && !group.GetTopOrBottomN() &&
-         GetGroupConditionName(field->GetValueType(), group.GetCondition()).empty();
+bool isNeverShown(const RDReportObjectFormat& format) {
+  return !format->shown && !format.HasFormula(ObjectAttribute::Suppress);
+}
+
+bool mayOpenInDrillDown(const RDSectionOptions& ofArea) {
+  return ofArea->hideForDrillDown || ofArea.HasFormula(SectionOption::HideForDrillDown);
 }
 
 class InstancePass {
@@ -81,7 +89,7 @@ class InstancePass {
     bool needsRecords;
   };
   struct Place {
-    RDSection* section;
+    RDSection* section;  // Null if the instances are shown whatever the formats say.
     std::vector<Instance> instances;
   };
   struct Level {
@@ -140,20 +148,23 @@ void InstancePass::collect(const RDArea& area, std::vector<Place>& places, uint1
     addSuppressFormula<SectionOption>(ofArea, hiding);
     addSuppressFormula<SectionOption>(ofSection, hiding);
     const bool isHidden = hiding.empty() && (ofArea->suppress || ofSection->suppress);
-    Place place{&*section, {}};
+    Place place{&*section, {}}, inDrillDown{nullptr, {}};
     for (const auto& object : section->GetObjects())
       for (const InstanceKind& kind : kInstanceKinds) {
         if (!((*object).*kind.isOne)()) continue;
         const FieldList fields = kind.fieldsOf(*object);
-        const bool isLeftOut = isHidden || object->IsOnDemand(),
+        const bool isLeftOut = isHidden || object->IsOnDemand() || isNeverShown(*object->GetObjectFormat()),
                    pagesTell = !isLeftOut && isForPages(*object, fields, hiding, repeatedGroup);
         if (isLeftOut || pagesTell || !hiding.empty()) kind.keepAll(*object, *source_);
         pagesTell_ |= pagesTell;
-        if (isLeftOut || pagesTell) continue;
-        place.instances.push_back({&*object, !fields.empty()});
+        // The report's own pages don't tell what a drill-down hides, so that gets all that it may show.
+        const bool mayShowAll = mayOpenInDrillDown(ofArea) && (fields.empty() || !object->IsInPageArea());
+        if (isLeftOut || (pagesTell && !mayShowAll)) continue;
+        (pagesTell ? inDrillDown : place).instances.push_back({&*object, !fields.empty()});
         ++waiting_;
       }
-    if (!place.instances.empty()) places.push_back(std::move(place));
+    for (Place* found : {&place, &inDrillDown})
+      if (!found->instances.empty()) places.push_back(std::move(*found));
   }
 }
 
@@ -170,7 +181,8 @@ bool InstancePass::isForPages(const RDReportObject& object, const FieldList& fie
 
 bool InstancePass::isSameOnEachPage(const FieldList& fields, uint16_t repeatedGroup) const {
   return std::ranges::all_of(fields, [&](const RDFieldDefinition* field) {
-    bool isSame = isOfGroup(field);
+    const int32_t level = groupLevelOf(*field);
+    bool isSame = level >= 0 && level <= repeatedGroup;
     for (uint16_t group = 0; group < repeatedGroup; ++group)
       isSame |= isSameWithin(report_.GetGroupAreaPair(group)->GetGroupOptions(), field);
     return isSame;
@@ -233,17 +245,21 @@ ErrorCode InstancePass::visit(std::vector<Place>& places) {
 
 ErrorCode InstancePass::visit(Place& place) {
   const FormulaContext context{reader_.get()};
-  std::shared_ptr<const RDSectionOptionsInstance> ofArea, ofSection;
-  if (auto e = place.section->GetArea()->GetOptions().Evaluate(context, ofArea)) return e;
-  if (auto e = place.section->GetSectionOptions().Evaluate(context, ofSection)) return e;
-  if (ofArea->suppress || ofSection->suppress) return 0;
+  if (place.section) {
+    std::shared_ptr<const RDSectionOptionsInstance> ofArea, ofSection;
+    if (auto e = place.section->GetArea()->GetOptions().Evaluate(context, ofArea)) return e;
+    if (auto e = place.section->GetSectionOptions().Evaluate(context, ofSection)) return e;
+    if (ofArea->suppress || ofSection->suppress) return 0;
+  }
 
   for (size_t i = 0; i < place.instances.size();) {
     const Instance instance = place.instances[i++];
     if (instance.needsRecords && reader_->IsEndOfData()) continue;
-    std::shared_ptr<const RDReportObjectFormatInstance> format;
-    if (auto e = instance.object->GetObjectFormat()->Evaluate(context, format)) return e;
-    if (!format->shown) continue;
+    if (place.section) {
+      std::shared_ptr<const RDReportObjectFormatInstance> format;
+      if (auto e = instance.object->GetObjectFormat()->Evaluate(context, format)) return e;
+      if (!format->shown) continue;
+    }
     bool ready = false;
     if (auto e = instance.object->RefreshData(run_, *reader_, ready)) return e;
     if (!source_) return QMSetError(error::userCancelled);

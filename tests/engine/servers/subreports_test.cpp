@@ -1,5 +1,6 @@
 #include "output/print/output_target.h"
 #include "report/definition/formatted_report.h"
+#include "report/fields/special_fields.h"
 #include "report/objects/object_format.h"
 #include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
@@ -144,6 +145,44 @@ TEST_CASE("Saved data have the records of every subreport that pages show") {
          r.details().GetDesignOptions().edit().newPageAfter = true;
        },
        1},
+      {"in the page's header, but hidden",
+       [](Neighbours& r) {
+         r.moveToPageHeader();
+         RDReportObjectFormat format(*r.object.GetObjectFormat());
+         format.edit().shown = false;
+         must(r.object.SetObjectFormat(format));
+       },
+       0},
+      {"in a header that each page repeats, of groups that ignore letter case",
+       [](Neighbours& r) {
+         r.definition().SetCaseInsensitiveCompare(true);
+         RDGroupAreaPair& group = r.addGroup(r.field("goods.country"));
+         group.repeatGroupHeader = true;
+         RDSection& header = *group.GetHeaderArea().GetSections()[0];
+         must(r.definition().MoveObjectToSection(r.object, header, {0, 0, 900, 200}));
+         r.details().GetDesignOptions().edit().newPageAfter = true;
+       },
+       6},
+      {"in a header that each page repeats, by the name of a group within",
+       [](Neighbours& r) {
+         r.addGroup(r.addFormula("All", "{goods.id} > 0")).repeatGroupHeader = true;
+         r.addGroup(r.field("goods.country"));
+         RDGroupNameFieldDefinition* name = nullptr;
+         must(r.fields().GetGroupNameField(GroupOwner::Report, 1, name));
+         auto links = std::make_unique<RDSubreportPromptingVarLinkObject>();
+         links->AddLink(r.country, name, nullptr);
+         r.object.SetPromptingVarLinks(std::move(links));
+         RDSection& header = *r.definition().GetGroupAreaPair(0)->GetHeaderArea().GetSections()[0];
+         must(r.definition().MoveObjectToSection(r.object, header, {0, 0, 900, 200}));
+         r.details().GetDesignOptions().edit().newPageAfter = true;
+       },
+       5},
+      {"in details that only a drill-down shows, by a formula that counts",
+       [](Neighbours& r) {
+         r.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+         r.suppress("WhilePrintingRecords; NumberVar n := n + 1; n > 99");
+       },
+       6},
       {"shown by the number of the page",
        [](Neighbours& r) {
          r.details().GetDesignOptions().SetFormula(SectionOption::Suppress,
