@@ -3,6 +3,8 @@
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_definition.h"
 #include "pdf_pages.h"
+#include "platform/ole/ole.h"
+#include "report/objects/object_clipboard.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
 #include "support/postgres_server.h"
@@ -163,4 +165,48 @@ TEST_CASE("Printed cells hold what PostgreSQL adds up") {
       .cubeName = "Sales",
       .connectionString = std::string("USR=\"") + kPostgresUser + "\";PWD=\"" + kPostgresPassword + '"'});
   checkPrintedGrids(cube, [&](const std::string& select) { return server.query(select); });
+}
+
+TEST_CASE("A grid prints the cells of its slice, after a change, its undo and a copy into another report") {
+  Star star;
+  KeptReport report(KeptReport::Bare{}), other(KeptReport::Bare{});
+  const auto headerOf = [](KeptReport& of) -> RDSection& {
+    return *of.definition().GetSection(AreaKind::Report, 0);
+  };
+  RDOlapGridObject& grid = addOlapGrid(headerOf(report), star,
+                                       {.rows = {{"Region", 1, 1}},
+                                        .columns = {{"Date", 2, 2}},
+                                        .slices = {{"Product", "\\\\Product\\\\Toys"}},
+                                        .heading = {"Product"}});
+  const auto linesOf = [&](const std::string& family) {
+    const auto years = star.database.query("SELECT sum(amount) FROM " + std::string(kStarFacts) +
+                                           " WHERE family = '" + family + "' GROUP BY year ORDER BY year");
+    return std::vector<std::string>{family, "2023 2024", "Region " + lineOf({years[0][0], years[1][0]})};
+  };
+  const auto printed = [](KeptReport& of) {
+    std::vector<std::string> lines = printedLines(of).at(0);
+    lines.back() += ' ';
+    return lines;
+  };
+  CHECK(printed(report) == linesOf("Toys"));
+
+  OlapGridChoice choice = ReadOlapGridChoices(grid);
+  FindSlice(choice.slices, "Product")->SetMemberName("\\\\Product\\\\Tools");
+  must(report.document().SubmitCommand(
+      std::make_unique<RDOlapGridChangeCommand>(report.document(), grid, choice)));
+  choice = {};
+  CHECK(printed(report) == linesOf("Tools"));
+
+  COleDataSource copied, pasted;
+  must(grid.CopyToClipboard(copied, {}));
+  pasted.CacheGlobalData(objectClipboardFormat(), *copied.data(objectClipboardFormat()));
+  std::unique_ptr<RDReportObject> copy;
+  must(RDReportObject::CreateFromDataObject(pasted, &headerOf(other), copy));
+  const Rect place = copy->GetContentRect();
+  other.definition().SetSectionHeight(headerOf(other), place.bottom, false);
+  other.definition().InsertObject(std::move(copy), headerOf(other), place, -1);
+  CHECK(printed(other) == linesOf("Tools"));
+
+  must(report.document().Undo());
+  CHECK(printed(report) == linesOf("Toys"));
 }
