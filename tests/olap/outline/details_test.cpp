@@ -108,20 +108,29 @@ TEST_CASE("Cubes of one definition may have dimensions of the same name") {
   CHECK(report.read({&date, &value, &level}) == rows);
 }
 
-TEST_CASE("The best members are chosen by their values, and aliases stand in for names") {
+TEST_CASE("The best or the worst members are chosen by their values, and aliases stand in for names") {
   Star star;
   const auto countries = star.database.query(
       "SELECT country_de, country FROM " + std::string(kStarFacts) +
       " WHERE year = 2024 AND country IS NOT NULL GROUP BY country ORDER BY sum(amount) DESC");
-  StarReport report(star);
-  RDFieldDefinition& region = report.show("Region", {{"Gen2,Region", olapCode::Generation}});
-  report.show("Date", {{"2024"}});
-  report.values();
-  DBOpenedDatabase& database = report.tables.database;
-  const DBFieldHandle handle = report.tables.field("Sales.Region");
-  must(OLAPDatabase::SetOptions(database, handle, {.top = 1}));
-  must(OLAPDatabase::SetAliasTable(database, handle, "Default"));
-  CHECK(report.read({&region}) == (countries[0][0].empty() ? countries[0][1] : countries[0][0]) + ' ');
+  const auto nameOf = [](const std::vector<std::string>& country) {
+    return (country[0].empty() ? country[1] : country[0]) + ' ';
+  };
+  const struct {
+    OLAPDatabase::TopN options;
+    std::string members;
+  } cases[] = {{{.top = 1}, nameOf(countries.front())}, {{.bottom = 1}, nameOf(countries.back())}};
+  for (const auto& [options, members] : cases) {
+    StarReport report(star);
+    RDFieldDefinition& region = report.show("Region", {{"Gen2,Region", olapCode::Generation}});
+    report.show("Date", {{"2024"}});
+    report.values();
+    DBOpenedDatabase& database = report.tables.database;
+    const DBFieldHandle handle = report.tables.field("Sales.Region");
+    must(OLAPDatabase::SetOptions(database, handle, options));
+    must(OLAPDatabase::SetAliasTable(database, handle, "Default"));
+    CHECK(report.read({&region}) == members);
+  }
 }
 
 TEST_CASE("Generations show the members above, and count nothing twice") {
