@@ -7,7 +7,9 @@
 #include "database/definition/link_info.h"
 #include "framework/document/summary_info.h"
 #include "framework/draw/font_manager.h"
+#include "framework/files/memory_file.h"
 #include "framework/objects/automation_error.h"
+#include "framework/objects/record_stream.h"
 #include "framework/print/printer.h"
 #include "model/IReport.h"
 #include "report/bands/areas.h"
@@ -267,6 +269,18 @@ void saveOrdersReport(const OrdersServer& server, const std::string& path) {
   document->GetSummaryInfo()->SetTitle(kTitle);
   OrdersDesign(*document->GetReportDefinition()).build();
   checkOrders(document->SaveToFile(path, false));
+}
+
+std::string recordsOf(RDReportDefinition& report) {
+  QMMemFile file;
+  QMTSLVStream stream(&file, 0x700);
+  stream.document = report.GetDocument();
+  stream.PrefixStrings = true;
+  checkOrders(report.SaveTSLV(stream));
+  checkOrders(stream.BeginRecord(QMTSLVStream::kEndOfContents, 0x700, 0));
+  checkOrders(stream.EndRecord());
+  checkOrders(stream.Flush());
+  return file.GetBytes();
 }
 
 OpenReport::OpenReport(const std::string& path)

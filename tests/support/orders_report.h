@@ -19,6 +19,8 @@ void checkOrders(ErrorCode);  // throws what the code means
 // Logs on and adds them. The first of two, which is Orders, is linked to Customers.
 void addOrdersTables(DBDatabaseDefinition&, const OrdersServer&, const std::vector<const char*>& tables);
 
+std::string recordsOf(RDReportDefinition&);  // as they are stored
+
 class OpenReport {
  public:
   explicit OpenReport(const std::string& path);

@@ -22,4 +22,21 @@ std::string DescribeSummary(const SummaryOperands& summary) {
   return description.value_or("");
 }
 
+std::vector<VRSummaryType> GetSummaryOperations(const RDFieldDefinition& field) {
+  std::vector<VRSummaryType> operations;
+  for (int32_t operation = vrSTSum; operation < vrSTDPercentage; ++operation)
+    if (canSummarize(VRSummaryType(operation), field)) operations.push_back(VRSummaryType(operation));
+  return operations;
+}
+
+SummaryQuestion GetSummaryQuestion(VRSummaryType operation) {
+  switch (summaryKindOf(operation).argument) {
+    case SummaryArgument::OnlyField: return {0};
+    case SummaryArgument::SecondField: return {textId::withLabel};
+    case SummaryArgument::Parameter: break;
+  }
+  return operation == vrSTDPercentile ? SummaryQuestion{textId::percentileLabel, 0, 50}
+                                      : SummaryQuestion{textId::nthLabel, 1, 1};
+}
+
 }  // namespace vr

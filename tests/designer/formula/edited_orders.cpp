@@ -1,8 +1,6 @@
 #include "edited_orders.h"
 
 #include "framework/draw/font_manager.h"
-#include "framework/files/memory_file.h"
-#include "framework/objects/record_stream.h"
 #include "framework/options/designer_options.h"
 #include "model/IReport.h"
 #include "output/print/pdf_pages.h"
@@ -35,15 +33,7 @@ RDFormulaFieldDefinition& EditedOrders::formula(std::string name, std::string te
 }
 
 std::string EditedOrders::stored() const {
-  QMMemFile file;
-  QMTSLVStream stream(&file, 0x700);
-  stream.document = document_.get();
-  stream.PrefixStrings = true;
-  must(definition().SaveTSLV(stream));
-  must(stream.BeginRecord(QMTSLVStream::kEndOfContents, 0x700, 0));
-  must(stream.EndRecord());
-  must(stream.Flush());
-  return file.GetBytes();
+  return recordsOf(definition());
 }
 
 std::string EditedOrders::select(const std::string& column) {

@@ -56,6 +56,12 @@ class SortedOrders {
       if (std::isdigit(uint8_t(line.front()))) ids.push_back(line.substr(0, line.find(' ')));
     return ids;
   }
+  std::vector<std::string> lines() const {  // of all pages that were printed
+    std::vector<std::string> all;
+    for (const auto& page : linesOfPdf(folder_ / "orders.pdf"))
+      all.insert(all.end(), page.begin(), page.end());
+    return all;
+  }
   bool isPrinted(const std::string& line) const { return std::ranges::count(lines(), line) > 0; }
   // The same numbers, from the database.
   std::vector<std::string> ordered(const std::string& by, const std::string& selection = "true") {
@@ -68,13 +74,6 @@ class SortedOrders {
   }
 
  private:
-  std::vector<std::string> lines() const {
-    std::vector<std::string> all;
-    for (const auto& page : linesOfPdf(folder_ / "orders.pdf"))
-      all.insert(all.end(), page.begin(), page.end());
-    return all;
-  }
-
   TestFolder folder_;
 
  public:

@@ -93,8 +93,7 @@ KeyEffect MaskedField::Press(uint16_t key, KeyModifiers held) {
       Clear();
       return KeyEffect::Done;
     case VK_BACK: eraseBack(); return KeyEffect::Done;
-    case VK_INSERT:
-      return held.ctrl ? KeyEffect::Copy : held.shift ? KeyEffect::Paste : KeyEffect::Default;
+    case VK_INSERT: return held.ctrl ? KeyEffect::Copy : held.shift ? KeyEffect::Paste : KeyEffect::Default;
     case VK_ESCAPE: return KeyEffect::Revert;
   }
   if (!held.ctrl) return KeyEffect::Default;
