@@ -1,5 +1,5 @@
 // Before records are saved or exported, the pass gives each object that shows more than the report's own
-// records, as a subreport does, what it needs for each of its instances. So the file has it too.
+// records, as subreports and OLAP grids do, what it needs for each of its instances. So the file has it too.
 //
 // It goes through the records as pages do, and passes over what nobody sees: suppressed bands, and records
 // within a group where only headers and footers have such objects. What a drill-down will show is there.
@@ -8,6 +8,9 @@
 // opened.
 #include "engine/datasources/all_pages.h"
 #include "engine/datasources/data_source.h"
+#include "olap/cubes/slice_condition.h"
+#include "olap/grid/olap_grid_object.h"
+#include "olap/values/grid_store.h"
 #include "report/bands/areas.h"
 #include "report/bands/section.h"
 #include "report/definition/formatted_report.h"
@@ -45,14 +48,47 @@ void keepSourcesOf(const RDReportObject& object, DSDataSourceBase& parent) {
     if (child->GetDocument() == subreport) parent.AddChild(*child);
 }
 
+// Without a record, a linked subreport is not shown.
+ErrorCode readSubreport(RDReportObject& object, const InstanceRun& run, DSRecordReader& reader, bool& ready) {
+  ready = reader.IsEndOfData() && static_cast<RDSubreportObject&>(object).HasRecordBoundLinks();
+  return ready ? 0 : object.RefreshData(run, reader, ready);
+}
+
+FieldList sliceFieldsOf(const RDReportObject& object) {
+  FieldList fields;
+  for (const auto& slice : static_cast<const RDOlapGridObject&>(object).GetDefinition().GetSlices())
+    std::ranges::copy(slice->GetFields(), std::back_inserter(fields));
+  return fields;
+}
+
+ErrorCode readOlapGrid(RDReportObject& object, const InstanceRun& run, DSRecordReader& reader, bool& ready) {
+  auto& store =
+      static_cast<OlapGridStore&>(reader.GetDataSource()->GetDataSourceManager()->GetOlapGridStore());
+  Ref<DSOLAPGrid> values;
+  const ErrorCode failure = store.GetGridData(
+      reader, static_cast<RDOlapGridObject&>(object), values,
+      run.readMissing ? OlapGridStore::WhenMissing::ReadCube : OlapGridStore::WhenMissing::GiveNull);
+  ready = bool(values);
+  return failure;
+}
+
 struct InstanceKind {
   bool (RDReportObject::*isOne)() const;
   FieldList (*fieldsOf)(const RDReportObject&);               // Their values tell its instances apart.
   void (*keepAll)(const RDReportObject&, DSDataSourceBase&);  // Its instances belong to this run too.
+  ErrorCode (*read)(RDReportObject&, const InstanceRun&, DSRecordReader&, bool& ready);
 };
 constexpr InstanceKind kInstanceKinds[] = {
-    {&RDReportObject::IsSubreportObject, linkedFieldsOf, keepSourcesOf},
+    {&RDReportObject::IsSubreportObject, linkedFieldsOf, keepSourcesOf, readSubreport},
+    {&RDReportObject::IsOlapGridObject, sliceFieldsOf, [](auto&, auto&) {}, readOlapGrid},  // All are kept.
 };
+
+// Whether only pages know the values that tell the instances apart.
+bool isLinkedToPages(const RDReportObject& object, const FieldList& fields) {
+  return !fields.empty() &&
+         (object.IsInPageArea() ||
+          std::ranges::any_of(fields, [](RDFieldDefinition* field) { return dependsOnPages(*field); }));
+}
 
 // The formula that hides what the format is for, if it has one.
 template <class Attribute, class Format>
@@ -85,6 +121,7 @@ class InstancePass {
 
  private:
   struct Instance {
+    const InstanceKind* kind;
     RDReportObject* object;
     bool needsRecords;
   };
@@ -158,9 +195,9 @@ void InstancePass::collect(const RDArea& area, std::vector<Place>& places, uint1
         if (isLeftOut || pagesTell || !hiding.empty()) kind.keepAll(*object, *source_);
         pagesTell_ |= pagesTell;
         // The report's own pages don't tell what a drill-down hides, so that gets all that it may show.
-        const bool mayShowAll = mayOpenInDrillDown(ofArea) && (fields.empty() || !object->IsInPageArea());
+        const bool mayShowAll = mayOpenInDrillDown(ofArea) && !isLinkedToPages(*object, fields);
         if (isLeftOut || (pagesTell && !mayShowAll)) continue;
-        (pagesTell ? inDrillDown : place).instances.push_back({&*object, !fields.empty()});
+        (pagesTell ? inDrillDown : place).instances.push_back({&kind, &*object, !fields.empty()});
         ++waiting_;
       }
     for (Place* found : {&place, &inDrillDown})
@@ -170,7 +207,7 @@ void InstancePass::collect(const RDArea& area, std::vector<Place>& places, uint1
 
 bool InstancePass::isForPages(const RDReportObject& object, const FieldList& fields, FormulaList conditions,
                               uint16_t repeatedGroup) const {
-  if (!fields.empty() && object.IsInPageArea()) return true;
+  if (isLinkedToPages(object, fields)) return true;
   if (repeatedGroup && !isSameOnEachPage(fields, repeatedGroup)) return true;
   addSuppressFormula<ObjectAttribute>(*object.GetObjectFormat(), conditions);
   const bool comesAgain = repeatedGroup || object.GetSection()->GetAreaKind() == AreaKind::Page;
@@ -254,14 +291,13 @@ ErrorCode InstancePass::visit(Place& place) {
 
   for (size_t i = 0; i < place.instances.size();) {
     const Instance instance = place.instances[i++];
-    if (instance.needsRecords && reader_->IsEndOfData()) continue;
     if (place.section) {
       std::shared_ptr<const RDReportObjectFormatInstance> format;
       if (auto e = instance.object->GetObjectFormat()->Evaluate(context, format)) return e;
       if (!format->shown) continue;
     }
     bool ready = false;
-    if (auto e = instance.object->RefreshData(run_, *reader_, ready)) return e;
+    if (auto e = instance.kind->read(*instance.object, run_, *reader_, ready)) return e;
     if (!source_) return QMSetError(error::userCancelled);
     usable_ &= ready;
     if (instance.needsRecords) continue;

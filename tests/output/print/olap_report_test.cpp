@@ -76,3 +76,15 @@ TEST_CASE("A report that is saved with its data prints the same without its cube
     CHECK(opened.pages() == pages);
   });
 }
+
+TEST_CASE("A report is saved with the values of all its grids, also when nobody has looked at its pages") {
+  CountryReport seen, unseen;
+  const std::string pages = seen.pages();
+  DataSourceUse records;
+  unseen.readRecords(records);
+  unseen.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    INFO(form);
+    writeFile(unseen.star.definition, "");
+    CHECK(opened.pages() == pages);
+  });
+}
