@@ -52,8 +52,10 @@ ErrorCode DSDataSource::ReadRecord(uint32_t number, DSRecordStore& record, const
 // What is no record has no bytes, so all its values are null.
 ErrorCode DSDataSource::readSorted(uint32_t number, DSRecordStore& record, DSReadProgressListener* listener) {
   record.Reset();
-  // The one behind it tells which groups end with it.
+  // The one behind it tells which groups end with it. Saved records keep their totals when they get another
+  // order, but have to be put into it first.
   auto isThere = [&] {
+    if (state_.holdsRecords && !state_.indexComplete) return false;
     return state_.totalsComplete ||
            (!state_.allFirst && totaller_ && number + 1 < totaller_->GetRecordCount());
   };

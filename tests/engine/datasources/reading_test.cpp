@@ -212,6 +212,14 @@ TEST_CASE("An alert is raised once for a reading, with the message of its first 
   }
 }
 
+TEST_CASE_FIXTURE(Orders,
+                  "Who asks for one record gets that of the order which was chosen after the reading") {
+  must(load());
+  definition().SetRecordSortField(0, std::make_unique<RDSortField>(&field("O.Id"), vrDescendingOrder));
+  must(prepare());
+  CHECK(text(*open(), field("O.Id")) == "7");
+}
+
 TEST_CASE_FIXTURE(Orders, "Each run has the report's file name and print date as they are then") {
   RDFieldDefinition &file = show(vrSVTFilename), &selection = show(vrSVTRecordSelection);
   RDFieldDefinition& year = show(addFormula("Year", "Year(PrintDate)"));
