@@ -159,6 +159,12 @@ bool RunningTotalExpert::OnInitDialog() {
   filler_.SetFilter(offersForRunningTotal);
   if (auto e = filler_.Fill(tree_)) QMReportError(e, this);
   SetWindowText(resourceText(isNew_ ? textId::createRunningTotalField : textId::editRunningTotalField));
+  for (auto [list, id] : {std::pair(&operationList_, uint16_t{kOperation}),
+                          {&evaluateGroups_, kEvaluate.groups},
+                          {&resetGroups_, kReset.groups}}) {
+    list->SubclassDlgItem(id, *this);
+    list->SetAutoExtent(true);  // Groups have long titles.
+  }
   fillOperations();
   for (const Condition* condition : {&evaluate_, &reset_}) fillGroups(*condition);
   return QMDialog::OnInitDialog();

@@ -8,6 +8,7 @@
 // The report stays as it is: formulas of conditions are edited as copies, which the command stores.
 #pragma once
 #include "designer/fields/field_tree_filler.h"
+#include "framework/controls/combo_boxes.h"
 #include "framework/dialogs/dialog.h"
 #include "report/commands/fields/running_total_commands.h"
 
@@ -85,6 +86,7 @@ class RunningTotalExpert : public QMDialog {
   Condition evaluate_{kEvaluate}, reset_{kReset};
   VFieldTreeFiller filler_{FieldListing::All, {.parameters = true, .cubeFields = true}};
   VSimpleTree tree_{filler_};
+  QMComboBox operationList_, evaluateGroups_, resetGroups_;
 };
 
 }  // namespace vr
