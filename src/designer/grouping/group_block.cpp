@@ -1,5 +1,6 @@
 #include "designer/grouping/group_choices.h"
 #include "designer/grouping/grouping_sheet.h"
+#include "designer/grouping/summary_blocks.h"
 #include "framework/app/message.h"
 #include "report/fields/field_definition.h"
 
@@ -15,7 +16,7 @@ GroupBlock::GroupBlock(GroupingPage& page, RVGroupingFieldSheet& sheet)
 
 void GroupBlock::Setup() {
   field_.Setup();
-  field_.FillFields(FieldComboBox::Offer::AllFields, sheet_.fields());
+  field_.FillFields(FieldComboBox::Offer::AllFields, sheet_.fields(), &sheet_.groups());
   field_.SelectField(sheet_.options().GetConditionField());
   for (const auto& order : kGroupOrders) page_.control<CComboBox>(kOrder).AddString(resourceText(order.id));
   chooseField();
@@ -45,7 +46,12 @@ bool GroupBlock::OnCommand(uint64_t key) {
 
 void GroupBlock::chooseField() {
   VFieldListItem* item = field_.GetSelectedItem();
-  sheet_.ChooseField(item ? item->GetField() : nullptr);
+  if (item && item->IsExistingGroup()) {
+    sheet_.ChooseGroup(&static_cast<ExistingGroupItem*>(item)->GetGroup());
+  } else {
+    if (sheet_.groups().GetSize()) sheet_.ChooseGroup(nullptr);
+    sheet_.ChooseField(item ? item->GetField() : nullptr);
+  }
   fillChoices(page_.control(kCondition), groupConditionTexts(sheet_.fieldType()), 0);
   showForming();
 }

@@ -1,6 +1,7 @@
 #include "designer/grouping/grouping_sheet.h"
 
 #include "designer/fields/database_items.h"
+#include "designer/grouping/summary_blocks.h"
 #include "framework/app/message.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
@@ -13,20 +14,38 @@ namespace {
 // The name of a group by another field is the formula ToText ({Orders.Id}).
 constexpr std::string_view kBeforeName = "ToText ({", kBehindName = "})";
 
+struct SheetKind {
+  uint32_t caption;
+  uint16_t page;
+  void (*addBlocks)(GroupingPage&);
+};
+template <class... Blocks>
+void addBlocks(GroupingPage& page) {
+  (page.Add<Blocks>(), ...);
+}
+// clang-format off
+constexpr SheetKind kSheetKinds[] = {  // by GroupingUse
+    {textId::insertGroupCaption,      16467, addBlocks<GroupBlock, GroupNameBlock>},
+    {textId::changeGroupOptions,      16467, addBlocks<GroupBlock, GroupNameBlock>},
+    {textId::insertSummaryCaption,    16471, addBlocks<GroupBlock, SummarizedFieldBlock, OperationBlock, LevelsBlock>},
+    {textId::insertSubtotalCaption,   16472, addBlocks<GroupBlock, SummarizedFieldBlock, LevelsBlock>},
+    {textId::insertGrandTotalCaption, 16473, addBlocks<SummarizedFieldBlock, OperationBlock>},
+    {textId::changeSummary,           16473, addBlocks<SummarizedFieldBlock, OperationBlock, ChangedSummaryBlock>},
+};
+// clang-format on
+
 }  // namespace
 
 RVGroupingFieldSheet::RVGroupingFieldSheet(CWnd* parent, RDReportDefinition& report, GroupingUse use,
-                                           const GroupDesign& given)
-    : QMPropertySheet(
-          uint16_t(use == GroupingUse::InsertGroup ? textId::insertGroupCaption : textId::changeGroupOptions),
-          parent),
+                                           const GroupDesign& given, SummaryDesign* summary)
+    : QMPropertySheet(uint16_t(kSheetKinds[size_t(use)].caption), parent),
       report_(report),
       use_(use),
       given_(given),
+      summary_(summary),
       draft_(given),
-      common_(16467, *this) {
-  common_.Add<GroupBlock>();
-  common_.Add<GroupNameBlock>();
+      common_(kSheetKinds[size_t(use)].page, *this) {
+  kSheetKinds[size_t(use)].addBlocks(common_);
   AddPage(common_);
 }
 
@@ -34,6 +53,9 @@ ErrorCode RVGroupingFieldSheet::Init() {
   fields_.SetReport(&report_.GetFieldManager());
   if (auto e = fields_.BuildItems()) return e;
   if (auto e = ExpandAllTableItems(fields())) return e;
+  if (summary_)
+    for (uint16_t i = 0; i < report_.GetNumberOfGroups(); ++i)
+      groups_.Add(std::make_unique<ExistingGroupItem>(*report_.GetGroupAreaPair(i)));
   return readName();
 }
 
@@ -83,6 +105,30 @@ void RVGroupingFieldSheet::SetOthers(OthersMode mode, std::string name) {
   groups.othersMode = mode;
   draft_.options.SetSpecifiedOthersName(std::move(name));
   SetNamedGroups(groups);
+}
+
+// ---- Its summary
+
+void RVGroupingFieldSheet::ChooseGroup(const RDAreaPair* group) {
+  if (group) ChooseField(nullptr);
+  summary_->levels.clear();
+  if (group) summary_->levels.push_back(uint16_t(group->GetGroupNumber()));
+}
+
+RDAreaPair* RVGroupingFieldSheet::GetSummarizedGroup() const {
+  if (!summary_->levels.empty()) return pairOfLevel(report_, summary_->levels.front());
+  return options().GetConditionField() ? report_.FindGroupAreaPair(options(), false, false) : nullptr;
+}
+
+bool RVGroupingFieldSheet::canFinishSummary() const {
+  const auto isShownAt = [&](uint16_t level) {
+    const RDAreaPair* pair = pairOfLevel(report_, level);
+    return pair && isShown(*summary_, *pair);
+  };
+  if (!summary_->levels.empty()) return !std::ranges::all_of(summary_->levels, isShownAt);
+  if (use_ == GroupingUse::ChangeSummary) return true;
+  const RDAreaPair* group = GetSummarizedGroup();
+  return options().GetConditionField() && !(group && isShown(*summary_, *group));
 }
 
 // ---- Its name
@@ -152,8 +198,10 @@ bool RVGroupingFieldSheet::hasChanged() const {
 }
 
 bool RVGroupingFieldSheet::canFinish() const {
-  if (!options().GetConditionField() || !common_.IsComplete() || isTaken()) return false;
+  if (!common_.IsComplete()) return false;
   if (options().GetSortDirection() == vrSpecifiedOrder && !options().GetSpecifiedGroups()) return false;
+  if (summary_) return canFinishSummary();
+  if (!options().GetConditionField() || isTaken()) return false;
   return use_ == GroupingUse::InsertGroup || hasChanged();
 }
 
@@ -186,13 +234,29 @@ ErrorCode RVGroupingFieldSheet::Finish(GroupDesign& answer) {
   return 0;
 }
 
-bool askForGroup(CWnd* parent, RDReportDefinition& report, GroupingUse use, GroupDesign& design) {
-  RVGroupingFieldSheet sheet(parent, report, use, design);
+namespace {
+
+bool runGroupingSheet(CWnd* parent, RVGroupingFieldSheet& sheet, GroupDesign& design) {
   ErrorCode failure = sheet.Init();
   if (!failure && sheet.DoModal() != IDOK) return false;
   if (!failure) failure = sheet.Finish(design);
   if (failure) QMReportError(failure, parent);
   return !failure;
+}
+
+}  // namespace
+
+bool askForGroup(CWnd* parent, RDReportDefinition& report, GroupingUse use, GroupDesign& design) {
+  RVGroupingFieldSheet sheet(parent, report, use, design);
+  return runGroupingSheet(parent, sheet, design);
+}
+
+std::optional<SummaryDesign> askForSummary(CWnd* parent, RDReportDefinition& report, GroupingUse use,
+                                           SummaryDesign design) {
+  if (use == GroupingUse::InsertGrandTotal) design.levels = {0};
+  RVGroupingFieldSheet sheet(parent, report, use, design.group, &design);
+  if (!runGroupingSheet(parent, sheet, design.group)) return {};
+  return design;
 }
 
 }  // namespace vr

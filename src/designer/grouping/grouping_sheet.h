@@ -3,23 +3,33 @@
 //   GroupDesign design;
 //   if (askForGroup(parent, report, GroupingUse::InsertGroup, design))
 //     submit InsertGroupCommand(document, {design.options, design.repeatHeader, design.keepTogether, true});
+//
+// It also makes summaries, and changes them:
+//
+//   if (auto sum = askForSummary(parent, report, GroupingUse::InsertSummary, SummaryDesign()))
+//     submit InsertSummaryGroupCommand(document, name, {*sum->field, sum->choice, font, rect}, sum->levels);
 #pragma once
 #include "designer/fields/field_tree_filler.h"
 #include "designer/grouping/group_choices.h"
 #include "designer/grouping/grouping_page.h"
 #include "designer/grouping/specified_order_pages.h"
+#include "designer/grouping/summary_design.h"
 
 namespace vr {
 
-struct GroupDesign {
-  RDGroupOptions options;  // attached to no group
-  bool repeatHeader = false, keepTogether = false;
+enum class GroupingUse {
+  InsertGroup,
+  ChangeGroup,
+  InsertSummary,
+  InsertSubtotal,
+  InsertGrandTotal,
+  ChangeSummary,
 };
-
-enum class GroupingUse { InsertGroup, ChangeGroup };
 
 // The report stays as it is. False, with the design as it was: the user cancelled, or was told of a failure.
 bool askForGroup(CWnd* parent, RDReportDefinition&, GroupingUse, GroupDesign&);
+// With a field, only its summary is asked for. Nothing: as above.
+std::optional<SummaryDesign> askForSummary(CWnd* parent, RDReportDefinition&, GroupingUse, SummaryDesign);
 
 // The numbers are those of RDGroupOptions::groupNameSource.
 enum class GroupNameSource : int32_t { GroupField, OtherField, Formula };
@@ -31,7 +41,9 @@ struct GroupNameChoice {
 
 class RVGroupingFieldSheet : public QMPropertySheet {
  public:
-  RVGroupingFieldSheet(CWnd* parent, RDReportDefinition&, GroupingUse, const GroupDesign& given);
+  // The summary is the sheet's to change. Uses for groups have none.
+  RVGroupingFieldSheet(CWnd* parent, RDReportDefinition&, GroupingUse, const GroupDesign& given,
+                       SummaryDesign* = nullptr);
 
   ErrorCode Init();                // lists the fields, before the sheet opens
   ErrorCode Finish(GroupDesign&);  // The user has confirmed. A failure changes nothing.
@@ -44,7 +56,14 @@ class RVGroupingFieldSheet : public QMPropertySheet {
   FieldType fieldType() const;  // of the group's field
   FieldItems& fields() { return fields_.GetItems(); }
 
+  FieldItems& groups() { return groups_; }  // those of the report, which can take a summary
+  GroupingUse use() const { return use_; }
+  SummaryDesign& summary() { return *summary_; }
+
   void ChooseField(RDFieldDefinition*);  // Another one begins with the first order and condition.
+  void ChooseGroup(const RDAreaPair*);   // The summary goes to a group that exists. Null: to a new one.
+  // Where the summary is computed. Null: in a group that is yet to be made, or in a cross-tab.
+  RDAreaPair* GetSummarizedGroup() const;
   void ChooseForming(GroupForming);
   void ShowSpecifiedOrder();
   void SetNamedGroups(const RDValueRangeList&);
@@ -60,13 +79,16 @@ class RVGroupingFieldSheet : public QMPropertySheet {
   bool isTaken() const;          // Another group has the same field, and the same period.
   bool hasChanged() const;
   bool canFinish() const;
+  bool canFinishSummary() const;
 
   RDReportDefinition& report_;
   const GroupingUse use_;
   const GroupDesign& given_;
+  SummaryDesign* const summary_;
   GroupDesign draft_;
   GroupNameChoice name_;
   VFieldTreeFiller fields_{FieldListing::RecordFields, {.cubeFields = true}};
+  FieldItems groups_;
   GroupingPage common_;
   SpecifiedOrderPage order_{*this};
   OthersPage others_{*this};

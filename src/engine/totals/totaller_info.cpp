@@ -55,7 +55,9 @@ RDFieldDefinition* DSGroupSubtotalInfo::GetSecondField() const {
 
 RDFormulaFieldDefinition* DSGroupSubtotalInfo::GetNameFormula() const {
   RDFormulaFieldDefinition* formula = options_.GetGroupNameFormula();
-  const bool names = options_.groupNameSource == RDGroupOptions::kNameFromFormula && formula;
+  // A name from another field is a formula, too.
+  const int32_t source = options_.groupNameSource;
+  const bool names = source > 0 && source <= RDGroupOptions::kNameFromFormula && formula;
   return names && formula->HasText() ? formula : nullptr;
 }
 

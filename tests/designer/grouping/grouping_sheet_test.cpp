@@ -1,18 +1,10 @@
 // The sheet that makes and changes groups, over the orders of a SQLite file.
 #include "designer/grouping/grouping_sheet.h"
 
-#include <sstream>
-
 #include "designer/formula/editor_frame.h"
-#include "framework/base/text.h"
-#include "platform/window/script_steps.h"
-#include "platform/window/tab.h"
-#include "report/commands/groups/group_commands.h"
+#include "designer/grouping/grouped_orders.h"
 #include "report/fields/special_fields.h"
 #include "support/dialog_look.h"
-#include "support/kept_report.h"
-#include "support/orders_database.h"
-#include "support/orders_report.h"
 
 using namespace vr;
 
@@ -23,71 +15,6 @@ enum : uint16_t { kInsert = 17119, kChange = 16878, kCommon = 16467, kNamed = 16
                   kOrder = 16928, kCondition = 17056, kRepeat = 17054, kKeep = 17148, kCustomize = 17273,
                   kNameField = 17123, kFromFormula = 17667, kNameFormula = 16711, kValue = 17064, kGroups = 17065 };
 // clang-format on
-
-struct GroupedOrders : KeptReport {
-  GroupedOrders() : KeptReport(Bare{}) {
-    generateOrders(orders, 40);
-    addOrdersTables(definition().GetDatabaseDefinition(), {folder / "orders.db"}, {"Orders", "Customers"});
-    show("Orders.id");
-    document().SetModified(false);
-  }
-
-  // Plays the user in the sheet, and in the dialog that it opens.
-  bool ask(GroupingUse use, GroupDesign& design, const DialogScript& script,
-           const DialogScript* opened = {}) {
-    DialogScript(script).queue();
-    if (opened) DialogScript(*opened).queue();
-    const bool confirmed = askForGroup(nullptr, definition(), use, design);
-    CHECK(DialogScript::failures() == "");
-    return confirmed;
-  }
-  void insert(const DialogScript& script, const DialogScript* opened = {}) {
-    GroupDesign design;
-    REQUIRE(ask(GroupingUse::InsertGroup, design, script, opened));
-    must(document().SubmitCommand(std::make_unique<InsertGroupCommand>(
-        document(), NewGroup{design.options, design.repeatHeader, design.keepTogether})));
-  }
-  void change(const DialogScript& script, const DialogScript* opened = {}) {
-    GroupDesign changed = design();
-    REQUIRE(ask(GroupingUse::ChangeGroup, changed, script, opened));
-    must(document().SubmitCommand(std::make_unique<ChangeGroupCommand>(
-        document(), group(),
-        ChangeGroupCommand::Change{changed.options, changed.repeatHeader, changed.keepTogether})));
-  }
-  RDGroupAreaPair& group() const { return *definition().GetGroupAreaPair(0); }
-  GroupDesign design() const {
-    return {group().GetGroupOptions(), group().repeatGroupHeader, group().keepGroupTogether};
-  }
-  std::string stored() const { return TestReport::save(); }
-
-  std::string printed() {
-    std::string words = pages();
-    for (const char* noise : {"|", ".00"}) QMString::Replace(words, noise, "");
-    std::string line;
-    for (std::istringstream in(words); in >> words;) line += words + " ";
-    return line;
-  }
-  std::string select(const std::string& order, const std::string& condition = "1",
-                     const std::string& shown = "id") {
-    std::string line;
-    for (auto& row :
-         orders.query("SELECT " + shown + " FROM orders WHERE " + condition + " ORDER BY " + order))
-      line += row[0] + " ";
-    return line;
-  }
-
-  SqliteDatabase orders{folder / "orders.db"};
-};
-
-DialogScript onSheet(uint16_t caption, const DialogScript& page) {
-  return DialogScript(caption).step("page", onPage(page));
-}
-
-std::function<bool(CDialog&)> hasOk(bool enabled) {
-  return [=](CDialog& sheet) {
-    return sheet.GetDlgItem(IDOK)->IsWindowEnabled() == enabled;
-  };
-}
 
 std::function<bool(CDialog&)> drops(bool open) {
   return [=](CDialog& page) {

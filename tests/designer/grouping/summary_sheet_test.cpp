@@ -1,0 +1,209 @@
+// The sheet that makes and changes summaries, over the orders of a SQLite file.
+#include "designer/grouping/grouped_orders.h"
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "report/commands/groups/change_summary.h"
+#include "report/commands/groups/insert_summary.h"
+#include "report/fields/summary_field.h"
+#include "support/dialog_look.h"
+#include "text_ids.h"
+
+using namespace vr;
+
+namespace {
+
+// clang-format off
+enum : uint16_t { kSummary = 17120, kSubtotal, kGrandTotal, kChanged = 16963, kSummaryPage = 16471, kSubtotalPage,
+                  kTotalPage, kOperation = 16930, kSummarized = 17036, kGroup = 16927, kGroupOrder = 16928,
+                  kNumber = 17406, kSecond = 17407, kPercentageOf = 17409, kPercentage = 17410, kAllGroups = 17273,
+                  kReportToo = 17643, kAcrossHierarchy = 17705 };
+// clang-format on
+
+struct SummarizedOrders : GroupedOrders {
+  std::optional<SummaryDesign> askFor(GroupingUse use, const DialogScript& script,
+                                      SummaryDesign given = SummaryDesign()) {
+    DialogScript(script).queue();
+    auto answer = askForSummary(nullptr, definition(), use, std::move(given));
+    CHECK(DialogScript::failures() == "");
+    return answer;
+  }
+  void insertSummary(GroupingUse use, const DialogScript& script) {
+    const std::optional<SummaryDesign> made = askFor(use, script);
+    REQUIRE(made);
+    const FontKey font = GetNewObjectFont(*definition().GetFontManager(), NewObjectFontSlot::Field)->GetKey();
+    const NewSummary summary{*made->field, made->choice, font, {left_, 0, left_ + 2000, 240}};
+    left_ += 2200;
+    if (made->levels.empty()) {
+      must(submit<InsertSummaryCommand>(textId::insertSummaryCaption, summary, NewGroup{made->group.options},
+                                        false));
+    } else {
+      must(submit<InsertSummaryGroupCommand>(textId::insertSummaryCaption, summary, made->levels));
+    }
+  }
+  template <class Command, class... Arguments>
+  ErrorCode submit(Arguments&&... arguments) {
+    return document().SubmitCommand(
+        std::make_unique<Command>(document(), std::forward<Arguments>(arguments)...));
+  }
+
+  // Without the signs and marks of numbers.
+  std::string figures() {
+    std::string words = pages();
+    for (const char* noise : {"|", "$", ","}) QMString::Replace(words, noise, "");
+    std::string line;
+    for (std::istringstream in(words); in >> words;) line += words + " ";
+    return line;
+  }
+
+  std::string line(const std::string& select) {
+    std::string line;
+    for (auto& row : orders.query(select)) line += row[0] + " ";
+    return line;
+  }
+
+ private:
+  int32_t left_ = 2000;
+};
+
+DialogScript inGroup(uint16_t page) {
+  return DialogScript(page).select(kGroup, "Group #1: Orders.product - A");
+}
+
+}  // namespace
+
+TEST_CASE("a weighted average and a percentage of the grand total print as the database computes them") {
+  SummarizedOrders report;
+  report.insertSummary(GroupingUse::InsertSummary,
+                       onSheet(kSummary, DialogScript(kSummaryPage)
+                                             .select(kSummarized, "price")
+                                             .select(kOperation, "weighted average")
+                                             .select(kSecond, "quantity")
+                                             .select(kGroup, "product")
+                                             .step("look", looksRight("weighted-average")))
+                           .press(IDOK));
+  report.insertSummary(GroupingUse::InsertSummary,
+                       onSheet(kSummary, inGroup(kSummaryPage)
+                                             .select(kSummarized, "quantity")
+                                             .select(kOperation, "sum")
+                                             .check(kPercentage)
+                                             .step("look", looksRight("percentage")))
+                           .press(IDOK));
+  REQUIRE(report.definition().GetNumberOfGroups() == 1);
+  CHECK(report.figures() ==
+        report.line("SELECT group_concat(printf('%.2f', id), ' ') || printf(' %.2f', sum(price * quantity) / "
+                    "sum(quantity)) || printf(' %.2f %%', 100.0 * sum(quantity) / (SELECT sum(quantity) FROM "
+                    "orders)) FROM (SELECT * FROM orders ORDER BY id) GROUP BY product ORDER BY product"));
+}
+
+TEST_CASE("a summary for all groups and the report is changed, and undo brings the old one back") {
+  SummarizedOrders report;
+  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "product")).press(IDOK));
+  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "quantity")).press(IDOK));
+  report.insertSummary(GroupingUse::InsertSubtotal,
+                       onSheet(kSubtotal, inGroup(kSubtotalPage)
+                                              .select(kSummarized, "quantity")
+                                              .check(kAllGroups)
+                                              .check(kReportToo)
+                                              .step("look", looksRight("subtotal")))
+                           .press(IDOK));
+  const auto shown = [&](uint16_t level) -> const RDFieldObject* {
+    const auto& objects =
+        report.definition().GetAreaPairForLevel(level)->GetFooterArea().GetSections()[0]->GetObjects();
+    REQUIRE(objects.GetSize() == 1);
+    return dynamic_cast<const RDFieldObject*>(objects[0]);
+  };
+  const auto summary = [&](uint16_t level) -> const RDSummaryFieldDefinition& {
+    return dynamic_cast<const RDSummaryFieldDefinition&>(*shown(level)->GetFieldDefinition());
+  };
+  for (uint16_t level : {0, 1, 2})
+    CHECK(summary(level).GetFormulaName().starts_with("Sum of Orders.quantity"));
+
+  const std::string before = report.stored(), printed = report.figures();
+  const auto change = [&](const DialogScript& page, uint16_t button) {
+    const auto made = report.askFor(GroupingUse::ChangeSummary, onSheet(kChanged, page).press(button),
+                                    designOf(summary(2)));
+    if (made) must(report.submit<ChangeSummaryCommand>(*shown(2), made->choice));
+  };
+  const DialogScript percentage = DialogScript(kTotalPage)
+                                      .select(kOperation, "count")
+                                      .check(kPercentage)
+                                      .select(kPercentageOf, "Group #1:Count of Orders.quantity")
+                                      .step("look", looksRight("change-summary"));
+  change(percentage, IDCANCEL);
+  CHECK(report.stored() == before);
+
+  change(percentage, IDOK);
+  CHECK(summary(2).GetPercentageBaseGroup() == 1);
+  change(DialogScript(kTotalPage)
+             .step("percentage",
+                   [](CDialog& page) {
+                     return page.item<CComboBox>(kPercentageOf)->GetCurSel() == 0 &&
+                            page.item<CComboBox>(kOperation)->GetWindowText() == "count";
+                   }),
+         IDCANCEL);
+  change(DialogScript(kTotalPage).select(kOperation, "Nth largest").setText(kNumber, "2"), IDOK);
+  CHECK(summary(2).GetOperands().parameter == 2);
+  must(report.document().Undo());
+  must(report.document().Undo());
+  CHECK(summary(2).GetOperands() == summary(1).GetOperands());
+  CHECK(report.figures() == printed);
+}
+
+TEST_CASE("a grand total prints at the report's end") {
+  SummarizedOrders report;
+  report.insertSummary(GroupingUse::InsertGrandTotal,
+                       onSheet(kGrandTotal, DialogScript(kTotalPage)
+                                                .select(kSummarized, "quantity")
+                                                .select(kOperation, "Pth percentile")
+                                                .setText(kNumber, "100")
+                                                .step("look", looksRight("grand-total")))
+                           .press(IDOK));
+  CHECK(report.figures().ends_with(report.line("SELECT printf(' %.2f', max(quantity)) FROM orders")));
+}
+
+TEST_CASE("OK waits for a complete summary that the report does not show yet") {
+  SummarizedOrders report;
+  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "product")).press(IDOK));
+  const DialogScript sum = inGroup(kSummaryPage).select(kSummarized, "quantity");
+  report.insertSummary(GroupingUse::InsertSummary, onSheet(kSummary, sum).press(IDOK));
+  const auto with = [&](uint16_t operation, const char* number) {
+    return DialogScript(sum).select(kOperation, int(operation)).setText(kNumber, number);
+  };
+  constexpr uint16_t kPercentile = 14, kNthLargest = 15;
+  const struct {
+    const char* what;
+    DialogScript page;
+    bool ok;
+  } cases[] = {
+      {"the same", sum, false},
+      {"with a grand total", DialogScript(sum).check(kReportToo), true},
+      {"as a percentage", DialogScript(sum).check(kPercentage), true},
+      {"of a new group", DialogScript(sum).select(kGroup, "day"), true},
+      {"of the group's own field", DialogScript(sum).select(kGroup, "product"), false},
+      {"another operation", DialogScript(sum).select(kOperation, "average"), true},
+      {"the 0th", with(kNthLargest, "0"), false},
+      {"the 100th", with(kNthLargest, "100"), true},
+      {"the 101st", with(kNthLargest, "101"), false},
+      {"no number", with(kNthLargest, ""), false},
+      {"the 0th percentile", with(kPercentile, "0"), true},
+  };
+  const std::string before = report.stored();
+  for (auto& c : cases) {
+    CAPTURE(c.what);
+    CHECK(!report.askFor(GroupingUse::InsertSummary,
+                         onSheet(kSummary, c.page).step("OK", hasOk(c.ok)).press(IDCANCEL)));
+  }
+  CHECK(report.stored() == before);
+}
+
+TEST_CASE("a field is offered the operations that suit its type") {
+  SummarizedOrders report;
+  const auto offered = [&](const char* field) {
+    std::string numbers;
+    for (VRSummaryType operation : offeredSummaries(report.field(field)))
+      numbers += std::to_string(operation) + " ";
+    return numbers;
+  };
+  CHECK(offered("Orders.quantity") == "0 1 4 5 6 2 3 7 8 9 10 11 12 13 14 15 16 17 18 ");
+  CHECK(offered("Orders.product") == "4 5 6 9 15 16 17 18 ");
+}
