@@ -177,17 +177,21 @@ TEST_CASE("Without records nothing is found, and nothing fails") {
   });
 }
 
-TEST_CASE("A formula may name the groups") {
+TEST_CASE("A formula may name the groups, also one that the user chose as a field") {
   Sales report;
   RDGroupOptions& options = report.definition().GetGroupAreaPair(1)->GetGroupOptions();
   options.SetGroupNameFormula(&report.use(report.addFormula("Label", "{T.Name} + \" of \" + {T.Country}")));
-  options.groupNameSource = RDGroupOptions::kNameFromFormula;
-  report.whereverKept([&] {
-    CHECK(report.names(report.group({0})) == Texts{"Ana of Chile", "Bo of Chile"});
-    std::string value;
-    must(report.group({0, 1})->GetFormattedGroupValue(value));
-    CHECK(value == "Bo");
-  });
+  const Texts own{"Ana", "Bo"}, byFormula{"Ana of Chile", "Bo of Chile"};
+  for (int32_t source : {0, 1, RDGroupOptions::kNameFromFormula}) {
+    CAPTURE(source);
+    options.groupNameSource = source;
+    report.whereverKept([&] {
+      CHECK(report.names(report.group({0})) == (source ? byFormula : own));
+      std::string value;
+      must(report.group({0, 1})->GetFormattedGroupValue(value));
+      CHECK(value == "Bo");
+    });
+  }
 }
 
 TEST_CASE("Records that are said to arrive in order end their groups as they close") {
