@@ -1,13 +1,12 @@
 #include "designer/grouping/group_choices.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "designer/grouping/summary_blocks.h"
-#include "framework/app/message.h"
 #include "report/fields/field_definition.h"
 
 namespace vr {
 
 GroupBlock::GroupBlock(GroupingPage& page, RVGroupingFieldSheet& sheet)
-    : GroupingBlock(page, sheet), field_(&page, kField) {
+    : FormingBlock(page, sheet), field_(&page, kField) {
   field_.onMove = [this](VFieldListItem*, VFieldListItem*) {
     chooseField();
     page_.UpdateControls();
@@ -18,7 +17,7 @@ void GroupBlock::Setup() {
   field_.Setup();
   field_.FillFields(FieldComboBox::Offer::AllFields, sheet_.fields(), &sheet_.groups());
   field_.SelectField(sheet_.options().GetConditionField());
-  for (const auto& order : kGroupOrders) page_.control<CComboBox>(kOrder).AddString(resourceText(order.id));
+  listOrders(std::size(kGroupOrders));
   chooseField();
   page_.setChecked(kRepeatHeader, sheet_.draft().repeatHeader);
   page_.setChecked(kKeepTogether, sheet_.draft().keepTogether);
@@ -36,12 +35,10 @@ void GroupBlock::UpdateControls() {
 bool GroupBlock::OnCommand(uint64_t key) {
   switch (key) {
     case command(kField, CBN_SELCHANGE): chooseField(); return true;
-    case command(kOrder, CBN_SELCHANGE): chooseOrder(); return true;
-    case command(kCondition, CBN_SELCHANGE): chooseCondition(); return true;
     case command(kRepeatHeader): sheet_.draft().repeatHeader = page_.isChecked(kRepeatHeader); return true;
     case command(kKeepTogether): sheet_.draft().keepTogether = page_.isChecked(kKeepTogether); return true;
   }
-  return false;
+  return FormingBlock::OnCommand(key);
 }
 
 void GroupBlock::chooseField() {
@@ -52,28 +49,7 @@ void GroupBlock::chooseField() {
     if (sheet_.groups().GetSize()) sheet_.ChooseGroup(nullptr);
     sheet_.ChooseField(item ? item->GetField() : nullptr);
   }
-  fillChoices(page_.control(kCondition), groupConditionTexts(sheet_.fieldType()), 0);
-  showForming();
-}
-
-void GroupBlock::chooseOrder() {
-  const auto order = size_t(page_.selectedRow(kOrder));
-  if (order >= std::size(kGroupOrders)) return;
-  sheet_.ChooseForming(
-      afterChoosingOrder(sheet_.fieldType(), {kGroupOrders[order].value, sheet_.options().GetCondition()}));
-  showForming();
-  if (kGroupOrders[order].value == vrSpecifiedOrder) sheet_.ShowSpecifiedOrder();
-}
-
-void GroupBlock::chooseCondition() {
-  sheet_.ChooseForming(afterChoosingCondition(
-      sheet_.fieldType(), {sheet_.options().GetSortDirection(), page_.selectedRow(kCondition)}));
-  showForming();
-}
-
-void GroupBlock::showForming() {
-  page_.control<CComboBox>(kOrder).SetCurSel(rowOfGroupOrder(sheet_.options().GetSortDirection()));
-  page_.control<CComboBox>(kCondition).SetCurSel(sheet_.options().GetCondition());
+  listConditions(groupConditionTexts(sheet_.fieldType()));
 }
 
 }  // namespace vr

@@ -52,26 +52,67 @@ class GroupingPage : public QMPropertyPage {
   std::vector<std::unique_ptr<GroupingBlock>> blocks_;
 };
 
+// The order of the groups, and when a new one begins.
+class FormingBlock : public GroupingBlock {
+ protected:
+  using GroupingBlock::GroupingBlock;
+  enum : uint16_t { kOrder = 16928, kCondition = 17056 };
+
+  bool OnCommand(uint64_t key) override;
+  void listOrders(size_t count);                            // the first ones of kGroupOrders
+  void listConditions(const std::vector<uint16_t>& texts);  // and shows what is chosen
+  void showForming();
+
+ private:
+  void chooseOrder();
+  void chooseCondition();
+};
+
 // The field whose values are grouped, their order, and what keeps a group together.
-class GroupBlock : public GroupingBlock {
+class GroupBlock : public FormingBlock {
  public:
   GroupBlock(GroupingPage&, RVGroupingFieldSheet&);
 
  private:
   // clang-format off
-  enum : uint16_t { kField = 16927, kOrder = 16928, kFieldName = 16929, kAnyChange = 16932, kOf = 16933,
-                    kRepeatHeader = 17054, kPrinted = 17055, kCondition = 17056, kKeepTogether = 17148 };
+  enum : uint16_t { kField = 16927, kFieldName = 16929, kAnyChange = 16932, kOf = 16933, kRepeatHeader = 17054,
+                    kPrinted = 17055, kKeepTogether = 17148 };
   // clang-format on
 
   void Setup() override;
   void UpdateControls() override;
   bool OnCommand(uint64_t key) override;
   void chooseField();
-  void chooseOrder();
-  void chooseCondition();
-  void showForming();
 
   FieldComboBox field_;
+};
+
+// The same for the values of a chart, whose field is given.
+class ChartSortBlock : public FormingBlock {
+ public:
+  using FormingBlock::FormingBlock;
+
+ private:
+  enum : uint16_t { kFieldName = 16931, kShown = 17055 };
+
+  void Setup() override;
+  void UpdateControls() override;
+};
+
+// The same for the rows or the columns of a cross-tab. Those of a cube can follow its outline.
+class CrossTabGroupBlock : public FormingBlock {
+ public:
+  using FormingBlock::FormingBlock;
+
+ private:
+  // clang-format off
+  enum : uint16_t { kChangingField = 16929, kFieldName = 16931, kAnyChange = 16932, kOf = 16933, kRowPrinted = 17337,
+                    kRowDate, kDate, kOutlineOrder, kColumnPrinted = 17342, kColumnDate };
+  // clang-format on
+
+  void Setup() override;
+  void UpdateControls() override;
+  bool OnCommand(uint64_t key) override;
 };
 
 // What a group is called: by its own field, by another one, or by a formula.

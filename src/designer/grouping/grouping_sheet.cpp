@@ -31,6 +31,9 @@ constexpr SheetKind kSheetKinds[] = {  // by GroupingUse
     {textId::insertSubtotalCaption,   16472, addBlocks<GroupBlock, SummarizedFieldBlock, LevelsBlock>},
     {textId::insertGrandTotalCaption, 16473, addBlocks<SummarizedFieldBlock, OperationBlock>},
     {textId::changeSummary,           16473, addBlocks<SummarizedFieldBlock, OperationBlock, ChangedSummaryBlock>},
+    {textId::crossTabGroupOptions,    16723, addBlocks<CrossTabGroupBlock, GroupNameBlock>},
+    {textId::crossTabGroupOptions,    16723, addBlocks<CrossTabGroupBlock, GroupNameBlock>},
+    {textId::chartSortOrder,          22003, addBlocks<ChartSortBlock>},
 };
 // clang-format on
 
@@ -50,6 +53,8 @@ RVGroupingFieldSheet::RVGroupingFieldSheet(CWnd* parent, RDReportDefinition& rep
 }
 
 ErrorCode RVGroupingFieldSheet::Init() {
+  if (use_ >= GroupingUse::CrossTabRow && !options().GetConditionField())
+    return QMSetError(error::notSupported);
   fields_.SetReport(&report_.GetFieldManager());
   if (auto e = fields_.BuildItems()) return e;
   if (auto e = ExpandAllTableItems(fields())) return e;
@@ -57,6 +62,10 @@ ErrorCode RVGroupingFieldSheet::Init() {
     for (uint16_t i = 0; i < report_.GetNumberOfGroups(); ++i)
       groups_.Add(std::make_unique<ExistingGroupItem>(*report_.GetGroupAreaPair(i)));
   return readName();
+}
+
+bool RVGroupingFieldSheet::hasCubes() const {
+  return report_.GetDatabaseDefinition().CountCubes() > 0;
 }
 
 bool RVGroupingFieldSheet::OnInitDialog() {
@@ -201,6 +210,7 @@ bool RVGroupingFieldSheet::canFinish() const {
   if (!common_.IsComplete()) return false;
   if (options().GetSortDirection() == vrSpecifiedOrder && !options().GetSpecifiedGroups()) return false;
   if (summary_) return canFinishSummary();
+  if (use_ >= GroupingUse::CrossTabRow) return true;
   if (!options().GetConditionField() || isTaken()) return false;
   return use_ == GroupingUse::InsertGroup || hasChanged();
 }

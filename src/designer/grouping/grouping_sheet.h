@@ -24,6 +24,9 @@ enum class GroupingUse {
   InsertSubtotal,
   InsertGrandTotal,
   ChangeSummary,
+  CrossTabRow,  // Of this and the next ones, the field is given.
+  CrossTabColumn,
+  ChartSort,
 };
 
 // The report stays as it is. False, with the design as it was: the user cancelled, or was told of a failure.
@@ -58,6 +61,7 @@ class RVGroupingFieldSheet : public QMPropertySheet {
 
   FieldItems& groups() { return groups_; }  // those of the report, which can take a summary
   GroupingUse use() const { return use_; }
+  bool hasCubes() const;
   SummaryDesign& summary() { return *summary_; }
 
   void ChooseField(RDFieldDefinition*);  // Another one begins with the first order and condition.
