@@ -148,7 +148,8 @@ void inWindowThread(std::function<void()> f, bool wait) {
 }
 
 void PumpMessages() {
-  if (!needApplication()) return;
+  // The thread that makes the application keeps its windows, so none makes it that only lets others work.
+  if (!QCoreApplication::instance() || !needApplication()) return;
   LoopLevel level(nullptr);
   QCoreApplication::processEvents();
 }

@@ -198,7 +198,8 @@ TEST_CASE("other threads post and send to windows that come and go") {
 
 TEST_CASE("another thread's question is asked by the thread that has the windows") {
   useTestDialogs();
-  PumpMessages();
+  Window first;
+  REQUIRE(first.Create(nullptr, {0, 0, 100, 100}, 0));
   DialogScript(kAlertDialog).press(kAlertCondition).queue();
   int result = 0;
   Thread worker("worker", [&] { result = Dialog([](Dialog& d) { d.EndDialog(7); }).DoModal(); });

@@ -1,0 +1,13 @@
+// Windows in a process that has none yet.
+#include <thread>
+
+#include "platform/window/application.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("a thread that reads does not become the one that has the windows") {
+  std::thread(PumpMessages).join();
+  CWnd window;
+  CHECK(window.Create(nullptr, {0, 0, 10, 10}, 0));
+}
