@@ -71,6 +71,7 @@ class RDLegacyReportConverter : public QMObject {
   ErrorCode findDatabaseField(uint16_t tag, std::string_view key, RDDatabaseFieldDefinition*&);
   ErrorCode readSummary(QMTLVFile&, std::string_view data, RDFieldDefinition*&);
   ErrorCode makeParameter(std::string_view data, RDFieldDefinition*&);
+  ErrorCode makeFormulas(QMTLVFile&, uint16_t count);
   ErrorCode readFormula(QMTLVFile&);
   ErrorCode ReadFormulas(QMTLVFile&);
   ErrorCode ReadSelectionFormula(QMTLVFile&, uint16_t tag, std::string& text);

@@ -6,7 +6,7 @@
 #include "engine/older/text_look.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
-#include "report/fields/field_definition.h"
+#include "report/fields/summary_field.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
@@ -23,9 +23,12 @@ void takeStronger(uint16_t& line, VRLineStyle style) {
 
 // ---- Fields
 
+// A summary of a column has its length, which is that of its texts in UTF-8.
 uint32_t mostLettersOf(const RDFieldDefinition& field) {
   const uint32_t length = field.GetLength();
-  if (field.IsDatabaseField()) return lettersIn(length);
+  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
+  const RDFieldDefinition* source = summary ? summary->GetSummarizedField() : &field;
+  if (source && source->IsDatabaseField()) return lettersIn(length);
   return length ? length - 1 : 0;
 }
 

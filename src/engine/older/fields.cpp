@@ -259,6 +259,7 @@ ErrorCode RDLegacyReportConverter::ReadFieldList(QMTLVFile& file, uint16_t count
 ErrorCode RDLegacyReportConverter::ReadFormulas(QMTLVFile& file) {
   FormulaCounts counts;
   if (auto e = kFormulaCounts.read(file, kFormulaCount, counts)) return e;
+  if (auto e = makeFormulas(file, counts.formulas)) return e;
   while (counts.formulas--)
     if (auto e = readFormula(file)) return e;
   while (counts.parameters--) {
@@ -268,6 +269,24 @@ ErrorCode RDLegacyReportConverter::ReadFormulas(QMTLVFile& file) {
     if (!field || !field->IsPromptingVarField()) return malformed();
   }
   return 0;
+}
+
+// One may name another that comes behind it, and a formula keeps the kind with which it is made. So all are
+// made first. What is damaged here is found when they are read.
+ErrorCode RDLegacyReportConverter::makeFormulas(QMTLVFile& file, uint16_t count) {
+  RDFieldManager& fields = report_.GetFieldManager();
+  uint64_t start = 0, unused = 0;
+  if (auto e = file.Seek(0, CFile::current, start)) return e;
+  for (; count > 0 && !file.SkipToTag(kFormulaHeader); --count) {
+    FormulaForm form;
+    std::string name;
+    if (kFormulaForm.read(file, kFormulaHeader, form) || readRecord(file, kFormulaName, name)) break;
+    name = textOf(name);
+    RDFormulaFieldDefinition* formula = fields.FindFormulaFieldByName(name);
+    if (formula) continue;
+    if (auto e = fields.AddFormulaField(std::move(name), {kindOfListed(form.kind)}, formula)) return e;
+  }
+  return file.Seek(int64_t(start), CFile::begin, unused);
 }
 
 ErrorCode RDLegacyReportConverter::readFormula(QMTLVFile& file) {

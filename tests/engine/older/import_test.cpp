@@ -197,3 +197,24 @@ row 0 1500 @Gross
   REQUIRE(formula);
   CHECK(formula->GetFormulaText() == "{orders.AMOUNT} * 2");
 }
+
+TEST_CASE("A formula keeps its kind, although another one names it first") {
+  const OlderFile older({}, R"(table orders orders.dbf
+formula Total number = {@Gross} + 1
+formula Gross number = {orders.AMOUNT} * 2
+section details
+row 0 1500 @Total
+)");
+  OlderFileRecords records(older.file);
+  const size_t total = records.find(0x100C), gross = records.find(0x100C, total + 1);
+  records.all[gross].second.replace(12, 2, words({uint16_t(FLFormulaKind::AnonymousNumber)}));
+  // The fields of a formula follow its text.
+  records.all[total].second.replace(10, 2, words({1}));
+  records.insert(total + 3, {{0x1007, words({0, 0, 0})}, {0x100D, std::string("Gross\0", 6)}});
+  writeFile(older.file, records.bytes());
+  const OpenReport report(older.file);
+  const RDFormulaFieldDefinition* formula =
+      report.document().GetReportDefinition()->GetFieldManager().FindFormulaFieldByName("Gross");
+  REQUIRE(formula);
+  CHECK(formula->GetFormulaKind() == FLFormulaKind::AnonymousNumber);
+}

@@ -94,6 +94,8 @@ TEST_CASE("The objects of an older report") {
       // A text that has room for all its letters does not grow, and what is below it stays in its section.
       {"section details\nrow 0 1500 orders.KIND grows\nrow 0 100 orders.ID\n",
        "D 460, orders.KIND 0 0 1500 223, orders.ID 0 230 100 453"},
+      {"section details\nrow 0 1500 maximum(orders.KIND) grows\nrow 0 100 orders.ID\n",
+       "D 460, Max of orders.KIND 0 0 1500 223, orders.ID 0 230 100 453"},
       {"section details\nrow 0 500 orders.KIND grows\nrow 0 100 orders.ID\n",
        "Da 230, orders.KIND 0 0 500 223; Db 230, orders.ID 0 0 100 223"},
       {"section details\nrow 0 100 orders.ID\nrow 0 100 orders.ID\n"
