@@ -126,12 +126,16 @@ ErrorCode offerToAllFamilies(const std::string& path, const DBOpenOptions& optio
   result = DBOpenDictionaryPath(path, anyDriver, opened);
   if (isOpened(opened)) return limitDictionary(opened);
   if (result == error::tableNotOpened) return result;
+  // Its driver has recognised a damaged one, although no other does.
+  const QMErrorInfoPtr damage =
+      result == error::fileIntegrityError ? QMMakeCurrentError(result) : QMErrorInfoPtr();
 
   if (!options.driverName.empty()) {
     result = DBOpenDataFilePath(path, options, opened);
     if (isOpened(opened) || result == error::tableNotOpened) return result;
   }
-  return DBOpenDataFilePath(path, anyDriver, opened);
+  result = DBOpenDataFilePath(path, anyDriver, opened);
+  return damage && !result && !isOpened(opened) ? QMSetCurrentError(damage) : result;
 }
 
 ErrorCode askUntilOpened(CWnd* owner, const DBOpenOptions& options, DBLogOnInfo& opened) {

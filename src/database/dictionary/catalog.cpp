@@ -352,6 +352,12 @@ DictTableFile& DictStoredCatalog::GetTableFile(DictFile file) {
   return (*contents_->files)[file];
 }
 
+ErrorCode DictStoredCatalog::CountLoadedRows(size_t count) {
+  if (count > kMostLoadedRows - contents_->loadedRows) return QMSetError(error::dictionaryIntegrityError);
+  contents_->loadedRows += count;
+  return 0;
+}
+
 std::unique_ptr<DictTable> DictStoredCatalog::CreateFormulaTable(std::string_view name,
                                                                  std::string_view helpText) {
   return std::make_unique<DictStoredTable>(*this, nullptr, name, helpText, 1);

@@ -87,6 +87,13 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   // error::dictionaryIntegrityError. `followsReference` is that of DictView::LoadFromStream.
   ErrorCode LoadFromStream(QMTLVFile&, const std::string& path, bool followsReference);
 
+  // Tables keep rows of its file as fields and browse values. Many views may list the same long table, so
+  // that a short forged file could fill the memory. More rows than any dictionary has answer
+  // error::dictionaryIntegrityError.
+  static constexpr size_t kMostLoadedRows = 1 << 18;
+  ErrorCode CountLoadedRows(size_t);
+  void ForgetLoadedRows(size_t count) { contents_->loadedRows -= count; }
+
   // The tables of its file; null for a catalog from records or from the component.
   DictUnpackedTables* GetTableFiles() const { return contents_->files.get(); }
 
@@ -114,6 +121,7 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
     DBFileLocation location;
     DictVersion version;
     uint32_t lastId = 0;
+    size_t loadedRows = 0;
     std::unique_ptr<DictUnpackedTables> files;
     std::shared_ptr<const DictHostObject> description;
     std::unique_ptr<DBTableSourceList> physicalTables;

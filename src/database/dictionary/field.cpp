@@ -117,15 +117,18 @@ ErrorCode DictStoredField::findSourceOfHost(const DictHostObject&) {
   return QMSetError(error::notSupported);
 }
 
-void DictStoredField::LoadBrowseValues() {
-  if (catalog_.GetVersion().minor == 0) return;
+ErrorCode DictStoredField::LoadBrowseValues() {
+  if (catalog_.GetVersion().minor == 0) return 0;
   DictTableFile& values = catalog_.GetTableFile(DictFile::BrowseValues);
   for (bool found = values.Seek(GetID()); found; found = values.GetNext()) {
     DictRow row(DictFile::BrowseValues, values.GetRecord());
-    if (row.Number("BrowseId") != GetID()) return;
-    if (const std::string text = row.Text("ValueStr"); !text.empty())
-      browseValues_.push_back(ValueBytes::OfText(text));
+    if (row.Number("BrowseId") != GetID()) return 0;
+    const std::string text = row.Text("ValueStr");
+    if (text.empty()) continue;
+    if (auto e = catalog_.CountLoadedRows(1)) return e;
+    browseValues_.push_back(ValueBytes::OfText(text));
   }
+  return 0;
 }
 
 ErrorCode DictStoredField::LoadBrowseValuesFromHost(const DictHostObject& description) {

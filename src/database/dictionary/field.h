@@ -66,7 +66,7 @@ class DictStoredField : public DictField {
   ErrorCode LoadFromHost(const DictHostObject&);
   // The values for browsing it, from the catalog's files or its description. Only dictionaries since version
   // 1.1 have them.
-  void LoadBrowseValues();
+  ErrorCode LoadBrowseValues();
   ErrorCode LoadBrowseValuesFromHost(const DictHostObject&);
 
   // ---- DictField

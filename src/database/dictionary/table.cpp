@@ -145,6 +145,9 @@ bool DictStoredTable::Open() {
     return false;
   }
   if (!loadFields()) return true;
+  if (!description_)
+    for (size_t i = oldCount; i < fields_.size(); ++i)
+      catalog_.ForgetLoadedRows(1 + fields_[i]->browseValues_.size());
   dropFields(oldCount);
   if (hasPhysical) physical_->ReleaseFieldsAndIndexes();
   --openCount_;
@@ -158,6 +161,7 @@ void DictStoredTable::Close() {
 
 ErrorCode DictStoredTable::loadFields() {
   if (declaredFieldCount_ == 0 && physical_) {
+    if (auto e = catalog_.CountLoadedRows(physical_->GetFieldCount())) return e;
     createFieldsFromSource(*physical_);
     return 0;
   }
@@ -189,12 +193,12 @@ ErrorCode DictStoredTable::readFieldRows() {
     return e;
   DictTableFile& rows = catalog_.GetTableFile(DictFile::DictFields);
   for (const uint32_t id : ids) {
+    if (auto e = catalog_.CountLoadedRows(1)) return e;
     if (!rows.Seek(id)) return QMSetError(error::dictionaryIntegrityError);
     DictRow row(DictFile::DictFields, rows.GetRecord());
     if (auto e = appendField(row.Number("PFieldID") == 0, [&](DictStoredField& field) {
-          const ErrorCode result = field.LoadFromCatalog(row);
-          if (!result && !physical_) field.LoadBrowseValues();
-          return result;
+          if (auto e = field.LoadFromCatalog(row)) return e;
+          return physical_ ? ErrorCode{} : field.LoadBrowseValues();
         }))
       return e;
   }

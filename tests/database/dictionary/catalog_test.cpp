@@ -230,6 +230,19 @@ TEST_CASE("A dictionary with few rows cannot show a long table many times") {
   CHECK(file.writeAndOpen()->GetViewCount() == 0);
 }
 
+TEST_CASE("Tables open as long as they have no more rows than a dictionary can have") {
+  ShopDictionary file;
+  file.addView("Second", {{"T", {"ID=clients.ID", "Name=clients.NAME"}}, {"U", {"ID=orders.ID"}}});
+  const auto catalog = file.writeAndOpen();
+  DictDocument& second = catalog->FindViewByName("Second")->AsDocument();
+  REQUIRE_FALSE(catalog->CountLoadedRows(DictStoredCatalog::kMostLoadedRows - 2));
+  CHECK(second.GetTable(0).Open());
+  CHECK_FALSE(second.GetTable(1).Open());
+  catalog->ForgetLoadedRows(1);
+  CHECK(second.GetTable(1).Open());
+  for (size_t i : {0, 1}) second.GetTable(i).Close();
+}
+
 TEST_CASE("Requests of one thread may share a catalog that is open") {
   constexpr DictSharing kShare = DictSharing::Share;
   ShopDictionary file;

@@ -125,3 +125,14 @@ TEST_CASE_FIXTURE(ShopFiles, "A catalogue whose files are gone or no tables adds
     CHECK(report.database.Connection().Tables().empty());
   }
 }
+
+TEST_CASE_FIXTURE(ShopFiles, "A damaged catalogue is told from a file that is none") {
+  for (const auto& [text, result] : {std::pair{"[xBase tables]\nOrders", error::fileNotOpened},
+                                     {"Orders = orders.dbf", error::unknownDatabaseType}}) {
+    writeFile(catalogue, text);
+    DBLogOnInfo opened;
+    CHECK(DBOpenDatabasePath(catalogue, {}, opened) == result);
+    const QMErrorInfoPtr cause = QMGetCurrentError()->cause();
+    CHECK((cause && cause->code() == error::fileIntegrityError) == (result == error::fileNotOpened));
+  }
+}
