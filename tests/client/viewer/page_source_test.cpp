@@ -10,7 +10,6 @@ using client::PageSource;
 using client::PlaceOfGroup;
 using client::PlaceOfText;
 using client::ReportViewName;
-using client::ViewAt;
 
 namespace {
 
@@ -66,13 +65,13 @@ TEST_CASE("A double click opens a group, but not the one that is shown") {
   book.setUp(5);
   PageSource source(unknownOf(book.report.document()).get());
   const PageContent second = source.GetPage({}, 2);
-  const auto group = ViewAt({}, second, {100, 100});
+  const auto group = source.GetViewAt({}, second, {100, 100});
   REQUIRE(group);
   CHECK(group->title == "B");
   CHECK(wordsOf(source, group->name, 1) == "B b1 b2 b3 b4");
-  CHECK(!ViewAt(group->name, source.GetPage(group->name, 1), {100, 100}));
-  CHECK(!ViewAt({}, second, {100, 300}));    // a record
-  CHECK(!ViewAt({}, second, {100, 50000}));  // below all
+  CHECK(!source.GetViewAt(group->name, source.GetPage(group->name, 1), {100, 100}));
+  CHECK(!source.GetViewAt({}, second, {100, 300}));    // a record
+  CHECK(!source.GetViewAt({}, second, {100, 50000}));  // below all
 }
 
 TEST_CASE("A double click opens a subreport, wherever its records stand") {
@@ -83,9 +82,9 @@ TEST_CASE("A double click opens a subreport, wherever its records stand") {
     book.setUp(5);
     PageSource source(unknownOf(book.report.document()).get());
     const Point place{book.subreport->GetPosition().x + 100, Customers::kLine + 100};
-    const auto orders = ViewAt({}, source.GetPage({}, 1), place);
+    const auto orders = source.GetViewAt({}, source.GetPage({}, 1), place);
     REQUIRE(orders);
     CHECK(wordsOf(source, orders->name, 1) == "b1 b2");
-    CHECK(!ViewAt(orders->name, source.GetPage(orders->name, 1), {100, 100}));
+    CHECK(!source.GetViewAt(orders->name, source.GetPage(orders->name, 1), {100, 100}));
   }
 }
