@@ -28,7 +28,6 @@ void SummarizedFieldBlock::Setup() {
   field_.FillFields(numbersOnly ? FieldComboBox::Offer::NumericFields : FieldComboBox::Offer::AllFields,
                     sheet_.fields());
   page_.enable(kField, !given);
-  page_.setChecked(kAcrossHierarchy, sheet_.summary().choice.acrossHierarchy);
   if (!given) {
     field_.SelectField(nullptr);
     chooseField();
@@ -42,14 +41,20 @@ void SummarizedFieldBlock::Setup() {
 void SummarizedFieldBlock::UpdateControls() {
   const RDAreaPair* group = sheet_.GetSummarizedGroup();
   const bool isHierarchical = group && group->UsesHierarchicalGrouping();
+  bool& isAcross = sheet_.summary().choice.acrossHierarchy;
+  isAcross = isAcross && isHierarchical;
   page_.enable(kAcrossHierarchy, isHierarchical);
-  if (!isHierarchical) page_.setChecked(kAcrossHierarchy, false);
-  sheet_.summary().choice.acrossHierarchy = page_.isChecked(kAcrossHierarchy);
+  page_.setChecked(kAcrossHierarchy, isAcross);
 }
 
 bool SummarizedFieldBlock::OnCommand(uint64_t key) {
-  if (key == command(kField, CBN_SELCHANGE)) chooseField();
-  return key == command(kField, CBN_SELCHANGE) || key == command(kAcrossHierarchy);
+  switch (key) {
+    case command(kField, CBN_SELCHANGE): chooseField(); return true;
+    case command(kAcrossHierarchy):
+      sheet_.summary().choice.acrossHierarchy = page_.isChecked(kAcrossHierarchy);
+      return true;
+  }
+  return false;
 }
 
 bool SummarizedFieldBlock::IsComplete() const {
@@ -59,6 +64,7 @@ bool SummarizedFieldBlock::IsComplete() const {
 void SummarizedFieldBlock::chooseField() {
   VFieldListItem* item = field_.GetSelectedItem();
   sheet_.summary().field.Set(item ? item->GetField() : nullptr);
+  sheet_.summary().choice.acrossHierarchy = false;
 }
 
 // ---- The operation

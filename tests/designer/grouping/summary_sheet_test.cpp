@@ -196,6 +196,39 @@ TEST_CASE("OK waits for a complete summary that the report does not show yet") {
   CHECK(report.stored() == before);
 }
 
+TEST_CASE("only a hierarchy can be summed up across, and it has no percentages") {
+  SummarizedOrders report;
+  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "id")).press(IDOK));
+  const auto isEnabled = [](uint16_t control, bool enabled) {
+    return [=](CDialog& page) {
+      return page.GetDlgItem(control)->IsWindowEnabled() == enabled;
+    };
+  };
+  for (bool hierarchical : {false, true}) {
+    CAPTURE(hierarchical);
+    GroupDesign design = report.design();
+    design.options.hierarchical = hierarchical;
+    design.options.SetInstanceIdField(hierarchical ? &report.field("Orders.id") : nullptr);
+    design.options.SetParentIdField(hierarchical ? &report.field("Orders.quantity") : nullptr);
+    report.group().SetGroupCondition(design.options);
+    DialogScript page(kSummaryPage);
+    page.select(kGroup, "Group #1: Orders.id - A")
+        .select(kSummarized, "price")
+        .step("hierarchy", isEnabled(kAcrossHierarchy, hierarchical))
+        .step("percentage", isEnabled(kPercentage, !hierarchical));
+    if (hierarchical) page.check(kAcrossHierarchy);
+    const auto sum = report.askFor(GroupingUse::InsertSummary, onSheet(kSummary, page).press(IDOK));
+    REQUIRE(sum);
+    CHECK(sum->choice.acrossHierarchy == hierarchical);
+
+    // Another operation begins anew.
+    page.select(kOperation, "average");
+    const auto average = report.askFor(GroupingUse::InsertSummary, onSheet(kSummary, page).press(IDOK));
+    REQUIRE(average);
+    CHECK(!average->choice.acrossHierarchy);
+  }
+}
+
 TEST_CASE("a field is offered the operations that suit its type") {
   SummarizedOrders report;
   const auto offered = [&](const char* field) {
