@@ -23,13 +23,9 @@ void CMCrossTabGroup::change(const RDGroupOptions& options) {
   crossTabChanged(crossTab);
 }
 
-// Each type counts its conditions anew. One that the new field does not know makes way for its first.
 Status CMCrossTabGroup::SetField(Ready, const FieldArgument& field) {
   RDGroupOptions changed = options();
-  if (!field->CanBeGrouped()) return E_INVALIDARG;
-  const Result<int32_t> kept = numberOfGroupCondition(field->GetValueType(), groupConditionOf(changed));
-  changed.SetConditionField(field.get());
-  changed.SetCondition(kept.status ? 0 : kept.value);
+  if (auto s = setConditionField(changed, *field)) return s;
   change(changed);
   return {};
 }

@@ -64,8 +64,7 @@ Status RDAreaProxy::SetGroupCondition(Ready, VRGroupCondition condition) {
 
 Status RDAreaProxy::SetGroupConditionField(Ready, RDFieldDefinition& field) {
   RDGroupOptions options = groupOptions();
-  if (!field.CanBeGrouped()) return E_INVALIDARG;
-  options.SetConditionField(&field);
+  if (auto s = setConditionField(options, field)) return s;
   if (field.GetValueType() == FieldType::Boolean && options.GetSortDirection() == vrSpecifiedOrder)
     options.SetSortDirection(vrAscendingOrder);
   changeGroup(options);

@@ -40,4 +40,13 @@ VRGroupCondition groupConditionOf(const RDGroupOptions& options) {
   return condition < conditions.size() ? conditions[condition] : vrGCAnyValue;
 }
 
+// Each type counts its conditions anew.
+Status setConditionField(RDGroupOptions& options, RDFieldDefinition& field) {
+  if (!field.CanBeGrouped()) return E_INVALIDARG;
+  const Result<int32_t> kept = numberOfGroupCondition(field.GetValueType(), groupConditionOf(options));
+  options.SetConditionField(&field);
+  options.SetCondition(kept.status ? 0 : kept.value);
+  return {};
+}
+
 }  // namespace vr

@@ -6,6 +6,7 @@
 
 namespace vr {
 
+class RDFieldDefinition;
 class RDGroupOptions;
 
 // The engine's number of a condition. E_INVALIDARG for a type that forms no groups,
@@ -13,5 +14,9 @@ class RDGroupOptions;
 // ConvertGroupCondition.
 Result<int32_t> numberOfGroupCondition(FieldType, VRGroupCondition);
 VRGroupCondition groupConditionOf(const RDGroupOptions&);
+
+// The condition stays if the field's type knows it, or else makes way for the first of that type.
+// E_INVALIDARG for a field that forms no groups.
+Status setConditionField(RDGroupOptions&, RDFieldDefinition&);
 
 }  // namespace vr

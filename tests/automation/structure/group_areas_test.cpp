@@ -64,6 +64,27 @@ TEST_CASE("Conditions belong to the type of the group's field") {
   }
 }
 
+TEST_CASE("With another field, a group keeps its condition or takes the first that the field knows") {
+  const struct {
+    const char* before;
+    VRGroupCondition condition;
+    const char* after;
+    VRGroupCondition expected;
+  } kFields[] = {
+      {"Orders.Date", vrGCQuarterly, "Orders.Stamp", vrGCQuarterly},
+      {"Orders.Date", vrGCQuarterly, "Orders.Time", vrGCBySecond},
+      {"Orders.Stamp", vrGCByHour, "Orders.Time", vrGCByHour},
+      {"Orders.Date", vrGCQuarterly, "Orders.Amount", vrGCAnyValue},
+  };
+  for (auto& row : kFields) {
+    CAPTURE(row.after);
+    Grouped group(row.before);
+    group.area.setGroupCondition(row.condition);
+    group.area.setGroupConditionField(group.object(group.test.field(row.after)));
+    CHECK(group.area.GroupCondition() == row.expected);
+  }
+}
+
 TEST_CASE("Members of a group and of the details are refused elsewhere") {
   Grouped group;
   const client::Areas areas = handleOf<client::Report>(group.test.document()).Areas();
