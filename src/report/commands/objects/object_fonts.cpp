@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "framework/draw/font_manager.h"
 #include "report/bands/section.h"
@@ -19,14 +20,23 @@ int32_t heightOfLine(const LogicalFont& font) {
   return metrics.ascent + metrics.descent + metrics.externalLeading;
 }
 
+// Whoever names a font may leave its character set open.
+bool isSameFont(const FontKey& one, const FontKey& other) {
+  const auto look = [](const FontKey& key) {
+    return std::tie(key.face, key.size, key.weight, key.italic, key.underline, key.strikeout);
+  };
+  return look(one) == look(other);
+}
+
 // Answers the size at which the object shows as much in the new font as it does now.
 Size sizeInFont(const RDReportObject& object, const LogicalFont& before, const LogicalFont& font) {
   Size size = object.GetSize();
   const int32_t oldLine = heightOfLine(before), oldWidth = before.GetMetrics().aveCharWidth;
-  if (oldLine <= 0 || oldWidth <= 0) return size;
-  size.cx = int32_t(int64_t(size.cx) * font.GetMetrics().aveCharWidth / oldWidth);
+  const int32_t newLine = heightOfLine(font), newWidth = font.GetMetrics().aveCharWidth;
+  if (std::min({oldLine, oldWidth, newLine, newWidth}) <= 0) return size;
+  size.cx = int32_t(int64_t(size.cx) * newWidth / oldWidth);
   const int32_t lines = object.IsFieldObject() ? 1 : std::max(size.cy / oldLine, 1);
-  const int32_t needed = lines * heightOfLine(font);
+  const int32_t needed = lines * newLine;
   if (!object.MayGrow() || needed > size.cy) size.cy = needed;
   return size;
 }
@@ -45,7 +55,7 @@ ErrorCode runOnce(RDReportObject& object, const MoveResizeRequest& request) {
 
 ErrorCode resizeFor(RDReportObject& object, const LogicalFont* font) {
   const LogicalFont* before = object.GetFont();
-  if (!before || !font || !resizesWithFont(object)) return 0;
+  if (!before || !font || !resizesWithFont(object) || isSameFont(before->GetKey(), font->GetKey())) return 0;
   const Size size = sizeInFont(object, *before, *font);
   return size == object.GetSize() ? 0 : runOnce(object, resizeForFont(object, size, *font));
 }

@@ -46,6 +46,17 @@ TEST_CASE("names and styles of fonts") {
   CHECK(object.GetFontColour()->GetColour() == Color{0x0000FF});
 }
 
+TEST_CASE("an object keeps its size in the font that it has") {
+  CommandsReport report;
+  RDFieldObject& number = report.addField(report.field("Orders.Amount"));
+  RDReportObject* const objects[] = {&number};
+  must(SetObjectsFontStyle(objects, vrCFSBold, true));
+  number.SetSize({900, 700});
+  must(SetObjectsFontStyle(objects, vrCFSBold, true));
+  must(SetObjectsFontName(objects, number.GetFont()->GetKey().face));
+  CHECK(number.GetSize() == Size{900, 700});
+}
+
 TEST_CASE("a border finds room within its section") {
   CommandsReport report;
   RDFieldObject& object = report.addField(report.field("Orders.Amount"));
