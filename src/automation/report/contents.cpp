@@ -27,7 +27,15 @@ const RDFieldDefinition* representedField(const RDFieldDefinition* field) {
   return name ? name->GetConditionField() : nullptr;
 }
 
-// Totals and names of groups get the place and the width of the details that they stand for.
+bool wouldCoverAnother(const RDReportObject& object, const Rect& rect) {
+  return std::ranges::any_of(object.GetSection()->GetObjects(), [&](auto& other) {
+    return other.get() != &object && (other->IsFieldObject() || other->IsTextObject()) &&
+           rect.intersected(other->GetContentRect()) != Rect{};
+  });
+}
+
+// Totals and names of groups get the place and the width of the details that they stand for, but only one of
+// several totals of the same field.
 ErrorCode lineUpWithDetails(RDReportDefinition& report) {
   const RDSection* details = report.GetSection(AreaKind::Detail);
   if (!details) return 0;
@@ -41,7 +49,9 @@ ErrorCode lineUpWithDetails(RDReportDefinition& report) {
       const RDFieldObject* detail = field ? details->FindFieldObject(*field) : nullptr;
       if (!detail) continue;
       const Rect column = detail->GetContentRect(), rect = object.GetContentRect();
-      if (auto e = report.MoveObject(object, {column.left, rect.top, column.right, rect.bottom}, 1)) return e;
+      const Rect below{column.left, rect.top, column.right, rect.bottom};
+      if (wouldCoverAnother(object, below)) continue;
+      if (auto e = report.MoveObject(object, below, 1)) return e;
     }
   }
   return 0;

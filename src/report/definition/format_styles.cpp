@@ -228,6 +228,7 @@ class StyledReport {
     static_cast<void>(SetObjectFont(*label, boldFont(), style_.label->colour));
     static_cast<void>(SetObjectBorder(*label, RDAdornmentType(style_.label->border)));
     putOnRow(*label, *row, 0);
+    totalLabel_ = label;
   }
 
   void styleHeadings(const RDSection& section) {
@@ -371,6 +372,8 @@ class StyledReport {
                                  .pageFooterAlignment = 3,
                                  .columnPlacement = report_.GetParentDefinition() ? 1 : 0};
     static_cast<void>(report_.ArrangeObjects(columns));
+    // In a narrow column the label takes several lines, and the rule belongs below the last.
+    if (totalLabel_) totalLabel_->SetHeight(totalLabel_->MeasureText());
     drawRules();
     static_cast<void>(report_.AutoArrange(columns));
     FitReportAreas(report_);
@@ -433,6 +436,7 @@ class StyledReport {
   const FormatStyle& style_;
   const bool ofCube_ = report_.settings.dataKind == kOlapData;
   int32_t nameX_ = 0;
+  RDTextObject* totalLabel_ = nullptr;  // null if the style has none
 };
 
 // These kinds have a layout of their own.

@@ -264,6 +264,18 @@ TEST_CASE("In a new style, totals and names of groups stand below the fields tha
   CHECK(report.ReportFormatStyle() == vrRFShadingStyle);
 }
 
+TEST_CASE("In a new style, two totals of the same field stay side by side") {
+  TestReport test;
+  const Report report = handleOf<Report>(test.document());
+  const client::Sections sections = report.Sections();
+  sections["D"].AddFieldObject("{Customers.Country}", 0, 0);
+  sections["D"].AddFieldObject("{Orders.Amount}", 6000, 0);
+  const client::FieldObject sum = sections["RF"].AddSummaryFieldObject("{Orders.Amount}", vrSTSum, 6000, 0);
+  const client::FieldObject most = sections["RF"].AddSummaryFieldObject("{Orders.Amount}", vrSTMaximum, 0, 0);
+  report.setReportFormatStyle(vrRFTableStyle);
+  CHECK(most.Left() + most.Width() <= sum.Left());
+}
+
 TEST_CASE("Unbound fields find the columns of their names") {
   TestReport test;
   const Report report = handleOf<Report>(test.document());
