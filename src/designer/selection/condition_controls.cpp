@@ -83,6 +83,7 @@ void ConditionControls::ShowCurrent(const SelectionEditor& editor, bool withForm
   target_ = 0;
   values_.SetOwner(browsedFieldOf(field));
   for (VFieldBrowseListBox* box : {&first_, &second_}) box->ResetContent();
+  list_.caseSensitive = values_.GetField() && values_.GetField()->GetValueType() == FieldType::String;
   loaded_ = editor.GetEntry();
   fillOperators(field, withFormulaText);
   fillPeriods();
@@ -150,7 +151,8 @@ void ConditionControls::showControls() {
   show(kFirst, two || list || now == Operands::One);
   for (uint16_t id : {kAnd, kSecond}) show(id, two);
   for (uint16_t id : {kList, kAdd, kRemove}) show(id, list);
-  show(kWildcards, list && OperatorOf(chosenKind()).text == OperatorOf(RangeKind::Like).text);
+  show(kWildcards,
+       list && std::string_view(OperatorOf(chosenKind()).text) == OperatorOf(RangeKind::Like).text);
   show(kPeriod, now == Operands::Period);
   show(kText, now == Operands::Text);
   show(kComposite, isShown_ && !isEditable_);
@@ -182,7 +184,9 @@ bool ConditionControls::OnMessage(const Msg& m) {
     case vr::command(kSecond, CBN_SETFOCUS):
     case vr::command(kList, LBN_SETFOCUS): target_ = uint16_t(m.wParam); return false;
     case vr::command(kBrowse): Browse(); return true;
-    case VM_VALUE_CHOSEN: putValue(*reinterpret_cast<const std::string*>(m.lParam)); return true;
+    case VM_VALUE_CHOSEN:
+      if (values_.GetField()) putValue(*reinterpret_cast<const std::string*>(m.lParam));
+      return true;
   }
   return false;
 }
@@ -246,14 +250,13 @@ void ConditionControls::Browse() {
 }
 
 void ConditionControls::putValue(std::string_view text) {
-  uint16_t target = hasList() ? kList : kFirst;
-  if (target_) target = target_;
-  if (target == kList) {
+  const uint16_t target = std::exchange(target_, 0);
+  if (target == kList || (!target && hasList())) {
     list_.InsertString(0, text);
     return;
   }
   (target == kSecond ? second_ : first_).SetWindowText(text);
-  if (operands() == Operands::Two && target == kFirst) {
+  if (operands() == Operands::Two && target != kSecond) {
     second_.SetFocus();
     target_ = kSecond;
   }

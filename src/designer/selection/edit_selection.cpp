@@ -1,5 +1,7 @@
 #include "designer/selection/edit_selection.h"
 
+#include <algorithm>
+
 #include "designer/formula/editor.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
@@ -61,40 +63,45 @@ bool cannotBeParsed(RDFormulaFieldDefinition& formula) {
   return !ParseSelectionFormula(formula) && formula.Compile();
 }
 
-// Selections in the Basic syntax, and those of several statements.
-bool editAsText(CWnd* parent, RDReportDefinition& report, SelectionEditor& editor) {
-  Selection chosen = SelectionEditor::Records;
-  if (ChooseSelectionFormulaDialog(parent, chosen).DoModal() != IDOK) return true;
-  const ErrorCode failure = EditSelectionFormulaInEditor(parent, report, editor.GetFormula(chosen));
-  if (failure) QMReportError(failure, parent);
-  return !failure;
-}
-
 }  // namespace
 
 bool EditSelectionFormula(CWnd* parent, RDReportDefinition& report, const SelectExpertStart& start) {
   std::vector<SelectionChange> changes;
+  bool asText = false, submitted = true;
   {
     SelectionEditor editor(report, start.groupsOnly);
+    const bool usesBasic = std::ranges::any_of(kOwnSelections, [&](const OwnSelection& own) {
+      return editor.GetFormula(own.selection).GetSyntax() == FLSyntax::Basic;
+    });
     for (const OwnSelection& own : kOwnSelections)
-      if (cannotBeParsed(editor.GetFormula(own.selection))) {
+      if (!usesBasic && cannotBeParsed(editor.GetFormula(own.selection))) {
         QMMessageBoxFmt(parent, own.name, error::variableNameExpected.value, MB_ICONEXCLAMATION);
         return false;
       }
-    const bool hasConditions =
-        editor.HasConditions(SelectionEditor::Records) && editor.HasConditions(SelectionEditor::Groups);
-    const bool accepted =
-        hasConditions ? RunSelectExpert(parent, report, editor, start) : editAsText(parent, report, editor);
-    if (!accepted) return false;
+    asText = usesBasic;
+    for (const OwnSelection& own : kOwnSelections)
+      if (!editor.HasConditions(own.selection)) asText = true;  // It has several statements.
+    if (!asText) {
+      if (!RunSelectExpert(parent, report, editor, start)) return false;
+    } else {
+      Selection chosen = SelectionEditor::Records;
+      if (ChooseSelectionFormulaDialog(parent, chosen).DoModal() != IDOK) return true;
+      if (auto e = EditSelectionFormulaInEditor(parent, report, editor.GetFormula(chosen))) {
+        QMReportError(e, parent);
+        return false;
+      }
+    }
     changes = changesOf(report, editor);
   }  // An edit may delete fields that the editor still used.
 
   RDReportDocument& document = *report.GetDocument();
   for (SelectionChange& change : changes)
     if (auto e = document.SubmitCommand(
-            std::make_unique<EditFormulaCommand>(document, *change.formula, std::move(change.text))))
+            std::make_unique<EditFormulaCommand>(document, *change.formula, std::move(change.text)))) {
       QMReportError(e, parent);
-  return true;
+      submitted = false;
+    }
+  return submitted || !asText;
 }
 
 }  // namespace vr

@@ -54,7 +54,7 @@ class SelectExpertDialog : public DialogWithHelp {
   bool CanClose() override { return save(); }
 
   intptr_t OnMessage(const Msg& m) override {
-    condition_.OnMessage(m);
+    if (condition_.OnMessage(m)) UpdateControls();
     switch (m.key()) {
       case notify(kTabs, TCN_SELCHANGE): chooseTab(); return 0;
       case command(kNew): addCondition(); return 0;
@@ -65,7 +65,10 @@ class SelectExpertDialog : public DialogWithHelp {
       case command(kRecords): chooseSelection(SelectionEditor::Records); return 0;
       case command(kGroups): chooseSelection(SelectionEditor::Groups); return 0;
       case command(kFormula, EN_SETFOCUS): PostMessage(kFormulaFocused); return 0;
-      case kFormulaFocused: editWhole(); return 0;
+      case kFormulaFocused:
+        editWhole();
+        UpdateControls();
+        return 0;
     }
     return DialogWithHelp::OnMessage(m);
   }
@@ -89,8 +92,7 @@ class SelectExpertDialog : public DialogWithHelp {
     const auto current = editor_.GetCurrent();
     tabs_.SetCurSel(current ? int(*current) : -1);
     condition_.ShowCurrent(editor_);
-    setChecked(kRecords, selection_ == SelectionEditor::Records);
-    setChecked(kGroups, selection_ == SelectionEditor::Groups);
+    checkSelection();
     formula_.Show(control(kFormula), editor_.GetText(selection_));
   }
 
@@ -127,7 +129,14 @@ class SelectExpertDialog : public DialogWithHelp {
     const auto index = chosen ? editor_.AddField(*chosen) : std::nullopt;
     addTabs();
     select(index ? index : editor_.GetCurrent());
-    condition_.FocusValue();
+    focusValue();
+  }
+
+  void focusValue() {
+    if (editor_.GetCurrent())
+      condition_.FocusValue();
+    else if (isFormulaShown_)
+      control(kFormula).SetFocus();
   }
 
   void removeCondition() {
@@ -155,12 +164,15 @@ class SelectExpertDialog : public DialogWithHelp {
   }
 
   void chooseSelection(SelectionEditor::Selection chosen) {
-    if (chosen != selection_ && save()) {
-      selection_ = chosen;
-      select({});
-    } else {
-      showCurrent();
-    }
+    if (!save()) return checkSelection();
+    selection_ = chosen;
+    select({});
+    focusValue();
+  }
+
+  void checkSelection() {
+    setChecked(kRecords, selection_ == SelectionEditor::Records);
+    setChecked(kGroups, selection_ == SelectionEditor::Groups);
   }
 
   void showFormula(bool shown) {
@@ -194,6 +206,7 @@ class SelectExpertDialog : public DialogWithHelp {
     const ErrorCode failure = editor_.SetText(selection_, edited);
     addTabs();
     showCurrent();
+    focusValue();
     if (failure) mendFormula(failure, edited);
   }
 

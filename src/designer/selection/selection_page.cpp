@@ -15,6 +15,10 @@ bool SelectionFieldsExpertPage::OnInitDialog() {
   editor_.Reread();  // The expert's other pages may have removed tables.
   condition_.Setup();
   list_.Setup();
+  list_.SetDeleteFilter([this](VFieldListItem&) {
+    removeCondition();
+    return false;  // The rows are new already.
+  });
   tree_.SubclassDlgItem(kFields, *this);
   if (auto e = filler_.Fill(tree_)) QMReportError(e, this);
   const bool focusFree = VWizardPageDialog::OnInitDialog();
@@ -36,14 +40,13 @@ void SelectionFieldsExpertPage::UpdateControls() {
 }
 
 intptr_t SelectionFieldsExpertPage::OnMessage(const Msg& m) {
-  condition_.OnMessage(m);
+  if (condition_.OnMessage(m)) UpdateControls();
   switch (m.key()) {
     case command(kConditions, LBN_SELCHANGE): chooseCondition(); return 0;
     case command(kAdd):
     case QM_TREE_DOUBLE_CLICK: addCondition(selectedItem()); return 0;
-    case command(kRemove): removeCondition(list_.GetCurrentItem()); return 0;
+    case command(kRemove): removeCondition(); return 0;
     case DM_ITEM_DROPPED: addCondition(&droppedItem(m)); return 0;
-    case DM_ITEM_REMOVING: removeCondition(&droppedItem(m)); return 0;
   }
   return VWizardPageDialog::OnMessage(m);
 }
@@ -66,29 +69,40 @@ void SelectionFieldsExpertPage::listConditions() {
     items_.Add(std::make_unique<VReportFieldListItem>(FieldDisplayName(field, true), &field));
   }
   list_.RefillEntries();
+  selectCurrentRow();
+}
+
+void SelectionFieldsExpertPage::selectCurrentRow() {
   list_.SelectEntry(editor_.GetCurrent() ? int(*editor_.GetCurrent()) : -1);
 }
 
 void SelectionFieldsExpertPage::chooseCondition() {
   const int chosen = list_.GetCurrentIndex();
   if (chosen < 0 || editor_.GetCurrent() == size_t(chosen)) return;
-  select(save() ? size_t(chosen) : editor_.GetCurrent());
+  if (save())
+    select(size_t(chosen));
+  else
+    selectCurrentRow();
 }
 
 void SelectionFieldsExpertPage::addCondition(VFieldListItem* item) {
   RDFieldDefinition* field = item ? item->GetField() : nullptr;
-  if (!field || !save()) return;
-  if (const auto added = editor_.AddField(*field)) select(added);
+  const auto added = field && save() ? editor_.AddField(*field) : std::nullopt;
+  if (added)
+    select(added);
+  else
+    selectCurrentRow();  // A drag has marked another.
 }
 
-void SelectionFieldsExpertPage::removeCondition(const VFieldListItem* item) {
-  size_t index = 0;
-  while (index < editor_.GetCount() && items_[int(index)] != item) ++index;
-  if (index == editor_.GetCount()) return;
-  editor_.Select(index);
-  if (auto e = editor_.RemoveCurrent()) QMReportError(e, this);
+void SelectionFieldsExpertPage::removeCondition() {
+  const auto removed = editor_.GetCurrent();
+  if (!removed || !editor_.IsEditable()) return;
+  if (auto e = editor_.RemoveCurrent()) {
+    QMReportError(e, this);
+    return;
+  }
   const size_t left = editor_.GetCount();
-  select(left ? std::optional(std::min(index, left - 1)) : std::nullopt);
+  select(left ? std::optional(std::min(*removed, left - 1)) : std::nullopt);
 }
 
 }  // namespace vr

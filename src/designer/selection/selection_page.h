@@ -23,9 +23,10 @@ class SelectionFieldsExpertPage : public VWizardPageDialog {
   bool save();
   void select(std::optional<size_t> index);
   void listConditions();
+  void selectCurrentRow();
   void chooseCondition();
   void addCondition(VFieldListItem*);
-  void removeCondition(const VFieldListItem*);
+  void removeCondition();
   VFieldListItem* selectedItem() const;  // of the tree; null for a heading or a table
 
   SelectionEditor& editor_;

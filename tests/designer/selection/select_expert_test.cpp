@@ -3,6 +3,7 @@
 
 #include "designer/formula/editor_frame.h"
 #include "designer/selection/edit_selection.h"
+#include "framework/dialogs/dialog_base.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/tab.h"
 #include "report/fields/formula_field.h"
@@ -116,6 +117,26 @@ TEST_CASE("The whole formula is edited as text") {
   CHECK(report.groups() == "1 = 1");
 }
 
+TEST_CASE("Another selection is shown after the present one was saved") {
+  SelectedOrders report("{Orders.Id} > 1", "1 = 1");
+  const auto shows = [](uint16_t control, const char* text, uint16_t chosen) {
+    return [=](CDialog& dialog) {
+      return dialog.GetDlgItem(control)->GetWindowText() == text &&
+             dialog_base::isChecked(*dialog.GetDlgItem(chosen));
+    };
+  };
+  DialogScript::answer("", IDOK);
+  DialogScript::answer("", IDOK);
+  DialogScript expert(kExpert);
+  expert.press(kShowFormula).setText(kFirst, "abc").press(kGroups).expect(shows(kFirst, "abc", kRecords));
+  expert.setText(kFirst, "2").press(kRecords).expect(shows(kFormula, "{Orders.Id} > 2", kRecords));
+  expert.setText(kFormula, "{Orders.Id} >").press(kGroups);
+  expert.expect(shows(kFormula, "{Orders.Id} >", kRecords));
+  expert.setText(kFormula, "{Orders.Id} > 3").press(kGroups).expect(shows(kFormula, "1 = 1", kGroups));
+  CHECK(report.edit(expert.press(IDOK)));
+  CHECK(report.records() == "{Orders.Id} > 3");
+}
+
 TEST_CASE("An operator that is not offered stays when it was not changed") {
   SelectedOrders report("{Customers.Country} uda \"Coast\"");
   CHECK(report.edit(DialogScript(kExpert).select(kTabs, "Customers.Country").press(IDOK)));
@@ -168,6 +189,11 @@ TEST_CASE("A selection in the Basic syntax is for the formula editor") {
   CHECK(records.GetSyntax() == FLSyntax::Basic);
   must(report.document().Undo());
   CHECK(report.records() == "formula = {Orders.Id} > 1");
+
+  records.SetFormulaText("formula = {Orders.");  // The user can mend it.
+  DialogScript(kChooseFormula).press(IDCANCEL).queue();
+  CHECK(EditSelectionFormula(nullptr, report.definition()));
+  CHECK(DialogScript::failures() == "");
 
   must(report.definition().SetSelectionFormula(records, " ", FLSyntax::Basic));
   CHECK(!report.edit(DialogScript(kChooseField).press(IDCANCEL)));  // It has no conditions yet.

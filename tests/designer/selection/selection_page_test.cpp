@@ -31,6 +31,7 @@ struct SelectingExpert {
     script.run(*page);
     CHECK(DialogScript::failures() == "");
   }
+  int rows() const { return dynamic_cast<CListBox&>(*page->GetDlgItem(page::kConditions)).GetCount(); }
   bool mayLeave() { return page->SendMessage(QM_QUERY_CLOSE); }
 
   TestReport report;
@@ -66,4 +67,55 @@ TEST_CASE("A page of the report expert selects records by its fields") {
         "{Orders.Amount} < $20.00 and\r\n{Orders.Id} in [3, 1, 2]");
   expert.play(DialogScript(page::kPage).select(page::kConditions, "Orders.Id").press(page::kRemove));
   CHECK(expert.editor->GetText(SelectionEditor::Records) == "{Orders.Amount} < $20.00");
+}
+
+TEST_CASE("The Delete key removes the condition of the current row") {
+  const struct {
+    int row;
+    const char* left;
+  } cases[] = {
+      {0, "{Orders.Amount} = $3.00 and\r\n{Orders.Shipped}"},
+      {1, "{Orders.Id} > 1 and\r\n{Orders.Shipped}"},
+      {2, "{Orders.Id} > 1 and\r\n{Orders.Amount} = $3.00"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.row);
+    SelectingExpert expert("{Orders.Id} > 1 and {Orders.Amount} = $3.00 and {Orders.Shipped}");
+    expert.play(DialogScript(page::kPage).select(page::kConditions, c.row).keys("{Delete}"));
+    CHECK(expert.rows() == 2);
+    CHECK(expert.editor->GetText(SelectionEditor::Records) == c.left);
+  }
+  SelectingExpert composite("{Orders.Id} > {Orders.Amount}");
+  composite.play(DialogScript(page::kPage).select(page::kConditions, 0).keys("{Delete}"));
+  CHECK(composite.rows() == 2);
+}
+
+TEST_CASE("A value that is refused stays to be mended when the user chooses another row") {
+  SelectingExpert expert("{Orders.Id} > 1 and {Orders.Amount} = $3.00");
+  DialogScript::answer("", IDOK);
+  expert.play(DialogScript(page::kPage)
+                  .select(page::kConditions, 0)
+                  .setText(ConditionControls::kFirst, "abc")
+                  .select(page::kConditions, 1)
+                  .expect([](CDialog& dialog) {
+                    return dialog.GetDlgItem(ConditionControls::kFirst)->GetWindowText() == "abc" &&
+                           dynamic_cast<CListBox&>(*dialog.GetDlgItem(page::kConditions)).GetCurSel() == 0;
+                  }));
+}
+
+TEST_CASE("Values that the user chooses elsewhere are gathered") {
+  SelectingExpert expert("{Customers.Country} = \"US\"");
+  expert.play(DialogScript(page::kPage)
+                  .select(ConditionControls::kOperator, "is one of")
+                  .setText(ConditionControls::kFirst, "us")
+                  .press(ConditionControls::kAdd)
+                  .step("the focus", [](CDialog& dialog) {
+                    dialog.GetDlgItem(ConditionControls::kFirst)->SetFocus();
+                    return true;
+                  }));
+  for (const std::string chosen : {"US", "Peru", "Chile"})
+    expert.page->SendMessage(VM_VALUE_CHOSEN, 0, intptr_t(&chosen));
+  CHECK(expert.mayLeave());
+  CHECK(expert.editor->GetText(SelectionEditor::Records) ==
+        "{Customers.Country} in [\"US\", \"Chile\", \"Peru\", \"us\"]");
 }
