@@ -99,8 +99,10 @@ class TermReader {
   bool takeValue(RangeKind kind, const FLParseNode& operand, Accepted accepted) {
     set_.kind = kind;
     auto value = valueFor(field_, operand, accepted);
-    if (value) set_.values.push_back(std::move(*value));
-    return value.has_value();
+    if (!value) return false;
+    value->inclusive = true;  // That of a parameter says nothing yet.
+    set_.values.push_back(std::move(*value));
+    return true;
   }
 
   bool takeBound(RangeKind kind, const FLParseNode& operand) {

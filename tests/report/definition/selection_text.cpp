@@ -75,6 +75,7 @@ TEST_CASE("Terms of a selection as conditions, and their text") {
       {"T.I", "3 = {T.I}", RangeKind::Formula},
       {"T.I", "{T.I} + 1 = 3", RangeKind::Formula},
       {"T.I", "{T.I} > {?Least}", RangeKind::Greater},
+      {"T.I", "{T.I} in 1 to {?Least}", RangeKind::Between},
       {"T.S", "{T.S} = {?Several}", RangeKind::Equal},
       {"T.S", "{T.S} in {?Several}", RangeKind::Equal, "{T.S} = {?Several}"},
       // A list within a list is none of its values.
