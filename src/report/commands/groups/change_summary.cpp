@@ -5,11 +5,30 @@
 #include "report/document/report_document.h"
 #include "report/fields/summary_field.h"
 #include "report/formats/default_formats.h"
+#include "report/needs/grids.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "text_ids.h"
 
 namespace vr {
+namespace {
+
+// Answers the object itself, and within a cross-tab those that show the same summary in the other cells.
+std::vector<RDFieldObject*> objectsThatFollow(const RDFieldObject& object) {
+  const RDReportDefinition& report = *object.GetReportDefinition();
+  ObjectLocation at = report.GetObjectLocation(object);
+  const auto* grid = dynamic_cast<const CrossTabContents*>(object.GetOwningGridObject());
+  if (!grid) return {dynamic_cast<RDFieldObject*>(report.GetObjectAtLocation(at))};
+  std::vector<RDFieldObject*> objects;
+  const size_t ends = grid->GetGroupCount() + 1;  // Each side has a total besides its groups.
+  auto& [row, column, inCell, inHeading] = at.cell;
+  for (row = 0; row < ends; ++row)
+    for (column = 0; column < ends; ++column)
+      if (auto* each = dynamic_cast<RDFieldObject*>(report.GetObjectAtLocation(at))) objects.push_back(each);
+  return objects;
+}
+
+}  // namespace
 
 ChangeSummaryCommand::ChangeSummaryCommand(RDReportDocument& report, const RDReportObject& object,
                                            const SummaryChoice& choice)
@@ -46,7 +65,9 @@ ErrorCode ChangeSummaryCommand::Do() {
 ErrorCode ChangeSummaryCommand::keep(const RDFieldObject& object) {
   if (auto e = oldSummary_.keep(object)) return e;
   oldToolTip_ = (*object.GetObjectFormat())->toolTipText;
-  oldHighlighting_ = object.GetHighlightingConditions();
+  oldHighlighting_.clear();
+  for (const RDFieldObject* each : objectsThatFollow(object))
+    oldHighlighting_.push_back(each->GetHighlightingConditions());
   return oldFormat_.write(GetReportDefinition(),
                           [&](QMArchive& archive) { return object.GetFieldFormat()->WriteArchive(archive); });
 }
@@ -61,7 +82,10 @@ ErrorCode ChangeSummaryCommand::Undo() {
           oldFormat_.read(report, [&](QMArchive& archive) { return format.ReadArchive(archive, report); }))
     return e;
   if (auto e = object->SetFieldFormat(format)) return e;
-  if (auto e = object->SetHighlightingConditions(oldHighlighting_)) return e;
+  const std::vector<RDFieldObject*> objects = objectsThatFollow(*object);
+  if (objects.size() != oldHighlighting_.size()) return QMSetError(error::notSupported);
+  for (size_t i = 0; i < objects.size(); ++i)
+    if (auto e = objects[i]->SetHighlightingConditions(oldHighlighting_[i])) return e;
   object->SetToolTipText(oldToolTip_);
   report.Changed(ChangeGroups);
   return 0;

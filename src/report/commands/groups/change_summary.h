@@ -1,5 +1,5 @@
-// Lets an object show another summary of the same field, over the same group; in a cross-tab all cells follow.
-// The summary that it showed stays as it is, for others may show it too.
+// Lets an object show another summary of the same field, over the same group; in a cross-tab all cells
+// follow. The summary that it showed stays as it is, for others may show it too.
 #pragma once
 #include "report/commands/groups/summary_choice.h"
 #include "report/commands/object_place.h"
@@ -26,7 +26,8 @@ class ChangeSummaryCommand : public ObjectCommand {
   ShownSummaries oldSummary_;
   Snapshot oldFormat_;
   std::string oldToolTip_;
-  std::vector<HighlightRule> oldHighlighting_;  // It goes when the values are no numbers.
+  // That of all objects whose summary changes. It goes when the values are no numbers.
+  std::vector<std::vector<HighlightRule>> oldHighlighting_;
 };
 
 }  // namespace vr

@@ -198,4 +198,20 @@ TEST_CASE("all cells of a cross-tab change their summary together") {
   CHECK(report.save() == before);
 }
 
+TEST_CASE("cells that lose their highlighting to a summary without numbers get it back") {
+  CommandsReport report;
+  const RDCrossTabObject& grid =
+      addCrossTab(report.section(AreaKind::Report, true), {.rows = {"Customers.Country"},
+                                                           .columns = {"Orders.Id"},
+                                                           .summaries = {{"Customers.Name", vrSTCount}}});
+  RDFieldObject &highlighted = *grid.GetDefinition().GetCellAt(0)->GetObjectAt(0),
+                &changed = *grid.GetDefinition().GetCellAt(2)->GetObjectAt(0);
+  must(highlighted.SetHighlightingConditions({HighlightRule{.value1 = "100", .border = 1}}));
+  const std::string before = report.save();
+  must(report.submit<ChangeSummaryCommand>(changed, SummaryChoice{.operation = vrSTMaximum}));
+  CHECK(highlighted.GetHighlightingConditions().empty());
+  must(report.document().Undo());
+  CHECK(report.save() == before);
+}
+
 }  // namespace vr
