@@ -240,14 +240,11 @@ class DefaultValuesDialog : public TDialog {
     std::vector<ParameterDefault> offered;
     for (BrowsedValue& found : values) {
       bool isValue = field->GetValueType() == type_;
-      if (!isValue && IsValidParameterValueText(type_, found.text)) found.value = read(found.text, isValue);
+      if (!isValue && IsValidParameterValueText(type_, found.text))
+        found.value = ReadParameterValueText(type_, found.text, isValue);
       if (isValue && !found.value.IsNull()) offered.push_back({std::move(found.value), {}});
     }
     available_.AddMissing(offered);
-  }
-
-  ValueBytes read(std::string_view text, bool& isValue) const {
-    return FLValue::FromText(type_ == FieldType::Currency ? FieldType::Number : type_, text, &isValue);
   }
 
   void takeOver(int row) {
@@ -296,7 +293,7 @@ class DefaultValuesDialog : public TDialog {
   std::optional<ValueBytes> readTyped(const std::string& text) {
     bool isValue = IsValidParameterValueText(type_, text);
     ValueBytes value;
-    if (isValue) value = read(text, isValue);
+    if (isValue) value = ReadParameterValueText(type_, text, isValue);
     if (!isValue) {
       ShowParameterValueTypeError(this, GetWindowText(), type_);
       return {};

@@ -9,7 +9,6 @@
 #include "framework/dialogs/control_dialog.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
-#include "values/typed_text.h"
 
 namespace vr {
 namespace {
@@ -38,11 +37,14 @@ void OfferedValueInput::SetParameter(const RDPromptingVarFieldDefinition& parame
     for (const ParameterDefault& given : settings.defaults) offered.push_back(offeredFrom(parameter, given));
   offer(std::move(offered));
 
+  // A number can have a mask left from when it was a text.
+  const bool isString = type_ == FieldType::String;
   TypedValueEdit& edit = combo_.GetEdit();
   edit.SetValueType(type_);
   edit.limits = WithAllDateLimits(settings.limits);
-  edit.limits.enabled |= !settings.editMask.empty();
-  edit.SetEditMask(settings.editMask);
+  // A mask wants a text. Lengths that are no limit now may still be in the settings.
+  if (isString && !settings.editMask.empty() && !settings.limits.enabled) edit.limits = {.enabled = true};
+  edit.SetEditMask(isString || isPasswordMask(settings.editMask) ? settings.editMask : std::string());
   if (edit.GetEditMask().empty()) edit.LimitText(kMostTyped);
   // Whoever may not type must have something to choose.
   combo_.SetReadOnly(settings.disallowEditing && !settings.defaults.empty());
@@ -52,6 +54,8 @@ void OfferedValueInput::SetParameter(const RDPromptingVarFieldDefinition& parame
 void OfferedValueInput::SetChoices(std::vector<OfferedValue> choices) {
   type_ = FieldType::Boolean;
   offer(std::move(choices));
+  combo_.GetEdit().SetValueType(type_);
+  combo_.GetEdit().limits = {};
   combo_.SetReadOnly(true);
   input_.SetType(type_);
 }
@@ -143,7 +147,7 @@ std::optional<ValueBytes> OfferedValueInput::readTyped() {
     return ValueBytes::OfText(text);
   }
   bool isValue = false;
-  ValueBytes value = FLValue::FromText(type_, text, &isValue);
+  ValueBytes value = ReadParameterValueText(type_, text, isValue);
   if (isValue) return value;
   ShowParameterValueTypeError(&owner_, resourceText(textId::enterParameterValues), type_);
   SetFocus();

@@ -8,7 +8,6 @@
 #include "platform/base/text.h"
 #include "platform/system/file.h"
 #include "report/definition/report_definition.h"
-#include "values/typed_text.h"
 
 namespace vr {
 namespace {
@@ -61,8 +60,7 @@ std::optional<ParameterDefault> readEntry(FieldType type, const PickListLine& li
   if (line.value.empty() && line.description.empty()) return {};
   if (!IsValidParameterValueText(type, line.value)) return {};
   bool isValue = false;
-  const FieldType typeOfText = type == FieldType::Currency ? FieldType::Number : type;
-  ValueBytes value = FLValue::FromText(typeOfText, line.value, &isValue);
+  ValueBytes value = ReadParameterValueText(type, line.value, isValue);
   if (!isValue) return {};
   return ParameterDefault{std::move(value), std::string(line.description)};
 }

@@ -49,18 +49,26 @@ bool isAmountText(std::string_view text, bool currency) {
 }  // namespace
 
 bool IsValidParameterValueText(FieldType type, std::string_view text) {
-  if (IsNumericType(type)) return isAmountText(text, type == FieldType::Currency);
+  if (IsNumericType(type))
+    return isAmountText(text, false) || (type == FieldType::Currency && isAmountText(text, true));
   if (type == FieldType::String) return true;
   bool isValue = false;
   FLValue::FromText(type, text, &isValue);
   return isValue;
 }
 
+ValueBytes ReadParameterValueText(FieldType type, std::string_view text, bool& isValue) {
+  if (type == FieldType::Currency) {
+    ValueBytes value = FLValue::FromText(FieldType::Number, text, &isValue);
+    if (isValue) return value;
+  }
+  return FLValue::FromText(type, text, &isValue);
+}
+
 bool NormalizeParameterValueText(FieldType type, std::string& text) {
   if (type == FieldType::String) return true;
-  if (type == FieldType::Currency) type = FieldType::Number;
   bool isValue = false;
-  const ValueBytes value = FLValue::FromText(type, text, &isValue);
+  const ValueBytes value = ReadParameterValueText(type, text, isValue);
   if (isValue) text = ParameterValueText(type, value);
   return isValue;
 }

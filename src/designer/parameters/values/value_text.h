@@ -10,6 +10,9 @@ namespace vr {
 class CWnd;
 
 bool IsValidParameterValueText(FieldType, std::string_view);
+// Reads what ParameterValueText writes. A currency amount is a number there; one with its symbol is read too,
+// by the currency format.
+ValueBytes ReadParameterValueText(FieldType, std::string_view, bool& isValue);
 // Writes the text as values are shown for entry, with all their decimals; a currency amount as a number.
 // False leaves it unchanged: it is no value of the type.
 bool NormalizeParameterValueText(FieldType, std::string& text);

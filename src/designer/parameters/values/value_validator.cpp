@@ -67,7 +67,7 @@ std::optional<ValueFault> ValueTextValidator::ValidateText(std::string_view text
   if (text.empty()) return missingValue();
 
   bool isValue = false;
-  const ValueBytes value = FLValue::FromText(type, text, &isValue);
+  const ValueBytes value = ReadParameterValueText(type, text, isValue);
   if (!isValue) return wrongForm(type, text);
   if (IsWithinLimits(type, value, limits)) return {};
   const ParameterLimits all = WithAllDateLimits(limits);

@@ -263,6 +263,32 @@ TEST_CASE("Booleans of a group are asked for together") {
   CHECK(prompt.answers() == "False | False | True | False | True | True | False");
 }
 
+TEST_CASE("What a parameter allows does not count for the group shown after it") {
+  Prompt prompt;
+  prompt.add("Count", FieldType::Number, {.limits = {.enabled = true, .minimum = 1, .maximum = 10}});
+  for (const char* name : {"Road", "Rail"})
+    prompt.add(name, FieldType::Boolean, {.prompt = name, .placeInGroup = true, .exclusiveGroup = true});
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .setText(kDiscrete, "3")
+                       .select(kParameters, "Group #0")
+                       .select(kDiscrete, "Rail")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "3.00 | False | True");
+}
+
+TEST_CASE("A mask counts for texts, and brings back no limits that are off") {
+  Prompt prompt;
+  const ParameterLimits off{.minimum = 3, .maximum = 5};
+  prompt.add("Code", FieldType::String, {.limits = off, .editMask = "00000000"});
+  prompt.add("Count", FieldType::Number, {.limits = off, .editMask = "00"});
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .keys("12345678")
+                       .select(kParameters, "Count")
+                       .setText(kDiscrete, "1234.5")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "12345678 | 1,234.50");
+}
+
 TEST_CASE("A single boolean takes what passes for one") {
   Prompt prompt;
   prompt.add("Paid", FieldType::Boolean);

@@ -1,9 +1,27 @@
 #include "designer/parameters/values/value_text.h"
 
+#include "report/fields/pick_list_order.h"
+#include "report/formats/default_formats.h"
 #include "support/region.h"
 #include "support/test_pch.h"
 
 using namespace vr;
+
+namespace {
+
+struct SwissUser {  // writes 12,50 but 12.50 CHF
+  std::optional<UserRegion> region;
+  SwissUser() {
+    region.emplace("fr_CH");
+    RDDefaultFieldFormats::ReleaseInstance();
+  }
+  ~SwissUser() {
+    region.reset();
+    RDDefaultFieldFormats::ReleaseInstance();
+  }
+};
+
+}  // namespace
 
 TEST_CASE("Texts that are values of a parameter's type") {
   const struct {
@@ -60,6 +78,19 @@ TEST_CASE("A value's text is written as values are shown for entry") {
     std::string text = c.text;
     CHECK(NormalizeParameterValueText(c.type, text) == (c.normal != nullptr));
     CHECK(text == (c.normal ? c.normal : c.text));
+  }
+}
+
+TEST_CASE_FIXTURE(SwissUser, "A currency amount is read as it is shown, not as money is formatted") {
+  const ValueBytes amount = ValueBytes::Of(1234.5 * kNumberScale);
+  const std::string shown = ParameterValueText(FieldType::Currency, amount);
+  CHECK(shown.ends_with("234,50"));
+  CHECK(IsValidParameterValueText(FieldType::Currency, shown));
+  for (const std::string& text : {shown, std::string("1234.50 CHF")}) {
+    CAPTURE(text);
+    bool isValue = false;
+    CHECK(ReadParameterValueText(FieldType::Currency, text, isValue) == amount);
+    CHECK(isValue);
   }
 }
 
