@@ -66,8 +66,9 @@ std::string EditedSQLExpression::GetKeywords(FLSyntax) const {
 
 std::string EditedSQLExpression::WriteLiteral(FieldType type, const ValueBytes& value, FLSyntax) const {
   if (IsStringOrMemoType(type)) return QuotedStringCodec('\'').QuoteString(valueText(value.data()));
-  if (IsNumericType(type))
-    return FLValue::WriteFormulaLiteral(FieldType::Number, value.data(), FLLiteralStyle::Generated);
+  if (type == FieldType::Currency) type = FieldType::Number;  // An amount without its sign.
+  if (IsNumericType(type) || type == FieldType::Boolean)
+    return FLValue::WriteFormulaLiteral(type, value.data(), FLLiteralStyle::Generated);
   const std::string text = FormatParameterValue({type, value});
   switch (type) {
     case FieldType::Date: return FormatSQLDate(valueAs<int32_t>(value.data()));

@@ -277,7 +277,10 @@ void FormulaEditorFrame::check() {
 
 void FormulaEditorFrame::chooseName() {
   const int row = tools_.names.GetCurSel();
-  const std::string name = row < 0 ? subject_.GetName() : tools_.names.GetLBText(row);
+  goTo(row < 0 ? subject_.GetName() : tools_.names.GetLBText(row));
+}
+
+void FormulaEditorFrame::goTo(const std::string& name) {
   if (name != subject_.GetName() && mayLeave())
     load(name);
   else
@@ -288,10 +291,8 @@ void FormulaEditorFrame::enterName() {
   std::string name = tools_.names.GetWindowText();
   QMString::TrimLeftSpaces(name);
   if (name.empty()) return;
-  const int row = tools_.names.FindStringExact(-1, name);
-  if (row >= 0) {
-    tools_.names.SetCurSel(row);
-    chooseName();
+  if (const auto known = subject_.FindName(name)) {
+    goTo(*known);
   } else if (ask(subject_.texts.askCreate, MB_YESNOCANCEL) == IDYES && mayLeave()) {
     makeNew(name);
   } else {

@@ -56,6 +56,7 @@ class FormulaEditorFrame : public QMECDialogFrame {
   void askForNew();
   void check();
   void chooseName();
+  void goTo(const std::string& name);
   void enterName();
   void chooseSyntax();
   void browseData();

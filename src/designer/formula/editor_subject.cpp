@@ -68,7 +68,13 @@ void FormulaEditorSubject::Select(std::string_view name) {
   field_.Set(chosen);
 }
 
+std::optional<std::string> FormulaEditorSubject::FindName(std::string_view name) const {
+  const RDFieldDefinition* field = findNamedField(report(), kind_, name);
+  return field ? std::optional(field->GetName()) : std::nullopt;
+}
+
 ErrorCode FormulaEditorSubject::CreateDraft(const std::string& name) {
+  if (FindName(name)) return QMSetError(error::invalidName);
   RDFieldDefinition* draft = nullptr;
   if (auto e = create(name, draft)) return e;
   DropDraft();

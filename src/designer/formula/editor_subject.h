@@ -54,8 +54,9 @@ class FormulaEditorSubject {
 
   // ---- Others. A draft is a new field, which stays only if it is saved before another one is edited.
   std::vector<std::string> GetNames() const;
+  std::optional<std::string> FindName(std::string_view) const;  // whatever the case of its letters
   void Select(std::string_view name);
-  ErrorCode CreateDraft(const std::string& name);
+  ErrorCode CreateDraft(const std::string& name);  // fails for the name of another field
   void DropDraft();
   bool IsDraft() const { return isDraft_; }
   virtual bool NeedsTextToBeSaved() const { return false; }  // Else a draft can be saved as it is.

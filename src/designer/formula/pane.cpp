@@ -203,6 +203,7 @@ bool FormulaEditCtrl::Replace(const CodeSearch& sought, std::string_view with) {
   if (start == end) return FindNext(sought);
   if (!IsSelected(sought)) return false;
   ReplaceSel(with, true);
+  if (!sought.down) SetSel(start, start);  // The new text may be a match itself.
   FindNext(sought);
   return true;
 }

@@ -1,4 +1,5 @@
 // The formula editor over the orders of a SQLite database.
+#include "designer/formula/editor_expressions.h"
 #include "edited_orders.h"
 #include "framework/app/module_app.h"
 #include "framework/options/options_store.h"
@@ -312,4 +313,40 @@ TEST_CASE("a value of the chosen field is written as the language has it") {
   script("'O''Brien \"!\"'");
   CHECK(!EditSQLExpression(nullptr, *expression));
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("values of every type have their form in SQL") {
+  EditedOrders orders;
+  RDSQLExpressionFieldDefinition* expression = nullptr;
+  must(orders.fields().GetSQLExpressionField("Any", expression));
+  const EditedSQLExpression subject(*expression, false);
+  const struct {
+    FieldType type;
+    ValueBytes value;
+    const char* literal;
+  } cases[] = {
+      {FieldType::Int16s, ValueBytes::Of(int16_t(-7)), "-7"},
+      {FieldType::Int32s, ValueBytes::Of(int32_t(70000)), "70000"},
+      {FieldType::Number, ValueBytes::Of(12.5), "0.125"},    // stored in hundredths
+      {FieldType::Currency, ValueBytes::Of(12.5), "0.125"},  // stored in hundredths
+      {FieldType::Boolean, ValueBytes::Of(uint16_t(1)), "True"},
+  };
+  for (const auto& c : cases)
+    CHECK(subject.WriteLiteral(c.type, c.value, FLSyntax::Vantrel) == std::string(c.literal));
+}
+
+TEST_CASE("a name in other letters is that of the formula, which keeps its text") {
+  EditedOrders orders;
+  RDFormulaFieldDefinition& net = orders.formula("Net", "1");
+  orders.formula("Satış", "2");
+  EditorScript()
+      .setText(45327, "SATIŞ")
+      .keys("{Enter}")
+      .titled("Formula Editor:@Satış")
+      .shows("|2")
+      .keys("{Escape}")
+      .queue();
+  CHECK(!EditNamedFormula(nullptr, net));
+  CHECK(DialogScript::failures() == "");
+  CHECK(orders.find("Satış"));
 }

@@ -106,6 +106,11 @@ TEST_CASE("Replacing") {
   CHECK(editor.pane.Replace({"net"}, "gross"));
   CHECK(editor.shown() == "gross + [Net] + internet");
 
+  Editor upwards("rate + rate");
+  upwards.pane.SetSel(7, 11);
+  CHECK(upwards.pane.Replace({"rate", false, false}, "rates"));
+  CHECK(upwards.shown() == "[rate] + rates");
+
   CHECK(editor.pane.ReplaceAll({"net"}, "my net"));
   CHECK(editor.pane.GetText() == "gross + my net + intermy net");
   editor.run(57643);
