@@ -38,7 +38,7 @@ class DefineNamedGroupDialog : public DialogWithHelp {
   }
   bool CanClose() override { return condition_.SaveTo(editor_); }
   intptr_t OnMessage(const Msg& m) override {
-    condition_.OnMessage(m);
+    if (condition_.OnMessage(m)) UpdateControls();
     switch (m.key()) {
       case notify(kTabs, TCN_SELCHANGE): chooseTab(); return 0;
     }

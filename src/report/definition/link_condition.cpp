@@ -8,11 +8,16 @@ namespace {
 
 constexpr const char *kLineEnd = "\r\n", *kNarrows = "formula = formula and ", *kSelects = "formula = ";
 
+// Where the first condition goes, the next one has nothing to narrow any more.
 std::optional<std::string> textWithoutStatement(std::string text, const std::string& condition) {
-  for (const char* beginning : {kNarrows, kSelects}) {
-    const std::string statement = kLineEnd + (beginning + condition);
-    if (const size_t place = text.find(statement); place != std::string::npos)
-      return text.erase(place, statement.size());
+  for (const std::string beginning : {kNarrows, kSelects}) {
+    const std::string statement = kLineEnd + beginning + condition, narrowing = kLineEnd + std::string(kNarrows);
+    const size_t place = text.find(statement);
+    if (place == std::string::npos) continue;
+    text.erase(place, statement.size());
+    if (beginning == kSelects && text.compare(place, narrowing.size(), narrowing) == 0)
+      text.replace(place, narrowing.size(), kLineEnd + beginning);
+    return text;
   }
   return {};
 }

@@ -116,6 +116,7 @@ TEST_CASE("The condition of a link is a statement in a selection of Basic syntax
     CHECK(linked.add("{Orders.Amount}", "{Orders.Amount}") == "");
     CHECK(linked.records.IsCompiled());
     linked.links.Delete(1);
+    CHECK(linked.records.GetFormulaText().starts_with(row.with + std::string("{Orders.Amount}=")));
     linked.links.Delete(1);
     CHECK(linked.records.GetFormulaText() == row.before);
   }
