@@ -24,7 +24,7 @@ bool EditFormulaOfObject(CWnd* parent, RDFormulaFieldDefinition&, QMErrorInfoPtr
 bool EditConditionalFormula(CWnd* parent, FormulaReference& slot, RDFieldManager*, const FormulaRole&);
 
 // The user can go on to other formulas, and make new ones. One that is new itself stays only if it is saved,
-// and is another object then.
+// and is another object then. One without a text may be gone even after OK: find it by its name.
 bool EditNamedFormula(CWnd* parent, RDFormulaFieldDefinition&, bool isNew = false);
 bool EditRunningTotalFormula(CWnd* parent, RDFormulaFieldDefinition&, bool isNew = false);
 // For a selection, which keeps its syntax. It may be a copy that stands in no list. 0 also after Cancel.

@@ -55,7 +55,8 @@ ErrorCode EditedSQLExpression::Check(const FormulaText& text) {
 
 std::optional<FormulaTextRange> EditedSQLExpression::FindError(const QMErrorInfoPtr& failure) const {
   const SQLExpressionErrorInfo* record = FindSQLExpressionError(failure);
-  return record ? FormulaTextRange{record->firstValue, record->secondValue} : FormulaTextRange{0, UINT32_MAX};
+  if (!record) return {};  // With the whole text selected, the next key would replace it.
+  return FormulaTextRange{record->firstValue, record->secondValue};
 }
 
 // ---- The language

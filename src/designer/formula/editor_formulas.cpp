@@ -86,7 +86,8 @@ FormulaText EditedFormula::GetText() const {
   const RDFormulaFieldDefinition* edited = formula();
   if (!edited) return {};
   FLSyntax syntax = edited->GetSyntax();
-  if (startsAnew_ && !edited->HasText() && !isSelection(*edited)) syntax = preferredSyntax();
+  if (startsAnew_ && (alone_ || IsDraft()) && !edited->HasText() && !isSelection(*edited))
+    syntax = preferredSyntax();
   if (isSelection(*edited) && QMIsAllWhiteSpace(edited->GetFormulaText())) syntax = FLSyntax::Vantrel;
   return {edited->GetFormulaText(), syntax};
 }

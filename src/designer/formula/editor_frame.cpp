@@ -18,6 +18,7 @@
 #include "platform/window/message_box.h"
 #include "platform/window/style.h"
 #include "platform/window/wait_cursor.h"
+#include "report/definition/selection_text.h"
 #include "report/fields/field_manager.h"
 #include "text_ids.h"
 
@@ -74,14 +75,16 @@ FormulaEditorFrame::FormulaEditorFrame(FormulaEditorSubject& subject, CWnd* owne
 // ---- Opening and closing
 
 int FormulaEditorFrame::DoModal() {
+  int result = 0;
   if (auto* open = dynamic_cast<FormulaEditorFrame*>(windowFrom(openEditor))) {
-    if (!mode_.error) return 0;
-    open->pendingError_ = mode_.error;
-    open->PostMessage(kShowError);
-    return 0;
+    if (mode_.error) {
+      open->pendingError_ = mode_.error;
+      open->PostMessage(kShowError);
+    }
+  } else {
+    result = QMECDialogFrame::DoModal();
+    openEditor = 0;
   }
-  const int result = QMECDialogFrame::DoModal();
-  openEditor = 0;
   subject_.DropDraft();  // Whatever has ended the window, nobody has saved it.
   return result;
 }
@@ -448,7 +451,9 @@ intptr_t FormulaEditorFrame::OnMessage(const Msg& m) {
       if (const auto tree = trees_.Find(m.wParam)) openTreeMenu(*tree, HTREEITEM(m.lParam));
       return 0;
     case kInsertItem: insertItem(m.wParam, HTREEITEM(m.lParam)); return 0;
-    case kInsertMember: InsertText('"' + *reinterpret_cast<const std::string*>(m.lParam) + '"'); return 0;
+    case kInsertMember:  // Both syntaxes know double quotes.
+      InsertText(StringLiteral(*reinterpret_cast<const std::string*>(m.lParam), FLSyntax::Basic));
+      return 0;
     case kShowError: showPendingError(); return 0;
     case QM_EXTEND_CONTEXT_MENU:
       extendMenu(windowFrom(HWND(m.wParam)), *reinterpret_cast<CMenu*>(m.lParam));

@@ -42,7 +42,9 @@ class FormulaEditorTrees {
         : source(from), bar(&frame, id, &tree) {}
     ErrorCode FillRoot(VSimpleTree&) override { return 0; }
     ErrorCode FillChildren(VSimpleTree& shown, HTREEITEM item) override {
-      return source.branches.FillChildren(shown, item);
+      const ErrorCode e = source.branches.FillChildren(shown, item);
+      if (AreSorted()) shown.SortChildren(item);
+      return e;
     }
 
     const FormulaTreeSource source;

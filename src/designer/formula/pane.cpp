@@ -225,7 +225,7 @@ void FormulaEditCtrl::ClearBookmarks() {
 }
 
 void FormulaEditCtrl::toggleBookmark() {
-  const int line = LineFromChar();
+  const int line = GetCaretLine();
   SetBookmark(line, !std::ranges::count(GetBookmarks(), line));
 }
 
@@ -233,7 +233,7 @@ void FormulaEditCtrl::toggleBookmark() {
 void FormulaEditCtrl::goToBookmark(bool down) {
   const std::vector<int> lines = GetBookmarks();
   if (lines.empty()) return;
-  const int here = LineFromChar();
+  const int here = GetCaretLine();
   if (down) {
     const auto next = std::ranges::upper_bound(lines, here);
     GoToLineColumn(next == lines.end() ? lines.front() : *next, 0);

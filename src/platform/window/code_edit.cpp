@@ -166,7 +166,10 @@ class CodeField : public QPlainTextEdit {
 };
 
 struct CodePeer : LinesPeer<CodeField> {
-  explicit CodePeer(const Creation& c) : LinesPeer(c) { lines->setTabChangesFocus(false); }
+  explicit CodePeer(const Creation& c) : LinesPeer(c) {
+    lines->setTabChangesFocus(false);
+    lines->setLineWrapMode(QPlainTextEdit::NoWrap);
+  }
   uint32_t colorKind() const override { return 0; }  // They are not the parent's, but those of SetColours.
 
   intptr_t answer(const Msg& m) override {
@@ -236,6 +239,11 @@ bool CCodeEdit::CanPaste() const {
 }
 void CCodeEdit::Redo() {
   if (CodePeer* p = codePeerOf(this)) throughToolkit([&] { p->lines->redo(); });
+}
+
+int CCodeEdit::GetCaretLine() const {
+  CodePeer* p = codePeerOf(this);
+  return p ? p->lines->textCursor().blockNumber() : 0;
 }
 
 void CCodeEdit::MoveCaret(CaretMove move, bool extendSelection) {

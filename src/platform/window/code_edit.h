@@ -8,7 +8,8 @@
 //   });
 //
 // A line is coloured when it is first shown, and again when it or the state before it has changed.
-// Everything else is as in an edit of several lines, but that the Tab key writes a tab.
+// Everything else is as in an edit of several lines, but that the Tab key writes a tab, and that long lines
+// are scrolled, not wrapped.
 #pragma once
 #include <functional>
 #include <string_view>
@@ -61,6 +62,7 @@ class CCodeEdit : public CEdit {
   bool CanPaste() const;
   void Redo();
 
+  int GetCaretLine() const;  // from 0; the caret may stand at either end of the selection
   void MoveCaret(CaretMove, bool extendSelection = false);
   // Selects the next match behind the selection, or before it. False: there is none, and nothing changes.
   bool Find(const CodeSearch&);

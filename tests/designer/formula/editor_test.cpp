@@ -2,6 +2,7 @@
 #include "designer/formula/editor_expressions.h"
 #include "edited_orders.h"
 #include "framework/app/module_app.h"
+#include "framework/controls/tree_walk.h"
 #include "framework/options/options_store.h"
 #include "platform/system/registry.h"
 #include "report/fields/special_fields.h"
@@ -126,6 +127,44 @@ TEST_CASE("the editor that is open shows the error of another formula") {
       .titled("Formula Editor:@Wrong")
       .shows("1 + |nothing")
       .keys("{Escape}")
+      .queue();
+  CHECK(!EditNamedFormula(nullptr, net));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a new formula goes again if another editor is open") {
+  EditedOrders orders;
+  RDFormulaFieldDefinition& net = orders.formula("Net", "1");
+  EditorScript()
+      .expect([&](CDialog&) {
+        return !EditNamedFormula(nullptr, orders.formula("Gross"), true) && !orders.find("Gross");
+      })
+      .keys("{Escape}")
+      .queue();
+  CHECK(!EditNamedFormula(nullptr, net));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("sorting the trees sorts the columns of opened tables") {
+  EditedOrders orders;
+  RDFormulaFieldDefinition& net = orders.formula("Net", "1");
+  const auto columnsAreSorted = [](bool wanted) {
+    return [=](CDialog& d) {
+      const auto& tree = *d.GetDlgItem(kFieldTree)->item<QMTreeCtrl>(kFieldTree);
+      HTREEITEM table = tree.GetRootItem();
+      while (table && tree.GetItemText(table) != "Orders") table = nextItemInDepth(tree, table);
+      std::vector<std::string> columns;
+      for (HTREEITEM column = tree.GetChildItem(table); column; column = tree.GetNextSiblingItem(column))
+        columns.push_back(tree.GetItemText(column));
+      return columns.size() > 2 && std::ranges::is_sorted(columns) == wanted;
+    };
+  };
+  EditorScript()
+      .opens(kFieldTree, "Orders")
+      .expect(columnsAreSorted(false))
+      .keys("{Ctrl+O}")
+      .expect(columnsAreSorted(true))
+      .keys("{Ctrl+O}{Escape}")
       .queue();
   CHECK(!EditNamedFormula(nullptr, net));
   CHECK(DialogScript::failures() == "");

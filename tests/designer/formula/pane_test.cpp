@@ -140,6 +140,21 @@ TEST_CASE("Bookmarks stay with their lines") {
   CHECK(editor.pane.GetBookmarkCount() == 0);
 }
 
+TEST_CASE("A bookmark is for the line of the caret, not of the selection's start") {
+  Editor editor("a\nb\nc");
+  editor.type("{Ctrl+Home}{Shift+Down}");
+  editor.run(44571);
+  CHECK(editor.pane.GetBookmarks() == std::vector<int>{1});
+}
+
+TEST_CASE("A line ends where the text has its end, however long it is") {
+  Editor editor(std::string(200, 'x') + " + " + std::string(200, 'y') + "\nz");
+  editor.type("{Ctrl+Home}{End}");
+  CHECK(editor.shown().ends_with("y|\r\nz"));
+  editor.type("{Down}");
+  CHECK(editor.shown().ends_with("z|"));
+}
+
 TEST_CASE("Commands move the caret and select") {
   const struct {
     uint16_t command;
