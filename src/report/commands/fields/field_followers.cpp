@@ -24,6 +24,7 @@ class MayFollow {
  public:
   explicit MayFollow(std::vector<const RDFieldDefinition*> leaders) : leaders_(std::move(leaders)) {}
   bool operator()(RDFieldDefinition& other) {
+    if (leaders_.empty()) return false;
     const auto [known, isNew] = known_.try_emplace(&other, false);
     if (!isNew) return known->second;
     FieldCollector fields;
@@ -66,11 +67,9 @@ ErrorCode FieldFollowers::keepDuring(const RDFieldDefinition& field,
 
 ErrorCode FieldFollowers::keepDuringArrival(RDReportDefinition& report,
                                             const std::function<ErrorCode()>& make) {
-  *this = {};
   std::vector<FormulaReference> faulty;
   for (RDFormulaFieldDefinition* formula : FindFaultyFormulas(report))
     faulty.emplace_back(nullptr, formula, CountedAs::Nothing);
-  if (faulty.empty()) return make();
   std::vector<const RDFieldDefinition*> leaders;
   for (const FormulaReference& formula : faulty) leaders.push_back(formula.get());
   return keepDuring(report, std::move(leaders), [&]() -> ErrorCode {

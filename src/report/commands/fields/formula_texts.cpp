@@ -50,11 +50,14 @@ std::vector<RDFormulaFieldDefinition*> FindFaultyFormulas(const RDReportDefiniti
   return formulas;
 }
 
+// One without a use may be faulty too. It compiles once another formula names it.
 ErrorCode FaultyFormulas::keep(const RDReportDefinition& report) {
   formulas_.clear();
-  for (RDFormulaFieldDefinition* formula : FindFaultyFormulas(report))
+  for (RDFormulaFieldDefinition* formula : allFormulas(report)) {
+    if (formula->IsCompiled() || !formula->HasText()) continue;
     if (auto e = formulas_.emplace_back(FormulaPlace(*formula), FieldRecord()).second.write(*formula))
       return e;
+  }
   return 0;
 }
 

@@ -35,7 +35,14 @@ ErrorCode NewFieldCommand::Undo() {
 
 ErrorCode NewFieldCommand::Redo() {
   RDReportDefinition& report = GetReportDefinition();
-  if (auto e = followers_.keepDuringArrival(report, [&] { return kept_.putBack(report); })) return e;
+  const auto putBack = [&]() -> ErrorCode {
+    if (auto e = kept_.putBack(report)) return e;
+    // A formula compiles those that it names, as it did when it was made.
+    if (auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(findNamedField(report, kind_, name_)))
+      static_cast<void>(formula->Compile());
+    return 0;
+  };
+  if (auto e = followers_.keepDuringArrival(report, putBack)) return e;
   report.Changed(added_);
   return 0;
 }

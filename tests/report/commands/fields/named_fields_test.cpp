@@ -152,6 +152,21 @@ TEST_CASE("a faulty formula compiles when the field comes that it lacked, and is
   }
 }
 
+TEST_CASE("an unused formula that a new one lets compile is as before without it") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  must(net.Compile());
+  net.SetFormulaText("{Orders.Id} * 2");
+  const std::string stored = report.save();
+  must(report.submit<NewFormulaCommand>("Twice", FormulaText{"{@Net} * 2"}));
+  const std::string withNew = report.save();
+  CHECK(net.GetReferencedFields() == std::vector<RDFieldDefinition*>{&report.field("Orders.Id")});
+  must(report.document().Undo());
+  CHECK(report.save() == stored);
+  must(report.document().Redo());
+  CHECK(report.save() == withNew);
+}
+
 TEST_CASE("groups and texts treat a date as before, once its formula has that type again") {
   constexpr int32_t kMonthly = 4;
   CommandsReport report;
