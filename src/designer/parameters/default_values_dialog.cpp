@@ -69,6 +69,11 @@ bool hasTooManyDecimals(std::string_view text) {
          format.decimalPlaces;
 }
 
+// Both types of amounts have the same values.
+FieldType amountAsNumber(FieldType type) {
+  return type == FieldType::Currency ? FieldType::Number : type;
+}
+
 class DefaultValuesDialog : public TDialog {
  public:
   DefaultValuesDialog(CWnd* parent, RDReportDefinition& report, ParameterDescription& parameter)
@@ -239,7 +244,7 @@ class DefaultValuesDialog : public TDialog {
     if (auto e = ReadFieldValues(*field, {}, values)) QMReportError(e, this);
     std::vector<ParameterDefault> offered;
     for (BrowsedValue& found : values) {
-      bool isValue = field->GetValueType() == type_;
+      bool isValue = amountAsNumber(field->GetValueType()) == amountAsNumber(type_);
       if (!isValue && IsValidParameterValueText(type_, found.text))
         found.value = ReadParameterValueText(type_, found.text, isValue);
       if (isValue && !found.value.IsNull()) offered.push_back({std::move(found.value), {}});
@@ -254,9 +259,7 @@ class DefaultValuesDialog : public TDialog {
   }
 
   std::string typedText() const {
-    std::string text = value_.GetText();
-    if (hasMask()) TrimMaskPlaceholders(text);
-    return text;
+    return field_.GetEditMask().empty() ? value_.GetText() : field_.GetValueText();
   }
 
   void selectTyped() {
@@ -280,7 +283,7 @@ class DefaultValuesDialog : public TDialog {
     } else {
       return value_.SetFocus();
     }
-    if (!field_.ValidateControlText()) return;
+    if (!field_.ValidateControlText()) return value_.SetFocus();
 
     addDefaults({std::move(added)});
     defaults_.SetCurSel(defaults_.GetCount() - 1);

@@ -235,6 +235,15 @@ TEST_CASE("Default values that new limits or a mask refuse are lost only if the 
   CHECK(!masked->settings.limits.enabled);
 }
 
+TEST_CASE("A mask's empty positions are blanks in a default value") {
+  TestReport report;
+  const auto answer = playValues(
+      report, DialogScript(kValues).setText(kMask, "99/99").setText(kTyped, "1_/3_").press(kAdd).press(IDOK),
+      {"P", 0, FieldType::String});
+  REQUIRE(answer);
+  CHECK(textsOf(*answer) == "[1 /3]");
+}
+
 TEST_CASE("A boolean parameter offers its two values") {
   TestReport report;
   const auto answer = playValues(report,

@@ -31,6 +31,15 @@ ValueBytes memberNumber(size_t member) {
   return ValueBytes::Of(uint16_t(member));
 }
 
+// As a user enters it. The object model leaves a value at an open end.
+Range withoutOpenEnd(Range range) {
+  const bool isFromStart = range.info & vrRangeNoLowerBound, isToEnd = range.info & vrRangeNoUpperBound;
+  if (isFromStart == isToEnd) return range;
+  (isFromStart ? range.start : range.end) = ValueBytes();
+  range.info &= ~(isFromStart ? vrRangeIncludeLowerBound : vrRangeIncludeUpperBound);
+  return range;
+}
+
 bool isTrue(const DSPromptingVarValue& value) {
   const void* given = value.GetDiscreteValue(0);
   if (!given)
@@ -149,7 +158,7 @@ class EnterParameterValuesDialog : public TDialog {
     for (size_t i = 0; i < value.GetDiscreteCount(); ++i)
       entered_.push_back(discreteValue(ValueBytes::Copy(type(), value.GetDiscreteValue(i))));
     for (size_t i = 0; i < value.GetRangeCount(); ++i) {
-      const Range& range = *value.GetRange(i);
+      const Range range = withoutOpenEnd(*value.GetRange(i));
       const bool isDiscrete = parameter().TakesDiscreteValues() && range == discreteValue(range.start).range;
       entered_.push_back({range, !isDiscrete});
     }
@@ -191,7 +200,7 @@ class EnterParameterValuesDialog : public TDialog {
       place(bound.label, hasRange);
       inputOf(bound).Show(hasRange, mayEnter && !isOpen);
       place(bound.includes, hasRange, !isOpen);
-      place(bound.isOpen, hasRange, !isChecked(bound.otherIsOpen));
+      place(bound.isOpen, hasRange, isOpen || !isChecked(bound.otherIsOpen));
       hasBounds &= isOpen || !inputOf(bound).IsEmpty();
     }
     place(kAddRange, hasRange && hasList, hasBounds);
@@ -247,26 +256,34 @@ class EnterParameterValuesDialog : public TDialog {
   void addDiscrete() {
     const auto value = discrete_.GetValue();
     if (!value) return;
-    addToList(discreteValue(*value));
-    discrete_.ChooseNext();
+    if (addToList(discreteValue(*value))) discrete_.ChooseNext();
   }
 
   void addRange() {
     const auto range = enteredRange(&OfferedValueInput::GetValue);
     if (!range) return;
-    addToList({*range, true});
+    if (!addToList({*range, true})) return;
     start_.ChooseNext();
     end_.ChooseNext();
   }
 
-  void addToList(const EnteredValue& value) {
+  // False: it is there already.
+  bool addToList(const EnteredValue& value) {
+    auto& list = control<CListBox>(kList);
     const auto known = std::ranges::find(entered_, value);
-    const int row = int(known - entered_.begin());
-    if (known == entered_.end()) {
-      entered_.push_back(value);
-      control<CListBox>(kList).AddString(listTextOf(value));
+    if (known != entered_.end()) {
+      list.SetCurSel(int(known - entered_.begin()));
+      return false;
     }
-    control<CListBox>(kList).SetCurSel(row);
+    // A parameter can take a value or a range, but not several.
+    if (!parameter().IsGroup() && !parameter().field().AllowsMultipleValues()) {
+      entered_.clear();
+      list.ResetContent();
+    }
+    entered_.push_back(value);
+    list.AddString(listTextOf(value));
+    list.SetCurSel(list.GetCount() - 1);
+    return true;
   }
 
   void deleteValue() {
@@ -305,9 +322,8 @@ class EnterParameterValuesDialog : public TDialog {
   bool isInOrder(const Range& range) const {
     if (range.start.IsNull() || range.end.IsNull()) return true;
     const RDReportDefinition* report = parameter().field().GetReportDefinition();
-    const bool ignoresCase = report && report->IsCaseInsensitiveCompare();
-    return ValueOrder::Exact(type(), ignoresCase ? QMStrCmpI : QMStrCmp)(range.start.data(),
-                                                                         range.end.data()) <= 0;
+    const ValueOrder order = ValueOrder::Exact(type(), report ? report->GetStringCompare() : QMStrCmp);
+    return order(range.start.data(), range.end.data()) <= 0;
   }
 
   // What the fields hold, as the only value.

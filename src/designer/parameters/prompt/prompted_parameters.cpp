@@ -107,11 +107,12 @@ std::vector<PromptedParameter> ListPromptedParameters(std::span<DSPromptingVarVa
 }
 
 std::string RangeListText(FieldType type, const DSPromptingVarValue::Range& range, int column) {
-  const auto shown = [&](const ValueBytes& bound) {
-    return bound.IsNull() ? std::string() : FitToColumn(ParameterValueText(type, bound), column);
+  const auto shown = [&](const ValueBytes& bound, uint8_t open) {
+    const bool isOpen = bound.IsNull() || (range.info & open);
+    return isOpen ? std::string() : FitToColumn(ParameterValueText(type, bound), column);
   };
-  return (range.info & vrRangeIncludeLowerBound ? "[" : "(") + shown(range.start) + "\t" + shown(range.end) +
-         (range.info & vrRangeIncludeUpperBound ? "]" : ")");
+  return (range.info & vrRangeIncludeLowerBound ? "[" : "(") + shown(range.start, vrRangeNoLowerBound) +
+         "\t" + shown(range.end, vrRangeNoUpperBound) + (range.info & vrRangeIncludeUpperBound ? "]" : ")");
 }
 
 }  // namespace vr

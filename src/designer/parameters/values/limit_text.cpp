@@ -53,7 +53,7 @@ bool isLimitSet(const ParameterLimits& limits, FieldType type, LimitEnd end) {
 
 std::string LimitText(const ParameterLimits& limits, FieldType type, LimitEnd end) {
   if (type == FieldType::String)
-    return std::to_string(int64_t(end == LimitEnd::Minimum ? limits.minimum : limits.maximum));
+    return std::to_string(LengthLimit(end == LimitEnd::Minimum ? limits.minimum : limits.maximum));
   if (!limits.enabled && !isLimitSet(limits, type, end)) return {};
   return ParameterValueText(typeOfLimit(type), limitValue(WithAllDateLimits(limits), type, end));
 }

@@ -87,7 +87,10 @@ void OfferedValueInput::SetFocus() {
 
 void OfferedValueInput::choose(const OfferedValue& value) {
   const std::string text = input_.IsPicking() ? ParameterValueText(type_, value.value) : value.text;
-  input_.SetText(text);
+  if (text == ParameterValueText(type_, value.value))
+    input_.SetText(text);
+  else
+    combo_.GetEdit().ShowDescription(text);
   chosenText_ = input_.GetText();
   chosen_ = value;
   // A date that cannot be picked leaves the pickers as they are.
@@ -131,21 +134,18 @@ const OfferedValue* OfferedValueInput::chosen() const {
 
 std::optional<ValueBytes> OfferedValueInput::GetValue() {
   if (const OfferedValue* present = chosen()) return present->value;
-  return readTyped();
+  auto value = readTyped();
+  // The pickers limit only the days of a date with a time.
+  return value && input_.IsPicking() ? checkLimits(std::move(*value)) : value;
 }
 
 std::optional<ValueBytes> OfferedValueInput::readTyped() {
-  std::string text = input_.GetText();
+  const std::string text = input_.GetText();
   TypedValueEdit& edit = combo_.GetEdit();
   const bool isString = type_ == FieldType::String;
   const bool isChecked = isString || (!text.empty() && !input_.IsPicking());
   if (isChecked && !edit.ValidateControlText()) return {};
-  if (isString) {
-    if (edit.GetEditMask().empty()) return ValueBytes::OfText(text);
-    text = edit.GetText();  // with blanks where nothing was typed
-    QMString::TrimRightSpaces(text);
-    return ValueBytes::OfText(text);
-  }
+  if (isString) return ValueBytes::OfText(edit.GetValueText());
   bool isValue = false;
   ValueBytes value = ReadParameterValueText(type_, text, isValue);
   if (isValue) return value;
@@ -155,10 +155,13 @@ std::optional<ValueBytes> OfferedValueInput::readTyped() {
 }
 
 std::optional<ValueBytes> OfferedValueInput::GetValueWithinLimits() {
-  std::optional<ValueBytes> value = GetValue();
-  if (!value) return {};
+  auto value = GetValue();
+  return value ? checkLimits(std::move(*value)) : value;
+}
+
+std::optional<ValueBytes> OfferedValueInput::checkLimits(ValueBytes value) {
   TypedValueEdit& edit = combo_.GetEdit();
-  const auto fault = edit.ValidateText(ParameterValueText(type_, *value));
+  const auto fault = edit.ValidateText(ParameterValueText(type_, value));
   if (!fault) return value;
   QMMessageBox(&owner_, fault->message, resourceText(textId::insertParameterField), MB_ICONEXCLAMATION);
   SetFocus();

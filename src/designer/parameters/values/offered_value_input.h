@@ -41,12 +41,12 @@ class OfferedValueInput {
   void choose(const OfferedValue&);
   const OfferedValue* chosen() const;
   std::optional<ValueBytes> readTyped();
+  std::optional<ValueBytes> checkLimits(ValueBytes);
 
   CWnd& owner_;
   TypedValueCombo combo_;
   ValueInput input_;
   FieldType type_ = FieldType::String;
-  bool showDescriptionOnly_ = false;
   std::vector<OfferedValue> offered_;  // the rows of the list
   std::optional<OfferedValue> chosen_;
   std::string chosenText_;  // As long as the input has it, the chosen value holds.

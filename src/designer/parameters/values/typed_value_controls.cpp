@@ -39,6 +39,16 @@ void TypedValueEdit::SetText(std::string_view text) {
   if (mask()) fixCaret();
 }
 
+std::string TypedValueEdit::GetValueText() const {
+  std::string text = GetText();
+  if (mask()) QMString::TrimRightSpaces(text);
+  return text;
+}
+
+void TypedValueEdit::ShowDescription(const std::string& text) {
+  if (text != GetWindowText()) showText(text);
+}
+
 bool TypedValueEdit::ValidateControlText() {
   const auto fault = ValidateText(GetWindowText());
   if (!fault) return true;

@@ -15,8 +15,10 @@ class TypedValueEdit : public CEdit, public ValueTextValidator {
   // The text moves into the new mask; only a password's is dropped, so that it never shows. Sets the limit of
   // what can be typed.
   void SetEditMask(std::string_view) override;
-  std::string GetText() const;     // with the mask's literals, and blanks where nothing was typed
-  void SetText(std::string_view);  // likewise
+  std::string GetText() const;               // with the mask's literals, and blanks where nothing was typed
+  void SetText(std::string_view);            // likewise
+  std::string GetValueText() const;          // as it is stored: without blanks at a mask's end
+  void ShowDescription(const std::string&);  // whatever the mask
   // Tells the user of a fault and leads there. False: there was one.
   bool ValidateControlText();
 

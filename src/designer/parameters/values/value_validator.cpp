@@ -88,14 +88,15 @@ std::optional<ValueFault> ValueTextValidator::checkString(std::string_view text)
   if (!limits.enabled) return {};
   if (text.empty()) return missingValue();
 
-  const auto wholeLength = [](double limit) {
-    return int64_t(std::clamp<double>(limit, 0, UINT32_MAX));
-  };
-  const int64_t least = wholeLength(limits.minimum), most = wholeLength(limits.maximum);
+  const int64_t least = LengthLimit(limits.minimum), most = LengthLimit(limits.maximum);
   if (least == 0 && most == 0) return {};
   if (length < least) return ValueFault{0, QMFormatMessage(textId::valueTooShort, least).value_or("")};
   if (length > most) return tooLong(most);
   return {};
+}
+
+int64_t LengthLimit(double limit) {
+  return limit > 0 ? int64_t(std::min<double>(limit, UINT32_MAX)) : 0;  // 0 for what is no number, too
 }
 
 ParameterLimits WithAllDateLimits(ParameterLimits limits) {

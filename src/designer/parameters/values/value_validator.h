@@ -32,6 +32,8 @@ class ValueTextValidator {
   bool isPassword_ = false;
 };
 
+// The length that a string's limit means, whatever a file has there.
+int64_t LengthLimit(double);
 // Limits for dates and times that are not set become the first and the last that can be picked.
 ParameterLimits WithAllDateLimits(ParameterLimits);
 

@@ -289,6 +289,58 @@ TEST_CASE("A mask counts for texts, and brings back no limits that are off") {
   CHECK(prompt.answers() == "12345678 | 1,234.50");
 }
 
+TEST_CASE("A description shows whole, whatever the mask") {
+  Prompt prompt;
+  prompt.add("Size", FieldType::String,
+             {.editMask = "00/00", .defaults = {offered("12/34", "Small")}, .showDescriptionOnly = true});
+  CHECK(prompt.ask(DialogScript(kDialog).expect(hasText(kDiscrete, "Small")).press(IDOK)));
+  CHECK(prompt.answers() == "12/34");
+}
+
+TEST_CASE("A list takes no moment before the first that is allowed") {
+  Prompt prompt;
+  const int32_t day = QMDateToDayNumber(2001, 3, 15), noon = 12 * 60 * 60;
+  ParameterLimits limits{.enabled = true};
+  limits.minimumDateTime = {day, noon};
+  prompt.add("Moments", FieldType::DateTime, severalValues({.limits = limits}));
+  DialogScript::answer("must be between", IDOK);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .setText(kDate, "2001-03-15")
+                       .setText(17400, "08:00:00")
+                       .press(kAddDiscrete)
+                       .expect(lists(kList, {}))
+                       .setText(17400, "12:30:00")
+                       .press(kAddDiscrete)
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "3/15/2001 12:30:00PM");
+}
+
+TEST_CASE("An open range is known again, whatever value is left at its open end") {
+  Prompt prompt;
+  const double bound = 200 * kNumberScale;
+  DSPromptingVarValue& price = prompt.add("Price", FieldType::Number, severalValues(ranges()));
+  must(price.AddRange(&bound, &bound, vrRangeNoLowerBound | vrRangeIncludeUpperBound));
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .expect(lists(kList, {"(\t200.00]"}))
+                       .press(kAddRange)
+                       .expect(lists(kList, {"(\t200.00]"}))
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "(;200.00]");
+}
+
+TEST_CASE("What takes a value or a range, but not several, keeps the last one") {
+  Prompt prompt;
+  prompt.add("Price", FieldType::Number, ranges({.discreteAndRangeValues = true}));
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .setText(kDiscrete, "1")
+                       .press(kAddDiscrete)
+                       .setText(kDiscrete, "2")
+                       .press(kAddDiscrete)
+                       .expect(lists(kList, {"2.00"}))
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "[2.00;2.00]");
+}
+
 TEST_CASE("A single boolean takes what passes for one") {
   Prompt prompt;
   prompt.add("Paid", FieldType::Boolean);
