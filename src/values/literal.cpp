@@ -61,18 +61,30 @@ std::string shownDate(int32_t day, const RDDateFieldFormatInstance& format, FLLi
   return FLAppendDate(text, day, style == FLLiteralStyle::Entry ? forEntry(format) : format) ? "" : text;
 }
 
+// A time that may be typed in again shows its seconds even where the format has none.
+std::string shownTime(int32_t seconds, RDTimeFieldFormatInstance format, FLLiteralStyle style) {
+  if (style == FLLiteralStyle::Entry && format.secondType == vrNumericNoSecond && seconds % 60) {
+    format.secondType = vrNumericSecond;
+    if (format.minuteSecondSeparator.empty()) format.minuteSecondSeparator = ":";
+  }
+  std::string text;
+  FLAppendTime(text, seconds, format);
+  return text;
+}
+
 std::string shownDateTime(DateTime when, FLLiteralStyle style) {
   const RDFieldFormatInstance& format = defaultFormatFor(FieldType::DateTime);
-  std::string text = shownDate(when.day, *format.date, style) + " ";
+  const std::string day = shownDate(when.day, *format.date, style) + " ";
   if (when.seconds == kNoTime)
-    return text + (format.time->timeBase == vr12Hour ? "12:00:00 " + format.time->amString : "0:00:00");
-  FLAppendTime(text, when.seconds, *format.time);
-  return text;
+    return day + (format.time->timeBase == vr12Hour ? "12:00:00 " + format.time->amString : "0:00:00");
+  return day + shownTime(when.seconds, *format.time, style);
 }
 
 std::string forPeople(FieldType type, const void* data, FLLiteralStyle style) {
   if (type == FieldType::Date) return shownDate(valueAs<int32_t>(data), *defaultFormatFor(type).date, style);
   if (type == FieldType::DateTime) return shownDateTime(valueAs<DateTime>(data), style);
+  if (type == FieldType::Time && style == FLLiteralStyle::Entry && valueAs<int32_t>(data) != kNoTime)
+    return shownTime(valueAs<int32_t>(data), *defaultFormatFor(type).time, style);
   if (style == FLLiteralStyle::Entry && (type == FieldType::Number || type == FieldType::Currency))
     return amountForEntry(type, data);
   return FLValue::FormatWithDefaults(type, data).value_or("");

@@ -67,6 +67,15 @@ TEST_CASE_FIXTURE(Defaults, "values are written as literals") {
   for (auto& c : cases) CHECK(FLValue::WriteFormulaLiteral(c.type, c.value.data(), c.style) == c.text);
 }
 
+TEST_CASE_FIXTURE(Defaults, "times for entry keep their seconds") {
+  for (const FieldType type : {FieldType::Time, FieldType::DateTime})
+    change(type, [](RDFieldFormat& f) { f.time.edit().secondType = vrNumericNoSecond; });
+  const ValueBytes when = moment(kDay, kTime);
+  CHECK(FLValue::WriteFormulaLiteral(FieldType::Time, &kTime, Display) == " 9:05AM");
+  CHECK(FLValue::WriteFormulaLiteral(FieldType::Time, &kTime, Entry) == " 9:05:07AM");
+  CHECK(FLValue::WriteFormulaLiteral(FieldType::DateTime, when.data(), Entry) == "3/5/2001  9:05:07AM");
+}
+
 TEST_CASE_FIXTURE(Defaults, "dates for entry have no names and no other calendar") {
   change(FieldType::Date, [](RDFieldFormat& f) { f.date.edit().ApplyWindowsPicture("ddd, d-MMM-yy"); });
   CHECK(FLValue::WriteFormulaLiteral(FieldType::Date, &kDay, Display) == "Mon, 5-Mar-01");
