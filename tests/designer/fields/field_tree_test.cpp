@@ -7,6 +7,7 @@
 #include "platform/window/picture.h"
 #include "report/fields/parameter_field.h"
 #include "support/dialog_look.h"
+#include "support/field_uses.h"
 #include "support/folder.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
@@ -38,16 +39,6 @@ struct Orders {
   }();
   std::optional<OpenReport> report;
 };
-
-std::string usesOf(const RDFieldManager& fields) {
-  std::string uses;
-  for (size_t kind = 0; kind < kFieldKindCount; ++kind)
-    for (const RDFieldDefinition* field : fields.GetFields(FieldKind(kind)))
-      if (field->IsUsedOrHeld())
-        uses += field->GetFormulaName() + " " + std::to_string(field->GetUseCount()) + " " +
-                std::to_string(field->GetHoldCount()) + "|";
-  return uses;
-}
 
 // One line a node, with its picture, below its parent.
 std::string nodesOf(const QMTreeCtrl& tree, HTREEITEM first, int level = 0) {

@@ -6,23 +6,13 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "support/dialog_look.h"
+#include "support/field_uses.h"
 #include "support/folder.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
 #include "support/test_report.h"
 
 namespace vr {
-
-// What counts as used or held.
-inline std::string usesOf(const RDFieldManager& fields) {
-  std::string uses;
-  for (size_t kind = 0; kind < kFieldKindCount; ++kind)
-    for (const RDFieldDefinition* field : fields.GetFields(FieldKind(kind)))
-      if (field->IsUsedOrHeld())
-        uses += field->GetFormulaName() + " " + std::to_string(field->GetUseCount()) + " " +
-                std::to_string(field->GetHoldCount()) + "|";
-  return uses;
-}
 
 class SortedOrders {
  public:
