@@ -21,12 +21,6 @@ ErrorCode DatabaseDialogs::ExploreLogOns(bool&) {
 ErrorCode DatabaseDialogs::ChooseServer(CWnd*, const std::vector<DBServerChoice>&, size_t&, bool&) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode DatabaseDialogs::ShowQueryText(const std::string&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode DatabaseDialogs::ShowSQLQuery(const SQLGeneratedParts&, SQLUserParts&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode DatabaseDialogs::EditTables(DBOpenedDatabase&, DatabaseLocationRequest&) {
   return QMSetError(error::notImplemented);
 }

@@ -1,0 +1,14 @@
+// Chooses a query file, which a report can read through.
+#pragma once
+#include <optional>
+#include <string>
+
+namespace vr {
+
+class CWnd;
+
+// It begins in the folder of the last export. Nothing: the user has cancelled, or chosen a file of another
+// kind.
+std::optional<std::string> ChooseQueryFile(CWnd* owner);
+
+}  // namespace vr

@@ -1,0 +1,205 @@
+#include "designer/database/choosers/show_query.h"
+
+#include "database/access/database_dialogs.h"
+#include "database/access/read/read.h"
+#include "platform/window/controls.h"
+#include "platform/window/script.h"
+#include "report/sources/data_source_manager.h"
+#include "support/dialog_look.h"
+#include "support/kept_report.h"
+#include "support/orders_report.h"
+#include "support/sqlite_rows.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kShowQuery = 16654, kCut = 113, kCopy = 114, kPaste = 115, kQuery = 2450, kReset = 2455,
+                   kDriverText = 16550, kDriverQuery = 45266, kDriverCopy = 45267;
+
+auto appends(const std::string& addition) {
+  return [=](CDialog& dialog) {
+    CWnd& query = *dialog.GetDlgItem(kQuery);
+    query.SetWindowText(query.GetWindowText() + addition);
+    return true;
+  };
+}
+
+auto hasText(const std::string& text) {
+  return [=](CDialog& dialog) {
+    return dialog.GetDlgItem(kQuery)->GetWindowText() == text;
+  };
+}
+
+// It lists the names of the staff, by their numbers.
+struct StaffReport : KeptReport {
+  StaffReport() : KeptReport(Bare{}) {
+    SqliteDatabase(folder / "staff.db").execute(R"(CREATE TABLE staff (id INTEGER, name VARCHAR(20));
+        INSERT INTO staff VALUES (1, 'Ada'), (2, 'Ben'), (3, 'Cleo'))");
+    addOrdersTables(definition().GetDatabaseDefinition(), {folder / "staff.db"}, {"Staff"});
+    show("Staff.name");
+    sortBy("Staff.id");
+  }
+  explicit StaffReport(const std::string& path) : KeptReport(path) {}
+
+  ErrorCode editQuery(const DialogScript& script) {
+    document().GetDataSourceManager()->DiscardSavedData(true);
+    DialogScript(script).queue();
+    SQLGeneratedParts statement;
+    const ErrorCode result =
+        DBDefRunRead(definition().GetDatabaseDefinition().GetOpenedDatabase(), statement, /*showQuery=*/true);
+    CHECK(DialogScript::failures() == "");
+    return result;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("What the user writes into the query changes the rows, and Reset brings them back") {
+  StaffReport report;
+  CHECK(report.pages() == "Ada Ben Cleo");
+  CHECK(report.editQuery(DialogScript(kShowQuery).step("look", looksRight()).press(IDOK)) ==
+        error::userCancelled);
+  CHECK(report.editQuery(DialogScript(kShowQuery).step("edit", appends(" DESC")).press(IDCANCEL)) ==
+        error::userCancelled);
+  CHECK(report.pages() == "Ada Ben Cleo");
+
+  CHECK(report.editQuery(DialogScript(kShowQuery)
+                             .step("edit",
+                                   [](CDialog& dialog) {
+                                     CWnd& query = *dialog.GetDlgItem(kQuery);
+                                     std::string text = query.GetWindowText();
+                                     text.insert(text.find(" ORDER BY "), " WHERE name <> 'Ben'");
+                                     query.SetWindowText(text);
+                                     return true;
+                                   })
+                             .press(IDOK)) == 0);
+  CHECK(report.pages() == "Ada Cleo");
+  StaffReport reopened(report.save());
+  reopened.document().GetDataSourceManager()->DiscardSavedData(true);
+  CHECK(reopened.pages() == "Ada Cleo");
+
+  CHECK(reopened.editQuery(DialogScript(kShowQuery).press(kReset)) == 0);
+  CHECK(reopened.pages() == "Ada Ben Cleo");
+  CHECK(reopened.editQuery(DialogScript(kShowQuery).press(kReset)) == error::userCancelled);
+}
+
+TEST_CASE("The dialog tells what has changed") {
+  const SQLGeneratedParts generated = {.structured = true,
+                                       .select = "SELECT ",
+                                       .afterSelect = "name",
+                                       .from = {" FROM ", "staff"},
+                                       .where = {" WHERE ", "id > 1"},
+                                       .orderBy = {" ORDER BY ", "name"}};
+  const std::string head = "SELECT name FROM staff WHERE ";
+  struct {
+    std::string text;
+    SQLQueryEditing editing;
+    bool changed, whereReplaced;
+    SQLUserParts::Clause where, orderBy;
+  } cases[] = {
+      {head + "id > 1 ORDER BY name", {}, false, false, {}, {}},
+      {head + "id > 1 AND name <> 'ana' ORDER BY name",
+       {},
+       true,
+       false,
+       {.after = " AND name <> 'ana' "},
+       {}},
+      {head + "id = 7 ORDER BY name", {}, true, true, {.replaced = true, .before = "id = 7 "}, {}},
+      {head + "id > 1 ORDER BY name DESC", {}, true, false, {}, {.after = " DESC"}},
+      {head + "id > 1 ORDER BY name DESC", {.orderBy = SQLQueryText::OrderBy::Kept}, false, false, {}, {}},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.text);
+    SQLUserParts user;
+    DialogScript(kShowQuery).setText(kQuery, c.text).press(IDOK).queue();
+    const std::optional<SQLQueryChange> change = EditSQLQuery(nullptr, generated, user, c.editing);
+    REQUIRE(change);
+    CHECK(change->changed == c.changed);
+    CHECK(change->whereReplaced == c.whereReplaced);
+    CHECK(user.where == c.where);
+    CHECK(user.orderBy == c.orderBy);
+  }
+
+  // Letters within quotes make another value.
+  SQLUserParts user = {.where = {.after = " AND name = 'ana'"}};
+  for (const auto& [letters, isChange] : {std::pair{"and NAME = 'ana'", false}, {"AND name = 'Ana'", true}}) {
+    DialogScript(kShowQuery)
+        .setText(kQuery, head + "id > 1 " + letters + " ORDER BY name")
+        .press(IDOK)
+        .queue();
+    CHECK(EditSQLQuery(nullptr, generated, user)->changed == isChange);
+  }
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A statement that cannot be edited is only shown") {
+  const auto showsOnly = [](CDialog& dialog) {
+    const CWnd& query = *dialog.GetDlgItem(kQuery);
+    return !query.IsWindowEnabled() && !dialog.GetDlgItem(kReset)->IsWindowEnabled() &&
+           !dialog.GetDlgItem(kCopy)->IsWindowVisible() && query.GetWindowText() == "SELECT 1";
+  };
+  SQLUserParts user = {.where = {.after = " AND 1 = 1"}};
+  const SQLUserParts before = user;
+  for (const SQLGeneratedParts& generated : {SQLGeneratedParts{.structured = true, .fullText = "SELECT 1"},
+                                             SQLGeneratedParts{.fullText = "SELECT 1"}}) {
+    DialogScript(kShowQuery).expect(showsOnly).press(IDOK).queue();
+    CHECK(!EditSQLQuery(nullptr, generated, user)->changed);
+  }
+  const SQLGeneratedParts plain = {.structured = true, .select = "SELECT 1"};
+  user = {};
+  DialogScript(kShowQuery).expect(showsOnly).press(IDCANCEL).queue();
+  CHECK(!EditSQLQuery(nullptr, plain, user, {.allowed = false}));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The text of a driver is shown under a caption that suits it") {
+  for (const auto& [text, caption] : {std::pair{"select 1", "SQL Query"}, {"{CALL sales}", "Query"}}) {
+    DialogScript(kDriverText)
+        .step("look", looksRight())
+        .expect([&](CDialog& dialog) {
+          return dialog.GetWindowText() == caption &&
+                 dialog.GetDlgItem(kDriverQuery)->GetWindowText() == text;
+        })
+        .press(IDOK)
+        .queue();
+    CHECK(GetDatabaseDialogs().ShowQueryText(text) == 0);
+  }
+  DialogScript(kDriverText).keys("{Escape}").queue();
+  CHECK(GetDatabaseDialogs().ShowQueryText("SELECT 1") == error::userCancelled);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Parts of both texts travel through the clipboard") {
+  const auto marks = [](uint16_t edit, int start, int end) {
+    return [=](CDialog& dialog) {
+      static_cast<CEdit&>(*dialog.GetDlgItem(edit)).SetSel(start, end);
+      return true;
+    };
+  };
+  DialogScript(kDriverText).step("mark", marks(kDriverQuery, 7, 8)).press(kDriverCopy).press(IDOK).queue();
+  CHECK(GetDatabaseDialogs().ShowQueryText("SELECT 1") == 0);
+
+  const SQLGeneratedParts generated = {.structured = true, .select = "SELECT 2+3"};
+  SQLUserParts user;
+  DialogScript(kShowQuery)
+      .step("mark", marks(kQuery, 7, 8))
+      .press(kPaste)
+      .expect(hasText("SELECT 1+3"))
+      .step("mark", marks(kQuery, 8, 10))
+      .press(kCut)
+      .expect(hasText("SELECT 1"))
+      .step("mark", marks(kQuery, 0, 0))
+      .press(kPaste)
+      .expect(hasText("+3SELECT 1"))
+      .step("mark", marks(kQuery, 2, 8))
+      .press(kCopy)
+      .step("mark", marks(kQuery, 0, 2))
+      .press(kPaste)
+      .expect(hasText("SELECTSELECT 1"))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!EditSQLQuery(nullptr, generated, user));
+  CHECK(DialogScript::failures() == "");
+}
+
+}  // namespace vr
