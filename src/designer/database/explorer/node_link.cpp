@@ -1,46 +1,47 @@
-#include "designer/database/explorer_node_link.h"
+#include "designer/database/explorer/node_link.h"
 
 namespace vr {
 
+int DBExplorerNodeLink::pictureOf(ExplorerTree& tree) const {
+  return tree.GetImageIndex(node_.IsInUse() ? node_.GetSelectedImage() : node_.GetImage());
+}
+
+void DBExplorerNodeLink::UpdatePicture(ExplorerTree& tree) const {
+  tree.SetItemCheck(item_, pictureOf(tree));
+}
+
 bool DBExplorerNodeLink::InsertIntoTree(ExplorerTree& tree, ExplorerExpansion expansion) {
   const HTREEITEM parentItem = parent_ ? parent_->item_ : 0;
-  picture_ = tree.LoadImages(node_.GetImage());
-  selectedPicture_ = tree.LoadImages(node_.GetSelectedImage());
-  item_ = tree.InsertItem(node_.GetDisplayName(tree.displayMode), parentItem, 0, picture_,
+  item_ = tree.InsertItem(node_.GetDisplayName(tree.displayMode), parentItem, 0, pictureOf(tree),
                           node_.HasChildren(), reinterpret_cast<uintptr_t>(this));
   if (!item_) return false;
   const ExplorerNode* parentNode = node_.GetParent();
-  if (expansion == ExplorerExpansion::AsNodesSay && parentItem && parentNode && parentNode->IsExpanded())
+  if (expansion == ExplorerExpansion::AsNodesSay && parentItem && parentNode && parentNode->expanded)
     tree.Expand(parentItem, true);
   return true;
 }
 
 bool DBExplorerNodeLink::ExpandChildren(ExplorerTree& tree, ExplorerExpansion expansion) {
-  if (node_.GetChildCount() == 0 || !node_.IsExpanded()) return true;
-  if (node_.GetChildCount() > 1) tree.ExpandNode(item_);  // The node may have fewer children afterwards.
+  if (node_.GetChildCount() == 0 || !node_.expanded) return true;
+  if (node_.GetChildCount() > 1) tree.RemovePlaceholders(item_);  // The node may have fewer children then.
 
   expanding_ = true;
   const bool hadItems = item_ ? tree.ItemHasChildren(item_) : tree.GetRootItem() != 0;
   bool succeeded = true;
   for (size_t position = 0; succeeded && position < node_.GetChildCount(); ++position) {
-    const ExplorerNode* child = node_.GetChild(position);
-    succeeded = child && ((hadItems && IsChildShown(tree, *child)) || insertChild(tree, position, expansion));
+    ExplorerNode& child = node_.GetChild(position);
+    succeeded = (hadItems && IsChildShown(tree, child)) || insertChild(tree, child, expansion);
   }
   expanding_ = false;
   return succeeded;
 }
 
-bool DBExplorerNodeLink::insertChild(ExplorerTree& tree, size_t position, ExplorerExpansion expansion) {
+bool DBExplorerNodeLink::insertChild(ExplorerTree& tree, ExplorerNode& node, ExplorerExpansion expansion) {
   // The link of the root is gone long before its children, which therefore do not remember it.
-  auto made = std::make_unique<DBExplorerNodeLink>(*node_.GetChild(position), item_ ? this : nullptr);
+  auto made = std::make_unique<DBExplorerNodeLink>(node, item_ ? this : nullptr);
   DBExplorerNodeLink& child = *made;
   if (!child.InsertIntoTree(tree, expansion)) return false;
   tree.AdoptLink(std::move(made));
-
-  // The last server of a driver's entry is the one that has just been connected.
-  if (position + 1 == node_.GetChildCount() && node_.GetKind() == ExplorerNodeKind::DriverEntry &&
-      child.node_.GetKind() == ExplorerNodeKind::Server)
-    tree.SetItemCheck(child.item_, child.selectedPicture_);
   child.ExpandChildren(tree, ExplorerExpansion::AsNodesSay);
   return true;
 }

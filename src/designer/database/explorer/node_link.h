@@ -5,7 +5,7 @@
 #pragma once
 #include <memory>
 
-#include "designer/database/explorer_node.h"
+#include "designer/database/explorer/node.h"
 #include "framework/controls/tree_control.h"
 
 namespace vr {
@@ -18,9 +18,9 @@ class ExplorerTree : public QMTreeCtrl {
   uint16_t displayMode = 0;  // See ExplorerNode::GetDisplayName.
 
   // The number of the bitmap's picture, which is loaded on first use.
-  virtual int LoadImages(uint32_t bitmap) = 0;
+  virtual int GetImageIndex(uint32_t bitmap) = 0;
   // Removes the item's children of the kind NoItems, with their links and nodes. It does nothing for item 0.
-  virtual void ExpandNode(HTREEITEM) = 0;
+  virtual void RemovePlaceholders(HTREEITEM) = 0;
   // Takes over the link of an item that has been inserted.
   virtual void AdoptLink(std::unique_ptr<DBExplorerNodeLink>) = 0;
 };
@@ -39,25 +39,25 @@ class DBExplorerNodeLink {
   ExplorerNode& GetNode() const { return node_; }
   DBExplorerNodeLink* GetParentLink() const { return parent_; }  // Null at the top level.
   HTREEITEM GetItem() const { return item_; }                    // 0 until it is inserted.
-  int GetPicture() const { return picture_; }
-  int GetSelectedPicture() const { return selectedPicture_; }
-  bool IsExpanding() const { return expanding_; }  // Whether ExpandChildren is running.
+  bool IsExpanding() const { return expanding_; }                // Whether ExpandChildren is running.
 
   // Appends its item to that of the parent link. Answers false when that item is gone.
   bool InsertIntoTree(ExplorerTree&, ExplorerExpansion);
-  // Inserts the children of an expanded node that are not shown yet, and theirs. A child that cannot be had
-  // ends it with false; those before it stay.
+  // Inserts the children of an expanded node that are not shown yet, and theirs. Answers false when an item
+  // is gone.
   bool ExpandChildren(ExplorerTree&, ExplorerExpansion);
+  // Shows whether the node is in use now.
+  void UpdatePicture(ExplorerTree&) const;
   // Whether one of the item's children shows the node.
   bool IsChildShown(const ExplorerTree&, const ExplorerNode&) const;
 
  private:
-  bool insertChild(ExplorerTree&, size_t position, ExplorerExpansion);
+  int pictureOf(ExplorerTree&) const;
+  bool insertChild(ExplorerTree&, ExplorerNode&, ExplorerExpansion);
 
   ExplorerNode& node_;
   DBExplorerNodeLink* const parent_;
   HTREEITEM item_ = 0;
-  int picture_ = 0, selectedPicture_ = 0;
   bool expanding_ = false;
 };
 

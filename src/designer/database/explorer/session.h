@@ -1,0 +1,132 @@
+// The data sources that the designer can reach, as one tree, and what becomes of those that the user picks.
+// It needs no window: a tree control only mirrors its nodes.
+//
+//   DataExplorerScope explorer({.database = &database});
+//   ...                              // a dialog lets the user open, add and remove nodes
+//   explorer->GetChoice().directory  // what was added or chosen last
+//
+// What has been fetched stays for the next use. All of it runs on the thread of the user interface.
+#pragma once
+#include "database/access/opened_database.h"
+#include "designer/database/explorer/node.h"
+
+namespace vr {
+
+class CWnd;
+
+class DataExplorerListener {
+ public:
+  // The explorer has added tables to the report, or removed some.
+  virtual void OnTablesChanged(DBOpenedDatabase&) = 0;
+
+ protected:
+  ~DataExplorerListener() = default;
+};
+
+// What the explorer is opened for.
+struct DataExplorerTask {
+  enum class Mode : uint8_t { Tables = 0, LogOn = 2 };
+
+  DBOpenedDatabase* database = nullptr;  // It gets the tables. Null stands for an empty one.
+  DataExplorerListener* listener = nullptr;
+  bool chooseOnly = false;  // Adding only logs on and records the choice.
+  Mode mode = Mode::Tables;
+  CWnd* owner = nullptr;  // of the dialogs that a node opens
+};
+
+// What was added or chosen last. Also: GetSelectedTableName, GetSelectedTableKind, GetSelectedDllName,
+// GetSelectedDirectory, GetSelectedNodeKind, GetSelectedSessionIndex.
+struct DataExplorerChoice {
+  ExplorerNodeKind kind = ExplorerNodeKind::Root;  // Root: nothing
+  std::string tableName;                           // empty when it is no table
+  TableKind tableKind = TableKind::Recurring;
+  std::string driverName;
+  std::string directory;                 // the path of a database file, a dictionary or a query
+  DBSessionHandle session = kNoSession;  // of a server's table
+};
+
+enum class ExplorerAction : uint8_t {
+  Open,
+  NewConnection,  // The node's action of this kind was chosen.
+  ConnectOption,
+};
+
+class DataExplorerSession {
+ public:
+  DataExplorerSession();
+  ~DataExplorerSession();
+  DataExplorerSession(const DataExplorerSession&) = delete;
+
+  // ---- The use that is going on; see DataExplorerScope.
+
+  const DataExplorerTask& GetTask() const { return task_; }
+  DBOpenedDatabase& GetOpenedDatabase();
+  // A dialog does this when it opens.
+  void ResetSelection() { choice_ = {}; }
+  const DataExplorerChoice& GetChoice() const { return choice_; }
+
+  // ---- The tree
+
+  // It has the folders at the top, and the open connections in the first.
+  ExplorerNode& GetRoot();
+  // Forgets all nodes, so that all is fetched anew.
+  void DiscardTree();
+
+  // Opens a node, or does what its action says: lists its tables, logs on, or asks the user for a file. A
+  // node that stays without children gets one that says so. Answers error::userCancelled when the user has
+  // changed their mind. Also: AddDataSource, AddDataSourceEx.
+  ErrorCode ActivateNode(ExplorerNode&, ExplorerAction = ExplorerAction::Open);
+  // Fetches the children of a filled node anew, if they may be out of date. Also: RefreshFolder.
+  ErrorCode RefreshNode(ExplorerNode&, bool& refilled);
+
+  // ---- What the user picks. These go on after a failure, and answer the first. `added` and IsInUse of each
+  // node say what has become of it. The listener hears of it at the end.
+
+  // Adds tables, dictionaries and queries to the report, and logs servers on. Where the task is only to
+  // choose, success means that there is a choice.
+  ErrorCode AddNodes(std::span<ExplorerNode* const>);
+  // Removes tables from the report, and logs servers off.
+  ErrorCode RemoveNodes(std::span<ExplorerNode* const>);
+
+ private:
+  friend class DataExplorerScope;
+
+  void attach(const DataExplorerTask&);
+  void detach(const DataExplorerTask& before);
+  void buildRoot();
+
+  DataExplorerTask task_;
+  int scopes_ = 0;
+  std::unique_ptr<DBOpenedDatabase> ownDatabase_;  // where the task has none
+  DataExplorerChoice choice_;
+
+  // The last task. With another listener or choice the generation rises, and some folders are out of date.
+  const void* lastListener_ = nullptr;  // It is only compared.
+  bool lastChooseOnly_ = false;
+  uint32_t generation_ = 0;
+  std::unique_ptr<ExplorerNode> root_;
+};
+
+// While it lives, the session works for this task. Then it forgets the database, the listener and which
+// tables were added.
+class DataExplorerScope {
+ public:
+  explicit DataExplorerScope(const DataExplorerTask&);
+  ~DataExplorerScope();
+  DataExplorerScope(const DataExplorerScope&) = delete;
+
+  // Whether there is one already. Its owner shows the explorer in a window of its own. Also: GetFlags,
+  // SetFlags.
+  static bool IsTaken();
+
+  DataExplorerSession& operator*() const;
+  DataExplorerSession* operator->() const { return &**this; }
+
+ private:
+  const DataExplorerTask before_;
+};
+
+// Deletes the one session, if there is one; the next use makes another. The engine does so when it stops.
+void ReleaseDataExplorerSession();
+
+}  // namespace vr
