@@ -208,7 +208,7 @@ constexpr Attribute<V> kAttributes[] = {
     attribute<&V::leftIndent>(FormulaName::LeftIndent, kLongResult),
     attribute<&V::rightIndent>(FormulaName::RightIndent, kLongResult),
     attribute<&V::maxNumberOfLines>(FormulaName::MaxLines, kWordResult),
-    attribute<&V::textFormat>(FormulaName::None, wholeResult(0, 2)),
+    attribute<&V::textFormat>(FormulaName::TextInterpretation, wholeResult(0, 2)),
 };
 
 constexpr size_t kArchivedSteps = 5;

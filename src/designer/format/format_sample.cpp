@@ -1,0 +1,147 @@
+#include "designer/format/format_sample.h"
+
+#include "framework/app/message.h"
+#include "framework/draw/draw_context.h"
+#include "platform/window/style.h"
+#include "report/fields/field_definition.h"
+#include "report/text/text_object.h"
+#include "text_ids.h"
+#include "values/format.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kMargin = 140;  // twips
+constexpr Color kPaper{0xFFFFFF};
+
+// The first kind that applies names the object.
+struct KindName {
+  bool (RDReportObject::*applies)() const;
+  uint32_t text;
+};
+constexpr KindName kKindNames[] = {
+    {&RDReportObject::IsTextObject, textId::textObject},
+    {&RDReportObject::IsSubreportObject, textId::subreportObject},
+    {&RDReportObject::IsChartObject, textId::chartObject},
+    {&RDReportObject::IsCrossTabObject, textId::crossTabObject},
+    {&RDReportObject::IsOlapGridObject, textId::olapGridObject},
+    {&RDReportObject::IsOlapGridSectionHeadingObject, textId::olapGridLabels},
+    {&RDReportObject::IsOleObject, textId::oleObject},
+    {&RDReportObject::IsBlobFieldObject, textId::blobFieldObject},
+    {&RDReportObject::IsMapObject, textId::mapObject},
+};
+
+bool mayGrow(const RDReportObject& object) {
+  return !object.IsGridObject() && !object.IsAnalysisObject() && !object.IsOleObject() &&
+         !object.IsTextObjectInCrossTab() && !object.IsOlapGridSectionHeadingObject() &&
+         !object.IsFieldObjectInCrossTab();
+}
+
+FormatSample sampleOf(const RDReportObject& object, const RDFontColour& fontColour) {
+  return {.object = *object.GetObjectFormat(),
+          .border = *object.GetAdornment(),
+          .fontColour = fontColour,
+          .mayGrow = mayGrow(object)};
+}
+
+void drawValue(const FormatSample& sample, QMDrawContext& context, const Rect& room) {
+  FLValueFormat shown;
+  FLValueBox box{.context = &context,
+                 .fontColour = sample.fontColour.values(),
+                 .alignment = sample.object->horAlignment,
+                 .size = room.size()};
+  if (FLValue::FormatSample(shown, sample.valueType, sample.length, *sample.field->values(), box)) return;
+  FLValue::DrawText(shown, context, room);
+}
+
+// Where the line of a text begins, which is `width` wide.
+int32_t startOfText(const FormatSample& sample, int32_t width, const Rect& room) {
+  const int32_t alignment = sample.object->horAlignment;
+  const int32_t free = room.width() - width;
+  if (sample.isTextObject && alignment == vrHorCenterAlign) return room.left + free / 2;
+  if (sample.isTextObject || sample.isSubreport) {
+    if (alignment == vrRightAlign) return room.left + free;
+    if (sample.isSubreport && alignment != vrLeftAlign && alignment != vrJustified)
+      return room.left + free / 2;
+  }
+  return room.left;
+}
+
+void drawKindName(const FormatSample& sample, QMDrawContext& context, const Rect& room) {
+  const int32_t left = startOfText(sample, context.GetTextExtent(sample.text).cx, room);
+  context.TextOut({.at = {left, room.top}, .text = sample.text, .options = ETO_CLIPPED, .box = &room});
+}
+
+}  // namespace
+
+FormatSample MakeObjectSample(const RDReportObject& object, const RDFontColour& fontColour) {
+  FormatSample sample = sampleOf(object, fontColour);
+  for (const KindName& kind : kKindNames) {
+    if (!(object.*kind.applies)()) continue;
+    sample.text = resourceText(kind.text);
+    break;
+  }
+  sample.isSubreport = object.IsSubreportObject();
+  sample.isBlobField = object.IsBlobFieldObject();
+  sample.isGrid = object.IsGridObject();
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) {
+    sample.isTextObject = true;
+    sample.object.edit().horAlignment = text->GetHorAlignment();
+    sample.suppressIfDuplicated = text->GetSuppressIfDuplicated();
+    sample.suppressEmbeddedFieldBlankLines = text->suppressEmbeddedFieldBlankLines;
+    sample.maxNumberOfLines = text->GetMaxNumberOfLines();
+  }
+  return sample;
+}
+
+FormatSample MakeFieldSample(const RDReportObject& object) {
+  FormatSample sample = sampleOf(object, *object.GetFontColour());
+  sample.field = *object.GetFieldFormat();
+  if (const RDFieldDefinition* field = object.GetFieldDefinition()) {
+    sample.valueType = field->GetValueType();
+    sample.length = field->GetLength();
+  }
+  return sample;
+}
+
+FormatSample MakeFieldElementSample(const RDFieldElement& element) {
+  FormatSample sample{.fontColour = element.GetFontColour()};
+  sample.field = element.GetFieldFormat();
+  if (const RDFieldDefinition* field = element.GetFieldDefinition()) {
+    sample.valueType = field->GetValueType();
+    sample.length = field->GetLength();
+  }
+  return sample;
+}
+
+void PaintFormatSample(const FormatSample& sample, CDC& dc, Rect room) {
+  dc.FillSolidRect(room, kPaper);
+  const int saved = dc.SaveDC();
+  dc.IntersectClipRect(room);
+  {
+    QMDrawContext context(dc);
+    Rect content = context.DeviceRectToTwips(room);
+    content = {content.left + kMargin, content.top + kMargin, content.right - kMargin,
+               content.bottom - kMargin};
+    sample.border->Draw(content, context);
+    if (context.SelectFont(sample.fontColour.GetFont())) {
+      dc.SetBkOpaque(false);
+      dc.SetTextColor(sample.fontColour.GetColour());
+      context.IntersectClipRect(content);
+      sample.field ? drawValue(sample, context, content) : drawKindName(sample, context, content);
+    }
+  }
+  dc.RestoreDC(saved);
+}
+
+void FormatSampleView::Open(CDialog& page, const FormatSample& sample) {
+  sample_ = &sample;
+  CreateEx(0, windowClass(), {}, WS_CHILD | WS_VISIBLE | WS_BORDER, {}, &page, 0);
+  page.PlaceOver(kPlace, *this);
+}
+
+void FormatSampleView::OnPaint(CDC& dc) {
+  if (sample_) PaintFormatSample(*sample_, dc, GetClientRect());
+}
+
+}  // namespace vr

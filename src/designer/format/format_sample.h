@@ -1,0 +1,55 @@
+// What the format dialogs edit: copies of an object's formats, and what else of the object they must know. A
+// copy of a sample has duplicates of all formulas, so a backup is a copy, and Cancel an assignment.
+#pragma once
+#include <optional>
+#include <string>
+
+#include "platform/window/window.h"
+#include "report/formats/border.h"
+#include "report/formats/field_format.h"
+#include "report/formats/font_colour.h"
+#include "report/objects/object_format.h"
+
+namespace vr {
+
+class RDFieldElement;
+
+struct FormatSample {
+  RDReportObjectFormat object;
+  RDAdornmentType border;
+  RDFontColour fontColour;
+  std::optional<RDFieldFormat>
+      field;  // Only fields have one. It keeps its place when another sample is assigned.
+
+  FieldType valueType = FieldType::Unknown;
+  uint32_t length = 0;  // of the field's values
+  std::string text;     // what an object without a field format shows in its place
+  bool isTextObject = false, isSubreport = false, isBlobField = false, isGrid = false;
+  bool mayGrow = true;  // whether Can Grow can apply to an object of this kind
+
+  // Of text objects. Those of a field stand in its format.
+  bool suppressIfDuplicated = false, suppressEmbeddedFieldBlankLines = false;
+  uint16_t maxNumberOfLines = 0;  // 0: no limit
+};
+
+FormatSample MakeObjectSample(const RDReportObject&, const RDFontColour&);
+FormatSample MakeFieldSample(const RDReportObject& fieldObject);
+FormatSample MakeFieldElementSample(const RDFieldElement&);
+
+// Draws on paper what the object would look like. Formulas have no say.
+void PaintFormatSample(const FormatSample&, CDC&, Rect room);
+
+// The control that shows a sample. It takes the place of control 17367 of its page.
+class FormatSampleView : public CWnd {
+ public:
+  static constexpr uint16_t kPlace = 17367;
+  void Open(CDialog& page, const FormatSample&);  // The sample must outlive the window.
+
+ protected:
+  void OnPaint(CDC&) override;
+
+ private:
+  const FormatSample* sample_ = nullptr;
+};
+
+}  // namespace vr
