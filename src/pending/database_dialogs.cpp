@@ -3,12 +3,6 @@
 
 namespace vr {
 
-ErrorCode DatabaseDialogs::ConfirmAlias(std::string&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode DatabaseDialogs::ChooseFile(CWnd*, const std::vector<DBFileFilter>&, std::string&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode DatabaseDialogs::ChooseDatabase(CWnd*, const std::vector<DBFileFilter>&, std::string&, bool&) {
   return QMSetError(error::notImplemented);
 }
@@ -18,9 +12,6 @@ ErrorCode DatabaseDialogs::ExploreDatabases(CWnd*, DBLogOnInfo&, bool&) {
 ErrorCode DatabaseDialogs::ExploreLogOns(bool&) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode DatabaseDialogs::ChooseServer(CWnd*, const std::vector<DBServerChoice>&, size_t&, bool&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode DatabaseDialogs::EditTables(DBOpenedDatabase&, DatabaseLocationRequest&) {
   return QMSetError(error::notImplemented);
 }
@@ -28,10 +19,6 @@ ErrorCode DatabaseDialogs::ExploreForReport(DBOpenedDatabase&) {
   return QMSetError(error::notImplemented);
 }
 ErrorCode DatabaseDialogs::MapFields(std::vector<DBFieldMapItem>&, const DBTableRecord&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode DatabaseDialogs::ChooseIndexFile(CWnd*, const std::string&, const std::vector<DBFileFilter>&,
-                                           std::string&) {
   return QMSetError(error::notImplemented);
 }
 ErrorCode DatabaseDialogs::ChooseDictionary(CWnd*, std::string&) {

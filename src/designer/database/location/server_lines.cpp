@@ -1,0 +1,16 @@
+#include "designer/database/location/server_lines.h"
+
+#include "platform/window/window.h"
+
+namespace vr {
+
+void ShowServerLines(CDialog& dialog, const DBLogOnTexts* logOn) {
+  std::array<DBLabelledText, 4> lines;
+  if (logOn) lines = DBDescribeLogOn(*logOn);
+  uint16_t control = 2440;
+  for (const DBLabelledText& line : lines)
+    for (const std::string* text : {&line.label, &line.text})
+      dialog.GetDlgItem(control++)->SetWindowText(*text);
+}
+
+}  // namespace vr
