@@ -23,7 +23,7 @@ inline constexpr GUID kOlapManagerClass{"48071BD8-A9F0-11D0-954B-00A0C911760E"};
 // Where the class is not registered: the library whose DllGetClassObject knows it.
 inline constexpr char kOlapManagerLibrary[] = "x2molap.dll";
 
-inline constexpr HRESULT kOlapCancelled = hresult(0x80040001);  // by the user, while opening
+inline constexpr HRESULT kOlapCancelled = hresult(0x80040001);  // by the user
 inline constexpr HRESULT kOlapNoValue = hresult(0x80040002);    // the cell has no facts
 inline constexpr HRESULT kOlapNoCell = hresult(0x80040007);     // the cell lies outside what was retrieved
 inline constexpr HRESULT kOlapNoSuchDimension = hresult(0x80040005);  // IOlapCube::GetDimension
@@ -174,6 +174,18 @@ struct IOlapCellValues : OlapInterface {
 
  protected:
   ~IOlapCellValues() = default;
+};
+
+// Cell values may have it too: then whoever waits for them can give up.
+struct IOlapStoppableCellValues : OlapInterface {
+  static constexpr GUID iid{"6F0B6C10-2A5D-4C0E-9D53-2B1E0C7A1F0E"};
+  using ShouldStop = int16_t (*)(void* context);
+  // Like Retrieve, and asks the caller's thread several times a second whether to stop. Other than 0 ends the
+  // reading with kOlapCancelled.
+  virtual HRESULT RetrieveUnlessStopped(ShouldStop, void* context) = 0;
+
+ protected:
+  ~IOlapStoppableCellValues() = default;
 };
 
 // ---- Cubes

@@ -74,16 +74,20 @@ HRESULT SliceSpecObject::AddSliceDimFilter(int32_t axis, IOlapMemberFilter* filt
   });
 }
 
-HRESULT CellValuesObject::Retrieve() {
-  return guarded(iid, [&] {
-    values_ = std::make_shared<cube::CellValues>(cube_->read(request_));
+HRESULT CellValuesObject::retrieve(const sql::StopCheck& shouldStop) {
+  return guarded(IOlapCellValues::iid, [&] {
+    values_ = std::make_shared<cube::CellValues>(cube_->read(request_, shouldStop));
     return S_OK;
   });
 }
 
+HRESULT CellValuesObject::RetrieveUnlessStopped(ShouldStop shouldStop, void* context) {
+  return shouldStop ? retrieve([=] { return shouldStop(context) != 0; }) : E_POINTER;
+}
+
 HRESULT CellValuesObject::NewCellSpec(IOlapCellSpec** out) {
   if (!values_) return E_UNEXPECTED;
-  return guarded(iid, [&] { return give<CellSpecObject>(out, cube_, values_, request_); });
+  return guarded(IOlapCellValues::iid, [&] { return give<CellSpecObject>(out, cube_, values_, request_); });
 }
 
 }  // namespace vr::molap

@@ -30,15 +30,18 @@ class SliceSpecObject final : public Served<IOlapSliceSpec> {
   HRESULT add(uint32_t dimension, int32_t axis, std::vector<MemberIndex>);
 };
 
-class CellValuesObject final : public Served<IOlapCellValues> {
+class CellValuesObject final : public Served<IOlapCellValues, IOlapStoppableCellValues> {
  public:
   CellValuesObject(std::shared_ptr<Cube> cube, cube::CellRequest request)
       : cube_(std::move(cube)), request_(std::move(request)) {}
 
   HRESULT NewCellSpec(IOlapCellSpec**) override;
-  HRESULT Retrieve() override;
+  HRESULT Retrieve() override { return retrieve({}); }
+  HRESULT RetrieveUnlessStopped(ShouldStop, void* context) override;
 
  private:
+  HRESULT retrieve(const sql::StopCheck&);
+
   std::shared_ptr<Cube> cube_;
   cube::CellRequest request_;
   std::shared_ptr<const cube::CellValues> values_;

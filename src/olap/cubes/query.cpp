@@ -5,6 +5,7 @@
 #include "olap/cubes/component_error.h"
 #include "olap/cubes/slice_condition.h"
 #include "platform/com/bstr.h"
+#include "platform/com/error_info.h"
 #include "report/text/value_source.h"
 
 namespace vr {
@@ -87,6 +88,14 @@ struct SliceSpecBuilder {
   }
 };
 
+HRESULT retrieve(const ComPtr<IOlapCellValues>& values, const std::function<bool()>& shouldStop) {
+  const ComPtr<IOlapStoppableCellValues> stoppable = values.as<IOlapStoppableCellValues>();
+  if (!stoppable) return values->Retrieve();
+  return stoppable->RetrieveUnlessStopped(
+      [](void* check) { return int16_t((*static_cast<const std::function<bool()>*>(check))()); },
+      const_cast<std::function<bool()>*>(&shouldStop));
+}
+
 }  // namespace
 
 ErrorCode getFirstText(const std::vector<RDFieldDefinition*>& fields, FieldValueSource& values,
@@ -105,7 +114,8 @@ ErrorCode getFirstText(const std::vector<RDFieldDefinition*>& fields, FieldValue
 }
 
 ErrorCode OLAPQuery::Execute(RDOlapCubeInfo& cube, const PerAxis<RDOlapSelectionList>& dimensions,
-                             const RDOlapGridQualifyDimConditionList& slices, FieldValueSource& values) {
+                             const RDOlapGridQualifyDimConditionList& slices, FieldValueSource& values,
+                             const std::function<bool()>& shouldStop) {
   cellValues_ = nullptr;
   ComPtr<IOlapCube> opened;
   if (auto e = cube.FindCube(opened)) return e;
@@ -115,7 +125,11 @@ ErrorCode OLAPQuery::Execute(RDOlapCubeInfo& cube, const PerAxis<RDOlapSelection
   if (auto e = guarded([&] { return builder.BuildSliceSpec(dimensions, slices); })) return e;
   ComPtr<IOlapCellValues> cellValues;
   HRESULT h = queryCube->GetCellValues(builder.wanted.get(), cellValues.out());
-  if (succeeded(h)) h = cellValues->Retrieve();
+  if (succeeded(h)) h = retrieve(cellValues, shouldStop);
+  if (h == kOlapCancelled) {
+    clearErrorInfo();
+    return QMSetError(error::userCancelled);
+  }
   if (failed(h)) return setComponentError(error::cellValuesFailed, h);
   cellValues_ = std::move(cellValues);
   return 0;

@@ -4,6 +4,8 @@
 //   if (auto e = query.Execute(cube, dimensions, slices, values)) return e;
 //   query.GetCellValues()->NewCellSpec(...)
 #pragma once
+#include <functional>
+
 #include "olap/cubes/cube_info.h"
 #include "olap/grid_choice.h"
 
@@ -15,9 +17,11 @@ class OLAPQuery {
  public:
   // `values` tells what fields hold now, for slices whose members they name. Answers the errors of
   // RDOlapCubeInfo::FindDimension, of selections and of `values`, or one of those that data.res lists from
-  // error::queryCubeMissing to error::cellValuesFailed.
+  // error::queryCubeMissing to error::cellValuesFailed. While the cube reads, `shouldStop` is asked now and
+  // then, if the component allows that; true ends it with error::userCancelled.
   ErrorCode Execute(RDOlapCubeInfo&, const PerAxis<RDOlapSelectionList>& dimensions,
-                    const RDOlapGridQualifyDimConditionList& slices, FieldValueSource& values);
+                    const RDOlapGridQualifyDimConditionList& slices, FieldValueSource& values,
+                    const std::function<bool()>& shouldStop);
 
   const ComPtr<IOlapCellValues>& GetCellValues() const { return cellValues_; }  // null after a failure
 

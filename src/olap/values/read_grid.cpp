@@ -41,7 +41,9 @@ class OlapGridReader {
       for (size_t i = 0; i < definition_.GetDimensionCount(axis); ++i)
         selections[axis].emplace_back(definition_.GetDimension(axis, i));
     CurrentRecordValues values(reader_);
-    if (auto e = query_.Execute(cube_, selections, definition_.GetSlices(), values)) return e;
+    if (auto e = query_.Execute(cube_, selections, definition_.GetSlices(), values,
+                                [this] { return reader_.CheckCancel(); }))
+      return e;
     const HRESULT h = query_.GetCellValues()->NewCellSpec(cell_.out());
     if (failed(h)) return setComponentError(error::cellSpecNotRead, h);
 

@@ -1,6 +1,9 @@
 #include "database/access/report_options.h"
 
+#include <barrier>
+
 #include "database/drivers/puppet_fixture.h"
+#include "framework/app/server_thread.h"
 
 using namespace vr;
 
@@ -27,4 +30,35 @@ TEST_CASE_FIXTURE(DriverTest, "A report's options start as the user's, and are i
     CHECK(current.IndexSpeed);  // Its users read it from the report.
   }
   CHECK(current == user);
+}
+
+TEST_CASE_FIXTURE(
+    ThreadSafeDriverTest,
+    "Each thread has its own report's options in force, also in a library on the server thread") {
+  const int16_t userWidth = GetDatabaseOptions().StringWidth;
+  std::barrier step(2);
+  const auto read = [&](int16_t width, bool endsFirst) {
+    const auto widthInLibrary = [] {
+      int16_t seen = 0;
+      CHECK(CallOnDLLServerThread([&] { seen = GetDatabaseOptions().StringWidth; }) == 0);
+      return seen;
+    };
+    DBReportOptions report;
+    report.olapStringWidth = width;
+    if (!endsFirst) step.arrive_and_wait();  // This one begins within the other's scope, and ends after it.
+    std::optional<DBOptionsScope> scope(report);
+    if (endsFirst) step.arrive_and_wait();
+    step.arrive_and_wait();
+    CHECK(widthInLibrary() == width);
+    step.arrive_and_wait();
+    if (endsFirst) scope.reset();
+    step.arrive_and_wait();
+    CHECK(widthInLibrary() == (endsFirst ? userWidth : width));
+    scope.reset();
+    CHECK(GetDatabaseOptions().StringWidth == userWidth);
+  };
+  {
+    const std::jthread first([&] { read(31, true); }), second([&] { read(32, false); });
+  }
+  CHECK(GetDatabaseOptions().StringWidth == userWidth);
 }

@@ -47,7 +47,9 @@ struct SalesQuery {
     must(RDOlapGridQualifyDimCondition::CreateForDimensionName(report.fields(), *cube, dimension, slice));
     return *slices.emplace_back(std::move(slice));
   }
-  ErrorCode run() { return query.Execute(*cube, dimensions, slices, values); }
+  ErrorCode run() {
+    return query.Execute(*cube, dimensions, slices, values, [] { return false; });
+  }
   // "" for an empty cell. The members are found by their names.
   std::string cell(std::initializer_list<std::pair<const char*, const char*>> members) {
     ComPtr<IOlapCellSpec> cell;

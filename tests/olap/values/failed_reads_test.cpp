@@ -1,6 +1,8 @@
 // Why a grid cannot be read is told, and afterwards the report is as good as before.
+#include "framework/app/module_app.h"
 #include "olap/values/olap_value_grid.h"
 #include "platform/ole/ole.h"
+#include "platform/system/registry.h"
 #include "platform/window/script.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
 #include "report/objects/object_clipboard.h"
@@ -36,6 +38,33 @@ std::string replaced(std::string text, std::string_view from, std::string_view t
   REQUIRE(at != text.npos);
   return text.replace(at, from.size(), to);
 }
+
+// The cube of a star in PostgreSQL. The definition lies in the folder.
+RDOlapCubeInfo postgresCube(const TestFolder& folder, const std::string& dataSource,
+                            const std::string& password = kPostgresPassword) {
+  writeFile(folder / "star.cube", starDefinition(dataSource));
+  return RDOlapCubeInfo(OlapCubeTexts{
+      .driverPath = kOlapManagerLibrary,
+      .databaseName = folder / "star.cube",
+      .cubeName = "Sales",
+      .connectionString = std::string("USR=\"") + kPostgresUser + "\";Pwd=\"" + password + '"'});
+}
+
+// Somebody presses it soon after the reading has begun.
+struct CancelButton : CWnd {
+  explicit CancelButton(DSDataSourceBase& source) : source(source) {
+    Create(nullptr, {}, 0);
+    SetTimer(1, 100);
+  }
+  intptr_t OnMessage(const Msg& m) override {
+    if (m.id != WM_TIMER) return CWnd::OnMessage(m);
+    wasPressed = true;
+    source.SetCancelled(true, CancelScope::OnlyThis);
+    return 0;
+  }
+  DSDataSourceBase& source;
+  bool wasPressed = false;
+};
 
 auto showsReason(std::string part) {
   return [part = std::move(part)](CDialog& dialog) {
@@ -86,7 +115,7 @@ TEST_CASE("A grid says what its cube lacks, and is read again when that is there
   }
 }
 
-TEST_CASE("A cancel in the middle of reading leaves no values, and the next read gives all") {
+TEST_CASE("A read that is cancelled before it begins leaves no values, and the next one gives all") {
   const Star star;
   KeptReport report;
   RDOlapGridObject& grid = addOlapGrid(report.details(), star, kRegionsByYears);
@@ -104,6 +133,91 @@ TEST_CASE("A cancel in the middle of reading leaves no values, and the next read
   CHECK(countOfCells(*values) > 0);
 }
 
+TEST_CASE("A cancel that comes while the facts are read ends that, and the next read gives all") {
+  const std::string sqliteWithoutEnd =
+                        "(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT 1 FROM n) SELECT * FROM n)",
+                    postgresWithoutEnd = "(SELECT pg_sleep(3600)) AS night";
+  const Star star;
+  const PostgresDatabase server;
+  server.execute(starTables());
+  server.registerDataSource("Slow star");
+  const struct {
+    RDOlapCubeInfo cube;
+    std::function<void(const std::string&)> execute;
+    std::string withoutEnd;
+  } cases[] = {
+      {starCube(star), [&](const std::string& sql) { SqliteDatabase(star.folder / "shop.db").execute(sql); },
+       sqliteWithoutEnd},
+      {postgresCube(star.folder, "Slow star"), [&](const std::string& sql) { server.execute(sql); },
+       postgresWithoutEnd},
+  };
+  QMModuleApp app;
+  for (const auto& [cube, execute, withoutEnd] : cases) {
+    KeptReport report;
+    RDOlapGridObject& grid = addOlapGrid(report.details(), cube, kRegionsByYears);
+    DataSourceUse source;
+    must(readReport(report.document(), source));
+    const auto reader = makeRef<DSRecordReader>(*source);
+    must(reader->Open({}));
+    Ref<DSOLAPGrid> values;
+    execute("ALTER TABLE sales RENAME TO sold; CREATE VIEW sales AS SELECT sold.* FROM sold, " + withoutEnd);
+    {
+      CancelButton button(*source);
+      CHECK(ReadOlapGrid(*reader, grid, values) == error::cellValuesNotRead);
+      CHECK(QMGetCurrentError()->HasCode(error::userCancelled));
+      CHECK(button.wasPressed);
+    }
+    CHECK_FALSE(values);
+    execute("DROP VIEW sales; ALTER TABLE sold RENAME TO sales");
+    source->SetCancelled(false, CancelScope::OnlyThis);
+    REQUIRE(ReadOlapGrid(*reader, grid, values) == 0);
+    CHECK(countOfCells(*values) > 0);
+  }
+}
+
+TEST_CASE("A grid says that its server is down, and is read again when that is back") {
+  const TestFolder folder;
+  const PostgresDatabase server, other;
+  server.execute(starTables());
+  const auto setPort = [&](uint16_t port) {
+    server.registerDataSource("Star far away");
+    RegistryChange change(HKEY_CURRENT_USER);
+    change.set("Software\\ODBC\\ODBC.INI\\Star far away", "Port", std::to_string(port));
+    change.commit();
+  };
+  setPort(postgresPort());
+  TestReport report;
+  RDOlapGridObject& grid =
+      addOlapGrid(report.details(), postgresCube(folder, "Star far away"), kRegionsByYears);
+  grid.GetDefinition().GetCubeInfo()->SetPassword(kPostgresPassword);
+  const std::string before = report.save();
+  Ref<DSOLAPGrid> values;
+
+  // A report that has just been opened has to log on first.
+  closeCube(grid);
+  setPort(1);
+  DialogScript(sql::kLogOnDialog).expect(showsReason("Connection refused")).press(IDCANCEL).queue();
+  CHECK(ReadOlapGrid(*report.reader(), grid, values) == error::cellValuesNotRead);
+  CHECK(QMGetCurrentError()->HasCode(error::userCancelled));
+  CHECK(report.save() == before);
+  setPort(postgresPort());
+  REQUIRE(ReadOlapGrid(*report.reader(), grid, values) == 0);
+  const size_t cells = countOfCells(*values);
+  CHECK(cells > 0);
+
+  // Later the server goes while nobody reads.
+  const std::string setConnections = "ALTER DATABASE " + server.name() + " ALLOW_CONNECTIONS ";
+  other.execute(setConnections + "false");
+  server.killConnections();
+  CHECK(ReadOlapGrid(*report.reader(), grid, values) == error::cellValuesNotRead);
+  CHECK(QMGetCurrentError()->GetRootMessage().find("not currently accepting connections") !=
+        std::string::npos);
+  CHECK(report.save() == before);
+  other.execute(setConnections + "true");
+  REQUIRE(ReadOlapGrid(*report.reader(), grid, values) == 0);
+  CHECK(countOfCells(*values) == cells);
+}
+
 TEST_CASE(
     "A wrong password is asked for again, and stands neither in the report's records nor on the clipboard") {
   constexpr char kWrong[] = "wrong-password";
@@ -111,13 +225,8 @@ TEST_CASE(
   server.execute(starTables());
   server.registerDataSource("Star with password");
   const TestFolder folder;
-  writeFile(folder / "star.cube", starDefinition("Star with password"));
   const auto cubeWith = [&](const std::string& password) {
-    return RDOlapCubeInfo(OlapCubeTexts{
-        .driverPath = kOlapManagerLibrary,
-        .databaseName = folder / "star.cube",
-        .cubeName = "Sales",
-        .connectionString = std::string("USR=\"") + kPostgresUser + "\";Pwd=\"" + password + '"'});
+    return postgresCube(folder, "Star with password", password);
   };
   TestReport report;
   RDOlapGridObject& grid = addOlapGrid(report.details(), cubeWith(kPostgresPassword), kRegionsByYears);

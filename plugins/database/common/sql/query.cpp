@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/interruption.h"
 #include "plugins/database/common/sql/key_values.h"
 
 namespace vr::sql {
@@ -99,12 +100,7 @@ auto Query::guarded(Step step) {
 }
 
 void Query::release() {
-  // An interruption that comes between two statements is lost, so it is repeated.
-  constexpr std::chrono::milliseconds kTimeToEnd(50);
-  while (starting_.valid()) {
-    (*transaction_)->interrupt();
-    if (starting_.wait_for(kTimeToEnd) == std::future_status::ready) starting_ = {};
-  }
+  if (isStarting()) interrupt(**transaction_, starting_);
   firstRow_.reset();
   row_ = nullptr;
   rows_ = nullptr;

@@ -11,6 +11,7 @@
 #include <memory>
 #include <optional>
 
+#include "plugins/database/common/sql/interruption.h"
 #include "plugins/database/common/sql/session.h"
 #include "plugins/olap/common/cube/definition.h"
 #include "plugins/olap/common/cube/members.h"
@@ -34,7 +35,8 @@ class Cube {
   // By name or alias, in any letter case.
   std::optional<MemberPlace> findMember(std::string_view name) const;
 
-  CellValues read(const CellRequest&);
+  // With a check, the facts are read on another thread; this one may use the cube meanwhile.
+  CellValues read(const CellRequest&, const sql::StopCheck& = {});
 
   // Whether facts lack the dimension's row. Until a read has asked for the dimension, nobody knows, and it
   // may.

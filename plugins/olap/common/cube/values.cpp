@@ -285,7 +285,7 @@ class ValueReader {
   uint64_t stride_ = 1;
 };
 
-CellValues Cube::read(const CellRequest& request) {
+CellValues Cube::read(const CellRequest& request, const sql::StopCheck& shouldStop) {
   ValueReader reader(dimensions_, request);
   const bool isGrouped = !session_->isSqlite();  // A server adds up by the keys, so that few rows travel.
 
@@ -332,9 +332,12 @@ CellValues Cube::read(const CellRequest& request) {
   }
 
   const sql::Transaction transaction(session_);
-  const std::unique_ptr<sql::Rows> rows =
-      isGrouped ? transaction->streamReduced(query) : transaction->stream(query);
-  CellValues values = reader.read(*rows, sources, std::move(operations));
+  const auto readFacts = [&] {
+    const std::unique_ptr<sql::Rows> rows =
+        isGrouped ? transaction->streamReduced(query) : transaction->stream(query);
+    return reader.read(*rows, sources, std::move(operations));
+  };
+  CellValues values = shouldStop ? sql::runUnlessStopped(*transaction, shouldStop, readFacts) : readFacts();
   for (size_t i = 0; i < keys.size(); ++i) mayHaveStrays_[keys[i]] = reader.sawStrays(i);
   return values;
 }
