@@ -10,15 +10,19 @@
 
 namespace vr {
 
-static RDFieldObject& addFieldObject(TestReport& report, std::string_view fieldName) {
-  LogicalFont* font = GetNewObjectFont(*report.definition().GetFontManager(), NewObjectFontSlot::Field);
-  return static_cast<RDFieldObject&>(report.details().AddObject(
-      std::make_unique<RDFieldObject>(&report.details(), &report.field(fieldName), font)));
+LogicalFont* FormatReport::font() const {
+  return GetNewObjectFont(*definition().GetFontManager(), NewObjectFontSlot::Field);
+}
+RDFieldObject& FormatReport::addField(std::string_view name) {
+  return add(std::make_unique<RDFieldObject>(&details(), &field(name), font()));
+}
+RDTextObject& FormatReport::addText(std::string_view text) {
+  return add(RDTextObject::CreateWithText(&details(), text, font()));
 }
 
 FormatPages::FormatPages(std::string_view fieldName)
-    : object(addFieldObject(report, fieldName)),
-      sample(MakeFieldSample(object)),
+    : object(report.addField(fieldName)),
+      sample(MakeObjectSample(object)),
       owner{&report.fields(), object.GetFieldDefinition(), &object} {}
 
 std::string FormatPages::shown() const {

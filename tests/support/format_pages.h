@@ -7,15 +7,26 @@
 #include "designer/format/format_page.h"
 #include "platform/window/script_steps.h"
 #include "report/objects/field_object.h"
+#include "report/text/text_object.h"
 #include "support/dialog_look.h"
 #include "support/test_report.h"
 
 namespace vr {
 
+struct FormatReport : TestReport {
+  LogicalFont* font() const;
+  template <class T>
+  T& add(std::unique_ptr<T> object) {  // to the details
+    return static_cast<T&>(details().AddObject(std::move(object)));
+  }
+  RDFieldObject& addField(std::string_view name);
+  RDTextObject& addText(std::string_view text = "Total");
+};
+
 struct FormatPages {
   explicit FormatPages(std::string_view fieldName);
 
-  TestReport report;
+  FormatReport report;
   RDFieldObject& object;
   FormatSample sample;
   FormulaOwner owner;  // Without its fields, the pages have no formulas.

@@ -1,8 +1,10 @@
 #include "designer/format/format_rows.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "designer/format/colour_combo.h"
+#include "framework/base/number_text.h"
 #include "framework/dialogs/dialog_helpers.h"
 #include "platform/window/controls.h"
 #include "report/formats/highlighting.h"
@@ -19,9 +21,16 @@ uint16_t changeCode(const RowControls& row, uint16_t control) {
     case RowControls::OptionalColour: return control == row.ids[0] ? BN_CLICKED : CBN_SELCHANGE;
     case RowControls::Choice:
     case RowControls::Colour: return CBN_SELCHANGE;
-    case RowControls::Text: return EN_CHANGE;
+    case RowControls::Text:
+    case RowControls::Number: return EN_CHANGE;
   }
   return 0;
+}
+
+std::optional<int32_t> wholeNumber(const std::string& typed, int32_t most) {
+  const std::optional<double> number = QMParseNumber(typed);
+  if (!number || *number < 0 || *number > most || *number != std::floor(*number)) return {};
+  return int32_t(*number);
 }
 
 bool isChangeOf(const RowControls& row, const Msg& m) {
@@ -52,8 +61,14 @@ bool FormatRowsPage::OnInitDialog() {
 }
 
 void FormatRowsPage::DoDataExchange(CDataExchange& exchange) {
-  if (exchange.save) return;
-  for (const Row& row : rows_) showValue(row);
+  for (const Row& row : rows_) {
+    if (!exchange.save) {
+      showValue(row);
+    } else if (row.controls->kind == RowControls::Number) {
+      int64_t number = std::get<int32_t>(row.get());
+      exchangeNumber(exchange, row.controls->ids[0], number, 0, row.controls->most);
+    }
+  }
 }
 
 void FormatRowsPage::UpdateControls() {
@@ -104,6 +119,9 @@ void FormatRowsPage::showValue(const Row& row) {
       if (isChosen) control<VColorComboBox>(controls.ids[1]).SelectColor(Color(number));
       return;
     }
+    case RowControls::Number:
+      if (wholeNumber(text(id), controls.most) != number) setText(id, std::to_string(number));
+      return;
     case RowControls::Text: return;
   }
 }
@@ -118,6 +136,10 @@ RowValue FormatRowsPage::chosenValue(const Row& row, uint16_t changed) const {
     case RowControls::OptionalColour:
       if (changed == controls.ids[1]) return int32_t(control<VColorComboBox>(changed).GetColor());
       return int32_t(isChecked(changed) ? kSilver : kNoColour);
+    case RowControls::Number: {
+      const std::optional<int32_t> typed = wholeNumber(text(changed), controls.most);
+      return typed ? RowValue(*typed) : row.get();
+    }
     case RowControls::Text: break;
   }
   const std::string typed = text(changed);

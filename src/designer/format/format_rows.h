@@ -35,11 +35,13 @@ struct RowControls {
     Colour,          // a VColorComboBox, which the page makes
     OptionalColour,  // a check box, and behind it such a combo box; unchecked: kNoColour
     Text,
+    Number,  // An edit. What it cannot be while the user types is refused when the page is left.
   };
   Kind kind = Check;
   std::array<uint16_t, 3> ids{};  // 0: no more
   uint16_t firstText = 0;         // of a choice; the others follow it
   uint16_t count = 0;             // of those texts; of the characters that a text may have, 0: any number
+  int32_t most = 0;               // of a number
   uint16_t formulaButton = 0;
   uint8_t attribute = 0;
   int32_t resultKind = 0;
@@ -140,6 +142,11 @@ constexpr auto optionalColour(uint16_t check, uint16_t id) {
 template <auto Member>
 constexpr auto text(uint16_t id, uint16_t mostCharacters = 0) {
   return rowOf<Member>({RowControls::Text, {id}, 0, mostCharacters});
+}
+// A whole number from 0 on.
+template <auto Member>
+constexpr auto number(uint16_t id, int32_t most = std::numeric_limits<decltype(typeOf(Member))>::max()) {
+  return rowOf<Member>({RowControls::Number, {id}, 0, 0, most});
 }
 
 }  // namespace format_rows

@@ -2,7 +2,10 @@
 
 #include "framework/app/message.h"
 #include "framework/draw/draw_context.h"
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
 #include "platform/window/style.h"
+#include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
@@ -37,11 +40,36 @@ bool mayGrow(const RDReportObject& object) {
          !object.IsFieldObjectInCrossTab();
 }
 
-FormatSample sampleOf(const RDReportObject& object, const RDFontColour& fontColour) {
-  return {.object = *object.GetObjectFormat(),
-          .border = *object.GetAdornment(),
-          .fontColour = fontColour,
-          .mayGrow = mayGrow(object)};
+RDFontColour fontColourOf(const RDReportObject& object) {
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object))
+    return RDFontColour(text->GetFontAt(0), text->GetTextColourAt(0));
+  if (const RDFontColour* own = object.GetFontColour()) return *own;
+  return RDFontColour(
+      GetNewObjectFont(*object.GetReportDefinition()->GetFontManager(), NewObjectFontSlot::Field));
+}
+
+void takeField(FormatSample& sample, const RDFieldDefinition* field, const RDFieldFormat& format) {
+  sample.field = format;
+  const RDStringFieldFormatInstance& text = *format.string;
+  sample.paragraph = {.leftIndent = text.leftIndent,
+                      .rightIndent = text.rightIndent,
+                      .firstLineIndent = text.firstLineIndent,
+                      .lineSpacing = text.lineSpacing,
+                      .lineSpacingType = text.lineSpacingType};
+  sample.characterSpacing = text.characterSpacing;
+  if (!field) return;
+  sample.valueType = field->GetValueType();
+  sample.length = field->GetLength();
+}
+
+void takeText(FormatSample& sample, const RDTextObject& text) {
+  sample.isTextObject = true;
+  sample.object.edit().horAlignment = text.GetHorAlignment();
+  if (text.GetParagraphs().GetSize()) sample.paragraph = text.GetParagraphs()[0]->GetFormat();
+  sample.characterSpacing = text.GetCharacterSpacing();
+  sample.suppressIfDuplicated = text.GetSuppressIfDuplicated();
+  sample.suppressEmbeddedFieldBlankLines = text.suppressEmbeddedFieldBlankLines;
+  sample.maxNumberOfLines = text.GetMaxNumberOfLines();
 }
 
 void drawValue(const FormatSample& sample, QMDrawContext& context, const Rect& room) {
@@ -74,43 +102,28 @@ void drawKindName(const FormatSample& sample, QMDrawContext& context, const Rect
 
 }  // namespace
 
-FormatSample MakeObjectSample(const RDReportObject& object, const RDFontColour& fontColour) {
-  FormatSample sample = sampleOf(object, fontColour);
+FormatSample MakeObjectSample(const RDReportObject& object) {
+  FormatSample sample{.object = *object.GetObjectFormat(),
+                      .border = *object.GetAdornment(),
+                      .fontColour = fontColourOf(object),
+                      .isSubreport = object.IsSubreportObject(),
+                      .isBlobField = object.IsBlobFieldObject(),
+                      .isGrid = object.IsGridObject(),
+                      .mayGrow = mayGrow(object)};
   for (const KindName& kind : kKindNames) {
     if (!(object.*kind.applies)()) continue;
     sample.text = resourceText(kind.text);
     break;
   }
-  sample.isSubreport = object.IsSubreportObject();
-  sample.isBlobField = object.IsBlobFieldObject();
-  sample.isGrid = object.IsGridObject();
-  if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) {
-    sample.isTextObject = true;
-    sample.object.edit().horAlignment = text->GetHorAlignment();
-    sample.suppressIfDuplicated = text->GetSuppressIfDuplicated();
-    sample.suppressEmbeddedFieldBlankLines = text->suppressEmbeddedFieldBlankLines;
-    sample.maxNumberOfLines = text->GetMaxNumberOfLines();
-  }
-  return sample;
-}
-
-FormatSample MakeFieldSample(const RDReportObject& object) {
-  FormatSample sample = sampleOf(object, *object.GetFontColour());
-  sample.field = *object.GetFieldFormat();
-  if (const RDFieldDefinition* field = object.GetFieldDefinition()) {
-    sample.valueType = field->GetValueType();
-    sample.length = field->GetLength();
-  }
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) takeText(sample, *text);
+  if (object.IsFieldObject()) takeField(sample, object.GetFieldDefinition(), *object.GetFieldFormat());
   return sample;
 }
 
 FormatSample MakeFieldElementSample(const RDFieldElement& element) {
   FormatSample sample{.fontColour = element.GetFontColour()};
-  sample.field = element.GetFieldFormat();
-  if (const RDFieldDefinition* field = element.GetFieldDefinition()) {
-    sample.valueType = field->GetValueType();
-    sample.length = field->GetLength();
-  }
+  takeField(sample, element.GetFieldDefinition(), element.GetFieldFormat());
+  sample.characterSpacing = element.GetCharacterSpacing();
   return sample;
 }
 

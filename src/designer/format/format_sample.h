@@ -9,6 +9,7 @@
 #include "report/formats/field_format.h"
 #include "report/formats/font_colour.h"
 #include "report/objects/object_format.h"
+#include "report/text/paragraph.h"
 
 namespace vr {
 
@@ -27,13 +28,17 @@ struct FormatSample {
   bool isTextObject = false, isSubreport = false, isBlobField = false, isGrid = false;
   bool mayGrow = true;  // whether Can Grow can apply to an object of this kind
 
+  // Of a text, as its first paragraph and its first character have them; of a field, from its format.
+  ParagraphFormat paragraph;
+  int32_t characterSpacing = 0;  // twips
+
   // Of text objects. Those of a field stand in its format.
   bool suppressIfDuplicated = false, suppressEmbeddedFieldBlankLines = false;
   uint16_t maxNumberOfLines = 0;  // 0: no limit
 };
 
-FormatSample MakeObjectSample(const RDReportObject&, const RDFontColour&);
-FormatSample MakeFieldSample(const RDReportObject& fieldObject);
+// Objects without a font of their own get that of new fields, for their sample.
+FormatSample MakeObjectSample(const RDReportObject&);
 FormatSample MakeFieldElementSample(const RDFieldElement&);
 
 // Draws on paper what the object would look like. Formulas have no say.

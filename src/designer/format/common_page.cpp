@@ -1,0 +1,110 @@
+#include "designer/format/common_page.h"
+
+namespace vr {
+
+namespace common_page {
+using namespace format_rows;
+using enum ObjectAttribute;
+using V = RDReportObjectFormatInstance;
+
+constexpr uint16_t kAlignment = 16870, kAlignmentLabel = 17012, kAlignmentFormula = 16712,
+                   kKeepTogether = 16873, kKeepTogetherFormula = 16714, kCanGrow = 16875,
+                   kCanGrowFormula = 16813, kMostLines = 17211, kMostLinesLabel = 17213,
+                   kNoLimitLabel = 17214, kToolTipLabel = 17290, kToolTipFormula = 16814, kRotation = 17656,
+                   kRotationLabel = 17655, kDegreesLabel = 17657, kRotationFormula = 16716,
+                   kSeparator = 17011, kSuppressDuplicates = 16517, kSuppressDuplicatesFormula = 16711,
+                   kSuppressBlankLines = 17168;
+constexpr ChoiceTexts kAlignments{21258, 5}, kAngles{20489, 3};
+constexpr uint16_t kDegrees[] = {0, 90, 270};
+
+// The list shows what it lacks as "Default" and as "0".
+RowValue alignmentRow(const V& v) {
+  return v.horAlignment > vrJustified ? vrDefaultAlign : v.horAlignment;
+}
+void setAlignmentRow(V& v, const RowValue& row) {
+  v.horAlignment = std::get<int32_t>(row);
+}
+RowValue angleRow(const V& v) {
+  const auto found = std::ranges::find(kDegrees, v.rotation);
+  return found == std::end(kDegrees) ? 0 : int32_t(found - kDegrees);
+}
+void setAngleRow(V& v, const RowValue& row) {
+  v.rotation = kDegrees[std::get<int32_t>(row)];
+}
+
+constexpr FormatRow<V> kRows[] = {
+    invertedCheck<&V::shown>(16868).formula(16811, Suppress, kFlagAttribute),
+    choice<&V::horAlignment>(kAlignment, kAlignments)
+        .through(alignmentRow, setAlignmentRow)
+        .formula(kAlignmentFormula, HorAlignment, 3),
+    check<&V::keepTogether>(kKeepTogether).formula(kKeepTogetherFormula, KeepTogether, kFlagAttribute),
+    invertedCheck<&V::notClosedAtPageBreak>(16874).formula(16715, CloseAtPageBreak, kFlagAttribute),
+    check<&V::canGrow>(kCanGrow).formula(kCanGrowFormula, CanGrow, kFlagAttribute),
+    choice<&V::rotation>(kRotation, kAngles)
+        .through(angleRow, setAngleRow)
+        .formula(kRotationFormula, Rotation, 30),
+};
+constexpr FormatRow<RDCommonFieldFormatInstance> kFieldRows[] = {
+    check<&RDCommonFieldFormatInstance::suppressIfDuplicated>(kSuppressDuplicates)
+        .formula(kSuppressDuplicatesFormula, CommonAttribute::SuppressIfDuplicated, kFlagAttribute)};
+constexpr FormatRow<RDStringFieldFormatInstance> kStringRows[] = {
+    number<&RDStringFieldFormatInstance::maxNumberOfLines>(kMostLines)};
+constexpr FormatRow<FormatSample> kTextRows[] = {
+    check<&FormatSample::suppressIfDuplicated>(kSuppressDuplicates),
+    check<&FormatSample::suppressEmbeddedFieldBlankLines>(kSuppressBlankLines),
+    number<&FormatSample::maxNumberOfLines>(kMostLines),
+};
+}  // namespace common_page
+
+void VCommonFormatPage::Init(FormatSample& sample, const FormulaOwner& owner) {
+  using namespace common_page;
+  VFormatPage::Init(sample, owner);
+  AddRows(sample.object, kRows);
+  formulas_.Add(kToolTipFormula, sample.object, ObjectAttribute::ToolTipText, kTextAttribute);
+  if (sample.isTextObject) AddRows(sample, kTextRows);
+  if (sample.field) AddRows(sample.field->common, kFieldRows);
+  if (sample.field && IsStringOrMemoType(sample.valueType)) AddRows(sample.field->string, kStringRows);
+}
+
+bool VCommonFormatPage::mayGrow() const {
+  const FormatSample& edited = sample();
+  return edited.mayGrow && !edited.object->rotation &&
+         (edited.isTextObject || edited.isBlobField || edited.isSubreport ||
+          IsStringOrMemoType(edited.valueType));
+}
+
+void VCommonFormatPage::OnRowChanged(uint16_t control) {
+  using namespace common_page;
+  if (control != kCanGrow && control != kRotation) return;
+  FormatSample& edited = sample();
+  if (!mayGrow() && edited.object->canGrow) edited.object.edit().canGrow = false;
+  if (edited.object->canGrow) return;
+  edited.maxNumberOfLines = 0;
+  if (edited.field) edited.field->string.edit().maxNumberOfLines = 0;
+}
+
+void VCommonFormatPage::UpdateControls() {
+  using namespace common_page;
+  VFormatPage::UpdateControls();
+  const FormatSample& edited = sample();
+  const bool isText = edited.isTextObject, isField = edited.field.has_value();
+
+  enable({kAlignmentLabel, kAlignment, kAlignmentFormula}, isText || isField || edited.isSubreport);
+  enable({kKeepTogether, kKeepTogetherFormula}, !edited.isGrid);
+  enable({kCanGrow, kCanGrowFormula}, mayGrow());
+  if (edited.isGrid) setChecked(kKeepTogether, false);
+  if (!mayGrow()) setChecked(kCanGrow, false);
+  enable({kMostLinesLabel, kMostLines, kNoLimitLabel},
+         isChecked(kCanGrow) && !edited.isBlobField && !edited.isSubreport);
+
+  const bool hasFormulas = formulas_.GetOwner().fields;
+  show({kToolTipLabel, kToolTipFormula}, hasFormulas && !hidesToolTip_);
+  show({kRotationLabel, kRotation, kDegreesLabel}, isText || isField);
+  show(kRotationFormula, hasFormulas && (isText || isField));
+  show({kSeparator, kSuppressDuplicates}, isText || isField);
+  show(kSuppressDuplicatesFormula, hasFormulas && isField);
+  if (isText) show(kAlignmentFormula, false);
+  show(kSuppressBlankLines, isText);
+}
+
+}  // namespace vr

@@ -1,0 +1,22 @@
+// What all kinds of objects share: whether they print, their alignment, growth and rotation.
+#pragma once
+#include "designer/format/format_page.h"
+
+namespace vr {
+
+class VCommonFormatPage : public VFormatPage {
+ public:
+  VCommonFormatPage() : VFormatPage(kTemplate) {}
+  void Init(FormatSample&, const FormulaOwner&) override;
+  void HideToolTipText() { hidesToolTip_ = true; }  // Call it before the page opens.
+
+ private:
+  static constexpr uint16_t kTemplate = 16405;
+  void OnRowChanged(uint16_t control) override;
+  void UpdateControls() override;
+  bool mayGrow() const;
+
+  bool hidesToolTip_ = false;
+};
+
+}  // namespace vr

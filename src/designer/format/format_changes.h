@@ -1,0 +1,52 @@
+// What the user has changed in the copy of a format. Only that reaches the report, so that several objects
+// can take it and each keeps the rest.
+#pragma once
+#include "report/fields/formula_field.h"
+#include "report/formats/format.h"
+
+namespace vr {
+
+class QMCommand;
+class RDReportDocument;
+struct FormatSample;
+
+inline bool isSameFormula(const RDFormulaFieldDefinition* one, const RDFormulaFieldDefinition* other) {
+  if (!one || !other) return one == other;
+  return one->GetFormulaText() == other->GetFormulaText() && one->GetSyntax() == other->GetSyntax();
+}
+
+template <class V, class A>
+bool isSameFormat(const RDFormat<V, A>& one, const RDFormat<V, A>& other) {
+  if (!(*one == *other)) return false;
+  for (size_t i = 0; i < formatTable<V>().attributes.size(); ++i)
+    if (!isSameFormula(one.GetFormula(A(i)), other.GetFormula(A(i)))) return false;
+  return true;
+}
+bool isSameFormat(const RDFieldFormat&, const RDFieldFormat&);
+bool isSameFormat(const RDFontColour&, const RDFontColour&);
+
+// Gives the target each attribute and each formula in which the two differ. Answers whether there was one.
+template <class V, class A>
+bool takeChanges(RDFormat<V, A>& target, const RDFormat<V, A>& before, const RDFormat<V, A>& now) {
+  bool changed = false;
+  const std::span<const Attribute<V>> attributes = formatTable<V>().attributes;
+  for (size_t i = 0; i < attributes.size(); ++i) {
+    const Attribute<V>& one = attributes[i];
+    if (AttributeValue value = one.get(*now); value != one.get(*before)) {
+      one.set(target.edit(), std::move(value));
+      changed = true;
+    }
+    if (!isSameFormula(now.GetFormula(A(i)), before.GetFormula(A(i)))) {
+      target.CopyFormula(A(i), now);
+      changed = true;
+    }
+  }
+  return changed;
+}
+
+// What the pages Common, Border and Hyperlink have changed, for the edited object or for another one. Each
+// object also gets the place that its new border needs.
+ErrorCode ApplyObjectChanges(RDReportObject&, const FormatSample& before, const FormatSample& now,
+                             bool& changed);
+
+}  // namespace vr

@@ -1,0 +1,51 @@
+// The Format Editor: a sheet of pages over a copy of an object's formats. Nothing reaches the object before
+// the sheet is asked for it:
+//
+//   VObjectPropertySheet sheet(parent, object);
+//   if (sheet.DoModal() == IDOK) document.ConfirmAndSubmitCommand(sheet.AddChangeCommands());
+//
+// Sheets for other kinds of objects derive from it. Their constructors add their pages, in the order of the
+// tabs, and AddChangeCommands applies what only they have.
+#pragma once
+#include "designer/format/border_page.h"
+#include "designer/format/common_page.h"
+
+namespace vr {
+
+class QMCommand;
+
+// Those that have no such page open on their first one.
+enum class FormatTab { Common, Value, Border, Font, Picture, Subreport, Hyperlink, Paragraph };
+
+class VObjectPropertySheet : public QMPropertySheet {
+ public:
+  VObjectPropertySheet(CWnd* parent, RDReportObject&, FormatTab start = FormatTab::Common);
+
+  // Gives the object what was changed. The command only ends undo and redo. Null: nothing was changed, or the
+  // user was told why it failed.
+  virtual std::unique_ptr<QMCommand> AddChangeCommands();
+
+  // The formats as they were, and as they are now: other selected objects take the difference by
+  // ApplyObjectChanges.
+  const FormatSample& GetSampleBefore() const { return before_; }
+  const FormatSample& GetSample() const { return sample_; }
+
+ protected:
+  // For a derived sheet, which adds the pages itself. There may be no object.
+  VObjectPropertySheet(CWnd* parent, RDReportObject*, FormatSample, RDFieldManager*, FormatTab start);
+  void Add(VFormatPage&, FormatTab);
+  // Each part of AddChangeCommands notes what it changes. The first failure ends them.
+  virtual ErrorCode ApplyChanges(bool& changed);
+
+  RDReportObject* const object_;
+  const FormatSample before_;
+  FormatSample sample_;
+  const FormulaOwner owner_;
+  VCommonFormatPage common_;
+  VBorderFormatPage border_;
+
+ private:
+  const FormatTab start_;
+};
+
+}  // namespace vr
