@@ -18,20 +18,23 @@ struct FormatChangeCommand : QMCommand {
 
 }  // namespace
 
+FormulaOwner formulasOf(RDReportObject& object) {
+  return {&object.GetReportDefinition()->GetFieldManager(), object.GetFieldDefinition(), &object};
+}
+
 VObjectPropertySheet::VObjectPropertySheet(CWnd* parent, RDReportObject& object, FormatTab start)
-    : VObjectPropertySheet(parent, &object, MakeObjectSample(object),
-                           &object.GetReportDefinition()->GetFieldManager(), start) {
+    : VObjectPropertySheet(parent, &object, MakeObjectSample(object), formulasOf(object), start) {
   Add(common_, FormatTab::Common);
   Add(border_, FormatTab::Border);
 }
 
 VObjectPropertySheet::VObjectPropertySheet(CWnd* parent, RDReportObject* object, FormatSample sample,
-                                           RDFieldManager* fields, FormatTab start)
+                                           const FormulaOwner& owner, FormatTab start)
     : QMPropertySheet(uint16_t(textId::formatEditor), parent),
       object_(object),
       before_(sample),
       sample_(std::move(sample)),
-      owner_{fields, object ? object->GetFieldDefinition() : nullptr, object},
+      owner_(owner),
       start_(start) {
   ShowApplyButton(false);
 }

@@ -17,6 +17,8 @@ class QMCommand;
 // Those that have no such page open on their first one.
 enum class FormatTab { Common, Value, Border, Font, Picture, Subreport, Hyperlink, Paragraph };
 
+FormulaOwner formulasOf(RDReportObject&);
+
 class VObjectPropertySheet : public QMPropertySheet {
  public:
   VObjectPropertySheet(CWnd* parent, RDReportObject&, FormatTab start = FormatTab::Common);
@@ -32,7 +34,7 @@ class VObjectPropertySheet : public QMPropertySheet {
 
  protected:
   // For a derived sheet, which adds the pages itself. There may be no object.
-  VObjectPropertySheet(CWnd* parent, RDReportObject*, FormatSample, RDFieldManager*, FormatTab start);
+  VObjectPropertySheet(CWnd* parent, RDReportObject*, FormatSample, const FormulaOwner&, FormatTab start);
   void Add(VFormatPage&, FormatTab);
   // Each part of AddChangeCommands notes what it changes. The first failure ends them.
   virtual ErrorCode ApplyChanges(bool& changed);

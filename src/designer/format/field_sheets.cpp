@@ -1,0 +1,151 @@
+#include "designer/format/field_sheets.h"
+
+#include "designer/format/format_changes.h"
+#include "designer/format/values/boolean_page.h"
+#include "framework/options/designer_options.h"
+#include "report/commands/objects/object_fonts.h"
+#include "report/commands/text/text_commands.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/objects/field_object.h"
+#include "report/text/text_object.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+template <class Page>
+std::unique_ptr<VFormatPage> newPage() {
+  return std::make_unique<Page>();
+}
+struct ValuePage {
+  bool (*isFor)(FieldType);
+  std::unique_ptr<VFormatPage> (*make)();
+};
+constexpr ValuePage kValuePages[] = {
+    {[](FieldType type) { return type == FieldType::Boolean; }, newPage<VBooleanFormatPage>},
+};
+
+FormatSample defaultSample(FontManager& fonts, FieldType type, const DefaultFormats& formats) {
+  constexpr uint32_t kLength = 10;
+  FormatSample sample{.object = formats.object,
+                      .border = formats.border,
+                      .fontColour = RDFontColour(GetNewObjectFont(fonts, NewObjectFontSlot::Field)),
+                      .field = formats.field,
+                      .valueType = type,
+                      .length = kLength};
+  return sample;
+}
+
+}  // namespace
+
+// ---- What they share
+
+void VFieldFormatPropertySheet::AddValuePage() {
+  const auto page = std::ranges::find_if(
+      kValuePages, [&](const ValuePage& one) { return one.isFor(GetSample().valueType); });
+  if (page == std::end(kValuePages)) return;
+  valuePage_ = page->make();
+  Add(*valuePage_, FormatTab::Value);
+}
+
+RDFieldFormat VFieldFormatPropertySheet::GetEditedFormat() const {
+  RDFieldFormat format = *sample_.field;
+  if (sample_.paragraph == before_.paragraph && sample_.characterSpacing == before_.characterSpacing)
+    return format;
+  RDStringFieldFormatInstance& text = format.string.edit();
+  text.firstLineIndent = sample_.paragraph.firstLineIndent;
+  text.leftIndent = sample_.paragraph.leftIndent;
+  text.rightIndent = sample_.paragraph.rightIndent;
+  text.lineSpacing = sample_.paragraph.lineSpacing;
+  text.lineSpacingType = sample_.paragraph.lineSpacingType;
+  text.characterSpacing = sample_.characterSpacing;
+  return format;
+}
+
+// ---- Field objects
+
+VFieldObjectPropertySheet::VFieldObjectPropertySheet(CWnd* parent, RDFieldObject& object, FormatTab start)
+    : VFieldFormatPropertySheet(parent, &object, MakeObjectSample(object), formulasOf(object), start) {
+  Add(common_, FormatTab::Common);
+  Add(border_, FormatTab::Border);
+  AddValuePage();
+}
+
+ErrorCode VFieldObjectPropertySheet::ApplyChanges(bool& changed) {
+  if (auto e = VObjectPropertySheet::ApplyChanges(changed)) return e;
+  auto& object = static_cast<RDFieldObject&>(*object_);
+  if (!isSameFormat(sample_.fontColour, before_.fontColour)) {
+    changed = true;
+    if (auto e = SetObjectFontColour(object, sample_.fontColour)) return e;
+  }
+  const RDFieldFormat format = GetEditedFormat();
+  if (isSameFormat(format, *before_.field)) return 0;
+  changed = true;
+  RDReportDefinition& report = *object.GetReportDefinition();
+  if (auto e = report.SetFieldObjectValue(object, format)) return e;
+  report.SetValueOfGroupNameObjects(object, format);
+  return 0;
+}
+
+// ---- Fields within a text
+
+VEmbeddedFieldPropertySheet::VEmbeddedFieldPropertySheet(CWnd* parent, RDTextObject& text,
+                                                         RDFieldElement& field)
+    : VFieldFormatPropertySheet(parent, nullptr, MakeFieldElementSample(field),
+                                {&text.GetReportDefinition()->GetFieldManager(), field.GetFieldDefinition()},
+                                FormatTab::Value),
+      text_(text),
+      field_(&field) {
+  AddValuePage();
+}
+
+std::unique_ptr<QMCommand> VEmbeddedFieldPropertySheet::AddChangeCommands() {
+  std::unique_ptr<QMCommand> command;
+  if (auto e = replaceField(command)) QMReportError(e, this);
+  return command;
+}
+
+ErrorCode VEmbeddedFieldPropertySheet::replaceField(std::unique_ptr<QMCommand>& command) {
+  const RDFieldFormat format = GetEditedFormat();
+  if (isSameFormat(format, *before_.field) && isSameFormat(sample_.fontColour, before_.fontColour)) return 0;
+  if (auto e = text_.EnsureEngineDocumentForEditing()) return e;
+  RDRichTextDocument& editor = *text_.GetEngineDocument();
+  for (int32_t number = 1; number <= editor.GetEmbedCount(); ++number) {
+    const RDRichTextDocument::Embed embed = editor.GetEmbedAt(number);
+    if (embed.element != field_.get()) continue;
+
+    const Ref<RDFieldElement> changed = field_->Duplicate(&sample_.fontColour, &format);
+    changed->SetCharacterSpacing(sample_.characterSpacing);
+    const TextBeforeEdit before(text_);
+    const TextRange place{embed.offset, embed.offset + RDFieldElement::kCharacters};
+    editor.SetSelection(place);
+    TextObjectCommand::UndoState undo;
+    if (auto e = text_.InsertFieldIntoEngine(*changed, &undo)) return e;
+    editor.SetSelection(place);
+    RDReportDocument& document = *text_.GetReportDefinition()->GetDocument();
+    command = std::make_unique<InsertFieldInTextCommand>(document, textId::editText, text_, std::move(undo),
+                                                         before);
+    return 0;
+  }
+  return 0;
+}
+
+// ---- Default formats
+
+VDefaultFieldFormatSheet::VDefaultFieldFormatSheet(CWnd* parent, FieldType type,
+                                                   const DefaultFormats& formats)
+    : VFieldFormatPropertySheet(parent, nullptr, defaultSample(*fonts, type, formats), {}, FormatTab::Common),
+      target_(formats) {
+  Add(common_, FormatTab::Common);
+  AddValuePage();
+  Add(border_, FormatTab::Border);
+}
+
+void VDefaultFieldFormatSheet::Apply() {
+  target_.object = GetSample().object;
+  target_.border = GetSample().border;
+  target_.field = *GetSample().field;
+}
+
+}  // namespace vr

@@ -1,0 +1,67 @@
+// The Format Editor for what shows a field's value: a field object, a field within a text, and the default
+// format of a kind of values. They share the page for the value, which follows from its type.
+#pragma once
+#include "designer/format/object_sheet.h"
+#include "framework/draw/font_manager.h"
+
+namespace vr {
+
+class RDFieldObject;
+class RDTextObject;
+
+class VFieldFormatPropertySheet : public VObjectPropertySheet {
+ protected:
+  using VObjectPropertySheet::VObjectPropertySheet;
+
+  // Adds the page for the type of the sample's values. Some types have none.
+  void AddValuePage();
+  // The field's format, with what the pages for fonts and paragraphs have changed.
+  RDFieldFormat GetEditedFormat() const;
+
+ private:
+  std::unique_ptr<VFormatPage> valuePage_;
+};
+
+class VFieldObjectPropertySheet : public VFieldFormatPropertySheet {
+ public:
+  VFieldObjectPropertySheet(CWnd* parent, RDFieldObject&, FormatTab start = FormatTab::Common);
+
+ protected:
+  // All objects that show the same group's name take the field's format.
+  ErrorCode ApplyChanges(bool& changed) override;
+};
+
+// Of a text that is being edited. The command takes the change back, and makes it again.
+class VEmbeddedFieldPropertySheet : public VFieldFormatPropertySheet {
+ public:
+  VEmbeddedFieldPropertySheet(CWnd* parent, RDTextObject&, RDFieldElement&);
+  std::unique_ptr<QMCommand> AddChangeCommands() override;
+
+ private:
+  ErrorCode replaceField(std::unique_ptr<QMCommand>&);
+
+  RDTextObject& text_;
+  const Ref<RDFieldElement> field_;
+};
+
+// The formats that new objects with values of a type get.
+struct DefaultFormats {
+  RDReportObjectFormat& object;
+  RDAdornmentType& border;
+  RDFieldFormat& field;
+};
+
+struct OwnFontManager {  // outlives the sample whose font it has
+  std::unique_ptr<FontManager> fonts = std::make_unique<FontManager>();
+};
+
+class VDefaultFieldFormatSheet : private OwnFontManager, public VFieldFormatPropertySheet {
+ public:
+  VDefaultFieldFormatSheet(CWnd* parent, FieldType, const DefaultFormats&);
+  void Apply();  // Call it after OK.
+
+ private:
+  const DefaultFormats target_;
+};
+
+}  // namespace vr

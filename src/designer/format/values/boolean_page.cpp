@@ -1,0 +1,14 @@
+#include "designer/format/values/boolean_page.h"
+
+namespace vr {
+
+void VBooleanFormatPage::Init(FormatSample& sample, const FormulaOwner& owner) {
+  using namespace format_rows;
+  static constexpr FormatRow<RDBooleanFieldFormatInstance> kRows[] = {
+      choice<&RDBooleanFieldFormatInstance::outputType>(16672, {21253, 5})
+          .formula(16711, BooleanAttribute::OutputType, 21)};
+  VFormatPage::Init(sample, owner);
+  AddRows(sample.field->boolean, kRows);
+}
+
+}  // namespace vr

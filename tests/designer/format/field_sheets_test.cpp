@@ -1,0 +1,136 @@
+// The Format Editor for the value of a field: in an object, within a text, and as a default.
+#include "designer/format/field_sheets.h"
+
+#include "report/fields/special_fields.h"
+#include "support/field_uses.h"
+#include "support/format_pages.h"
+#include "support/test_pch.h"
+#include "text_ids.h"
+
+using namespace vr;
+
+namespace {
+
+enum : uint16_t { kCommonPage = 16405, kBooleanPage = 16392, kWords = 16672, kWordsFormula = 16711 };
+
+// Answers the templates of the pages, in the order of their tabs.
+template <class Sheet>
+std::string play(Sheet& sheet, uint16_t page, const DialogScript& steps, int button = IDOK) {
+  std::string pages;
+  DialogScript(uint16_t(textId::formatEditor))
+      .expect([&](CDialog& open) {
+        const auto& tabs = dynamic_cast<CPropertySheet&>(open);
+        for (int i = 0; i < tabs.GetPageCount(); ++i)
+          pages += std::to_string(tabs.GetPage(i)->templateId()) + (i == tabs.GetActiveIndex() ? "* " : " ");
+        return true;
+      })
+      .step("page " + std::to_string(page), onPage(steps))
+      .press(uint16_t(button))
+      .queue();
+  CHECK(sheet.DoModal() == button);
+  CHECK(DialogScript::failures() == "");
+  return pages;
+}
+
+}  // namespace
+
+TEST_CASE("a boolean field prints in the words that were chosen") {
+  FormatReport report;
+  RDFieldObject& shipped = report.addField("Orders.Shipped");
+  VFieldObjectPropertySheet sheet(nullptr, shipped, FormatTab::Value);
+  CHECK(
+      play(sheet, kBooleanPage,
+           DialogScript(kBooleanPage).select(kWords, "Yes or No").step("look", looksRight("boolean-page"))) ==
+      "16405 16431 16392* ");
+  must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
+  CHECK(shipped.GetFieldFormat()->boolean->outputType == vrYesOrNo);
+  CHECK(report.document().IsModified());
+}
+
+TEST_CASE("a formula of the editor is the object's own after OK, and gone after Cancel") {
+  FormatReport report;
+  RDFieldObject& shipped = report.addField("Orders.Shipped");
+  const std::string uses = usesOf(report.fields());
+  for (const int button : {IDCANCEL, IDOK}) {
+    VFieldObjectPropertySheet sheet(nullptr, shipped);
+    const auto steps =
+        DialogScript(kBooleanPage)
+            .step("formula", writesFormula(kWordsFormula, "If CurrentFieldValue Then 2 Else 4"));
+    play(sheet, kBooleanPage, steps, button);
+    if (button == IDOK) must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
+  }
+  const RDFormulaFieldDefinition* words =
+      shipped.GetFieldFormat()->boolean.GetFormula(BooleanAttribute::OutputType);
+  REQUIRE(words);
+  CHECK(words->IsCompiled());
+  CHECK(words->GetUseCount() == 1);
+  must(shipped.SetFieldFormat({}));
+  CHECK(usesOf(report.fields()) == uses);
+}
+
+TEST_CASE("the font, the spacing and the indents of a sample reach the field") {
+  struct Sheet : VFieldObjectPropertySheet {
+    using VFieldObjectPropertySheet::VFieldObjectPropertySheet;
+    FormatSample& sample() { return sample_; }
+  };
+  FormatReport report;
+  RDFieldObject& name = report.addField("Customers.Name");
+  Sheet sheet(nullptr, name);
+  CHECK(!sheet.AddChangeCommands());
+  sheet.sample().fontColour.SetColour(Color(0xFF));
+  sheet.sample().characterSpacing = 30;
+  sheet.sample().paragraph.leftIndent = 720;
+  CHECK(sheet.AddChangeCommands());
+  CHECK(name.GetFontColour()->GetColour() == Color(0xFF));
+  CHECK(name.GetFieldFormat()->string->characterSpacing == 30);
+  CHECK(name.GetFieldFormat()->string->leftIndent == 720);
+}
+
+TEST_CASE("all objects with the same group's name take its format") {
+  FormatReport report;
+  RDFieldDefinition& name =
+      *report.addGroup(report.field("Orders.Shipped")).GetGroupOptions().GetGroupNameField();
+  const auto add = [&]() -> RDFieldObject& {
+    return report.add(std::make_unique<RDFieldObject>(&report.details(), &name, report.font()));
+  };
+  RDFieldObject &one = add(), &other = add();
+  VFieldObjectPropertySheet sheet(nullptr, one);
+  play(sheet, kCommonPage, DialogScript(kCommonPage).check(16517));
+  must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
+  CHECK(other.GetFieldFormat()->common->suppressIfDuplicated);
+}
+
+TEST_CASE("a field within a text gets another format, and its old one back") {
+  FormatReport report;
+  RDTextObject& text = report.addText("Shipped: ");
+  text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(report.field("Orders.Shipped"), report.font()));
+  text.RebuildFieldIndex();
+  must(text.EnsureEngineDocument());
+  const auto words = [&] {
+    REQUIRE(text.GetFieldElementCount() == 1);
+    return text.GetFieldElement(0)->GetFieldFormat().boolean->outputType;
+  };
+  VEmbeddedFieldPropertySheet sheet(nullptr, text, *text.GetFieldElement(0));
+  CHECK(play(sheet, kBooleanPage, DialogScript(kBooleanPage).select(kWords, "1 or 0")) == "16392* ");
+  must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
+  CHECK(words() == vrOneOrZero);
+  must(report.document().Undo());
+  CHECK(words() == vrTrueOrFalse);
+  must(report.document().Redo());
+  CHECK(words() == vrOneOrZero);
+  CHECK(text.GetText() == "Shipped: []");
+}
+
+TEST_CASE("default formats are changed without a report, and only by OK") {
+  RDReportObjectFormat object;
+  RDAdornmentType border;
+  RDFieldFormat field;
+  for (const int button : {IDCANCEL, IDOK}) {
+    VDefaultFieldFormatSheet sheet(nullptr, FieldType::Boolean, {object, border, field});
+    CHECK(play(sheet, kBooleanPage, DialogScript(kBooleanPage).select(kWords, "T or F"), button) ==
+          "16405* 16392 16431 ");
+    CHECK(field.boolean->outputType == vrTrueOrFalse);
+    if (button == IDOK) sheet.Apply();
+  }
+  CHECK(field.boolean->outputType == vrTOrF);
+}
