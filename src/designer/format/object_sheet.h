@@ -23,6 +23,8 @@ class VObjectPropertySheet : public QMPropertySheet {
  public:
   VObjectPropertySheet(CWnd* parent, RDReportObject&, FormatTab start = FormatTab::Common);
 
+  void HideToolTipText() { common_.HideToolTipText(); }  // Call it before the sheet opens.
+
   // Gives the object what was changed. The command only ends undo and redo. Null: nothing was changed, or the
   // user was told why it failed.
   virtual std::unique_ptr<QMCommand> AddChangeCommands();

@@ -3,6 +3,8 @@
 
 #include "designer/format/format_changes.h"
 #include "report/commands/formats/look_commands.h"
+#include "report/objects/subreport_object.h"
+#include "support/cross_tab.h"
 #include "support/field_uses.h"
 #include "support/format_pages.h"
 #include "support/test_pch.h"
@@ -19,6 +21,21 @@ enum : uint16_t { kCommon = 16405, kBorder = 16431, kSuppress = 16868, kAlignmen
                   kLeft = 16798, kTop = 16799, kRight = 16800, kBottom = 16801, kTight = 16803, kShadow = 16802,
                   kLineColour = 16866, kHasBackground = 16867, kBackground = 16886, kTightFormula = 16714 };
 // clang-format on
+
+RDCrossTabObject& addCrossTab(FormatReport& report) {
+  return vr::addCrossTab(
+      report.details(),
+      {.rows = {"Customers.Name"}, .columns = {"Orders.Shipped"}, .summaries = {"Orders.Amount"}});
+}
+RDReportObject& addCell(FormatReport& report) {
+  const RDCrossTabObject& grid = addCrossTab(report);
+  return *grid.GetObjectAtLocation({.cell = {0, 0, 0, 0xFFFF}});
+}
+RDReportObject& addSubreportObject(FormatReport& report) {
+  const RDReportDefinition& inner = addSubreport(report.document());
+  return report.add(std::make_unique<RDSubreportObject>(&report.details(), nullptr, Color{},
+                                                        inner.GetDocument()->GetSubdocumentNumber()));
+}
 
 DialogScript common() {
   return DialogScript(kCommon);
@@ -143,6 +160,12 @@ TEST_CASE("pages show what an object of its kind has") {
        [](FormatReport& r) -> RDReportObject& { return r.addField("Orders.Amount"); },
        {kSuppressBlankLines},
        {kCanGrow, 16813}},
+      {"subreport", addSubreportObject, {kSuppressDuplicates, kRotation}, {kMostLines}},
+      {"grid",
+       [](FormatReport& r) -> RDReportObject& { return addCrossTab(r); },
+       {kSuppressDuplicates, kRotation},
+       {kAlignment, kKeepTogether, kCanGrow}},
+      {"cell", addCell, {kSuppressBlankLines}, {kCanGrow}},
   };
   for (const auto& kind : kinds) {
     FormatReport report;
