@@ -1,9 +1,7 @@
 // The tables of a definition: listing, renaming and removing them.
-#include <algorithm>
-
 #include "database/access/read/field_services.h"
-#include "database/access/remembered_parameters.h"
 #include "database/access/tables/table_places.h"
+#include "database/definition/handle_services.h"
 #include "database/definition/observers.h"
 #include "database/definition/table_drivers.h"
 #include "database/definition/work.h"
@@ -19,14 +17,6 @@ ErrorCode listDictionaryColumns(DictTable& table, std::vector<DBColumnInfo>& col
     columns.push_back(DBDescribeDocumentField(table.GetField(place)));
   table.Close();
   return 0;
-}
-
-bool hasCountedColumn(const DBFieldChain& fields, const DBTableRecord& table) {
-  return std::ranges::any_of(fields.Handles(), [&](DBFieldHandle handle) {
-    const auto column = fields.Resolve(handle);
-    const DBFieldChain::Counts counts = fields.CountsOf(handle);
-    return column && column->table == &table && counts.uses + counts.holds > 0;
-  });
 }
 
 }  // namespace
@@ -111,19 +101,7 @@ ErrorCode DBDatabaseDefinition::RemoveTable(uint16_t place) {
   DBTableRecord* table = nullptr;
   if (auto e = DBDefTableAt(*database_, place, table)) return e;
   if (auto e = requireNoRead()) return e;
-  if (hasCountedColumn(database_->fields, *table)) return QMSetError(error::tableInUse);
-
-  // The report may have idle fields of any column, and hears only of those with a handle.
-  for (size_t field = 0; field < table->fields.size(); ++field)
-    database_->fields.Add({table, uint16_t(field)});
-  DBReportTableFieldsGone(*database_, *table);
-
-  DBConnectionRecord& connection = database_->Connection();
-  const std::string procedure = table->physicalName;
-  if (auto e = DBDefRemoveTable(*database_, std::string(table->name))) return e;
-  const bool stillCalled = std::ranges::any_of(
-      connection.Tables(), [&](const auto& other) { return other->physicalName == procedure; });
-  return stillCalled ? 0 : RemoveStoredProcParamSet(connection, procedure);
+  return DBDefDeleteTable(*database_, *table);
 }
 
 ErrorCode DBDatabaseDefinition::RemoveTableByName(std::string_view alias) {

@@ -16,6 +16,10 @@ std::unique_ptr<DBOpenedDatabase> DBDefClone(const DBOpenedDatabase&);
 // error::notSupported.
 ErrorCode DBDefDestroy(std::unique_ptr<DBOpenedDatabase>&);
 
+// Removes the table with its links, and tells the report's fields. While one of its columns is counted the
+// answer is error::tableInUse, and during a read error::databaseAlreadyRead.
+ErrorCode DBDefDeleteTable(DBOpenedDatabase&, DBTableRecord&);
+
 // Lets the user add tables in the explorer. Closing it is no failure.
 ErrorCode DBDefShowDataExplorer(DBOpenedDatabase&);
 

@@ -298,7 +298,7 @@ void QMPreviewFileDialog::takeWebName(const std::string& typed) {
   const QMShellFolderNode* entry = child >= 0 ? folder.children[size_t(child)].get() : nullptr;
   if (!folder.parent || (entry && entry->isFolder)) return refusePath(typed);
   if (QMSplitPath(name).hasWildcard) return MessageBeep();
-  choose(entry ? entry->path : folder.path + "/" + name);
+  choose({entry ? entry->path : folder.path + "/" + name});
 }
 
 void QMPreviewFileDialog::refusePath(const std::string& name) {

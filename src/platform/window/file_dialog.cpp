@@ -54,6 +54,22 @@ bool isFolder(const std::string& path) {
 bool isPattern(std::string_view name) {
   return name.find_first_of("*?") != name.npos;
 }
+
+// Several names stand between quotes: "a.db" "b.db".
+std::string quotedNames(const std::vector<std::string>& names) {
+  std::string text;
+  for (const std::string& name : names) text += (text.empty() ? "\"" : " \"") + repairText(name) + "\"";
+  return text;
+}
+std::vector<std::string> splitQuotedNames(std::string_view text) {
+  std::vector<std::string> names;
+  while (text.starts_with('"')) {
+    const size_t end = std::min(text.find('"', 1), text.size());
+    if (end > 1) names.emplace_back(text.substr(1, end - 1));
+    text.remove_prefix(std::min(text.find('"', end + 1), text.size()));
+  }
+  return names;
+}
 }  // namespace
 
 bool matchesAnyPattern(std::string_view name, std::string_view patterns) {
@@ -146,6 +162,7 @@ void CFileDialog::fillTools() {
 }
 void CFileDialog::makeColumns() {
   auto* list = item<CListCtrl>(kList);
+  if (flags_ & OFN_ALLOWMULTISELECT) list->ModifyStyle(LVS_SINGLESEL, 0);
   list->SetImageList(iconsOf(std::array{QStyle::SP_DirIcon, QStyle::SP_FileIcon}), LVSIL_SMALL);
   list->InsertColumn(0, text(textId::nameColumn));
   if (template_ == kFileDialog) {
@@ -272,6 +289,32 @@ const CFileDialog::Entry* CFileDialog::selected() const {
   return row >= 0 && row < int(entries_.size()) ? &entries_[size_t(row)] : nullptr;
 }
 
+std::vector<std::string> CFileDialog::selectedFiles() const {
+  std::vector<std::string> names;
+  const auto* list = item<CListCtrl>(kList);
+  for (int row = -1; (row = list->GetNextItem(row, LVNI_SELECTED)) >= 0 && row < int(entries_.size());)
+    if (!entries_[size_t(row)].isFolder) names.push_back(entries_[size_t(row)].name);
+  return names;
+}
+
+// The full paths when the name field holds names between quotes; otherwise none. A selected name may itself
+// hold a quote.
+std::vector<std::string> CFileDialog::namedFiles() const {
+  const std::string text = GetDlgItem(kName)->GetWindowText();
+  if (!(flags_ & OFN_ALLOWMULTISELECT) || !text.starts_with('"')) return {};
+  std::vector<std::string> names = selectedFiles();
+  if (text != quotedNames(names)) names = splitQuotedNames(text);
+  for (std::string& name : names) name = fullPath(name);
+  return names;
+}
+
+void CFileDialog::nameSelected() {
+  CWnd* const field = GetDlgItem(kName);
+  const std::vector<std::string> names = selectedFiles();
+  if (field && !names.empty())
+    field->SetWindowText(names.size() == 1 ? repairText(names.front()) : quotedNames(names));
+}
+
 void CFileDialog::makeFolder() {
   std::string name = text(textId::newFolder), free = name;
   for (int i = 2; fileExists(fullPath(free)) || isFolder(fullPath(free)); ++i)
@@ -329,20 +372,24 @@ void CFileDialog::OnOK() {
   if (entry && entry->isFolder && (name.empty() || GetFocus() == GetDlgItem(kList)))
     return void(OpenFolder(entry->name));
   if (name.empty()) return field->SetFocus();
+  if (const std::vector<std::string> several = namedFiles(); !several.empty()) return choose(several);
   if (isPattern(name)) {
     pattern_ = name;
     showFiles();
     return void(field->SendMessage(EM_SETSEL, 0, -1));
   }
   if (OpenFolder(name)) return field->SetWindowText("");
-  choose(fullPath(name));
+  choose({fullPath(name)});
 }
 
-void CFileDialog::choose(std::string path) {
-  if (fs::path(path).extension().empty() && !extension_.empty() && !fileStatus(path))
-    path += "." + extension_;
-  if (!mayTake(path)) return;
-  path_ = path;
+void CFileDialog::choose(std::vector<std::string> paths) {
+  for (std::string& path : paths) {
+    if (fs::path(path).extension().empty() && !extension_.empty() && !fileStatus(path))
+      path += "." + extension_;
+    if (!mayTake(path)) return;
+  }
+  path_ = paths.front();
+  paths_ = std::move(paths);
   if (OnFileNameOK() || !*this) return;
   lastFolder = folder_;
   EndDialog(IDOK);
@@ -373,12 +420,10 @@ intptr_t CFileDialog::OnMessage(const Msg& m) {
     case command(kName, EN_CHANGE):
       if (folder_.empty()) return 0;  // the dialog itself, at the start
       path_ = fullPath(GetDlgItem(kName)->GetWindowText());
+      if (const std::vector<std::string> several = namedFiles(); !several.empty()) path_ = several.front();
       OnFileNameChange();
       return 0;
-    case notify(kList, LVN_ITEMCHANGED):
-      if (auto* e = selected(); e && !e->isFolder && GetDlgItem(kName))
-        GetDlgItem(kName)->SetWindowText(repairText(e->name));
-      return 0;
+    case notify(kList, LVN_ITEMCHANGED): nameSelected(); return 0;
     case notify(kList, NM_DBLCLK):
       if (auto* e = selected(); e && e->isFolder) {
         OpenFolder(e->name);

@@ -17,7 +17,8 @@ namespace vr {
 
 struct DialogTemplate;
 
-inline constexpr uint32_t OFN_OVERWRITEPROMPT = 2, OFN_PATHMUSTEXIST = 0x800, OFN_FILEMUSTEXIST = 0x1000;
+inline constexpr uint32_t OFN_OVERWRITEPROMPT = 2, OFN_ALLOWMULTISELECT = 0x200, OFN_PATHMUSTEXIST = 0x800,
+                          OFN_FILEMUSTEXIST = 0x1000;
 // Without a meaning here: the dialog has no read-only box, leaves the process's folder alone, and makes no
 // file.
 inline constexpr uint32_t OFN_HIDEREADONLY = 4, OFN_NOCHANGEDIR = 8, OFN_SHAREAWARE = 0x4000,
@@ -40,7 +41,9 @@ class CFileDialog : public CDialog {
   int filterIndex = 1;        // the first is 1
   uint16_t templateOfOwn = 0;
 
-  const std::string& GetPathName() const { return path_; }      // while it is open: what is named now
+  const std::string& GetPathName() const { return path_; }  // while it is open: what is named now
+  // All that were chosen: with OFN_ALLOWMULTISELECT there may be several, of which GetPathName is the first.
+  const std::vector<std::string>& GetPathNames() const { return paths_; }
   std::string GetFileName() const;                              // without the folder
   std::string GetFileTitle() const;                             // without the extension, too
   std::string GetFileExt() const;                               // without the point
@@ -57,8 +60,8 @@ class CFileDialog : public CDialog {
   // Gives the right half of the list's room to a child of the dialog, at any size. Null takes it back.
   void ShareListWith(CWnd* pane);
   std::vector<std::string> patternsOfFilters() const;
-  // Ends the dialog with this file, if it passes the checks of the flags. A new name gets the extension.
-  void choose(std::string path);
+  // Ends the dialog with these files, if they pass the checks of the flags. A new name gets the extension.
+  void choose(std::vector<std::string> paths);
   int ask(uint32_t text, const std::string& path, uint32_t style);  // a message box; the text holds "%s"
 
   CFileDialog(uint16_t standardTemplate, CWnd* parent);
@@ -91,6 +94,9 @@ class CFileDialog : public CDialog {
   void makeFolder();
   intptr_t rename(int item, const std::string& name);
   bool mayTake(const std::string& path);
+  std::vector<std::string> selectedFiles() const;
+  std::vector<std::string> namedFiles() const;
+  void nameSelected();
   uint16_t template_;
   HWND besideList_ = 0;
   Rect wholeList_;  // its place before it was shared
@@ -98,6 +104,7 @@ class CFileDialog : public CDialog {
   uint32_t flags_ = 0;
   std::string extension_, pattern_;  // a pattern that was typed goes before the filter's
   std::vector<Filter> filters_;
+  std::vector<std::string> paths_;
   std::vector<Entry> entries_;
   std::vector<std::string> places_;  // the rows of the folder list
 };

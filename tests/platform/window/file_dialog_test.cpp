@@ -202,3 +202,36 @@ TEST_CASE("a folder") {
     CHECK(DialogScript::failures() == "");
   }
 }
+
+TEST_CASE("several files at once") {
+  using Names = std::vector<std::string>;
+  Files files;
+  writeFile(files / "a \"b\".rpt", "x");
+  struct Case {
+    Names selected;
+    const char* typed;  // over the names of the selected ones
+    Names chosen;       // none: the dialog stays open
+  };
+  const Case cases[] = {
+      {{"A.rpt", "b.rpt"}, nullptr, {"A.rpt", "b.rpt"}},
+      {{"a \"b\".rpt", "b.rpt"}, nullptr, {"a \"b\".rpt", "b.rpt"}},
+      {{"b.rpt"}, nullptr, {"b.rpt"}},
+      {{}, "\"b.rpt\"  \"c.txt\"", {"b.rpt", "c.txt"}},
+      {{"A.rpt"}, "\"b.rpt\" \"none.rpt\"", {}},
+  };
+  for (const Case& c : cases) {
+    Dialog dialog(files, true, OFN_ALLOWMULTISELECT | OFN_FILEMUSTEXIST);
+    if (c.chosen.empty()) DialogScript::answer("none.rpt\nFile not found.", IDOK);
+    DialogScript script(kFileDialog);
+    for (const std::string& name : c.selected) script.click(kList, name, MK_CONTROL);
+    if (c.typed) script.setText(kName, c.typed);
+    script.press(IDOK);
+    if (c.chosen.empty()) script.press(IDCANCEL);
+    script.queue();
+    CHECK(dialog.DoModal() == (c.chosen.empty() ? IDCANCEL : IDOK));
+    CHECK(DialogScript::failures() == "");
+    Names chosen = c.chosen;
+    for (std::string& name : chosen) name = files / name;
+    CHECK(dialog.GetPathNames() == chosen);
+  }
+}

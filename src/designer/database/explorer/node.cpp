@@ -42,7 +42,7 @@ const NodeLook& lookOf(ExplorerNodeKind kind) {
 }
 
 const NodeLook& lookOf(const ExplorerNode& node) {
-  if (node.GetKind() == ExplorerNodeKind::Table && node.IsStoredProcedure()) return kStoredProcedure;
+  if (node.tableKind == TableKind::StoredProcedure) return kStoredProcedure;
   return lookOf(node.GetRole() == ExplorerRole::None ? node.GetKind() : ExplorerNodeKind::Folder);
 }
 
@@ -194,11 +194,6 @@ ExplorerSourceType ExplorerNode::GetSourceType() const {
 void ExplorerNode::SetSourceType(ExplorerSourceType type) {
   for (const auto& [known, text] : kSourceTypes)
     if (known == type) SetProperty(ExplorerProperty::SourceType, resourceText(text));
-}
-
-bool ExplorerNode::IsStoredProcedure() const {
-  const std::string* type = GetProperty(ExplorerProperty::TableType);
-  return type && *type == resourceText(textId::storedProceduresGroup);
 }
 
 const ExplorerNode* ExplorerNode::nodeWithData() const {

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "database/access/registry/session_handle.h"
+#include "database/drivers/driver_api.h"
 #include "designer/database/explorer/properties.h"
 
 namespace vr {
@@ -104,7 +105,6 @@ class ExplorerNode {
 
   ExplorerSourceType GetSourceType() const;  // inherited
   void SetSourceType(ExplorerSourceType);
-  bool IsStoredProcedure() const;
 
   // The connect text with which its server was logged on; inherited, and null when there is none.
   std::shared_ptr<DBGlobalBuffer> GetData() const;
@@ -119,6 +119,7 @@ class ExplorerNode {
   // ---- The session's notes
 
   bool expanded = false;
+  TableKind tableKind = TableKind::Recurring;
   bool added = false;                    // The report has this table, dictionary or query.
   DBSessionHandle session = kNoSession;  // the server's, as of the last log-on
   uint32_t optionsChangeCount = 0;       // that of the database options when it was filled

@@ -1,5 +1,12 @@
 #include "designer/database/explorer/session.h"
 
+#include <algorithm>
+
+#include "designer/database/explorer/bridge.h"
+#include "designer/database/explorer/files.h"
+#include "designer/database/explorer/kept_sources.h"
+#include "designer/database/explorer/servers.h"
+#include "framework/app/message.h"
 #include "framework/options/options_store.h"
 
 namespace vr {
@@ -12,11 +19,69 @@ DataExplorerSession& sharedSession() {
   return *theSession;
 }
 
-// The names of what a report has added mean nothing for the next one.
-void forgetAdded(ExplorerNode& node) {
-  node.added = false;
-  node.RemoveProperty(ExplorerProperty::AliasName);
-  for (size_t child = 0; child < node.GetChildCount(); ++child) forgetAdded(node.GetChild(child));
+// ---- How nodes are filled
+
+ErrorCode fillFavorites(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction) {
+  LoadFavorites(folder);
+  return 0;
+}
+
+ErrorCode fillHistory(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction) {
+  LoadHistory(folder);
+  return 0;
+}
+
+ErrorCode openServerOrFile(ExplorerNode& node, const DataExplorerTask& task, ExplorerAction action) {
+  const bool isFile = node.GetSourceType() == ExplorerSourceType::File;
+  return (isFile ? OpenFileNode : OpenServerNode)(node, task, action);
+}
+
+// When a node that has been filled is filled again as it opens.
+enum class Refresh : uint8_t { Never, Always, ForAnotherTask, ForOtherOptions };
+
+struct FillRule {
+  ExplorerRole role;
+  ExplorerNodeKind kind;  // only of nodes without a role
+  Refresh refresh;
+  ErrorCode (*fill)(ExplorerNode&, const DataExplorerTask&, ExplorerAction);
+};
+using Kind = ExplorerNodeKind;
+constexpr FillRule kFillRules[] = {
+    {ExplorerRole::CurrentConnections, Kind::Folder, Refresh::Always, FillCurrentConnections},
+    {ExplorerRole::Favorites, Kind::Folder, Refresh::Always, fillFavorites},
+    {ExplorerRole::History, Kind::Folder, Refresh::Always, fillHistory},
+    {ExplorerRole::Odbc, Kind::Folder, Refresh::Never, FillOdbcDataSources},
+    {ExplorerRole::DatabaseFiles, Kind::Folder, Refresh::Never, FillDatabaseFiles},
+    {ExplorerRole::MoreDataSources, Kind::Folder, Refresh::ForAnotherTask, FillMoreDataSources},
+    {ExplorerRole::Documents, Kind::Folder, Refresh::Never, FillDocuments},
+    {ExplorerRole::None, Kind::DriverEntry, Refresh::Never, OpenDriverEntry},
+    {ExplorerRole::None, Kind::Server, Refresh::ForOtherOptions, openServerOrFile},
+    {ExplorerRole::None, Kind::BridgeSource, Refresh::ForOtherOptions, OpenBridgeSource},
+    {ExplorerRole::None, Kind::BridgeCatalog, Refresh::Never, OpenBridgeCatalog},
+    {ExplorerRole::None, Kind::FindDatabaseFile, Refresh::Never, FindDocument},
+    {ExplorerRole::None, Kind::FindQueryFile, Refresh::Never, FindDocument},
+};
+
+// Null for what has nothing to fetch.
+const FillRule* ruleOf(const ExplorerNode& node) {
+  const auto rule = std::ranges::find_if(kFillRules, [&](const FillRule& candidate) {
+    return candidate.role == node.GetRole() &&
+           (candidate.role != ExplorerRole::None || candidate.kind == node.GetKind());
+  });
+  return rule == std::end(kFillRules) ? nullptr : rule;
+}
+
+constexpr std::pair<ExplorerRole, uint32_t> kTopFolders[] = {
+    {ExplorerRole::CurrentConnections, textId::currentConnectionsFolder},
+    {ExplorerRole::Favorites, textId::favoriteSourcesFolder},
+    {ExplorerRole::History, textId::sourceHistoryFolder},
+    {ExplorerRole::Odbc, textId::odbcFolder},
+    {ExplorerRole::DatabaseFiles, textId::databaseFilesFolder},
+    {ExplorerRole::MoreDataSources, textId::moreDataSourcesFolder},
+};
+
+bool isPlaceholder(const ExplorerNode& node) {
+  return node.GetKind() == ExplorerNodeKind::NoItems;
 }
 
 }  // namespace
@@ -28,6 +93,63 @@ DBOpenedDatabase& DataExplorerSession::GetOpenedDatabase() {
   if (task_.database) return *task_.database;
   if (!ownDatabase_) ownDatabase_ = std::make_unique<DBOpenedDatabase>();
   return *ownDatabase_;
+}
+
+ExplorerNode& DataExplorerSession::GetRoot() {
+  if (!root_) buildRoot();
+  return *root_;
+}
+
+void DataExplorerSession::buildRoot() {
+  root_ = std::make_unique<ExplorerNode>(ExplorerNodeKind::Root);
+  const auto addFolder = [&](ExplorerRole role, uint32_t name) -> ExplorerNode& {
+    return root_->AddChild(std::make_unique<ExplorerNode>(Kind::Folder, resourceText(name), role));
+  };
+  for (const auto& [role, name] : kTopFolders) addFolder(role, name);
+  addFolder(ExplorerRole::Documents, DocumentsFolderText());
+  ExplorerNode& connections = root_->GetChild(0);
+  connections.expanded = true;
+  static_cast<void>(fill(connections, ExplorerAction::Open));
+}
+
+bool DataExplorerSession::isOutdated(const ExplorerNode& node) const {
+  const FillRule* const rule = ruleOf(node);
+  if (!rule) return false;
+  switch (rule->refresh) {
+    case Refresh::Never: return false;
+    case Refresh::Always: return true;
+    case Refresh::ForAnotherTask: return node.fillGeneration < generation_;
+    case Refresh::ForOtherOptions: return node.optionsChangeCount < GetDatabaseOptions().changeCount;
+  }
+  return false;
+}
+
+ErrorCode DataExplorerSession::fill(ExplorerNode& node, ExplorerAction action) {
+  const FillRule* const rule = ruleOf(node);
+  if (!rule) return 0;
+  node.fillGeneration = generation_;
+  node.optionsChangeCount = GetDatabaseOptions().changeCount;
+  const ErrorCode result = rule->fill(node, task_, action);
+  if (!added_.empty()) markAdded(node);
+  return result;
+}
+
+ErrorCode DataExplorerSession::OpenNode(ExplorerNode& node, bool& refilled) {
+  const bool hasChildren = node.GetChildCount() > 0;
+  refilled = hasChildren && (isPlaceholder(node.GetChild(0)) || isOutdated(node));
+  if (hasChildren && !refilled) return 0;
+  node.DeleteChildren();
+  const ErrorCode result = fill(node, ExplorerAction::Open);
+  if (node.GetChildCount() == 0)
+    node.AddChild(std::make_unique<ExplorerNode>(Kind::NoItems, resourceText(textId::noItemsFound)));
+  return result;
+}
+
+ErrorCode DataExplorerSession::RunAction(const ExplorerNode& action) {
+  ExplorerNode* const node = action.GetParent();
+  if (!node) return 0;
+  return fill(*node, action.GetKind() == Kind::ConnectOption ? ExplorerAction::ConnectOption
+                                                             : ExplorerAction::NewConnection);
 }
 
 void DataExplorerSession::DiscardTree() {
@@ -45,7 +167,8 @@ void DataExplorerSession::attach(const DataExplorerTask& task) {
 void DataExplorerSession::detach(const DataExplorerTask& before) {
   task_ = before;
   ownDatabase_.reset();
-  if (root_) forgetAdded(*root_);
+  added_.clear();
+  if (root_) markAdded(*root_);
   --scopes_;
 }
 

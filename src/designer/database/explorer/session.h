@@ -41,15 +41,13 @@ struct DataExplorerChoice {
   std::string tableName;                           // empty when it is no table
   TableKind tableKind = TableKind::Recurring;
   std::string driverName;
-  std::string directory;                 // the path of a database file, a dictionary or a query
-  DBSessionHandle session = kNoSession;  // of a server's table
+  std::string directory;  // the path of a database file, a dictionary or a query
+  std::string server, database;
+  DBSessionHandle session = kNoSession;  // of that server
 };
 
-enum class ExplorerAction : uint8_t {
-  Open,
-  NewConnection,  // The node's action of this kind was chosen.
-  ConnectOption,
-};
+// What a node is to do: open, or what its action of this kind says.
+enum class ExplorerAction : uint8_t { Open, NewConnection, ConnectOption };
 
 class DataExplorerSession {
  public:
@@ -72,17 +70,18 @@ class DataExplorerSession {
   // Forgets all nodes, so that all is fetched anew.
   void DiscardTree();
 
-  // Opens a node, or does what its action says: lists its tables, logs on, or asks the user for a file. A
-  // node that stays without children gets one that says so. Answers error::userCancelled when the user has
-  // changed their mind. Also: AddDataSource, AddDataSourceEx.
-  ErrorCode ActivateNode(ExplorerNode&, ExplorerAction = ExplorerAction::Open);
-  // Fetches the children of a filled node anew, if they may be out of date. Also: RefreshFolder.
-  ErrorCode RefreshNode(ExplorerNode&, bool& refilled);
+  // Lists what is in the node: the first time, and again when that may be out of date. `refilled` says that
+  // the children it had are gone. A node without any gets one that says so. A log-on that the user cancels
+  // answers error::userCancelled. Also: AddDataSource, RefreshFolder.
+  ErrorCode OpenNode(ExplorerNode&, bool& refilled);
+  // Does what the action says to the node above it: makes a new connection, or finds a file. Also:
+  // AddDataSourceEx, ActivateNode.
+  ErrorCode RunAction(const ExplorerNode& action);
 
-  // ---- What the user picks. These go on after a failure, and answer the first. `added` and IsInUse of each
-  // node say what has become of it. The listener hears of it at the end.
+  // ---- What the user picks. These go on after a failure, and answer the first; IsInUse of each node says
+  // what has become of it. The listener hears of them at the end.
 
-  // Adds tables, dictionaries and queries to the report, and logs servers on. Where the task is only to
+  // Adds tables, dictionaries and queries to the report, and logs on to servers. Where the task is only to
   // choose, success means that there is a choice.
   ErrorCode AddNodes(std::span<ExplorerNode* const>);
   // Removes tables from the report, and logs servers off.
@@ -94,11 +93,22 @@ class DataExplorerSession {
   void attach(const DataExplorerTask&);
   void detach(const DataExplorerTask& before);
   void buildRoot();
+  ErrorCode fill(ExplorerNode&, ExplorerAction);
+  bool isOutdated(const ExplorerNode&) const;
+  ErrorCode addNode(ExplorerNode&);
+  ErrorCode removeTable(const ExplorerNode&);
+  void tellOfTables();
+  void markAdded(ExplorerNode&) const;  // and the nodes below it
 
   DataExplorerTask task_;
   int scopes_ = 0;
   std::unique_ptr<DBOpenedDatabase> ownDatabase_;  // where the task has none
   DataExplorerChoice choice_;
+  struct AddedTable {
+    DataExplorerChoice choice;
+    std::string alias;  // empty for a dictionary or a query
+  };
+  std::vector<AddedTable> added_;  // to this task's report
 
   // The last task. With another listener or choice the generation rises, and some folders are out of date.
   const void* lastListener_ = nullptr;  // It is only compared.

@@ -1,0 +1,83 @@
+#include "designer/database/explorer/data_source_file.h"
+
+#include <charconv>
+
+#include "database/access/registry/connection_text.h"
+#include "database/drivers/sql_driver.h"
+#include "designer/database/explorer/node.h"
+#include "framework/app/message.h"
+#include "platform/base/text.h"
+
+namespace vr {
+namespace {
+
+constexpr char kFileHeader[] = "[BrenlowSoftwareDataSource]", kLineEnd[] = "\r\n";
+
+// Without a line end behind it, a line is the rest. After the last there are empty ones.
+std::string_view takeLine(std::string_view& rest) {
+  const size_t end = rest.find('\n');
+  std::string_view line = rest.substr(0, end);
+  rest.remove_prefix(end == rest.npos ? rest.size() : end + 1);
+  if (line.ends_with('\r')) line.remove_suffix(1);
+  return line;
+}
+
+uint32_t numberIn(std::string_view line) {
+  int32_t number = 0;
+  std::from_chars(line.data(), line.data() + line.size(), number);
+  return uint32_t(number);
+}
+
+bool sameDataSource(const ExplorerNode& a, const ExplorerNode& b) {
+  const std::shared_ptr<DBGlobalBuffer> ownText = a.GetData(), otherText = b.GetData();
+  return a.GetName() == b.GetName() && a.GetDescription() == b.GetDescription() &&
+         a.GetAllProperties() == b.GetAllProperties() &&
+         (ownText ? DBWithoutPassword(ownText->Text()) : "") == (otherText ? otherText->Text() : "");
+}
+
+}  // namespace
+
+std::optional<std::string> WriteDataSource(const ExplorerNode& node) {
+  std::string text = kFileHeader;
+  for (const std::string& line : {"; " + resourceText(textId::initStringNote), node.GetName(),
+                                  node.GetDescription(), node.GetAllProperties().GetText()})
+    text.append(kLineEnd).append(line);
+  const std::shared_ptr<DBGlobalBuffer> data = node.GetData();
+  if (data && !data->Text().empty()) {
+    text.append(kLineEnd).append(std::to_string(int32_t(data->kind)));
+    text.append(kLineEnd).append(DBWithoutPassword(data->Text()));
+    text.append(kLineEnd).append(data->compareText ? "1" : "0");
+  }
+  const std::unique_ptr<ExplorerNode> readAgain = ReadDataSource(text);
+  if (!readAgain || !sameDataSource(node, *readAgain)) return {};
+  return text;
+}
+
+std::unique_ptr<ExplorerNode> ReadDataSource(std::string_view bytes) {
+  const std::string text = isValidText(bytes) ? std::string(bytes) : fromCodePage(bytes);
+  std::string_view rest = text;
+  if (takeLine(rest) != kFileHeader) return nullptr;
+  takeLine(rest);
+  const std::string_view name = takeLine(rest), description = takeLine(rest);
+  ExplorerProperties properties = ExplorerProperties::FromText(takeLine(rest));
+  if (name.empty() || properties.IsEmpty()) return nullptr;
+
+  auto node = std::make_unique<ExplorerNode>(ExplorerNodeKind::Server, std::string(name));
+  node->SetProperties(std::move(properties));
+  if (node->GetSourceType() == ExplorerSourceType::Document) {
+    auto document = std::make_unique<ExplorerNode>(ExplorerNodeKind::DatabaseFile, std::string(name));
+    document->SetProperties(node->GetOwnProperties());
+    node = std::move(document);
+  }
+  node->SetDescription(std::string(description));
+
+  const std::string_view kind = takeLine(rest), connectText = takeLine(rest);
+  if (connectText.empty()) return node;
+  DBGlobalBuffer data = DBGlobalBuffer::OfText(connectText);
+  data.kind = numberIn(kind);
+  data.compareText = numberIn(takeLine(rest)) == 1;
+  node->SetData(std::make_shared<DBGlobalBuffer>(std::move(data)));
+  return node;
+}
+
+}  // namespace vr

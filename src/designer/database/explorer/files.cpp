@@ -1,0 +1,160 @@
+#include "designer/database/explorer/files.h"
+
+#include "database/access/opened_tables.h"
+#include "designer/database/choosers/query_file.h"
+#include "designer/database/explorer/bridge.h"
+#include "designer/database/explorer/kept_sources.h"
+#include "designer/database/explorer/servers.h"
+#include "designer/database/file_chooser.h"
+#include "framework/app/message.h"
+#include "framework/base/path.h"
+#include "framework/choosers/preview_file_dialog.h"
+#include "framework/options/options_store.h"
+#include "platform/system/file.h"
+#include "platform/window/wait_cursor.h"
+
+namespace vr {
+namespace {
+
+// ---- Database files
+
+ExplorerNode& addFileNode(ExplorerNode& folder, const std::string& path) {
+  ExplorerNode& node =
+      folder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server, fileNameOf(path)));
+  node.SetProperty(ExplorerProperty::Directory, path);
+  node.SetSourceType(ExplorerSourceType::File);
+  return node;
+}
+
+ErrorCode browseForFiles(ExplorerNode& folder, const DataExplorerTask& task) {
+  std::string filters;
+  for (const DBFileFilter& filter : DBDatabaseFileFilters())
+    filters += filter.description + "|" + filter.pattern + "|";
+  QMPreviewFileDialog dialog(/*open=*/true, {}, {}, OFN_ALLOWMULTISELECT | OFN_HIDEREADONLY, filters + "|",
+                             task.owner);
+  dialog.initialFolder = GetReportDirectory();
+  if (dialog.DoModal() != IDOK) return QMSetError(error::userCancelled);
+  SetReportDirectory(dialog.GetPathName());
+
+  const std::vector<std::string> paths = dialog.GetPathNames();
+  for (const std::string& path : paths) addFileNode(folder, path);
+  if (paths.size() != 1) return 0;
+  ExplorerNode& only = folder.GetChild(folder.GetChildCount() - 1);
+  const ErrorCode result = OpenFileNode(only, task, ExplorerAction::Open);
+  only.expanded = !result;
+  return result;
+}
+
+std::string folderToScan() {
+  for (std::string folder : {GetDatabaseOptions().DataDirectory, GetReportDirectory()})
+    if (!folder.empty()) return folder.ends_with('/') ? folder : folder + "/";
+  return QMFullPath(".") + "/";
+}
+
+// ---- What is in a file
+
+ErrorCode listDirectory(const DBLogOnInfo& directory, std::vector<ExplorerTable>& tables) {
+  bool found = false;
+  for (ErrorCode e = DBDirFirstEntry(directory, found);; e = DBDirNextEntry(directory, found)) {
+    if (e || !found) return e;
+    DirectoryFile file;
+    if (auto failure = directory.directoryDriver->FetchDirectoryEntryFileInfo(directory.handle, file))
+      return failure;
+    tables.push_back({file.tableName.empty() ? fileNameOf(file.path) : file.tableName});
+  }
+}
+
+ErrorCode listFileTables(const DBLogOnInfo& file, std::vector<ExplorerTable>& tables) {
+  switch (file.kind) {
+    case DBOpenedKind::Directory: return listDirectory(file, tables);
+    case DBOpenedKind::Dictionary: {
+      std::vector<DictionaryFile> described;
+      if (auto e = DBFetchDictionaryInfo(file, described)) return e;
+      for (const DictionaryFile& table : described)
+        tables.push_back({DBProposeTableName(table.table.name, {}, table.path)});
+      return 0;
+    }
+    case DBOpenedKind::DataFile:
+      tables.push_back({DBProposeTableName(file.tableName, {}, file.path)});
+      return 0;
+    default: return QMSetError(error::unknownDatabaseType, 0, file.path);
+  }
+}
+
+std::string driverNameOf(const DBLogOnInfo& file) {
+  if (file.directoryDriver) return file.directoryDriver->GetDriverName();
+  if (file.dictionaryDriver) return file.dictionaryDriver->GetDriverName();
+  return file.fileDriver ? file.fileDriver->GetDriverName() : std::string();
+}
+
+// ---- Dictionaries and queries
+
+std::optional<std::string> chooseDictionary(CWnd* owner) {
+  return ChooseFileToOpen({.owner = owner,
+                           .title = resourceText(textId::chooseNewLocation),
+                           .folder = GetReportDirectory(),
+                           .fileName = "*.dc5;*.dct",
+                           .defaultExtension = "dc5"});
+}
+
+void addAction(ExplorerNode& folder, ExplorerNodeKind kind, uint32_t text, ExplorerRole role = {}) {
+  std::string name = resourceText(text);
+  if (!folder.FindChildByName(name)) folder.AddChild(std::make_unique<ExplorerNode>(kind, name, role));
+}
+
+}  // namespace
+
+ErrorCode FillDatabaseFiles(ExplorerNode& folder, const DataExplorerTask& task, ExplorerAction action) {
+  if (action == ExplorerAction::NewConnection) return browseForFiles(folder, task);
+  const std::string scanned = folderToScan();
+  for (const std::string& name : filesIn(scanned, "*")) {
+    const std::optional<FileStatus> status = fileStatus(scanned + name);
+    if (status && !status->isFolder && matchesAnyPattern(name, GetDatabaseOptions().DatabaseSelector))
+      addFileNode(folder, scanned + name);
+  }
+  folder.AddNewConnectionChild(textId::findDatabaseFile);
+  return 0;
+}
+
+ErrorCode OpenFileNode(ExplorerNode& node, const DataExplorerTask&, ExplorerAction) {
+  const std::string* const path = node.GetOwnProperty(ExplorerProperty::Directory);
+  if (!path) return QMSetError(error::notSupported);
+  const CWaitCursor waiting;
+  DBLogOnInfo file;
+  if (auto e = DBOpenDatabasePath(*path, {}, file)) return e;
+  std::vector<ExplorerTable> tables;
+  if (auto e = listFileTables(file, tables)) return e;
+  node.SetProperty(ExplorerProperty::DriverName, driverNameOf(file));
+  AddToHistory(node);
+  AddTableNodes(node, ExplorerSourceType::File, tables);
+  return DBCloseOpened(file);
+}
+
+uint32_t DocumentsFolderText() {
+  return IsBridgeInstalled() ? textId::dictionaryFilesFolder : textId::dictionaryAndQueryFolder;
+}
+
+ErrorCode FillDocuments(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction) {
+  const bool hasBridge = folder.GetName() == resourceText(textId::dictionaryFilesFolder);
+  addAction(folder, ExplorerNodeKind::FindDatabaseFile,
+            hasBridge ? textId::openDictionaryFile : textId::findDictionaryFile);
+  addAction(folder, ExplorerNodeKind::FindQueryFile, textId::findQueryFile);
+  if (hasBridge) addAction(folder, ExplorerNodeKind::BridgeSource, textId::odbcFolder, ExplorerRole::Odbc);
+  return 0;
+}
+
+ErrorCode FindDocument(ExplorerNode& finder, const DataExplorerTask& task, ExplorerAction) {
+  const std::optional<std::string> path = finder.GetKind() == ExplorerNodeKind::FindQueryFile
+                                              ? ChooseQueryFile(task.owner)
+                                              : chooseDictionary(task.owner);
+  if (!path) return QMSetError(error::userCancelled);
+  ExplorerNode& document =
+      finder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::DatabaseFile, fileNameOf(*path)));
+  document.SetProperty(ExplorerProperty::Directory, *path);
+  document.SetSourceType(ExplorerSourceType::Document);
+  finder.AddNewConnectionChild(textId::findAnotherFile);
+  AddToHistory(document);
+  return 0;
+}
+
+}  // namespace vr

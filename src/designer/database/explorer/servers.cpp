@@ -1,0 +1,308 @@
+#include "designer/database/explorer/servers.h"
+
+#include <algorithm>
+
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/log_on.h"
+#include "database/access/registry/opened_list.h"
+#include "designer/database/explorer/installer_api.h"
+#include "designer/database/explorer/kept_sources.h"
+#include "framework/app/message.h"
+#include "framework/options/options_store.h"
+#include "platform/system/library.h"
+#include "platform/window/message_box.h"
+#include "platform/window/wait_cursor.h"
+#include "platform/window/window.h"
+
+namespace vr {
+namespace {
+
+constexpr char kDataSourceDriver[] = "XQSODBC.DLL";
+// The type of a data source's server is this, and then its name.
+constexpr std::string_view kDataSourceType = "ODBC - ";
+
+// ---- Logging on
+
+// The node that stands for the server: the node itself, or the one above a table.
+ExplorerNode& serverNodeOf(ExplorerNode& node) {
+  for (ExplorerNode* server = &node; server; server = server->GetParent())
+    if (server->GetKind() == ExplorerNodeKind::Server || server->GetKind() == ExplorerNodeKind::BridgeSource)
+      return *server;
+  return node;
+}
+
+DBLogOnTexts logOnTextsOf(const ExplorerNode& node) {
+  return {.serverType = node.GetPropertyText(ExplorerProperty::ServerType),
+          .serverName = node.GetPropertyText(ExplorerProperty::Server),
+          .database = node.GetPropertyText(ExplorerProperty::Database),
+          .userId = node.GetPropertyText(ExplorerProperty::UserName)};
+}
+
+struct NodeLogOn {
+  std::shared_ptr<DBSession> session;
+  bool isNew = false;
+};
+
+ErrorCode logOnAgain(const ExplorerNode& server, const std::string& driver, NodeLogOn& result) {
+  DBServerLogOn logOn;
+  logOn.Update(logOnTextsOf(server));
+  DBSessionAnswer answer;
+  const DBSessionRequest request = {.strict = !logOn.userId.empty(), .connectBuffer = server.GetData()};
+  if (auto e = DBRegistryLogOnSession(driver, logOn, request, answer)) return e;
+  result = {answer.session, !answer.reused};
+  return 0;
+}
+
+ErrorCode logOnAnew(const ExplorerNode& server, const std::string& driver, ExplorerAction action,
+                    NodeLogOn& result) {
+  DBClientLogOn client = {.driverName = driver};
+  client.logOn.serverType = server.GetPropertyText(ExplorerProperty::ServerType);
+  // The driver then suggests no data source, and the user gives it a file.
+  if (action == ExplorerAction::ConnectOption) client.logOn.serverType = kDataSourceType;
+  const std::vector<DBSessionEntry> before = DBRegistry().ListSessions();
+  DBSessionHandle handle = kNoSession;
+  if (auto e = DBLogOnAnew(client, handle)) return e;
+  result = {DBRegistry().LookupSession(handle),
+            std::ranges::find(before, handle, &DBSessionEntry::handle) == before.end()};
+  return 0;
+}
+
+void setUnlessEmpty(ExplorerNode& node, ExplorerProperty key, const std::string& value) {
+  if (!value.empty()) node.SetProperty(key, value);
+}
+
+void rememberSession(ExplorerNode& server, const DBSession& session) {
+  if (server.GetName().empty()) server.SetName(session.logOn.serverName);
+  setUnlessEmpty(server, ExplorerProperty::ServerType, session.logOn.serverType);
+  setUnlessEmpty(server, ExplorerProperty::Server, session.logOn.serverName);
+  setUnlessEmpty(server, ExplorerProperty::Database, session.logOn.database);
+  setUnlessEmpty(server, ExplorerProperty::UserName, session.logOn.userId);
+  if (server.GetSourceType() == ExplorerSourceType::Unknown) server.SetSourceType(ExplorerSourceType::Server);
+  if (session.connectBuffer && session.connectBuffer != server.GetData())
+    server.SetData(session.connectBuffer);
+  server.session = session.handle;
+}
+
+// ---- What the drivers offer
+
+// A data source is shown by its name alone.
+std::string shownServerName(const std::string& serverType) {
+  return serverType.starts_with(kDataSourceType) ? serverType.substr(kDataSourceType.size()) : serverType;
+}
+
+// Null when the folder, or a node in it, has this name already.
+ExplorerNode* addServerEntry(ExplorerNode& parent, const std::string& driver, const std::string& serverType,
+                             bool isOnlyDriver) {
+  std::string name = isOnlyDriver ? shownServerName(serverType) : serverType;
+  if (parent.GetName() == name || parent.FindChildByName(name)) return nullptr;
+  const ExplorerNodeKind kind =
+      parent.GetKind() == ExplorerNodeKind::BridgeSource
+          ? ExplorerNodeKind::BridgeSource
+          : (isOnlyDriver ? ExplorerNodeKind::Server : ExplorerNodeKind::DriverEntry);
+  auto entry = std::make_unique<ExplorerNode>(kind, name);
+  entry->SetProperty(ExplorerProperty::DriverName, driver);
+  entry->SetProperty(ExplorerProperty::ServerType, serverType);
+  if (isOnlyDriver) entry->SetProperty(ExplorerProperty::Server, std::move(name));
+  entry->SetSourceType(ExplorerSourceType::Server);
+  return &parent.AddSortedChild(std::move(entry));
+}
+
+// Several names of one driver get a group, which is called by what they have before their first "(".
+ExplorerNode& groupForNames(ExplorerNode& folder, const std::vector<std::string>& names) {
+  const size_t end = names.front().find('(');
+  if (names.size() < 2 || end == 0 || end == std::string::npos) return folder;
+  const std::string name = names.front().substr(0, end);
+  if (ExplorerNode* group = folder.FindChild(ExplorerNodeKind::DriverEntry, name)) return *group;
+  return folder.AddSortedChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::DriverEntry, name));
+}
+
+// When there is just one new entry, it is opened at once.
+ErrorCode addDriverEntries(ExplorerNode& folder, const std::vector<std::string>& drivers,
+                           const DataExplorerTask& task) {
+  ErrorCode result = 0;
+  ExplorerNode* last = nullptr;
+  size_t count = 0;
+  for (const std::string& name : drivers) {
+    std::shared_ptr<PhysSQLDriver> driver;
+    std::vector<std::string> serverTypes;
+    if (DBRegistry().GetDriver(name, driver)) continue;
+    if (auto e = driver->SQLFetchDatabaseName({}, serverTypes)) result = e;
+    if (serverTypes.empty()) continue;
+    ExplorerNode& parent = drivers.size() > 1 ? groupForNames(folder, serverTypes) : folder;
+    for (const std::string& serverType : serverTypes) {
+      ExplorerNode* entry = addServerEntry(parent, name, serverType, drivers.size() == 1);
+      if (!entry) continue;
+      last = entry;
+      ++count;
+    }
+  }
+  if (count == 1 && last->GetKind() == ExplorerNodeKind::Server)
+    last->expanded = !OpenServerNode(*last, task, ExplorerAction::Open);
+  if (count == 1 && last->GetKind() == ExplorerNodeKind::DriverEntry)
+    last->expanded = !OpenDriverEntry(*last, task, ExplorerAction::Open);
+  return result;
+}
+
+bool isOfferedFor(const DataExplorerTask& task, const std::string& driver) {
+  const std::string name = lowerName(driver);
+  if (DBDriverFamilyOf(name) != DBDriverFamily::Server || name.find("odbc") != name.npos) return false;
+  return task.chooseOnly || (name.find("olap") == name.npos && name.find("esbse") == name.npos);
+}
+
+ErrorCode createDataSource(const DataExplorerTask& task) {
+  const Library installer{kInstallerLibrary};
+  auto* const create = installer.entry<SQLCreateDataSourceEntry>("SQLCreateDataSource");
+  if (!create) return QMSetError(error::physicalDatabaseNotFound);
+  return create(task.owner ? task.owner->handle() : 0, nullptr) ? ErrorCode{}
+                                                                : QMSetError(error::userCancelled);
+}
+
+// The new server has no name before the log-on, and stays only after a good one.
+ErrorCode connectToFile(ExplorerNode& folder, const DataExplorerTask& task) {
+  ExplorerNode& server = folder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server));
+  server.SetProperty(ExplorerProperty::DriverName, kDataSourceDriver);
+  server.SetProperty(ExplorerProperty::ServerType, {});
+  const ErrorCode result = OpenServerNode(server, task, ExplorerAction::ConnectOption);
+  if (result)
+    folder.RemoveChild(server);
+  else
+    server.expanded = server.GetChildCount() > 0;
+  return result;
+}
+
+// ---- Tables
+
+ErrorCode listTables(const DBSession& session, std::vector<ExplorerTable>& tables) {
+  const CWaitCursor waiting;
+  std::vector<SQLTableName> names;
+  SQLServerLogOnBlock state = session.state;
+  if (auto e = session.driver->SQLFetchTableNameListWithDescriptions(session.connection, state, names)) {
+    if (e == error::serverNotOpened) DBDropLostSession(session.handle);
+    return e;
+  }
+  for (SQLTableName& name : names)
+    tables.push_back({std::move(name.location), std::move(name.description), name.kind});
+  return 0;
+}
+
+using TableNodes = std::vector<std::unique_ptr<ExplorerNode>>;
+
+void addNodes(ExplorerNode& parent, TableNodes nodes) {
+  const DatabaseOptionsGroup& options = GetDatabaseOptions();
+  if (options.SortTableNames)
+    return parent.AddSortedChildren(std::move(nodes), options.DisplayDBFieldBy == 1);
+  for (auto& node : nodes) parent.AddChild(std::move(node));
+}
+
+}  // namespace
+
+ErrorCode FillCurrentConnections(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction) {
+  for (const DBSessionEntry& entry : DBRegistry().ListSessions()) {
+    const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(entry.handle);
+    if (!session) continue;
+    ExplorerNode& server = folder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server));
+    server.SetProperty(ExplorerProperty::DriverName, entry.driverName);
+    rememberSession(server, *session);
+  }
+  return 0;
+}
+
+ErrorCode FillOdbcDataSources(ExplorerNode& folder, const DataExplorerTask& task, ExplorerAction action) {
+  if (action == ExplorerAction::ConnectOption) return connectToFile(folder, task);
+  if (action == ExplorerAction::NewConnection)
+    if (auto e = createDataSource(task)) return e;
+  const ErrorCode result = addDriverEntries(folder, {kDataSourceDriver}, task);
+  folder.AddConnectOptionChild(textId::connectWithFileSource);
+  folder.AddNewConnectionChild(textId::createDataSource);
+  return result;
+}
+
+ErrorCode FillMoreDataSources(ExplorerNode& folder, const DataExplorerTask& task, ExplorerAction) {
+  std::vector<std::string> drivers = DBRegistry().ListDrivers();
+  std::erase_if(drivers, [&](const std::string& driver) { return !isOfferedFor(task, driver); });
+  return addDriverEntries(folder, drivers, task);
+}
+
+ErrorCode OpenDriverEntry(ExplorerNode& entry, const DataExplorerTask& task, ExplorerAction action) {
+  const std::string* const driver = entry.GetOwnProperty(ExplorerProperty::DriverName);
+  if (!driver) return 0;  // It is a group, which has its entries from the start.
+  if (entry.GetChildCount() == 0 && lowerName(*driver).find("oledb") != std::string::npos) {
+    entry.AddConnectOptionChild();
+    entry.AddNewConnectionChild();
+    return 0;
+  }
+  ExplorerNode& server = entry.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server));
+  DBSessionHandle handle = kNoSession;
+  const ErrorCode result = task.mode == DataExplorerTask::Mode::LogOn ? LogOnNode(server, action, handle)
+                                                                      : OpenServerNode(server, task, action);
+  if (result) {
+    entry.RemoveChild(server);
+    return result;
+  }
+  entry.AddNewConnectionChild();
+  server.expanded = server.GetChildCount() > 0;
+  return 0;
+}
+
+ErrorCode OpenServerNode(ExplorerNode& node, const DataExplorerTask&, ExplorerAction action) {
+  DBSessionHandle handle = kNoSession;
+  if (auto e = LogOnNode(node, action, handle)) return e;
+  std::vector<ExplorerTable> tables;
+  const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
+  if (!session) return QMSetError(error::serverNotOpened);
+  if (auto e = listTables(*session, tables)) return e;
+  AddTableNodes(node, ExplorerSourceType::Server, tables);
+  return 0;
+}
+
+ErrorCode LogOnNode(ExplorerNode& node, ExplorerAction action, DBSessionHandle& handle) {
+  ExplorerNode& server = serverNodeOf(node);
+  const std::string driver = server.GetPropertyText(ExplorerProperty::DriverName);
+  if (driver.empty() || !server.GetProperty(ExplorerProperty::ServerType))
+    return QMSetError(error::notSupported);
+  NodeLogOn logOn;
+  const bool isKnown = !server.GetPropertyText(ExplorerProperty::Server).empty();
+  if (auto e = isKnown ? logOnAgain(server, driver, logOn) : logOnAnew(server, driver, action, logOn))
+    return e;
+
+  // The user has logged on, and stays so until they log off.
+  logOn.session->keep = true;
+  handle = logOn.session->handle;
+  rememberSession(server, *logOn.session);
+  if (logOn.isNew) AddToHistory(server);
+  if (logOn.session->logOn.serverType == resourceText(textId::essbaseServer))
+    QMMessageBoxIds(textId::logOnServer, textId::loggedOn, MB_OK | MB_ICONINFORMATION,
+                    resourceText(textId::olapServer));
+  return 0;
+}
+
+ErrorCode LogOffServerNode(const ExplorerNode& node) {
+  return DBLogOffServerByName(node.GetPropertyText(ExplorerProperty::DriverName), logOnTextsOf(node));
+}
+
+void AddTableNodes(ExplorerNode& parent, ExplorerSourceType type, const std::vector<ExplorerTable>& tables) {
+  const std::string tableType = resourceText(textId::tablesGroup);
+  const std::string procedureType = resourceText(textId::storedProceduresGroup);
+  TableNodes nodes, procedures;
+  nodes.reserve(tables.size());
+  for (const ExplorerTable& table : tables) {
+    const bool isProcedure = table.kind == TableKind::StoredProcedure;
+    auto node = std::make_unique<ExplorerNode>(ExplorerNodeKind::Table, table.name);
+    node->SetDescription(table.description);
+    node->tableKind = table.kind;
+    node->SetProperty(ExplorerProperty::TableName, table.name);
+    node->SetProperty(ExplorerProperty::TableType, isProcedure ? procedureType : tableType);
+    (isProcedure ? procedures : nodes).push_back(std::move(node));
+  }
+  if (parent.GetSourceType() != type) parent.SetSourceType(type);
+  if (procedures.empty()) return addNodes(parent, std::move(nodes));
+  if (nodes.empty()) return addNodes(parent, std::move(procedures));
+
+  const auto addGroup = [&](const std::string& name) -> ExplorerNode& {
+    return parent.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::TableGroup, name));
+  };
+  addNodes(addGroup(tableType), std::move(nodes));
+  addNodes(addGroup(procedureType), std::move(procedures));
+}
+
+}  // namespace vr
