@@ -4,7 +4,6 @@
 #include <tuple>
 
 #include "automation/served/arguments.h"
-#include "automation/served/waiting.h"
 #include "platform/com/com_ptr.h"
 
 namespace vr {
@@ -101,14 +100,12 @@ class Face : public detail::FaceBase<I>::type {
   void* as(const GUID& iid) { return iid == I::iid ? static_cast<I*>(this) : nullptr; }
 
  protected:
-  // A getter, or a call with a result: by a function, a property's line, or one that waits.
+  // A getter, or a call with a result: by a function or a property's line.
   template <class F, class Out, class... Raw>
   HRESULT ask(F member, Out* out, Raw... raw) {
     if constexpr (std::is_member_function_pointer_v<F>) {
       using Owner = typename detail::FunctionOf<F>::Owner;
       return detail::askFunction(I::iid, body_, static_cast<Owner&>(body()), member, out, raw...);
-    } else if constexpr (std::is_same_v<F, const Waiting*>) {
-      return wait();
     } else {
       if (!out) return E_POINTER;
       detail::clear(out);
@@ -119,34 +116,23 @@ class Face : public detail::FaceBase<I>::type {
   // A call without a result, or a put by a function.
   template <class F, class... Raw>
   HRESULT call(F member, Raw... raw) {
-    if constexpr (std::is_same_v<F, const Waiting*>) {
-      return wait();
-    } else {
-      using Owner = typename detail::FunctionOf<F>::Owner;
-      return detail::callFunction(I::iid, body_, static_cast<Owner&>(body()), member, raw...);
-    }
+    using Owner = typename detail::FunctionOf<F>::Owner;
+    return detail::callFunction(I::iid, body_, static_cast<Owner&>(body()), member, raw...);
   }
   // A put by a property's line.
   template <class F, class Raw>
   HRESULT put(F member, Raw raw) {
-    if constexpr (std::is_same_v<F, const Waiting*>) {
-      return wait();
-    } else {
-      static_assert(!std::is_member_function_pointer_v<F>,
-                    "a property that can be put needs a function SetName too");
-      using Value = std::remove_cvref_t<decltype(member->get(body()))>;
-      return runServed(I::iid, body_, member->need,
-                       [&]() -> Status { return member->put(body(), detail::taken<Value>(body_, raw)); });
-    }
+    static_assert(!std::is_member_function_pointer_v<F>,
+                  "a property that can be put needs a function SetName too");
+    using Value = std::remove_cvref_t<decltype(member->get(body()))>;
+    return runServed(I::iid, body_, member->need,
+                     [&]() -> Status { return member->put(body(), detail::taken<Value>(body_, raw)); });
   }
 
   Body& body() { return static_cast<Body&>(body_); }
   ServedBody& served() { return body_; }
 
  private:
-  HRESULT wait() {
-    return runServed(I::iid, body_, Need::Object, [] { return Status(notBuiltYet()); });
-  }
   ServedBody& body_;
 };
 

@@ -4,6 +4,7 @@
 
 #include "framework/app/message.h"
 #include "framework/base/user_language.h"
+#include "framework/draw/brightness.h"
 #include "framework/draw/font_manager.h"
 #include "framework/draw/shared_gdi.h"
 #include "framework/options/designer_options.h"
@@ -104,9 +105,7 @@ constexpr int32_t kHalfInch = 720;
 
 // Black on light colours, white on dark ones.
 constexpr uint32_t textOn(uint32_t back) {
-  const int brightness =
-      30 * redOf(Color(back)) + 59 * greenOf(Color(back)) + 11 * blueOf(Color(back));  // in percent
-  return brightness < 110 * 100 ? kWhite : kBlack;
+  return brightnessOf(Color(back)) < 110 ? kWhite : kBlack;
 }
 
 constexpr GridStyle basic(uint32_t total, uint32_t outermost, uint32_t second) {

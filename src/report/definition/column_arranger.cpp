@@ -10,6 +10,7 @@
 #include "report/fields/field_definition.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/guideline.h"
+#include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 
 namespace vr {
@@ -39,9 +40,11 @@ int32_t widthOfContent(const RDReportObject& object) {
   return charactersOf(*field) * (metrics.aveCharWidth > 0 ? metrics.aveCharWidth : metrics.maxCharWidth);
 }
 
-bool showsText(const RDReportObject& object) {
-  const RDFieldDefinition* field = object.IsFieldObject() ? object.GetFieldDefinition() : nullptr;
-  return object.IsTextObject() || (field && IsStringOrMemoType(field->GetValueType()));
+bool beginsAtTheLeft(const RDReportObject& object) {
+  const auto* text = dynamic_cast<const RDTextObject*>(&object);
+  const int32_t alignment = text ? text->GetHorAlignment() : (*object.GetObjectFormat())->horAlignment;
+  return showsText(object) &&
+         (alignment == vrDefaultAlign || alignment == vrLeftAlign || alignment == vrJustified);
 }
 
 bool isSingleField(const std::vector<RDReportObject*>& row) {
@@ -58,6 +61,11 @@ void forEachRow(const RDSection& section, Use use) {
 
 }  // namespace
 
+bool showsText(const RDReportObject& object) {
+  const RDFieldDefinition* field = object.IsFieldObject() ? object.GetFieldDefinition() : nullptr;
+  return object.IsTextObject() || (field && IsStringOrMemoType(field->GetValueType()));
+}
+
 ColumnArranger::ColumnArranger(RDReportDocument& document) : report_(*document.GetReportDefinition()) {}
 
 bool ColumnArranger::Run(const ArrangeOptions& options) {
@@ -73,6 +81,7 @@ bool ColumnArranger::Run(const ArrangeOptions& options) {
   const int32_t available = details[details.GetSize() - 1]->GetWidth() - kColumnGap;
   if (!setWidths(available)) return true;
   placeColumns(available, options.columnPlacement);
+  spreadTexts();
   if (const RDAreaPair* page = report_.GetPageAreaPair()) {
     const auto &headers = page->GetHeaderArea().GetSections(), &footers = page->GetFooterArea().GetSections();
     if (!headers.IsEmpty()) alignSingleObjects(*headers[headers.GetSize() - 1], options.pageHeaderAlignment);
@@ -123,9 +132,15 @@ void ColumnArranger::assignToColumns() {
     if (item.row == densest_) columns_.push_back({item.centre(), item.width});
 
   for (Item& item : items_) {
+    // A long text belongs where it begins.
+    item.spans = item.row && item.row != densest_ && beginsAtTheLeft(*item.object) &&
+                 std::ranges::count_if(columns_, [&](const Column& column) {
+                   return column.centre >= item.left && column.centre <= item.left + item.width;
+                 }) > 1;
     Column* nearest = nullptr;
     const auto distance = [&](const Column& column) {
-      return std::abs(column.centre - item.centre());
+      return item.spans ? std::abs(column.centre - column.width / 2 - item.left)
+                        : std::abs(column.centre - item.centre());
     };
     for (Column& column : columns_)
       if (column.accepts(item) && (!nearest || distance(column) < distance(*nearest))) nearest = &column;
@@ -164,6 +179,18 @@ void ColumnArranger::placeColumns(int32_t available, int32_t placement) {
     for (Item* item : column.items)
       item->newLeft = item->row ? x : item->left >= column.centre ? column.right() + kHalfGap : x - kHalfGap;
     x += column.width + kColumnGap;
+  }
+}
+
+// Long texts keep their width as far as the columns to the right are free.
+void ColumnArranger::spreadTexts() {
+  for (Item& item : items_) {
+    if (!item.spans) continue;
+    int32_t end = columns_.back().right();
+    for (const Item& other : items_)
+      if (other.row == item.row && other.newLeft > item.newLeft)
+        end = std::min(end, other.newLeft - kColumnGap);
+    item.newWidth = std::max(item.newWidth, std::min(item.width, end - item.newLeft));
   }
 }
 

@@ -13,6 +13,8 @@ class RDReportDocument;
 class RDReportObject;
 class RDSection;
 
+bool showsText(const RDReportObject&);  // a text object, or a field that holds text
+
 struct ArrangeOptions {
   // Where a field stands that is alone on its line: 0 leaves it, 1 is left, 2 centred, 3 right.
   int32_t pageHeaderAlignment = 0, pageFooterAlignment = 0;
@@ -34,6 +36,7 @@ class ColumnArranger {
     End end;
     int32_t left, width;
     int32_t newLeft, newWidth;
+    bool spans = false;  // a text that reaches over several columns
     int32_t centre() const { return left + width / 2; }
   };
   struct Column {
@@ -49,6 +52,7 @@ class ColumnArranger {
   void assignToColumns();
   bool setWidths(int32_t available);
   void placeColumns(int32_t available, int32_t placement);
+  void spreadTexts();
   void alignSingleObjects(const RDSection&, int32_t alignment) const;
   void moveObjects() const;
   void addGuidelines() const;

@@ -2,6 +2,7 @@
 
 #include "framework/app/message.h"
 #include "framework/document/summary_info.h"
+#include "framework/draw/brightness.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/areas.h"
@@ -141,6 +142,37 @@ void underlineRows(RDSection& section) {
     if (!isBlank(*row)) drawRule(section, bottomOf(*row), kThinRule, Color{});
 }
 
+// ---- Texts
+
+bool isReadableOn(Color back, Color text) {
+  constexpr int32_t kLeast = 110;
+  return back == kNoColour || std::abs(brightnessOf(back) - brightnessOf(text)) >= kLeast;
+}
+
+// Gives an object's text its look. The report's former background goes where it would hide the text.
+void setFont(RDReportObject& object, const FontCharFormat& font, Color colour) {
+  if (SetObjectFont(object, font, colour)) return;
+  RDSection& section = *object.GetSection();
+  if (!isReadableOn(section.GetSectionOptions()->backColor, colour)) {
+    RDSectionOptions options;
+    options.Assign(section.GetSectionOptions());
+    options.edit().backColor = kNoColour;
+    section.SetSectionOptions(options);
+  }
+  if (!isReadableOn((*object.GetAdornment())->backColour, colour)) {
+    RDAdornmentType border = *object.GetAdornment();
+    border.edit().backColour = kNoColour;
+    static_cast<void>(object.SetAdornment(border));
+  }
+}
+
+// "Total for " + {Customers.name}
+bool names(const RDReportObject& object, const RDFieldDefinition& field) {
+  FieldCollector used;
+  object.GetUsedFields(used, {});
+  return showsText(object) && used.Contains(&field);
+}
+
 // ---- Applying one. What fails leaves an object as it was.
 
 class StyledReport {
@@ -185,7 +217,7 @@ class StyledReport {
     }
     if (!date) date = addSpecialField(section, vrSVTPrintDate, secondRow(section));
     if (date) {
-      setColour(*date, style_.printDate);
+      setFont(*date, {}, style_.printDate);
       alignItem(*date);
       putOnRow(*date, secondRow(section), 0);
     }
@@ -196,7 +228,7 @@ class StyledReport {
     FontCharFormat font = boldFont();
     font.mask |= CFM_SIZE;
     font.size = kTitleSize;
-    static_cast<void>(SetObjectFont(title, font, style_.title.colour));
+    setFont(title, font, style_.title.colour);
     static_cast<void>(SetObjectBorder(title, RDAdornmentType(style_.title.border)));
     alignItem(title);
     const LogicalFont& shown = *title.GetFont();
@@ -209,9 +241,10 @@ class StyledReport {
     needRows(section, 1);
     RDGuideline& lowest = *section.GetLastGuideline();
     RDFieldObject* number = findSpecialField(section, vrSVTPageNumber);
+    if (!number) number = findSpecialField(section, vrSVTPageNofM);
     if (!number) number = addSpecialField(section, vrSVTPageNumber, lowest);
     if (!number) return;
-    setColour(*number, style_.pageNumber);
+    setFont(*number, {}, style_.pageNumber);
     putOnRow(*number, lowest, 0);
   }
 
@@ -223,9 +256,11 @@ class StyledReport {
       if (label) static_cast<void>(report_.RemoveObject(*label));
       return;
     }
-    if (!label) label = addText(section, text);
+    // The report may have a label of its own.
+    if (!label && std::ranges::none_of(row->GetObjects(), [](auto* o) { return showsText(*o); }))
+      label = addText(section, text);
     if (!label) return;
-    static_cast<void>(SetObjectFont(*label, boldFont(), style_.label->colour));
+    setFont(*label, boldFont(), style_.label->colour);
     static_cast<void>(SetObjectBorder(*label, RDAdornmentType(style_.label->border)));
     putOnRow(*label, *row, 0);
     totalLabel_ = label;
@@ -235,12 +270,7 @@ class StyledReport {
     const RDGuideline* row = rowOfHeadings(section);
     if (!row) return;
     for (RDReportObject* object : row->GetObjects())
-      if (object->IsTextObject())
-        static_cast<void>(SetObjectFont(*object, boldFont(style_.headingsUnderlined), style_.headings));
-  }
-
-  void setColour(RDReportObject& object, Color colour) {
-    static_cast<void>(SetObjectFont(object, {}, colour));
+      if (object->IsTextObject()) setFont(*object, boldFont(style_.headingsUnderlined), style_.headings);
   }
 
   void alignItem(RDReportObject& object) {
@@ -307,22 +337,34 @@ class StyledReport {
   // Answers where the name of the next group may begin.
   int32_t placeGroupName(RDSection& section, const RDGroupAreaPair& group) {
     RDGuideline& row = secondRowForTotals(section);
+    RDReportObject* object = findGroupName(section, group.GetGroupOptions());
     RDFieldDefinition* field = group.GetGroupOptions().GetConditionField();
     RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
-    RDFieldObject* object = field ? section.FindFieldObject(*field) : nullptr;
-    if (!object && name) object = section.FindFieldObject(*name);
     if (!name) name = field;
     if (!object && name) object = addField(section, *name, NewObjectFontSlot::GroupNameField, row, nameX_);
     if (!object) return nameX_;
     putOnRow(*object, row, nameX_);
-    const RDReportObject* detail = field ? report_.GetDetailArea()->FindFieldObject(*field) : nullptr;
-    if (!detail) detail = detailAt(nameX_);
-    if (detail) {
+    object->SetCanGrow(true);  // A long name takes several lines.
+    if (const RDReportObject* detail = field ? report_.GetDetailArea()->FindFieldObject(*field) : nullptr) {
       object->SetLeft(detail->GetPosition().x);
       object->SetWidth(detail->GetWidth());
-      object->SetCanGrow(true);  // A long name takes several lines.
+    } else if ((detail = detailAt(nameX_))) {
+      // Each name begins one column further to the right, however long it is.
+      object->SetLeft(detail->GetPosition().x);
+      object->SetWidth(std::min(object->GetWidth(), section.GetWidth() - object->GetPosition().x));
+      return detail->GetContentRect().right + kGroupNameGap;
     }
     return object->GetContentRect().right + kGroupNameGap;
+  }
+
+  static RDReportObject* findGroupName(const RDSection& section, const RDGroupOptions& group) {
+    const RDFieldDefinition* fields[] = {group.GetConditionField(), group.GetGroupNameField()};
+    for (const RDFieldDefinition* field : fields)
+      if (RDReportObject* object = field ? section.FindFieldObject(*field) : nullptr) return object;
+    for (const RDFieldDefinition* field : fields)
+      for (auto& object : section.GetObjects())
+        if (field && names(*object, *field)) return object.get();
+    return nullptr;
   }
 
   // The first that ends to the right of x.
@@ -357,7 +399,7 @@ class StyledReport {
       for (RDReportObject* object : objects) {
         if (!object->IsFieldObject() && at.reportFooter) continue;
         at.isTotal = isTotal(*object);
-        static_cast<void>(SetObjectFont(*object, boldFont(), colour));
+        setFont(*object, boldFont(), colour);
         static_cast<void>(SetObjectBorder(*object, RDAdornmentType(style_.border(at))));
       }
       for (RDReportObject* object : objects) putOnRow(*object, *row);  // Borders may have moved some down.

@@ -84,6 +84,22 @@ TEST_CASE("Objects join the nearest column that has no other of their line") {
   CHECK((leftOf(third) == 7000 && third.GetWidth() == 700));  // No column is free.
 }
 
+TEST_CASE("A long text stands where it begins, over all columns that are free") {
+  ArrangedReport report;
+  const RDReportObject* columns[3];
+  for (int i = 0; i < 3; ++i) columns[i] = &report.addTo(report.details(), 100 + i * 2500, 2000);
+  RDSection &group = report.section(AreaKind::Page, true), &total = report.section(AreaKind::Report, false);
+  const RDReportObject& name = report.addText(group, 100, 7000, "Brasil");
+  const RDReportObject& label = report.addText(total, 2600, 4900, "Sum");
+  const RDReportObject& sum = report.addTo(total, 5100, 2000);
+  REQUIRE(report.arrange());
+  CHECK(leftOf(name) == leftOf(*columns[0]));
+  CHECK(name.GetWidth() == 7000);
+  CHECK(leftOf(label) == leftOf(*columns[1]));
+  CHECK(rightOf(label) == leftOf(sum) - 120);
+  CHECK(leftOf(sum) == leftOf(*columns[2]));
+}
+
 TEST_CASE("Lines and boxes keep to the edges of columns") {
   ArrangedReport report;
   const RDReportObject& first = report.addTo(report.details(), 500, 3000);

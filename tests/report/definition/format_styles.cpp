@@ -195,6 +195,42 @@ TEST_CASE("The page's header shows the report's title while it has one") {
   CHECK(!report.findTitle());
 }
 
+TEST_CASE("A style's texts can be read on the backgrounds that the report keeps") {
+  const struct {
+    Color back;
+    bool stays;
+  } kBacks[] = {{rgb(0, 70, 140), false}, {rgb(225, 235, 245), true}};
+  for (auto& [back, stays] : kBacks) {
+    StyledTotals report;
+    RDSection& footer = report.section(AreaKind::Group, false);
+    RDSectionOptions options;
+    options.edit().backColor = back;
+    footer.SetSectionOptions(options);
+    apply(report.definition(), vrRFStandardStyle);
+    CHECK(footer.GetSectionOptions()->backColor == (stays ? back : kNoColour));
+  }
+}
+
+TEST_CASE("A report's own labels and page number serve a style as well") {
+  StyledTotals report;
+  const auto addTo = [&](RDSection& section, RDFieldDefinition& field) -> RDFieldObject& {
+    auto& object = static_cast<RDFieldObject&>(
+        section.AddObject(std::make_unique<RDFieldObject>(&section, &field, report.font())));
+    object.SetRect({2000, 0, 6000, 220});
+    return object;
+  };
+  RDSection &inner = report.section(AreaKind::Group, false, 1), &page = report.section(AreaKind::Page, false);
+  addTo(inner, report.addFormula("Label", "\"All of \" + {Customers.Name}"));
+  addTo(report.reportFooter(), report.addFormula("Sum", "\"Sum\""));
+  RDSpecialVarFieldDefinition* pages = nullptr;
+  must(report.fields().GetSpecialVarField(vrSVTPageNofM, pages));
+  addTo(page, *pages);
+  apply(report.definition(), vrRFStandardStyle);
+  for (const RDSection* section : {&inner, &report.reportFooter()})
+    CHECK(section->GetObjects().GetSize() == 2);
+  CHECK(page.GetObjects().GetSize() == 1);
+}
+
 TEST_CASE("The lines of a report go with a new style, those of labels stay") {
   for (const ReportKind kind : {ReportKind::Columnar, ReportKind::Labels}) {
     StyledTotals report;
