@@ -42,6 +42,7 @@ const Look kLooks[] = {
     {vrSideBySideBarGraph, {"DataPoint", int32_t(vrShowValue)}},
     {vrSideBySideBarGraph, {"DataValueNumberFormat", int32_t(vrTwoDecimal)}},
     {vrSideBySideBarGraph, {"GraphColor", int32_t(vrBlackAndWhiteGraph)}},
+    {vrLineWithMarkersGraph, {"EnableAutoScaleDataAxis", true}, {{"AutoRangeDataAxis", true}}},
     {vrLineWithMarkersGraph, {"MarkerSize", int32_t(vrSmallMarkers)}},
     {vrLineWithMarkersGraph, {"MarkerShape", int32_t(vrTriangleShape)}},
     {vrRegularPieGraph, {"PieSize", int32_t(vrMinimumPieSize)}},
