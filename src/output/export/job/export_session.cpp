@@ -188,16 +188,17 @@ ErrorCode ExportSession::exportAll() {
   return isReport ? saveReport() : ErrorCode();
 }
 
-// The copy has the data that were exported, also where the report itself is saved without any.
+// The copy has the data that were exported, also where the report itself is saved without any. Nothing may
+// fail between their check and the save, because the next save relies on that check.
 ErrorCode ExportSession::saveReport() {
   RDReportDocument& report = document_.GetMainReport();
   const bool older = feed_ == ExportFeed::OlderReportFile;
-  if (auto e = report.AnalyseAllReports({.direct = older, .force = older})) return e;
-  bool complete = false, usable = false;
-  if (auto e = report.CheckSavedDataComplete(complete, usable, {.read = true, .olderFormat = older}))
-    return e;
-  if (!complete || !usable) return QMSetError(error::recordsNotRead);
-  return output_->SaveReport([&](const std::string& path) {
+  return output_->SaveReport([&](const std::string& path) -> ErrorCode {
+    if (auto e = report.AnalyseAllReports({.direct = older, .force = older})) return e;
+    bool complete = false, usable = false;
+    if (auto e = report.CheckSavedDataComplete(complete, usable, {.read = true, .olderFormat = older}))
+      return e;
+    if (!complete || !usable) return QMSetError(error::recordsNotRead);
     report.warnAboutOlderFormat = false;
     return report.SaveToFile(path, true, older ? FileFormat::Older : FileFormat::Current);
   });

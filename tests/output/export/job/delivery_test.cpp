@@ -215,6 +215,23 @@ TEST_CASE_FIXTURE(Delivery, "The report itself is saved with its data, and stays
   }
 }
 
+TEST_CASE_FIXTURE(Delivery,
+                  "After a report file that could not be written, a save still looks for what is missing") {
+  report.show(report.details(), report.addFormula("Place", "{O.City}"));
+  report.document().SetSaveDataWithReport(true);
+  recorder.format.feed = ExportFeed::ReportFile;
+  recorder.onRecord = {};
+  recorder.files = {};
+  CHECK(codesOf(run()) == "14596");
+
+  report.setFormula("@Place", "{O.Country}");
+  must(report.document().SaveToFile(temporary / "saved", false));
+  const std::string pages = report.pages();
+  KeptReport saved(temporary / "saved");
+  saved.emptyDatabase();
+  CHECK(saved.pages() == pages);
+}
+
 TEST_CASE_FIXTURE(Delivery, "A title gives the result a name, and no folder") {
   const struct {
     const char *title, *reportFile, *suggested;
