@@ -2,10 +2,10 @@
 // records, as subreports and OLAP grids do, what it needs for each of its instances. So the file has it too.
 //
 // It goes through the records as pages do, and passes over what nobody sees: suppressed bands, and records
-// within a group where only headers and footers have such objects. What a drill-down will show is there.
-// Where only the pages can tell, as for a page header that is linked to its first record, or for a formula
-// that counts, all of them are formatted. Of subreports on demand the file has those that somebody has
-// opened.
+// within a group where only headers and footers have such objects. Where only the pages can tell, as for a
+// page header that is linked to its first record, or for a link that counts, all of them are formatted. What
+// the pages of a drill-down show is there too, except where only those could tell: it is read when somebody
+// opens one. So are subreports on demand, of which the file has those that were opened.
 #include "engine/datasources/all_pages.h"
 #include "engine/datasources/data_source.h"
 #include "olap/cubes/slice_condition.h"
@@ -109,6 +109,11 @@ bool isNeverShown(const RDReportObjectFormat& format) {
   return !format->shown && !format.HasFormula(ObjectAttribute::Suppress);
 }
 
+bool isOpened(const RDReportObject& onDemand) {
+  const RDReportDocument* subreport = static_cast<const RDSubreportObject&>(onDemand).GetSubreportDocument();
+  return subreport && subreport->GetDataSourceManager()->GetDataSourceCount();
+}
+
 bool mayOpenInDrillDown(const RDSectionOptions& ofArea) {
   return ofArea->hideForDrillDown || ofArea.HasFormula(SectionOption::HideForDrillDown);
 }
@@ -125,8 +130,12 @@ class InstancePass {
     RDReportObject* object;
     bool needsRecords;
   };
+  struct Search {  // where an object's instances are found
+    bool onPages = false, inRecords = false;
+    bool alsoHidden = false;  // by its formats
+  };
   struct Place {
-    RDSection* section;  // Null if the instances are shown whatever the formats say.
+    RDSection* section;  // Null if hidden instances count too.
     std::vector<Instance> instances;
   };
   struct Level {
@@ -136,9 +145,9 @@ class InstancePass {
   uint16_t innermostLevelOfRecords() const;
   void collect();
   void collect(const RDArea&, std::vector<Place>&, uint16_t repeatedGroup = 0);
-  bool isForPages(const RDReportObject&, const FieldList&, FormulaList conditions,
-                  uint16_t repeatedGroup) const;
+  Search searchFor(const RDReportObject&, const FieldList&, FormulaList hiding, uint16_t repeatedGroup) const;
   bool isSameOnEachPage(const FieldList&, uint16_t repeatedGroup) const;
+  SkipLevel levelToSkip() const;
   ErrorCode goThroughRecords();
   ErrorCode visitRecord();
   ErrorCode visit(std::vector<Place>&);
@@ -185,35 +194,43 @@ void InstancePass::collect(const RDArea& area, std::vector<Place>& places, uint1
     addSuppressFormula<SectionOption>(ofArea, hiding);
     addSuppressFormula<SectionOption>(ofSection, hiding);
     const bool isHidden = hiding.empty() && (ofArea->suppress || ofSection->suppress);
-    Place place{&*section, {}}, inDrillDown{nullptr, {}};
+    Place shown{&*section, {}}, all{nullptr, {}};
     for (const auto& object : section->GetObjects())
       for (const InstanceKind& kind : kInstanceKinds) {
         if (!((*object).*kind.isOne)()) continue;
         const FieldList fields = kind.fieldsOf(*object);
-        const bool isLeftOut = isHidden || object->IsOnDemand() || isNeverShown(*object->GetObjectFormat()),
-                   pagesTell = !isLeftOut && isForPages(*object, fields, hiding, repeatedGroup);
-        if (isLeftOut || pagesTell || !hiding.empty()) kind.keepAll(*object, *source_);
-        pagesTell_ |= pagesTell;
-        // The report's own pages don't tell what a drill-down hides, so that gets all that it may show.
-        const bool mayShowAll = mayOpenInDrillDown(ofArea) && !isLinkedToPages(*object, fields);
-        if (isLeftOut || (pagesTell && !mayShowAll)) continue;
-        (pagesTell ? inDrillDown : place).instances.push_back({&kind, &*object, !fields.empty()});
+        const Search search = isHidden ? Search() : searchFor(*object, fields, hiding, repeatedGroup);
+        if (search.onPages || !search.inRecords) kind.keepAll(*object, *source_);
+        pagesTell_ |= search.onPages;
+        if (!search.inRecords) continue;
+        (search.alsoHidden ? all : shown).instances.push_back({&kind, &*object, !fields.empty()});
         ++waiting_;
       }
-    for (Place* found : {&place, &inDrillDown})
+    for (Place* found : {&shown, &all})
       if (!found->instances.empty()) places.push_back(std::move(*found));
   }
 }
 
-bool InstancePass::isForPages(const RDReportObject& object, const FieldList& fields, FormulaList conditions,
-                              uint16_t repeatedGroup) const {
-  if (isLinkedToPages(object, fields)) return true;
-  if (repeatedGroup && !isSameOnEachPage(fields, repeatedGroup)) return true;
-  addSuppressFormula<ObjectAttribute>(*object.GetObjectFormat(), conditions);
-  const bool comesAgain = repeatedGroup || object.GetSection()->GetAreaKind() == AreaKind::Page;
-  return std::ranges::any_of(conditions, [&](RDFormulaFieldDefinition* condition) {
+InstancePass::Search InstancePass::searchFor(const RDReportObject& object, const FieldList& fields,
+                                             FormulaList hiding, uint16_t repeatedGroup) const {
+  if (isNeverShown(*object.GetObjectFormat())) return {};
+  const bool isLinked = isLinkedToPages(object, fields);
+  if (object.IsOnDemand()) return {.inRecords = !isLinked && isOpened(object), .alsoHidden = true};
+  if (isLinked) return {.onPages = true};
+  if (repeatedGroup && !isSameOnEachPage(fields, repeatedGroup))
+    return {.onPages = true, .inRecords = true, .alsoHidden = true};
+
+  addSuppressFormula<ObjectAttribute>(*object.GetObjectFormat(), hiding);
+  const RDSection& section = *object.GetSection();
+  const bool comesAgain = repeatedGroup || section.GetAreaKind() == AreaKind::Page;
+  const bool pagesHide = std::ranges::any_of(hiding, [&](RDFormulaFieldDefinition* condition) {
     return comesAgain || !condition->IsEmpty() || dependsOnPages(*condition);
   });
+  if (!pagesHide) return {.inRecords = true};
+  // In a drill-down, counters and pages begin anew, so it may show what the report's own pages hide.
+  const bool mayDrillDown =
+      report_.GetNumberOfGroups() || mayOpenInDrillDown(section.GetArea()->GetOptions());
+  return {.onPages = !mayDrillDown, .inRecords = mayDrillDown, .alsoHidden = mayDrillDown};
 }
 
 bool InstancePass::isSameOnEachPage(const FieldList& fields, uint16_t repeatedGroup) const {
@@ -242,10 +259,18 @@ ErrorCode InstancePass::Run(bool& usable) {
   return 0;
 }
 
+// From the level of the innermost objects on, the first and the last record of a group are enough. But where
+// groups are refused, that last one may be refused too.
+SkipLevel InstancePass::levelToSkip() const {
+  const RDFormulaFieldDefinition* selection = report_.GetGroupSelectionFormula();
+  if ((selection && selection->HasText()) || source_->HasAlerts()) return {};
+  uint16_t innermost = report_.GetNumberOfGroups() + 1;
+  while (innermost && levels_[innermost].headers.empty() && levels_[innermost].footers.empty()) --innermost;
+  return innermost > report_.GetNumberOfGroups() ? SkipLevel() : innermost;
+}
+
 ErrorCode InstancePass::goThroughRecords() {
-  uint16_t deepest = report_.GetNumberOfGroups() + 1;
-  while (deepest && levels_[deepest].headers.empty() && levels_[deepest].footers.empty()) --deepest;
-  const SkipLevel skip = deepest > report_.GetNumberOfGroups() ? SkipLevel() : deepest;
+  const SkipLevel skip = levelToSkip();
   reader_ = makeRef<DSRecordReader>(*source_);
   if (auto e = reader_->Open({}, nullptr, nullptr, skip, true)) return e;
   if (reader_->HasNoRecords()) {

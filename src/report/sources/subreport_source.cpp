@@ -25,15 +25,15 @@ namespace {
 
 ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParameters& run,
                       DSRecordReader& parent, SubreportReading how, bool onlyExisting,
-                      DSDataSourceBase*& source) {
+                      DSDataSourceBase*& source, bool& ready) {
   std::unique_ptr<DSDataSourceParameters> parameters;
   if (auto e = UpdateSubreportParameters(subreport, run, parent, parameters)) return e;
   DSDataSourceManager* sources = subreport.GetSubreportDocument()->GetDataSourceManager();
   if (!sources) return QMSetError(error::notSupported);
 
   DSDataSourceBase* found = sources->FindDataSource(*parameters);
-  if (!found && onlyExisting) return 0;
-  if (!how.readMissing && !(found && found->HasSavedData())) return 0;
+  ready = !found && onlyExisting;
+  if (ready || (!how.readMissing && !(found && found->HasSavedData()))) return 0;
   const bool isNew = !found;
   if (isNew)
     if (auto e = sources->GetDataSource(*parameters, found, how.direct))
@@ -47,6 +47,7 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
   }
   if (isNewChild && !how.keep && found->raisedAlerts.empty()) parent.GetDataSource()->ReleaseChild(*found);
   source = found;
+  ready = true;
   return 0;
 }
 
@@ -55,7 +56,9 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
 ErrorCode BuildSubreportSource(const RDSubreportObject& subreport, const DSReportParameters& run,
                                DSRecordReader& parent, SubreportReading how, DSDataSourceBase*& source) {
   source = nullptr;
-  const ErrorCode failure = guarded([&] { return buildSource(subreport, run, parent, how, false, source); });
+  bool ready = false;
+  const ErrorCode failure =
+      guarded([&] { return buildSource(subreport, run, parent, how, false, source, ready); });
   return failure ? QMSetError(error::subreportDataNotRead, failure) : 0;
 }
 
@@ -63,10 +66,11 @@ ErrorCode PrepareSubreportSource(const RDSubreportObject& subreport, const Insta
                                  DSRecordReader& parent, bool& ready) {
   DSDataSourceBase* source = nullptr;
   const SubreportReading how{run.readMissing, run.direct};
-  const ErrorCode failure = guarded(
-      [&] { return buildSource(subreport, run.parameters, parent, how, subreport.IsOnDemand(), source); });
+  ready = false;
+  const ErrorCode failure = guarded([&] {
+    return buildSource(subreport, run.parameters, parent, how, subreport.IsOnDemand(), source, ready);
+  });
   if (source) source->ReleaseCaches();  // Nobody may read it soon.
-  ready = source || subreport.IsOnDemand();
   return failure ? QMSetError(error::subreportDataNotRead, failure) : 0;
 }
 

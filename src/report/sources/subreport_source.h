@@ -35,7 +35,7 @@ struct SubreportReading {
 ErrorCode BuildSubreportSource(const RDSubreportObject&, const DSReportParameters&, DSRecordReader& parent,
                                SubreportReading, DSDataSourceBase*&);
 
-// The same for a run. A subreport on demand is ready without a data source.
+// The same for a run. It makes no data source for a subreport on demand, which is ready without one.
 ErrorCode PrepareSubreportSource(const RDSubreportObject&, const InstanceRun&, DSRecordReader& parent,
                                  bool& ready);
 

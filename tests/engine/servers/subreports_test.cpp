@@ -71,6 +71,15 @@ struct Neighbours : GoodsReport {
     must(check(read, usable));
     return usable;
   }
+
+  void formatPages(uint32_t count = UINT32_MAX, bool forPrinter = false) {
+    PageOutputTarget output(document(), *source, *parameters);
+    output.formatsPagesOnce = forPrinter;
+    PrintOutputContext measuring(document());
+    Ref<PFFormattedPage> page;
+    for (uint32_t number = 1; number <= count && !(page && page->lastPage); ++number)
+      must(output.FormatPage(number, measuring, page));
+  }
 };
 
 }  // namespace
@@ -183,6 +192,22 @@ TEST_CASE("Saved data have the records of every subreport that pages show") {
          r.suppress("WhilePrintingRecords; NumberVar n := n + 1; n > 99");
        },
        6},
+      {"in the footer of a group whose last inner group is refused",
+       [](Neighbours& r) {
+         r.addGroup(r.addFormula("All", "{goods.id} > 0"));
+         r.addGroup(r.field("goods.country"));
+         must(r.definition().SetSelectionFormula(*r.definition().GetGroupSelectionFormula(),
+                                                 "Count({goods.id}, {goods.country}) < 3",
+                                                 FLSyntax::Vantrel));
+         must(r.definition().MoveObjectToSection(r.object, r.footer(1), {0, 0, 900, 200}));
+       },
+       1},
+      {"shown by a formula that counts anew in each drill-down",
+       [](Neighbours& r) {
+         r.addGroup(r.field("goods.country"));
+         r.suppress("WhilePrintingRecords; NumberVar n := n + 1; n > 2");
+       },
+       6},
       {"shown by the number of the page",
        [](Neighbours& r) {
          r.details().GetDesignOptions().SetFormula(SectionOption::Suppress,
@@ -202,6 +227,9 @@ TEST_CASE("Saved data have the records of every subreport that pages show") {
     CHECK(children.size() == c.sources);
     CHECK(report.isUsable());
     CHECK(report.isUsable(true));
+    CHECK(report.source->GetChildren() == children);
+    report.document().DiscardFormattedPages({.alsoStates = true});
+    report.formatPages();
     CHECK(report.source->GetChildren() == children);
   }
 }
@@ -236,19 +264,37 @@ TEST_CASE("Saved data lose the subreports of records that are not selected any m
   }
 }
 
+TEST_CASE("Saved data have the subreports on demand that somebody has opened, as they are now") {
+  Neighbours report(BackEnd::Sqlite);
+  report.object.SetOnDemand(true);
+  must(readReport(report.document(), report.source));
+  CHECK(report.isUsable());
+  CHECK(report.isUsable(true));
+  CHECK(report.source->GetChildren().empty());
+
+  auto reader = makeRef<DSRecordReader>(*report.source);
+  DSDataSourceBase* opened = nullptr;
+  must(reader->Open({}));
+  must(BuildSubreportSource(report.object, *report.parameters, *reader, {}, opened));
+  CHECK(report.isUsable());
+  must(report.subreport.SetSelectionFormula(*report.subreport.GetRecordSelectionFormula(),
+                                            "{goods.country} = {?Pm-country} and {goods.stock} = 3",
+                                            FLSyntax::Vantrel));
+  must(report.document().AnalyseAllReports({}));
+  must(report.source->ReadAllRecords(nullptr));
+  CHECK_FALSE(report.isUsable());
+  CHECK(report.isUsable(true));
+  REQUIRE(report.source->GetChildren().size() == 1);
+  CHECK(GoodsReport::textOf(*report.source->GetChildren()[0], {report.id}) == "100 700 ");
+}
+
 TEST_CASE("What printing has let go of is read again for a save, also after a page was viewed") {
   Neighbours report(BackEnd::Sqlite);
   report.moveToPageHeader();
   report.details().GetDesignOptions().edit().newPageAfter = true;
   must(readReport(report.document(), report.source));
-  for (const bool printing : {true, false}) {
-    PageOutputTarget output(report.document(), *report.source, *report.parameters);
-    output.formatsPagesOnce = printing;
-    PrintOutputContext measuring(report.document());
-    Ref<PFFormattedPage> page;
-    for (uint32_t number = 1; !page || (printing && !page->lastPage); ++number)
-      must(output.FormatPage(number, measuring, page));
-  }
+  report.formatPages(UINT32_MAX, true);
+  report.formatPages(1);
   CHECK_FALSE(report.isUsable());
   CHECK(report.isUsable(true));
   CHECK(report.source->GetChildren().size() == 6);
