@@ -12,9 +12,6 @@ ErrorCode DatabaseDialogs::ExploreDatabases(CWnd*, DBLogOnInfo&, bool&) {
 ErrorCode DatabaseDialogs::ExploreLogOns(bool&) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode DatabaseDialogs::EditTables(DBOpenedDatabase&, DatabaseLocationRequest&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode DatabaseDialogs::ExploreForReport(DBOpenedDatabase&) {
   return QMSetError(error::notImplemented);
 }

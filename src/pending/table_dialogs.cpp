@@ -3,19 +3,11 @@
 
 namespace vr {
 
-ErrorCode TableDialogs::RunChooseSQLTableDialog(CWnd*, VAddTableController&, bool&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode TableDialogs::ChooseDatabaseFile(CWnd*, VAddTableController&, bool&) {
   return QMSetError(error::notImplemented);
 }
 ErrorCode TableDialogs::RunOLAPLogOnDialog(CWnd*, VAddTableController&, bool&) {
   return QMSetError(error::notImplemented);
-}
-
-TableDialogs& VAddTableController::GetDialogs() {
-  static TableDialogs dialogs;
-  return dialogs;
 }
 
 }  // namespace vr

@@ -1,0 +1,11 @@
+// The explorer as a dialog.
+#pragma once
+#include "designer/database/explorer/session.h"
+
+namespace vr {
+
+// Lets the user choose one data source: a table, or a server as a whole. Choosing none answers
+// error::userCancelled.
+ErrorCode RunDataExplorer(CWnd* owner, DataExplorerChoice&);
+
+}  // namespace vr

@@ -1,0 +1,20 @@
+// Whether the user is asked for the name of each table that gets one.
+#pragma once
+#include <utility>
+
+#include "framework/options/options_store.h"
+
+namespace vr {
+
+// It holds for as long as it lives, whatever the user's options say.
+class AskedAliases {
+ public:
+  explicit AskedAliases(bool asked) : before_(std::exchange(GetDatabaseOptions().Aliases, !asked)) {}
+  ~AskedAliases() { GetDatabaseOptions().Aliases = before_; }
+  AskedAliases(const AskedAliases&) = delete;
+
+ private:
+  const bool before_;
+};
+
+}  // namespace vr

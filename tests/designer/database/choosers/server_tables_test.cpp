@@ -1,0 +1,179 @@
+#include "designer/database/choosers/server_tables.h"
+
+#include "database/access/database_dialogs.h"
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/log_on.h"
+#include "database/access/registry/opened_list.h"
+#include "designer/database/explorer/session.h"
+#include "designer/fields/add_tables.h"
+#include "platform/window/controls.h"
+#include "platform/window/script.h"
+#include "plugins/database/common/sql/log_on_dialog.h"
+#include "support/dialog_look.h"
+#include "support/linked_tables.h"
+#include "support/sample_database.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kServerTypeDialog = 16641, kServerTypes = 4060, kChooseTable = 16640, kLogOn = 4070,
+                   kServers = 4071, kAskForFile = 4072, kTables = 4076, kServerBox = 101, kUserBox = 104,
+                   kPasswordBox = 105;
+
+auto hasServers(int count) {
+  return [=](CDialog& dialog) {
+    return static_cast<CListBox&>(*dialog.GetDlgItem(kServers)).GetCount() == count;
+  };
+}
+
+// Logs off again, and never sees the explorer.
+struct Servers : DatabaseDialogs {
+  Servers() : before(SetDatabaseDialogs(this)) {}
+  ~Servers() {
+    SetDatabaseDialogs(before);
+    CHECK(DBReleaseThreadSessions({.kept = true, .used = true}) == 0);
+    CHECK(DialogScript::failures() == "");
+  }
+  ErrorCode ExploreLogOns(bool& shown) override {
+    shown = false;
+    return 0;
+  }
+  DBSessionHandle logOn(const SampleDatabase& sample, std::string user = kPostgresUser) {
+    DBClientLogOn client = {.driverName = "xqsodbc", .logOn = {{.serverName = sample.server()}}};
+    if (!sample.isSqlite()) {
+      client.logOn.userId = user;
+      client.logOn.password = kPostgresPassword;
+    }
+    DBSessionHandle session = kNoSession;
+    REQUIRE(DBLogOnServerByName(client, session) == 0);
+    return session;
+  }
+
+  const SampleDatabase shop{
+      BackEnd::Sqlite,
+      "CREATE TABLE goods(id int); CREATE TABLE Goods2(id int); CREATE VIEW cheap AS SELECT id FROM goods"},
+      stock{BackEnd::Postgres, "CREATE TABLE parts(id int)"};
+  DatabaseDialogs* const before;
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(Servers, "A table is chosen on one of the servers") {
+  logOn(shop);
+  const DBSessionHandle second = logOn(stock);
+  const std::string lines = "Server Type:|ODBC - " + stock.server() + "|Server Name:|" + stock.server() +
+                            "|Database:||User ID:|" + kPostgresUser + "|";
+  const auto tellsOfStock = [=](CDialog& dialog) {
+    std::string texts;
+    for (uint16_t id = 2440; id < 2448; ++id) texts += dialog.GetDlgItem(id)->GetWindowText() + "|";
+    CHECK(texts == lines);
+    return true;
+  };
+  ServerTableChoice choice;
+  bool wantsFile = false;
+  DialogScript(kChooseTable)
+      .step("look", looksRight())
+      .select(kServers, 1)
+      .expect(tellsOfStock)
+      .doubleClick(kTables, "public.parts")
+      .queue();
+  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
+  CHECK(choice.location == "public.parts");
+  CHECK(choice.session == second);
+
+  wantsFile = true;
+  DialogScript(kChooseTable).press(kAskForFile).queue();
+  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
+  CHECK(wantsFile);
+  wantsFile = false;
+  DialogScript(kChooseTable).press(IDCANCEL).queue();
+  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == error::userCancelled);
+}
+
+TEST_CASE_FIXTURE(Servers, "Whoever is not logged on does so first, and the only table is taken at once") {
+  ServerTableChoice choice;
+  bool wantsFile = false;
+  DialogScript(kServerTypeDialog).select(kServerTypes, "ODBC - " + stock.server()).press(IDOK).queue();
+  DialogScript(sql::kLogOnDialog)
+      .setText(kUserBox, kPostgresUser)
+      .setText(kPasswordBox, "wrong")
+      .press(IDOK)
+      .setText(kPasswordBox, kPostgresPassword)
+      .press(IDOK)
+      .queue();
+  DialogScript::answer("server succeeded.", IDOK);
+  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
+  CHECK(choice.location == "public.parts");
+}
+
+TEST_CASE_FIXTURE(Servers,
+                  "Another log-on within the dialog shows its server, and a failed one changes nothing") {
+  logOn(stock);
+  ServerTableChoice choice;
+  bool wantsFile = false;
+  DialogScript(kChooseTable)
+      .press(kLogOn)
+      .expect(hasServers(1))
+      .press(kLogOn)
+      .select(kTables, "goods")
+      .press(IDOK)
+      .queue();
+  DialogScript(kServerTypeDialog).press(IDCANCEL).queue();
+  DialogScript(kServerTypeDialog).select(kServerTypes, "ODBC - " + stock.server()).press(IDOK).queue();
+  DialogScript(sql::kLogOnDialog).setText(kServerBox, shop.server()).press(IDOK).queue();
+  DialogScript::answer("server succeeded.", IDOK);
+  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
+  CHECK(choice.location == "goods");
+}
+
+TEST_CASE_FIXTURE(Servers, "Tables are added to a report until the user is done") {
+  LinkedTables report;
+  VAddTableController tables(&report.definition);
+  logOn(shop);
+  const DataExplorerScope explorerOfAnotherWindow({});
+  const auto waitsForTheNext = [](CDialog& dialog) {
+    return !dialog.GetDlgItem(IDOK)->IsWindowEnabled() && dialog.GetDlgItem(IDOK)->GetWindowText() == "Add" &&
+           dialog.GetDlgItem(IDCANCEL)->GetWindowText() == "Done";
+  };
+  DialogScript(kChooseTable)
+      .select(kTables, "goods")
+      .press(IDOK)
+      .expect(waitsForTheNext)
+      .step("look", looksRight("16640-adding"))
+      .select(kTables, "cheap")
+      .press(IDOK)
+      .press(IDCANCEL)
+      .queue();
+  CHECK(tables.AddFromServers(nullptr, {}));
+  CHECK(report.definition.GetTableCount() == 2);
+
+  DialogScript(kChooseTable).doubleClick(kTables, "Goods2").queue();
+  CHECK(tables.AddFromServers(nullptr, {.single = true}));
+  CHECK(report.definition.GetTableCount() == 3);
+}
+
+TEST_CASE_FIXTURE(Servers, "A server that has gone is told of, and leaves the list") {
+  logOn(shop);
+  stock.execute("CREATE USER leaving PASSWORD '" + std::string(kPostgresPassword) + "'");
+  logOn(stock, "leaving");
+  ServerTableChoice choice;
+  bool wantsFile = false;
+  DialogScript(kChooseTable)
+      .step("the server goes",
+            [&](CDialog&) {
+              stock.execute("ALTER USER leaving NOLOGIN");
+              stock.postgres().killConnections();
+              return true;
+            })
+      .select(kServers, 1)
+      .expect(hasServers(1))
+      .select(kTables, "goods")
+      .press(IDOK)
+      .queue();
+  DialogScript::answer("Server has not yet been opened.", IDOK);
+  DialogScript::answer("is not permitted to log in", IDOK);
+  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
+  CHECK(choice.location == "goods");
+}
+
+}  // namespace vr
