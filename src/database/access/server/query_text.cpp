@@ -13,17 +13,6 @@ bool isSameClause(const SQLUserParts::Clause& a, const SQLUserParts::Clause& b) 
   return a.replaced == b.replaced && SQLStrEqualI(a.before, b.before) && SQLStrEqualI(a.after, b.after);
 }
 
-// The text without the ";" that may end it. Nothing when something follows that.
-std::optional<std::string> onlyStatementOf(std::string_view text) {
-  std::string normal = SQLNormalizeWhiteSpace(text);
-  const std::vector<SQLTextRole> roles = SQLRolesOf(normal);
-  size_t end = 0;
-  while (end < normal.size() && (normal[end] != ';' || roles[end] != SQLTextRole::Code)) end++;
-  if (normal.find_first_not_of("; ", end) != normal.npos) return {};
-  normal.resize(end);
-  return normal;
-}
-
 // The driver is not shown the user's parts, so that a text that it refuses can still be mended.
 ErrorCode fetchGeneratedParts(DBOpenedDatabase& database, SQLGeneratedParts& generated) {
   SQLUserParts user = std::exchange(database.serverRequest.userParts, {});
@@ -33,6 +22,16 @@ ErrorCode fetchGeneratedParts(DBOpenedDatabase& database, SQLGeneratedParts& gen
 }
 
 }  // namespace
+
+std::optional<std::string> SQLOnlyStatementOf(std::string_view text) {
+  std::string normal = SQLNormalizeWhiteSpace(text);
+  const std::vector<SQLTextRole> roles = SQLRolesOf(normal);
+  size_t end = 0;
+  while (end < normal.size() && (normal[end] != ';' || roles[end] != SQLTextRole::Code)) end++;
+  if (normal.find_first_not_of("; ", end) != normal.npos) return {};
+  normal.resize(end);
+  return normal;
+}
 
 SQLQueryChange SQLQueryText::ApplyText(std::string_view text) {
   const SQLUserParts before = user_;
@@ -56,7 +55,7 @@ ErrorCode DBDefGetQueryText(DBOpenedDatabase& database, std::string& text) {
 
 ErrorCode DBDefSetQueryText(DBOpenedDatabase& database, std::string_view text, SQLQueryChange& change) {
   change = {};
-  const auto statement = onlyStatementOf(text);
+  const auto statement = SQLOnlyStatementOf(text);
   if (!statement)
     return MapDriverReturnCode(DriverCode::ServerError, resourceText(textId::sqlNotOneQuery), false);
   SQLGeneratedParts generated;

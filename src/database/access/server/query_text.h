@@ -9,6 +9,9 @@ struct SQLQueryChange {
   bool whereReplaced = false;  // The report's selection no longer reaches the server.
 };
 
+// The statement without the ";" that may end it. Nothing when something follows that.
+std::optional<std::string> SQLOnlyStatementOf(std::string_view text);
+
 // Both sets of parts outlive it.
 class SQLQueryText {
  public:

@@ -6,6 +6,7 @@
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/controls/main_window.h"
+#include "platform/window/message_box.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -30,7 +31,12 @@ class VShowSQLQueryDialog : public DialogWithHelp {
       query_.SetWindowText(text_.GetText());
       shown_ = query_.GetWindowText();
     } else if (editable_ && query_.GetWindowText() != shown_) {
-      change = text_.ApplyText(query_.GetWindowText());
+      const auto statement = SQLOnlyStatementOf(query_.GetWindowText());
+      if (!statement) {
+        QMMessageBox(this, resourceText(textId::sqlNotOneQuery), GetWindowText(), MB_OK | MB_ICONEXCLAMATION);
+        return false;
+      }
+      change = text_.ApplyText(*statement);
     }
     return true;
   }

@@ -1,11 +1,14 @@
 #include "designer/database/choosers/server_tables.h"
 
+#include <set>
+
 #include "database/access/database_dialogs.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
 #include "database/access/registry/opened_list.h"
 #include "designer/database/explorer/session.h"
 #include "designer/fields/add_tables.h"
+#include "framework/options/options_store.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
@@ -88,6 +91,24 @@ TEST_CASE_FIXTURE(Servers, "A table is chosen on one of the servers") {
   wantsFile = false;
   DialogScript(kChooseTable).press(IDCANCEL).queue();
   CHECK(ChooseServerTable(nullptr, choice, wantsFile) == error::userCancelled);
+}
+
+TEST_CASE_FIXTURE(Servers, "A procedure that is called like a table is one when it is selected") {
+  stock.execute("CREATE FUNCTION parts() RETURNS SETOF parts LANGUAGE sql AS 'SELECT * FROM parts'");
+  logOn(stock);
+  bool& listsProcedures = GetDatabaseOptions().IncludeStoredProcedure;
+  const bool before = std::exchange(listsProcedures, true);
+  std::set<TableKind> kinds;
+  for (int row : {0, 1}) {
+    ServerTableChoice choice;
+    bool wantsFile = false;
+    DialogScript(kChooseTable).select(kTables, row).press(IDOK).queue();
+    REQUIRE(ChooseServerTable(nullptr, choice, wantsFile) == 0);
+    CHECK(choice.location == "public.parts");
+    kinds.insert(choice.kind);
+  }
+  CHECK(kinds.size() == 2);
+  listsProcedures = before;
 }
 
 TEST_CASE_FIXTURE(Servers, "Whoever is not logged on does so first, and the only table is taken at once") {

@@ -120,6 +120,18 @@ TEST_CASE("The dialog tells what has changed") {
     CHECK(user.orderBy == c.orderBy);
   }
 
+  // A second statement is refused, and the ";" at the end is left out.
+  SQLUserParts ended;
+  DialogScript::answer("Only one statement can be run", IDOK);
+  DialogScript(kShowQuery)
+      .setText(kQuery, head + "id > 1; DELETE FROM staff")
+      .press(IDOK)
+      .setText(kQuery, head + "id > 1 AND id < 9;")
+      .press(IDOK)
+      .queue();
+  CHECK(EditSQLQuery(nullptr, generated, ended));
+  CHECK(ended.where.after == " AND id < 9");
+
   // Letters within quotes make another value.
   SQLUserParts user = {.where = {.after = " AND name = 'ana'"}};
   for (const auto& [letters, isChange] : {std::pair{"and NAME = 'ana'", false}, {"AND name = 'Ana'", true}}) {
