@@ -215,7 +215,6 @@ void VDatabaseLocationDialog::finish() {
 // ---- Removing and renaming
 
 ErrorCode VDatabaseLocationDialog::removeTable() {
-  if (database_.read) return QMSetError(error::databaseAlreadyRead);
   if (DBDefCountUsedTableFields(database_, connection().ItemOf(*table_)) > 0 &&
       QMMessageBoxFmt(this, textId::removeFile, textId::askRemoveUsedFile, MB_OKCANCEL) != IDOK)
     return QMSetError(error::userCancelled);
@@ -297,6 +296,7 @@ void VDatabaseLocationDialog::takeTypedLocation() {
     if (typed.second) table.dictionaryFile = typed.second;
   } else {
     table.SetFullPath(location_);
+    if (table.isServerTable) table.physicalName.clear();  // It was that of the table before.
   }
   changed_ = true;
 }
@@ -341,6 +341,7 @@ void VDatabaseLocationDialog::useAliasTable(const std::string& name) {
 ErrorCode DatabaseDialogs::EditTables(DBOpenedDatabase& database, DatabaseLocationRequest& request) {
   CWnd* owner = request.owner ? request.owner : GetMainWindow();
   if (!owner) return QMSetError(error::mainWindowNotFound);
+  if (database.read) return QMSetError(error::databaseAlreadyRead);
   const auto placesNow = [&] {
     std::vector<std::vector<std::string>> places;
     for (const auto& table : database.Connection().Tables()) places.push_back(PlaceOf(*table));

@@ -77,6 +77,13 @@ TEST_CASE("A table is removed with the report's fields, after a question") {
                    DialogScript(kRemove).doubleClick(kTables, "unused").expect(nothingIsLeft).press(IDOK)) ==
         0);
   CHECK(DBDefRunLocationDialog(report.opened(), report.request) == error::databaseFileNotFound);
+
+  addGoods(report.tables, BackEnd::Sqlite);
+  REQUIRE(DBDefPrepareRead(report.opened()) == 0);
+  CHECK(DBDefRunLocationDialog(report.opened(), report.request) == error::databaseAlreadyRead);
+  DBDefEndRead(report.opened());
+  report.request.owner = nullptr;
+  CHECK(DBDefRunLocationDialog(report.opened(), report.request) == error::mainWindowNotFound);
 }
 
 TEST_CASE("Formulas follow a new alias") {

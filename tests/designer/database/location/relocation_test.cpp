@@ -24,6 +24,21 @@ DBSessionHandle logOnTo(const SampleDatabase& sample) {
   return session;
 }
 
+// What the explorer answers for a table of the server that was logged on last.
+DataExplorerChoice chooseInExplorer(std::string_view table) {
+  DataExplorerScope explorer({.chooseOnly = true});
+  explorer->DiscardTree();
+  ExplorerNode& connections = explorer->GetRoot().GetChild(0);
+  bool refilled = false;
+  must(explorer->OpenNode(connections, refilled));
+  ExplorerNode& server = connections.GetChild(connections.GetChildCount() - 1);
+  must(explorer->OpenNode(server, refilled));
+  ExplorerNode* const chosen = server.FindChildByName(table);
+  REQUIRE(chosen);
+  must(explorer->AddNodes({&chosen, 1}));
+  return explorer->GetChoice();
+}
+
 std::string pathsOf(const LinkedTables& tables) {
   std::string paths;
   for (const auto& table : tables.database.Connection().Tables()) paths += table->GetFullPath() + " ";
@@ -55,8 +70,8 @@ TEST_CASE("All tables of a server move to another one, where a column has anothe
   DBOpenedDatabase& database = report.tables.database;
   DBTableRecord& orders = report.tables.table("orders");
   DBTableRecord copy = orders;
-  must(MoveToChoice(
-      copy, {.kind = ExplorerNodeKind::Table, .tableName = "public.orders", .session = logOnTo(there)}));
+  logOnTo(there);
+  must(MoveToChoice(copy, chooseInExplorer("public.orders")));
   bool othersFollow = false;
   DialogScript::answer(kAboutServers, IDYES);
   CHECK(ChangePlace(nullptr, database.Connection(), orders, copy, SharingQuestion::AboutServers,
