@@ -16,6 +16,7 @@ constexpr double kTickPitch = 1.4, kNamePitch = 1.05, kLeastName = 2.5;         
 constexpr double kMostNames = .28;  // of the area's width or height, for the longest name
 constexpr double kLeastBox = .33;   // of the area, below which texts have to go
 constexpr double kShortTitle = 50;  // points: one that may be longer than its edge
+constexpr double kFarTitle = 2.5;   // line heights: too far away from its edge
 constexpr double kLeastPitch = 2;   // points, between grid lines
 constexpr double kSlant = std::numbers::pi / 4;
 constexpr int kMostDivisions = 6, kPasses = 10;
@@ -126,7 +127,7 @@ void SolidAxes::fit(Plot& plot, const RectF& area, Detail detail) {
     texts_.clear();
     if (detail == Nothing) return;
     for (const SolidNames& edge : kNameEdges) addNames(plot, edge, area, detail);
-    for (const SolidNumbers& edge : kNumberEdges) addNumbers(plot, edge, detail);
+    for (const SolidNumbers& edge : kNumberEdges) addNumbers(plot, edge, area, detail);
 
     RectF all = area;
     for (const BoxText& text : texts_)
@@ -166,6 +167,7 @@ void SolidAxes::addNames(const Plot& plot, const SolidNames& edge, const RectF& 
   const double sine = std::sin(slant), cosine = std::cos(slant);
   const double most = sine > 0 ? std::min(mostWide / cosine, mostHigh / sine) : mostWide;
   double reach = 0;
+  RectF names{from.x, from.y, from.x, from.y};
   for (int i = 0; i < count; i += every) {
     Text text =
         textOf(shorten(nameOf(i), font, most), font, (areGroups ? 1 : -1) * slant * 180 / std::numbers::pi);
@@ -173,7 +175,10 @@ void SolidAxes::addNames(const Plot& plot, const SolidNames& edge, const RectF& 
     text.at = tick(i) + (edge.endAtTicks
                              ? PointF{inwards - text.width * cosine, text.ascent * cosine + text.width * sine}
                              : PointF{-inwards, text.ascent * cosine});
-    for (const PointF& corner : text.corners()) reach = std::max(reach, dot(corner - from, away));
+    for (const PointF& corner : text.corners()) {
+      reach = std::max(reach, dot(corner - from, away));
+      names = around(names, corner);
+    }
     texts_.push_back(
         {{edge.labels, areGroups ? kNoChartElement : int16_t(i), areGroups ? int16_t(i) : kNoChartElement},
          std::move(text)});
@@ -181,14 +186,20 @@ void SolidAxes::addNames(const Plot& plot, const SolidNames& edge, const RectF& 
   const std::string& title = plot.graph.titles[size_t(edge.titleText)];
   if (detail < Titles || title.empty() || !plot.graph.get(edge.showTitle)) return;
   const FontSpec titleFont = plot.font(edge.title);
-  const PointF middle = (from + to) * .5 + away * (reach + kTitleGap + measure("0", titleFont).height() / 2);
-  const double length = std::max(std::hypot(to.x - from.x, to.y - from.y), kShortTitle),
-               angle = -std::atan2(along.y, along.x) * 180 / std::numbers::pi;
+  const double toMiddle = kTitleGap + measure("0", titleFont).height() / 2;
+  PointF middle = (from + to) * .5 + away * (reach + toMiddle);
+  double length = std::max(std::hypot(to.x - from.x, to.y - from.y), kShortTitle),
+         angle = -std::atan2(along.y, along.x) * 180 / std::numbers::pi;
+  if (reach > lineHeight * kFarTitle && !slant) {  // Long names have it below them instead.
+    middle = {(names.left + names.right) / 2, names.bottom + toMiddle};
+    length = std::max(names.width(), kShortTitle);
+    angle = 0;
+  }
   texts_.push_back(
       {{edge.title}, placedText(shorten(title, titleFont, length), titleFont, middle, {}, angle)});
 }
 
-void SolidAxes::addNumbers(const Plot& plot, const SolidNumbers& edge, Detail detail) {
+void SolidAxes::addNumbers(const Plot& plot, const SolidNumbers& edge, const RectF& area, Detail detail) {
   const FontSpec font = plot.font(edge.labels);
   const Scale& scale = plot.scales[0];
   const ChartNumberFormat format = plot.graph.get(edge.format);
@@ -205,10 +216,11 @@ void SolidAxes::addNumbers(const Plot& plot, const SolidNumbers& edge, Detail de
   const std::string& title = plot.graph.titles[size_t(edge.titleText)];
   if (detail < Titles || title.empty() || !plot.graph.get(attribute::ShowDataTitle3D)) return;
   const FontSpec titleFont = plot.font(edge.title);
-  const PointF middle{outermost, (foot.y + head.y) / 2};
-  texts_.push_back(
-      {{edge.title},
-       placedText(shorten(title, titleFont, foot.y - head.y), titleFont, middle, {edge.side, 0}, 90)});
+  // It may reach above its edge.
+  const std::string shown = shorten(title, titleFont, foot.y - area.top);
+  const PointF middle{outermost,
+                      std::min((foot.y + head.y) / 2, foot.y - measure(shown, titleFont).width / 2)};
+  texts_.push_back({{edge.title}, placedText(shown, titleFont, middle, {edge.side, 0}, 90)});
 }
 
 void SolidAxes::addLines(Plot& plot, ChartAttribute<ChartIndexedValue> lines, ChartAxis axis, int count,

@@ -27,7 +27,7 @@ class SolidAxes {
   };
   void fit(Plot&, const RectF& area, Detail);
   void addNames(const Plot&, const SolidNames&, const RectF& area, Detail);
-  void addNumbers(const Plot&, const SolidNumbers&, Detail);
+  void addNumbers(const Plot&, const SolidNumbers&, const RectF& area, Detail);
   void addLines(Plot&, ChartAttribute<ChartIndexedValue>, ChartAxis, int count,
                 const std::function<std::array<Place3, 2>(double)>&) const;
   View view_;

@@ -87,3 +87,18 @@ TEST_CASE("a solid bar is as high as its value") {
   CHECK(heightOf(2) / whole == doctest::Approx(.2).epsilon(.05));
   CHECK(heightOf(200) == whole);
 }
+
+TEST_CASE("the titles of a small solid chart are whole, and stand beside the names") {
+  ChartGraph graph = graphOf(typeNamed("3-D bars").code, {{25, 23, 15, 17}, {13, 15, 17, 19}, {1, 2, 1, 2}},
+                             {"Q1", "Q2", "Q3", "Q4"}, {"Frames and wheels", "Parts", "Small parts"});
+  graph.titles = {"", "", "", "Kind", "Quarter", "Sum of amounts", ""};
+  graph.set(attribute::ShowLegend, 0);
+  const auto layout = layOut(graph, 250, 140);
+  std::map<std::string, PointF> texts;
+  for (const Shape& shape : layout->shapes)
+    if (shape.text) texts[shape.text->text] = shape.text->at;
+  CHECK(texts.contains("Sum of amounts"));
+  REQUIRE((texts.contains("Kind") && texts.contains("Frames and wheels")));
+  const PointF away = texts["Kind"] - texts["Frames and wheels"];
+  CHECK((away.y > 0 && away.y < 20));
+}
