@@ -2,6 +2,7 @@
 
 #include "designer/format/format_changes.h"
 #include "designer/format/values/boolean_page.h"
+#include "designer/format/values/number_style_page.h"
 #include "framework/options/designer_options.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/commands/text/text_commands.h"
@@ -24,6 +25,11 @@ struct ValuePage {
 };
 constexpr ValuePage kValuePages[] = {
     {[](FieldType type) { return type == FieldType::Boolean; }, newPage<VBooleanFormatPage>},
+    {IsNumericType, newPage<VNumberFieldFormatStylePage>},
+    {[](FieldType type) {
+       return type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
+     },
+     newPage<VDateTimeFieldFormatStylePage>},
 };
 
 FormatSample defaultSample(FontManager& fonts, FieldType type, const DefaultFormats& formats) {
@@ -97,7 +103,7 @@ VEmbeddedFieldPropertySheet::VEmbeddedFieldPropertySheet(CWnd* parent, RDTextObj
                                 FormatTab::Value),
       text_(text),
       field_(&field) {
-  AddValuePage();
+  if (GetSample().valueType != FieldType::Int8u) AddValuePage();
 }
 
 std::unique_ptr<QMCommand> VEmbeddedFieldPropertySheet::AddChangeCommands() {

@@ -1,0 +1,31 @@
+// Whether a number has a currency symbol, and of which kind, for a check box and two radio buttons. The kind
+// stays chosen while there is no symbol.
+#pragma once
+#include "report/fields/field_definition.h"
+#include "report/formats/field_format.h"
+
+namespace vr {
+
+struct CurrencySymbolChoice {
+  enum Kind : int32_t { Fixed, Floating };
+  bool isShown = false;
+  int32_t kind = Fixed;
+
+  void Take(VRCurrencySymbolType type) {
+    isShown = type != vrCSTNoSymbol;
+    if (isShown) kind = type - vrCSTFixedSymbol;
+  }
+  VRCurrencySymbolType GetType() const {
+    return isShown ? VRCurrencySymbolType(kind + vrCSTFixedSymbol) : vrCSTNoSymbol;
+  }
+};
+
+// The name of a group stands alone. There is no column at whose edge its symbol could be fixed.
+inline bool mayFixSymbol(const RDFieldDefinition* shown) {
+  return !shown || !shown->IsGroupNameField();
+}
+inline void floatSymbol(RDNumericFieldFormat& format) {
+  if (format->currencySymbolType == vrCSTFixedSymbol) format.edit().currencySymbolType = vrCSTFloatingSymbol;
+}
+
+}  // namespace vr

@@ -1,0 +1,27 @@
+// Whether, where and how a number shows a currency symbol: the page "Currency Symbol" of the custom styles
+// for numbers.
+#pragma once
+#include "designer/format/format_page.h"
+#include "designer/format/values/currency_symbol_choice.h"
+
+namespace vr {
+
+class VCurrencySymbolPage : public VFormatPage {
+ public:
+  VCurrencySymbolPage() : VFormatPage(16397) {}
+  void Init(FormatSample&, const FormulaOwner&) override;
+
+ private:
+  void DoDataExchange(CDataExchange&) override;
+  void UpdateControls() override;
+  void OnRowChanged(uint16_t control) override;
+
+  RDNumericFieldFormat& amount() const;
+  void fillPositions();
+  void takeSymbolType();
+  void takeSystemFormat();
+
+  CurrencySymbolChoice symbol_;
+};
+
+}  // namespace vr

@@ -1,0 +1,125 @@
+#include "designer/format/values/date_page.h"
+
+#include "framework/app/message.h"
+#include "framework/base/calendar.h"
+#include "framework/draw/logical_font.h"
+#include "platform/window/controls.h"
+#include "report/formats/default_formats.h"
+#include "text_ids.h"
+
+namespace vr {
+
+namespace date_page {
+using namespace format_rows;
+using enum DateAttribute;
+using V = RDDateFieldFormatInstance;
+using Enclosure = vr::DayOfWeekEnclosure;
+
+constexpr uint16_t kDateType = 16820, kCalendar = 17441, kEnclosure = 22030;
+constexpr ChoiceTexts kLengths{21299, 3};
+
+// ---- The calendars of the user's region. Another one that the date has stands before them.
+
+bool isForeign(VRDateCalendarType calendar) {
+  return calendar >= vrGregorianCalendar && calendar <= vrGregorianTransliteratedFrenchCalendar &&
+         !IsCalendarInstalled(uint32_t(calendar));
+}
+RowValue calendarRow(const V& v) {
+  for (int i = 0; i < GetCalendarCount(); ++i)
+    if (GetCalendarId(i) == uint32_t(v.calendarType)) return i;
+  return isForeign(v.calendarType) ? 0 : -1;
+}
+void setCalendarRow(V& v, const RowValue& row) {
+  v.calendarType = VRDateCalendarType(GetCalendarId(std::get<int32_t>(row) - isForeign(v.calendarType)));
+}
+void fillCalendars(CComboBox& list, VRDateCalendarType shown) {
+  list.ResetContent();
+  if (isForeign(shown)) {
+    const std::string name = resourceText(textId::calendars + uint32_t(shown - vrGregorianCalendar));
+    list.AddString(QMFormatMessage(textId::calendarNotAvailable, name).value_or(name));
+  }
+  for (int i = 0; i < GetCalendarCount(); ++i) list.AddString(GetCalendarName(i));
+}
+
+// ---- The brackets around the day of the week. Only Japanese fonts have wide ones.
+
+constexpr uint8_t kShiftJis = 128;
+constexpr Enclosure kNarrowEnclosures[] = {Enclosure::None, Enclosure::Parentheses, Enclosure::Brackets};
+
+RowValue narrowEnclosureRow(const V& v) {
+  return (int32_t(v.dayOfWeekEnclosure) + 1) / 2;  // The wide ones print as narrow ones.
+}
+void setNarrowEnclosureRow(V& v, const RowValue& row) {
+  v.dayOfWeekEnclosure = kNarrowEnclosures[std::get<int32_t>(row)];
+}
+
+constexpr FormatRow<V> kEnclosures[] = {choice<&V::dayOfWeekEnclosure>(kEnclosure, {21536, 5})
+                                            .formula(16711, DayOfWeekEnclosure, 29)
+                                            .leavesSystemDefault()};
+constexpr FormatRow<V> kNarrowEnclosureRow[] = {
+    kEnclosures[0].through(narrowEnclosureRow, setNarrowEnclosureRow)};
+
+constexpr FormatRow<V> kRows[] = {
+    choice<&V::windowsDefaultType>(kDateType, {21296, 3}).formula(16811, WindowsDefaultType, 11),
+    choice<&V::calendarType>(kCalendar, {})
+        .through(calendarRow, setCalendarRow)
+        .formula(16840, CalendarType, 26)
+        .leavesSystemDefault(),
+    choice<&V::monthType>(16667, {21302, 5}).formula(16713, MonthType, 8).leavesSystemDefault(),
+    choice<&V::dayType>(16669, {21307, 3}).formula(16714, DayType, 9).leavesSystemDefault(),
+    choice<&V::yearType>(16671, {21310, 3}).formula(16715, YearType, 7).leavesSystemDefault(),
+    choice<&V::eraType>(16674, kLengths).formula(16843, EraType, 25).leavesSystemDefault(),
+    radio<&V::order>({16666, 16665, 16664}).formula(16712, Order, 6).leavesSystemDefault(),
+    choice<&V::dayOfWeekType>(16812, kLengths).formula(16813, DayOfWeekType, 10).leavesSystemDefault(),
+    text<&V::dayOfWeekSeparator>(16815)
+        .formula(16814, DayOfWeekSeparator, kTextAttribute)
+        .leavesSystemDefault(),
+    choice<&V::dayOfWeekPosition>(16816, {21313, 2})
+        .formula(16844, DayOfWeekPosition, 27)
+        .leavesSystemDefault(),
+    text<&V::prefixSeparator>(16672).formula(16841, PrefixSeparator, kTextAttribute).leavesSystemDefault(),
+    text<&V::firstSeparator>(16668).formula(16716, FirstSeparator, kTextAttribute).leavesSystemDefault(),
+    text<&V::secondSeparator>(16670).formula(16717, SecondSeparator, kTextAttribute).leavesSystemDefault(),
+    text<&V::suffixSeparator>(16673).formula(16842, SuffixSeparator, kTextAttribute).leavesSystemDefault(),
+};
+}  // namespace date_page
+
+void VDateFormatPage::Init(FormatSample& sample, const FormulaOwner& owner) {
+  using namespace date_page;
+  VFormatPage::Init(sample, owner);
+  const LogicalFont* font = sample.fontColour.GetFont();
+  hasWideBrackets_ = font && font->GetCharSet() == kShiftJis;
+  AddRows(sample.field->common, kSystemDefaultRow);
+  AddRows(sample.field->date, kRows);
+  AddRows(sample.field->date, hasWideBrackets_ ? kEnclosures : kNarrowEnclosureRow);
+}
+
+void VDateFormatPage::DoDataExchange(CDataExchange& exchange) {
+  using namespace date_page;
+  if (!exchange.save) {
+    fillCalendars(control<CComboBox>(kCalendar), sample().field->date->calendarType);
+    auto& brackets = control<CComboBox>(kEnclosure);
+    if (!hasWideBrackets_ && !brackets.GetCount())
+      for (const auto kind : kNarrowEnclosures)
+        brackets.AddString(resourceText(textId::enclosures + uint32_t(kind)));
+  }
+  VFormatPage::DoDataExchange(exchange);
+}
+
+void VDateFormatPage::LeaveSystemDefault() {
+  VFormatPage::LeaveSystemDefault();
+  sample().field->date.edit().windowsDefaultType = vrNotUsingWindowsDefaults;
+}
+
+// The type of the date says which of the system's two formats is the default.
+void VDateFormatPage::OnRowChanged(uint16_t control) {
+  RDFieldFormat& format = *sample().field;
+  if (control == date_page::kDateType)
+    format.common.edit().useSystemDefaults = format.date->windowsDefaultType != vrNotUsingWindowsDefaults;
+  else if (control != kUseSystemDefault)
+    return;
+  if (format.common->useSystemDefaults)
+    RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(format, sample().valueType);
+}
+
+}  // namespace vr

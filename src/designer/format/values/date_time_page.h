@@ -1,0 +1,13 @@
+// How a date and a time stand together: the page "Date/Time" of their custom styles.
+#pragma once
+#include "designer/format/format_page.h"
+
+namespace vr {
+
+class VDateTimeFormatPage : public VFormatPage {
+ public:
+  VDateTimeFormatPage() : VFormatPage(16414) {}
+  void Init(FormatSample&, const FormulaOwner&) override;
+};
+
+}  // namespace vr

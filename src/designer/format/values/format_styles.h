@@ -1,0 +1,43 @@
+// The ready-made styles that the Format Editor offers for a field's value. A style is a whole format, of
+// which only the parts for the type of the values count. It has no formulas.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "report/formats/field_format.h"
+
+namespace vr {
+
+struct FormatStyle {
+  std::string text;  // a value in this style, or what the style is called
+  RDFieldFormat format;
+};
+
+std::vector<FormatStyle> NumberStyleList(FieldType);      // of numbers and currencies
+std::vector<FormatStyle> VDateTimeStyleTable(FieldType);  // of dates, times and both together
+
+// The part of a field's format by which a number of this type is shown.
+inline RDNumericFieldFormat& amountOf(RDFieldFormat& format, FieldType type) {
+  return type == FieldType::Currency ? format.currency : format.number;
+}
+inline const RDNumericFieldFormat& amountOf(const RDFieldFormat& format, FieldType type) {
+  return type == FieldType::Currency ? format.currency : format.number;
+}
+
+// What a new field of the type looks like that follows the system.
+RDFieldFormat SystemFormat(FieldType, VRDateWindowsDefaultType = vrUsingWindowsShortDate);
+
+// How a number is shown, with its sign and currency symbol.
+std::string SampleNumber(int64_t value, const RDNumericFieldFormatInstance&);
+
+// What a style and a field's format share, for values of one type.
+struct StyledParts {
+  FieldType type;
+
+  bool HasFormulas(const RDFieldFormat&) const;
+  bool AreSame(const RDFieldFormat& style, const RDFieldFormat&) const;  // whatever their formulas do
+  // Takes the other's formulas too, or none.
+  void Copy(const RDFieldFormat& from, RDFieldFormat& to) const;
+};
+
+}  // namespace vr

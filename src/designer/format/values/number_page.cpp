@@ -1,0 +1,136 @@
+#include "designer/format/values/number_page.h"
+
+#include "designer/format/values/currency_symbol_choice.h"
+#include "designer/format/values/format_styles.h"
+#include "framework/app/message.h"
+#include "framework/dialogs/dialog_helpers.h"
+#include "platform/window/controls.h"
+#include "text_ids.h"
+
+namespace vr {
+
+namespace number_page {
+using namespace format_rows;
+using enum NumericAttribute;
+using V = RDNumericFieldFormatInstance;
+
+constexpr uint16_t kAccounting = 16517, kNegatives = 16536, kThousands = 16640, kThousandSymbol = 16537,
+                   kThousandSymbolFormula = 16717, kZeroText = 17652;
+
+// Decimals and rounding correct each other.
+RowValue decimalsRow(const V& v) {
+  return v.decimalPlaces;
+}
+void setDecimalsRow(V& v, const RowValue& row) {
+  v.SetDecimalPlaces(uint16_t(std::get<int32_t>(row)));
+}
+RowValue roundingRow(const V& v) {
+  return v.roundingType - vrRoundToTenBillionth;
+}
+void setRoundingRow(V& v, const RowValue& row) {
+  v.SetRoundingType(std::get<int32_t>(row) + vrRoundToTenBillionth);
+}
+
+constexpr FormatRow<V> kRows[] = {
+    check<&V::accountingFormat>(kAccounting),
+    check<&V::suppressIfZero>(16518).formula(16811, SuppressIfZero, kFlagAttribute),
+    choice<&V::decimalPlaces>(16534, {21344, 11})
+        .through(decimalsRow, setDecimalsRow)
+        .formula(16713, DecimalPlaces, 24)
+        .leavesSystemDefault(),
+    choice<&V::roundingType>(16535, {21355, 17})
+        .through(roundingRow, setRoundingRow)
+        .formula(16714, RoundingType, 24)
+        .leavesSystemDefault(),
+    choice<&V::negativeType>(kNegatives, {21372, 4}).formula(16813, NegativeType, 18).leavesSystemDefault(),
+    check<&V::displayReverseSign>(16817)
+        .formula(16841, DisplayReverseSign, kFlagAttribute)
+        .leavesSystemDefault(),
+    check<&V::allowFieldClipping>(16816).formula(16712, AllowFieldClipping, kFlagAttribute),
+    text<&V::decimalSymbol>(16519).formula(16814, DecimalSymbol, kTextAttribute).leavesSystemDefault(),
+    check<&V::thousandsSeparators>(kThousands)
+        .formula(16716, ThousandsSeparators, kFlagAttribute)
+        .leavesSystemDefault(),
+    text<&V::thousandSymbol>(kThousandSymbol)
+        .formula(kThousandSymbolFormula, ThousandSymbol, kTextAttribute)
+        .leavesSystemDefault(),
+    check<&V::useLeadingZero>(16641).formula(16840, UseLeadingZero, kFlagAttribute).leavesSystemDefault(),
+};
+}  // namespace number_page
+
+void VNumberFormatPage::Init(FormatSample& sample, const FormulaOwner& owner) {
+  VFormatPage::Init(sample, owner);
+  AddRows(sample.field->common, kSystemDefaultRow);
+  AddRows(amount(), number_page::kRows);
+}
+
+RDNumericFieldFormat& VNumberFormatPage::amount() const {
+  return amountOf(*sample().field, sample().valueType);
+}
+
+void VNumberFormatPage::UpdateControls() {
+  using namespace number_page;
+  VFormatPage::UpdateControls();
+  enable({kThousandSymbol, kThousandSymbolFormula}, isChecked(kThousands));
+}
+
+void VNumberFormatPage::OnRowChanged(uint16_t control) {
+  using namespace number_page;
+  if (control == kNegatives) amount().edit().accountingFormat = false;
+  if (control == kUseSystemDefault && isChecked(control)) takeSystemFormat();
+  if (control == kAccounting && isChecked(control)) takeAccountingFormat();
+}
+
+// Formulas stay.
+void VNumberFormatPage::takeSystemFormat() {
+  const FieldType type = sample().valueType;
+  amount().SetValues(*amountOf(SystemFormat(type), type));
+}
+
+// The symbol stands at the edge, and a dash for zero.
+void VNumberFormatPage::takeAccountingFormat() {
+  const RDFieldFormat system = SystemFormat(FieldType::Currency);
+  const RDNumericFieldFormatInstance& usual = *system.currency;
+  RDNumericFieldFormatInstance& format = amount().edit();
+  const bool outside =
+      usual.currencyPositionType == vrLeadingCurrencyInsideNegative || usual.negativeType == vrTrailingMinus;
+  format.negativeType = usual.negativeType;
+  format.currencySymbol = usual.currencySymbol;
+  format.currencySymbolType = vrCSTFixedSymbol;
+  format.currencyPositionType = outside ? vrLeadingCurrencyOutsideNegative : vrLeadingCurrencyInsideNegative;
+  format.zeroValueString = "-";
+  if (!mayFixSymbol(formulas_.GetOwner().shownField)) floatSymbol(amount());
+  LeaveSystemDefault();
+}
+
+// ---- What is shown for zero can be chosen or typed
+
+void VNumberFormatPage::DoDataExchange(CDataExchange& exchange) {
+  VFormatPage::DoDataExchange(exchange);
+  if (exchange.save) return;
+  auto& zero = control<CComboBox>(number_page::kZeroText);
+  if (!zero.GetCount()) FillComboFromStrings(zero, textId::zeroValues, 3);
+  const std::string& stored = amount()->zeroValueString;
+  const std::string shown = stored == kDefaultFormatName ? resourceText(textId::zeroValues) : stored;
+  if (zero.GetWindowText() != shown) zero.SetWindowText(shown);
+}
+
+intptr_t VNumberFormatPage::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case command(number_page::kZeroText, CBN_SELCHANGE):
+    case command(number_page::kZeroText, CBN_EDITCHANGE):
+      takeZeroText(text(number_page::kZeroText));
+      return 0;
+  }
+  return VFormatPage::OnMessage(m);
+}
+
+void VNumberFormatPage::takeZeroText(const std::string& chosen) {
+  RDNumericFieldFormatInstance& format = amount().edit();
+  format.zeroValueString = chosen == resourceText(textId::zeroValues) ? kDefaultFormatName : chosen;
+  format.accountingFormat = false;
+  LeaveSystemDefault();
+  UpdateData(false);
+}
+
+}  // namespace vr

@@ -1,0 +1,52 @@
+#include "designer/format/values/number_style_page.h"
+
+#include "designer/format/values/custom_sheets.h"
+
+namespace vr {
+
+namespace number_style_page {
+using namespace format_rows;
+constexpr uint16_t kShown = 1002, kFixed = 1003, kFloating = 1004;
+constexpr FormatRow<CurrencySymbolChoice> kRows[] = {
+    check<&CurrencySymbolChoice::isShown>(kShown).leavesSystemDefault(),
+    radio<&CurrencySymbolChoice::kind>({kFixed, kFloating}).leavesSystemDefault(),
+};
+}  // namespace number_style_page
+
+void VNumberFieldFormatStylePage::Init(FormatSample& sample, const FormulaOwner& owner) {
+  VFormatStylePage::Init(sample, owner);
+  AddRows(symbol_, number_style_page::kRows);
+}
+
+std::vector<FormatStyle> VNumberFieldFormatStylePage::MakeStyles() const {
+  const FieldType type = sample().valueType;
+  std::vector<FormatStyle> styles = NumberStyleList(type);
+  if (!mayFix())
+    for (FormatStyle& style : styles) floatSymbol(amountOf(style.format, type));
+  return styles;
+}
+
+void VNumberFieldFormatStylePage::Customize() {
+  VNumberCustomStyleSheet(this, sample(), formulas_.GetOwner()).DoModal();
+}
+
+void VNumberFieldFormatStylePage::DoDataExchange(CDataExchange& exchange) {
+  if (!exchange.save) symbol_.Take(amount()->currencySymbolType);
+  VFormatStylePage::DoDataExchange(exchange);
+}
+
+void VNumberFieldFormatStylePage::UpdateControls() {
+  using namespace number_style_page;
+  VFormatStylePage::UpdateControls();
+  enable(kFixed, symbol_.isShown && mayFix());
+  enable(kFloating, symbol_.isShown);
+}
+
+void VNumberFieldFormatStylePage::OnRowChanged(uint16_t control) {
+  RDNumericFieldFormatInstance& format = amount().edit();
+  format.currencySymbolType = symbol_.GetType();
+  if (control == number_style_page::kShown && symbol_.isShown)
+    format.currencySymbol = SystemFormat(FieldType::Currency).currency->currencySymbol;
+}
+
+}  // namespace vr

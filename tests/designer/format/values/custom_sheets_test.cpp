@@ -1,0 +1,127 @@
+// The sheets "Custom Styles", opened by the Format Editor's pages.
+#include "designer/format/values/custom_sheets.h"
+
+#include "designer/format/values/number_style_page.h"
+#include "platform/window/controls.h"
+#include "support/field_uses.h"
+#include "support/format_pages.h"
+#include "support/test_pch.h"
+#include "text_ids.h"
+
+namespace vr::custom_sheets {
+namespace {
+
+// clang-format off
+enum : uint16_t { kNumberStyles = 16840, kDateStyles = 101, kStyles = 1000, kCustomize = 1001,
+                  kNumber = 16396, kSymbol = 16397, kDateTime = 16414, kDate = 16394, kTime = 16413 };
+// clang-format on
+
+// A step for a page of styles: presses "Customize", works on pages of the sheet, and closes it.
+std::function<bool(CDialog&)> customizes(std::vector<DialogScript> pages, int button,
+                                         std::string* tabs = nullptr) {
+  return [=](CDialog& page) {
+    DialogScript script{uint16_t(textId::customStyles)};
+    if (tabs)
+      script.expect([=](CDialog& open) {
+        const auto& sheet = dynamic_cast<CPropertySheet&>(open);
+        for (int i = 0; i < sheet.GetPageCount(); ++i)
+          *tabs +=
+              std::to_string(sheet.GetPage(i)->templateId()) + (i == sheet.GetActiveIndex() ? "* " : " ");
+        return true;
+      });
+    for (const DialogScript& one : pages) script.step("page", onPage(one));
+    script.press(uint16_t(button)).queue();
+    page.GetDlgItem(kCustomize)->SendMessage(BM_CLICK);
+    return true;
+  };
+}
+
+std::function<bool(CDialog&)> showsStyle(std::string style) {
+  return [=](CDialog& page) {
+    const auto& list = dynamic_cast<CListBox&>(*page.GetDlgItem(kStyles));
+    CHECK(list.GetText(list.GetCurSel()) == style);
+    return true;
+  };
+}
+
+struct Case {
+  const char* field;
+  std::string tabs;
+  std::vector<DialogScript> changes;  // one for each page
+};
+// Each change also ends the system's default.
+std::vector<Case> cases() {
+  const DialogScript number = DialogScript(kNumber).setText(16519, "·"),
+                     symbol = DialogScript(kSymbol).check(16528, false).check(16528).check(16531),
+                     dateTime = DialogScript(kDateTime).setText(16668, "~"),
+                     date = DialogScript(kDate).select(16667, "Mar"),
+                     time = DialogScript(kTime).select(16726, "5");
+  return {{"Orders.Amount", "16397 16396* ", {number, symbol}},
+          {"Orders.Quantity", "16397 16396* ", {number, symbol}},
+          {"Orders.Date", "16394* ", {date}},
+          {"Orders.Time", "16413* ", {time}},
+          {"Orders.Stamp", "16414* 16394 16413 ", {dateTime, date, time}}};
+}
+
+void play(FormatPages& pages, const std::function<bool(CDialog&)>& step,
+          std::function<bool(CDialog&)> after = showsStyle("Custom Styles")) {
+  if (IsNumericType(pages.sample.valueType))
+    pages.play<VNumberFieldFormatStylePage>(
+        DialogScript(kNumberStyles).step("customize", step).expect(std::move(after)));
+  else
+    pages.play<VDateTimeFieldFormatStylePage>(
+        DialogScript(kDateStyles).step("customize", step).expect(std::move(after)));
+}
+
+bool isSameFormat(const RDFieldFormat& a, const RDFieldFormat& b) {
+  return *a.common == *b.common && *a.number == *b.number && *a.currency == *b.currency &&
+         *a.date == *b.date && *a.time == *b.time && *a.dateTime == *b.dateTime;
+}
+
+}  // namespace
+
+TEST_CASE("OK keeps what was changed in the sheet, and Cancel nothing") {
+  for (const Case& one : cases()) {
+    INFO(one.field);
+    FormatPages pages(one.field);
+    const RDFieldFormat before = *pages.sample.field;
+    const std::string uses = usesOf(pages.report.fields());
+    std::vector<DialogScript> untouched;
+    for (const DialogScript& page : one.changes) untouched.push_back(DialogScript(page.templateId()));
+
+    std::string tabs;
+    play(pages, customizes(untouched, IDOK, &tabs));
+    CHECK(tabs == one.tabs);
+    CHECK(isSameFormat(*pages.sample.field, before));
+    play(pages, customizes(one.changes, IDCANCEL));
+    CHECK(isSameFormat(*pages.sample.field, before));
+    CHECK(usesOf(pages.report.fields()) == uses);
+
+    play(pages, customizes(one.changes, IDOK));
+    CHECK(!isSameFormat(*pages.sample.field, before));
+    CHECK(!pages.sample.field->common->useSystemDefaults);
+  }
+}
+
+TEST_CASE("a format that was customized into a style is shown as that style") {
+  FormatPages pages("Orders.Date");
+  pages.play<VDateTimeFieldFormatStylePage>(DialogScript(kDateStyles).select(kStyles, "1-Mar-1999"));
+  play(pages, customizes({DialogScript(kDate).select(16671, "99")}, IDOK), showsStyle("1-Mar-99"));
+}
+
+TEST_CASE("the system's format asks before it drops the formulas of a date") {
+  FormatPages pages("Orders.Date");
+  RDDateFieldFormat& date = pages.sample.field->date;
+  const auto addFormula = writesFormula(16713, "2");
+  play(pages, customizes({DialogScript(kDate).step("formula", addFormula)}, IDOK));
+  CHECK(date.GetFormula(DateAttribute::MonthType)->GetFormulaText() == "2");
+
+  play(pages, customizes({DialogScript(kDate).select(16820, "Windows Long")}, IDCANCEL));
+  CHECK(date.HasFormulas());
+  DialogScript::answer("This will delete your previous formulas.", IDOK);
+  play(pages, customizes({DialogScript(kDate).select(16820, "Windows Long")}, IDOK),
+       showsStyle("System Default Long Format"));
+  CHECK(!date.HasFormulas());
+}
+
+}  // namespace vr::custom_sheets

@@ -1,0 +1,234 @@
+// The pages "Number" and "Currency Symbol" of the custom styles for numbers.
+#include "designer/format/values/currency_symbol_page.h"
+#include "designer/format/values/format_styles.h"
+#include "designer/format/values/number_page.h"
+#include "platform/window/controls.h"
+#include "report/fields/special_fields.h"
+#include "support/format_pages.h"
+#include "support/test_pch.h"
+
+namespace vr::number_pages {
+namespace {
+
+// clang-format off
+enum : uint16_t { kNumberPage = 16396, kAccounting = 16517, kSuppressZero = 16518, kDecimals = 16534, kRounding = 16535,
+                  kNegatives = 16536, kReverseSign = 16817, kDecimalSymbol = 16519, kThousands = 16640,
+                  kThousandSymbol = 16537, kThousandSymbolFormula = 16717, kLeadingZero = 16641, kZeroText = 17652,
+                  kDecimalsFormula = 16713,
+                  kSymbolPage = 16397, kShown = 16528, kFixed = 16531, kFloating = 16532, kOnePerPage = 16530,
+                  kPosition = 16533, kSymbol = 16529, kPositionFormula = 16713 };
+// clang-format on
+
+DialogScript number() {
+  return DialogScript(kNumberPage);
+}
+DialogScript symbol() {
+  return DialogScript(kSymbolPage);
+}
+
+// The amount follows the system, and shows a fixed symbol.
+struct AmountPages : FormatPages {
+  explicit AmountPages(std::string_view field = "Orders.Amount") : FormatPages(field) {
+    *sample.field = SystemFormat(sample.valueType);
+  }
+  const RDNumericFieldFormatInstance& amount() const { return *amountOf(*sample.field, sample.valueType); }
+  bool followsSystem() const { return sample.field->common->useSystemDefaults; }
+};
+
+std::vector<std::string> rowsOf(CDialog& page, uint16_t id) {
+  const auto& list = dynamic_cast<CComboBox&>(*page.GetDlgItem(id));
+  std::vector<std::string> rows;
+  for (int i = 0; i < list.GetCount(); ++i) rows.push_back(list.GetLBText(i));
+  return rows;
+}
+
+}  // namespace
+
+TEST_CASE("each change on the Number page is in the format at once") {
+  using V = RDNumericFieldFormatInstance;
+  const struct {
+    DialogScript change;
+    void (*expect)(V&);
+    bool followsSystem = false;
+  } cases[] = {
+      {number(), [](V&) {}, true},
+      {number().check(kSuppressZero), [](V& v) { v.suppressIfZero = true; }, true},
+      {number().select(kDecimals, "1"),
+       [](V& v) {
+         v.decimalPlaces = 0;
+         v.roundingType = vrRoundToUnit;
+       }},
+      {number().select(kRounding, "0.001"),
+       [](V& v) {
+         v.decimalPlaces = 3;
+         v.roundingType = vrRoundToThousandth;
+       }},
+      {number().select(kNegatives, "123-"),
+       [](V& v) {
+         v.negativeType = vrTrailingMinus;
+       }},
+      {number().check(kReverseSign).check(kLeadingZero, false),
+       [](V& v) {
+         v.displayReverseSign = true;
+         v.useLeadingZero = false;
+       }},
+      {number().setText(kDecimalSymbol, "·").setText(kThousandSymbol, "'"),
+       [](V& v) {
+         v.decimalSymbol = "·";
+         v.thousandSymbol = "'";
+       }},
+      {number().select(kZeroText, "-"),
+       [](V& v) {
+         v.zeroValueString = "-";
+       }},
+      {number().setText(kZeroText, "none"),
+       [](V& v) {
+         v.zeroValueString = "none";
+       }},
+      {number().setText(kZeroText, "none").select(kZeroText, "<Default Format>"),
+       [](V&) {
+       }},
+  };
+  for (const auto& one : cases) {
+    AmountPages pages;
+    V expected = pages.amount();
+    one.expect(expected);
+    pages.play<VNumberFormatPage>(one.change);
+    CHECK(pages.amount() == expected);
+    CHECK(pages.followsSystem() == one.followsSystem);
+  }
+}
+TEST_CASE("the system's format and that of accounts replace what was chosen on the Number page") {
+  AmountPages pages;
+  const RDNumericFieldFormatInstance system = pages.amount();
+  RDNumericFieldFormat& currency = pages.sample.field->currency;
+  currency.SetFormula(NumericAttribute::UseLeadingZero, pages.report.conditional(kFlagAttribute, "False"));
+
+  pages.play<VNumberFormatPage>(number().check(kAccounting).step("look", looksRight("number-page")));
+  CHECK(pages.amount().accountingFormat);
+  CHECK(pages.amount().currencySymbolType == vrCSTFixedSymbol);
+  CHECK(pages.amount().zeroValueString == "-");
+  CHECK(!pages.followsSystem());
+
+  pages.play<VNumberFormatPage>(number().select(kNegatives, "123-"));
+  CHECK(!pages.amount().accountingFormat);
+
+  pages.play<VNumberFormatPage>(number().check(kReverseSign).check(kUseSystemDefault));
+  CHECK(pages.amount() == system);
+  CHECK(pages.followsSystem());
+  CHECK(currency.HasFormula(NumericAttribute::UseLeadingZero));
+}
+
+TEST_CASE("a number without thousands has no symbol for them") {
+  const auto enabled = [](bool on) {
+    return [on](CDialog& page) {
+      for (uint16_t id : {kThousandSymbol, kThousandSymbolFormula})
+        CHECK(page.GetDlgItem(id)->IsWindowEnabled() == on);
+      return true;
+    };
+  };
+  AmountPages().play<VNumberFormatPage>(
+      number().expect(enabled(true)).check(kThousands, false).expect(enabled(false)));
+}
+
+TEST_CASE("the pages for numbers leave alone what the user did not touch") {
+  for (const char* field : {"Orders.Amount", "Orders.Discount"}) {
+    AmountPages pages(field);
+    RDNumericFieldFormatInstance odd = pages.amount();
+    odd.negativeType = VRNegativeType(7);
+    odd.roundingType = VRRoundingType(40);
+    odd.currencySymbolType = vrCSTFixedSymbol;
+    odd.currencyPositionType = vrTrailingCurrencyInsideNegative;
+    odd.currencySymbol = "Taler";
+    amountOf(*pages.sample.field, pages.sample.valueType).SetValues(odd);
+    pages.play<VNumberFormatPage>(number());
+    pages.play<VCurrencySymbolPage>(symbol());
+    CHECK(pages.amount() == odd);
+    CHECK(pages.followsSystem());
+  }
+}
+
+TEST_CASE("the currency symbol stands where the chosen sample shows it") {
+  using Rows = std::vector<std::string>;
+  const struct {
+    VRNegativeType sign;
+    bool fixed;
+    Rows rows;
+    VRCurrencyPositionType second;
+  } cases[] = {
+      {vrNotNegative, false, {"$123", "123$"}, vrTrailingCurrencyOutsideNegative},
+      {vrLeadingMinus, false, {"$-123", "-$123", "-123$"}, vrLeadingCurrencyOutsideNegative},
+      {vrLeadingMinus, true, {"$-123", "-$123", "-123$"}, vrLeadingCurrencyOutsideNegative},
+      {vrTrailingMinus, false, {"$123-", "123$-", "123-$"}, vrTrailingCurrencyOutsideNegative},
+      {vrBracketed, true, {"$(123)", "($123)", "(123$)", "(123)$"}, vrLeadingCurrencyOutsideNegative},
+  };
+  for (const auto& one : cases) {
+    AmountPages pages;
+    RDNumericFieldFormatInstance& format = pages.sample.field->currency.edit();
+    format.negativeType = one.sign;
+    format.currencySymbolType = one.fixed ? vrCSTFixedSymbol : vrCSTFloatingSymbol;
+    format.currencyPositionType = vrLeadingCurrencyInsideNegative;
+    format.accountingFormat = true;
+    pages.play<VCurrencySymbolPage>(symbol()
+                                        .expect([&](CDialog& page) {
+                                          CHECK(rowsOf(page, kPosition) == one.rows);
+                                          return true;
+                                        })
+                                        .select(kPosition, 1)
+                                        .step("look", looksRight("currency-symbol-page")));
+    CHECK(pages.amount().currencyPositionType == one.second);
+    CHECK(!pages.amount().accountingFormat);
+    CHECK(!pages.followsSystem());
+  }
+}
+
+TEST_CASE("a currency symbol has three characters at most") {
+  for (const auto& [typed, symbolText] : {std::pair{"€", "€"}, {"EURO", "EUR"}, {"€€€€", "€€€"}}) {
+    AmountPages pages;
+    pages.play<VCurrencySymbolPage>(symbol().setText(kSymbol, typed));
+    CHECK(pages.amount().currencySymbol == symbolText);
+    CHECK(!pages.followsSystem());
+  }
+}
+
+TEST_CASE("a number that gets a currency symbol takes the system's, a currency keeps its own") {
+  AmountPages discount("Orders.Discount");
+  const RDNumericFieldFormatInstance usual = *SystemFormat(FieldType::Currency).currency;
+  discount.sample.field->number.edit().currencySymbol = "Taler";
+  discount.play<VCurrencySymbolPage>(symbol().check(kShown));
+  CHECK(discount.amount().currencySymbol == usual.currencySymbol);
+  CHECK(discount.amount().currencySymbolType == usual.currencySymbolType);
+  CHECK(discount.followsSystem());
+
+  AmountPages amount;
+  RDNumericFieldFormatInstance& own = amount.sample.field->currency.edit();
+  own.accountingFormat = true;
+  own.currencySymbol = "Rp";
+  amount.play<VCurrencySymbolPage>(symbol().check(kShown, false));
+  CHECK(amount.amount().currencySymbolType == vrCSTNoSymbol);
+  CHECK(!amount.amount().accountingFormat);
+  CHECK(!amount.followsSystem());
+  amount.play<VCurrencySymbolPage>(symbol().check(kShown).check(kFixed).check(kOnePerPage));
+  CHECK(amount.amount().currencySymbol == "Rp");
+  CHECK(amount.amount().currencySymbolType == vrCSTFixedSymbol);
+  CHECK(amount.amount().useOneSymbolPerPage);
+  amount.play<VCurrencySymbolPage>(symbol().check(kUseSystemDefault));
+  CHECK(amount.amount().currencySymbol == usual.currencySymbol);
+}
+
+TEST_CASE("the symbol of a group's name is never fixed") {
+  AmountPages pages;
+  pages.owner.shownField =
+      pages.report.addGroup(pages.report.field("Orders.Amount")).GetGroupOptions().GetGroupNameField();
+  pages.sample.field->currency.edit().currencySymbolType = vrCSTNoSymbol;
+  pages.play<VCurrencySymbolPage>(symbol().check(kShown).expect([](CDialog& page) {
+    CHECK(!page.GetDlgItem(kFixed)->IsWindowEnabled());
+    CHECK(page.GetDlgItem(kFloating)->IsWindowEnabled());
+    return true;
+  }));
+  CHECK(pages.amount().currencySymbolType == vrCSTFloatingSymbol);
+  pages.play<VNumberFormatPage>(number().check(kAccounting));
+  CHECK(pages.amount().currencySymbolType == vrCSTFloatingSymbol);
+}
+
+}  // namespace vr::number_pages
