@@ -35,8 +35,8 @@ GridRows::GridRows(const ExportJobInfo& job, const ExportReportObjectInfo& grid)
     uint32_t level(uint32_t line) const { return row(line).level; }
   } const rows{*this, layout_->rowCount - above_};
 
-  aboveColumns_ = placeHeadings(columns, above_);
-  besideRows_ = placeHeadings(rows, beside_);
+  aboveColumns_ = design.isOlapGrid ? nameMembers(columns, above_) : placeHeadings(columns, above_);
+  besideRows_ = design.isOlapGrid ? nameMembers(rows, beside_) : placeHeadings(rows, beside_);
   for (uint32_t i = 0; i < columns.count; ++i)
     if (!columns.isHidden(i)) columnsShown_.push_back(i);
   for (uint32_t i = 0; i < beside_; ++i)
@@ -62,6 +62,24 @@ GridRows::Headings GridRows::placeHeadings(const Lines& lines, uint32_t headingC
         while (first && lines.level(first - 1) > level) --first;
       while (first < end && lines.isHidden(first)) ++first;
       if (first < end) placed[size_t(first) * headingCount + heading] = cell;
+    }
+  return placed;
+}
+
+// The name of a member lies in the last line that belongs to it.
+template <class Lines>
+GridRows::Headings GridRows::nameMembers(const Lines& lines, uint32_t headingCount) {
+  Headings placed(size_t(lines.count) * headingCount);
+  Headings around(headingCount);  // the outer members of the line
+  for (uint32_t line = lines.count; line-- > 0;)
+    for (uint32_t heading = 0; heading < headingCount; ++heading) {
+      const ExportGridCellEx* cell = lines.at(line, heading);
+      const bool isNamed = cell && cell->object, isOwn = lines.level(line) == heading;
+      if (isNamed && !isOwn) {
+        around[heading] = cell;
+        std::fill(around.begin() + heading + 1, around.end(), nullptr);
+      }
+      placed[size_t(line) * headingCount + heading] = isOwn ? cell : around[heading];
     }
   return placed;
 }

@@ -1,10 +1,13 @@
-// A cross-tab as the rows of a table, without what its pages leave out. Each group is named once, where it
+// A grid as the rows of a table, without what its pages leave out. Each group is named once, where it
 // begins:
 //
 //                  2025           Total
 //                  May    Total
 //   France  Lyon   12     12      12
 //           Total  12     12      12
+//
+// Of an OLAP grid, each row and each column has the names of all members that it is about. Were they named
+// once, the rows of a member would look like those of the last one within it.
 //
 //   for (GridRows rows(job(), grid); rows.next();) write(rows.cells());
 #pragma once
@@ -24,13 +27,13 @@ struct GridCell {
 
 class GridRows {
  public:
-  // Has no rows if the cross-tab has no values for the current record.
+  // Has no rows if the grid has no values for the current record.
   GridRows(const ExportJobInfo&, const ExportReportObjectInfo& grid);
 
   bool next();
   // Good until the next row. Values of several summaries stand side by side.
   const std::vector<GridCell>& cells() const { return cells_; }
-  bool isAboveValues() const { return isAbove_; }              // the row has nothing but headings
+  bool isAboveValues() const { return isAbove_; }  // the row has nothing but headings
   // Each row begins with these headings: the numbers of their groups, from the outermost.
   const std::vector<uint32_t>& groupsBeside() const { return besideShown_; }
 
@@ -38,6 +41,8 @@ class GridRows {
   using Headings = std::vector<const ExportGridCellEx*>;  // line by line
   template <class Lines>
   static Headings placeHeadings(const Lines&, uint32_t headingCount);
+  template <class Lines>
+  static Headings nameMembers(const Lines&, uint32_t headingCount);
 
   void add(const ExportGridCellEx*, bool isHeading);
   ExportValue textOf(const ExportGridCellEx& heading);

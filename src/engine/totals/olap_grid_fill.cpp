@@ -1,6 +1,6 @@
 // A chart or a map of an OLAP grid shows the members of one or two dimensions, from one generation of each.
 // Of every other dimension on the rows or columns it shows one member. So each number is one of the grid's
-// cells.
+// cells; where that is empty, it is 0.
 #include "charts/data/olap_value_grid.h"
 #include "charts/values/analysis_grid.h"
 #include "engine/totals/value_grid_fill.h"
@@ -27,8 +27,9 @@ class OlapFill {
         // Of each pair one is empty.
         const size_t group = chart.FindOrAddGroup(row.members[0] + column.members[0]);
         const size_t series = chart.FindOrAddSeries(row.members[1] + column.members[1]);
+        constexpr double kEmpty = 0;
         const DSGridCell* cell = row.node->FindCell(column.node->GetIndex());
-        const void* number = nullptr;
+        const void* number = &kEmpty;
         if (auto e = cell ? cell->GetValue(*grid_.GetSummaryField(0), number) : ErrorCode()) return e;
         chart.AddTyped(group, series, number, FieldType::Number);
       }
@@ -88,7 +89,9 @@ class OlapFill {
 
 ErrorCode FillValueGridFromOlapGrid(DSRecordReader& reader, const RDOlapValueGridDefinition& definition,
                                     DSAnalysisGrid& grid) {
-  if (!definition.GetOlapGridObject()) return QMSetError(error::notSupported);
+  const GridLayout layout = definition.GetLayoutMode();
+  if (!definition.GetOlapGridObject() || layout < GridLayout::Rows || layout > GridLayout::ColumnsByRows)
+    return QMSetError(error::notSupported);
   Ref<DSValueGrid> values;
   if (auto e = GetOlapGridValues(reader, *definition.GetOlapGridObject(), values); e || !values) return e;
   return OlapFill(definition, *values).Fill(grid);

@@ -16,14 +16,18 @@ using namespace vr;
 
 namespace {
 
-using Numbers = std::map<std::pair<std::string, std::string>, int64_t>;  // in cents, by group and series
+// In cents, by group and series. What is empty in the grid is 0 in the chart, and left out here.
+using Numbers = std::map<std::pair<std::string, std::string>, int64_t>;
 
 Numbers numbersIn(const DSAnalysisGrid& grid) {
   Numbers numbers;
   for (size_t group = 0; group < grid.GetGroupCount(); ++group)
-    for (size_t series = 0; series < grid.GetSeriesCount(); ++series)
-      if (const auto value = grid.GetValue(group, series))
+    for (size_t series = 0; series < grid.GetSeriesCount(); ++series) {
+      const auto value = grid.GetValue(group, series);
+      REQUIRE(value);
+      if (*value)
         numbers[{grid.GetGroupName(group), grid.GetSeriesName(series)}] = std::llround(*value * 100);
+    }
   return numbers;
 }
 

@@ -124,13 +124,17 @@ ExportGridCells::Heading ExportGridCells::headingAt(Axis axis, size_t index, siz
   const DSGridNode& node = *lines[index].node;
   if (grid_->GetGridObject().IsOlapGridObject()) {
     const DSGridNode* member = memberAt(node, heading);
-    const bool isNamedLater = axis == Axis::Columns && member != &node && index + 1 < lines.size() &&
-                              memberAt(*lines[index + 1].node, heading) == member;
-    return member && !isNamedLater ? Heading{member->GetGroup().GetLabel(), member} : Heading{};
+    return member ? Heading{member->GetGroup().GetLabel(), member} : Heading{};
   }
   const size_t level = node.GetLevel();
   if (level == heading + 1) return {node.GetGroup().GetLabel(), &node};
   return level == heading ? Heading{node.GetGroup().GetTotal(), &node, true} : Heading{};
+}
+
+bool ExportGridCells::isNamedLater(Axis axis, size_t index, size_t place, const Heading& heading) const {
+  const std::vector<Line>& lines = lines_[axis];
+  return heading.node != lines[index].node && index + 1 < lines.size() &&
+         memberAt(*lines[index + 1].node, place) == heading.node;
 }
 
 ErrorCode ExportGridCells::textOf(const Heading& heading, const ExportRecord* object, bool wholeTotal,
@@ -178,7 +182,7 @@ ExportGridCells::Extent ExportGridCells::extentOfOuter(Axis axis, size_t line, s
   const std::vector<Line>& lines = lines_[axis];
   const DSGridNode* member = memberAt(*lines[line].node, heading);
   size_t first = line;
-  while (axis == Axis::Columns && first && memberAt(*lines[first - 1].node, heading) == member) --first;
+  while (first && memberAt(*lines[first - 1].node, heading) == member) --first;
   return extentOver(axis, first, line);
 }
 
@@ -356,7 +360,7 @@ ErrorCode ExportGridCells::describeHeadingRow(size_t heading, const ExportGridRo
 ErrorCode ExportGridCells::describeHeading(Axis axis, size_t index, size_t place, ExportGridCellEx& cell) {
   const Line& line = lines_[axis][index];
   const Heading heading = headingAt(axis, index, place);
-  if (!heading.object) return 0;
+  if (!heading.object || isNamedLater(axis, index, place, heading)) return 0;
   const RDReportObject& object = *heading.object;
   const bool hasGroups = grid_->GetGridObject().GetDefinition().GetGroupCount(axis) != 0;
   Rect rect{object.GetPosition().x, object.GetPosition().y, object.GetPosition().x + object.GetWidth(),
@@ -456,7 +460,7 @@ ErrorCode ExportGridCells::describeOlderHeading(Axis axis, size_t index, size_t 
                                                 const ExportGridCell*& result) {
   const Line& line = lines_[axis][index];
   const Heading heading = headingAt(axis, index, place);
-  if (!heading.object) return 0;
+  if (!heading.object || (axis == Axis::Columns && isNamedLater(axis, index, place, heading))) return 0;
   Extent extent{heading.object->GetPosition().x, heading.object->GetWidth()};
   if (axis == Axis::Columns && grid_->GetGridObject().GetDefinition().GetGroupCount(axis))
     extent = heading.node != line.node ? extentOfOuter(axis, index, place)

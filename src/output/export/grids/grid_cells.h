@@ -10,8 +10,8 @@
 //   | Total  |     12 |     12 |    12 |
 //   +--------+--------+--------+-------+
 //
-// In an OLAP grid each row names the members of all its dimensions, and those of the outer ones stand above
-// the last of their columns.
+// In an OLAP grid, a member of an outer dimension is named in the last of its rows or columns, and its place
+// reaches over all of them. Older libraries get its name in each of its rows.
 //
 // Rows and columns stand as pages show them, and those that pages leave out are marked. What is described is
 // lent until the next grid.
@@ -78,11 +78,12 @@ class ExportGridCells {
   // ---- Headings. The first one of a line has its outermost group.
   size_t headingCount(Axis) const;  // at least 1
   Heading headingAt(Axis, size_t line, size_t heading) const;
+  bool isNamedLater(Axis, size_t line, size_t place, const Heading&) const;  // an outer member, see above
   ErrorCode textOf(const Heading&, const ExportRecord* object, bool wholeTotal, const char*& text);
   Extent extentOver(Axis, size_t firstLine, size_t lastLine) const;
   Extent extentOf(Axis, size_t line) const;
   Extent extentOfGroup(Axis, size_t line) const;  // with the rows or columns that its total sums up
-  Extent extentOfOuter(Axis, size_t line, size_t heading) const;  // a member's, above all its columns
+  Extent extentOfOuter(Axis, size_t line, size_t heading) const;  // a member's, with all its lines
 
   ErrorCode describeRow(size_t row, const ExportGridRowEx*&);
   void placeLines(size_t row, size_t column, const CellDesign&, Point firstObject);

@@ -209,11 +209,14 @@ TEST_CASE("An OLAP grid is a table of its members and values, with the members o
     };
     for (uint32_t row = above; row < layout.rowCount; ++row)
       for (uint32_t column = beside; column < layout.columnCount; ++column) {
-        uint32_t last = column;  // A measure is named at the last of its columns.
+        // An outer member is named at the last of its columns or rows.
+        uint32_t last = column, lastRow = row;
         while (last + 1 < layout.columnCount && textAt(0, last).empty()) ++last;
+        while (lastRow + 1 < layout.rowCount && textAt(lastRow, 0).empty()) ++lastRow;
         if (textAt(0, last) != "Amount") continue;
         const std::string country = textAt(row, beside - 1);
-        const auto wanted = numbers.find(textAt(row, 0) + '/' + country + '/' + textAt(above - 1, column));
+        const auto wanted =
+            numbers.find(textAt(lastRow, 0) + '/' + country + '/' + textAt(above - 1, column));
         if (wanted == numbers.end()) continue;
         const auto* value = static_cast<const ExportValue*>(layout.rows[row]->cells[column]->value);
         REQUIRE(value);

@@ -1,0 +1,61 @@
+// OLAP grids as tables, in the formats that take records.
+#include "library_export.h"
+#include "output/export/options_api.h"
+#include "support/kept_report.h"
+#include "support/olap_grid.h"
+#include "support/sample_database.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+struct SalesTable : KeptReport {
+  SalesTable() : KeptReport(Bare{}) {
+    addOlapGrid(*definition().GetSection(AreaKind::Report, 0), star,
+                {.rows = {{"Product", 1, 2}, {"Region", 2, 2}},
+                 .columns = {{"Date", 1, 2}, {"Measures", 1, 1, {{"\\\\Orders"}, {"\\\\Least"}}}}})
+        .GetDefinition()
+        .SetUseAliases(false);
+  }
+  Star star;
+};
+
+std::string lineOf(const std::vector<std::string>& cells) {
+  std::string all;
+  for (const std::string& cell : cells) all += (all.empty() ? "" : ",") + cell;
+  return all + "\r\n";
+}
+
+}  // namespace
+
+TEST_CASE(
+    "An OLAP grid becomes a table that has all names in each row and column, and the numbers of the cube") {
+  SalesTable report;
+  std::string expected =
+      ",,,Date,Date,Date,Date,Date,Date\r\n"
+      ",,,2023,2023,2024,2024,,\r\n"
+      ",,,Orders,Least,Orders,Least,Orders,Least\r\n";
+  for (const auto& [names, facts] : {std::pair{"'Product', 'Tools'", "family = 'Tools'"},
+                                     {"'Product', 'Toys'", "family = 'Toys'"},
+                                     {"'Product', ''", "1"}})
+    for (const auto& row : report.star.database.query(
+             "SELECT " + std::string(names) +
+             ", coalesce(country, 'Region Unassigned'),"
+             " nullif(count(*) FILTER (WHERE year = 2023), 0), min(amount) FILTER (WHERE year = 2023),"
+             " nullif(count(*) FILTER (WHERE year = 2024), 0), min(amount) FILTER (WHERE year = 2024),"
+             " count(*), min(amount) FROM " +
+             kStarFacts + " WHERE " + facts + " GROUP BY country ORDER BY country IS NULL, country"))
+      expected += lineOf(row);
+  ExportDataOptions options;
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == expected);
+
+  SampleDatabase target(BackEnd::Sqlite, "CREATE TABLE Other (A INTEGER)");
+  ExportTableOptions table{.dataSource = target.server().c_str(), .tableName = "Sales"};
+  must(LibraryExport("k7modbc").tryRun(report.document(), 0, &table));
+  CHECK(target.query("SELECT \"Date 2024 Orders\", \"Date Orders\" FROM Sales"
+                     " WHERE \"Product, Level 1\" = 'Toys' AND \"Region, Level 1\" = 'France'") ==
+        report.star.database.query("SELECT count(*) FILTER (WHERE year = 2024), count(*) FROM " +
+                                   std::string(kStarFacts) +
+                                   " WHERE family = 'Toys' AND country = 'France'"));
+}
