@@ -7,6 +7,10 @@
 
 namespace vr {
 
+static ExportValue plainText(const char* text) {
+  return {.type = ExportValueType::Text, .text = text, .length = uint32_t(std::strlen(text))};
+}
+
 GridRows::GridRows(const ExportJobInfo& job, const ExportReportObjectInfo& grid) : job_(job) {
   const auto& design = static_cast<const ExportGridObject&>(*grid.details);
   expectDone(job.GetGridLayout(job.context, &design, &layout_));
@@ -84,8 +88,20 @@ GridRows::Headings GridRows::nameMembers(const Lines& lines, uint32_t headingCou
   return placed;
 }
 
+bool GridRows::nextSlices() {
+  namesSlices_ = layout_ && slices_ < layout_->headings.count;
+  if (!namesSlices_) return false;
+  for (const ExportReportObjectInfo* object : layout_->headings.items[slices_++]->objects)
+    for (const ExportParagraph* paragraph : static_cast<const ExportTextInfo*>(object->details)->paragraphs)
+      for (const ExportTextElement* element : paragraph->elements)
+        cells_.push_back({object, plainText(element->text)});
+  return true;
+}
+
 bool GridRows::next() {
   cells_.clear();
+  isAbove_ = true;
+  if (nextSlices()) return true;
   while (layout_ && row_ < layout_->rowCount && layout_->rows[row_]->isHidden) ++row_;
   if (!layout_ || row_ >= layout_->rowCount) return false;
   const uint32_t line = row_ - std::min(row_, above_);
@@ -120,7 +136,7 @@ ExportValue GridRows::textOf(const ExportGridCellEx& heading) {
       at->second = whole->text;
     text = at->second.c_str();
   }
-  return {.type = ExportValueType::Text, .text = text, .length = uint32_t(std::strlen(text))};
+  return plainText(text);
 }
 
 }  // namespace vr

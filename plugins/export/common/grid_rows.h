@@ -7,7 +7,8 @@
 //           Total  12     12      12
 //
 // Of an OLAP grid, each row and each column has the names of all members that it is about. Were they named
-// once, the rows of a member would look like those of the last one within it.
+// once, the rows of a member would look like those of the last one within it. The lines of its heading, which
+// names the sliced members, come first.
 //
 //   for (GridRows rows(job(), grid); rows.next();) write(rows.cells());
 #pragma once
@@ -33,7 +34,8 @@ class GridRows {
   bool next();
   // Good until the next row. Values of several summaries stand side by side.
   const std::vector<GridCell>& cells() const { return cells_; }
-  bool isAboveValues() const { return isAbove_; }  // the row has nothing but headings
+  bool isAboveValues() const { return isAbove_; }    // the row has nothing but headings
+  bool namesSlices() const { return namesSlices_; }  // a line of an OLAP grid's heading, as long as that is
   // Each row begins with these headings: the numbers of their groups, from the outermost.
   const std::vector<uint32_t>& groupsBeside() const { return besideShown_; }
 
@@ -44,6 +46,7 @@ class GridRows {
   template <class Lines>
   static Headings nameMembers(const Lines&, uint32_t headingCount);
 
+  bool nextSlices();
   void add(const ExportGridCellEx*, bool isHeading);
   ExportValue textOf(const ExportGridCellEx& heading);
 
@@ -54,8 +57,8 @@ class GridRows {
   Headings aboveColumns_, besideRows_;
   std::unordered_map<const ExportReportObjectInfo*, std::string> titles_;  // of totals
 
-  uint32_t row_ = 0;  // the next one
-  bool isAbove_ = false;
+  uint32_t slices_ = 0, row_ = 0;  // the next line of the heading, and the next row
+  bool isAbove_ = false, namesSlices_ = false;
   std::vector<GridCell> cells_;
 };
 

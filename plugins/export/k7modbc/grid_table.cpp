@@ -51,7 +51,8 @@ void GridTable::add(const ExportJobInfo& job, const ExportReportObjectInfo& grid
 
   std::vector<std::vector<GridCell>> above;
   bool hasRow = rows.next();
-  for (; hasRow && rows.isAboveValues(); hasRow = rows.next()) above.push_back(rows.cells());
+  for (; hasRow && rows.isAboveValues(); hasRow = rows.next())
+    if (!rows.namesSlices()) above.push_back(rows.cells());
   if (!hasRow) return;
 
   std::vector<size_t> columns;

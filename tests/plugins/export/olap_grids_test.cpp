@@ -1,6 +1,7 @@
 // OLAP grids as tables, in the formats that take records.
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "sheet_cells.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
 #include "support/sample_database.h"
@@ -58,4 +59,25 @@ TEST_CASE(
         report.star.database.query("SELECT count(*) FILTER (WHERE year = 2024), count(*) FROM " +
                                    std::string(kStarFacts) +
                                    " WHERE family = 'Toys' AND country = 'France'"));
+}
+
+TEST_CASE("The members of its slices stand above the table, as they do on pages") {
+  const Star star;
+  KeptReport report(KeptReport::Bare{});
+  addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0), star,
+              {.rows = {{"Region", 2, 2}},
+               .columns = {{"Date", 2, 2}},
+               .slices = {{"Product", "\\\\Product\\\\Toys"}},
+               .heading = {"Product", "Measures"}});
+  ExportDataOptions options;
+  CHECK(LibraryExport("k7msepv")
+            .run(report.document(), 0, &options)
+            .starts_with("Toys,Amount\r\n,2023,2024\r\nFrankreich,"));
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7))
+            .starts_with("A1 'Toys|B1 'Amount|B2 '2023|C2 '2024|A3 'Frankreich|"));
+
+  SampleDatabase target(BackEnd::Sqlite, "CREATE TABLE Other (A INTEGER)");
+  ExportTableOptions table{.dataSource = target.server().c_str(), .tableName = "Toys"};
+  must(LibraryExport("k7modbc").tryRun(report.document(), 0, &table));
+  CHECK(target.query("SELECT count(\"2023\") FROM Toys") == TextRows{{"5"}});
 }
