@@ -1,5 +1,6 @@
 #include "automation/application/engine_stop.h"
 
+#include "automation/needs/designer.h"
 #include "charts/interface/chart_bridge_api.h"
 #include "database/access/registry/physical_manager.h"
 #include "formula/ufl/libraries.h"
@@ -18,6 +19,7 @@ namespace vr {
 void StopEngine() {
   // In this order: each may still use what stands below it.
   constexpr void (*kSteps[])() = {
+      ReleaseDataExplorerSession,
       [] { QMThrowError(DBPhysicalManager::Stop()); },
       OLAPDatabaseManager::ReleaseInterfaces,
       FLUserFunctionLibraries::UnloadAll,

@@ -1,4 +1,4 @@
-#include "database/dictionary/dictionary_maker.h"
+#include "support/dictionary_maker.h"
 #include "designer/fields/add_tables.h"
 #include "designer/fields/dictionary_tables.h"
 #include "platform/window/script.h"

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "database/access/tables/choose_tables.h"
-#include "dictionary_maker.h"
+#include "support/dictionary_maker.h"
 #include "framework/files/memory_file.h"
 #include "platform/ole/byte_reader.h"
 #include "support/linked_tables.h"

@@ -1,6 +1,6 @@
 // A report keeps a copy of its dictionary.
 #include "database/definition/stored_samples.h"
-#include "dictionary_maker.h"
+#include "support/dictionary_maker.h"
 #include "support/linked_tables.h"
 #include "support/xbase_tables.h"
 

@@ -1,6 +1,6 @@
 #include "database/dictionary/field.h"
 
-#include "dictionary_maker.h"
+#include "support/dictionary_maker.h"
 
 using namespace vr;
 

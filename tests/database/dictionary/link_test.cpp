@@ -1,6 +1,6 @@
 #include "database/dictionary/link.h"
 
-#include "dictionary_maker.h"
+#include "support/dictionary_maker.h"
 #include "framework/files/memory_file.h"
 
 using namespace vr;

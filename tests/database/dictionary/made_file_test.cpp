@@ -1,5 +1,5 @@
 #include "database/dictionary/catalog.h"
-#include "dictionary_maker.h"
+#include "support/dictionary_maker.h"
 #include "support/makers/makers.h"
 #include "support/xbase_tables.h"
 

@@ -1,6 +1,6 @@
 // A dictionary that a component describes.
 #include "database/dictionary/metadata_api.h"
-#include "dictionary_maker.h"
+#include "support/dictionary_maker.h"
 #include "platform/com/bstr.h"
 #include "platform/com/class_factory.h"
 #include "platform/com/safe_array.h"

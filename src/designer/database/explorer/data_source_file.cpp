@@ -28,11 +28,14 @@ uint32_t numberIn(std::string_view line) {
   return uint32_t(number);
 }
 
+std::string connectTextOf(const ExplorerNode& node) {
+  const std::shared_ptr<DBGlobalBuffer> data = node.GetData();
+  return data ? DBWithoutPassword(data->Text()) : std::string();
+}
+
 bool sameDataSource(const ExplorerNode& a, const ExplorerNode& b) {
-  const std::shared_ptr<DBGlobalBuffer> ownText = a.GetData(), otherText = b.GetData();
   return a.GetName() == b.GetName() && a.GetDescription() == b.GetDescription() &&
-         a.GetAllProperties() == b.GetAllProperties() &&
-         (ownText ? DBWithoutPassword(ownText->Text()) : "") == (otherText ? otherText->Text() : "");
+         a.GetAllProperties() == b.GetAllProperties() && connectTextOf(a) == connectTextOf(b);
 }
 
 }  // namespace
@@ -42,11 +45,10 @@ std::optional<std::string> WriteDataSource(const ExplorerNode& node) {
   for (const std::string& line : {"; " + resourceText(textId::initStringNote), node.GetName(),
                                   node.GetDescription(), node.GetAllProperties().GetText()})
     text.append(kLineEnd).append(line);
-  const std::shared_ptr<DBGlobalBuffer> data = node.GetData();
-  if (data && !data->Text().empty()) {
-    text.append(kLineEnd).append(std::to_string(int32_t(data->kind)));
-    text.append(kLineEnd).append(DBWithoutPassword(data->Text()));
-    text.append(kLineEnd).append(data->compareText ? "1" : "0");
+  if (const std::string connectText = connectTextOf(node); !connectText.empty()) {
+    text.append(kLineEnd).append(std::to_string(int32_t(node.GetData()->kind)));
+    text.append(kLineEnd).append(connectText);
+    text.append(kLineEnd).append(node.GetData()->compareText ? "1" : "0");
   }
   const std::unique_ptr<ExplorerNode> readAgain = ReadDataSource(text);
   if (!readAgain || !sameDataSource(node, *readAgain)) return {};

@@ -6,6 +6,7 @@
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/options/options_store.h"
+#include "platform/system/locale.h"
 #include "platform/system/names.h"
 
 namespace vr {
@@ -124,22 +125,19 @@ ExplorerNode& ExplorerNode::AddSortedChild(std::unique_ptr<ExplorerNode> child) 
 }
 
 void ExplorerNode::AddSortedChildren(std::vector<std::unique_ptr<ExplorerNode>> added, bool byDescription) {
-  struct Keyed {
-    uint64_t prefix;
-    std::string_view text;
-    std::unique_ptr<ExplorerNode> node;
-  };
-  std::vector<Keyed> keyed;
+  std::vector<std::pair<std::string, std::unique_ptr<ExplorerNode>>> keyed;
   keyed.reserve(added.size());
   for (auto& node : added) {
     const std::string& text = byDescription && !node->description_.empty() ? node->description_ : node->name_;
-    keyed.push_back({QMStrSortPrefix(text), text, std::move(node)});
+    keyed.push_back({sortKey(LOCALE_USER_DEFAULT, NORM_IGNORECASE, text), std::move(node)});
   }
-  std::ranges::stable_sort(keyed, [](const Keyed& a, const Keyed& b) {
-    return a.prefix != b.prefix ? a.prefix < b.prefix : QMStrCmpI(a.text, b.text) < 0;
-  });
+  const auto key = [](const auto& one) -> const std::string& {
+    return one.first;
+  };
+  // Most drivers list their tables in this order already.
+  if (!std::ranges::is_sorted(keyed, {}, key)) std::ranges::stable_sort(keyed, {}, key);
   children_.reserve(children_.size() + keyed.size());
-  for (Keyed& one : keyed) AddChild(std::move(one.node));
+  for (auto& [key, node] : keyed) AddChild(std::move(node));
 }
 
 std::unique_ptr<ExplorerNode> ExplorerNode::RemoveChild(const ExplorerNode& child) {

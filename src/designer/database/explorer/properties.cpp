@@ -33,12 +33,12 @@ std::string takePropertyValue(std::string_view& rest) {
 }  // namespace
 
 const std::string* ExplorerProperties::Find(ExplorerProperty key) const {
-  const auto entry = std::ranges::find(entries_, key, &std::pair<ExplorerProperty, std::string>::first);
+  const auto entry = std::ranges::find(entries_, key, &Entry::first);
   return entry == entries_.end() ? nullptr : &entry->second;
 }
 
 void ExplorerProperties::Set(ExplorerProperty key, std::string value) {
-  const auto entry = std::ranges::find(entries_, key, &std::pair<ExplorerProperty, std::string>::first);
+  const auto entry = std::ranges::find(entries_, key, &Entry::first);
   if (entry == entries_.end())
     entries_.push_back({key, std::move(value)});
   else

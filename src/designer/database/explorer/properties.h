@@ -29,6 +29,10 @@ enum class ExplorerProperty : uint32_t {
 
 class ExplorerProperties {
  public:
+  using Entry = std::pair<ExplorerProperty, std::string>;
+  ExplorerProperties() = default;
+  ExplorerProperties(std::initializer_list<Entry> entries) : entries_(entries) {}
+
   // The value; null when there is none.
   const std::string* Find(ExplorerProperty) const;
   void Set(ExplorerProperty, std::string value);
@@ -44,7 +48,7 @@ class ExplorerProperties {
   bool operator==(const ExplorerProperties&) const = default;
 
  private:
-  std::vector<std::pair<ExplorerProperty, std::string>> entries_;
+  std::vector<Entry> entries_;
 };
 
 }  // namespace vr

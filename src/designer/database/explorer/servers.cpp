@@ -10,6 +10,7 @@
 #include "framework/app/message.h"
 #include "framework/options/options_store.h"
 #include "platform/system/library.h"
+#include "platform/system/names.h"
 #include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"
 #include "platform/window/window.h"
@@ -72,7 +73,9 @@ void setUnlessEmpty(ExplorerNode& node, ExplorerProperty key, const std::string&
 }
 
 void rememberSession(ExplorerNode& server, const DBSession& session) {
-  if (server.GetName().empty()) server.SetName(session.logOn.serverName);
+  for (const std::string* name :
+       {&session.logOn.serverName, &session.logOn.database, &session.logOn.serverType})
+    if (server.GetName().empty()) server.SetName(*name);
   setUnlessEmpty(server, ExplorerProperty::ServerType, session.logOn.serverType);
   setUnlessEmpty(server, ExplorerProperty::Server, session.logOn.serverName);
   setUnlessEmpty(server, ExplorerProperty::Database, session.logOn.database);
@@ -290,8 +293,8 @@ void AddTableNodes(ExplorerNode& parent, ExplorerSourceType type, const std::vec
     auto node = std::make_unique<ExplorerNode>(ExplorerNodeKind::Table, table.name);
     node->SetDescription(table.description);
     node->tableKind = table.kind;
-    node->SetProperty(ExplorerProperty::TableName, table.name);
-    node->SetProperty(ExplorerProperty::TableType, isProcedure ? procedureType : tableType);
+    node->SetProperties({{ExplorerProperty::TableName, table.name},
+                         {ExplorerProperty::TableType, isProcedure ? procedureType : tableType}});
     (isProcedure ? procedures : nodes).push_back(std::move(node));
   }
   if (parent.GetSourceType() != type) parent.SetSourceType(type);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "automation/needs/designer.h"
 #include "designer/database/explorer/bridge.h"
 #include "designer/database/explorer/files.h"
 #include "designer/database/explorer/kept_sources.h"

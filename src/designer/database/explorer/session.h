@@ -136,7 +136,4 @@ class DataExplorerScope {
   const DataExplorerTask before_;
 };
 
-// Deletes the one session, if there is one; the next use makes another. The engine does so when it stops.
-void ReleaseDataExplorerSession();
-
 }  // namespace vr

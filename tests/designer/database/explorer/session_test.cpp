@@ -1,12 +1,21 @@
 // The explorer over real data sources, without a window.
 #include "designer/database/explorer/session.h"
 
+#include <filesystem>
+
+#include "automation/needs/designer.h"
+#include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
 #include "database/definition/handle_services.h"
 #include "designer/database/explorer/kept_sources.h"
+#include "framework/app/module_app.h"
 #include "framework/options/options_store.h"
+#include "platform/system/program.h"
 #include "platform/system/registry.h"
+#include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
+#include "support/dictionary_maker.h"
 #include "support/sample_database.h"
 #include "support/xbase_tables.h"
 
@@ -26,6 +35,7 @@ struct ExploredShop : DataExplorerListener {
   int changes = 0;
 
   ExploredShop() {
+    std::filesystem::remove_all(GetDataSourceFolder());
     removeRegistryKey(HKEY_CURRENT_USER, kSources);
     addSource("Shop", shop.server());
     addSource("Closed", "/none/at/all.db");
@@ -105,4 +115,175 @@ TEST_CASE_FIXTURE(ExploredShop, "Tables of a data source are listed, added and r
   CHECK(!explorer->RemoveNodes(server));
   CHECK(children(node(*explorer, "ODBC")) ==
         "Create New Data Source, Connect Using File Data Source, Closed, Shop");
+}
+
+TEST_CASE_FIXTURE(ExploredShop, "What differs between tasks") {
+  {
+    DataExplorerScope choosing({.chooseOnly = true});
+    CHECK(DataExplorerScope::IsTaken());
+    ExplorerNode* const table[] = {&node(*choosing, "ODBC/Shop/orders")};
+    CHECK(!choosing->AddNodes(table));
+    CHECK(choosing->GetChoice().kind == ExplorerNodeKind::Table);
+    CHECK(choosing->GetChoice().tableName == "orders");
+    CHECK(DBRegistry().LookupSession(choosing->GetChoice().session));
+    CHECK(choosing->GetOpenedDatabase().Connection().Tables().empty());
+    CHECK(!table[0]->IsInUse());
+  }
+  CHECK(!DataExplorerScope::IsTaken());
+  {
+    DataExplorerScope adding({.database = &database});
+    ExplorerNode* const table[] = {&node(*adding, "ODBC/Shop/orders")};
+    constexpr uint16_t kAliasDialog = 16659;
+    DialogScript(kAliasDialog).press(IDOK).queue();
+    CHECK(!adding->AddNodes(table));
+    CHECK(!adding->AddNodes(table));
+    CHECK(DialogScript::failures() == "");
+    CHECK(aliases() == "orders orders_1 ");
+    CHECK(*table[0]->GetOwnProperty(ExplorerProperty::AliasName) == "orders");
+  }
+  // The next report has no table yet.
+  DBOpenedDatabase next;
+  DataExplorerScope again({.database = &next});
+  CHECK(!node(*again, "ODBC/Shop/orders").IsInUse());
+  CHECK(!node(*again, "ODBC/Shop/orders").GetOwnProperty(ExplorerProperty::AliasName));
+}
+
+TEST_CASE_FIXTURE(ExploredShop, "Tables are listed anew when the options or the server have changed") {
+  shop.execute("CREATE TABLE \"it's\"(n int)");
+  DataExplorerScope explorer({.database = &database});
+  ExplorerNode* const table[] = {&node(*explorer, "ODBC/Shop/orders")};
+  CHECK(!explorer->AddNodes(table));
+
+  DatabaseOptionsGroup& options = GetDatabaseOptions();
+  const DatabaseOptionsGroup before = options;
+  options.IncludeView = false;
+  CHECK(opened(*explorer, "ODBC/Shop") == "big, Customers, it's, orders*");
+  ++options.changeCount;
+  CHECK(opened(*explorer, "ODBC/Shop") == "Customers, it's, orders*");
+  options.TableNameLike = "it's%";
+  ++options.changeCount;
+  CHECK(opened(*explorer, "ODBC/Shop") == "it's");
+  options.TableNameLike = "none";
+  ++options.changeCount;
+  CHECK(opened(*explorer, "ODBC/Shop") == "...no items found...");
+  options = before;  // A node without tables asks again whenever it is opened.
+  CHECK(opened(*explorer, "ODBC/Shop") == "big, Customers, it's, orders*");
+}
+
+TEST_CASE_FIXTURE(ExploredShop,
+                  "Logging on with the user's help, and again from the history and the favorites") {
+  constexpr uint16_t kServer = 101, kUser = 104, kPassword = 105, kLogOnDialog = 50304;
+  const SampleDatabase far(BackEnd::Postgres, "CREATE TABLE far(n int)");
+  QMModuleApp app;  // Without names it would keep no history.
+  app.registryKey = "Maker";
+  app.profileName = "Designer";
+  std::string path = "ODBC/" + far.server();
+  {
+    DataExplorerScope explorer({.chooseOnly = true, .mode = DataExplorerTask::Mode::LogOn});
+    bool refilled = false;
+    DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+    CHECK(explorer->OpenNode(node(*explorer, path), refilled) == error::userCancelled);
+    DialogScript(kLogOnDialog)
+        .setText(kUser, kPostgresUser)
+        .setText(kPassword, "wrong")
+        .press(IDOK)
+        .setText(kPassword, kPostgresPassword)
+        .press(IDOK)
+        .queue();
+    CHECK(opened(*explorer, path) == "public.far");
+    CHECK(opened(*explorer, "History") == far.server());
+    CHECK(AddToFavorites(node(*explorer, path)));
+
+    // "Connect Using File Data Source"
+    DialogScript(kLogOnDialog).setText(kServer, shop.server()).press(IDOK).queue();
+    CHECK(!explorer->RunAction(
+        *node(*explorer, "ODBC")
+             .FindChild(ExplorerNodeKind::ConnectOption, "Connect Using File Data Source")));
+    CHECK(children(*node(*explorer, "ODBC").FindChildByName(shop.server())) == "big, Customers, orders");
+    CHECK(opened(*explorer, "Current Connections") == far.server() + "*, " + shop.server() + "*");
+  }
+  CHECK(!DBReleaseThreadSessions({.kept = true}));
+  ReleaseDataExplorerSession();
+
+  for (const std::string folder : {"Favorites/", "History/"}) {
+    DataExplorerScope explorer({.chooseOnly = true});
+    DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+    CHECK(opened(*explorer, folder + far.server()) == "public.far");
+    ExplorerNode* const server[] = {&node(*explorer, folder + far.server())};
+    CHECK(!explorer->RemoveNodes(server));
+  }
+  CHECK(DialogScript::failures() == "");
+  CHECK(outputOf({"/bin/sh", "-c", "grep -rl \"$0\" \"$1\" || true", kPostgresPassword, settingsFolder()}) ==
+        "");
+}
+
+TEST_CASE_FIXTURE(ExploredShop, "Sources that do not open say why, and leave the report as it was") {
+  TestFolder folder;
+  writeFile(folder / "letter.db", "Dear customer");
+  GetDatabaseOptions().DataDirectory = folder.path;
+  DataExplorerScope explorer({.database = &database});
+  struct {
+    const char* path;
+    ErrorCode result;
+  } constexpr kRows[] = {
+      {"ODBC/Closed", error::userCancelled},
+      {"Database Files/letter.db", error::unknownDatabaseType},
+  };
+  for (const auto& row : kRows) {
+    bool refilled = false;
+    if (row.result == error::userCancelled) DialogScript(50304).press(IDCANCEL).queue();
+    CHECK(explorer->OpenNode(node(*explorer, row.path), refilled) == row.result);
+    CHECK(children(node(*explorer, row.path)) == "...no items found...");
+  }
+  CHECK(aliases() == "");
+  CHECK(DialogScript::failures() == "");
+  GetDatabaseOptions().DataDirectory.clear();
+}
+
+TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by the user") {
+  TestFolder folder, elsewhere;
+  writeXBaseTable(folder / "ORDERS.DBF", {"ID N(4,0)", {"1"}});
+  writeXBaseTable(elsewhere / "clients.dbf", {"ID N(4,0)", {"1"}});
+  writeFile(elsewhere / "shop.ddf", "[xBase tables]\r\nOld clients=clients.dbf\r\nClients=clients.dbf\r\n");
+  writeFile(folder / "letter.txt", "");
+  GetDatabaseOptions().DataDirectory = folder.path;
+  DataExplorerScope explorer({.database = &database});
+  CHECK(opened(*explorer, "Database Files") == "Find Database File, ORDERS.DBF");
+  CHECK(opened(*explorer, "Database Files/ORDERS.DBF") == "ORDERS");
+
+  const auto find = [&](const std::string& names) {
+    DialogScript(kFileDialog).setText(1152, names).press(IDOK).queue();
+    CHECK(!explorer->RunAction(node(*explorer, "Database Files").GetChild(0)));
+    CHECK(DialogScript::failures() == "");
+  };
+  find(elsewhere / "shop.ddf");
+  CHECK(children(node(*explorer, "Database Files/shop.ddf")) == "Clients, Old clients");
+  find("\"" + elsewhere / "clients.dbf" + "\" \"" + folder / "ORDERS.DBF" + "\"");
+  CHECK(node(*explorer, "Database Files").GetChildCount() == 5);
+  CHECK(node(*explorer, "Database Files/clients.dbf").GetChildCount() == 0);  // Only a single one is opened.
+
+  ExplorerNode* const picked[] = {&node(*explorer, "Database Files/ORDERS.DBF/ORDERS"),
+                                  &node(*explorer, "Database Files/shop.ddf/Old clients")};
+  CHECK(!explorer->AddNodes(picked));
+  CHECK(aliases() == "ORDERS Old clients ");
+  CHECK(!explorer->RemoveNodes(picked));
+  CHECK(aliases() == "");
+  GetDatabaseOptions().DataDirectory.clear();
+}
+
+TEST_CASE_FIXTURE(ExploredShop, "A dictionary is added as a whole, and only one") {
+  ShopDictionary dictionary;
+  dictionary.write();
+  DataExplorerScope explorer({.database = &database});
+  const std::string finder = "Dictionary and Query Files/Find Dictionary File";
+  DialogScript(kFileDialog).setText(1152, dictionary.path).press(IDOK).queue();
+  CHECK(opened(*explorer, finder) == "Find Another File, shop.dc5");
+  ExplorerNode* const document[] = {&node(*explorer, finder + "/shop.dc5")};
+  CHECK(!explorer->AddNodes(document));
+  CHECK(database.document);
+  CHECK(document[0]->IsInUse());
+  CHECK(explorer->AddNodes(document) == error::notSupported);
+  CHECK(DialogScript::failures() == "");
+  CHECK(!database.SetDocument(nullptr));
+  database.catalog.reset();
 }

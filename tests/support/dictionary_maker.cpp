@@ -1,4 +1,4 @@
-#include "dictionary_maker.h"
+#include "support/dictionary_maker.h"
 
 #include <doctest/doctest.h>
 
