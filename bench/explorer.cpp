@@ -40,8 +40,7 @@ ExplorerNode& addShop(DataExplorerSession& explorer, const std::string& path) {
 void openShop(DataExplorerSession& explorer, ExplorerNode& shop, BenchedTree& tree) {
   DBExplorerNodeLink link(shop, nullptr);
   must(link.InsertIntoTree(tree, ExplorerExpansion::None));
-  bool refilled = false;
-  must(explorer.OpenNode(shop, refilled));
+  must(explorer.OpenNode(shop));
   must(link.ExpandChildren(tree, ExplorerExpansion::AsNodesSay));
   PumpMessages();
   must(tree.links.size() == kTables);

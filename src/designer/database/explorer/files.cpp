@@ -53,7 +53,7 @@ std::string folderToScan() {
 
 // ---- What is in a file
 
-ErrorCode listDirectory(const DBLogOnInfo& directory, std::vector<ExplorerTable>& tables) {
+ErrorCode listDirectory(const DBLogOnInfo& directory, std::vector<SQLTableName>& tables) {
   bool found = false;
   for (ErrorCode e = DBDirFirstEntry(directory, found);; e = DBDirNextEntry(directory, found)) {
     if (e || !found) return e;
@@ -64,7 +64,7 @@ ErrorCode listDirectory(const DBLogOnInfo& directory, std::vector<ExplorerTable>
   }
 }
 
-ErrorCode listFileTables(const DBLogOnInfo& file, std::vector<ExplorerTable>& tables) {
+ErrorCode listFileTables(const DBLogOnInfo& file, std::vector<SQLTableName>& tables) {
   switch (file.kind) {
     case DBOpenedKind::Directory: return listDirectory(file, tables);
     case DBOpenedKind::Dictionary: {
@@ -122,11 +122,11 @@ ErrorCode OpenFileNode(ExplorerNode& node, const DataExplorerTask&, ExplorerActi
   const CWaitCursor waiting;
   DBLogOnInfo file;
   if (auto e = DBOpenDatabasePath(*path, {}, file)) return e;
-  std::vector<ExplorerTable> tables;
+  std::vector<SQLTableName> tables;
   if (auto e = listFileTables(file, tables)) return e;
   node.SetProperty(ExplorerProperty::DriverName, driverNameOf(file));
   AddToHistory(node);
-  AddTableNodes(node, ExplorerSourceType::File, tables);
+  AddTableNodes(node, ExplorerSourceType::File, std::move(tables));
   return DBCloseOpened(file);
 }
 

@@ -76,8 +76,12 @@ bool leadsTo(const ExplorerNode& node, const DataExplorerChoice& choice) {
 
 ErrorCode DataExplorerSession::AddNodes(std::span<ExplorerNode* const> nodes) {
   FirstFailure failure;
-  for (ExplorerNode* node : nodes) failure.Note(addNode(*node));
-  tellOfTables();
+  for (ExplorerNode* node : nodes) {
+    const ErrorCode result = addNode(*node);
+    if (result) choice_ = {};
+    failure.Note(result);
+  }
+  if (!nodes.empty()) tellOfTables();
   return failure.Raise();
 }
 
@@ -88,7 +92,9 @@ ErrorCode DataExplorerSession::addNode(ExplorerNode& node) {
   const ExplorerSourceType type = isDocument ? ExplorerSourceType::Document : node.GetSourceType();
   if (type == ExplorerSourceType::Server)
     if (auto e = LogOnNode(node, ExplorerAction::Open, choice_.session)) return e;
-  if (type == ExplorerSourceType::Unknown || task_.chooseOnly) return 0;
+  // What a bridge has is also opened for a task that only chooses.
+  const bool isOnlyChosen = task_.chooseOnly && node.GetKind() != ExplorerNodeKind::BridgeTable;
+  if (type == ExplorerSourceType::Unknown || isOnlyChosen) return 0;
   if (!isDocument && node.GetKind() != ExplorerNodeKind::Table)
     return type == ExplorerSourceType::Server ? ErrorCode{} : QMSetError(error::notSupported);
 
@@ -115,7 +121,7 @@ ErrorCode DataExplorerSession::RemoveNodes(std::span<ExplorerNode* const> nodes)
     if (node->GetKind() == ExplorerNodeKind::Table) failure.Note(removeTable(*node));
     if (node->GetKind() == ExplorerNodeKind::Server) failure.Note(LogOffServerNode(*node));
   }
-  tellOfTables();
+  if (!nodes.empty()) tellOfTables();
   return failure.Raise();
 }
 

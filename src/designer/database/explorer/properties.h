@@ -38,6 +38,7 @@ class ExplorerProperties {
   void Set(ExplorerProperty, std::string value);
   void Remove(ExplorerProperty);
   bool IsEmpty() const { return entries_.empty(); }
+  const std::vector<Entry>& GetEntries() const { return entries_; }
   // Appends the entries whose keys are not there yet.
   void Inherit(const ExplorerProperties&);
 

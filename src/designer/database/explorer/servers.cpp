@@ -4,7 +4,7 @@
 
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
-#include "database/access/registry/opened_list.h"
+#include "designer/database/choosers/table_names.h"
 #include "designer/database/explorer/installer_api.h"
 #include "designer/database/explorer/kept_sources.h"
 #include "framework/app/message.h"
@@ -12,7 +12,6 @@
 #include "platform/system/library.h"
 #include "platform/system/names.h"
 #include "platform/window/message_box.h"
-#include "platform/window/wait_cursor.h"
 #include "platform/window/window.h"
 
 namespace vr {
@@ -175,19 +174,6 @@ ErrorCode connectToFile(ExplorerNode& folder, const DataExplorerTask& task) {
 
 // ---- Tables
 
-ErrorCode listTables(const DBSession& session, std::vector<ExplorerTable>& tables) {
-  const CWaitCursor waiting;
-  std::vector<SQLTableName> names;
-  SQLServerLogOnBlock state = session.state;
-  if (auto e = session.driver->SQLFetchTableNameListWithDescriptions(session.connection, state, names)) {
-    if (e == error::serverNotOpened) DBDropLostSession(session.handle);
-    return e;
-  }
-  for (SQLTableName& name : names)
-    tables.push_back({std::move(name.location), std::move(name.description), name.kind});
-  return 0;
-}
-
 using TableNodes = std::vector<std::unique_ptr<ExplorerNode>>;
 
 void addNodes(ExplorerNode& parent, TableNodes nodes) {
@@ -250,11 +236,11 @@ ErrorCode OpenDriverEntry(ExplorerNode& entry, const DataExplorerTask& task, Exp
 ErrorCode OpenServerNode(ExplorerNode& node, const DataExplorerTask&, ExplorerAction action) {
   DBSessionHandle handle = kNoSession;
   if (auto e = LogOnNode(node, action, handle)) return e;
-  std::vector<ExplorerTable> tables;
+  std::vector<SQLTableName> tables;
   const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
   if (!session) return QMSetError(error::serverNotOpened);
-  if (auto e = listTables(*session, tables)) return e;
-  AddTableNodes(node, ExplorerSourceType::Server, tables);
+  if (auto e = ListServerTables(*session, tables)) return e;
+  AddTableNodes(node, ExplorerSourceType::Server, std::move(tables));
   return 0;
 }
 
@@ -283,17 +269,17 @@ ErrorCode LogOffServerNode(const ExplorerNode& node) {
   return DBLogOffServerByName(node.GetPropertyText(ExplorerProperty::DriverName), logOnTextsOf(node));
 }
 
-void AddTableNodes(ExplorerNode& parent, ExplorerSourceType type, const std::vector<ExplorerTable>& tables) {
+void AddTableNodes(ExplorerNode& parent, ExplorerSourceType type, std::vector<SQLTableName> tables) {
   const std::string tableType = resourceText(textId::tablesGroup);
   const std::string procedureType = resourceText(textId::storedProceduresGroup);
   TableNodes nodes, procedures;
   nodes.reserve(tables.size());
-  for (const ExplorerTable& table : tables) {
+  for (SQLTableName& table : tables) {
     const bool isProcedure = table.kind == TableKind::StoredProcedure;
-    auto node = std::make_unique<ExplorerNode>(ExplorerNodeKind::Table, table.name);
-    node->SetDescription(table.description);
+    auto node = std::make_unique<ExplorerNode>(ExplorerNodeKind::Table, table.location);
+    node->SetDescription(std::move(table.description));
     node->tableKind = table.kind;
-    node->SetProperties({{ExplorerProperty::TableName, table.name},
+    node->SetProperties({{ExplorerProperty::TableName, std::move(table.location)},
                          {ExplorerProperty::TableType, isProcedure ? procedureType : tableType}});
     (isProcedure ? procedures : nodes).push_back(std::move(node));
   }

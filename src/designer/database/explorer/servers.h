@@ -2,6 +2,7 @@
 #pragma once
 #include <vector>
 
+#include "database/drivers/sql_driver.h"
 #include "designer/database/explorer/session.h"
 
 namespace vr {
@@ -27,12 +28,8 @@ ErrorCode LogOnNode(ExplorerNode&, ExplorerAction, DBSessionHandle&);
 // Logs off the server to which the node leads.
 ErrorCode LogOffServerNode(const ExplorerNode&);
 
-struct ExplorerTable {
-  std::string name, description;
-  TableKind kind = TableKind::Recurring;
-};
 // Adds a node for each table, sorted if the user wishes so. Where there are both, tables and stored
 // procedures get groups.
-void AddTableNodes(ExplorerNode&, ExplorerSourceType, const std::vector<ExplorerTable>&);
+void AddTableNodes(ExplorerNode&, ExplorerSourceType, std::vector<SQLTableName>);
 
 }  // namespace vr

@@ -81,10 +81,6 @@ constexpr std::pair<ExplorerRole, uint32_t> kTopFolders[] = {
     {ExplorerRole::MoreDataSources, textId::moreDataSourcesFolder},
 };
 
-bool isPlaceholder(const ExplorerNode& node) {
-  return node.GetKind() == ExplorerNodeKind::NoItems;
-}
-
 }  // namespace
 
 DataExplorerSession::DataExplorerSession() = default;
@@ -135,10 +131,9 @@ ErrorCode DataExplorerSession::fill(ExplorerNode& node, ExplorerAction action) {
   return result;
 }
 
-ErrorCode DataExplorerSession::OpenNode(ExplorerNode& node, bool& refilled) {
-  const bool hasChildren = node.GetChildCount() > 0;
-  refilled = hasChildren && (isPlaceholder(node.GetChild(0)) || isOutdated(node));
-  if (hasChildren && !refilled) return 0;
+ErrorCode DataExplorerSession::OpenNode(ExplorerNode& node) {
+  const bool isFilled = node.GetChildCount() > 0 && node.GetChild(0).GetKind() != Kind::NoItems;
+  if (isFilled && !isOutdated(node)) return 0;
   node.DeleteChildren();
   const ErrorCode result = fill(node, ExplorerAction::Open);
   if (node.GetChildCount() == 0)

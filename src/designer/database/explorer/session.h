@@ -70,10 +70,10 @@ class DataExplorerSession {
   // Forgets all nodes, so that all is fetched anew.
   void DiscardTree();
 
-  // Lists what is in the node: the first time, and again when that may be out of date. `refilled` says that
-  // the children it had are gone. A node without any gets one that says so. A log-on that the user cancels
-  // answers error::userCancelled. Also: AddDataSource, RefreshFolder.
-  ErrorCode OpenNode(ExplorerNode&, bool& refilled);
+  // Lists what is in the node: the first time, and again when that may be out of date. The children that it
+  // had are gone then. A node without any gets one that says so. A log-on that the user cancels answers
+  // error::userCancelled. Also: AddDataSource, RefreshFolder.
+  ErrorCode OpenNode(ExplorerNode&);
   // Does what the action says to the node above it: makes a new connection, or finds a file. Also:
   // AddDataSourceEx, ActivateNode.
   ErrorCode RunAction(const ExplorerNode& action);
@@ -81,8 +81,8 @@ class DataExplorerSession {
   // ---- What the user picks. These go on after a failure, and answer the first; IsInUse of each node says
   // what has become of it. The listener hears of them at the end.
 
-  // Adds tables, dictionaries and queries to the report, and logs on to servers. Where the task is only to
-  // choose, success means that there is a choice.
+  // Adds tables, dictionaries and queries to the report, and logs on to servers. What fails is not the
+  // choice; where the task is only to choose, success means that there is one.
   ErrorCode AddNodes(std::span<ExplorerNode* const>);
   // Removes tables from the report, and logs servers off.
   ErrorCode RemoveNodes(std::span<ExplorerNode* const>);

@@ -17,8 +17,7 @@ namespace {
 ExplorerNode& openTopFolder(DataExplorerSession& explorer, ExplorerRole role) {
   ExplorerNode* folder = &explorer.GetRoot().GetChild(0);
   for (size_t i = 0; folder->GetRole() != role; ++i) folder = &explorer.GetRoot().GetChild(i);
-  bool refilled = false;
-  CHECK(!explorer.OpenNode(*folder, refilled));
+  CHECK(!explorer.OpenNode(*folder));
   return *folder;
 }
 
@@ -132,16 +131,15 @@ TEST_CASE("A bridge lists the catalogs of a data source, and what is in them") {
     CHECK(documents.GetName() == "Dictionary Files");
     CHECK(treeOf(documents) == "Open Dictionary File, Find Query File, ODBC");
 
-    bool refilled = false;
     const auto addSource = [&](const char* name) -> ExplorerNode& {
       return documents.GetChild(2).AddChild(
           std::make_unique<ExplorerNode>(ExplorerNodeKind::BridgeSource, name));
     };
-    CHECK(explorer->OpenNode(addSource("Closed"), refilled) == error::serverNotOpened);
+    CHECK(explorer->OpenNode(addSource("Closed")) == error::serverNotOpened);
     ExplorerNode& shop = addSource("Shop");
-    CHECK(!explorer->OpenNode(shop, refilled));
+    CHECK(!explorer->OpenNode(shop));
     CHECK(treeOf(shop) == "first, second");
-    CHECK(!explorer->OpenNode(shop.GetChild(0), refilled));
+    CHECK(!explorer->OpenNode(shop.GetChild(0)));
     CHECK(treeOf(shop) == "first (Sales), second");
     CHECK(openedCatalog == "first");
     bridgeIsClosed = false;

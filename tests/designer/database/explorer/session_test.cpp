@@ -56,8 +56,7 @@ struct ExploredShop : DataExplorerListener {
     ExplorerNode* found = &session.GetRoot();
     while (!path.empty()) {
       const size_t end = std::min(path.find('/'), path.size());
-      bool refilled = false;
-      if (found->GetKind() != ExplorerNodeKind::Root) REQUIRE(!session.OpenNode(*found, refilled));
+      if (found->GetKind() != ExplorerNodeKind::Root) REQUIRE(!session.OpenNode(*found));
       found = found->FindChildByName(path.substr(0, end));
       REQUIRE_MESSAGE(found, "no node " << path);
       path.remove_prefix(std::min(end + 1, path.size()));
@@ -73,8 +72,7 @@ struct ExploredShop : DataExplorerListener {
   }
   static std::string opened(DataExplorerSession& session, std::string_view path) {
     ExplorerNode& parent = node(session, path);
-    bool refilled = false;
-    CHECK(!session.OpenNode(parent, refilled));
+    CHECK(!session.OpenNode(parent));
     return children(parent);
   }
   std::string aliases() const {
@@ -180,9 +178,8 @@ TEST_CASE_FIXTURE(ExploredShop,
   std::string path = "ODBC/" + far.server();
   {
     DataExplorerScope explorer({.chooseOnly = true, .mode = DataExplorerTask::Mode::LogOn});
-    bool refilled = false;
     DialogScript(kLogOnDialog).press(IDCANCEL).queue();
-    CHECK(explorer->OpenNode(node(*explorer, path), refilled) == error::userCancelled);
+    CHECK(explorer->OpenNode(node(*explorer, path)) == error::userCancelled);
     DialogScript(kLogOnDialog)
         .setText(kUser, kPostgresUser)
         .setText(kPassword, "wrong")
@@ -230,9 +227,8 @@ TEST_CASE_FIXTURE(ExploredShop, "Sources that do not open say why, and leave the
       {"Database Files/letter.db", error::unknownDatabaseType},
   };
   for (const auto& row : kRows) {
-    bool refilled = false;
     if (row.result == error::userCancelled) DialogScript(50304).press(IDCANCEL).queue();
-    CHECK(explorer->OpenNode(node(*explorer, row.path), refilled) == row.result);
+    CHECK(explorer->OpenNode(node(*explorer, row.path)) == row.result);
     CHECK(children(node(*explorer, row.path)) == "...no items found...");
   }
   CHECK(aliases() == "");

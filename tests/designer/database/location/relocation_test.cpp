@@ -29,10 +29,9 @@ DataExplorerChoice chooseInExplorer(std::string_view table) {
   DataExplorerScope explorer({.chooseOnly = true});
   explorer->DiscardTree();
   ExplorerNode& connections = explorer->GetRoot().GetChild(0);
-  bool refilled = false;
-  must(explorer->OpenNode(connections, refilled));
+  must(explorer->OpenNode(connections));
   ExplorerNode& server = connections.GetChild(connections.GetChildCount() - 1);
-  must(explorer->OpenNode(server, refilled));
+  must(explorer->OpenNode(server));
   ExplorerNode* const chosen = server.FindChildByName(table);
   REQUIRE(chosen);
   must(explorer->AddNodes({&chosen, 1}));
