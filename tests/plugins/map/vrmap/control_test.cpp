@@ -1,4 +1,6 @@
 #include "platform/com/font.h"
+#include "platform/system/registry.h"
+#include "support/folder.h"
 #include "test_map.h"
 
 namespace vr::mapControl {
@@ -34,6 +36,22 @@ TEST_CASE("Rows find the layer that has most of them") {
   CHECK(map.layers() == std::vector<std::string>{"Countries", "US states"});
   CHECK(map.layer.text(Layer::File) == "us-states.geojson");
   CHECK(map.dataset.number(Dataset::Value, {map.keyOf("Poland"), 2}) == 5);
+}
+
+TEST_CASE("A layer of the user's own is found by its regions") {
+  TestFolder settings, maps;
+  useRegistryFiles(settings / "user.txt", settings / "machine.txt");
+  setRegistryValue(HKEY_LOCAL_MACHINE, "SOFTWARE\\Vantrel Reports", "MapFolders", std::vector{maps.path});
+  writeFile(maps / "districts.geojson", R"({"type": "FeatureCollection", "features": [
+      {"type": "Feature", "properties": {"name": "Old Harbour"},
+       "geometry": {"type": "Polygon", "coordinates": [[[0, 0], [1, 0], [1, 1], [0, 1], [0, 0]]]}},
+      {"type": "Feature", "properties": {"name": "University"},
+       "geometry": {"type": "Polygon", "coordinates": [[[1, 0], [2, 0], [2, 1], [1, 1], [1, 0]]]}}]})");
+  const TestMap map({{"University", {4}}, {"old harbour", {2}}, {"Poland", {9}}});
+  CHECK(map.layers() == std::vector<std::string>{"districts"});
+  CHECK(map.unmatched == std::vector<std::string>{"Poland"});
+  CHECK(map.dataset.number(Dataset::Value, {map.keyOf("University"), 2}) == 4);
+  useRegistryFiles({}, {});
 }
 
 TEST_CASE("Each region has the colour of its range") {
