@@ -10,6 +10,7 @@
 #include "report/commands/objects/object_fonts.h"
 #include "report/definition/column_arranger.h"
 #include "report/definition/data_kind.h"
+#include "report/definition/free_objects.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/style_looks.h"
 #include "report/document/report_document.h"
@@ -128,6 +129,11 @@ bool isBlank(const RDGuideline& row) {
 }
 
 void drawRule(RDSection& section, int32_t y, int32_t thickness, Color colour) {
+  for (auto& object : section.GetObjects()) {
+    const Rect rect = object->GetContentRect();
+    const bool isFree = !isOnRow(*object) && !object->IsDrawingObject();
+    if (isFree && rect.top < y && rect.bottom > y) y = rect.bottom;  // not through a chart
+  }
   RDReportDefinition& report = *section.GetReportDefinition();
   report.SetSectionHeight(section, std::max(section.GetHeight(), y));
   auto line = std::make_unique<RDLineObject>(
@@ -180,6 +186,7 @@ class StyledReport {
   StyledReport(RDReportDefinition& report, const FormatStyle& style) : report_(report), style_(style) {}
 
   void apply() {
+    FreeObjects others(report_);
     if (const RDAreaPair* page = report_.GetPageAreaPair()) {
       if (RDSection* header = lastOf(page->GetHeaderArea())) placeTitleAndDate(*header);
       if (RDSection* footer = firstOf(page->GetFooterArea()); footer && !report_.GetParentDefinition())
@@ -191,6 +198,7 @@ class StyledReport {
     if (style_.rules == StyleRules::Table && !ofCube_) hideGroupHeaders();
     for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n) styleGroup(*report_.GetGroupAreaPair(n));
     if (total) styleObjects(*total, {.reportFooter = true});
+    others.follow();
     arrange();
   }
 

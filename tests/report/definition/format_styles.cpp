@@ -231,6 +231,32 @@ TEST_CASE("A report's own labels and page number serve a style as well") {
   CHECK(page.GetObjects().GetSize() == 1);
 }
 
+TEST_CASE("A picture below a group's name stays below it, and no rule goes through it") {
+  for (int32_t style = 0; style < kFormatStyleCount; ++style) {
+    CAPTURE(style);
+    StyledTotals report;
+    RDSection& header = report.section(AreaKind::Group, true);
+    RDFieldDefinition& country =
+        *report.definition().GetGroupAreaPair(0)->GetGroupOptions().GetConditionField();
+    RDReportObject& name =
+        header.AddObject(std::make_unique<RDFieldObject>(&header, &country, report.font()));
+    name.SetRect({0, 0, 2000, 220});
+    OwnedOleItem item(new RDOleItem(report.document()));
+    REQUIRE(item->CreateStaticFromDib(Design::picture()));
+    RDReportObject& picture = header.AddObject(std::make_unique<RDOleObject>(&header, std::move(item)));
+    picture.SetRect({0, 240, 3000, 1500});
+    header.SetHeight(1600);
+    apply(report.definition(), style);
+    checkObjectsApart(header);
+    std::vector<RDDrawingObject*> rules;
+    report.definition().CollectLines(rules);
+    const Rect rect = picture.GetContentRect();
+    for (const RDDrawingObject* rule : rules)
+      CHECK((rule->GetSection() != &header || rule->GetPosition().y <= rect.top ||
+             rule->GetPosition().y >= rect.bottom));
+  }
+}
+
 TEST_CASE("The lines of a report go with a new style, those of labels stay") {
   for (const ReportKind kind : {ReportKind::Columnar, ReportKind::Labels}) {
     StyledTotals report;
