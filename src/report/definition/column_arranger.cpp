@@ -1,7 +1,7 @@
 #include "report/definition/column_arranger.h"
 
 #include <algorithm>
-#include <numeric>
+#include <sstream>
 
 #include "framework/draw/logical_font.h"
 #include "report/bands/areas.h"
@@ -38,6 +38,25 @@ int32_t widthOfContent(const RDReportObject& object) {
   if (!field || !font) return 0;
   const FontMetrics& metrics = font->GetMetrics();
   return charactersOf(*field) * (metrics.aveCharWidth > 0 ? metrics.aveCharWidth : metrics.maxCharWidth);
+}
+
+// Or a date.
+bool holdsNumber(const RDReportObject& object) {
+  return object.IsFieldObject() && !object.IsBlobFieldObject() && !showsText(object);
+}
+
+// What it needs at least: whole words, and all digits of a number or a date.
+int32_t leastWidthOf(const RDReportObject& object) {
+  const LogicalFont* font = object.GetFont();
+  if (!font || object.GetContentRect().empty()) return 0;
+  if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) {
+    std::istringstream words(text->GetText());
+    int32_t longest = 0;
+    for (std::string word; words >> word;) longest = std::max(longest, font->GetAdvances().width(word));
+    return longest;
+  }
+  if (!holdsNumber(object)) return 0;
+  return std::min(object.GetNaturalSize().value_or(Size{}).cx, object.GetWidth());
 }
 
 bool beginsAtTheLeft(const RDReportObject& object) {
@@ -151,23 +170,54 @@ void ColumnArranger::assignToColumns() {
 // Answers false if there is no room for columns.
 bool ColumnArranger::setWidths(int32_t available) {
   const int64_t gaps = int64_t(columns_.size()) * kColumnGap;
-  const int64_t sum =
-      std::accumulate(columns_.begin(), columns_.end(), int64_t(),
-                      [](int64_t before, const Column& column) { return before + column.width; });
+  int64_t sum = 0;
+  for (Column& column : columns_) {
+    for (const Item* item : column.items)
+      if (item->row && !item->spans) column.least = std::max(column.least, leastWidthOf(*item->object));
+    column.width = std::max(column.width, column.least);
+    sum += column.width;
+  }
   if (sum <= 0 || gaps >= available) return false;
 
-  double scale = double(available - gaps) / double(sum);
-  if (gaps + sum <= available) scale = std::max(available * kWidenedPart / double(gaps + sum), 1.0);
+  const double scale = std::max(available * kWidenedPart / double(gaps + sum), 1.0);
+  const bool fits = gaps + sum <= available;
+  if (!fits) narrow(available - gaps);
   for (Column& column : columns_) {
-    column.width = int32_t(column.width * scale);
+    if (fits) column.width = int32_t(column.width * scale);
     for (Item* item : column.items) {
       if (!item->row) continue;
-      // Where the columns stay as they are, their objects get no narrower than needed.
+      // Where the columns stay as they are, their objects get no wider than needed. But numbers stand below
+      // each other, and totals are longer than what they add up.
       const int32_t needed = std::max(item->width, widthOfContent(*item->object));
-      item->newWidth = scale == 1 ? std::min(needed, column.width) : column.width;
+      const bool stays = fits && scale == 1 && !holdsNumber(*item->object);
+      item->newWidth = stays ? std::min(needed, column.width) : column.width;
     }
   }
   return true;
+}
+
+// All by the same part, but where that would cut off numbers or words, the others give more.
+void ColumnArranger::narrow(int64_t room) {
+  std::vector<Column*> free;
+  int64_t least = 0, sum = 0;
+  for (Column& column : columns_) {
+    least += column.least;
+    sum += column.width;
+    free.push_back(&column);
+  }
+  const bool cuts = least > room;
+  for (size_t before = 0; before != free.size();) {
+    before = free.size();
+    const double part = double(room) / double(sum);
+    std::erase_if(free, [&](Column* column) {
+      if (cuts || column->width * part >= column->least) return false;
+      room -= column->least;
+      sum -= column->width;
+      column->width = column->least;
+      return true;
+    });
+  }
+  for (Column* column : free) column->width = int32_t(column->width * (double(room) / double(sum)));
 }
 
 void ColumnArranger::placeColumns(int32_t available, int32_t placement) {

@@ -41,7 +41,7 @@ class ColumnArranger {
   };
   struct Column {
     int32_t centre, width;
-    int32_t left = 0;
+    int32_t left = 0, least = 0;
     std::vector<Item*> items = {};
     int32_t right() const { return left + width; }
     bool accepts(const Item&) const;
@@ -51,6 +51,7 @@ class ColumnArranger {
   void collectEnds(const std::vector<RDDrawingObject*>&);
   void assignToColumns();
   bool setWidths(int32_t available);
+  void narrow(int64_t room);
   void placeColumns(int32_t available, int32_t placement);
   void spreadTexts();
   void alignSingleObjects(const RDSection&, int32_t alignment) const;

@@ -9,6 +9,7 @@
 #include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/TextObject.h"
+#include "framework/draw/logical_font.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"
 #include "support/folder.h"
@@ -241,6 +242,21 @@ TEST_CASE("Subreports are new, or come from files, each with a name of its own")
   const Section inner = handleOf<client::Report>(*client.test.document().GetSubreport(0)).Sections()["D"];
   CHECK(failureOf([&] { inner.AddSubreportObject("Inner", 0, 0); }) == "Invalid section.");
   CHECK(failureOf([&] { inner.ImportSubreport(path, 0, 0); }) == "Invalid section.");
+}
+
+TEST_CASE("A new field has room for any date and time") {
+  ClientReport client;
+  const struct {
+    const char* field;
+    const char* longest;
+  } kFields[] = {{"{Orders.Date}", "10/28/2024"}, {"{@Noon}", "12:58:58PM"}};
+  client.test.addFormula("Noon", "Time (12, 0, 0)");
+  for (auto& [field, longest] : kFields) {
+    client.details.AddFieldObject(field, 0, 0);
+    const RDReportObject& object =
+        *client.test.details().GetObjects()[client.test.details().GetObjects().GetSize() - 1];
+    CHECK(object.GetWidth() >= object.GetFont()->GetAdvances().width(longest));
+  }
 }
 
 TEST_CASE("Objects are deleted by place, name or themselves, and a column goes with its heading") {

@@ -100,6 +100,26 @@ TEST_CASE("A long text stands where it begins, over all columns that are free") 
   CHECK(leftOf(sum) == leftOf(*columns[2]));
 }
 
+TEST_CASE("A column has room for its totals and the words of its heading, also if others have to give more") {
+  for (const int32_t widthOfName : {2000, 15000}) {
+    CAPTURE(widthOfName);
+    ArrangedReport report;
+    RDSection &heading = report.section(AreaKind::Page, true),
+              &total = report.section(AreaKind::Report, false);
+    const RDReportObject& name = report.addTo(report.details(), 0, widthOfName, "Customers.Name");
+    const RDReportObject& amount = report.addTo(report.details(), widthOfName, 300);
+    const RDReportObject& sum = report.addTo(total, widthOfName, 1000);
+    const RDReportObject& text = report.addText(heading, widthOfName, 300, "Consultations");
+    REQUIRE(report.arrange());
+    const int32_t widest = std::min(sum.GetNaturalSize()->cx, 1000);
+    CHECK(sum.GetWidth() >= widest);
+    CHECK(amount.GetWidth() == sum.GetWidth());  // They stand below each other.
+    CHECK(text.GetWidth() >= text.GetFont()->GetAdvances().width("Consultations"));
+    CHECK(rightOf(amount) <= report.available());
+    CHECK(name.GetWidth() > 1500);
+  }
+}
+
 TEST_CASE("Lines and boxes keep to the edges of columns") {
   ArrangedReport report;
   const RDReportObject& first = report.addTo(report.details(), 500, 3000);
