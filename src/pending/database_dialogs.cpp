@@ -6,22 +6,10 @@ namespace vr {
 ErrorCode DatabaseDialogs::ChooseDatabase(CWnd*, const std::vector<DBFileFilter>&, std::string&, bool&) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode DatabaseDialogs::ExploreDatabases(CWnd*, DBLogOnInfo&, bool&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode DatabaseDialogs::ExploreLogOns(bool&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode DatabaseDialogs::ExploreForReport(DBOpenedDatabase&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode DatabaseDialogs::MapFields(std::vector<DBFieldMapItem>&, const DBTableRecord&) {
   return QMSetError(error::notImplemented);
 }
 ErrorCode DatabaseDialogs::ChooseDictionary(CWnd*, std::string&) {
-  return QMSetError(error::notImplemented);
-}
-ErrorCode DatabaseDialogs::ChooseDocumentLocation(CWnd*, std::string&) {
   return QMSetError(error::notImplemented);
 }
 

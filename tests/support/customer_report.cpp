@@ -43,9 +43,7 @@ void hideOthers(RDReportDefinition& report) {
     if (section->GetObjects().IsEmpty()) section->GetDesignOptions().edit().suppress = true;
 }
 
-}  // namespace
-
-RDSubreportObject& addOrdersOfCustomer(RDReportDefinition& report, const OrdersServer& server, int32_t left) {
+void addOrdersInSubreport(RDReportDefinition& report, const OrdersServer& server) {
   RDReportDocument* document = report.GetDocument()->CreateSubreport();
   if (!document) throw std::runtime_error("no subreport");
   document->SetReportName("Orders");
@@ -70,13 +68,13 @@ RDSubreportObject& addOrdersOfCustomer(RDReportDefinition& report, const OrdersS
       &details, report.GetFontManager()->GetFont({.face = "Arial", .size = 180}), Color{},
       document->GetSubdocumentNumber());
   made->SetPromptingVarLinks(std::move(links));
-  auto& object = static_cast<RDSubreportObject&>(
-      report.InsertObject(std::move(made), details, {left, kLine, left + 3 * kColumn, 2 * kLine}));
+  RDReportObject& object = report.InsertObject(std::move(made), details, {0, kLine, 3 * kColumn, 2 * kLine});
   RDReportObjectFormat format = *object.GetObjectFormat();
   format.edit().keepTogether = false;
   checkOrders(object.SetObjectFormat(format));
-  return object;
 }
+
+}  // namespace
 
 void saveCustomerReport(const OrdersServer& server, OrdersOfCustomer kind, const std::string& path) {
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
@@ -96,7 +94,7 @@ void saveCustomerReport(const OrdersServer& server, OrdersOfCustomer kind, const
   } else {
     addOrdersTables(report.GetDatabaseDefinition(), server, {"Customers"});
     show(*report.GetSection(AreaKind::Detail), {"Customers.Id", "Customers.Name"});
-    addOrdersOfCustomer(report, server);
+    addOrdersInSubreport(report, server);
   }
   report.GetSection(AreaKind::Detail)->GetDesignOptions().edit().keepTogether = false;
   hideOthers(report);

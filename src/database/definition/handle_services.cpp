@@ -4,7 +4,6 @@
 
 #include "database/access/read/field_services.h"
 #include "database/access/registry/opened_list.h"
-#include "database/access/remembered_parameters.h"
 #include "database/access/server_files.h"
 #include "framework/base/path.h"
 
@@ -46,17 +45,7 @@ ErrorCode DBDefDestroy(std::unique_ptr<DBOpenedDatabase>& database) {
 ErrorCode DBDefDeleteTable(DBOpenedDatabase& database, DBTableRecord& table) {
   if (database.read) return QMSetError(error::databaseAlreadyRead);
   if (hasCountedColumn(database.fields, table)) return QMSetError(error::tableInUse);
-
-  // The report may have idle fields of any column, and hears only of those with a handle.
-  for (size_t field = 0; field < table.fields.size(); ++field) database.fields.Add({&table, uint16_t(field)});
-  DBReportTableFieldsGone(database, table);
-
-  DBConnectionRecord& connection = database.Connection();
-  const std::string procedure = table.physicalName;
-  if (auto e = DBDefRemoveTable(database, std::string(table.name))) return e;
-  const bool stillCalled = std::ranges::any_of(
-      connection.Tables(), [&](const auto& other) { return other->physicalName == procedure; });
-  return stillCalled ? 0 : RemoveStoredProcParamSet(connection, procedure);
+  return DBDefRemoveTableWithFields(database, table);
 }
 
 ErrorCode DBDefShowDataExplorer(DBOpenedDatabase& database) {

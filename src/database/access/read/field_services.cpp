@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/access/registry/driver_names.h"
+#include "database/access/remembered_parameters.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/field_ref.h"
@@ -130,6 +131,20 @@ void DBReportTableFieldsGone(DBOpenedDatabase& database, const DBTableRecord& ta
     const DBColumnInfo before = DBDescribeColumn(*field);
     database.listener->OnColumnChanged(handle, &before, nullptr);
   }
+}
+
+ErrorCode DBDefRemoveTableWithFields(DBOpenedDatabase& database, DBTableRecord& table) {
+  if (database.read) return QMSetError(error::databaseAlreadyRead);
+  // The report may have idle fields of any column, and hears only of those with a handle.
+  for (size_t field = 0; field < table.fields.size(); ++field) database.fields.Add({&table, uint16_t(field)});
+  DBReportTableFieldsGone(database, table);
+
+  DBConnectionRecord& connection = database.Connection();
+  const std::string procedure = table.physicalName;
+  if (auto e = DBDefRemoveTable(database, std::string(table.name))) return e;
+  const bool isStillCalled = std::ranges::any_of(
+      connection.Tables(), [&](const auto& other) { return other->physicalName == procedure; });
+  return isStillCalled ? ErrorCode{} : RemoveStoredProcParamSet(connection, procedure);
 }
 
 }  // namespace vr

@@ -37,5 +37,8 @@ ErrorCode DBDefGetFieldName(const DBOpenedDatabase&, DBFieldHandle, std::string&
 bool DBDefAnyServerFieldUsed(const DBOpenedDatabase&);
 // Tells the listener that each field of the table that has a handle is gone.
 void DBReportTableFieldsGone(DBOpenedDatabase&, const DBTableRecord&);
+// Removes the table after the listener has heard that all its fields are gone. The values for a procedure go
+// with its last table. Answers as DBDefRemoveTable does.
+ErrorCode DBDefRemoveTableWithFields(DBOpenedDatabase&, DBTableRecord&);
 
 }  // namespace vr

@@ -115,7 +115,10 @@ ErrorCode DBLogOnServerChoice(CWnd* owner, const DBServerChoiceOptions& options,
 ErrorCode DBLogOnInteractive(bool& switchWanted) {
   bool explored = false;
   const ErrorCode result = GetDatabaseDialogs().ExploreLogOns(explored);
-  if (explored) return 0;  // However the user has left it, the sessions say what has been done.
+  if (explored) {  // However the user has left it, the sessions say what has been done.
+    switchWanted = false;
+    return 0;
+  }
   if (result) return result;
 
   DBServerChoiceOptions options = {.includeOlap = true};

@@ -5,7 +5,6 @@
 #include "database/access/file_location.h"
 #include "database/access/read/field_services.h"
 #include "database/access/registry/driver_names.h"
-#include "database/access/remembered_parameters.h"
 #include "database/access/table_locations.h"
 #include "database/access/tables/table_questions.h"
 #include "database/definition/table_drivers.h"
@@ -51,19 +50,6 @@ std::string shownLocation(const DBTableRecord& table) {
   if (table.databaseFile) return table.GetFullPath() + kBeforeDatabaseFile + table.databaseFile->path;
   if (showsDictionary(table)) return table.fileName + kBeforeDictionary + *table.dictionaryFile;
   return table.GetFullPath();
-}
-
-// The report's fields go with their columns, also those that nothing shows.
-ErrorCode removeWithFields(DBOpenedDatabase& database, DBTableRecord& table) {
-  for (uint16_t field = 0; field < table.fields.size(); ++field) database.fields.Add({&table, field});
-  DBReportTableFieldsGone(database, table);
-  DBConnectionRecord& connection = database.Connection();
-  const std::string procedure = table.physicalName;
-  if (auto e = DBDefRemoveTable(database, std::string(table.name))) return e;
-  const auto& tables = connection.Tables();
-  const bool isStillCalled =
-      std::ranges::count(tables, procedure, [](auto& other) { return other->physicalName; });
-  return isStillCalled ? ErrorCode{} : RemoveStoredProcParamSet(connection, procedure);
 }
 
 class VDatabaseLocationDialog : public DialogWithHelp {
@@ -222,7 +208,7 @@ ErrorCode VDatabaseLocationDialog::removeTable() {
   const auto& tables = connection().Tables();
   const size_t next = size_t(tables_.GetCurSel()) + 1;
   table_ = next < tables.size() ? tables[next].get() : next > 1 ? tables[next - 2].get() : nullptr;
-  return removeWithFields(database_, removed);
+  return DBDefRemoveTableWithFields(database_, removed);
 }
 
 ErrorCode VDatabaseLocationDialog::renameTable() {

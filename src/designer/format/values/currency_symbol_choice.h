@@ -9,12 +9,11 @@ namespace vr {
 struct CurrencySymbolChoice {
   enum Kind : int32_t { Fixed, Floating };
   bool isShown = false;
-  Kind kind = Fixed;
+  int32_t kind = Fixed;
 
   void Take(VRCurrencySymbolType type) {
     isShown = type != vrCSTNoSymbol;
-    if (type == vrCSTFixedSymbol) kind = Fixed;
-    if (type == vrCSTFloatingSymbol) kind = Floating;
+    if (isShown) kind = type - vrCSTFixedSymbol;
   }
   VRCurrencySymbolType GetType() const {
     return isShown ? VRCurrencySymbolType(kind + vrCSTFixedSymbol) : vrCSTNoSymbol;

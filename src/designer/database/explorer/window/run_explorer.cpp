@@ -1,0 +1,67 @@
+// The uses of the explorer's dialog.
+#include "designer/database/explorer/window/run_explorer.h"
+
+#include "database/access/database_dialogs.h"
+#include "database/access/file_location.h"
+#include "database/access/open_database.h"
+#include "database/access/registry/driver_registry.h"
+#include "designer/database/explorer/window/explorer_dialog.h"
+#include "designer/database/file_chooser.h"
+#include "framework/app/message.h"
+#include "framework/base/path.h"
+#include "framework/controls/main_window.h"
+#include "text_ids.h"
+
+namespace vr {
+
+ErrorCode RunDataExplorer(CWnd* owner, DataExplorerChoice& choice) {
+  VDataExplorerDialog explorer(owner ? owner : GetMainWindow(), {.chooseOnly = true});
+  explorer.DoModal();
+  choice = explorer.GetSession().GetChoice();
+  return choice.kind == ExplorerNodeKind::Root ? QMSetError(error::userCancelled) : ErrorCode{};
+}
+
+ErrorCode DatabaseDialogs::ExploreLogOns(bool& shown) {
+  shown = !DataExplorerScope::IsTaken();
+  if (shown)
+    VDataExplorerDialog(GetMainWindow(), {.chooseOnly = true, .mode = DataExplorerTask::Mode::LogOn})
+        .DoModal();
+  return 0;
+}
+
+ErrorCode DatabaseDialogs::ExploreForReport(DBOpenedDatabase& database) {
+  if (DataExplorerScope::IsTaken()) return QMSetError(error::userCancelled);
+  VDataExplorerDialog(GetMainWindow(), {.database = &database}).DoModal();
+  return 0;
+}
+
+ErrorCode DatabaseDialogs::ExploreDatabases(CWnd* owner, DBLogOnInfo& opened, bool& done) {
+  done = true;
+  DataExplorerChoice choice;
+  if (auto e = RunDataExplorer(owner, choice)) return e;
+  if (choice.session == kNoSession) return DBOpenDatabasePath(choice.directory, {}, opened);
+  const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(choice.session);
+  if (!session) return QMSetError(error::serverNotOpened);
+  return DBOpenServerByName(session, {.location = choice.tableName, .kind = choice.tableKind}, opened);
+}
+
+// The explorer names the file, and the file dialog where it lies now.
+ErrorCode DatabaseDialogs::ChooseDocumentLocation(CWnd* owner, std::string& path) {
+  DataExplorerChoice choice;
+  if (auto e = RunDataExplorer(owner, choice)) return e;
+  if (choice.kind != ExplorerNodeKind::DatabaseFile) return QMSetError(error::notImplemented);
+  if (sameStoredPath(choice.directory, path)) return 0;
+  const std::string name = fileNameOf(choice.directory);
+  const std::optional<std::string> chosen =
+      ChooseFileToOpen({.owner = owner ? owner : GetMainWindow(),
+                        .title = resourceText(textId::chooseNewLocation),
+                        .folder = folderOf(choice.directory),
+                        .fileName = name,
+                        .filters = {{resourceText(textId::currentFile), name},
+                                    {resourceText(textId::dictionaryFiles), "*.dc5;*.dct"}}});
+  if (!chosen) return QMSetError(error::userCancelled);
+  path = *chosen;
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,192 @@
+// The explorer's dialog over a real data source.
+#include <filesystem>
+
+#include "automation/needs/designer.h"
+#include "database/access/database_dialogs.h"
+#include "database/access/registry/opened_list.h"
+#include "designer/database/explorer/kept_sources.h"
+#include "designer/database/explorer/window/explorer_dialog.h"
+#include "designer/database/explorer/window/run_explorer.h"
+#include "platform/system/registry.h"
+#include "platform/window/application.h"
+#include "platform/window/script.h"
+#include "support/dialog_look.h"
+#include "support/sample_database.h"
+#include "support/stage.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kExplorer = 22743, kTree = 18067, kAdd = 17174, kRemove = 17589, kKeep = 17691,
+                   kDeleteFavorite = 17701, kOptions = 17653, kClose = 17644;
+constexpr char kSources[] = "Software\\ODBC\\ODBC.INI";
+
+// The data source "Shop", and one that leads nowhere.
+struct WindowTest {
+  SampleDatabase shop{BackEnd::Sqlite,
+                      "CREATE TABLE orders(id integer, amount numeric); CREATE TABLE Customers(id integer);"
+                      "CREATE VIEW big AS SELECT * FROM orders"};
+  DBOpenedDatabase database;
+
+  WindowTest() {
+    removeRegistryKey(HKEY_CURRENT_USER, kSources);
+    std::filesystem::remove_all(GetDataSourceFolder());
+    addSource("Shop", shop.server());
+    addSource("Closed", "/none/at/all.db");
+  }
+  ~WindowTest() {
+    CHECK(DialogScript::failures() == "");
+    ReleaseDataExplorerSession();
+    database.Connection().RemoveAll();
+    CHECK(!DBReleaseThreadSessions({.kept = true}));
+  }
+  static void addSource(const std::string& name, const std::string& file) {
+    setRegistryValue(HKEY_CURRENT_USER, std::string(kSources) + "\\" + name, "Driver", std::string("SQLite"));
+    setRegistryValue(HKEY_CURRENT_USER, std::string(kSources) + "\\" + name, "Database", file);
+  }
+  std::string aliases() const {
+    std::string names;
+    for (const auto& table : database.Connection().Tables()) names += table->name + " ";
+    return names;
+  }
+};
+
+std::string shownFrom(const QMTreeCtrl& tree, HTREEITEM item) {
+  std::string text;
+  for (; item; item = tree.GetNextSiblingItem(item)) {
+    text += (text.empty() ? "" : ", ") + tree.GetItemText(item);
+    if (tree.IsItemExpanded(item)) text += " (" + shownFrom(tree, tree.GetChildItem(item)) + ")";
+  }
+  return text;
+}
+
+// Open items have their children in parentheses.
+auto shows(std::string expected) {
+  return [=](CDialog& dialog) {
+    const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kTree));
+    CHECK(shownFrom(tree, tree.GetRootItem()) == expected);
+    return true;
+  };
+}
+
+auto enables(uint16_t id, bool on) {
+  return [=](CDialog& dialog) {
+    return dialog.GetDlgItem(id)->IsWindowEnabled() == on;
+  };
+}
+
+// The command of a menu is posted.
+bool commandHasRun(CDialog&) {
+  PumpMessages();
+  return true;
+}
+
+bool isEditing(CDialog& dialog) {
+  const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kTree));
+  return pumpUntil([&] { return tree.GetEditControl() != nullptr; });
+}
+
+}  // namespace
+
+TEST_CASE_FIXTURE(WindowTest, "Tables are added to a report and removed") {
+  DialogScript(kExplorer)
+      .expand(kTree, "ODBC")
+      .expand(kTree, "Shop")
+      .step("tree",
+            shows("Current Connections, Favorites, History, ODBC (Create New Data Source, Connect Using "
+                  "File Data Source, Closed, Shop (big, Customers, orders)), Database Files, More Data "
+                  "Sources, Dictionary and Query Files"))
+      .expect(enables(kAdd, false))
+      .click(kTree, "orders")
+      .press(kAdd)
+      .expect(enables(kRemove, true))
+      .doubleClick(kTree, "big")
+      .step("look", looksRight("explorer-tables"))
+      .resize({900, 700})
+      .step("look", looksRight("explorer-enlarged"))
+      .click(kTree, "orders")
+      .press(kRemove)
+      .press(kClose)
+      .queue();
+  CHECK(!GetDatabaseDialogs().ExploreForReport(database));
+  CHECK(aliases() == "big ");
+}
+
+TEST_CASE_FIXTURE(WindowTest, "One table is chosen, with the button or by a double click") {
+  const struct {
+    DialogScript script;
+    const char* table;  // empty: nothing was chosen
+  } cases[] = {
+      {DialogScript(kExplorer)
+           .expand(kTree, "ODBC")
+           .expand(kTree, "Shop")
+           .click(kTree, "Customers")
+           .step("look", looksRight("explorer-choosing"))
+           .press(kAdd),
+       "Customers"},
+      {DialogScript(kExplorer).doubleClick(kTree, "big"), "big"},
+      {DialogScript(kExplorer).click(kTree, "big").press(kClose), ""},
+  };
+  for (const auto& c : cases) {
+    DialogScript(c.script).queue();
+    DataExplorerChoice choice;
+    CHECK(RunDataExplorer(nullptr, choice) == (*c.table ? ErrorCode{} : error::userCancelled));
+    CHECK(choice.tableName == c.table);
+    CHECK((choice.session != kNoSession) == (*c.table != 0));
+  }
+}
+
+TEST_CASE_FIXTURE(WindowTest, "The user logs on and off") {
+  DialogScript(kExplorer)
+      .expand(kTree, "ODBC")
+      .click(kTree, "Shop")
+      .expect(enables(kRemove, false))
+      .press(kAdd)
+      .expect(enables(kAdd, false))
+      .step("look", looksRight("explorer-log-on"))
+      .press(kRemove)
+      .step("tree",
+            shows("Current Connections, Favorites, History, ODBC (Create New Data "
+                  "Source, Connect Using File Data Source, Closed, Shop), Database Files, More Data Sources, "
+                  "Dictionary and Query Files"))
+      .press(kClose)
+      .queue();
+  bool shown = false;
+  CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
+  CHECK(shown);
+
+  const DataExplorerScope explorerOfAnotherWindow({});
+  CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
+  CHECK(!shown);
+}
+
+// Each menu command acts on the item under the mouse.
+TEST_CASE_FIXTURE(WindowTest, "Favorites are kept, renamed and deleted, and the properties are shown") {
+  DialogScript(kExplorer)
+      .expand(kTree, "ODBC")
+      .click(kTree, "Closed")
+      .press(kKeep)
+      .click(kTree, "Shop", MK_RBUTTON)
+      .step("command", commandHasRun)
+      .expand(kTree, "Favorites")
+      .click(kTree, "Closed", MK_RBUTTON)
+      .step("edits", isEditing)
+      .keys("Dead end{Enter}")
+      .click(kTree, "Shop", MK_RBUTTON)
+      .step("command", commandHasRun)
+      .press(kDeleteFavorite)
+      .expand(kTree, "Favorites", false)
+      .expand(kTree, "Favorites")
+      .step("tree",
+            shows("Current Connections, Favorites (Dead end), History, ODBC (Create New Data Source, Connect "
+                  "Using File Data Source, Closed, Shop), Database Files, More Data Sources, Dictionary "
+                  "and Query Files"))
+      .press(kClose)
+      .queue();
+  DialogScript::answer("Add to Favorites", 45472);
+  DialogScript::answer("Rename Favorite", 45473);
+  DialogScript::answer("Properties", 45468);
+  DialogScript(17540).step("look", looksRight()).press(IDOK).queue();
+  CHECK(!GetDatabaseDialogs().ExploreForReport(database));
+}
