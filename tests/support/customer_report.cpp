@@ -43,7 +43,9 @@ void hideOthers(RDReportDefinition& report) {
     if (section->GetObjects().IsEmpty()) section->GetDesignOptions().edit().suppress = true;
 }
 
-void addOrdersInSubreport(RDReportDefinition& report, const OrdersServer& server) {
+}  // namespace
+
+RDSubreportObject& addOrdersOfCustomer(RDReportDefinition& report, const OrdersServer& server, int32_t left) {
   RDReportDocument* document = report.GetDocument()->CreateSubreport();
   if (!document) throw std::runtime_error("no subreport");
   document->SetReportName("Orders");
@@ -68,13 +70,13 @@ void addOrdersInSubreport(RDReportDefinition& report, const OrdersServer& server
       &details, report.GetFontManager()->GetFont({.face = "Arial", .size = 180}), Color{},
       document->GetSubdocumentNumber());
   made->SetPromptingVarLinks(std::move(links));
-  RDReportObject& object = report.InsertObject(std::move(made), details, {0, kLine, 3 * kColumn, 2 * kLine});
+  auto& object = static_cast<RDSubreportObject&>(
+      report.InsertObject(std::move(made), details, {left, kLine, left + 3 * kColumn, 2 * kLine}));
   RDReportObjectFormat format = *object.GetObjectFormat();
   format.edit().keepTogether = false;
   checkOrders(object.SetObjectFormat(format));
+  return object;
 }
-
-}  // namespace
 
 void saveCustomerReport(const OrdersServer& server, OrdersOfCustomer kind, const std::string& path) {
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
@@ -94,7 +96,7 @@ void saveCustomerReport(const OrdersServer& server, OrdersOfCustomer kind, const
   } else {
     addOrdersTables(report.GetDatabaseDefinition(), server, {"Customers"});
     show(*report.GetSection(AreaKind::Detail), {"Customers.Id", "Customers.Name"});
-    addOrdersInSubreport(report, server);
+    addOrdersOfCustomer(report, server);
   }
   report.GetSection(AreaKind::Detail)->GetDesignOptions().edit().keepTogether = false;
   hideOthers(report);

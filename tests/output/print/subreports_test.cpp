@@ -1,10 +1,13 @@
 #include "pdf_pages.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/field_object.h"
+#include "report/objects/object_format.h"
+#include "report/objects/subreport_object.h"
 #include "report/sources/data_source_manager.h"
 #include "support/customer_report.h"
 #include "support/orders_database.h"
@@ -15,27 +18,77 @@ using namespace vr;
 
 TEST_CASE("Linked subreports print the orders of each customer, as SQLite has them") {
   TestFolder folder;
-  SqliteDatabase database(folder / "orders.db");
-  generateOrders(database, 900);
+  const OrdersServer server{folder / "orders.db"};
+  SqliteDatabase database(server.name);
+  generateOrders(database, 900);  // Customers get none, one, some, and several pages of them.
   database.execute(
       "DELETE FROM orders WHERE customer = 2; DELETE FROM orders WHERE customer = 3 AND id > "
-      "(SELECT min(id) FROM orders WHERE customer = 3); UPDATE orders SET customer = 4 WHERE customer > 20");
-  saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
-  OpenReport report(folder / "customers.rpt");
-  report.printTo(folder / "customers.pdf");
+      "(SELECT min(id) FROM orders WHERE customer = 3); UPDATE orders SET customer = 4 WHERE customer > 20;"
+      "CREATE VIEW lines AS SELECT customer, id, printf('%d.00 ', id) || product || ' ' || quantity AS line "
+      "FROM orders");
+  saveCustomerReport(server, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
 
-  std::vector<std::string> lines, expected;
-  const auto pages = linesOfPdf(folder / "customers.pdf");
-  for (auto& page : pages) lines.insert(lines.end(), page.begin(), page.end());
-  for (auto& row : database.query(
-           "SELECT line FROM (SELECT id AS customer, 0 AS id, printf('%d.00 ', id) || name AS line FROM "
-           "customers "
-           "UNION ALL SELECT customer, id, printf('%d.00 ', id) || product || ' ' || quantity FROM orders) "
-           "ORDER BY customer, id"))
-    expected.push_back(row[0]);
-  CHECK(pages.size() > 10);
-  REQUIRE(lines.size() == expected.size());
-  for (size_t i = 0; i < lines.size(); ++i) REQUIRE(lines[i] == expected[i]);
+  using Design = RDReportDefinition;
+  static constexpr char kAll[] = "SELECT * FROM lines";
+  const auto edit = [](RDSubreportObject& object, auto change) {
+    RDReportObjectFormat format(*object.GetObjectFormat());
+    change(format.edit());
+    must(object.SetObjectFormat(format));
+  };
+  const struct {
+    std::string_view what;
+    std::function<void(Design&, RDSubreportObject&)> design;
+    const char* orders = kAll;
+  } cases[] = {
+      {"as designed",
+       [](Design&, RDSubreportObject&) {
+       }},
+      {"two side by side",
+       [&](Design& report, RDSubreportObject&) { addOrdersOfCustomer(report, server, 7400); },
+       "SELECT customer, id, line || ' ' || substr(line, 1, length(line) - 2) FROM lines"},
+      {"kept together",
+       [&](Design&, RDSubreportObject& orders) {
+         edit(orders, [](auto& f) { f.keepTogether = true; });
+       }},
+      {"unable to grow",
+       [&](Design&, RDSubreportObject& orders) { edit(orders, [](auto& f) { f.canGrow = false; }); },
+       "SELECT customer, min(id), line FROM lines GROUP BY customer"},
+      {"hidden", [&](Design&, RDSubreportObject& orders) { edit(orders, [](auto& f) { f.shown = false; }); },
+       "SELECT * FROM lines WHERE false"},
+      {"on demand", [](Design&, RDSubreportObject& orders) { orders.SetOnDemand(true); },
+       "SELECT id, 1, 'Orders' FROM customers"},
+      {"in the footer of a group",
+       [](Design& report, RDSubreportObject& orders) {
+         RDFieldDefinition* customer = nullptr;
+         must(report.GetFieldManager().FindFieldByName("Customers.Id", customer));
+         RDGroupAreaPair& group =
+             report.InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(uint16_t(0), &report));
+         group.SetGroupCondition(RDGroupOptions(customer, 0, vrAscendingOrder));
+         RDSection& footer = *group.GetFooterArea().GetSections()[0];
+         footer.GetDesignOptions().edit().keepTogether = false;
+         must(report.MoveObjectToSection(orders, footer, {0, 0, 7200, 240}));
+       }},
+      {"in details taller than the page",
+       [](Design& report, RDSubreportObject&) {
+         report.SetSectionHeight(*report.GetSection(AreaKind::Detail), 16000, true);
+       }},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.what);
+    OpenReport report(folder / "customers.rpt");
+    Design& design = *report.document().GetReportDefinition();
+    c.design(design, *design.GetSubreportObjects()[0]);
+    report.printTo(folder / "customers.pdf");
+
+    std::string lines, expected;
+    for (auto& page : linesOfPdf(folder / "customers.pdf"))
+      for (const std::string& line : page) lines += line + "\n";
+    for (auto& row : database.query("SELECT line FROM (SELECT id AS customer, 0 AS id, "
+                                    "printf('%d.00 ', id) || name AS line FROM customers UNION ALL " +
+                                    std::string(c.orders) + ") ORDER BY customer, id"))
+      expected += row[0] + "\n";
+    CHECK(lines == expected);
+  }
 }
 
 TEST_CASE("The records of subreports go with their pages, unless they are to be saved") {

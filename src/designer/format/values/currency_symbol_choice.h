@@ -9,11 +9,12 @@ namespace vr {
 struct CurrencySymbolChoice {
   enum Kind : int32_t { Fixed, Floating };
   bool isShown = false;
-  int32_t kind = Fixed;
+  Kind kind = Fixed;
 
   void Take(VRCurrencySymbolType type) {
     isShown = type != vrCSTNoSymbol;
-    if (isShown) kind = type - vrCSTFixedSymbol;
+    if (type == vrCSTFixedSymbol) kind = Fixed;
+    if (type == vrCSTFloatingSymbol) kind = Floating;
   }
   VRCurrencySymbolType GetType() const {
     return isShown ? VRCurrencySymbolType(kind + vrCSTFixedSymbol) : vrCSTNoSymbol;

@@ -46,8 +46,9 @@ void fillCalendars(CComboBox& list, VRDateCalendarType shown) {
 constexpr uint8_t kShiftJis = 128;
 constexpr Enclosure kNarrowEnclosures[] = {Enclosure::None, Enclosure::Parentheses, Enclosure::Brackets};
 
-RowValue narrowEnclosureRow(const V& v) {
-  return (int32_t(v.dayOfWeekEnclosure) + 1) / 2;  // The wide ones print as narrow ones.
+RowValue narrowEnclosureRow(const V& v) {  // The wide ones print as narrow ones.
+  constexpr int32_t kRows[] = {0, 1, 1, 2, 2};
+  return size_t(v.dayOfWeekEnclosure) < std::size(kRows) ? kRows[size_t(v.dayOfWeekEnclosure)] : -1;
 }
 void setNarrowEnclosureRow(V& v, const RowValue& row) {
   v.dayOfWeekEnclosure = kNarrowEnclosures[std::get<int32_t>(row)];

@@ -25,7 +25,7 @@ void setDecimalsRow(V& v, const RowValue& row) {
   v.SetDecimalPlaces(uint16_t(std::get<int32_t>(row)));
 }
 RowValue roundingRow(const V& v) {
-  return v.roundingType - vrRoundToTenBillionth;
+  return v.roundingType < vrRoundToTenBillionth ? -1 : v.roundingType - vrRoundToTenBillionth;
 }
 void setRoundingRow(V& v, const RowValue& row) {
   v.SetRoundingType(std::get<int32_t>(row) + vrRoundToTenBillionth);

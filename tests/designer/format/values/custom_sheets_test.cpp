@@ -116,8 +116,10 @@ TEST_CASE("the system's format asks before it drops the formulas of a date") {
   play(pages, customizes({DialogScript(kDate).step("formula", addFormula)}, IDOK));
   CHECK(date.GetFormula(DateAttribute::MonthType)->GetFormulaText() == "2");
 
+  const std::string uses = usesOf(pages.report.fields());
   play(pages, customizes({DialogScript(kDate).select(16820, "Windows Long")}, IDCANCEL));
   CHECK(date.HasFormulas());
+  CHECK(usesOf(pages.report.fields()) == uses);
   DialogScript::answer("This will delete your previous formulas.", IDOK);
   play(pages, customizes({DialogScript(kDate).select(16820, "Windows Long")}, IDOK),
        showsStyle("System Default Long Format"));

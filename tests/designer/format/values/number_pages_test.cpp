@@ -136,7 +136,7 @@ TEST_CASE("the pages for numbers leave alone what the user did not touch") {
     AmountPages pages(field);
     RDNumericFieldFormatInstance odd = pages.amount();
     odd.negativeType = VRNegativeType(7);
-    odd.roundingType = VRRoundingType(40);
+    odd.roundingType = VRRoundingType(INT32_MIN);
     odd.currencySymbolType = vrCSTFixedSymbol;
     odd.currencyPositionType = vrTrailingCurrencyInsideNegative;
     odd.currencySymbol = "Taler";

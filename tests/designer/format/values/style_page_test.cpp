@@ -2,7 +2,11 @@
 #include "designer/format/field_sheets.h"
 #include "designer/format/values/number_style_page.h"
 #include "platform/window/controls.h"
+#include "report/document/report_document.h"
+#include "report/fields/special_fields.h"
+#include "report/formats/default_formats.h"
 #include "support/format_pages.h"
+#include "support/region.h"
 #include "support/test_pch.h"
 #include "text_ids.h"
 #include "values/format.h"
@@ -12,7 +16,7 @@ namespace vr::style_pages {
 namespace {
 
 // clang-format off
-enum : uint16_t { kNumberPage = 16840, kDatePage = 101, kStyles = 1000, kCustomize = 1001, kShowSymbol = 1002,
+enum : uint16_t { kNumberPage = 16840, kDatePage = 101, kStyles = 1000, kShowSymbol = 1002,
                   kFixed = 1003, kFloating = 1004 };
 // clang-format on
 
@@ -32,10 +36,11 @@ std::string shownStyle(FormatPages& pages) {
   return shown;
 }
 
-std::string printed(const FormatPages& pages, const ValueBytes& value) {
+std::string printed(RDFieldObject& object, const ValueBytes& value) {
   FLValueFormat shown;
   FLValueBox box;
-  must(FLValue::FormatValue(shown, pages.sample.valueType, value.data(), *pages.sample.field->values(), box));
+  must(FLValue::FormatValue(shown, object.GetFieldDefinition()->GetValueType(), value.data(),
+                            *object.GetFieldFormat()->values(), box));
   return shown.GetKeyText();
 }
 
@@ -46,34 +51,63 @@ std::string asSample(std::string text) {
   return text;
 }
 
-template <class Page>
-void checkStyles(const char* field, const std::vector<FormatStyle>& styles, size_t count,
+// Chooses each style in the Format Editor of a field, and opens it again.
+void checkStyles(const char* field, uint16_t page, const std::vector<FormatStyle>& styles, size_t count,
                  const ValueBytes& value) {
   CHECK(styles.size() == count);
+  FormatReport report;
+  RDFieldObject& object = report.addField(field);
+  const auto edit = [&](const DialogScript& steps) {
+    DialogScript(uint16_t(textId::formatEditor)).step("page", onPage(steps)).press(IDOK).queue();
+    VFieldObjectPropertySheet sheet(nullptr, object, FormatTab::Value);
+    sheet.DoModal();
+    CHECK(DialogScript::failures() == "");
+    return report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands());
+  };
   for (const FormatStyle& style : styles) {
     INFO(field << " " << style.text);
-    FormatPages pages(field);
-    pages.play<Page>(DialogScript(kPageOf<Page>).select(kStyles, style.text));
-    CHECK(shownStyle<Page>(pages) == style.text);
+    must(edit(DialogScript(page).select(kStyles, style.text)));
+    must(edit(DialogScript(page).expect([&](CDialog& open) {
+      const auto& list = dynamic_cast<CListBox&>(*open.GetDlgItem(kStyles));
+      CHECK(list.GetText(list.GetCurSel()) == style.text);
+      return true;
+    })));
     const bool isSystemDefault = style.text.starts_with("System Default");
-    CHECK(pages.sample.field->common->useSystemDefaults == isSystemDefault);
-    if (!isSystemDefault) CHECK(asSample(printed(pages, value)) == asSample(style.text));
+    CHECK(object.GetFieldFormat()->common->useSystemDefaults == isSystemDefault);
+    if (!isSystemDefault) CHECK(asSample(printed(object, value)) == asSample(style.text));
   }
 }
 
 }  // namespace
 
 TEST_CASE("each style is found again, and its text is what a field prints") {
-  using Number = VNumberFieldFormatStylePage;
-  using Date = VDateTimeFieldFormatStylePage;
   const int32_t day = date(1999, 3, 1), seconds = clockTime(14, 1, 6);
-  checkStyles<Number>("Orders.Discount", NumberStyleList(FieldType::Number), 13, amount(-1123));
-  checkStyles<Number>("Orders.Amount", NumberStyleList(FieldType::Currency), 13, amount(-1123));
-  checkStyles<Number>("Orders.Quantity", NumberStyleList(FieldType::Int16s), 13,
-                      ValueBytes::Of(int16_t(-1123)));
-  checkStyles<Date>("Orders.Date", VDateTimeStyleTable(FieldType::Date), 18, ValueBytes::Of(day));
-  checkStyles<Date>("Orders.Time", VDateTimeStyleTable(FieldType::Time), 6, ValueBytes::Of(seconds));
-  checkStyles<Date>("Orders.Stamp", VDateTimeStyleTable(FieldType::DateTime), 31, moment(day, seconds));
+  const ValueBytes number = amount(-1123), small = ValueBytes::Of(int16_t(-1123));
+  checkStyles("Orders.Discount", kNumberPage, NumberStyleList(FieldType::Number), 13, number);
+  checkStyles("Orders.Amount", kNumberPage, NumberStyleList(FieldType::Currency), 13, number);
+  checkStyles("Orders.Quantity", kNumberPage, NumberStyleList(FieldType::Int16s), 13, small);
+  checkStyles("Orders.Date", kDatePage, VDateTimeStyleTable(FieldType::Date), 18, ValueBytes::Of(day));
+  checkStyles("Orders.Time", kDatePage, VDateTimeStyleTable(FieldType::Time), 6, ValueBytes::Of(seconds));
+  checkStyles("Orders.Stamp", kDatePage, VDateTimeStyleTable(FieldType::DateTime), 31, moment(day, seconds));
+}
+
+TEST_CASE("a new field has the system's style") {
+  const struct {
+    const char* field;
+    std::string style;
+  } cases[] = {{"Orders.Discount", "System Default Number Format"},
+               {"Orders.Quantity", "System Default Number Format"},
+               {"Orders.Amount", "System Default Currency Format"},
+               {"Orders.Date", "System Default Short Format"},
+               {"Orders.Time", "System Default Time Format"},
+               {"Orders.Stamp", "System Default Short Format"}};
+  for (const auto& one : cases) {
+    FormatPages pages(one.field);
+    const FieldType type = pages.sample.valueType;
+    RDDefaultFieldFormats::GetInstance().CopyDefaultInto(*pages.sample.field, type);
+    CHECK((IsNumericType(type) ? shownStyle<VNumberFieldFormatStylePage>(pages)
+                               : shownStyle<VDateTimeFieldFormatStylePage>(pages)) == one.style);
+  }
 }
 
 TEST_CASE("the Format Editor has the page for the value's type") {
@@ -121,6 +155,22 @@ TEST_CASE("the texts of styles") {
       {VDateTimeStyleTable(FieldType::Time), 5, "14:01.06"},
   };
   for (const auto& one : cases) CHECK(one.styles.at(one.row).text == one.text);
+}
+
+TEST_CASE("the name of a group follows the system, but with a symbol beside it") {
+  {
+    const UserRegion region("de_DE");  // "-1,00 €", with the symbol at the edge of the column
+    RDDefaultFieldFormats::ReleaseInstance();
+    FormatPages pages("Orders.Amount");
+    pages.owner.shownField =
+        pages.report.addGroup(pages.report.field("Orders.Amount")).GetGroupOptions().GetGroupNameField();
+    const std::string style = "System Default Currency Format";
+    pages.play<VNumberFieldFormatStylePage>(DialogScript(kNumberPage).select(kStyles, style));
+    CHECK(pages.sample.field->currency->currencySymbol == " €");
+    CHECK(pages.sample.field->currency->currencySymbolType == vrCSTFloatingSymbol);
+    CHECK(shownStyle<VNumberFieldFormatStylePage>(pages) == style);
+  }
+  RDDefaultFieldFormats::ReleaseInstance();
 }
 
 TEST_CASE("the row for custom styles gives back the last format that was no style") {
