@@ -39,7 +39,7 @@ ExplorerNode& addShop(DataExplorerSession& explorer, const std::string& path) {
 
 void openShop(DataExplorerSession& explorer, ExplorerNode& shop, BenchedTree& tree) {
   DBExplorerNodeLink link(shop, nullptr);
-  must(link.InsertIntoTree(tree, ExplorerExpansion::None));
+  must(link.InsertIntoTree(tree));
   must(explorer.OpenNode(shop));
   must(link.ExpandChildren(tree, ExplorerExpansion::AsNodesSay));
   PumpMessages();

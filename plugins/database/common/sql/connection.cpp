@@ -15,6 +15,7 @@ Connection::CatalogRows Connection::catalogRows(const std::string& query, size_t
   CellTextRoom room;
   while (const Cell* cells = answer->next()) {
     auto& row = rows.emplace_back();
+    row.reserve(columns);
     for (const Cell& cell : std::span(cells, columns)) row.emplace_back(textOf(cell, room));
   }
   return rows;
@@ -23,8 +24,11 @@ Connection::CatalogRows Connection::catalogRows(const std::string& query, size_t
 std::vector<Table> Connection::readTables(const std::string& query,
                                           const std::vector<std::string>& parameters) {
   std::vector<Table> tables;
-  for (const auto& row : catalogRows(query, 6, parameters))
-    tables.push_back({row[0], row[1], row[2], row[3] == "1", row[4] == "1", row[5] == "1"});
+  CatalogRows rows = catalogRows(query, 6, parameters);
+  tables.reserve(rows.size());
+  for (auto& row : rows)
+    tables.push_back({std::move(row[0]), std::move(row[1]), std::move(row[2]), row[3] == "1", row[4] == "1",
+                      row[5] == "1"});
   return tables;
 }
 

@@ -5,7 +5,6 @@
 #include "database/access/registry/driver_registry.h"
 #include "framework/app/message.h"
 #include "framework/base/text.h"
-#include "framework/options/options_store.h"
 #include "platform/system/locale.h"
 #include "platform/system/names.h"
 
@@ -56,10 +55,7 @@ constexpr std::pair<ExplorerSourceType, uint32_t> kSourceTypes[] = {
 }  // namespace
 
 ExplorerNode::ExplorerNode(ExplorerNodeKind kind, std::string name, ExplorerRole role)
-    : optionsChangeCount(GetDatabaseOptions().changeCount),
-      kind_(kind),
-      role_(role),
-      name_(std::move(name)) {}
+    : kind_(kind), role_(role), name_(std::move(name)) {}
 
 ExplorerNode::~ExplorerNode() = default;
 
@@ -125,19 +121,25 @@ ExplorerNode& ExplorerNode::AddSortedChild(std::unique_ptr<ExplorerNode> child) 
 }
 
 void ExplorerNode::AddSortedChildren(std::vector<std::unique_ptr<ExplorerNode>> added, bool byDescription) {
-  std::vector<std::pair<std::string, std::unique_ptr<ExplorerNode>>> keyed;
-  keyed.reserve(added.size());
-  for (auto& node : added) {
-    const std::string& text = byDescription && !node->description_.empty() ? node->description_ : node->name_;
-    keyed.push_back({sortKey(LOCALE_USER_DEFAULT, NORM_IGNORECASE, text), std::move(node)});
-  }
-  const auto key = [](const auto& one) -> const std::string& {
-    return one.first;
+  const auto textOf = [&](const std::unique_ptr<ExplorerNode>& node) -> const std::string& {
+    return byDescription && !node->description_.empty() ? node->description_ : node->name_;
   };
   // Most drivers list their tables in this order already.
-  if (!std::ranges::is_sorted(keyed, {}, key)) std::ranges::stable_sort(keyed, {}, key);
-  children_.reserve(children_.size() + keyed.size());
-  for (auto& [key, node] : keyed) AddChild(std::move(node));
+  const auto comesFirst = [](const std::string& a, const std::string& b) {
+    return QMStrCmpI(a, b) < 0;
+  };
+  if (!std::ranges::is_sorted(added, comesFirst, textOf)) {
+    std::vector<std::pair<std::string, std::unique_ptr<ExplorerNode>>> keyed;
+    keyed.reserve(added.size());
+    for (auto& node : added) {
+      std::string key = sortKey(LOCALE_USER_DEFAULT, NORM_IGNORECASE, textOf(node));
+      keyed.push_back({std::move(key), std::move(node)});
+    }
+    std::ranges::stable_sort(keyed, {}, [](const auto& one) -> const std::string& { return one.first; });
+    std::ranges::transform(keyed, added.begin(), [](auto& one) { return std::move(one.second); });
+  }
+  children_.reserve(children_.size() + added.size());
+  for (auto& node : added) AddChild(std::move(node));
 }
 
 std::unique_ptr<ExplorerNode> ExplorerNode::RemoveChild(const ExplorerNode& child) {

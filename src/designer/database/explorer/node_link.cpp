@@ -10,15 +10,11 @@ void DBExplorerNodeLink::UpdatePicture(ExplorerTree& tree) const {
   tree.SetItemCheck(item_, pictureOf(tree));
 }
 
-bool DBExplorerNodeLink::InsertIntoTree(ExplorerTree& tree, ExplorerExpansion expansion) {
+bool DBExplorerNodeLink::InsertIntoTree(ExplorerTree& tree) {
   const HTREEITEM parentItem = parent_ ? parent_->item_ : 0;
   item_ = tree.InsertItem(node_.GetDisplayName(tree.displayMode), parentItem, 0, pictureOf(tree),
                           node_.HasChildren(), reinterpret_cast<uintptr_t>(this));
-  if (!item_) return false;
-  const ExplorerNode* parentNode = node_.GetParent();
-  if (expansion == ExplorerExpansion::AsNodesSay && parentItem && parentNode && parentNode->expanded)
-    tree.Expand(parentItem, true);
-  return true;
+  return item_ != 0;
 }
 
 bool DBExplorerNodeLink::ExpandChildren(ExplorerTree& tree, ExplorerExpansion expansion) {
@@ -30,17 +26,18 @@ bool DBExplorerNodeLink::ExpandChildren(ExplorerTree& tree, ExplorerExpansion ex
   bool succeeded = true;
   for (size_t position = 0; succeeded && position < node_.GetChildCount(); ++position) {
     ExplorerNode& child = node_.GetChild(position);
-    succeeded = (hadItems && IsChildShown(tree, child)) || insertChild(tree, child, expansion);
+    succeeded = (hadItems && IsChildShown(tree, child)) || insertChild(tree, child);
   }
+  if (expansion == ExplorerExpansion::AsNodesSay && item_) tree.Expand(item_, true);
   expanding_ = false;
   return succeeded;
 }
 
-bool DBExplorerNodeLink::insertChild(ExplorerTree& tree, ExplorerNode& node, ExplorerExpansion expansion) {
+bool DBExplorerNodeLink::insertChild(ExplorerTree& tree, ExplorerNode& node) {
   // The link of the root is gone long before its children, which therefore do not remember it.
   auto made = std::make_unique<DBExplorerNodeLink>(node, item_ ? this : nullptr);
   DBExplorerNodeLink& child = *made;
-  if (!child.InsertIntoTree(tree, expansion)) return false;
+  if (!child.InsertIntoTree(tree)) return false;
   tree.AdoptLink(std::move(made));
   child.ExpandChildren(tree, ExplorerExpansion::AsNodesSay);
   return true;

@@ -42,7 +42,7 @@ class DBExplorerNodeLink {
   bool IsExpanding() const { return expanding_; }                // Whether ExpandChildren is running.
 
   // Appends its item to that of the parent link. Answers false when that item is gone.
-  bool InsertIntoTree(ExplorerTree&, ExplorerExpansion);
+  bool InsertIntoTree(ExplorerTree&);
   // Inserts the children of an expanded node that are not shown yet, and theirs. Answers false when an item
   // is gone.
   bool ExpandChildren(ExplorerTree&, ExplorerExpansion);
@@ -53,7 +53,7 @@ class DBExplorerNodeLink {
 
  private:
   int pictureOf(ExplorerTree&) const;
-  bool insertChild(ExplorerTree&, ExplorerNode&, ExplorerExpansion);
+  bool insertChild(ExplorerTree&, ExplorerNode&);
 
   ExplorerNode& node_;
   DBExplorerNodeLink* const parent_;

@@ -283,6 +283,7 @@ void AddTableNodes(ExplorerNode& parent, ExplorerSourceType type, std::vector<SQ
                          {ExplorerProperty::TableType, isProcedure ? procedureType : tableType}});
     (isProcedure ? procedures : nodes).push_back(std::move(node));
   }
+  parent.optionsChangeCount = GetDatabaseOptions().changeCount;
   if (parent.GetSourceType() != type) parent.SetSourceType(type);
   if (procedures.empty()) return addNodes(parent, std::move(nodes));
   if (nodes.empty()) return addNodes(parent, std::move(procedures));

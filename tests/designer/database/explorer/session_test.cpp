@@ -191,6 +191,10 @@ TEST_CASE_FIXTURE(ExploredShop,
     CHECK(opened(*explorer, "History") == far.server());
     CHECK(AddToFavorites(node(*explorer, path)));
 
+    far.postgres().killConnections();  // The driver connects again by itself.
+    ++GetDatabaseOptions().changeCount;
+    CHECK(opened(*explorer, path) == "public.far");
+
     // "Connect Using File Data Source"
     DialogScript(kLogOnDialog).setText(kServer, shop.server()).press(IDOK).queue();
     CHECK(!explorer->RunAction(
