@@ -29,7 +29,8 @@ struct Photos : TestFolder {
     for (const std::string& bytes : photos) {
       std::string hex = hexOf(bytes);
       std::erase_if(hex, [](char c) { return !std::isxdigit(uint8_t(c)); });
-      database.execute("INSERT INTO photos(picture) VALUES (x'" + hex + "')");
+      const std::string value = bytes.empty() ? "NULL" : "x'" + hex + "'";
+      database.execute("INSERT INTO photos(picture) VALUES (" + value + ")");
     }
     Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
     REQUIRE(document->OnNewDocument());
@@ -83,7 +84,7 @@ TEST_CASE("Pictures from a database print; a JPEG keeps its bytes, and one that 
   Bitmap green(40, 20);
   for (int y = 0; y < 20; ++y) std::fill_n(green.row(y), 40, 0xFF00C000);
   const std::string png = writePng(green), jpeg = folder.draw("-jpeg", "40 20", "", "72");
-  folder.save({png, jpeg, png, "damaged"}, [](RDBlobFieldObject&) {});
+  folder.save({png, jpeg, "", png, "damaged"}, [](RDBlobFieldObject&) {});
   OpenReport(folder.file).printTo(folder.pdf);
   writeFile(folder / "found.txt", outputOf({"pdfimages", "-list", folder.pdf}));
   CHECK(outputOf({"awk", "NR > 2 { printf \"%s %s|\", $9, $11 }", folder / "found.txt"}) ==
