@@ -1,0 +1,99 @@
+#include "designer/database/environment/command_text.h"
+
+#include <algorithm>
+
+namespace vr {
+namespace {
+
+struct CommandCircle {};
+
+std::string quotedName(std::string_view name) {
+  std::string quoted = "\"";
+  for (const char c : name) quoted.append(c == '"' ? 2 : 1, c);
+  return quoted + '"';
+}
+
+// A name that needs no quotes keeps them away: a server may have its letters in another case.
+std::string sqlOf(const DeCommand& command) {
+  constexpr std::string_view kPlain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_.";
+  if (command.type != DeCommandType::Table) return command.text;
+  const bool isPlain = command.text.find_first_not_of(kPlain) == command.text.npos;
+  return "SELECT * FROM " + (isPlain ? command.text : quotedName(command.text));
+}
+
+bool isGrouped(const DeCommand& command) {
+  return command.isGrouped && !command.groupingFields.empty();
+}
+
+class ShapeWriter {
+ public:
+  explicit ShapeWriter(const DataEnvironmentRecord& environment) : environment_(environment) {}
+
+  bool IsPlain(const DeCommand& command) const {
+    return !isGrouped(command) &&
+           std::ranges::none_of(environment_.GetCommands(),
+                                [&](const DeCommand& other) { return isChild(other, command); });
+  }
+
+  // The command and those below it, without the leading word.
+  std::string Write(const DeCommand& command) {
+    if (++written_ > environment_.GetCommands().size()) throw CommandCircle();
+    const std::string name = " AS " + quotedName(command.name);
+    std::string text = '{' + sqlOf(command) + '}';
+    if (const std::string children = writeChildren(command); !children.empty()) {
+      text += name + children;
+      if (isGrouped(command)) text = "(SHAPE " + text + ')';
+    }
+    if (!isGrouped(command)) return text;
+
+    text += name + " COMPUTE " + quotedName(command.name) + " BY ";
+    for (const std::string& field : command.groupingFields)
+      text += (&field == &command.groupingFields.front() ? "" : ", ") + quotedName(field);
+    return text;
+  }
+
+ private:
+  static bool isChild(const DeCommand& command, const DeCommand& parent) {
+    return !command.parentName.empty() && command.parentName == parent.name;
+  }
+
+  std::string writeChildren(const DeCommand& parent) {
+    std::string text;
+    for (const DeCommand& child : environment_.GetCommands()) {
+      if (!isChild(child, parent)) continue;
+      text += text.empty() ? " APPEND (" : ", (";
+      text += IsPlain(child) ? Write(child) : "(SHAPE " + Write(child) + ')';
+      text += " AS " + quotedName(child.name) + relationOf(child) + ") AS " + quotedName(child.name);
+    }
+    return text;
+  }
+
+  static std::string relationOf(const DeCommand& child) {
+    std::string text;
+    for (const DeRelation& pair : child.relations)
+      text += (text.empty() ? " RELATE " : ", ") + quotedName(pair.parentField) + " TO " +
+              quotedName(pair.childField);
+    return text;
+  }
+
+  const DataEnvironmentRecord& environment_;
+  size_t written_ = 0;  // In a tree, each command is written once.
+};
+
+}  // namespace
+
+std::string DeGetCommandText(const DataEnvironmentRecord& environment, const DeCommand& command) {
+  ShapeWriter writer(environment);
+  if (writer.IsPlain(command)) return sqlOf(command);
+  try {
+    return "SHAPE " + writer.Write(command);
+  } catch (const CommandCircle&) {
+    return {};
+  }
+}
+
+bool DeIsHierarchical(const DataEnvironmentRecord& environment, const DeCommand& command) {
+  return !ShapeWriter(environment).IsPlain(command);
+}
+
+}  // namespace vr

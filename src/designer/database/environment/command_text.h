@@ -1,0 +1,21 @@
+// How the driver for the host's commands reads a command of a data environment.
+//
+// A command without groups and children is read by its own text. For others the text tells the whole tree:
+//
+//   SHAPE {SELECT * FROM customers} AS "Customers"
+//   APPEND ({SELECT * FROM orders} AS "Orders" RELATE "id" TO "customer") AS "Orders"
+//
+//   SHAPE {SELECT * FROM customers} AS "Customers" COMPUTE "Customers" BY "country"
+//
+// A grouped command with children has the first form in brackets in place of {...}.
+#pragma once
+#include "designer/database/environment/environment_file.h"
+
+namespace vr {
+
+// Empty when commands are each other's parents.
+std::string DeGetCommandText(const DataEnvironmentRecord&, const DeCommand&);
+// Whether that text tells a tree.
+bool DeIsHierarchical(const DataEnvironmentRecord&, const DeCommand&);
+
+}  // namespace vr

@@ -1,0 +1,81 @@
+#include "designer/database/environment/environment_file.h"
+
+#include <algorithm>
+
+namespace vr {
+namespace {
+
+constexpr char kBetweenNames = '-';
+
+// The blocks "Field1" to "FieldN", where `count` is the key of N.
+std::vector<const DsrBlock*> countedBlocks(const DsrBlock& block, std::string_view word,
+                                           std::string_view count) {
+  std::vector<const DsrBlock*> found;
+  for (const auto& [number, one] : block.List(word, 1, block.Number(count))) found.push_back(one);
+  return found;
+}
+
+std::vector<std::string> fieldNames(const DsrBlock& command, std::string_view word, std::string_view count) {
+  std::vector<std::string> names;
+  for (const DsrBlock* field : countedBlocks(command, word, count)) names.push_back(field->Text("Name"));
+  return names;
+}
+
+DeCommand readCommand(const DsrBlock& block) {
+  DeCommand command;
+  command.name = block.Text("CommandName");
+  command.connectionName = block.Text("ActiveCommandName");
+  command.parentName = block.Text("ParentCommandName");
+  command.type = DeCommandType(block.Number("CommandType", int32_t(DeCommandType::Unknown)));
+  command.text = block.Text("CommandText");
+  command.isGrouped = block.Flag("Grouping");
+  command.groupingName = block.Text("GroupingName");
+  command.fields = fieldNames(block, "Field", "NumFields");
+  command.groupingFields = fieldNames(block, "Grouping", "NumGroups");
+  for (const DsrBlock* relation : countedBlocks(block, "Relation", "RelationCount"))
+    command.relations.push_back({relation->Text("ParentField"), relation->Text("ChildField")});
+  return command;
+}
+
+}  // namespace
+
+DataEnvironmentRecord::DataEnvironmentRecord(const DsrBlock& designer) : name_(designer.name) {
+  for (const DsrBlock* block : countedBlocks(designer, "Connection", "NumConnections"))
+    connections_.push_back({block->Text("ConnectionName"), block->Text("ConnectionSource")});
+  for (const DsrBlock* block : countedBlocks(designer, "Recordset", "NumRecordsets"))
+    commands_.push_back(readCommand(*block));
+}
+
+DeMember DataEnvironmentRecord::FindCommand(std::string_view name) const {
+  for (const DeCommand& command : commands_) {
+    if (command.name == name) return {&command, false};
+    if (command.groupingName == name) return {&command, true};
+  }
+  return {};
+}
+
+DeMember DataEnvironmentRecord::GetCommandForLevel(size_t level) const {
+  for (const DeCommand& command : commands_) {
+    const bool hasGroups = command.isGrouped && !command.groupingFields.empty();
+    if (hasGroups && level-- == 0) return {&command, true};
+    if (level-- == 0) return {&command, false};
+  }
+  return {};
+}
+
+std::optional<DataEnvironmentRecord::Column> DataEnvironmentRecord::ResolveControlField(
+    std::string_view member, std::string_view field) const {
+  std::string prefix;
+  DeMember found = FindCommand(member);
+  for (size_t steps = 0; found && !found.command->parentName.empty(); ++steps) {
+    if (steps == commands_.size()) return {};  // They are each other's parents.
+    prefix.insert(0, found.command->name + kBetweenNames);
+    found = FindCommand(found.command->parentName);
+  }
+  if (!found) return {};
+  const DeCommand& top = *found.command;
+  if (!found.isGrouping && top.isGrouped) prefix.insert(0, top.name + kBetweenNames);
+  return Column{name_ + '_' + top.name, prefix + std::string(field)};
+}
+
+}  // namespace vr

@@ -1,0 +1,86 @@
+// A data environment of the host project, as its form file tells it: connections, and commands over them.
+//
+//   Begin {C0E45035-5775-11D0-B388-00A0C9055D8E} Shop
+//      NumConnections  =   1
+//      BeginProperty Connection1
+//         ConnectionName  =   "Archive"
+//         ConnectionSource=   "Data Source=Archive"
+//      EndProperty
+//      NumRecordsets   =   2
+//      BeginProperty Recordset1
+//         CommandName     =   "Customers"
+//         CommandText     =   "SELECT * FROM customers"
+//         Grouping        =   -1  'True
+//         GroupingName    =   "Countries"
+//         NumFields ...   =   each with a block Field1, Field2 ...
+//         NumGroups ...   =   the fields that it is grouped by: Grouping1 ...
+//      EndProperty
+//      BeginProperty Recordset2
+//         CommandName     =   "Orders"
+//         ParentCommandName=   "Customers"
+//         RelationCount ...=   the fields that relate it to its parent: Relation1 ...
+//
+// Commands form trees. A report reads such a tree as one table, named after its top command:
+// "Shop_Customers". A child's fields have its name in front there, "Orders-total", and below a grouped top
+// command all fields but those that it is grouped by have that name in front too: "Customers-Orders-total".
+#pragma once
+#include "designer/database/import/form_text.h"
+
+namespace vr {
+
+enum class DeCommandType : int32_t { Text = 1, Table = 2, StoredProcedure = 4, Unknown = 8 };
+
+struct DeConnection {
+  std::string name, source;
+};
+
+struct DeRelation {
+  std::string parentField, childField;
+};
+
+struct DeCommand {
+  std::string name;
+  std::string connectionName;
+  std::string parentName;  // empty for a top command
+  DeCommandType type = DeCommandType::Unknown;
+  std::string text;
+  bool isGrouped = false;
+  std::string groupingName;
+  std::vector<std::string> fields, groupingFields;
+  std::vector<DeRelation> relations;
+};
+
+// A command, or the groups that it is divided into.
+struct DeMember {
+  const DeCommand* command = nullptr;
+  bool isGrouping = false;
+  explicit operator bool() const { return command; }
+};
+
+class DataEnvironmentRecord {
+ public:
+  explicit DataEnvironmentRecord(const DsrBlock& designer);
+
+  const std::string& GetName() const { return name_; }
+  const std::vector<DeConnection>& GetConnections() const { return connections_; }
+  const std::vector<DeCommand>& GetCommands() const { return commands_; }
+
+  // By the command's name or the one of its groups. Letter case counts. Null when there is none.
+  DeMember FindCommand(std::string_view name) const;
+  // The member for a group header, from 0: the commands in the order of the file, and before each of them its
+  // groups if it has any. Null behind the last.
+  DeMember GetCommandForLevel(size_t level) const;
+  struct Column {
+    std::string table, field;
+  };
+  // The name that a field of a member has in the report's table. Nothing when the member or a parent is
+  // unknown, or when commands are each other's parents.
+  std::optional<Column> ResolveControlField(std::string_view member, std::string_view field) const;
+
+ private:
+  std::string name_;
+  std::vector<DeConnection> connections_;
+  std::vector<DeCommand> commands_;
+};
+
+}  // namespace vr
