@@ -8,7 +8,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (!form) return 0;
   const DataEnvironmentRecord environment(*form);
   for (const DeCommand& command : environment.GetCommands()) {
-    DeGetCommandText(environment, command);
+    DeGetShapeText(environment, command);
     environment.ResolveControlField(command.name, "field");
     environment.ResolveControlField(command.groupingName, "field");
   }

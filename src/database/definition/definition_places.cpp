@@ -3,9 +3,7 @@
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/first_failure.h"
-#include "database/access/registry/log_on.h"
 #include "database/access/registry/opened_list.h"
-#include "database/access/server/capabilities.h"
 #include "database/access/server_files.h"
 #include "database/access/table_driver.h"
 #include "database/access/tables/choose_tables.h"
@@ -13,6 +11,7 @@
 #include "database/access/tables/table_places.h"
 #include "database/access/tables/verify.h"
 #include "database/definition/handle_services.h"
+#include "database/definition/log_on_services.h"
 #include "database/definition/table_drivers.h"
 #include "database/definition/table_list.h"
 #include "database/definition/work.h"
@@ -21,9 +20,7 @@
 namespace vr {
 namespace {
 
-constexpr char kRecordSetDriver[] = "xqsado.dll", kRecordSetServerType[] = "Vivuda Zero (ADO)";
 constexpr char kCommandTable[] = "ado";
-constexpr uint32_t kCommandTextData = 4;  // The kind of private data that holds a command.
 
 DBWhichTables whichTables(bool all) {
   return all ? DBWhichTables::All : DBWhichTables::OnlyThis;
@@ -56,20 +53,12 @@ ErrorCode DBDatabaseDefinition::AddTable(const DBServerTableRequest& request) {
 
 ErrorCode DBDatabaseDefinition::AddActiveDataSource(std::string_view connectionText,
                                                     std::string_view command) {
-  bool takesConnectText = false;
-  if (auto e = DBServerDriverSupportsCapability15(kRecordSetDriver, takesConnectText)) return e;
-  const DBBuiltConnection built = DBBuildOleDbConnectString(
-      connectionText, takesConnectText ? DBConnectForm::Shaped : DBConnectForm::Descriptor);
-  DBClientLogOn client = {
-      .driverName = kRecordSetDriver,
-      .logOn = {{kRecordSetServerType, built.source, built.database, built.userId}, built.password},
-      .connectText = built.text};
-  DBSessionHandle session = kNoSession;
-  if (auto e = DBLogOnServerByName(client, session)) return e;
-  return AddTable({.session = session,
+  DBCommandLogOn logOn;
+  if (auto e = LogOnForCommands(connectionText, {}, logOn)) return e;
+  return AddTable({.session = logOn.session,
                    .location = kCommandTable,
-                   .password = built.password,
-                   .privateData = {kCommandTextData, std::string(command) + '\0'}});
+                   .password = logOn.password,
+                   .privateData = {kSQLCommandTextData, std::string(command) + '\0'}});
 }
 
 // ---- Locations

@@ -2,8 +2,11 @@
 
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_registry.h"
+#include "database/access/server/capabilities.h"
 
 namespace vr {
+
+static constexpr char kCommandDriver[] = "xqsado.dll", kCommandServerType[] = "Vivuda Zero (ADO)";
 
 ErrorCode LogOnWithConnectString(std::string_view driverName, std::string_view serverType,
                                  std::string_view connectText, DBSessionHandle& session) {
@@ -14,6 +17,22 @@ ErrorCode LogOnWithConnectString(std::string_view driverName, std::string_view s
       .connectText = std::string(connectText),
       .mayPrompt = false};
   return DBLogOnServerByName(client, session);
+}
+
+ErrorCode LogOnForCommands(std::string_view connectText, const std::optional<DBSessionInfo>& user,
+                           DBCommandLogOn& opened) {
+  bool takesConnectText = false;
+  if (auto e = DBServerDriverSupportsCapability15(kCommandDriver, takesConnectText)) return e;
+  const DBBuiltConnection built = DBBuildOleDbConnectString(
+      connectText, takesConnectText ? DBConnectForm::Shaped : DBConnectForm::Descriptor);
+  const DBSessionInfo who = user.value_or(DBSessionInfo{built.userId, built.password});
+  DBClientLogOn client = {
+      .driverName = kCommandDriver,
+      .logOn = {{kCommandServerType, built.source, built.database, who.user}, who.password},
+      .connectText = built.text};
+  if (auto e = DBLogOnServerByName(client, opened.session)) return e;
+  opened.password = who.password;
+  return 0;
 }
 
 DBSessionHandle LogOnServerForTables(std::string_view driverName, const DBLogOnTexts& logOn,

@@ -187,6 +187,8 @@ struct SQLTablePrivateInfo {
   uint32_t kind = 0;
   void* data = nullptr;
 };
+// The kind of such data that is the text of a command, with a zero behind it.
+inline constexpr uint32_t kSQLCommandTextData = 4;
 
 // What a library knows about a table beyond its description.
 struct SQLExtendedInfo {

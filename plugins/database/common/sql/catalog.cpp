@@ -216,9 +216,9 @@ std::string readableValue(const Column& column, const std::string& quotedName) {
 
 TableDescription describeFields(Connection& connection, const Table& table,
                                 const std::vector<Column>& columns, FieldType timestamps) {
-  const std::vector<Sample> samples = table.isProcedure()
-                                          ? std::vector<Sample>(columns.size())
-                                          : sampleColumns(connection, quoteTable(table), columns);
+  const std::vector<Sample> samples =
+      table.isProcedure() ? std::vector<Sample>(columns.size())
+                          : sampleColumns(connection, sourceOf(table) + " AS sampled", columns);
   TableDescription description{
       .kind = table.isProcedure() ? TableKind::StoredProcedure : TableKind::Recurring, .name = table.name};
   for (size_t i = 0; i < columns.size(); ++i)
@@ -238,7 +238,7 @@ TableIndexes indexesOfFields(Connection& connection, const Table& table, const s
   for (size_t field = 0; field < description.fields.size(); ++field)
     indexes.push_back({.keyFields = {uint16_t(field)}});
 
-  if (table.isProcedure()) return {.indexes = std::move(indexes)};
+  if (table.isProcedure() || table.isQuery()) return {.indexes = std::move(indexes)};
   forEachRun(connection.indexColumns(table), &IndexColumn::index, [&](std::span<const IndexColumn> keys) {
     const auto index = describeIndex(keys, columns, description);
     if (!index) return;

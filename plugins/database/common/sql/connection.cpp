@@ -61,6 +61,7 @@ std::string quoteTable(const Table& table) {
 
 // The inner SELECT keeps the name of a single column, which an alias of the call would replace.
 std::string sourceOf(const Table& table, std::span<const std::string> arguments) {
+  if (table.isQuery()) return '(' + table.query + "\n)";  // It may end in a comment.
   if (!table.isProcedure()) return quoteTable(table);
   std::string call = quoteName(table.schema) + '.' + quoteName(table.function) + '(';
   for (size_t i = 0; i < table.parameters.size(); ++i)

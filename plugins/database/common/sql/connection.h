@@ -63,6 +63,10 @@ struct Table {
   std::vector<Parameter> parameters;
   bool mayWrite = false;
   bool isProcedure() const { return !function.empty(); }
+
+  // Or it is one query, which the database has taken as such. Its result has the columns.
+  std::string query;
+  bool isQuery() const { return !query.empty(); }
 };
 
 enum class Access { ReadOnly, ReadWrite };
@@ -157,8 +161,8 @@ class Connection {
 // A name as SQL takes it literally. Every name in a statement passes here.
 std::string quoteName(std::string_view);
 std::string quoteTable(const Table&);  // With its schema.
-// What stands for the table in a FROM clause. A procedure is called with these expressions, and with nulls
-// for the rest of its parameters.
+// What stands for the table in a FROM clause, before its alias. A procedure is called with these expressions,
+// and with nulls for the rest of its parameters.
 std::string sourceOf(const Table&, std::span<const std::string> arguments = {});
 
 }  // namespace vr::sql

@@ -14,6 +14,17 @@ class DriverPart {
   virtual std::shared_ptr<Session> logOn(LogOn& logOn, const std::string& serverType,
                                          bool mayPrompt) const = 0;
 
+  // Whether the library may be given a connect text. Otherwise that of a record set comes as the server's
+  // name.
+  virtual bool takesConnectText() const { return false; }
+
+  struct FoundTable {
+    Table table;
+    std::vector<Column> columns;
+  };
+  // What lies at a location; nothing when there is no such table. The engine may keep data with it.
+  virtual std::optional<FoundTable> find(Connection&, const std::string& location, TableKind,
+                                         const SQLTablePrivateInfo*) const;
   // Adds what the catalog does not know of a table.
   virtual void describe(Session&, const Table&, TableDescription&) const {}
   // The session over which a query of these tables is to run, where the rows depend on their descriptions.

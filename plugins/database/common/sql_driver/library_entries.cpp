@@ -1,5 +1,6 @@
 // The entries that speak of the library as a whole: its version, and what it can do.
 #include "plugins/database/common/sql_driver/handles.h"
+#include "plugins/database/common/sql_driver/library.h"
 #include "plugins/export/common/thread_safe.h"
 
 namespace vr::sql {
@@ -19,8 +20,9 @@ SQLAnswer capability(SQLCapability which, SQLSession session = 0) {
       AnswersWithoutLogOn, Sorts,        Ranges,   Groups, Selects,
       NullTests,           OrConditions, Distinct, Loaded, GroupsOnlyWhenSelecting};
   if (which == OrdersTextsLikeReport && !session) return SQLAnswer::Unknown;
-  const bool has = which == OrdersTextsLikeReport ? sessionOf(session)->isSqlite()
-                                                  : std::ranges::count(kAlways, which) > 0;
+  const bool has = which == OfLibrary               ? driverPart().takesConnectText()
+                   : which == OrdersTextsLikeReport ? sessionOf(session)->isSqlite()
+                                                    : std::ranges::count(kAlways, which) > 0;
   return has ? SQLAnswer::Yes : SQLAnswer::No;
 }
 

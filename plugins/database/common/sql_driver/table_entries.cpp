@@ -17,18 +17,18 @@ FieldType typeOfTimestamps(const SQLOpenRequest* request, const SQLServerLogOnBl
 
 // The handle is 0 when the location names no table. The message then says so.
 DriverCode openTable(SQLSession session, const char* location, TableKind kind, FieldType timestamps,
-                     SQLDataFile& handle, DriverMessage message) {
+                     const SQLTablePrivateInfo* privateInfo, SQLDataFile& handle, DriverMessage message) {
   handle = 0;
   return answer(message, [&] {
     const Transaction transaction(sessionOf(session));
-    const auto table = findTable(*transaction, location ? location : "", kind);
-    if (!table) {
+    auto found = driverPart().find(*transaction, driverText(location), kind, privateInfo);
+    if (!found) {
       putDriverText(message, kDriverMessageSize,
-                    formatMessage(textId::sqlNoSuchTable, {location}).value_or(""));
+                    formatMessage(textId::sqlNoSuchTable, {driverText(location)}).value_or(""));
       return;
     }
     handle = reinterpret_cast<SQLDataFile>(
-        new OpenTable{sessionOf(session), *table, transaction->columns(*table), timestamps});
+        new OpenTable{sessionOf(session), std::move(found->table), std::move(found->columns), timestamps});
   });
 }
 
@@ -41,11 +41,19 @@ struct ExtendedInfoBlock : SQLExtendedInfo {
 
 }  // namespace
 
+std::optional<DriverPart::FoundTable> DriverPart::find(Connection& connection, const std::string& location,
+                                                       TableKind kind, const SQLTablePrivateInfo*) const {
+  std::optional<Table> table = findTable(connection, location, kind);
+  if (!table) return {};
+  std::vector<Column> columns = connection.columns(*table);
+  return FoundTable{std::move(*table), std::move(columns)};
+}
+
 VR_DRIVER_ENTRY(sql_entry, SQLOpenTableEx)
 (SQLSession session, SQLServerLogOnBlock* block, SQLOpenTableDesc* table, DriverFlag* recognized,
- SQLDataFile* file, SQLOpenRequest* request, SQLTablePrivateInfo*, DriverMessage message) {
-  const DriverCode code =
-      openTable(session, table->location, table->kind, typeOfTimestamps(request, block), *file, message);
+ SQLDataFile* file, SQLOpenRequest* request, SQLTablePrivateInfo* privateInfo, DriverMessage message) {
+  const DriverCode code = openTable(session, table->location, table->kind, typeOfTimestamps(request, block),
+                                    privateInfo, *file, message);
   *recognized = *file != 0;
   if (*file && request && request->flags & kSQLOpenIgnoreCase)
     tableOf(*file).letterCase = LetterCase::Ignored;
@@ -56,7 +64,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileIfRecognizedVer19)
 (SQLSession session, SQLServerLogOnBlock* block, const char* location, TableKind kind, const char**,
  DriverFlag* recognized, SQLDataFile* file, DriverMessage message) {
   const DriverCode code =
-      openTable(session, location, kind, typeOfTimestamps(nullptr, block), *file, message);
+      openTable(session, location, kind, typeOfTimestamps(nullptr, block), nullptr, *file, message);
   *recognized = *file != 0;
   return code;
 }
@@ -65,8 +73,8 @@ VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileIfRecognizedVer19)
 VR_DRIVER_ENTRY(sql_entry, SQLOpenDataFileAndIndexChoice)
 (SQLSession session, SQLServerLogOnBlock* block, const char* location, const DataFileInfo*, const IndexInfo*,
  SQLDataFile* file, DriverMessage message) {
-  const DriverCode code =
-      openTable(session, location, TableKind::Recurring, typeOfTimestamps(nullptr, block), *file, message);
+  const DriverCode code = openTable(session, location, TableKind::Recurring, typeOfTimestamps(nullptr, block),
+                                    nullptr, *file, message);
   return code == DriverCode::Ok && *file == 0 ? DriverCode::FileNotFound : code;
 }
 

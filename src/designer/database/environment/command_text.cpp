@@ -13,14 +13,6 @@ std::string quotedName(std::string_view name) {
   return quoted + '"';
 }
 
-// A name that needs no quotes keeps them away: a server may have its letters in another case.
-std::string sqlOf(const DeCommand& command) {
-  constexpr std::string_view kPlain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_.";
-  if (command.type != DeCommandType::Table) return command.text;
-  const bool isPlain = command.text.find_first_not_of(kPlain) == command.text.npos;
-  return "SELECT * FROM " + (isPlain ? command.text : quotedName(command.text));
-}
-
 bool isGrouped(const DeCommand& command) {
   return command.isGrouped && !command.groupingFields.empty();
 }
@@ -39,7 +31,7 @@ class ShapeWriter {
   std::string Write(const DeCommand& command) {
     if (++written_ > environment_.GetCommands().size()) throw CommandCircle();
     const std::string name = " AS " + quotedName(command.name);
-    std::string text = '{' + sqlOf(command) + '}';
+    std::string text = '{' + DeGetSql(command.type, command.text) + '}';
     if (const std::string children = writeChildren(command); !children.empty()) {
       text += name + children;
       if (isGrouped(command)) text = "(SHAPE " + text + ')';
@@ -82,18 +74,23 @@ class ShapeWriter {
 
 }  // namespace
 
-std::string DeGetCommandText(const DataEnvironmentRecord& environment, const DeCommand& command) {
+std::string DeGetSql(DeCommandType type, const std::string& text) {
+  constexpr std::string_view kPlain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_.";
+  if (type != DeCommandType::Table) return text;
+  // Without quotes, a server may have the letters in another case.
+  const bool isPlain = text.find_first_not_of(kPlain) == text.npos;
+  return "SELECT * FROM " + (isPlain ? text : quotedName(text));
+}
+
+std::optional<std::string> DeGetShapeText(const DataEnvironmentRecord& environment,
+                                          const DeCommand& command) {
   ShapeWriter writer(environment);
-  if (writer.IsPlain(command)) return sqlOf(command);
+  if (writer.IsPlain(command)) return "";
   try {
     return "SHAPE " + writer.Write(command);
   } catch (const CommandCircle&) {
     return {};
   }
-}
-
-bool DeIsHierarchical(const DataEnvironmentRecord& environment, const DeCommand& command) {
-  return !ShapeWriter(environment).IsPlain(command);
 }
 
 }  // namespace vr

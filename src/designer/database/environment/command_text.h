@@ -13,9 +13,9 @@
 
 namespace vr {
 
-// Empty when commands are each other's parents.
-std::string DeGetCommandText(const DataEnvironmentRecord&, const DeCommand&);
-// Whether that text tells a tree.
-bool DeIsHierarchical(const DataEnvironmentRecord&, const DeCommand&);
+// Empty for a command that is read by its own text. Nothing when commands are each other's parents.
+std::optional<std::string> DeGetShapeText(const DataEnvironmentRecord&, const DeCommand&);
+// The own text of a command as SQL. That of a table is its name.
+std::string DeGetSql(DeCommandType, const std::string& text);
 
 }  // namespace vr

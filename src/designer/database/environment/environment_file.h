@@ -1,6 +1,6 @@
 // A data environment of the host project, as its form file tells it: connections, and commands over them.
 //
-//   Begin {C0E45035-5775-11D0-B388-00A0C9055D8E} Shop
+//   Begin {3D2A6C10-51B7-4E6F-9A58-07C1E2B4D963} Shop
 //      NumConnections  =   1
 //      BeginProperty Connection1
 //         ConnectionName  =   "Archive"

@@ -5,7 +5,7 @@
 //      Caption         =   "All ""big"" sales"
 //      NumSections     =   1
 //      SectionCode0    =   4
-//      BeginProperty Section0 {1C13A8E3-A0B6-11D0-848E-00A0C90DC8A9}
+//      BeginProperty Section0 {6B1F0E27-8C94-4D03-B2A5-F3E07A9C1D48}
 //         Object.Height   =   570
 //         Object.Visible  =   0   'False
 //      EndProperty

@@ -14,7 +14,7 @@ struct Command {
 
 DataEnvironmentRecord environmentOf(const std::vector<Command>& commands) {
   std::string file =
-      "Begin {C0E45035-5775-11D0-B388-00A0C9055D8E} E\nNumRecordsets = " + std::to_string(commands.size()) +
+      "Begin {3D2A6C10-51B7-4E6F-9A58-07C1E2B4D963} E\nNumRecordsets = " + std::to_string(commands.size()) +
       '\n';
   const auto fields = [&](const char* word, const char* count, int most) {
     file += std::string(count) + " = " + std::to_string(most) + '\n';
@@ -72,9 +72,9 @@ TEST_CASE("Groups and commands take the levels of group headers in the order of 
 TEST_CASE("The text of a command tells the whole tree") {
   const struct {
     std::vector<Command> commands;
-    const char* text;  // of the first one
+    const char* text;  // of the first one; null when there is none
   } cases[] = {
-      {{{"A"}, {"B"}}, "from A"},
+      {{{"A"}, {"B"}}, ""},
       {{{"A", "", "G", 2}}, R"(SHAPE {from A} AS "A" COMPUTE "A" BY "f1", "f2")"},
       {{{"A"}, {"B", "A"}}, R"(SHAPE {from A} AS "A" APPEND ({from B} AS "B" RELATE "a" TO "b") AS "B")"},
       {{{"A", "", "G", 1}, {"B", "A"}},
@@ -83,11 +83,16 @@ TEST_CASE("The text of a command tells the whole tree") {
       {{{"A"}, {"B", "A"}, {"C", "B"}},
        R"(SHAPE {from A} AS "A" APPEND ((SHAPE {from B} AS "B" APPEND ({from C} AS "C" RELATE "a" TO "b") )"
        R"(AS "C") AS "B" RELATE "a" TO "b") AS "B")"},
-      {{{"A", "B"}, {"B", "A"}}, ""},
-      {{{"A"}, {"A", "A"}}, ""},
+      {{{"A", "B"}, {"B", "A"}}, nullptr},
+      {{{"A"}, {"A", "A"}}, nullptr},
   };
   for (const auto& one : cases) {
     const DataEnvironmentRecord environment = environmentOf(one.commands);
-    CHECK(DeGetCommandText(environment, environment.GetCommands().front()) == one.text);
+    const auto text = DeGetShapeText(environment, environment.GetCommands().front());
+    REQUIRE(text.has_value() == (one.text != nullptr));
+    if (text) CHECK(*text == one.text);
   }
+  CHECK(DeGetSql(DeCommandType::Text, "SELECT 1") == "SELECT 1");
+  CHECK(DeGetSql(DeCommandType::Table, "shop.Orders") == "SELECT * FROM shop.Orders");
+  CHECK(DeGetSql(DeCommandType::Table, "Order \"lines\"") == "SELECT * FROM \"Order \"\"lines\"\"\"");
 }

@@ -1,0 +1,213 @@
+#include "designer/database/import/data_report_import.h"
+
+#include "designer/database/environment/environment_tables.h"
+#include "designer/database/environment/project_folder.h"
+#include "designer/database/import/companion_file.h"
+#include "designer/database/import/imported_controls.h"
+#include "framework/base/path.h"
+#include "framework/print/page_margins.h"
+#include "platform/base/guid.h"
+#include "report/bands/areas.h"
+#include "report/bands/design_limits.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr GUID kDataReportClass{"78E93846-85FD-11D0-8487-00A0C90DC8A9"};
+constexpr std::string_view kEndOfGroupNames = "_Grouping";
+
+// The sections of a DataReport, by their codes.
+enum SectionCode : int32_t { GroupHeader = 3, Detail = 4, GroupFooter = 5 };
+struct FixedSection {
+  int32_t code;
+  AreaKind area;
+  bool isHeader;
+};
+constexpr FixedSection kFixedSections[] = {
+    {1, AreaKind::Report, true}, {2, AreaKind::Page, true},    {Detail, AreaKind::Detail, true},
+    {7, AreaKind::Page, false},  {8, AreaKind::Report, false},
+};
+
+// ---- The files
+
+struct DataReportFiles {
+  explicit DataReportFiles(const std::string& path) : log(path), path(path) {}
+
+  // Answers whether all are there. If not, the log says what is missing.
+  bool Read() {
+    std::optional<DsrBlock> report;
+    if (!readForm(path, report)) return fail(textId::importFileNotOpened, {path});
+    if (!report || guidFromText(report->classId) != kDataReportClass)
+      return fail(textId::notDataReport, {path});
+    design = std::move(*report);
+
+    const auto bindings = DsrBinaryRef::Parse(design, "Bindings", path);
+    if (!bindings) return fail(textId::noDataEnvironment, {path});
+    const auto name = bindings->ReadTextBlob();
+    if (!name) return fail(textId::importFileMissing, {"DataReport DSX", bindings->path});
+
+    const std::string environmentPath = DsrFileBeside(path, *name + ".dsr");
+    std::optional<DsrBlock> form;
+    if (!readForm(environmentPath, form))
+      return fail(textId::importFileMissing, {"DataEnvironment DSR", environmentPath});
+    if (!form) return fail(textId::dataEnvironmentNotAccessible, {});
+    environment.emplace(*form);
+    environmentName = *name;
+    return true;
+  }
+
+  bool fail(uint32_t textId, MessageArguments arguments) {
+    log.Log(textId, arguments);
+    return false;
+  }
+
+  DsrImportLog log;
+  const std::string& path;
+  DsrBlock design;
+  std::string environmentName;
+  std::optional<DataEnvironmentRecord> environment;
+
+ private:
+  // False when the file cannot be opened. It may be there and hold no form.
+  static bool readForm(const std::string& file, std::optional<DsrBlock>& form) {
+    try {
+      form = DsrReadFormFile(file);
+      return true;
+    } catch (const CFileException&) {
+      return false;
+    }
+  }
+};
+
+// ---- The report
+
+class DataReportSections {
+ public:
+  DataReportSections(RDReportDefinition& report, DataReportFiles& files)
+      : report_(report),
+        files_(files),
+        environment_(*files.environment),
+        controls_(report, environment_, files.path, files.log) {}
+
+  void Import() {
+    const DsrBlock& design = files_.design;
+    for (const auto& [number, section] : design.List("Section", 0, design.Number("NumSections")))
+      importSection(*section, design.Number("SectionCode" + std::to_string(number)));
+  }
+
+ private:
+  struct Group {
+    RDGroupAreaPair* pair = nullptr;  // None when its field is not in the report's table.
+    std::string field;                // "{Shop_Customers.country}"
+  };
+
+  void importSection(const DsrBlock& section, int32_t code) {
+    const std::string name = section.Text("Name");
+    std::string groupField;
+    RDSection* target = code == GroupHeader ? addGroups(name, groupField) : findTarget(code, groupField);
+    if (!target) return;
+    report_.SetSectionHeight(*target, limitedLength(std::max(section.Number("Object.Height"), 0)));
+    const DataReportPlace place{*target, name, code == Detail, groupField};
+    for (const auto& [number, control] : section.List("Item", 0, section.Number("NumControls")))
+      controls_.Import(*control, section.Number("ItemType" + std::to_string(number)), place);
+  }
+
+  // Null for a section that the report has no place for.
+  RDSection* findTarget(int32_t code, std::string& groupField) {
+    if (code == GroupFooter) {
+      if (groups_.empty()) return nullptr;
+      const Group group = std::move(groups_.back());
+      groups_.pop_back();
+      groupField = group.field;
+      return group.pair ? sectionOf(*group.pair, /*header=*/false) : nullptr;
+    }
+    const auto* fixed = std::ranges::find(kFixedSections, code, &FixedSection::code);
+    return fixed == std::end(kFixedSections) ? nullptr
+                                             : report_.GetSection(fixed->area, 0, 0, fixed->isHeader);
+  }
+
+  static RDSection* sectionOf(const RDGroupAreaPair& pair, bool header) {
+    return pair.GetReportDefinition()->GetSection(AreaKind::Group, 0, pair.GetIdentifier().groupNumber,
+                                                  header);
+  }
+
+  // A header belongs to the next command, or to the groups that it is divided into. These can have several
+  // fields: each makes a group, and the header's controls go to the innermost.
+  RDSection* addGroups(const std::string& section, std::string& groupField) {
+    const DeMember member = environment_.GetCommandForLevel(headers_++);
+    if (!member) return nullptr;
+    const DeCommand& command = *member.command;
+    std::vector<std::string> fields = member.isGrouping ? command.groupingFields : command.fields;
+    if (!member.isGrouping) fields.resize(std::min<size_t>(fields.size(), 1));
+
+    Group innermost;
+    for (const std::string& field : fields) {
+      if (innermost.pair) report_.SetSectionHeight(*sectionOf(*innermost.pair, /*header=*/true), 0);
+      const std::string& name = member.isGrouping ? command.groupingName : command.name;
+      const auto column =
+          environment_.ResolveControlField(name, field).value_or(DataEnvironmentRecord::Column{name, field});
+      RDDatabaseFieldDefinition* condition = nullptr;
+      if (report_.GetFieldManager().GetDatabaseField(column.field, column.table, condition)) {
+        files_.log.Log(textId::importedFieldInvalid, {column.table, column.field, name, section});
+        continue;
+      }
+      innermost = {&addGroup(*condition, &field == &fields.back() ? "group" : "field"),
+                   '{' + column.table + '.' + column.field + '}'};
+    }
+    groups_.push_back(innermost);
+    groupField = innermost.field;
+    return innermost.pair ? sectionOf(*innermost.pair, /*header=*/true) : nullptr;
+  }
+
+  RDGroupAreaPair& addGroup(RDFieldDefinition& condition, std::string othersName) {
+    auto pair = std::make_unique<RDGroupAreaPair>(report_.GetNumberOfGroups(), &report_);
+    RDGroupOptions options(&condition, 0, vrOriginalOrder);
+    options.SetSpecifiedOthersName(std::move(othersName));
+    pair->SetGroupCondition(options);
+    return report_.InsertGroupAreaPair(std::move(pair));
+  }
+
+  RDReportDefinition& report_;
+  DataReportFiles& files_;
+  const DataEnvironmentRecord& environment_;
+  DataReportControls controls_;
+  size_t headers_ = 0;
+  std::vector<Group> groups_;  // Those whose footers are still to come, the innermost last.
+};
+
+// A report over groups names those, and reads the command that they divide.
+std::string commandOf(const std::string& member, const DataEnvironmentRecord& environment) {
+  const DeMember known = member.empty() ? DeMember() : environment.FindCommand(member);
+  return known ? known.command->name : member.substr(0, member.find(kEndOfGroupNames));
+}
+
+}  // namespace
+
+ErrorCode ImportDataReportDesigner(RDReportDocument& document, IDispatch* project, const std::string& path) {
+  DataReportFiles files(path);
+  if (!files.Read()) return QMSetError(error::unsupportedVersion);
+
+  const std::string command = commandOf(files.design.Text("DataMember"), *files.environment);
+  const ComPtr<IDispatch> ownProject =
+      project ? ComPtr<IDispatch>(project) : OpenProjectFolder(folderOf(QMFullPath(path)));
+  if (failed(ImportDataEnvironmentCommand(&document, ownProject.get(), files.environmentName, command))) {
+    files.fail(textId::dataEnvironmentNotAccessible, {});
+    return QMSetError(error::unsupportedVersion);
+  }
+
+  RDReportDefinition& report = *document.GetReportDefinition();
+  const auto margin = [&](std::string_view key) {
+    return limitedLength(std::max(files.design.Number(key), 0));
+  };
+  report.SetPageMargins(
+      {margin("LeftMargin"), margin("RightMargin"), margin("TopMargin"), margin("BottomMargin")});
+  DataReportSections(report, files).Import();
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,44 @@
+#include "designer/database/import/import_log.h"
+
+#include "framework/base/path.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+std::string logPathOf(const std::string& importedPath) {
+  PathParts parts = QMSplitPath(importedPath);
+  parts.extension = ".log";
+  return QMMakePath(parts);
+}
+
+}  // namespace
+
+DsrImportLog::DsrImportLog(const std::string& importedPath) : path_(logPathOf(importedPath)) {
+  try {
+    file_ = std::make_unique<CFile>(path_, CFile::modeCreate | CFile::modeWrite | CFile::shareDenyWrite);
+  } catch (const CFileException&) {
+    // The user still hears that there were problems.
+  }
+}
+
+void DsrImportLog::Log(uint32_t textId, MessageArguments arguments) {
+  ++entries_;
+  if (!file_) return;
+  const std::string line = formatMessage(textId, arguments).value_or("");
+  try {
+    file_->Write(line.data(), line.size());
+  } catch (const CFileException&) {
+    file_.reset();
+  }
+}
+
+void DsrImportLog::Close() {
+  if (file_) file_->Abort();
+  file_.reset();
+  if (std::exchange(entries_, 0))
+    QMMessageBox(nullptr, resourceText(textId::importProblems) + '(' + path_ + ')', "", MB_OK);
+}
+
+}  // namespace vr
