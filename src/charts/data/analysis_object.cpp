@@ -3,6 +3,7 @@
 #include <random>
 
 #include "charts/data/cross_tab_value_grid.h"
+#include "charts/data/group_value_grid.h"
 #include "charts/data/standard_value_grid.h"
 #include "charts/values/drawings.h"
 #include "engine/grids/object/cross_tab_object.h"
@@ -166,14 +167,28 @@ const RDReportObject* RDAnalysisObject::GetShownGrid() const {
   return grid ? grid->GetShownGrid() : nullptr;
 }
 
+int16_t RDAnalysisObject::GetPercentageLevel() const {
+  const auto* grid = dynamic_cast<const RDGroupValueGridDefinition*>(GetValueGridDefinition());
+  return grid ? grid->GetPercentageLevel() : AnalysisContents::GetPercentageLevel();
+}
+
+void RDAnalysisObject::SetPercentageLevel(int16_t level) {
+  if (auto* grid = dynamic_cast<RDGroupValueGridDefinition*>(GetValueGridDefinition()))
+    grid->SetPercentageLevel(level);
+}
+
 ErrorCode RDAnalysisObject::StoreData(QMArchive& archive) const {
-  return definition_ ? definition_->RDAnalysisObjectDefinition::StoreToArchive(archive)
-                     : QMSetError(error::notSupported);
+  if (!definition_) return QMSetError(error::notSupported);
+  if (auto e = definition_->RDAnalysisObjectDefinition::StoreToArchive(archive)) return e;
+  return archive.WriteShort(GetPercentageLevel());
 }
 
 ErrorCode RDAnalysisObject::LoadData(QMArchive& archive) {
   if (!definition_) return QMSetError(error::notSupported);
   if (auto e = definition_->RDAnalysisObjectDefinition::LoadFromArchive(archive, GetSection())) return e;
+  int16_t percentageLevel;
+  if (auto e = archive.ReadShort(percentageLevel)) return e;
+  SetPercentageLevel(percentageLevel);
   placeIn(GetSection());
   return DiscardValues();
 }

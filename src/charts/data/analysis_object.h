@@ -34,6 +34,8 @@ class RDAnalysisObject : public RDGraphicObject, public AnalysisContents {
   ErrorCode LoadInstances(QMArchive&) override;
   ErrorCode StoreData(QMArchive&) const override;
   ErrorCode LoadData(QMArchive&) override;
+  int16_t GetPercentageLevel() const override;
+  void SetPercentageLevel(int16_t) override;
   int32_t GetDataKind() const override;
   ErrorCode DiscardValues() override;
   ErrorCode DiscardLayout() override;

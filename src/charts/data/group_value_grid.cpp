@@ -162,7 +162,7 @@ ErrorCode RDGroupValueGridDefinition::StoreToArchive(QMArchive& archive) {
     if (!summary.field) return QMSetError(error::notSupported);
     if (auto e = summary.field->WriteEmbeddedDescription(archive)) return e;
   }
-  return archive.WriteShort(percentageLevel_);  // or the groups would be followed otherwise after an undo
+  return 0;
 }
 
 // The summaries are made for the innermost of the groups that are shown.
@@ -183,7 +183,6 @@ ErrorCode RDGroupValueGridDefinition::LoadFromArchive(QMArchive& archive) {
     if (!summary) return QMSetError(error::unsupportedVersion);
     AddSummaryField(*summary);
   }
-  if (auto e = archive.ReadShort(percentageLevel_)) return e;
   return ResolveAfterLoad();
 }
 

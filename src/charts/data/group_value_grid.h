@@ -26,6 +26,10 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
   // Takes its conditions from the groups right below it, and summarizes for the innermost of them.
   void FollowGroups();
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  // The group of which its percentage was first taken; that is the whole again wherever it can be. -1 until a
+  // percentage has moved. No stored form has it.
+  int16_t GetPercentageLevel() const { return percentageLevel_; }
+  void SetPercentageLevel(int16_t level) { percentageLevel_ = level; }
 
   ErrorCode ResolveAfterLoad() override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -40,7 +44,7 @@ class RDGroupValueGridDefinition : public RDStandardValueGridDefinition {
 
   uint32_t storedConditions_ = 0;
   std::vector<RDGroupAreaPair*> sources_;  // of the conditions; null for options that are no group's
-  int16_t percentageLevel_ = -1;           // the group of which its percentage was first taken
+  int16_t percentageLevel_ = -1;
 };
 
 }  // namespace vr

@@ -7,6 +7,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_walk.h"
 #include "report/fields/formula_field.h"
+#include "report/needs/charts.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/ole_object.h"
 
@@ -27,6 +28,8 @@ ErrorCode KeptObject::keep(RDReportObject& object) {
     kept.sample_ = Sample{blob->GetPictureData(), blob->GetStreamNumber()};
   if (const auto* ole = dynamic_cast<const RDOleObject*>(&object); ole && ole->GetItem())
     kept.item_ = ole->GetItem()->GetRecord();
+  if (const auto* chart = dynamic_cast<const AnalysisContents*>(&object))
+    kept.percentageLevel_ = chart->GetPercentageLevel();
   if (auto* grid = dynamic_cast<GridContents*>(&object)) {
     kept.grid_ = grid->GetIdentity();
     if (auto e = kept.charts_.keepOfGrid(object)) return e;
@@ -91,6 +94,8 @@ ErrorCode KeptObject::rebuild(RDSection& section, std::unique_ptr<RDReportObject
   if (auto* ole = dynamic_cast<RDOleObject*>(object.get()); ole && ole->GetItem())
     if (!ole->GetItem()->TakeRecord(item_)) return QMSetError(error::notSupported);
   if (auto* grid = dynamic_cast<GridContents*>(object.get())) grid->TakeIdentity(grid_);
+  if (auto* chart = dynamic_cast<AnalysisContents*>(object.get()))
+    chart->SetPercentageLevel(percentageLevel_);
   return place_.apply(*object);
 }
 

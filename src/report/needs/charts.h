@@ -31,6 +31,9 @@ class AnalysisContents {
   // Which data it shows, and the titles of a chart. Reading replaces that.
   virtual ErrorCode StoreData(QMArchive&) const = 0;
   virtual ErrorCode LoadData(QMArchive&) = 0;
+  // What undo keeps besides the clipboard form: the group of which a percentage was first taken, or -1.
+  virtual int16_t GetPercentageLevel() const { return -1; }
+  virtual void SetPercentageLevel(int16_t) {}
   virtual int32_t GetDataKind() const = 0;  // 0 details, 1 groups, 2 a cross-tab, 3 an OLAP grid
   // What it has drawn does not suit the report any more: neither its values, or only how they are arranged.
   virtual ErrorCode DiscardValues() = 0;

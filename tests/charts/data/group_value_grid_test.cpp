@@ -105,15 +105,21 @@ TEST_CASE("An archived percentage keeps its whole while its groups are there") {
   CHECK(wholeOf(read) == 1);
 }
 
-TEST_CASE("A percentage that gave way finds its whole again, also after it was archived") {
+TEST_CASE("The archive form of a grid of groups is three counts and its summaries") {
   GridsReport report;
+  const auto bytesOf = [&](const std::function<void(QMArchive&)>& write) {
+    QMMemFile file;
+    QMArchive to(file, QMArchive::store, &report.document());
+    write(to);
+    must(to.Close());
+    return std::string(file.GetBytes());
+  };
   const auto grid = gridAt(report, 1, 2, percentageOf(report, 3, 2));
-  grid->SetPlacement(report.level(0));
-  const auto archived = report.throughArchive(*grid);
-  for (auto* one : {static_cast<RDValueGridDefinitionBase*>(grid.get()), archived.get()}) {
-    one->SetPlacement(report.level(1));
-    CHECK(static_cast<RDGroupValueGridDefinition*>(one)->GetSummaryField(0)->GetPercentageBaseGroup() == 2);
-  }
+  grid->SetPlacement(report.level(0));  // so it has something to remember
+  CHECK((bytesOf([&](QMArchive& to) { must(grid->StoreToArchive(to)); }) == bytesOf([&](QMArchive& to) {
+           for (uint16_t number : {0, 2, 1}) must(to.WriteWord(number));
+           must(grid->GetSummaryField(0)->WriteEmbeddedDescription(to));
+         })));
 }
 
 TEST_CASE("A grid of groups comes back from records and archives") {
