@@ -1,6 +1,7 @@
 // What the report model asks of cross-tabs and OLAP grids. Report objects of these kinds derive from one of
 // these classes too.
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -46,6 +47,8 @@ class GridContents {
   virtual GridIdentity GetIdentity() { return {}; }
   virtual void TakeIdentity(const GridIdentity&) {
   }  // for a grid that comes back; what others have, it leaves
+  virtual void ForEachObject(const std::function<void(RDReportObject&)>&) const {
+  }  // its labels, totals and values
   virtual size_t GetDataKindCount() const = 0;
   virtual void CountLabels() = 0;
   virtual ErrorCode RemoveEmptyGroups() = 0;  // Removes the groups and summaries whose field is gone.

@@ -1,7 +1,8 @@
 #include "charts/commands/chart_commands.h"
 
 #include "charts/data/cross_tab_value_grid.h"
-#include "charts/data/standard_value_grid.h"
+#include "charts/data/detail_value_grid.h"
+#include "report/commands/fields/formula_commands.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/guided_move.h"
@@ -173,4 +174,87 @@ TEST_CASE("A chart keeps its value when its group is deleted") {
   CHECK(conditionsOf(chart) == std::vector<std::string>{"City"});
   REQUIRE(grid.GetSummaryField(0));
   CHECK(grid.GetSummaryField(0)->GetGroupNumber() == 1);
+}
+
+TEST_CASE("A chart that comes back still knows of which group its percentage was first taken") {
+  for (const bool cleared : {true, false}) {
+    CAPTURE(cleared);
+    ChartedReport report;
+    RDSection &header = report.section(AreaKind::Report), &group = report.section(AreaKind::Group);
+    report.addChart(group, report.style());
+    const auto grid = [&]() -> RDStandardValueGridDefinition& {
+      return dynamic_cast<RDStandardValueGridDefinition&>(*report.charts()[0]->GetValueGridDefinition());
+    };
+    const auto moveTo = [&](const RDSection& section) {
+      must(report.document().SubmitCommand(std::make_unique<MoveResizeGuidedCommand>(
+          report.document(), *report.charts()[0], GuidedMoveRequest{.section = section, .position = {}})));
+    };
+    const auto wholeOf = [&] {
+      return grid().GetSummaryField(0)->GetPercentageBaseGroup();
+    };
+    RDFieldDefinition& amount = report.field("O.Amount");
+    RDSummaryFieldDefinition* percentage = nullptr;
+    must(report.fields().GetGroupSummaryField(
+        report.definition().GetAreaPairForLevel(2),
+        {&report.summary(amount, 2), vrSTDPercentage, &report.summary(amount, 1)}, percentage));
+    grid().ReplaceSummaryField(0, *percentage);
+
+    moveTo(header);
+    CHECK(wholeOf() == 0);  // Its group is the outermost now.
+    if (cleared)
+      must(report.document().SubmitCommand(
+          std::make_unique<ClearObjectCommand>(report.document(), *report.charts()[0])));
+    else
+      moveTo(report.section(AreaKind::Page));
+    must(report.document().Undo());
+    moveTo(group);
+    CHECK(wholeOf() == 1);
+  }
+}
+
+TEST_CASE("A chart of details shows the same, once its formulas have their types again") {
+  constexpr int32_t kMonthly = 4;
+  ChartedReport report;
+  RDFormulaFieldDefinition &day = report.addFormula("Day", "Date(2026, 1, {O.Id})"),
+                           &net = report.addFormula("Net", "{O.Amount} * 2");
+  for (RDFormulaFieldDefinition* formula : {&day, &net}) must(formula->Compile());
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  auto data = std::make_unique<RDDetailValueGridDefinition>(report.definition());
+  RDGroupOptions byMonth(&day, kMonthly);
+  data->AddConditionOptions(byMonth);
+  auto sum = std::make_unique<RDSummaryFieldDefinition>(&report.fields(), SummaryLocation::AnalysisObject,
+                                                        nullptr, SummaryOperands{&net});
+  must(sum->UpdateValueType());
+  data->AddSummaryField(
+      static_cast<RDSummaryFieldDefinition&>(report.fields().AdoptUnlisted(std::move(sum))));
+  chart.GetDefinition()->SetValueGridDefinition(std::move(data));
+  const auto shown = [&] {
+    const auto& grid = dynamic_cast<const RDStandardValueGridDefinition&>(*chart.GetValueGridDefinition());
+    return std::pair(grid.GetConditionOptions(0)->GetCondition(),
+                     grid.GetSummaryField(0)->GetSummaryOperation());
+  };
+  for (RDFormulaFieldDefinition* formula : {&day, &net}) {
+    CAPTURE(formula->GetName());
+    must(report.document().SubmitCommand(
+        std::make_unique<EditFormulaCommand>(report.document(), *formula, FormulaText{"\"none\""})));
+    CHECK(shown() != std::pair(kMonthly, vrSTSum));
+    must(report.document().Undo());
+    CHECK(shown() == std::pair(kMonthly, vrSTSum));
+  }
+}
+
+TEST_CASE("Groups change places though a chart has lost its value") {
+  ChartedReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{O.Amount} * 2");
+  must(net.Compile());
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  dynamic_cast<RDStandardValueGridDefinition&>(*chart.GetValueGridDefinition())
+      .ReplaceSummaryField(0, report.summary(net, 1));
+  report.fields().RemoveField(net);
+  const auto group = [&](uint16_t n) {
+    return report.definition().GetGroupAreaPair(n);
+  };
+  must(report.document().SubmitCommand(
+      std::make_unique<ReorderGroupCommand>(report.document(), std::vector{group(1), group(0)})));
+  CHECK(conditionsOf(chart) == std::vector<std::string>{"City"});
 }

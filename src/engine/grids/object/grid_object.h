@@ -145,6 +145,9 @@ class RDGridObjectOf : public RDGridObject, public Contents {
   uint8_t GetGridIdentifier() const override { return GetGridNumber(); }
   GridIdentity GetIdentity() override { return RDGridObject::GetIdentity(); }
   void TakeIdentity(const GridIdentity& identity) override { RDGridObject::TakeIdentity(identity); }
+  void ForEachObject(const std::function<void(RDReportObject&)>& visit) const override {
+    forEachObject(visit);
+  }
   void CountLabels() override {
     for (Axis axis : kAxes) definition_->Renumber(axis);
   }

@@ -11,6 +11,8 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/running_total.h"
+#include "report/needs/charts.h"
+#include "report/needs/grids.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/text/field_element.h"
@@ -19,23 +21,31 @@
 namespace vr {
 namespace {
 
-// Whether a field may change with the given ones.
+// Whether a field, or what an object shows, may change with the given ones.
 class MayFollow {
  public:
   explicit MayFollow(std::vector<const RDFieldDefinition*> leaders) : leaders_(std::move(leaders)) {}
   bool operator()(RDFieldDefinition& other) {
-    if (leaders_.empty()) return false;
     const auto [known, isNew] = known_.try_emplace(&other, false);
-    if (!isNew) return known->second;
-    FieldCollector fields;
-    other.EnumerateFields(fields, kAllFields);
-    const auto isNamed = [&](const RDFieldDefinition* leader) {
-      return fields.Contains(leader);
-    };
-    return known->second = std::ranges::any_of(leaders_, isNamed);
+    if (isNew) known->second = restsOnLeader(other, &RDFieldDefinition::EnumerateFields);
+    return known->second;
+  }
+  bool operator()(const RDReportObject& object) const {
+    return restsOnLeader(object, &RDReportObject::GetUsedFields);
   }
 
  private:
+  template <class T, class Collect>
+  bool restsOnLeader(T& user, Collect collect) const {
+    if (leaders_.empty()) return false;
+    FieldCollector fields;
+    (user.*collect)(fields, kAllFields);
+    const auto isNamed = [&](const RDFieldDefinition* leader) {
+      return fields.Contains(leader);
+    };
+    return std::ranges::any_of(leaders_, isNamed);
+  }
+
   std::vector<const RDFieldDefinition*> leaders_;
   std::unordered_map<const RDFieldDefinition*, bool> known_;
 };
@@ -52,6 +62,30 @@ std::vector<FormattedField> formattedFields(const RDReportObject& object) {
     for (const RDFieldElement* element : text->GetFieldElements())
       fields.push_back({element->GetFieldDefinition(), &element->GetFieldFormat()});
   return fields;
+}
+
+// Answers the objects of all sections, and those that stand in grids.
+std::vector<RDReportObject*> allObjects(const RDReportDefinition& report) {
+  std::vector<RDReportObject*> objects;
+  for (const RDSection* section : report.GetSections())
+    for (auto& object : section->GetObjects()) {
+      objects.push_back(object.get());
+      if (const auto* grid = dynamic_cast<const GridContents*>(object.get()))
+        grid->ForEachObject([&](RDReportObject& inside) { objects.push_back(&inside); });
+    }
+  return objects;
+}
+
+// Answers those of the report, then those of its cross-tabs.
+std::vector<RDGroupOptions*> allGroups(const RDReportDefinition& report) {
+  std::vector<RDGroupOptions*> groups;
+  for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
+    groups.push_back(&group->GetGroupOptions());
+  for (const RDSection* section : report.GetSections())
+    for (auto& object : section->GetObjects())
+      if (auto* crossTab = dynamic_cast<CrossTabContents*>(object.get()))
+        for (size_t i = 0; i < crossTab->GetGroupCount(); ++i) groups.push_back(crossTab->GetGroup(i));
+  return groups;
 }
 
 }  // namespace
@@ -98,26 +132,28 @@ ErrorCode FieldFollowers::keepDuring(RDReportDefinition& report,
       if (const RDFieldDefinition* second = total.GetSecondarySummarizedField())
         if (auto e = SnapshotField(report, *second, kept.second.emplace())) return e;
     }
-  for (const RDSection* section : report.GetSections())
-    for (auto& object : section->GetObjects()) {
-      const std::vector<FormattedField> fields = formattedFields(*object);
-      for (int32_t i = 0; i < std::ssize(fields); ++i) {
-        if (!fields[i].field || !mayFollow(*fields[i].field)) continue;
-        Shown& kept = shown.emplace_back();
-        kept.location = report.GetObjectLocation(*object);
-        kept.index = i;
-        kept.type = fields[i].field->GetValueType();
-        kept.toolTip = (*object->GetObjectFormat())->toolTipText;
-        if (const auto* fieldObject = dynamic_cast<const RDFieldObject*>(object.get()))
-          kept.highlighting = fieldObject->GetHighlightingConditions();
-        if (auto e = kept.format.write(
-                report, [&](QMArchive& archive) { return fields[i].format->WriteArchive(archive); }))
-          return e;
-      }
+  for (const RDReportObject* object : allObjects(report)) {
+    const std::vector<FormattedField> fields = formattedFields(*object);
+    for (int32_t i = 0; i < std::ssize(fields); ++i) {
+      if (!fields[i].field || !mayFollow(*fields[i].field)) continue;
+      Shown& kept = shown.emplace_back();
+      kept.location = report.GetObjectLocation(*object);
+      kept.index = i;
+      kept.type = fields[i].field->GetValueType();
+      kept.toolTip = (*object->GetObjectFormat())->toolTipText;
+      if (const auto* fieldObject = dynamic_cast<const RDFieldObject*>(object))
+        kept.highlighting = fieldObject->GetHighlightingConditions();
+      if (auto e = kept.format.write(
+              report, [&](QMArchive& archive) { return fields[i].format->WriteArchive(archive); }))
+        return e;
     }
+  }
+  if (auto e = charts_.keepIf(report, [&](const AnalysisContents& chart) {
+        return mayFollow(dynamic_cast<const RDReportObject&>(chart));
+      }))
+    return e;
   groupConditions_.clear();
-  for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
-    groupConditions_.push_back(group->GetGroupOptions().GetCondition());
+  for (const RDGroupOptions* group : allGroups(report)) groupConditions_.push_back(group->GetCondition());
   if (auto e = faulty_.keep(report)) return e;
   const ErrorCode failure = change();
 
@@ -162,10 +198,10 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
   if (auto e = faulty_.restore(report)) return e;
   for (const FieldReference& total : restored)
     if (total) static_cast<RDSummaryFieldDefinitionBase&>(*total).UpdateValueTypeAndNotify();
-  for (size_t n = 0; n < groupConditions_.size(); ++n)
-    if (RDGroupAreaPair* group = report.GetGroupAreaPair(uint16_t(n));
-        group && group->GetGroupOptions().GetCondition() != groupConditions_[n])
-      group->GetGroupOptions().SetCondition(groupConditions_[n]);
+  const std::vector<RDGroupOptions*> groups = allGroups(report);
+  for (size_t i = 0; i < std::min(groups.size(), groupConditions_.size()); ++i)
+    if (groups[i]->GetCondition() != groupConditions_[i]) groups[i]->SetCondition(groupConditions_[i]);
+  if (auto e = charts_.restore(report)) return e;
   for (const Shown& kept : shown_) {
     RDReportObject* shows = report.GetObjectAtLocation(kept.location);
     auto* object = dynamic_cast<RDFieldObject*>(shows);

@@ -1,11 +1,12 @@
 // What follows a field's new name or type by itself, and would not come back with the old one: the operations
-// of summaries over it, the conditions of its groups, and the formats and tool tips of the objects and texts
-// that show it. Formulas may compile that were faulty.
+// of summaries over it, the conditions of its groups, what charts show of it, and the formats and tool tips
+// of the objects and texts that show it, also in grids. Formulas may compile that were faulty.
 #pragma once
 #include <functional>
 #include <optional>
 
 #include "report/commands/fields/formula_texts.h"
+#include "report/commands/groups/kept_charts.h"
 #include "report/commands/snapshot.h"
 #include "report/fields/summary_field.h"
 #include "report/objects/field_object.h"
@@ -43,6 +44,7 @@ class FieldFollowers {
   std::vector<Total> totals_;
   std::vector<Shown> shown_;
   std::vector<int32_t> groupConditions_;
+  KeptCharts charts_;
   FaultyFormulas faulty_;
 };
 

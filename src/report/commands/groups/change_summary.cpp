@@ -13,18 +13,15 @@
 namespace vr {
 namespace {
 
-// Answers the object itself, and within a cross-tab those that show the same summary in the other cells.
-std::vector<RDFieldObject*> objectsThatFollow(const RDFieldObject& object) {
-  const RDReportDefinition& report = *object.GetReportDefinition();
-  ObjectLocation at = report.GetObjectLocation(object);
-  const auto* grid = dynamic_cast<const CrossTabContents*>(object.GetOwningGridObject());
-  if (!grid) return {dynamic_cast<RDFieldObject*>(report.GetObjectAtLocation(at))};
+// Answers the object itself, and within a cross-tab all that show the same summary.
+std::vector<RDFieldObject*> objectsThatFollow(RDFieldObject& object) {
+  const auto* grid = dynamic_cast<const GridContents*>(object.GetOwningGridObject());
+  if (!grid) return {&object};
   std::vector<RDFieldObject*> objects;
-  const size_t ends = grid->GetGroupCount() + 1;  // Each side has a total besides its groups.
-  auto& [row, column, inCell, inHeading] = at.cell;
-  for (row = 0; row < ends; ++row)
-    for (column = 0; column < ends; ++column)
-      if (auto* each = dynamic_cast<RDFieldObject*>(report.GetObjectAtLocation(at))) objects.push_back(each);
+  grid->ForEachObject([&](RDReportObject& each) {
+    if (each.IsFieldObject() && each.GetFieldDefinition() == object.GetFieldDefinition())
+      objects.push_back(static_cast<RDFieldObject*>(&each));
+  });
   return objects;
 }
 
@@ -62,7 +59,7 @@ ErrorCode ChangeSummaryCommand::Do() {
   return 0;
 }
 
-ErrorCode ChangeSummaryCommand::keep(const RDFieldObject& object) {
+ErrorCode ChangeSummaryCommand::keep(RDFieldObject& object) {
   if (auto e = oldSummary_.keep(object)) return e;
   oldToolTip_ = (*object.GetObjectFormat())->toolTipText;
   oldHighlighting_.clear();

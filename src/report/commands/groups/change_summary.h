@@ -20,7 +20,7 @@ class ChangeSummaryCommand : public ObjectCommand {
   ErrorCode Undo() override;
 
  private:
-  ErrorCode keep(const RDFieldObject&);
+  ErrorCode keep(RDFieldObject&);
 
   KeptSummaryChoice choice_;
   ShownSummaries oldSummary_;

@@ -38,10 +38,15 @@ ErrorCode KeptCharts::keepIf(const RDReportDefinition& report,
     for (const auto& object : sections[i]->GetObjects()) {
       const auto* chart = dynamic_cast<const AnalysisContents*>(object.get());
       if (!chart || !isMeant(*chart)) continue;
-      auto& [location, kept] = kept_.emplace_back();
+      KeptChart kept;
+      if (auto e = kept.keep(report, *chart)) {
+        if (e == error::notSupported) continue;
+        return e;
+      }
+      ObjectLocation location;
       sections[i]->FindElement(*object, location);
       location.section = uint16_t(i);
-      if (auto e = kept.keep(report, *chart)) return e;
+      kept_.emplace_back(location, std::move(kept));
     }
   return 0;
 }

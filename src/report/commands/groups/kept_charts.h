@@ -24,12 +24,12 @@ class KeptCharts {
  public:
   ErrorCode keep(const RDReportDefinition&);    // those that follow the report's groups
   ErrorCode keepOfGrid(const RDReportObject&);  // those that show the grid's values
+  // One that has lost a field is left out.
+  ErrorCode keepIf(const RDReportDefinition&, const std::function<bool(const AnalysisContents&)>&);
   // Answers error::notSupported if one of them is gone.
   ErrorCode restore(const RDReportDefinition&) const;
 
  private:
-  ErrorCode keepIf(const RDReportDefinition&, const std::function<bool(const AnalysisContents&)>&);
-
   std::vector<std::pair<ObjectLocation, KeptChart>> kept_;
 };
 

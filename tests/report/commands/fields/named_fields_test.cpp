@@ -7,6 +7,7 @@
 #include "report/commands/objects/commands_report.h"
 #include "report/fields/special_fields.h"
 #include "report/text/field_element.h"
+#include "support/cross_tab.h"
 
 namespace vr {
 
@@ -187,6 +188,34 @@ TEST_CASE("groups and texts treat a date as before, once its formula has that ty
   must(report.document().Undo());
   CHECK(group.GetCondition() == kMonthly);
   CHECK((*shown.GetFieldFormat().string).leftIndent == 300);
+}
+
+TEST_CASE("a cross-tab looks as before, once its formulas have their types again") {
+  constexpr int32_t kMonthly = 4;
+  CommandsReport report;
+  RDFormulaFieldDefinition &day = report.addFormula("Day", "{Orders.Date}"),
+                           &net = report.addFormula("Net", "{Orders.Amount} * 2");
+  for (RDFormulaFieldDefinition* formula : {&day, &net}) must(formula->Compile());
+  const RDCrossTabDefinition& grid =
+      addCrossTab(report.details(), {.rows = {{"@Day", kMonthly}},
+                                     .columns = {"Customers.Country"},
+                                     .summaries = {{"@Net", vrSTMaximum}, "@Net"}})
+          .GetDefinition();
+  RDFieldObject& cell = *grid.GetCellAt(0)->GetObjectAt(0);
+  must(cell.SetHighlightingConditions({HighlightCondition{.value1 = "100"}}));
+  RDFieldFormat format = *cell.GetFieldFormat();
+  format.number.edit().decimalPlaces = 5;
+  must(cell.SetFieldFormat(format));
+  cell.SetToolTipText("In euros");
+  const std::string before = report.save();
+
+  for (RDFormulaFieldDefinition* formula : {&day, &net}) {
+    CAPTURE(formula->GetName());
+    must(report.submit<EditFormulaCommand>(*formula, FormulaText{"\"none\""}));
+    CHECK(report.save() != before);
+    must(report.document().Undo());
+    CHECK((report.save() == before));
+  }
 }
 
 TEST_CASE("a rename that is undone spares texts that had the new name all along") {
