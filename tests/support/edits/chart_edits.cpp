@@ -28,7 +28,7 @@ Data groupData(EditedReport& report, Choices& choices, uint16_t level) {
     data->AddConditionOptions(report.definition().GetGroupAreaPair(uint16_t(level + i))->GetGroupOptions());
   const uint16_t innermost = level + shown;
   for (int32_t i = choices.between(1, 2); i > 0; --i) {
-    RDFieldDefinition& value = report.field(choices.from(kValueFields));
+    RDFieldDefinition& value = report.anyValue(choices, kValueFields, EditedReport::Values::Numbers);
     RDSummaryFieldDefinition* summary = &report.summary(value, innermost);
     if (choices.oneIn(3))
       must(report.fields().GetGroupSummaryField(
@@ -47,11 +47,11 @@ Data detailData(EditedReport& report, Choices& choices) {
   else
     for (int32_t i = choices.between(1, 2); i > 0; --i)
       data->AddConditionOptions(*RDDetailValueGridDefinition::BuildGroupOptions(
-          report.field(choices.from(kConditionFields)), report.definition(), choices.oneIn(2)));
+          report.anyValue(choices, kConditionFields), report.definition(), choices.oneIn(2)));
   for (int32_t i = choices.between(1, 2); i > 0; --i) {
     auto summary = std::make_unique<RDSummaryFieldDefinition>(
         &report.fields(), SummaryLocation::AnalysisObject, nullptr,
-        SummaryOperands{&report.field(choices.from(kValueFields))});
+        SummaryOperands{&report.anyValue(choices, kValueFields, EditedReport::Values::Numbers)});
     must(summary->UpdateValueType());
     data->AddSummaryField(
         static_cast<RDSummaryFieldDefinition&>(report.fields().AdoptUnlisted(std::move(summary))));

@@ -33,7 +33,7 @@ void changeGroups(EditedReport& report, Choices& choices, VCrossTabDescription& 
     if (choices.oneIn(3)) removeAny(groups, choices);
     if (choices.oneIn(3))
       groups.insert(groups.begin() + choices.between(0, int32_t(groups.size())),
-                    {.options = RDGroupOptions(&report.field(choices.from(kGroupFields)), 0,
+                    {.options = RDGroupOptions(&report.anyValue(choices, kGroupFields), choices.between(0, 4),
                                                choices.oneIn(2) ? vrAscendingOrder : vrDescendingOrder),
                      .colour = choices.oneIn(2) ? kNoColour : rgb(255, 240, 200),
                      .alias = choices.oneIn(2) ? "Part" : ""});
@@ -41,8 +41,7 @@ void changeGroups(EditedReport& report, Choices& choices, VCrossTabDescription& 
   }
   if (choices.oneIn(3)) removeAny(description.summaries, choices);
   if (choices.oneIn(3))
-    description.summaries.emplace_back(&report.field(choices.from(kSummaryFields)),
-                                       choices.from(kOperations));
+    description.summaries.emplace_back(&report.anyValue(choices, kSummaryFields), choices.from(kOperations));
 }
 
 void changeStyle(EditedReport& report, Choices& choices, VCrossTabDescription& description) {

@@ -103,6 +103,19 @@ std::vector<RDReportObject*> EditedReport::objectsAndCells() const {
   return all;
 }
 
+RDFieldDefinition& EditedReport::anyValue(Choices& choices, std::span<const char* const> columns,
+                                          Values values) const {
+  std::vector<RDFormulaFieldDefinition*> formulas;
+  if (choices.oneIn(4))
+    for (RDFieldDefinition* field : fields().GetFields(FieldKind::Formula)) {
+      auto* formula = static_cast<RDFormulaFieldDefinition*>(field);
+      if (keepsPlace(*formula) && formula->IsCompiled() && formula->IsEvaluatedWhileReadingRecords() &&
+          (values == Values::Any || formula->IsNumeric()))
+        formulas.push_back(formula);
+    }
+  return formulas.empty() ? field(choices.from(columns)) : *choices.from(formulas);
+}
+
 RDReportObject* EditedReport::anyObject(Choices& choices) const {
   const std::vector<RDReportObject*> all = objectsAndCells();
   return all.empty() ? nullptr : choices.from(all);

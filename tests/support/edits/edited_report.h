@@ -1,6 +1,7 @@
 // Reports that random edits work on, and the choices of such edits.
 #pragma once
 #include <random>
+#include <span>
 
 #include "report/objects/design.h"
 
@@ -37,6 +38,9 @@ class EditedReport : public Design {
   std::vector<RDReportObject*> objectsAndCells() const;  // and those that stand in cross-tabs
   RDReportObject* anyObject(Choices&) const;             // null if there is none
   RDSection& anySection(Choices&) const;
+  // One of the columns, or now and then a formula that groups and summaries can rest on.
+  enum class Values { Any, Numbers };
+  RDFieldDefinition& anyValue(Choices&, std::span<const char* const> columns, Values = Values::Any) const;
   static Point anyPoint(Choices&);  // Now and then it lies outside of all sections.
   static Rect anyRect(Choices&);
   // A section at or below the given one, with a point in it.

@@ -99,7 +99,7 @@ class Session {
     }
     // An edit may have emptied the history before it entered.
     const size_t count = undoCount();
-    if (count > position_ + 1) return "the history has too many commands";
+    if (count > 1 && count != position_ + 1) return "the history has lost or gained commands";
     stored_.resize(position_ + 1);
     stored_.push_back(report_.stored());
     stored_.erase(stored_.begin(), stored_.end() - ptrdiff_t(count + 1));

@@ -63,6 +63,7 @@ FormulaText anyText(Choices& choices) {
                                            "{@A} & {@b}",
                                            "{Orders.Amount} > {?Least}",
                                            "{#So far} + 1",
+                                           "{Orders.Date}",
                                            "\"é\" + {@Größe}"};
   return {choices.from(kTexts), choices.oneIn(5) ? FLSyntax::Basic : FLSyntax::Vantrel};
 }
@@ -184,6 +185,13 @@ FieldCommand changeAlert(EditedReport& report, Choices& choices) {
   }
 }
 
+// What shows the field goes, and the history ends.
+FieldCommand releaseField(EditedReport& report, Choices& choices) {
+  RDFormulaFieldDefinition* formula = report.fields().FindFormulaFieldByName(anyName(choices));
+  if (!formula || !choices.oneIn(10)) return nullptr;
+  return std::make_unique<FieldDefinitionCommand>(report.document(), *formula);
+}
+
 // Now and then with a new parameter, as a dialog does it.
 FieldCommand linkSubreport(EditedReport& report, Choices& choices) {
   const std::vector<RDSubreportObject*>& subreports = report.definition().GetSubreportObjects();
@@ -225,6 +233,7 @@ constexpr EditRow kRows[] = {
     {"add an alert", addAlert},
     {"change an alert", changeAlert<ModifyAlertCommand>},
     {"delete an alert", changeAlert<DeleteAlertCommand>},
+    {"let a formula's users go", releaseField},
     {"link a subreport", linkSubreport},
 };
 

@@ -86,9 +86,17 @@ FormatCommand changeOrder(EditedReport& report, Choices& choices, const RDReport
 FormatCommand changeSeveral(EditedReport& report, Choices& choices) {
   if (!choices.oneIn(10)) return nullptr;  // It ends the history.
   const std::vector<RDReportObject*> all = report.objectsAndCells();
-  if (choices.oneIn(2))
-    return std::make_unique<AlignObjectsCommand>(report.document(), all, anyAlignment(choices));
-  return std::make_unique<ChangeObjectsFontCommand>(report.document(), all, anyFont(choices));
+  switch (choices.between(0, 4)) {
+    case 0: return std::make_unique<AlignObjectsCommand>(report.document(), all, anyAlignment(choices));
+    case 1: return std::make_unique<ChangeObjectsFontNameCommand>(report.document(), all, "Courier New");
+    case 2:
+      return std::make_unique<ChangeObjectsFontSizeCommand>(report.document(), all, choices.between(4, 40));
+    case 3:
+      return std::make_unique<ChangeObjectsFontStyleCommand>(
+          report.document(), all, VRChangeFontStyle(choices.between(vrCFSBold, vrCFSUnderline)),
+          choices.oneIn(2));
+    default: return std::make_unique<ChangeObjectsFontCommand>(report.document(), all, anyFont(choices));
+  }
 }
 
 class TakeStyle : public ReportCommand {

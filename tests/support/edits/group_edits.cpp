@@ -19,7 +19,7 @@ std::vector<RDGroupAreaPair*> groupsOf(const EditedReport& report) {
 RDFieldDefinition& anyShownField(const EditedReport& report, Choices& choices) {
   static constexpr const char* kColumns[] = {"Orders.Id", "Orders.Amount", "Customers.Name", "Orders.Date",
                                              "Orders.Shipped"};
-  return report.field(choices.from(kColumns));
+  return report.anyValue(choices, kColumns);
 }
 
 RDGroupOptions anyOptions(EditedReport& report, Choices& choices) {

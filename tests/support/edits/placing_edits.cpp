@@ -115,6 +115,16 @@ Command insertHeading(EditedReport& report, Choices& choices) {
                                                    report.anyRect(choices), "Amount", vrRightAlign);
 }
 
+// As the editor of another text hands its contents over.
+Command insertEditedText(EditedReport& report, Choices& choices) {
+  if (!choices.oneIn(10)) return nullptr;  // It ends the history.
+  Ref<RDRichTextDocument> text;
+  must(RDRichTextDocument::Create(text));
+  must(text->Insert("Σύνολο"));
+  return std::make_unique<InsertTextObjectFromDataCommand>(
+      report.document(), text, report.anySection(choices), report.anyRect(choices));
+}
+
 Command insertSubreport(EditedReport& report, Choices& choices) {
   if (!choices.oneIn(10)) return nullptr;  // It ends the history.
   RDReportDefinition& subreport = addSubreport(report.document());
@@ -163,6 +173,7 @@ constexpr EditRow kRows[] = {
     {"insert a box", insertDrawing<InsertBoxCommand>},
     {"insert a text", insertText},
     {"insert a heading", insertHeading},
+    {"insert an edited text", insertEditedText},
     {"insert a subreport", insertSubreport},
     {"change a section's height", changeHeight},
     {"change options", changeOptions},

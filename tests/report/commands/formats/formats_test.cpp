@@ -10,6 +10,40 @@
 
 namespace vr {
 
+TEST_CASE("commands on looks have names for Undo, and tell what they change") {
+  CommandsReport report;
+  report.details().SetHeight(2000);
+  RDFieldObject &back = report.addField(report.field("Orders.Id")),
+                &object = report.addField(report.field("Orders.Amount"));
+  report.addField(report.field("Orders.Date"));
+  object.SetRect({100, 0, 1600, 220});
+  RDReportObjectFormat right = *object.GetObjectFormat();
+  right.edit().horAlignment = vrRightAlign;
+  BorderValues lines;
+  lines.SetLineStyles(vrLSSingleLine);
+
+  const auto check = [&](ErrorCode result, const std::string& name, const Codes& done, const Codes& undone) {
+    CAPTURE(name);
+    CHECK(result == 0);
+    CHECK(report.undoNames() == Names{name});
+    CHECK(report.changes == done);
+    report.changes.clear();
+    must(report.document().Undo());
+    CHECK(report.changes == undone);
+  };
+  const Codes inserted{ChangeObjectInserted}, moved{ChangeObjectMoved}, format{ChangeObjectFormat};
+  check(report.submit<ChangeObjectFormatCommand>(object, right), "Change Format", format, format);
+  check(report.submit<ChangeAdornmentCommand>(object, lines), "Change Object Adornment", moved, moved);
+  check(report.submit<HighlightingCommand>(object, std::vector{HighlightRule{.value1 = "100"}}),
+        "Highlighting", moved, moved);
+  check(report.submit<StackingOrderCommand>(object, textId::sendBackward), "Send Backward", inserted,
+        inserted);
+  check(report.submit<StackingOrderCommand>(object, textId::bringForward), "Bring Forward", inserted,
+        inserted);
+  check(report.submit<StackingOrderCommand>(back, textId::bringToFront), "Bring To Front", inserted,
+        inserted);
+}
+
 TEST_CASE("an object grows with its font, but not with its colour") {
   CommandsReport report;
   RDFieldObject& field = report.addField(report.field("Orders.Amount"));

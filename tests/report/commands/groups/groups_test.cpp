@@ -32,6 +32,43 @@ NewSummary sumOfAmount(const Design& report) {
 
 }  // namespace
 
+TEST_CASE("commands on groups and summaries have names for Undo, and tell what they change") {
+  CommandsReport report;
+  for (const char* field : {"Customers.Country", "Customers.Name"}) report.addGroup(report.field(field));
+  const auto group = [&](uint16_t n) {
+    return report.definition().GetGroupAreaPair(n);
+  };
+  must(report.submit<InsertSummaryCommand>(textId::insertSummaryCaption, sumOfAmount(report), uint16_t(1)));
+  const RDReportObject& sum = *report.section(AreaKind::Group, false).GetObjects()[0];
+
+  // Summaries and group names are told too, as they come and go.
+  const auto told = [&] {
+    Codes codes = std::exchange(report.changes, {});
+    std::erase_if(codes, [](int32_t code) { return code == ChangeFieldUsed || code == ChangeFieldUnused; });
+    return codes;
+  };
+  const auto check = [&](ErrorCode result, const std::string& name, const Codes& done, const Codes& undone) {
+    CAPTURE(name);
+    CHECK(result == 0);
+    CHECK(report.undoNames().front() == name);
+    CHECK(told() == done);
+    must(report.document().Undo());
+    CHECK(told() == undone);
+  };
+  const Codes groups{ChangeGroups};
+  const RDGroupOptions byId(&report.field("Orders.Id"));
+  check(report.submit<InsertGroupCommand>(NewGroup{byId}), "Insert Group", groups,
+        {ChangeSectionRemoved, ChangeSectionRemoved, ChangeGroupRemoved, ChangeGroups});
+  check(report.submit<ReorderGroupCommand>(std::vector{group(1), group(0)}), "Reorder Group", groups, groups);
+  check(report.submit<ChangeGroupCommand>(*group(0), ChangeGroupCommand::Change{byId}), "Change Group",
+        groups, groups);
+  check(report.submit<ChangeSummaryCommand>(sum, SummaryChoice{.operation = vrSTAverage}), "Change Summary",
+        groups, groups);
+  check(
+      report.submit<InsertSummaryCommand>(textId::insertGrandTotalCaption, sumOfAmount(report), uint16_t(0)),
+      "Insert Grand Total", {ChangeObjectInserted}, {ChangeObjectRemoved});
+}
+
 TEST_CASE("a new group is the innermost, and shows its name on the first guideline") {
   CommandsReport report;
   report.addGroup(report.field("Customers.Country"));
