@@ -61,7 +61,7 @@ struct DataReportFiles {
     return true;
   }
 
-  bool fail(uint32_t textId, MessageArguments arguments) {
+  bool fail(uint32_t textId, std::initializer_list<std::string_view> arguments) {
     log.Log(textId, arguments);
     return false;
   }

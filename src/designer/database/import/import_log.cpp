@@ -1,5 +1,6 @@
 #include "designer/database/import/import_log.h"
 
+#include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
@@ -23,10 +24,17 @@ DsrImportLog::DsrImportLog(const std::string& importedPath) : path_(logPathOf(im
   }
 }
 
-void DsrImportLog::Log(uint32_t textId, MessageArguments arguments) {
+void DsrImportLog::Log(uint32_t textId, std::initializer_list<std::string_view> arguments) {
   ++entries_;
   if (!file_) return;
-  const std::string line = formatMessage(textId, arguments).value_or("");
+  std::string line = resourceText(textId);
+  size_t at = 0;
+  for (const std::string_view argument : arguments) {
+    at = line.find("%s", at);
+    if (at == line.npos) break;
+    line.replace(at, 2, argument);
+    at += argument.size();
+  }
   try {
     file_->Write(line.data(), line.size());
   } catch (const CFileException&) {

@@ -1,9 +1,10 @@
 // What an import could not convert. It lies beside the imported file, as "sales.log" beside "sales.dsr".
 #pragma once
+#include <initializer_list>
 #include <memory>
 #include <string>
+#include <string_view>
 
-#include "framework/app/message.h"
 #include "platform/system/file.h"
 
 namespace vr {
@@ -15,8 +16,8 @@ class DsrImportLog {
   ~DsrImportLog() { Close(); }
   DsrImportLog(const DsrImportLog&) = delete;
 
-  // The text is one of the resources, filled with the arguments.
-  void Log(uint32_t textId, MessageArguments);
+  // The text is one of the resources. Each "%s" in it becomes the next argument.
+  void Log(uint32_t textId, std::initializer_list<std::string_view> arguments);
   void Close();  // Tells the user where to look, if there are entries.
 
  private:

@@ -1,6 +1,7 @@
 #include "designer/database/environment/environment_tables.h"
 
 #include "database/definition/database_definition.h"
+#include "database/definition/handle_services.h"
 #include "designer/database/environment/environment_dialog.h"
 #include "designer/database/environment/project_folder.h"
 #include "designer/database/import/data_report.h"
@@ -139,4 +140,6 @@ TEST_CASE("Only a tree of commands is asked about, and can be chosen anew") {
   CHECK(ChooseDataEnvironmentCommand(report, components, nullptr) == S_OK);
   CHECK(DialogScript::failures() == "");
   CHECK_FALSE(IsShapeCommand(project.database()));
+  CHECK(project.database().Verify({.silently = true}) == 0);
+  CHECK(project.lastTable() == "Shop_Customers at VBDataEnvironment: id customer total");
 }
