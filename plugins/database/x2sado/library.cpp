@@ -1,5 +1,6 @@
 // The driver for the host's commands. It has the data sources and tables of the driver for SQLite and
 // PostgreSQL, and opens a command as a table, of which the report keeps the text.
+#include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql_driver/data_source_part.h"
 #include "plugins/database/x2sado/command.h"
 

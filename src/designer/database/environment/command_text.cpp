@@ -1,10 +1,9 @@
 #include "designer/database/environment/command_text.h"
 
-#include <algorithm>
-
 namespace vr {
 namespace {
 
+constexpr size_t kLargestTree = 256;
 struct CommandCircle {};
 
 std::string quotedName(std::string_view name) {
@@ -22,14 +21,12 @@ class ShapeWriter {
   explicit ShapeWriter(const DataEnvironmentRecord& environment) : environment_(environment) {}
 
   bool IsPlain(const DeCommand& command) const {
-    return !isGrouped(command) &&
-           std::ranges::none_of(environment_.GetCommands(),
-                                [&](const DeCommand& other) { return isChild(other, command); });
+    return !isGrouped(command) && environment_.GetChildren(command).empty();
   }
 
   // The command and those below it, without the leading word.
   std::string Write(const DeCommand& command) {
-    if (++written_ > environment_.GetCommands().size()) throw CommandCircle();
+    if (++written_ > kLargestTree) throw CommandCircle();
     const std::string name = " AS " + quotedName(command.name);
     std::string text = '{' + DeGetSql(command.type, command.text) + '}';
     if (const std::string children = writeChildren(command); !children.empty()) {
@@ -45,17 +42,13 @@ class ShapeWriter {
   }
 
  private:
-  static bool isChild(const DeCommand& command, const DeCommand& parent) {
-    return !command.parentName.empty() && command.parentName == parent.name;
-  }
-
   std::string writeChildren(const DeCommand& parent) {
     std::string text;
-    for (const DeCommand& child : environment_.GetCommands()) {
-      if (!isChild(child, parent)) continue;
+    for (const DeCommand* child : environment_.GetChildren(parent)) {
+      const std::string name = " AS " + quotedName(child->name);
       text += text.empty() ? " APPEND (" : ", (";
-      text += IsPlain(child) ? Write(child) : "(SHAPE " + Write(child) + ')';
-      text += " AS " + quotedName(child.name) + relationOf(child) + ") AS " + quotedName(child.name);
+      text += IsPlain(*child) ? Write(*child) : "(SHAPE " + Write(*child) + ')';
+      text += name + relationOf(*child) + ')' + name;
     }
     return text;
   }
@@ -69,7 +62,7 @@ class ShapeWriter {
   }
 
   const DataEnvironmentRecord& environment_;
-  size_t written_ = 0;  // In a tree, each command is written once.
+  size_t written_ = 0;
 };
 
 }  // namespace

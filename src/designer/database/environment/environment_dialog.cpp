@@ -2,6 +2,7 @@
 
 #include "designer/database/environment/environment_file.h"
 #include "framework/dialogs/dialog.h"
+#include "platform/system/stack.h"
 #include "platform/window/tree.h"
 
 namespace vr {
@@ -89,7 +90,7 @@ class VDataEnvironmentDialog : public QMDialog {
   // A command is shown once, even if commands are each other's parents.
   void showCommand(HTREEITEM parent, const ListedCommand& command) {
     const auto number = size_t(&command - listed_.data());
-    if (std::exchange(listed_[number].isShown, true)) return;
+    if (isStackNearlyFull() || std::exchange(listed_[number].isShown, true)) return;
     const HTREEITEM item = insert(parent, command.name, command.kind, intptr_t(number));
     showFields(item, commands_[number].object.get());
     for (const ListedCommand& child : listed_)

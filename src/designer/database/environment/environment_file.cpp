@@ -1,7 +1,5 @@
 #include "designer/database/environment/environment_file.h"
 
-#include <algorithm>
-
 namespace vr {
 namespace {
 
@@ -44,14 +42,25 @@ DataEnvironmentRecord::DataEnvironmentRecord(const DsrBlock& designer) : name_(d
     connections_.push_back({block->Text("ConnectionName"), block->Text("ConnectionSource")});
   for (const DsrBlock* block : countedBlocks(designer, "Recordset", "NumRecordsets"))
     commands_.push_back(readCommand(*block));
+  for (size_t i = 0; i < commands_.size(); ++i) {
+    const DeCommand& command = commands_[i];
+    byName_.insert({command.name, NamedCommand{i, false}});  // The first of a name counts.
+    byName_.insert({command.groupingName, NamedCommand{i, true}});
+    if (!command.parentName.empty()) byParent_[command.parentName].push_back(i);
+  }
 }
 
 DeMember DataEnvironmentRecord::FindCommand(std::string_view name) const {
-  for (const DeCommand& command : commands_) {
-    if (command.name == name) return {&command, false};
-    if (command.groupingName == name) return {&command, true};
-  }
-  return {};
+  const auto found = byName_.find(name);
+  if (found == byName_.end()) return {};
+  return {&commands_[found->second.command], found->second.isGrouping};
+}
+
+std::vector<const DeCommand*> DataEnvironmentRecord::GetChildren(const DeCommand& parent) const {
+  std::vector<const DeCommand*> children;
+  if (const auto found = byParent_.find(parent.name); found != byParent_.end())
+    for (const size_t child : found->second) children.push_back(&commands_[child]);
+  return children;
 }
 
 DeMember DataEnvironmentRecord::GetCommandForLevel(size_t level) const {

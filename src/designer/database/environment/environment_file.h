@@ -67,6 +67,8 @@ class DataEnvironmentRecord {
 
   // By the command's name or the one of its groups. Letter case counts. Null when there is none.
   DeMember FindCommand(std::string_view name) const;
+  // The commands that name this one as their parent, in the order of the file.
+  std::vector<const DeCommand*> GetChildren(const DeCommand&) const;
   // The member for a group header, from 0: the commands in the order of the file, and before each of them its
   // groups if it has any. Null behind the last.
   DeMember GetCommandForLevel(size_t level) const;
@@ -78,9 +80,15 @@ class DataEnvironmentRecord {
   std::optional<Column> ResolveControlField(std::string_view member, std::string_view field) const;
 
  private:
+  struct NamedCommand {
+    size_t command;
+    bool isGrouping;
+  };
   std::string name_;
   std::vector<DeConnection> connections_;
   std::vector<DeCommand> commands_;
+  std::map<std::string, NamedCommand, std::less<>> byName_;
+  std::map<std::string, std::vector<size_t>, std::less<>> byParent_;
 };
 
 }  // namespace vr

@@ -3,14 +3,17 @@
 #include "database/definition/database_definition.h"
 #include "database/definition/handle_services.h"
 #include "designer/database/environment/environment_dialog.h"
+#include "designer/database/environment/host_object.h"
 #include "designer/database/environment/project_folder.h"
 #include "designer/database/import/data_report.h"
+#include "framework/options/options_store.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/document/report_template.h"
 #include "support/dialog_look.h"
+#include "support/sample_database.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -142,4 +145,33 @@ TEST_CASE("Only a tree of commands is asked about, and can be chosen anew") {
   CHECK_FALSE(IsShapeCommand(project.database()));
   CHECK(project.database().Verify({.silently = true}) == 0);
   CHECK(project.lastTable() == "Shop_Customers at VBDataEnvironment: id customer total");
+}
+
+TEST_CASE("Who has designed a connection logs on with his own name") {
+  const SampleDatabase shop(BackEnd::Postgres, "CREATE TABLE orders(id int);");
+  const ComPtr<IDispatch> command = MakeHostObject({{"CommandText", "SELECT id FROM orders"}});
+  const struct {
+    const char *textPassword, *designer, *designPassword;  // Without a designer the property is missing.
+    bool isRight;
+  } cases[] = {
+      {kPostgresPassword, nullptr, nullptr, true},       {kPostgresPassword, "", "guess", true},
+      {"guess", kPostgresUser, kPostgresPassword, true}, {kPostgresPassword, kPostgresUser, "guess", false},
+      {kPostgresPassword, kPostgresUser, "", false},
+  };
+  GetDatabaseOptions().morePrintEngineErrorMessages = false;
+  for (const auto& one : cases) {
+    CAPTURE(&one - cases);
+    HostProperties properties = {{"Name", "Archive"}};
+    if (one.designer) {
+      properties.emplace_back("DesignUserName", one.designer);
+      properties.emplace_back("DesignPassword", one.designPassword);
+    }
+    const Project project;
+    const DataEnvironmentConnection connection = {
+        MakeHostObject(properties),
+        "Data Source=" + shop.server() + ";User ID=" + kPostgresUser + ";Password=" + one.textPassword};
+    CHECK(MakeAdoSourceFromConnection(*project.document, connection, command.get()) ==
+          (one.isRight ? S_OK : E_FAIL));
+    CHECK(project.database().GetTableCount() == one.isRight);
+  }
 }

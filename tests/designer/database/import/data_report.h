@@ -1,21 +1,21 @@
 // A hand-written DataReport over a shop's database: customers by country with their orders, and a logo.
 #pragma once
-#include "support/folder.h"
-#include "support/sqlite_rows.h"
+#include "support/sample_database.h"
 
 namespace vr {
 
+inline constexpr char kDataReportShop[] = R"(
+  CREATE TABLE customers(id int, name varchar(20), country varchar(10));
+  INSERT INTO customers VALUES (1, 'Ana', 'ES'), (2, 'Bo', 'SE'), (3, 'Cleo', 'ES'), (4, 'Dag', 'SE');
+  CREATE TABLE orders(id int, customer int, total int);
+  INSERT INTO orders VALUES (7, 3, 70), (8, 1, 80), (9, 1, 95), (10, 2, 5), (11, 4, 15);)";
+
 struct DataReportFolder {
+  SampleDatabase shop;
   TestFolder folder;
   std::string report = folder / "Sales.dsr";
 
-  DataReportFolder() {
-    SqliteDatabase shop(folder / "shop.db");
-    shop.execute(R"(
-      CREATE TABLE customers(id int, name varchar(20), country varchar(10));
-      INSERT INTO customers VALUES (1, 'Ana', 'ES'), (2, 'Bo', 'SE'), (3, 'Cleo', 'ES'), (4, 'Dag', 'SE');
-      CREATE TABLE orders(id int, customer int, total int);
-      INSERT INTO orders VALUES (7, 3, 70), (8, 1, 80), (9, 1, 95), (10, 2, 5), (11, 4, 15);)");
+  explicit DataReportFolder(BackEnd backEnd = BackEnd::Sqlite) : shop(backEnd, kDataReportShop) {
     writeFile(folder / "SHOP.DSR", environment());
     writeFile(folder / "sales.dsx", companion());
     writeFile(report, design());
@@ -28,7 +28,7 @@ Begin {3D2A6C10-51B7-4E6F-9A58-07C1E2B4D963} Shop
    BeginProperty Connection1
       ConnectionName  =   "Archive"
       ConnectionSource=   "Data Source=)" +
-           (folder / "shop.db") + R"(;User ID=clerk;Password=hidden"
+           shop.server() + ";User ID=" + kPostgresUser + ";Password=" + kPostgresPassword + R"("
    EndProperty
    NumRecordsets   =   2
    BeginProperty Recordset1

@@ -62,26 +62,28 @@ TEST_CASE("The next process prints the import" * doctest::skip()) {  // the case
 }
 
 TEST_CASE("A DataReport becomes a report with the same rows and totals") {
-  const DataReportFolder files;
-  const Kept<RDReportDocument> document = newReport();
-  REQUIRE(ImportDataReportDesigner(*document, nullptr, files.report) == 0);
-  CHECK(readFile(files.folder / "Sales.log").empty());
-
   // Each customer's orders, his sum, that of the country and that of all.
   const std::string words =
       "Salesof2026 "
       "ES Ana 80 95 175.00 Cleo 70 70.00 245.00 "
       "SE Bo 5 5.00 Dag 15 15.00 20.00 "
       "265.00";
-  CHECK(PageWords().ofReport(*document) == words);
+  for (const BackEnd backEnd : kBackEnds) {
+    const DataReportFolder files(backEnd);
+    const Kept<RDReportDocument> document = newReport();
+    REQUIRE(ImportDataReportDesigner(*document, nullptr, files.report) == 0);
+    CHECK(readFile(files.folder / "Sales.log").empty());
+    CHECK(PageWords().ofReport(*document) == words);
 
-  const std::string saved = files.folder / "sales.rpt";
-  checkOrders(document->SaveToFile(saved, false));
-  CHECK(readFile(saved).find("hidden") == std::string::npos);
-  setenv("VR_IMPORTED_REPORT", saved.c_str(), 1);
-  const std::string said =
-      outputOf({"/proc/self/exe", "--no-skip", "-tc=The next process prints the import"});
-  CHECK(said.find('<' + words + '>') != said.npos);
+    const std::string saved = files.folder / "sales.rpt";
+    checkOrders(document->SaveToFile(saved, false));
+    CHECK(readFile(saved).find(kPostgresPassword) == std::string::npos);
+    if (backEnd == BackEnd::Postgres) continue;  // The next process would ask for the password.
+    setenv("VR_IMPORTED_REPORT", saved.c_str(), 1);
+    const std::string said =
+        outputOf({"/proc/self/exe", "--no-skip", "-tc=The next process prints the import"});
+    CHECK(said.find('<' + words + '>') != said.npos);
+  }
 }
 
 TEST_CASE("What cannot be imported says why, and leaves the report as it was") {
@@ -116,7 +118,7 @@ TEST_CASE("What cannot be imported says why, and leaves the report as it was") {
       {"cut-off environment", environment("\nEnd\n", "\n"), noDatabase},
       {"no such command", report("\"Customers_Grouping\"", "\"Clients\""), noDatabase},
       {"a circle", environment("CommandType     =   2", "ParentCommandName = \"Orders\""), noDatabase},
-      {"no database", without("shop.db"), noDatabase},
+      {"no database", [](const DataReportFolder& files) { removeFile(files.shop.server()); }, noDatabase},
       {"no such table", environment("\"customers\"", "\"clients\""), noDatabase},
   };
   for (const auto& one : cases) {

@@ -1,0 +1,17 @@
+// Objects that are asked as those of a host's project are (host_project.h).
+#pragma once
+#include <string>
+#include <vector>
+
+#include "platform/com/variant.h"
+
+namespace vr {
+
+using HostProperties = std::vector<std::pair<std::string_view, Variant>>;  // The names outlive the object.
+
+// Answers its properties by their names.
+ComPtr<IDispatch> MakeHostObject(HostProperties);
+// Answers "Count", and "Item" with a number from 1.
+ComPtr<IDispatch> MakeHostCollection(std::vector<ComPtr<IDispatch>> items);
+
+}  // namespace vr
