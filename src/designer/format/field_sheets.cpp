@@ -1,6 +1,8 @@
 #include "designer/format/field_sheets.h"
 
 #include "designer/format/format_changes.h"
+#include "designer/format/text/font_pages.h"
+#include "designer/format/text/paragraph_page.h"
 #include "designer/format/values/boolean_page.h"
 #include "designer/format/values/number_style_page.h"
 #include "framework/options/designer_options.h"
@@ -47,6 +49,17 @@ FormatSample defaultSample(FontManager& fonts, FieldType type, const DefaultForm
 
 // ---- What they share
 
+void VFieldFormatPropertySheet::AddFontPage(FontManager& fonts) {
+  fontPage_ = std::make_unique<VTextFontPage>(fonts);
+  Add(*fontPage_, FormatTab::Font);
+}
+
+void VFieldFormatPropertySheet::AddParagraphPage(std::optional<int32_t> lineWidth) {
+  if (!IsStringOrMemoType(GetSample().valueType)) return;
+  paragraphPage_ = std::make_unique<VParagraphFormatPage>(lineWidth);
+  Add(*paragraphPage_, FormatTab::Paragraph);
+}
+
 void VFieldFormatPropertySheet::AddValuePage() {
   const auto page = std::ranges::find_if(
       kValuePages, [&](const ValuePage& one) { return one.isFor(GetSample().valueType); });
@@ -75,7 +88,9 @@ VFieldObjectPropertySheet::VFieldObjectPropertySheet(CWnd* parent, RDFieldObject
     : VFieldFormatPropertySheet(parent, &object, MakeObjectSample(object), formulasOf(object), start) {
   Add(common_, FormatTab::Common);
   Add(border_, FormatTab::Border);
+  AddFontPage(*object.GetReportDefinition()->GetFontManager());
   AddValuePage();
+  AddParagraphPage(LineWidthOf(object));
 }
 
 ErrorCode VFieldObjectPropertySheet::ApplyChanges(bool& changed) {
@@ -104,6 +119,8 @@ VEmbeddedFieldPropertySheet::VEmbeddedFieldPropertySheet(CWnd* parent, RDTextObj
       text_(text),
       field_(&field) {
   if (GetSample().valueType != FieldType::Int8u) AddValuePage();
+  AddParagraphPage({});
+  AddFontPage(*text.GetReportDefinition()->GetFontManager());
 }
 
 std::unique_ptr<QMCommand> VEmbeddedFieldPropertySheet::AddChangeCommands() {

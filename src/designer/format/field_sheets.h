@@ -13,13 +13,15 @@ class VFieldFormatPropertySheet : public VObjectPropertySheet {
  protected:
   using VObjectPropertySheet::VObjectPropertySheet;
 
+  void AddFontPage(FontManager&);
   // Adds the page for the type of the sample's values. Some types have none.
   void AddValuePage();
+  void AddParagraphPage(std::optional<int32_t> lineWidth);  // VParagraphFormatPage. Only texts have one.
   // The field's format, with what the pages for fonts and paragraphs have changed.
   RDFieldFormat GetEditedFormat() const;
 
  private:
-  std::unique_ptr<VFormatPage> valuePage_;
+  std::unique_ptr<VFormatPage> fontPage_, valuePage_, paragraphPage_;
 };
 
 class VFieldObjectPropertySheet : public VFieldFormatPropertySheet {

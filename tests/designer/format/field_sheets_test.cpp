@@ -41,7 +41,7 @@ TEST_CASE("a boolean field prints in the words that were chosen") {
   CHECK(
       play(sheet, kBooleanPage,
            DialogScript(kBooleanPage).select(kWords, "Yes or No").step("look", looksRight("boolean-page"))) ==
-      "16405 16431 16392* ");
+      "16405 16431 16505 16392* ");
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   CHECK(shipped.GetFieldFormat()->boolean->outputType == vrYesOrNo);
   CHECK(report.document().IsModified());
@@ -111,7 +111,7 @@ TEST_CASE("a field within a text gets another format, and its old one back") {
     return text.GetFieldElement(0)->GetFieldFormat().boolean->outputType;
   };
   VEmbeddedFieldPropertySheet sheet(nullptr, text, *text.GetFieldElement(0));
-  CHECK(play(sheet, kBooleanPage, DialogScript(kBooleanPage).select(kWords, "1 or 0")) == "16392* ");
+  CHECK(play(sheet, kBooleanPage, DialogScript(kBooleanPage).select(kWords, "1 or 0")) == "16392* 16505 ");
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   CHECK(words() == vrOneOrZero);
   must(report.document().Undo());

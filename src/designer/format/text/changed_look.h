@@ -1,0 +1,14 @@
+// What the user has changed of a text's look. The rest of a text may look otherwise than its beginning, which
+// the sample shows, and keeps that.
+#pragma once
+#include "designer/format/format_sample.h"
+#include "report/commands/text/text_groups.h"
+
+namespace vr {
+
+TextLook GetChangedLook(const FormatSample& before, const FormatSample& now);
+inline bool isSameLook(const TextLook& changes) {
+  return !changes.font.mask && !changes.colour && !changes.characterSpacing;
+}
+
+}  // namespace vr

@@ -1,0 +1,170 @@
+#include "designer/format/text/font_pages.h"
+
+#include "designer/format/text/font_size.h"
+#include "designer/format/text/scaled_number.h"
+#include "framework/app/message.h"
+#include "framework/draw/font_manager.h"
+#include "platform/draw/dc.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
+
+namespace vr {
+
+namespace {
+
+struct FontFormula {
+  uint16_t button;
+  FontAttribute attribute;
+  int32_t resultKind;
+  FormulaName name;
+};
+constexpr FontFormula kColourFormula{16715, FontAttribute::Colour, 1, FormulaName::FontColor};
+constexpr FontFormula kFontFormulas[] = {
+    {16711, FontAttribute::Face, 35, FormulaName::FontName},
+    {16811, FontAttribute::Style, 34, FormulaName::FontStyle},
+    {16712, FontAttribute::Size, 31, FormulaName::FontSize},
+    {16713, FontAttribute::Strikeout, 32, FormulaName::FontStrikeout},
+    {16714, FontAttribute::Underline, 33, FormulaName::FontUnderline},
+    kColourFormula,
+};
+
+constexpr ShownUnit kPoints{.parts = kTwipsPerPoint, .decimals = 1, .least = 0, .most = 500};
+
+}  // namespace
+
+// ---- What they share
+
+bool FontPickerPage::OnInitDialog() {
+  faces_.SubclassDlgItem(kFace, *this);
+  styles_.SubclassDlgItem(kStyle, *this);
+  sizes_.SubclassDlgItem(kSize, *this);
+  colours_.SubclassDlgItem(kColour, *this);
+  colours_.AddStandardColors();
+  return VFormatPage::OnInitDialog();
+}
+
+void FontPickerPage::DoDataExchange(CDataExchange& x) {
+  VFormatPage::DoDataExchange(x);
+  if (!x.save) return showFont();
+  takeTypedFace();
+  x.control(kSize);
+  if (const std::string fault = sizeFault(); !fault.empty()) x.Fail(fault);
+}
+
+intptr_t FontPickerPage::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case command(kFace, CBN_SELCHANGE): chooseFace(); return 0;
+    case command(kFace, CBN_KILLFOCUS): takeTypedFace(); return 0;
+    case command(kStyle, CBN_SELCHANGE): chooseStyle(); return 0;
+    case command(kSize, CBN_SELCHANGE):
+    case command(kSize, CBN_EDITCHANGE): chooseSize(); return 0;
+    case command(kSize, CBN_DROPDOWN): openSizes(); return 0;
+    case command(kColour, CBN_SELCHANGE): sample().fontColour.SetColour(colours_.GetColor()); return 0;
+    case command(kStrikeout):
+      change({.mask = CFM_STRIKEOUT, .effects = isChecked(kStrikeout) ? CFE_STRIKEOUT : 0u});
+      return 0;
+    case command(kUnderline):
+      change({.mask = CFM_UNDERLINE, .effects = isChecked(kUnderline) ? CFE_UNDERLINE : 0u});
+      return 0;
+  }
+  return VFormatPage::OnMessage(m);
+}
+
+FontKey FontPickerPage::font() const {
+  const LogicalFont* font = sample().fontColour.GetFont();
+  return font ? font->GetKey() : FontKey();
+}
+
+void FontPickerPage::change(const FontCharFormat& format) {
+  if (LogicalFont* changed = fonts_.GetFont(font().changedBy(format))) sample().fontColour.SetFont(changed);
+}
+
+void FontPickerPage::showFont() {
+  CDC device = CDC::forMeasuring();
+  const FontKey shown = font();
+  faces_.FillFontNames(device, DEFAULT_CHARSET);
+  faces_.SelectFontName(shown.face, shown.charSet);
+  refillStyles();
+  styles_.SelectStyle({shown.weight, shown.italic});
+  sizes_.FillSizes(device, shown.face);
+  sizes_.SetSize(shown.size);
+  colours_.SelectColor(sample().fontColour.GetColour());
+  setChecked(kStrikeout, shown.strikeout);
+  setChecked(kUnderline, shown.underline);
+}
+
+// ---- Face and style
+
+void FontPickerPage::refillStyles() {
+  CDC device = CDC::forMeasuring();
+  const FontCharFormat* face = chosenFace();
+  styles_.FillStyles(device, face ? face->faceName : "", face ? face->reserved : 0);
+}
+
+void FontPickerPage::chooseFace() {
+  const FontCharFormat* face = chosenFace();
+  if (!face) return;
+  change(*face);
+  refillStyles();
+  chooseStyle();  // The new face may lack the old one.
+}
+
+void FontPickerPage::takeTypedFace() {
+  if (chosenFace() || text(kFace) == font().face) return;
+  faces_.SelectFontName(text(kFace), DEFAULT_CHARSET);
+  chooseFace();
+}
+
+void FontPickerPage::chooseStyle() {
+  FontCharFormat style;
+  styles_.GetStyle(style);
+  change(style);
+}
+
+// ---- The size
+
+// What is shown since the page was filled is refused as little as a font that has no size.
+std::string FontPickerPage::sizeFault() const {
+  return sizes_.GetCurrentText() == QMFontSizeCombo::FormatSize(font().size) ? "" : FontSizeFault(sizes_);
+}
+
+void FontPickerPage::chooseSize() {
+  if (FontSizeFault(sizes_).empty()) change({.mask = CFM_SIZE, .size = uint32_t(sizes_.GetSize())});
+}
+
+void FontPickerPage::openSizes() {
+  const std::string fault = sizeFault();
+  if (fault.empty()) return;
+  applicationMessageBox(fault, MB_ICONEXCLAMATION, this);
+  sizes_.SetSize(font().size);
+}
+
+// ---- The pages
+
+void VTextFontPage::Init(FormatSample& sample, const FormulaOwner& owner) {
+  VFormatPage::Init(sample, sample.isTextObject ? FormulaOwner() : owner);
+  for (const FontFormula& one : kFontFormulas)
+    formulas_.Add(one.button, sample.fontColour, one.attribute, one.resultKind, one.name);
+}
+
+void VTextFontPage::DoDataExchange(CDataExchange& x) {
+  FontPickerPage::DoDataExchange(x);
+  DDX_ScaledNumber(x, kCharacterSpacing, sample().characterSpacing, kPoints);
+}
+
+void VObjectFontPage::Init(FormatSample& sample, const FormulaOwner& owner) {
+  VFormatPage::Init(sample, owner);
+  formulas_.Add(kColourFormula.button, sample.fontColour, kColourFormula.attribute, kColourFormula.resultKind,
+                kColourFormula.name);
+}
+
+void VObjectFontPage::UpdateControls() {
+  FontPickerPage::UpdateControls();
+  const FontCharFormat* face = chosenFace();
+  const uint32_t kind = face ? face->reserved : 0;
+  setText(kKindOfFont, resourceText(kind & TRUETYPE_FONTTYPE ? textId::trueTypeFontHint
+                                    : kind & DEVICE_FONTTYPE ? textId::printerFontHint
+                                                             : textId::plotterFontHint));
+}
+
+}  // namespace vr

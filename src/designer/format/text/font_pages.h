@@ -1,0 +1,73 @@
+// The Font pages of the format dialogs: that of fields and texts, and that of other objects. They choose a
+// font and its colour in the same way, and change of the sample's font only what the user changes.
+#pragma once
+#include "designer/format/colour_combo.h"
+#include "designer/format/format_page.h"
+#include "framework/choosers/font_combos.h"
+#include "framework/choosers/font_style_combo.h"
+
+namespace vr {
+
+class FontManager;
+
+class FontPickerPage : public VFormatPage {
+ public:
+  FontPickerPage(uint16_t templateId, FontManager& fonts) : VFormatPage(templateId), fonts_(fonts) {}
+
+ protected:
+  enum : uint16_t {
+    kFace = 16878,
+    kStyle = 4131,
+    kSize = 4129,
+    kColour = 16880,
+    kStrikeout = 4132,
+    kUnderline = 4133,
+  };
+  const FontCharFormat* chosenFace() const { return faces_.GetSelectedFace(); }
+
+  bool OnInitDialog() override;
+  void DoDataExchange(CDataExchange&) override;
+  intptr_t OnMessage(const Msg&) override;
+
+ private:
+  FontKey font() const;
+  void change(const FontCharFormat&);
+  void showFont();
+  void refillStyles();
+  void chooseFace();
+  void takeTypedFace();
+  void chooseStyle();
+  std::string sizeFault() const;
+  void chooseSize();
+  void openSizes();
+
+  FontManager& fonts_;
+  QMFontDialogNameCombo faces_;
+  QMFontStyleCombo styles_;
+  QMFontDialogSizeCombo sizes_;
+  VColorComboBox colours_;
+};
+
+// Of fields, with formulas for all, and of texts, which have none.
+class VTextFontPage : public FontPickerPage {
+ public:
+  explicit VTextFontPage(FontManager& fonts) : FontPickerPage(kTemplate, fonts) {}
+  void Init(FormatSample&, const FormulaOwner&) override;
+
+ private:
+  enum : uint16_t { kTemplate = 16505, kCharacterSpacing = 17643 };
+  void DoDataExchange(CDataExchange&) override;
+};
+
+// Only the colour has a formula.
+class VObjectFontPage : public FontPickerPage {
+ public:
+  explicit VObjectFontPage(FontManager& fonts) : FontPickerPage(kTemplate, fonts) {}
+  void Init(FormatSample&, const FormulaOwner&) override;
+
+ private:
+  enum : uint16_t { kTemplate = 16415, kKindOfFont = 4134 };
+  void UpdateControls() override;
+};
+
+}  // namespace vr

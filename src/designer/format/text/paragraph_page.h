@@ -1,0 +1,29 @@
+// The page "Paragraph Formatting": indents, line spacing, and how the text of a field is to be read.
+#pragma once
+#include "designer/format/format_page.h"
+
+namespace vr {
+
+class VParagraphFormatPage : public VFormatPage {
+ public:
+  // The lines have so much room. None: there is no object, and neither indents nor spacing can be changed.
+  explicit VParagraphFormatPage(std::optional<int32_t> lineWidth)
+      : VFormatPage(kTemplate), lineWidth_(lineWidth) {}
+  void ShowAlignment() { showsAlignment_ = true; }  // Call it before the page opens.
+  void Init(FormatSample&, const FormulaOwner&) override;
+
+ private:
+  static constexpr uint16_t kTemplate = 16772;
+  bool OnInitDialog() override { return FormatRowsPage::OnInitDialog(); }  // It shows no sample.
+  void DoDataExchange(CDataExchange&) override;
+  void UpdateControls() override;
+  void exchangeIndents(CDataExchange&, ParagraphFormat&) const;
+  void checkIndents(CDataExchange&, const ParagraphFormat&) const;
+
+  const std::optional<int32_t> lineWidth_;
+  bool showsAlignment_ = false;
+};
+
+int32_t LineWidthOf(const RDReportObject&);  // its height where it is turned
+
+}  // namespace vr

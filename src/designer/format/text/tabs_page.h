@@ -1,0 +1,29 @@
+// The page "Tabs": the tab stops of a paragraph, in the order of their positions.
+#pragma once
+#include "framework/dialogs/property_sheet.h"
+#include "report/text/paragraph.h"
+
+namespace vr {
+
+class VTabsPage : public QMPropertyPage {
+ public:
+  explicit VTabsPage(std::vector<RDTabStop>& stops) : QMPropertyPage(kTemplate), stops_(stops) {}
+
+ private:
+  static constexpr uint16_t kTemplate = 16504;
+  bool OnInitDialog() override;
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+
+  int typedRow() const;  // of the stop at the typed position; -1 if there is none
+  void listStops();
+  void select(int row);
+  void clearEntry();
+  void setStop();
+  void deleteStop();
+  void deleteAll();
+
+  std::vector<RDTabStop>& stops_;
+};
+
+}  // namespace vr

@@ -1,0 +1,73 @@
+#include "designer/format/text/text_sheet.h"
+
+#include "designer/format/format_changes.h"
+#include "designer/format/text/changed_look.h"
+#include "report/commands/objects/object_fonts.h"
+#include "report/commands/text/text_room.h"
+#include "report/definition/report_definition.h"
+#include "report/objects/subreport_object.h"
+#include "report/text/text_object.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+FontManager& fontsOf(const RDReportObject& object) {
+  return *object.GetReportDefinition()->GetFontManager();
+}
+
+ErrorCode applyLook(RDTextObject& text, const TextLook& changes) {
+  if (changes.font.mask || changes.colour)
+    if (auto e = SetObjectFont(text, changes.font, changes.colour)) return e;
+  return changes.characterSpacing ? text.SetCharacterSpacing(*changes.characterSpacing) : 0;
+}
+
+void applyParagraph(RDTextObject& text, const ParagraphFormat& before, const ParagraphFormat& now) {
+  for (const Indent which : {Indent::Left, Indent::Right, Indent::FirstLine})
+    if (now.indent(which) != before.indent(which)) text.SetParagraphIndent(which, now.indent(which));
+  if (now.lineSpacing != before.lineSpacing || now.lineSpacingType != before.lineSpacingType)
+    text.SetLineSpacing(now.lineSpacing, now.lineSpacingType);
+}
+
+}  // namespace
+
+VTextPropertySheet::VTextPropertySheet(CWnd* parent, RDTextObject& text, FormatTab start)
+    : VObjectPropertySheet(parent, &text, MakeObjectSample(text), formulasOf(text), start),
+      font_(fontsOf(text)),
+      paragraph_(LineWidthOf(text)) {
+  Add(common_, FormatTab::Common);
+  Add(border_, FormatTab::Border);
+  Add(font_, FormatTab::Font);
+  Add(paragraph_, FormatTab::Paragraph);
+}
+
+ErrorCode VTextPropertySheet::ApplyChanges(bool& changed) {
+  if (auto e = VObjectPropertySheet::ApplyChanges(changed)) return e;
+  auto& text = static_cast<RDTextObject&>(*object_);
+  const TextLook look = GetChangedLook(before_, sample_);
+  if (isSameLook(look) && sample_.paragraph == before_.paragraph) return 0;
+  changed = true;
+  if (auto e = applyLook(text, look)) return e;
+  applyParagraph(text, before_.paragraph, sample_.paragraph);
+  text.InvalidateLayout();
+  TellTextEdited(*text.GetReportDefinition(), text, textId::changeFormat);
+  return 0;
+}
+
+VSubreportPropertySheet::VSubreportPropertySheet(CWnd* parent, RDSubreportObject& subreport, FormatTab start)
+    : VObjectPropertySheet(parent, &subreport, MakeObjectSample(subreport), formulasOf(subreport), start),
+      font_(fontsOf(subreport)) {
+  Add(common_, FormatTab::Common);
+  Add(border_, FormatTab::Border);
+  Add(font_, FormatTab::Font);
+}
+
+ErrorCode VSubreportPropertySheet::ApplyChanges(bool& changed) {
+  if (auto e = VObjectPropertySheet::ApplyChanges(changed)) return e;
+  if (isSameFormat(sample_.fontColour, before_.fontColour)) return 0;
+  changed = true;
+  static_cast<RDSubreportObject&>(*object_).SetFontColour(sample_.fontColour);
+  return 0;
+}
+
+}  // namespace vr

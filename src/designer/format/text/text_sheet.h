@@ -1,0 +1,37 @@
+// The Format Editor for a whole text object, and for a subreport.
+#pragma once
+#include "designer/format/object_sheet.h"
+#include "designer/format/text/font_pages.h"
+#include "designer/format/text/paragraph_page.h"
+
+namespace vr {
+
+class RDSubreportObject;
+class RDTextObject;
+
+// Fonts and paragraphs change as a whole, but only in what the user has changed.
+class VTextPropertySheet : public VObjectPropertySheet {
+ public:
+  VTextPropertySheet(CWnd* parent, RDTextObject&, FormatTab start = FormatTab::Common);
+
+ protected:
+  ErrorCode ApplyChanges(bool& changed) override;
+
+ private:
+  VTextFontPage font_;
+  VParagraphFormatPage paragraph_;
+};
+
+// The font is that of the caption which opens a subreport on demand.
+class VSubreportPropertySheet : public VObjectPropertySheet {
+ public:
+  VSubreportPropertySheet(CWnd* parent, RDSubreportObject&, FormatTab start = FormatTab::Common);
+
+ protected:
+  ErrorCode ApplyChanges(bool& changed) override;
+
+ private:
+  VObjectFontPage font_;
+};
+
+}  // namespace vr

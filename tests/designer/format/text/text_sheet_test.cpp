@@ -1,0 +1,239 @@
+// The Format Editor for texts and subreports: their fonts and paragraphs.
+#include "designer/format/text/text_sheet.h"
+
+#include "designer/format/field_sheets.h"
+#include "framework/draw/font_manager.h"
+#include "played_sheet.h"
+#include "report/formats/default_formats.h"
+#include "report/objects/subreport_object.h"
+
+using namespace vr;
+
+namespace {
+
+// "Total", and "due" in bold, red Arial of 12 points.
+struct TwoLooks : FormatReport {
+  TwoLooks() {
+    text.SetRect({0, 0, 5760, 240});
+    LogicalFont* bold = definition().GetFontManager()->GetFont({.face = "Arial", .size = 240, .weight = 700});
+    text.GetParagraphs()[0]->AddElement(makeRef<RDTextElement>("due", bold, Color(0xFF)));
+  }
+  void edit(const std::vector<DialogScript>& pages, int button = IDOK) {
+    VTextPropertySheet sheet(nullptr, text);
+    playSheet(sheet, pages, button);
+    if (button == IDOK) must(document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
+  }
+  std::string looks() const {
+    std::string all;
+    for (const auto& run : text.GetParagraphs()[0]->GetElements()) {
+      const FontKey font = run->GetFontColour().GetFont()->GetKey();
+      all += run->GetText() + ": " + font.face + " " + std::to_string(font.size / 20);
+      for (const auto& [isOn, word] : {std::pair{font.weight > 400, " bold"},
+                                       {font.italic, " italic"},
+                                       {font.underline, " underlined"},
+                                       {font.strikeout, " struck out"},
+                                       {run->GetFontColour().GetColour() == Color(0xFF), " red"},
+                                       {run->GetCharacterSpacing() == 30, " spaced"}})
+        if (isOn) all += word;
+      all += "\n";
+    }
+    return all;
+  }
+
+  RDTextObject& text = addText("Total");
+};
+
+}  // namespace
+
+TEST_CASE("a text gets what was changed of its font, and keeps the rest") {
+  const struct {
+    DialogScript change;
+    std::string looks;
+  } cases[] = {
+      {fontPage(), "Total: Times New Roman 10\ndue: Arial 12 bold red\n"},
+      {fontPage().setText(kSize, "14"), "Total: Times New Roman 14\ndue: Arial 14 bold red\n"},
+      {fontPage().select(kFace, "Courier New (Western)"),
+       "Total: Courier New 10\ndue: Courier New 12 bold red\n"},
+      {fontPage().setText(kFace, "Courier New"), "Total: Courier New 10\ndue: Courier New 12 bold red\n"},
+      {fontPage().select(kStyle, "Italic"),
+       "Total: Times New Roman 10 italic\ndue: Arial 12 bold italic red\n"},
+      {fontPage().check(kUnderline).check(kStrikeout),
+       "Total: Times New Roman 10 underlined struck out\ndue: Arial 12 bold underlined struck out red\n"},
+      {fontPage().select(kColour, "Red"), "Total: Times New Roman 10 red\ndue: Arial 12 bold red\n"},
+      {fontPage().setText(kCharacterSpacing, "1.5"),
+       "Total: Times New Roman 10 spaced\ndue: Arial 12 bold red spaced\n"},
+  };
+  for (const auto& one : cases) {
+    TwoLooks report;
+    report.edit({one.change});
+    CHECK(report.looks() == one.looks);
+  }
+}
+
+TEST_CASE("a font's size is refused where no font can have it") {
+  const struct {
+    std::string typed, message;
+  } cases[] = {{"abc", "This is not a valid number."},
+               {"", "This is not a valid number."},
+               {"0.5", "The number must be between 1 and 1638."},
+               {"1638.05", "The number must be between 1 and 1638."}};
+  for (const auto& one : cases) {
+    CAPTURE(one.typed);
+    TwoLooks report;
+    DialogScript::answer(one.message, IDOK);
+    VTextPropertySheet sheet(nullptr, report.text, FormatTab::Font);
+    DialogScript(textId::formatEditor)
+        .step("type", onPage(fontPage().setText(kSize, one.typed)))
+        .press(IDOK)
+        .expect([](CDialog&) { return CWnd::GetFocus()->GetParent()->GetDlgCtrlID() == kSize; })
+        .step("type", onPage(fontPage().setText(kSize, "1638")))
+        .press(IDOK)
+        .queue();
+    CHECK(sheet.DoModal() == IDOK);
+    CHECK(DialogScript::failures() == "");
+    CHECK(sheet.GetSample().fontColour.GetFont()->GetSize() == 32760);
+  }
+}
+
+TEST_CASE("indents and line spacing reach all paragraphs") {
+  TwoLooks report;
+  auto second =
+      std::make_unique<RDParagraph>(nullptr, ParagraphFormat{.leftIndent = 300, .rightIndent = 100});
+  second->AddElement(makeRef<RDTextElement>("More", report.font(), Color{}));
+  report.text.AddParagraph(std::move(second));
+  report.edit(
+      {paragraphPage()
+           .setText(kFirstLine, "0.25")
+           .setText(kLeft, "1.15")
+           .select(kSpacingType, "Exact")
+           .setText(kSpacing, "13.5")
+           .expect([](CDialog& page) { return page.GetDlgItem(kSpacingUnit)->GetWindowText() == "pts"; })
+           .step("look", looksRight("text-paragraph"))});
+  for (const int32_t right : {0, 100}) {
+    const ParagraphFormat& format = report.text.GetParagraphs()[right ? 1 : 0]->GetFormat();
+    CHECK(format.firstLineIndent == 360);
+    CHECK(format.leftIndent == 1656);
+    CHECK(format.rightIndent == right);
+    CHECK(format.lineSpacing == 270);
+    CHECK(format.lineSpacingType == vrExactSpacing);
+  }
+}
+
+TEST_CASE("indents leave room for the text") {  // It is 4 inches wide.
+  const struct {
+    std::string first, left, right, message;
+  } cases[] = {{"-1", "1", "0", ""},           {"2.99", "1", "0", ""},
+               {"3", "1", "0", "-1 and 2.99"}, {"-1.01", "1", "0", "-1 and 2.99"},
+               {"0", "3", "1", "0 and 2.99"},  {"0", "-1", "0", "0 and 3.99"},
+               {"0", "x", "0", "number"}};
+  for (const auto& one : cases) {
+    CAPTURE(one.message);
+    TwoLooks report;
+    if (!one.message.empty()) DialogScript::answer(one.message, IDOK);
+    const DialogScript typed =
+        paragraphPage().setText(kFirstLine, one.first).setText(kLeft, one.left).setText(kRight, one.right);
+    DialogScript script(textId::formatEditor);
+    script.step("type", onPage(typed)).press(IDOK);
+    if (!one.message.empty()) script.press(IDCANCEL);
+    script.queue();
+    VTextPropertySheet sheet(nullptr, report.text, FormatTab::Paragraph);
+    CHECK(sheet.DoModal() == (one.message.empty() ? IDOK : IDCANCEL));
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
+TEST_CASE("the editor of a text changes nothing that the user did not change") {
+  TwoLooks report;
+  ParagraphFormat& odd = report.text.GetParagraphs()[0]->EditFormat();
+  odd = {.leftIndent = 7000, .rightIndent = 251, .firstLineIndent = 33, .lineSpacing = 75367};
+  odd.alignment = vrJustified;
+  must(report.text.SetCharacterSpacing(31));
+  for (const MeasurementSystem unit : {MeasurementSystem::Inches, MeasurementSystem::Centimetres}) {
+    RDDefaultFieldFormats::GetInstance().measurementSystem = unit;
+    const std::string before = report.save();
+    report.document().SetModified(false);
+    report.edit({fontPage(), paragraphPage(), fontPage()});
+    CHECK(report.save() == before);
+    CHECK(!report.document().IsModified());
+    report.edit({fontPage()
+                     .select(kFace, "Arial (Western)")
+                     .setText(kSize, "30")
+                     .select(kColour, "Blue")
+                     .setText(kCharacterSpacing, "4"),
+                 paragraphPage().setText(kLeft, "0.5").select(kSpacingType, "Exact")},
+                IDCANCEL);
+    CHECK(report.save() == before);
+  }
+  RDDefaultFieldFormats::GetInstance().measurementSystem = MeasurementSystem::Inches;
+}
+
+TEST_CASE("a text's pages have no formulas, and leave the alignment to the Common page") {
+  TwoLooks report;
+  const auto hidden = [](std::vector<uint16_t> ids) {
+    return [=](CDialog& page) {
+      return std::ranges::none_of(ids, [&](uint16_t id) { return page.GetDlgItem(id)->IsWindowVisible(); });
+    };
+  };
+  report.edit({DialogScript(16405).select(16870, "Right"),
+               fontPage()
+                   .expect(hidden({kFaceFormula, 16811, 16712, 16713, 16714, 16715}))
+                   .step("look", looksRight("text-font")),
+               paragraphPage().expect(hidden({kAlignment, kInterpretation})).setText(kLeft, "0.5")});
+  CHECK(report.text.GetHorAlignment() == vrRightAlign);
+}
+
+TEST_CASE("a field's font and the way its text is read can follow formulas") {
+  FormatReport report;
+  RDFieldObject& name = report.addField("Customers.Name");
+  name.SetRect({0, 0, 2880, 240});
+  const struct {
+    FontAttribute attribute;
+    uint16_t button;
+    std::string formula;
+  } formulas[] = {
+      {FontAttribute::Face, kFaceFormula, "\"Arial\""},
+      {FontAttribute::Style, 16811, "1"},
+      {FontAttribute::Size, 16712, "12"},
+      {FontAttribute::Strikeout, 16713, "True"},
+      {FontAttribute::Underline, 16714, "False"},
+      {FontAttribute::Colour, 16715, "255"},
+  };
+  DialogScript font = fontPage();
+  for (const auto& one : formulas) font.step("formula", writesFormula(one.button, one.formula));
+  VFieldObjectPropertySheet sheet(nullptr, name, FormatTab::Font);
+  playSheet(sheet,
+            {font.step("look", looksRight("field-font")), paragraphPage()
+                                                              .setText(kLeft, "0.5")
+                                                              .select(kInterpretation, "RTF Text")
+                                                              .step("formula", writesFormula(16711, "2"))
+                                                              .step("look", looksRight("field-paragraph"))});
+  must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
+  for (const auto& one : formulas) {
+    REQUIRE(name.GetFontColour()->HasFormula(one.attribute));
+    CHECK(name.GetFontColour()->GetFormula(one.attribute)->GetFormulaText() == one.formula);
+  }
+  const auto& string = name.GetFieldFormat()->string;
+  CHECK(string->leftIndent == 720);
+  CHECK(string->textFormat == vrRTFText);
+  REQUIRE(string.GetFormula(StringAttribute::TextFormat));
+  CHECK(string.GetFormula(StringAttribute::TextFormat)->GetFormulaText() == "2");
+}
+
+TEST_CASE("the caption of a subreport has a font with a colour formula") {
+  FormatReport report;
+  const RDReportDefinition& inner = addSubreport(report.document());
+  auto& subreport = report.add(std::make_unique<RDSubreportObject>(
+      &report.details(), report.font(), Color{}, inner.GetDocument()->GetSubdocumentNumber()));
+  VSubreportPropertySheet sheet(nullptr, subreport, FormatTab::Font);
+  playSheet(sheet, {DialogScript(16415)
+                        .select(kStyle, "Bold")
+                        .select(kColour, "Blue")
+                        .step("formula", writesFormula(16715, "255"))
+                        .step("look", looksRight("object-font"))});
+  must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
+  const RDFontColour& look = *subreport.GetFontColour();
+  CHECK(look.GetFont()->GetWeight() == kBoldFontWeight);
+  CHECK(look.GetColour() == Color(0xFF0000));
+  REQUIRE(look.HasFormula(FontAttribute::Colour));
+  CHECK(look.GetFormula(FontAttribute::Colour)->GetFormulaText() == "255");
+}
