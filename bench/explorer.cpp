@@ -1,12 +1,12 @@
-// A SQLite file with 8,000 tables: from opening its node until the explorer's tree shows them sorted. The
+// A data source with 8,000 tables: from opening its folder until the explorer's tree shows them sorted. The
 // peer reads the names with SQLite, in their order, and puts them into a plain tree.
 #include <sqlite3.h>
 
 #include <QApplication>
 #include <QTreeWidget>
 
-#include "designer/database/explorer/node_link.h"
-#include "designer/database/explorer/session.h"
+#include "designer/database/explorer/window/explorer_tree.h"
+#include "platform/system/registry.h"
 #include "platform/window/application.h"
 #include "shop_orders.h"
 #include "support/sqlite_rows.h"
@@ -18,76 +18,64 @@ namespace {
 constexpr int kTables = 8000;
 constexpr Rect kPlace{0, 0, 300, 400};
 
-struct BenchedTree : ExplorerTree {
-  std::vector<std::unique_ptr<DBExplorerNodeLink>> links;
-
-  int GetImageIndex(uint32_t) override { return 0; }
-  void RemovePlaceholders(HTREEITEM) override {}
-  void AdoptLink(std::unique_ptr<DBExplorerNodeLink> link) override { links.push_back(std::move(link)); }
-};
-
-// The node of the file, and the item that shows it.
-ExplorerNode& addShop(DataExplorerSession& explorer, const std::string& path) {
-  ExplorerNode& folder = explorer.GetRoot().GetChild(0);
-  ExplorerNode& shop = folder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server, "shop"));
-  shop.SetProperty(ExplorerProperty::DriverName, "XQSODBC.DLL");
-  shop.SetProperty(ExplorerProperty::ServerType, "ODBC - " + path);
-  shop.SetProperty(ExplorerProperty::Server, path);
-  shop.expanded = true;
-  return shop;
+HTREEITEM itemNamed(const QMTreeCtrl& tree, HTREEITEM item, std::string_view text) {
+  while (item && tree.GetItemText(item) != text) item = tree.GetNextSiblingItem(item);
+  return item;
 }
 
-void openShop(DataExplorerSession& explorer, ExplorerNode& shop, BenchedTree& tree) {
-  DBExplorerNodeLink link(shop, nullptr);
-  must(link.InsertIntoTree(tree));
-  must(explorer.OpenNode(shop));
-  must(link.ExpandChildren(tree, ExplorerExpansion::AsNodesSay));
+// The folder has one data source, which it opens at once.
+void ourTree(VDataExplorerTree& tree) {
+  tree.Refresh();
+  const HTREEITEM folder = itemNamed(tree, tree.GetRootItem(), "ODBC");
+  tree.Expand(folder, true);
   PumpMessages();
-  must(tree.links.size() == kTables);
-  tree.DeleteAllItems();
-  tree.links.clear();
-  shop.DeleteChildren();
+  const HTREEITEM source = itemNamed(tree, tree.GetChildItem(folder), "Many");
+  must(tree.IsItemExpanded(source) && tree.GetChildCount(source) == kTables);
 }
 
-void fillPlainTree(QTreeWidget& tree, sqlite3* database) {
-  auto* const shop = new QTreeWidgetItem(&tree, {QString("shop")});
-  sqlite3_stmt* statement = nullptr;
+void peerTree(QTreeWidget& tree, sqlite3* database) {
+  tree.clear();
+  sqlite3_stmt* names = nullptr;
   sqlite3_prepare_v2(
       database, "SELECT name FROM sqlite_master WHERE type IN ('table', 'view') ORDER BY name COLLATE NOCASE",
-      -1, &statement, nullptr);
-  while (sqlite3_step(statement) == SQLITE_ROW)
-    new QTreeWidgetItem(shop, {QString(reinterpret_cast<const char*>(sqlite3_column_text(statement, 0)))});
-  sqlite3_finalize(statement);
-  shop->setExpanded(true);
+      -1, &names, nullptr);
+  auto* const source = new QTreeWidgetItem(&tree, {"Many"});
+  while (sqlite3_step(names) == SQLITE_ROW)
+    new QTreeWidgetItem(source, {reinterpret_cast<const char*>(sqlite3_column_text(names, 0))});
+  sqlite3_finalize(names);
+  source->setExpanded(true);
   QApplication::processEvents();
-  must(shop->childCount() == kTables);
-  tree.clear();
+  must(source->childCount() == kTables);
 }
 
 }  // namespace
 
-int main() {
+int main(int count, char** arguments) {
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  QApplication application(count, arguments);
   keepFreedMemory();
   return measureInFolder("bench_explorer", [](const TestFolder& folder) {
-    const std::string path = folder / "shop.db";
-    SqliteDatabase file(path);
+    const std::string path = folder / "many.db";
     std::string statements = "BEGIN;";
     for (int i = 0; i < kTables; ++i)
-      statements += "CREATE TABLE \"Table " + std::to_string(i * 7919 % kTables) + "\"(id integer);";
+      statements += "CREATE TABLE Table" + std::to_string(i * 7919 % kTables) + "(id int);";
+    SqliteDatabase file(path);
     file.execute(statements + "COMMIT");
+    const std::string key = "Software\\ODBC\\ODBC.INI\\Many";
+    setRegistryValue(HKEY_CURRENT_USER, key, "Driver", std::string("SQLite"));
+    setRegistryValue(HKEY_CURRENT_USER, key, "Database", path);
 
+    const DataExplorerScope explorer({});
     CWnd window;
-    BenchedTree tree;
-    must(window.Create(nullptr, kPlace, 0) && tree.Create(&window, kPlace, 1));
+    must(window.Create(nullptr, kPlace, 0));
+    VDataExplorerTree tree(&window, 1, *explorer);
+    must(tree.Create(WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_LINESATROOT, kPlace, &window, 1));
     window.ShowWindow();
-    QTreeWidget plain;
-    plain.resize(kPlace.width(), kPlace.height());
-    plain.show();
-
-    DataExplorerScope explorer({.chooseOnly = true});
-    ExplorerNode& shop = addShop(*explorer, path);
+    QTreeWidget peer;
+    peer.setUniformRowHeights(true);
+    peer.resize(kPlace.width(), kPlace.height());
+    peer.show();
     compare(
-        "explorer", "SQLite and QTreeWidget", [&] { openShop(*explorer, shop, tree); },
-        [&] { fillPlainTree(plain, file.handle()); });
+        "explorer", "SQLite and QTreeWidget", [&] { ourTree(tree); }, [&] { peerTree(peer, file.handle()); });
   });
 }

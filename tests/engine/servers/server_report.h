@@ -5,6 +5,7 @@
 // Names differ in letter case and accents, and each column but the first has a null.
 #pragma once
 #include "engine/datasources/data_source.h"
+#include "framework/draw/font_manager.h"
 #include "report/definition/sort_field.h"
 #include "report/objects/field_object.h"
 #include "report/sources/data_source_manager.h"
@@ -37,7 +38,8 @@ struct LinkedReport : TestReport {
 
   RDFieldDefinition& show(RDFieldDefinition& field, RDSection* in = nullptr) {
     RDSection& section = in ? *in : details();
-    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &field, nullptr), section,
+    LogicalFont* font = definition().GetFontManager()->GetFont({.face = "Arial", .size = 180});
+    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &field, font), section,
                               {0, 0, 900, 200});
     return field;
   }

@@ -7,12 +7,14 @@
 #include "designer/database/explorer/kept_sources.h"
 #include "designer/database/explorer/window/explorer_dialog.h"
 #include "designer/database/explorer/window/run_explorer.h"
+#include "engine/servers/server_report.h"
+#include "framework/options/options_store.h"
 #include "platform/system/registry.h"
 #include "platform/window/application.h"
-#include "platform/window/script.h"
+#include "platform/window/script_steps.h"
 #include "support/dialog_look.h"
-#include "support/sample_database.h"
 #include "support/stage.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
 
@@ -189,4 +191,89 @@ TEST_CASE_FIXTURE(WindowTest, "Favorites are kept, renamed and deleted, and the 
   DialogScript::answer("Properties", 45468);
   DialogScript(17540).step("look", looksRight()).press(IDOK).queue();
   CHECK(!GetDatabaseDialogs().ExploreForReport(database));
+}
+
+// Of the same goods on either server. PostgreSQL asks for a password until it is right.
+TEST_CASE_FIXTURE(WindowTest, "Tables and a view are found, added and printed") {
+  constexpr uint16_t kLogOn = 50304, kUser = 104, kPassword = 105;
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase goods(backEnd,
+                               "CREATE TABLE goods(id int, name varchar(9)); CREATE TABLE stores(id int);"
+                               "CREATE VIEW names AS SELECT name FROM goods;"
+                               "INSERT INTO goods VALUES (1, 'Tea'), (2, 'Ham')");
+    const std::string source = goods.isSqlite() ? "Goods" : goods.server();
+    const std::string schema = goods.isSqlite() ? "" : "public.";
+    if (goods.isSqlite()) addSource(source, goods.server());
+    DialogScript(kExplorer)
+        .keys("{F5}")
+        .expand(kTree, "ODBC")
+        .expand(kTree, source)
+        .click(kTree, schema + "goods")
+        .click(kTree, schema + "stores", MK_SHIFT)
+        .press(kAdd)
+        .press(kClose)
+        .queue();
+    if (!goods.isSqlite())
+      DialogScript(kLogOn)
+          .setText(kUser, kPostgresUser)
+          .setText(kPassword, "wrong")
+          .press(IDOK)
+          .setText(kPassword, kPostgresPassword)
+          .press(IDOK)
+          .queue();
+    LinkedReport report;
+    CHECK(!GetDatabaseDialogs().ExploreForReport(report.tables.database));
+    RDFieldDefinition& name = report.show("names.name");
+    std::string expected;
+    for (const TextRow& row : goods.query("SELECT name FROM names")) expected += row[0] + " ";
+    CHECK(report.read({&name}) == expected);
+    CHECK(report.words.ofReport(report.document()) + " " == expected);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
+TEST_CASE_FIXTURE(WindowTest, "A table file is found in the data folder and added") {
+  const TestFolder folder;
+  writeXBaseTable(folder / "PEOPLE.DBF", {"ID N(4,0); NAME C(9)", {"1|Ana", "2|Bo"}});
+  writeFile(folder / "broken.dbf", "no table");
+  SetReportDirectory(folder / "any.rpt");
+  DialogScript(kExplorer)
+      .expand(kTree, "Database Files")
+      .expand(kTree, "PEOPLE.DBF")
+      .doubleClick(kTree, "PEOPLE")
+      .expand(kTree, "broken.dbf")
+      .press(kClose)
+      .queue();
+  DialogScript::answer("is not a known database type", IDOK);
+  LinkedTables report;
+  CHECK(!GetDatabaseDialogs().ExploreForReport(report.database));
+  report.use("PEOPLE.ID PEOPLE.NAME");
+  CHECK(report.rows() == std::vector<std::string>{"1|Ana", "2|Bo"});
+}
+
+TEST_CASE_FIXTURE(WindowTest, "The options change what a server lists") {
+  shop.execute("CREATE TABLE \"it's\"(id int)");
+  const auto listedWith = [&](DialogScript options, std::string tables) {
+    DialogScript(kExplorer)
+        .press(kOptions)
+        .expand(kTree, "ODBC")
+        .expand(kTree, "Shop", false)
+        .expand(kTree, "Shop")
+        .step("tables",
+              [=](CDialog& dialog) {
+                const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kTree));
+                CHECK(shownFrom(tree, tree.GetChildItem(tree.GetSelectedItem())) == tables);
+                return true;
+              })
+        .press(kClose)
+        .queue();
+    DialogScript(17136).step("page", onPage(std::move(options))).press(IDOK).queue();
+    CHECK(!GetDatabaseDialogs().ExploreForReport(database));
+    CHECK(DialogScript::failures() == "");
+  };
+  constexpr uint16_t kPage = 16387, kViews = 16454, kTablesLike = 16464;
+  listedWith(DialogScript(kPage), "big, Customers, it's, orders");
+  listedWith(DialogScript(kPage).check(kViews, false), "Customers, it's, orders");
+  listedWith(DialogScript(kPage).setText(kTablesLike, "%'%"), "");
+  listedWith(DialogScript(kPage).setText(kTablesLike, "").check(kViews), "big, Customers, it's, orders");
 }
