@@ -1,4 +1,5 @@
 // A report with an OLAP grid for each country: a column tells the member of the slice.
+#include "engine/servers/server_report.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_definition.h"
 #include "pdf_pages.h"
@@ -12,6 +13,15 @@ using namespace vr;
 namespace {
 
 constexpr const char* kCountries[][2] = {{"France", "Frankreich"}, {"Germany", "Deutschland"}};
+
+// Shows one country, which the field names.
+void sliceBy(RDOlapGridObject& grid, RDFieldDefinition& country) {
+  RDOlapGridQualifyDimConditionList slices = CopySlices(grid.GetDefinition().GetSlices());
+  RDFieldDefinition* field = &country;
+  FindSlice(slices, "Region")->SetFields({&field, 1});
+  must(grid.GetDefinition().SetSliceConditions(slices));
+  showInHeading(grid, {"Region"}, OLAPItemEntry::Above);
+}
 
 struct CountryReport : KeptReport {
   CountryReport() : KeptReport(Bare{}) {
@@ -30,11 +40,7 @@ struct CountryReport : KeptReport {
                                           .columns = {{"Date", 2, 2}},
                                           .slices = {{"Measures", "\\\\Orders"}},
                                           .heading = {"Region"}});
-    RDOlapGridQualifyDimConditionList slices = CopySlices(grid.GetDefinition().GetSlices());
-    RDFieldDefinition* country = &field("Region.Region, Level 1");
-    FindSlice(slices, "Region")->SetFields({&country, 1});
-    must(grid.GetDefinition().SetSliceConditions(slices));
-    showInHeading(grid, {"Region"}, OLAPItemEntry::Above);
+    sliceBy(grid, field("Region.Region, Level 1"));
   }
 
   Star star;
@@ -59,6 +65,31 @@ TEST_CASE("A page dimension prints one grid for each country, under its name") {
     };
     expected += std::string(alias) + "\n2023 2024\n" + ordersOf("Tools") + ordersOf("Toys");
   }
+  CHECK(printed == expected);
+}
+
+TEST_CASE("The countries come from the cube too, by the driver that shows its dimensions as tables") {
+  Star star;
+  LinkedReport report;
+  report.tables.addServerTable("Region", {{.serverName = star.definition, .database = "Sales"}}, "Region",
+                               "XQSOLAP.DLL");
+  RDFieldDefinition& country = report.field("Region.Region, Level 1");
+  RDSection& header = *report.addGroup(country).GetHeaderArea().GetSections()[0];
+  RDOlapGridObject& grid = addOlapGrid(header, star,
+                                       {.rows = {{"Date", 1, 1}},
+                                        .columns = {{"Product", 2, 2}},
+                                        .slices = {{"Measures", "\\\\Orders"}},
+                                        .heading = {"Region"}});
+  sliceBy(grid, country);
+  report.select("{Region.Region, Level 1} <> \"Region Unassigned\"");
+  std::string printed, expected;
+  for (const auto& page : printedLines(report))
+    for (const std::string& line : page) printed += line + '\n';
+  for (const auto& row : star.database.query(
+           "SELECT country, count(*) FILTER (WHERE family = 'Tools'), count(*) FILTER (WHERE family = 'Toys')"
+           " FROM " +
+           std::string(kStarFacts) + " WHERE country IS NOT NULL GROUP BY country ORDER BY country"))
+    expected += row[0] + "\nTools Toys\nDate " + row[1] + ".00 " + row[2] + ".00\n";
   CHECK(printed == expected);
 }
 
