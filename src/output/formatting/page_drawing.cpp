@@ -59,6 +59,10 @@ int32_t PFFormattedPage::WidenToGrids() {
     if (std::ranges::all_of(section->GetObjects(), &PFFormattedObject::IsSimpleObject)) continue;
     const int32_t designed = section->size.cx;
     section->FitWidth(designed);
+    // A grid goes on at the next sheet even if its design is wider than one.
+    for (auto& object : section->GetObjects())
+      if (object->GetReportObject().IsGridObject())
+        section->size.cx = std::max(section->size.cx, object->GetOuterRect().right);
     if (section->size.cx > designed) widestExtent_ = std::max(widestExtent_, section->GetRect().right);
   }
   return std::max(size_.cx, widestExtent_);

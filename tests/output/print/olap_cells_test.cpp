@@ -1,7 +1,9 @@
 // Every printed cell of a grid equals what the tables of its cube add up to.
+#include "engine/value_grids/value_grid.h"
 #include "olap/commands/grid_commands.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_definition.h"
+#include "olap/values/grid_values.h"
 #include "pdf_pages.h"
 #include "platform/ole/ole.h"
 #include "report/objects/object_clipboard.h"
@@ -165,6 +167,23 @@ TEST_CASE("Printed cells hold what PostgreSQL adds up") {
       .cubeName = "Sales",
       .connectionString = std::string("USR=\"") + kPostgresUser + "\";PWD=\"" + kPostgresPassword + '"'});
   checkPrintedGrids(cube, [&](const std::string& select) { return server.query(select); });
+}
+
+TEST_CASE("All cells are printed, also of a grid whose design is wider than the paper") {
+  const Star star;
+  KeptReport report(KeptReport::Bare{});
+  RDOlapGridObject& grid =
+      addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0), star,
+                  {.rows = {{"Date", 1, 2}, {"Product", 1, 3}}, .columns = {{"Region", 1, 3}}});
+  size_t printed = 0, cells = 0;
+  for (const auto& page : printedLines(report))
+    for (const std::string& line : page) printed += size_t(std::ranges::count(numbersOf(line), ' '));
+  Ref<DSValueGrid> values;
+  must(GetOlapGridValues(*report.reader(), grid, values));
+  for (uint32_t row = 0; row < values->GetCount(Axis::Rows); ++row)
+    cells += values->GetNode(Axis::Rows, row).GetCells().size();
+  CHECK(printed == cells);
+  CHECK(cells > 250);
 }
 
 TEST_CASE("A grid prints the cells of its slice, after a change, its undo and a copy into another report") {
