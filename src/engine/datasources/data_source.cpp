@@ -84,7 +84,7 @@ ErrorCode DSDataSource::readSelected(uint32_t number, DSRecordStore& record, con
   for (bool passes = false; !passes; request.forward ? ++number : --number) {
     if (auto e = readSorted(number, record, request.listener); e || record.endOfData) return e;
     if (auto e = EvaluateRecordFormula(record, passes)) return e;
-    if (record.startsGroup) startLevel = std::min(startLevel, record.GetStartLevel());
+    if (record.startsGroup && request.forward) startLevel = std::min(startLevel, record.GetStartLevel());
     const bool atLimit = request.forward ? number >= request.limit.value_or(DSRecordStore::kNoRecord)
                                          : number <= request.limit.value_or(0);
     if (!passes && (atLimit || CheckCancel(false) || stopAfterChange_))

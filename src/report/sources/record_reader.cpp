@@ -134,11 +134,19 @@ ErrorCode DSRecordReader::readAhead(Ref<DSRecordStore> record, DSReadProgressLis
                                     SkipLevel skip) {
   const bool beginsSkippedGroup = skip && current_->startsGroup && current_->GetStartLevel() <= *skip &&
                                   !(current_->endsGroup && current_->GetEndLevel() <= *skip);
-  const uint32_t last = beginsSkippedGroup ? GetLastRecordOfGroup(current_->number, *skip) : 0;
+  const uint32_t last =
+      std::max(current_->number, beginsSkippedGroup ? GetLastRecordOfGroup(current_->number, *skip) : 0);
   const bool jumps = last > current_->number;
 
   next_ = std::move(record);
-  if (auto e = read(*next_, jumps ? last : current_->number + 1, listener, true)) return e;
+  // The group selection may refuse the last ones, or all that follow the first.
+  DSDataSourceBase* source = jumps ? GetDataSource() : nullptr;
+  const DSDataSourceBase::RecordRequest backwards{
+      .listener = listener, .filter = true, .forward = false, .limit = current_->number + 1};
+  if (source)
+    if (auto e = source->ReadRecord(last, *next_, backwards)) return e;
+  if (!source || next_->endOfData)
+    if (auto e = read(*next_, last + 1, listener, true)) return e;
   next_->skipped = jumps;
   settleGroupEnd();
   if (jumps && !next_->endOfData && current_->endsGroup) {

@@ -53,6 +53,13 @@ struct Neighbours : GoodsReport {
     format.SetFormula(ObjectAttribute::Suppress, conditional(kFlagAttribute, std::move(condition)));
     must(object.SetObjectFormat(format));
   }
+  void moveBehindRefusedGroup() {
+    addGroup(addFormula("All", "{goods.id} > 0"));
+    addGroup(field("goods.country"));
+    must(definition().SetSelectionFormula(*definition().GetGroupSelectionFormula(),
+                                          "Count({goods.id}, {goods.country}) < 3", FLSyntax::Vantrel));
+    must(definition().MoveObjectToSection(object, footer(1), {0, 0, 900, 200}));
+  }
   void moveToPageHeader() {
     RDSection& header = *definition().GetPageAreaPair()->GetHeaderArea().GetSections()[0];
     must(definition().MoveObjectToSection(object, header, {0, 0, 900, 200}));
@@ -193,13 +200,13 @@ TEST_CASE("Saved data have the records of every subreport that pages show") {
        },
        6},
       {"in the footer of a group whose last inner group is refused",
+       [](Neighbours& r) { r.moveBehindRefusedGroup(); }, 1},
+      {"in that footer, of a report that hides the inner groups",
        [](Neighbours& r) {
-         r.addGroup(r.addFormula("All", "{goods.id} > 0"));
-         r.addGroup(r.field("goods.country"));
-         must(r.definition().SetSelectionFormula(*r.definition().GetGroupSelectionFormula(),
-                                                 "Count({goods.id}, {goods.country}) < 3",
-                                                 FLSyntax::Vantrel));
-         must(r.definition().MoveObjectToSection(r.object, r.footer(1), {0, 0, 900, 200}));
+         r.moveBehindRefusedGroup();
+         r.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+         for (const bool header : {true, false})
+           r.definition().GetGroupAreaPair(1)->GetArea(header).GetOptions().edit().hideForDrillDown = true;
        },
        1},
       {"shown by a formula that counts anew in each drill-down",
