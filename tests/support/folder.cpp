@@ -73,7 +73,7 @@ std::string outputWithout(std::string_view library, const std::string& testCases
   for (const fs::directory_entry& file : fs::directory_iterator(built))
     if (file.path().extension() == ".so" && file.path().filename() != library)
       fs::create_hard_link(file, copy / file.path().filename().string());
-  fs::create_directory_symlink(built / "res", copy / "res");
+  for (const char* folder : {"res", "modules"}) fs::create_directory_symlink(built / folder, copy / folder);
   return outputOf({copy / program.filename().string(), "-ns", "-tc=" + testCases});
 }
 

@@ -3,8 +3,6 @@
 #include "database/definition/observers.h"
 #include "database/definition/table_list.h"
 #include "framework/app/message.h"
-#include "platform/system/file.h"
-#include "platform/system/library.h"
 #include "platform/window/message_box.h"
 #include "shop.h"
 
@@ -182,21 +180,14 @@ TEST_CASE_FIXTURE(Shop, "A session is found while tables use it, and ends with t
 }
 
 TEST_CASE_FIXTURE(Shop, "A connection text gives a session, and a command a table on it") {
-  copyFile(modulePath("test_driver"), folder / "x2sado.so");
-  setRegistryValue(HKEY_LOCAL_MACHINE, "SOFTWARE\\Vantrel Reports", "LibraryFolders",
-                   std::vector{folder.path});
-  const Library driver("x2sado");
-  *driver.entry<TestServerFinder>("FindTestServer") = [](std::string_view) {
-    return std::make_shared<TestServer>(TestServer{{{"ado", TableKind::Recurring, 0, {{{"Line"}}}}}});
-  };
-  const std::string text = "Data Source=Sales;Database=north;User ID=ann;Password=hidden";
+  const std::string server = folder / "here/shop.db";
+  SqliteDatabase(server).execute(kShopTables);
+  const std::string text = "Data Source=" + server + ";User ID=ann;Password=hidden";
 
   DBSessionHandle session = kNoSession;
   CHECK(LogOnWithConnectString("xqsado", "OLE DB", text, session) == 0);
-  CHECK(LogOnServerForTables("xqsado", {.serverName = "Sales", .database = "north", .userId = "ann"}) ==
-        session);
-  CHECK(LogOnServerForTables("xqsado", {.serverName = "Sales", .database = "north", .userId = "bob"}) ==
-        kNoSession);
+  CHECK(LogOnServerForTables("xqsado", {.serverName = server, .userId = "ann"}) == session);
+  CHECK(LogOnServerForTables("xqsado", {.serverName = server, .userId = "bob"}) == kNoSession);
   must(DBRegistry().ReleaseSession(session));
 
   CHECK(database().AddActiveDataSource(text, "SELECT 1") == 0);
