@@ -120,7 +120,7 @@ void VDataExplorerTree::open(Link& link) {
 
 void VDataExplorerTree::showChildren(Link& link) {
   link.ExpandChildren(*this, ExplorerExpansion::AsNodesSay);
-  updatePictures();
+  link.UpdatePicture(*this);  // Opening it may have logged on.
 }
 
 // Where there is nothing to choose from, the only item is selected: a server's only table.

@@ -158,9 +158,41 @@ TEST_CASE_FIXTURE(WindowTest, "The user logs on and off") {
   CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
   CHECK(shown);
 
+  // A server of which the report has a table stays.
+  DialogScript(kExplorer).expand(kTree, "Shop").doubleClick(kTree, "big").press(kClose).queue();
+  CHECK(!GetDatabaseDialogs().ExploreForReport(database));
+  DialogScript(kExplorer)
+      .click(kTree, "Shop")
+      .press(kRemove)
+      .click(kTree, "Shop")
+      .expect(enables(kRemove, true))
+      .press(kClose)
+      .queue();
+  DialogScript::answer("still in use", IDOK);
+  CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
+
   const DataExplorerScope explorerOfAnotherWindow({});
   CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
   CHECK(!shown);
+}
+
+TEST_CASE_FIXTURE(WindowTest, "The dialog leaves room for the window that lists the tables") {
+  struct : DataExplorerListener {
+    void OnTablesChanged(DBOpenedDatabase&) override {}
+  } listener;
+  const auto placeWith = [](DataExplorerListener* listener) {
+    Point corner;
+    const auto note = [&](CDialog& dialog) {
+      corner = dialog.GetWindowRect().topLeft();
+      return true;
+    };
+    DialogScript(kExplorer).step("place", note).press(kClose).queue();
+    VDataExplorerDialog(nullptr, {.listener = listener}).DoModal();
+    return corner;
+  };
+  // To the right there is no room: the screen has 800 x 800 pixels.
+  const Point usual = placeWith(nullptr);
+  CHECK(placeWith(&listener) == Point{std::max(0, usual.x - 200), usual.y + 150});
 }
 
 // Each menu command acts on the item under the mouse.
