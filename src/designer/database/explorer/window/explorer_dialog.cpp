@@ -1,5 +1,7 @@
 #include "designer/database/explorer/window/explorer_dialog.h"
 
+#include <algorithm>
+
 #include "designer/database/options/options_page.h"
 #include "framework/app/message.h"
 #include "framework/options/options_store.h"

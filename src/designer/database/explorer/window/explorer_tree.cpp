@@ -114,6 +114,7 @@ void VDataExplorerTree::open(Link& link) {
   deleteItemsBelow(link.GetItem());
   const ErrorCode result = session_.OpenNode(link.GetNode());
   showChildren(link);
+  if (logsOn() && link.GetNode().GetTopRole() != ExplorerRole::CurrentConnections) listConnections();
   SelectItems(link.GetItem(), link.GetItem());
   report(result);
 }
@@ -237,8 +238,12 @@ void VDataExplorerTree::AddSelected() {
 
 void VDataExplorerTree::AddCurrent() {
   ExplorerNode* const node = currentNode();
-  if (node && isAction(*node)) runAction(GetSelectedItem());
-  if (!node || logsOn() || (node->GetKind() != Kind::Table && !isDocument(*node))) return;
+  if (!node) return;
+  if (isAction(*node)) {
+    runAction(GetSelectedItem());
+    return;
+  }
+  if (logsOn() || (node->GetKind() != Kind::Table && !isDocument(*node))) return;
   const bool isAdded = add({&node, 1});
   ClearSelection();
   if (isAdded && onChosen) onChosen();
@@ -253,7 +258,10 @@ void VDataExplorerTree::OnItemDblClick(HTREEITEM item) {
 // ---- Removing
 
 void VDataExplorerTree::RemoveSelected() {
-  std::vector<ExplorerNode*> nodes = selectedNodes();
+  remove(selectedNodes());
+}
+
+void VDataExplorerTree::remove(std::vector<ExplorerNode*> nodes) {
   std::erase_if(nodes, [&](const ExplorerNode* node) {
     return !node->IsInUse() || !(logsOn() ? isServer(*node) : node->GetKind() == Kind::Table);
   });

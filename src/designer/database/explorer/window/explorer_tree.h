@@ -68,6 +68,7 @@ class VDataExplorerTree : public ControlObject<ExplorerTree> {
 
   bool runAction(HTREEITEM);
   bool add(std::span<ExplorerNode* const>);
+  void remove(std::vector<ExplorerNode*>);
   void dropClosedConnections();
 
   void openMenu(Point onScreen);

@@ -65,7 +65,7 @@ intptr_t VDataExplorerTree::OnMessage(const Msg& m) {
 }
 
 bool VDataExplorerTree::onCommand(const Msg& m) {
-  const ExplorerNode* const node = currentNode();
+  ExplorerNode* const node = currentNode();
   const auto enable = [&](bool on) {
     if (node) commandUi(m).Enable(on);
     return true;
@@ -74,7 +74,9 @@ bool VDataExplorerTree::onCommand(const Msg& m) {
   const bool isServer = node && node->GetKind() == ExplorerNodeKind::Server;
   switch (m.key()) {
     case command(kAddToReport): AddCurrent(); return true;
-    case command(kRemoveFromReport): RemoveSelected(); return true;
+    case command(kRemoveFromReport):
+      if (node) remove({node});
+      return true;
     case command(kShowProperties): showProperties(); return true;
     case command(kAddToFavorites): return node && AddToFavorites(*node);
     case command(kRenameFavorite): return EditLabel(GetSelectedItem());
