@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "framework/app/message.h"
 #include "framework/base/number_text.h"
 #include "framework/base/user_language.h"
 #include "framework/draw/button_colours.h"
@@ -11,6 +12,7 @@
 #include "platform/window/application.h"
 #include "platform/window/image_list.h"
 #include "platform/window/picture.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -118,6 +120,13 @@ void QMFontNameCombo::SelectFontName(std::string_view faceName, uint8_t charSet)
   SetCurSel(found);
 }
 
+std::string QMFontNameCombo::GetKindHint() const {
+  const FontCharFormat* face = GetSelectedFace();
+  if (!face) return {};
+  if (face->reserved & TRUETYPE_FONTTYPE) return resourceText(textId::trueTypeFontHint);
+  return resourceText(face->reserved & DEVICE_FONTTYPE ? textId::printerFontHint : textId::plotterFontHint);
+}
+
 intptr_t QMFontNameCombo::OnMessage(const Msg& m) {
   const intptr_t answer = QMFormatBarCombo::OnMessage(m);
   if (m.id == CB_RESETCONTENT || m.id == WM_NCDESTROY) listed_.clear();
@@ -178,6 +187,13 @@ int32_t QMFontSizeCombo::GetSize() const {
   const std::optional<double> points = QMParseNumberLocale(GetCurrentText());
   if (!points) return kNoNumber;
   return int32_t(std::clamp<double>(*points * kTwipsPerPoint + kSlack, 0, INT32_MAX));
+}
+
+std::string QMFontSizeCombo::GetFault() const {
+  constexpr int32_t kSmallest = 20, kLargest = 32760;  // twips
+  const int32_t size = GetSize();
+  if (size == kNoNumber) return resourceText(textId::invalidNumber);
+  return size < kSmallest || size > kLargest ? resourceText(textId::fontSizeOutOfRange) : "";
 }
 
 std::string QMFontSizeCombo::FormatSize(int32_t twips) {

@@ -39,6 +39,7 @@ class QMFontNameCombo : public QMFormatBarCombo {
   void SelectFontName(std::string_view faceName, uint8_t charSet);
   const FontCharFormat* GetFace(int row) const;  // null: there is no such row
   const FontCharFormat* GetSelectedFace() const { return GetFace(GetCurSel()); }
+  std::string GetKindHint() const;  // How the selected face prints; empty without one.
 
   bool DrawItem(DRAWITEMSTRUCT&) override;
   bool MeasureItem(MEASUREITEMSTRUCT&) override;
@@ -66,6 +67,7 @@ class QMFontSizeCombo : public QMFormatBarCombo {
   void SetSize(int32_t twips);
   int32_t GetSize() const;  // what is shown; 0 for a negative number, or kNoNumber
   int32_t GetLastSetSize() const { return size_; }
+  std::string GetFault() const;  // The message for a size that no font can have; empty if one can.
   static std::string FormatSize(int32_t twips);  // to half points; empty for a negative size
 
  private:

@@ -28,7 +28,6 @@ class QMFontDialog : public QMDialog {
     kDescription = 4134,
     kSample = 4135
   };
-  static constexpr int32_t kSmallest = 20, kLargest = 32760;  // twips
   static constexpr int32_t kLongestFaceName = 31;
 
   bool OnInitDialog() override {
@@ -49,7 +48,7 @@ class QMFontDialog : public QMDialog {
   }
 
   void UpdateControls() override {
-    setText(kDescription, description());
+    setText(kDescription, faces_.GetKindHint());
     LOGFONT sample = chosenFont();
     sample.height = -std::max(TwipsToPixels({0, sample.height}).y, 1);
     sample.faceName = substituteFor(sample.faceName);  // the very font that a report is drawn with
@@ -120,23 +119,14 @@ class QMFontDialog : public QMDialog {
     styles_.FillStyles(device_, face ? face->faceName : "", face ? face->reserved : 0);
   }
 
-  std::string description() const {
-    const FontCharFormat* face = faces_.GetSelectedFace();
-    if (!face) return {};
-    if (face->reserved & TRUETYPE_FONTTYPE) return resourceText(textId::trueTypeFontHint);
-    return resourceText(face->reserved & DEVICE_FONTTYPE ? textId::printerFontHint : textId::plotterFontHint);
-  }
-
   // ---- The size
 
-  bool isSizeValid() const { return sizes_.GetSize() >= kSmallest && sizes_.GetSize() <= kLargest; }
+  bool isSizeValid() const { return sizes_.GetFault().empty(); }
 
   // False: the user was told what is wrong with it.
   bool checkSize() {
     if (isSizeValid()) return true;
-    const bool isNumber = sizes_.GetSize() != QMFontSizeCombo::kNoNumber;
-    applicationMessageBox(resourceText(isNumber ? textId::fontSizeOutOfRange : textId::invalidNumber),
-                          MB_ICONINFORMATION, this);
+    applicationMessageBox(sizes_.GetFault(), MB_ICONINFORMATION, this);
     return false;
   }
 

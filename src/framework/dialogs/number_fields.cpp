@@ -110,7 +110,7 @@ double TwipsToUnits(int32_t twips, int unit) {
 }
 
 int32_t UnitsToTwips(double value, int unit) {
-  double twips = value * twipsPerUnit(unit) + 0.5;
+  const double twips = std::round(value * twipsPerUnit(unit));
   return std::isnan(twips) ? 0 : int32_t(std::clamp<double>(twips, INT32_MIN, INT32_MAX));
 }
 

@@ -86,6 +86,7 @@ TEST_CASE("a range names bounds that it accepts") {
 TEST_CASE("twips in inches and centimetres") {
   CHECK(UnitsToTwips(2.54, 1) == 1440);
   CHECK(UnitsToTwips(1, kUnitInches) == 1440);
+  CHECK(UnitsToTwips(-0.25, kUnitInches) == -360);
   CHECK(UnitsToTwips(1e30, kUnitInches) == INT32_MAX);
   CHECK(TwipsToUnits(720, kUnitInches) == doctest::Approx(0.5));
   CHECK(TwipsToUnits(1134, 0) == doctest::Approx(2));

@@ -1,15 +1,12 @@
 #include "designer/format/text/font_pages.h"
 
-#include "designer/format/text/font_size.h"
 #include "designer/format/text/scaled_number.h"
 #include "framework/app/message.h"
 #include "framework/draw/font_manager.h"
 #include "platform/draw/dc.h"
 #include "platform/window/message_box.h"
-#include "text_ids.h"
 
 namespace vr {
-
 namespace {
 
 struct FontFormula {
@@ -123,13 +120,13 @@ void FontPickerPage::chooseStyle() {
 
 // ---- The size
 
-// What is shown since the page was filled is refused as little as a font that has no size.
+// The size that the font already has is not refused, though nobody could type it.
 std::string FontPickerPage::sizeFault() const {
-  return sizes_.GetCurrentText() == QMFontSizeCombo::FormatSize(font().size) ? "" : FontSizeFault(sizes_);
+  return sizes_.GetCurrentText() == QMFontSizeCombo::FormatSize(font().size) ? "" : sizes_.GetFault();
 }
 
 void FontPickerPage::chooseSize() {
-  if (FontSizeFault(sizes_).empty()) change({.mask = CFM_SIZE, .size = uint32_t(sizes_.GetSize())});
+  if (sizes_.GetFault().empty()) change({.mask = CFM_SIZE, .size = uint32_t(sizes_.GetSize())});
 }
 
 void FontPickerPage::openSizes() {
@@ -160,11 +157,7 @@ void VObjectFontPage::Init(FormatSample& sample, const FormulaOwner& owner) {
 
 void VObjectFontPage::UpdateControls() {
   FontPickerPage::UpdateControls();
-  const FontCharFormat* face = chosenFace();
-  const uint32_t kind = face ? face->reserved : 0;
-  setText(kKindOfFont, resourceText(kind & TRUETYPE_FONTTYPE ? textId::trueTypeFontHint
-                                    : kind & DEVICE_FONTTYPE ? textId::printerFontHint
-                                                             : textId::plotterFontHint));
+  setText(kKindOfFont, kindHint());
 }
 
 }  // namespace vr

@@ -23,7 +23,7 @@ class FontPickerPage : public VFormatPage {
     kStrikeout = 4132,
     kUnderline = 4133,
   };
-  const FontCharFormat* chosenFace() const { return faces_.GetSelectedFace(); }
+  std::string kindHint() const { return faces_.GetKindHint(); }
 
   bool OnInitDialog() override;
   void DoDataExchange(CDataExchange&) override;
@@ -33,6 +33,7 @@ class FontPickerPage : public VFormatPage {
   FontKey font() const;
   void change(const FontCharFormat&);
   void showFont();
+  const FontCharFormat* chosenFace() const { return faces_.GetSelectedFace(); }
   void refillStyles();
   void chooseFace();
   void takeTypedFace();

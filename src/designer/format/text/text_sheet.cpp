@@ -1,20 +1,14 @@
 #include "designer/format/text/text_sheet.h"
 
-#include "designer/format/format_changes.h"
 #include "designer/format/text/changed_look.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/commands/text/text_room.h"
 #include "report/definition/report_definition.h"
-#include "report/objects/subreport_object.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 
 namespace vr {
 namespace {
-
-FontManager& fontsOf(const RDReportObject& object) {
-  return *object.GetReportDefinition()->GetFontManager();
-}
 
 ErrorCode applyLook(RDTextObject& text, const TextLook& changes) {
   if (changes.font.mask || changes.colour)
@@ -33,7 +27,7 @@ void applyParagraph(RDTextObject& text, const ParagraphFormat& before, const Par
 
 VTextPropertySheet::VTextPropertySheet(CWnd* parent, RDTextObject& text, FormatTab start)
     : VObjectPropertySheet(parent, &text, MakeObjectSample(text), formulasOf(text), start),
-      font_(fontsOf(text)),
+      font_(*text.GetReportDefinition()->GetFontManager()),
       paragraph_(LineWidthOf(text)) {
   Add(common_, FormatTab::Common);
   Add(border_, FormatTab::Border);
@@ -51,22 +45,6 @@ ErrorCode VTextPropertySheet::ApplyChanges(bool& changed) {
   applyParagraph(text, before_.paragraph, sample_.paragraph);
   text.InvalidateLayout();
   TellTextEdited(*text.GetReportDefinition(), text, textId::changeFormat);
-  return 0;
-}
-
-VSubreportPropertySheet::VSubreportPropertySheet(CWnd* parent, RDSubreportObject& subreport, FormatTab start)
-    : VObjectPropertySheet(parent, &subreport, MakeObjectSample(subreport), formulasOf(subreport), start),
-      font_(fontsOf(subreport)) {
-  Add(common_, FormatTab::Common);
-  Add(border_, FormatTab::Border);
-  Add(font_, FormatTab::Font);
-}
-
-ErrorCode VSubreportPropertySheet::ApplyChanges(bool& changed) {
-  if (auto e = VObjectPropertySheet::ApplyChanges(changed)) return e;
-  if (isSameFormat(sample_.fontColour, before_.fontColour)) return 0;
-  changed = true;
-  static_cast<RDSubreportObject&>(*object_).SetFontColour(sample_.fontColour);
   return 0;
 }
 

@@ -1,4 +1,4 @@
-// The Format Editor for a whole text object, and for a subreport.
+// The Format Editor for a whole text object.
 #pragma once
 #include "designer/format/object_sheet.h"
 #include "designer/format/text/font_pages.h"
@@ -6,7 +6,6 @@
 
 namespace vr {
 
-class RDSubreportObject;
 class RDTextObject;
 
 // Fonts and paragraphs change as a whole, but only in what the user has changed.
@@ -20,18 +19,6 @@ class VTextPropertySheet : public VObjectPropertySheet {
  private:
   VTextFontPage font_;
   VParagraphFormatPage paragraph_;
-};
-
-// The font is that of the caption which opens a subreport on demand.
-class VSubreportPropertySheet : public VObjectPropertySheet {
- public:
-  VSubreportPropertySheet(CWnd* parent, RDSubreportObject&, FormatTab start = FormatTab::Common);
-
- protected:
-  ErrorCode ApplyChanges(bool& changed) override;
-
- private:
-  VObjectFontPage font_;
 };
 
 }  // namespace vr

@@ -1,11 +1,10 @@
-// The Format Editor for texts and subreports: their fonts and paragraphs.
+// The Format Editor for texts: their fonts and paragraphs.
 #include "designer/format/text/text_sheet.h"
 
 #include "designer/format/field_sheets.h"
 #include "framework/draw/font_manager.h"
 #include "played_sheet.h"
 #include "report/formats/default_formats.h"
-#include "report/objects/subreport_object.h"
 
 using namespace vr;
 
@@ -103,7 +102,7 @@ TEST_CASE("indents and line spacing reach all paragraphs") {
   report.text.AddParagraph(std::move(second));
   report.edit(
       {paragraphPage()
-           .setText(kFirstLine, "0.25")
+           .setText(kFirstLine, "-0.25")
            .setText(kLeft, "1.15")
            .select(kSpacingType, "Exact")
            .setText(kSpacing, "13.5")
@@ -111,7 +110,7 @@ TEST_CASE("indents and line spacing reach all paragraphs") {
            .step("look", looksRight("text-paragraph"))});
   for (const int32_t right : {0, 100}) {
     const ParagraphFormat& format = report.text.GetParagraphs()[right ? 1 : 0]->GetFormat();
-    CHECK(format.firstLineIndent == 360);
+    CHECK(format.firstLineIndent == -360);
     CHECK(format.leftIndent == 1656);
     CHECK(format.rightIndent == right);
     CHECK(format.lineSpacing == 270);
@@ -217,23 +216,4 @@ TEST_CASE("a field's font and the way its text is read can follow formulas") {
   CHECK(string->textFormat == vrRTFText);
   REQUIRE(string.GetFormula(StringAttribute::TextFormat));
   CHECK(string.GetFormula(StringAttribute::TextFormat)->GetFormulaText() == "2");
-}
-
-TEST_CASE("the caption of a subreport has a font with a colour formula") {
-  FormatReport report;
-  const RDReportDefinition& inner = addSubreport(report.document());
-  auto& subreport = report.add(std::make_unique<RDSubreportObject>(
-      &report.details(), report.font(), Color{}, inner.GetDocument()->GetSubdocumentNumber()));
-  VSubreportPropertySheet sheet(nullptr, subreport, FormatTab::Font);
-  playSheet(sheet, {DialogScript(16415)
-                        .select(kStyle, "Bold")
-                        .select(kColour, "Blue")
-                        .step("formula", writesFormula(16715, "255"))
-                        .step("look", looksRight("object-font"))});
-  must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
-  const RDFontColour& look = *subreport.GetFontColour();
-  CHECK(look.GetFont()->GetWeight() == kBoldFontWeight);
-  CHECK(look.GetColour() == Color(0xFF0000));
-  REQUIRE(look.HasFormula(FontAttribute::Colour));
-  CHECK(look.GetFormula(FontAttribute::Colour)->GetFormulaText() == "255");
 }
