@@ -42,6 +42,11 @@ DBTablePrivateData commandData(const std::string& text) {
   return {kSQLCommandTextData, text + '\0'};
 }
 
+std::string freeAlias(const DBDatabaseDefinition& database, std::string alias) {
+  while (DBFindTableRecord(database.GetOpenedDatabase().Connection(), alias)) alias += "_1";
+  return alias;
+}
+
 HRESULT addCommandTable(RDReportDocument& document, const DataEnvironmentItem& command,
                         const DataEnvironments& project) {
   std::string name;
@@ -115,7 +120,7 @@ HRESULT MakeAdoSourceFromConnection(RDReportDocument& document, const DataEnviro
   const DBServerTableRequest request = {
       .session = logOn.session,
       .location = commandNumber.GetName() + ',' + connectionNumber.GetName(),
-      .alias = alias,
+      .alias = freeAlias(database, alias),
       .password = logOn.password,
       .privateData = commandData(text)};
   if (database.AddTable(request)) return E_FAIL;

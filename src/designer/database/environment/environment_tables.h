@@ -12,8 +12,9 @@ class DBDatabaseDefinition;
 class RDReportDefinition;
 class RDReportDocument;
 
-// Logs on with the connection, and adds the command's table behind the others. It gets the alias, or without
-// one a free name. After a failure there is no new table.
+// Logs on with the connection, and adds the command's table behind the others. An alias that is taken gets
+// "_1" behind it; without one the table is named as the user's options say. After a failure there is no new
+// table.
 HRESULT MakeAdoSourceFromConnection(RDReportDocument&, const DataEnvironmentConnection&, IDispatch* command,
                                     const std::string& alias = {});
 

@@ -59,6 +59,7 @@ TEST_CASE("A command of a data environment becomes a table") {
       {"Shop", "Customers", kCustomers},
       {"Shop", "customers", nullptr},
       {"Other", "Orders", nullptr},
+      {"Shop", "Orders", "Shop_Orders_1 at VBDataEnvironment: id customer total"},
   };
   for (const auto& one : cases) {
     CAPTURE(one.command);
