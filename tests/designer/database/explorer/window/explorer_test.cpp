@@ -7,6 +7,7 @@
 #include "designer/database/explorer/kept_sources.h"
 #include "designer/database/explorer/window/explorer_dialog.h"
 #include "designer/database/explorer/window/run_explorer.h"
+#include "designer/database/location/location_command.h"
 #include "engine/servers/server_report.h"
 #include "framework/options/options_store.h"
 #include "platform/system/registry.h"
@@ -20,7 +21,7 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kExplorer = 22743, kTree = 18067, kAdd = 17174, kRemove = 17589, kKeep = 17691,
+constexpr uint16_t kExplorer = 22743, kTree = 18067, kAdd = 17174, kRemoveTable = 17589, kKeep = 17691,
                    kDeleteFavorite = 17701, kOptions = 17653, kClose = 17644;
 constexpr char kSources[] = "Software\\ODBC\\ODBC.INI";
 
@@ -102,13 +103,13 @@ TEST_CASE_FIXTURE(WindowTest, "Tables are added to a report and removed") {
       .expect(enables(kAdd, false))
       .click(kTree, "orders")
       .press(kAdd)
-      .expect(enables(kRemove, true))
+      .expect(enables(kRemoveTable, true))
       .doubleClick(kTree, "big")
       .step("look", looksRight("explorer-tables"))
       .resize({900, 700})
       .step("look", looksRight("explorer-enlarged"))
       .click(kTree, "orders")
-      .press(kRemove)
+      .press(kRemoveTable)
       .press(kClose)
       .queue();
   CHECK(!GetDatabaseDialogs().ExploreForReport(database));
@@ -143,11 +144,11 @@ TEST_CASE_FIXTURE(WindowTest, "The user logs on and off") {
   DialogScript(kExplorer)
       .expand(kTree, "ODBC")
       .click(kTree, "Shop")
-      .expect(enables(kRemove, false))
+      .expect(enables(kRemoveTable, false))
       .press(kAdd)
       .expect(enables(kAdd, false))
       .step("look", looksRight("explorer-log-on"))
-      .press(kRemove)
+      .press(kRemoveTable)
       .step("tree",
             shows("Current Connections, Favorites, History, ODBC (Create New Data "
                   "Source, Connect Using File Data Source, Closed, Shop), Database Files, More Data Sources, "
@@ -163,9 +164,9 @@ TEST_CASE_FIXTURE(WindowTest, "The user logs on and off") {
   CHECK(!GetDatabaseDialogs().ExploreForReport(database));
   DialogScript(kExplorer)
       .click(kTree, "Shop")
-      .press(kRemove)
+      .press(kRemoveTable)
       .click(kTree, "Shop")
-      .expect(enables(kRemove, true))
+      .expect(enables(kRemoveTable, true))
       .press(kClose)
       .queue();
   DialogScript::answer("still in use", IDOK);
@@ -308,4 +309,22 @@ TEST_CASE_FIXTURE(WindowTest, "The options change what a server lists") {
   listedWith(DialogScript(kPage).check(kViews, false), "Customers, it's, orders");
   listedWith(DialogScript(kPage).setText(kTablesLike, "%'%"), "");
   listedWith(DialogScript(kPage).setText(kTablesLike, "").check(kViews), "big, Customers, it's, orders");
+}
+
+TEST_CASE_FIXTURE(WindowTest, "A report's table moves to the database that is chosen for it") {
+  const SampleDatabase other(
+      BackEnd::Sqlite, "CREATE TABLE orders(id integer, amount numeric); INSERT INTO orders VALUES (7, 1)");
+  addSource("Other", other.server());
+  LinkedReport report;
+  addTable(report.tables, shop, "orders");
+  report.show("orders.id");
+  LocationCommand command;
+  CHECK(command.run(report.tables.database, DatabaseLocationRequest::Operation::SetLocation,
+                    DialogScript(kSetLocation).press(kAction).press(IDOK),
+                    {DialogScript(kExplorer)
+                         .expand(kTree, "ODBC")
+                         .expand(kTree, "Other")
+                         .click(kTree, "orders")
+                         .press(kAdd)}) == 0);
+  CHECK(report.read({&report.field("orders.id")}) == "700 ");  // in hundredths
 }
