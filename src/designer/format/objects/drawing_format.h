@@ -1,0 +1,33 @@
+// What the user can change of a line or a box, by value.
+#pragma once
+#include "framework/base/error.h"
+#include "report/formats/border.h"
+
+namespace vr {
+
+class RDDrawingObject;
+
+struct DrawingFormat {
+  VRLineStyle lineStyle = vrLSSingleLine;
+  int32_t lineWidth = 0;  // twips
+  Color lineColour{};
+  bool extendToBottomOfSection = false, suppressed = false;
+
+  // ---- Only of boxes
+  Color fillColour = kNoColour;
+  bool dropShadow = false, closeAtPageBreak = false;  // as chosen for square corners
+  Size corner;
+
+  bool operator==(const DrawingFormat&) const = default;
+  // A box with rounded corners has no shadow, and is closed at page breaks.
+  bool IsRounded() const { return corner.cx > 0 || corner.cy > 0; }
+  bool DropsShadow() const { return dropShadow && !IsRounded(); }
+  bool ClosesAtPageBreak() const { return closeAtPageBreak || IsRounded(); }
+};
+
+DrawingFormat GetDrawingFormat(const RDDrawingObject&);
+// Gives the object what the user has changed, be it the edited one or another that was selected with it. A
+// line takes nothing that only boxes have. Sections don't grow.
+ErrorCode ApplyDrawingChanges(RDDrawingObject&, const DrawingFormat& before, const DrawingFormat& now);
+
+}  // namespace vr

@@ -1,0 +1,185 @@
+#include "designer/format/objects/drawing_sheet.h"
+
+#include "framework/app/message.h"
+#include "framework/controls/image_button.h"
+#include "framework/draw/draw_context.h"
+#include "framework/draw/shared_gdi.h"
+#include "platform/window/range_controls.h"
+#include "platform/window/style.h"
+#include "report/objects/drawing_object.h"
+#include "text_ids.h"
+
+namespace vr {
+
+namespace drawing_sheet {
+using namespace format_rows;
+using V = DrawingFormat;
+
+constexpr uint16_t kPage = 16543, kStyle = 17087, kWidthName = 17151, kExtend = 16875, kFillGroup = 17085,
+                   kHasFill = 16867, kFill = 16886, kCloseAtPageBreak = 17088, kDropShadow = 16802;
+constexpr uint16_t kWidths[] = {17167, 17080, 17101, 17102, 17103, 17104, 17165, 17166};
+constexpr int32_t kWidthStep = 10;  // twips from one button to the next
+constexpr uint16_t kRoundingPage = 16839, kRounding = 17696, kRoundingSample = 17695;
+constexpr int kMostRounding = 250;  // pixels
+
+// The rows of the list. A double line, which older reports may have, is none of them.
+constexpr VRLineStyle kStyles[] = {vrLSNoLine, vrLSSingleLine, vrLSDashLine, vrLSDotLine};
+
+constexpr bool isBroken(VRLineStyle style) {
+  return style == vrLSDashLine || style == vrLSDotLine;
+}
+RowValue styleRow(const V& v) {
+  const auto row = std::ranges::find(kStyles, v.lineStyle);
+  return row == std::end(kStyles) ? -1 : int32_t(row - kStyles);
+}
+void setStyleRow(V& v, const RowValue& row) {
+  v.lineStyle = kStyles[std::get<int32_t>(row)];
+}
+
+constexpr FormatRow<V> kRows[] = {
+    choice<&V::lineStyle>(kStyle, {}).through(styleRow, setStyleRow),
+    colour<&V::lineColour>(16866),
+    check<&V::extendToBottomOfSection>(kExtend),
+    check<&V::suppressed>(16868),
+};
+constexpr FormatRow<V> kBoxRows[] = {
+    check<&V::closeAtPageBreak>(kCloseAtPageBreak)
+        .through([](const V& v) -> RowValue { return v.ClosesAtPageBreak(); },
+                 rowOf<&V::closeAtPageBreak>({}).set),
+    check<&V::dropShadow>(kDropShadow)
+        .through([](const V& v) -> RowValue { return v.DropsShadow(); }, rowOf<&V::dropShadow>({}).set),
+    optionalColour<&V::fillColour>(kHasFill, kFill),
+};
+}  // namespace drawing_sheet
+
+// ---- Lines and boxes
+
+VLineBoxPage::VLineBoxPage(DrawingFormat& format) : FormatRowsPage(drawing_sheet::kPage), format_(format) {
+  AddRows(format_, drawing_sheet::kRows);
+}
+
+bool VLineBoxPage::OnInitDialog() {
+  using namespace drawing_sheet;
+  for (const VRLineStyle style : kStyles)
+    control<CComboBox>(kStyle).AddString(resourceText(uint32_t(textId::lineStyles) + uint32_t(style)));
+  const bool focusFree = FormatRowsPage::OnInitDialog();
+  for (const uint16_t width : kWidths) control<QMImageButton>(width).SetCheckStyle(true);
+  return focusFree;
+}
+
+void VLineBoxPage::UpdateControls() {
+  using namespace drawing_sheet;
+  FormatRowsPage::UpdateControls();
+  const auto chosen = size_t(std::max(format_.lineWidth, 0) / kWidthStep);
+  for (size_t i = 0; i < std::size(kWidths); ++i) {
+    control<QMImageButton>(kWidths[i]).SetChecked(i == chosen);
+    enable(kWidths[i], i == 0 || !isBroken(format_.lineStyle));
+  }
+  setText(kWidthName, chosen < std::size(kWidths) ? resourceText(uint32_t(textId::lineWidths + chosen)) : "");
+}
+
+void VLineBoxPage::OnRowChanged(uint16_t control) {
+  if (control == drawing_sheet::kStyle && drawing_sheet::isBroken(format_.lineStyle)) format_.lineWidth = 0;
+}
+
+intptr_t VLineBoxPage::OnMessage(const Msg& m) {
+  using namespace drawing_sheet;
+  for (size_t i = 0; i < std::size(kWidths); ++i) {
+    if (m.key() != command(kWidths[i])) continue;
+    format_.lineWidth = int32_t(i) * kWidthStep;
+    return 0;
+  }
+  return FormatRowsPage::OnMessage(m);
+}
+
+// ---- Lines
+
+std::string VLineFormatPage::GetCaption() const {
+  return resourceText(textId::formatLine);
+}
+
+bool VLineFormatPage::OnInitDialog() {
+  using namespace drawing_sheet;
+  const bool focusFree = VLineBoxPage::OnInitDialog();
+  show({kFillGroup, kHasFill, kFill, kCloseAtPageBreak, kDropShadow}, false);
+  if (horizontal_) setText(kExtend, resourceText(textId::moveToSectionBottom));
+  return focusFree;
+}
+
+// ---- Boxes
+
+VBoxFormatPage::VBoxFormatPage(DrawingFormat& format) : VLineBoxPage(format) {
+  AddRows(format_, drawing_sheet::kBoxRows);
+}
+
+std::string VBoxFormatPage::GetCaption() const {
+  return resourceText(textId::formatBox);
+}
+
+void VBoxFormatPage::UpdateControls() {
+  VLineBoxPage::UpdateControls();
+  enable({drawing_sheet::kCloseAtPageBreak, drawing_sheet::kDropShadow}, !format_.IsRounded());
+}
+
+// ---- Their corners
+
+VRoundingPage::VRoundingPage(DrawingFormat& format)
+    : QMPropertyPage(drawing_sheet::kRoundingPage), format_(format) {}
+
+bool VRoundingPage::OnInitDialog() {
+  using namespace drawing_sheet;
+  const bool focusFree = QMPropertyPage::OnInitDialog();
+  auto& slider = control<CSliderCtrl>(kRounding);
+  slider.SetRange(0, kMostRounding);
+  slider.SetPos(TwipsToPixels({format_.corner.cx, 0}).x);
+  sample_.CreateEx(0, windowClass(), {}, WS_CHILD | WS_VISIBLE, {}, this, 0);
+  PlaceOver(kRoundingSample, sample_);
+  return focusFree;
+}
+
+intptr_t VRoundingPage::OnMessage(const Msg& m) {
+  if (m.id != WM_HSCROLL) return QMPropertyPage::OnMessage(m);
+  const auto pixels = uint16_t(control<CSliderCtrl>(drawing_sheet::kRounding).GetPos());
+  format_.corner = {PixelsToTwipsWidth(pixels), PixelsToTwipsHeight(pixels)};
+  return 0;
+}
+
+void VRoundingPage::Sample::OnPaint(CDC& dc) {
+  BorderValues border{.dropShadow = format.DropsShadow(),
+                      .borderColour = format.lineColour,
+                      .backColour = format.fillColour,
+                      .lineWidth = format.lineWidth,
+                      .keepsGap = false,
+                      .placement = BorderPlacement::Inside,
+                      .corner = format.corner};
+  border.SetLineStyles(format.lineStyle);
+  QMDrawContext context(dc);
+  border.Draw(context.DeviceRectToTwips(GetClientRect()), context);
+}
+
+// ---- The sheet
+
+VFormatBoxSheet::VFormatBoxSheet(CWnd* parent, RDDrawingObject& object)
+    : QMPropertySheet(uint16_t(textId::formatEditor), parent),
+      object_(object),
+      before_(GetDrawingFormat(object)),
+      format_(before_) {
+  ShowApplyButton(false);
+}
+
+VFormatBoxSheet::VFormatBoxSheet(CWnd* parent, RDLineObject& line)
+    : VFormatBoxSheet(parent, static_cast<RDDrawingObject&>(line)) {
+  add(std::make_unique<VLineFormatPage>(format_, line.IsHorizontal()));
+}
+
+VFormatBoxSheet::VFormatBoxSheet(CWnd* parent, RDBoxObject& box)
+    : VFormatBoxSheet(parent, static_cast<RDDrawingObject&>(box)) {
+  add(std::make_unique<VBoxFormatPage>(format_));
+  add(std::make_unique<VRoundingPage>(format_));
+}
+
+void VFormatBoxSheet::add(std::unique_ptr<QMPropertyPage> page) {
+  AddPage(*pages_.emplace_back(std::move(page)));
+}
+
+}  // namespace vr

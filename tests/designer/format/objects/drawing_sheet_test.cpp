@@ -1,0 +1,178 @@
+#include "designer/format/objects/drawing_sheet.h"
+
+#include "platform/window/range_controls.h"
+#include "report/objects/drawing_object.h"
+#include "report/objects/object_format.h"
+#include "support/format_pages.h"
+#include "support/test_pch.h"
+#include "text_ids.h"
+
+using namespace vr;
+
+namespace {
+
+// clang-format off
+enum : uint16_t { kPage = 16543, kStyle = 17087, kWidthName = 17151, kLineColour = 16866, kDropShadow = 16802,
+                  kHasFill = 16867, kFill = 16886, kClose = 17088, kExtend = 16875, kSuppress = 16868,
+                  kHairline = 17167, kTwoPoints = 17103, kWidest = 17166, kRoundingPage = 16839, kRounding = 17696 };
+// clang-format on
+
+DialogScript page() {
+  return DialogScript(kPage);
+}
+DialogScript rounding() {
+  return DialogScript(kRoundingPage);
+}
+
+struct Drawings : FormatReport {
+  RDBoxObject& addBox(const DrawingFormat& format = {}) {
+    auto& box = add(std::make_unique<RDBoxObject>(DrawingSpan{&details(), {100, 0}, &details(), {2000, 200}},
+                                                  DrawingPen{}, kNoColour));
+    CHECK(ApplyDrawingChanges(box, GetDrawingFormat(box), format) == 0);
+    return box;
+  }
+  RDLineObject& addLine(Point end) {
+    return add(
+        std::make_unique<RDLineObject>(DrawingSpan{&details(), {100, 0}, &details(), end}, DrawingPen{}));
+  }
+};
+
+template <class Object>
+void edit(Object& object, const std::vector<DialogScript>& pages, int button = IDOK) {
+  DialogScript script{uint16_t(textId::formatEditor)};
+  for (const DialogScript& one : pages) script.step("page", onPage(one));
+  script.press(uint16_t(button)).queue();
+  VFormatBoxSheet sheet(nullptr, object);
+  if (sheet.DoModal() == IDOK) CHECK(sheet.Apply() == 0);
+  CHECK(DialogScript::failures() == "");
+}
+
+}  // namespace
+
+TEST_CASE("boxes get what the user chooses") {
+  const DrawingFormat plain{.lineWidth = 20, .closeAtPageBreak = true};
+  const struct {
+    DrawingFormat before;
+    std::vector<DialogScript> steps;
+    std::function<void(DrawingFormat&)> expect;
+  } cases[] = {
+      {plain,
+       {page().select(kStyle, "Dashed")},
+       [](DrawingFormat& f) {
+         f.lineStyle = vrLSDashLine;
+         f.lineWidth = 0;  // Broken lines are thin.
+       }},
+      {plain,
+       {page().press(kWidest).select(kLineColour, "Red")},
+       [](DrawingFormat& f) {
+         f.lineWidth = 70;
+         f.lineColour = Color(0x0000FF);
+       }},
+      {plain,
+       {page().check(kHasFill)},
+       [](DrawingFormat& f) {
+         f.fillColour = Color(0xC0C0C0);
+       }},
+      {plain,
+       {page().check(kHasFill).select(kFill, "Yellow").check(kExtend).check(kSuppress)},
+       [](DrawingFormat& f) {
+         f.fillColour = Color(0x00FFFF);
+         f.extendToBottomOfSection = f.suppressed = true;
+       }},
+      {plain,
+       {page().check(kDropShadow).check(kClose, false)},
+       [](DrawingFormat& f) {
+         f.dropShadow = true;
+         f.closeAtPageBreak = false;
+       }},
+      // Round corners take the shadow and close the box. Square ones give back what was chosen.
+      {plain,
+       {page().check(kDropShadow).check(kClose, false), rounding().select(kRounding, 20), page()},
+       [](DrawingFormat& f) {
+         f.corner = {300, 300};
+       }},
+      {plain,
+       {page().check(kDropShadow).check(kClose, false), rounding().select(kRounding, 20), page(),
+        rounding().select(kRounding, 0), page()},
+       [](DrawingFormat& f) {
+         f.dropShadow = true;
+         f.closeAtPageBreak = false;
+       }},
+  };
+  for (const auto& one : cases) {
+    Drawings report;
+    RDBoxObject& box = report.addBox(one.before);
+    DrawingFormat expected = one.before;
+    one.expect(expected);
+    edit(box, one.steps);
+    CHECK(GetDrawingFormat(box) == expected);
+  }
+}
+
+TEST_CASE("lines and boxes that the pages cannot show stay as they are") {
+  const DrawingFormat cases[] = {
+      {.lineStyle = vrLSDoubleLine, .lineWidth = 250, .lineColour = Color(0x123456)},
+      {.lineStyle = vrLSDotLine, .lineWidth = 15, .fillColour = Color(0x654321), .dropShadow = true},
+      {.lineWidth = 20, .closeAtPageBreak = true, .corner = {7000, 33}},
+  };
+  for (const DrawingFormat& format : cases) {
+    Drawings report;
+    RDBoxObject& box = report.addBox(format);
+    edit(box, {page(), rounding(), page()});
+    CHECK(GetDrawingFormat(box) == format);
+    edit(box,
+         {page().select(kStyle, "None").check(kHasFill).check(kSuppress), rounding().select(kRounding, 9)},
+         IDCANCEL);
+    CHECK(GetDrawingFormat(box) == format);
+  }
+}
+
+TEST_CASE("only unbroken lines can be wide") {
+  Drawings report;
+  edit(report.addBox(), {page()
+                             .press(kTwoPoints)
+                             .expect([](CDialog& shown) {
+                               CHECK(shown.GetDlgItem(kWidthName)->GetWindowText() == "2 pt");
+                               return true;
+                             })
+                             .select(kStyle, "Dotted")
+                             .expect([](CDialog& shown) {
+                               CHECK(shown.GetDlgItem(kWidthName)->GetWindowText() == "Hairline");
+                               CHECK(shown.GetDlgItem(kHairline)->IsWindowEnabled());
+                               CHECK_FALSE(shown.GetDlgItem(kWidest)->IsWindowEnabled());
+                               return true;
+                             })});
+}
+
+TEST_CASE("lines take the style of their direction, and nothing of a box") {
+  for (const Point end : {Point{2000, 0}, Point{100, 200}}) {
+    Drawings report;
+    RDLineObject& line = report.addLine(end);
+    const BorderValues before = **line.GetAdornment();
+    edit(line, {page()
+                    .select(kStyle, "Dotted")
+                    .expect([&](CDialog& shown) {
+                      CHECK_FALSE(shown.GetDlgItem(kHasFill)->IsWindowVisible());
+                      CHECK(shown.GetDlgItem(kExtend)->GetWindowText() ==
+                            (line.IsHorizontal() ? "&Move to Bottom of Section when Printing"
+                                                 : "&Extend to Bottom of Section when Printing"));
+                      return true;
+                    })
+                    .step("look", looksRight(line.IsHorizontal() ? "16543-line" : "16543-vertical"))});
+    BorderValues expected = before;
+    expected.lineWidth = 0;
+    (line.IsHorizontal() ? expected.bottomLineStyle : expected.leftLineStyle) = vrLSDotLine;
+    CHECK(**line.GetAdornment() == expected);
+
+    // As it does when it was selected with a box.
+    CHECK(ApplyDrawingChanges(line, {}, {.fillColour = Color{}, .dropShadow = true, .corner = {90, 90}}) ==
+          0);
+    CHECK(**line.GetAdornment() == expected);
+  }
+}
+
+TEST_CASE("the pages of a box look right") {
+  Drawings report;
+  edit(report.addBox({.lineWidth = 40, .lineColour = Color(0x800000), .fillColour = Color(0xC0FFFF)}),
+       {page().step("look", looksRight()), rounding().select(kRounding, 40).step("look", looksRight())});
+}
