@@ -41,6 +41,10 @@ VObjectPropertySheet::VObjectPropertySheet(CWnd* parent, RDReportObject* object,
 
 void VObjectPropertySheet::Add(VFormatPage& page, FormatTab tab) {
   page.Init(sample_, owner_);
+  Add(static_cast<QMPropertyPage&>(page), tab);
+}
+
+void VObjectPropertySheet::Add(QMPropertyPage& page, FormatTab tab) {
   AddPage(page);
   if (tab == start_) SetStartPage(page.templateId());
 }

@@ -38,6 +38,7 @@ class VObjectPropertySheet : public QMPropertySheet {
   // For a derived sheet, which adds the pages itself. There may be no object.
   VObjectPropertySheet(CWnd* parent, RDReportObject*, FormatSample, const FormulaOwner&, FormatTab start);
   void Add(VFormatPage&, FormatTab);
+  void Add(QMPropertyPage&, FormatTab);  // a page that edits no sample
   // Each part of AddChangeCommands notes what it changes. The first failure ends them.
   virtual ErrorCode ApplyChanges(bool& changed);
 

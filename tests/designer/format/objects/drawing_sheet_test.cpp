@@ -1,24 +1,22 @@
 #include "designer/format/objects/drawing_sheet.h"
 
+#include "designer/format/text/played_sheet.h"
 #include "platform/window/range_controls.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/object_format.h"
-#include "support/format_pages.h"
-#include "support/test_pch.h"
-#include "text_ids.h"
 
 using namespace vr;
 
 namespace {
 
 // clang-format off
-enum : uint16_t { kPage = 16543, kStyle = 17087, kWidthName = 17151, kLineColour = 16866, kDropShadow = 16802,
+enum : uint16_t { kDrawingPage = 16543, kLineStyle = 17087, kWidthName = 17151, kLineColour = 16866, kDropShadow = 16802,
                   kHasFill = 16867, kFill = 16886, kClose = 17088, kExtend = 16875, kSuppress = 16868,
                   kHairline = 17167, kTwoPoints = 17103, kWidest = 17166, kRoundingPage = 16839, kRounding = 17696 };
 // clang-format on
 
 DialogScript page() {
-  return DialogScript(kPage);
+  return DialogScript(kDrawingPage);
 }
 DialogScript rounding() {
   return DialogScript(kRoundingPage);
@@ -39,12 +37,9 @@ struct Drawings : FormatReport {
 
 template <class Object>
 void edit(Object& object, const std::vector<DialogScript>& pages, int button = IDOK) {
-  DialogScript script{uint16_t(textId::formatEditor)};
-  for (const DialogScript& one : pages) script.step("page", onPage(one));
-  script.press(uint16_t(button)).queue();
   VFormatBoxSheet sheet(nullptr, object);
-  if (sheet.DoModal() == IDOK) CHECK(sheet.Apply() == 0);
-  CHECK(DialogScript::failures() == "");
+  playSheet(sheet, pages, button);
+  if (button == IDOK) CHECK(sheet.Apply() == 0);
 }
 
 }  // namespace
@@ -57,7 +52,7 @@ TEST_CASE("boxes get what the user chooses") {
     std::function<void(DrawingFormat&)> expect;
   } cases[] = {
       {plain,
-       {page().select(kStyle, "Dashed")},
+       {page().select(kLineStyle, "Dashed")},
        [](DrawingFormat& f) {
          f.lineStyle = vrLSDashLine;
          f.lineWidth = 0;  // Broken lines are thin.
@@ -120,9 +115,10 @@ TEST_CASE("lines and boxes that the pages cannot show stay as they are") {
     RDBoxObject& box = report.addBox(format);
     edit(box, {page(), rounding(), page()});
     CHECK(GetDrawingFormat(box) == format);
-    edit(box,
-         {page().select(kStyle, "None").check(kHasFill).check(kSuppress), rounding().select(kRounding, 9)},
-         IDCANCEL);
+    edit(
+        box,
+        {page().select(kLineStyle, "None").check(kHasFill).check(kSuppress), rounding().select(kRounding, 9)},
+        IDCANCEL);
     CHECK(GetDrawingFormat(box) == format);
   }
 }
@@ -135,7 +131,7 @@ TEST_CASE("only unbroken lines can be wide") {
                                CHECK(shown.GetDlgItem(kWidthName)->GetWindowText() == "2 pt");
                                return true;
                              })
-                             .select(kStyle, "Dotted")
+                             .select(kLineStyle, "Dotted")
                              .expect([](CDialog& shown) {
                                CHECK(shown.GetDlgItem(kWidthName)->GetWindowText() == "Hairline");
                                CHECK(shown.GetDlgItem(kHairline)->IsWindowEnabled());
@@ -150,7 +146,7 @@ TEST_CASE("lines take the style of their direction, and nothing of a box") {
     RDLineObject& line = report.addLine(end);
     const BorderValues before = **line.GetAdornment();
     edit(line, {page()
-                    .select(kStyle, "Dotted")
+                    .select(kLineStyle, "Dotted")
                     .expect([&](CDialog& shown) {
                       CHECK_FALSE(shown.GetDlgItem(kHasFill)->IsWindowVisible());
                       CHECK(shown.GetDlgItem(kExtend)->GetWindowText() ==
