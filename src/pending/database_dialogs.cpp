@@ -6,9 +6,6 @@ namespace vr {
 ErrorCode DatabaseDialogs::ChooseDatabase(CWnd*, const std::vector<DBFileFilter>&, std::string&, bool&) {
   return QMSetError(error::notImplemented);
 }
-ErrorCode DatabaseDialogs::MapFields(std::vector<DBFieldMapItem>&, const DBTableRecord&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode DatabaseDialogs::ChooseDictionary(CWnd*, std::string&) {
   return QMSetError(error::notImplemented);
 }

@@ -67,7 +67,7 @@ struct DatabaseLocationRequest {
 
 // A field that the report uses, of a table that has changed.
 struct DBFieldMapItem {
-  std::string name;
+  std::string name, description;
   FieldType type = FieldType::String;
   std::optional<uint16_t> mappedTo;  // Its position in the table as that is now.
 };

@@ -24,22 +24,22 @@ std::string databaseOf(const DBDatabaseDefinition& database, uint16_t table, con
   return folder;
 }
 
-std::string kindOf(const DBDriverInfo& driver) {
-  if (DBDriverNamesMatch(driver.file, kMetaCubeDriver)) return *DBKnownDriverTypeName(driver.file);
-  if (DBDriverNamesMatch(driver.file, kOlapServerDriver)) return {};
-  const size_t library = driver.descriptiveName.find(" DLL");
-  return driver.descriptiveName.substr(0, library ? library : std::string::npos);
-}
-
 std::string captionOf(const DBDatabaseDefinition& database, uint16_t table) {
   DBDriverInfo driver;
   if (database.GetTableDllInfo(table, driver)) return {};
-  const std::string name = databaseOf(database, table, driver), kind = kindOf(driver);
+  const std::string name = databaseOf(database, table, driver), kind = GetDatabaseKind(driver);
   if (name.empty() || kind.empty()) return name + kind;
   return name + " (" + kind + ")";
 }
 
 }  // namespace
+
+std::string GetDatabaseKind(const DBDriverInfo& driver) {
+  if (DBDriverNamesMatch(driver.file, kMetaCubeDriver)) return *DBKnownDriverTypeName(driver.file);
+  if (DBDriverNamesMatch(driver.file, kOlapServerDriver)) return {};
+  const size_t library = driver.descriptiveName.find(" DLL");
+  return driver.descriptiveName.substr(0, library ? library : std::string::npos);
+}
 
 std::string GetDatabaseCaption(const DBDatabaseDefinition& database, std::string_view table) {
   if (database.UsesDictionary())

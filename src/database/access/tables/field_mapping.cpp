@@ -49,8 +49,8 @@ ErrorCode DBMapTableFields(const DBOpenedDatabase& database, const DBTableRecord
   for (uint16_t number : fieldsToMap(database, stored)) {
     const DBFieldRecord& field = stored.fields.at(number);
     const std::optional<uint16_t> sameName = DBFindField(current, field.name);
-    items.push_back(
-        {field.name, field.type, canMapTo(field.type, current, sameName) ? sameName : std::nullopt});
+    items.push_back({field.name, field.description, field.type,
+                     canMapTo(field.type, current, sameName) ? sameName : std::nullopt});
   }
   if (std::ranges::any_of(items, [](const DBFieldMapItem& item) { return !item.mappedTo; }))
     if (auto e = GetDatabaseDialogs().MapFields(items, current)) return e;

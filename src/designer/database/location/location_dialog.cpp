@@ -17,6 +17,7 @@
 #include "designer/database/location/cubes.h"
 #include "designer/database/location/relocation.h"
 #include "designer/database/location/server_lines.h"
+#include "designer/database/location/shown_location.h"
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/controls/main_window.h"
@@ -38,18 +39,6 @@ TypedPlace splitTyped(const std::string& text, char sign, const std::string& fir
   const size_t at = text.starts_with(firstBefore + sign) ? firstBefore.size() : text.find(sign);
   if (at == text.npos) return {text, {}};
   return {text.substr(0, at), text.substr(at + 1)};
-}
-
-constexpr char kBeforeDatabaseFile = '!', kBeforeDictionary = '$';
-
-bool showsDictionary(const DBTableRecord& table) {
-  return table.dictionaryFile && DBIsJetDriver(table.driverName);
-}
-
-std::string shownLocation(const DBTableRecord& table) {
-  if (table.databaseFile) return table.GetFullPath() + kBeforeDatabaseFile + table.databaseFile->path;
-  if (showsDictionary(table)) return table.fileName + kBeforeDictionary + *table.dictionaryFile;
-  return table.GetFullPath();
 }
 
 class VDatabaseLocationDialog : public DialogWithHelp {
@@ -136,7 +125,7 @@ void VDatabaseLocationDialog::showTable() {
   ShowServerLines(*this, onServer && table_->logOn ? &*table_->logOn : nullptr);
   if (table_ && DBIsCubeTable(*table_)) setText(kServerTypeLabel, resourceText(textId::applicationLabel));
   setText(kLocationLabel, resourceText(onServer ? textId::tableLabel : textId::fileLabel));
-  setText(kLocation, table_ ? shownLocation(*table_) : resourceText(textId::locationNotFound));
+  setText(kLocation, table_ ? ShownLocation(*table_) : resourceText(textId::locationNotFound));
   location_ = text(kLocation);
   if (setsLocation()) showAliasTables();
 }
@@ -276,7 +265,7 @@ void VDatabaseLocationDialog::takeTypedLocation() {
       request_.propagated |= DBCountTablesWithDatabaseFile(connection(), table) > 1;
       DBReplaceSecondLocation(connection(), table.databaseFile->path, *typed.second);
     }
-  } else if (showsDictionary(table)) {
+  } else if (ShowsDictionary(table)) {
     const TypedPlace typed = splitTyped(location_, kBeforeDictionary, table.fileName);
     table.fileName = typed.first;
     if (typed.second) table.dictionaryFile = typed.second;
