@@ -1,0 +1,100 @@
+#include "designer/options/page_setup.h"
+
+#include "designer/common/measurement.h"
+#include "framework/dialogs/dialog.h"
+#include "platform/window/controls.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kLeastContent = 180;  // twips that the margins leave of the page, if it is so large
+
+struct MarginSide {
+  uint16_t edit, unit;
+  int32_t PageMargins::*margin;
+  int32_t PageMargins::*
+      before;  // The opposite one is entered first, and leaves that much less. Null: this one is first.
+  int32_t Size::*length;
+};
+constexpr MarginSide kMarginSides[] = {
+    {17118, 17127, &PageMargins::left, nullptr, &Size::cx},
+    {17120, 17129, &PageMargins::right, &PageMargins::left, &Size::cx},
+    {17117, 17126, &PageMargins::top, nullptr, &Size::cy},
+    {17119, 17128, &PageMargins::bottom, &PageMargins::top, &Size::cy},
+};
+
+class VPageSetupDialog : public QMDialog {
+ public:
+  VPageSetupDialog(CWnd* parent, const PageMargins& own, const PageMargins& defaults, Size paper)
+      : QMDialog(kDialog, parent), own_(own), defaults_(defaults), paper_(paper) {
+    margins_ = shown_ = PageMargins(defaults).Merge(own);
+  }
+
+  PageMargins GetMargins() const;
+
+ private:
+  enum : uint16_t { kDialog = 16571, kUseDefaults = 16516 };
+
+  void DoDataExchange(CDataExchange&) override;
+  intptr_t OnMessage(const Msg&) override;
+  void checkRoom(CDataExchange&, const MarginSide&) const;
+
+  const PageMargins own_, defaults_;
+  const Size paper_;
+  PageMargins margins_, shown_;  // as they are now, and as they were first
+  bool useDefaults_ = own_ == PageMargins();
+  bool typed_ = false;
+};
+
+void VPageSetupDialog::DoDataExchange(CDataExchange& x) {
+  DDX_Check(x, kUseDefaults, useDefaults_);
+  for (const MarginSide& side : kMarginSides) {
+    DDX_Measurement(x, side.edit, margins_.*side.margin);
+    DDX_MeasurementUnit(x, side.unit);
+    if (x.save && typed_) checkRoom(x, side);
+  }
+}
+
+void VPageSetupDialog::checkRoom(CDataExchange& x, const MarginSide& side) const {
+  const int32_t length = paper_.*side.length, taken = side.before ? margins_.*side.before : 0;
+  DDV_MeasurementRange(x, margins_.*side.margin, 0, length - taken - std::min(length, kLeastContent));
+}
+
+intptr_t VPageSetupDialog::OnMessage(const Msg& m) {
+  if (m.key() == command(kUseDefaults)) {
+    useDefaults_ = isChecked(kUseDefaults);
+    if (!useDefaults_) return 0;
+    typed_ = false;
+    margins_ = defaults_;
+    UpdateData(false);
+    return 0;
+  }
+  for (const MarginSide& side : kMarginSides)
+    if (m.key() == command(side.edit, EN_CHANGE)) {
+      typed_ = true;
+      setChecked(kUseDefaults, false);
+      return 0;
+    }
+  return QMDialog::OnMessage(m);
+}
+
+PageMargins VPageSetupDialog::GetMargins() const {
+  if (useDefaults_) return {};
+  if (own_ == PageMargins()) return margins_;
+  // One that was not set, and that nobody has changed, is still the default.
+  PageMargins margins = margins_;
+  for (const MarginSide& side : kMarginSides)
+    if (margins.*side.margin == shown_.*side.margin) margins.*side.margin = own_.*side.margin;
+  return margins;
+}
+
+}  // namespace
+
+std::optional<PageMargins> askForPageMargins(CWnd* parent, const PageMargins& margins,
+                                             const PageMargins& defaults, Size paper) {
+  VPageSetupDialog dialog(parent, margins, defaults, paper);
+  if (dialog.DoModal() != IDOK) return {};
+  return dialog.GetMargins();
+}
+
+}  // namespace vr
