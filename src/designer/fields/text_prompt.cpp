@@ -1,37 +1,52 @@
 #include "designer/fields/text_prompt.h"
 
+#include "designer/controls/dialog_with_help.h"
 #include "framework/app/message.h"
-#include "framework/dialogs/dialog.h"
 
 namespace vr {
 namespace {
 
-class TextPrompt : public QMDialog {
+class VInputDialog : public DialogWithHelp {
  public:
-  TextPrompt(CWnd* parent, uint32_t caption, uint32_t prompt, std::string& text, int mostLength)
-      : QMDialog(kDialog, parent), caption_(caption), prompt_(prompt), text_(text), mostLength_(mostLength) {}
+  VInputDialog(CWnd* parent, std::string_view caption, std::string_view prompt, std::string& text,
+               int mostLength)
+      : DialogWithHelp(parent, kDialog), prompt_(prompt), text_(text), mostLength_(mostLength) {
+    SetCaption(std::string(caption));
+  }
 
  private:
   enum : uint16_t { kDialog = 16647, kPrompt = 10001, kText = 10002 };
 
-  bool OnInitDialog() override {
-    SetWindowText(resourceText(caption_));
-    setText(kPrompt, resourceText(prompt_));
-    return QMDialog::OnInitDialog();
+  void SetupDialog() override {
+    DialogWithHelp::SetupDialog();
+    setText(kPrompt, prompt_);
   }
-  void DoDataExchange(CDataExchange& x) override { DDX_Text(x, kText, text_, mostLength_); }
+  void DoDataExchange(CDataExchange& x) override {
+    DialogWithHelp::DoDataExchange(x);
+    if (mostLength_ > 0)
+      DDX_Text(x, kText, text_, mostLength_);
+    else
+      DDX_Text(x, kText, text_);
+  }
 
-  const uint32_t caption_, prompt_;
+  const std::string prompt_;
   std::string& text_;
   const int mostLength_;
 };
 
 }  // namespace
 
+std::optional<std::string> askForText(CWnd* parent, std::string_view caption, std::string_view prompt,
+                                      std::string text, int mostLength) {
+  if (VInputDialog(parent, caption, prompt, text, mostLength).DoModal() != IDOK) return {};
+  return text;
+}
+
 std::optional<std::string> askForText(CWnd* parent, uint32_t captionId, uint32_t promptId, std::string text,
                                       int mostLength) {
-  if (TextPrompt(parent, captionId, promptId, text, mostLength).DoModal() != IDOK) return {};
-  return text;
+  const std::optional<std::string> caption = QMLoadString(captionId), prompt = QMLoadString(promptId);
+  if (!caption || !prompt) return {};
+  return askForText(parent, *caption, *prompt, std::move(text), mostLength);
 }
 
 }  // namespace vr

@@ -5,8 +5,7 @@
 #include "support/measured_in.h"
 #include "support/test_pch.h"
 
-using namespace vr;
-
+namespace vr::page_setup_test {
 namespace {
 
 // clang-format off
@@ -86,3 +85,5 @@ TEST_CASE("Page Setup looks right") {
   CHECK(ask({}, page().step("look", looksRight())) == PageMargins());
   CHECK(DialogScript::failures() == "");
 }
+
+}  // namespace vr::page_setup_test
