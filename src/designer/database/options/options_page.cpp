@@ -4,74 +4,71 @@
 #include "framework/options/options_store.h"
 
 namespace vr {
-namespace {
 
-using Options = DatabaseOptionsGroup;
+namespace database_page {
+using namespace format_rows;
+using V = DatabaseOptionsGroup;
 
-struct OptionCheck {
-  uint16_t button;
-  bool Options::*option;
-  bool inverted = false;
-};
-constexpr OptionCheck kChecks[] = {
-    {17644, &Options::SortFieldNames},
-    {17645, &Options::SortTableNames},
-    {16453, &Options::IncludeBaseTable},
-    {16454, &Options::IncludeView},
-    {16455, &Options::IncludeSystemTable},
-    {16456, &Options::IncludeSynonym},
-    {16457, &Options::IncludeStoredProcedure},
-    {16466, &Options::PromptRestrictionDialog},
-    {16432, &Options::IndexSpeed},
-    {17273, &Options::GroupingOnServer},
-    {16433, &Options::Aliases},
-    {16434, &Options::DOSString},
-    {16435, &Options::DOSMemo},
-    {16481, &Options::AutoSmartLinkWhenEnterGL},
-    {16482, &Options::CaseSensitiveSQLData, true},
-    {17264, &Options::cartesianProduct},
-    {17265, &Options::DoAsyncQuery},
-    {17266, &Options::BrowseDistinct},
-};
-constexpr ChoiceOf<int16_t> kListBy[] = {{17121, 0}, {17122, 1}, {17123, 2}};
-constexpr size_t kMostPatternBytes = 128;  // Drivers have no room for more.
+constexpr uint16_t kTemplate = 16387, kUseIndexes = 16432, kGroupOnServer = 17273;
+constexpr uint16_t kMostPatternBytes = 128;  // Drivers have no room for more.
 
-}  // namespace
-
-void VDatabaseOptionsPage::LoadOptions() {
-  options_ = GetDatabaseOptions();
+template <auto Pattern>
+constexpr auto pattern(uint16_t id) {
+  return text<Pattern>(id, kMostPatternBytes)
+      .through([](const V& v) -> RowValue { return v.*Pattern; },
+               [](V& v, const RowValue& typed) {
+                 v.*Pattern = cutText(std::get<std::string>(typed), kMostPatternBytes);
+               });
 }
 
+constexpr FormatRow<V> kRows[] = {
+    radio<&V::DisplayDBFieldBy>({17121, 17122, 17123}),
+    check<&V::SortFieldNames>(17644),
+    check<&V::SortTableNames>(17645),
+    check<&V::IncludeBaseTable>(16453),
+    check<&V::IncludeView>(16454),
+    check<&V::IncludeSystemTable>(16455),
+    check<&V::IncludeSynonym>(16456),
+    check<&V::IncludeStoredProcedure>(16457),
+    pattern<&V::TableNameLike>(16464),
+    pattern<&V::OwnerNameLike>(16465),
+    check<&V::PromptRestrictionDialog>(16466),
+    check<&V::IndexSpeed>(kUseIndexes),
+    check<&V::GroupingOnServer>(kGroupOnServer),
+    check<&V::Aliases>(16433),
+    check<&V::DOSString>(16434),
+    check<&V::DOSMemo>(16435),
+    check<&V::AutoSmartLinkWhenEnterGL>(16481),
+    invertedCheck<&V::CaseSensitiveSQLData>(16482),
+    check<&V::cartesianProduct>(17264),
+    check<&V::DoAsyncQuery>(17265),
+    check<&V::BrowseDistinct>(17266),
+};
+}  // namespace database_page
+
+VDatabaseOptionsPage::VDatabaseOptionsPage()
+    : OptionsPage(database_page::kTemplate), options_(AddOptions(GetDatabaseOptions, database_page::kRows)) {}
+
 void VDatabaseOptionsPage::SaveOptions() {
-  Options& now = GetDatabaseOptions();
+  DatabaseOptionsGroup& now = GetDatabaseOptions();
   now.sortFieldNamesChanged = options_.SortFieldNames != now.SortFieldNames;
   now.sortTableNamesChanged = options_.SortTableNames != now.SortTableNames;
-  for (const OptionCheck& check : kChecks) now.*check.option = options_.*check.option;
-  now.DisplayDBFieldBy = options_.DisplayDBFieldBy;
-  now.TableNameLike = cutText(options_.TableNameLike, kMostPatternBytes);
-  now.OwnerNameLike = cutText(options_.OwnerNameLike, kMostPatternBytes);
+  OptionsPage::SaveOptions();
 }
 
 void VDatabaseOptionsPage::DoDataExchange(CDataExchange& x) {
-  for (const OptionCheck& check : kChecks) {
-    bool isChecked = options_.*check.option != check.inverted;
-    DDX_Check(x, check.button, isChecked);
-    options_.*check.option = isChecked != check.inverted;
-  }
-  DDX_Radio(x, options_.DisplayDBFieldBy, kListBy);
-  DDX_Text(x, kTablesLike, options_.TableNameLike, kMostPatternBytes);
-  DDX_Text(x, kOwnersLike, options_.OwnerNameLike, kMostPatternBytes);
+  OptionsPage::DoDataExchange(x);
   // What was listed before may be out of date.
   if (x.save) ++GetDatabaseOptions().changeCount;
 }
 
 void VDatabaseOptionsPage::UpdateControls() {
-  enable(kGroupOnServer, isChecked(kUseIndexes));
+  OptionsPage::UpdateControls();
+  enable(database_page::kGroupOnServer, isChecked(database_page::kUseIndexes));
 }
 
-intptr_t VDatabaseOptionsPage::OnMessage(const Msg& m) {
-  if (m.key() == command(kUseIndexes)) setChecked(kGroupOnServer, false);
-  return QMPropertyPage::OnMessage(m);
+void VDatabaseOptionsPage::OnRowChanged(uint16_t control) {
+  if (control == database_page::kUseIndexes) options_.GroupingOnServer = false;
 }
 
 }  // namespace vr

@@ -1,0 +1,82 @@
+#include "designer/options/layout_page.h"
+
+#include <cmath>
+
+#include "designer/common/measurement.h"
+#include "framework/dialogs/number_fields.h"
+
+namespace vr {
+
+namespace layout_page {
+using namespace format_rows;
+using View = NewReportOptions;
+
+constexpr uint16_t kTemplate = 16705, kGridSize = 16387, kGridUnit = 16406, kAddViewer = 17162,
+                   kViewerIsStartup = 17163;
+constexpr int32_t kSmallestGrid = 15;  // twips; with less, the options take the usual size
+
+enum Shown : int32_t { FieldNames, ObjectNames, FormatSymbols };
+
+constexpr FormatRow<View> kViewRows[] = {
+    radio<&View::ShowFields>({16404, 17176, 17177})
+        .through(
+            [](const View& v) -> RowValue {
+              if (!v.ShowFields) return FormatSymbols;
+              return v.ShowObjectsNames ? ObjectNames : FieldNames;
+            },
+            [](View& v, const RowValue& shown) {
+              v.ShowFields = shown != RowValue(FormatSymbols);
+              v.ShowObjectsNames = shown == RowValue(ObjectNames);
+            }),
+    check<&View::ShowRulerInEditWin>(16388),
+    check<&View::ShowFieldView>(17161),
+    check<&View::SnapToGrid>(16384),
+    check<&View::GridVisibleInEditWin>(16385),
+    check<&View::AddViewer>(kAddViewer),
+    check<&View::SetViewerStartupPage>(kViewerIsStartup),
+    check<&View::PromptToAddViewer>(17164),
+    check<&View::ShowHiddenSectionInEditWin>(17270),
+    check<&View::ShowPageBreaksInWidePages>(17273),
+};
+constexpr FormatRow<NewObjectOptions> kNewObjectRows[] = {
+    check<&NewObjectOptions::InsertHeadings>(16405),
+    check<&NewObjectOptions::InsertGroupName>(17171),
+};
+}  // namespace layout_page
+
+VLayoutOptionsPage::VLayoutOptionsPage()
+    : OptionsPage(layout_page::kTemplate), view_(AddOptions(GetNewReportOptions, layout_page::kViewRows)) {
+  AddOptions(GetNewObjectOptions, layout_page::kNewObjectRows);
+}
+
+void VLayoutOptionsPage::DoDataExchange(CDataExchange& x) {
+  OptionsPage::DoDataExchange(x);
+  DDX_MeasurementUnit(x, layout_page::kGridUnit);
+  exchangeGridSize(x);
+}
+
+void VLayoutOptionsPage::exchangeGridSize(CDataExchange& x) {
+  using namespace layout_page;
+  // What the user types stays when a change of another control shows all values again.
+  if (!x.save && !text(kGridSize).empty()) return;
+  const int unit = GetMeasurementSystem();
+  auto size = float(TwipsToUnits(view_.GridSize, unit));
+  const float shown = size;
+  DDXFloat(x, kGridSize, size, /*fixed=*/true);
+  if (size == shown) return;
+
+  constexpr double kThousandths = 1000;
+  const double typed = std::round(size * kThousandths) / kThousandths;
+  if (unit == kUnitInches)
+    DDVMinMaxDouble(x, typed, 0.010, 1.000);
+  else
+    DDVMinMaxDouble(x, typed, 0.026, 2.540);
+  view_.GridSize = std::max(UnitsToTwips(typed, unit), kSmallestGrid);
+}
+
+void VLayoutOptionsPage::UpdateControls() {
+  OptionsPage::UpdateControls();
+  enable(layout_page::kViewerIsStartup, isChecked(layout_page::kAddViewer));
+}
+
+}  // namespace vr

@@ -1,0 +1,20 @@
+// The page "Layout": what the design window shows, and what comes with new objects and designers.
+#pragma once
+#include "designer/options/options_page.h"
+#include "framework/options/options_store.h"
+
+namespace vr {
+
+class VLayoutOptionsPage : public OptionsPage {
+ public:
+  VLayoutOptionsPage();
+
+ private:
+  void DoDataExchange(CDataExchange&) override;
+  void UpdateControls() override;
+  void exchangeGridSize(CDataExchange&);
+
+  NewReportOptions& view_;
+};
+
+}  // namespace vr

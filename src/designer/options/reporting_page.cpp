@@ -1,0 +1,64 @@
+#include "designer/options/reporting_page.h"
+
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
+
+namespace vr {
+
+namespace reporting_page {
+using namespace format_rows;
+using Database = DatabaseOptionsGroup;
+using SavedData = SavedDataOptions;
+
+constexpr uint16_t kTemplate = 16389, kTextCompatibility = 17703;
+constexpr ChoiceTexts kConversions{textId::dateTimeConversions, 3}, kSyntaxes{textId::syntaxes, 2};
+
+constexpr FormatRow<Database> kDatabaseRows[] = {
+    choice<&Database::ConvertDateTimeOption>(17704, kConversions),
+    check<&Database::ConvertNullToDefault>(16472),
+    check<&Database::CountNRecordsBeforeReading>(16467),
+    number<&Database::NRecordsThreshold>(16469).through(
+        [](const Database& v) -> RowValue { return std::max<int32_t>(v.NRecordsThreshold, 0); },
+        [](Database& v, const RowValue& records) {
+          v.NRecordsThreshold = int16_t(std::get<int32_t>(records));
+        }),
+    check<&Database::AlwaysSortLocally>(17273),
+    check<&Database::ShowAllHeadersOnDrillDown>(16475),
+    check<&Database::morePrintEngineErrorMessages>(16480),
+};
+constexpr FormatRow<SavedData> kSavedDataRows[] = {
+    check<&SavedData::discardSavedDataOnLoad>(17156),
+    check<&SavedData::Use70TextCompatability>(kTextCompatibility),
+};
+constexpr FormatRow<NewReportOptions> kNewReportRows[] = {check<&NewReportOptions::SaveThumbnail>(17736)};
+constexpr FormatRow<FormulaEditorOptions> kEditorRows[] = {
+    choice<&FormulaEditorOptions::FormulaLanguageSyntax>(17676, kSyntaxes)};
+
+void useFirstIfUnknown(int16_t& chosen, const ChoiceTexts& choices) {
+  if (chosen < 0 || chosen >= choices.count) chosen = 0;
+}
+}  // namespace reporting_page
+
+VReportingOptionsPage::VReportingOptionsPage()
+    : OptionsPage(reporting_page::kTemplate),
+      database_(AddOptions(GetDatabaseOptions, reporting_page::kDatabaseRows)),
+      savedData_(AddOptions(GetSavedDataOptions, reporting_page::kSavedDataRows)),
+      editor_(AddOptions(GetFormulaEditorOptions, reporting_page::kEditorRows)) {
+  AddOptions(GetNewReportOptions, reporting_page::kNewReportRows);
+}
+
+bool VReportingOptionsPage::OnInitDialog() {
+  using namespace reporting_page;
+  useFirstIfUnknown(database_.ConvertDateTimeOption, kConversions);
+  useFirstIfUnknown(editor_.FormulaLanguageSyntax, kSyntaxes);
+  return OptionsPage::OnInitDialog();
+}
+
+void VReportingOptionsPage::OnRowChanged(uint16_t control) {
+  if (control != reporting_page::kTextCompatibility || savedData_.Use70TextCompatability) return;
+  QMMessageBoxFmt(this, textId::designerComponentCaption, textId::textCompatibilityWarning,
+                  MB_ICONINFORMATION);
+}
+
+}  // namespace vr

@@ -1,0 +1,393 @@
+// The pages of the sheet "Default Settings", opened as the designer opens them.
+#include "designer/options/editor_page.h"
+#include "designer/options/fields_page.h"
+#include "designer/options/fonts_page.h"
+#include "designer/options/layout_page.h"
+#include "designer/options/new_report_page.h"
+#include "designer/options/reporting_page.h"
+#include "framework/app/module_app.h"
+#include "output/export/installed.h"
+#include "platform/system/registry.h"
+#include "platform/window/controls.h"
+#include "platform/window/message_box.h"
+#include "platform/window/script_steps.h"
+#include "report/formats/default_formats.h"
+#include "support/dialog_look.h"
+#include "support/measured_in.h"
+#include "support/test_pch.h"
+#include "text_ids.h"
+
+using namespace vr;
+
+namespace {
+
+// clang-format off
+enum : uint16_t {
+  kLayoutPage = 16705, kObjectNames = 17176, kFormatSymbols = 17177, kGridSize = 16387, kGridUnit = 16406, kRulers = 16388,
+  kAddViewer = 17162, kViewerIsStartup = 17163,
+  kNewReportPage = 16386, kMailDestination = 16421, kReimport = 17273, kBrowse = 16417,
+  kEditorPage = 16725, kEditorFace = 16878, kEditorSize = 4129, kTabSize = 17382, kElements = 17378, kTextColour = 17379,
+  kBackColour = 17380, kReset = 17381, kSystemColours = 17423,
+  kReportingPage = 16389, kDateTimes = 17704, kThreshold = 16469, kDiscardData = 17156, kTextCompatibility = 17703, kLanguage = 17676,
+  kFieldsPage = 16390, kNumberFormats = 16484, kBooleanFormats = 16487, kStringFormats = 16483,
+  kFontsPage = 16391, kTitleFont = 17125, kGroupNameFont = 17123, kFontDialog = 4103, kFontFace = 4128, kFontSize = 4129,
+  kCommonFormat = 16405, kAlignment = 16870, kBorderFormat = 16431, kShadow = 16802, kBooleanFormat = 16392, kWords = 16672,
+};
+// clang-format on
+
+// The user's settings lie in files of the test.
+struct UserSettings {
+  TestFolder folder;
+  QMModuleApp app;
+  explicit UserSettings(const char* registry = nullptr) {
+    app.registryKey = "Maker";
+    app.profileName = "Designer";
+    useRegistryFiles(registry ? registry : folder / "user", folder / "machine");
+    forget();
+  }
+  ~UserSettings() {
+    forget();
+    useRegistryFiles({}, {});
+  }
+  static void forget() {
+    FreeOptions();
+    RDDefaultFieldFormats::ReleaseInstance();
+  }
+  static void save() {
+    SaveOptions();
+    RDDefaultFieldFormats::SaveIfCreated();
+  }
+};
+
+// Opens the sheet with the six pages, in the designer's order.
+bool play(const std::vector<DialogScript>& steps, int button = IDOK,
+          const std::vector<DialogScript>& dialogsOfPages = {}) {
+  DialogScript sheet(textId::defaultSettings);
+  for (const DialogScript& page : steps) sheet.step(std::to_string(page.templateId()), onPage(page));
+  sheet.press(uint16_t(button)).queue();
+  for (DialogScript dialog : dialogsOfPages) dialog.queue();
+  VLayoutOptionsPage layout;
+  VNewReportOptionsPage newReport;
+  VFileOptEditorPage editor;
+  VReportingOptionsPage reporting;
+  VFieldsOptionsPage fields;
+  VFontsOptionsPage fonts;
+  const bool confirmed = ChangeOptions(nullptr, {&layout, &newReport, &editor, &reporting, &fields, &fonts});
+  CHECK(DialogScript::failures() == "");
+  return confirmed;
+}
+
+std::function<bool(CDialog&)> reads(uint16_t control, std::string text) {
+  return [=](CDialog& page) {
+    CHECK(page.GetDlgItem(control)->GetWindowText() == text);
+    return true;
+  };
+}
+std::function<bool(CDialog&)> isEnabled(uint16_t control, bool on) {
+  return [=](CDialog& page) {
+    CHECK(page.GetDlgItem(control)->IsWindowEnabled() == on);
+    return true;
+  };
+}
+
+DialogScript visit(uint16_t page) {
+  return DialogScript(page).step("look", looksRight());
+}
+std::vector<DialogScript> visitAll() {
+  return {visit(kLayoutPage),    visit(kNewReportPage), visit(kEditorPage),
+          visit(kReportingPage), visit(kFieldsPage),    visit(kFontsPage)};
+}
+
+// Changes something on each page.
+bool changeAll(int button) {
+  return play({DialogScript(kLayoutPage).check(kObjectNames).setText(kGridSize, "0.5").check(kRulers, false),
+               DialogScript(kNewReportPage).check(kReimport),
+               DialogScript(kEditorPage)
+                   .select(kElements, "Keyword")
+                   .select(kTextColour, "Red")
+                   .setText(kTabSize, "8"),
+               DialogScript(kReportingPage)
+                   .setText(kThreshold, "700")
+                   .select(kDateTimes, "To Date")
+                   .select(kLanguage, "Basic Syntax"),
+               DialogScript(kFieldsPage).press(kBooleanFormats), DialogScript(kFontsPage).press(kTitleFont)},
+              button,
+              {DialogScript(textId::formatEditor)
+                   .step("alignment", onPage(DialogScript(kCommonFormat).select(kAlignment, "Centered")))
+                   .step("words", onPage(DialogScript(kBooleanFormat).select(kWords, "Yes or No")))
+                   .step("border", onPage(DialogScript(kBorderFormat).check(kShadow)))
+                   .press(IDOK),
+               DialogScript(kFontDialog)
+                   .select(kFontFace, "Courier New (Western)")
+                   .setText(kFontSize, "14")
+                   .press(IDOK)});
+}
+
+struct ChangedOption {
+  std::string name;
+  bool (*isChanged)();
+};
+const ChangedOption kChanges[] = {
+    {"object names",
+     [] {
+       return GetNewReportOptions().ShowFields && GetNewReportOptions().ShowObjectsNames;
+     }},
+    {"grid",
+     [] {
+       return GetNewReportOptions().GridSize == 720;
+     }},
+    {"rulers",
+     [] {
+       return !GetNewReportOptions().ShowRulerInEditWin;
+     }},
+    {"subreports",
+     [] {
+       return GetNewObjectOptions().ReimportSubrptsOnFileOpen;
+     }},
+    {"keywords",
+     [] {
+       return GetFormulaEditorOptions().Keyword == Color{0x0000FF};
+     }},
+    {"tabs",
+     [] {
+       return GetFormulaEditorOptions().TabSize == 8;
+     }},
+    {"threshold",
+     [] {
+       return GetDatabaseOptions().NRecordsThreshold == 700;
+     }},
+    {"date-times",
+     [] {
+       return GetDatabaseOptions().ConvertDateTimeOption == 1;
+     }},
+    {"language",
+     [] {
+       return GetFormulaEditorOptions().FormulaLanguageSyntax == 1;
+     }},
+    {"alignment",
+     [] {
+       return GetNewObjectOptions().GetFormatEntry(int(FieldType::Boolean))->HorizontalAlignment ==
+              vrHorCenterAlign;
+     }},
+    {"shadow",
+     [] {
+       return GetNewObjectOptions().GetBorderEntry(int(FieldType::Boolean))->DropShadow;
+     }},
+    {"words",
+     [] {
+       return RDDefaultFieldFormats::GetInstance().GetValues(FieldType::Boolean).boolean->outputType ==
+              vrYesOrNo;
+     }},
+    {"title font",
+     [] {
+       const NewObjectFont& font = *GetNewObjectOptions().GetFontSlot(int(NewObjectFontSlot::FieldHeading));
+       return font.Face == "Courier New" && font.TwipSize == 280;
+     }},
+};
+constexpr char kRegistryVariable[] = "OPTION_PAGES_REGISTRY";
+
+}  // namespace
+
+TEST_CASE("what the next process finds of the option pages" * doctest::skip()) {  // the case below starts it
+  const UserSettings settings(getenv(kRegistryVariable));
+  for (const ChangedOption& one : kChanges) CHECK_MESSAGE(one.isChanged(), one.name);
+}
+
+TEST_CASE_FIXTURE(UserSettings, "options that are set on the pages hold at once and in the next process") {
+  CHECK_FALSE(changeAll(IDCANCEL));
+  for (const ChangedOption& one : kChanges) CHECK_MESSAGE(!one.isChanged(), one.name);
+  CHECK(changeAll(IDOK));
+  for (const ChangedOption& one : kChanges) CHECK_MESSAGE(one.isChanged(), one.name);
+
+  save();
+  setenv(kRegistryVariable, (folder / "user").c_str(), 1);
+  const std::string said = outputOf({"/proc/self/exe", "--no-skip", "-tc=what the next process finds*"});
+  CHECK_MESSAGE(said.find(" 1 passed") != said.npos, said);
+}
+
+TEST_CASE_FIXTURE(UserSettings, "OK without a change leaves all options as they are, also odd ones") {
+  NewReportOptions& newReport = GetNewReportOptions();
+  newReport.GridSize = 5003;
+  newReport.ShowFields = false;
+  newReport.ShowObjectsNames = true;
+  FormulaEditorOptions& editor = GetFormulaEditorOptions();
+  editor.FontSize = 7;
+  editor.TabSize = 0;
+  editor.Text = Color{0x123456};
+  DatabaseOptionsGroup& database = GetDatabaseOptions();
+  database.NRecordsThreshold = -5;
+  NewObjectOptions& newObjects = GetNewObjectOptions();
+  for (const FieldType type : {FieldType::Number, FieldType::Currency, FieldType::Boolean, FieldType::Date,
+                               FieldType::Time, FieldType::DateTime, FieldType::String}) {
+    newObjects.GetFormatEntry(int(type))->HorizontalAlignment = 7;
+    newObjects.GetBorderEntry(int(type))->LeftLineStyle = vrLSDoubleLine;
+  }
+  GetExportOptions().MailDestDLL = "K7TGONE";
+
+  RDDefaultFieldFormats::GetInstance();
+
+  const auto held = [] {
+    return std::tuple(GetNewReportOptions(), GetNewObjectOptions(), GetFormulaEditorOptions(),
+                      GetDatabaseOptions(), GetSavedDataOptions(), GetExportOptions());
+  };
+  const auto before = held();
+  save();
+  const std::string stored = readFile(folder / "user");
+  for (const MeasurementSystem one : {MeasurementSystem::Inches, MeasurementSystem::Centimetres}) {
+    const MeasuredIn unit(one);
+    CHECK(play(visitAll()));
+    CHECK((held() == before));
+    save();
+    CHECK((readFile(folder / "user") == stored));
+  }
+}
+
+TEST_CASE_FIXTURE(UserSettings, "the size of the grid is shown in the user's unit") {
+  using enum MeasurementSystem;
+  const struct {
+    MeasurementSystem unit;
+    std::string typed;
+    int32_t twips;
+    std::string shown;
+  } cases[] = {
+      {Inches, "0.01", 15, "0.010"},  // not 14, which would come back as the usual size
+      {Inches, "1", 1440, "1.000"},
+      {Centimetres, "0.3", 170, "0.300"},
+      {Centimetres, "2.54", 1440, "2.540"},
+  };
+  for (const auto& one : cases) {
+    const MeasuredIn unit(one.unit);
+    CHECK(play({DialogScript(kLayoutPage)
+                    .setText(kGridSize, one.typed)
+                    .press(kRulers)
+                    .expect(reads(kGridSize, one.typed))}));
+    CHECK(GetNewReportOptions().GridSize == one.twips);
+    play({DialogScript(kLayoutPage)
+              .expect(reads(kGridSize, one.shown))
+              .expect(reads(kGridUnit, one.unit == Inches ? "in" : "cm"))});
+  }
+}
+
+TEST_CASE_FIXTURE(UserSettings, "what is no value of an option keeps the sheet open") {
+  const struct {
+    uint16_t page, control;
+    std::string typed, message, good;
+  } cases[] = {
+      {kLayoutPage, kGridSize, "2", "between 0.01 and 1", "1"},
+      {kLayoutPage, kGridSize, "wide", "number", "1"},
+      {kEditorPage, kEditorSize, "abc", "This is not a valid number.", "12"},
+      {kEditorPage, kEditorSize, "0.5", "between 1 and 1638", "12"},
+      {kEditorPage, kTabSize, "101", "between 1 and 100", "2"},
+      {kReportingPage, kThreshold, "70000", "32767", "7000"},
+  };
+  for (const auto& one : cases) {
+    CAPTURE(one.typed);
+    DialogScript::answer(one.message, IDOK);
+    DialogScript(textId::defaultSettings)
+        .step("typed", onPage(DialogScript(one.page).setText(one.control, one.typed)))
+        .press(IDOK)
+        .expect([&](CDialog& sheet) {
+          const CWnd* focus = CWnd::GetFocus();
+          const CWnd* control = dynamic_cast<CPropertySheet&>(sheet).GetActivePage()->GetDlgItem(one.control);
+          return focus && (focus == control || control->IsChild(focus));
+        })
+        .step("mended", onPage(DialogScript(one.page).setText(one.control, one.good)))
+        .press(IDOK)
+        .queue();
+    VLayoutOptionsPage layout;
+    VFileOptEditorPage editor;
+    VReportingOptionsPage reporting;
+    CHECK(ChangeOptions(nullptr, {&layout, &editor, &reporting}));
+    CHECK(DialogScript::failures() == "");
+  }
+  CHECK(GetNewReportOptions().GridSize == 1440);
+  CHECK(GetFormulaEditorOptions().FontSize == 240);
+  CHECK(GetFormulaEditorOptions().TabSize == 2);
+  CHECK(GetDatabaseOptions().NRecordsThreshold == 7000);
+}
+
+TEST_CASE_FIXTURE(UserSettings, "a form for new reports may only be the startup object if there is one") {
+  play({DialogScript(kLayoutPage)
+            .expect(isEnabled(kViewerIsStartup, true))
+            .check(kAddViewer, false)
+            .expect(isEnabled(kViewerIsStartup, false))});
+}
+
+TEST_CASE_FIXTURE(UserSettings, "plain and selected text have the system's colours or their own") {
+  const auto ownColours = [](bool on) {
+    return [on](CDialog& page) {
+      return page.GetDlgItem(kTextColour)->IsWindowEnabled() == on &&
+             page.GetDlgItem(kBackColour)->IsWindowEnabled() == on;
+    };
+  };
+  play({DialogScript(kEditorPage)
+            .expect(ownColours(false))
+            .select(kElements, "Comment")
+            .expect(ownColours(true))
+            .expect(isEnabled(kSystemColours, false))
+            .select(kElements, "Text")
+            .check(kSystemColours, false)
+            .expect(ownColours(true))
+            .select(kTextColour, "Yellow")
+            .select(kBackColour, "Navy")
+            .setText(kEditorSize, "10.5")
+            .step("look", looksRight("editor-colours"))});
+  const FormulaEditorOptions& options = GetFormulaEditorOptions();
+  CHECK_FALSE(options.UseWindowsColor);
+  CHECK(options.Text == Color{0x00FFFF});
+  CHECK(options.Background == Color{0x800000});
+  CHECK(options.FontSize == 210);
+
+  play({DialogScript(kEditorPage).press(kReset).expect(ownColours(false)).expect(reads(kEditorSize, "10"))});
+  CHECK(options.UseWindowsColor);
+  CHECK(options.Text == Color{0x00FFFF});
+  CHECK(options.FontSize == 200);
+}
+
+TEST_CASE_FIXTURE(UserSettings, "a face that is not installed gives way to the first one that is") {
+  GetFormulaEditorOptions().Font = "Gone Mono";
+  std::string first;
+  play({DialogScript(kEditorPage).expect([&](CDialog& page) {
+    first = page.item<CComboBox>(kEditorFace)->GetLBText(0);
+    return true;
+  })});
+  CHECK(first != "");
+  CHECK(GetFormulaEditorOptions().Font == first);
+}
+
+TEST_CASE_FIXTURE(UserSettings, "what a list of the Reporting page lacks becomes its first row") {
+  GetDatabaseOptions().ConvertDateTimeOption = 5;
+  GetFormulaEditorOptions().FormulaLanguageSyntax = 7;
+  play({DialogScript(kReportingPage)
+            .expect(reads(kDateTimes, "To String"))
+            .expect(reads(kLanguage, "Vantrel Syntax"))});
+  CHECK(GetDatabaseOptions().ConvertDateTimeOption == 0);
+  CHECK(GetFormulaEditorOptions().FormulaLanguageSyntax == 0);
+}
+
+TEST_CASE_FIXTURE(UserSettings, "the user is warned that texts of older reports will break otherwise") {
+  DialogScript::answer("different line breaks", IDOK);
+  play({DialogScript(kReportingPage).check(kTextCompatibility, false).check(kDiscardData)});
+  CHECK_FALSE(GetSavedDataOptions().Use70TextCompatability);
+  CHECK(GetSavedDataOptions().discardSavedDataOnLoad);  // though it is never stored
+  play({DialogScript(kReportingPage).check(kTextCompatibility)});
+}
+
+TEST_CASE_FIXTURE(InstalledExports, "reports go by mail to any destination but the disk") {
+  installFormat("k7msample.so").formats = {{.name = "Sample"}};
+  installDestination("k7tdisk.so").destinations = {{.name = "Disk file"}};
+  installDestination("k7tsample.so").destinations = {{.name = "A Drawer", .destinationId = 5},
+                                                     {.name = "A Shelf", .destinationId = 6}};
+  ExportDllManager::UnloadAll();
+  FreeOptions();
+  GetExportOptions().MailDestDLL = "K7TSAMPLE";
+  GetExportOptions().MailDestType = 6;
+  play({DialogScript(kNewReportPage).expect(reads(kMailDestination, "A Shelf")).expect([](CDialog& page) {
+    return page.item<CComboBox>(kMailDestination)->FindStringExact(-1, "Disk file") == CB_ERR;
+  })});
+  CHECK(GetExportOptions().MailDestDLL == "K7TSAMPLE");
+  play({DialogScript(kNewReportPage).select(kMailDestination, "A Drawer")});
+  CHECK(GetExportOptions().MailDestDLL == "k7tsample");
+  CHECK(GetExportOptions().MailDestType == 5);
+  FreeOptions();
+}
