@@ -1,5 +1,7 @@
 #include "designer/options/editor_page.h"
 
+#include <utility>
+
 #include "framework/app/message.h"
 #include "framework/draw/font_key.h"
 #include "framework/draw/shared_gdi.h"
@@ -103,7 +105,15 @@ bool VFileOptEditorPage::OnInitDialog() {
   }
   sizes_.SubclassDlgItem(kSize, *this);
   sizes_.FillSizes(device, options_.Font);
+  wasShown_ = false;
   return OptionsPage::OnInitDialog();
+}
+
+// The user begins with the elements.
+bool VFileOptEditorPage::OnSetActive() {
+  const bool accepts = OptionsPage::OnSetActive();
+  if (!std::exchange(wasShown_, true)) control(editor_page::kElements).SetFocus();
+  return accepts;
 }
 
 void VFileOptEditorPage::DoDataExchange(CDataExchange& x) {

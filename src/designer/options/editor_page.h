@@ -28,6 +28,7 @@ class VFileOptEditorPage : public OptionsPage {
   };
 
   bool OnInitDialog() override;
+  bool OnSetActive() override;
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
@@ -45,6 +46,7 @@ class VFileOptEditorPage : public OptionsPage {
   QMFontSizeCombo sizes_;
   VColorComboBox text_, background_;
   Sample sample_;
+  bool wasShown_ = false;
 };
 
 }  // namespace vr

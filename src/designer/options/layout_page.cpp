@@ -1,5 +1,6 @@
 #include "designer/options/layout_page.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "designer/common/measurement.h"

@@ -1,7 +1,5 @@
 #include "designer/options/new_report_page.h"
 
-#include <algorithm>
-
 #include "framework/base/text.h"
 #include "framework/choosers/folder_dialog.h"
 #include "output/export/library_manager.h"

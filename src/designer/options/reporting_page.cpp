@@ -1,5 +1,7 @@
 #include "designer/options/reporting_page.h"
 
+#include <algorithm>
+
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"

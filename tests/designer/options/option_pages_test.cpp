@@ -9,8 +9,10 @@
 #include "output/export/installed.h"
 #include "platform/system/registry.h"
 #include "platform/window/controls.h"
+#include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script_steps.h"
+#include "platform/window/standard_dialogs.h"
 #include "report/formats/default_formats.h"
 #include "support/dialog_look.h"
 #include "support/measured_in.h"
@@ -64,7 +66,7 @@ bool play(const std::vector<DialogScript>& steps, int button = IDOK,
           const std::vector<DialogScript>& dialogsOfPages = {}) {
   DialogScript sheet(textId::defaultSettings);
   for (const DialogScript& page : steps) sheet.step(std::to_string(page.templateId()), onPage(page));
-  sheet.press(uint16_t(button)).queue();
+  sheet.step("look", looksRight("default-settings")).press(uint16_t(button)).queue();
   for (DialogScript dialog : dialogsOfPages) dialog.queue();
   VLayoutOptionsPage layout;
   VNewReportOptionsPage newReport;
@@ -321,6 +323,7 @@ TEST_CASE_FIXTURE(UserSettings, "plain and selected text have the system's colou
     };
   };
   play({DialogScript(kEditorPage)
+            .expect([](CDialog& page) { return CWnd::GetFocus() == page.GetDlgItem(kElements); })
             .expect(ownColours(false))
             .select(kElements, "Comment")
             .expect(ownColours(true))
@@ -371,6 +374,25 @@ TEST_CASE_FIXTURE(UserSettings, "the user is warned that texts of older reports 
   CHECK_FALSE(GetSavedDataOptions().Use70TextCompatability);
   CHECK(GetSavedDataOptions().discardSavedDataOnLoad);  // though it is never stored
   play({DialogScript(kReportingPage).check(kTextCompatibility)});
+}
+
+TEST_CASE_FIXTURE(UserSettings, "exports begin in a new report directory") {
+  SetExportDirectory("/exports/orders.pdf");
+  play({DialogScript(kNewReportPage).check(kReimport)});
+  CHECK(GetExportDirectory() == "/exports/");
+  GetNewReportOptions().ReportDirectory = folder.path;
+  TestFolder reports(folder.path);
+  // The button is hidden, so nobody can press it.
+  const auto browse = [](CDialog& page) {
+    page.SendMessage(WM_COMMAND, kBrowse);
+    return true;
+  };
+  play({DialogScript(kNewReportPage).step("browse", browse)}, IDOK,
+       {DialogScript(kFolderDialog)
+            .click(CFileDialog::kList, reports.path.substr(folder.path.size() + 1))
+            .press(IDOK)});
+  CHECK(GetNewReportOptions().ReportDirectory == reports.path + "/");
+  CHECK(GetExportDirectory() == reports.path + "/");
 }
 
 TEST_CASE_FIXTURE(InstalledExports, "reports go by mail to any destination but the disk") {
