@@ -65,8 +65,9 @@ ErrorCode transferFontRest(FieldSink& sink, StoredChartStyle& stored) {
   return 0;
 }
 
-// Whether a chart of the report has a style of that number.
+// Whether a chart of the report has a style of that number, or a later one would get it.
 bool isStyleIdTaken(const RDReportDefinition& report, uint32_t id) {
+  if (id >= report.GetDocument()->nextStreamId) return true;
   for (const RDSection* section : report.GetSections())
     for (const auto& object : section->GetObjects()) {
       const auto* chart = dynamic_cast<const RDChartObject*>(object.get());

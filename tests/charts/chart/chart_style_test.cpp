@@ -51,6 +51,22 @@ std::string fontOf(const LOGFONT& font) {
          (font.italic ? " italic" : "") + (font.underline ? " underlined" : "");
 }
 
+std::string archiveOf(const ChartedReport& report, const RDChartStyle& style) {
+  QMMemFile file;
+  QMArchive to(file, QMArchive::store, &report.document(), true);
+  must(style.StoreToArchive(to));
+  must(to.Close());
+  return file.Detach();
+}
+
+Ref<RDChartStyle> pastedFrom(const ChartedReport& report, std::string archive) {
+  QMMemFile file(std::move(archive));
+  QMArchive from(file, QMArchive::load, &report.document(), true);
+  Ref<RDChartStyle> style;
+  must(RDChartStyle::ReadFromArchive(from, report.definition(), style));
+  return style;
+}
+
 }  // namespace
 
 TEST_CASE("A new chart has Arial in the sizes of its texts, at 96 dots an inch") {
@@ -85,18 +101,19 @@ TEST_CASE("A style keeps all its settings in records and archives") {
     CHECK(settings.viewingAngle == (types.IsThreeD() ? vrBirdsEyeAngle : vrStandardAngle));
     CHECK(settings.detachedSlice == (types.IsPie() ? vrLargestSlice : vrNoSlice));
 
-    QMMemFile file;
-    QMArchive to(file, QMArchive::store, &report.document(), true);
-    must(style->StoreToArchive(to));
-    must(to.Close());
-    QMMemFile copy(file.GetBytes());
-    QMArchive from(copy, QMArchive::load, &report.document(), true);
-    Ref<RDChartStyle> pasted;
-    must(RDChartStyle::ReadFromArchive(from, report.definition(), pasted));
+    const Ref<RDChartStyle> pasted = pastedFrom(report, archiveOf(report, *style));
     for (size_t i = 0; i < kChartTexts; ++i)
       CHECK(fontOf(pasted->settings.fonts[i]) == fontOf(style->settings.fonts[i]));
     CHECK(report.record(*pasted) == record);
   }
+}
+
+TEST_CASE("No later style gets the number of one that was pasted") {
+  ChartedReport report;
+  const std::string copied = archiveOf(report, *report.style());
+  ChartedReport openedAgain;  // It was closed without saving, so it draws the same numbers once more.
+  const Ref<RDChartStyle> pasted = pastedFrom(openedAgain, copied);
+  CHECK(openedAgain.style()->GetId() != pasted->GetId());
 }
 
 TEST_CASE("A record that ends early leaves the defaults of its time") {
