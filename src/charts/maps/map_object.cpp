@@ -39,9 +39,8 @@ bool RDMapObject::DrawContent(QMDrawContext& context, Point offset, std::optiona
 }
 
 ErrorCode RDMapObject::WriteBounds(QMTSLVStream& stream) {
-  return writeBoundsRecord(stream, [&]() -> ErrorCode {
+  return writeBoundsRecord(stream, [&] {
     if (auto e = writeDataKind(stream)) return e;
-    if (auto e = stream.WriteByte(0)) return e;
     return writeNameInPage(stream);
   });
 }

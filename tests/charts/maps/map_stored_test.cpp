@@ -171,9 +171,10 @@ TEST_CASE("A map is saved with its report, and comes back when its deletion is u
   CHECK(read->GetToolTipText() == "Map");
   CHECK(read->HasData(ValueGridKind::Detail));
 
-  std::string inPage;
+  std::string inPage, name;
   must(report.write(inPage, [&](QMTSLVStream& to) { return map.WriteBounds(to); }));
-  CHECK(inPage.find(hex("04 00")) != std::string::npos);  // values of details
+  must(report.write(name, [&](QMTSLVStream& to) { return to.WriteStringInCharset(map.GetName()); }));
+  CHECK(inPage.ends_with(hex("04 00") + name));  // values of details
 
   ClearObjectCommand clear(report.document(), map);
   REQUIRE(clear.Do() == 0);
