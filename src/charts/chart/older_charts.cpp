@@ -8,6 +8,7 @@
 //                  title, a text, data title, a text
 //   details        ..., 1280, a number, "on change of" field, fields
 //   cross-tab      ..., 1280, cross-tab
+//   OLAP grid      ..., 1280, OLAP grid, 1281, slice conditions, second mode, names of their members
 //
 // The graph has a stream of its own, under the id of the style.
 #include "charts/chart/older_charts.h"
@@ -18,8 +19,10 @@
 #include "charts/chart/chart_object.h"
 #include "charts/data/detail_value_grid.h"
 #include "charts/data/group_value_grid.h"
+#include "charts/data/olap_value_grid.h"
 #include "charts/interface/chart_interface.h"
 #include "engine/grids/object/cross_tab_object.h"
+#include "olap/grid/olap_grid_object.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_record_sink.h"
@@ -97,8 +100,17 @@ class RDCrossTabChartDefinition : public RDChartDefinition {
 };
 
 class RDOlapGridChartDefinition : public RDChartDefinition {
-  ErrorCode makeOlderGrid(const OlderData&, std::unique_ptr<RDValueGridDefinitionBase>& grid) const override {
-    return createOlapValueGrid(*report_, grid);
+ public:
+  ErrorCode SerializeEx(QMArchive&) override;
+
+ private:
+  ErrorCode makeOlderGrid(const OlderData& data,
+                          std::unique_ptr<RDValueGridDefinitionBase>& grid) const override {
+    auto made = std::make_unique<RDOlapValueGridDefinition>(*report_);
+    made->SetLayoutMode(data.layout);
+    made->SetSubdivided(true);
+    grid = std::move(made);
+    return 0;
   }
 };
 
@@ -199,6 +211,28 @@ ErrorCode RDCrossTabChartDefinition::SerializeEx(QMArchive& archive) {
   RDCrossTabObject* crossTab = nullptr;
   if (auto e = archive.ReadBorrowedObject(crossTab)) return e;
   static_cast<RDCrossTabValueGridDefinition&>(*GetValueGridDefinition()).SetCrossTabObject(crossTab);
+  return 0;
+}
+
+ErrorCode RDOlapGridChartDefinition::SerializeEx(QMArchive& archive) {
+  constexpr uint16_t kConditionsVersion = 1281;
+  if (auto e = RDChartDefinition::SerializeEx(archive)) return e;
+  if (auto e = beginOlderForm(archive)) return e;
+  RDOlapGridObject* shown = nullptr;
+  QMOwnerArray<RDOlapGridQualifyDimCondition> read;
+  uint16_t secondMode;
+  QMStringArray names;
+  if (auto e = archive.ReadBorrowedObject(shown)) return e;
+  if (auto e = archive.ReadVersion({kConditionsVersion})) return e;
+  if (auto e = SerializeObjects(archive, read)) return e;
+  if (auto e = archive.ReadWord(secondMode)) return e;
+  if (auto e = SerializeStrings(archive, names)) return e;
+  auto& grid = static_cast<RDOlapValueGridDefinition&>(*GetValueGridDefinition());
+  grid.SetOlapGridObject(shown);
+  grid.SetSecondMode(secondMode);
+  RDOlapGridQualifyDimConditionList conditions;
+  while (!read.IsEmpty()) conditions.push_back(read.RemoveAt(0));
+  grid.SetDimensionConditions(std::move(conditions), {names.begin(), names.end()});
   return 0;
 }
 

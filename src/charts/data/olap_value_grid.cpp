@@ -118,6 +118,16 @@ ErrorCode RDOlapValueGridDefinition::BuildDimensionConditions(
   return 0;
 }
 
+void RDOlapValueGridDefinition::SetDimensionConditions(RDOlapGridQualifyDimConditionList conditions,
+                                                       std::vector<std::string> names) {
+  conditions_ = std::move(conditions);
+  memberNames_ = std::move(names);
+  memberNames_.resize(conditions_.size());
+  if (!grid_) return;
+  noteGrid();
+  nameDimensions();
+}
+
 // A member that the cube does not know now has no name, and no values.
 void RDOlapValueGridDefinition::nameMembers() {
   memberNames_.clear();

@@ -30,8 +30,10 @@ class RDOlapValueGridDefinition : public RDValueGridDefinitionBase {
 
   // ---- What it shows
   GridLayout GetLayoutMode() const { return layout_; }
+  void SetLayoutMode(GridLayout layout) { layout_ = layout; }
   int32_t GetSecondMode() const { return secondMode_; }  // kept for those who set it
   void SetSecondMode(int32_t mode) { secondMode_ = mode; }
+  void SetSubdivided(bool subdivided) { subdivided_ = subdivided; }
   size_t GetConditionCount() const override { return subdivided_ ? 2 : 1; }
 
   struct ShownDimension {
@@ -52,6 +54,8 @@ class RDOlapValueGridDefinition : public RDValueGridDefinitionBase {
   const std::vector<std::string>& GetMemberNames() const { return memberNames_; }  // as the grid shows them
   // Takes the chosen members, and else the first one that the grid shows. After a failure there are none.
   ErrorCode BuildDimensionConditions(const RDOlapGridQualifyDimConditionList& chosen = {});
+  // Takes those that were made for the grid as it is now, with a name for each.
+  void SetDimensionConditions(RDOlapGridQualifyDimConditionList, std::vector<std::string> names);
 
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;

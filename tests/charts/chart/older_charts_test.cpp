@@ -12,6 +12,8 @@ struct OlderChart {
   double minimum = 0, maximum = 0;
 };
 
+constexpr uint16_t kBehindChart = 0x7777;
+
 // What an older report says of a chart, without any field.
 std::string archiveOf(const ChartedReport& report, const OlderChart& chart) {
   QMMemFile file;
@@ -32,7 +34,16 @@ std::string archiveOf(const ChartedReport& report, const OlderChart& chart) {
   } else if (std::string_view(chart.kind) == "RDCrossTabChartDefinition") {
     must(to.WriteWord(1280));
     must(to.WriteObject(nullptr));
+  } else if (std::string_view(chart.kind) == "RDOlapGridChartDefinition") {
+    must(to.WriteWord(1280));
+    must(to.WriteObject(nullptr));
+    must(to.WriteWord(1281));
+    must(to.WriteLong(0));
+    must(to.WriteWord(2));
+    must(to.WriteLong(1));
+    must(to.WriteString("Toys"));
   }
+  must(to.WriteWord(kBehindChart));
   must(to.Close());
   return file.Detach();
 }
@@ -42,6 +53,9 @@ ErrorCode readChart(const ChartedReport& report, const OlderChart& chart, Ref<RD
   QMArchive from(file, QMArchive::load, &report.document());
   std::unique_ptr<RDChartDefinition> read;
   if (auto e = from.ReadObject(read)) return e;
+  uint16_t next = 0;
+  must(from.ReadWord(next));
+  CHECK(next == kBehindChart);
   result = Ref<RDChartDefinition>::adopt(read.release());
   return 0;
 }
@@ -95,6 +109,7 @@ TEST_CASE("Older charts have a class for each kind of data") {
       {{.kind = "RDDetailChartDefinition"}, ValueGridKind::Detail, 0},
       {{.kind = "RDCrossTabChartDefinition"}, ValueGridKind::CrossTab, 1},
       {{.kind = "RDCrossTabChartDefinition", .secondLevel = 0}, ValueGridKind::CrossTab, 2},
+      {{.kind = "RDOlapGridChartDefinition"}, ValueGridKind::Olap, 2},
   };
   for (const auto& row : cases) {
     Ref<RDChartDefinition> chart;
