@@ -92,7 +92,8 @@ class DefaultTitles {
     set(ChartText::Footnote, details ? footnote(*details) : "");
     if (!waits) set(ChartText::GroupsTitle, details ? groupsOfDetails(*details, words) : groups(words));
     set(ChartText::DataTitle, details ? dataOfDetails(*details, words) : data(words));
-    if (!waits) set(ChartText::SeriesTitle, types_.IsThreeD() ? words.second.value_or("") : "");
+    if (!waits || !types_.IsThreeD())
+      set(ChartText::SeriesTitle, types_.IsThreeD() ? words.second.value_or("") : "");
   }
 
  private:

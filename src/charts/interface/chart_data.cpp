@@ -26,8 +26,7 @@ std::optional<std::string> groupTitleOf(const DSChartInstance& drawing,
   if (!group) return {};
   const RDGroupOptions& options = group->GetGroupOptions();
   const RDFieldDefinition* field = options.GetConditionField();
-  const bool hasOthers = options.GetTopOrBottomN() && !options.DiscardsOtherGroups();
-  if (options.GetSpecifiedGroups() || hasOthers || !field || field->GetValueType() != FieldType::String)
+  if (options.GetSortDirection() == vrSpecifiedOrder || !field || field->GetValueType() != FieldType::String)
     return {};
   const std::vector<std::string>& values = drawing.groupValues;
   if (level > values.size() || values[level - 1].empty()) return std::string();

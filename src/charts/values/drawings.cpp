@@ -165,9 +165,14 @@ void DSObjectInstanceManager::Refresh(const RDReportObject& object) {
       if (key.object == &object) instance->ClearCache();
 }
 
+// The same record may now belong to the others of a top N, which have a name of their own.
 void DSObjectInstanceManager::Refresh(const DSDataSourceBase& source) {
-  if (OfSource* of = find(source))
-    for (auto& [key, instance] : of->drawings) instance->ClearCache();
+  OfSource* of = find(source);
+  if (!of) return;
+  for (auto& [key, instance] : of->drawings) {
+    instance->ClearCache();
+    instance->groupValues.clear();
+  }
 }
 
 void DSObjectInstanceManager::ApplyToOwnStyles(const RDMapObject& map, const RDMapStyle& style) {

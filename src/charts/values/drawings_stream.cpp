@@ -288,6 +288,7 @@ ErrorCode DSGridManager::LoadTSLV(QMTSLVStream& contents) {
     if (format <= kGridFormat && guarded([&] { return loadGrids(stream); })) QMClearError();
     stream.CloseAndDrop();
   }
+  if (format > kGridFormat) return 0;  // It may end in another way.
   return readMark(contents, kGridsEnd, kGridsEnd);
 }
 

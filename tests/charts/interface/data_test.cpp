@@ -118,7 +118,7 @@ TEST_CASE("the subtitle names the group of the chart") {
   } const kCases[] = {
       {"Customers.Country", "USA", "For USA", 0},
       {"Customers.Country", "", "", 0},
-      {"Customers.Country", "USA", "Own", 3},  // Others are one group, which is no country.
+      {"Customers.Country", "Others", "For Others", 3},
       {"Orders.Amount", "12.00", "Own", 0},
   };
   for (const auto& row : kCases) {
