@@ -91,6 +91,7 @@ VFieldObjectPropertySheet::VFieldObjectPropertySheet(CWnd* parent, RDFieldObject
   AddFontPage(*object.GetReportDefinition()->GetFontManager());
   AddValuePage();
   AddParagraphPage(LineWidthOf(object));
+  Add(hyperlink_, FormatTab::Hyperlink);
 }
 
 ErrorCode VFieldObjectPropertySheet::ApplyChanges(bool& changed) {
@@ -163,6 +164,7 @@ VDefaultFieldFormatSheet::VDefaultFieldFormatSheet(CWnd* parent, FieldType type,
   Add(common_, FormatTab::Common);
   AddValuePage();
   Add(border_, FormatTab::Border);
+  Add(hyperlink_, FormatTab::Hyperlink);
 }
 
 void VDefaultFieldFormatSheet::Apply() {

@@ -26,6 +26,7 @@ VObjectPropertySheet::VObjectPropertySheet(CWnd* parent, RDReportObject& object,
     : VObjectPropertySheet(parent, &object, MakeObjectSample(object), formulasOf(object), start) {
   Add(common_, FormatTab::Common);
   Add(border_, FormatTab::Border);
+  Add(hyperlink_, FormatTab::Hyperlink);
 }
 
 VObjectPropertySheet::VObjectPropertySheet(CWnd* parent, RDReportObject* object, FormatSample sample,

@@ -9,6 +9,7 @@
 #pragma once
 #include "designer/format/border_page.h"
 #include "designer/format/common_page.h"
+#include "designer/format/objects/hyperlink_page.h"
 
 namespace vr {
 
@@ -23,7 +24,11 @@ class VObjectPropertySheet : public QMPropertySheet {
  public:
   VObjectPropertySheet(CWnd* parent, RDReportObject&, FormatTab start = FormatTab::Common);
 
-  void HideToolTipText() { common_.HideToolTipText(); }  // Call it before the sheet opens.
+  // Call it before the sheet opens. Then the value of a field cannot be its hyperlink either.
+  void HideToolTipText() {
+    common_.HideToolTipText();
+    hyperlink_.OfferFieldValue(false);
+  }
 
   // Gives the object what was changed. The command only ends undo and redo. Null: nothing was changed, or the
   // user was told why it failed.
@@ -48,6 +53,7 @@ class VObjectPropertySheet : public QMPropertySheet {
   const FormulaOwner owner_;
   VCommonFormatPage common_;
   VBorderFormatPage border_;
+  VHyperlinkPage hyperlink_;
 
  private:
   const FormatTab start_;

@@ -41,7 +41,7 @@ TEST_CASE("a boolean field prints in the words that were chosen") {
   CHECK(
       play(sheet, kBooleanPage,
            DialogScript(kBooleanPage).select(kWords, "Yes or No").step("look", looksRight("boolean-page"))) ==
-      "16405 16431 16505 16392* ");
+      "16405 16431 16505 16392* 22745 ");
   must(report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands()));
   CHECK(shipped.GetFieldFormat()->boolean->outputType == vrYesOrNo);
   CHECK(report.document().IsModified());
@@ -128,7 +128,7 @@ TEST_CASE("default formats are changed without a report, and only by OK") {
   for (const int button : {IDCANCEL, IDOK}) {
     VDefaultFieldFormatSheet sheet(nullptr, FieldType::Boolean, {object, border, field});
     CHECK(play(sheet, kBooleanPage, DialogScript(kBooleanPage).select(kWords, "T or F"), button) ==
-          "16405* 16392 16431 ");
+          "16405* 16392 16431 22745 ");
     CHECK(field.boolean->outputType == vrTrueOrFalse);
     if (button == IDOK) sheet.Apply();
   }

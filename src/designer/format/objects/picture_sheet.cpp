@@ -146,6 +146,7 @@ VPictureFormatSheet::VPictureFormatSheet(CWnd* parent, RDGraphicObject& picture,
   Add(common_, FormatTab::Common);
   Add(picture_, FormatTab::Picture);
   Add(border_, FormatTab::Border);
+  Add(hyperlink_, FormatTab::Hyperlink);
 }
 
 std::unique_ptr<QMCommand> VPictureFormatSheet::AddChangeCommands() {

@@ -33,6 +33,7 @@ VTextPropertySheet::VTextPropertySheet(CWnd* parent, RDTextObject& text, FormatT
   Add(border_, FormatTab::Border);
   Add(font_, FormatTab::Font);
   Add(paragraph_, FormatTab::Paragraph);
+  Add(hyperlink_, FormatTab::Hyperlink);
 }
 
 ErrorCode VTextPropertySheet::ApplyChanges(bool& changed) {

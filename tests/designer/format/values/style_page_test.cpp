@@ -123,13 +123,13 @@ TEST_CASE("the Format Editor has the page for the value's type") {
     const char* field;
     std::string inObject, inText;
   } cases[] = {
-      {"Orders.Amount", "16405 16431 16505 16840 ", "16840 16505 "},
-      {"Orders.Quantity", "16405 16431 16505 16840 ", "16840 16505 "},
-      {"Orders.Stars", "16405 16431 16505 16840 ", "16505 "},
-      {"Orders.Date", "16405 16431 16505 101 ", "101 16505 "},
-      {"Orders.Time", "16405 16431 16505 101 ", "101 16505 "},
-      {"Orders.Stamp", "16405 16431 16505 101 ", "101 16505 "},
-      {"Orders.Notes", "16405 16431 16505 16772 ", "16772 16505 "},
+      {"Orders.Amount", "16405 16431 16505 16840 22745 ", "16840 16505 "},
+      {"Orders.Quantity", "16405 16431 16505 16840 22745 ", "16840 16505 "},
+      {"Orders.Stars", "16405 16431 16505 16840 22745 ", "16505 "},
+      {"Orders.Date", "16405 16431 16505 101 22745 ", "101 16505 "},
+      {"Orders.Time", "16405 16431 16505 101 22745 ", "101 16505 "},
+      {"Orders.Stamp", "16405 16431 16505 101 22745 ", "101 16505 "},
+      {"Orders.Notes", "16405 16431 16505 16772 22745 ", "16772 16505 "},
   };
   for (const auto& one : cases) {
     INFO(one.field);

@@ -1,0 +1,204 @@
+#include "designer/format/objects/hyperlink_page.h"
+
+#include "framework/app/message.h"
+#include "framework/choosers/preview_file_dialog.h"
+#include "framework/options/options_store.h"
+#include "platform/window/image_list.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/formats/highlighting.h"
+#include "text_ids.h"
+
+namespace vr {
+
+namespace hyperlink_page {
+using enum HyperlinkKind;
+
+enum : uint16_t {
+  kPage = 22745,
+  kText = 1010,
+  kHint = 1012,
+  kPrompt = 1017,
+  kBrowse = 17125,
+  kFormula = 17659,
+  kIsMailAddress = 17273,
+  kIcon = 17692
+};
+
+// In the order of HyperlinkKind, as are the texts of prompts and hints.
+struct KindRow {
+  uint16_t radio;
+  uint32_t prefix;  // what its texts begin with; 0: nothing
+  const char* icon;
+  bool typed, browsed, computed;  // whether the text can be typed, found by browsing, answered by a formula
+};
+constexpr KindRow kKinds[] = {
+    {1005, textId::webPrefix, "16838", true, false, true},
+    {1006, textId::mailPrefix, "16837", true, false, true},
+    {1007, textId::filePrefix, "16836", true, true, true},
+    {1008, 0, "16385", true, true, false},
+    {1009, 0, nullptr, false, false, false},
+    {17700, 0, nullptr, false, false, false},
+};
+const KindRow& rowOf(HyperlinkKind kind) {
+  return kKinds[size_t(kind)];
+}
+
+std::string prefixOf(HyperlinkKind kind) {
+  return rowOf(kind).prefix ? resourceText(rowOf(kind).prefix) : "";
+}
+
+bool isOnlyPrefix(std::string_view text) {
+  return std::ranges::any_of(
+      kKinds, [&](const KindRow& one) { return one.prefix && text == resourceText(one.prefix); });
+}
+
+HyperlinkKind kindOf(std::string_view text) {
+  if (text.starts_with("http://") || text.starts_with("https://")) return Web;
+  return text.starts_with(prefixOf(Mail)) ? Mail : File;
+}
+
+}  // namespace hyperlink_page
+
+VHyperlinkPage::VHyperlinkPage(HyperlinkKind preset) : VFormatPage(hyperlink_page::kPage) {
+  now_.kind = preset;
+}
+
+void VHyperlinkPage::Init(FormatSample& edited, const FormulaOwner& owner) {
+  VFormatPage::Init(edited, owner);
+  formulas_.Add(hyperlink_page::kFormula, edited.object, ObjectAttribute::Hyperlink, kTextAttribute);
+  offersFieldValue_ = edited.field && owner.shownField && owner.shownField->IsDatabaseField() &&
+                      edited.valueType == FieldType::String;
+}
+
+std::string VHyperlinkPage::fieldReference() const {
+  const RDFieldDefinition* shown = formulas_.GetOwner().shownField;
+  return shown ? shown->GetFormulaReference() : "";
+}
+
+VHyperlinkPage::Choice VHyperlinkPage::storedChoice() const {
+  using namespace hyperlink_page;
+  const std::string& text = format()->hyperlink;
+  if (!text.empty()) return {kindOf(text), text};
+  if (!format().HasFormula(ObjectAttribute::Hyperlink)) return {None};
+  const std::string formula = format().GetFormula(ObjectAttribute::Hyperlink)->GetFormulaText();
+  const std::string field = fieldReference();
+  if (!offersFieldValue_ || field.empty() || !formula.ends_with(field)) return {Web};
+  return {FieldValue, field, formula.starts_with('"' + prefixOf(Mail))};
+}
+
+bool VHyperlinkPage::OnInitDialog() {
+  if (now_.kind != HyperlinkKind::Report) now_ = before_ = storedChoice();
+  return FormatRowsPage::OnInitDialog();  // It shows no sample.
+}
+
+void VHyperlinkPage::DoDataExchange(CDataExchange& x) {
+  using namespace hyperlink_page;
+  VFormatPage::DoDataExchange(x);
+  DDX_Text(x, kText, now_.text);
+  DDX_Check(x, kIsMailAddress, now_.isMailAddress);
+  if (x.save) return;
+  for (const KindRow& one : kKinds) setChecked(one.radio, &one == &rowOf(now_.kind));
+}
+
+void VHyperlinkPage::UpdateControls() {
+  using namespace hyperlink_page;
+  VFormatPage::UpdateControls();
+  const bool asksForReport = now_.kind == Report, isFieldValue = now_.kind == FieldValue;
+  for (const HyperlinkKind kind : {Web, Mail, File, None}) enable(rowOf(kind).radio, !asksForReport);
+  enable(rowOf(Report).radio, asksForReport);
+  enable(rowOf(FieldValue).radio, offersFieldValue_);
+
+  const KindRow& row = rowOf(now_.kind);
+  enable(kText, row.typed);
+  enable(kBrowse, row.browsed);
+  enable(kFormula, row.computed);
+  show(kBrowse, !isFieldValue);
+  show(kFormula, !isFieldValue && formulas_.GetOwner().fields);
+  show(kIsMailAddress, isFieldValue);
+
+  setText(kPrompt, resourceText(textId::hyperlinkPrompts + uint32_t(now_.kind)));
+  show(kPrompt, now_.kind != None);
+  setText(kHint, resourceText(textId::hyperlinkHints + uint32_t(now_.kind)));
+  const std::optional<Bitmap> icon = row.icon ? LoadBitmap(row.icon, FileKind::Icon) : std::nullopt;
+  if (icon) control<CStatic>(kIcon).SetBitmap(&*icon);
+  show(kIcon, icon.has_value());
+}
+
+intptr_t VHyperlinkPage::OnMessage(const Msg& m) {
+  using namespace hyperlink_page;
+  for (const KindRow& one : kKinds) {
+    if (m.key() != command(one.radio)) continue;
+    choose(HyperlinkKind(&one - kKinds));
+    return 0;
+  }
+  if (m.key() == command(kBrowse)) {
+    browse();
+    return 0;
+  }
+  return VFormatPage::OnMessage(m);
+}
+
+void VHyperlinkPage::choose(HyperlinkKind kind) {
+  using namespace hyperlink_page;
+  if (kind == now_.kind) return;
+  // A formula that only named the field goes with that kind, and the object has no hyperlink for now.
+  if (before_.kind == FieldValue && kind != None) {
+    format().SetFormula(ObjectAttribute::Hyperlink, nullptr);
+    before_ = {};
+  }
+  now_ = {kind, kind == FieldValue ? fieldReference() : prefixOf(kind)};
+  UpdateData(false);
+  control<CEdit>(kText).SetSel(int(now_.text.size()), int(now_.text.size()));
+}
+
+void VHyperlinkPage::browse() {
+  using namespace hyperlink_page;
+  const uint32_t filter = now_.kind == File ? textId::htmlFilter : textId::openReportFilter;
+  QMPreviewFileDialog dialog(/*open=*/true, {}, {}, OFN_FILEMUSTEXIST | OFN_HIDEREADONLY,
+                             resourceText(filter), this);
+  dialog.initialFolder = GetExportDirectory();
+  if (dialog.DoModal() != IDOK) return;
+  now_.text = prefixOf(now_.kind) + dialog.GetPathName();
+  UpdateData(false);
+  control(kText).SetFocus();
+  control<CEdit>(kText).SetSel(0, -1);
+}
+
+bool VHyperlinkPage::OnApply() {
+  using namespace hyperlink_page;
+  if (now_ == before_ || now_.kind == Report) return VFormatPage::OnApply();
+  if (now_.kind == FieldValue) {
+    if (auto e = linkToFieldValue()) QMReportError(e, this);
+  } else if (now_.kind == None) {
+    format().SetFormula(ObjectAttribute::Hyperlink, nullptr);
+    format().edit().hyperlink.clear();
+  } else if (!now_.text.empty() && !isOnlyPrefix(now_.text)) {
+    format().edit().hyperlink = now_.text;
+  }
+  return VFormatPage::OnApply();
+}
+
+ErrorCode VHyperlinkPage::linkToFieldValue() {
+  using namespace hyperlink_page;
+  const FormulaOwner& owner = formulas_.GetOwner();
+  const std::string prefix = now_.isMailAddress ? '"' + prefixOf(Mail) + "\" & " : "";
+  RDFormulaFieldDefinition* formula = nullptr;
+  if (auto e = CreateAttributeFormula(*owner.fields, prefix + fieldReference(), kTextAttribute,
+                                      FormulaName::Hyperlink, owner.shownField, formula))
+    return e;
+  format().SetFormula(ObjectAttribute::Hyperlink, formula);
+  format().edit().hyperlink.clear();
+  return 0;
+}
+
+// ---- A report file
+
+VHyperlinkSheet::VHyperlinkSheet(uint16_t caption, RDReportDocument& report, CWnd* parent)
+    : QMPropertySheet(caption, parent) {
+  ShowApplyButton(false);
+  page_.Init(sample_, {&report.GetReportDefinition()->GetFieldManager()});
+  AddPage(page_);
+}
+
+}  // namespace vr

@@ -1,0 +1,58 @@
+// The page "Hyperlink": where a click on an object leads. That is a text, or what a formula answers.
+#pragma once
+#include "designer/format/format_page.h"
+
+namespace vr {
+
+class RDReportDocument;
+
+enum class HyperlinkKind : uint8_t { Web, Mail, File, Report, FieldValue, None };
+
+class VHyperlinkPage : public VFormatPage {
+ public:
+  // With Report the page does nothing but ask for a report file.
+  explicit VHyperlinkPage(HyperlinkKind preset = HyperlinkKind::None);
+  void Init(FormatSample&, const FormulaOwner&) override;
+  // Whether the field's own value can be the hyperlink. Without a word, those of texts in the database can.
+  // Call it between Init and the opening of the page.
+  void OfferFieldValue(bool on) { offersFieldValue_ = on; }
+  const std::string& GetHyperlinkText() const { return now_.text; }
+
+ protected:
+  bool OnInitDialog() override;
+  void DoDataExchange(CDataExchange&) override;
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+  bool OnApply() override;
+
+ private:
+  struct Choice {
+    HyperlinkKind kind = HyperlinkKind::None;
+    std::string text;
+    bool isMailAddress = false;  // of a field's value
+    bool operator==(const Choice&) const = default;
+  };
+  Choice storedChoice() const;
+  std::string firstText(HyperlinkKind) const;
+  std::string fieldReference() const;  // empty without a field
+  void choose(HyperlinkKind);
+  void browse();
+  ErrorCode linkToFieldValue();
+  RDReportObjectFormat& format() const { return sample().object; }
+
+  Choice before_, now_;
+  bool offersFieldValue_ = false;
+};
+
+// Asks for a report file that becomes a subreport.
+class VHyperlinkSheet : public QMPropertySheet {
+ public:
+  VHyperlinkSheet(uint16_t caption, RDReportDocument&, CWnd* parent);
+  const std::string& GetReportFile() const { return page_.GetHyperlinkText(); }  // empty: none was chosen
+
+ private:
+  FormatSample sample_;
+  VHyperlinkPage page_{HyperlinkKind::Report};
+};
+
+}  // namespace vr
