@@ -173,13 +173,16 @@ void DSValueGrid::BuildTrees() {
   }
 }
 
-// The total of a row is the next one of a lower level.
+// The total of a row is the next one of a lower level, but for levels that lack it.
 void DSValueGrid::findParents(Axis axis) {
   auto& nodes = nodes_[axis];
   std::vector<DSGridNode*> totals(nodes.size()), open;
   for (size_t i = nodes.size(); i--;) {
-    while (!open.empty() && open.back()->level_ >= nodes[i]->level_) open.pop_back();
-    totals[i] = open.empty() ? nullptr : open.back();
+    const uint32_t level = nodes[i]->level_;
+    while (!open.empty() && open.back()->level_ >= level) open.pop_back();
+    auto total = open.rbegin();
+    while (total != open.rend() && (*total)->level_ + nodes[i]->missingTotals >= level) ++total;
+    totals[i] = total == open.rend() ? nullptr : *total;
     open.push_back(nodes[i].get());
     nodes[i]->sameDimensionChildren_.clear();
     nodes[i]->otherChildren_.clear();

@@ -17,6 +17,8 @@ struct ShownMember {
   ComPtr<IOlapMember> member;
   Ref<DSDataValue> name;  // what the grid shows of it
   uint16_t level;         // its row or column of the design
+  std::string uniqueName;
+  uint16_t missingTotals = 0;
 };
 using ShownDimension = std::vector<ShownMember>;
 
@@ -25,6 +27,18 @@ struct Leaf {
   uint32_t index;
   std::vector<IOlapMember*> members;  // one of each dimension on its side
 };
+
+// Single members may be shown without those above them, which stand behind them.
+void findMissingTotals(ShownDimension& members, uint16_t outermostLevel) {
+  std::vector<const ShownMember*> above;
+  for (auto member = members.rbegin(); member != members.rend(); ++member) {
+    while (!above.empty() && !member->uniqueName.starts_with(above.back()->uniqueName + "\\\\"))
+      above.pop_back();
+    const int nextLevel = above.empty() ? outermostLevel - 1 : above.back()->level;
+    member->missingTotals = uint16_t(member->level - nextLevel - 1);
+    above.push_back(&*member);
+  }
+}
 
 class OlapGridReader {
  public:
@@ -99,7 +113,10 @@ class OlapGridReader {
     HRESULT h = dimension->EnumerateMembers(filter.get(), members.out());
     for (ComPtr<IOlapMember> member; succeeded(h); member = nullptr) {
       h = members->Next(1, member.out());
-      if (succeeded(h) && !member) return 0;
+      if (succeeded(h) && !member) {
+        findMissingTotals(shown, uint16_t(first));
+        return 0;
+      }
       int16_t generation = 0;
       if (succeeded(h)) h = member->GetGeneration(&generation);
       const int below = generation - top.GetCondition().GetField()->GetGeneration();
@@ -108,12 +125,13 @@ class OlapGridReader {
       std::string name;
       h = member->GetUniqueName(uniqueName.out());
       if (failed(h)) break;
-      if (auto e = field->GetMemberDisplayName(uniqueName.text(), definition_.GetUseAliases(), name))
-        return e;
+      std::string path = uniqueName.text();
+      if (auto e = field->GetMemberDisplayName(path, definition_.GetUseAliases(), name)) return e;
       const auto level = uint16_t(first + size_t(below));
       shown.push_back(
           {std::move(member),
-           makeRef<DSCachedDataValue>(grid_.GetMemberField(axis, level), ValueBytes::OfText(name)), level});
+           makeRef<DSCachedDataValue>(grid_.GetMemberField(axis, level), ValueBytes::OfText(name)), level,
+           std::move(path)});
     }
     return setComponentError(error::fieldObjectsFailed, h);
   }
@@ -139,9 +157,10 @@ class OlapGridReader {
       members[depth] = shown.member.get();
       if (spanning)
         if (auto e = appendNodesFrom(axis, dimensions, depth + 1, members, onLeaf)) return e;
-      const uint32_t index = grid_.AppendNode(axis, shown.level, {shown.name}, spanning).GetIndex();
+      DSGridNode& node = grid_.AppendNode(axis, shown.level, {shown.name}, spanning);
+      node.missingTotals = shown.missingTotals;
       if (!spanning)
-        if (auto e = onLeaf(Leaf{index, members})) return e;
+        if (auto e = onLeaf(Leaf{node.GetIndex(), members})) return e;
     }
     return 0;
   }

@@ -1,5 +1,6 @@
 #include "olap/values/grid_store.h"
 #include "olap/values/grid_values.h"
+#include "olap/values/stored_olap_grid.h"
 #include "report/sources/data_source_manager.h"
 #include "support/olap_grid.h"
 #include "support/test_pch.h"
@@ -61,6 +62,18 @@ std::string namesOn(const DSValueGrid& grid, Axis axis) {
   return names;
 }
 
+// Each with all to which it belongs.
+std::string pathsOn(const DSValueGrid& grid, Axis axis) {
+  std::string paths;
+  for (uint32_t i = 0; i < grid.GetCount(axis); ++i) {
+    const DSGridNode& node = grid.GetNode(axis, i);
+    paths += (i ? ", " : "") + textOfNode(node);
+    for (const DSGridNode* above = node.GetParent(); above; above = above->GetParent())
+      paths += " < " + textOfNode(*above);
+  }
+  return paths;
+}
+
 }  // namespace
 
 TEST_CASE("Every cell of a grid holds what the tables add up to") {
@@ -113,6 +126,35 @@ TEST_CASE(
   object.GetDefinition().SetUseAliases(true);
   REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
   CHECK(namesOn(*grid, Axis::Rows).starts_with("Frankreich, Deutschland, Luxemburg, USA, "));
+}
+
+TEST_CASE("A member that is shown without those above it belongs to no other, also once it was saved") {
+  const Star star;
+  TestReport report;
+  RDOlapGridObject& object =
+      addOlapGrid(report.details(), star,
+                  {.rows = {{"Product", 2, 2},
+                            {"Date",
+                             2,
+                             4,
+                             {{"\\\\Date\\\\2023\\\\Q1\\\\February"},
+                              {"\\\\Date\\\\2023\\\\Q4"},
+                              {"\\\\Date\\\\2024"},
+                              {"\\\\Date\\\\2024\\\\Q1\\\\February"},
+                              {"\\\\Date\\\\2024\\\\Q2"}}}},
+                   .columns = {{"Measures", 1, 1}}});
+  Ref<DSValueGrid> grid;
+  REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
+  const std::string february = "2024 Q1 February < 2024 < ", paths = pathsOn(*grid, Axis::Rows);
+  CHECK(paths ==
+        "2023 Q1 February < Tools, 2023 Q4 < Tools, " + february + "Tools, 2024 Q2 < 2024 < Tools, " +
+            "2024 < Tools, Tools, 2023 Q1 February < Toys, 2023 Q4 < Toys, " + february +
+            "Toys, 2024 Q2 < 2024 < Toys, 2024 < Toys, Toys");
+  std::string bytes;
+  must(packOlapGrid(static_cast<DSOLAPGrid&>(*grid), 1, kOlapGridVersion, bytes));
+  Ref<DSOLAPGrid> saved;
+  must(unpackOlapGrid(bytes, kOlapGridVersion, object, saved));
+  CHECK(pathsOn(*saved, Axis::Rows) == paths);
 }
 
 TEST_CASE(

@@ -14,17 +14,18 @@
 namespace vr {
 namespace {
 
-enum GridMark : uint16_t { Others = 1, Spanning = 2, Hidden = 4 };
+enum GridMark : uint16_t { Others = 1, Spanning = 2, Hidden = 4, MissingTotal = 8 };
 
 uint16_t marksOf(const DSGridNode& node) {
   return uint16_t((node.isOthers ? Others : 0) | (node.isSpanning ? Spanning : 0) |
-                  (node.hidden ? Hidden : 0));
+                  (node.hidden ? Hidden : 0) | node.missingTotals * MissingTotal);
 }
 
 void takeMarks(DSGridNode& node, uint16_t marks) {
   node.isOthers = marks & Others;
   node.isSpanning = marks & Spanning;
   node.hidden = marks & Hidden;
+  node.missingTotals = marks / MissingTotal;
 }
 
 // ---- Writing

@@ -9,7 +9,7 @@
 //
 //   line      level, value, value, marks
 //   value     its length   unless that is 0: its bytes   1: no field | 0, the field's kind, its place there
-//   marks     1 others | 2 spans other lines | 4 hidden
+//   marks     1 others | 2 spans other lines | 4 hidden | 8 times the levels above that lack its total
 #pragma once
 #include "engine/value_grids/cross_tab_grid.h"
 

@@ -133,8 +133,10 @@ ExportGridCells::Heading ExportGridCells::headingAt(Axis axis, size_t index, siz
 
 bool ExportGridCells::isNamedLater(Axis axis, size_t index, size_t place, const Heading& heading) const {
   const std::vector<Line>& lines = lines_[axis];
-  return heading.node != lines[index].node && index + 1 < lines.size() &&
-         memberAt(*lines[index + 1].node, place) == heading.node;
+  const bool totalsFirst = grid_->GetGridObject().GetStyle().options.totalsFirst[axis];
+  const size_t neighbour = totalsFirst ? index - 1 : index + 1;  // beyond all lines where there is none
+  return heading.node != lines[index].node && neighbour < lines.size() &&
+         memberAt(*lines[neighbour].node, place) == heading.node;
 }
 
 ErrorCode ExportGridCells::textOf(const Heading& heading, const ExportRecord* object, bool wholeTotal,
@@ -167,8 +169,9 @@ ExportGridCells::Extent ExportGridCells::extentOf(Axis axis, size_t line) const 
 
 ExportGridCells::Extent ExportGridCells::extentOfGroup(Axis axis, size_t line) const {
   const std::vector<Line>& lines = lines_[axis];
+  const DSGridNode* total = lines[line].node;
   auto isInside = [&](size_t i) {
-    return i < lines.size() && lines[i].node->GetLevel() > lines[line].node->GetLevel();
+    return i < lines.size() && lines[i].node->GetAncestorAtLevel(total->GetLevel()) == total;
   };
   size_t first = line, last = line;
   if (grid_->GetGridObject().GetStyle().options.totalsFirst[axis])
@@ -181,9 +184,10 @@ ExportGridCells::Extent ExportGridCells::extentOfGroup(Axis axis, size_t line) c
 ExportGridCells::Extent ExportGridCells::extentOfOuter(Axis axis, size_t line, size_t heading) const {
   const std::vector<Line>& lines = lines_[axis];
   const DSGridNode* member = memberAt(*lines[line].node, heading);
-  size_t first = line;
+  size_t first = line, last = line;
   while (first && memberAt(*lines[first - 1].node, heading) == member) --first;
-  return extentOver(axis, first, line);
+  while (last + 1 < lines.size() && memberAt(*lines[last + 1].node, heading) == member) ++last;
+  return extentOver(axis, first, last);
 }
 
 ExportGridCells::Extent ExportGridCells::extentOver(Axis axis, size_t first, size_t last) const {
