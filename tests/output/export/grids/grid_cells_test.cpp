@@ -197,6 +197,7 @@ TEST_CASE("An OLAP grid is a table of its members and values, with the members o
     numbers[row[0] + '/' + row[1] + '/' + row[2]] = row[3];
 
   size_t found = 0;
+  bool totalsFirst = false;
   GridExport exported;
   exported.onGrid = [&](const ExportGridObject& design, const ExportGridLayoutEx& layout) {
     CHECK(design.isOlapGrid);
@@ -209,14 +210,15 @@ TEST_CASE("An OLAP grid is a table of its members and values, with the members o
     };
     for (uint32_t row = above; row < layout.rowCount; ++row)
       for (uint32_t column = beside; column < layout.columnCount; ++column) {
-        // An outer member is named at the last of its columns or rows.
-        uint32_t last = column, lastRow = row;
-        while (last + 1 < layout.columnCount && textAt(0, last).empty()) ++last;
-        while (lastRow + 1 < layout.rowCount && textAt(lastRow, 0).empty()) ++lastRow;
-        if (textAt(0, last) != "Amount") continue;
+        // An outer member is named at the last of its columns or rows, or at the first.
+        const uint32_t step = totalsFirst ? -1 : 1;
+        uint32_t named = column, namedRow = row;
+        while (named + step < layout.columnCount && textAt(0, named).empty()) named += step;
+        while (namedRow + step < layout.rowCount && textAt(namedRow, 0).empty()) namedRow += step;
+        if (textAt(0, named) != "Amount") continue;
         const std::string country = textAt(row, beside - 1);
         const auto wanted =
-            numbers.find(textAt(lastRow, 0) + '/' + country + '/' + textAt(above - 1, column));
+            numbers.find(textAt(namedRow, 0) + '/' + country + '/' + textAt(above - 1, column));
         if (wanted == numbers.end()) continue;
         const auto* value = static_cast<const ExportValue*>(layout.rows[row]->cells[column]->value);
         REQUIRE(value);
@@ -224,6 +226,11 @@ TEST_CASE("An OLAP grid is a table of its members and values, with the members o
         ++found;
       }
   };
-  must(exported.run(report.document()));
-  CHECK(found == numbers.size());
+  for (const bool first : {false, true}) {
+    found = 0;
+    totalsFirst = first;
+    grid.GetStyle().options.totalsFirst = {first, first};
+    must(exported.run(report.document()));
+    CHECK(found == numbers.size());
+  }
 }
