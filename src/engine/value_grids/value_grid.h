@@ -44,7 +44,8 @@ class DSGridNode {
   bool isOthers = false;                   // gathers the groups that a top N leaves out
   bool isSpanning = false;  // belongs to a dimension that is not the innermost, and is not counted as a leaf
   bool hidden = false;      // never shown
-  // How many levels right above it have no total of its group: 1 for a quarter that is shown without its year.
+  // How many levels right above it have no total of its group: 1 for a quarter that is shown without its
+  // year.
   uint16_t missingTotals = 0;
   enum class Visibility : uint8_t { Undecided, Shown, Hidden };
   Visibility visibility = Visibility::Undecided;  // Decided once, when pages first ask.

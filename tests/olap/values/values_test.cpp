@@ -131,25 +131,24 @@ TEST_CASE(
 TEST_CASE("A member that is shown without those above it belongs to no other, also once it was saved") {
   const Star star;
   TestReport report;
-  RDOlapGridObject& object =
-      addOlapGrid(report.details(), star,
-                  {.rows = {{"Product", 2, 2},
-                            {"Date",
-                             2,
-                             4,
-                             {{"\\\\Date\\\\2023\\\\Q1\\\\February"},
-                              {"\\\\Date\\\\2023\\\\Q4"},
-                              {"\\\\Date\\\\2024"},
-                              {"\\\\Date\\\\2024\\\\Q1\\\\February"},
-                              {"\\\\Date\\\\2024\\\\Q2"}}}},
-                   .columns = {{"Measures", 1, 1}}});
+  RDOlapGridObject& object = addOlapGrid(report.details(), star,
+                                         {.rows = {{"Product", 2, 2},
+                                                   {"Date",
+                                                    2,
+                                                    4,
+                                                    {{"\\\\Date\\\\2023\\\\Q1\\\\February"},
+                                                     {"\\\\Date\\\\2023\\\\Q4"},
+                                                     {"\\\\Date\\\\2024"},
+                                                     {"\\\\Date\\\\2024\\\\Q1\\\\February"},
+                                                     {"\\\\Date\\\\2024\\\\Q2"}}}},
+                                          .columns = {{"Measures", 1, 1}}});
   Ref<DSValueGrid> grid;
   REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
   const std::string february = "2024 Q1 February < 2024 < ", paths = pathsOn(*grid, Axis::Rows);
-  CHECK(paths ==
-        "2023 Q1 February < Tools, 2023 Q4 < Tools, " + february + "Tools, 2024 Q2 < 2024 < Tools, " +
-            "2024 < Tools, Tools, 2023 Q1 February < Toys, 2023 Q4 < Toys, " + february +
-            "Toys, 2024 Q2 < 2024 < Toys, 2024 < Toys, Toys");
+  CHECK(paths == "2023 Q1 February < Tools, 2023 Q4 < Tools, " + february +
+                     "Tools, 2024 Q2 < 2024 < Tools, " +
+                     "2024 < Tools, Tools, 2023 Q1 February < Toys, 2023 Q4 < Toys, " + february +
+                     "Toys, 2024 Q2 < 2024 < Toys, 2024 < Toys, Toys");
   std::string bytes;
   must(packOlapGrid(static_cast<DSOLAPGrid&>(*grid), 1, kOlapGridVersion, bytes));
   Ref<DSOLAPGrid> saved;

@@ -12,14 +12,12 @@ using namespace vr;
 namespace {
 
 struct SalesTable : KeptReport {
-  SalesTable() : KeptReport(Bare{}) {
-    addOlapGrid(*definition().GetSection(AreaKind::Report, 0), star,
-                {.rows = {{"Product", 1, 2}, {"Region", 2, 2}},
-                 .columns = {{"Date", 1, 2}, {"Measures", 1, 1, {{"\\\\Orders"}, {"\\\\Least"}}}}})
-        .GetDefinition()
-        .SetUseAliases(false);
-  }
+  SalesTable() : KeptReport(Bare{}) { grid.GetDefinition().SetUseAliases(false); }
   Star star;
+  RDOlapGridObject& grid =
+      addOlapGrid(*definition().GetSection(AreaKind::Report, 0), star,
+                  {.rows = {{"Product", 1, 2}, {"Region", 2, 2}},
+                   .columns = {{"Date", 1, 2}, {"Measures", 1, 1, {{"\\\\Orders"}, {"\\\\Least"}}}}});
 };
 
 std::string lineOf(const std::vector<std::string>& cells) {
@@ -33,23 +31,27 @@ std::string lineOf(const std::vector<std::string>& cells) {
 TEST_CASE(
     "An OLAP grid becomes a table that has all names in each row and column, and the numbers of the cube") {
   SalesTable report;
-  std::string expected =
+  const std::string names =
       ",,,Date,Date,Date,Date,Date,Date\r\n"
       ",,,2023,2023,2024,2024,,\r\n"
       ",,,Orders,Least,Orders,Least,Orders,Least\r\n";
-  for (const auto& [names, facts] : {std::pair{"'Product', 'Tools'", "family = 'Tools'"},
-                                     {"'Product', 'Toys'", "family = 'Toys'"},
-                                     {"'Product', ''", "1"}})
+  std::string families, total;
+  for (const auto& [members, facts] : {std::pair{"'Product', 'Tools'", "family = 'Tools'"},
+                                       {"'Product', 'Toys'", "family = 'Toys'"},
+                                       {"'Product', ''", "1"}})
     for (const auto& row : report.star.database.query(
-             "SELECT " + std::string(names) +
+             "SELECT " + std::string(members) +
              ", coalesce(country, 'Region Unassigned'),"
              " nullif(count(*) FILTER (WHERE year = 2023), 0), min(amount) FILTER (WHERE year = 2023),"
              " nullif(count(*) FILTER (WHERE year = 2024), 0), min(amount) FILTER (WHERE year = 2024),"
              " count(*), min(amount) FROM " +
              kStarFacts + " WHERE " + facts + " GROUP BY country ORDER BY country IS NULL, country"))
-      expected += lineOf(row);
+      (row[1].empty() ? total : families) += lineOf(row);
   ExportDataOptions options;
-  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == expected);
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == names + families + total);
+  report.grid.GetStyle().options.totalsFirst.rows = true;
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &options) == names + total + families);
+  report.grid.GetStyle().options.totalsFirst.rows = false;
 
   SampleDatabase target(BackEnd::Sqlite, "CREATE TABLE Other (A INTEGER)");
   ExportTableOptions table{.dataSource = target.server().c_str(), .tableName = "Sales"};

@@ -10,8 +10,9 @@
 //   | Total  |     12 |     12 |    12 |
 //   +--------+--------+--------+-------+
 //
-// In an OLAP grid, a member of an outer dimension is named in the last of its rows or columns, or in the first
-// if totals are, and its place reaches over all of them. Older libraries get its name in each of its rows.
+// In an OLAP grid, a member of an outer dimension is named in the last of its rows or columns, or in the
+// first if totals are, and its place reaches over all of them. Older libraries get its name in each of its
+// rows.
 //
 // Rows and columns stand as pages show them, and those that pages leave out are marked. What is described is
 // lent until the next grid.
