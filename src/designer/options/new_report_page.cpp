@@ -1,7 +1,6 @@
 #include "designer/options/new_report_page.h"
 
 #include "framework/base/text.h"
-#include "framework/choosers/folder_dialog.h"
 #include "output/export/library_manager.h"
 #include "platform/window/controls.h"
 #include "platform/window/wait_cursor.h"
@@ -26,9 +25,8 @@ std::string lowered(std::string name) {
 }  // namespace new_report_page
 
 VNewReportOptionsPage::VNewReportOptionsPage()
-    : OptionsPage(new_report_page::kTemplate),
-      newReport_(AddOptions(GetNewReportOptions, new_report_page::kNewReportRows)),
-      exports_(AddOptions(GetExportOptions)) {
+    : OptionsPage(new_report_page::kTemplate), exports_(AddOptions(GetExportOptions)) {
+  AddOptions(GetNewReportOptions, new_report_page::kNewReportRows);
   AddOptions(GetNewObjectOptions, new_report_page::kNewObjectRows);
 }
 
@@ -66,7 +64,7 @@ bool VNewReportOptionsPage::OnInitDialog() {
 intptr_t VNewReportOptionsPage::OnMessage(const Msg& m) {
   switch (m.key()) {
     case command(new_report_page::kMailDestination, CBN_SELCHANGE): chooseDestination(); return 0;
-    case command(new_report_page::kBrowse): browse(); return 0;
+    case command(new_report_page::kBrowse): BrowseForFolder(new_report_page::kReportDirectory); return 0;
   }
   return OptionsPage::OnMessage(m);
 }
@@ -80,13 +78,6 @@ void VNewReportOptionsPage::chooseDestination() {
   if (!chosen) return;
   exports_.MailDestDLL = chosen->library;
   exports_.MailDestType = chosen->type;
-}
-
-void VNewReportOptionsPage::browse() {
-  QMFolderDialog dialog(this, newReport_.ReportDirectory);
-  if (dialog.DoModal() != IDOK) return;
-  newReport_.ReportDirectory = dialog.GetFolder();
-  UpdateData(false);
 }
 
 }  // namespace vr

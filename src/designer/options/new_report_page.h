@@ -21,9 +21,7 @@ class VNewReportOptionsPage : public OptionsPage {
   bool OnInitDialog() override;
   intptr_t OnMessage(const Msg&) override;
   void chooseDestination();
-  void browse();
 
-  NewReportOptions& newReport_;
   ExportOptionsGroup& exports_;
   std::vector<Destination> destinations_;  // the rows of the list
 };

@@ -1,5 +1,6 @@
 #include "designer/options/options_page.h"
 
+#include "framework/choosers/folder_dialog.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -10,6 +11,11 @@ void OptionsPage::LoadOptions() {
 
 void OptionsPage::SaveOptions() {
   for (const auto& copy : copies_) copy->Save();
+}
+
+void OptionsPage::BrowseForFolder(uint16_t edit) {
+  QMFolderDialog dialog(this, text(edit));
+  if (dialog.DoModal() == IDOK) setText(edit, dialog.GetFolder());
 }
 
 bool ChangeOptions(CWnd* parent, const std::vector<OptionsPage*>& pages) {

@@ -32,6 +32,7 @@ class OptionsPage : public FormatRowsPage {
     copies_.push_back(std::move(copy));
     return edited;
   }
+  void BrowseForFolder(uint16_t edit);  // The edit gets the folder that the user chooses.
 
  private:
   struct Copy {
