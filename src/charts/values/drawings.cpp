@@ -145,10 +145,12 @@ ErrorCode DSObjectInstanceManager::GetInstance(DSRecordReader& reader, RDAnalysi
     instance->ShareCache(cache_);
     keep(source, key, instance);
   }
-  for (size_t level = instance->groupValues.size(); level < key.groupValues.size(); ++level) {
+  // A group may have become one of the others of a top N since, which have a name of their own.
+  instance->groupValues.resize(key.groupValues.size());
+  for (size_t level = 0; level < key.groupValues.size(); ++level) {
     GroupPath path;
     shown->GetGroupPathOfRecord(uint16_t(level + 1), reader.GetRecordNumber(), path,
-                                &instance->groupValues.emplace_back());
+                                &instance->groupValues[level]);
   }
   return 0;
 }
@@ -165,14 +167,9 @@ void DSObjectInstanceManager::Refresh(const RDReportObject& object) {
       if (key.object == &object) instance->ClearCache();
 }
 
-// The same record may now belong to the others of a top N, which have a name of their own.
 void DSObjectInstanceManager::Refresh(const DSDataSourceBase& source) {
-  OfSource* of = find(source);
-  if (!of) return;
-  for (auto& [key, instance] : of->drawings) {
-    instance->ClearCache();
-    instance->groupValues.clear();
-  }
+  if (OfSource* of = find(source))
+    for (auto& [key, instance] : of->drawings) instance->ClearCache();
 }
 
 void DSObjectInstanceManager::ApplyToOwnStyles(const RDMapObject& map, const RDMapStyle& style) {

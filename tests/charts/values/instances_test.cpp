@@ -94,6 +94,17 @@ TEST_CASE("Each group has a drawing, which keeps what somebody has changed") {
   }
 }
 
+TEST_CASE("A drawing has the name of its group, also once that is one of the others") {
+  Design report;
+  const CountryCharts before(report);
+  CHECK(before.describe() == "A B C D E ");
+  report.definition().SetGroupSortField(
+      0, std::make_unique<RDSortField>(&report.summary(report.field("O.Amount"), 1), vrDescendingOrder));
+  report.definition().GetGroupAreaPair(0)->GetGroupOptions().SetTopOrBottomN(1, false);
+  const std::string ranked = CountryCharts(report).describe();
+  CHECK(ranked.substr(1) == " Others ");
+}
+
 TEST_CASE("The look of a pasted drawing has a stream of its own") {
   Design report;
   CountryCharts charts(report);
