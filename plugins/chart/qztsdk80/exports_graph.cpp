@@ -38,6 +38,7 @@ void GetGraphDataInfo(ChartGraph* graph, ChartDataInfo* info) {
 ChartStatus SetGraphDataInfo(ChartGraph* graph, const ChartDataInfo* info) {
   if (!graph) return kChartFailed;
   graph->info = *info;
+  graph->values.keepFirst(info->series, info->groups);
   return kChartDone;
 }
 void GetGraphDocSize(ChartGraph*, int32_t* width, int32_t* height) {

@@ -156,6 +156,15 @@ bool Values::set(int series, int group, std::optional<double> value) {
   return true;
 }
 
+void Values::keepFirst(int series, int groups) {
+  rows_.resize(std::min(rows_.size(), size_t(std::max(series, 0))));
+  groups_ = 0;
+  for (auto& row : rows_) {
+    row.resize(std::min(row.size(), size_t(std::max(groups, 0))));
+    groups_ = std::max(groups_, int(row.size()));
+  }
+}
+
 // What tells series and groups apart unless someone has chosen it. False: that is no such attribute.
 static bool readByPlace(const ChartGraph& graph, int16_t number, ChartElement riser, void* value) {
   const int place = std::max(riser.series, riser.group);

@@ -47,6 +47,7 @@ class Values {
   int groups() const { return groups_; }  // of the longest series
   std::optional<double> at(int series, int group) const;
   bool set(int series, int group, std::optional<double>);  // Answers false beyond kMost.
+  void keepFirst(int series, int groups);
 
  private:
   std::vector<std::vector<double>> rows_;  // not a number: no value

@@ -172,3 +172,10 @@ TEST_CASE("a RAM file carries a graph to another one") {
   IOclose(&path);
   FreeRamFile(file);
 }
+
+TEST_CASE("a chart takes all of its data after one that had many more groups") {
+  Chart chart;
+  chart.fill({std::vector<double>(30000, 1)});
+  chart.fill(std::vector<std::vector<double>>(100, {2, 3}));
+  CHECK(chartEngine::ShownData(*chart.graph).value(99, 1) == 3);
+}
