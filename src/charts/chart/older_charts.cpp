@@ -73,6 +73,14 @@ ErrorCode readOlderTexts(QMArchive& archive, ChartStyleSettings& settings) {
   return 0;
 }
 
+template <class Grid>
+std::unique_ptr<Grid> gridWithLayout(RDReportDefinition& report, GridLayout layout, bool subdivided) {
+  auto grid = std::make_unique<Grid>(report);
+  grid->SetLayoutMode(layout);
+  grid->SetSubdivided(subdivided);
+  return grid;
+}
+
 class RDDetailChartDefinition : public RDChartDefinition {
  public:
   ErrorCode SerializeEx(QMArchive&) override;
@@ -91,10 +99,7 @@ class RDCrossTabChartDefinition : public RDChartDefinition {
  private:
   ErrorCode makeOlderGrid(const OlderData& data,
                           std::unique_ptr<RDValueGridDefinitionBase>& grid) const override {
-    auto made = std::make_unique<RDCrossTabValueGridDefinition>(*report_);
-    made->SetLayoutMode(data.layout);
-    made->SetSubdivided(data.subdivided);
-    grid = std::move(made);
+    grid = gridWithLayout<RDCrossTabValueGridDefinition>(*report_, data.layout, data.subdivided);
     return 0;
   }
 };
@@ -106,10 +111,7 @@ class RDOlapGridChartDefinition : public RDChartDefinition {
  private:
   ErrorCode makeOlderGrid(const OlderData& data,
                           std::unique_ptr<RDValueGridDefinitionBase>& grid) const override {
-    auto made = std::make_unique<RDOlapValueGridDefinition>(*report_);
-    made->SetLayoutMode(data.layout);
-    made->SetSubdivided(true);
-    grid = std::move(made);
+    grid = gridWithLayout<RDOlapValueGridDefinition>(*report_, data.layout, true);
     return 0;
   }
 };
