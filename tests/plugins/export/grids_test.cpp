@@ -1,4 +1,7 @@
 // Cross-tabs as tables, in each format that takes records.
+#include <algorithm>
+#include <filesystem>
+
 #include "engine/grids/cross_tab_definition.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
@@ -38,35 +41,39 @@ std::string separated(RDReportDocument& document, ExportDataOptions options = {}
   return table;
 }
 
+// What may change the table that pages show.
+const struct {
+  std::function<void(RDCrossTabObject&)> change;
+  const char* table;
+} kTables[] = {
+    {[](RDCrossTabObject&) {},
+     ",,\"\",n3,Total|B,q,0,4,4|,Total,0,4,4|C,s,2,0,2|,Total,2,0,2|D,p,5,0,5|,Total,5,0,5|E,r,3,0,3|"
+     ",Total,3,0,3|Total,,10,4,14|"},
+    {[](RDCrossTabObject& object) {
+       object.GetStyle().options.totalsFirst = {true, true};
+     },
+     ",,Total,\"\",n3|Total,,14,10,4|B,Total,4,0,4|,q,4,0,4|C,Total,2,2,0|,s,2,2,0|D,Total,5,5,0|,p,5,5,0|"
+     "E,Total,3,3,0|,r,3,3,0|"},
+    {[](RDCrossTabObject& object) {
+       object.GetStyle().options.totalsFirst = {true, false};
+       object.GetStyle().crossTab.hideGrandTotal = {true, true};
+     },
+     ",,\"\",n3|B,Total,0,4|,q,0,4|C,Total,2,0|,s,2,0|D,Total,5,0|,p,5,0|E,Total,3,0|,r,3,0|"},
+    {[](RDCrossTabObject& object) {
+       auto& country = static_cast<RDCrossTabGroup&>(*object.GetDefinition().GetGroup(Axis::Rows, 0));
+       RDGroupOptions options = country.GetGroupOptions();
+       options.groupFlags[kSuppressSubtotalFlag] = true;
+       country.SetGroupOptions(options);
+     },
+     ",,\"\",n3,Total|B,q,0,4,4|C,s,2,0,2|D,p,5,0,5|E,r,3,0,3|Total,,10,4,14|"},
+};
+
+constexpr char kOffice[] = "/usr/bin/soffice";
+
 }  // namespace
 
 TEST_CASE("A cross-tab becomes the table that pages show, and names each group where it begins") {
-  const struct {
-    std::function<void(RDCrossTabObject&)> change;
-    const char* table;
-  } kCases[] = {
-      {[](RDCrossTabObject&) {},
-       ",,\"\",n3,Total|B,q,0,4,4|,Total,0,4,4|C,s,2,0,2|,Total,2,0,2|D,p,5,0,5|,Total,5,0,5|E,r,3,0,3|"
-       ",Total,3,0,3|Total,,10,4,14|"},
-      {[](RDCrossTabObject& object) {
-         object.GetStyle().options.totalsFirst = {true, true};
-       },
-       ",,Total,\"\",n3|Total,,14,10,4|B,Total,4,0,4|,q,4,0,4|C,Total,2,2,0|,s,2,2,0|D,Total,5,5,0|,p,5,5,0|"
-       "E,Total,3,3,0|,r,3,3,0|"},
-      {[](RDCrossTabObject& object) {
-         object.GetStyle().options.totalsFirst = {true, false};
-         object.GetStyle().crossTab.hideGrandTotal = {true, true};
-       },
-       ",,\"\",n3|B,Total,0,4|,q,0,4|C,Total,2,0|,s,2,0|D,Total,5,0|,p,5,0|E,Total,3,0|,r,3,0|"},
-      {[](RDCrossTabObject& object) {
-         auto& country = static_cast<RDCrossTabGroup&>(*object.GetDefinition().GetGroup(Axis::Rows, 0));
-         RDGroupOptions options = country.GetGroupOptions();
-         options.groupFlags[kSuppressSubtotalFlag] = true;
-         country.SetGroupOptions(options);
-       },
-       ",,\"\",n3,Total|B,q,0,4,4|C,s,2,0,2|D,p,5,0,5|E,r,3,0,3|Total,,10,4,14|"},
-  };
-  for (auto& c : kCases) {
+  for (auto& c : kTables) {
     CityTable report;
     c.change(*report.object);
     report.object->Layout();
@@ -108,6 +115,41 @@ TEST_CASE("Other formats have the same table") {
   const std::string file = report.folder / "grid.xml";
   writeFile(file, LibraryExport("k7mxml").run(report.document(), 0, &xml));
   CHECK(outputOf({"xmllint", "--xpath", "string(//FormattedGrid/Row[last()]/Cell[last()])", file}) == "14\n");
+}
+
+// It would leave the two decimals of the sheet's cells in a text.
+TEST_CASE("LibreOffice reads the same table, with numbers as numbers" *
+          doctest::skip(!std::filesystem::exists(kOffice))) {
+  const TestFolder folder;
+  std::vector<std::string> command{kOffice,
+                                   "-env:UserInstallation=file://" + folder.path,
+                                   "--headless",
+                                   "--convert-to",
+                                   "csv:Text - txt - csv (StarCalc):44,34,76,1,,0,false,false,false",
+                                   "--outdir",
+                                   folder / "read"};
+  std::vector<std::string> files;
+  for (auto& c : kTables) {
+    CityTable report;
+    c.change(*report.object);
+    report.object->Layout();
+    ExportDataOptions options;
+    const std::string name = std::to_string(files.size());
+    writeFile(folder / (name + "s.csv"), LibraryExport("k7msepv").run(report.document(), 0, &options));
+    writeFile(folder / (name + "x.xlsx"), LibraryExport("k7mxls").run(report.document(), 7));
+    for (const char* file : {"s.csv", "x.xlsx"}) command.push_back(folder / (name + file));
+    files.push_back(name);
+  }
+  outputOf(command);
+  for (const std::string& name : files)
+    for (const char* file : {"s.csv", "x.csv"}) {
+      CAPTURE(name + file);
+      std::string table = readFile(folder / ("read/" + name + file)),
+                  expected = kTables[std::stoi(name)].table;
+      std::ranges::replace(table, '\n', '|');
+      for (std::string* text : {&table, &expected}) std::erase(*text, '"');
+      CHECK(table == expected);
+    }
 }
 
 TEST_CASE("As a table of a database it has the names of all groups in each row") {
