@@ -2,6 +2,7 @@
 
 #include "designer/grids/grid_style_sample.h"
 #include "engine/grids/commands/format_cross_tab.h"
+#include "engine/grids/commands/insert_cross_tab.h"
 #include "framework/options/options_store.h"
 #include "platform/draw/dc.h"
 #include "support/cross_tab.h"
@@ -76,6 +77,56 @@ TEST_CASE("Every style can be applied, undone and redone") {
     REQUIRE(report.document().Redo() == 0);
     CHECK(report.stored() == after);
     REQUIRE(report.document().Undo() == 0);
+  }
+}
+
+TEST_CASE("A cross-tab that was inserted, extended, turned and styled is undone and redone step by step") {
+  EditedReport report(EditedKind::New);
+  const auto group = [&](const char* field) {
+    return VCrossTabGroupDescription{.options = RDGroupOptions(&report.field(field))};
+  };
+  const std::function<void(VCrossTabDescription&)> steps[] = {
+      [&](VCrossTabDescription& grid) {  // a new one
+        grid.groups.rows.push_back(group("Customers.Country"));
+        grid.summaries.emplace_back(&report.field("Orders.Amount"), vrSTSum);
+      },
+      [&](VCrossTabDescription& grid) {
+        grid.groups.rows.push_back(group("Customers.Name"));
+        grid.groups.columns.push_back(group("Orders.Date"));
+        grid.summaries.emplace_back(&report.field("Orders.Quantity"), vrSTMaximum);
+      },
+      [](VCrossTabDescription& grid) { std::swap(grid.groups.rows[0], grid.groups.rows[1]); },
+      [](VCrossTabDescription& grid) { grid.groups.Transpose(); },
+      [&](VCrossTabDescription& grid) { applyGridStyle(9, report.definition().GetFontManager(), grid); },
+  };
+  const auto take = [&](const auto& step) {
+    VCrossTabDescription grid;  // has fields of its own, which would be stored with the report
+    if (report.details().GetObjects().IsEmpty()) {
+      step(grid);
+      return report.document().SubmitCommand(std::make_unique<InsertCrossTabCommand>(
+          report.document(), grid, report.details(), Rect{100, 50, 110, 60}));
+    }
+    const auto& crossTab = dynamic_cast<RDCrossTabObject&>(*report.details().GetObjects()[0]);
+    crossTab.GetDefinition().Describe(grid);
+    step(grid);
+    return report.document().SubmitCommand(
+        std::make_unique<FormatCrossTabCommand>(report.document(), crossTab, grid));
+  };
+  std::vector<std::string> stored{report.stored()};
+  for (const auto& step : steps) {
+    REQUIRE(take(step) == 0);
+    CHECK(report.stored() != stored.back());
+    stored.push_back(report.stored());
+  }
+  for (size_t i = std::size(steps); i-- > 0;) {
+    CAPTURE(i);
+    REQUIRE(report.document().Undo() == 0);
+    CHECK(report.stored() == stored[i]);
+  }
+  for (size_t i = 0; i < std::size(steps); ++i) {
+    CAPTURE(i);
+    REQUIRE(report.document().Redo() == 0);
+    CHECK(report.stored() == stored[i + 1]);
   }
 }
 
