@@ -46,6 +46,53 @@ TEST_CASE("Cross-tabs of a report that is saved with its data need no database")
   });
 }
 
+TEST_CASE("Saved cross-tabs keep their groups, in whatever order and under whatever names") {
+  KeptReport report;
+  report.addFormula("Day", "Date (2024, 1 + Truncate ({O.Id} / 2), 5)");
+  const auto specified = [](OthersMode others) {
+    return [=](RDGroupOptions& options) {
+      const RDValueRangeList named{{{"First", "{O.Country} = 'B'"}, {"None", "{O.Country} = 'Z'"}}, others};
+      options.SetSpecifiedGroups(&named);
+      options.SetSpecifiedOthersName("Others");
+      options.SetSortDirection(vrSpecifiedOrder);
+    };
+  };
+  const struct {
+    std::vector<CrossTabGroup> rows, columns;
+    std::function<void(RDGroupOptions&)> changeFirstRow = {};
+  } shapes[] = {
+      {{{"@Day", int32_t(DatePeriod::Month), vrDescendingOrder}}, {"O.Country"}},
+      {{{"O.Note", 0, vrOriginalOrder}, "O.Country", "O.City"}, {}},
+      {{"O.Country", "O.City"}, {}, specified(OthersMode::Together)},
+      {{"O.Country"}, {"O.City"}, specified(OthersMode::Discarded)},
+      {{"O.Country"}, {}, specified(OthersMode::OwnGroups)},
+      {{{"O.Country", 0, vrDescendingOrder}, "O.City"},
+       {"O.Note"},
+       [](RDGroupOptions& options) {
+         options.SetTopOrBottomN(2, false);
+         options.SetTopNOthersName("Rest");
+       }},
+  };
+  for (const auto& shape : shapes) {
+    RDCrossTabObject& crossTab =
+        addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+                    {shape.rows, shape.columns, {{"O.Amount"}, {"O.City", vrSTMaximum}}});
+    if (!shape.changeFirstRow) continue;
+    auto& first = static_cast<RDCrossTabGroup&>(*crossTab.GetDefinition().GetGroup(Axis::Rows, 0));
+    RDGroupOptions options(first.GetGroupOptions());
+    shape.changeFirstRow(options);
+    first.SetGroupOptions(options);
+  }
+  DataSourceUse source;
+  const std::string grids = gridsOf(report, source);
+  CHECK(grids.find("\nTotal, First 4600, A 5400, C 3800, D 3500, E 3400, Total 20700\n") != grids.npos);
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    DataSourceUse saved;
+    CHECK(gridsOf(opened, saved) == grids);
+  });
+}
+
 TEST_CASE("Saved values belong to the cross-tab that shows them, in whatever order these were inserted") {
   KeptReport report;
   for (bool header : {false, true})
