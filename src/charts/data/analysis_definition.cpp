@@ -74,7 +74,7 @@ ErrorCode RDAnalysisObjectDefinition::SaveTSLV(QMTSLVStream& stream) {
   if (!valueGrid_) return QMSetError(error::notSupported);
   FieldSink sink(stream, true);
   AnalysisHead head{valueGrid_->GetPlacementLevel(), valueGrid_->GetKind(), serialId_};
-  if (auto e = Transfer(sink, head, kAnalysisForm)) return e;
+  if (auto e = Transfer(sink, head, kAnalysisForm)) return QMSetError(error::reportParametersFailed, e);
   if (auto e = valueGrid_->SaveTSLV(stream)) return e;
   return writeEndMark(stream, kAnalysisDefinitionEnd);
 }
