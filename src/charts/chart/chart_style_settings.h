@@ -35,11 +35,14 @@ struct ChartValueAxis {
   VRDivisionMethod divisionMethod = vrAutomaticDivision;
   int32_t divisions = 1;
   VRGridlineType gridlines = vrNoGridlines;
+  bool operator==(const ChartValueAxis&) const = default;
 };
 enum class StyleAxis : uint8_t { Data, SecondData, Series };
 
 // What the style of a single drawing takes over from the chart's.
 struct ChartLook {
+  bool operator==(const ChartLook&) const = default;
+
   std::array<LOGFONT, kChartTexts> fonts;
   VRGraphDirection direction = vrVerticalGraph;
   VRSliceDetachment detachedSlice = vrNoSlice;
@@ -71,11 +74,13 @@ struct ChartTypeOptions {
   VRGraphDataPoint dataPoint = vrNoDataPoint;  // 3 leaves the graph's own setting
   VRNumberFormat dataValueFormat = vrNoDecimal;
   VRViewingAngle viewingAngle = vrStandardAngle;  // 0 leaves the graph's own angle
+  bool operator==(const ChartTypeOptions&) const = default;
 };
 
 struct ChartTitle {
   std::string text;
   bool isDefault = true;  // made from the chart's data, and anew when they change
+  bool operator==(const ChartTitle&) const = default;
 };
 
 // Settings of a single element of the graph. They are only stored.
@@ -84,9 +89,12 @@ struct ChartElementSettings {
   int32_t first = 0;
   std::array<uint16_t, 3> words{1, 1, 100};
   std::array<int16_t, 4> shorts{0, 0, 1, 1};
+  bool operator==(const ChartElementSettings&) const = default;
 };
 
 struct ChartStyleSettings : ChartLook, ChartTypeOptions {
+  bool operator==(const ChartStyleSettings&) const = default;
+
   ChartTypes types;
   std::array<ChartTitle, kChartTitles> titles;
   std::vector<ChartElementSettings> elements;

@@ -102,8 +102,10 @@ TEST_CASE("A style keeps all its settings in records and archives") {
     CHECK(settings.detachedSlice == (types.IsPie() ? vrLargestSlice : vrNoSlice));
 
     const Ref<RDChartStyle> pasted = pastedFrom(report, archiveOf(report, *style));
-    for (size_t i = 0; i < kChartTexts; ++i)
-      CHECK(fontOf(pasted->settings.fonts[i]) == fontOf(style->settings.fonts[i]));
+    ChartStyleSettings kept = style->settings;  // Each type has only its own.
+    kept.detachedSlice = settings.detachedSlice;
+    kept.viewingAngle = settings.viewingAngle;
+    CHECK(pasted->settings == kept);
     CHECK(report.record(*pasted) == record);
   }
 }
