@@ -242,6 +242,8 @@ void RDReportDefinition::renameField(RDFieldDefinition& field, std::string name,
     const BusyScope busy(*this);
     fields_->RenameInAllFormulas(notice.before, name, field.GetStorageKind());
     field.SetName(std::move(name));
+    // The formulas by which groups are ordered name the field as it is called now.
+    forEachGroupOptions(*this, [](RDGroupOptions& group) { group.Refresh(); });
   }
   static_cast<void>(compileStaleFormulas());  // those that were faulty before stay so
   Changed(code, &notice);
