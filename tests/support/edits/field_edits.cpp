@@ -56,6 +56,8 @@ std::string nameOfAny(const EditedReport& report, Choices& choices, FieldKind ki
   return fields.empty() || choices.oneIn(10) ? anyName(choices) : choices.from(fields)->GetName();
 }
 
+// None compiles over a column alone: whether a formula without a use knows its columns depends on how its
+// last use went, and it finds them again with the next one.
 FormulaText anyText(Choices& choices) {
   static constexpr const char* kTexts[] = {"",
                                            "1 +",
@@ -63,7 +65,7 @@ FormulaText anyText(Choices& choices) {
                                            "{@A} & {@b}",
                                            "{Orders.Amount} > {?Least}",
                                            "{#So far} + 1",
-                                           "{Orders.Date}",
+                                           "Date(2026, 1, 2)",
                                            "\"é\" + {@Größe}"};
   return {choices.from(kTexts), choices.oneIn(5) ? FLSyntax::Basic : FLSyntax::Vantrel};
 }

@@ -97,8 +97,10 @@ ErrorCode FieldRecord::write(RDFieldDefinition& field) {
   record.bytes_ = file.Detach();
 
   std::vector<RDFieldDefinition*> named;
-  if (auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field))
+  if (auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(&field)) {
     named = formula->GetReferencedFields();
+    record.isCompiled_ = formula->IsCompiled();
+  }
   if (auto* expression = dynamic_cast<const RDSQLExpressionFieldDefinition*>(&field))
     named = expression->GetReferencedFields();
   for (const RDFieldDefinition* other : named)
@@ -129,7 +131,9 @@ ErrorCode FieldRecord::read(RDFieldDefinition& field) const {
     references.push_back(
         {&field, other->GetStorageKind(), uint16_t(std::ranges::find(list, other.get()) - list.begin())});
   }
-  return RDFieldManager::ResolveDeferredFieldReferences(references);
+  if (auto e = RDFieldManager::ResolveDeferredFieldReferences(references)) return e;
+  if (isCompiled_) static_cast<void>(static_cast<RDFormulaFieldDefinition&>(field).Compile());
+  return 0;
 }
 
 // ---- Deleted fields

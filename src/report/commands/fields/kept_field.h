@@ -26,6 +26,7 @@ class FieldRecord {
  private:
   std::string bytes_;
   std::vector<Snapshot> named_;  // the fields that a formula knows
+  bool isCompiled_ = false;      // A compiled formula holds its columns, even without a use.
   std::string linkedFieldName_;  // of a parameter
 };
 

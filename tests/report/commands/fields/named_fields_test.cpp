@@ -218,6 +218,16 @@ TEST_CASE("a cross-tab looks as before, once its formulas have their types again
   }
 }
 
+TEST_CASE("a deleted formula holds its columns again when it comes back") {
+  CommandsReport report;
+  must(report.submit<NewFormulaCommand>("Net", FormulaText{"{Orders.Amount} * 2"}));
+  const std::string before = report.save();
+  must(report.submit<DeleteFormulaCommand>("Net"));
+  must(report.document().Undo());
+  report.definition().PurgeUnusedFields();
+  CHECK((report.save() == before));
+}
+
 TEST_CASE("a rename that is undone spares texts that had the new name all along") {
   CommandsReport report;
   report.addFormula("Net", "1");
@@ -228,6 +238,18 @@ TEST_CASE("a rename that is undone spares texts that had the new name all along"
   must(report.document().Undo());
   CHECK(old.GetFormulaText() == "{@Gross} + 1");
   CHECK(user.GetFormulaText() == "{@net} + 1");
+}
+
+TEST_CASE("groups keep their order when the formula on which they rest is renamed") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& net = report.addFormula("Net", "{Orders.Amount} * 2");
+  must(net.Compile());
+  const RDGroupOptions& group = report.addGroup(net).GetGroupOptions();
+  const std::string before = report.save();
+  must(report.submit<RenameFormulaCommand>("Net", "Gross"));
+  CHECK(group.GetSpecifiedOrderFormula()->IsCompiled());
+  must(report.document().Undo());
+  CHECK((report.save() == before));
 }
 
 TEST_CASE("booleans that are asked for in one group are exclusive together") {
