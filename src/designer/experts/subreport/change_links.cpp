@@ -1,0 +1,250 @@
+// The command that changes the links of subreports. Each link is worked out when it is its turn, since the
+// links before it may have changed the same selection.
+#include "designer/experts/subreport/link_items.h"
+#include "designer/fields/table_combo_boxes.h"
+#include "framework/base/text.h"
+#include "report/commands/command_groups.h"
+#include "report/commands/fields/formula_commands.h"
+#include "report/commands/fields/parameter_commands.h"
+#include "report/commands/fields/subreport_links.h"
+#include "report/definition/link_condition.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/objects/subreport_links.h"
+#include "report/objects/subreport_object.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr int kMostParametersOfName = 99;
+constexpr int16_t kMadeForLink = 1;  // ParameterSettings::optionFlag
+
+const RDPromptingVarLinkItem* linkOf(const RDSubreportObject& object,
+                                     const RDPromptingVarFieldDefinition& parameter) {
+  const RDPromptingVarLinkObject* links = object.GetPromptingVarLinks();
+  return links ? links->FindLink(parameter.GetSequenceNumber()) : nullptr;
+}
+
+bool hasLink(const RDSubreportObject& object, const VLinkListItem& item) {
+  if (!item.GetParameterField()) return false;
+  const RDPromptingVarLinkItem* link = linkOf(object, *item.GetParameterField());
+  return link && link->GetMainReportField() == item.GetMainField() &&
+         link->GetSubreportField() == item.GetSubreportField();
+}
+
+// A parameter cannot be fed by another one unless the user chose it, or the subreport selects by it.
+bool canMakeParameter(const VLinkListItem& item) {
+  return item.GetSubreportField() || !dynamic_cast<RDPromptingVarFieldDefinition*>(item.GetMainField());
+}
+
+ParameterSettings settingsOfLinkParameter(const RDFieldDefinition& mainField) {
+  ParameterSettings settings;
+  if (auto* asked = dynamic_cast<const RDPromptingVarFieldDefinition*>(&mainField)) {
+    const ParameterSettings& theirs = asked->settings();
+    settings.prompt = theirs.prompt;
+    settings.defaults = theirs.defaults;
+    settings.limits = theirs.limits;
+    settings.editMask = theirs.editMask;
+    settings.discreteValues = theirs.discreteValues;
+    settings.rangeValues = theirs.rangeValues;
+    settings.discreteAndRangeValues = theirs.discreteAndRangeValues;
+    settings.placeInGroup = theirs.placeInGroup;
+    settings.groupNumber = theirs.groupNumber;
+    settings.exclusiveGroup = theirs.exclusiveGroup;
+  }
+  settings.optionFlag = kMadeForLink;
+  return settings;
+}
+
+// Also in the text of a formula that nobody uses: such a formula counts no fields.
+bool isNamedByFormula(const RDReportDefinition& report, const RDFieldDefinition& field) {
+  const std::string reference = lowerText(field.GetFormulaReference());
+  const auto names = [&](const RDFormulaFieldDefinition* formula) {
+    return formula && lowerText(formula->GetFormulaText()).find(reference) != std::string::npos;
+  };
+  for (size_t i = 0; auto* formula = report.GetFieldManager().GetFieldAt<RDFormulaFieldDefinition>(i); ++i)
+    if (names(formula)) return true;
+  return names(report.GetRecordSelectionFormula()) || names(report.GetGroupSelectionFormula());
+}
+
+class ChangeSubreportLinksCommand : public QMStepwiseGroupCommand {
+ public:
+  ChangeSubreportLinksCommand(RDReportDocument& container, std::vector<RDReportDocument*> subreports,
+                              LinkItems items)
+      : QMStepwiseGroupCommand(container, textId::changeSubreportLinks),
+        subreports_(std::move(subreports)),
+        items_(std::move(items)) {}
+
+  ErrorCode Do() override;
+
+ private:
+  ErrorCode change(RDReportDocument& subreport);
+  ErrorCode link(RDSubreportObject&, VLinkListItem&);
+  ErrorCode findOrMakeParameter(const RDSubreportObject&, VLinkListItem&);
+  ErrorCode removeOthers(const RDSubreportObject&);
+  ErrorCode select(RDReportDefinition&, const RDFieldDefinition&, const RDFieldDefinition& parameter);
+  ErrorCode selectNoMore(RDReportDefinition&, const RDFieldDefinition&, const RDFieldDefinition& parameter);
+
+  // Both are needed only until the steps are known.
+  std::vector<RDReportDocument*> subreports_;
+  LinkItems items_;
+};
+
+ErrorCode ChangeSubreportLinksCommand::Do() {
+  const std::vector<RDReportDocument*> subreports = std::exchange(subreports_, {});
+  for (RDReportDocument* subreport : subreports)
+    if (auto e = guarded([&] { return change(*subreport); })) {
+      items_.clear();
+      return children_.abandon(e);
+    }
+  items_.clear();
+  return 0;
+}
+
+ErrorCode ChangeSubreportLinksCommand::change(RDReportDocument& subreport) {
+  RDSubreportObject* object = GetReportDefinition().FindSubreportObjectForDocument(subreport);
+  if (!object) return QMSetError(error::notSupported);
+  for (auto& item : items_)
+    if (&item->GetSubreportDocument() == &subreport)
+      if (auto e = link(*object, *item)) return e;
+  return removeOthers(*object);
+}
+
+// ---- A link that is wanted
+
+ErrorCode ChangeSubreportLinksCommand::link(RDSubreportObject& object, VLinkListItem& item) {
+  if (!item.GetParameterField())
+    if (auto e = findOrMakeParameter(object, item)) return e;
+  if (!item.GetParameterField() || hasLink(object, item)) return 0;
+
+  const RDPromptingVarFieldDefinition& parameter = *item.GetParameterField();
+  RDReportDefinition& subreport = *object.GetSubreportDefinition();
+  if (IsMadeForLink(parameter)) {
+    const RDPromptingVarLinkItem* old = linkOf(object, parameter);
+    if (old && old->GetSubreportField())
+      if (auto e = selectNoMore(subreport, *old->GetSubreportField(), parameter)) return e;
+    if (item.GetSubreportField())
+      if (auto e = select(subreport, *item.GetSubreportField(), parameter)) return e;
+  }
+  return children_.run(std::make_unique<ChangeSubreportLinkCommand>(
+      GetDocument(), object,
+      SubreportLinkRequest{parameter.GetName(), item.GetMainField(), item.GetSubreportField()}));
+}
+
+// The item stays without a parameter if there can be none, or all names are taken.
+ErrorCode ChangeSubreportLinksCommand::findOrMakeParameter(const RDSubreportObject& object,
+                                                           VLinkListItem& item) {
+  if (!canMakeParameter(item)) return 0;
+  const RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
+  const std::string first = "Pm-" + item.GetText();
+  std::string name = first;
+  for (int n = 1; RDPromptingVarFieldDefinition* taken = fields.FindParameterFieldByName(name); ++n) {
+    const RDPromptingVarLinkItem* link = linkOf(object, *taken);
+    if (link && link->GetMainReportField() == item.GetMainField()) {
+      item.SetParameterField(taken);
+      return 0;
+    }
+    if (n == kMostParametersOfName) return 0;
+    name = first + (n < 10 ? "??0" : "??") + std::to_string(n);
+  }
+  const FieldType type = item.GetMainField()->GetValueType();
+  if (auto e = children_.run(std::make_unique<NewParameterCommand>(
+          *object.GetSubreportDocument(), name,
+          AreLinkCompatibleTypes(type, FieldType::Number) ? FieldType::Number : type,
+          settingsOfLinkParameter(*item.GetMainField()))))
+    return e;
+  item.SetParameterField(fields.FindParameterFieldByName(name));
+  return 0;
+}
+
+// ---- Links that are there no more
+
+ErrorCode ChangeSubreportLinksCommand::removeOthers(const RDSubreportObject& object) {
+  RDReportDocument& subreport = *object.GetSubreportDocument();
+  RDReportDefinition& definition = *subreport.GetReportDefinition();
+  std::vector<std::string> others;
+  for (const RDFieldDefinition* parameter : definition.GetFieldManager().GetFields(FieldKind::Parameter))
+    if (std::ranges::none_of(items_, [&](auto& item) { return item->GetParameterField() == parameter; }))
+      others.push_back(parameter->GetName());
+
+  for (const std::string& name : others) {
+    const auto& parameter = *definition.GetFieldManager().FindParameterFieldByName(name);
+    const bool madeForLink = IsMadeForLink(parameter);
+    if (const RDPromptingVarLinkItem* link = linkOf(object, parameter)) {
+      if (madeForLink && link->GetSubreportField())
+        if (auto e = selectNoMore(definition, *link->GetSubreportField(), parameter)) return e;
+      if (auto e = children_.run(std::make_unique<RemoveSubreportLinkCommand>(GetDocument(), object, name)))
+        return e;
+    }
+    if (madeForLink && !parameter.IsUsedOrHeld() && !isNamedByFormula(definition, parameter))
+      if (auto e = children_.run(std::make_unique<DeleteParameterCommand>(subreport, name))) return e;
+  }
+  return 0;
+}
+
+// ---- The selection of the subreport
+
+ErrorCode ChangeSubreportLinksCommand::select(RDReportDefinition& subreport, const RDFieldDefinition& field,
+                                              const RDFieldDefinition& parameter) {
+  RDFormulaFieldDefinition& formula = field.IsEvaluatedWhilePrintingRecords()
+                                          ? *subreport.GetGroupSelectionFormula()
+                                          : *subreport.GetRecordSelectionFormula();
+  const FLSyntax syntax = formula.HasText() ? formula.GetSyntax() : FLSyntax::Vantrel;
+  // A statement is found again only when it is written so.
+  const char* equals = syntax == FLSyntax::Basic ? "=" : " = ";
+  const FormulaText text{
+      TextWithLinkCondition(formula, field.GetFormulaReference() + equals + parameter.GetFormulaReference()),
+      syntax};
+  // One that was faulty before takes the condition too.
+  if (!formula.Compile())
+    if (auto e = CheckFormulaText(formula, text)) return e;
+  return children_.run(std::make_unique<EditFormulaCommand>(*subreport.GetDocument(), formula, text));
+}
+
+ErrorCode ChangeSubreportLinksCommand::selectNoMore(RDReportDefinition& subreport,
+                                                    const RDFieldDefinition& field,
+                                                    const RDFieldDefinition& parameter) {
+  for (RDFormulaFieldDefinition* formula :
+       {subreport.GetRecordSelectionFormula(), subreport.GetGroupSelectionFormula()}) {
+    std::optional<std::string> rest;
+    if (formula && formula->HasText()) rest = TextWithoutLinkCondition(*formula, field, parameter);
+    if (!rest) continue;
+    if (auto e = children_.run(std::make_unique<EditFormulaCommand>(
+            *subreport.GetDocument(), *formula, FormulaText{std::move(*rest), formula->GetSyntax()})))
+      return e;
+  }
+  return 0;
+}
+
+// ---- Whether anything is to be changed
+
+bool hasOtherLinks(const RDSubreportObject& object, const LinkItems& items) {
+  const RDPromptingVarLinkObject* links = object.GetPromptingVarLinks();
+  return links && std::ranges::any_of(links->GetLinks(), [&](auto& link) {
+           return link->GetParameterField() && std::ranges::none_of(items, [&](auto& item) {
+                    return item->GetParameterField() == link->GetParameterField();
+                  });
+         });
+}
+
+}  // namespace
+
+std::unique_ptr<QMCommand> MakeSubreportLinksCommand(RDReportDocument& container,
+                                                     std::span<RDSubreportObject* const> objects,
+                                                     LinkItems items) {
+  std::vector<RDReportDocument*> changed;
+  for (const RDSubreportObject* object : objects) {
+    RDReportDocument* subreport = object->GetSubreportDocument();
+    if (subreport && (hasOtherLinks(*object, items) || std::ranges::any_of(items, [&](auto& item) {
+                        return &item->GetSubreportDocument() == subreport && !hasLink(*object, *item) &&
+                               (item->GetParameterField() || canMakeParameter(*item));
+                      })))
+      changed.push_back(subreport);
+  }
+  if (changed.empty()) return nullptr;
+  return std::make_unique<ChangeSubreportLinksCommand>(container, std::move(changed), std::move(items));
+}
+
+}  // namespace vr

@@ -1,0 +1,102 @@
+#include "designer/experts/subreport/import_subreport.h"
+
+#include "designer/format/objects/hyperlink_page.h"
+#include "framework/app/message.h"
+#include "framework/base/path.h"
+#include "framework/document/summary_info.h"
+#include "platform/system/file.h"
+#include "platform/window/message_box.h"
+#include "report/definition/report_definition.h"
+#include "report/document/reimport.h"
+#include "report/document/report_document.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+std::string nameInReport(RDReportDocument& subreport, const std::string& path) {
+  if (!subreport.GetReportName().empty()) return subreport.GetReportName();
+  const SummaryInfo* summary = subreport.GetSummaryInfo();
+  const std::string title = summary ? summary->GetTitle() : "";
+  return title.empty() ? fileNameOf(path) : title;
+}
+
+std::string freeName(RDReportDocument& subreport, const std::string& wanted) {
+  std::string name = wanted;
+  for (int n = 1; subreport.FindSubreportByName(name, &subreport); ++n)
+    name = wanted + (n < 10 ? " - 0" : " - ") + std::to_string(n);
+  return name;
+}
+
+}  // namespace
+
+UnplacedSubreport::UnplacedSubreport(RDReportDocument& container)
+    : container_(container),
+      wasModified_(container.IsModified()),
+      modificationDate_(container.modificationDate) {}
+
+void UnplacedSubreport::Set(RDReportDocument* subreport) {
+  if (subreport_ == subreport) return;
+  if (subreport_ && !container_.GetReportDefinition()->FindSubreportObjectForDocument(*subreport_)) {
+    container_.DestroySubdocument(*subreport_);
+    container_.SetModified(wasModified_, ModificationDate::Keep);
+    container_.modificationDate = modificationDate_;
+  }
+  subreport_ = subreport;
+}
+
+ErrorCode importSubreport(RDReportDocument& container, const std::string& path, UnplacedSubreport& opened,
+                          std::string name) {
+  opened.Set(nullptr);
+  RDReportDocument* subreport = nullptr;
+  if (auto e = OpenAsSubreport(container, path, subreport)) return e;
+  opened.Set(subreport);
+  if (auto e = subreport->GetReportDefinition()->ConvertPageAreasToReportAreas()) {
+    opened.Set(nullptr);
+    return e;
+  }
+  subreport->SetReportName(freeName(*subreport, name.empty() ? nameInReport(*subreport, path) : name));
+  return 0;
+}
+
+// ---- The sheet that asks for a file
+
+namespace {
+
+class SubreportFileSheet : public VHyperlinkSheet {
+ public:
+  SubreportFileSheet(CWnd* parent, RDReportDocument& container, UnplacedSubreport& opened)
+      : VHyperlinkSheet(uint16_t(textId::formatHyperlink), container, parent),
+        container_(container),
+        opened_(opened) {}
+
+ private:
+  static constexpr uint16_t kFile = 1010;
+
+  intptr_t OnMessage(const Msg& m) override {
+    if (m.id == WM_KICKIDLE) enable(IDOK, fileExists(fileEdit().GetWindowText()));
+    return VHyperlinkSheet::OnMessage(m);
+  }
+  void OnOK() override {
+    const std::string path = fileEdit().GetWindowText();
+    if (!path.empty() && importSubreport(container_, path, opened_, fileNameOf(path)) == 0)
+      return VHyperlinkSheet::OnOK();
+    if (!path.empty())
+      applicationMessageBox(resourceText(textId::cannotOpenReportFile), MB_OK | MB_ICONEXCLAMATION, this);
+    fileEdit().SetFocus();
+  }
+  CWnd& fileEdit() const { return *GetActivePage()->GetDlgItem(kFile); }
+
+  RDReportDocument& container_;
+  UnplacedSubreport& opened_;
+};
+
+}  // namespace
+
+std::unique_ptr<UnplacedSubreport> askForSubreportFile(CWnd* parent, RDReportDocument& container) {
+  auto opened = std::make_unique<UnplacedSubreport>(container);
+  if (SubreportFileSheet(parent, container, *opened).DoModal() != IDOK) return nullptr;
+  return opened;
+}
+
+}  // namespace vr

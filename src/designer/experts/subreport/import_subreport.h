@@ -1,0 +1,44 @@
+// Makes a subreport of a report file.
+//
+//   UnplacedSubreport opened(container);
+//   if (auto e = importSubreport(container, path, opened)) return e;
+//   ... submit an InsertSubreportCommand for opened.get()
+#pragma once
+#include <memory>
+#include <string>
+
+#include "framework/base/date.h"
+#include "framework/base/error.h"
+
+namespace vr {
+
+class CWnd;
+class RDReportDocument;
+
+// A subreport that is yet to be placed. If no object has come to show it by the end, it is dropped, and the
+// report around it is as unchanged as it was.
+class UnplacedSubreport {
+ public:
+  explicit UnplacedSubreport(RDReportDocument& container);
+  UnplacedSubreport(const UnplacedSubreport&) = delete;
+  ~UnplacedSubreport() { Set(nullptr); }
+
+  RDReportDocument* get() const { return subreport_; }  // Answers null if there is none.
+  void Set(RDReportDocument*);                          // in place of the present one
+
+ private:
+  RDReportDocument& container_;
+  bool wasModified_;
+  DateTime modificationDate_;
+  RDReportDocument* subreport_ = nullptr;
+};
+
+// The subreport gets the given name, or else that of the report, its title or the file's name. If another one
+// has it, a number follows: "Orders - 01". After a failure there is no subreport.
+ErrorCode importSubreport(RDReportDocument& container, const std::string& path, UnplacedSubreport&,
+                          std::string name = {});
+
+// Asks for a report file that becomes a subreport, named after the file. Null: the user has cancelled.
+std::unique_ptr<UnplacedSubreport> askForSubreportFile(CWnd* parent, RDReportDocument& container);
+
+}  // namespace vr

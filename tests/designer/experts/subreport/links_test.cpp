@@ -1,0 +1,194 @@
+// Subreport Links: which fields of a report feed its subreports.
+#include "linked_report.h"
+
+using namespace vr;
+
+namespace {
+
+enum : uint16_t {
+  kLinksDialog = 16570,
+  kSubreports = 17126,
+  kAdd = 17127,
+  kSubreportField = 17128,
+  kLinks = 17138,
+  kRemove = 17142,
+  kSelectData = 17273,
+  kParameter = 17326,
+  kFields = 16407
+};
+
+struct EditedReport : LinkedReport {
+  RDSubreportObject& object = addSubreport("Orders");
+  RDReportDefinition& subreport = *object.GetSubreportDefinition();
+
+  // Answers whether there was something to change.
+  bool edit(const DialogScript& script) {
+    DialogScript(script).queue();
+    std::unique_ptr<QMCommand> command = RunSubreportLinksDialog(nullptr, definition(), &object);
+    CHECK(DialogScript::failures() == "");
+    const bool changes = bool(command);
+    must(document().ConfirmAndSubmitCommand(std::move(command)));
+    return changes;
+  }
+  void select(std::string text) {
+    must(subreport.SetSelectionFormula(*subreport.GetRecordSelectionFormula(), std::move(text),
+                                       FLSyntax::Vantrel));
+  }
+};
+
+DialogScript links() {
+  return DialogScript(kLinksDialog);
+}
+// Opens the table, and adds its column.
+DialogScript& add(DialogScript& script, const char* table, const char* column) {
+  return script.expand(kFields, table).select(kFields, column).press(kAdd);
+}
+DialogScript adds(const char* table, const char* column) {
+  DialogScript script = links();
+  return add(script, table, column);
+}
+
+const std::string kLinked =
+    "Orders.Id > ?Pm-Orders.Id = Orders.Id | {Orders.Id} = {?Pm-Orders.Id} |  | Pm-Orders.Id";
+
+}  // namespace
+
+TEST_CASE("A new link selects by the field of the same name, and one undo takes all of it back") {
+  EditedReport report;
+  const std::string before = report.everything();
+  CHECK(report.edit(adds("Orders", "Id").step("look", looksRight("subreport-links")).press(IDOK)));
+  CHECK(report.describe(report.object) == kLinked);
+  const std::string linked = report.everything();
+  must(report.document().Undo());
+  CHECK(report.everything() == before);
+  must(report.document().Redo());
+  CHECK(report.everything() == linked);
+
+  CHECK_FALSE(report.edit(links().press(IDOK)));
+  CHECK_FALSE(report.edit(adds("Orders", "Id").press(IDOK)));  // it is linked already
+  CHECK(report.edit(links().press(kRemove).press(IDOK)));
+  CHECK(report.describe(report.object) == " |  |  |");
+  must(report.document().Undo());
+  CHECK(report.everything() == linked);
+}
+
+TEST_CASE("Cancel leaves no trace") {
+  EditedReport report;
+  report.edit(adds("Orders", "Id").press(IDOK));
+  report.document().SetModified(false);
+  const std::string before = report.everything();
+  DialogScript script = links().press(kRemove);
+  add(script, "Customers", "Country").check(kSelectData, false).check(kSelectData);
+  CHECK_FALSE(report.edit(script.press(IDCANCEL)));
+  CHECK(report.everything() == before);
+  CHECK_FALSE(report.document().IsModified());
+}
+
+TEST_CASE("The condition of a link narrows any selection, and leaves it as it was") {
+  const struct {
+    const char *before, *with, *after;
+  } kSelections[] = {
+      {"{Orders.Id} > 1", "{Orders.Id} > 1\r\nand\r\n", "{Orders.Id} > 1"},
+      {"{Orders.Id} = 1 or {Orders.Id} = 2", "({Orders.Id} = 1 or {Orders.Id} = 2)\r\nand\r\n",
+       "({Orders.Id} = 1 or {Orders.Id} = 2)"},
+      {"// all", "// all\r\n", ""},
+  };
+  for (auto& row : kSelections) {
+    CAPTURE(row.before);
+    EditedReport report;
+    report.select(row.before);
+    const auto selection = [&] {
+      return report.subreport.GetRecordSelectionFormula()->GetFormulaText();
+    };
+    REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
+    CHECK(selection() == row.with + std::string("{Orders.Id} = {?Pm-Orders.Id}"));
+    REQUIRE(report.edit(links().check(kSelectData, false).press(IDOK)));
+    CHECK(selection() == row.after);
+    must(report.document().Undo());
+    must(report.document().Undo());
+    CHECK(selection() == row.before);
+  }
+}
+
+TEST_CASE("A link can feed a parameter of the user's, by which nothing is selected") {
+  EditedReport report;
+  RDPromptingVarFieldDefinition* most = nullptr;
+  must(report.subreport.GetFieldManager().AddParameterField("Most", FieldType::Number, {}, most));
+  const auto selectsNothing = [](CDialog& dialog) {
+    return !dialog.GetDlgItem(kSelectData)->IsWindowEnabled() &&
+           !dialog.GetDlgItem(kSubreportField)->IsWindowEnabled();
+  };
+  REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
+  REQUIRE(report.edit(links().select(kParameter, "?Most").expect(selectsNothing).press(IDOK)));
+  CHECK(report.describe(report.object) == "Orders.Id > ?Most |  |  | Most");
+  REQUIRE(report.edit(links()
+                          .expect(selectsNothing)
+                          .select(kParameter, "?Pm-Orders.Id")
+                          .check(kSelectData)
+                          .select(kSubreportField, "Quantity")
+                          .press(IDOK)));
+  CHECK(report.describe(report.object) ==
+        "Orders.Id > ?Pm-Orders.Id = Orders.Quantity | {Orders.Quantity} = {?Pm-Orders.Id} |  | Most "
+        "Pm-Orders.Id");
+}
+
+TEST_CASE("A parameter that was made for a link goes only when nothing names it") {
+  const struct {
+    const char *selection, *formula;
+    bool stays;
+  } kUses[] = {{"", "", false},
+               {"{Orders.Quantity} = 1 or {Orders.Quantity} < {?Pm-Orders.Id}", "", true},
+               {"", "{?PM-orders.id} + 1", true}};
+  for (auto& use : kUses) {
+    CAPTURE(use.selection);
+    CAPTURE(use.formula);
+    EditedReport report;
+    REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
+    report.select("{Orders.Id} = {?Pm-Orders.Id}" +
+                  (*use.selection ? " and (" + std::string(use.selection) + ")" : ""));
+    RDFormulaFieldDefinition* formula = nullptr;
+    must(report.subreport.GetFieldManager().AddFormulaField("Next", {}, formula));
+    formula->SetFormulaTextAndSyntax(use.formula, FLSyntax::Vantrel);
+    REQUIRE(report.edit(links().press(kRemove).press(IDOK)));
+    CHECK(report.subreport.GetRecordSelectionFormula()->GetFormulaText() ==
+          (*use.selection ? "(" + std::string(use.selection) + ")" : ""));
+    CHECK(bool(report.subreport.GetFieldManager().FindParameterFieldByName("Pm-Orders.Id")) == use.stays);
+  }
+}
+
+TEST_CASE("Each subreport has links of its own, of any type") {
+  EditedReport report;
+  RDSubreportObject& second = report.addSubreport("Customers");
+  report.addParameter("Since", FieldType::Date, {.prompt = "Since when?", .nullAllowed = false});
+  DialogScript script = adds("Orders", "Id").select(kSubreports, "Customers");
+  script.expect([](CDialog& dialog) { return !dialog.GetDlgItem(kParameter)->IsWindowVisible(); });
+  add(add(script, "Orders", "Id"), "Orders", "Amount");
+  script.select(kFields, "?Since")
+      .press(kAdd)
+      .check(kSelectData, false)
+      .select(kLinks, 0)
+      .select(kSubreportField, "Quantity");
+  REQUIRE(report.edit(script.press(IDOK)));
+  CHECK(report.describe(report.object) == kLinked);
+  // A parameter of the report feeds only one that the user has, or by which the subreport selects.
+  CHECK(
+      report.describe(second) ==
+      "Orders.Id > ?Pm-Orders.Id = Orders.Quantity, Orders.Amount > ?Pm-Orders.Amount = Orders.Amount | "
+      "{Orders.Quantity} = {?Pm-Orders.Id}\r\nand\r\n{Orders.Amount} = {?Pm-Orders.Amount} |  | Pm-Orders.Id "
+      "Pm-Orders.Amount");
+  const auto typeOf = [&](const char* name) {
+    return second.GetSubreportDefinition()->GetFieldManager().FindParameterFieldByName(name)->GetValueType();
+  };
+  CHECK(typeOf("Pm-Orders.Id") == FieldType::Number);
+  CHECK(typeOf("Pm-Orders.Amount") == FieldType::Currency);
+}
+
+TEST_CASE("A name that another parameter has gets a number") {
+  EditedReport report;
+  RDPromptingVarFieldDefinition* taken = nullptr;
+  must(report.subreport.GetFieldManager().AddParameterField("Pm-Orders.Id", FieldType::Number, {}, taken));
+  REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
+  CHECK(report.describe(report.object) ==
+        "Orders.Id > ?Pm-Orders.Id??01 = Orders.Id | {Orders.Id} = {?Pm-Orders.Id??01} |  | Pm-Orders.Id "
+        "Pm-Orders.Id??01");
+}
