@@ -13,6 +13,11 @@
 
 namespace vr {
 
+// clang-format off
+enum : uint16_t { kLinksDialog = 16570, kLinksTab = 16594, kSubreports = 17126, kAdd = 17127, kSubreportField = 17128,
+                  kLinks = 17138, kRemove = 17142, kSelectData = 17273, kParameter = 17326, kFields = 16407 };
+// clang-format on
+
 struct LinkedReport : TestReport {
   RDSubreportObject& addSubreport(std::string name) {
     RDReportDefinition& made = vr::addSubreport(document());

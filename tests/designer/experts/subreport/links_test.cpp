@@ -5,18 +5,6 @@ using namespace vr;
 
 namespace {
 
-enum : uint16_t {
-  kLinksDialog = 16570,
-  kSubreports = 17126,
-  kAdd = 17127,
-  kSubreportField = 17128,
-  kLinks = 17138,
-  kRemove = 17142,
-  kSelectData = 17273,
-  kParameter = 17326,
-  kFields = 16407
-};
-
 struct EditedReport : LinkedReport {
   RDSubreportObject& object = addSubreport("Orders");
   RDReportDefinition& subreport = *object.GetSubreportDefinition();

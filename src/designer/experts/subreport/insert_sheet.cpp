@@ -1,0 +1,133 @@
+#include "designer/experts/subreport/insert_sheet.h"
+
+#include "framework/app/message.h"
+#include "framework/document/history.h"
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "platform/window/message_box.h"
+#include "platform/window/tab.h"
+#include "report/bands/section.h"
+#include "report/commands/objects/insert_commands.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/objects/subreport_object.h"
+#include "text_ids.h"
+
+namespace vr {
+
+// ---- The tabs
+
+CTabCtrl& SubreportTabs::tabs() const {
+  return dynamic_cast<CTabCtrl&>(*dialog_.GetDlgItem(kTabs));
+}
+
+void SubreportTabs::Setup() {
+  tabs().InsertItem(Source, resourceText(textId::subreportSourceTab));
+  tabs().InsertItem(Link, resourceText(textId::subreportLinkTab));
+  tabs().SetCurSel(Source);
+  source_.CreateChild(&dialog_);
+  dialog_.PlaceOver(kTabs, source_);
+  source_.ShowWindow();
+}
+
+void SubreportTabs::ChangeTab() {
+  const bool toLinks = tabs().GetCurSel() == Link;
+  if (toLinks == bool(links_)) return;
+  if (toLinks && !source_.ValidateSource()) {
+    tabs().SetCurSel(Source);
+    return;
+  }
+  if (toLinks) {
+    links_ = std::make_unique<VSubreportLinksPage>(
+        VSubreportLinksPage::kTab, &dialog_, *choice_.container.GetReportDefinition(), choice_.GetLinks());
+    links_->CreateChild(&dialog_);
+    dialog_.PlaceOver(kTabs, *links_);
+  } else {
+    links_ = nullptr;
+  }
+  source_.ShowWindow(toLinks ? SW_HIDE : SW_SHOW);
+  if (links_) links_->ShowWindow();
+}
+
+bool SubreportTabs::Apply() {
+  source_.UpdateData(true);
+  if (!source_.ValidateSource()) return false;
+  links_ = nullptr;
+  choice_.Finish();
+  if (choice_.source == SubreportSource::Designer)
+    applicationMessageBox(resourceText(textId::eventCodeNotImported), MB_OK | MB_ICONINFORMATION, &dialog_);
+  return true;
+}
+
+// ---- The dialog
+
+bool VInsertSubreportSheet::OnInitDialog() {
+  const bool focusFree = QMDialog::OnInitDialog();
+  tabs_.GetSourcePage().onChange = [this] {
+    UpdateControls();
+  };
+  tabs_.Setup();
+  return focusFree;
+}
+
+intptr_t VInsertSubreportSheet::OnMessage(const Msg& m) {
+  if (m.key() != notify(SubreportTabs::kTabs, TCN_SELCHANGE)) return QMDialog::OnMessage(m);
+  tabs_.ChangeTab();
+  return 0;
+}
+
+void VInsertSubreportSheet::OnOK() {
+  if (tabs_.Apply()) QMDialog::OnOK();
+}
+
+// ---- The expert's page
+
+bool VInsertSubreportPage::OnInitDialog() {
+  const bool focusFree = VWizardPageDialog::OnInitDialog();
+  tabs_.GetSourcePage().onChange = [this] {
+    SendWizardCommand(GetParent(), tabs_.GetSourcePage().IsComplete());
+  };
+  tabs_.Setup();
+  return focusFree;
+}
+
+intptr_t VInsertSubreportPage::OnMessage(const Msg& m) {
+  if (m.key() != notify(SubreportTabs::kTabs, TCN_SELCHANGE)) return VWizardPageDialog::OnMessage(m);
+  tabs_.ChangeTab();
+  return 0;
+}
+
+// ---- The insertion
+
+ErrorCode InsertSubreport(CWnd* parent, RDSection& section, Point at, const HostDesigners& host) {
+  constexpr int32_t kDistance = 40, kHeight = 720, kWidthOfEmptyReport = 8640;  // twips
+  RDReportDefinition& report = *section.GetReportDefinition();
+  RDReportDocument& document = *report.GetDocument();
+  if (document.IsSubreport()) return QMSetError(error::invalidSection);
+  SubreportChoice choice(document, host);
+  if (VInsertSubreportSheet(parent, choice).DoModal() != IDOK) return 0;
+
+  const RDReportDocument& subreport = *choice.GetSubreportDocument();
+  const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::Field);
+  if (!font) return QMSetError(error::memoryFull);
+  const int32_t content = subreport.GetReportDefinition()->GetContentWidth();
+  const Point corner{at.x + kDistance, at.y + kDistance};
+  if (auto e = document.ConfirmAndSubmitCommand(std::make_unique<InsertSubreportCommand>(
+          document, section,
+          Rect{corner.x, corner.y, corner.x + (content ? content : kWidthOfEmptyReport), corner.y + kHeight},
+          subreport, font->GetKey(),
+          choice.onDemand ? InsertSubreportCommand::Shown::OnDemand
+                          : InsertSubreportCommand::Shown::InPlace)))
+    return e;
+
+  RDSubreportObject* object = report.FindSubreportObjectForDocument(subreport);
+  if (!object) return QMSetError(error::notSupported);
+  if (auto e = document.ConfirmAndSubmitCommand(choice.TakeLinksCommand(*object))) {
+    const QMErrorInfoPtr cause = QMMakeCurrentError(e);
+    static_cast<void>(report.RemoveObject(*object));
+    return QMSetCurrentError(cause);
+  }
+  return document.SubmitCommand(std::make_unique<HistoryBarrierCommand>(document));
+}
+
+}  // namespace vr

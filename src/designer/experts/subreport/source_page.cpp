@@ -1,0 +1,147 @@
+#include "designer/experts/subreport/source_page.h"
+
+#include "designer/database/environment/host_project.h"
+#include "framework/app/message.h"
+#include "framework/base/text.h"
+#include "framework/choosers/preview_file_dialog.h"
+#include "platform/system/file.h"
+#include "platform/window/message_box.h"
+#include "report/document/report_document.h"
+#include "text_ids.h"
+
+namespace vr {
+
+std::vector<std::string> SubreportPlace::GetSectionNames() const {
+  enum : uint32_t {
+    Header,
+    GroupHeader = 2,
+    Details,
+    GroupFooter,
+    Footer = 7
+  };  // in the table of their names
+  const auto name = [](uint32_t kind) {
+    return QMFormatMessage(textId::sectionNames + kind, "").value_or("");
+  };
+  const auto nameOfGroup = [&](uint32_t kind, size_t group) {
+    return QMFormatMessage(textId::sectionNames + kind, int32_t(group + 1), ": " + groupFields[group])
+        .value_or("");
+  };
+  std::vector<std::string> names{name(Header)};
+  for (size_t group = 0; group < groupFields.size(); ++group)
+    names.push_back(nameOfGroup(GroupHeader, group));
+  names.push_back(name(Details));
+  for (size_t group = groupFields.size(); group--;) names.push_back(nameOfGroup(GroupFooter, group));
+  names.push_back(name(Footer));
+  return names;
+}
+
+VSubreportSourcePage::VSubreportSourcePage(CWnd* parent, SubreportChoice& choice, SubreportPlace* place)
+    : QMDialog(place ? kExpertPage : kPage, parent), choice_(choice), place_(place) {}
+
+bool VSubreportSourcePage::OnInitDialog() {
+  for (const ComPtr<IDispatch>& designer : choice_.host.designers) {
+    std::string name;
+    static_cast<void>(DispatchGetProperty(designer.get(), "Name", name));
+    control<CComboBox>(kDesigners).AddString(name);
+  }
+  if (place_) {
+    const std::vector<std::string> sections = place_->GetSectionNames();
+    if (!place_->section || *place_->section >= sections.size()) place_->section = sections.size() - 1;
+    for (const std::string& name : sections) control<CComboBox>(kSection).AddString(name);
+  }
+  return QMDialog::OnInitDialog();
+}
+
+void VSubreportSourcePage::DoDataExchange(CDataExchange& x) {
+  constexpr int kLongestName = 256;
+  DDX_Radio(x, choice_.source, kSources);
+  DDX_CBIndex(x, kDesigners, choice_.designer);
+  DDX_Text(x, kFile, choice_.file);
+  DDX_Text(x, kName, choice_.name, kLongestName);
+  DDX_Check(x, kOnDemand, choice_.onDemand);
+  if (place_) {
+    int section = int(*place_->section);
+    DDX_CBIndex(x, kSection, section);
+    place_->section = size_t(std::max(section, 0));
+  }
+  QMString::TrimLeftSpaces(choice_.file);
+  QMString::TrimLeftSpaces(choice_.name);
+}
+
+void VSubreportSourcePage::UpdateControls() {
+  const SubreportSource source = choice_.source;
+  enable(kFromDesigner, !choice_.host.designers.empty());
+  enable({kDesigners, kDesignerLabel}, source == SubreportSource::Designer);
+  enable({kFile, kFileLabel, kBrowse}, source == SubreportSource::File);
+  enable({kName, kNameLabel}, source == SubreportSource::Created);
+  enable(kExpert, source == SubreportSource::Created && !choice_.name.empty());
+  if (onChange) onChange();
+}
+
+intptr_t VSubreportSourcePage::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case command(kFromDesigner):
+    case command(kFromFile):
+    case command(kCreate):
+      UpdateData(true);
+      choice_.ForgetOtherLinks();
+      return 0;
+    case command(kDesigners, CBN_SELCHANGE):
+    case command(kSection, CBN_SELCHANGE):
+    case command(kFile, EN_CHANGE):
+    case command(kName, EN_CHANGE):
+    case command(kOnDemand): UpdateData(true); return 0;
+    case command(kBrowse): browse(); return 0;
+    case command(kExpert): runExpert(); return 0;
+  }
+  return QMDialog::OnMessage(m);
+}
+
+// ---- Whether there is a subreport
+
+bool VSubreportSourcePage::IsComplete() const {
+  switch (choice_.source) {
+    case SubreportSource::Designer: return true;
+    case SubreportSource::File: return !choice_.file.empty() && fileExists(choice_.file);
+    case SubreportSource::Created: return !choice_.name.empty() && choice_.GetSubreportDocument();
+  }
+  return false;
+}
+
+bool VSubreportSourcePage::refuse(uint32_t textId, uint16_t focus, const std::string& argument) {
+  applicationMessageBox(QMFormatMessage(textId, argument).value_or(""), MB_OK | MB_ICONEXCLAMATION, this);
+  control(focus).SetFocus();
+  return false;
+}
+
+bool VSubreportSourcePage::ValidateSource() {
+  if (choice_.source == SubreportSource::Created)
+    return ValidateName() && (choice_.GetSubreportDocument() || refuse(textId::subreportNotCreated, kExpert));
+  const bool fromFile = choice_.source == SubreportSource::File;
+  if (fromFile && choice_.file.empty()) return refuse(textId::reportFileMissing, kFile);
+  return !choice_.Open() || refuse(textId::cannotOpenReportFile, fromFile ? kFile : kDesigners);
+}
+
+bool VSubreportSourcePage::ValidateName() {
+  if (choice_.name.empty()) return refuse(textId::reportNameMissing, kName);
+  return !choice_.container.FindSubreportByName(choice_.name, choice_.GetSubreportDocument()) ||
+         refuse(textId::subreportNameUsed, kName, choice_.name);
+}
+
+// ---- The buttons
+
+void VSubreportSourcePage::browse() {
+  QMPreviewFileDialog dialog(/*open=*/true, {}, {}, OFN_FILEMUSTEXIST | OFN_HIDEREADONLY,
+                             resourceText(textId::openReportFilter), this);
+  if (dialog.DoModal() != IDOK) return;
+  choice_.file = dialog.GetPathName();
+  UpdateData(false);
+  control(kFile).SetFocus();
+}
+
+void VSubreportSourcePage::runExpert() {
+  if (!ValidateName()) return;
+  if (auto e = runSubreportExpert(this, choice_)) QMReportError(e, this);
+}
+
+}  // namespace vr

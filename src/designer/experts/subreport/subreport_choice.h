@@ -1,0 +1,64 @@
+// What the user makes a new subreport of, apart from any window, and how the report expert makes one.
+#pragma once
+#include "designer/experts/subreport/import_subreport.h"
+#include "designer/experts/subreport/links_page.h"
+#include "platform/com/variant.h"
+
+namespace vr {
+
+enum class SubreportSource : uint8_t { Designer, File, Created };
+
+// The host's project: its report designers, and the collection of its components.
+struct HostDesigners {
+  HostDesigners() = default;
+  // The first is an array of designers. One that is empty or missing has none.
+  HostDesigners(const VARIANT& designers, IDispatch* components);
+
+  std::vector<ComPtr<IDispatch>> designers;
+  ComPtr<IDispatch> components;
+};
+
+// The subreports that are opened and made on the way go with it, but for the one that was placed.
+class SubreportChoice {
+ public:
+  SubreportChoice(RDReportDocument& container, HostDesigners);
+
+  RDReportDocument& container;
+  const HostDesigners host;
+  SubreportSource source;
+  int designer = 0;  // its number
+  std::string file, name;
+  bool onDemand = false;
+
+  // The one of the present source. Null: it is yet to be opened or made.
+  RDReportDocument* GetSubreportDocument() const;
+  // Opens the chosen file, or what the chosen designer holds. One that is open already stays.
+  ErrorCode Open();
+  ErrorCode TakeCreated(RDReportDocument&);  // from the report expert, in place of the one before
+  // Closes the one that was not chosen, and gives the chosen one its name.
+  void Finish();
+
+  EditedSubreportLinks& GetLinks();  // of the present subreport; those of another one are forgotten
+  void ForgetOtherLinks();
+  // For the object that shows the subreport by now. Null: there are no links.
+  std::unique_ptr<QMCommand> TakeLinksCommand(RDSubreportObject&);
+
+ private:
+  struct Origin {
+    SubreportSource source;
+    std::string file;
+    int designer;
+    bool operator==(const Origin&) const = default;
+  };
+  void close(UnplacedSubreport&);
+
+  UnplacedSubreport opened_{container}, made_{container};
+  std::optional<Origin> openedFrom_;
+  EditedSubreportLinks links_;
+};
+
+// Asks the user what a new subreport of the choice's name is made of, or changes the one that was made. The
+// user who cancels changes nothing.
+ErrorCode runSubreportExpert(CWnd* parent, SubreportChoice&);
+
+}  // namespace vr
