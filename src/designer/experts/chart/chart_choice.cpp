@@ -56,7 +56,7 @@ ChartedGrid chartedGridOf(const RDCrossTabObject& crossTab) {
     for (size_t i = 0; i < definition.GetGroupCount(axis); ++i)
       grid.groups[axis].push_back(groupNameOf(*definition.GetGroupOptions(axis, i)));
   for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
-    if (const RDFieldDefinition* field = definition.GetSummarizedField(i); field && field->IsNumeric())
+    if (const RDFieldDefinition* field = definition.GetSummaryField(i); field && field->IsNumeric())
       grid.summaries.push_back({field->GetFormulaName(), i, {}, nullptr});
   return grid;
 }

@@ -1,47 +1,129 @@
 #include "designer/experts/chart/chart_sheet.h"
 
-#include <doctest/doctest.h>
-
+#include "charts/data/detail_value_grid.h"
+#include "designer/experts/chart/expert_ids.h"
 #include "platform/window/script_steps.h"
 #include "support/charted_report.h"
 #include "support/dialog_look.h"
-#include "text_ids.h"
+#include "support/test_pch.h"
 
 namespace vr {
 namespace {
 
-constexpr uint16_t kSheet = textId::chartExpert, kDataPage = 16736, kDetailPanel = 22001, kGroupPanel = 16755;
+using namespace chart_expert;
 
-DialogScript onData(DialogScript page) {
-  return DialogScript(kSheet).step("data", onPage(std::move(page)));
+// "Sum of Amount, City by Country D 3, City A": each condition with its order, and its number of a top N.
+std::string textOf(const RDValueGridDefinitionBase& data) {
+  std::string text;
+  const auto& grid = dynamic_cast<const RDStandardValueGridDefinition&>(data);
+  for (size_t i = 0; i < grid.GetSummaryCount(); ++i)
+    text += (i ? ", " : "") + grid.GetSummaryField(i)->GetShortNameFor(!grid.IsSummarized(i));
+  for (size_t i = 0; i < grid.GetConditionCount(); ++i) {
+    const RDGroupOptions& options = *grid.GetConditionOptions(i);
+    text += (i ? ", " : " by ") + options.GetConditionField()->GetName() + " " +
+            "ADSO"[options.GetSortDirection()];
+    if (options.GetTopOrBottomN()) text += " " + std::to_string(options.GetTopOrBottomN());
+  }
+  return text;
 }
 
-TEST_CASE("the expert proposes the report's groups") {
+// The other dialogs open meanwhile, in their order.
+std::optional<ChartExpertResult> runExpert(ChartedReport& report, const DialogScript& expert,
+                                           const std::vector<DialogScript>& others = {}) {
+  DialogScript(expert).queue();
+  for (DialogScript other : others) other.queue();
+  auto made = InsertChartWithExpert(nullptr, report.definition());
+  CHECK(DialogScript::failures() == "");
+  return made;
+}
+
+DialogScript onDataPage(const DialogScript& page) {
+  return DialogScript(kExpert).step("data", onPage(page)).press(IDOK);
+}
+DialogScript onRecordsPanel(const DialogScript& panel) {
+  return onDataPage(DialogScript(kData).press(kAdvanced).step("records", onPage(panel)));
+}
+
+DialogScript twoByTwo() {
+  return DialogScript(kRecords)
+      .click(kFields, "O.Country")
+      .press(kAddCondition)
+      .click(kFields, "O.City")
+      .press(kAddCondition)
+      .press(kAddValue)
+      .click(kFields, "O.Amount")
+      .press(kAddValue);
+}
+
+TEST_CASE("A chart's values and conditions can be taken away and changed") {
+  ChartedReport report;
+  auto madeBy = [&](const DialogScript& panel, const std::vector<DialogScript>& others = {}) {
+    const auto made = runExpert(report, onRecordsPanel(panel), others);
+    return made ? textOf(*made->data) : "";
+  };
+  DialogScript panel = twoByTwo().select(kValues, 0);
+  SUBCASE("the selected ones go") {
+    panel.press(kRemoveValue).select(kConditions, 0).press(kRemoveCondition);
+    CHECK(madeBy(panel) == "Sum of Amount by City A");
+  }
+  SUBCASE("a value is summarized otherwise, or shown as it is") {
+    panel.press(kSetOperation)
+        .select(kValues, 1)
+        .check(kAsItIs)
+        .select(kConditions, 0)
+        .press(kRemoveCondition);
+    const DialogScript operation =
+        DialogScript(textId::changeSummary)
+            .step("operation", onPage(DialogScript(16473).select(16930, "distinct count")))
+            .step("look", looksRight("chart-summary"))
+            .press(IDOK);
+    CHECK(madeBy(panel, {operation}) == "DistinctCount of City, Amount by City A");
+  }
+  SUBCASE("the groups have an order, and only the first ones may be shown") {
+    panel.press(kRemoveValue).select(kConditions, 1).press(kOrder).press(kTopN);
+    panel.step("look", looksRight("chart-sorted"));
+    const DialogScript order =
+        DialogScript(textId::chartSortOrder)
+            .step("order", onPage(DialogScript(22003).select(16928, "in descending order.")))
+            .step("look", looksRight("chart-order"))
+            .press(IDOK);
+    const DialogScript top = DialogScript(16682)
+                                 .select(1710, "Top N")
+                                 .select(1713, "Sum of O.Amount")
+                                 .setText(1719, "3")
+                                 .step("look", looksRight("chart-top"))
+                                 .press(IDOK);
+    CHECK(madeBy(panel, {order, top}) == "Sum of Amount by Country A 3, City D");
+  }
+}
+
+TEST_CASE("Data that the type cannot show lead to a question") {
+  ChartedReport report;
+  const struct {
+    uint16_t answer, end;
+    const char* made;
+  } cases[] = {{17602, IDOK, "Count of City, Sum of Amount by Country A, City A"},
+               {17604, IDOK, "Count of City by Country A, City A"},
+               {17603, IDOK, ""},
+               {17602, IDCANCEL, ""}};
+  for (const auto& [answer, end, made] : cases) {
+    DialogScript expert = onRecordsPanel(twoByTwo());
+    if (!*made) expert.press(IDCANCEL);  // It has stayed open.
+    const auto result =
+        runExpert(report, expert, {DialogScript(17600).check(answer).step("look", looksRight()).press(end)});
+    CHECK((result ? textOf(*result->data) : "") == std::string(made));
+  }
+}
+
+TEST_CASE("The expert proposes the report's groups") {
   ChartedReport report;
   report.showTotal(1);
   report.showTotal(2);
-  onData(DialogScript(kDataPage)
-             .step("look", looksRight("chart-groups"))
-             .step("groups", onPage(DialogScript(kGroupPanel).select(17418, 1))))
-      .step("look", looksRight("chart-expert"))
-      .press(IDOK)
-      .queue();
-  auto made = InsertChartWithExpert(nullptr, report.definition());
-  CHECK(DialogScript::failures() == "");
+  const auto made = runExpert(report, onDataPage(DialogScript(kData).select(kPlace, 1).check(kFooter).step(
+                                          "look", looksRight("chart-groups"))));
   REQUIRE(made);
-  CHECK(made->data->GetKind() == ValueGridKind::Group);
-  CHECK(made->data->GetConditionCount() == 2);
-}
-
-TEST_CASE("a chart of records is put together from the report's fields") {
-  ChartedReport report;
-  onData(DialogScript(kDataPage).step(
-             "records", onPage(DialogScript(kDetailPanel).step("look", looksRight("chart-records")))))
-      .step("look", looksRight("chart-detail"))
-      .press(IDCANCEL)
-      .queue();
-  auto made = InsertChartWithExpert(nullptr, report.definition());
-  CHECK(DialogScript::failures() == "");
+  CHECK(textOf(*made->data) == "Sum of Amount by City A");
+  CHECK(made->section == report.definition().GetSection(AreaKind::Group, 0, 0, false));
 }
 
 }  // namespace

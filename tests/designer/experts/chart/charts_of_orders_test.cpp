@@ -1,0 +1,200 @@
+// Charts that a user makes with the expert, over a real database, up to their pages.
+#include "charts/commands/chart_commands.h"
+#include "charts/values/drawings.h"
+#include "designer/experts/chart/chart_sheet.h"
+#include "designer/experts/chart/expert_ids.h"
+#include "platform/window/script_steps.h"
+#include "report/sources/data_source_manager.h"
+#include "support/cross_tab.h"
+#include "support/dialog_look.h"
+#include "support/folder.h"
+#include "support/olap_grid.h"
+#include "support/orders_database.h"
+#include "support/orders_report.h"
+#include "support/read_report.h"
+#include "support/test_pch.h"
+
+namespace vr {
+namespace {
+
+using namespace chart_expert;
+
+constexpr char kOrdersWithCustomers[] =
+    "CREATE TEMP VIEW o AS SELECT orders.*, name, country FROM orders JOIN customers c ON c.id = customer";
+
+std::string sorted(std::vector<std::string> lines) {
+  std::ranges::sort(lines);
+  std::string all;
+  for (const std::string& line : lines) all += line + "\n";
+  return all;
+}
+
+class ChartedOrders {
+ public:
+  explicit ChartedOrders(const std::string& path) : report_(path) {}
+
+  RDReportDocument& document() const { return report_.document(); }
+  RDReportDefinition& definition() const { return *document().GetReportDefinition(); }
+  std::string stored() const { return recordsOf(definition()); }
+
+  // Has the user choose the data on a panel, and inserts the chart.
+  RDChartObject& insert(const std::string& name, uint16_t panel, const DialogScript& data,
+                        const RDReportObject* grid = nullptr) {
+    DialogScript page(kData);
+    if (panel == kRecords) page.press(kAdvanced);
+    page.step("choose data", onPage(data)).step("look", looksRight("chart-" + name));
+    DialogScript(kExpert).step("data", onPage(page)).press(IDOK).queue();
+    auto made = InsertChartWithExpert(nullptr, definition(), grid);
+    REQUIRE(DialogScript::failures() == "");
+    REQUIRE(made);
+    RDSection& section = *made->section;
+    must(document().SubmitCommand(std::make_unique<InsertChartCommand>(
+        document(), std::move(made->data), std::move(made->style), section, Rect{60, 40, 7260, 4360})));
+    return dynamic_cast<RDChartObject&>(*section.GetObjects()[section.GetObjects().GetSize() - 1]);
+  }
+
+  // A line for each value that the chart engine gets.
+  std::string valuesOf(const RDChartObject& chart) const {
+    DataSourceUse source;
+    must(readReport(document(), source));
+    auto reader = makeRef<DSRecordReader>(*source);
+    must(reader->Open({}));
+    auto& grids = static_cast<DSGridManager&>(document().GetDataSourceManager()->GetGridManager());
+    Ref<DSAnalysisGrid> grid;
+    must(grids.GetGrid(*reader, chart, grid));
+    std::vector<std::string> lines;
+    for (size_t group = 0; grid && group < grid->GetGroupCount(); ++group)
+      for (size_t series = 0; series < grid->GetSeriesCount(); ++series)
+        if (const auto value = grid->GetValue(group, series); value && *value) {
+          char text[40];
+          std::snprintf(text, sizeof text, "%.2f", *value);
+          lines.push_back(grid->GetGroupName(group) + "|" + grid->GetSeriesName(series) + "|" + text);
+        }
+    return sorted(std::move(lines));
+  }
+
+ private:
+  OpenReport report_;
+};
+
+std::string linesOf(SqliteDatabase& database, const std::string& select) {
+  std::vector<std::string> lines;
+  for (const auto& row :
+       database.query("WITH shown(a, b, c) AS (" + select + ") SELECT a, b, printf('%.2f', c) FROM shown"))
+    lines.push_back(row[0] + "|" + row[1] + "|" + row[2]);
+  return sorted(std::move(lines));
+}
+
+struct Case {
+  const char* name;
+  uint16_t panel;
+  std::function<void(DialogScript&)> choose;
+  const char* select;  // group, series, value
+};
+
+// What stands in the tree, and the button that takes it.
+void take(DialogScript& panel, const char* field, uint16_t button) {
+  panel.click(kFields, field).press(button);
+}
+
+const Case kCases[] = {
+    {"groups", kGroups,
+     [](DialogScript& panel) {
+       panel.select(17418, "Customers.country and Customers.name").select(17419, "Sum of @Amount");
+     },
+     "SELECT country, name, sum(quantity * price) FROM o GROUP BY 1, 2"},
+    {"conditions", kRecords,
+     [](DialogScript& panel) {
+       take(panel, "Customers.country", kAddCondition);
+       take(panel, "Orders.product", kAddCondition);
+       take(panel, "Orders.quantity", kAddValue);
+     },
+     "SELECT country, product, sum(quantity) FROM o GROUP BY 1, 2"},
+    {"records", kRecords,
+     [](DialogScript& panel) {
+       panel.select(kMode, "For each record");
+       take(panel, "Orders.quantity", kAddValue);
+     },
+     "SELECT row_number() OVER (ORDER BY country COLLATE report, name COLLATE report, day), 'quantity', "
+     "quantity FROM o"},
+    {"all-records", kRecords,
+     [](DialogScript& panel) {
+       panel.select(kMode, "For all records");
+       take(panel, "Orders.quantity", kAddValue);
+       take(panel, "Orders.product", kAddValue);
+     },
+     "SELECT '', 'Sum of quantity', sum(quantity) FROM o UNION SELECT '', 'Count of product', count(*) FROM "
+     "o"},
+};
+
+TEST_CASE("charts that a user makes show what the database has") {
+  TestFolder folder;
+  SqliteDatabase database(folder / "orders.db");
+  generateOrders(database, 300);
+  database.execute(kOrdersWithCustomers);
+  saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
+  for (const Case& c : kCases) {
+    CAPTURE(std::string(c.name));
+    ChartedOrders report(folder / "orders.rpt");
+    database.setReportCollation(report.definition().GetStringCompare());
+    DialogScript panel(c.panel);
+    c.choose(panel);
+    const RDChartObject& chart = report.insert(c.name, c.panel, panel);
+    CHECK(report.valuesOf(chart) == linesOf(database, c.select));
+  }
+}
+
+TEST_CASE("charts of grids show what these show") {
+  TestFolder folder;
+  SUBCASE("a cross-tab") {
+    SqliteDatabase database(folder / "orders.db");
+    generateOrders(database, 300);
+    database.execute(kOrdersWithCustomers);
+    saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
+    const struct {
+      const char *groups, *series, *select;
+    } cases[] = {
+        {"Orders.product", "Customers.country",
+         "SELECT product, country, sum(quantity) FROM o GROUP BY 1, 2"},
+        {"Customers.country", "Orders.product",
+         "SELECT country, product, sum(quantity) FROM o GROUP BY 1, 2"},
+        {"Customers.country", "Customers.name", "SELECT country, name, sum(quantity) FROM o GROUP BY 1, 2"},
+        {"Customers.country", "None", "SELECT country, 'Sum of quantity', sum(quantity) FROM o GROUP BY 1"},
+    };
+    for (const auto& c : cases) {
+      ChartedOrders report(folder / "orders.rpt");
+      const RDCrossTabObject& grid =
+          addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+                      {.rows = {"Customers.country", "Customers.name"},
+                       .columns = {"Orders.product"},
+                       .summaries = {"Orders.product", "Orders.quantity"}});
+      const RDChartObject& chart = report.insert("cross-tab", kCrossTab,
+                                                 DialogScript(kCrossTab)
+                                                     .select(17419, c.groups)
+                                                     .select(17420, c.series)
+                                                     .select(17418, "Sum of Orders.quantity"),
+                                                 &grid);
+      CHECK(report.valuesOf(chart) == linesOf(database, c.select));
+    }
+  }
+  SUBCASE("a cube") {
+    Star star;
+    SqliteDatabase database(folder / "orders.db");
+    generateOrders(database, 10);
+    saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
+    ChartedOrders report(folder / "orders.rpt");
+    RDOlapGridObject& grid = addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, false), star,
+                                         {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 2, 2}}});
+    grid.GetDefinition().SetUseAliases(false);
+    const RDChartObject& chart = report.insert(
+        "cube", kCube, DialogScript(kCube).select(17420, "Region").select(17421, "Date"), &grid);
+    CHECK(report.valuesOf(chart) ==
+          linesOf(star.database,
+                  "SELECT coalesce(country, 'Region Unassigned'), coalesce(year, 'Date Unassigned'), "
+                  "sum(amount) AS amount FROM " +
+                      std::string(kStarFacts) + " GROUP BY 1, 2 HAVING sum(amount) IS NOT NULL"));
+  }
+}
+
+}  // namespace
+}  // namespace vr
