@@ -4,6 +4,7 @@
 #include "framework/app/message.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/objects/report_object.h"
 #include "text_ids.h"
 
 namespace vr {

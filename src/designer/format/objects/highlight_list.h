@@ -2,6 +2,7 @@
 // last row, "new item", stands for one that is yet to be made.
 #pragma once
 #include "designer/dragging/field_drag_list_box.h"
+#include "report/formats/border.h"
 #include "report/objects/field_object.h"
 
 namespace vr {
