@@ -87,19 +87,24 @@ size_t RDCrossTabValueGridDefinition::GetSummaryIndex() const {
   if (!crossTab_) return 0;
   const RDCrossTabDefinition& definition = crossTab_->GetDefinition();
   for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
-    if (definition.GetSummarizedField(i) == summarized_) return i;
+    if (definition.GetSummaryField(i) == shown_.summary) return i;
+  // It may have become another summary of the same field.
+  for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
+    if (definition.GetSummarizedField(i) == shown_.ofField) return i;
   return 0;
 }
 
 // When the cross-tab has lost the summary, the first one takes its place, now as after saving.
 RDFieldDefinition* RDCrossTabValueGridDefinition::GetSummarizedField() const {
-  return crossTab_ && summarized_ ? crossTab_->GetDefinition().GetSummarizedField(GetSummaryIndex())
-                                  : nullptr;
+  return crossTab_ && shown_.summary ? crossTab_->GetDefinition().GetSummaryField(GetSummaryIndex())
+                                     : nullptr;
 }
 
 void RDCrossTabValueGridDefinition::SetSummaryIndex(size_t summary) {
   summary_ = summary;
-  if (crossTab_) summarized_ = crossTab_->GetDefinition().GetSummarizedField(summary);
+  if (!crossTab_) return;
+  const RDCrossTabDefinition& definition = crossTab_->GetDefinition();
+  shown_ = {definition.GetSummaryField(summary), definition.GetSummarizedField(summary)};
 }
 
 void RDCrossTabValueGridDefinition::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {

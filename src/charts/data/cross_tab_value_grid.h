@@ -27,7 +27,7 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   bool IsSubdivided() const;
   void SetSubdivided(bool subdivided) { subdivided_ = subdivided; }
 
-  RDFieldDefinition* GetSummarizedField() const;  // null without a cross-tab or a summary
+  RDFieldDefinition* GetSummarizedField() const;  // the summary; null without a cross-tab or a summary
   size_t GetSummaryIndex() const;                 // 0 without one
   void SetSummaryIndex(size_t);
 
@@ -54,7 +54,9 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   bool subdivided_ = false, bound_ = false;
   uint8_t gridNumber_ = 0;  // by which it finds the cross-tab again
   size_t summary_ = 0;
-  const RDFieldDefinition* summarized_ = nullptr;  // It is compared, and never looked into.
+  struct Shown {  // These are compared, and never looked into.
+    const RDFieldDefinition *summary = nullptr, *ofField = nullptr;
+  } shown_;
 };
 
 }  // namespace vr

@@ -100,7 +100,7 @@ TEST_CASE("A chart of a cross-tab shows an outer row or column, and one that div
       client::Section(charts.report.Sections()["RH"]).AddGraphObject(vrCrossTabGraph, 0, 0, object);
   const client::FieldDefinitions conditions = chart.ConditionFields();
   CHECK(conditionsOf(chart) == "{O.Country}");
-  CHECK(chart.Title() == "Amount / Country");
+  CHECK(chart.Title() == "Sum of Amount / Country");
   CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
 
   conditions.Delete(1);
@@ -129,9 +129,9 @@ TEST_CASE("A chart follows its cross-tab, also when that gets its fields later")
   crossTab.RowGroups().Add("{O.Country}");
   crossTab.SummaryFields().Add("{O.Amount}");
   CHECK(charts.values(chart) == "A 6, B 4, C 9, D 5, E 3");
-  CHECK(chart.Title() == "Amount / Country");
+  CHECK(chart.Title() == "Sum of Amount / Country");
 
   crossTab.RowGroups()[1].setField("{O.City}");
   CHECK(charts.values(chart) == "p 5, q 4, r 10, s 8");
-  CHECK(chart.Title() == "Amount / City");
+  CHECK(chart.Title() == "Sum of Amount / City");
 }

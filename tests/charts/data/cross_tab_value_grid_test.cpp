@@ -46,7 +46,7 @@ TEST_CASE("A chart finds its cross-tab again by its number, else takes the last 
   };
   RDCrossTabObject &first = add("Customers.Country"), &second = add("Customers.Name");
   RDCrossTabValueGridDefinition grid(report.definition(), first, 1, Rows, true);
-  CHECK(grid.GetSummarizedField() == &report.field("Orders.Quantity"));
+  CHECK(grid.GetSummarizedField()->GetShortNameFor(false) == "Sum of Quantity");
 
   const auto read = report.throughRecords(grid);
   auto& again = static_cast<RDCrossTabValueGridDefinition&>(*read);
@@ -75,14 +75,21 @@ TEST_CASE("A chart finds its cross-tab again by its number, else takes the last 
   CHECK(orphan->ResolveAfterLoad() == error::notSupported);
 }
 
-TEST_CASE("A chart whose summary leaves the cross-tab shows the first one") {
+TEST_CASE("A chart whose summary leaves the cross-tab shows another one of its field, or else the first") {
   TestReport report;
   RDCrossTabObject& crossTab =
       addCrossTab(report.details(),
-                  {.rows = {"Customers.Country"}, .summaries = {{"Orders.Amount"}, {"Orders.Quantity"}}});
-  RDCrossTabValueGridDefinition grid(report.definition(), crossTab, 1, Rows, false);
+                  {.rows = {"Customers.Country"},
+                   .summaries = {{"Orders.Amount"}, {"Orders.Quantity", vrSTCount}, {"Orders.Quantity"}}});
+  RDCrossTabValueGridDefinition grid(report.definition(), crossTab, 2, Rows, false);
+  auto shown = [&] {
+    return grid.GetSummarizedField()->GetShortNameFor(false);
+  };
+  CHECK(shown() == "Sum of Quantity");
+  crossTab.GetDefinition().RemoveSummary(2);
+  CHECK(shown() == "Count of Quantity");
   crossTab.GetDefinition().RemoveSummary(1);
-  CHECK(grid.GetSummarizedField() == &report.field("Orders.Amount"));
+  CHECK(shown() == "Sum of Amount");
   grid.SetSummaryIndex(1);
   CHECK_FALSE(grid.IsComplete());
 }

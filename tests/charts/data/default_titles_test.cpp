@@ -114,10 +114,10 @@ TEST_CASE("The titles of charts of cross-tabs") {
     ChartTypes types;
     Titles titles;
   } cases[] = {
-      {Rows, false, kBars, {"Amount / Country", "", "", "Country", "Amount", ""}},
-      {Rows, true, kBars, {"Amount / Country & Name", "", "", "Country & Name", "Amount", ""}},
-      {Columns, true, kRisers, {"Amount / Date & Country", "", "", "Date", "Amount", "Country"}},
-      {RowsByColumns, true, kBars, {"Amount / Country & Date", "", "", "Country & Date", "Amount", ""}},
+      {Rows, false, kBars, {"Sum of Amount / Country", "", "", "Country", "Sum of Amount", ""}},
+      {Rows, true, kBars, {"Sum of Amount / Country & Name", "", "", "Country & Name", "Sum of Amount", ""}},
+      {Columns, true, kRisers, {"Sum of Amount / Date & Country", "", "", "Date", "Sum of Amount", "Country"}},
+      {RowsByColumns, true, kBars, {"Sum of Amount / Country & Date", "", "", "Country & Date", "Sum of Amount", ""}},
   };
   TestReport report;
   RDCrossTabObject& crossTab = addCrossTab(report.details(), {.rows = {"Customers.Country", "Customers.Name"},
