@@ -7,6 +7,8 @@
 #include "designer/experts/chart/chart_pages.h"
 #include "designer/experts/chart/data_page.h"
 #include "designer/experts/chart/data_type_dialog.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/archive.h"
 #include "platform/window/style.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
@@ -146,7 +148,7 @@ bool VChartExpertSheet::IsKindChanged() const {
 bool VChartExpertSheet::Finish() {
   if (!savePages()) return false;
   applyAutomaticOptions();
-  if (!IsComplete()) return false;
+  if (!CanFinish()) return false;
   UpdateTitles();
   return true;
 }
@@ -193,32 +195,54 @@ void VChartExpertSheet::PressCancel() {
 
 // ---- Running it
 
+namespace {
+
+// What tells two choices of data apart. Empty: the choice is not complete.
+std::string describeData(const ChartExpertSubject& subject) {
+  std::unique_ptr<RDValueGridDefinitionBase> data;
+  if (subject.choice.Build(subject.report, subject.source, data)) return {};
+  QMMemFile file;
+  QMArchive archive(file, QMArchive::store, subject.report.GetDocument(), /*textInMemory=*/true);
+  return data->StoreToArchive(archive) || archive.Close() ? std::string() : file.GetBytes();
+}
+
+ErrorCode finishChart(const ChartExpertSubject& subject, bool kindChanged, ChartExpertResult& result) {
+  result.section = subject.choice.FindSection(subject.report);
+  if (!result.section) return QMSetError(error::notSupported);
+  if (auto e = subject.choice.Build(subject.report, subject.source, result.data)) return e;
+  result.style = subject.style;
+  if (kindChanged) result.style->LoadTemplateForType();
+  result.style->ApplyDataLayout(*result.data);
+  return 0;
+}
+
+}  // namespace
+
 std::optional<ChartExpertResult> InsertChartWithExpert(CWnd* parent, RDReportDefinition& report,
                                                        const RDReportObject* chartOrGrid) {
   const auto* chart = dynamic_cast<const RDChartObject*>(chartOrGrid);
   if (chart && !chart->GetChartStyle()) return {};
   const RDValueGridDefinitionBase* shown = chart ? chart->GetValueGridDefinition() : nullptr;
-  ChartSource source(report, chart ? (shown ? shown->GetShownGrid() : nullptr) : chartOrGrid);
+  ChartSource source(report, !chart ? chartOrGrid : shown ? shown->GetShownGrid() : nullptr);
   ChartExpertSubject subject =
       chart ? ChartExpertSubject(report, std::move(source), *chart, *chart->GetChartStyle())
             : ChartExpertSubject(report, std::move(source));
+  const ChartStyleSettings settingsBefore = subject.style->settings;
+  const std::string dataBefore = chart ? describeData(subject) : "";
   VChartExpertSheet sheet(parent, subject);
   if (sheet.DoModal() != IDOK) return {};
 
   ChartExpertResult result;
-  result.section = subject.choice.FindSection(report);
-  ErrorCode failure = result.section ? 0 : QMSetError(error::notSupported);
-  if (!failure) failure = subject.choice.Build(report, subject.source, result.data);
-  if (failure) {
-    QMReportError(failure, parent);
+  if (auto e = finishChart(subject, sheet.IsKindChanged(), result)) {
+    QMReportError(e, parent);
     return {};
   }
-  if (sheet.IsKindChanged()) subject.style->LoadTemplateForType();
-  subject.style->ApplyDataLayout(*result.data);
-  result.style = std::move(subject.style);
-  if (chart && chart->GetSection()->GetArea() == result.section->GetArea())
-    result.section = chart->GetSection();
-  return result;
+  if (!chart) return result;
+  // A chart stays in its own section, unless another area was chosen.
+  if (chart->GetSection()->GetArea() == result.section->GetArea()) result.section = chart->GetSection();
+  const bool same = result.section == chart->GetSection() && subject.style->settings == settingsBefore &&
+                    describeData(subject) == dataBefore;
+  return same ? std::nullopt : std::optional(std::move(result));
 }
 
 }  // namespace vr

@@ -79,6 +79,7 @@ bool DetailChoice::TakesValue(const RDFieldDefinition& field) const {
 
 // What is only known while printing is shown as it is.
 ErrorCode DetailChoice::AddValue(RDReportDefinition& report, RDFieldDefinition& field) {
+  const FieldReference use(nullptr, &field);  // It compiles a formula.
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
   SummaryOperands operands = summary ? summary->GetOperands() : proposedSummary(field);
   const bool percentage = summary && summary->IsPercentage();

@@ -28,15 +28,14 @@ constexpr ChoiceOf<Mode> kModes[] = {{uint16_t(textId::onChangeOf), Mode::OnChan
 
 // What is only known while printing can be shown, unless it changes variables: the chart would do so again.
 bool canBeCharted(VFieldListItem& item) {
-  const RDFieldDefinition* field = item.GetField(false);
+  const FieldReference field(nullptr, item.GetField(false));  // Its use compiles a formula.
   if (!field) return true;
   if ((field->IsSummaryField() || field->IsRunningTotalField()) && !field->IsNumeric()) return false;
   if (field->IsFormulaField() && field->IsEvaluatedBeforeReadingRecords()) return false;
   FieldCollector used;
-  const_cast<RDFieldDefinition*>(field)->EnumerateFields(used, {.throughSummaries = true});
-  return !field->HasPrintTimeState() && std::ranges::none_of(used, [](const RDFieldDefinition* other) {
-    return other->HasPrintTimeState();
-  });
+  field.EnumerateFields(used, {.throughSummaries = true});
+  return std::ranges::none_of(used,
+                              [](const RDFieldDefinition* other) { return other->HasPrintTimeState(); });
 }
 
 // The "On change of" fields. Those of the tree can be dropped on it.

@@ -1,6 +1,8 @@
 #include <algorithm>
 
+#include "charts/data/olap_value_grid.h"
 #include "designer/experts/chart/data_panel.h"
+#include "designer/experts/chart/sliced_members.h"
 #include "framework/app/message.h"
 #include "framework/controls/combo_boxes.h"
 #include "text_ids.h"
@@ -106,6 +108,23 @@ class VChartExpertDataOlapOptions : public ChartGridPanel {
 
   const std::optional<ChartedGrid>& grid() const override { return sheet_.source().olapGrid; }
   GridSplit& split() const override { return sheet_.choice().olap.split; }
+
+  void UpdateControls() override { enable(kOtherDimensions, sheet_.source().olapGridObject); }
+  intptr_t OnMessage(const Msg& m) override {
+    if (m.key() != command(kOtherDimensions)) return ChartGridPanel::OnMessage(m);
+    if (auto e = chooseMembers()) QMReportError(e, this);
+    return 0;
+  }
+
+  // The user begins with the members that the chart would show now.
+  ErrorCode chooseMembers() {
+    std::unique_ptr<RDValueGridDefinitionBase> data;
+    if (auto e = sheet_.choice().Build(sheet_.report(), sheet_.source(), data)) return e;
+    auto members = CopySlices(static_cast<const RDOlapValueGridDefinition&>(*data).GetDimensionConditions());
+    if (auto e = chooseSlicedMembers(this, *sheet_.source().olapGridObject, members)) return e;
+    sheet_.choice().olap.members = std::move(members);
+    return 0;
+  }
 };
 
 }  // namespace

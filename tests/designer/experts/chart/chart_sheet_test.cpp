@@ -2,9 +2,11 @@
 
 #include "charts/data/detail_value_grid.h"
 #include "designer/experts/chart/expert_ids.h"
+#include "framework/controls/tree_control.h"
 #include "platform/window/script_steps.h"
 #include "support/charted_report.h"
 #include "support/dialog_look.h"
+#include "support/stage.h"
 #include "support/test_pch.h"
 
 namespace vr {
@@ -97,6 +99,30 @@ TEST_CASE("A chart's values and conditions can be taken away and changed") {
   }
 }
 
+TEST_CASE("Formulas that would count the chart's records are not offered") {
+  ChartedReport report;
+  const std::pair<const char*, const char*> formulas[] = {
+      {"Counting", "WhilePrintingRecords; numberVar n := n + 1"},
+      {"Counted", "{@Counting} + 1"},
+      {"Early", "BeforeReadingRecords; 7"},
+      {"Late", "WhilePrintingRecords; {O.Amount}"},
+      {"Twice", "{O.Amount} * 2"}};
+  for (const auto& [name, text] : formulas) report.addFormula(name, text);
+  std::string offered;
+  DialogScript panel(kRecords);
+  panel.step("formulas", [&](CDialog& dialog) {
+    const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kFields));
+    for (HTREEITEM row = tree.GetChildItem(tree.GetRootItem()); row; row = tree.GetNextSiblingItem(row))
+      if (const std::string text = tree.GetItemText(row); text.starts_with("@")) offered += text + " ";
+    return true;
+  });
+  panel.click(kFields, "O.Country").press(kAddCondition).click(kFields, "@Late").press(kAddValue);
+  const auto made = runExpert(report, onRecordsPanel(panel));
+  CHECK(offered == "@Late @Twice ");
+  REQUIRE(made);
+  CHECK(textOf(*made->data) == "@Late by Country A");  // as it is
+}
+
 TEST_CASE("Data that the type cannot show lead to a question") {
   ChartedReport report;
   const struct {
@@ -124,6 +150,39 @@ TEST_CASE("The expert proposes the report's groups") {
   REQUIRE(made);
   CHECK(textOf(*made->data) == "Sum of Amount by City A");
   CHECK(made->section == report.definition().GetSection(AreaKind::Group, 0, 0, false));
+}
+
+TEST_CASE("Another expert holds the sheet, and reads what was chosen for groups that it is yet to make") {
+  ChartedReport report;
+  QMOwnerArray<GroupWizardInfo> groups;
+  for (const char* name : {"O.Country", "O.City"})
+    groups.Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&report.field(name))))
+        .summaries.Add(
+            std::make_unique<GroupWizardSortItem>(SummaryOperands{&report.field("O.City"), vrSTCount}));
+  ChartExpertSubject subject(report.definition(), ChartSource(groups));
+
+  struct Page : Stage {
+    Page() : Stage("text 100 \"\" 400x260") {}
+    int finished = 0;
+    intptr_t OnMessage(const Msg& m) override {
+      finished += m.key() == command(IDOK);
+      return m.key() == command(IDOK) ? 0 : Stage::OnMessage(m);
+    }
+  } page;
+  page.open();
+  VChartExpertSheet sheet(&page, subject);
+  REQUIRE(sheet.CreateChild(&page));
+  sheet.ShowWindow();
+  page.play(DialogScript(kStage).step(
+      "groups",
+      onPage(DialogScript(kExpert).step(
+          "data", onPage(DialogScript(kData).step(
+                      "groups", onPage(DialogScript(kGroups).select(17418, 1).keys("{Enter}"))))))));
+  CHECK(page.finished == 1);
+  CHECK(sheet);
+  CHECK(sheet.Finish());
+  CHECK(subject.choice.groups.twoGroups);
+  CHECK(subject.style->settings.title(ChartText::Title).text == "Count of City / Country & City");
 }
 
 }  // namespace

@@ -38,6 +38,18 @@ class ChartedOrders {
   std::string stored() const { return recordsOf(definition()); }
 
   // Has the user choose the data on a panel, and inserts the chart.
+  void cancel(uint16_t panel, const DialogScript& data) {
+    const std::string before = stored();
+    DialogScript page(kData);
+    if (panel == kRecords) page.press(kAdvanced);
+    DialogScript(kExpert)
+        .step("data", onPage(page.step("choose data", onPage(data))))
+        .press(IDCANCEL)
+        .queue();
+    CHECK_FALSE(InsertChartWithExpert(nullptr, definition()));
+    CHECK(DialogScript::failures() == "");
+    CHECK(stored() == before);
+  }
   RDChartObject& insert(const std::string& name, uint16_t panel, const DialogScript& data,
                         const RDReportObject* grid = nullptr) {
     DialogScript page(kData);
@@ -51,6 +63,24 @@ class ChartedOrders {
     must(document().SubmitCommand(std::make_unique<InsertChartCommand>(
         document(), std::move(made->data), std::move(made->style), section, Rect{60, 40, 7260, 4360})));
     return dynamic_cast<RDChartObject&>(*section.GetObjects()[section.GetObjects().GetSize() - 1]);
+  }
+
+  // Whether the expert, confirmed as it is, leaves the chart alone.
+  bool isKept(const RDChartObject& chart) {
+    DialogScript(kExpert).step("data", onPage(DialogScript(kData))).press(IDOK).queue();
+    const bool kept = !InsertChartWithExpert(nullptr, definition(), &chart);
+    CHECK(DialogScript::failures() == "");
+    return kept;
+  }
+  std::unique_ptr<ChartedOrders> reopened(const std::string& path) {
+    must(document().SaveToFile(path, false));
+    return std::make_unique<ChartedOrders>(path);
+  }
+  RDChartObject& onlyChart() const {
+    for (const RDSection* section : definition().GetSections())
+      for (auto& object : section->GetObjects())
+        if (auto* chart = dynamic_cast<RDChartObject*>(object.get())) return *chart;
+    throw std::runtime_error("there is no chart");
   }
 
   // A line for each value that the chart engine gets.
@@ -139,8 +169,17 @@ TEST_CASE("charts that a user makes show what the database has") {
     database.setReportCollation(report.definition().GetStringCompare());
     DialogScript panel(c.panel);
     c.choose(panel);
+    report.cancel(c.panel, panel);
     const RDChartObject& chart = report.insert(c.name, c.panel, panel);
-    CHECK(report.valuesOf(chart) == linesOf(database, c.select));
+    const std::string expected = linesOf(database, c.select);
+    CHECK(report.valuesOf(chart) == expected);
+    CHECK(report.isKept(chart));
+
+    const auto reopened = report.reopened(folder / "charted.rpt");
+    const std::string stored = reopened->stored();
+    CHECK(reopened->isKept(reopened->onlyChart()));
+    CHECK(reopened->stored() == stored);
+    CHECK(reopened->valuesOf(reopened->onlyChart()) == expected);
   }
 }
 
@@ -175,6 +214,7 @@ TEST_CASE("charts of grids show what these show") {
                                                      .select(17418, "Sum of Orders.quantity"),
                                                  &grid);
       CHECK(report.valuesOf(chart) == linesOf(database, c.select));
+      CHECK(report.isKept(chart));
     }
   }
   SUBCASE("a cube") {
@@ -193,6 +233,7 @@ TEST_CASE("charts of grids show what these show") {
                   "SELECT coalesce(country, 'Region Unassigned'), coalesce(year, 'Date Unassigned'), "
                   "sum(amount) AS amount FROM " +
                       std::string(kStarFacts) + " GROUP BY 1, 2 HAVING sum(amount) IS NOT NULL"));
+    CHECK(report.isKept(chart));
   }
 }
 
