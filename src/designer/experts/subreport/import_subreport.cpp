@@ -1,11 +1,9 @@
 #include "designer/experts/subreport/import_subreport.h"
 
 #include "designer/format/objects/hyperlink_page.h"
-#include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/document/summary_info.h"
 #include "platform/system/file.h"
-#include "platform/window/message_box.h"
 #include "report/definition/report_definition.h"
 #include "report/document/reimport.h"
 #include "report/document/report_document.h"
@@ -74,16 +72,20 @@ class SubreportFileSheet : public VHyperlinkSheet {
   static constexpr uint16_t kFile = 1010;
 
   intptr_t OnMessage(const Msg& m) override {
-    if (m.id == WM_KICKIDLE) enable(IDOK, fileExists(fileEdit().GetWindowText()));
+    if (m.id == WM_KICKIDLE) enable(IDOK, isFile(fileEdit().GetWindowText()));
     return VHyperlinkSheet::OnMessage(m);
   }
+  // A file that cannot be loaded has told why.
   void OnOK() override {
     const std::string path = fileEdit().GetWindowText();
-    if (!path.empty() && importSubreport(container_, path, opened_, fileNameOf(path)) == 0)
-      return VHyperlinkSheet::OnOK();
-    if (!path.empty())
-      applicationMessageBox(resourceText(textId::cannotOpenReportFile), MB_OK | MB_ICONEXCLAMATION, this);
-    fileEdit().SetFocus();
+    if (isFile(path) && !importSubreport(container_, path, opened_, fileNameOf(path)))
+      VHyperlinkSheet::OnOK();
+    else
+      fileEdit().SetFocus();
+  }
+  static bool isFile(const std::string& path) {
+    const std::optional<FileStatus> status = fileStatus(path);
+    return status && !status->isFolder;
   }
   CWnd& fileEdit() const { return *GetActivePage()->GetDlgItem(kFile); }
 

@@ -52,7 +52,6 @@ void SubreportTabs::ChangeTab() {
 bool SubreportTabs::Apply() {
   source_.UpdateData(true);
   if (!source_.ValidateSource()) return false;
-  links_ = nullptr;
   choice_.Finish();
   if (choice_.source == SubreportSource::Designer)
     applicationMessageBox(resourceText(textId::eventCodeNotImported), MB_OK | MB_ICONINFORMATION, &dialog_);
@@ -95,6 +94,14 @@ intptr_t VInsertSubreportPage::OnMessage(const Msg& m) {
   if (m.key() != notify(SubreportTabs::kTabs, TCN_SELCHANGE)) return VWizardPageDialog::OnMessage(m);
   tabs_.ChangeTab();
   return 0;
+}
+
+// A page without a subreport can be left too.
+bool VInsertSubreportPage::OnMayLeave() {
+  tabs_.GetSourcePage().UpdateData(true);
+  if (tabs_.GetSourcePage().IsComplete()) return tabs_.Apply();
+  choice_.Discard();
+  return true;
 }
 
 // ---- The insertion

@@ -51,14 +51,15 @@ class VInsertSubreportSheet : public QMDialog {
 class VInsertSubreportPage : public VWizardPageDialog {
  public:
   VInsertSubreportPage(CWnd* expert, SubreportChoice& choice, SubreportPlace& place)
-      : VWizardPageDialog(kPage, expert), tabs_(*this, choice, &place) {}
+      : VWizardPageDialog(kPage, expert), choice_(choice), tabs_(*this, choice, &place) {}
 
  private:
   static constexpr uint16_t kPage = 16595;
   bool OnInitDialog() override;
   intptr_t OnMessage(const Msg&) override;
-  bool OnMayLeave() override { return tabs_.Apply(); }
+  bool OnMayLeave() override;
 
+  SubreportChoice& choice_;
   SubreportTabs tabs_;
 };
 

@@ -71,6 +71,7 @@ void VSubreportSourcePage::DoDataExchange(CDataExchange& x) {
 void VSubreportSourcePage::UpdateControls() {
   const SubreportSource source = choice_.source;
   enable(kFromDesigner, !choice_.host.designers.empty());
+  enable(kFromFile, !choice_.IsPlaced());
   enable({kDesigners, kDesignerLabel}, source == SubreportSource::Designer);
   enable({kFile, kFileLabel, kBrowse}, source == SubreportSource::File);
   enable({kName, kNameLabel}, source == SubreportSource::Created);

@@ -93,7 +93,27 @@ ErrorCode SubreportChoice::TakeCreated(RDReportDocument& created) {
   if (made_.get() != &created) close(made_);
   made_.Set(&created);
   created.SetReportName(name);
-  return created.GetReportDefinition()->ConvertPageAreasToReportAreas();
+  const ErrorCode failure = created.GetReportDefinition()->ConvertPageAreasToReportAreas();
+  if (failure) close(made_);
+  return failure;
+}
+
+void SubreportChoice::TakePlaced(const RDSubreportObject& object) {
+  source = SubreportSource::Created;
+  made_.Set(object.GetSubreportDocument());
+  name = made_.get()->GetReportName();
+  onDemand = object.IsOnDemand();
+  links_ = {{made_.get()}, {}};
+  BuildLinkItemsFromSubreport(object, links_.items);
+}
+
+bool SubreportChoice::IsPlaced() const {
+  return made_.get() && container.GetReportDefinition()->FindSubreportObjectForDocument(*made_.get());
+}
+
+void SubreportChoice::Discard() {
+  close(opened_);
+  if (!IsPlaced()) close(made_);
 }
 
 void SubreportChoice::Finish() {

@@ -34,9 +34,14 @@ class SubreportChoice {
   RDReportDocument* GetSubreportDocument() const;
   // Opens the chosen file, or what the chosen designer holds. One that is open already stays.
   ErrorCode Open();
-  ErrorCode TakeCreated(RDReportDocument&);  // from the report expert, in place of the one before
+  // From the report expert, in place of the one before. After a failure there is none.
+  ErrorCode TakeCreated(RDReportDocument&);
+  // One that stands in the report already, and that the report expert changes. It stays there.
+  void TakePlaced(const RDSubreportObject&);
+  bool IsPlaced() const;
   // Closes the one that was not chosen, and gives the chosen one its name.
   void Finish();
+  void Discard();  // There is to be no new subreport.
 
   EditedSubreportLinks& GetLinks();  // of the present subreport; those of another one are forgotten
   void ForgetOtherLinks();
@@ -57,8 +62,8 @@ class SubreportChoice {
   EditedSubreportLinks links_;
 };
 
-// Asks the user what a new subreport of the choice's name is made of, or changes the one that was made. The
-// user who cancels changes nothing.
+// The report expert makes a subreport of the choice's name, or changes the one that it has made, and hands it
+// to TakeCreated. A user who cancels changes nothing.
 ErrorCode runSubreportExpert(CWnd* parent, SubreportChoice&);
 
 }  // namespace vr

@@ -5,18 +5,22 @@
 #include "designer/experts/subreport/insert_sheet.h"
 #include "linked_report.h"
 #include "output/print/pdf_pages.h"
+#include "platform/com/object.h"
 #include "platform/com/safe_array.h"
+#include "platform/window/tab.h"
 #include "report/document/report_template.h"
 #include "report/objects/field_object.h"
 #include "report/text/text_object.h"
 #include "support/orders_database.h"
+#include "support/stage.h"
+#include "text_ids.h"
 
 using namespace vr;
 
 namespace {
 
 // clang-format off
-enum : uint16_t { kSheet = 16593, kSourcePage = 16587, kTabs = 17183, kFromFile = 17121, kCreate = 17122, kName = 17123,
+enum : uint16_t { kSheet = 16593, kExpertPage = 16595, kExpertSourcePage = 16572, kSection = 17090, kSourcePage = 16587, kTabs = 17183, kFromFile = 17121, kCreate = 17122, kName = 17123,
                   kFile = 17124, kExpert = 17126, kFromDesigner = 17165, kDesigners = 17166, kOnDemand = 17273 };
 // clang-format on
 
@@ -132,4 +136,269 @@ TEST_CASE("A subreport from a file prints the orders of each customer, also when
     return text;
   };
   CHECK(joined(lines) == joined(expected));
+}
+
+TEST_CASE("Cancel drops what was opened, and what is wrong is told and keeps the dialog open") {
+  Customers customers;
+  customers.writeOrders();
+  writeFile(customers / "foreign.rpt", "no report");
+  writeFile(customers / "cut.rpt", readFile(customers.file).substr(0, 3000));
+  const std::string before = customers.everything();
+  const char* cannotOpen = "Can't open report file!";
+  for (const char* message : {"Please specify a report file!", cannotOpen, "Invalid TLV record.", cannotOpen,
+                              "Dos error.", cannotOpen, "Please specify a report name!",
+                              "Please use report expert to create a subreport before exiting."})
+    DialogScript::answer(message, IDOK);
+  const auto staysOnSource = [](CDialog& sheet) {
+    return dynamic_cast<CTabCtrl&>(*sheet.GetDlgItem(kTabs)).GetCurSel() == 0;
+  };
+  const auto isOkEnabled = [](bool expected) {
+    return [=](CDialog& sheet) {
+      return sheet.GetDlgItem(IDOK)->IsWindowEnabled() == expected;
+    };
+  };
+  DialogScript script(kSheet);
+  script.step("file", onPage(sourcePage().press(kFromFile))).expect(isOkEnabled(false));
+  script.select(kTabs, "Link").expect(staysOnSource);
+  for (const char* name : {"missing.rpt", "foreign.rpt", "cut.rpt"})
+    script.step("file", onPage(sourcePage().setText(kFile, customers / name)))
+        .select(kTabs, "Link")
+        .expect(staysOnSource);
+  script.expect(isOkEnabled(true)).step("new", onPage(sourcePage().press(kCreate))).select(kTabs, "Link");
+  script.step("name", onPage(sourcePage().setText(kName, "Orders")))
+      .select(kTabs, "Link")
+      .expect(staysOnSource);
+  script.step("file", onPage(sourcePage().press(kFromFile).setText(kFile, customers.file)))
+      .select(kTabs, "Link");
+  script.step("links",
+              onPage(DialogScript(kLinksTab).expand(kFields, "Customers").select(kFields, "id").press(kAdd)));
+  customers.insert(script.press(IDCANCEL));
+  CHECK(customers.everything() == before);
+}
+
+TEST_CASE("Links stay with the subreport that they were made for") {
+  Customers customers;
+  customers.writeOrders();
+  std::filesystem::copy_file(customers.file, customers / "other.rpt");
+  const auto countsLinks = [](int expected) {
+    return onPage(DialogScript(kLinksTab).expect([=](CDialog& page) {
+      return dynamic_cast<CListBox&>(*page.GetDlgItem(kLinks)).GetCount() == expected;
+    }));
+  };
+  customers.insert(
+      DialogScript(kSheet)
+          .step("file", onPage(sourcePage().press(kFromFile).setText(kFile, customers.file).check(kOnDemand)))
+          .select(kTabs, "Link")
+          .step(
+              "links",
+              onPage(DialogScript(kLinksTab).expand(kFields, "Customers").select(kFields, "id").press(kAdd)))
+          .select(kTabs, "Subreport")
+          .select(kTabs, "Link")
+          .step("kept", countsLinks(1))
+          .select(kTabs, "Subreport")
+          .step("other", onPage(sourcePage().setText(kFile, customers / "other.rpt")))
+          .select(kTabs, "Link")
+          .step("forgotten", countsLinks(0))
+          .press(IDOK));
+  REQUIRE(customers.document->GetSubreportCount() == 1);
+  CHECK(customers.document->GetSubreport(0)->GetReportName() == "other.rpt");
+  CHECK(customers.report().GetSubreportObjects()[0]->IsOnDemand());
+}
+
+// ---- The designers of a host's project
+
+namespace {
+
+// Saves a copy of a report file, as the host's report designer does.
+struct Designer final : Parts<CCmdTarget, IDispatch> {
+  explicit Designer(std::string file) : file(std::move(file)) {}
+  const std::string file;
+
+  HRESULT GetTypeInfoCount(uint32_t* count) override { return E_NOTIMPL; }
+  HRESULT GetTypeInfo(uint32_t, uint32_t, ITypeInfo**) override { return E_NOTIMPL; }
+  HRESULT GetIDsOfNames(const GUID&, const char16_t* const* names, uint32_t, uint32_t,
+                        int32_t* ids) override {
+    *ids = std::u16string_view(names[0]) == u"SaveReport" ? 1 : DISPID_UNKNOWN;
+    return *ids == 1 ? S_OK : DISP_E_UNKNOWNNAME;
+  }
+  HRESULT Invoke(int32_t, const GUID&, uint32_t, uint16_t, DISPPARAMS* given, VARIANT*, EXCEPINFO*,
+                 uint32_t*) override {
+    if (file.empty()) return E_FAIL;
+    writeFile(Variant(given->rgvarg[0]).text(), readFile(file));
+    return S_OK;
+  }
+};
+
+HostDesigners designersOf(const std::vector<std::pair<const char*, std::string>>& reports) {
+  const SAFEARRAYBOUND bound{uint32_t(reports.size()), 0};
+  Variant designers;
+  designers.parray = SafeArrayCreate(VT_DISPATCH, 1, &bound);
+  designers.vt = VT_ARRAY | VT_DISPATCH;
+  for (int32_t i = 0; auto& [name, file] : reports) {
+    const ComPtr<IDispatch> designer(new Designer(file));
+    const ComPtr<IDispatch> component = MakeHostObject({{"Name", name}, {"Designer", designer.get()}});
+    REQUIRE(SafeArrayPutElement(designers.parray, &i, component.get()) == S_OK);
+    ++i;
+  }
+  return {designers, nullptr};
+}
+
+}  // namespace
+
+TEST_CASE("The report of a host's designer is named after it, and leaves no file") {
+  Customers customers;
+  customers.writeOrders();
+  const auto files = [] {
+    const auto folder = std::filesystem::directory_iterator(temporaryFolder());
+    return std::ranges::count_if(
+        folder, [](auto& file) { return file.path().filename().string().starts_with("~vr"); });
+  };
+  const auto before = files();
+  DialogScript::answer("Can't open report file!", IDOK);
+  DialogScript::answer("Event code will not be imported.", IDOK);
+  customers.insert(DialogScript(kSheet)
+                       .step("fails", onPage(sourcePage().select(kDesigners, "Broken")))
+                       .press(IDOK)
+                       .step("works", onPage(sourcePage().select(kDesigners, "../Orders")))
+                       .press(IDOK),
+                   designersOf({{"../Orders", customers.file}, {"Broken", ""}}));
+  REQUIRE(customers.document->GetSubreportCount() == 1);
+  const RDReportDocument& subreport = *customers.document->GetSubreport(0);
+  CHECK(subreport.GetReportName() == "../Orders");
+  CHECK(subreport.importInfo.path.empty());
+  CHECK(files() == before);
+}
+
+// ---- Names
+
+TEST_CASE("A subreport gets a name that no other one has") {
+  Customers customers;
+  customers.writeOrders();
+  const auto import = [&](std::string name = {}) {
+    UnplacedSubreport opened(*customers.document);
+    checkOrders(importSubreport(*customers.document, customers.file, opened, std::move(name)));
+    return opened.get()->GetReportName();
+  };
+  CHECK(import() == "orders.rpt");
+  CHECK(import("Orders") == "Orders");
+  CHECK(customers.document->GetSubreportCount() == 0);
+  for (const char* name : {"orders.rpt", "orders.rpt - 01"})
+    customers.document->CreateSubreport()->SetReportName(name);
+  CHECK(import() == "orders.rpt - 02");
+  for (int n = 2; n < 100; ++n)
+    customers.document->CreateSubreport()->SetReportName("orders.rpt - " + std::string(n < 10 ? "0" : "") +
+                                                         std::to_string(n));
+  CHECK(import() == "orders.rpt - 100");
+}
+
+TEST_CASE("The hyperlink sheet opens a report file as a subreport") {
+  Customers customers;
+  customers.writeOrders();
+  writeFile(customers / "foreign.rpt", "no report");
+  DialogScript::answer("Invalid TLV record.", IDOK);
+  constexpr uint16_t kHyperlinkPage = 22745, kPath = 1010;
+  const auto types = [](const std::string& path) {
+    return onPage(DialogScript(kHyperlinkPage).setText(kPath, path));
+  };
+  const auto isOkEnabled = [](bool expected) {
+    return [=](CDialog& sheet) {
+      sheet.SendMessage(WM_KICKIDLE);
+      return sheet.GetDlgItem(IDOK)->IsWindowEnabled() == expected;
+    };
+  };
+  DialogScript(textId::formatHyperlink)
+      .step("missing", types(customers / "missing.rpt"))
+      .expect(isOkEnabled(false))
+      .step("foreign", types(customers / "foreign.rpt"))
+      .expect(isOkEnabled(true))
+      .press(IDOK)
+      .step("orders", types(customers.file))
+      .press(IDOK)
+      .queue();
+  const std::unique_ptr<UnplacedSubreport> opened = askForSubreportFile(nullptr, *customers.document);
+  CHECK(DialogScript::failures() == "");
+  REQUIRE(opened);
+  CHECK(opened->get()->GetReportName() == "orders.rpt");
+  CHECK_FALSE(opened->get()->GetReportDefinition()->GetPageAreaPair());
+}
+
+// ---- With the report expert
+
+TEST_CASE("A new subreport needs a free name and the report expert") {
+  Customers customers;
+  customers.document->CreateSubreport()->SetReportName("Orders");
+  for (const char* message : {"A subreport named 'Orders' already exists.", "Not implemented."})
+    DialogScript::answer(message, IDOK);
+  customers.insert(DialogScript(kSheet)
+                       .step("taken", onPage(sourcePage()
+                                                 .setText(kName, "  Orders")
+                                                 .press(kExpert)
+                                                 .setText(kName, "Mine")
+                                                 .press(kExpert)))
+                       .press(IDCANCEL));
+
+  SubreportChoice choice(*customers.document, {});
+  choice.name = "Mine";
+  RDReportDocument& made = *addSubreport(*customers.document).GetDocument();
+  checkOrders(choice.TakeCreated(made));
+  CHECK(made.GetReportName() == "Mine");
+  CHECK(choice.GetSubreportDocument() == &made);
+  choice.Discard();
+  CHECK(customers.document->GetSubreportCount() == 1);
+}
+
+TEST_CASE("The report expert's page offers the sections, and can be finished when there is a subreport") {
+  Customers customers;
+  customers.writeOrders();
+  Stage expert("edit 5 400x250");
+  expert.describe = [](const Msg& m) {
+    return m.id == EXPERT_MSG_ENABLE_FINISH ? "finish:" + std::to_string(m.wParam) : "";
+  };
+  expert.open();
+  SubreportChoice choice(*customers.document, {});
+  SubreportPlace place{{"Customers.country", "Customers.name"}, {}};
+  auto* page = new VInsertSubreportPage(&expert, choice, place);
+  REQUIRE(page->CreateChild(&expert));
+  page->ShowWindow();
+  expert.takeHeard();
+  const auto inPage = [&](const DialogScript& script) {
+    DialogScript(kExpertPage).step("source", onPage(script)).run(*page);
+    CHECK(DialogScript::failures() == "");
+    return expert.takeHeard();
+  };
+  CHECK(page->SendMessage(EXPERT_MSG_MAY_LEAVE) == 1);
+  CHECK(inPage(DialogScript(kExpertSourcePage).press(kFromFile)).ends_with("finish:0"));
+  CHECK(inPage(DialogScript(kExpertSourcePage)
+                   .setText(kFile, customers.file)
+                   .select(kSection, "Group Footer #2: Customers.name"))
+            .ends_with("finish:1"));
+  DialogScript(kExpertPage).step("look", looksRight("insert-subreport-expert")).run(*page);
+  CHECK(DialogScript::failures() == "");
+  CHECK(place.GetSectionNames()[*place.section] == "Group Footer #2: Customers.name");
+  CHECK(page->SendMessage(EXPERT_MSG_MAY_LEAVE) == 1);
+  page->DestroyWindow();
+  REQUIRE(choice.GetSubreportDocument());
+  CHECK(choice.GetSubreportDocument()->GetReportName() == "orders.rpt");
+}
+
+TEST_CASE("The report expert links a subreport by names") {
+  LinkedReport report;
+  RDSubreportObject& object = report.addSubreport("Orders");
+  const std::vector<SubreportLinkNames> names = {
+      {"Orders.Id", "Orders.Id", ""}, {"Orders.Amount", "Orders.Nothing", ""}, {"Orders.Nothing", "", ""}};
+  LinkItems items;
+  BuildLinkItemsFromNames(report.definition(), *object.GetSubreportDocument(), names, items);
+  REQUIRE(items.size() == 1);
+  CHECK(items[0]->CreateLinkNames() == names[0]);
+  must(report.document().ConfirmAndSubmitCommand(MakeSubreportLinksCommand(
+      report.document(), report.definition().GetSubreportObjects(), std::move(items))));
+  CHECK(report.describe(object) ==
+        "Orders.Id > ?Pm-Orders.Id = Orders.Id | {Orders.Id} = {?Pm-Orders.Id} |  | Pm-Orders.Id");
+
+  SubreportChoice choice(report.document(), {});
+  choice.TakePlaced(object);
+  CHECK(choice.name == "Orders");
+  CHECK(choice.GetLinks().items.size() == 1);
+  choice.Discard();
+  CHECK(report.document().GetSubreportCount() == 1);
 }

@@ -1,5 +1,6 @@
 // Subreport Links: which fields of a report feed its subreports.
 #include "linked_report.h"
+#include "support/stage.h"
 
 using namespace vr;
 
@@ -179,4 +180,18 @@ TEST_CASE("A name that another parameter has gets a number") {
   CHECK(report.describe(report.object) ==
         "Orders.Id > ?Pm-Orders.Id??01 = Orders.Id | {Orders.Id} = {?Pm-Orders.Id??01} |  | Pm-Orders.Id "
         "Pm-Orders.Id??01");
+}
+
+TEST_CASE("A field can be dragged to the links") {
+  EditedReport report;
+  const auto drags = [](CDialog& dialog) {
+    auto& tree = dynamic_cast<CTreeCtrl&>(*dialog.GetDlgItem(kFields));
+    Rect row;
+    if (!tree.GetItemRect(tree.GetSelectedItem(), row, /*textOnly=*/true)) return false;
+    dragMouse({{&tree, middleOf(row)}, {dialog.GetDlgItem(kLinks), {20, 20}}});
+    return true;
+  };
+  REQUIRE(
+      report.edit(links().expand(kFields, "Orders").select(kFields, "Id").step("drag", drags).press(IDOK)));
+  CHECK(report.describe(report.object) == kLinked);
 }
