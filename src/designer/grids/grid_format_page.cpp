@@ -28,8 +28,12 @@ bool VGridFmtPage::OnInitDialog() {
   for (int style = 0; style <= kCustomGridStyle; ++style) styles.AddString(nameOfGridStyle(style));
   preview_.Create(WS_CHILD, {}, this, 0);
   PlaceOver(kFrame, preview_);
-  const bool focusFree = VWizardPageDialog::OnInitDialog();
-  if (expertMode_ && !choice_.applied) Apply();
+  return VWizardPageDialog::OnInitDialog();
+}
+
+bool VCrossTabGridFmtPage::OnInitDialog() {
+  const bool focusFree = VGridFmtPage::OnInitDialog();
+  if (StartsWithStyle()) Apply();
   return focusFree;
 }
 

@@ -21,7 +21,7 @@ class VGridFmtPage : public VWizardPageDialog {
   VGridFmtPage(CWnd* expert, GridStyleChoice&);
 
   void SetReportFromObject(const RDReportDefinition*);  // whose fonts styles take; does nothing without one
-  // Within the report expert the grid gets its first style as soon as the page opens, and Escape does
+  // Within the report expert a cross-tab gets its first style as soon as the page opens, and Escape does
   // nothing.
   void SetExpertMode(bool on) { expertMode_ = on; }
   void Apply() { UpdateData(true); }
@@ -34,6 +34,7 @@ class VGridFmtPage : public VWizardPageDialog {
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;
   void OnCancel() override;
+  bool StartsWithStyle() const { return expertMode_ && !choice_.applied; }
 
  private:
   enum : uint16_t { kTemplate = 22007, kStyles = 17588, kFrame = 17643, kCustomText = 17698 };
@@ -53,9 +54,22 @@ class VCrossTabGridFmtPage : public VGridFmtPage {
   void SetCrossTabDescription(VCrossTabDescription& grid) { grid_ = &grid; }  // before the page opens
 
  private:
+  bool OnInitDialog() override;
   void ApplyStyle(int style, FontManager* fonts) override { applyGridStyle(style, fonts, *grid_); }
 
   VCrossTabDescription* grid_ = nullptr;
+};
+
+class VOLAPGridFmtPage : public VGridFmtPage {
+ public:
+  using VGridFmtPage::VGridFmtPage;
+  void SetGridOptions(OLAPGridOptions& grid) { grid_ = &grid; }  // before the page opens
+
+ private:
+  void ApplyStyle(int style, FontManager* fonts) override { applyGridStyle(style, fonts, *grid_); }
+  void OnCancel() override { VWizardPageDialog::OnCancel(); }
+
+  OLAPGridOptions* grid_ = nullptr;
 };
 
 }  // namespace vr

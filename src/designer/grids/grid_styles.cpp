@@ -1,5 +1,6 @@
 #include "designer/grids/grid_styles.h"
 
+#include <algorithm>
 #include <array>
 
 #include "framework/app/message.h"
@@ -415,6 +416,22 @@ void setLines(RDGridLines& lines, const LineChange& change) {
   }
 }
 
+// All but the colours, which are kept in different places.
+void applyLook(const GridStyle& style, FontManager* fonts, GridOptions& options, bool& showCellMargins,
+               GridFormats& formats) {
+  showCellMargins = style.cellMargins;
+  options.totalsFirst = style.totalsFirst;
+  options.indentRowLabels = style.indent.has_value();
+  options.rowLabelIndent = style.indent.value_or(kHalfInch);
+  setLines(options.lines, {.kinds = (1u << kGridLineKindCount) - 1});
+  for (const LineChange& change : style.lines) setLines(options.lines, change);
+  if (fonts) formats = formatsOf(style, *fonts);
+}
+
+const GridStyle* findStyle(int number) {
+  return number >= 0 && number < kGridStyleCount ? &kStyles[number] : nullptr;
+}
+
 }  // namespace
 
 std::string nameOfGridStyle(int style) {
@@ -422,21 +439,27 @@ std::string nameOfGridStyle(int style) {
 }
 
 void applyGridStyle(int number, FontManager* fonts, VCrossTabDescription& grid) {
-  if (number < 0 || number >= kGridStyleCount) return;
-  const GridStyle& style = kStyles[number];
-  grid.showCellMargins = style.cellMargins;
-  grid.options.totalsFirst = style.totalsFirst;
-  grid.options.indentRowLabels = style.indent.has_value();
-  grid.options.rowLabelIndent = style.indent.value_or(kHalfInch);
+  const GridStyle* style = findStyle(number);
+  if (!style) return;
+  applyLook(*style, fonts, grid.options, grid.showCellMargins, grid.formats);
   for (Axis axis : kAxes) {
-    const SideColours& colours = style.colours[axis];
+    const SideColours& colours = style->colours[axis];
     grid.grandTotalColour[axis] = Color(colours.total);
     for (size_t i = 0; i < grid.groups[axis].size(); ++i)
       grid.groups[axis][i].colour = Color(i == 0 ? colours.outermost : i == 1 ? colours.second : kNone);
   }
-  setLines(grid.options.lines, {.kinds = (1u << kGridLineKindCount) - 1});
-  for (const LineChange& change : style.lines) setLines(grid.options.lines, change);
-  if (fonts) grid.formats = formatsOf(style, *fonts);
+}
+
+void applyGridStyle(int number, FontManager* fonts, OLAPGridOptions& grid) {
+  const GridStyle* style = findStyle(number);
+  if (!style) return;
+  applyLook(*style, fonts, grid.style, grid.showCellMargins, grid.formats);
+  for (Axis axis : kAxes) {
+    const SideColours& colours = style->colours[axis];
+    std::ranges::fill(grid.colours[axis], kNoColour);
+    for (size_t position = 0; const uint32_t colour : {colours.total, colours.outermost, colours.second})
+      grid.SetColour(axis, position++, Color(colour));
+  }
 }
 
 }  // namespace vr

@@ -2,6 +2,7 @@
 // labels, cell margins, colours, lines, and the font, border and alignment of its objects.
 #pragma once
 #include "engine/grids/cross_tab_description.h"
+#include "olap/grid_options.h"
 
 namespace vr {
 
@@ -14,5 +15,7 @@ std::string nameOfGridStyle(int style);  // of the custom one too
 
 // Leaves a grid as it is for the custom style. Without fonts its objects keep the look that they have.
 void applyGridStyle(int style, FontManager*, VCrossTabDescription&);
+// The outermost generation of each side has the colour that the grand total has in a cross-tab.
+void applyGridStyle(int style, FontManager*, OLAPGridOptions&);
 
 }  // namespace vr

@@ -87,3 +87,22 @@ TEST_CASE("Within the report expert a grid starts with a style") {
   CHECK(!expert.isUnchanged());
   CHECK(expert.choice.applied);
 }
+
+TEST_CASE("An OLAP grid gets its style when its expert applies the page, not before") {
+  Stage stage("text 5 \"An expert\"");
+  stage.open();
+  GridStyleChoice choice;
+  OLAPGridOptions grid;
+  grid.style.rowLabelIndent = 1;
+  auto* page = new VOLAPGridFmtPage(&stage, choice);
+  page->SetGridOptions(grid);
+  page->SetExpertMode(true);
+  REQUIRE(page->CreateChild(&stage));
+  page->ShowWindow();
+  DialogScript(kPage).select(kStyles, "Sepia").run(*page);
+  CHECK(grid.style.rowLabelIndent == 1);
+  page->Apply();
+  CHECK(grid.style.rowLabelIndent == 288);
+  CHECK(nameOfGridStyle(choice.style) == "Sepia");
+  page->DestroyWindow();
+}

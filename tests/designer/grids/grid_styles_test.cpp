@@ -53,6 +53,31 @@ TEST_CASE("A style replaces all that another one has set") {
   }
 }
 
+TEST_CASE("An OLAP grid takes the same styles, and its outermost level the colour of the grand total") {
+  TestReport report;
+  for (int style = 0; style <= kCustomGridStyle; ++style) {
+    CAPTURE(nameOfGridStyle(style));
+    VCrossTabDescription crossTab;
+    OLAPGridOptions grid;
+    for (Axis axis : kAxes) {
+      crossTab.groups[axis].resize(3);
+      grid.colours[axis].assign(4, kNoColour);
+      grid.SetColour(axis, 3, rgb(1, 2, 3));  // by hand
+    }
+    applyGridStyle(style, report.definition().GetFontManager(), crossTab);
+    applyGridStyle(style, report.definition().GetFontManager(), grid);
+    CHECK(grid.style == crossTab.options);
+    CHECK(grid.formats == crossTab.formats);
+    CHECK(grid.showCellMargins == crossTab.showCellMargins);
+    for (Axis axis : kAxes) {
+      std::vector<Color> colours{crossTab.grandTotalColour[axis]};
+      for (const VCrossTabGroupDescription& group : crossTab.groups[axis]) colours.push_back(group.colour);
+      if (style == kCustomGridStyle) colours.back() = rgb(1, 2, 3);
+      CHECK(grid.colours[axis] == colours);
+    }
+  }
+}
+
 TEST_CASE("Every style can be applied, undone and redone") {
   EditedReport report(EditedKind::New);
   const RDCrossTabObject& crossTab =
