@@ -99,6 +99,51 @@ TEST_CASE("A chart's values and conditions can be taken away and changed") {
   }
 }
 
+// The middle of the row with that text.
+MousePlace rowIn(CDialog& panel, uint16_t control, std::string_view text) {
+  CWnd* window = panel.GetDlgItem(control);
+  if (auto* list = dynamic_cast<CListBox*>(window))
+    return {list, middleOf(list->GetItemRect(list->FindString(-1, text)))};
+  auto& tree = dynamic_cast<QMTreeCtrl&>(*window);
+  const HTREEITEM row = tree.FindItemByText(std::string(text), false);
+  Rect place;
+  REQUIRE(tree.EnsureVisible(row));
+  REQUIRE(tree.GetItemRect(row, place, true));
+  return {&tree, middleOf(place)};
+}
+
+TEST_CASE("Fields are dragged to the lists, and away again") {
+  ChartedReport report;
+  auto drag = [](MousePlace from, MousePlace to) {
+    dragMouse({from, {from.window, from.at + Point{9, 0}}, to});
+  };
+  DialogScript panel(kRecords);
+  panel.step("drag", [&](CDialog& dialog) {
+    CWnd &conditions = *dialog.GetDlgItem(kConditions), &values = *dialog.GetDlgItem(kValues);
+    drag(rowIn(dialog, kFields, "O.City"), {&conditions, {20, 40}});
+    drag(rowIn(dialog, kFields, "O.Country"), {&conditions, {20, 40}});
+    drag(rowIn(dialog, kFields, "O.Amount"), {&values, {20, 20}});
+    drag(rowIn(dialog, kFields, "O.Amount"), {&dialog, {5, 5}});  // Nothing takes it there.
+    return true;
+  });
+  const auto textAfter = [&](const DialogScript& steps) {
+    const auto made = runExpert(report, onRecordsPanel(steps));
+    return made ? textOf(*made->data) : "";
+  };
+  CHECK(textAfter(panel) == "Sum of Amount by City A, Country A");
+  DialogScript moved = panel;
+  moved.step("change places", [&](CDialog& dialog) {
+    drag(rowIn(dialog, kConditions, "O.Country - A"), rowIn(dialog, kConditions, "O.City - A"));
+    return true;
+  });
+  CHECK(textAfter(moved) == "Sum of Amount by Country A, City A");
+  panel.step("take away", [&](CDialog& dialog) {
+    drag(rowIn(dialog, kConditions, "O.City - A"), rowIn(dialog, kFields, "O.City"));
+    return true;
+  });
+  CHECK(textAfter(panel) == "Sum of Amount by Country A");
+}
+
 TEST_CASE("Formulas that would count the chart's records are not offered") {
   ChartedReport report;
   const std::pair<const char*, const char*> formulas[] = {

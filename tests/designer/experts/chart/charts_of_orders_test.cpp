@@ -206,7 +206,7 @@ TEST_CASE("charts of grids show what these show") {
           addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
                       {.rows = {"Customers.country", "Customers.name"},
                        .columns = {"Orders.product"},
-                       .summaries = {"Orders.product", "Orders.quantity"}});
+                       .summaries = {{"Orders.quantity", vrSTCount}, "Orders.quantity"}});
       const RDChartObject& chart = report.insert("cross-tab", kCrossTab,
                                                  DialogScript(kCrossTab)
                                                      .select(17419, c.groups)
