@@ -27,6 +27,10 @@ const RDPromptingVarLinkItem* linkOf(const RDSubreportObject& object,
   return links ? links->FindLink(parameter.GetSequenceNumber()) : nullptr;
 }
 
+bool usesParameter(const LinkItems& items, const RDFieldDefinition* parameter) {
+  return std::ranges::any_of(items, [&](auto& item) { return item->GetParameterField() == parameter; });
+}
+
 bool hasLink(const RDSubreportObject& object, const VLinkListItem& item) {
   if (!item.GetParameterField()) return false;
   const RDPromptingVarLinkItem* link = linkOf(object, *item.GetParameterField());
@@ -82,7 +86,7 @@ class ChangeSubreportLinksCommand : public QMStepwiseGroupCommand {
  private:
   ErrorCode change(RDReportDocument& subreport);
   ErrorCode link(RDSubreportObject&, VLinkListItem&);
-  ErrorCode findOrMakeParameter(const RDSubreportObject&, VLinkListItem&);
+  ErrorCode makeParameter(const RDSubreportObject&, VLinkListItem&);
   ErrorCode removeOthers(const RDSubreportObject&);
   ErrorCode select(RDReportDefinition&, const RDFieldDefinition&, const RDFieldDefinition& parameter);
   ErrorCode selectNoMore(RDReportDefinition&, const RDFieldDefinition&, const RDFieldDefinition& parameter);
@@ -116,7 +120,7 @@ ErrorCode ChangeSubreportLinksCommand::change(RDReportDocument& subreport) {
 
 ErrorCode ChangeSubreportLinksCommand::link(RDSubreportObject& object, VLinkListItem& item) {
   if (!item.GetParameterField())
-    if (auto e = findOrMakeParameter(object, item)) return e;
+    if (auto e = makeParameter(object, item)) return e;
   if (!item.GetParameterField() || hasLink(object, item)) return 0;
 
   const RDPromptingVarFieldDefinition& parameter = *item.GetParameterField();
@@ -134,18 +138,12 @@ ErrorCode ChangeSubreportLinksCommand::link(RDSubreportObject& object, VLinkList
 }
 
 // The item stays without a parameter if there can be none, or all names are taken.
-ErrorCode ChangeSubreportLinksCommand::findOrMakeParameter(const RDSubreportObject& object,
-                                                           VLinkListItem& item) {
+ErrorCode ChangeSubreportLinksCommand::makeParameter(const RDSubreportObject& object, VLinkListItem& item) {
   if (!canMakeParameter(item)) return 0;
   const RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
   const std::string first = "Pm-" + item.GetText();
   std::string name = first;
-  for (int n = 1; RDPromptingVarFieldDefinition* taken = fields.FindParameterFieldByName(name); ++n) {
-    const RDPromptingVarLinkItem* link = linkOf(object, *taken);
-    if (link && link->GetMainReportField() == item.GetMainField()) {
-      item.SetParameterField(taken);
-      return 0;
-    }
+  for (int n = 1; fields.FindParameterFieldByName(name); ++n) {
     if (n == kMostParametersOfName) return 0;
     name = first + (n < 10 ? "??0" : "??") + std::to_string(n);
   }
@@ -166,8 +164,7 @@ ErrorCode ChangeSubreportLinksCommand::removeOthers(const RDSubreportObject& obj
   RDReportDefinition& definition = *subreport.GetReportDefinition();
   std::vector<std::string> others;
   for (const RDFieldDefinition* parameter : definition.GetFieldManager().GetFields(FieldKind::Parameter))
-    if (std::ranges::none_of(items_, [&](auto& item) { return item->GetParameterField() == parameter; }))
-      others.push_back(parameter->GetName());
+    if (!usesParameter(items_, parameter)) others.push_back(parameter->GetName());
 
   for (const std::string& name : others) {
     const auto& parameter = *definition.GetFieldManager().FindParameterFieldByName(name);
@@ -220,12 +217,23 @@ ErrorCode ChangeSubreportLinksCommand::selectNoMore(RDReportDefinition& subrepor
 
 // ---- Whether anything is to be changed
 
+// A link that was removed and added again goes on with its parameter.
+void takeFormerParameters(const RDSubreportObject& object, const LinkItems& items) {
+  if (!object.GetPromptingVarLinks()) return;
+  for (auto& link : object.GetPromptingVarLinks()->GetLinks()) {
+    RDPromptingVarFieldDefinition* parameter = link->GetParameterField();
+    if (!parameter || !IsMadeForLink(*parameter) || usesParameter(items, parameter)) continue;
+    for (auto& item : items)
+      if (&item->GetSubreportDocument() == object.GetSubreportDocument() && !item->GetParameterField() &&
+          item->GetMainField() == link->GetMainReportField() && canMakeParameter(*item))
+        item->SetParameterField(parameter);
+  }
+}
+
 bool hasOtherLinks(const RDSubreportObject& object, const LinkItems& items) {
   const RDPromptingVarLinkObject* links = object.GetPromptingVarLinks();
   return links && std::ranges::any_of(links->GetLinks(), [&](auto& link) {
-           return link->GetParameterField() && std::ranges::none_of(items, [&](auto& item) {
-                    return item->GetParameterField() == link->GetParameterField();
-                  });
+           return link->GetParameterField() && !usesParameter(items, link->GetParameterField());
          });
 }
 
@@ -237,6 +245,7 @@ std::unique_ptr<QMCommand> MakeSubreportLinksCommand(RDReportDocument& container
   std::vector<RDReportDocument*> changed;
   for (const RDSubreportObject* object : objects) {
     RDReportDocument* subreport = object->GetSubreportDocument();
+    takeFormerParameters(*object, items);
     if (subreport && (hasOtherLinks(*object, items) || std::ranges::any_of(items, [&](auto& item) {
                         return &item->GetSubreportDocument() == subreport && !hasLink(*object, *item) &&
                                (item->GetParameterField() || canMakeParameter(*item));

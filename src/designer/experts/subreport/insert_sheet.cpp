@@ -46,7 +46,10 @@ void SubreportTabs::ChangeTab() {
     links_ = nullptr;
   }
   source_.ShowWindow(toLinks ? SW_HIDE : SW_SHOW);
-  if (links_) links_->ShowWindow();
+  if (links_)
+    links_->ShowWindow();
+  else
+    source_.FocusSource();
 }
 
 bool SubreportTabs::Apply() {

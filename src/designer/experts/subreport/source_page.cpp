@@ -98,6 +98,11 @@ intptr_t VSubreportSourcePage::OnMessage(const Msg& m) {
   return QMDialog::OnMessage(m);
 }
 
+void VSubreportSourcePage::FocusSource() {
+  constexpr uint16_t kFields[] = {kDesigners, kFile, kName};  // in the order of the sources
+  control(kFields[size_t(choice_.source)]).SetFocus();
+}
+
 // ---- Whether there is a subreport
 
 bool VSubreportSourcePage::IsComplete() const {

@@ -21,6 +21,7 @@ class VSubreportSourcePage : public QMDialog {
   VSubreportSourcePage(CWnd* parent, SubreportChoice&, SubreportPlace* place = nullptr);
 
   std::function<void()> onChange;
+  void FocusSource();
   bool IsComplete() const;  // whether there is something to insert
   // Opens what was chosen. False: the user was told what is wrong, and has the focus where it can be mended.
   bool ValidateSource();

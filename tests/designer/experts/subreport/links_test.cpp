@@ -55,6 +55,8 @@ TEST_CASE("A new link selects by the field of the same name, and one undo takes 
 
   CHECK_FALSE(report.edit(links().press(IDOK)));
   CHECK_FALSE(report.edit(adds("Orders", "Id").press(IDOK)));  // it is linked already
+  DialogScript again = links().press(kRemove);
+  CHECK_FALSE(report.edit(add(again, "Orders", "Id").press(IDOK)));
   CHECK(report.edit(links().press(kRemove).press(IDOK)));
   CHECK(report.describe(report.object) == " |  |  |");
   must(report.document().Undo());
