@@ -84,6 +84,15 @@ DataSource resolveDataSource(const LogOn& logOn) {
   return source;
 }
 
+void registerDataSource(const std::string& name, const DataSource& source) {
+  const std::string key = std::string(kDataSourcesKey) + '\\' + name;
+  RegistryChange change(HKEY_CURRENT_USER);
+  change.removeKey(key);
+  for (const auto& [valueName, value] : kDataSourceKeys)
+    if (!(source.*value).empty()) change.set(key, valueName, source.*value);
+  change.commit();
+}
+
 std::vector<std::string> dataSourceNames() {
   std::vector<std::string> names;
   for (const RegistryRoot root : kDataSourceRoots)

@@ -39,6 +39,10 @@ inline constexpr char kSqliteDriver[] = "SQLite", kPostgresDriver[] = "PostgreSQ
 // file is the database itself, so the log-on's does not count there.
 DataSource resolveDataSource(const LogOn&);
 
+// Makes or replaces the user's data source of this name. Texts that are empty are left out, and so are user
+// and password.
+void registerDataSource(const std::string& name, const DataSource&);
+
 std::vector<std::string> dataSourceNames();  // Sorted, and each of them once.
 
 }  // namespace vr::sql

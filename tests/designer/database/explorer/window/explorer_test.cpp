@@ -227,25 +227,37 @@ TEST_CASE_FIXTURE(WindowTest, "Favorites are kept, renamed and deleted, and the 
 }
 
 // Of the same goods on either server. PostgreSQL asks for a password until it is right.
-TEST_CASE_FIXTURE(WindowTest, "Tables and a view are found, added and printed") {
+TEST_CASE_FIXTURE(WindowTest, "From a new data source, tables and a view are added and printed") {
+  constexpr uint16_t kNewSource = 50305, kName = 101, kFile = 103, kIsServer = 105, kHost = 106, kPort = 107,
+                     kDatabase = 108;
   constexpr uint16_t kLogOn = 50304, kUser = 104, kPassword = 105;
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase goods(backEnd,
                                "CREATE TABLE goods(id int, name varchar(9)); CREATE TABLE stores(id int);"
                                "CREATE VIEW names AS SELECT name FROM goods;"
                                "INSERT INTO goods VALUES (1, 'Tea'), (2, 'Ham')");
-    const std::string source = goods.isSqlite() ? "Goods" : goods.server();
+    const std::string source = goods.isSqlite() ? "Goods" : "Goods of all";
     const std::string schema = goods.isSqlite() ? "" : "public.";
-    if (goods.isSqlite()) addSource(source, goods.server());
     DialogScript(kExplorer)
         .keys("{F5}")
         .expand(kTree, "ODBC")
+        .doubleClick(kTree, "Create New Data Source")
         .expand(kTree, source)
         .click(kTree, schema + "goods")
         .click(kTree, schema + "stores", MK_SHIFT)
         .press(kAdd)
         .press(kClose)
         .queue();
+    DialogScript create(kNewSource);
+    create.setText(kName, source);
+    if (goods.isSqlite())
+      create.setText(kFile, goods.server());
+    else
+      create.press(kIsServer)
+          .setText(kHost, kPostgresHost)
+          .setText(kPort, std::to_string(postgresPort()))
+          .setText(kDatabase, goods.postgres().name());
+    create.press(IDOK).queue();
     if (!goods.isSqlite())
       DialogScript(kLogOn)
           .setText(kUser, kPostgresUser)
