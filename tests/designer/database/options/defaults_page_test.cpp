@@ -1,0 +1,35 @@
+#include "designer/database/options/defaults_page.h"
+
+#include <filesystem>
+
+#include "designer/database/options/edited_page.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/standard_dialogs.h"
+#include "support/folder.h"
+
+using namespace vr;
+
+TEST_CASE("The user says where database files are looked for, and which") {
+  constexpr uint16_t kPage = 16388, kBrowse = 16422, kFolder = 16423, kFilesLike = 16424,
+                     kIndexFilesLike = 16425;
+  DatabaseOptionsGroup& options = GetDatabaseOptions();
+  const DatabaseOptionsGroup before = options;
+  CHECK(editPage<VDataSourceDefaultsPage>(DialogScript(kPage).step("look", looksRight()), IDOK));
+  CHECK(options == before);
+
+  const TestFolder folder;
+  std::filesystem::create_directory(folder / "data");
+  CHECK(editPage<VDataSourceDefaultsPage>(
+      DialogScript(kPage)
+          .setText(kFolder, folder / "")
+          .press(kBrowse)
+          .press(kBrowse)
+          .setText(kFilesLike, "*.dbf")
+          .setText(kIndexFilesLike, "*.ndx"),
+      IDOK,
+      {DialogScript(kFolderDialog).press(IDCANCEL),
+       DialogScript(kFolderDialog).select(CFileDialog::kList, "data").press(IDOK)}));
+  CHECK(options.DataDirectory == folder / "data/");
+  CHECK(options.DatabaseSelector == "*.dbf");
+  CHECK(options.IndexSelector == "*.ndx");
+}
