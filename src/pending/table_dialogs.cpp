@@ -1,11 +1,8 @@
-// The dialogs from which tables are picked: not built until there are the database dialogs.
+// The dialog from which cubes are picked, to be read as tables.
 #include "designer/fields/add_tables.h"
 
 namespace vr {
 
-ErrorCode TableDialogs::ChooseDatabaseFile(CWnd*, VAddTableController&, bool&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode TableDialogs::RunOLAPLogOnDialog(CWnd*, VAddTableController&, bool&) {
   return QMSetError(error::notImplemented);
 }

@@ -19,6 +19,12 @@ constexpr KnownInstead kDictionaries[] = {{"dct", "dc5"}, {"dct", "qvw"}, {"dc5"
 
 }  // namespace
 
+std::string fileDialogFilters(const std::vector<DBFileFilter>& filters) {
+  std::string text;
+  for (const DBFileFilter& filter : filters) text += filter.description + "|" + filter.pattern + "|";
+  return text + "|";
+}
+
 std::string withDefaultExtension(std::string path, std::string_view extension) {
   const bool isKnown = std::ranges::any_of(kDictionaries, [&](const KnownInstead& known) {
     return equalNames(known.wanted, extension) && hasFileExtension(path, known.typed);
@@ -28,11 +34,8 @@ std::string withDefaultExtension(std::string path, std::string_view extension) {
 }
 
 std::optional<std::string> ChooseFileToOpen(const FileChoice& choice) {
-  std::string filters;
-  for (const DBFileFilter& filter : choice.filters)
-    filters += filter.description + "|" + filter.pattern + "|";
-  CFileDialog dialog(true, {}, choice.fileName, OFN_HIDEREADONLY | OFN_PATHMUSTEXIST, filters + "|",
-                     choice.owner);
+  CFileDialog dialog(true, {}, choice.fileName, OFN_HIDEREADONLY | OFN_PATHMUSTEXIST,
+                     fileDialogFilters(choice.filters), choice.owner);
   dialog.title = choice.title;
   dialog.initialFolder = choice.folder;
   if (dialog.DoModal() != IDOK) return {};

@@ -6,6 +6,9 @@
 
 namespace vr {
 
+// Filters as a CFileDialog takes them.
+std::string fileDialogFilters(const std::vector<DBFileFilter>&);
+
 struct FileChoice {
   CWnd* owner = nullptr;
   std::string title;

@@ -27,11 +27,8 @@ ExplorerNode& addFileNode(ExplorerNode& folder, const std::string& path) {
 }
 
 ErrorCode browseForFiles(ExplorerNode& folder, const DataExplorerTask& task) {
-  std::string filters;
-  for (const DBFileFilter& filter : DBDatabaseFileFilters())
-    filters += filter.description + "|" + filter.pattern + "|";
-  QMPreviewFileDialog dialog(/*open=*/true, {}, {}, OFN_ALLOWMULTISELECT | OFN_HIDEREADONLY, filters + "|",
-                             task.owner);
+  QMPreviewFileDialog dialog(/*open=*/true, {}, {}, OFN_ALLOWMULTISELECT | OFN_HIDEREADONLY,
+                             fileDialogFilters(DBDatabaseFileFilters()), task.owner);
   dialog.initialFolder = GetReportDirectory();
   if (dialog.DoModal() != IDOK) return QMSetError(error::userCancelled);
   SetReportDirectory(dialog.GetPathName());

@@ -5,12 +5,9 @@
 #include "database/access/file_location.h"
 #include "database/access/open_database.h"
 #include "database/access/registry/driver_registry.h"
+#include "designer/database/choosers/dictionaries.h"
 #include "designer/database/explorer/window/explorer_dialog.h"
-#include "designer/database/file_chooser.h"
-#include "framework/app/message.h"
-#include "framework/base/path.h"
 #include "framework/controls/main_window.h"
-#include "text_ids.h"
 
 namespace vr {
 
@@ -51,16 +48,9 @@ ErrorCode DatabaseDialogs::ChooseDocumentLocation(CWnd* owner, std::string& path
   if (auto e = RunDataExplorer(owner, choice)) return e;
   if (choice.kind != ExplorerNodeKind::DatabaseFile) return QMSetError(error::notImplemented);
   if (sameStoredPath(choice.directory, path)) return 0;
-  const std::string name = fileNameOf(choice.directory);
-  const std::optional<std::string> chosen =
-      ChooseFileToOpen({.owner = owner ? owner : GetMainWindow(),
-                        .title = resourceText(textId::chooseNewLocation),
-                        .folder = folderOf(choice.directory),
-                        .fileName = name,
-                        .filters = {{resourceText(textId::currentFile), name},
-                                    {resourceText(textId::dictionaryFiles), "*.dc5;*.dct"}}});
-  if (!chosen) return QMSetError(error::userCancelled);
-  path = *chosen;
+  std::string chosen = choice.directory;
+  if (auto e = ChooseDictionaryNewLocation(owner ? owner : GetMainWindow(), chosen)) return e;
+  path = chosen;
   return 0;
 }
 

@@ -1,0 +1,28 @@
+// "Choose Database File": the file dialog for a new database. In place of a file, the user may ask for a
+// table on a server.
+#pragma once
+#include "database/access/database_dialogs.h"
+#include "platform/window/file_dialog.h"
+
+namespace vr {
+
+class VAddTableController;
+
+class DBFileOpenDlg : public CFileDialog {
+ public:
+  enum : uint16_t { kServerTable = 1001 };
+
+  // With a controller, it adds the tables of one file after another.
+  DBFileOpenDlg(CWnd* parent, const std::vector<DBFileFilter>&, VAddTableController* = nullptr);
+  // IDOK, IDCANCEL, or kServerTable when the user asks for one.
+
+ private:
+  bool addsSeveral() const;
+  bool OnInitDialog() override;
+  bool OnFileNameOK() override;
+  intptr_t OnMessage(const Msg&) override;
+
+  VAddTableController* const tables_;
+};
+
+}  // namespace vr

@@ -1,0 +1,138 @@
+#include "designer/database/choosers/dictionaries.h"
+
+#include "database/access/database_dialogs.h"
+#include "framework/base/path.h"
+#include "framework/options/options_store.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
+#include "support/dictionary_maker.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kList = 16650, kRows = 1410;
+
+// Each view lists one report.
+struct ListedReports : DictionaryMaker {
+  explicit ListedReports(const std::string& name) { path = folder / name; }
+
+  void addView(const std::string& view, const std::string& report, const std::string& reportPath) {
+    const uint32_t id = 7000 + uint32_t(countRows(DictFile::Views)), reportId = id + 1000;
+    DictionaryMaker::addView(view, {});
+    const size_t row = countRows(DictFile::Views) - 1;
+    set(DictFile::Views, row, {"ViewID", id});
+    set(DictFile::Views, row, {"NQueries", 1});
+    add(DictFile::ViewQueries, {{"ViewID", id}, {"VQueryID", reportId}});
+    add(DictFile::Queries, {{"DQueryID", reportId},
+                            {"QueryName", report},
+                            {"LocName", fileNameOf(reportPath)},
+                            {"AbsLoc", folderOf(reportPath)}});
+  }
+};
+
+void chooseFile(const std::string& path, const std::string& title) {
+  DialogScript(kFileDialog)
+      .expect([=](CDialog& dialog) { return dialog.GetWindowText() == title; })
+      .setText(CFileDialog::kName, path)
+      .press(IDOK)
+      .queue();
+}
+
+}  // namespace
+
+TEST_CASE("A dictionary is opened from its path, or from the one that the user chooses") {
+  ShopDictionary shop;
+  shop.write();
+  const struct {
+    std::string path;
+    DictionaryAsking asking;
+    const char* asked;  // the title of the file dialog
+  } cases[] = {
+      {shop.path, DictionaryAsking::IfNeeded, nullptr},
+      {shop.path, DictionaryAsking::Always, "Choose New Location"},
+      {shop.folder / "moved.dc5", DictionaryAsking::IfNeeded, "Choose New Location"},
+      {"", DictionaryAsking::IfNeeded, "File Open"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.path);
+    if (c.asked) chooseFile(shop.path, c.asked);
+    DictionaryChoice choice{.path = c.path};
+    CHECK(ChooseDictionaryView(nullptr, choice, c.asking) == 0);
+    CHECK(choice.path == shop.path);
+    REQUIRE(choice.view);
+    CHECK(choice.view == &choice.catalog->GetView(0));
+  }
+
+  DictionaryChoice choice;
+  DialogScript(kFileDialog).press(IDCANCEL).queue();
+  CHECK(OpenOrChooseDictionary(nullptr, choice, DictionaryAsking::IfNeeded) == error::userCancelled);
+  writeFile(shop.folder / "text.dc5", "no dictionary");
+  chooseFile(shop.folder / "text.dc5", "File Open");
+  CHECK(OpenOrChooseDictionary(nullptr, choice, DictionaryAsking::IfNeeded) == error::databaseFileNotFound);
+  CHECK(!choice.catalog);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Of several views the user chooses one, also when the dictionary has moved") {
+  ListedReports file("views.dc5"), other("other.dc5");
+  for (const char* view : {"Sales", "Stock", "Staff"}) file.addView(view, "r", "/r.rpt");
+  for (const char* view : {"Staff", "Stock"}) other.addView(view, "r", "/r.rpt");
+  file.write();
+  other.write();
+
+  DictionaryChoice choice{.path = file.path};
+  DialogScript(kList).select(kRows, "Stock").press(IDOK).queue();
+  CHECK(ChooseDictionaryView(nullptr, choice, DictionaryAsking::IfNeeded) == 0);
+  CHECK(choice.view->GetName() == "Stock");
+
+  // The view of that name is preselected.
+  chooseFile(other.path, "Choose New Location");
+  DialogScript(kList).press(IDOK).queue();
+  CHECK(ChooseDictionaryView(nullptr, choice, DictionaryAsking::IfNeeded) == 0);
+  CHECK(choice.view == &choice.catalog->GetView(1));
+  CHECK(choice.view->GetName() == "Stock");
+
+  writeFile(other.folder / "text.dc5", "no dictionary");
+  chooseFile(other.folder / "text.dc5", "Choose New Location");
+  CHECK(ChooseDictionaryView(nullptr, choice, DictionaryAsking::IfNeeded) == error::databaseFileError);
+  CHECK(choice.catalog->GetViewCount() == 2);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A report is chosen as a file, or from the list of a dictionary") {
+  ListedReports file("reports.dc5");
+  file.addView("North.East", "Daily", "/elsewhere/daily.rpt");
+  file.addView("South", "No. 1", "/elsewhere/first.rpt");
+  file.write();
+  for (const char* name : {"daily.rpt", "TIP.RPT"}) writeFile(file.folder / name, "a report");
+
+  const struct {
+    std::string dictionary, chosen;  // what the file dialog gets; empty: none opens
+    const char* row;
+    std::string report;
+  } cases[] = {
+      {"", file.folder / "TIP.RPT", nullptr, file.folder / "TIP.RPT"},
+      {"", file.path, "North.East.Daily", file.folder / "daily.rpt"},
+      {file.path, "", "South.No. 1", "/elsewhere/first.rpt"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.report);
+    if (!c.chosen.empty()) chooseFile(c.chosen, "File Open");
+    if (c.row) DialogScript(kList).select(kRows, c.row).press(IDOK).queue();
+    std::string dictionary = c.dictionary, report;
+    CHECK(ChooseReportFile(nullptr, dictionary, report) == 0);
+    CHECK(report == c.report);
+    CHECK(dictionary == (c.row ? file.path : ""));
+  }
+
+  std::string dictionary = file.path, report = "before";
+  DialogScript(kList).press(IDCANCEL).queue();
+  CHECK(ChooseReportFile(nullptr, dictionary, report) == error::userCancelled);
+  CHECK(report == "");
+  chooseFile(file.folder / "ship", "File Open");  // Only the extension tells what a file is.
+  dictionary.clear();
+  CHECK(ChooseReportFile(nullptr, dictionary, report) == error::databaseFileNotFound);
+  CHECK(DialogScript::failures() == "");
+}
