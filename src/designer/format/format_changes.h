@@ -2,6 +2,8 @@
 // can take it and each keeps the rest.
 #pragma once
 #include "report/fields/formula_field.h"
+#include "report/formats/field_format.h"
+#include "report/formats/font_colour.h"
 #include "report/formats/format.h"
 
 namespace vr {

@@ -25,7 +25,8 @@ NewObjectFormat optionsOf(const RDReportObjectFormatInstance& object) {
           .KeepObjectTogether = object.keepTogether,
           .SplitAdornment = object.notClosedAtPageBreak,
           .Expand = object.canGrow,
-          .Rotation = int16_t(object.rotation)};
+          .Rotation = int16_t(object.rotation),
+          .hyperlink = object.hyperlink};
 }
 NewObjectBorder optionsOf(const RDAdornmentTypeInstance& border) {
   return {.LeftLineStyle = int16_t(border.leftLineStyle),
@@ -55,6 +56,8 @@ void VFieldsOptionsPage::LoadOptions() {
 
 void VFieldsOptionsPage::SaveOptions() {
   OptionsPage::SaveOptions();
+  for (const Formats& formats : formats_)  // It is not stored, and so was left out.
+    GetNewObjectOptions().GetFormatEntry(int(formats.type))->hyperlink = formats.object->hyperlink;
   RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
   bool changed = false;
   for (const Formats& formats : formats_) {

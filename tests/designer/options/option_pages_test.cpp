@@ -13,6 +13,7 @@
 #include "platform/window/message_box.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/standard_dialogs.h"
+#include "report/commands/formats/new_field_object.h"
 #include "report/formats/default_formats.h"
 #include "support/dialog_look.h"
 #include "support/measured_in.h"
@@ -25,15 +26,15 @@ namespace {
 
 // clang-format off
 enum : uint16_t {
-  kLayoutPage = 16705, kObjectNames = 17176, kFormatSymbols = 17177, kGridSize = 16387, kGridUnit = 16406, kRulers = 16388,
+  kLayoutPage = 16705, kObjectNames = 17176, kGridSize = 16387, kGridUnit = 16406, kRulers = 16388,
   kAddViewer = 17162, kViewerIsStartup = 17163,
   kNewReportPage = 16386, kMailDestination = 16421, kReimport = 17273, kBrowse = 16417,
   kEditorPage = 16725, kEditorFace = 16878, kEditorSize = 4129, kTabSize = 17382, kElements = 17378, kTextColour = 17379,
   kBackColour = 17380, kReset = 17381, kSystemColours = 17423,
   kReportingPage = 16389, kDateTimes = 17704, kThreshold = 16469, kDiscardData = 17156, kTextCompatibility = 17703, kLanguage = 17676,
-  kFieldsPage = 16390, kNumberFormats = 16484, kBooleanFormats = 16487, kStringFormats = 16483,
-  kFontsPage = 16391, kTitleFont = 17125, kGroupNameFont = 17123, kFontDialog = 4103, kFontFace = 4128, kFontSize = 4129,
-  kCommonFormat = 16405, kAlignment = 16870, kBorderFormat = 16431, kShadow = 16802, kBooleanFormat = 16392, kWords = 16672,
+  kFieldsPage = 16390, kNumberFormats = 16484, kBooleanFormats = 16487,
+  kFontsPage = 16391, kTitleFont = 17125, kFontDialog = 4103, kFontFace = 4128, kFontSize = 4129,
+  kCommonFormat = 16405, kAlignment = 16870, kBorderFormat = 16431, kShadow = 16802, kBooleanFormat = 16392, kWords = 16672, kNumberStyles = 16840, kStyles = 1000, kHyperlinkPage = 22745, kWebSite = 1005, kAddress = 1010,
 };
 // clang-format on
 
@@ -374,6 +375,80 @@ TEST_CASE_FIXTURE(UserSettings, "the user is warned that texts of older reports 
   CHECK_FALSE(GetSavedDataOptions().Use70TextCompatability);
   CHECK(GetSavedDataOptions().discardSavedDataOnLoad);  // though it is never stored
   play({DialogScript(kReportingPage).check(kTextCompatibility)});
+}
+
+TEST_CASE_FIXTURE(UserSettings, "each button of the page Fields changes the formats of its kind") {
+  const struct {
+    uint16_t button;
+    FieldType type;
+    std::string tabs;
+  } kinds[] = {
+      {16483, FieldType::String, "Common Border Hyperlink "},
+      {16484, FieldType::Number, "Common Number Border Hyperlink "},
+      {16485, FieldType::Currency, "Common Currency Border Hyperlink "},
+      {16486, FieldType::Date, "Common Date Border Hyperlink "},
+      {16786, FieldType::Time, "Common Time Border Hyperlink "},
+      {16787, FieldType::DateTime, "Common Date Time Border Hyperlink "},
+      {16487, FieldType::Boolean, "Common Boolean Border Hyperlink "},
+  };
+  const auto changedKinds = [&] {
+    std::string changed;
+    for (const auto& kind : kinds)
+      if (GetNewObjectOptions().GetFormatEntry(int(kind.type))->HorizontalAlignment == vrRightAlign)
+        changed += std::to_string(kind.button) + " ";
+    return changed;
+  };
+  std::string expected;
+  for (const auto& kind : kinds) {
+    const auto hasTabs = [&](CDialog& sheet) {
+      std::string tabs;
+      const auto& pages = dynamic_cast<CPropertySheet&>(sheet);
+      for (int i = 0; i < pages.GetPageCount(); ++i) tabs += pages.GetPage(i)->GetCaption() + " ";
+      CHECK(tabs == kind.tabs);
+      return true;
+    };
+    play({DialogScript(kFieldsPage).press(kind.button)}, IDOK,
+         {DialogScript(textId::formatEditor)
+              .expect(hasTabs)
+              .step("alignment", onPage(DialogScript(kCommonFormat).select(kAlignment, "Right")))
+              .press(IDOK)});
+    expected += std::to_string(kind.button) + " ";
+    CHECK(changedKinds() == expected);
+  }
+}
+
+TEST_CASE_FIXTURE(UserSettings, "new fields open the web site that the default format names") {
+  play(
+      {DialogScript(kFieldsPage).press(kBooleanFormats)}, IDOK,
+      {DialogScript(textId::formatEditor)
+           .step("link",
+                 onPage(DialogScript(kHyperlinkPage).check(kWebSite).setText(kAddress, "http://example.org")))
+           .press(IDOK)});
+  CHECK(lookOfNewObject(FieldType::Boolean).format->hyperlink == "http://example.org");
+  CHECK(lookOfNewObject(FieldType::Number).format->hyperlink == "");
+}
+
+TEST_CASE_FIXTURE(UserSettings, "whole numbers follow the format of numbers, without its decimals") {
+  play({DialogScript(kFieldsPage).press(kNumberFormats)}, IDOK,
+       {DialogScript(textId::formatEditor)
+            .step("style", onPage(DialogScript(kNumberStyles).select(kStyles, "(1,123.00)")))
+            .press(IDOK)});
+  const RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
+  CHECK(defaults.GetValues(FieldType::Number).number->decimalPlaces == 2);
+  CHECK(defaults.GetValues(FieldType::Int32s).number->decimalPlaces == 0);
+  CHECK(defaults.GetValues(FieldType::Int32s).number->negativeType == vrBracketed);
+}
+
+TEST_CASE_FIXTURE(UserSettings, "each button of the page Fonts changes the font of its kind") {
+  using enum NewObjectFontSlot;
+  const std::pair<uint16_t, NewObjectFontSlot> buttons[] = {
+      {17121, Field}, {16672, Text}, {17122, SummaryField}, {17123, GroupNameField}, {17125, FieldHeading}};
+  for (const auto& [button, slot] : buttons) {
+    const int32_t points = button % 100;
+    play({DialogScript(kFontsPage).press(button)}, IDOK,
+         {DialogScript(kFontDialog).setText(kFontSize, std::to_string(points)).press(IDOK)});
+    CHECK(GetNewObjectOptions().GetFontSlot(int(slot))->TwipSize == points * 20);
+  }
 }
 
 TEST_CASE_FIXTURE(UserSettings, "exports begin in a new report directory") {

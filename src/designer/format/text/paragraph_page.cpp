@@ -4,6 +4,7 @@
 #include "designer/format/text/scaled_number.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/number_fields.h"
+#include "report/objects/report_object.h"
 #include "text_ids.h"
 
 namespace vr {

@@ -1,6 +1,7 @@
 #include "designer/format/text/selected_text_sheet.h"
 
 #include "framework/app/message.h"
+#include "framework/draw/font_manager.h"
 #include "report/commands/command_groups.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"

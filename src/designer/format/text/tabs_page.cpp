@@ -6,6 +6,7 @@
 #include "framework/app/message.h"
 #include "framework/base/number_text.h"
 #include "framework/dialogs/number_fields.h"
+#include "platform/window/controls.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 

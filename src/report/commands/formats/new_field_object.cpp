@@ -20,6 +20,7 @@ RDReportObjectFormat chosenFormat(const NewObjectFormat& options) {
                                .keepTogether = options.KeepObjectTogether,
                                .notClosedAtPageBreak = options.SplitAdornment,
                                .canGrow = options.Expand,
+                               .hyperlink = options.hyperlink,
                                .rotation = uint16_t(options.Rotation)});
 }
 
