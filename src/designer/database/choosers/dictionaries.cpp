@@ -174,7 +174,8 @@ ErrorCode DatabaseDialogs::ChooseDictionary(CWnd* owner, std::string& path) {
                      .folder = folderOf(path),
                      .fileName = name.empty() ? kDictionaryPatterns : name,
                      .defaultExtension = kDictionaryExtension,
-                     .filters = {{resourceText(textId::dictionaryFiles), kDictionaryPatterns}}},
+                     .filters = {{resourceText(textId::dictionaryFiles), kDictionaryPatterns},
+                                 {resourceText(textId::allFiles), "*.*"}}},
                     path);
 }
 

@@ -1,8 +1,7 @@
 #include "designer/database/choosers/dictionaries.h"
 
-#include "database/access/database_dialogs.h"
+#include "database/access/tables/choose_tables.h"
 #include "framework/base/path.h"
-#include "framework/options/options_store.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
@@ -72,6 +71,20 @@ TEST_CASE("A dictionary is opened from its path, or from the one that the user c
   chooseFile(shop.folder / "text.dc5", "File Open");
   CHECK(OpenOrChooseDictionary(nullptr, choice, DictionaryAsking::IfNeeded) == error::databaseFileNotFound);
   CHECK(!choice.catalog);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A report is to read through a dictionary that the user chooses") {
+  ShopDictionary shop;
+  shop.write();
+  DBOpenedDatabase database;
+  DBDatabaseChoice choice{.kind = DBChoiceKind::Dictionary};
+  DialogScript(kFileDialog).press(IDCANCEL).queue();
+  CHECK(DBRunDatabaseChoice(database, choice) == error::userCancelled);
+  chooseFile(shop.path, "File Open");
+  CHECK(DBRunDatabaseChoice(database, choice) == 0);
+  CHECK(database.location == shop.path);
+  CHECK(database.HasDocument());
   CHECK(DialogScript::failures() == "");
 }
 
