@@ -16,6 +16,12 @@ target_include_directories(map_demo PRIVATE examples tests)
 target_link_libraries(map_demo PRIVATE vrdsgnrt)
 add_dependencies(map_demo plugins)
 
+# Draws pictures that are committed, so nothing needs it.
+add_executable(chart_pictures EXCLUDE_FROM_ALL tools/chart_pictures.cpp)
+vr_use_precompiled(chart_pictures library)
+target_link_libraries(chart_pictures PRIVATE vrdsgnrt)
+add_dependencies(chart_pictures plugins)
+
 # So is the grid of the example's cube.
 add_executable(cube_demo tests/tools/cube_demo.cpp examples/cube/star_schema.cpp
   examples/orders/orders_database.cpp examples/orders/report_parts.cpp)

@@ -1,0 +1,231 @@
+// The page with the grid lines and the scales of the chart's axes. Flat charts and three-dimensional ones
+// have a panel each, in the same place.
+#include <list>
+
+#include "designer/controls/filtered_edits.h"
+#include "designer/experts/chart/chart_pages.h"
+#include "designer/experts/chart/chart_rows.h"
+#include "designer/experts/chart/chart_sheet.h"
+#include "framework/base/number_text.h"
+
+namespace vr {
+
+namespace chart_axes_page {
+using namespace format_rows;
+using Axis = ChartValueAxis;
+
+constexpr int32_t kMostDivisions = 100;
+constexpr int kDecimals = 2;
+
+// ---- The controls of an axis
+
+template <auto Member, VRGridlineType lines>
+constexpr auto gridlines(uint16_t id) {
+  using V = decltype(classOf(Member));
+  return check<Member>(id).through([](const V& v) -> RowValue { return int32_t((v.*Member & lines) != 0); },
+                                   [](V& v, const RowValue& on) {
+                                     const int32_t others = v.*Member & ~lines;
+                                     v.*Member =
+                                         VRGridlineType(std::get<int32_t>(on) ? others | lines : others);
+                                   });
+}
+template <auto Member>
+constexpr std::array<FormatRow<decltype(classOf(Member))>, 2> gridlineRows(uint16_t major, uint16_t minor) {
+  return {gridlines<Member, vrMajorGridlines>(major), gridlines<Member, vrMinorGridlines>(minor)};
+}
+
+struct DataAxisControls {
+  uint16_t autoScale, autoRange, minimum, maximum, format, automatic, manual, divisions;
+};
+constexpr DataAxisControls kFirst{17441, 17423, 17425, 17426, 17432, 17434, 17435, 17438};
+// That of a three-dimensional chart, or the second one of a flat chart.
+constexpr DataAxisControls kOther{17442, 17424, 17440, 17431, 17433, 17436, 17437, 17439};
+
+constexpr std::array<FormatRow<Axis>, 4> dataRows(const DataAxisControls& axis) {
+  return {check<&Axis::autoScale>(axis.autoScale), check<&Axis::autoRange>(axis.autoRange),
+          listed<&Axis::format, kChartNumberFormats>(axis.format, kChartNumberFormatTexts),
+          radio<&Axis::divisionMethod>({axis.automatic, axis.manual})};
+}
+
+constexpr auto kFirstRows = dataRows(kFirst), kOtherRows = dataRows(kOther);
+constexpr auto kGroupLines = gridlineRows<&ChartLook::groupGridlines>(17427, 17429);
+constexpr auto kSecondLines = gridlineRows<&Axis::gridlines>(17428, 17430),
+               kThirdLines = gridlineRows<&Axis::gridlines>(17273, 17422);
+
+// ---- Its numbers. They are written when the user types them, and never else: the edits show fewer decimals
+// than an axis can have.
+
+class AxisNumbers {
+ public:
+  AxisNumbers(Axis& axis, const DataAxisControls& controls) : axis_(axis), controls_(controls) {}
+
+  const DataAxisControls& controls() const { return controls_; }
+  const Axis& axis() const { return axis_; }
+
+  void Attach(CWnd& panel) {
+    minimum_.SubclassDlgItem(controls_.minimum, panel);
+    maximum_.SubclassDlgItem(controls_.maximum, panel);
+    divisions_.SubclassDlgItem(controls_.divisions, panel);
+  }
+  void Show() {
+    minimum_.SetDouble(axis_.minimum, kDecimals);
+    maximum_.SetDouble(axis_.maximum, kDecimals);
+    divisions_.SetWindowText(std::to_string(axis_.divisions));
+  }
+  // A greater minimum takes the maximum along at once; a smaller maximum the minimum, once it is typed.
+  bool OnMessage(const Msg& m) {
+    if (m.key() == command(controls_.minimum, EN_CHANGE)) {
+      if (!read(minimum_, axis_.minimum) || axis_.minimum <= axis_.maximum) return true;
+      axis_.maximum = axis_.minimum;
+      maximum_.SetDouble(axis_.maximum, kDecimals);
+    } else if (m.key() == command(controls_.maximum, EN_CHANGE)) {
+      maximumTyped_ |= read(maximum_, axis_.maximum);
+    } else if (m.key() == command(controls_.divisions, EN_CHANGE)) {
+      const std::optional<uint32_t> typed = divisions_.GetUnsigned();
+      if (typed && int64_t(*typed) != axis_.divisions)
+        axis_.divisions = int32_t(std::min<uint32_t>(*typed, kMostDivisions));
+    } else if (m.key() == command(controls_.maximum, EN_KILLFOCUS) ||
+               m.key() == command(controls_.divisions, EN_KILLFOCUS)) {
+      Settle();
+      Show();
+    } else {
+      return false;
+    }
+    return true;
+  }
+  void Settle() {
+    if (std::exchange(maximumTyped_, false)) axis_.minimum = std::min(axis_.minimum, axis_.maximum);
+  }
+
+ private:
+  // False: there is no number, or the one that was shown.
+  static bool read(const VFilteredComboEdit& edit, double& value) {
+    const std::optional<double> typed = edit.GetDouble();
+    if (!typed || edit.GetWindowText() == QMFormatNumber(value, kDecimals, true)) return false;
+    value = *typed;
+    return true;
+  }
+
+  Axis& axis_;
+  const DataAxisControls& controls_;
+  VFilteredComboEdit minimum_{MinusSign::Allowed, DecimalSign::OfUser},
+      maximum_{MinusSign::Allowed, DecimalSign::OfUser};
+  VFilteredEdit divisions_{MinusSign::Refused};
+  bool maximumTyped_ = false;
+};
+
+// ---- The panels
+
+class AxesPanel : public FormatRowsPage {
+ protected:
+  AxesPanel(uint16_t templateId, VChartExpertSheet& sheet) : FormatRowsPage(templateId), sheet_(sheet) {
+    AddRows(static_cast<ChartLook&>(sheet.settings()), kGroupLines);
+  }
+
+  void AddDataAxis(StyleAxis which, const DataAxisControls& controls, std::span<const FormatRow<Axis>> lines,
+                   std::span<const FormatRow<Axis>> rows) {
+    Axis& axis = sheet_.settings().axis(which);
+    AddRows(axis, lines);
+    AddRows(axis, rows);
+    axes_.emplace_back(axis, controls);
+  }
+
+  bool OnInitDialog() override {
+    for (AxisNumbers& axis : axes_) axis.Attach(*this);
+    return FormatRowsPage::OnInitDialog();
+  }
+  void DoDataExchange(CDataExchange& x) override {
+    FormatRowsPage::DoDataExchange(x);
+    for (AxisNumbers& axis : axes_) {
+      if (x.save) {
+        axis.Settle();
+        continue;
+      }
+      axis.Show();
+      offerCustomChoice(control<CComboBox>(axis.controls().format), kChartNumberFormatTexts);
+    }
+  }
+  void UpdateControls() override {
+    FormatRowsPage::UpdateControls();
+    for (const AxisNumbers& numbers : axes_) {
+      const DataAxisControls& controls = numbers.controls();
+      const Axis& axis = numbers.axis();
+      enable(controls.autoScale, axis.autoRange);
+      enable({controls.minimum, controls.maximum, controls.format}, !axis.autoRange);
+      enable(controls.divisions, axis.divisionMethod == vrManualDivision);
+    }
+  }
+  intptr_t OnMessage(const Msg& m) override {
+    for (AxisNumbers& axis : axes_)
+      if (axis.OnMessage(m)) return 0;
+    return FormatRowsPage::OnMessage(m);
+  }
+  // Enter and Escape are for the sheet.
+  void OnOK() override { sheet_.PressOk(); }
+  void OnCancel() override { sheet_.PressCancel(); }
+
+  VChartExpertSheet& sheet_;
+
+ private:
+  std::list<AxisNumbers> axes_;
+};
+
+class VChartExpertAxes2DDialog : public AxesPanel {
+ public:
+  explicit VChartExpertAxes2DDialog(VChartExpertSheet& sheet) : AxesPanel(22004, sheet) {
+    AddDataAxis(StyleAxis::Data, kFirst, kSecondLines, kFirstRows);
+    AddDataAxis(StyleAxis::SecondData, kOther, kThirdLines, kOtherRows);
+  }
+
+ private:
+  void UpdateControls() override {
+    AxesPanel::UpdateControls();
+    show({17463, 17273, 17422, 17461, kOther.autoScale, kOther.autoRange, kOther.minimum, kOther.maximum,
+          kOther.format, 17465, kOther.automatic, kOther.manual, kOther.divisions},
+         sheet_.settings().types.IsThreeDLike());
+  }
+};
+
+class VChartExpertAxes3DDialog : public AxesPanel {
+ public:
+  explicit VChartExpertAxes3DDialog(VChartExpertSheet& sheet) : AxesPanel(22005, sheet) {
+    AddRows(sheet.settings().axis(StyleAxis::Series), kSecondLines);
+    AddDataAxis(StyleAxis::Data, kOther, kThirdLines, kOtherRows);
+  }
+};
+
+class VChartExpertAxesPage : public QMPropertyPage {
+ public:
+  explicit VChartExpertAxesPage(VChartExpertSheet& sheet)
+      : QMPropertyPage(16757), sheet_(sheet), flat_(sheet), solid_(sheet) {}
+
+ private:
+  static constexpr uint16_t kPanel = 17417;
+
+  bool OnInitDialog() override {
+    for (AxesPanel* panel : {static_cast<AxesPanel*>(&flat_), static_cast<AxesPanel*>(&solid_)})
+      if (panel->CreateChild(this)) PlaceOver(kPanel, *panel);
+    return QMPropertyPage::OnInitDialog();
+  }
+  void DoDataExchange(CDataExchange& x) override {
+    for (AxesPanel* panel : {static_cast<AxesPanel*>(&flat_), static_cast<AxesPanel*>(&solid_)})
+      panel->UpdateData(x.save);
+  }
+  void UpdateControls() override {
+    const bool isThreeD = sheet_.settings().types.IsThreeD();
+    flat_.ShowWindow(isThreeD ? SW_HIDE : SW_SHOWNA);
+    solid_.ShowWindow(isThreeD ? SW_SHOWNA : SW_HIDE);
+  }
+
+  VChartExpertSheet& sheet_;
+  VChartExpertAxes2DDialog flat_;
+  VChartExpertAxes3DDialog solid_;
+};
+
+}  // namespace chart_axes_page
+
+std::unique_ptr<QMPropertyPage> makeChartAxesPage(VChartExpertSheet& sheet) {
+  return std::make_unique<chart_axes_page::VChartExpertAxesPage>(sheet);
+}
+
+}  // namespace vr
