@@ -107,9 +107,10 @@ bool VAddTableController::CanAdd() const {
 
 bool VAddTableController::OpenFile(const std::string& path) {
   if (!HasTarget()) return false;
-  if (!report_) return AddToDictionary({.path = path});
-  if (!AddToReport(report_->AddTableAtLocation({.location = path}), path, error::tableNotOpened))
-    return false;
+  const bool opened =
+      report_ ? AddToReport(report_->AddTableAtLocation({.location = path}), path, error::tableNotOpened)
+              : AddToDictionary({.path = path});
+  if (!opened) return false;
   SetReportDirectory(path);
   return true;
 }

@@ -10,7 +10,6 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kTemplate = 16733, kName = 17385;
-constexpr int kMostLength = 255;
 
 struct NameTexts {
   FieldKind kind;
@@ -40,7 +39,7 @@ class VEnterFieldNameDialog : public QMDialog {
   }
 
   void DoDataExchange(CDataExchange& x) override {
-    DDX_Text(x, kName, name_, kMostLength);
+    DDX_Text(x, kName, name_, kLongestFieldName);
     if (!x.save) return;
     if (name_.empty()) x.Fail(resourceText(texts_.isEmpty));
     if (fields_.FindFieldByNameAndKind(name_, texts_.kind)) x.Fail(resourceText(texts_.isUsed));
@@ -59,7 +58,7 @@ class VEnterFieldNameDialog : public QMDialog {
 std::optional<std::string> askForFieldName(CWnd* parent, const RDFieldManager& fields, FieldKind kind,
                                            std::string name) {
   const auto texts = std::ranges::find(kTexts, kind, &NameTexts::kind);
-  name = QMString::Left(name, kMostLength);
+  name = QMString::Left(name, kLongestFieldName);
   if (texts == std::end(kTexts) || VEnterFieldNameDialog(parent, fields, *texts, name).DoModal() != IDOK)
     return {};
   return name;

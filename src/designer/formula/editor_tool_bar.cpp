@@ -1,5 +1,6 @@
 #include "designer/formula/editor_tool_bar.h"
 
+#include "designer/fields/name_dialog.h"
 #include "framework/app/message.h"
 #include "framework/draw/shared_gdi.h"
 #include "platform/window/style.h"
@@ -68,8 +69,11 @@ bool FormulaEditorToolBar::Create(CWnd& frame, Boxes boxes) {
     if (hasPicture) button.tip = resourceText(tool.command);
     if (boxes.names || !tool.onlyForNamed) AddButton(button);
   }
-  return (!boxes.names || createBox(names, kEditorName, CBS_DROPDOWN | CBS_SORT)) &&
-         (!boxes.syntaxes || createBox(syntaxes, kEditorSyntax, CBS_DROPDOWNLIST));
+  if (boxes.names) {
+    if (!createBox(names, kEditorName, CBS_DROPDOWN | CBS_SORT)) return false;
+    names.LimitText(kLongestFieldName);
+  }
+  return !boxes.syntaxes || createBox(syntaxes, kEditorSyntax, CBS_DROPDOWNLIST);
 }
 
 bool FormulaEditorToolBar::createBox(QMAutoCompleteComboBox& box, uint16_t command, uint32_t style) {

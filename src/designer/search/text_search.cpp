@@ -45,8 +45,8 @@ bool gridShows(const RDGridObject& grid, const std::string& sought);
 
 bool objectShows(RDReportObject& object, const std::string& sought) {
   if (GetNewReportOptions().ShowObjectsNames) return shows(object.GetName(), sought);
-  if (object.IsFieldObject())
-    return object.GetFieldDefinition() && shows(object.GetFieldDefinition()->GetDescriptiveName(), sought);
+  if (const RDFieldDefinition* field = object.IsFieldObject() ? object.GetFieldDefinition() : nullptr)
+    return shows(field->IsDatabaseField() ? field->GetName() : field->GetDescriptiveName(), sought);
   if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) return shows(text->GetText(), sought);
   if (const auto* subreport = dynamic_cast<const RDSubreportObject*>(&object))
     return subreport->GetSubreportDocument() &&

@@ -1,6 +1,7 @@
 #include "support/dictionary_maker.h"
 #include "designer/fields/add_tables.h"
 #include "designer/fields/dictionary_tables.h"
+#include "framework/options/options_store.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/xbase_tables.h"
@@ -21,6 +22,7 @@ TEST_CASE("Tables of files come into a dictionary, under names that are free") {
 
   DialogScript(16647).setText(10002, "staff").step("look", looksRight()).press(IDOK).queue();
   CHECK(tables.OpenFile(path));
+  CHECK(GetReportDirectory() == file.folder / "");
   REQUIRE(master.GetOwnTableCount() == 2);
   CHECK(master.GetOwnTable(1).GetName() == "staff");
   CHECK(master.GetOwnTable(1).GetPhysicalTable()->GetTableName() == "staff");

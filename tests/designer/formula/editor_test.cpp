@@ -7,6 +7,7 @@
 #include "platform/system/registry.h"
 #include "report/fields/special_fields.h"
 #include "support/folder.h"
+#include "support/orders_report.h"
 
 using namespace vr;
 
@@ -23,7 +24,8 @@ TEST_CASE("a formula is made of the trees, checked, saved and printed, and one u
       .opens(kOperatorTree, "Arithmetic")
       .doubleClick(kOperatorTree, "Multiply ( x * y )")
       .doubleClick(kFieldTree, "price")
-      .keys("{Alt+C}")
+      .keys("{Alt+C}{Shift+Home}")
+      .tool("Toggle Bookmark")
       .step("look", looksRight("formula-editor"))
       .keys("{Ctrl+S}")
       .queue();
@@ -261,6 +263,27 @@ TEST_CASE("an SQL expression is made of the trees, checked, saved and printed") 
   RDSQLExpressionFieldDefinition* twice = orders.fields().FindSQLExpressionFieldByName("Twice");
   REQUIRE(twice);
   CHECK(orders.print(*twice) == orders.select("printf('%.2f', quantity + id)"));
+}
+
+TEST_CASE("quotes within names are part of them in SQL") {
+  EditedOrders orders;
+  orders.database().execute(
+      R"(CREATE TABLE "The ""odd"" one" ("a""b" INTEGER); INSERT INTO "The ""odd"" one" VALUES (7), (9))");
+  const std::string path = orders.database().query("SELECT file FROM pragma_database_list")[0][0];
+  addOrdersTables(orders.definition().GetDatabaseDefinition(), {path}, {"The \"odd\" one"});
+  RDSQLExpressionFieldDefinition* odd = nullptr;
+  must(orders.fields().GetSQLExpressionField("Odd", odd));
+  EditorScript()
+      .opens(kFieldTree, "The \"odd\" one")
+      .doubleClick(kFieldTree, "a\"b")
+      .shows(R"("The ""odd"" one"."a""b"|)")
+      .keys("{Ctrl+S}")
+      .queue();
+  CHECK(EditSQLExpression(nullptr, *odd, true));
+  CHECK(DialogScript::failures() == "");
+  odd = orders.fields().FindSQLExpressionFieldByName("Odd");
+  REQUIRE(odd);
+  CHECK(orders.print(*odd) == "7.00\n9.00\n");
 }
 
 TEST_CASE("the trees are hidden, sorted and searched, and the window comes back as it was left") {

@@ -118,6 +118,7 @@ TEST_CASE("The text of an object is what the designer shows of it") {
     return report.takeSelected();
   };
   CHECK(marked("amount") == "Field |");
+  CHECK(marked("orders.amount") == "");
   CHECK(marked("row #") == "Grid |");     // a heading
   CHECK(marked("quantity") == "Grid |");  // a cell
   CHECK(marked("field") == "");

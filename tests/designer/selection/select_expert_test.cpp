@@ -48,12 +48,12 @@ struct SelectedOrders : TestReport {
 TEST_CASE("A condition for each field, each with the controls that it needs") {
   SelectedOrders report(
       "{Customers.Country} in [\"Chile\", \"Peru\"] and {Orders.Amount} in 1.2345 to 20 and {Orders.Shipped} "
-      "and "
-      "{Orders.Date} in LastFullMonth and {Customers.Name} like \"A*\" and ({Orders.Id} = 1 or {Orders.Id} > "
-      "5)");
+      "and {Orders.Date} in LastFullMonth and {Customers.Name} like \"A*\" "
+      "and ({Orders.Id} = 1 or {Orders.Id} > 5) and {Orders.Quantity} > 3 "
+      "and {Orders.Discount} < {Customers.Id}");
   const std::string before = report.records();
   DialogScript script(kExpert);
-  for (int tab = 0; tab < 6; ++tab)
+  for (int tab = 0; tab < 8; ++tab)
     script.select(kTabs, tab).step("look", looksRight("select-" + std::to_string(tab)));
   script.press(kShowFormula).step("look", looksRight("select-formula")).press(IDOK);
   CHECK(report.edit(script));
