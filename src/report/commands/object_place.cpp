@@ -74,7 +74,8 @@ ErrorCode ObjectPlace::keep(const RDReportObject& object, const ObjectLocation& 
   location_ = location;
   if (auto e = summaries_.keep(object)) return e;
   rect_ = object.GetContentRect();
-  if (const GridContents* grid = gridOf(object)) grid_ = grid->GetSizes();
+  const GridContents* grid = gridOf(object);
+  grid_ = grid ? std::make_unique<GridSizes>(grid->GetSizes()) : nullptr;
   ties_ = GuidelineTies(object);
   if (const auto* picture = dynamic_cast<const RDGraphicObject*>(&object)) scale_ = picture->GetCropScale();
   if (const auto* drawing = dynamic_cast<const RDDrawingObject*>(&object)) {
@@ -90,8 +91,8 @@ ErrorCode ObjectPlace::apply(RDReportObject& object) const {
   if (auto e = ties_.restore(object)) return e;
   if (auto e = summaries_.restore(object)) return e;
   // A grid places its objects itself, and what is resized there takes others along.
-  if (GridContents* grid = gridOf(object))
-    grid->SetSizes(grid_);
+  if (GridContents* grid = grid_ ? gridOf(object) : nullptr)
+    grid->SetSizes(*grid_);
   else if (location_.cell == ObjectLocation().cell)
     object.SetRect(rect_);
   else
@@ -113,7 +114,7 @@ ErrorCode ObjectPlace::moveBack(RDReportObject& object, MoveNotice told) const {
   if (&from != &to) {
     object.DetachHorizontalGuidelines();
     to.InsertObject(from.RemoveObject(object), location_.place);
-  } else if (location_.cell == ObjectLocation().cell) {
+  } else if (report.GetObjectAtLocation(location_) != &object && location_.cell == ObjectLocation().cell) {
     to.SetObjectIndex(object, location_.place);  // A chart that came back from a page header stands last.
   }
   if (auto e = apply(object)) return e;

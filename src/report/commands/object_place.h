@@ -1,6 +1,7 @@
 // Where an object stands: all that a move or a new size changes. Undo puts the object back from here, past
 // the rules by which a report places objects, for these may have changed since it came there.
 #pragma once
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -56,7 +57,7 @@ class ObjectPlace {
   Point end_;
   GuidelineTies ties_;
   ShownSummaries summaries_;
-  GridSizes grid_;  // of the grid in which it stands
+  std::unique_ptr<GridSizes> grid_;  // of the grid in which it stands
 };
 
 }  // namespace vr

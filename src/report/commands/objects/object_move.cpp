@@ -21,8 +21,11 @@ ErrorCode ObjectMove::Do() {
   if (!section) return QMSetError(error::notSupported);
   if (auto e = before_.keep(*object, location_)) return e;
   // One that has lost a field cannot be kept, but it moves all the same.
-  const auto* chart = dynamic_cast<const AnalysisContents*>(object);
-  hasChart_ = chart && !chart_.keep(GetReportDefinition(), *chart);
+  chart_ = nullptr;
+  if (const auto* chart = dynamic_cast<const AnalysisContents*>(object)) {
+    chart_ = std::make_unique<KeptChart>();
+    if (chart_->keep(GetReportDefinition(), *chart)) chart_ = nullptr;
+  }
   if (ErrorCode failure = guarded([&] { return move(*object, *section); }))
     return recoverFrom(failure, document, [&] { return before_.moveBack(*object, notice_); });
   if (manner_ == Manner::Placed) takeStyleFromData(*object);
@@ -35,7 +38,7 @@ ErrorCode ObjectMove::Undo() {
   if (auto e = findObject(object)) return e;
   if (auto e = before_.moveBack(*object, notice_)) return e;
   location_ = before_.location();
-  if (hasChart_) return chart_.restore(GetReportDefinition(), dynamic_cast<AnalysisContents&>(*object));
+  if (chart_) return chart_->restore(GetReportDefinition(), dynamic_cast<AnalysisContents&>(*object));
   if (manner_ == Manner::Placed) takeStyleFromData(*object);
   return 0;
 }

@@ -41,9 +41,8 @@ class ObjectMove : public ObjectCommand {
   ObjectTarget target_;
   Manner manner_;
   MoveNotice notice_;
-  ObjectPlace before_;  // Undo puts it there from `location_`, where it stands meanwhile.
-  KeptChart chart_;     // A chart shows the groups of the place to which it goes.
-  bool hasChart_ = false;
+  ObjectPlace before_;                // Undo puts it there from `location_`, where it stands meanwhile.
+  std::unique_ptr<KeptChart> chart_;  // A chart shows the groups of the place to which it goes.
 };
 
 }  // namespace vr
