@@ -109,7 +109,7 @@ std::string textOf(const Style& style) {
 }
 
 // The system has two formats for dates, but one for times.
-void addSystemStyle(std::vector<FormatStyle>& list, FieldType type, VRDateWindowsDefaultType date) {
+void addSystemStyle(std::vector<ValueStyle>& list, FieldType type, VRDateWindowsDefaultType date) {
   const bool isLong = date == vrUsingWindowsLongDate;
   if (type == FieldType::Time && !isLong) return;
   const uint32_t name = type == FieldType::Time ? textId::defaultTimeFormat
@@ -124,9 +124,9 @@ bool isOffered(Kind kind, FieldType type) {
 
 }  // namespace date_time_styles
 
-std::vector<FormatStyle> VDateTimeStyleTable(FieldType type) {
+std::vector<ValueStyle> VDateTimeStyleTable(FieldType type) {
   using namespace date_time_styles;
-  std::vector<FormatStyle> list;
+  std::vector<ValueStyle> list;
   for (const std::string& text : styleTexts(textId::dateStyleCount, textId::dateStyles)) {
     Style style;
     style.date.windowsDefaultType = vrNotUsingWindowsDefaults;
@@ -134,7 +134,7 @@ std::vector<FormatStyle> VDateTimeStyleTable(FieldType type) {
     if (style.kind == Kind::SystemDefault) {
       addSystemStyle(list, type, style.date.windowsDefaultType);
     } else if (isOffered(style.kind, type)) {
-      FormatStyle& one = list.emplace_back();
+      ValueStyle& one = list.emplace_back();
       one.text = textOf(style);
       one.format.common.edit().useSystemDefaults = false;
       one.format.date.SetValues(std::move(style.date));

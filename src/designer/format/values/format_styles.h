@@ -8,13 +8,13 @@
 
 namespace vr {
 
-struct FormatStyle {
+struct ValueStyle {
   std::string text;  // a value in this style, or what the style is called
   RDFieldFormat format;
 };
 
-std::vector<FormatStyle> NumberStyleList(FieldType);      // of numbers and currencies
-std::vector<FormatStyle> VDateTimeStyleTable(FieldType);  // of dates, times and both together
+std::vector<ValueStyle> NumberStyleList(FieldType);      // of numbers and currencies
+std::vector<ValueStyle> VDateTimeStyleTable(FieldType);  // of dates, times and both together
 
 // The part of a field's format by which a number of this type is shown.
 inline RDNumericFieldFormat& amountOf(RDFieldFormat& format, FieldType type) {

@@ -18,11 +18,11 @@ void VNumberFieldFormatStylePage::Init(FormatSample& sample, const FormulaOwner&
   AddRows(symbol_, number_style_page::kRows);
 }
 
-std::vector<FormatStyle> VNumberFieldFormatStylePage::MakeStyles() const {
+std::vector<ValueStyle> VNumberFieldFormatStylePage::MakeStyles() const {
   const FieldType type = sample().valueType;
-  std::vector<FormatStyle> styles = NumberStyleList(type);
+  std::vector<ValueStyle> styles = NumberStyleList(type);
   if (!mayFix())
-    for (FormatStyle& style : styles) floatSymbol(amountOf(style.format, type));
+    for (ValueStyle& style : styles) floatSymbol(amountOf(style.format, type));
   return styles;
 }
 

@@ -11,7 +11,7 @@ class VNumberFieldFormatStylePage : public VFormatStylePage {
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:
-  std::vector<FormatStyle> MakeStyles() const override;
+  std::vector<ValueStyle> MakeStyles() const override;
   void Customize() override;
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;

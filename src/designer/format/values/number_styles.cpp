@@ -46,10 +46,10 @@ constexpr StyleKey<Style> kKeys[] = {
 
 }  // namespace number_styles
 
-std::vector<FormatStyle> NumberStyleList(FieldType type) {
+std::vector<ValueStyle> NumberStyleList(FieldType type) {
   constexpr int64_t kSample = -1123;
   const bool isCurrency = type == FieldType::Currency;
-  std::vector<FormatStyle> list;
+  std::vector<ValueStyle> list;
   for (const std::string& text : styleTexts(textId::numberStyleCount, textId::numberStyles)) {
     number_styles::Style style;
     readStyle(text, number_styles::kKeys, style);
@@ -59,7 +59,7 @@ std::vector<FormatStyle> NumberStyleList(FieldType type) {
       continue;
     }
     if (!isCurrency) style.format.currencySymbolType = vrCSTNoSymbol;
-    FormatStyle& one = list.emplace_back();
+    ValueStyle& one = list.emplace_back();
     one.text = SampleNumber(kSample, style.format);
     one.format.common.edit().useSystemDefaults = false;
     amountOf(one.format, type).SetValues(std::move(style.format));

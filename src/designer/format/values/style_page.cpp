@@ -41,11 +41,11 @@ void VFormatStylePage::DoDataExchange(CDataExchange& exchange) {
 void VFormatStylePage::showStyle() {
   auto& list = control<CListBox>(style_page::kStyles);
   if (!list.GetCount())
-    for (const FormatStyle& style : styles_) list.AddString(style.text);
+    for (const ValueStyle& style : styles_) list.AddString(style.text);
 
   const RDFieldFormat& format = *sample().field;
   const auto style = std::ranges::find_if(
-      styles_, [&](const FormatStyle& one) { return parts().AreSame(one.format, format); });
+      styles_, [&](const ValueStyle& one) { return parts().AreSame(one.format, format); });
   const int custom = int(styles_.size());
   if (style != styles_.end() && !hasFormulas()) {
     list.SetCurSel(int(style - styles_.begin()));
@@ -89,7 +89,7 @@ bool VFormatStylePage::OnApply() {
   return VFormatPage::OnApply();
 }
 
-std::vector<FormatStyle> VDateTimeFieldFormatStylePage::MakeStyles() const {
+std::vector<ValueStyle> VDateTimeFieldFormatStylePage::MakeStyles() const {
   return VDateTimeStyleTable(sample().valueType);
 }
 

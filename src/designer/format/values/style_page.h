@@ -14,8 +14,8 @@ class VFormatStylePage : public VFormatPage {
   bool OnApply() override;
 
  protected:
-  virtual std::vector<FormatStyle> MakeStyles() const = 0;  // for the type of the sample's value
-  virtual void Customize() = 0;                             // Runs the sheet.
+  virtual std::vector<ValueStyle> MakeStyles() const = 0;  // for the type of the sample's value
+  virtual void Customize() = 0;                            // Runs the sheet.
 
   // An override calls its base.
   intptr_t OnMessage(const Msg&) override;
@@ -28,7 +28,7 @@ class VFormatStylePage : public VFormatPage {
   void chooseStyle(int row);
   void editStyle();
 
-  std::vector<FormatStyle> styles_;
+  std::vector<ValueStyle> styles_;
   RDFieldFormat custom_;  // The last format that was none of the styles. Its row stands behind theirs.
   bool dropsFormulas_ = false;
 };
@@ -38,7 +38,7 @@ class VDateTimeFieldFormatStylePage : public VFormatStylePage {
   VDateTimeFieldFormatStylePage() : VFormatStylePage(101) {}
 
  private:
-  std::vector<FormatStyle> MakeStyles() const override;
+  std::vector<ValueStyle> MakeStyles() const override;
   void Customize() override;
 };
 

@@ -1,7 +1,7 @@
 // One row for each member of a record that tells an option of a format: for both directions, and for the text
 // of the option's conditional formula.
 //
-//   constexpr FormatRow<ExportBooleanFormat, RDBooleanFieldFormatInstance> kBoolean[] = {
+//   constexpr ExportFormatRow<ExportBooleanFormat, RDBooleanFieldFormatInstance> kBoolean[] = {
 //       formatRow<&ExportBooleanFormat::outputType, &RDBooleanFieldFormatInstance::outputType>(
 //           BooleanAttribute::OutputType)};
 #pragma once
@@ -16,7 +16,7 @@
 namespace vr {
 
 template <class R, class V>
-struct FormatRow {
+struct ExportFormatRow {
   void (*give)(R&, const V&);
   void (*take)(const R&, V&) = nullptr;   // Takes it from a library's record.
   const char*& (*formula)(R&) = nullptr;  // The place for the formula's text.
@@ -68,8 +68,8 @@ template <auto Member, auto Option, class How>
 struct FormatRowMaker {
   int attribute;
   template <class R, class V>
-  constexpr operator FormatRow<R, V>() const {
-    FormatRow<R, V> row{
+  constexpr operator ExportFormatRow<R, V>() const {
+    ExportFormatRow<R, V> row{
         .give = [](R& record, const V& values) { How::give(valueIn(record.*Member), values.*Option); },
         .take = [](const R& record,
                    V& values) { How::take(values, values.*Option, valueIn(record.*Member)); },
@@ -93,12 +93,12 @@ constexpr FormatRowMaker<Member, Option, How> formatRow(A attribute) {
 // ---- All of a record
 
 template <class R, class V, size_t N>
-void giveValues(const FormatRow<R, V> (&rows)[N], R& record, const V& values) {
+void giveValues(const ExportFormatRow<R, V> (&rows)[N], R& record, const V& values) {
   for (const auto& row : rows) row.give(record, values);
 }
 
 template <class R, class V, size_t N>
-void takeValues(const FormatRow<R, V> (&rows)[N], const R& record, V& values) {
+void takeValues(const ExportFormatRow<R, V> (&rows)[N], const R& record, V& values) {
   for (const auto& row : rows)
     if (row.take) row.take(record, values);
 }
@@ -109,7 +109,7 @@ inline const char* formulaText(RecordArena& arena, const RDFormulaFieldDefinitio
 
 // Makes the record of a format as it stands in the design.
 template <class R, class V, size_t N, class A>
-R& describeFormat(RecordArena& arena, const FormatRow<R, V> (&rows)[N], const RDFormat<V, A>& format) {
+R& describeFormat(RecordArena& arena, const ExportFormatRow<R, V> (&rows)[N], const RDFormat<V, A>& format) {
   R& record = arena.Make<R>();
   arena.Keep(format.values());
   for (const auto& row : rows) {

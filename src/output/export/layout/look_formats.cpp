@@ -14,7 +14,7 @@ namespace object {
 using R = ExportObjectFormat;
 using V = RDReportObjectFormatInstance;
 using enum ObjectAttribute;
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::shown, &V::shown>(Suppress),
     formatRow<&R::alignment, &V::horAlignment>(HorAlignment),
     formatRow<&R::keepTogether, &V::keepTogether>(KeepTogether),
@@ -30,7 +30,7 @@ namespace section {
 using R = ExportSectionFormat;
 using V = RDSectionOptionsInstance;
 using enum SectionOption;
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::shown, &V::suppress, Inverted>(Suppress),
     formatRow<&R::shownForDrillDown, &V::hideForDrillDown, Inverted>(HideForDrillDown),
     formatRow<&R::newPageBefore, &V::newPageBefore>(NewPageBefore),

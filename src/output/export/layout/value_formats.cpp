@@ -60,7 +60,7 @@ struct ZeroText {  // null for the default one
 namespace common {
 using R = ExportCommonFormat;
 using V = RDCommonFieldFormatInstance;
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::suppressIfDuplicated, &V::suppressIfDuplicated>(CommonAttribute::SuppressIfDuplicated),
     formatRow<&R::useSystemDefaults, &V::useSystemDefaults>(),
 };
@@ -71,7 +71,7 @@ using R = ExportNumberFormat;
 using V = RDNumericFieldFormatInstance;
 using enum NumericAttribute;
 // Rounding and decimals correct each other, and the decimals have the last word.
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::suppressIfZero, &V::suppressIfZero>(SuppressIfZero),
     formatRow<&R::negativeType, &V::negativeType, NegativeCode>(NegativeType),
     formatRow<&R::thousandsSeparators, &V::thousandsSeparators>(ThousandsSeparators),
@@ -93,14 +93,15 @@ constexpr FormatRow<R, V> kRows[] = {
 namespace boolean {
 using R = ExportBooleanFormat;
 using V = RDBooleanFieldFormatInstance;
-constexpr FormatRow<R, V> kRows[] = {formatRow<&R::outputType, &V::outputType>(BooleanAttribute::OutputType)};
+constexpr ExportFormatRow<R, V> kRows[] = {
+    formatRow<&R::outputType, &V::outputType>(BooleanAttribute::OutputType)};
 }  // namespace boolean
 
 namespace date {
 using R = ExportDateFormat;
 using V = RDDateFieldFormatInstance;
 using enum DateAttribute;
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::windowsDefaultType, &V::windowsDefaultType>(WindowsDefaultType),
     formatRow<&R::order, &V::order>(Order),
     formatRow<&R::yearType, &V::yearType>(YearType),
@@ -117,7 +118,7 @@ namespace timeOfDay {
 using R = ExportTimeFormat;
 using V = RDTimeFieldFormatInstance;
 using enum TimeAttribute;
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::timeBase, &V::timeBase>(TimeBase),
     formatRow<&R::amPmType, &V::amPmType>(AmPmType),
     formatRow<&R::hourType, &V::hourType>(HourType),
@@ -133,7 +134,7 @@ constexpr FormatRow<R, V> kRows[] = {
 namespace dateTime {
 using R = ExportDateTimeFormat;
 using V = RDDateTimeFieldFormatInstance;
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::order, &V::order>(DateTimeAttribute::Order),
     formatRow<&R::separator, &V::separator>(DateTimeAttribute::Separator),
 };
@@ -143,7 +144,7 @@ namespace string {
 using R = ExportStringFormat;
 using V = RDStringFieldFormatInstance;
 using enum StringAttribute;
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::wordWrap, &V::wordWrap>(WordWrap),
     formatRow<&R::firstLineIndent, &V::firstLineIndent>(FirstLineIndent),
     formatRow<&R::leftIndent, &V::leftIndent>(LeftIndent),
@@ -190,7 +191,7 @@ void visitAllPartsOf(FieldType type, Visit visit) {
 namespace pageNumber {
 using R = ExportPageNumberFormat;
 using V = RDNumericFieldFormatInstance;
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::suppressIfZero, &V::suppressIfZero>(),
     formatRow<&R::negativeType, &V::negativeType, NegativeCode>(),
     formatRow<&R::thousandsSeparators, &V::thousandsSeparators>(),
@@ -216,14 +217,14 @@ constexpr FormatRow<R, V> kRows[] = {
 
 namespace pageBoolean {
 using R = ExportPageBooleanFormat;
-constexpr FormatRow<R, RDBooleanFieldFormatInstance> kRows[] = {
+constexpr ExportFormatRow<R, RDBooleanFieldFormatInstance> kRows[] = {
     formatRow<&R::outputType, &RDBooleanFieldFormatInstance::outputType>()};
 }  // namespace pageBoolean
 
 namespace pageDate {
 using R = ExportPageDateFormat;
 using V = RDDateFieldFormatInstance;
-constexpr FormatRow<R, V> kRows[] = {
+constexpr ExportFormatRow<R, V> kRows[] = {
     formatRow<&R::order, &V::order>(),
     formatRow<&R::dayType, &V::dayType>(),
     formatRow<&R::monthType, &V::monthType>(),
@@ -235,7 +236,7 @@ constexpr FormatRow<R, V> kRows[] = {
 
 namespace pageString {  // A library that says "can grow" gets its text wrapped.
 using R = ExportPageStringFormat;
-constexpr FormatRow<R, RDStringFieldFormatInstance> kRows[] = {
+constexpr ExportFormatRow<R, RDStringFieldFormatInstance> kRows[] = {
     {.give = [](R&, const RDStringFieldFormatInstance&) {},
      .take =
          [](const R& record, RDStringFieldFormatInstance& values) {
@@ -284,7 +285,7 @@ R completed(const ExportRecord& record) {
 }
 
 template <class R, class V, size_t N>
-void changeValues(const FormatRow<R, V> (&rows)[N], const ExportRecord& record,
+void changeValues(const ExportFormatRow<R, V> (&rows)[N], const ExportRecord& record,
                   std::shared_ptr<const V>& part) {
   auto changed = std::make_shared<V>(*part);
   takeValues(rows, completed<R>(record), *changed);
@@ -344,7 +345,7 @@ ResolvedFieldFormat::ResolvedFieldFormat() {
 
 const ExportFieldFormatSet& ResolvedFieldFormat::Fill(std::shared_ptr<const RDFieldFormatInstance> values,
                                                       FieldType type) {
-  visitAllPartsOf(type, [&]<class R, class V, size_t N>(const FormatRow<R, V>(&rows)[N],
+  visitAllPartsOf(type, [&]<class R, class V, size_t N>(const ExportFormatRow<R, V>(&rows)[N],
                                                         const R* ExportFieldFormatSet::*slot, auto part) {
     giveValues(rows, const_cast<R&>(*(set_.*slot)), *part(*values));  // one of our own records
   });

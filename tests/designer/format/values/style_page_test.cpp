@@ -52,7 +52,7 @@ std::string asSample(std::string text) {
 }
 
 // Chooses each style in the Format Editor of a field, and opens it again.
-void checkStyles(const char* field, uint16_t page, const std::vector<FormatStyle>& styles, size_t count,
+void checkStyles(const char* field, uint16_t page, const std::vector<ValueStyle>& styles, size_t count,
                  const ValueBytes& value) {
   CHECK(styles.size() == count);
   FormatReport report;
@@ -64,7 +64,7 @@ void checkStyles(const char* field, uint16_t page, const std::vector<FormatStyle
     CHECK(DialogScript::failures() == "");
     return report.document().ConfirmAndSubmitCommand(sheet.AddChangeCommands());
   };
-  for (const FormatStyle& style : styles) {
+  for (const ValueStyle& style : styles) {
     INFO(field << " " << style.text);
     must(edit(DialogScript(page).select(kStyles, style.text)));
     must(edit(DialogScript(page).expect([&](CDialog& open) {
@@ -142,7 +142,7 @@ TEST_CASE("the Format Editor has the page for the value's type") {
 
 TEST_CASE("the texts of styles") {
   const struct {
-    std::vector<FormatStyle> styles;
+    std::vector<ValueStyle> styles;
     size_t row;
     std::string text;
   } cases[] = {
