@@ -71,6 +71,8 @@ class VFieldListItem : public VDialogListItem {
   // Whether a group, or a row or column of a cross-tab, can be made of it. It makes no field.
   bool IsGroupable();
 
+  bool isChecked = false;  // in a tree with check marks (member_tree.h)
+
   // ---- Its field. A column of the database has one once the report knows it; `create` has it made. Null: it
   // has none, or the field has gone.
   virtual RDFieldDefinition* GetField(bool create = true) { return nullptr; }

@@ -107,7 +107,7 @@ struct VFieldTreeFiller::Filling {
 ErrorCode VFieldTreeFiller::Populate(QMTreeCtrl& tree, bool sorted) {
   Filling filling{tree};
   for (const auto& item : items_) {
-    if (offers_ && !offers_(*item)) continue;
+    if (!Offers(*item)) continue;
     if (auto e = insert(filling, *item)) return e;
   }
   if (sorted)
@@ -182,7 +182,7 @@ ErrorCode VFieldTreeFiller::ExpandItem(QMTreeCtrl& tree, HTREEITEM node) {
   int32_t added = 0;
   if (auto e = table->ToggleChildren(items_, position, false, added)) return e;
   for (int32_t column = position + 1; column <= position + added; ++column) {
-    if (offers_ && !offers_(*items_[column])) continue;
+    if (!Offers(*items_[column])) continue;
     if (auto e = InsertFieldNode(tree, node, *items_[column])) return e;
   }
   return 0;

@@ -65,11 +65,14 @@ class VFieldTreeFiller : public VSimpleTreeOwner {
   ErrorCode ExpandItem(QMTreeCtrl&, HTREEITEM);  // gives a table its columns
   static void LoadImages(QMTreeCtrl&);           // for nodes of the owner's, too
   ErrorCode BuildItems();
-  ErrorCode Populate(QMTreeCtrl&, bool sorted);
+  virtual ErrorCode Populate(QMTreeCtrl&, bool sorted);
   ErrorCode InsertFieldNode(QMTreeCtrl&, HTREEITEM parent, VFieldListItem&, HTREEITEM* node = nullptr);
 
   ErrorCode FillRoot(VSimpleTree& tree) override { return Fill(tree); }
   ErrorCode FillChildren(VSimpleTree& tree, HTREEITEM node) override { return ExpandItem(tree, node); }
+
+ protected:
+  bool Offers(VFieldListItem& item) const { return !offers_ || offers_(item); }
 
  private:
   struct Filling;

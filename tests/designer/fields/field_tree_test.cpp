@@ -3,6 +3,8 @@
 #include "designer/fields/field_combo_box.h"
 #include "designer/fields/field_list_box.h"
 #include "designer/fields/field_tree_filler.h"
+#include "designer/fields/member_tree.h"
+#include "designer/fields/report_field_item.h"
 #include "designer/fields/table_combo_boxes.h"
 #include "platform/window/picture.h"
 #include "report/fields/parameter_field.h"
@@ -49,6 +51,18 @@ std::string nodesOf(const QMTreeCtrl& tree, HTREEITEM first, int level = 0) {
   return lines;
 }
 
+const std::string kReportFields =
+    "12 Report Fields:\n"
+    "  5 Customers.country\n"
+    "  5 Customers.name\n"
+    "  5 Orders.day\n"
+    "  5 Orders.id\n"
+    "  5 Orders.product\n"
+    "  5 Orders.quantity\n"
+    "  5 Orders.price\n"
+    "  7 @Amount\n"
+    "  7 @Discounted\n";
+
 }  // namespace
 
 TEST_CASE("A field tree shows the report's fields and the tables of its database") {
@@ -60,38 +74,28 @@ TEST_CASE("A field tree shows the report's fields and the tables of its database
   VSimpleTree tree(filler);
   REQUIRE(tree.Create(WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_LINESATROOT | TVS_HASLINES,
                       {8, 8, 390, 480}, &stage, kTested));
-  CHECK(nodesOf(tree, tree.GetRootItem()) ==
-        "12 Report Fields:\n"
-        "  5 Customers.country\n"
-        "  5 Customers.name\n"
-        "  5 Orders.day\n"
-        "  5 Orders.id\n"
-        "  5 Orders.product\n"
-        "  5 Orders.quantity\n"
-        "  5 Orders.price\n"
-        "  7 @Amount\n"
-        "  7 @Discounted\n"
-        "  13 %Capitals\n"
-        "  8 Group #1 Name: Customers.country\n"
-        "  8 Group #2 Name: Customers.name\n"
-        "  10 Report Area:Sum of @Amount\n"
-        "  10 Group #1: Customers.country - A:Sum of @Amount\n"
-        "  10 Group #2: Customers.name - A:Sum of @Amount\n"
-        "  9 ?Since\n"
-        "1 " +
-            orders.folder.path +
-            "/orders.db\n"
-            "  3 Orders\n"
-            "    5 id\n"
-            "    5 customer\n"
-            "    5 day\n"
-            "    5 product\n"
-            "    5 quantity\n"
-            "    5 price\n"
-            "  3 Customers\n"
-            "    5 id\n"
-            "    5 name\n"
-            "    5 country\n");
+  CHECK(nodesOf(tree, tree.GetRootItem()) == kReportFields +
+                                                 "  13 %Capitals\n"
+                                                 "  8 Group #1 Name: Customers.country\n"
+                                                 "  8 Group #2 Name: Customers.name\n"
+                                                 "  10 Report Area:Sum of @Amount\n"
+                                                 "  10 Group #1: Customers.country - A:Sum of @Amount\n"
+                                                 "  10 Group #2: Customers.name - A:Sum of @Amount\n"
+                                                 "  9 ?Since\n"
+                                                 "1 " +
+                                                 orders.folder.path +
+                                                 "/orders.db\n"
+                                                 "  3 Orders\n"
+                                                 "    5 id\n"
+                                                 "    5 customer\n"
+                                                 "    5 day\n"
+                                                 "    5 product\n"
+                                                 "    5 quantity\n"
+                                                 "    5 price\n"
+                                                 "  3 Customers\n"
+                                                 "    5 id\n"
+                                                 "    5 name\n"
+                                                 "    5 country\n");
   CHECK(tree.GetItemText(tree.GetSelectedItem()) == "id");
   writeLook(stage, "field-tree");
 
@@ -283,4 +287,112 @@ TEST_CASE("The user chooses a field, which counts as used") {
   CHECK(!ChooseField(nullptr, orders.fields(), {}));
   CHECK(usesOf(orders.fields()) == uses);
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Formulas that stand for a cube's members are listed below their dimension") {
+  Orders orders;
+  for (const char* name : {"Region.North", "Region.South", "Others.Rest", "Filter.Product.Toys"}) {
+    RDFormulaFieldDefinition* formula = nullptr;
+    must(orders.fields().AddFormulaField(name, {}, formula));
+  }
+  Stage stage("list 99 200x260\n  button 1 \"OK\"");
+  stage.open();
+  VMemberFieldTreeFiller filler({.parameters = true});
+  filler.SetReport(&orders.fields());
+  VSimpleTree tree(filler);
+  REQUIRE(tree.Create(WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_LINESATROOT | TVS_HASLINES,
+                      {8, 8, 390, 480}, &stage, kTested));
+  for (int time : {1, 2}) {
+    CAPTURE(time);
+    CHECK(nodesOf(tree, tree.GetRootItem()) == kReportFields +
+                                                   "  3 Filter\n"
+                                                   "    5 Product.Toys\n"
+                                                   "  3 Others\n"
+                                                   "    5 Others.Rest\n"
+                                                   "  3 Region\n"
+                                                   "    5 Region.North\n"
+                                                   "    5 Region.South\n"
+                                                   "  13 %Capitals\n"
+                                                   "  10 Report Area:Sum of @Amount\n"
+                                                   "  10 Group #1: Customers.country - A:Sum of @Amount\n"
+                                                   "  10 Group #2: Customers.name - A:Sum of @Amount\n"
+                                                   "  9 ?Since\n");
+    CHECK(tree.GetItemText(tree.GetSelectedItem()) == "Product.Toys");
+    CheckTreeItem(tree, tree.GetRootItem());
+    writeLook(stage, "member-tree");
+    CHECK(filler.FillTree(tree, false) == 0);
+  }
+}
+
+TEST_CASE("Items are ticked by what tables have, and what others have") {
+  const struct {
+    std::function<void(QMTreeCtrl&)> act;
+    std::string ticked;
+  } cases[] = {
+      {[](auto& tree) { CheckTreeItem(tree, tree.GetNextSiblingItem(tree.GetRootItem())); },
+       "Region North South Others Rest "},
+      {[](auto& tree) { CheckIncompleteItems(tree, {}); }, "Empty "},
+      {[](auto& tree) {
+         CheckIncompleteItems(tree, std::vector<std::string>{"North", "East"});
+       },
+       "Region North South Others Rest Empty "},
+      {[](auto& tree) { CheckMembersNotListed(tree, std::vector<std::string>{"Region"}); }, "East "},
+      {[](auto& tree) { CheckMembersNotListed(tree, std::vector<std::string>{"Area"}); }, "South "},
+      {[](auto& tree) { CheckMembersNotListed(tree, std::vector<std::string>{"None"}); },
+       "North South North East "},
+  };
+  for (const auto& one : cases) {
+    Stage stage("button 1 \"OK\"");
+    stage.open();
+    QMTreeCtrl tree;
+    REQUIRE(tree.Create(WS_CHILD | WS_VISIBLE, {8, 8, 390, 480}, &stage, 99));
+    FieldItems rows;
+    const auto insert = [&](HTREEITEM parent, const char* text, VFieldListItem::Kind kind, int picture) {
+      VFieldListItem& row = rows.Add(std::make_unique<VFieldListItem>(kind, text));
+      return tree.InsertItem(text, parent, 0, picture, false, reinterpret_cast<uintptr_t>(&row));
+    };
+    insert(0, "Report Fields:", VFieldListItem::Kind::ReportFieldsHeading, 12);
+    const std::pair<const char*, std::vector<const char*>> tables[] = {
+        {"Region", {"North", "South", "Others", "Rest"}}, {"Area", {"North", "East"}}, {"Empty", {}}};
+    for (const auto& [name, members] : tables) {
+      const HTREEITEM table = insert(0, name, VFieldListItem::Kind::Table, 3);
+      for (const char* member : members) insert(table, member, VFieldListItem::Kind::DatabaseField, 5);
+    }
+    const std::string before = nodesOf(tree, tree.GetRootItem());
+    one.act(tree);
+    std::string ticked;
+    for (HTREEITEM item = tree.GetRootItem(); item; item = nextItemInDepth(tree, item))
+      if (tree.GetItemCheck(item) == 4 || tree.GetItemCheck(item) == 6)
+        ticked += tree.GetItemText(item) + " ";
+    CHECK(ticked == one.ticked);
+    UncheckTreeItems(tree);
+    CHECK(nodesOf(tree, tree.GetRootItem()) == before);
+  }
+}
+
+TEST_CASE("Fields have several sources if their columns are of several tables") {
+  const struct {
+    std::vector<const char*> fields;
+    bool several;
+  } cases[] = {
+      {{}, false},
+      {{"Orders.id", "Orders.day"}, false},
+      {{"Orders.id", "Customers.name"}, true},
+      {{"Orders.id", "Customers.name", "@Region.North"}, true},
+      {{"Orders.id", "Customers.name", "@Amount"}, false},
+      {{"Orders.id", "Customers.name", "?Since", "@Amount"}, true},  // It stands behind no column.
+  };
+  Orders orders;
+  RDFormulaFieldDefinition* member = nullptr;
+  must(orders.fields().AddFormulaField("Region.North", {}, member));
+  for (const auto& one : cases) {
+    FieldItems rows;
+    for (const char* name : one.fields) {
+      CAPTURE(name);
+      RDFieldDefinition* field = nullptr;
+      must(orders.fields().FindFieldByName(name, field));
+      rows.Add(std::make_unique<VReportFieldListItem>(name, field));
+    }
+    CHECK(HasMultipleSources(rows, *orders.fields().GetDatabaseDefinition()) == one.several);
+  }
 }

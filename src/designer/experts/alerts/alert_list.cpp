@@ -6,6 +6,7 @@
 #include "designer/experts/alerts/alert_dialog.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
+#include "platform/window/application.h"
 #include "platform/window/list_view.h"
 #include "platform/window/message_box.h"
 #include "report/commands/command_groups.h"
@@ -172,7 +173,7 @@ void VReportAlertListDialog::select(int row) {
   list_->EnsureVisible(row);
 }
 
-// The status fits, whichever it is, and the names take the rest.
+// The status fits, whichever it is, and the names take what it and a scroll bar leave.
 void VReportAlertListDialog::fitColumns() {
   const std::string title = resourceText(textId::alertStatusColumn);
   const size_t longest = std::max(
@@ -180,7 +181,9 @@ void VReportAlertListDialog::fitColumns() {
   list_->SetColumnWidth(kStatusColumn, LVSCW_AUTOSIZE_USEHEADER);
   const int status = list_->GetColumnWidth(kStatusColumn) * int(longest) / int(title.size());
   list_->SetColumnWidth(kStatusColumn, status);
-  list_->SetColumnWidth(kNameColumn, list_->GetClientRect().width() - status);
+  const int room =
+      list_->GetWindowRect().width() - GetSystemMetrics(SM_CXVSCROLL) - 2 * GetSystemMetrics(SM_CXEDGE);
+  list_->SetColumnWidth(kNameColumn, room - status);
 }
 
 }  // namespace

@@ -209,3 +209,13 @@ TEST_CASE("A message may use only what has one value where the condition is chec
   orders.work(DialogScript(kList).press(kEdit), {DialogScript(kAlert).press(kMessageFormula).press(IDCANCEL),
                                                  formula("{Orders.product}", "{Ctrl+S}{Escape}")});
 }
+
+TEST_CASE("As many alerts as the list can show at once, and more") {
+  for (int count : {9, 10, 11, 12, 13, 14}) {
+    CAPTURE(count);
+    WatchedOrders orders;
+    for (int i = 0; i < count; ++i) orders.add("Alert " + std::to_string(i));
+    orders.work(DialogScript(kList).press(kNew).step("look", looksRight("many-alerts")),
+                {DialogScript(kAlert).setText(kName, "New").check(kEnabled, false).press(IDOK)});
+  }
+}
