@@ -84,13 +84,16 @@ RDFieldFormat VFieldFormatPropertySheet::GetEditedFormat() const {
 
 // ---- Field objects
 
-VFieldObjectPropertySheet::VFieldObjectPropertySheet(CWnd* parent, RDFieldObject& object, FormatTab start)
+VFieldObjectPropertySheet::VFieldObjectPropertySheet(CWnd* parent, RDFieldObject& object, FormatTab start,
+                                                     SelectedValues values)
     : VFieldFormatPropertySheet(parent, &object, MakeObjectSample(object), formulasOf(object), start) {
   Add(common_, FormatTab::Common);
   Add(border_, FormatTab::Border);
   AddFontPage(*object.GetReportDefinition()->GetFontManager());
-  AddValuePage();
-  AddParagraphPage(LineWidthOf(object));
+  if (values == SelectedValues::Alike) {
+    AddValuePage();
+    AddParagraphPage(LineWidthOf(object));
+  }
   Add(hyperlink_, FormatTab::Hyperlink);
 }
 

@@ -24,9 +24,13 @@ class VFieldFormatPropertySheet : public VObjectPropertySheet {
   std::unique_ptr<VFormatPage> fontPage_, valuePage_, paragraphPage_;
 };
 
+// Whether all selected fields have values of one type. Otherwise there is no page for the value.
+enum class SelectedValues { Alike, Mixed };
+
 class VFieldObjectPropertySheet : public VFieldFormatPropertySheet {
  public:
-  VFieldObjectPropertySheet(CWnd* parent, RDFieldObject&, FormatTab start = FormatTab::Common);
+  VFieldObjectPropertySheet(CWnd* parent, RDFieldObject&, FormatTab start = FormatTab::Common,
+                            SelectedValues = SelectedValues::Alike);
 
  protected:
   // All objects that show the same group's name take the field's format.

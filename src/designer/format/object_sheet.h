@@ -24,11 +24,13 @@ class VObjectPropertySheet : public QMPropertySheet {
  public:
   VObjectPropertySheet(CWnd* parent, RDReportObject&, FormatTab start = FormatTab::Common);
 
-  // Call it before the sheet opens. Then the value of a field cannot be its hyperlink either.
+  // Call these before the sheet opens. Without a tool tip, the value of a field is its hyperlink only if it is
+  // offered behind that.
   void HideToolTipText() {
     common_.HideToolTipText();
     hyperlink_.OfferFieldValue(false);
   }
+  void OfferFieldValueAsHyperlink() { hyperlink_.OfferFieldValue(true); }
 
   // Gives the object what was changed. The command only ends undo and redo. Null: nothing was changed, or the
   // user was told why it failed.

@@ -47,6 +47,14 @@ TEST_CASE("a boolean field prints in the words that were chosen") {
   CHECK(report.document().IsModified());
 }
 
+TEST_CASE("fields of several types have no page for the value") {
+  FormatReport report;
+  for (const char* field : {"Orders.Shipped", "Customers.Name"}) {
+    VFieldObjectPropertySheet sheet(nullptr, report.addField(field), FormatTab::Value, SelectedValues::Mixed);
+    CHECK(play(sheet, kCommonPage, DialogScript(kCommonPage)) == "16405* 16431 16505 22745 ");
+  }
+}
+
 TEST_CASE("a formula of the editor is the object's own after OK, and gone after Cancel") {
   FormatReport report;
   RDFieldObject& shipped = report.addField("Orders.Shipped");

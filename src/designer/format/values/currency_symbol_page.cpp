@@ -70,7 +70,6 @@ constexpr FormatRow<V> kRows[] = {
 void VCurrencySymbolPage::Init(FormatSample& sample, const FormulaOwner& owner) {
   using namespace currency_symbol_page;
   VFormatPage::Init(sample, owner);
-  if (!mayFixSymbol(owner.shownField)) symbol_.kind = CurrencySymbolChoice::Floating;
   AddRows(sample.field->common, kSystemDefaultRow);
   AddRows(symbol_, kTypeRows);
   AddRows(amount(), kRows);
@@ -83,7 +82,7 @@ RDNumericFieldFormat& VCurrencySymbolPage::amount() const {
 
 void VCurrencySymbolPage::DoDataExchange(CDataExchange& exchange) {
   if (!exchange.save) {
-    symbol_.Take(amount()->currencySymbolType);
+    symbol_.Take(amount()->currencySymbolType, formulas_.GetOwner().shownField);
     fillPositions();
   }
   VFormatPage::DoDataExchange(exchange);

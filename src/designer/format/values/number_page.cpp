@@ -79,6 +79,7 @@ void VNumberFormatPage::OnRowChanged(uint16_t control) {
   if (control == kNegatives) amount().edit().accountingFormat = false;
   if (control == kUseSystemDefault && isChecked(control)) takeSystemFormat();
   if (control == kAccounting && isChecked(control)) takeAccountingFormat();
+  if (!mayFixSymbol(formulas_.GetOwner().shownField)) floatSymbol(amount());
 }
 
 // Formulas stay.
@@ -99,7 +100,6 @@ void VNumberFormatPage::takeAccountingFormat() {
   format.currencySymbolType = vrCSTFixedSymbol;
   format.currencyPositionType = outside ? vrLeadingCurrencyOutsideNegative : vrLeadingCurrencyInsideNegative;
   format.zeroValueString = "-";
-  if (!mayFixSymbol(formulas_.GetOwner().shownField)) floatSymbol(amount());
   LeaveSystemDefault();
 }
 

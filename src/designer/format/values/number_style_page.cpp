@@ -31,7 +31,7 @@ void VNumberFieldFormatStylePage::Customize() {
 }
 
 void VNumberFieldFormatStylePage::DoDataExchange(CDataExchange& exchange) {
-  if (!exchange.save) symbol_.Take(amount()->currencySymbolType);
+  if (!exchange.save) symbol_.Take(amount()->currencySymbolType, formulas_.GetOwner().shownField);
   VFormatStylePage::DoDataExchange(exchange);
 }
 

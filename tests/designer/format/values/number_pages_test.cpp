@@ -227,8 +227,15 @@ TEST_CASE("the symbol of a group's name is never fixed") {
     return true;
   }));
   CHECK(pages.amount().currencySymbolType == vrCSTFloatingSymbol);
-  pages.play<VNumberFormatPage>(number().check(kAccounting));
-  CHECK(pages.amount().currencySymbolType == vrCSTFloatingSymbol);
+  for (const uint16_t replaces : {kAccounting, uint16_t(kUseSystemDefault)}) {
+    pages.play<VNumberFormatPage>(number().check(replaces));
+    CHECK(pages.amount().currencySymbolType == vrCSTFloatingSymbol);
+  }
+  pages.sample.field->currency.edit().currencySymbolType = vrCSTFixedSymbol;  // as older reports have it
+  pages.play<VCurrencySymbolPage>(symbol().expect([](CDialog& page) {
+    CHECK(dynamic_cast<CButton&>(*page.GetDlgItem(kFloating)).GetCheck() == BST_CHECKED);
+    return true;
+  }));
 }
 
 }  // namespace vr::number_pages
