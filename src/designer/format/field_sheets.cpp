@@ -135,7 +135,9 @@ std::unique_ptr<QMCommand> VEmbeddedFieldPropertySheet::AddChangeCommands() {
 
 ErrorCode VEmbeddedFieldPropertySheet::replaceField(std::unique_ptr<QMCommand>& command) {
   const RDFieldFormat format = GetEditedFormat();
-  if (isSameFormat(format, *before_.field) && isSameFormat(sample_.fontColour, before_.fontColour)) return 0;
+  if (isSameFormat(format, *before_.field) && isSameFormat(sample_.fontColour, before_.fontColour) &&
+      sample_.characterSpacing == before_.characterSpacing)
+    return 0;
   if (auto e = text_.EnsureEngineDocumentForEditing()) return e;
   RDRichTextDocument& editor = *text_.GetEngineDocument();
   for (int32_t number = 1; number <= editor.GetEmbedCount(); ++number) {

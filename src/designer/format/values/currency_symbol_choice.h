@@ -25,7 +25,7 @@ struct CurrencySymbolChoice {
     if (type == vrCSTFloatingSymbol || !mayFixSymbol(shown)) kind = Floating;
   }
   VRCurrencySymbolType GetType() const {
-    return isShown ? VRCurrencySymbolType(kind + vrCSTFixedSymbol) : vrCSTNoSymbol;
+    return isShown ? VRCurrencySymbolType(kind + int32_t(vrCSTFixedSymbol)) : vrCSTNoSymbol;
   }
 };
 

@@ -227,7 +227,7 @@ TEST_CASE("the symbol of a group's name is never fixed") {
     return true;
   }));
   CHECK(pages.amount().currencySymbolType == vrCSTFloatingSymbol);
-  for (const uint16_t replaces : {kAccounting, uint16_t(kUseSystemDefault)}) {
+  for (const uint16_t replaces : std::initializer_list<uint16_t>{kAccounting, kUseSystemDefault}) {
     pages.play<VNumberFormatPage>(number().check(replaces));
     CHECK(pages.amount().currencySymbolType == vrCSTFloatingSymbol);
   }
