@@ -120,8 +120,10 @@ class CodeField : public QPlainTextEdit {
       const int start = unitsBefore(s.start);
       formats.push_back({start, unitsBefore(s.start + s.length) - start, lookOf(s)});
     }
-    if (formats != block.layout()->formats()) {
-      block.layout()->setFormats(formats);
+    QTextLayout& layout = *block.layout();
+    layout.setCacheEnabled(true);  // A line is measured, painted and gets the caret: shape it once for all.
+    if (formats != layout.formats()) {
+      layout.setFormats(formats);
       looksChanged_ = true;
     }
     return after;
