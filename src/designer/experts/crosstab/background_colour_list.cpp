@@ -1,0 +1,96 @@
+#include "designer/experts/crosstab/background_colour_list.h"
+
+#include "framework/app/message.h"
+#include "platform/draw/dc.h"
+#include "platform/window/application.h"
+#include "platform/window/message_box.h"
+#include "report/formats/highlighting.h"
+#include "text_ids.h"
+
+namespace vr {
+
+BackgroundColorEntry::BackgroundColorEntry(const std::string& dimension, int level)
+    : BackgroundColorEntry(dimension + ", Level " + std::to_string(level - 1), kNoColour, {}) {
+  key = name;
+}
+
+void VBackgroundColorListBox::AddEntry(BackgroundColorEntry entry) {
+  AddString(entry.name);
+  entries_.push_back(std::move(entry));
+}
+
+void VBackgroundColorListBox::DeleteAllEntries() {
+  ResetContent();
+  entries_.clear();
+}
+
+Color VBackgroundColorListBox::GetItemColor(int row) const {
+  const BackgroundColorEntry* entry = entryAt(row);
+  return entry ? entry->colour : kNoColour;
+}
+
+void VBackgroundColorListBox::SetItemColor(int row, Color colour) {
+  if (!entryAt(row)) return;
+  entries_[size_t(row)].colour = colour;
+  InvalidateRect(GetItemRect(row));
+}
+
+std::string VBackgroundColorListBox::GetItemName(int row) const {
+  const BackgroundColorEntry* entry = entryAt(row);
+  return entry ? entry->name : "";
+}
+
+std::string VBackgroundColorListBox::GetItemKey(int row) const {
+  const BackgroundColorEntry* entry = entryAt(row);
+  return entry ? entry->key : "";
+}
+
+void VBackgroundColorListBox::SetItemKey(int row, std::string key) {
+  if (entryAt(row)) entries_[size_t(row)].key = std::move(key);
+}
+
+bool VBackgroundColorListBox::IsNameUsed(const std::string& key) {
+  if (std::ranges::find(entries_, key, &BackgroundColorEntry::key) == entries_.end()) return false;
+  applicationMessageBox(QMFormatMessage(textId::nameUsed, key).value_or(""), MB_OK, this);
+  return true;
+}
+
+static constexpr int32_t kTextMargin = 5, kSelectionMargin = 2;  // pixels
+
+// A selected row still shows its colour around the selection.
+bool VBackgroundColorListBox::MeasureItem(MEASUREITEMSTRUCT& item) {
+  item.height += 2 * kSelectionMargin;
+  return true;
+}
+
+bool VBackgroundColorListBox::DrawItem(DRAWITEMSTRUCT& item) {
+  CDC& dc = *item.dc;
+  const bool selected = item.state & ODS_SELECTED;
+  const Color colour = GetItemColor(item.item);
+  const auto fillFramed = [&](const Rect& place, Color ground) {
+    dc.FillSolidRect(place, Color{});
+    dc.FillSolidRect(place.inflated(-1, -1), ground);
+  };
+  if (colour == kNoColour)
+    dc.FillSolidRect(item.box, GetSysColor(COLOR_WINDOW));
+  else
+    fillFramed(item.box, colour);
+  if (selected)
+    fillFramed(item.box.inflated(-kSelectionMargin, -kSelectionMargin), GetSysColor(COLOR_HIGHLIGHT));
+
+  dc.SelectFont(GetFont());
+  dc.SetBkOpaque(false);
+  dc.SetTextColor(GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
+  Rect name = item.box;
+  name.left += kTextMargin;
+  dc.DrawText(GetItemName(item.item), name, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+  if (item.state & ODS_FOCUS) dc.DrawFocusRect(item.box);
+  return true;
+}
+
+intptr_t VBackgroundColorListBox::OnMessage(const Msg& m) {
+  if (m.id == WM_DESTROY) entries_.clear();
+  return QMToolTipListBox::OnMessage(m);
+}
+
+}  // namespace vr

@@ -1,0 +1,47 @@
+// A list of rows or columns that shows the background colour of each. Its template says `ownerdraw`.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "framework/controls/list_boxes.h"
+
+namespace vr {
+
+struct BackgroundColorEntry {
+  BackgroundColorEntry(std::string name, Color colour, std::string key)
+      : name(std::move(name)), colour(colour), key(std::move(key)) {}
+  BackgroundColorEntry(const std::string& dimension, int level);  // of an OLAP grid; the first level is 1
+
+  std::string name;
+  Color colour;     // kNoColour: that of the list
+  std::string key;  // by which formulas know it
+};
+
+class VBackgroundColorListBox : public QMToolTipListBox {
+ public:
+  void AddEntry(BackgroundColorEntry);
+  void DeleteAllEntries();
+
+  // Without such an entry, all answer nothing and change nothing.
+  Color GetItemColor(int row) const;
+  void SetItemColor(int row, Color);
+  std::string GetItemName(int row) const;
+  std::string GetItemKey(int row) const;
+  void SetItemKey(int row, std::string);
+  // Whether an entry has this key. The user is told.
+  bool IsNameUsed(const std::string& key);
+
+ protected:
+  bool DrawItem(DRAWITEMSTRUCT&) override;
+  bool MeasureItem(MEASUREITEMSTRUCT&) override;
+  intptr_t OnMessage(const Msg&) override;
+
+ private:
+  const BackgroundColorEntry* entryAt(int row) const {
+    return size_t(row) < entries_.size() ? &entries_[size_t(row)] : nullptr;
+  }
+
+  std::vector<BackgroundColorEntry> entries_;
+};
+
+}  // namespace vr
