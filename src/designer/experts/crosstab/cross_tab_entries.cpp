@@ -1,0 +1,74 @@
+#include "designer/experts/crosstab/cross_tab_entries.h"
+
+#include <algorithm>
+
+#include "report/fields/database_field.h"
+
+namespace vr {
+namespace {
+
+// The dimension is empty for all but generations.
+struct Generation {
+  std::string dimension;
+  uint16_t number = 0;
+};
+
+Generation generationOf(const VCrossTabGroupDescription& group) {
+  const RDFieldDefinition* field = group.options.GetConditionField();
+  if (!field || !field->IsOlapField()) return {};
+  const auto& column = static_cast<const RDOLAPDatabaseFieldDefinition&>(*field);
+  if (!column.GetGeneration()) return {};
+  return {column.GetNameWithoutGeneration(), column.GetGeneration()};
+}
+
+}  // namespace
+
+bool isCubeMeasure(const RDFieldDefinition& field) {
+  if (!field.IsOlapField()) return false;
+  const auto& column = static_cast<const RDOLAPDatabaseFieldDefinition&>(field);
+  return !column.GetGeneration() && column.IsColumnPropertyClear();
+}
+
+VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription& grid, RDFieldDefinition& field) {
+  constexpr int32_t kCubeCondition = 4;
+  const auto isTaken = [&](const std::string& alias) {
+    return std::ranges::any_of(kAxes, [&](Axis axis) {
+      return std::ranges::count(grid.groups[axis], alias, &VCrossTabGroupDescription::alias) > 0;
+    });
+  };
+  const std::string name = field.GetFormulaName();
+  std::string alias = name;
+  for (int number = 1; isTaken(alias); ++number) alias = name + std::to_string(number);
+  return {.options = RDGroupOptions(&field, field.IsOlapField() ? kCubeCondition : 0),
+          .alias = std::move(alias)};
+}
+
+VCrossTabSummarizedField newCrossTabSummary(RDFieldDefinition& field) {
+  return {&field, field.IsNumeric() ? vrSTSum : vrSTCount};
+}
+
+size_t placeOfGeneration(const std::vector<VCrossTabGroupDescription>& groups,
+                         const VCrossTabGroupDescription& group, size_t wanted) {
+  const auto [dimension, number] = generationOf(group);
+  wanted = std::min(wanted, groups.size());
+  if (dimension.empty()) return wanted;
+  const auto isOf = [](const std::string& name) {
+    return [&name](const VCrossTabGroupDescription& other) {
+      return generationOf(other).dimension == name;
+    };
+  };
+  const auto first = std::ranges::find_if(groups, isOf(dimension));
+  if (first != groups.end()) {
+    const auto end = std::find_if_not(first, groups.end(), isOf(dimension));
+    return size_t(
+        std::find_if(first, end, [&](const auto& other) { return generationOf(other).number > number; }) -
+        groups.begin());
+  }
+  // It does not part those of another dimension.
+  const std::string before = wanted ? generationOf(groups[wanted - 1]).dimension : "";
+  if (before.empty()) return wanted;
+  return size_t(std::find_if_not(groups.begin() + ptrdiff_t(wanted), groups.end(), isOf(before)) -
+                groups.begin());
+}
+
+}  // namespace vr

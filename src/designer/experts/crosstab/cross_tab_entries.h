@@ -1,0 +1,18 @@
+// New rows, columns and summaries of a cross-tab, and where they go.
+#pragma once
+#include "engine/grids/cross_tab_description.h"
+
+namespace vr {
+
+bool isCubeMeasure(const RDFieldDefinition&);  // Of a cube, only that is no row or column.
+
+// With the name of the field as its alias, and a number behind that if another row or column has it.
+VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription&, RDFieldDefinition&);
+VCrossTabSummarizedField newCrossTabSummary(RDFieldDefinition&);  // its sum, or else its count
+
+// The generations of a cube's dimension stand together and in their order. Answers where the group may stand:
+// the wanted place if that is so there.
+size_t placeOfGeneration(const std::vector<VCrossTabGroupDescription>&, const VCrossTabGroupDescription&,
+                         size_t wanted);
+
+}  // namespace vr

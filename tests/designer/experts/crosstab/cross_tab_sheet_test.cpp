@@ -1,0 +1,288 @@
+// Format Cross-Tab, as a user works with it.
+#include "designer/experts/crosstab/cross_tab_sheet.h"
+
+#include "designer/controls/simple_tree.h"
+#include "designer/experts/crosstab/expert_ids.h"
+#include "designer/fields/field_list_item.h"
+#include "designer/grids/grid_styles.h"
+#include "designer/sorting/summary_choices.h"
+#include "engine/grids/grid_condition.h"
+#include "platform/window/script_steps.h"
+#include "platform/window/tab.h"
+#include "support/cross_tab.h"
+#include "support/dialog_look.h"
+#include "support/field_uses.h"
+#include "support/stage.h"
+#include "support/test_pch.h"
+#include "support/test_report.h"
+
+namespace vr::cross_tab_expert {
+namespace {
+
+// "Customers.Country Orders.Id | Orders.Date | Sum of Orders.Amount": rows, columns, summaries. An alias that
+// is not the field's name stands in brackets.
+std::string textOf(const VCrossTabDescription& grid) {
+  std::string text;
+  for (Axis axis : kAxes) {
+    for (const VCrossTabGroupDescription& group : grid.groups[axis]) {
+      const std::string name = group.options.GetConditionField()->GetFormulaName();
+      text += name + (group.alias == name ? " " : "(" + group.alias + ") ");
+    }
+    text += "| ";
+  }
+  for (const VCrossTabSummarizedField& summary : grid.summaries)
+    text += DescribeSummary(
+                {summary.field.get(), summary.operation, summary.secondField.get(), summary.parameter}) +
+            " ";
+  return text;
+}
+
+struct EditedCrossTab : TestReport {
+  VCrossTabDescription grid;
+  EditedCrossTab() {
+    addCrossTab(details(), {.rows = {"Customers.Country", "Customers.Name"},
+                            .columns = {"Orders.Date"},
+                            .summaries = {"Orders.Amount"}})
+        .GetDefinition()
+        .Describe(grid);
+    for (Axis axis : kAxes)
+      for (VCrossTabGroupDescription& group : grid.groups[axis])
+        group.alias = group.options.GetConditionField()->GetFormulaName();
+  }
+
+  std::optional<VCrossTabDescription> run(DialogScript script, uint16_t button = IDOK,
+                                          CrossTabOrigin origin = CrossTabOrigin::Existing) {
+    script.press(button).queue();
+    auto chosen = RunCrossTabExpert(nullptr, definition(), grid, origin);
+    CHECK(DialogScript::failures() == "");
+    return chosen;
+  }
+  std::string runFields(DialogScript page) {
+    const auto chosen = run(DialogScript(kSheet).step("fields", onPage(std::move(page))));
+    return chosen ? textOf(*chosen) : "cancelled";
+  }
+};
+
+DialogScript fieldsPage() {
+  return DialogScript(kFieldsPage);
+}
+DialogScript stylePage() {
+  return DialogScript(kStylePage);
+}
+
+}  // namespace
+
+TEST_CASE("Fields become rows, columns and summaries") {
+  const struct {
+    const char* name;
+    std::function<void(DialogScript&)> steps;
+    const char* result;
+  } cases[] = {
+      {"nothing", [](DialogScript&) {},
+       "Customers.Country Customers.Name | Orders.Date | Sum of Orders.Amount "},
+      {"by buttons",
+       [](DialogScript& page) {
+         page.click(kTree, "Customers.Country").press(kAddRow).press(kAddColumn).press(kAddSummary);
+       },
+       "Customers.Country Customers.Name Customers.Country(Customers.Country1) | Orders.Date "
+       "Customers.Country(Customers.Country2) | Sum of Orders.Amount Count of Customers.Country "},
+      {"the plain name is free again",
+       [](DialogScript& page) {
+         page.click(kTree, "Customers.Country").press(kAddRow).select(kRows, 0).press(kRemove);
+         page.click(kTree, "Customers.Country").press(kAddColumn);
+       },
+       "Customers.Name Customers.Country(Customers.Country1) | Orders.Date Customers.Country | Sum of "
+       "Orders.Amount "},
+      {"a row moves to the columns", [](DialogScript& page) { page.select(kRows, 0).press(kAddColumn); },
+       "Customers.Name | Orders.Date Customers.Country | Sum of Orders.Amount "},
+      {"a row is summarized", [](DialogScript& page) { page.select(kRows, 1).press(kAddSummary); },
+       "Customers.Country | Orders.Date | Sum of Orders.Amount Count of Customers.Name "},
+      {"from the tree to a list",
+       [](DialogScript& page) {
+         page.step("drag", drag({kTree, "Customers.Country"}, {kColumns, "Orders.Date"}));
+       },
+       "Customers.Country Customers.Name | Orders.Date Customers.Country(Customers.Country1) | Sum of "
+       "Orders.Amount "},
+      {"from list to list, behind the row there",
+       [](DialogScript& page) {
+         page.step("drag", drag({kColumns, "Orders.Date"}, {kRows, "Customers.Country"}));
+       },
+       "Customers.Country Orders.Date Customers.Name | | Sum of Orders.Amount "},
+      {"down in its list",
+       [](DialogScript& page) {
+         page.step("drag", drag({kRows, "Customers.Country"}, {kRows, "Customers.Name"}));
+       },
+       "Customers.Name Customers.Country | Orders.Date | Sum of Orders.Amount "},
+      {"up in its list",
+       [](DialogScript& page) {
+         page.step("drag", drag({kRows, "Customers.Name"}, {kRows, "Customers.Country"}));
+       },
+       "Customers.Name Customers.Country | Orders.Date | Sum of Orders.Amount "},
+      {"back to the tree",
+       [](DialogScript& page) {
+         page.step("drag", drag({kRows, "Customers.Country"}, {kTree, "Customers.Country"}));
+       },
+       "Customers.Name | Orders.Date | Sum of Orders.Amount "},
+      {"elsewhere",
+       [](DialogScript& page) {
+         page.step("drag", drag({kRows, "Customers.Country"}, {kRemove, ""}));
+       },
+       "Customers.Country Customers.Name | Orders.Date | Sum of Orders.Amount "},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.name);
+    EditedCrossTab report;
+    DialogScript page = fieldsPage();
+    c.steps(page);
+    CHECK(report.runFields(page) == c.result);
+  }
+}
+
+TEST_CASE("A cross-tab needs a summary") {
+  EditedCrossTab report;
+  const auto hasOk = [](bool enabled) {
+    return [enabled](CDialog& sheet) {
+      return sheet.GetDlgItem(IDOK)->IsWindowEnabled() == enabled;
+    };
+  };
+  CHECK(report.run(DialogScript(kSheet)
+                       .step("look", looksRight())
+                       .step("remove", onPage(fieldsPage().select(kSummaries, 0).press(kRemove)))
+                       .step("no OK", hasOk(false))
+                       .step("add", onPage(fieldsPage().click(kTree, "Amount").press(kAddSummary)))
+                       .step("OK", hasOk(true))));
+}
+
+TEST_CASE("Who looks at all pages and confirms, or changes all and cancels, leaves everything as it was") {
+  EditedCrossTab report;
+  CrossTabDescription before, after;
+  must(report.grid.ApplyTo(before));
+  const std::string stored = report.save() + usesOf(report.fields());
+  auto seen = report.run(DialogScript(kSheet).select(kTabs, 1).select(kTabs, 2).select(kTabs, 0));
+  REQUIRE(seen);
+  must(seen->ApplyTo(after));
+  CHECK(after == before);
+  seen.reset();  // It counted its fields.
+
+  DialogScript changes(kSheet);
+  changes
+      .step("fields", onPage(fieldsPage().click(kTree, "Orders.Amount").press(kAddRow).select(kSummaries, 0)))
+      .select(kTabs, 1)
+      .step("gallery", onPage(DialogScript(kGalleryPage).select(kStyles, "Sepia")));
+  DialogScript::answer("lose any customized changes", IDYES);
+  changes.select(kTabs, 2).step("style", onPage(stylePage().select(kRowEntries, 0).setText(kAlias, "Land")));
+  CHECK_FALSE(report.run(changes, IDCANCEL));
+  CHECK(report.save() + usesOf(report.fields()) == stored);
+}
+
+TEST_CASE("A summary and a group get other options") {
+  EditedCrossTab report;
+  const auto chosen = report.run(DialogScript(kSheet).step("options", [](CDialog& sheet) {
+    DialogScript(18047)
+        .step("order", onPage(DialogScript(16723).select(16928, "in descending order.")))
+        .press(IDOK)
+        .queue();
+    DialogScript(16963)
+        .step("average", onPage(DialogScript(16473).select(16930, "average")))
+        .press(IDOK)
+        .queue();
+    return onPage(
+        fieldsPage().select(kRows, 1).press(kGroupOptions).select(kSummaries, 0).press(kChangeSummary))(
+        sheet);
+  }));
+  REQUIRE(chosen);
+  CHECK(chosen->groups.rows[1].options.GetSortDirection() == vrDescendingOrder);
+  CHECK(chosen->summaries[0].operation == vrSTAverage);
+}
+
+TEST_CASE("A style stays what it is until the look of the grid is changed") {
+  const struct {
+    const char* name;
+    DialogScript steps;
+    bool staysStyle;
+  } cases[] = {
+      {"nothing", stylePage(), true},
+      {"alias", stylePage().select(kRowEntries, 0).setText(kAlias, "Land"), true},
+      {"pages", stylePage().check(kKeepTogether, false), true},
+      {"colour", stylePage().select(kColumnEntries, "Grand Total").select(kColour, "Red"), false},
+      {"indent", stylePage().check(kIndent).setText(kIndentWidth, "2"), false},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.name);
+    EditedCrossTab report;
+    std::string style;
+    report.run(DialogScript(kSheet)
+                   .select(kTabs, 2)
+                   .step("change", onPage(c.steps))
+                   .select(kTabs, 1)
+                   .step("style", onPage(DialogScript(kGalleryPage)
+                                             .step("which",
+                                                   [&](CDialog& page) {
+                                                     const auto& styles =
+                                                         dynamic_cast<CListBox&>(*page.GetDlgItem(kStyles));
+                                                     style = styles.GetText(styles.GetCurSel());
+                                                     return true;
+                                                   }))),
+               IDOK, CrossTabOrigin::New);
+    CHECK(style == nameOfGridStyle(c.staysStyle ? 0 : kCustomGridStyle));
+  }
+}
+
+TEST_CASE("Only an outer group can lose its subtotal, and then its label") {
+  const auto isEnabled = [](uint16_t control, bool enabled) {
+    return [=](CDialog& page) {
+      return page.GetDlgItem(control)->IsWindowEnabled() == enabled;
+    };
+  };
+  EditedCrossTab report;
+  const auto chosen = report.run(DialogScript(kSheet).select(kTabs, 2).step(
+      "suppress", onPage(stylePage()
+                             .select(kRowEntries, 1)
+                             .step("innermost", isEnabled(kSuppressSubtotal, false))
+                             .select(kRowEntries, 0)
+                             .step("no label yet", isEnabled(kSuppressLabel, false))
+                             .check(kSuppressSubtotal)
+                             .check(kSuppressLabel)
+                             .select(kColour, "Yellow")
+                             .step("look", looksRight())
+                             .check(kIndent)
+                             .step("by itself", isEnabled(kSuppressLabel, false)))));
+  REQUIRE(chosen);
+  const auto& flags = chosen->groups.rows[0].options.groupFlags;
+  CHECK(flags[kSuppressSubtotalFlag]);
+  CHECK(flags[kSuppressLabelFlag]);
+  CHECK(chosen->groups.rows[0].colour == rgb(255, 255, 0));
+}
+
+TEST_CASE("An alias is the only one, and an indent has its limits") {
+  const struct {
+    DialogScript wrong;
+    const char* message;
+    DialogScript right;
+  } cases[] = {
+      {stylePage().select(kRowEntries, 0).setText(kAlias, ""), "cannot be empty",
+       stylePage().setText(kAlias, "A")},
+      {stylePage().select(kRowEntries, 0).setText(kAlias, "Orders.Date"), "already used",
+       stylePage().setText(kAlias, "A")},
+      {stylePage().check(kIndent).setText(kIndentWidth, "99"), "between",
+       stylePage().setText(kIndentWidth, "1")},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.message);
+    EditedCrossTab report;
+    DialogScript::answer(c.message, IDOK);
+    DialogScript::answer(c.message, IDOK);
+    CHECK(report.run(DialogScript(kSheet)
+                         .select(kTabs, 2)
+                         .step("wrong", onPage(c.wrong))
+                         .press(IDOK)
+                         .select(kTabs, 0)
+                         .step("still there",
+                               [](CDialog& sheet) {
+                                 return dynamic_cast<CTabCtrl&>(*sheet.GetDlgItem(kTabs)).GetCurSel() == 2;
+                               })
+                         .step("right", onPage(c.right))));
+  }
+}
+
+}  // namespace vr::cross_tab_expert

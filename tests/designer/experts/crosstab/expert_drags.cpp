@@ -1,0 +1,33 @@
+#include "designer/experts/crosstab/expert_ids.h"
+#include "framework/controls/tree_control.h"
+#include "platform/window/controls.h"
+#include "support/stage.h"
+
+namespace vr::cross_tab_expert {
+namespace {
+
+MousePlace placeOf(CDialog& page, const DragEnd& end) {
+  CWnd& control = *page.GetDlgItem(end.control);
+  Rect place = control.GetClientRect();
+  if (auto* tree = dynamic_cast<QMTreeCtrl*>(&control)) {
+    const HTREEITEM node = tree->FindItemByText(end.row, false);
+    tree->EnsureVisible(node);
+    tree->SelectItem(node);
+    tree->GetItemRect(node, place, true);
+  } else if (auto* list = dynamic_cast<CListBox*>(&control)) {
+    place = list->GetItemRect(list->FindStringExact(-1, end.row));
+  }
+  return {&control, middleOf(place)};
+}
+
+}  // namespace
+
+std::function<bool(CDialog&)> drag(DragEnd from, DragEnd to) {
+  return [=](CDialog& page) {
+    const MousePlace end = placeOf(page, to), start = placeOf(page, from);
+    dragMouse({start, {start.window, start.at + Point{9, 0}}, end});
+    return true;
+  };
+}
+
+}  // namespace vr::cross_tab_expert
