@@ -1,6 +1,7 @@
 #include "designer/experts/crosstab/cross_tab_entries.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "report/fields/database_field.h"
 
@@ -14,19 +15,22 @@ struct Generation {
 };
 
 Generation generationOf(const VCrossTabGroupDescription& group) {
-  const RDFieldDefinition* field = group.options.GetConditionField();
-  if (!field || !field->IsOlapField()) return {};
-  const auto& column = static_cast<const RDOLAPDatabaseFieldDefinition&>(*field);
-  if (!column.GetGeneration()) return {};
-  return {column.GetNameWithoutGeneration(), column.GetGeneration()};
+  const auto* column = dynamic_cast<const RDOLAPCrossTabFieldDefinition*>(group.options.GetConditionField());
+  if (!column) return {};
+  Generation found{column->GetNameWithoutGeneration(), column->GetGeneration()};
+  if (found.number) return found;
+  // A column that was just picked has its generation only in its name: "Date, Gen 2".
+  const std::string& name = column->GetName();
+  const size_t digits = name.find_last_not_of("0123456789") + 1;
+  std::from_chars(name.data() + digits, name.data() + name.size(), found.number);
+  return found;
 }
 
 }  // namespace
 
 bool isCubeMeasure(const RDFieldDefinition& field) {
-  if (!field.IsOlapField()) return false;
-  const auto& column = static_cast<const RDOLAPDatabaseFieldDefinition&>(field);
-  return !column.GetGeneration() && column.IsColumnPropertyClear();
+  if (!field.IsOlapField() || dynamic_cast<const RDOLAPCrossTabFieldDefinition*>(&field)) return false;
+  return static_cast<const RDOLAPDatabaseFieldDefinition&>(field).IsColumnPropertyClear();
 }
 
 VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription& grid, RDFieldDefinition& field) {

@@ -2,6 +2,7 @@
 #include "framework/controls/tree_control.h"
 #include "platform/window/controls.h"
 #include "support/stage.h"
+#include "support/test_pch.h"
 
 namespace vr::cross_tab_expert {
 namespace {
@@ -11,8 +12,9 @@ MousePlace placeOf(CDialog& page, const DragEnd& end) {
   Rect place = control.GetClientRect();
   if (auto* tree = dynamic_cast<QMTreeCtrl*>(&control)) {
     const HTREEITEM node = tree->FindItemByText(end.row, false);
+    REQUIRE(node);
     tree->EnsureVisible(node);
-    tree->SelectItem(node);
+    DialogScript(page.templateId()).click(end.control, end.row).run(page);  // brings it into view
     tree->GetItemRect(node, place, true);
   } else if (auto* list = dynamic_cast<CListBox*>(&control)) {
     place = list->GetItemRect(list->FindStringExact(-1, end.row));
