@@ -1,9 +1,9 @@
-#include "support/dictionary_maker.h"
 #include "designer/fields/add_tables.h"
 #include "designer/fields/dictionary_tables.h"
 #include "framework/options/options_store.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
+#include "support/dictionary_maker.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
