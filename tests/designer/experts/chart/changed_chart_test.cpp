@@ -1,0 +1,101 @@
+// An existing chart goes through the expert, its command and the history.
+#include "charts/commands/chart_commands.h"
+#include "charts/interface/chart_interface.h"
+#include "designer/experts/chart/edited_chart.h"
+#include "support/orders_report.h"
+#include "support/test_pch.h"
+
+namespace vr::changed_chart_test {
+namespace {
+
+using namespace chart_expert;
+
+constexpr uint16_t kType = 16735, kTypes = 17387, kHorizontal = 17389, kOptions = 16739, kShowLegend = 17273,
+                   kText = 16737, kMadeTitle = 17605, kTitle = 17406, kOnChangeOf = 17418;
+
+// The report, and what the chart engine draws.
+std::string stateOf(const ChartedReport& report) {
+  std::string graph;
+  must(report.charts().at(0)->GetChartStyle()->SelectGraph()->WriteGraph(graph));
+  return recordsOf(report.definition()) + graph;
+}
+
+DialogScript changes() {
+  return DialogScript(kExpert)
+      .step("type", onPage(DialogScript(kType).select(kTypes, "Line").check(kHorizontal)))
+      .step("data", onPage(DialogScript(kData).check(kGroup).step(
+                        "groups", onPage(DialogScript(kGroups).select(kOnChangeOf, 1)))))
+      .step("options", onPage(DialogScript(kOptions).check(kShowLegend, false)))
+      .step("text", onPage(DialogScript(kText).check(kMadeTitle, false).setText(kTitle, "Our cities")));
+}
+
+std::optional<ChartExpertResult> run(const ChartedReport& report, DialogScript expert) {
+  expert.queue();
+  auto made = InsertChartWithExpert(nullptr, report.definition(), report.charts().at(0));
+  CHECK(DialogScript::failures() == "");
+  return made;
+}
+
+TEST_CASE("A chart is changed on all pages, taken back and changed again") {
+  EditedChart report;
+  report.showTotal(2);
+  const std::string before = stateOf(report);
+  auto made = run(report, changes().press(IDOK));
+  REQUIRE(made);
+  CHECK(stateOf(report) == before);
+  must(report.document().SubmitCommand(std::make_unique<ChartExpertCommand>(
+      report.document(), *report.chart, std::move(made->data), std::move(made->style), *made->section)));
+
+  const std::string after = stateOf(report);
+  const ChartStyleSettings& settings = report.charts().at(0)->GetChartStyle()->settings;
+  CHECK(settings.types == ChartTypes{ChartType::Line, ChartSubtype::Lines});
+  CHECK(settings.direction == vrHorizontalGraph);
+  CHECK_FALSE(settings.showLegend);
+  CHECK(settings.title(ChartText::Title).text == "Our cities");
+  CHECK(settings.title(ChartText::GroupsTitle).text == "Country & City");
+  for (int round = 0; round < 2; ++round) {
+    must(report.document().Undo());
+    CHECK(stateOf(report) == before);
+    must(report.document().Redo());
+    CHECK(stateOf(report) == after);
+  }
+  CHECK_FALSE(run(*report.reopened(), DialogScript(kExpert).press(IDOK)));
+}
+
+TEST_CASE("After Cancel the chart is as before, and draws so") {
+  EditedChart report;
+  report.showTotal(2);
+  const std::string before = stateOf(report);
+  CHECK_FALSE(run(report, changes().press(IDCANCEL)));
+  CHECK(stateOf(report) == before);
+}
+
+TEST_CASE("Charts of points show records: their data are chosen anew") {
+  EditedChart report;
+  bool couldFinish = true;
+  DialogScript expert(kExpert);
+  expert.step("type", onPage(DialogScript(kType).select(kTypes, "XY Scatter")))
+      .step("not complete",
+            [&](CDialog& sheet) {
+              couldFinish = sheet.GetDlgItem(IDOK)->IsWindowEnabled();
+              return true;
+            })
+      .step("data", onPage(DialogScript(kData).step("records", onPage(DialogScript(kRecords)
+                                                                          .click(kFields, "O.Country")
+                                                                          .press(kAddCondition)
+                                                                          .click(kFields, "O.Amount")
+                                                                          .press(kAddValue)
+                                                                          .click(kFields, "O.City")
+                                                                          .press(kAddValue)))))
+      .press(IDOK);
+  const auto made = run(report, expert);
+  CHECK_FALSE(couldFinish);
+  REQUIRE(made);
+  CHECK(made->data->GetKind() == ValueGridKind::Detail);
+  CHECK(made->style->settings.title(ChartText::Title).text == "Scatter chart");
+  CHECK(made->style->settings.title(ChartText::GroupsTitle).text == "Sum of Amount");
+  CHECK(made->style->settings.title(ChartText::DataTitle).text == "Count of City");
+}
+
+}  // namespace
+}  // namespace vr::changed_chart_test
