@@ -14,6 +14,7 @@ namespace {
 constexpr double kDefaultCell = 16.0 / 96;  // inches; what a font without a height gets
 constexpr double kSlant = 0.2126;           // A face that lacks an italic is slanted by 12 degrees.
 constexpr double kBold = 1.0 / 32;          // ems that outlines of a face without a bold grow by
+constexpr double kUnseen = 0.01;            // ems by which a line may stand out of its box
 
 // What SetTextCharacterExtra and SetTextJustification add, in device units.
 struct Spacing {
@@ -310,9 +311,12 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
     p.close();
     return p;
   };
-  auto inside = [&](const Rect& r) {  // all four corners of the text
+  // All four corners of the text. A box that was made for a line has its height in whole units, and may be
+  // lower by a fraction. To clip each text for that would cost more than the text.
+  auto inside = [&](const Rect& r) {
+    const double spare = s.onUnit({0, font.em * kUnseen}).y;
     for (PointF end : {PointF{}, font.along * width})
-      for (PointF side : {font.down * -ascent, font.down * descent}) {
+      for (PointF side : {font.down * (spare - ascent), font.down * (descent - spare)}) {
         PointF p = origin + end + side;
         if (p.x < r.left || p.x > r.right || p.y < r.top || p.y > r.bottom) return false;
       }

@@ -196,6 +196,15 @@ TEST_CASE("a clip is only set for text that reaches beyond its box") {
   CHECK(notes->clips == 0);
   dc.ExtTextOut({5, 5}, ETO_CLIPPED, &narrow, "Customer");
   CHECK(notes->clips == 1);
+
+  // A line of this font is 111.7 units high.
+  dc.SelectFont(fontOf("Arial", -100));
+  Rect rounded{0, 0, 1000, 111}, tooLow{0, 0, 1000, 109};
+  dc.ExtTextOut({5, 0}, ETO_CLIPPED, &rounded, "Customer");
+  CHECK(notes->clips == 1);
+  dc.ExtTextOut({5, 0}, ETO_CLIPPED, &tooLow, "Customer");
+  CHECK(notes->clips == 2);
+
   dc.ExtTextOut({5, 5}, ETO_OPAQUE, &narrow, "");
   CHECK(notes->fills == std::vector<RectF>{{0, 0, 20, 50}});
 }
