@@ -2,6 +2,7 @@
 
 #include "charts/data/cross_tab_value_grid.h"
 #include "charts/data/detail_value_grid.h"
+#include "engine/grids/commands/format_cross_tab.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/objects/clear_objects.h"
@@ -163,6 +164,28 @@ TEST_CASE("A chart shows its cross-tab again when that comes back") {
     must(report.document().Undo());
     CHECK(chart.GetShownGrid() == report.section(AreaKind::Report, false).GetObjects()[0]);
   }
+}
+
+TEST_CASE("A chart shows the same summary again when its cross-tab gets that back") {
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  RDCrossTabObject& crossTab = addCrossTab(
+      report.section(AreaKind::Report, false),
+      {.rows = {"O.Country"}, .columns = {"O.City"}, .summaries = {"O.Amount", {"O.Amount", vrSTMaximum}}});
+  chart.GetDefinition()->SetValueGridDefinition(std::make_unique<RDCrossTabValueGridDefinition>(
+      report.definition(), crossTab, 1, GridLayout::Rows, true));
+  const auto shown = [&] {
+    return dynamic_cast<const RDCrossTabValueGridDefinition&>(*chart.GetValueGridDefinition())
+        .GetSummaryIndex();
+  };
+  VCrossTabDescription description;
+  crossTab.GetDefinition().Describe(description);
+  description.summaries.pop_back();
+  must(report.document().SubmitCommand(
+      std::make_unique<FormatCrossTabCommand>(report.document(), crossTab, description)));
+  CHECK(shown() == 0);
+  must(report.document().Undo());
+  CHECK(shown() == 1);
 }
 
 TEST_CASE("A chart keeps its value when its group is deleted") {

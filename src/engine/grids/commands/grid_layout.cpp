@@ -60,6 +60,7 @@ ErrorCode GridContentsCommand::Do() {
 
 ErrorCode GridContentsCommand::keep(RDGridObject& grid, State& state) const {
   state.identity = grid.GetIdentity();
+  if (auto e = state.charts.keepOfGrid(grid)) return e;
   return state.layout.write(GetReportDefinition(),
                             [&](QMArchive& archive) { return grid.StoreLayout(archive); });
 }
@@ -80,7 +81,7 @@ ErrorCode GridContentsCommand::restore(RDGridObject& grid, const State& state) c
                                  [&](QMArchive& archive) { return grid.LoadLayout(archive); }))
     return e;
   grid.TakeIdentity(state.identity);
-  return 0;
+  return state.charts.restore(GetReportDefinition());
 }
 
 // ---- Cross-tabs

@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/grids/cross_tab_description.h"
 #include "report/commands/command_steps.h"
+#include "report/commands/groups/kept_charts.h"
 #include "report/commands/report_command.h"
 #include "report/commands/snapshot.h"
 #include "report/needs/grids.h"
@@ -46,6 +47,7 @@ class GridContentsCommand : public GridLayoutCommand {
   struct State {
     Snapshot layout;
     GridIdentity identity;
+    KeptCharts charts;  // They lose the summary that they show when the grid does.
   };
   ErrorCode keep(RDGridObject&, State&) const;
   ErrorCode restore(RDGridObject&, const State&) const;
