@@ -1,42 +1,81 @@
 #include "designer/linking/foreign_keys.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "database/access/registry/driver_names.h"
 #include "database/access/registry/silent_log_on.h"
+#include "database/access/report_options.h"
 #include "database/access/table_driver.h"
+#include "framework/base/text.h"
 
 namespace vr {
 
-ErrorCode ForeignKeyLookup::sessionOf(DBTableRecord& table, Session*& session) {
-  const auto [place, isNew] = sessions_.try_emplace(&table);
-  session = &place->second;
-  if (!isNew) return 0;
+// Locations that differ in their qualifiers or in letter case may name the same table.
+uint32_t ForeignKeyLookup::nameOf(Server& server, const std::string& location) {
+  return server.names.try_emplace(lowerText(location.substr(location.rfind('.') + 1)), server.names.size())
+      .first->second;
+}
+
+ForeignKeyLookup::Server& ForeignKeyLookup::serverOf(const std::shared_ptr<DBSession>& session) {
+  for (const auto& known : servers_)
+    if (known->session == session) return *known;
+  Server& server = *servers_.emplace_back(std::make_unique<Server>());
+  server.session = session;
+  Keys all;
+  // That a driver does not know this question is nobody's concern.
+  DBReportOptions withoutMessages;
+  withoutMessages.morePrintEngineErrorMessages = false;
+  const DBOptionsScope scope(withoutMessages);
+  server.tellsAll = !session->driver->SQLGetTableLinkPathInfo(session->connection, {}, {}, all);
+  if (!server.tellsAll) QMClearError();
+  for (SQLForeignKey& key : all)
+    server.all[pairOf(nameOf(server, key.fromTable), nameOf(server, key.toTable))].push_back(std::move(key));
+  return server;
+}
+
+ErrorCode ForeignKeyLookup::placeOf(DBTableRecord& table, const Place*& place) {
+  const auto [found, isNew] = places_.try_emplace(&table);
+  place = &found->second;
+  if (!isNew || !table.isServerTable) return 0;
   std::shared_ptr<PhysSQLDriver> driver;
   if (auto e = DBGetTableServerDriver(table, driver)) return e;
   if (!driver->HasTableLinkPathInfo()) return 0;
   std::optional<DBSilentLogOn> silence;
   if (logOn_ == LogOn::Silently) silence.emplace();
-  return DBReadyTableSession(connection_, table, *session);
+  std::shared_ptr<DBSession> session;
+  if (auto e = DBReadyTableSession(connection_, table, session)) return e;
+  Server& server = serverOf(session);
+  found->second = {&server, table.GetFullPath(), nameOf(server, table.GetFullPath())};
+  return 0;
 }
 
-ErrorCode ForeignKeyLookup::Find(DBTableRecord& from, DBTableRecord& to, const Keys*& keys) {
+ErrorCode ForeignKeyLookup::Find(DBTableRecord& fromTable, DBTableRecord& toTable, const Keys*& keys) {
   static const Keys none;
   keys = &none;
-  if (!from.isServerTable || !to.isServerTable || !DBDriverNamesMatch(from.driverName, to.driverName))
-    return 0;
-  Session *session = nullptr, *toSession = nullptr;
-  if (auto e = sessionOf(from, session)) return e;
-  if (auto e = sessionOf(to, toSession)) return e;
-  if (!*session || *session != *toSession) return 0;
+  const Place *from = nullptr, *to = nullptr;
+  if (auto e = placeOf(fromTable, from)) return e;
+  if (auto e = placeOf(toTable, to)) return e;
+  if (!from->server || from->server != to->server) return 0;
 
-  const std::string fromName = from.GetFullPath(), toName = to.GetFullPath();
-  if (DBCompareNames(fromName, toName, DBNameMatch::IgnoringCase)) return 0;
-  const auto [place, isNew] = answers_.try_emplace({(*session)->handle, fromName, toName});
-  keys = &place->second;
+  Server& server = *from->server;
+  if (server.tellsAll) {
+    const auto known = server.all.find(pairOf(from->name, to->name));
+    if (known == server.all.end()) return 0;
+    const bool isExact = std::ranges::all_of(known->second, [&](const SQLForeignKey& key) {
+      return key.fromTable == from->location && key.toTable == to->location;
+    });
+    if (isExact && from->location != to->location) {
+      keys = &known->second;
+      return 0;
+    }
+  }
+  if (DBCompareNames(from->location, to->location, DBNameMatch::IgnoringCase)) return 0;
+  const auto [answer, isNew] = server.ofPairs.try_emplace({from->location, to->location});
+  keys = &answer->second;
   if (!isNew) return 0;
-  const ErrorCode e =
-      (*session)->driver->SQLGetTableLinkPathInfo((*session)->connection, fromName, toName, place->second);
+  const ErrorCode e = server.session->driver->SQLGetTableLinkPathInfo(
+      server.session->connection, from->location, to->location, answer->second);
   return e == error::notImplemented ? ErrorCode{} : e;
 }
 

@@ -3,7 +3,8 @@
 #include <map>
 #include <memory>
 #include <string>
-#include <tuple>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "database/access/connection_record.h"
@@ -11,7 +12,8 @@
 
 namespace vr {
 
-// Its answers hold as long as it lives, and it asks for each pair of tables once.
+// Its answers hold as long as it lives. A driver that can tells all keys of its database at once; any other
+// one is asked once for each pair of tables.
 class ForeignKeyLookup {
  public:
   enum class LogOn { Silently, MayPrompt };
@@ -23,13 +25,28 @@ class ForeignKeyLookup {
   ErrorCode Find(DBTableRecord& from, DBTableRecord& to, const Keys*& keys);
 
  private:
-  using Session = std::shared_ptr<DBSession>;
-  ErrorCode sessionOf(DBTableRecord&, Session*&);
+  struct Server {
+    std::shared_ptr<DBSession> session;
+    bool tellsAll = false;
+    std::unordered_map<std::string, uint32_t> names;  // Tables that may be the same one have one number.
+    std::unordered_map<uint64_t, Keys> all;           // by the numbers of both tables
+    std::map<std::pair<std::string, std::string>, Keys> ofPairs;  // by both locations
+  };
+  struct Place {
+    Server* server = nullptr;  // Null where the driver cannot tell.
+    std::string location;
+    uint32_t name = 0;
+  };
+
+  ErrorCode placeOf(DBTableRecord&, const Place*&);
+  Server& serverOf(const std::shared_ptr<DBSession>&);
+  static uint32_t nameOf(Server&, const std::string& location);
+  static uint64_t pairOf(uint32_t from, uint32_t to) { return uint64_t(from) << 32 | to; }
 
   DBConnectionRecord& connection_;
   const LogOn logOn_;
-  std::map<const DBTableRecord*, Session> sessions_;  // Null where the driver cannot tell.
-  std::map<std::tuple<DBSessionHandle, std::string, std::string>, Keys> answers_;
+  std::unordered_map<const DBTableRecord*, Place> places_;
+  std::vector<std::unique_ptr<Server>> servers_;
 };
 
 }  // namespace vr

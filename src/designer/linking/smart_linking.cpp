@@ -63,8 +63,6 @@ class SmartLinking {
     return boxes;
   }
 
-  bool isPlaced(const LinkBox* box) const { return std::ranges::count(placed_, box) > 0; }
-
   LinkBox* firstMarked() const {
     const auto found = std::ranges::find_if(placed_, [&](LinkBox* box) { return marked_.contains(box); });
     return found == placed_.end() ? nullptr : *found;
@@ -80,10 +78,10 @@ class SmartLinking {
     return std::ranges::any_of(placed_, [&](LinkBox* from) { return linkPair(*from, box); });
   }
 
+  // No link leads to the start of a chain, or linkPair refuses.
   bool linkToAnyStart(LinkBox& box) {
-    for (LinkBox* start : set_.CollectStartingPoints())
-      if (isPlaced(start) && !marked_.contains(start) && linkPair(box, *start)) return true;
-    return false;
+    return std::ranges::any_of(
+        placed_, [&](LinkBox* start) { return !marked_.contains(start) && linkPair(box, *start); });
   }
 
   // While some placement succeeds, others may too.
@@ -97,13 +95,13 @@ class SmartLinking {
 
   bool linkPair(LinkBox& from, LinkBox& to) {
     if (stopped_ || marked_.contains(&from) || from.GetName() == to.GetName()) return false;
-    if (set_.HasOtherParent(to, &from)) return false;
     const bool found = method_ == LinkMethod::ByKey ? linkByKey(from, to) : linkByNames(from, to);
     hasLinked_ |= found;
     return found;
   }
 
   bool linkByNames(LinkBox& from, LinkBox& to) {
+    if (set_.HasOtherParent(to, &from)) return false;
     bool found = false;
     for (const LinkedRows& rows : rowsByName(from, to))
       found |= set_.AddLinkPair({&from, rows.fromRow, &to, rows.toRow}, LinkSet::Messages::Hide);
@@ -113,7 +111,9 @@ class SmartLinking {
   // All fields of the key or none: a part of it would find records that don't belong together.
   bool linkByKey(LinkBox& from, LinkBox& to) {
     const std::vector<LinkedRows> key = rowsByKey(from, to);
-    if (key.empty() || key.size() > kMostLinkedFields || set_.links_.size() >= kMostLinks) return false;
+    if (key.empty() || key.size() > kMostLinkedFields || set_.links_.size() >= kMostLinks ||
+        set_.HasOtherParent(to, &from))
+      return false;
     for (const LinkedRows& rows : key) set_.addPair({&from, rows.fromRow, &to, rows.toRow});
     if (set_.ValidateLink(from, to, LinkSet::Messages::Hide)) return true;
     set_.RemoveLink(from, to);

@@ -70,7 +70,9 @@ TEST_CASE("foreign keys link tables, also those of several columns") {
       INSERT INTO customers VALUES (7, 'Ann'), (8, 'Bo');
       INSERT INTO orders VALUES (2000, 1, 7), (2001, 1, 8);
       INSERT INTO lines VALUES (1, 2000, 50), (1, 2001, 60), (1, 2000, 70))");
-    for (const char* table : {"customers", "orders", "lines"}) shop.add(table);
+    shop.add("customers");
+    shop.add("orders", "ORDERS");  // It is found all the same.
+    shop.add("lines");
     CHECK(shop.smartLinks() == "orders.customer>customers.id lines.y>orders.year lines.n>orders.number");
     shop.use("lines.item customers.name");
     std::vector<std::string> rows = shop.rows();

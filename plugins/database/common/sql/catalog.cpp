@@ -176,6 +176,18 @@ void forEachRun(const std::vector<Item>& items, std::string Item::*name, Visit v
   }
 }
 
+std::vector<ForeignKey> keysOf(const std::vector<ForeignKeyColumn>& columns) {
+  std::vector<ForeignKey> keys;
+  forEachRun(columns, &ForeignKeyColumn::key, [&](std::span<const ForeignKeyColumn> pairs) {
+    keys.push_back({.fromTable = pairs[0].fromTable, .toTable = pairs[0].toTable});
+    for (const ForeignKeyColumn& pair : pairs) {
+      keys.back().from.push_back(pair.from);
+      keys.back().to.push_back(pair.to);
+    }
+  });
+  return keys;
+}
+
 }  // namespace
 
 std::string locationOf(const Connection& connection, const Table& table) {
@@ -252,17 +264,12 @@ TableIndexes indexesOfFields(Connection& connection, const Table& table, const s
 }
 
 std::vector<ForeignKey> foreignKeys(Connection& connection, const Table& from, const Table& to) {
-  std::vector<ForeignKey> keys;
-  if (from.isProcedure() || to.isProcedure()) return keys;
-  forEachRun(connection.foreignKeyColumns(from, to), &ForeignKeyColumn::key,
-             [&](std::span<const ForeignKeyColumn> pairs) {
-               ForeignKey& key = keys.emplace_back();
-               for (const ForeignKeyColumn& pair : pairs) {
-                 key.from.push_back(pair.from);
-                 key.to.push_back(pair.to);
-               }
-             });
-  return keys;
+  if (from.isProcedure() || to.isProcedure()) return {};
+  return keysOf(connection.foreignKeyColumns(&from, &to));
+}
+
+std::vector<ForeignKey> allForeignKeys(Connection& connection) {
+  return keysOf(connection.foreignKeyColumns(nullptr, nullptr));
 }
 
 }  // namespace vr::sql

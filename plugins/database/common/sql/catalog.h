@@ -36,8 +36,10 @@ FieldDescription describeResult(Connection&, const std::string& query, const Col
 TableIndexes indexesOfFields(Connection&, const Table&, const std::vector<Column>&, const TableDescription&);
 
 struct ForeignKey {
+  std::string fromTable, toTable;     // their locations
   std::vector<std::string> from, to;  // The columns, pair by pair.
 };
 std::vector<ForeignKey> foreignKeys(Connection&, const Table& from, const Table& to);
+std::vector<ForeignKey> allForeignKeys(Connection&);
 
 }  // namespace vr::sql

@@ -43,7 +43,8 @@ std::vector<IndexColumn> Connection::readIndexColumns(const std::string& query,
 std::vector<ForeignKeyColumn> Connection::readForeignKeyColumns(const std::string& query,
                                                                 const std::vector<std::string>& parameters) {
   std::vector<ForeignKeyColumn> columns;
-  for (const auto& row : catalogRows(query, 3, parameters)) columns.push_back({row[0], row[1], row[2]});
+  for (const auto& row : catalogRows(query, 5, parameters))
+    columns.push_back({row[0], row[1], row[2], row[3], row[4]});
   return columns;
 }
 

@@ -83,8 +83,8 @@ struct IndexColumn {
 // One pair of columns of a foreign key. The pairs of a key follow each other.
 struct ForeignKeyColumn {
   std::string key;
-  std::string from;
-  std::string to;
+  std::string fromTable, from;  // The tables are named by their locations.
+  std::string toTable, to;
 };
 
 class Rows {
@@ -131,7 +131,8 @@ class Connection {
   virtual std::vector<Column> columns(const Table&) = 0;
   // Only indexes over plain columns and all rows count. The primary key comes first.
   virtual std::vector<IndexColumn> indexColumns(const Table&) = 0;
-  virtual std::vector<ForeignKeyColumn> foreignKeyColumns(const Table& from, const Table& to) = 0;
+  // Null stands for any table.
+  virtual std::vector<ForeignKeyColumn> foreignKeyColumns(const Table* from, const Table* to) = 0;
 
   // ---- The dialect
 

@@ -67,12 +67,14 @@ constexpr char kPostgresIndexes[] = R"(
   ORDER BY NOT indisprimary, relname, position)";
 
 constexpr char kPostgresForeignKeys[] = R"(
-  SELECT conname, f.attname, t.attname
-  FROM pg_constraint CROSS JOIN generate_subscripts(conkey, 1) AS position
+  SELECT k.oid::text, fs.nspname || '.' || ft.relname, f.attname, ts.nspname || '.' || tt.relname, t.attname
+  FROM pg_constraint k CROSS JOIN generate_subscripts(conkey, 1) AS position
     JOIN pg_attribute f ON f.attrelid = conrelid AND f.attnum = conkey[position]
     JOIN pg_attribute t ON t.attrelid = confrelid AND t.attnum = confkey[position]
-  WHERE contype = 'f' AND conrelid = $1::regclass AND confrelid = $2::regclass
-  ORDER BY conname, position)";
+    JOIN pg_class ft ON ft.oid = conrelid JOIN pg_namespace fs ON fs.oid = ft.relnamespace
+    JOIN pg_class tt ON tt.oid = confrelid JOIN pg_namespace ts ON ts.oid = tt.relnamespace
+  WHERE contype = 'f' AND ($1 = '' OR conrelid = to_regclass($1)) AND ($2 = '' OR confrelid = to_regclass($2))
+  ORDER BY conname, k.oid, position)";
 
 class PostgresConnection final : public Connection {
  public:
@@ -159,8 +161,9 @@ class PostgresConnection final : public Connection {
     return readIndexColumns(kPostgresIndexes, {quoteTable(table)});
   }
 
-  std::vector<ForeignKeyColumn> foreignKeyColumns(const Table& from, const Table& to) override {
-    return readForeignKeyColumns(kPostgresForeignKeys, {quoteTable(from), quoteTable(to)});
+  std::vector<ForeignKeyColumn> foreignKeyColumns(const Table* from, const Table* to) override {
+    return readForeignKeyColumns(kPostgresForeignKeys,
+                                 {from ? quoteTable(*from) : "", to ? quoteTable(*to) : ""});
   }
 
   std::string quoteValue(std::string_view text) override {

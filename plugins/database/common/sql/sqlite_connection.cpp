@@ -84,9 +84,11 @@ constexpr char kSqliteIndexes[] = R"(
 
 // A foreign key that names no columns of its parent means the parent's primary key.
 constexpr char kSqliteForeignKeys[] = R"(
-  SELECT k.id, k."from", c.name FROM pragma_foreign_key_list(?1) k, pragma_table_info(?2) c
-  WHERE k."table" = ?2 COLLATE NOCASE AND iif(k."to" IS NULL, c.pk = k.seq + 1, c.name = k."to" COLLATE NOCASE)
-  ORDER BY k.id, k.seq)";
+  SELECT f.rowid || '.' || k.id, f.name, k."from", k."table", c.name
+  FROM sqlite_schema f, pragma_foreign_key_list(f.name) k, pragma_table_info(k."table") c
+  WHERE f.type = 'table' AND (?1 = '' OR f.name = ?1) AND (?2 = '' OR k."table" = ?2 COLLATE NOCASE)
+    AND iif(k."to" IS NULL, c.pk = k.seq + 1, c.name = k."to" COLLATE NOCASE)
+  ORDER BY f.rowid, k.id, k.seq)";
 
 // It finds out whether the schema has changed. A pragma would be compiled each time that it runs.
 constexpr char kSchemaProbe[] = "SELECT 1 FROM sqlite_schema LIMIT 1";
@@ -209,8 +211,8 @@ class SqliteConnection final : public Connection {
     return readIndexColumns(kSqliteIndexes, {table.name});
   }
 
-  std::vector<ForeignKeyColumn> foreignKeyColumns(const Table& from, const Table& to) override {
-    return readForeignKeyColumns(kSqliteForeignKeys, {from.name, to.name});
+  std::vector<ForeignKeyColumn> foreignKeyColumns(const Table* from, const Table* to) override {
+    return readForeignKeyColumns(kSqliteForeignKeys, {from ? from->name : "", to ? to->name : ""});
   }
 
   std::string quoteValue(std::string_view text) override {

@@ -43,11 +43,11 @@ void fillTableList(SQLSession session, const SQLFetchOptions* options, char** na
 
 class LinkPathBlock : public SQLLinkPathInfo {
  public:
-  LinkPathBlock(std::string from, std::string to, std::vector<ForeignKey> keys)
-      : from_(std::move(from)), to_(std::move(to)), keys_(std::move(keys)) {
+  explicit LinkPathBlock(std::vector<ForeignKey> keys) : keys_(std::move(keys)) {
+    if (keys_.size() > UINT16_MAX) throw Failure(DriverCode::Failed, textId::sqlBadRequest);
     for (const ForeignKey& key : keys_) {
-      paths_.push_back({.fromTable = from_.c_str(),
-                        .toTable = to_.c_str(),
+      paths_.push_back({.fromTable = key.fromTable.c_str(),
+                        .toTable = key.toTable.c_str(),
                         .fromFields = lend(key.from),
                         .toFields = lend(key.to),
                         .fieldCount = uint16_t(key.from.size())});
@@ -63,7 +63,6 @@ class LinkPathBlock : public SQLLinkPathInfo {
     return list.data();
   }
 
-  const std::string from_, to_;
   const std::vector<ForeignKey> keys_;
   std::vector<std::vector<const char*>> lists_;
   std::vector<SQLLinkPath> paths_;
@@ -142,10 +141,19 @@ VR_DRIVER_ENTRY(sql_entry, SQLGetTableLinkPathInfo)
  SQLLinkPathInfo** info, DriverMessage message) {
   return answer(message, [&] {
     const Transaction transaction(sessionOf(session));
+    if (!*from && !*to) {
+      *info = new LinkPathBlock(allForeignKeys(*transaction));
+      return;
+    }
     const auto fromTable = findTable(*transaction, from), toTable = findTable(*transaction, to);
     if (!fromTable || !toTable)
       throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchTable, {fromTable ? to : from});
-    *info = new LinkPathBlock(from, to, foreignKeys(*transaction, *fromTable, *toTable));
+    std::vector<ForeignKey> keys = foreignKeys(*transaction, *fromTable, *toTable);
+    for (ForeignKey& key : keys) {
+      key.fromTable = from;
+      key.toTable = to;
+    }
+    *info = new LinkPathBlock(std::move(keys));
   });
 }
 

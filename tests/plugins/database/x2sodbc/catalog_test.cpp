@@ -147,13 +147,21 @@ TEST_CASE("foreign keys are the paths for links") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, R"(
       CREATE TABLE orders(number int, year int, PRIMARY KEY (year, number));
-      CREATE TABLE lines(n int, y int, FOREIGN KEY (y, n) REFERENCES orders))");
+      CREATE TABLE lines(id int PRIMARY KEY, n int, y int, FOREIGN KEY (y, n) REFERENCES orders);
+      CREATE TABLE notes(line int REFERENCES lines))");
     DriverSession session(database);
     std::vector<SQLForeignKey> keys, backwards;
     CHECK(sqlDriver().SQLGetTableLinkPathInfo(session.handle, "public.lines", "orders", keys) == 0);
     CHECK(keys == std::vector<SQLForeignKey>{{"public.lines", "orders", {"y", "n"}, {"year", "number"}}});
     CHECK(sqlDriver().SQLGetTableLinkPathInfo(session.handle, "orders", "lines", backwards) == 0);
     CHECK(backwards.empty());
+
+    // Without names they are all that there are.
+    CHECK(sqlDriver().SQLGetTableLinkPathInfo(session.handle, "", "", keys) == 0);
+    const std::string schema = database.isSqlite() ? "" : "public.";
+    CHECK(keys ==
+          std::vector<SQLForeignKey>{{schema + "lines", schema + "orders", {"y", "n"}, {"year", "number"}},
+                                     {schema + "notes", schema + "lines", {"line"}, {"id"}}});
   }
 }
 
