@@ -1,5 +1,7 @@
 #include "designer/experts/crosstab/background_colour_list.h"
 
+#include <algorithm>
+
 #include "framework/app/message.h"
 #include "platform/draw/dc.h"
 #include "platform/window/application.h"

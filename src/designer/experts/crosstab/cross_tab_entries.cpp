@@ -53,20 +53,20 @@ VCrossTabSummarizedField newCrossTabSummary(RDFieldDefinition& field) {
 
 size_t placeOfGeneration(const std::vector<VCrossTabGroupDescription>& groups,
                          const VCrossTabGroupDescription& group, size_t wanted) {
-  const auto [dimension, number] = generationOf(group);
+  const Generation added = generationOf(group);
   wanted = std::min(wanted, groups.size());
-  if (dimension.empty()) return wanted;
+  if (added.dimension.empty()) return wanted;
   const auto isOf = [](const std::string& name) {
     return [&name](const VCrossTabGroupDescription& other) {
       return generationOf(other).dimension == name;
     };
   };
-  const auto first = std::ranges::find_if(groups, isOf(dimension));
+  const auto first = std::ranges::find_if(groups, isOf(added.dimension));
   if (first != groups.end()) {
-    const auto end = std::find_if_not(first, groups.end(), isOf(dimension));
-    return size_t(
-        std::find_if(first, end, [&](const auto& other) { return generationOf(other).number > number; }) -
-        groups.begin());
+    const auto end = std::find_if_not(first, groups.end(), isOf(added.dimension));
+    return size_t(std::find_if(first, end,
+                               [&](const auto& other) { return generationOf(other).number > added.number; }) -
+                  groups.begin());
   }
   // It does not part those of another dimension.
   const std::string before = wanted ? generationOf(groups[wanted - 1]).dimension : "";

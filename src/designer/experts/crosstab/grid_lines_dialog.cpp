@@ -9,6 +9,7 @@
 #include "framework/draw/draw_context.h"
 #include "platform/window/client_dc.h"
 #include "platform/window/style.h"
+#include "report/formats/highlighting.h"
 #include "text_ids.h"
 
 namespace vr {

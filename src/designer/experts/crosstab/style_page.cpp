@@ -5,6 +5,7 @@
 #include "designer/fields/field_list_item.h"
 #include "engine/grids/grid_condition.h"
 #include "framework/app/message.h"
+#include "platform/window/message_box.h"
 #include "text_ids.h"
 
 namespace vr {

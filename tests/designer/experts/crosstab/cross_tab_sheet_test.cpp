@@ -4,6 +4,7 @@
 #include "designer/controls/simple_tree.h"
 #include "designer/experts/crosstab/expert_ids.h"
 #include "designer/fields/field_list_item.h"
+#include "designer/formula/editor_frame.h"
 #include "designer/grids/grid_styles.h"
 #include "designer/sorting/summary_choices.h"
 #include "engine/grids/grid_condition.h"
@@ -283,6 +284,38 @@ TEST_CASE("An alias is the only one, and an indent has its limits") {
                                })
                          .step("right", onPage(c.right))));
   }
+}
+
+TEST_CASE("Formulas can be made and changed on the way") {
+  EditedCrossTab report;
+  const auto edits = [](const char* newName, const char* text) {
+    return [=](CDialog&) {
+      if (*newName) DialogScript(16733).setText(17385, newName).press(IDOK).queue();
+      DialogScript(FormulaEditorFrame::kFrame)
+          .step("write",
+                [text](CDialog& editor) {
+                  auto& pane = *editor.item<FormulaEditCtrl>(59648);
+                  pane.SetSel(0, -1);
+                  pane.ReplaceSel(text, true);
+                  return true;
+                })
+          .keys("{Ctrl+S}")
+          .queue();
+      return true;
+    };
+  };
+  CHECK(report.runFields(fieldsPage()
+                             .step("new", edits("Half", "{Orders.Amount} / 3"))
+                             .press(kNewFormula)
+                             .click(kTree, "@Half")
+                             .press(kAddSummary)
+                             .select(kSummaries, 1)
+                             .step("edit", edits("", "{Orders.Amount} / 2"))
+                             .press(kEditFormula)) ==
+        "Customers.Country Customers.Name | Orders.Date | Sum of Orders.Amount Sum of @Half ");
+  const RDFormulaFieldDefinition* half = report.fields().FindFormulaFieldByName("Half");
+  REQUIRE(half);
+  CHECK(half->GetFormulaText() == "{Orders.Amount} / 2");
 }
 
 }  // namespace vr::cross_tab_expert

@@ -6,12 +6,14 @@
 #include "support/test_pch.h"
 
 using namespace vr;
-using enum GridLineKind;
 
 namespace {
 
+using enum GridLineKind;
+
 // clang-format off
-enum : uint16_t { kDialog = 103, kDraw = 17273, kKinds = 17637, kColour, kStyle, kWidth = 17668, kShow = 17673, kTotalOnly = 17675 };
+enum : uint16_t { kDialog = 103, kDraw = 17273, kKinds = 17637, kColour, kStyle, kWidth = 17668, kShow = 17673,
+                  kTotalOnly = 17675 };
 // clang-format on
 constexpr Color kRed = rgb(255, 0, 0);
 
