@@ -51,6 +51,7 @@ class TableView : public QAbstractItemView {
   }                             // what waits to be laid out
   int inLine() const;           // cells of a column or row
   QRect cellOf(int row) const;  // in the content
+  QSize roomOfRows() const;
   QStyleOptionViewItem option() const;
   QSize cell_{1, 1};
   bool onCheckBox_ = false;
@@ -148,10 +149,23 @@ QModelIndex TableView::indexAt(const QPoint& p) const {
 
 // ---- scrolling
 
+// What the scroll bars of a table leave. It follows from the whole room: the viewport still shows which bars
+// there were, and one bar may be needed only because of the other.
+QSize TableView::roomOfRows() const {
+  QSize room = maximumViewportSize();
+  const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this);
+  const int wide = header->length(), high = count() * cell_.height();
+  bool across = wide > room.width();
+  const bool down = high > room.height() - (across ? bar : 0);
+  across = wide > room.width() - (down ? bar : 0);
+  return room - QSize(down ? bar : 0, across ? bar : 0);
+}
+
 void TableView::updateGeometries() {
   int top = shape().flow == TableFlow::Rows && shape().showsHeader ? header->sizeHint().height() : 0;
   setViewportMargins(0, top, 0, 0);
   QRect v = viewport()->geometry();
+  if (shape().flow == TableFlow::Rows) v.setSize(roomOfRows());
   header->setGeometry(v.left(), v.top() - top, v.width(), top);
   header->setVisible(top);
 

@@ -112,6 +112,28 @@ TEST_CASE("columns take the width that their title or texts need") {
   CHECK(i.format == HDF_RIGHT);
 }
 
+TEST_CASE("a table opens whose rows and columns fit only as long as it has no scroll bars") {
+  struct Filled : Alerts {
+    int rows = 0;
+    bool OnInitDialog() override {
+      Alerts::OnInitDialog();
+      for (int row = list->GetItemCount(); row < rows; ++row) list->InsertItem(row, "More");
+      list->SetItemState(0, LVIS_FOCUSED, LVIS_FOCUSED);
+      list->EnsureVisible(0);
+      list->SetColumnWidth(0, list->GetWindowRect().width() - 2 - list->GetColumnWidth(1));
+      return true;
+    }
+  };
+  for (int rows = 8; rows < 24; ++rows) {
+    CAPTURE(rows);
+    Filled filled;
+    filled.rows = rows;
+    DialogScript(100).press(IDOK).queue();
+    CHECK(filled.DoModal() == IDOK);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("the user of a table") {
   struct {
     std::function<void(DialogScript&)> does;
