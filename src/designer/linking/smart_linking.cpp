@@ -69,6 +69,7 @@ class SmartLinking {
   }
 
   bool link(LinkBox& box) {
+    if (placed_.size() < 2) return false;  // Others may be linked to the first box.
     const bool found = linkFromAny(box) || linkToAnyStart(box);
     if (!found && !stopped_) marked_.insert(&box);
     return found;
