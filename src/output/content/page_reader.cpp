@@ -13,6 +13,7 @@ namespace {
 
 constexpr size_t kLargestText = 64 << 20;  // bytes; a damaged page could repeat a long text endlessly
 constexpr int32_t kNoPicture = 32767;
+constexpr size_t kUsualObjects = 8;  // of a section; moving them is dear
 
 // What the records of all objects begin with.
 struct Common {
@@ -203,6 +204,7 @@ class PageReader {
     if (sheet_->sections.empty()) return QMSetError(error::notSupported);
 
     PageSection& section = sheet_->sections.back();
+    if (section.objects.empty()) section.objects.reserve(kUsualObjects);
     object_ = &section.objects.emplace_back();
     object_->kind = kind;
     object_->rect = movedOnPage(rect, {section.rect.left, section.rect.top});

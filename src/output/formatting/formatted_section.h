@@ -78,7 +78,7 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   PFFormattedObject* GetPreviousObject(const PFFormattedObject* before = nullptr) const;
   bool FindText(const TextSearch&, TextCursor&, bool forward) const;
   // Answers false unless the section is a group's or the report's.
-  bool GetGroupText(GroupPath&, std::string& name) const;
+  bool GetGroupPath(GroupPath&, std::string* name = nullptr) const;
   bool MatchesGroupItem(const GroupPath&) const;  // True if it belongs to that group, or stands within it.
 
   // ---- Into the content of a page (page_content.cpp). A transient section has no part in it.

@@ -135,9 +135,11 @@ void PFFormattedSection::RegisterResources(PFPageContentStream& stream) const {
   if (IsTransient()) return;
   for (auto& object : objects_) object->RegisterResources(stream);
   stream.AddSection(section_);
+  if (GetAreaKind() != AreaKind::Group) return;
+  // A group has several sections on a page, but its name is needed once.
   GroupPath path;
   std::string name;
-  if (GetAreaKind() == AreaKind::Group && GetGroupText(path, name))
+  if (GetGroupPath(path) && stream.GetGroupPathIndex(path) < 0 && GetGroupPath(path, &name))
     stream.AddGroupPathItem(section_, path, std::move(name));
 }
 
@@ -152,8 +154,7 @@ ErrorCode PFFormattedSection::Save(PFPageContentStream& stream) const {
         if (auto e = stream.WriteByte(kind | (IsUnderlay() ? kUnderlays : 0))) return e;
         if (!stream.IsWithinPage() && GetAreaKind() == AreaKind::Group) {
           GroupPath path;
-          std::string name;
-          GetGroupText(path, name);
+          GetGroupPath(path);
           if (auto e = stream.WriteCompactShort(stream.GetGroupPathIndex(path))) return e;
         }
         return stream.WriteCompactShort(stream.GetSectionIndex(section_));

@@ -100,12 +100,11 @@ bool PFFormattedSection::FindText(const TextSearch& search, TextCursor& cursor, 
   return false;
 }
 
-bool PFFormattedSection::GetGroupText(GroupPath& path, std::string& text) const {
+bool PFFormattedSection::GetGroupPath(GroupPath& path, std::string* name) const {
   path = {};
-  text.clear();
   const bool hasGroup = GetAreaKind() == AreaKind::Group || GetAreaKind() == AreaKind::Report;
   return hasGroup && GetDataSource() &&
-         GetDataSource()->GetGroupPathOfRecord(GetLevel(), GetRecordNumber(), path, &text);
+         GetDataSource()->GetGroupPathOfRecord(GetLevel(), GetRecordNumber(), path, name);
 }
 
 bool PFFormattedSection::MatchesGroupItem(const GroupPath& group) const {

@@ -238,13 +238,13 @@ TEST_CASE("Where a group stands") {
 
   GroupPath c;
   std::string text;
-  REQUIRE(page->FindSectionForGroup(7, 1)->GetGroupText(c, text));
+  REQUIRE(page->FindSectionForGroup(7, 1)->GetGroupPath(c, &text));
   CHECK(text == "C");
-  CHECK_FALSE(page->FindSectionForGroup(7, 2)->GetGroupText(c = {}, text));  // its details
+  CHECK_FALSE(page->FindSectionForGroup(7, 2)->GetGroupPath(c = {}, &text));  // its details
   CHECK_FALSE(page->FindSectionForGroup(6, 1)->IsHeader());
   CHECK(page->FindSectionForGroup(0, 1) == nullptr);
 
-  REQUIRE(page->FindSectionForGroup(7, 1)->GetGroupText(c, text));
+  REQUIRE(page->FindSectionForGroup(7, 1)->GetGroupPath(c, &text));
   const GroupPath b = pathOf(c.entry[0] - 1), a = pathOf(c.entry[0] - 2);
   CHECK(page->FirstBodySection()->MatchesGroupItem(b));
   CHECK_FALSE(page->FirstBodySection()->MatchesGroupItem(c));

@@ -21,7 +21,7 @@ bool PFFormattedObject::IsBefore(const PFFormattedObject& other) const {
 
 ErrorCode PFFormattedObject::GetDrillDownPath(const DSReportParameters&, Point, GroupPath& path,
                                               std::string& text) const {
-  if (HasDrillDownPath() && GetSection()->GetGroupText(path, text)) return 0;
+  if (HasDrillDownPath() && GetSection()->GetGroupPath(path, &text)) return 0;
   path = {};
   text.clear();
   return 0;
