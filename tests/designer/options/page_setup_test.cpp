@@ -81,6 +81,12 @@ TEST_CASE("margins leave an eighth of an inch of the page") {
   }
 }
 
+TEST_CASE("Cancel gives no margins, whatever was typed") {
+  page().setText(kLeft, "1").check(kUseDefaults).setText(kTop, "2").press(IDCANCEL).queue();
+  CHECK_FALSE(askForPageMargins(nullptr, {361, 1441, 720, 722}, kDefaults, kLetter));
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Page Setup looks right") {
   CHECK(ask({}, page().step("look", looksRight())) == PageMargins());
   CHECK(DialogScript::failures() == "");

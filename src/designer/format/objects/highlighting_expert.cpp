@@ -45,8 +45,8 @@ bool isRange(HighlightComparison comparison) {
 }
 
 int decimalsOf(std::string_view number) {
-  const size_t last = number.find_last_not_of("0123456789");
-  return last == number.npos || last == 0 ? 0 : int(number.size() - last - 1);
+  const size_t point = number.find_last_not_of(" -0123456789");
+  return point == number.npos ? 0 : int(number.size() - point - 1);
 }
 // Conditions hold numbers with a point, people write them with their own sign. What is no number stays.
 std::string storedValue(const std::string& typed) {

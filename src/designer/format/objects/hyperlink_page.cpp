@@ -167,7 +167,9 @@ void VHyperlinkPage::browse() {
 
 bool VHyperlinkPage::OnApply() {
   using namespace hyperlink_page;
-  if (now_ == before_ || now_.kind == Report) return VFormatPage::OnApply();
+  // A formula may have been written since the page opened.
+  const bool losesFormula = now_.kind == None && format().HasFormula(ObjectAttribute::Hyperlink);
+  if ((now_ == before_ && !losesFormula) || now_.kind == Report) return VFormatPage::OnApply();
   if (now_.kind == FieldValue) {
     if (auto e = linkToFieldValue()) QMReportError(e, this);
   } else if (now_.kind == None) {

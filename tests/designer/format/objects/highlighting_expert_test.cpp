@@ -101,6 +101,7 @@ TEST_CASE("the first change makes a condition of the new item") {
   } cases[] = {
       {expert().expect(lists("*new item|")).expect(enables({})), {}},
       {expert().setText(kFirstEdit, "12").expect(lists("*value = 12|new item|")), {when(Equal, "12")}},
+      {expert().setText(kFirstEdit, ".5").expect(lists("*value = 0.5|new item|")), {when(Equal, "0.5")}},
       {expert().select(kFontColour, "Red"), {red}},
       {expert().select(kHighlightBorder, "Single box").select(kBackColour, "No color"), {boxed}},
       {expert()

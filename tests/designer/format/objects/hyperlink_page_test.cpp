@@ -117,6 +117,12 @@ TEST_CASE("an object gets the hyperlink that the user chooses") {
       {{},
        linkPage().press(kWeb).step("formula", writesFormula(kHyperlinkFormula, "\"http://a.org\"")),
        {"", "\"http://a.org\""}},
+      {{},
+       linkPage()
+           .press(kWeb)
+           .step("formula", writesFormula(kHyperlinkFormula, "\"http://a.org\""))
+           .press(kNoHyperlink),
+       {}},
   };
   for (const auto& one : cases) {
     CAPTURE(one.before.text + one.before.formula + " -> " + one.after.text + one.after.formula);
