@@ -42,7 +42,7 @@ constexpr char kTables[] = R"(
   WITH RECURSIVE numbers(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers, size WHERE n < size.orders),
     drawn(n, r) AS (SELECT n, (n + 7919) * (n + 7919) % 15485867 * (n + 7919) % 15485867 FROM numbers)
   INSERT INTO orders
-    SELECT n, 1 + r % size.customers, date('2024-01-01', '+' || (r / 7 % 366) || ' days'), p.name,
+    SELECT n, 1 + r % size.customers, date('2023-07-01', '+' || (r / 7 % 366) || ' days'), p.name,
            1 + r / 13 % 9, p.cents / 100.0
     FROM drawn, size JOIN products p ON p.rowid = 1 + r / 101 % 11;
 )";

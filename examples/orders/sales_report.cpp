@@ -1,9 +1,12 @@
 #include "orders/sales_report.h"
 
+#include <span>
+
 #include "client/CrossTabGroup.h"
 #include "client/CrossTabGroups.h"
 #include "client/CrossTabObject.h"
 #include "client/FieldDefinitions.h"
+#include "client/FormulaFieldDefinitions.h"
 #include "client/GraphObject.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/Section.h"
@@ -21,13 +24,53 @@ constexpr char kSalesTitle[] = "Sales by country, customer and month";
 constexpr int32_t kTitleHeight = 600, kHeadingHeight = 400, kChartHeight = 4300;
 constexpr Style kTitleStyle{20, true, kBlue}, kHeadingStyle{14, true, kBlue};
 
+// ---- Named groups
+
+struct NamedGroup {
+  const char *name, *condition;
+};
+
+// Names and conditions, as an array of two rows.
+Value namedGroups(std::span<const NamedGroup> groups) {
+  const SAFEARRAYBOUND bounds[] = {{2, 0}, {uint32_t(groups.size()), 0}};
+  Variant array;
+  array.parray = SafeArrayCreate(VT_BSTR, 2, bounds);
+  array.vt = VT_ARRAY | VT_BSTR;
+  int32_t place[] = {0, 0};
+  for (const NamedGroup& group : groups) {
+    for (const char* text : {group.name, group.condition}) {
+      client::check(SafeArrayPutElement(array.parray, place, Bstr(text).get()));
+      place[0] = !place[0];
+    }
+    ++place[1];
+  }
+  return array;
+}
+
+constexpr NamedGroup kMonths[] = {
+    {"January", "{@Month} = 1"},  {"February", "{@Month} = 2"},  {"March", "{@Month} = 3"},
+    {"April", "{@Month} = 4"},    {"May", "{@Month} = 5"},       {"June", "{@Month} = 6"},
+    {"July", "{@Month} = 7"},     {"August", "{@Month} = 8"},    {"September", "{@Month} = 9"},
+    {"October", "{@Month} = 10"}, {"November", "{@Month} = 11"}, {"December", "{@Month} = 12"},
+};
+constexpr NamedGroup kSizesOfOrders[] = {
+    {"Single pieces", "{Orders.quantity} = 1"},
+    {"Two to four", "{Orders.quantity} in 2 to 4"},
+    {"Five and more", "{Orders.quantity} >= 5"},
+};
+
 // ---- The cross-tab
 
-// Countries and their customers by months, with the sum and the count of their orders.
+// Countries and their customers by years and months, with the sum and the count of their orders.
 CrossTabObject addCrossTab(const Section& section) {
   const CrossTabObject sales = section.AddCrossTabObject(0, 0);
   for (const char* field : {"{Customers.country}", "{Customers.name}"}) sales.RowGroups().Add(field);
-  sales.ColumnGroups().Add("{Orders.day}").setCondition(vrGCMonthly);
+  const CrossTabGroup year = sales.ColumnGroups().Add("{@Year}"),
+                      month = sales.ColumnGroups().Add("{@Month}");
+  year.setBackColor(kPale);
+  year.setEnableSuppressSubtotal(true);
+  month.setSortDirection(vrSpecifiedOrder);
+  month.setSpecifiedGroups(namedGroups(kMonths));
   for (const char* field : {"{@Amount}", "{Orders.id}"}) sales.SummaryFields().Add(field);
   sales.SummaryFields()[2].setSummaryType(vrSTCount);
   sales.RowGroups()[1].setBackColor(kPale);
@@ -67,30 +110,13 @@ void addChartOfMonths(const Section& country) {
   showValues(chart);
 }
 
-// Names and conditions, as an array of two rows.
-Value namedGroups(std::initializer_list<std::array<const char*, 2>> groups) {
-  const SAFEARRAYBOUND bounds[] = {{2, 0}, {uint32_t(groups.size()), 0}};
-  Variant array;
-  array.parray = SafeArrayCreate(VT_BSTR, 2, bounds);
-  array.vt = VT_ARRAY | VT_BSTR;
-  int32_t place[] = {0, 0};
-  for (const auto& group : groups) {
-    for (place[0] = 0; place[0] < 2; ++place[0])
-      client::check(SafeArrayPutElement(array.parray, place, Bstr(group[size_t(place[0])]).get()));
-    ++place[1];
-  }
-  return array;
-}
-
 // Records in groups that the report does not have.
 void addChartOfSizes(const Section& header, int32_t top) {
   const GraphObject chart = addChart(header, top, vrDetailGraph);
   chart.ConditionFields().Add("{Orders.quantity}");
   chart.SummaryFields().Add("{@Amount}");
   chart.setConditionFieldSortOrder(1, vrSpecifiedOrder);
-  chart.setSpecifiedGroups(1, namedGroups({{"Single pieces", "{Orders.quantity} = 1"},
-                                           {"Two to four", "{Orders.quantity} in 2 to 4"},
-                                           {"Five and more", "{Orders.quantity} >= 5"}}));
+  chart.setSpecifiedGroups(1, namedGroups(kSizesOfOrders));
   showValues(chart);
 }
 
@@ -99,6 +125,8 @@ void addChartOfSizes(const Section& header, int32_t top) {
 Report designSalesReport(const Application& application, const std::string& database) {
   const Report report = newReport(application, kSalesTitle);
   addTables(report, database);
+  report.FormulaFields().Add("Year", "ToText (Year ({Orders.day}), 0, \"\")");
+  report.FormulaFields().Add("Month", "Month ({Orders.day})");
   report.AddGroup(0, fieldOf(report, kCustomers, "country"), vrGCAnyValue, vrAscendingOrder);
   report.AddGroup(1, fieldOf(report, kOrders, "day"), vrGCMonthly, vrAscendingOrder);
   for (const Section& section : report.Sections()) section.setSuppress(true);

@@ -46,9 +46,9 @@ def pages(name):
 
 sales = {}
 for country, month, total in sqlite3.connect("orders.db").execute(
-        "SELECT country, strftime('%m', day), sum(quantity * price) "
+        "SELECT country, strftime('%m/%Y', day), sum(quantity * price) "
         "FROM orders JOIN customers ON customer = customers.id GROUP BY 1, 2"):
-    sales.setdefault(country, {})[f"{int(month)}/2024"] = total
+    sales.setdefault(country, {})[month.lstrip("0")] = total
 with open("images", encoding="utf-8") as file:
     check("bitmaps in the documents", [line for line in file if line.split()[0].isdigit()], [])
 
@@ -68,7 +68,7 @@ def charts(page):
 
 def bars(page, words):
     """The month, the value and the height of each bar."""
-    months = [word for word in words if re.fullmatch(r"\d+/2024", word[3])]
+    months = [word for word in words if re.fullmatch(r"\d+/20\d\d", word[3])]
     pitch = min((b[0] + b[2] - a[0] - a[2]) / 2 for a, b in zip(months, months[1:]))
     for left, y, right, month in months:
         middle = (left + right) / 2
@@ -78,8 +78,8 @@ def bars(page, words):
         yield month, value, next(i for i, colour in enumerate(column) if colour != column[0]) / page.scale
 
 
-# The cross-tab follows the charts, and its headings are whole dates.
-overview, *others = [page for page in pages("sales") if not any(re.fullmatch(r"\d+/\d+/2024", word[3]) for word in page.words)]
+# The cross-tab follows the charts, and years stand above its columns.
+overview, *others = [page for page in pages("sales") if not any(re.fullmatch(r"20\d\d", word[3]) for word in page.words)]
 charted = {name: list(bars(page, words)) for page in others for name, words in charts(page)}
 
 values = sorted((x, y, text) for x, y, _, text in overview.words if text[0] == "$")

@@ -10,7 +10,7 @@ pdftotext -bbox sales.pdf
 pdftotext -layout orders.pdf
 pdftotext -layout country.pdf
 python3 - <<'CHECKS'
-import csv, re, sqlite3, sys, zipfile
+import calendar, csv, re, sqlite3, sys, zipfile
 from collections import Counter
 from xml.etree import ElementTree
 
@@ -18,6 +18,7 @@ database = sqlite3.connect("orders.db")
 text = {name: open(name, encoding="utf-8").read() for name in ("orders.txt", "country.txt", "country.html")}
 table = zipfile.ZipFile("orders.xlsx").read("xl/worksheets/sheet1.xml").decode()
 faults = []
+MONTHS = list(calendar.month_name)[1:]
 
 
 def check(what, found, expected):
@@ -66,15 +67,17 @@ check("the alert", [(int(number), customer, amount)], [
 
 
 def cross_tab():
-    """The amounts and counts that stand below each month and beside each label, on all sheets."""
-    cells = {}
+    """The amounts and counts that stand below each year and month and beside each label, on all sheets."""
+    cells, customers = {}, None
     for sheet in ElementTree.parse("sales.html").iter("{http://www.w3.org/1999/xhtml}page"):
         words = [(float(word.get("yMin")), float(word.get("xMin")), float(word.get("xMax")), word.text) for word in sheet]
-        months = {left: text for _, left, _, text in words if re.fullmatch(r"\d+/1/2024", text)}
-        if not months:
+        years = {left: text for _, left, _, text in words if re.fullmatch(r"20\d\d", text)}
+        if not years:
             continue
+        months = {left: (years[max(year for year in years if year < left + 1)], text)
+                  for _, left, _, text in words if text in MONTHS}
         labels = [word for word in words if word[2] < min(months)]
-        customers = Counter(left for _, left, _, _ in labels).most_common(1)[0][0]
+        customers = customers or Counter(left for _, left, _, _ in labels).most_common(1)[0][0]  # on the first sheet
         for y in sorted({y for y, _, _, text in words if text[0] == "$"}):
             row = sorted(word for word in labels if -2 < word[0] - y < 16)
             country = " ".join(text for _, left, _, text in row if left < customers) or country
@@ -88,12 +91,12 @@ def cross_tab():
 
 wanted = {}
 for row in "'Total'", "country", "name":
-    labels = database.execute(f"SELECT DISTINCT {row} FROM customers JOIN orders ON customer = customers.id").fetchall()
-    wanted |= {(label, f"{month}/1/2024"): [("$0.00", "0")] for label, in labels for month in range(1, 13)}
-    for label, month, amount, count in database.execute(
-            f"SELECT {row}, strftime('%m', day), sum(quantity * price), count(*) "
-            f"FROM orders JOIN customers ON customer = customers.id GROUP BY 1, 2"):
-        wanted[label, f"{int(month)}/1/2024"] = [(f"${amount:,.2f}", f"{count:,}")]
+    found = {}
+    for label, year, month, amount, count in database.execute(
+            f"SELECT {row}, strftime('%Y', day), strftime('%m', day), sum(quantity * price), count(*) "
+            f"FROM orders JOIN customers ON customer = customers.id GROUP BY 1, 2, 3"):
+        found[label, (year, MONTHS[int(month) - 1])] = [(f"${amount:,.2f}", f"{count:,}")]
+    wanted |= {(label, month): [("$0.00", "0")] for label, _ in found for _, month in found} | found
 shown = cross_tab()
 for place in sorted(wanted.keys() | shown.keys()):
     check(f"the cross-tab's {place}", shown.get(place), wanted.get(place))

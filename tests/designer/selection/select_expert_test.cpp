@@ -215,8 +215,8 @@ TEST_CASE("The report prints the records that its database finds with the same c
       .setText(kFirst, "Canada")
       .press(kNew)
       .select(kOperator, "is between")
-      .setText(kFirst, "2/1/2024")
-      .setText(kSecond, "10/31/2024")
+      .setText(kFirst, "8/1/2023")
+      .setText(kSecond, "4/30/2024")
       .press(IDOK)
       .queue();
   DialogScript(kChooseField).select(kFields, "day").press(IDOK).queue();
@@ -230,14 +230,14 @@ TEST_CASE("The report prints the records that its database finds with the same c
   CHECK(DialogScript::failures() == "");
   CHECK(definition.GetRecordSelectionFormula()->GetFormulaText() ==
         "{Customers.country} in [\"Canada\", \"México\"] and\r\n"
-        "{Orders.day} in Date (2024, 02, 01) to Date (2024, 10, 31)");
+        "{Orders.day} in Date (2023, 08, 01) to Date (2024, 04, 30)");
   CHECK(definition.GetGroupSelectionFormula()->GetFormulaText() ==
         "Sum ({@Amount}, {Customers.name}) > $10000.00");
 
   database.execute(
       "CREATE TEMP VIEW chosen AS SELECT orders.id AS id, customer, quantity * price AS amount FROM orders "
       "JOIN customers ON customer = customers.id WHERE country IN ('México', 'Canada') "
-      "AND day BETWEEN '2024-02-01' AND '2024-10-31'");
+      "AND day BETWEEN '2023-08-01' AND '2024-04-30'");
   const auto all = database.query("SELECT id FROM chosen");
   std::set<std::string> expected, printed;
   for (auto& row :
@@ -248,7 +248,7 @@ TEST_CASE("The report prints the records that its database finds with the same c
   CHECK(expected.size() < all.size());
 
   const std::string words = PageWords().ofReport(report.document());
-  const std::regex order("(\\d+) \\d+/\\d+/2024");
+  const std::regex order("(\\d+) \\d+/\\d+/202[34]");
   for (std::sregex_iterator found(words.begin(), words.end(), order), end; found != end; ++found)
     printed.insert((*found)[1]);
   CHECK(printed == expected);

@@ -126,9 +126,10 @@ TEST_CASE("A cross-tab that a user lays out by dragging prints what the database
   TestFolder folder;
   SqliteDatabase database(folder / "orders.db");
   generateOrders(database, 200);  // All totals fit into their cells.
+  // The orders begin in July.
   database.execute(
-      "CREATE TEMP VIEW o AS SELECT orders.*, name, country, (strftime('%m', day) + 2) / 3 AS quarter FROM "
-      "orders JOIN customers c ON c.id = customer");
+      "CREATE TEMP VIEW o AS SELECT orders.*, name, country, (strftime('%m', day) + 5) % 12 / 3 + 1 AS "
+      "quarter FROM orders JOIN customers c ON c.id = customer");
   saveOrdersCrossTab({folder / "orders.db"}, folder / "orders.rpt");
   {
     const OpenReport report(folder / "orders.rpt");
