@@ -213,6 +213,7 @@ namespace {
 struct Designer final : Parts<CCmdTarget, IDispatch> {
   explicit Designer(std::string file) : file(std::move(file)) {}
   const std::string file;
+  static inline std::vector<std::string> savedTo;  // the files that were asked for
 
   HRESULT GetTypeInfoCount(uint32_t* count) override { return E_NOTIMPL; }
   HRESULT GetTypeInfo(uint32_t, uint32_t, ITypeInfo**) override { return E_NOTIMPL; }
@@ -223,8 +224,9 @@ struct Designer final : Parts<CCmdTarget, IDispatch> {
   }
   HRESULT Invoke(int32_t, const GUID&, uint32_t, uint16_t, DISPPARAMS* given, VARIANT*, EXCEPINFO*,
                  uint32_t*) override {
+    savedTo.push_back(Variant(given->rgvarg[0]).text());
     if (file.empty()) return E_FAIL;
-    writeFile(Variant(given->rgvarg[0]).text(), readFile(file));
+    writeFile(savedTo.back(), readFile(file));
     return S_OK;
   }
 };
@@ -248,12 +250,7 @@ HostDesigners designersOf(const std::vector<std::pair<const char*, std::string>>
 TEST_CASE("The report of a host's designer is named after it, and leaves no file") {
   Customers customers;
   customers.writeOrders();
-  const auto files = [] {
-    const auto folder = std::filesystem::directory_iterator(temporaryFolder());
-    return std::ranges::count_if(
-        folder, [](auto& file) { return file.path().filename().string().starts_with("~vr"); });
-  };
-  const auto before = files();
+  Designer::savedTo.clear();
   DialogScript::answer("Can't open report file!", IDOK);
   DialogScript::answer("Event code will not be imported.", IDOK);
   customers.insert(DialogScript(kSheet)
@@ -266,7 +263,8 @@ TEST_CASE("The report of a host's designer is named after it, and leaves no file
   const RDReportDocument& subreport = *customers.document->GetSubreport(0);
   CHECK(subreport.GetReportName() == "../Orders");
   CHECK(subreport.importInfo.path.empty());
-  CHECK(files() == before);
+  CHECK(Designer::savedTo.size() == 2);
+  for (const std::string& file : Designer::savedTo) CHECK_FALSE(std::filesystem::exists(file));
 }
 
 // ---- Names
