@@ -266,6 +266,23 @@ TEST_CASE("A chart of details shows the same, once its formulas have their types
   }
 }
 
+TEST_CASE("A chart over a faulty formula is stored as before, once a later change is undone") {
+  ChartedReport report;
+  RDFormulaFieldDefinition& place = report.addFormula("Place", "{O.City}");
+  must(place.Compile());
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  auto data = std::make_unique<RDDetailValueGridDefinition>(report.definition());
+  data->AddConditionOptions(RDGroupOptions(&place));
+  chart.GetDefinition()->SetValueGridDefinition(std::move(data));
+  must(report.document().SubmitCommand(
+      std::make_unique<EditFormulaCommand>(report.document(), place, FormulaText{"{@None}"})));
+  const std::string stored = report.TestReport::save();
+  must(report.document().SubmitCommand(
+      std::make_unique<NewFormulaCommand>(report.document(), "One", FormulaText{"1"})));
+  must(report.document().Undo());
+  CHECK(report.TestReport::save() == stored);
+}
+
 TEST_CASE("Groups change places though a chart has lost its value") {
   ChartedReport report;
   RDFormulaFieldDefinition& net = report.addFormula("Net", "{O.Amount} * 2");

@@ -1,5 +1,6 @@
 #include "report/commands/groups/kept_charts.h"
 
+#include "framework/objects/archive.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/needs/charts.h"
@@ -9,6 +10,24 @@ namespace {
 
 constexpr int32_t kGroupData = 1;  // as AnalysisContents::GetDataKind answers it
 
+std::string bytesOf(const RDReportDefinition& report, const Snapshot& snapshot) {
+  std::string bytes;
+  static_cast<void>(snapshot.read(report, [&](QMArchive& archive) -> ErrorCode {
+    bytes.resize(archive.BytesLeft());
+    archive.ReadBytes(bytes.data(), bytes.size());
+    return 0;
+  }));
+  return bytes;
+}
+
+// Of the groups that a chart follows, only reading brings back the conditions.
+bool showsTheSame(const RDReportDefinition& report, const AnalysisContents& chart, const Snapshot& data) {
+  if (chart.GetDataKind() == kGroupData) return false;
+  Snapshot now;
+  return !now.write(report, [&](QMArchive& archive) { return chart.StoreData(archive); }) &&
+         bytesOf(report, now) == bytesOf(report, data);
+}
+
 }  // namespace
 
 ErrorCode KeptChart::keep(const RDReportDefinition& report, const AnalysisContents& chart) {
@@ -17,7 +36,11 @@ ErrorCode KeptChart::keep(const RDReportDefinition& report, const AnalysisConten
 }
 
 ErrorCode KeptChart::restore(const RDReportDefinition& report, AnalysisContents& chart) const {
-  if (auto e = data_.read(report, [&](QMArchive& archive) { return chart.LoadData(archive); })) return e;
+  // Reading makes the formulas anew that order the groups. Over a faulty field they would not know the field.
+  if (auto e = showsTheSame(report, chart, data_)
+                   ? chart.DiscardValues()
+                   : data_.read(report, [&](QMArchive& archive) { return chart.LoadData(archive); }))
+    return e;
   return instances_.read(report, [&](QMArchive& archive) { return chart.LoadInstances(archive); });
 }
 
