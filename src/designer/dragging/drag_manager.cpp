@@ -166,6 +166,7 @@ void DragManagerListBox::moveWithin(VFieldListItem& item) {
   NotifyItemRemoving(*this, item);
   const std::unique_ptr<VFieldListItem> moved = RemoveItem(item);
   if (!moved) return;
+  clearSelection(*this);
   SelectEntry(marked - 1);
   NotifyItemMoved(*moved);
 }

@@ -1,5 +1,6 @@
 #include "designer/fields/field_combo_box.h"
 
+#include "designer/fields/report_field_item.h"
 #include "report/fields/field_definition.h"
 
 namespace vr {
@@ -66,9 +67,15 @@ int FieldComboBox::nextChoice(int row, int step) const {
   return -1;
 }
 
-void FieldComboBox::SelectField(const RDFieldDefinition* field) {
-  const int row = field ? FindField(*field) : -1;
-  SetCurSel(row >= 0 ? row : nextChoice(0, 1));
+void FieldComboBox::SelectField(RDFieldDefinition* field) {
+  int row = field ? FindField(*field) : nextChoice(0, 1);
+  if (field && row < 0) {
+    unlisted_ = std::make_unique<VReportFieldListItem>(field->GetFormulaName(), field);
+    row = InsertString(0, unlisted_->GetCaption());
+    SetItemData(row, reinterpret_cast<uintptr_t>(unlisted_.get()));
+    RecalcExtent();
+  }
+  SetCurSel(row);
 }
 
 VFieldListItem* FieldComboBox::NormalizeSelection(bool forward) {

@@ -23,7 +23,8 @@ class FieldComboBox : public ControlObject<QMComboBox> {
   VFieldListItem* GetItem(int row) const;  // Null: there is no such row, or it has no item.
   VFieldListItem* GetSelectedItem() const { return GetItem(GetCurSel()); }
   int FindField(const RDFieldDefinition&) const;  // -1: it is not there
-  void SelectField(const RDFieldDefinition*);     // else the first field of the list
+  // A field that is not there gets a row of its own. Null: the first field of the list.
+  void SelectField(RDFieldDefinition*);
   // Moves a selection that is no field to the next that is one, forward or back, or else the other way.
   VFieldListItem* NormalizeSelection(bool forward);
 
@@ -46,6 +47,7 @@ class FieldComboBox : public ControlObject<QMComboBox> {
   void move(int step);
 
   const FieldRowPainter painter_{true};
+  std::unique_ptr<VFieldListItem> unlisted_;  // The first row, when SelectField has added it.
 };
 
 }  // namespace vr

@@ -84,7 +84,7 @@ void CrossTabGroupBlock::UpdateControls() {
   page_.show(kColumnPrinted, hasPeriods && !isRow);
   page_.show(kCondition, hasPeriods);
   page_.show({kAnyChange, kOf, kChangingField}, !hasPeriods);
-  page_.show({kRowDate, kColumnDate, kDate}, false);  // A period is always printed by its first date.
+  page_.show({kRowDate, kColumnDate, kDate}, false);  // Not built: a period is printed by its first date.
   page_.show(kOutlineOrder, sheet_.hasCubes());
   page_.enable(kOrder, !page_.isChecked(kOutlineOrder));
 }

@@ -22,7 +22,7 @@ void GroupNameBlock::Setup() {
   page_.setChecked(kCustomize, name.source != GroupNameSource::GroupField);
   page_.setChecked(kFromField, name.source != GroupNameSource::Formula);
   page_.setChecked(kFromFormula, name.source == GroupNameSource::Formula);
-  takeChoice();  // The list may lack the field that the group had.
+  takeChoice();  // The field that named the group may have gone.
 }
 
 void GroupNameBlock::UpdateControls() {

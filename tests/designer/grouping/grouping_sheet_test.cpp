@@ -128,6 +128,18 @@ TEST_CASE("named groups print in their order, and all others by the user's rule"
   }
 }
 
+TEST_CASE("a group keeps its field, though no new group could have it") {
+  GroupedOrders report;
+  RDFormulaFieldDefinition& label = report.addFormula("Label", "\"all\"");
+  const RDGroupOptions byLabel(&label);
+  must(report.document().SubmitCommand(
+      std::make_unique<InsertGroupCommand>(report.document(), NewGroup{byLabel})));
+  report.change(onSheet(kChange, DialogScript(kCommon).check(kKeep)).press(IDOK));
+  CHECK(report.group().GetGroupOptions().GetConditionField() == &label);
+  report.change(onSheet(kChange, DialogScript(kCommon).select(kField, "product")).press(IDOK));
+  CHECK(report.group().GetGroupOptions().GetConditionField() == &report.field("Orders.product"));
+}
+
 TEST_CASE("a group is called by another field or by a formula, until the user takes that back") {
   GroupedOrders report;
   const auto change = [&](const DialogScript& page, const DialogScript* opened = {}) {
