@@ -293,7 +293,6 @@ ErrorCode ChartChoice::Build(RDReportDefinition& report, const ChartSource& sour
 ChartChoice proposeChart(const ChartSource& source) {
   ChartChoice choice;
   if (source.Offers(ValueGridKind::Group, 0)) choice.layout = ValueGridKind::Group;
-  choice.groups.FitTo(source, 0);
   if (source.crossTab) {
     choice.layout = ValueGridKind::CrossTab;
     choice.place = source.crossTab->place;
@@ -304,6 +303,7 @@ ChartChoice proposeChart(const ChartSource& source) {
     choice.place = source.olapGrid->place;
     fitTo(*source.olapGrid, choice.olap.split);
   }
+  choice.groups.FitTo(source, choice.place);
   return choice;
 }
 
@@ -382,6 +382,7 @@ ChartChoice chartChoiceOf(const RDAnalysisObject& chart, const ChartSource& sour
       takeOlap(static_cast<const RDOlapValueGridDefinition&>(*data), source, choice.olap);
       break;
   }
+  choice.groups.FitTo(source, choice.place);
   return choice;
 }
 

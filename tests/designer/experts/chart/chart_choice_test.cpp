@@ -57,8 +57,8 @@ std::string bytesOf(const ChartedReport& report, RDValueGridDefinitionBase& data
   return bytes;
 }
 
-void checkRoundTrip(ChartedReport& report, const ChartChoice& choice, const RDReportObject* grid = nullptr) {
-  const ChartSource source(report.definition(), grid);
+const RDChartObject& insertChart(ChartedReport& report, const ChartChoice& choice,
+                                 const ChartSource& source) {
   std::unique_ptr<RDValueGridDefinitionBase> data;
   must(choice.Build(report.definition(), source, data));
   Ref<RDChartStyle> style = report.style();
@@ -66,7 +66,12 @@ void checkRoundTrip(ChartedReport& report, const ChartChoice& choice, const RDRe
   must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
       report.document(), std::move(data), std::move(style), *choice.FindSection(report.definition()),
       Rect{100, 200, 3100, 2200})));
-  const RDChartObject& chart = *report.charts().back();
+  return *report.charts().back();
+}
+
+void checkRoundTrip(ChartedReport& report, const ChartChoice& choice, const RDReportObject* grid = nullptr) {
+  const ChartSource source(report.definition(), grid);
+  const RDChartObject& chart = insertChart(report, choice, source);
 
   ChartChoice again = chartChoiceOf(chart, source);
   CHECK(again.layout == choice.layout);
@@ -74,6 +79,7 @@ void checkRoundTrip(ChartedReport& report, const ChartChoice& choice, const RDRe
   CHECK(again.inFooter == choice.inFooter);
   CHECK(again.CountConditions() == choice.CountConditions());
   CHECK(again.CountValues() == choice.CountValues());
+  std::unique_ptr<RDValueGridDefinitionBase> data;
   must(again.Build(report.definition(), source, data));
   again = {};
   const std::string before = bytesOf(report, *chart.GetValueGridDefinition());
@@ -139,6 +145,30 @@ TEST_CASE("a chart gives back what was chosen for it") {
     choice.olap.split = {Axis::Rows, GridSplit::ByOtherSide};
     checkRoundTrip(report, choice, &grid);
   }
+}
+
+TEST_CASE("The groups that are offered first are those of the chart's place") {
+  ChartedReport report;
+  report.showTotal(2);  // Only the inner group can be shown: at the top of the report, below the outer one.
+  const auto offered = [](const ChartChoice& choice) {
+    return choice.groups.GetInnermostGroup(choice.place);
+  };
+  CHECK(offered(proposeChart(ChartSource(report.definition()))) == 1);
+
+  const RDCrossTabObject& grid =
+      addCrossTab(report.section(AreaKind::Group), {.rows = {"O.City"}, .summaries = {"O.Amount"}});
+  const ChartChoice ofGrid = proposeChart(ChartSource(report.definition(), &grid));
+  CHECK(ofGrid.place == 1);
+  CHECK(offered(ofGrid) == 1);
+
+  const ChartSource source(report.definition());
+  ChartChoice records;
+  records.place = 1;
+  records.details.AddCondition(report.field("O.City"));
+  must(records.details.AddValue(report.definition(), report.field("O.Amount")));
+  const ChartChoice ofRecords = chartChoiceOf(insertChart(report, records, source), source);
+  CHECK(ofRecords.place == 1);
+  CHECK(offered(ofRecords) == 1);
 }
 
 }  // namespace
