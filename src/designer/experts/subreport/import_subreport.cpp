@@ -33,14 +33,20 @@ UnplacedSubreport::UnplacedSubreport(RDReportDocument& container)
       wasModified_(container.IsModified()),
       modificationDate_(container.modificationDate) {}
 
+RDReportDocument* UnplacedSubreport::get() const {
+  return subreport_ ? container_.FindSubreportById(*subreport_) : nullptr;
+}
+
 void UnplacedSubreport::Set(RDReportDocument* subreport) {
-  if (subreport_ == subreport) return;
-  if (subreport_ && !container_.GetReportDefinition()->FindSubreportObjectForDocument(*subreport_)) {
-    container_.DestroySubdocument(*subreport_);
+  RDReportDocument* before = get();
+  if (before && before != subreport &&
+      !container_.GetReportDefinition()->FindSubreportObjectForDocument(*before)) {
+    container_.DestroySubdocument(*before);
     container_.SetModified(wasModified_, ModificationDate::Keep);
     container_.modificationDate = modificationDate_;
   }
-  subreport_ = subreport;
+  subreport_.reset();
+  if (subreport) subreport_ = subreport->GetSubdocumentNumber();
 }
 
 ErrorCode importSubreport(RDReportDocument& container, const std::string& path, UnplacedSubreport& opened,

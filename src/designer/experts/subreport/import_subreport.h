@@ -5,6 +5,7 @@
 //   ... submit an InsertSubreportCommand for opened.get()
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "framework/base/date.h"
@@ -23,14 +24,15 @@ class UnplacedSubreport {
   UnplacedSubreport(const UnplacedSubreport&) = delete;
   ~UnplacedSubreport() { Set(nullptr); }
 
-  RDReportDocument* get() const { return subreport_; }  // Answers null if there is none.
-  void Set(RDReportDocument*);                          // in place of the present one
+  // Null: there is none, or it has gone with the object that showed it.
+  RDReportDocument* get() const;
+  void Set(RDReportDocument*);  // in place of the present one
 
  private:
   RDReportDocument& container_;
   bool wasModified_;
   DateTime modificationDate_;
-  RDReportDocument* subreport_ = nullptr;
+  std::optional<uint32_t> subreport_;  // its number
 };
 
 // The subreport gets the given name, or else that of the report, its title or the file's name. If another one

@@ -320,6 +320,22 @@ TEST_CASE("The hyperlink sheet opens a report file as a subreport") {
   CHECK_FALSE(opened->get()->GetReportDefinition()->GetPageAreaPair());
 }
 
+TEST_CASE("A subreport that has gone with its object is not dropped again") {
+  Customers customers;
+  customers.writeOrders();
+  UnplacedSubreport opened(*customers.document);
+  checkOrders(importSubreport(*customers.document, customers.file, opened));
+  RDReportDefinition& report = customers.report();
+  RDReportObject& object = report.InsertObject(
+      std::make_unique<RDSubreportObject>(&customers.details(),
+                                          report.GetFontManager()->GetFont({.face = "Arial", .size = 180}),
+                                          Color{}, opened.get()->GetSubdocumentNumber()),
+      customers.details(), {0, 0, 1000, 200});
+  checkOrders(report.RemoveObject(object));
+  CHECK(customers.document->GetSubreportCount() == 0);
+  CHECK_FALSE(opened.get());
+}
+
 // ---- With the report expert
 
 TEST_CASE("A new subreport needs a free name and the report expert") {
