@@ -26,13 +26,21 @@ ErrorCode chooseFile(const FileChoice& choice, std::string& path) {
   return 0;
 }
 
+// A dictionary's place is its path. A connect text may stand before it, on a line of its own.
+struct DictionaryPlace {
+  std::string connectText, file;
+};
+DictionaryPlace splitPlace(const std::string& place) {
+  const size_t end = place.find('\n');
+  if (end == place.npos) return {"", place};
+  return {place.substr(0, end), place.substr(end + 1)};
+}
+
 ErrorCode openDictionary(const std::string& path, std::shared_ptr<DictStoredCatalog>& catalog) {
   const CWaitCursor waiting;
-  const size_t end = path.find('\n');
-  const std::string connectText = end == path.npos ? "" : path.substr(0, end);
+  const DictionaryPlace place = splitPlace(path);
   std::shared_ptr<DictCatalog> opened;
-  if (auto e = DictCatalog::OpenFile(end == path.npos ? path : path.substr(end + 1), connectText, opened))
-    return e;
+  if (auto e = DictCatalog::OpenFile(place.file, place.connectText, opened)) return e;
   catalog = std::dynamic_pointer_cast<DictStoredCatalog>(opened);
   return catalog ? ErrorCode{} : QMSetError(error::notSupported);
 }
@@ -79,10 +87,10 @@ ErrorCode ChooseDictionaryToOpen(CWnd* parent, std::string& path) {
 }
 
 ErrorCode ChooseDictionaryNewLocation(CWnd* parent, std::string& path) {
-  const std::string name = fileNameOf(path);
+  const std::string file = splitPlace(path).file, name = fileNameOf(file);
   return chooseFile({.owner = parent,
                      .title = resourceText(textId::chooseNewLocation),
-                     .folder = folderOf(path),
+                     .folder = folderOf(file),
                      .fileName = name,
                      .filters = {{resourceText(textId::currentFile), name},
                                  {resourceText(textId::dictionaryFiles), kDictionaryPatterns}}},

@@ -64,6 +64,12 @@ TEST_CASE("A dictionary is opened from its path, or from the one that the user c
     CHECK(choice.view == &choice.catalog->GetView(0));
   }
 
+  // The search begins in the old folder, also when a connect text stands before the path.
+  DictionaryChoice moved{.path = "User ID=ana\n" + shop.folder / "moved.dc5"};
+  chooseFile(fileNameOf(shop.path), "Choose New Location");
+  CHECK(OpenOrChooseDictionary(nullptr, moved, DictionaryAsking::IfNeeded) == 0);
+  CHECK(moved.path == shop.path);
+
   DictionaryChoice choice;
   DialogScript(kFileDialog).press(IDCANCEL).queue();
   CHECK(OpenOrChooseDictionary(nullptr, choice, DictionaryAsking::IfNeeded) == error::userCancelled);
