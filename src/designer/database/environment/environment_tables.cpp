@@ -1,5 +1,6 @@
 #include "designer/database/environment/environment_tables.h"
 
+#include "database/access/registry/connection_text.h"
 #include "database/access/table_driver.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/access/tables/table_places.h"
@@ -30,11 +31,13 @@ HRESULT getHostCommandText(IDispatch* command, std::string& text) {
   return S_OK;
 }
 
-// Whoever has designed the connection may have a log-on of his own.
-std::optional<DBSessionInfo> designUserOf(IDispatch* connection) {
+// Whoever has designed the connection may have a log-on of his own, with the text's password or another.
+std::optional<DBSessionInfo> designUserOf(const DataEnvironmentConnection& connection) {
+  IDispatch* const object = connection.object.get();
   DBSessionInfo user;
-  if (DispatchGetProperty(connection, "DesignUserName", user.user) != S_OK || user.user.empty()) return {};
-  static_cast<void>(DispatchGetProperty(connection, "DesignPassword", user.password));
+  if (DispatchGetProperty(object, "DesignUserName", user.user) != S_OK || user.user.empty()) return {};
+  if (DispatchGetProperty(object, "DesignPassword", user.password) != S_OK)
+    user.password = DBParseOleDbConnectString(connection.text).password;
   return user;
 }
 
@@ -112,7 +115,7 @@ HRESULT MakeAdoSourceFromConnection(RDReportDocument& document, const DataEnviro
   std::string text;
   if (const HRESULT h = getHostCommandText(command, text); failed(h)) return h;
   DBCommandLogOn logOn;
-  if (LogOnForCommands(connection.text, designUserOf(connection.object.get()), logOn)) return E_FAIL;
+  if (LogOnForCommands(connection.text, designUserOf(connection), logOn)) return E_FAIL;
 
   DBDatabaseDefinition& database = document.GetReportDefinition()->GetDatabaseDefinition();
   // The numbers tell the tables of several commands apart. Nobody finds an object by them later.
@@ -191,7 +194,7 @@ HRESULT ChooseDataEnvironmentCommand(RDReportDefinition* report, IDispatch* comp
   std::string text;
   if (const HRESULT h = getHostCommandText(command.object.get(), text); failed(h)) return h;
   DBCommandLogOn logOn;
-  if (LogOnForCommands(connection.text, designUserOf(connection.object.get()), logOn)) return E_FAIL;
+  if (LogOnForCommands(connection.text, designUserOf(connection), logOn)) return E_FAIL;
 
   DBTableRecord* record = nullptr;
   if (DBDefTableAt(database.GetOpenedDatabase(), *table, record)) return E_UNEXPECTED;

@@ -152,21 +152,19 @@ TEST_CASE("Who has designed a connection logs on with his own name") {
   const SampleDatabase shop(BackEnd::Postgres, "CREATE TABLE orders(id int);");
   const ComPtr<IDispatch> command = MakeHostObject({{"CommandText", "SELECT id FROM orders"}});
   const struct {
-    const char *textPassword, *designer, *designPassword;  // Without a designer the property is missing.
+    const char *textPassword, *designer, *designPassword;  // Null: the property is missing.
     bool isRight;
   } cases[] = {
       {kPostgresPassword, nullptr, nullptr, true},       {kPostgresPassword, "", "guess", true},
       {"guess", kPostgresUser, kPostgresPassword, true}, {kPostgresPassword, kPostgresUser, "guess", false},
-      {kPostgresPassword, kPostgresUser, "", false},
+      {kPostgresPassword, kPostgresUser, "", false},     {kPostgresPassword, kPostgresUser, nullptr, true},
   };
   GetDatabaseOptions().morePrintEngineErrorMessages = false;
   for (const auto& one : cases) {
     CAPTURE(&one - cases);
     HostProperties properties = {{"Name", "Archive"}};
-    if (one.designer) {
-      properties.emplace_back("DesignUserName", one.designer);
-      properties.emplace_back("DesignPassword", one.designPassword);
-    }
+    if (one.designer) properties.emplace_back("DesignUserName", one.designer);
+    if (one.designPassword) properties.emplace_back("DesignPassword", one.designPassword);
     const Project project;
     const DataEnvironmentConnection connection = {
         MakeHostObject(properties),
