@@ -12,7 +12,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     environment.ResolveControlField(command.name, "field");
     environment.ResolveControlField(command.groupingName, "field");
   }
-  for (size_t level = 0; environment.GetCommandForLevel(level); ++level) {
+  if (environment.GetCommands().empty()) return 0;
+  const std::string& first = environment.GetCommands().front().name;
+  for (size_t level = 0; environment.GetCommandForLevel(first, level); ++level) {
   }
   return 0;
 }

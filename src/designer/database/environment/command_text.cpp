@@ -12,16 +12,12 @@ std::string quotedName(std::string_view name) {
   return quoted + '"';
 }
 
-bool isGrouped(const DeCommand& command) {
-  return command.isGrouped && !command.groupingFields.empty();
-}
-
 class ShapeWriter {
  public:
   explicit ShapeWriter(const DataEnvironmentRecord& environment) : environment_(environment) {}
 
   bool IsPlain(const DeCommand& command) const {
-    return !isGrouped(command) && environment_.GetChildren(command).empty();
+    return !command.isGrouped && environment_.GetChildren(command).empty();
   }
 
   // The command and those below it, without the leading word.
@@ -31,9 +27,9 @@ class ShapeWriter {
     std::string text = '{' + DeGetSql(command.type, command.text) + '}';
     if (const std::string children = writeChildren(command); !children.empty()) {
       text += name + children;
-      if (isGrouped(command)) text = "(SHAPE " + text + ')';
+      if (command.isGrouped) text = "(SHAPE " + text + ')';
     }
-    if (!isGrouped(command)) return text;
+    if (!command.isGrouped) return text;
 
     text += name + " COMPUTE " + quotedName(command.name) + " BY ";
     for (const std::string& field : command.groupingFields)

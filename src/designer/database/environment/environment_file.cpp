@@ -26,10 +26,10 @@ DeCommand readCommand(const DsrBlock& block) {
   command.parentName = block.Text("ParentCommandName");
   command.type = DeCommandType(block.Number("CommandType", int32_t(DeCommandType::Unknown)));
   command.text = block.Text("CommandText");
-  command.isGrouped = block.Flag("Grouping");
   command.groupingName = block.Text("GroupingName");
   command.fields = fieldNames(block, "Field", "NumFields");
   command.groupingFields = fieldNames(block, "Grouping", "NumGroups");
+  command.isGrouped = block.Flag("Grouping") && !command.groupingFields.empty();
   for (const DsrBlock* relation : countedBlocks(block, "Relation", "RelationCount"))
     command.relations.push_back({relation->Text("ParentField"), relation->Text("ChildField")});
   return command;
@@ -48,6 +48,20 @@ DataEnvironmentRecord::DataEnvironmentRecord(const DsrBlock& designer) : name_(d
     byName_.insert({command.groupingName, NamedCommand{i, true}});
     if (!command.parentName.empty()) byParent_[command.parentName].push_back(i);
   }
+  tops_.resize(commands_.size());
+  for (size_t i = 0; i < commands_.size(); ++i)
+    if (commands_[i].parentName.empty()) noteTree(i);
+}
+
+void DataEnvironmentRecord::noteTree(size_t top) {
+  for (std::vector<size_t> open = {top}; !open.empty();) {
+    const size_t command = open.back();
+    open.pop_back();
+    if (tops_[command]) continue;
+    tops_[command] = top;
+    if (const auto found = byParent_.find(commands_[command].name); found != byParent_.end())
+      open.insert(open.end(), found->second.begin(), found->second.end());
+  }
 }
 
 DeMember DataEnvironmentRecord::FindCommand(std::string_view name) const {
@@ -63,11 +77,13 @@ std::vector<const DeCommand*> DataEnvironmentRecord::GetChildren(const DeCommand
   return children;
 }
 
-DeMember DataEnvironmentRecord::GetCommandForLevel(size_t level) const {
-  for (const DeCommand& command : commands_) {
-    const bool hasGroups = command.isGrouped && !command.groupingFields.empty();
-    if (hasGroups && level-- == 0) return {&command, true};
-    if (level-- == 0) return {&command, false};
+DeMember DataEnvironmentRecord::GetCommandForLevel(std::string_view member, size_t level) const {
+  const auto known = byName_.find(member);
+  if (known == byName_.end() || !tops_[known->second.command]) return {};
+  for (size_t i = 0; i < commands_.size(); ++i) {
+    if (tops_[i] != tops_[known->second.command]) continue;
+    if (commands_[i].isGrouped && level-- == 0) return {&commands_[i], true};
+    if (level-- == 0) return {&commands_[i], false};
   }
   return {};
 }

@@ -44,7 +44,7 @@ struct DeCommand {
   std::string parentName;  // empty for a top command
   DeCommandType type = DeCommandType::Unknown;
   std::string text;
-  bool isGrouped = false;
+  bool isGrouped = false;  // by one field or more
   std::string groupingName;
   std::vector<std::string> fields, groupingFields;
   std::vector<DeRelation> relations;
@@ -69,9 +69,9 @@ class DataEnvironmentRecord {
   DeMember FindCommand(std::string_view name) const;
   // The commands that name this one as their parent, in the order of the file.
   std::vector<const DeCommand*> GetChildren(const DeCommand&) const;
-  // The member for a group header, from 0: the commands in the order of the file, and before each of them its
-  // groups if it has any. Null behind the last.
-  DeMember GetCommandForLevel(size_t level) const;
+  // The member for a group header, from 0, of a report that reads the tree of this member: its commands in
+  // the order of the file, and before each of them its groups if it has any. Null behind the last.
+  DeMember GetCommandForLevel(std::string_view member, size_t level) const;
   struct Column {
     std::string table, field;
   };
@@ -84,9 +84,12 @@ class DataEnvironmentRecord {
     size_t command;
     bool isGrouping;
   };
+  void noteTree(size_t top);
+
   std::string name_;
   std::vector<DeConnection> connections_;
   std::vector<DeCommand> commands_;
+  std::vector<std::optional<size_t>> tops_;  // The top command of each one. None below an unknown parent.
   std::map<std::string, NamedCommand, std::less<>> byName_;
   std::map<std::string, std::vector<size_t>, std::less<>> byParent_;
 };

@@ -88,9 +88,11 @@ struct DataReportFiles {
 
 class DataReportSections {
  public:
-  DataReportSections(RDReportDefinition& report, DataReportFiles& files)
+  // `command`: the one that the report reads.
+  DataReportSections(RDReportDefinition& report, DataReportFiles& files, const std::string& command)
       : report_(report),
         files_(files),
+        command_(command),
         environment_(*files.environment),
         controls_(report, environment_, files.path, files.log) {}
 
@@ -136,11 +138,14 @@ class DataReportSections {
                                                   header);
   }
 
-  // A header belongs to the next command, or to the groups that it is divided into. These can have several
-  // fields: each makes a group, and the header's controls go to the innermost.
+  // A header belongs to the next command that the report reads, or to the groups that it is divided into.
+  // These can have several fields: each makes a group, and the header's controls go to the innermost.
   RDSection* addGroups(const std::string& section, std::string& groupField) {
-    const DeMember member = environment_.GetCommandForLevel(headers_++);
-    if (!member) return nullptr;
+    const DeMember member = environment_.GetCommandForLevel(command_, headers_++);
+    if (!member) {
+      groups_.emplace_back();  // Its footer has no place either.
+      return nullptr;
+    }
     const DeCommand& command = *member.command;
     std::vector<std::string> fields = member.isGrouping ? command.groupingFields : command.fields;
     if (!member.isGrouping) fields.resize(std::min<size_t>(fields.size(), 1));
@@ -174,6 +179,7 @@ class DataReportSections {
 
   RDReportDefinition& report_;
   DataReportFiles& files_;
+  const std::string& command_;
   const DataEnvironmentRecord& environment_;
   DataReportControls controls_;
   size_t headers_ = 0;
@@ -206,7 +212,7 @@ ErrorCode ImportDataReportDesigner(RDReportDocument& document, IDispatch* projec
   };
   report.SetPageMargins(
       {margin("LeftMargin"), margin("RightMargin"), margin("TopMargin"), margin("BottomMargin")});
-  DataReportSections(report, files).Import();
+  DataReportSections(report, files, command).Import();
   return 0;
 }
 

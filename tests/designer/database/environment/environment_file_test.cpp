@@ -9,7 +9,7 @@ namespace {
 
 struct Command {
   std::string name, parent, grouping;
-  int groups = 0;  // how many of its fields, from the first
+  int groups = 0;  // how many of its fields, from the first; -1: it is to be grouped, but by none
 };
 
 DataEnvironmentRecord environmentOf(const std::vector<Command>& commands) {
@@ -44,14 +44,16 @@ DataEnvironmentRecord environmentOf(const std::vector<Command>& commands) {
 TEST_CASE("A field of a command is called as in the report's table") {
   const std::vector<Command> plain = {{"C1"}, {"C2", "C1"}, {"C3", "C2"}},
                              grouped = {{"C1", "", "G", 1}, {"C2", "C1"}},
+                             undivided = {{"C1", "", "G", -1}, {"C2", "C1"}},
                              circle = {{"C1", "C2"}, {"C2", "C1"}}, orphan = {{"C2", "C1"}};
   const struct {
     const std::vector<Command>& commands;
     const char *member, *table, *field;  // Without a table it has no name.
   } cases[] = {
-      {plain, "C1", "E_C1", "F"},      {plain, "C2", "E_C1", "C2-F"},    {plain, "C3", "E_C1", "C2-C3-F"},
-      {grouped, "G", "E_C1", "F"},     {grouped, "C1", "E_C1", "C1-F"},  {grouped, "C2", "E_C1", "C1-C2-F"},
-      {plain, "c1", nullptr, nullptr}, {circle, "C1", nullptr, nullptr}, {orphan, "C2", nullptr, nullptr},
+      {plain, "C1", "E_C1", "F"},       {plain, "C2", "E_C1", "C2-F"},     {plain, "C3", "E_C1", "C2-C3-F"},
+      {grouped, "G", "E_C1", "F"},      {grouped, "C1", "E_C1", "C1-F"},   {grouped, "C2", "E_C1", "C1-C2-F"},
+      {undivided, "C1", "E_C1", "F"},   {undivided, "C2", "E_C1", "C2-F"}, {plain, "c1", nullptr, nullptr},
+      {circle, "C1", nullptr, nullptr}, {orphan, "C2", nullptr, nullptr},
   };
   for (const auto& one : cases) {
     CAPTURE(one.member);
@@ -61,12 +63,19 @@ TEST_CASE("A field of a command is called as in the report's table") {
   }
 }
 
-TEST_CASE("Groups and commands take the levels of group headers in the order of the file") {
-  const DataEnvironmentRecord environment = environmentOf({{"A", "", "G", 2}, {"B"}});
-  std::string levels;
-  for (size_t level = 0; const DeMember member = environment.GetCommandForLevel(level); ++level)
-    levels += (member.isGrouping ? member.command->groupingName : member.command->name) + ' ';
-  CHECK(levels == "G A B ");
+TEST_CASE("The groups and commands of a tree take the levels of group headers in the order of the file") {
+  const DataEnvironmentRecord environment =
+      environmentOf({{"A", "", "G", 2}, {"B"}, {"D", "C"}, {"C", "B"}, {"E", "A"}, {"X", "Y"}, {"Y", "X"}});
+  const struct {
+    const char *member, *levels;
+  } cases[] = {{"A", "G A E "}, {"G", "G A E "}, {"B", "B D C "}, {"D", "B D C "}, {"X", ""}, {"none", ""}};
+  for (const auto& one : cases) {
+    CAPTURE(one.member);
+    std::string levels;
+    for (size_t level = 0; const DeMember found = environment.GetCommandForLevel(one.member, level); ++level)
+      levels += (found.isGrouping ? found.command->groupingName : found.command->name) + ' ';
+    CHECK(levels == one.levels);
+  }
 }
 
 TEST_CASE("The text of a command tells the whole tree") {

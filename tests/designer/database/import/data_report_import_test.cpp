@@ -22,6 +22,13 @@ using namespace vr;
 
 namespace {
 
+// Each customer's orders, his sum, that of the country and that of all.
+constexpr char kSalesWords[] =
+    "Salesof2026 "
+    "ES Ana 80 95 175.00 Cleo 70 70.00 245.00 "
+    "SE Bo 5 5.00 Dag 15 15.00 20.00 "
+    "265.00";
+
 Kept<RDReportDocument> newReport() {
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   REQUIRE(document->OnNewDocument());
@@ -62,12 +69,7 @@ TEST_CASE("The next process prints the import" * doctest::skip()) {  // the case
 }
 
 TEST_CASE("A DataReport becomes a report with the same rows and totals") {
-  // Each customer's orders, his sum, that of the country and that of all.
-  const std::string words =
-      "Salesof2026 "
-      "ES Ana 80 95 175.00 Cleo 70 70.00 245.00 "
-      "SE Bo 5 5.00 Dag 15 15.00 20.00 "
-      "265.00";
+  const std::string words = kSalesWords;
   for (const BackEnd backEnd : kBackEnds) {
     const DataReportFolder files(backEnd);
     const Kept<RDReportDocument> document = newReport();
@@ -195,4 +197,28 @@ TEST_CASE(
   CHECK(PageWords().ofReport(*document) ==
         "Salesof2026 Ana Ana 80 95 175.00 175.00 Cleo Cleo 70 70.00 70.00 "
         "Bo Bo 5 5.00 5.00 Dag Dag 15 15.00 15.00 265.00");
+}
+
+TEST_CASE("Group headers take the commands that the report reads, also behind those of another report") {
+  const DataReportFolder files;
+  std::string environment = replaced(files.environment(), "Recordset2", "Recordset3");
+  environment = replaced(environment, "Recordset1", "Recordset2");
+  writeFile(files.folder / "SHOP.DSR",
+            replaced(environment, "NumRecordsets   =   2",
+                     "NumRecordsets = 3\nBeginProperty Recordset1\nCommandName = \"Stock\"\nNumFields = 1\n"
+                     "BeginProperty Field1\nName = \"pieces\"\nEndProperty\nEndProperty"));
+  // Behind the header of each order comes one for which there is no command.
+  auto sections = files.sections();
+  const auto details = sections.begin() + 3;
+  REQUIRE(details->name == "Lines");
+  const DataReportFolder::Control lost = {3, "Lost", "Object.Caption = \"lost\"\n"};
+  sections.insert(details + 1, {{5, "NoFooter", {lost}}, {5, "OrderFooter", {}}});
+  sections.insert(sections.begin() + 3, {{3, "OrderHeader", {}}, {3, "NoHeader", {lost}}});
+  writeFile(files.report, files.design(sections));
+
+  const Kept<RDReportDocument> document = newReport();
+  REQUIRE(ImportDataReportDesigner(*document, nullptr, files.report) == 0);
+  CHECK(readFile(files.folder / "Sales.log").empty());
+  CHECK(document->GetReportDefinition()->GetNumberOfGroups() == 3);
+  CHECK(PageWords().ofReport(*document) == kSalesWords);
 }
