@@ -85,7 +85,7 @@ uint32_t ExplorerNode::GetSelectedImage() const {
 }
 
 bool ExplorerNode::IsInUse() const {
-  return added || (session != kNoSession && DBRegistry().LookupSession(session));
+  return added || FindSession() != kNoSession;
 }
 
 bool ExplorerNode::HasChildren() const {
@@ -210,6 +210,25 @@ std::shared_ptr<DBGlobalBuffer> ExplorerNode::GetData() const {
 void ExplorerNode::SetData(std::shared_ptr<DBGlobalBuffer> data) {
   const ExplorerNode* node = nodeWithData();
   (node ? const_cast<ExplorerNode*>(node) : this)->data_ = std::move(data);
+}
+
+DBLogOnTexts ExplorerNode::GetLogOn() const {
+  return {.serverType = GetPropertyText(ExplorerProperty::ServerType),
+          .serverName = GetPropertyText(ExplorerProperty::Server),
+          .database = GetPropertyText(ExplorerProperty::Database),
+          .userId = GetPropertyText(ExplorerProperty::UserName)};
+}
+
+DBSessionHandle ExplorerNode::FindSession() const {
+  if (kind_ != ExplorerNodeKind::Server) return kNoSession;
+  if (session != kNoSession && DBRegistry().LookupSession(session)) return session;
+  const DBLogOnTexts logOn = GetLogOn();
+  if (logOn.serverName.empty()) return kNoSession;
+  // A data source names no user before its first log-on, which then takes the session of any.
+  const std::shared_ptr<DBSession> open = DBRegistry().FindSession(
+      GetPropertyText(ExplorerProperty::DriverName), logOn,
+      logOn.userId.empty() ? DBLogOnMatch::Database : DBLogOnMatch::User, GetData().get());
+  return open ? open->handle : kNoSession;
 }
 
 bool ExplorerNode::IsSameConnection(const ExplorerNode& other, bool compareData) const {

@@ -11,6 +11,7 @@
 namespace vr {
 
 struct DBGlobalBuffer;
+struct DBLogOnTexts;
 
 enum class ExplorerNodeKind : int32_t {
   Root,
@@ -112,6 +113,10 @@ class ExplorerNode {
   void SetData(std::shared_ptr<DBGlobalBuffer>);
   void ClearData() { data_.reset(); }
 
+  DBLogOnTexts GetLogOn() const;
+  // The open session of this server: that of its last log-on, or another one that a log-on would take.
+  // kNoSession without one, and for what is no server.
+  DBSessionHandle FindSession() const;
   // Whether both lead to one server, as the same user.
   bool IsSameConnection(const ExplorerNode&, bool compareData = false) const;
   bool IsFavorite() const;  // one that the user has kept

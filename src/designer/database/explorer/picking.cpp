@@ -8,6 +8,7 @@
 #include "database/dictionary/document.h"
 #include "database/drivers/sql_driver.h"
 #include "designer/database/explorer/servers.h"
+#include "platform/system/names.h"
 
 namespace vr {
 namespace {
@@ -20,7 +21,8 @@ DataExplorerChoice choiceOf(const ExplorerNode& node) {
           .driverName = node.GetPropertyText(ExplorerProperty::DriverName),
           .directory = node.GetPropertyText(ExplorerProperty::Directory),
           .server = node.GetPropertyText(ExplorerProperty::Server),
-          .database = node.GetPropertyText(ExplorerProperty::Database)};
+          .database = node.GetPropertyText(ExplorerProperty::Database),
+          .userName = node.GetPropertyText(ExplorerProperty::UserName)};
 }
 
 // A dictionary adds all its tables, of which only one was picked.
@@ -67,9 +69,12 @@ ErrorCode addDocument(DBOpenedDatabase& database, const ExplorerNode& node) {
 bool leadsTo(const ExplorerNode& node, const DataExplorerChoice& choice) {
   const std::string* const table = node.GetOwnProperty(ExplorerProperty::TableName);
   return node.GetKind() == choice.kind && (table ? *table : std::string()) == choice.tableName &&
+         node.tableKind == choice.tableKind &&
+         equalNames(node.GetPropertyText(ExplorerProperty::DriverName), choice.driverName) &&
          node.GetPropertyText(ExplorerProperty::Directory) == choice.directory &&
          node.GetPropertyText(ExplorerProperty::Server) == choice.server &&
-         node.GetPropertyText(ExplorerProperty::Database) == choice.database;
+         node.GetPropertyText(ExplorerProperty::Database) == choice.database &&
+         node.GetPropertyText(ExplorerProperty::UserName) == choice.userName;
 }
 
 }  // namespace
@@ -86,12 +91,14 @@ ErrorCode DataExplorerSession::AddNodes(std::span<ExplorerNode* const> nodes) {
 }
 
 ErrorCode DataExplorerSession::addNode(ExplorerNode& node) {
-  choice_ = choiceOf(node);
   const bool isDocument =
       node.GetKind() == ExplorerNodeKind::DatabaseFile || node.GetKind() == ExplorerNodeKind::BridgeTable;
   const ExplorerSourceType type = isDocument ? ExplorerSourceType::Document : node.GetSourceType();
+  DBSessionHandle session = kNoSession;
   if (type == ExplorerSourceType::Server)
-    if (auto e = LogOnNode(node, ExplorerAction::Open, choice_.session)) return e;
+    if (auto e = LogOnNode(node, session)) return e;
+  choice_ = choiceOf(node);  // A log-on may have told the user's name.
+  choice_.session = session;
   // What a bridge has is also opened for a task that only chooses.
   const bool isOnlyChosen = task_.chooseOnly && node.GetKind() != ExplorerNodeKind::BridgeTable;
   if (type == ExplorerSourceType::Unknown || isOnlyChosen) return 0;
@@ -119,7 +126,8 @@ ErrorCode DataExplorerSession::RemoveNodes(std::span<ExplorerNode* const> nodes)
   FirstFailure failure;
   for (ExplorerNode* node : nodes) {
     if (node->GetKind() == ExplorerNodeKind::Table) failure.Note(removeTable(*node));
-    if (node->GetKind() == ExplorerNodeKind::Server) failure.Note(LogOffServerNode(*node));
+    // Another node of the same server may have come first.
+    if (node->GetKind() == ExplorerNodeKind::Server && node->IsInUse()) failure.Note(LogOffServerNode(*node));
   }
   if (!nodes.empty()) tellOfTables();
   return failure.Raise();

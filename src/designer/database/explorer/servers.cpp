@@ -4,6 +4,7 @@
 
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/log_on.h"
+#include "database/access/registry/opened_list.h"
 #include "designer/database/choosers/table_names.h"
 #include "designer/database/explorer/installer_api.h"
 #include "designer/database/explorer/kept_sources.h"
@@ -18,8 +19,9 @@ namespace vr {
 namespace {
 
 constexpr char kDataSourceDriver[] = "XQSODBC.DLL";
-// The type of a data source's server is this, and then its name.
-constexpr std::string_view kDataSourceType = "ODBC - ";
+// The type of a data source's server without its name. The driver suggests none then, and the user gives it a
+// file.
+constexpr char kNamelessDataSource[] = "ODBC - ";
 
 // ---- Logging on
 
@@ -31,13 +33,6 @@ ExplorerNode& serverNodeOf(ExplorerNode& node) {
   return node;
 }
 
-DBLogOnTexts logOnTextsOf(const ExplorerNode& node) {
-  return {.serverType = node.GetPropertyText(ExplorerProperty::ServerType),
-          .serverName = node.GetPropertyText(ExplorerProperty::Server),
-          .database = node.GetPropertyText(ExplorerProperty::Database),
-          .userId = node.GetPropertyText(ExplorerProperty::UserName)};
-}
-
 struct NodeLogOn {
   std::shared_ptr<DBSession> session;
   bool isNew = false;
@@ -45,7 +40,7 @@ struct NodeLogOn {
 
 ErrorCode logOnAgain(const ExplorerNode& server, const std::string& driver, NodeLogOn& result) {
   DBServerLogOn logOn;
-  logOn.Update(logOnTextsOf(server));
+  logOn.Update(server.GetLogOn());
   DBSessionAnswer answer;
   const DBSessionRequest request = {.strict = !logOn.userId.empty(), .connectBuffer = server.GetData()};
   if (auto e = DBRegistryLogOnSession(driver, logOn, request, answer)) return e;
@@ -53,12 +48,9 @@ ErrorCode logOnAgain(const ExplorerNode& server, const std::string& driver, Node
   return 0;
 }
 
-ErrorCode logOnAnew(const ExplorerNode& server, const std::string& driver, ExplorerAction action,
-                    NodeLogOn& result) {
+ErrorCode logOnAnew(const ExplorerNode& server, const std::string& driver, NodeLogOn& result) {
   DBClientLogOn client = {.driverName = driver};
   client.logOn.serverType = server.GetPropertyText(ExplorerProperty::ServerType);
-  // The driver then suggests no data source, and the user gives it a file.
-  if (action == ExplorerAction::ConnectOption) client.logOn.serverType = kDataSourceType;
   const std::vector<DBSessionEntry> before = DBRegistry().ListSessions();
   DBSessionHandle handle = kNoSession;
   if (auto e = DBLogOnAnew(client, handle)) return e;
@@ -87,24 +79,32 @@ void rememberSession(ExplorerNode& server, const DBSession& session) {
 
 // ---- What the drivers offer
 
-// A data source is shown by its name alone.
-std::string shownServerName(const std::string& serverType) {
-  return serverType.starts_with(kDataSourceType) ? serverType.substr(kDataSourceType.size()) : serverType;
+// What stands before a server's name in its type, as in "ODBC - Shop". Drivers tell the type of any server
+// that is named to them, so this one is named like a type. Empty when the driver's types hold no names.
+std::string typePrefixOf(PhysSQLDriver& driver, const std::string& serverType) {
+  std::vector<std::string> types;
+  if (driver.SQLFetchDatabaseName(serverType, types) || types.size() != 1) return {};
+  std::string& prefix = types.front();
+  if (!prefix.ends_with(serverType)) return {};
+  prefix.resize(prefix.size() - serverType.size());
+  return serverType.starts_with(prefix) ? prefix : std::string();
 }
 
-// Null when the folder, or a node in it, has this name already.
+// Null when there is such an entry already. The entries of an only driver are servers. With a prefix they are
+// shown by their names alone; without one, the log-on asks for the server.
 ExplorerNode* addServerEntry(ExplorerNode& parent, const std::string& driver, const std::string& serverType,
-                             bool isOnlyDriver) {
-  std::string name = isOnlyDriver ? shownServerName(serverType) : serverType;
-  if (parent.GetName() == name || parent.FindChildByName(name)) return nullptr;
+                             bool isOnlyDriver, std::string_view prefix) {
+  const bool namesServer = !prefix.empty() && serverType.starts_with(prefix);
+  std::string name = namesServer ? serverType.substr(prefix.size()) : serverType;
   const ExplorerNodeKind kind =
       parent.GetKind() == ExplorerNodeKind::BridgeSource
           ? ExplorerNodeKind::BridgeSource
           : (isOnlyDriver ? ExplorerNodeKind::Server : ExplorerNodeKind::DriverEntry);
+  if (parent.FindChild(kind, name)) return nullptr;
   auto entry = std::make_unique<ExplorerNode>(kind, name);
   entry->SetProperty(ExplorerProperty::DriverName, driver);
   entry->SetProperty(ExplorerProperty::ServerType, serverType);
-  if (isOnlyDriver) entry->SetProperty(ExplorerProperty::Server, std::move(name));
+  if (namesServer) entry->SetProperty(ExplorerProperty::Server, std::move(name));
   entry->SetSourceType(ExplorerSourceType::Server);
   return &parent.AddSortedChild(std::move(entry));
 }
@@ -130,9 +130,11 @@ ErrorCode addDriverEntries(ExplorerNode& folder, const std::vector<std::string>&
     if (DBRegistry().GetDriver(name, driver)) continue;
     if (auto e = driver->SQLFetchDatabaseName({}, serverTypes)) result = e;
     if (serverTypes.empty()) continue;
-    ExplorerNode& parent = drivers.size() > 1 ? groupForNames(folder, serverTypes) : folder;
+    const bool isOnlyDriver = drivers.size() == 1;
+    ExplorerNode& parent = isOnlyDriver ? folder : groupForNames(folder, serverTypes);
+    const std::string prefix = isOnlyDriver ? typePrefixOf(*driver, serverTypes.front()) : "";
     for (const std::string& serverType : serverTypes) {
-      ExplorerNode* entry = addServerEntry(parent, name, serverType, drivers.size() == 1);
+      ExplorerNode* entry = addServerEntry(parent, name, serverType, isOnlyDriver, prefix);
       if (!entry) continue;
       last = entry;
       ++count;
@@ -163,8 +165,8 @@ ErrorCode createDataSource(const DataExplorerTask& task) {
 ErrorCode connectToFile(ExplorerNode& folder, const DataExplorerTask& task) {
   ExplorerNode& server = folder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server));
   server.SetProperty(ExplorerProperty::DriverName, kDataSourceDriver);
-  server.SetProperty(ExplorerProperty::ServerType, {});
-  const ErrorCode result = OpenServerNode(server, task, ExplorerAction::ConnectOption);
+  server.SetProperty(ExplorerProperty::ServerType, kNamelessDataSource);
+  const ErrorCode result = OpenServerNode(server, task, ExplorerAction::Open);
   if (result)
     folder.RemoveChild(server);
   else
@@ -222,7 +224,7 @@ ErrorCode OpenDriverEntry(ExplorerNode& entry, const DataExplorerTask& task, Exp
   }
   ExplorerNode& server = entry.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server));
   DBSessionHandle handle = kNoSession;
-  const ErrorCode result = task.mode == DataExplorerTask::Mode::LogOn ? LogOnNode(server, action, handle)
+  const ErrorCode result = task.mode == DataExplorerTask::Mode::LogOn ? LogOnNode(server, handle)
                                                                       : OpenServerNode(server, task, action);
   if (result) {
     entry.RemoveChild(server);
@@ -233,9 +235,9 @@ ErrorCode OpenDriverEntry(ExplorerNode& entry, const DataExplorerTask& task, Exp
   return 0;
 }
 
-ErrorCode OpenServerNode(ExplorerNode& node, const DataExplorerTask&, ExplorerAction action) {
+ErrorCode OpenServerNode(ExplorerNode& node, const DataExplorerTask&, ExplorerAction) {
   DBSessionHandle handle = kNoSession;
-  if (auto e = LogOnNode(node, action, handle)) return e;
+  if (auto e = LogOnNode(node, handle)) return e;
   std::vector<SQLTableName> tables;
   const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
   if (!session) return QMSetError(error::serverNotOpened);
@@ -244,15 +246,14 @@ ErrorCode OpenServerNode(ExplorerNode& node, const DataExplorerTask&, ExplorerAc
   return 0;
 }
 
-ErrorCode LogOnNode(ExplorerNode& node, ExplorerAction action, DBSessionHandle& handle) {
+ErrorCode LogOnNode(ExplorerNode& node, DBSessionHandle& handle) {
   ExplorerNode& server = serverNodeOf(node);
   const std::string driver = server.GetPropertyText(ExplorerProperty::DriverName);
   if (driver.empty() || !server.GetProperty(ExplorerProperty::ServerType))
     return QMSetError(error::notSupported);
   NodeLogOn logOn;
   const bool isKnown = !server.GetPropertyText(ExplorerProperty::Server).empty();
-  if (auto e = isKnown ? logOnAgain(server, driver, logOn) : logOnAnew(server, driver, action, logOn))
-    return e;
+  if (auto e = (isKnown ? logOnAgain : logOnAnew)(server, driver, logOn)) return e;
 
   // The user has logged on, and stays so until they log off.
   logOn.session->keep = true;
@@ -266,7 +267,10 @@ ErrorCode LogOnNode(ExplorerNode& node, ExplorerAction action, DBSessionHandle& 
 }
 
 ErrorCode LogOffServerNode(const ExplorerNode& node) {
-  return DBLogOffServerByName(node.GetPropertyText(ExplorerProperty::DriverName), logOnTextsOf(node));
+  const DBSessionHandle session = node.FindSession();
+  if (session == kNoSession) return QMSetError(error::serverNotOpened);
+  if (DBIsSessionUsed(session)) return QMSetError(error::serverInUse);
+  return DBRegistry().ReleaseSession(session);
 }
 
 void AddTableNodes(ExplorerNode& parent, ExplorerSourceType type, std::vector<SQLTableName> tables) {

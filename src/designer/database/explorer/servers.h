@@ -24,8 +24,8 @@ ErrorCode OpenServerNode(ExplorerNode&, const DataExplorerTask&, ExplorerAction)
 
 // Logs on to the server of the node, or to that above a table. An open session of the same log-on serves. The
 // node remembers what the log-on has given, and a new connection enters the history.
-ErrorCode LogOnNode(ExplorerNode&, ExplorerAction, DBSessionHandle&);
-// Logs off the server to which the node leads.
+ErrorCode LogOnNode(ExplorerNode&, DBSessionHandle&);
+// Logs off the server, whoever has logged on to it.
 ErrorCode LogOffServerNode(const ExplorerNode&);
 
 // Adds a node for each table, sorted if the user wishes so. Where there are both, tables and stored

@@ -42,7 +42,7 @@ struct DataExplorerChoice {
   TableKind tableKind = TableKind::Recurring;
   std::string driverName;
   std::string directory;  // the path of a database file, a dictionary or a query
-  std::string server, database;
+  std::string server, database, userName;
   DBSessionHandle session = kNoSession;  // of that server
 };
 

@@ -115,6 +115,48 @@ TEST_CASE_FIXTURE(ExploredShop, "Tables of a data source are listed, added and r
         "Create New Data Source, Connect Using File Data Source, Closed, Shop");
 }
 
+TEST_CASE_FIXTURE(ExploredShop, "Data sources may be called like their folder or an action") {
+  addSource("ODBC", shop.server());
+  addSource("Create New Data Source", shop.server());
+  DataExplorerScope explorer({.database = &database});
+  CHECK(opened(*explorer, "ODBC") ==
+        "Create New Data Source, Connect Using File Data Source, Closed, Create New Data Source, ODBC, Shop");
+  CHECK(opened(*explorer, "ODBC/ODBC") == "big, Customers, orders");
+}
+
+TEST_CASE_FIXTURE(ExploredShop, "A server is connected wherever it stands in the tree") {
+  QMModuleApp app;  // Without names it would keep no history.
+  app.registryKey = "Maker";
+  app.profileName = "Designer";
+  DataExplorerScope explorer({.mode = DataExplorerTask::Mode::LogOn});
+  ExplorerNode* const source[] = {&node(*explorer, "ODBC/Shop")};
+  CHECK(!explorer->AddNodes(source));
+  CHECK(AddToFavorites(*source[0]));
+  explorer->DiscardTree();
+  for (const char* folder : {"Current Connections", "Favorites", "History"}) {
+    CAPTURE(std::string(folder));
+    CHECK(opened(*explorer, folder) == "Shop*");
+  }
+  // Through any of them it is logged off, once.
+  ExplorerNode* const servers[] = {&node(*explorer, "Favorites/Shop"), &node(*explorer, "ODBC/Shop")};
+  CHECK(servers[1]->IsInUse());
+  CHECK(!explorer->RemoveNodes(servers));
+  CHECK(!servers[1]->IsInUse());
+  CHECK(opened(*explorer, "Current Connections") == "...no items found...");
+}
+
+TEST_CASE_FIXTURE(ExploredShop, "A stored procedure is not added with the table of its name") {
+  DataExplorerScope explorer({.database = &database});
+  ExplorerNode* const table[] = {&node(*explorer, "ODBC/Shop/orders")};
+  ExplorerNode& procedure =
+      table[0]->GetParent()->AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Table, "orders"));
+  procedure.tableKind = TableKind::StoredProcedure;
+  procedure.SetProperty(ExplorerProperty::TableName, "orders");
+  CHECK(!explorer->AddNodes(table));
+  CHECK(table[0]->IsInUse());
+  CHECK(!procedure.IsInUse());
+}
+
 TEST_CASE_FIXTURE(ExploredShop, "What differs between tasks") {
   {
     DataExplorerScope choosing({.chooseOnly = true});
@@ -188,7 +230,7 @@ TEST_CASE_FIXTURE(ExploredShop,
         .press(IDOK)
         .queue();
     CHECK(opened(*explorer, path) == "public.far");
-    CHECK(opened(*explorer, "History") == far.server());
+    CHECK(opened(*explorer, "History") == far.server() + "*");
     CHECK(AddToFavorites(node(*explorer, path)));
 
     far.postgres().killConnections();  // The driver connects again by itself.

@@ -267,11 +267,20 @@ void VDataExplorerTree::remove(std::vector<ExplorerNode*> nodes) {
   });
   if (nodes.empty()) return;
   const CWaitCursor waiting;
+  if (logsOn()) noteConnections();
   const ErrorCode result = session_.RemoveNodes(nodes);
   if (logsOn()) dropClosedConnections();
   updatePictures();
   ClearSelection();
   report(result);
+}
+
+// One session may serve several nodes, which are all closed with it.
+void VDataExplorerTree::noteConnections() {
+  for (const auto& [item, link] : links_) {
+    ExplorerNode& node = link->GetNode();
+    if (const DBSessionHandle open = node.FindSession(); open != kNoSession) node.session = open;
+  }
 }
 
 // The nodes of servers that are logged off go. Data sources stay, closed.

@@ -69,6 +69,7 @@ class VDataExplorerTree : public ControlObject<ExplorerTree> {
   bool runAction(HTREEITEM);
   bool add(std::span<ExplorerNode* const>);
   void remove(std::vector<ExplorerNode*>);
+  void noteConnections();
   void dropClosedConnections();
 
   void openMenu(Point onScreen);
