@@ -1,6 +1,7 @@
 #include "report/formats/border.h"
 
 #include "report/fields/formula_field.h"
+#include "report/formats/highlight_lines.h"
 
 namespace vr {
 namespace {
@@ -86,19 +87,16 @@ constexpr FormatTable<V> kTable{
     .settle = [](V& v) { v.backColour = cleanBackColour(v.backColour); },
 };
 
-// By a highlighting rule's border: left, right, top, bottom.
-constexpr const char *kNone = "NoLine", *kSingle = "SingleLine", *kDouble = "DoubleLine";
-constexpr const char* kHighlightLines[][4] = {
-    {"", "", "", ""},
-    {kNone, kNone, kNone, kNone},
-    {kSingle, kSingle, kSingle, kSingle},
-    {kDouble, kDouble, kDouble, kDouble},
-    {kNone, kNone, kNone, kSingle},
-    {kNone, kNone, kNone, kDouble},
-    {kNone, kNone, kSingle, kNone},
-    {kNone, kNone, kDouble, kNone},
-    {kSingle, kSingle, kSingle, kDouble},
-};
+// The lines of a highlighting rule's border as formulas name them.
+std::string highlightLineText(const HighlightRule& rule, BorderAttribute side) {
+  const HighlightLines* lines = highlightLinesOf(rule.border);
+  if (!lines) return "";
+  const VRLineStyle line = side == BorderAttribute::LeftLineStyle    ? lines->left
+                           : side == BorderAttribute::RightLineStyle ? lines->right
+                           : side == BorderAttribute::TopLineStyle   ? lines->top
+                                                                     : lines->bottom;
+  return line == vrLSNoLine ? "NoLine" : line == vrLSSingleLine ? "SingleLine" : "DoubleLine";
+}
 
 }  // namespace borderTable
 }  // namespace
@@ -133,9 +131,7 @@ ErrorCode RDAdornmentType::BuildHighlightFormulas(RDFieldManager& fields,
         BorderAttribute::BottomLineStyle, BorderAttribute::BackColour}) {
     std::string text = highlightFormulaText(rules, [&](const HighlightRule& rule) -> std::string {
       if (which == BorderAttribute::BackColour) return highlightColourText(rule.backColour);
-      return size_t(rule.border) < std::size(borderTable::kHighlightLines)
-                 ? borderTable::kHighlightLines[rule.border][size_t(which)]
-                 : "";
+      return borderTable::highlightLineText(rule, which);
     });
     if (text.empty()) continue;
     RDFormulaFieldDefinition* made = nullptr;

@@ -4,6 +4,7 @@
 #include "framework/base/number_text.h"
 #include "framework/draw/draw_context.h"
 #include "platform/window/application.h"
+#include "report/formats/highlight_lines.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -12,20 +13,6 @@ namespace highlight_list {
 
 constexpr int kRowHeight = 24, kGap = 2, kTextGap = 7, kSampleMargin = 6;  // pixels
 constexpr std::string_view kSampleText = "5.56";
-
-// By a condition's border: left, right, top, bottom. The first leaves the object's own.
-constexpr auto kNo = vrLSNoLine, kSingle = vrLSSingleLine, kDouble = vrLSDoubleLine;
-constexpr VRLineStyle kBorders[][4] = {
-    {},
-    {kNo, kNo, kNo, kNo},
-    {kSingle, kSingle, kSingle, kSingle},
-    {kDouble, kDouble, kDouble, kDouble},
-    {kNo, kNo, kNo, kSingle},
-    {kNo, kNo, kNo, kDouble},
-    {kNo, kNo, kSingle, kNo},
-    {kNo, kNo, kDouble, kNo},
-    {kSingle, kSingle, kSingle, kDouble},
-};
 
 std::string shownValue(const std::string& value) {
   return value.empty() ? "0" : value;
@@ -38,18 +25,16 @@ HighlightLook HighlightLook::Of(const RDFieldObject& object) {
 }
 
 HighlightLook HighlightLook::When(const HighlightCondition& condition) const {
-  using highlight_list::kBorders;
   HighlightLook look = *this;
   const auto font = uint32_t(condition.fontColour), back = uint32_t(condition.backColour);
   if (!(font & kKeepsDefaultColour)) look.font = cleanBackColour(condition.fontColour);
   if (!(back & kKeepsDefaultColour))
     look.border.backColour = back & kHasNoColour ? kNoColour : cleanBackColour(condition.backColour);
-  if (condition.border > 0 && size_t(condition.border) < std::size(kBorders)) {
-    const auto& [left, right, top, bottom] = kBorders[condition.border];
-    look.border.leftLineStyle = left;
-    look.border.rightLineStyle = right;
-    look.border.topLineStyle = top;
-    look.border.bottomLineStyle = bottom;
+  if (const HighlightLines* lines = highlightLinesOf(condition.border)) {
+    look.border.leftLineStyle = lines->left;
+    look.border.rightLineStyle = lines->right;
+    look.border.topLineStyle = lines->top;
+    look.border.bottomLineStyle = lines->bottom;
   }
   return look;
 }
