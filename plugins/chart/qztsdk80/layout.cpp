@@ -55,8 +55,10 @@ void placeTitles(Plot& plot, RectF& area) {
   if (area.top > top) area.top += plotGap;
 }
 
+// A page without a colour of its own, or with a transparent background, shows what lies below.
 void drawPage(Plot& plot) {
-  if (plot.graph.find(attribute::Colour.number, {ChartObject::Page}))
+  const bool isTransparent = plot.graph.get(attribute::StyleValue, {ChartObject::Page}) != 0;
+  if (!isTransparent && plot.graph.find(attribute::Colour.number, {ChartObject::Page}))
     plot.add({.element = {ChartObject::Page},
               .path = rectPath({0, 0, plot.width(), plot.height()}),
               .area = Area{plot.graph.get(attribute::Colour, {ChartObject::Page})}});

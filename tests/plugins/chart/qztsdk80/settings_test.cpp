@@ -401,6 +401,18 @@ TEST_CASE("settings change the picture, and survive being saved") {
   }
 }
 
+TEST_CASE("a transparent background hides the page's colour, and gives it back") {
+  ChartGraph graph = salesGraph(typeNamed("bars").code);
+  const std::string plain = pictureOf(graph);
+  graph.set(attribute::Colour, rgb(255, 255, 0), {ChartObject::Page});
+  const std::string yellow = pictureOf(graph);
+  CHECK(yellow != plain);
+  graph.set(attribute::StyleValue, 1, {ChartObject::Page});
+  CHECK(pictureOf(graph) == plain);
+  graph.set(attribute::StyleValue, 0, {ChartObject::Page});
+  CHECK(pictureOf(graph) == yellow);
+}
+
 TEST_CASE("settings of pies change the picture, and survive being saved") {
   for (std::string_view type : {"tilted pie", "doughnut", "pies", "proportional doughnuts"}) {
     ChartGraph graph = salesGraph(typeNamed(type).code);
