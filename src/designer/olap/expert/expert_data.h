@@ -1,0 +1,66 @@
+// What the OLAP expert works on while it runs. What the user chooses lies in the settings of the report experts
+// (ReportExpertInfo::olapGrid), from which the report is built; the report itself changes only by its tables,
+// and only if it is new.
+//
+//   OLAPGridExpertData data(settings);
+//   if (auto e = data.Start()) return e;
+//   if (auto e = data.SetCube(cube)) return e;        // all dimensions are sliced now
+//   data.choice().dimensions[Axis::Rows].push_back(...);
+#pragma once
+#include "database/access/registry/session_handle.h"
+#include "designer/experts/report_expert_info.h"
+
+namespace vr {
+
+class RDAreaPair;
+class RDOlapDimensionFieldDefinition;
+
+class OLAPGridExpertData {
+ public:
+  // The settings know the report.
+  explicit OLAPGridExpertData(ReportExpertInfo&);
+  OLAPGridExpertData(const OLAPGridExpertData&) = delete;
+
+  // Reads the first grid of the report. Without one, a report that exists is none for this expert: the settings
+  // get the kind Standard.
+  ErrorCode Start();
+  ErrorCode Finish();  // The settings are complete then.
+
+  ReportExpertInfo& settings() const { return settings_; }
+  RDReportDefinition& report() const { return settings_.GetReportDefinition(); }
+  OlapGridChoice& choice() const { return settings_.olapGrid->choice; }
+  GridStyleChoice& style() const { return settings_.gridStyle; }
+  RDOlapGridObject* grid() const { return settings_.olapGrid->gridObject; }  // null: it is new
+  bool IsNewGrid() const { return !grid(); }
+
+  // ---- The cube
+  RDOlapCubeInfo* GetCube() const { return settings_.olapGrid->cube.get(); }  // null: none is chosen yet
+  // Takes a cube of the report, and begins the choice anew: a slice of each dimension, which the heading names.
+  // For a new grid it logs on to the driver that shows the cube as tables, and adds these to the report.
+  // After a failure everything is as it was.
+  ErrorCode SetCube(RDOlapCubeInfo&);
+  ErrorCode FindDimensionField(std::string_view dimension, RDOlapDimensionFieldDefinition*&) const;
+
+  // ---- What it needs before other pages make sense. They tell the user what is missing.
+  bool HasCube(CWnd* expert) const;
+  bool HasRowsAndColumns() const;
+  bool HasRowsAndColumns(CWnd* expert) const;
+
+  // Removes the report's groups by dimensions whose slice names a member.
+  void RemoveGroupsOfEmptySlices();
+
+ private:
+  ErrorCode startFromReport();
+  ErrorCode SelectSession(DBSessionHandle);
+
+  ReportExpertInfo& settings_;
+  DBSessionHandle session_ = kNoSession;  // whose tables a new report has got
+};
+
+// The grid that the expert changes: in the details or the nearest section before them, or else after them. Null:
+// there is none.
+RDOlapGridObject* FindOlapGrid(const RDReportDefinition&);
+// That of the group by this field, or else the report's own.
+RDAreaPair& FindGroupAreaPair(const RDReportDefinition&, const RDFieldDefinition&);
+
+}  // namespace vr

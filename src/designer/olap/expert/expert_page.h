@@ -1,0 +1,49 @@
+// The pages of the OLAP expert. A page lives while its tab is shown.
+//
+//   class VOLAPOptionsPage : public VOLAPExpertPage {
+//     ErrorCode RefreshPage() override;   // fills the controls from data().choice()
+//     ErrorCode ApplyPage() override;     // and gives back what they show
+//   };
+#pragma once
+#include "designer/experts/wizard_page_dialog.h"
+#include "designer/olap/expert/expert_data.h"
+
+namespace vr {
+
+class VOLAPExpertPage : public VWizardPageDialog {
+ public:
+  VOLAPExpertPage(uint16_t templateId, CWnd* expert, OLAPGridExpertData& data)
+      : VWizardPageDialog(templateId, expert), data_(data) {}
+
+  // Called once, before the page is shown. After a failure, which the expert reports, it is not shown.
+  virtual ErrorCode RefreshPage() = 0;
+
+ protected:
+  OLAPGridExpertData& data() const { return data_; }
+  // Called when the page is left, after UpdateData(true). After a failure, which is reported, the page stays.
+  virtual ErrorCode ApplyPage() = 0;
+  // Tells the expert that rows, columns or the cube have changed.
+  void UpdateFinish() { SendWizardCommand(GetParent(), data_.GetCube() && data_.HasRowsAndColumns()); }
+
+  bool OnMayLeave() override {
+    if (!UpdateData(true)) return false;
+    const ErrorCode e = ApplyPage();
+    if (e) QMReportError(e, this);
+    return !e;
+  }
+
+ private:
+  OLAPGridExpertData& data_;
+};
+
+// ---- The pages, made with new. Null, after QMSetError: there is none.
+using OlapPageMaker = VWizardPageDialog* (*)(CWnd* expert, OLAPGridExpertData&);
+VWizardPageDialog* makeOlapCubePage(CWnd* expert, OLAPGridExpertData&);
+VWizardPageDialog* makeOlapRowsColumnsPage(CWnd* expert, OLAPGridExpertData&);
+VWizardPageDialog* makeOlapSlicePage(CWnd* expert, OLAPGridExpertData&);           // 16625
+VWizardPageDialog* makeOlapStylePage(CWnd* expert, OLAPGridExpertData&);           // the gallery
+VWizardPageDialog* makeOlapCustomizeStylePage(CWnd* expert, OLAPGridExpertData&);  // 16707
+VWizardPageDialog* makeOlapLabelsPage(CWnd* expert, OLAPGridExpertData&);          // 16778
+VWizardPageDialog* makeOlapChartPage(CWnd* expert, OLAPGridExpertData&);
+
+}  // namespace vr
