@@ -3,10 +3,8 @@
 #include "report/fields/database_field.h"
 
 namespace vr {
-namespace {
 
-// Also through formulas and summaries.
-bool restsOnTable(RDFieldDefinition* field, std::string_view alias) {
+bool RestsOnTable(RDFieldDefinition* field, std::string_view alias) {
   FieldCollector fields;
   if (field) field->EnumerateFields(fields, {.throughSummaries = true});
   return std::ranges::any_of(fields, [&](const RDFieldDefinition* used) {
@@ -14,8 +12,6 @@ bool restsOnTable(RDFieldDefinition* field, std::string_view alias) {
     return column && column->GetTableAlias() == alias;
   });
 }
-
-}  // namespace
 
 GroupWizardSortItem::GroupWizardSortItem(const SummaryOperands& summary, const SummaryUses& how)
     : operation(summary.operation),
@@ -30,7 +26,7 @@ GroupWizardSortItem::GroupWizardSortItem(const GroupWizardSortItem& other)
 }
 
 bool GroupWizardSortItem::UsesTable(std::string_view alias) const {
-  return restsOnTable(field_.get(), alias) || restsOnTable(second_.get(), alias);
+  return RestsOnTable(field_.get(), alias) || RestsOnTable(second_.get(), alias);
 }
 
 GroupWizardInfo::GroupWizardInfo(const GroupWizardInfo& other)
@@ -39,7 +35,7 @@ GroupWizardInfo::GroupWizardInfo(const GroupWizardInfo& other)
 }
 
 bool GroupWizardInfo::UsesTable(std::string_view alias) const {
-  return restsOnTable(options.GetConditionField(), alias) ||
+  return RestsOnTable(options.GetConditionField(), alias) ||
          std::ranges::any_of(summaries, [&](auto& summary) { return summary->UsesTable(alias); });
 }
 

@@ -1,10 +1,14 @@
 // The groups of a report as its experts edit them, with the summaries of each.
 #pragma once
+#include "designer/experts/section_content.h"
 #include "framework/base/array.h"
 #include "report/fields/summary_field.h"
 #include "report/objects/group_options.h"
 
 namespace vr {
+
+// Whether the field shows something of the table, also through formulas and summaries. Null does not.
+bool RestsOnTable(RDFieldDefinition*, std::string_view alias);
 
 // Where a summary is shown besides its group, and as what.
 struct SummaryUses {
@@ -39,13 +43,14 @@ class GroupWizardInfo : public QMObject {
  public:
   GroupWizardInfo() = default;
   explicit GroupWizardInfo(const RDGroupOptions& groupOptions) : options(groupOptions) {}
-  GroupWizardInfo(const GroupWizardInfo&);
+  GroupWizardInfo(const GroupWizardInfo&);  // A copy is shown, and has no content.
 
   bool UsesTable(std::string_view alias) const;
 
   RDGroupOptions options;
   QMOwnerArray<GroupWizardSortItem> summaries;
-  bool hideForDrillDown = true;  // A copy begins with this again.
+  bool shown = true;             // False: its header and footer are hidden until somebody drills down.
+  ExpertSectionContent content;  // of its header
   bool existing = false;         // It was read from the report.
 };
 

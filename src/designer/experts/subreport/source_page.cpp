@@ -11,30 +11,6 @@
 
 namespace vr {
 
-std::vector<std::string> SubreportPlace::GetSectionNames() const {
-  enum : uint32_t {
-    Header,
-    GroupHeader = 2,
-    Details,
-    GroupFooter,
-    Footer = 7
-  };  // in the table of their names
-  const auto name = [](uint32_t kind) {
-    return QMFormatMessage(textId::sectionNames + kind, "").value_or("");
-  };
-  const auto nameOfGroup = [&](uint32_t kind, size_t group) {
-    return QMFormatMessage(textId::sectionNames + kind, int32_t(group + 1), ": " + groupFields[group])
-        .value_or("");
-  };
-  std::vector<std::string> names{name(Header)};
-  for (size_t group = 0; group < groupFields.size(); ++group)
-    names.push_back(nameOfGroup(GroupHeader, group));
-  names.push_back(name(Details));
-  for (size_t group = groupFields.size(); group--;) names.push_back(nameOfGroup(GroupFooter, group));
-  names.push_back(name(Footer));
-  return names;
-}
-
 VSubreportSourcePage::VSubreportSourcePage(CWnd* parent, SubreportChoice& choice, SubreportPlace* place)
     : QMDialog(place ? kExpertPage : kPage, parent), choice_(choice), place_(place) {}
 

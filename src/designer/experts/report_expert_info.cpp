@@ -1,0 +1,146 @@
+#include "designer/experts/report_expert_info.h"
+
+#include "charts/chart/chart_style.h"
+#include "charts/data/analysis_object.h"
+#include "framework/document/history.h"
+#include "olap/cubes/cube_info.h"
+#include "olap/cubes/slice_condition.h"
+#include "olap/grid/olap_grid_object.h"
+#include "report/bands/areas.h"
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/selection_editor.h"
+#include "report/document/report_document.h"
+#include "report/objects/subreport_object.h"
+
+namespace vr {
+
+ExpertChartInfo::ExpertChartInfo() = default;
+ExpertChartInfo::~ExpertChartInfo() = default;
+
+void ExpertChartInfo::Reset() {
+  choice = {};
+  style = nullptr;
+  chartObject = nullptr;
+  typeChanged = false;
+}
+
+// Charts of groups and grids show nothing that those do not.
+bool ExpertChartInfo::UsesTable(std::string_view alias) const {
+  if (!IsWanted() || choice.layout != ValueGridKind::Detail) return false;
+  return std::ranges::any_of(
+             choice.details.conditions,
+             [&](auto& condition) { return RestsOnTable(condition.options.GetConditionField(), alias); }) ||
+         std::ranges::any_of(choice.details.values,
+                             [&](auto& value) { return RestsOnTable(value.summary.get(), alias); });
+}
+
+ExpertOlapGrid::ExpertOlapGrid() = default;
+ExpertOlapGrid::~ExpertOlapGrid() = default;
+
+ReportExpertInfo::ReportExpertInfo(RDReportDocument* document) : document(document) {}
+ReportExpertInfo::~ReportExpertInfo() = default;
+
+RDReportDefinition& ReportExpertInfo::GetReportDefinition() const {
+  return *document->GetReportDefinition();
+}
+
+void ReportExpertInfo::AddField(RDFieldDefinition& field) {
+  fields.emplace_back(nullptr, &field, CountedAs::Hold);
+}
+
+// ---- What pages ask
+
+bool ReportExpertInfo::HasSectionContent() const {
+  return reportHeaderContent.HasContent() || pageHeaderContent.HasContent() || detailContent.HasContent() ||
+         std::ranges::any_of(groups, [](auto& group) { return group->content.HasContent(); });
+}
+
+bool ReportExpertInfo::IsPageComplete(Part changed, bool value) const {
+  const auto has = [&](Part part, bool present) {
+    return changed == part ? value : present;
+  };
+  const bool hasFields = has(Fields, !fields.empty());
+  switch (expertKind) {
+    case ExpertKind::CustomCrossTab:
+    case ExpertKind::CrossTab:
+      return has(CrossTab, !crossTab.summaries.empty() && !(crossTab.groups[Axis::Rows].empty() &&
+                                                            crossTab.groups[Axis::Columns].empty()));
+    case ExpertKind::MailingLabels:
+      return hasFields && has(Labels, labelLayout.width > 0 && labelLayout.height > 0);
+    case ExpertKind::Graph: return hasFields && has(Chart, chart.IsWanted());
+    case ExpertKind::FormLetter:
+    case ExpertKind::Form: return hasFields || HasSectionContent();
+    case ExpertKind::Olap:
+      return olapGrid && !olapGrid->choice.dimensions[Axis::Rows].empty() &&
+             !olapGrid->choice.dimensions[Axis::Columns].empty();
+    default: return expertKind < ExpertKind::Olap && hasFields;
+  }
+}
+
+bool ReportExpertInfo::UsesTable(std::string_view alias) const {
+  const auto usesIt = [&](const auto& item) {
+    return item->UsesTable(alias);
+  };
+  const auto restsOnIt = [&](const FieldReference& field) {
+    return RestsOnTable(field.get(), alias);
+  };
+  if (snapshot) return true;  // An existing report keeps its tables.
+  if (!document) return false;
+  if (chart.UsesTable(alias)) return true;
+  if (expertKind == ExpertKind::CrossTab) {
+    for (const Axis side : {Axis::Rows, Axis::Columns})
+      for (const VCrossTabGroupDescription& group : crossTab.groups[side])
+        if (RestsOnTable(group.options.GetConditionField(), alias)) return true;
+    return std::ranges::any_of(crossTab.summaries, [&](const VCrossTabSummarizedField& summary) {
+      return restsOnIt(summary.field) || restsOnIt(summary.secondField);
+    });
+  }
+  return std::ranges::any_of(groups, usesIt) || std::ranges::any_of(grandTotals, usesIt) ||
+         std::ranges::any_of(fields, restsOnIt) || (subreport && subreport->GetSubreportDocument());
+}
+
+bool ReportExpertInfo::HasGrandTotal(const SummaryOperands& summary) const {
+  return std::ranges::any_of(grandTotals, [&](auto& total) { return total->GetSummary() == summary; });
+}
+
+// ---- What the builder asks
+
+void ReportExpertInfo::CollectGrandTotals() {
+  grandTotals.DeleteAll();
+  for (auto& group : groups)
+    for (auto& summary : group->summaries)
+      if (summary->uses.grandTotal && !HasGrandTotal(summary->GetSummary()))
+        grandTotals.Add(std::make_unique<GroupWizardSortItem>(*summary));
+}
+
+void ReportExpertInfo::ForgetAreaPair(const RDAreaPair& pair) {
+  const auto lies = [&](const RDReportObject* object) {
+    const RDSection* section = object ? object->GetSection() : nullptr;
+    return section && section->GetAreaPair() == &pair;
+  };
+  const auto forget = [&](auto*& object) {
+    if (lies(object)) object = nullptr;
+  };
+  const auto findSubreport = [&](const RDReportDocument* shown) {
+    return shown ? GetReportDefinition().FindSubreportObjectForDocument(*shown) : nullptr;
+  };
+  if (subreport && lies(findSubreport(subreport->GetSubreportDocument()))) subreport = nullptr;
+  forget(chart.chartObject);
+  if (olapGrid) forget(olapGrid->gridObject);
+  for (ExpertSectionContent* content : {&reportHeaderContent, &pageHeaderContent, &detailContent})
+    forget(content->object);
+  for (auto& group : groups) forget(group->content.object);
+  if (!snapshot) return;
+  forget(snapshot->crossTabObject);
+  if (lies(findSubreport(snapshot->subreportDocument))) snapshot->subreportDocument = nullptr;
+  for (auto* objects : {&snapshot->textObjects, &snapshot->pictureObjects, &snapshot->olapGridObjects})
+    std::erase_if(*objects, lies);
+}
+
+ErrorCode ReportExpertInfo::RunCommand(std::unique_ptr<QMCommand> command) {
+  if (auto e = command->Check()) return e;
+  return command->Do();
+}
+
+}  // namespace vr

@@ -1,0 +1,166 @@
+// What a user chooses in the report experts, as plain values. The pages show and change them, and
+// BuildExpertReport makes a report of them.
+//
+//   ReportExpertInfo settings(&document);
+//   if (settings.InitFromReport())  ...                       // an existing report
+//   if (RunReportExpert(parent, ExpertKind::Standard, settings)) return BuildExpertReport(document,
+//   settings);
+//
+// Nothing of the report changes before that, but for what RestoreReport puts back: its tables and their
+// links, and the headings of its fields.
+#pragma once
+#include <optional>
+
+#include "designer/experts/chart/chart_choice.h"
+#include "designer/experts/group_wizard.h"
+#include "designer/experts/subreport/subreport_choice.h"
+#include "designer/experts/subreport/subreport_place.h"
+#include "designer/grids/grid_format_page.h"
+#include "engine/grids/cross_tab_description.h"
+#include "framework/print/page_margins.h"
+#include "report/bands/section_layout.h"
+
+namespace vr {
+
+class RDChartStyle;
+class RDOlapCubeInfo;
+class SelectionEditor;
+
+// Also ReportSettings::dataKind.
+enum class ExpertKind : int32_t {
+  AnotherReport,
+  AnyReport,
+  Custom,
+  CustomCrossTab,
+  Standard,
+  Listing,
+  CrossTab,
+  MailingLabels,
+  Summary,
+  TopN,
+  Graph,
+  DrillDown,
+  FormLetter,
+  Form,
+  Subreport,
+  ContainSubreport,
+  Olap,
+  ImportTool
+};
+
+// The chart. Its groups are those of the settings, from 0, until the report has them.
+struct ExpertChartInfo {
+  ExpertChartInfo();
+  ~ExpertChartInfo();
+
+  ChartChoice choice;
+  Ref<RDChartStyle> style;                  // null: no chart is wanted
+  RDAnalysisObject* chartObject = nullptr;  // the report's, which this is about; null: a new chart
+  bool typeChanged = false;                 // Then the style's graph needs the template of its type.
+
+  bool IsWanted() const { return bool(style); }
+  bool UsesTable(std::string_view alias) const;
+  void Reset();
+};
+
+// The grid of the OLAP expert.
+struct ExpertOlapGrid {
+  ExpertOlapGrid();
+  ~ExpertOlapGrid();
+
+  Ref<RDOlapCubeInfo> cube;
+  OlapGridChoice choice;
+  RDOlapGridObject* gridObject = nullptr;  // the report's, which this is about; null: a new grid
+};
+
+// What a report held when the expert was entered on it. The builder removes and keeps objects by it.
+struct ExpertReportSnapshot {
+  std::vector<FieldReference> fields;
+  std::vector<std::string> headings;  // of the fields, in their order
+  QMOwnerArray<GroupWizardInfo> groups;
+  QMOwnerArray<GroupWizardSortItem> grandTotals;
+  std::vector<RDReportObject*> textObjects;     // of a form letter
+  std::vector<RDReportObject*> pictureObjects;  // of a form, or the logo
+  RDReportObject* crossTabObject = nullptr;
+  RDReportDocument* subreportDocument = nullptr;
+  std::vector<RDReportObject*> olapGridObjects;
+};
+
+class ReportExpertInfo {
+ public:
+  // Null: the page "Data" makes the report when the user adds its first table.
+  explicit ReportExpertInfo(RDReportDocument* document = nullptr);
+  ReportExpertInfo(const ReportExpertInfo&) = delete;
+  ~ReportExpertInfo();
+
+  RDReportDocument* document;
+  RDReportDefinition& GetReportDefinition() const;  // of the document, which must be there
+  ExpertKind expertKind = ExpertKind::Standard;
+  bool finished = false;                           // The expert was not cancelled.
+  std::unique_ptr<ExpertReportSnapshot> snapshot;  // null: the report is new
+
+  // ---- Data
+  std::string dataSourceText;                         // a data source that the expert opens at once
+  ComPtr<IDispatch> dataEnvironment;                  // the host's project
+  bool olapSource = false, relationalSource = false;  // what the chosen tables are
+  bool severalCubes = false;
+  std::vector<uint32_t> outlineFlags;  // for each cube, whether its members are named by aliases
+  std::string cubeName;                // that all fields share
+
+  // ---- Fields, in the order of the report
+  std::vector<FieldReference> fields;
+  std::vector<std::string> dimensionNames;  // one for each field
+  std::vector<FieldReference> crossTabFields;
+  struct OlapTopN {
+    FieldReference field{nullptr, CountedAs::Hold};
+    uint16_t first = 0, second = 0;
+  } olapTopN;
+  void AddField(RDFieldDefinition&);
+
+  // ---- Groups and totals
+  QMOwnerArray<GroupWizardInfo> groups;           // outermost first; one without summaries may be just a sort
+  QMOwnerArray<GroupWizardSortItem> grandTotals;  // CollectGrandTotals makes them.
+  bool topNPrepared = false;
+  bool detailShown = true;  // False: the details are hidden until somebody drills down.
+
+  // ---- Cross-tab, chart and OLAP grid
+  VCrossTabDescription crossTab;
+  GridStyleChoice gridStyle;
+  bool crossTabInLastGroup = false;  // false: in the report's header
+  ExpertChartInfo chart;
+  std::unique_ptr<ExpertOlapGrid> olapGrid;
+
+  // ---- Selection: null until the user opens its page. RunReportExpert gives the report its texts.
+  std::unique_ptr<SelectionEditor> selection;
+
+  // ---- Subreport: null until the user opens its page
+  std::unique_ptr<SubreportChoice> subreport;
+  SubreportPlace subreportPlace;  // of a subreport that was chosen
+
+  // ---- Labels
+  PageMargins labelMargins;
+  SectionLayoutRecord labelLayout;
+
+  // ---- Style, and texts and pictures
+  int32_t styleIndex = 0;            // ReportSettings::formatStyle
+  std::optional<std::string> title;  // nothing: the report's stays. RunReportExpert sets it.
+  Block logoPicture;                 // a packed DIB
+  ExpertSectionContent reportHeaderContent, pageHeaderContent, detailContent;
+
+  // ---- What pages ask
+  // A page that is about to change one of these says whether it will be there.
+  enum Part : uint16_t { Fields, Nothing, Chart, Labels, CrossTab };
+  bool IsPageComplete(Part, bool value) const;  // whether the expert can finish then
+  bool IsComplete() const { return IsPageComplete(Nothing, false); }
+  bool UsesTable(std::string_view alias) const;
+  bool HasGrandTotal(const SummaryOperands&) const;
+  bool HasSectionContent() const;
+
+  // ---- What the builder asks
+  void CollectGrandTotals();
+  void ForgetAreaPair(const RDAreaPair&);  // before the pair is deleted
+  // Checks the command and runs it, past the report's history.
+  static ErrorCode RunCommand(std::unique_ptr<QMCommand>);
+};
+
+}  // namespace vr

@@ -1,0 +1,46 @@
+#include "designer/experts/section_content.h"
+
+#include "framework/files/memory_file.h"
+#include "framework/objects/archive.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+
+ExpertSectionContent::ExpertSectionContent() = default;
+ExpertSectionContent::~ExpertSectionContent() = default;
+
+RDTextObject* ExpertSectionContent::CreateTextObject(RDSection& section) {
+  text = RDTextObject::makeTemporary(&section);
+  if (text->SetText("")) text = nullptr;
+  return text.get();
+}
+
+bool ExpertSectionContent::HasText() const {
+  return text && text->GetCharacterCount() > 0;
+}
+
+bool ExpertSectionContent::HasContent() const {
+  return picture || HasText();
+}
+
+ErrorCode CopyText(const RDTextObject& from, RDTextObject& to) {
+  return guarded([&]() -> ErrorCode {
+    QMMemFile file;
+    QMArchive written(file, CArchive::store, from.GetDocument(), true);
+    if (auto e = from.WriteParagraphs(written)) return e;
+    if (auto e = written.Close()) return e;
+    QMMemFile bytes(file.Detach());
+    QMArchive read(bytes, CArchive::load, to.GetDocument(), true);
+    const std::unique_ptr<RDTextObject> copy = RDTextObject::makeTemporary(to.GetSection());
+    if (auto e = copy->ReadParagraphs(read)) return e;
+
+    RDParagraphArray old, paragraphs;
+    to.SetParagraphsOwner(old, nullptr);
+    copy->SetParagraphsOwner(paragraphs, &to);
+    for (int32_t i = 0; i < paragraphs.GetSize(); ++i) to.AddParagraph(paragraphs.SetAt(At{i}, nullptr));
+    to.RebuildFieldIndex();
+    return to.OnParagraphsChanged();
+  });
+}
+
+}  // namespace vr

@@ -1,0 +1,41 @@
+// Pages of the report expert.
+#include "designer/experts/expert_pages.h"
+
+namespace vr {
+
+VWizardPageDialog* makeExpertGroupPage(CWnd*, ReportExpertInfo&) {
+  static_cast<void>(QMSetError(error::notImplemented));
+  return nullptr;
+}
+
+VWizardPageDialog* makeExpertTotalPage(CWnd*, ReportExpertInfo&) {
+  static_cast<void>(QMSetError(error::notImplemented));
+  return nullptr;
+}
+
+VWizardPageDialog* makeExpertDrillPage(CWnd*, ReportExpertInfo&) {
+  static_cast<void>(QMSetError(error::notImplemented));
+  return nullptr;
+}
+
+VWizardPageDialog* makeExpertLabelPage(CWnd*, ReportExpertInfo&) {
+  static_cast<void>(QMSetError(error::notImplemented));
+  return nullptr;
+}
+
+VWizardPageDialog* makeExpertStylePage(CWnd*, ReportExpertInfo&) {
+  static_cast<void>(QMSetError(error::notImplemented));
+  return nullptr;
+}
+
+VWizardPageDialog* makeExpertFormLetterPage(CWnd*, ReportExpertInfo&) {
+  static_cast<void>(QMSetError(error::notImplemented));
+  return nullptr;
+}
+
+VWizardPageDialog* makeExpertFormPage(CWnd*, ReportExpertInfo&) {
+  static_cast<void>(QMSetError(error::notImplemented));
+  return nullptr;
+}
+
+}  // namespace vr
