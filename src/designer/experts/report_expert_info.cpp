@@ -11,6 +11,7 @@
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_editor.h"
 #include "report/document/report_document.h"
+#include "report/document/report_template.h"
 #include "report/objects/subreport_object.h"
 
 namespace vr {
@@ -43,6 +44,34 @@ ReportExpertInfo::~ReportExpertInfo() = default;
 
 RDReportDefinition& ReportExpertInfo::GetReportDefinition() const {
   return *document->GetReportDefinition();
+}
+
+// ---- The report
+
+ErrorCode ReportExpertInfo::CreateDocument() {
+  if (!ownerDocument) {
+    const ReportKind kind =
+        expertKind == ExpertKind::MailingLabels ? ReportKind::MultipleColumns : ReportKind::Columnar;
+    newDocument = RDReportDocTemplate::GetInstance().CreateNewDocument(int32_t(kind));
+    document = newDocument.get();
+    if (document->OnNewDocument()) return 0;
+    DropDocument();
+    return QMSetError(error::memoryFull);
+  }
+  newSubreport = std::make_unique<UnplacedSubreport>(*ownerDocument);
+  document = ownerDocument->CreateSubreport();
+  if (!document) return QMSetError(error::memoryFull);
+  newSubreport->Set(document);
+  const ErrorCode failure = GetReportDefinition().Initialize();
+  if (failure) DropDocument();
+  return failure;
+}
+
+void ReportExpertInfo::DropDocument() {
+  if (!newDocument && !newSubreport) return;
+  document = nullptr;
+  newDocument = nullptr;
+  newSubreport = nullptr;
 }
 
 void ReportExpertInfo::AddField(RDFieldDefinition& field) {

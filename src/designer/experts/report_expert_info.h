@@ -17,6 +17,7 @@
 #include "designer/experts/subreport/subreport_place.h"
 #include "designer/grids/grid_format_page.h"
 #include "engine/grids/cross_tab_description.h"
+#include "framework/objects/com_object.h"
 #include "framework/print/page_margins.h"
 #include "report/bands/section_layout.h"
 
@@ -81,6 +82,7 @@ struct ExpertReportSnapshot {
   QMOwnerArray<GroupWizardSortItem> grandTotals;
   std::vector<RDReportObject*> textObjects;     // of a form letter
   std::vector<RDReportObject*> pictureObjects;  // of a form, or the logo
+  std::vector<Block> pictures;                  // theirs: a block that a content still has was not changed
   RDReportObject* crossTabObject = nullptr;
   RDReportDocument* subreportDocument = nullptr;
   std::vector<RDReportObject*> olapGridObjects;
@@ -88,12 +90,18 @@ struct ExpertReportSnapshot {
 
 class ReportExpertInfo {
  public:
-  // Null: the page "Data" makes the report when the user adds its first table.
   explicit ReportExpertInfo(RDReportDocument* document = nullptr);
   ReportExpertInfo(const ReportExpertInfo&) = delete;
   ~ReportExpertInfo();
 
+  // Null: the expert makes the report when the user adds its first table.
   RDReportDocument* document;
+  // Makes it: a subreport of the owner, or else a main report. It ends with this unless somebody takes it.
+  ErrorCode CreateDocument();
+  void DropDocument();  // Does nothing to a report that this has not made.
+  RDReportDocument* ownerDocument = nullptr;
+  Kept<RDReportDocument> newDocument;               // null unless this has made a main report,
+  std::unique_ptr<UnplacedSubreport> newSubreport;  // or a subreport
   RDReportDefinition& GetReportDefinition() const;  // of the document, which must be there
   ExpertKind expertKind = ExpertKind::Standard;
   bool finished = false;                           // The expert was not cancelled.
@@ -104,12 +112,13 @@ class ReportExpertInfo {
   ComPtr<IDispatch> dataEnvironment;                  // the host's project
   bool olapSource = false, relationalSource = false;  // what the chosen tables are
   bool severalCubes = false;
-  std::vector<uint32_t> outlineFlags;  // for each cube, whether its members are named by aliases
-  std::string cubeName;                // that all fields share
+  // For each table, whether the members of its cube are shown by the default aliases.
+  std::vector<uint32_t> outlineFlags;
+  std::string defaultAliasTable;
 
   // ---- Fields, in the order of the report
   std::vector<FieldReference> fields;
-  std::vector<std::string> dimensionNames;  // one for each field
+  std::vector<std::string> aliasTables;  // one for each field; empty for the members' own names
   std::vector<FieldReference> crossTabFields;
   struct OlapTopN {
     FieldReference field{nullptr, CountedAs::Hold};
