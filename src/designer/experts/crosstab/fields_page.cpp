@@ -2,8 +2,8 @@
 
 #include "designer/common/browse_field.h"
 #include "designer/experts/crosstab/cross_tab_entries.h"
-#include "designer/fields/name_dialog.h"
 #include "designer/formula/editor.h"
+#include "designer/formula/new_formula.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "designer/sorting/summary_choices.h"
 #include "framework/app/message.h"
@@ -301,15 +301,7 @@ RDFormulaFieldDefinition* VCrossTabPage::selectedFormula() const {
 }
 
 void VCrossTabPage::makeFormula() {
-  RDFieldManager& fields = report_.GetFieldManager();
-  const auto name = askForFieldName(this, fields, FieldKind::Formula);
-  if (!name) return;
-  RDFormulaFieldDefinition* draft = nullptr;
-  if (auto e = fields.AddFormulaField(*name, {}, draft)) {
-    QMReportError(e, this);
-    return;
-  }
-  if (EditNamedFormula(this, *draft, /*isNew=*/true)) showFormulas();
+  if (MakeNamedFormula(this, report_.GetFieldManager())) showFormulas();
 }
 
 void VCrossTabPage::editFormula() {

@@ -1,0 +1,24 @@
+// The row of a field that a report is to show.
+#pragma once
+#include "designer/fields/report_field_item.h"
+#include "report/fields/field_definition.h"
+#include "report/needs/olap_member_api.h"
+
+namespace vr {
+
+class OLAPReportFieldItem : public VReportFieldListItem {
+ public:
+  explicit OLAPReportFieldItem(RDFieldDefinition& field)
+      : VReportFieldListItem(FieldDisplayName(field, true), &field,
+                             field.IsOlapField() ? Place::Cube : Place::Report) {}
+  std::unique_ptr<VFieldListItem> Clone() const override {
+    return std::make_unique<OLAPReportFieldItem>(*this);
+  }
+  std::string GetDisplayText(bool) override { return GetText(); }  // Several tables may have such a column.
+
+  // ---- Of a cube's dimension
+  std::vector<OlapMember> members;
+  std::string aliasTable;  // in whose words the members are shown; empty for their names
+};
+
+}  // namespace vr
