@@ -5,6 +5,8 @@ PREFIX ?= /usr/local
 ifeq ($(SANITIZE),1)
   BUILD := build/sanitize
   FLAGS := -DVR_SANITIZE=ON
+  # The leak checker guesses where a loaded library keeps its thread's data, and now and then breaks down over it.
+  export ASAN_OPTIONS := intercept_tls_get_addr=0
 else
   BUILD := build/dev
 endif
