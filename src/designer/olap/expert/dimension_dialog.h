@@ -14,8 +14,8 @@ class CWnd;
 bool askForMember(CWnd* parent, RDOlapDimensionFieldDefinition&, std::string& member,
                   const RDOlapDimensionSelection* offered, bool useAliases);
 
-// How members that were chosen by a relation, such as all children of one, are kept: as that relation, or each
-// by itself.
+// How members that were chosen by a relation, such as all children of one, are kept: as that relation, or
+// each by itself.
 enum class KeptMembers { ByRelation, Singly };
 // Asks which members the selection has. False: the user cancelled, and nothing has changed.
 bool askForMembers(CWnd* parent, RDOlapDimensionFieldDefinition&, RDOlapDimensionSelection&, bool useAliases,

@@ -1,6 +1,6 @@
-// What the OLAP expert works on while it runs. What the user chooses lies in the settings of the report experts
-// (ReportExpertInfo::olapGrid), from which the report is built; the report itself changes only by its tables,
-// and only if it is new.
+// What the OLAP expert works on while it runs. What the user chooses lies in the settings of the report
+// experts (ReportExpertInfo::olapGrid), from which the report is built; the report itself changes only by its
+// tables, and only if it is new.
 //
 //   OLAPGridExpertData data(settings);
 //   if (auto e = data.Start()) return e;
@@ -21,8 +21,8 @@ class OLAPGridExpertData {
   explicit OLAPGridExpertData(ReportExpertInfo&);
   OLAPGridExpertData(const OLAPGridExpertData&) = delete;
 
-  // Reads the first grid of the report. Without one, a report that exists is none for this expert: the settings
-  // get the kind Standard.
+  // Reads the first grid of the report. Without one, a report that exists is none for this expert: the
+  // settings get the kind Standard.
   ErrorCode Start();
   ErrorCode Finish();  // The settings are complete then.
 
@@ -35,9 +35,9 @@ class OLAPGridExpertData {
 
   // ---- The cube
   RDOlapCubeInfo* GetCube() const { return settings_.olapGrid->cube.get(); }  // null: none is chosen yet
-  // Takes a cube of the report, and begins the choice anew: a slice of each dimension, which the heading names.
-  // For a new grid it logs on to the driver that shows the cube as tables, and adds these to the report.
-  // After a failure everything is as it was.
+  // Takes a cube of the report, and begins the choice anew: a slice of each dimension, which the heading
+  // names. For a new grid it logs on to the driver that shows the cube as tables, and adds these to the
+  // report. After a failure everything is as it was.
   ErrorCode SetCube(RDOlapCubeInfo&);
   ErrorCode FindDimensionField(std::string_view dimension, RDOlapDimensionFieldDefinition*&) const;
 
@@ -57,8 +57,8 @@ class OLAPGridExpertData {
   DBSessionHandle session_ = kNoSession;  // whose tables a new report has got
 };
 
-// The grid that the expert changes: in the details or the nearest section before them, or else after them. Null:
-// there is none.
+// The grid that the expert changes: in the details or the nearest section before them, or else after them.
+// Null: there is none.
 RDOlapGridObject* FindOlapGrid(const RDReportDefinition&);
 // That of the group by this field, or else the report's own.
 RDAreaPair& FindGroupAreaPair(const RDReportDefinition&, const RDFieldDefinition&);

@@ -18,8 +18,8 @@ struct OlapExpertStart {
   std::string connectionString;  // scrambled or not
 };
 
-// Has the user make a grid, or change the first one of the report. A report that has others contents and no grid
-// gets the standard expert. False: the user cancelled, or was told of a failure.
+// Has the user make a grid, or change the first one of the report. A report that has others contents and no
+// grid gets the standard expert. False: the user cancelled, or was told of a failure.
 bool RunOLAPGridExpert(CWnd* parent, ReportExpertInfo&, const OlapExpertStart& = {});
 
 }  // namespace vr
