@@ -40,3 +40,7 @@ file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 foreach(folder IN LISTS RESOURCE_FOLDERS)
   file(CREATE_LINK ${CMAKE_SOURCE_DIR}/${folder} ${CMAKE_BINARY_DIR}/bin/${folder} SYMBOLIC)
 endforeach()
+
+# It finds the list of label types in the same place.
+set(LABEL_LIST ${CMAKE_SOURCE_DIR}/src/designer/experts/pages/LABELS.TXT)
+file(CREATE_LINK ${LABEL_LIST} ${CMAKE_BINARY_DIR}/bin/LABELS.TXT SYMBOLIC)
