@@ -1,9 +1,8 @@
 // The pages that a grouping sheet shows for groups in specified order: the named groups, and what becomes of
 // all others. Both work on the sheet's draft.
 #pragma once
-#include "designer/common/field_browse_list.h"
+#include "designer/grouping/named_group_controls.h"
 #include "framework/dialogs/property_sheet.h"
-#include "report/objects/group_options.h"
 
 namespace vr {
 
@@ -26,18 +25,9 @@ class SpecifiedOrderPage : public QMPropertyPage {
   intptr_t OnMessage(const Msg&) override;
 
   void load();  // from the draft
-  void showGroups(int selected);
-  void addChosenValue();
-  void addTypedValue();
-  void addValue(std::string_view literal, const std::string& name);
-  void defineNew();
-  void editGroup();
-  void deleteGroup();
-  void move(int step);
 
   RVGroupingFieldSheet& sheet_;
-  VFieldBrowseDragListBox value_{this, kValue};
-  RDValueRangeList groups_;  // the draft's
+  NamedGroupControls groups_{this, kValue, kGroups};  // the draft's
 };
 
 class OthersPage : public QMPropertyPage {
