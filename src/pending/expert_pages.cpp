@@ -3,21 +3,6 @@
 
 namespace vr {
 
-VWizardPageDialog* makeExpertGroupPage(CWnd*, ReportExpertInfo&) {
-  static_cast<void>(QMSetError(error::notImplemented));
-  return nullptr;
-}
-
-VWizardPageDialog* makeExpertTotalPage(CWnd*, ReportExpertInfo&) {
-  static_cast<void>(QMSetError(error::notImplemented));
-  return nullptr;
-}
-
-VWizardPageDialog* makeExpertDrillPage(CWnd*, ReportExpertInfo&) {
-  static_cast<void>(QMSetError(error::notImplemented));
-  return nullptr;
-}
-
 VWizardPageDialog* makeExpertLabelPage(CWnd*, ReportExpertInfo&) {
   static_cast<void>(QMSetError(error::notImplemented));
   return nullptr;

@@ -9,8 +9,8 @@ using namespace vr;
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   for (const auto& [margins, label] : ReadMailingLabelTypes({reinterpret_cast<const char*>(data), size}))
-    for (int32_t length : {margins.left, margins.right, margins.top, margins.bottom, label.width, label.height,
-                           label.horizontalGap, label.verticalGap})
+    for (int32_t length : {margins.left, margins.right, margins.top, margins.bottom, label.width,
+                           label.height, label.horizontalGap, label.verticalGap})
       if (length < 0 || length > kLongestDesignLength) abort();
   return 0;
 }

@@ -1,5 +1,6 @@
-// The groups of a specified order in a dialog: the list of their names, and a combo box that offers the values of the
-// grouped field. The dialog calls an operation for each thing that the user does, and takes the groups over.
+// The groups of a specified order in a dialog: the list of their names, and a combo box that offers the
+// values of the grouped field. The dialog calls an operation for each thing that the user does, and takes the
+// groups over.
 #pragma once
 #include "designer/common/field_browse_list.h"
 #include "report/objects/group_options.h"
@@ -21,6 +22,7 @@ class NamedGroupControls {
 
   void AddChosenValue();
   void AddTypedValue();
+  void AddValue() { value_.GetCurSel() < 0 ? AddTypedValue() : AddChosenValue(); }
   bool IsTyping() const;  // a value that is not added yet
   void DefineNew(RDReportDefinition&);
   void EditSelected(RDReportDefinition&);

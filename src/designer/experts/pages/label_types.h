@@ -1,10 +1,11 @@
-// The types of labels that the report expert offers, and the file that lists them. It lies beside the library.
+// The types of labels that the report expert offers, and the file that lists them. It lies beside the
+// library.
 //
 //   "4 x 2 in" "Letter, 10 labels"  36 11.25 36 11.25  288 144  13.5 0
 //
-// Behind the label's two names stand the page's margins (top, left, bottom, right), the label's width and height,
-// and the horizontal and the vertical gap between labels, in points. Lines that begin with anything but a quote
-// are comments.
+// Behind the label's two names stand the page's margins (top, left, bottom, right), the label's width and
+// height, and the horizontal and the vertical gap between labels, in points. Lines that begin with anything
+// but a quote are comments.
 #pragma once
 #include <string>
 #include <string_view>

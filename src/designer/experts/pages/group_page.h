@@ -1,0 +1,47 @@
+// The step "Group": the fields by which the records are grouped, and the order of each group.
+#pragma once
+#include "designer/dragging/field_drag_list_box.h"
+#include "designer/experts/pages/field_list_page.h"
+#include "designer/grouping/group_choices.h"
+#include "designer/grouping/named_group_controls.h"
+
+namespace vr {
+
+class ChooseGroupPageDialog : public FieldListPage {
+ public:
+  ChooseGroupPageDialog(CWnd* expert, ReportExpertInfo&);
+
+ private:
+  // clang-format off
+  enum : uint16_t {
+    kPage = 16663, kTree = 8602, kBrowse = 4407, kAdd = 8600, kRemove = 8601, kGroups = 8603, kUp = 7207, kDown = 7208,
+    kOrderLabel = 8623, kOrder = 8605, kConditionLabel = 8634, kCondition = 8310,
+    kValue = 8616, kAddValue = 8624, kDeleteNamed = 8625, kNamed = 8617, kNewNamed = 8637, kEditNamed = 8620,
+    kOthers = 8636
+  };
+  // clang-format on
+
+  std::vector<RDFieldDefinition*> GetListedFields() const override;
+  int AddEntry(RDFieldDefinition&, int place) override;
+  void RemoveEntry(int row) override;
+  void MoveEntry(int from, int to) override;
+
+  bool OnInitDialog() override;
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+
+  GroupWizardInfo* selectedGroup() const;
+  FieldType fieldType() const;  // of the selected group
+  void proposeSummaries(GroupWizardInfo&);
+  void showGroup();
+  void chooseForming(GroupForming);
+  GroupForming chosenForming() const;
+  void changeOthers();
+  intptr_t dragNamedGroup(const VFieldDrag&, bool dropped);
+
+  const GroupWizardInfo* shown_ = nullptr;  // whose options the controls show
+  NamedGroupControls named_{this, kValue, kNamed};
+  ControlObject<VFieldDragListBox> namedList_{this, kNamed};
+};
+
+}  // namespace vr

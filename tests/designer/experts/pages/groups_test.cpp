@@ -1,0 +1,321 @@
+// The steps "Group", "Total" and "Drill".
+#include "designer/experts/pages/shown_page.h"
+#include "designer/grouping/group_choices.h"
+
+namespace vr {
+namespace {
+
+namespace group_step {
+// clang-format off
+enum : uint16_t { kPage = 16663, kTree = 8602, kAdd = 8600, kRemove = 8601, kGroups = 8603, kUp = 7207, kDown = 7208,
+                  kOrder = 8605, kBreak = 8310, kValue = 8616, kAddValue = 8624, kDelete = 8625, kNamed = 8617,
+                  kNew = 8637, kEdit = 8620, kOthers = 8636, kOthersDialog = 16683, kTogether = 2510, kOthersName = 2530 };
+// clang-format on
+}  // namespace group_step
+namespace total_step {
+// clang-format off
+enum : uint16_t { kPage = 16665, kTabs = 8350, kTree = 8370, kAdd = 8372, kRemove = 8373, kSummaries = 8371,
+                  kOperation = 8375, kNumber = 8377, kSecond = 8376, kPercentage = 8380, kOf = 8379, kGrandTotal = 8374 };
+// clang-format on
+}  // namespace total_step
+
+// "Customers.Country 0: Sum of Orders.Amount+": the order, and a mark for each grand total.
+std::string textOf(const ReportExpertInfo& settings) {
+  std::string text;
+  for (auto& group : settings.groups) {
+    text += group->options.GetConditionField()->GetFormulaName() + " " +
+            std::to_string(group->options.GetSortDirection());
+    if (group->options.GetCondition()) text += "/" + std::to_string(group->options.GetCondition());
+    for (const char* between = ": "; auto& summary : group->summaries) {
+      text += std::exchange(between, ", ") + DescribeSummary(summary->GetSummary());
+      if (summary->uses.grandTotal) text += "+";
+      if (summary->uses.isPercentage) text += "%" + std::to_string(summary->uses.percentageBase);
+    }
+    text += "; ";
+  }
+  return text;
+}
+
+DialogScript grouping() {
+  return DialogScript(group_step::kPage)
+      .expand(group_step::kTree, "Customers")
+      .expand(group_step::kTree, "Orders");
+}
+DialogScript totalling() {
+  return DialogScript(total_step::kPage)
+      .expand(total_step::kTree, "Customers")
+      .expand(total_step::kTree, "Orders");
+}
+
+}  // namespace
+
+TEST_CASE("Fields become groups in the order of the list") {
+  using namespace group_step;
+  const std::string sums = ": Sum of Orders.Amount+; ";
+  const struct {
+    const char* name;
+    std::function<void(DialogScript&)> steps;
+    std::string groups;
+  } cases[] = {
+      {"nothing", [](auto& s) { s.expect([](auto& d) { return !d.GetDlgItem(kOrder)->IsWindowVisible(); }); },
+       ""},
+      {"added behind the selected one",
+       [](auto& s) {
+         s.select(kTree, "Country").press(kAdd).select(kTree, "Name").press(kAdd).select(kGroups, 0);
+         s.doubleClick(kTree, "Date");
+       },
+       "Customers.Country 0" + sums + "Orders.Date 0" + sums + "Customers.Name 0" + sums},
+      {"a field heads one group",
+       [](auto& s) { s.select(kTree, "Country").press(kAdd).select(kTree, "Country").press(kAdd); },
+       "Customers.Country 0" + sums},
+      {"moved and removed",
+       [](auto& s) {
+         s.select(kTree, "Country")
+             .press(kAdd)
+             .select(kTree, "Name")
+             .press(kAdd)
+             .select(kTree, "Date")
+             .press(kAdd);
+         s.press(kUp).select(kGroups, 0).press(kDown).press(kRemove);
+       },
+       "Orders.Date 0" + sums + "Customers.Name 0" + sums},
+      {"by month, downwards",
+       [](auto& s) {
+         s.select(kTree, "Date")
+             .press(kAdd)
+             .select(kBreak, "for each month.")
+             .select(kOrder, "in descending order.");
+       },
+       "Orders.Date 1/4" + sums},
+      {"a change of a boolean needs the original order",
+       [](auto& s) { s.select(kTree, "Shipped").press(kAdd).select(kBreak, "on change to yes."); },
+       "Orders.Shipped 2/1" + sums},
+      {"another order ends that change",
+       [](auto& s) {
+         s.select(kTree, "Shipped").press(kAdd).select(kBreak, "on change to yes.");
+         s.select(kOrder, "in ascending order.");
+       },
+       "Orders.Shipped 0" + sums},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.name);
+    ExpertPages expert;
+    expert.choose({"Orders.Amount", "Customers.Name"});
+    DialogScript script = grouping();
+    c.steps(script);
+    expert.play(makeExpertGroupPage, script);
+    CHECK(textOf(expert.settings) == c.groups);
+    CHECK(expert.canFinish);
+  }
+}
+
+TEST_CASE("Periods are offered for fields that have them") {
+  using namespace group_step;
+  const struct {
+    const char* field;
+    int periods;
+  } cases[] = {{"Amount", 0}, {"Time", 0}, {"Shipped", 7}, {"Date", 8}, {"Stamp", 12}};
+  for (auto& c : cases) {
+    CAPTURE(c.field);
+    ExpertPages expert;
+    expert.play(makeExpertGroupPage, grouping().select(kTree, c.field).press(kAdd).expect([&](CDialog& page) {
+      auto& list = dynamic_cast<CComboBox&>(*page.GetDlgItem(kBreak));
+      return list.GetCount() == c.periods && list.IsWindowVisible() == (c.periods > 0);
+    }));
+  }
+}
+
+TEST_CASE("Groups in specified order have names") {
+  using namespace group_step;
+  ExpertPages expert;
+  DialogScript(kOthersDialog)
+      .check(kTogether)
+      .setText(kOthersName, "Elsewhere")
+      .step("look", looksRight())
+      .press(IDOK)
+      .queue();
+  expert.play(makeExpertGroupPage, grouping()
+                                       .step("look", looksRight("expert-group-empty"))
+                                       .select(kTree, "Country")
+                                       .press(kAdd)
+                                       .step("look", looksRight("expert-group"))
+                                       .select(kOrder, "in specified order.")
+                                       .setText(kValue, "Chile")
+                                       .press(kAddValue)
+                                       .setText(kValue, "S\"1")
+                                       .press(kAddValue)
+                                       .setText(kValue, "Peru")
+                                       .press(kAddValue)
+                                       .press(kDelete)
+                                       .press(kOthers)
+                                       .step("look", looksRight("expert-group-named")));
+  const RDGroupOptions& options = expert.settings.groups[0]->options;
+  REQUIRE(options.GetSpecifiedGroups());
+  CHECK(options.GetSpecifiedGroups()->ranges ==
+        std::vector<RDValueRange>{{"Chile", "{Customers.Country} = \"Chile\""},
+                                  {"S\"1", "{Customers.Country} = 'S\"1'"}});
+  CHECK(options.GetSpecifiedGroups()->othersMode == OthersMode::Together);
+  CHECK(options.GetSpecifiedOthersName() == "Elsewhere");
+
+  constexpr uint16_t kDefine = 16643, kName = 4480, kOperator = 4402, kFirst = 4404;
+  const auto names = [&] {
+    std::string all;
+    for (const RDValueRange& range : options.GetSpecifiedGroups()->ranges) all += range.name + "|";
+    return all;
+  };
+  DialogScript(kDefine).press(IDCANCEL).queue();
+  expert.play(makeExpertGroupPage, grouping().press(kNew));
+  CHECK(names() == "Chile|S\"1|");
+  DialogScript(kDefine)
+      .setText(kName, "North")
+      .select(kOperator, "is less than")
+      .setText(kFirst, "E")
+      .press(IDOK)
+      .queue();
+  expert.play(makeExpertGroupPage, grouping().press(kNew));
+  CHECK(names() == "Chile|S\"1|North|");
+
+  expert.play(makeExpertGroupPage, grouping().select(kOrder, "in ascending order."));
+  CHECK(!options.GetSpecifiedGroups());
+}
+
+TEST_CASE("A group that a report has without a summary stays so") {
+  ExpertPages expert;
+  expert.choose({"Orders.Amount"});
+  expert.settings.snapshot = std::make_unique<ExpertReportSnapshot>();
+  expert.group("Customers.Country");
+  expert.play(makeExpertGroupPage, grouping().select(group_step::kTree, "Name").press(group_step::kAdd));
+  CHECK(textOf(expert.settings) == "Customers.Country 0; Customers.Name 0: Sum of Orders.Amount+; ");
+}
+
+TEST_CASE("Each group has its own summaries") {
+  using namespace total_step;
+  const struct {
+    const char* name;
+    std::function<void(DialogScript&)> steps;
+    std::string first;
+  } cases[] = {
+      {"as it was", [](auto& s) { s.step("look", looksRight("expert-total")); }, ": Sum of Orders.Amount+"},
+      {"a field that cannot be summed gets its maximum",
+       [](auto& s) { s.select(kTree, "Country").press(kAdd); },
+       ": Sum of Orders.Amount+, Max of Customers.Country+"},
+      {"another number gets the present operation",
+       [](auto& s) { s.select(kOperation, "average").select(kTree, "Quantity").press(kAdd); },
+       ": Avg of Orders.Amount+, Avg of Orders.Quantity+"},
+      {"with another field",
+       [](auto& s) {
+         s.select(kOperation, "correlation")
+             .select(kSecond, "Quantity")
+             .step("look", looksRight("expert-total-second"));
+       },
+       ": Cor of Orders.Amount with Orders.Quantity+"},
+      {"with a number",
+       [](auto& s) {
+         s.select(kOperation, "Pth percentile")
+             .step("look", looksRight("expert-total-number"))
+             .setText(kNumber, "9");
+       },
+       ": Pth percentile (P = 9) of Orders.Amount+"},
+      {"a percentage has no grand total",
+       [](auto& s) {
+         s.check(kPercentage).expect([](auto& page) {
+           return !page.GetDlgItem(kGrandTotal)->IsWindowEnabled();
+         });
+       },
+       ": Sum of Orders.Amount%0"},
+      {"a grand total can be had again", [](auto& s) { s.check(kGrandTotal, false).check(kGrandTotal); },
+       ": Sum of Orders.Amount+"},
+      {"of two summaries of a field the selected one goes",
+       [](auto& s) { s.select(kTree, "Amount").press(kAdd).select(kOperation, "count").press(kRemove); },
+       ": Sum of Orders.Amount+"},
+      {"none is left",
+       [](auto& s) {
+         s.press(kRemove).expect(
+             [](auto& page) { return page.GetDlgItem(kOperation)->GetWindowText().empty(); });
+       },
+       ""},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.name);
+    ExpertPages expert;
+    for (const char* name : {"Customers.Country", "Customers.Name"})
+      expert.group(name).summaries.Add(std::make_unique<GroupWizardSortItem>(
+          SummaryOperands{&expert.field("Orders.Amount")}, SummaryUses{.grandTotal = true}));
+    DialogScript script = totalling();
+    c.steps(script);
+    CHECK(expert.play(makeExpertTotalPage, script));
+    CHECK(textOf(expert.settings) ==
+          "Customers.Country 0" + c.first + "; Customers.Name 0: Sum of Orders.Amount+; ");
+  }
+}
+
+TEST_CASE("A number that the operation does not take stays to be mended") {
+  using namespace total_step;
+  const struct {
+    const char *operation, *number;
+  } cases[] = {{"Pth percentile", "101"}, {"Nth largest", "0"}};
+  for (auto& c : cases) {
+    CAPTURE(c.number);
+    ExpertPages expert;
+    expert.group("Customers.Country")
+        .summaries.Add(
+            std::make_unique<GroupWizardSortItem>(SummaryOperands{&expert.field("Orders.Amount")}));
+    DialogScript::answer("", IDOK);
+    CHECK(!expert.play(makeExpertTotalPage,
+                       totalling().select(kOperation, c.operation).setText(kNumber, c.number)));
+  }
+}
+
+TEST_CASE("Percentages of a group follow it") {
+  using namespace total_step;
+  ExpertPages expert;
+  expert.settings.snapshot = std::make_unique<ExpertReportSnapshot>();
+  for (const char* name : {"Customers.Country", "Customers.Name", "Orders.Date"})
+    expert.group(name).existing = true;
+  expert.play(makeExpertTotalPage, totalling()
+                                       .select(kTabs, "Orders.Date")
+                                       .select(kTree, "Amount")
+                                       .press(kAdd)
+                                       .check(kPercentage)
+                                       .select(kOf, "Group #1: Sum of Orders.Amount")
+                                       .step("look", looksRight("expert-total-percentage")));
+  const auto play = [&](const DialogScript& script) {
+    expert.play(makeExpertGroupPage, script);
+    return textOf(expert.settings);
+  };
+  using namespace group_step;
+  CHECK(play(DialogScript(group_step::kPage).select(kGroups, 0).press(kDown)) ==
+        "Customers.Name 0; Customers.Country 0; Orders.Date 0: Sum of Orders.Amount%2; ");
+  CHECK(play(DialogScript(group_step::kPage).select(kGroups, 0).press(group_step::kRemove)) ==
+        "Customers.Country 0; Orders.Date 0: Sum of Orders.Amount%1; ");
+  CHECK(play(DialogScript(group_step::kPage).select(kGroups, 0).press(group_step::kRemove)) ==
+        "Orders.Date 0: Sum of Orders.Amount%0; ");
+}
+
+TEST_CASE("What lies around a section that is shown is shown too") {
+  constexpr uint16_t kPage = 16664, kSections = 8700;
+  const struct {
+    const char* shown;  // at first: the groups, and the details
+    int chosen;
+    const char* result;
+  } cases[] = {{"111", 1, "100"}, {"000", 2, "111"}, {"000", 0, "100"}, {"111", 2, "110"}, {"110", 0, "000"}};
+  for (auto& c : cases) {
+    CAPTURE(c.shown);
+    ExpertPages expert;
+    expert.group("Customers.Country").existing = true;
+    expert.group("Customers.Name").existing = true;
+    expert.group("Orders.Date");  // It only sorts.
+    auto& groups = expert.settings.groups;
+    groups[0]->shown = c.shown[0] == '1', groups[1]->shown = c.shown[1] == '1';
+    expert.settings.detailShown = c.shown[2] == '1';
+    expert.play(makeExpertDrillPage,
+                DialogScript(kPage).select(kSections, c.chosen).step("look", looksRight()));
+    std::string result;
+    for (bool shown : {groups[0]->shown, groups[1]->shown, expert.settings.detailShown})
+      result += shown ? '1' : '0';
+    CHECK(result == c.result);
+    CHECK(groups[2]->shown);
+  }
+}
+
+}  // namespace vr
