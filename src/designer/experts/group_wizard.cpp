@@ -1,5 +1,8 @@
 #include "designer/experts/group_wizard.h"
 
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/sort_field.h"
 #include "report/fields/database_field.h"
 
 namespace vr {
@@ -30,13 +33,28 @@ bool GroupWizardSortItem::UsesTable(std::string_view alias) const {
 }
 
 GroupWizardInfo::GroupWizardInfo(const GroupWizardInfo& other)
-    : options(other.options), existing(other.existing) {
+    : options(other.options), shown(other.shown), existing(other.existing) {
   for (auto& summary : other.summaries) summaries.Add(std::make_unique<GroupWizardSortItem>(*summary));
 }
 
 bool GroupWizardInfo::UsesTable(std::string_view alias) const {
   return RestsOnTable(options.GetConditionField(), alias) ||
          std::ranges::any_of(summaries, [&](auto& summary) { return summary->UsesTable(alias); });
+}
+
+std::vector<SummaryInOrder> CollectSummariesInOrder(const RDReportDefinition& report,
+                                                    const RDGroupAreaPair& group) {
+  std::vector<RDFieldDefinition*> fields;
+  group.CollectSummaries(fields, false);
+  std::vector<SummaryInOrder> ordered;
+  const auto add = [&](RDFieldDefinition* field, VRSortDirection direction) {
+    ordered.push_back({static_cast<RDSummaryFieldDefinition*>(field), direction});
+  };
+  for (auto& key : report.GetGroupSortFields())
+    if (std::erase(fields, key->GetField())) add(key->GetField(), key->GetDirection());
+  for (RDFieldDefinition* field : fields)
+    if (field->IsUsedOrHeld()) add(field, GroupWizardSortItem::kNotSorted);
+  return ordered;
 }
 
 }  // namespace vr

@@ -43,7 +43,7 @@ class GroupWizardInfo : public QMObject {
  public:
   GroupWizardInfo() = default;
   explicit GroupWizardInfo(const RDGroupOptions& groupOptions) : options(groupOptions) {}
-  GroupWizardInfo(const GroupWizardInfo&);  // A copy is shown, and has no content.
+  GroupWizardInfo(const GroupWizardInfo&);  // A copy has no content.
 
   bool UsesTable(std::string_view alias) const;
 
@@ -53,5 +53,12 @@ class GroupWizardInfo : public QMObject {
   ExpertSectionContent content;  // of its header
   bool existing = false;         // It was read from the report.
 };
+
+// The summaries of a group that are used: first those by which the groups are sorted, in that order.
+struct SummaryInOrder {
+  RDSummaryFieldDefinition* field;
+  VRSortDirection direction;  // GroupWizardSortItem::kNotSorted for the others
+};
+std::vector<SummaryInOrder> CollectSummariesInOrder(const RDReportDefinition&, const RDGroupAreaPair&);
 
 }  // namespace vr

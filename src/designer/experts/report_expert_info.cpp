@@ -78,6 +78,16 @@ void ReportExpertInfo::AddField(RDFieldDefinition& field) {
   fields.emplace_back(nullptr, &field, CountedAs::Hold);
 }
 
+void ReportExpertInfo::ListSubreportPlaces() {
+  const size_t before = subreportPlace.groupFields.size();
+  const RDAreaIdentifier area = subreportPlace.GetArea();
+  subreportPlace.groupFields.clear();
+  for (auto& group : groups)
+    if (const RDFieldDefinition* field = group->options.GetConditionField())
+      subreportPlace.groupFields.push_back(field->GetFormulaName());
+  if (subreportPlace.section && subreportPlace.groupFields.size() != before) subreportPlace.SetArea(area);
+}
+
 // ---- What pages ask
 
 bool ReportExpertInfo::HasSectionContent() const {

@@ -6,8 +6,8 @@
 //   if (RunReportExpert(parent, ExpertKind::Standard, settings)) return BuildExpertReport(document,
 //   settings);
 //
-// Nothing of the report changes before that, but for what RestoreReport puts back: its tables and their
-// links, and the headings of its fields.
+// Nothing of the report changes before that, but for its tables and their links, and the headings of its
+// fields. Those are put back when the user cancels.
 #pragma once
 #include <optional>
 
@@ -107,9 +107,14 @@ class ReportExpertInfo {
   bool finished = false;                           // The expert was not cancelled.
   std::unique_ptr<ExpertReportSnapshot> snapshot;  // null: the report is new
 
+  // ---- An existing report (read_report.cpp)
+  // Fills the settings from the document, and makes the snapshot.
+  ErrorCode InitFromReport();
+  ExpertKind GetKindForReport() const;  // the expert that is to change the report
+
   // ---- Data
   std::string dataSourceText;                         // a data source that the expert opens at once
-  ComPtr<IDispatch> dataEnvironment;                  // the host's project
+  HostDesigners host;                                 // of the host's project
   bool olapSource = false, relationalSource = false;  // what the chosen tables are
   bool severalCubes = false;
   // For each table, whether the members of its cube are shown by the default aliases.
@@ -145,6 +150,7 @@ class ReportExpertInfo {
   // ---- Subreport: null until the user opens its page
   std::unique_ptr<SubreportChoice> subreport;
   SubreportPlace subreportPlace;  // of a subreport that was chosen
+  void ListSubreportPlaces();     // Call it after the groups have changed.
 
   // ---- Labels
   PageMargins labelMargins;

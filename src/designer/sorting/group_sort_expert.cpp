@@ -111,24 +111,17 @@ void GroupSortExpert::remove() {
 
 namespace {
 
-// Those by which the groups are sorted come first.
 std::unique_ptr<GroupWizardInfo> readGroup(const RDReportDefinition& report, const RDGroupAreaPair& group,
                                            const RDFieldDefinition* wanted) {
-  std::vector<RDFieldDefinition*> summaries;
-  group.CollectSummaries(summaries, false);
   auto info = std::make_unique<GroupWizardInfo>(group.GetGroupOptions());
   info->existing = true;
-  auto add = [&](RDFieldDefinition& field, VRSortDirection direction) {
-    const auto& summary = static_cast<const RDSummaryFieldDefinition&>(field);
-    SummaryOperands operands = summary.GetOperands();
-    operands.field = &field;
-    info->summaries.Add(std::make_unique<GroupWizardSortItem>(operands)).sortDirection = direction;
-  };
-  for (auto& key : report.GetGroupSortFields())
-    if (std::erase(summaries, key->GetField())) add(*key->GetField(), key->GetDirection());
-  for (RDFieldDefinition* field : summaries)
-    if (field->IsUsedOrHeld())
-      add(*field, field == wanted ? vrDescendingOrder : GroupWizardSortItem::kNotSorted);
+  for (const SummaryInOrder& summary : CollectSummariesInOrder(report, group)) {
+    SummaryOperands operands = summary.field->GetOperands();
+    operands.field = summary.field;
+    auto& item = info->summaries.Add(std::make_unique<GroupWizardSortItem>(operands));
+    item.sortDirection = summary.direction;
+    if (summary.field == wanted && !item.IsSorted()) item.sortDirection = vrDescendingOrder;
+  }
   return info;
 }
 

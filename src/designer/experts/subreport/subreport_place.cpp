@@ -29,15 +29,25 @@ std::vector<std::string> SubreportPlace::GetSectionNames() const {
   return names;
 }
 
-RDAreaIdentifier SubreportPlace::GetArea() const {
-  const size_t groups = groupFields.size(), details = groups + 1, footer = details + groups + 1;
-  const size_t chosen = section.value_or(footer);
+// As the sections stand in their list.
+static RDAreaIdentifier areaAt(size_t section, size_t groups) {
+  const size_t details = groups + 1, footer = details + groups + 1;
   const auto group = [](size_t number, bool header) {
     return RDAreaIdentifier{{AreaKind::Group, uint16_t(number)}, header};
   };
-  if (chosen == 0 || chosen >= footer) return {{AreaKind::Report}, chosen == 0};
-  if (chosen == details) return {{AreaKind::Detail}, true};
-  return chosen < details ? group(chosen - 1, true) : group(footer - 1 - chosen, false);
+  if (section == 0 || section >= footer) return {{AreaKind::Report}, section == 0};
+  if (section == details) return {{AreaKind::Detail}, true};
+  return section < details ? group(section - 1, true) : group(footer - 1 - section, false);
+}
+
+RDAreaIdentifier SubreportPlace::GetArea() const {
+  return areaAt(section.value_or(2 * groupFields.size() + 2), groupFields.size());
+}
+
+void SubreportPlace::SetArea(const RDAreaIdentifier& area) {
+  section.reset();
+  for (size_t i = 0; i < 2 * groupFields.size() + 3; ++i)
+    if (areaAt(i, groupFields.size()) == area) section = i;
 }
 
 }  // namespace vr

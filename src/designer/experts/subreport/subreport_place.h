@@ -15,6 +15,7 @@ struct SubreportPlace {
 
   std::vector<std::string> GetSectionNames() const;
   RDAreaIdentifier GetArea() const;
+  void SetArea(const RDAreaIdentifier&);  // There is no such section for the page's areas.
 };
 
 }  // namespace vr

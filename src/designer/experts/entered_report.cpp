@@ -1,0 +1,72 @@
+#include "designer/experts/entered_report.h"
+
+#include <algorithm>
+
+#include "database/access/opened_database.h"
+#include "database/definition/table_item.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+
+namespace vr {
+namespace {
+
+constexpr FieldKind kMadeByUsers[] = {FieldKind::Database, FieldKind::Formula, FieldKind::Parameter,
+                                      FieldKind::RunningTotal, FieldKind::SQLExpression};
+
+}  // namespace
+
+EnteredReport::EnteredReport(RDReportDefinition& report) : report_(report) {
+  DBConnectionRecord& connection = report.GetDatabaseDefinition().GetOpenedDatabase().Connection();
+  for (const auto& table : connection.Tables())
+    tables_.push_back(
+        {table.get(), table->indexes, table->generatedIndexCount, connection.ItemOf(*table).GetRect()});
+  links_ = connection.links;
+  for (const FieldKind kind : kMadeByUsers)
+    for (RDFieldDefinition* field : report.GetFieldManager().GetFields(kind))
+      fields_.push_back({FieldReference(nullptr, field, CountedAs::Nothing), field->GetColumnHeading()});
+}
+
+void EnteredReport::Restore() const {
+  restoreFields();
+  restoreTables();
+}
+
+void EnteredReport::restoreFields() const {
+  for (const Field& kept : fields_)
+    if (RDFieldDefinition* field = kept.field.get(); field && field->GetColumnHeading() != kept.heading)
+      field->SetColumnHeading(kept.heading);
+  // A formula may be used only by another one that goes.
+  for (bool removed = true; std::exchange(removed, false);)
+    for (const FieldKind kind : kMadeByUsers)
+      for (RDFieldDefinition* field : std::vector(report_.GetFieldManager().GetFields(kind))) {
+        const bool isNew =
+            std::ranges::none_of(fields_, [&](const Field& kept) { return kept.field.get() == field; });
+        if (!isNew || field->IsUsedOrHeld()) continue;
+        report_.GetFieldManager().RemoveField(*field);
+        removed = true;
+        break;  // Others may have gone with it.
+      }
+}
+
+void EnteredReport::restoreTables() const {
+  DBDatabaseDefinition& database = report_.GetDatabaseDefinition();
+  DBConnectionRecord& connection = database.GetOpenedDatabase().Connection();
+  for (uint16_t i = database.GetTableCount(); i--;)
+    if (!std::ranges::count(tables_, connection.Tables()[i].get(), &Table::record))
+      static_cast<void>(database.RemoveTable(i));
+  for (const auto& table : connection.Tables()) {
+    const auto kept = std::ranges::find(tables_, table.get(), &Table::record);
+    if (kept == tables_.end()) continue;
+    table->indexes = kept->indexes;
+    table->generatedIndexCount = kept->generatedIndexCount;
+    connection.ItemOf(*table).SetRect(kept->place);
+  }
+  const auto isThere = [&](const DBTableRecord* table) {
+    return std::ranges::count(connection.Tables(), table, &std::unique_ptr<DBTableRecord>::get) > 0;
+  };
+  connection.links.clear();
+  std::ranges::copy_if(links_, std::back_inserter(connection.links),
+                       [&](const DBLinkRecord& link) { return isThere(link.from) && isThere(link.to); });
+}
+
+}  // namespace vr

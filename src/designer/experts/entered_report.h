@@ -1,0 +1,39 @@
+// What the pages of an expert change in a report at once, as it was when the expert began: its tables with
+// their links and indexes, and its fields with their headings.
+#pragma once
+#include "database/access/connection_record.h"
+#include "platform/base/types.h"
+#include "report/fields/field_reference.h"
+
+namespace vr {
+
+class RDReportDefinition;
+
+class EnteredReport {
+ public:
+  explicit EnteredReport(RDReportDefinition&);
+
+  // Also removes the tables and fields that have come since. None of these is in use any more.
+  void Restore() const;
+
+ private:
+  struct Table {
+    const DBTableRecord* record;
+    std::vector<DBIndexRecord> indexes;
+    uint16_t generatedIndexCount;
+    Rect place;  // in the diagram
+  };
+  struct Field {
+    FieldReference field;
+    std::string heading;
+  };
+  void restoreFields() const;
+  void restoreTables() const;
+
+  RDReportDefinition& report_;
+  std::vector<Table> tables_;
+  DBLinkList links_;
+  std::vector<Field> fields_;
+};
+
+}  // namespace vr
