@@ -11,6 +11,7 @@
 #include "report/objects/drawing_object.h"
 #include "report/objects/guideline.h"
 #include "report/objects/object_format.h"
+#include "report/text/paragraph_array.h"
 #include "report/text/text_object.h"
 
 namespace vr {
@@ -49,6 +50,7 @@ bool holdsNumber(const RDReportObject& object) {
 int32_t leastWidthOf(const RDReportObject& object) {
   const LogicalFont* font = object.GetFont();
   if (!font || object.GetContentRect().empty()) return 0;
+  if (isTurned((*object.GetObjectFormat())->rotation)) return font->GetMetrics().height;
   if (const auto* text = dynamic_cast<const RDTextObject*>(&object)) {
     std::istringstream words(text->GetText());
     int32_t longest = 0;

@@ -128,12 +128,26 @@ bool isBlank(const RDGuideline& row) {
   return row.GetConnections().IsEmpty();
 }
 
-void drawRule(RDSection& section, int32_t y, int32_t thickness, Color colour) {
-  for (auto& object : section.GetObjects()) {
+enum class Towards { Top, Bottom };
+
+// Answers the nearest height, in one direction, at which a rule cuts through nothing.
+int32_t heightWithoutObjects(const RDSection& section, int32_t y, Towards direction) {
+  const auto& objects = section.GetObjects();
+  const auto isCut = [&](auto& object) {
     const Rect rect = object->GetContentRect();
-    const bool isFree = !isOnRow(*object) && !object->IsDrawingObject();
-    if (isFree && rect.top < y && rect.bottom > y) y = rect.bottom;  // not through a chart
+    return !object->IsDrawingObject() && rect.top < y && rect.bottom > y;
+  };
+  for (auto cut = std::ranges::find_if(objects, isCut); cut != objects.end();
+       cut = std::ranges::find_if(objects, isCut)) {
+    const Rect rect = (*cut)->GetContentRect();
+    y = direction == Towards::Top ? rect.top : rect.bottom;
   }
+  return y;
+}
+
+void drawRule(RDSection& section, int32_t y, int32_t thickness, Color colour,
+              Towards direction = Towards::Bottom) {
+  y = std::max(heightWithoutObjects(section, y, direction), 0);
   RDReportDefinition& report = *section.GetReportDefinition();
   report.SetSectionHeight(section, std::max(section.GetHeight(), y));
   auto line = std::make_unique<RDLineObject>(
@@ -177,6 +191,13 @@ bool names(const RDReportObject& object, const RDFieldDefinition& field) {
   FieldCollector used;
   object.GetUsedFields(used, {});
   return showsText(object) && used.Contains(&field);
+}
+
+// "All orders", but not "Orders: 400". A total may be a text too.
+bool isOwnLabel(const RDReportObject* object) {
+  FieldCollector used;
+  object->GetUsedFields(used, {});
+  return showsText(*object) && std::ranges::none_of(used, &RDFieldDefinition::IsSummaryField);
 }
 
 // ---- Applying one. What fails leaves an object as it was.
@@ -249,7 +270,6 @@ class StyledReport {
     needRows(section, 1);
     RDGuideline& lowest = *section.GetLastGuideline();
     RDFieldObject* number = findSpecialField(section, vrSVTPageNumber);
-    if (!number) number = findSpecialField(section, vrSVTPageNofM);
     if (!number) number = addSpecialField(section, vrSVTPageNumber, lowest);
     if (!number) return;
     setFont(*number, {}, style_.pageNumber);
@@ -264,9 +284,7 @@ class StyledReport {
       if (label) static_cast<void>(report_.RemoveObject(*label));
       return;
     }
-    // The report may have a label of its own.
-    if (!label && std::ranges::none_of(row->GetObjects(), [](auto* o) { return showsText(*o); }))
-      label = addText(section, text);
+    if (!label && std::ranges::none_of(row->GetObjects(), isOwnLabel)) label = addText(section, text);
     if (!label) return;
     setFont(*label, boldFont(), style_.label->colour);
     static_cast<void>(SetObjectBorder(*label, RDAdornmentType(style_.label->border)));
@@ -462,7 +480,7 @@ class StyledReport {
     for (auto& object : section.GetObjects())
       if (object->IsTextObject()) tallest = std::max(tallest, object->GetHeight());
     drawRule(section, std::max(row->GetPosition() - row->GetOffsetFrom() / 2 - tallest, 0), kThickRule,
-             style_.thickRule);
+             style_.thickRule, Towards::Top);
     drawRule(section, bottomOf(*row), kThinRule, style_.headingRule);
   }
 

@@ -120,6 +120,18 @@ TEST_CASE("A column has room for its totals and the words of its heading, also i
   }
 }
 
+TEST_CASE("A heading that runs up the page needs a narrow column only") {
+  ArrangedReport report;
+  const RDReportObject& name = report.addTo(report.details(), 0, 1000, "Customers.Name");
+  report.addTo(report.details(), 1200, 20000);
+  RDReportObject& text = report.addText(report.section(AreaKind::Page, true), 0, 300, "Internationalization");
+  RDReportObjectFormat turned = *text.GetObjectFormat();
+  turned.edit().rotation = 90;
+  must(text.SetObjectFormat(turned));
+  REQUIRE(report.arrange());
+  CHECK(name.GetWidth() < text.GetFont()->GetAdvances().width("Internationalization") / 2);
+}
+
 TEST_CASE("Lines and boxes keep to the edges of columns") {
   ArrangedReport report;
   const RDReportObject& first = report.addTo(report.details(), 500, 3000);

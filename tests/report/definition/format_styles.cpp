@@ -3,6 +3,7 @@
 #include "framework/document/summary_info.h"
 #include "output/print/pdf_pages.h"
 #include "report/commands/objects/commands_report.h"
+#include "report/definition/free_objects.h"
 #include "report/fields/special_fields.h"
 #include "support/folder.h"
 #include "support/orders_pages.h"
@@ -70,6 +71,33 @@ struct StyledTotals : CommandsReport {
         std::make_unique<RDFieldObject>(&footer, &summary(field("Orders.Amount"), level), font())));
     object.SetRect({100, 0, 1600, 220});
     return object;
+  }
+  RDFieldObject& addTo(RDSection& section, RDFieldDefinition& field) {
+    auto& object = static_cast<RDFieldObject&>(
+        section.AddObject(std::make_unique<RDFieldObject>(&section, &field, font())));
+    object.SetRect({2000, 0, 6000, 220});
+    return object;
+  }
+  void addPicture(RDSection& section, const Rect& rect) {
+    OwnedOleItem item(new RDOleItem(document()));
+    REQUIRE(item->CreateStaticFromDib(Design::picture()));
+    section.AddObject(std::make_unique<RDOleObject>(&section, std::move(item))).SetRect(rect);
+    section.SetHeight(std::max(section.GetHeight(), rect.bottom));
+  }
+  // Answers how high they stand.
+  std::vector<int32_t> rulesApartFromPictures(const RDSection& section) const {
+    std::vector<RDDrawingObject*> rules;
+    definition().CollectLines(rules);
+    std::vector<int32_t> heights;
+    for (const RDDrawingObject* rule : rules)
+      if (rule->GetSection() == &section) heights.push_back(rule->GetPosition().y);
+    for (auto& object : section.GetObjects()) {
+      const Rect rect = object->GetContentRect();
+      for (const int32_t y : heights)
+        CHECK((object->IsDrawingObject() || isOnRow(*object) || y <= rect.top || y >= rect.bottom));
+    }
+    std::ranges::sort(heights);
+    return heights;
   }
   RDReportObject* labelOfTotal() const { return reportFooter().FindTextObjectByText("Grand Total:"); }
   RDReportObject* findTitle() const {
@@ -211,24 +239,43 @@ TEST_CASE("A style's texts can be read on the backgrounds that the report keeps"
   }
 }
 
-TEST_CASE("A report's own labels and page number serve a style as well") {
+TEST_CASE("The report's total gets a label unless it has one") {
+  const struct {
+    std::string text;  // beside the total
+    bool isLabelled;
+  } kCases[] = {{"\"All orders\"", false}, {"\"Orders: \" + ToText (Count ({Orders.Amount}), 0)", true}};
+  for (auto& [text, isLabelled] : kCases) {
+    CAPTURE(text);
+    StyledTotals report;
+    report.addTo(report.reportFooter(), report.addFormula("Beside", text));
+    apply(report.definition(), vrRFStandardStyle);
+    CHECK(bool(report.labelOfTotal()) == isLabelled);
+  }
   StyledTotals report;
-  const auto addTo = [&](RDSection& section, RDFieldDefinition& field) -> RDFieldObject& {
-    auto& object = static_cast<RDFieldObject&>(
-        section.AddObject(std::make_unique<RDFieldObject>(&section, &field, report.font())));
-    object.SetRect({2000, 0, 6000, 220});
-    return object;
-  };
-  RDSection &inner = report.section(AreaKind::Group, false, 1), &page = report.section(AreaKind::Page, false);
-  addTo(inner, report.addFormula("Label", "\"All of \" + {Customers.Name}"));
-  addTo(report.reportFooter(), report.addFormula("Sum", "\"Sum\""));
+  must(report.definition().RemoveObject(*report.totals[0]));
+  report.addTo(report.reportFooter(), report.summary(report.field("Customers.Name"), 0, vrSTMaximum));
+  apply(report.definition(), vrRFStandardStyle);
+  CHECK(report.labelOfTotal());
+}
+
+TEST_CASE("A formula that names the group serves a style as its name") {
+  StyledTotals report;
+  RDSection& footer = report.section(AreaKind::Group, false, 1);
+  report.addTo(footer, report.addFormula("Label", "\"All of \" + {Customers.Name}"));
+  apply(report.definition(), vrRFStandardStyle);
+  CHECK(footer.GetObjects().GetSize() == 2);
+}
+
+TEST_CASE("A style numbers the pages, also of a report that counts them") {
+  StyledTotals report;
+  RDSection& footer = report.section(AreaKind::Page, false);
   RDSpecialVarFieldDefinition* pages = nullptr;
   must(report.fields().GetSpecialVarField(vrSVTPageNofM, pages));
-  addTo(page, *pages);
-  apply(report.definition(), vrRFStandardStyle);
-  for (const RDSection* section : {&inner, &report.reportFooter()})
-    CHECK(section->GetObjects().GetSize() == 2);
-  CHECK(page.GetObjects().GetSize() == 1);
+  report.addTo(footer, *pages);
+  for (int times = 0; times < 2; ++times) {
+    apply(report.definition(), vrRFStandardStyle);
+    CHECK(footer.GetObjects().GetSize() == 2);
+  }
 }
 
 TEST_CASE("A picture below a group's name stays below it, and no rule goes through it") {
@@ -236,24 +283,29 @@ TEST_CASE("A picture below a group's name stays below it, and no rule goes throu
     CAPTURE(style);
     StyledTotals report;
     RDSection& header = report.section(AreaKind::Group, true);
-    RDFieldDefinition& country =
-        *report.definition().GetGroupAreaPair(0)->GetGroupOptions().GetConditionField();
-    RDReportObject& name =
-        header.AddObject(std::make_unique<RDFieldObject>(&header, &country, report.font()));
-    name.SetRect({0, 0, 2000, 220});
-    OwnedOleItem item(new RDOleItem(report.document()));
-    REQUIRE(item->CreateStaticFromDib(Design::picture()));
-    RDReportObject& picture = header.AddObject(std::make_unique<RDOleObject>(&header, std::move(item)));
-    picture.SetRect({0, 240, 3000, 1500});
-    header.SetHeight(1600);
+    report.addTo(header, report.field("Customers.Country")).SetRect({0, 0, 2000, 220});
+    report.addPicture(header, {0, 240, 3000, 1500});
     apply(report.definition(), style);
     checkObjectsApart(header);
-    std::vector<RDDrawingObject*> rules;
-    report.definition().CollectLines(rules);
-    const Rect rect = picture.GetContentRect();
-    for (const RDDrawingObject* rule : rules)
-      CHECK((rule->GetSection() != &header || rule->GetPosition().y <= rect.top ||
-             rule->GetPosition().y >= rect.bottom));
+    report.rulesApartFromPictures(header);
+  }
+}
+
+TEST_CASE("Beside tall pictures, one rule stands above the headings and one below them") {
+  for (const int32_t style : {vrRFLeadingBreakStyle, vrRFShadingStyle, vrRFRedBlueBorderStyle}) {
+    CAPTURE(style);
+    StyledTotals report;
+    RDSection& header = report.section(AreaKind::Page, true);
+    RDReportObject& heading =
+        header.AddObject(RDTextObject::CreateWithText(&header, "Amount", report.font()));
+    heading.SetRect({0, 900, 2000, 1120});
+    report.addPicture(header, {5000, 2500, 6500, 4000});  // only in the way of a rule below the other one
+    report.addPicture(header, {7000, 0, 9000, 3000});
+    apply(report.definition(), style);
+    const std::vector<int32_t> heights = report.rulesApartFromPictures(header);
+    REQUIRE(heights.size() == 2);
+    CHECK(heights[0] <= heading.GetContentRect().top);
+    CHECK(heights[1] >= heading.GetContentRect().bottom);
   }
 }
 
