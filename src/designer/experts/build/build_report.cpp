@@ -1,0 +1,78 @@
+#include "designer/experts/build/build_report.h"
+
+#include "designer/experts/build/build_steps.h"
+#include "report/definition/format_styles.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+namespace {
+
+constexpr int32_t kReportRebuilt = 1039;  // what views and clients are told
+
+// Goes on after a failure, and keeps the first with its causes.
+class ExpertSteps {
+ public:
+  explicit ExpertSteps(ExpertBuild& build) : build_(build) {}
+
+  void run(ErrorCode (*step)(ExpertBuild&)) {
+    const ErrorCode e = guarded([&] { return step(build_); });
+    if (e && !failure_) failure_ = QMMakeCurrentError(e);
+  }
+  void run(void (*step)(ExpertBuild&)) { step(build_); }
+  ErrorCode finish() const { return failure_ ? QMSetCurrentError(failure_) : ErrorCode(0); }
+
+ private:
+  ExpertBuild& build_;
+  QMErrorInfoPtr failure_;
+};
+
+}  // namespace
+
+ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settings) {
+  ExpertBuild build{document, *document.GetReportDefinition(), settings};
+  RDReportDefinition& report = build.report;
+  const bool isForLabels = build.IsFor({ExpertKind::MailingLabels}),
+             isForOlap = build.IsFor({ExpertKind::Olap});
+  settings.CollectGrandTotals();
+  report.settings.dataKind = int32_t(settings.expertKind);
+  report.settings.formatStyle = settings.styleIndex;
+
+  ExpertSteps steps(build);
+  if (settings.snapshot) {
+    steps.run(RemovePreviousExpertObjects);
+    steps.run(ClearPreviousSummaries);
+    steps.run(UpdatePreviousGroups);
+  }
+  if (settings.olapSource && !isForOlap) steps.run(ApplyAliasTables);
+  if (isForLabels) {
+    steps.run(SetUpLabelPage);
+    steps.run(BuildMailLabelLayout);
+  } else if (!isForOlap) {
+    steps.run(BuildStandardLayout);
+  }
+  steps.run(BuildGroups);
+  steps.run(BuildTotals);
+  ApplyReportFormatStyle(report);
+
+  if (build.IsFor({ExpertKind::CrossTab})) steps.run(BuildCrossTab);
+  if (isForOlap) steps.run(BuildOlapGrid);
+  steps.run(BuildExpertCharts);
+  steps.run(BuildAreaTexts);
+  steps.run(BuildAreaPictures);
+  steps.run(BuildSortFields);
+  if (build.IsFor({ExpertKind::Standard, ExpertKind::TopN, ExpertKind::DrillDown, ExpertKind::Subreport,
+                   ExpertKind::Olap}))
+    steps.run(ApplyDrillDownHiding);
+  if (isForLabels) steps.run(ShowOnlyDetails);
+  steps.run(BuildSubreport);
+  steps.run(InsertLetterheadPicture);
+  ApplyReportFormatStyle(report);
+
+  // Commands from before look for things that have gone.
+  document.GetRootDocument().ClearHistory();
+  document.UpdateAllViews(nullptr, kReportRebuilt);
+  return steps.finish();
+}
+
+}  // namespace vr

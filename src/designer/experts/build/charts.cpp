@@ -1,0 +1,75 @@
+#include "charts/chart/chart_object.h"
+#include "charts/commands/chart_commands.h"
+#include "designer/experts/build/build_steps.h"
+#include "engine/grids/object/cross_tab_object.h"
+#include "olap/grid/olap_grid_object.h"
+#include "report/bands/areas.h"
+#include "report/commands/sections/section_order.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+
+namespace vr {
+namespace {
+
+// The cross-tab in the report's header or in a group, or the grid of the OLAP expert.
+const RDReportObject* findChartedGrid(const ExpertBuild& build) {
+  if (build.settings.chart.choice.layout == ValueGridKind::Olap)
+    return build.settings.olapGrid ? build.settings.olapGrid->gridObject : nullptr;
+  if (build.settings.chart.choice.layout != ValueGridKind::CrossTab) return nullptr;
+  for (const RDSection* section : build.report.GetSections())
+    for (auto& object : section->GetObjects())
+      if (object->IsCrossTabObject()) return object.get();
+  return nullptr;
+}
+
+// What the user has chosen from: the groups of the settings, by now with summaries of the report.
+ErrorCode findSource(ExpertBuild& build, ChartSource& source) {
+  source = ChartSource(build.report, findChartedGrid(build));
+  source.groups = ChartSource(build.settings.groups).groups;
+  for (uint16_t i = 0; i < source.groups.size(); ++i) {
+    RDGroupAreaPair* pair = build.report.GetGroupAreaPair(i);
+    if (!pair) break;
+    source.groups[i].options = &pair->GetGroupOptions();
+    for (ChartSummary& summary : source.groups[i].summaries)
+      if (auto e = build.report.GetFieldManager().GetGroupSummaryField(pair, summary.operands, summary.field))
+        return e;
+  }
+  return 0;
+}
+
+}  // namespace
+
+ErrorCode BuildExpertCharts(ExpertBuild& build) {
+  constexpr Rect kPlace{60, 40, 7260, 4360};
+  ExpertChartInfo& chart = build.settings.chart;
+  if (!chart.IsWanted()) {
+    RDAnalysisObject* earlier = std::exchange(chart.chartObject, nullptr);
+    return earlier ? build.report.RemoveObject(*earlier) : ErrorCode(0);
+  }
+  ChartSource source;
+  std::unique_ptr<RDValueGridDefinitionBase> data;
+  if (auto e = findSource(build, source)) return e;
+  if (auto e = chart.choice.Build(build.report, source, data)) return e;
+  const RDSection* section = chart.choice.FindSection(build.report);
+  if (!section) return QMSetError(error::notSupported);
+  if (chart.typeChanged) chart.style->LoadTemplateForType();
+  chart.style->ApplyDataLayout(*data);
+
+  if (auto* present = dynamic_cast<RDChartObject*>(chart.chartObject)) {
+    if (present->GetSection()->GetArea() == section->GetArea()) section = present->GetSection();
+    return ReportExpertInfo::RunCommand(std::make_unique<ChartExpertCommand>(
+        build.document, *present, std::move(data), chart.style, *section));
+  }
+  // A chart of an OLAP grid gets a section of its own above it.
+  if (const RDArea& area = *section->GetArea(); chart.choice.layout == ValueGridKind::Olap &&
+                                                section->IsHeader() && area.GetSections().GetSize() == 1) {
+    if (auto e =
+            ReportExpertInfo::RunCommand(std::make_unique<InsertSectionCommand>(build.document, area, 0)))
+      return e;
+    section = area.GetSections()[0];
+  }
+  return ReportExpertInfo::RunCommand(std::make_unique<InsertChartCommand>(
+      build.document, std::move(data), chart.style, *section, FindFreePlace(*section, kPlace)));
+}
+
+}  // namespace vr

@@ -1,0 +1,200 @@
+#include "designer/experts/build/build_steps.h"
+#include "engine/grids/commands/format_cross_tab.h"
+#include "engine/grids/commands/insert_cross_tab.h"
+#include "engine/grids/object/cross_tab_object.h"
+#include "olap/commands/grid_commands.h"
+#include "olap/component_api.h"
+#include "olap/cubes/cube_info.h"
+#include "olap/cubes/slice_condition.h"
+#include "olap/grid/olap_grid_object.h"
+#include "platform/com/bstr.h"
+#include "report/bands/areas.h"
+#include "report/commands/objects/guided_move.h"
+#include "report/commands/sections/merge_sections.h"
+#include "report/definition/report_definition.h"
+
+namespace vr {
+namespace {
+
+const RDSection* lastSection(const RDArea& area) {
+  const auto& sections = area.GetSections();
+  return sections.IsEmpty() ? nullptr : sections[sections.GetSize() - 1];
+}
+
+ErrorCode moveTo(ExpertBuild& build, const RDReportObject& object, const RDSection& section, Point position) {
+  if (object.GetSection() == &section && object.GetPosition() == position) return 0;
+  return ReportExpertInfo::RunCommand(std::make_unique<MoveResizeGuidedCommand>(
+      build.document, object, GuidedMoveRequest{section, position}));
+}
+
+}  // namespace
+
+// ---- Cross-tab
+
+ErrorCode BuildCrossTab(ExpertBuild& build) {
+  constexpr int32_t kBelowChart = 4887, kIndentInGroup = 567;
+  ReportExpertInfo& settings = build.settings;
+  const uint16_t groups = build.report.GetNumberOfGroups();
+  const bool inGroup = settings.crossTabInLastGroup && groups > 0;
+  if (settings.crossTabInLastGroup && !groups) return QMSetError(error::notSupported);
+  const RDSection* reportHeader = lastSection(build.report.GetReportAreaPair()->GetHeaderArea());
+  const RDSection* target =
+      inGroup ? lastSection(build.report.GetGroupAreaPair(uint16_t(groups - 1))->GetHeaderArea())
+              : reportHeader;
+  if (!target) return QMSetError(error::notSupported);
+
+  if (settings.snapshot && settings.snapshot->crossTabObject) {
+    const auto& crossTab = static_cast<RDCrossTabObject&>(*settings.snapshot->crossTabObject);
+    if (const Point at = crossTab.GetPosition(); crossTab.GetSection() == reportHeader) {
+      ErrorCode failure = 0;
+      if (inGroup)
+        failure = moveTo(build, crossTab, *target, {at.x, LowestObjectBottom(*reportHeader) / 2});
+      else if (settings.chart.IsWanted() && at.y < kBelowChart)
+        failure = moveTo(build, crossTab, *target, {at.x, kBelowChart});
+      if (failure) return failure;
+    }
+    return ReportExpertInfo::RunCommand(
+        std::make_unique<FormatCrossTabCommand>(build.document, crossTab, settings.crossTab));
+  }
+
+  const Point at = inGroup                     ? Point{kIndentInGroup, kIndentInGroup}
+                   : settings.chart.IsWanted() ? Point{0, kBelowChart}
+                                               : Point{};
+  const Rect wanted = FindFreePlace(*target, Rect{at.x, at.y, at.x + 1, at.y + 1});
+  if (auto e = ReportExpertInfo::RunCommand(
+          std::make_unique<InsertCrossTabCommand>(build.document, settings.crossTab, *target, wanted)))
+    return e;
+  // The records are in the cross-tab.
+  if (RDArea& details = build.report.GetDetailArea()->GetHeaderArea(); details.IsDrillDownVisible())
+    build.report.ToggleAreaHideForDrillDown(details);
+  return 0;
+}
+
+// ---- OLAP grids. A slice may take its member from groups: each of them has a grid then.
+
+namespace {
+
+int16_t generationOf(IOlapDimension& dimension, const RDFieldDefinition& field) {
+  int16_t generation = 0, isLevel = 0;
+  return failed(dimension.ParseGenerationName(Bstr(field.GetName()).get(), &generation, &isLevel))
+             ? int16_t(0)
+             : generation;
+}
+
+// Whatever the last field of a slice told, a wider group shows the member above.
+ErrorCode leaveGroup(RDOlapGridQualifyDimCondition& slice, const RDFieldDefinition& field) {
+  std::vector<RDFieldDefinition*> others = slice.GetFields();
+  std::erase(others, &field);
+  ComPtr<IOlapDimension> dimension;
+  if (auto e = slice.GetDimensionField()->GetDimension(dimension)) return e;
+  if (!dimension) return QMSetError(error::notSupported);
+  if (others.empty()) {
+    const RDOlapDimensionSelection* selection = slice.GetSelection();
+    std::string top =
+        selection && !selection->members.empty() ? selection->members[0].uniqueName : std::string();
+    top = top.substr(0, top.find("\\\\", 2));
+    ComPtr<IOlapMember> member;
+    if (top.size() > 2 && !failed(dimension->GetMember(Bstr(top).get(), member.out())) && member)
+      return slice.SetMemberFromObject(*member);
+    return slice.SetDefaultMember(*dimension);
+  }
+  int16_t highest = 0;
+  for (const RDFieldDefinition* other : others) highest = std::max(highest, generationOf(*dimension, *other));
+  for (int16_t level = generationOf(*dimension, field);
+       level > highest && slice.GetSelection() && slice.GetSelection()->members.size() > 1; --level)
+    if (auto e = slice.RefreshSelection(size_t(level - 1))) return e;
+  Ref<RDOlapDimensionSelection> selection(slice.GetSelection());
+  slice.SetFields(others);
+  slice.SetSelection(std::move(selection));
+  return 0;
+}
+
+ErrorCode mergeSections(ExpertBuild& build, const RDArea& area) {
+  while (area.GetSections().GetSize() > 1)
+    if (auto e = ReportExpertInfo::RunCommand(
+            std::make_unique<MergeSectionsCommand>(build.document, *area.GetSections()[0], SectionMerging{})))
+      return e;
+  return 0;
+}
+
+// One that stands in the area already comes before others.
+RDOlapGridObject* takeEarlierGrid(ReportExpertInfo& settings, const RDArea& area) {
+  if (!settings.snapshot) return nullptr;
+  std::vector<RDReportObject*>& earlier = settings.snapshot->olapGridObjects;
+  auto found = std::ranges::find_if(
+      earlier, [&](const RDReportObject* grid) { return grid->GetSection()->GetArea() == &area; });
+  if (found == earlier.end()) found = earlier.begin();
+  if (found == earlier.end()) return nullptr;
+  auto* grid = static_cast<RDOlapGridObject*>(*found);
+  earlier.erase(found);
+  return grid;
+}
+
+ErrorCode insertOlapGrid(ExpertBuild& build, const RDAreaPair& pair) {
+  constexpr Size kSmallest{1460, 220};
+  ReportExpertInfo& settings = build.settings;
+  ExpertOlapGrid& wanted = *settings.olapGrid;
+  const RDArea& area = pair.GetHeaderArea();
+  const bool hasChartAbove =
+      settings.chart.IsWanted() && pair.IsGroupPair() && settings.chart.choice.place <= pair.GetGroupNumber();
+  if (!hasChartAbove)
+    if (auto e = mergeSections(build, area)) return e;
+  const RDSection* section = lastSection(area);
+  if (!section) return QMSetError(error::notSupported);
+
+  if (RDOlapGridObject* grid = takeEarlierGrid(settings, area)) {
+    if (grid->GetSection() != section)
+      if (auto e = moveTo(build, *grid, *section, {})) return e;
+    if (auto e = grid->ChangeCube(*wanted.cube)) return e;
+    wanted.gridObject = grid;
+    return ReportExpertInfo::RunCommand(
+        std::make_unique<RDOlapGridFormatCommand>(build.document, *grid, wanted.choice));
+  }
+  const int32_t top = LowestObjectBottom(*section) + ExpertBuild::kGap;
+  auto insert = std::make_unique<RDOlapGridEditCommand>(build.document, *wanted.cube, wanted.choice, *section,
+                                                        Rect{0, top, kSmallest.cx, top + kSmallest.cy});
+  if (auto e = insert->Check()) return e;
+  if (auto e = insert->Do()) return e;
+  wanted.gridObject =
+      dynamic_cast<RDOlapGridObject*>(build.report.GetObjectAtLocation(insert->GetLocation()));
+  return 0;
+}
+
+}  // namespace
+
+ErrorCode BuildOlapGrid(ExpertBuild& build) {
+  const auto FindGroupAreaPair = [](RDReportDefinition& report,
+                                    const RDFieldDefinition& field) -> RDAreaPair& {
+    for (uint16_t n = 0; RDGroupAreaPair* pair = report.GetGroupAreaPair(n); ++n)
+      if (pair->GetGroupOptions().GetConditionField() == &field) return *pair;
+    return *report.GetReportAreaPair();
+  };
+
+  ReportExpertInfo& settings = build.settings;
+  if (!settings.olapGrid || !settings.olapGrid->cube) return QMSetError(error::notSupported);
+  RDOlapGridQualifyDimConditionList& slices = settings.olapGrid->choice.slices;
+  RDOlapGridQualifyDimConditionList kept = CopySlices(slices);
+  bool isPlaced = false;
+  const auto place = [&]() -> ErrorCode {
+    for (int32_t i = settings.groups.GetSize(); i--;) {
+      GroupWizardInfo& group = *settings.groups[i];
+      const RDFieldDefinition* field = group.options.GetConditionField();
+      if (!field) continue;
+      for (auto& slice : slices) {
+        if (!std::ranges::count(slice->GetFields(), field)) continue;
+        group.shown = true;
+        isPlaced = true;
+        if (auto e = insertOlapGrid(build, FindGroupAreaPair(build.report, *field))) return e;
+        if (auto e = leaveGroup(*slice, *field)) return e;
+        break;
+      }
+    }
+    return isPlaced ? ErrorCode(0) : insertOlapGrid(build, *build.report.GetReportAreaPair());
+  };
+  const ErrorCode failure = place();
+  std::swap(slices, kept);
+  settings.detailShown = false;
+  return failure;
+}
+
+}  // namespace vr

@@ -1,0 +1,232 @@
+#include "designer/experts/build/build_steps.h"
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "report/bands/areas.h"
+#include "report/commands/groups/group_commands.h"
+#include "report/commands/groups/insert_summary.h"
+#include "report/commands/objects/move_resize.h"
+#include "report/definition/report_definition.h"
+#include "report/definition/sort_field.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/objects/field_object.h"
+
+namespace vr {
+namespace {
+
+using Summaries = QMOwnerArray<GroupWizardSortItem>;
+
+bool showsChosen(const RDReportObject& object, const GroupWizardSortItem& item) {
+  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(object.GetFieldDefinition());
+  if (!summary || summary->IsPercentage() != item.uses.isPercentage) return false;
+  if (item.uses.isPercentage) {  // It summarizes a summary.
+    if (std::max<int16_t>(summary->GetPercentageBaseGroup(), 0) != item.uses.percentageBase) return false;
+    summary = dynamic_cast<const RDSummaryFieldDefinition*>(summary->GetSummarizedField());
+    if (!summary) return false;
+  }
+  SummaryOperands operands = summary->GetOperands();
+  operands.hierarchical = vrHierarchicalSummaryNone;
+  return operands == item.GetSummary();
+}
+
+// Totals stand below their columns, on one line. Several of one column take a line each.
+class TotalPlaces {
+ public:
+  TotalPlaces(const ExpertBuild& build, const RDSection& footer) : build_(build), footer_(footer) {
+    for (auto& object : footer.GetObjects())
+      if (isTotalObject(*object)) top_ = std::min(top_.value_or(INT32_MAX), object->GetPosition().y);
+  }
+
+  Rect next(const RDFieldDefinition& field, const RDReportObject* present) {
+    constexpr uint32_t kMoreDigits = 12;
+    const Size size = MeasureSampleText(build_.report, field, field.GetLength() + kMoreDigits);
+    const auto column = build_.columns.find(&field);
+    const int32_t left = column == build_.columns.end() ? x_ : column->second;
+    x_ += size.cx + ExpertBuild::kGap;
+    Rect rect{left, 0, left + size.cx, size.cy};
+    if (present) return rect.moved({0, present->GetPosition().y});
+    rect = rect.moved({0, top_.value_or(0)});
+    while (isTaken(rect)) rect = rect.moved({0, size.cy});
+    return rect;
+  }
+
+ private:
+  static bool isTotalObject(const RDReportObject& object) {
+    const RDFieldDefinition* field = object.GetFieldDefinition();
+    return field && field->IsSummaryField();
+  }
+  bool isTaken(const Rect& rect) const {
+    return std::ranges::any_of(footer_.GetObjects(), [&](auto& object) {
+      const Rect other = object->GetContentRect();
+      return isTotalObject(*object) && other.left == rect.left && other.top < rect.bottom &&
+             other.bottom > rect.top;
+    });
+  }
+
+  const ExpertBuild& build_;
+  const RDSection& footer_;
+  std::optional<int32_t> top_;
+  int32_t x_ = 0;
+};
+
+// Whether the user has placed the total elsewhere, such as in the header.
+bool isShownElsewhere(const RDAreaPair& pair, const RDSection& footer, const GroupWizardSortItem& item) {
+  for (const bool header : {true, false})
+    for (auto& section : pair.GetArea(header).GetSections())
+      if (section.get() != &footer && FindShown(*section, item)) return true;
+  return false;
+}
+
+ErrorCode insertTotals(ExpertBuild& build, uint16_t level, const Summaries& totals) {
+  const LogicalFont* font = GetNewObjectFont(*build.report.GetFontManager(), NewObjectFontSlot::SummaryField);
+  const RDAreaPair& pair = *build.report.GetAreaPairForLevel(level);
+  const auto& sections = pair.GetFooterArea().GetSections();
+  if (!font || sections.IsEmpty()) return QMSetError(error::memoryFull);
+  const RDSection& footer = *sections[0];
+  TotalPlaces places(build, footer);
+  ErrorCode failure = 0;
+  for (auto& item : totals) {
+    RDFieldDefinition* field = item->GetField();
+    if (field && field->IsSummaryField())
+      field = static_cast<RDSummaryFieldDefinition*>(field)->GetSummarizedField();
+    if (!field || isShownElsewhere(pair, footer, *item)) continue;
+    const SummaryOperands summary = item->GetSummary();
+    const RDFieldObject* present = FindShown(footer, *item);
+    const Rect rect = places.next(*field, present);
+    SummaryChoice choice{summary.operation, summary.second, summary.parameter};
+    if (item->uses.isPercentage) choice.percentageOf = item->uses.percentageBase;
+    std::unique_ptr<QMCommand> command;
+    if (present)
+      command =
+          std::make_unique<MoveResizeCommand>(build.document, *present, MoveResizeRequest{.rect = rect});
+    else
+      command = std::make_unique<InsertSummaryCommand>(
+          build.document, QMCommand::kNoName, NewSummary{*field, choice, font->GetKey(), rect, true}, level);
+    const ErrorCode e = ReportExpertInfo::RunCommand(std::move(command));
+    if (!failure) failure = e;
+  }
+  return failure;
+}
+
+bool needsArea(const ReportExpertInfo& settings, int32_t place) {
+  const GroupWizardInfo& group = *settings.groups[place];
+  const RDAreaIdentifier subreport = settings.subreportPlace.GetArea();
+  return !group.summaries.IsEmpty() || group.options.GetSortDirection() == vrSpecifiedOrder ||
+         group.content.HasContent() || group.existing ||
+         (settings.subreport && subreport.kind == AreaKind::Group && subreport.groupNumber == place) ||
+         (settings.chart.IsWanted() && settings.chart.choice.place == place + 1);
+}
+
+uint16_t countGroupsWithAreas(const ReportExpertInfo& settings) {
+  int32_t count = settings.groups.GetSize();
+  if (settings.expertKind == ExpertKind::Olap && settings.olapGrid) return uint16_t(count);
+  while (count > 0 && !needsArea(settings, count - 1)) --count;
+  return uint16_t(count);
+}
+
+}  // namespace
+
+bool IsSameSummary(const GroupWizardSortItem& a, const GroupWizardSortItem& b) {
+  return a.GetSummary() == b.GetSummary() && a.uses.isPercentage == b.uses.isPercentage &&
+         (!a.uses.isPercentage || a.uses.percentageBase == b.uses.percentageBase);
+}
+
+RDFieldObject* FindShown(const RDSection& section, const GroupWizardSortItem& item) {
+  for (auto& object : section.GetObjects())
+    if (showsChosen(*object, item)) return dynamic_cast<RDFieldObject*>(object.get());
+  return nullptr;
+}
+
+// A group that the user has changed from weeks to months is still the same.
+std::vector<RDGroupAreaPair*> FindGroups(const RDReportDefinition& report,
+                                         const QMOwnerArray<GroupWizardInfo>& groups) {
+  std::vector<RDGroupAreaPair*> found(size_t(groups.GetSize()));
+  for (const bool fieldOnly : {false, true})
+    for (size_t i = 0; i < found.size(); ++i)
+      for (uint16_t n = 0; RDGroupAreaPair* pair = found[i] ? nullptr : report.GetGroupAreaPair(n); ++n)
+        if (!std::ranges::count(found, pair) &&
+            pair->IsSameGroupAs(groups[int32_t(i)]->options, true, fieldOnly))
+          found[i] = pair;
+  return found;
+}
+
+ErrorCode BuildGroups(ExpertBuild& build) {
+  QMOwnerArray<GroupWizardInfo>& groups = build.settings.groups;
+  const uint16_t count = build.groupsWithAreas = countGroupsWithAreas(build.settings);
+  const std::vector<RDGroupAreaPair*> present = FindGroups(build.report, groups);
+  for (int32_t i = 0; i < count; ++i) {
+    GroupWizardInfo& group = *groups[i];
+    if (build.IsFor({ExpertKind::Olap})) group.shown = false;  // until it gets a grid
+    if (group.options.GetSortDirection() == vrSpecifiedOrder && !group.options.GetSpecifiedGroups())
+      group.options.SetSortDirection(vrAscendingOrder);
+    std::unique_ptr<QMCommand> command;
+    if (const RDGroupAreaPair* pair = present[size_t(i)])
+      command = std::make_unique<ChangeGroupCommand>(
+          build.document, *pair,
+          ChangeGroupCommand::Change{group.options, pair->repeatGroupHeader, pair->keepGroupTogether,
+                                     pair->groupIndent});
+    else
+      command = std::make_unique<InsertGroupCommand>(build.document, NewGroup{.options = group.options});
+    if (auto e = ReportExpertInfo::RunCommand(std::move(command))) return e;
+  }
+  std::vector<RDGroupAreaPair*> order = FindGroups(build.report, groups);
+  order.resize(count);
+  for (uint16_t n = 0; RDGroupAreaPair* pair = build.report.GetGroupAreaPair(n); ++n)
+    if (!std::ranges::count(order, pair)) order.push_back(pair);
+  if (auto e = ReportExpertInfo::RunCommand(std::make_unique<ReorderGroupCommand>(build.document, order)))
+    return e;
+  ErrorCode failure = 0;
+  for (uint16_t i = 0; i < count; ++i)
+    if (!groups[i]->summaries.IsEmpty()) {
+      const ErrorCode e = insertTotals(build, uint16_t(i + 1), groups[i]->summaries);
+      if (!failure) failure = e;
+    }
+  return failure;
+}
+
+ErrorCode BuildTotals(ExpertBuild& build) {
+  if (build.settings.grandTotals.IsEmpty()) return 0;
+  return insertTotals(build, 0, build.settings.grandTotals);
+}
+
+ErrorCode BuildSortFields(ExpertBuild& build) {
+  QMOwnerArray<RDSortField> recordSorts, groupSorts;
+  for (uint16_t i = 0; i < build.settings.groups.GetSize(); ++i) {
+    const GroupWizardInfo& group = *build.settings.groups[i];
+    if (i >= build.groupsWithAreas) {
+      recordSorts.Add(
+          std::make_unique<RDSortField>(group.options.GetConditionField(), group.options.GetSortDirection()));
+      continue;
+    }
+    for (auto& item : group.summaries) {
+      if (!item->IsSorted()) continue;
+      RDSummaryFieldDefinition* summary = nullptr;
+      if (auto e = build.report.GetFieldManager().GetGroupSummaryField(build.report.GetGroupAreaPair(i),
+                                                                       item->GetSummary(), summary))
+        return e;
+      groupSorts.Add(std::make_unique<RDSortField>(summary, item->sortDirection));
+    }
+  }
+  const auto listOf = [](const QMOwnerArray<RDSortField>& sorts) {
+    std::vector<const RDSortField*> list;
+    for (auto& sort : sorts) list.push_back(sort.get());
+    return list;
+  };
+  build.report.SetRecordSortFields(listOf(recordSorts));
+  build.report.SetGroupSortFields(listOf(groupSorts));
+  return 0;
+}
+
+void ApplyDrillDownHiding(ExpertBuild& build) {
+  const auto show = [&](RDArea& area, bool shown) {
+    if (area.IsDrillDownVisible() != shown) build.report.ToggleAreaHideForDrillDown(area);
+  };
+  for (uint16_t i = 0; i < build.groupsWithAreas; ++i) {
+    const RDGroupAreaPair& pair = *build.report.GetGroupAreaPair(i);
+    show(pair.GetHeaderArea(), build.settings.groups[i]->shown);
+    show(pair.GetFooterArea(), build.settings.groups[i]->shown);
+  }
+  show(build.report.GetDetailArea()->GetHeaderArea(), build.settings.detailShown);
+}
+
+}  // namespace vr

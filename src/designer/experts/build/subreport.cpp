@@ -1,0 +1,71 @@
+#include "designer/experts/build/build_steps.h"
+#include "designer/experts/subreport/subreport_choice.h"
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "report/bands/areas.h"
+#include "report/commands/objects/guided_move.h"
+#include "report/commands/objects/insert_commands.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/objects/subreport_object.h"
+
+namespace vr {
+namespace {
+
+// At the bottom of a header, or at the top of a footer.
+const RDSection* findSection(const RDReportDefinition& report, const RDAreaIdentifier& area) {
+  const RDAreaPair* pair = area.kind == AreaKind::Group    ? report.GetGroupAreaPair(area.groupNumber)
+                           : area.kind == AreaKind::Detail ? report.GetDetailArea()
+                                                           : report.GetReportAreaPair();
+  if (!pair) return nullptr;
+  const auto& sections = pair->GetArea(area.header).GetSections();
+  return sections.IsEmpty() ? nullptr : sections[area.header ? sections.GetSize() - 1 : 0];
+}
+
+int32_t topBelowObjects(const RDSection& section, const RDReportObject* moved = nullptr) {
+  const int32_t lowest = LowestObjectBottom(section, moved);
+  return lowest > 0 ? lowest + ExpertBuild::kGap : 0;
+}
+
+ErrorCode insertNew(ExpertBuild& build, const RDReportDocument& subreport, const RDSection& section,
+                    InsertSubreportCommand::Shown shown) {
+  constexpr int32_t kHeight = 720, kWidthOfEmptyReport = 8640;
+  const LogicalFont* font = GetNewObjectFont(*build.report.GetFontManager(), NewObjectFontSlot::Field);
+  if (!font) return QMSetError(error::memoryFull);
+  const int32_t content = subreport.GetReportDefinition()->GetContentWidth();
+  const int32_t width = content ? content : kWidthOfEmptyReport;
+  const int32_t left = std::max((section.GetWidth() - width) / 2, 0), top = topBelowObjects(section);
+  return ReportExpertInfo::RunCommand(std::make_unique<InsertSubreportCommand>(
+      build.document, section, Rect{left, top, left + width, top + kHeight}, subreport, font->GetKey(),
+      shown));
+}
+
+}  // namespace
+
+ErrorCode BuildSubreport(ExpertBuild& build) {
+  if (!build.settings.subreport || !build.settings.subreport->GetSubreportDocument()) return 0;
+  SubreportChoice& choice = *build.settings.subreport;
+  const RDReportDocument& subreport = *choice.GetSubreportDocument();
+  const RDSection* section = findSection(build.report, build.settings.subreportPlace.GetArea());
+  if (!section) return QMSetError(error::notSupported);
+
+  RDSubreportObject* object = build.report.FindSubreportObjectForDocument(subreport);
+  if (object) {
+    object->SetOnDemand(choice.onDemand);
+    if (object->GetSection()->GetArea() != section->GetArea())
+      if (auto e = ReportExpertInfo::RunCommand(std::make_unique<MoveResizeGuidedCommand>(
+              build.document, *object,
+              GuidedMoveRequest{*section, {object->GetPosition().x, topBelowObjects(*section, object)}})))
+        return e;
+  } else {
+    const auto shown =
+        choice.onDemand ? InsertSubreportCommand::Shown::OnDemand : InsertSubreportCommand::Shown::InPlace;
+    if (auto e = insertNew(build, subreport, *section, shown)) return e;
+  }
+  object = build.report.FindSubreportObjectForDocument(subreport);
+  if (!object) return QMSetError(error::notSupported);
+  std::unique_ptr<QMCommand> links = choice.TakeLinksCommand(*object);
+  return links ? ReportExpertInfo::RunCommand(std::move(links)) : ErrorCode(0);
+}
+
+}  // namespace vr

@@ -1,0 +1,71 @@
+// The expert runs again on a report that it has made.
+#include "designer/experts/build/expert_report.h"
+#include "framework/draw/font_manager.h"
+#include "report/bands/areas.h"
+#include "report/definition/format_styles.h"
+#include "report/text/text_object.h"
+
+using namespace vr;
+
+namespace {
+
+struct Totals : ExpertReport {
+  explicit Totals(int32_t style = 0) : ExpertReport(ExpertKind::Standard) {
+    choose({"Orders.Day", "Orders.Product", "Orders.Quantity", "Orders.Price"});
+    addGroup("Customers.Country", {{"Orders.Quantity"}});
+    addGroup("Customers.Name", {{"Orders.Quantity"}, {"Orders.Price", vrSTMaximum}});
+    settings().styleIndex = style;
+    addChart();
+  }
+};
+
+RDReportObject& writeText(RDSection& section, const char* text, Point at) {
+  RDReportDefinition& report = *section.GetReportDefinition();
+  LogicalFont* font = report.GetFontManager()->GetFont({.face = "Arial", .size = 180});
+  return report.InsertObject(RDTextObject::CreateWithText(&section, text, font), section,
+                             {at.x, at.y, at.x + 1000, at.y + 220});
+}
+
+}  // namespace
+
+TEST_CASE("Run again without a change, it leaves the report as it was, in each style") {
+  for (int32_t style = 0; style < kFormatStyleCount; ++style) {
+    CAPTURE(style);
+    Totals report(style);
+    report.build();
+    const std::string layout = report.layout(), printed = report.print();
+    report.enterAgain();
+    report.build();
+    CHECK(report.layout() == layout);
+    CHECK(report.print() == printed);
+  }
+}
+
+TEST_CASE("What is chosen otherwise changes, and what the user has placed stays") {
+  Totals report;
+  report.build();
+  writeText(*report.definition().GetGroupAreaPair(1)->GetHeaderArea().GetSections()[0], "Note", {6000, 200});
+  writeText(report.section(AreaKind::Report, false), "End", {6000, 900});
+  report.enterAgain();
+  report.settings().fields.erase(report.settings().fields.begin() + 1);  // the product
+  report.choose({"Orders.Id"});
+  report.settings().groups.DeleteAt(0);
+  report.addGroup("Orders.Product", {{"Orders.Quantity", vrSTAverage}});
+  report.build();
+
+  ExpertReport fresh(ExpertKind::Standard);
+  fresh.choose({"Orders.Day", "Orders.Quantity", "Orders.Price", "Orders.Id"});
+  fresh.addGroup("Customers.Name", {{"Orders.Quantity"}, {"Orders.Price", vrSTMaximum}});
+  fresh.addGroup("Orders.Product", {{"Orders.Quantity", vrSTAverage}});
+  fresh.addChart();
+  fresh.build();
+  const auto without = [](std::string text, const std::string& word) {
+    for (size_t at = text.find(word); at != std::string::npos; at = text.find(word))
+      text.erase(at, word.size());
+    return text;
+  };
+  const std::string printed = report.print();
+  CHECK(printed.find(" Note\n") != std::string::npos);
+  CHECK(printed.find("\nEnd\n") != std::string::npos);
+  CHECK(without(without(printed, " Note"), "End\n") == fresh.print());
+}

@@ -1,0 +1,62 @@
+// A report of fields in groups, with totals.
+#include "charts/chart/chart_object.h"
+#include "designer/experts/build/expert_report.h"
+#include "report/bands/areas.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr char kJoined[] = " FROM orders JOIN customers ON customers.id = customer ";
+
+std::vector<std::string> linesOf(const std::string& text) {
+  std::vector<std::string> lines;
+  std::istringstream all(text);
+  for (std::string line; std::getline(all, line);) lines.push_back(line);
+  return lines;
+}
+
+// The part of a report below its headings.
+std::string below(const std::string& headings, const std::string& printed) {
+  const size_t end = printed.find(headings);
+  return end == std::string::npos ? printed : printed.substr(end + headings.size() + 1);
+}
+
+}  // namespace
+
+TEST_CASE("Each group has its records in order, between its name and its total") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Day", "Orders.Product", "Orders.Quantity", "Orders.Price"});
+  report.addGroup("Customers.Country", {{"Orders.Quantity"}});
+  report.addGroup("Customers.Name", {{"Orders.Quantity"}, {"Orders.Price", vrSTMaximum}});
+  report.addGroup("Orders.Day")
+      .options.SetSortDirection(vrDescendingOrder);  // Without a total it only sorts.
+  report.settings().styleIndex = vrRFLeadingBreakStyle;
+  report.build();
+  CHECK(report.definition().GetNumberOfGroups() == 2);
+
+  std::string expected;
+  const auto total = [&](const std::string& name, const std::string& columns, const std::string& condition) {
+    return report.select("SELECT '" + name + "' || printf(" + columns + ")" + kJoined + "WHERE " + condition);
+  };
+  for (const std::string& country :
+       linesOf(report.select("SELECT DISTINCT country FROM customers ORDER BY 1"))) {
+    const std::string inCountry = "country = '" + country + "'";
+    expected += country + '\n';
+    for (const std::string& name : linesOf(report.select("SELECT name FROM customers WHERE " + inCountry))) {
+      const std::string ofCustomer = "name = '" + name + "'";
+      expected += name + '\n' +
+                  report.select(
+                      "SELECT printf('%d/%d/%d %s %d $%,.2f', strftime('%m', day), strftime('%d', day), "
+                      "strftime('%Y', day), product, quantity, price)" +
+                      std::string(kJoined) + "WHERE " + ofCustomer + " ORDER BY day DESC, orders.id") +
+                  total(name, "' %,.2f $%,.2f', sum(quantity), max(price)", ofCustomer);
+    }
+    expected += total(country, "' %,.2f', sum(quantity)", inCountry);
+  }
+  const std::string printed = below("day product quantity price", report.print());
+  CHECK(printed.substr(0, expected.size()) == expected);
+  CHECK(printed.substr(std::min(printed.size(), expected.size()))
+            .find(report.select("SELECT printf('%,.2f $%,.2f', sum(quantity), max(price)) FROM orders")) <
+        30);
+}
