@@ -4,9 +4,6 @@
 
 namespace vr {
 
-ErrorCode runStyleExpert(CWnd*, int32_t&, bool&) {
-  return QMSetError(error::notImplemented);
-}
 ErrorCode runReportExpert(CWnd*, RDReportDocument&, int32_t, IDispatch*) {
   return QMSetError(error::notImplemented);
 }

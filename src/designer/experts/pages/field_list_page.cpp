@@ -3,6 +3,7 @@
 #include "designer/common/browse_field.h"
 #include "designer/common/field_values.h"
 #include "designer/experts/pages/group_changes.h"
+#include "designer/experts/pages/selected_field.h"
 #include "designer/fields/report_field_item.h"
 #include "framework/app/message.h"
 #include "report/definition/report_definition.h"
@@ -32,7 +33,7 @@ bool FieldListPage::OnInitDialog() {
 }
 
 void FieldListPage::UpdateControls() {
-  const RDFieldDefinition* field = selectedField();
+  const RDFieldDefinition* field = SelectedFieldOf(tree_);
   enable(ids_.add, field && CanAdd(*field));
   enable(ids_.browse, field && CanBrowseField(*field));
   enable(ids_.remove, GetSelectedEntry() >= 0);
@@ -48,7 +49,7 @@ intptr_t FieldListPage::OnMessage(const Msg& m) {
     return 0;
   }
   if (m.key() == command(ids_.browse)) {
-    if (RDFieldDefinition* field = selectedField()) BrowseFieldData(this, *field);
+    if (RDFieldDefinition* field = SelectedFieldOf(tree_)) BrowseFieldData(this, *field);
     return 0;
   }
   switch (m.id) {
@@ -67,13 +68,8 @@ intptr_t FieldListPage::OnMessage(const Msg& m) {
 
 // ---- The tree
 
-RDFieldDefinition* FieldListPage::selectedField() const {
-  VFieldListItem* item = fieldItemOf(tree_, tree_.GetSelectedItem());
-  return item && item->IsFieldItem() ? item->GetField() : nullptr;
-}
-
 void FieldListPage::addSelected() {
-  RDFieldDefinition* field = selectedField();
+  RDFieldDefinition* field = SelectedFieldOf(tree_);
   if (!field || !CanAdd(*field)) return;
   ListEntries(AddEntry(*field, GetSelectedEntry() + 1));
   tree_.SelectNextItem(tree_.GetSelectedItem());

@@ -32,7 +32,6 @@ class FieldListPage : public VWizardPageDialog {
   VFieldTreeFiller filler_{FieldListing::RecordFields, {.cubeFields = true}};
 
  private:
-  RDFieldDefinition* selectedField() const;  // of the tree; null for a heading or a table
   void addSelected();
   void addDropped(const QMPtrArray<VFieldListItem>&);
   void removeSelected();

@@ -1,0 +1,21 @@
+// The list of the ten report styles in a dialog, beside a picture of the selected one.
+#pragma once
+#include "designer/experts/pages/preview_button.h"
+#include "framework/dialogs/dialog_items.h"
+
+namespace vr {
+
+class ReportStyleList : public TDialogListBox {
+ public:
+  explicit ReportStyleList(CWnd* dialog) : TDialogListBox(dialog, kStyles), preview_(dialog, kPreview) {}
+
+  void ShowStyle(int32_t style);  // lists them, when the dialog has got its window
+  void ShowPreview();             // after another one was selected
+
+ private:
+  enum : uint16_t { kPreview = 8550, kStyles };
+
+  StylePreviewButton preview_;
+};
+
+}  // namespace vr

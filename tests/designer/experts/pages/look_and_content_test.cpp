@@ -1,0 +1,184 @@
+// The steps "Label", "Style", "Form Letter" and "Form", and the style's dialog.
+#include "designer/experts/pages/shown_page.h"
+#include "designer/experts/pages/style_expert.h"
+#include "framework/document/summary_info.h"
+#include "framework/picture/global_dib.h"
+#include "platform/draw/bitmap.h"
+#include "platform/window/file_dialog.h"
+#include "report/formats/default_formats.h"
+#include "report/text/text_object.h"
+#include "support/folder.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kFileDialog = 1537;
+
+namespace label_step {
+// clang-format off
+enum : uint16_t { kPage = 16548, kType = 17111, kWidth = 17113, kHeight = 17114, kTop = 17117, kLeft = 17118,
+                  kAcrossThenDown = 17122, kAcross = 17124, kDown = 17125 };
+// clang-format on
+}  // namespace label_step
+
+void chooseFile(const std::string& path) {
+  DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
+}
+
+struct Inches {
+  MeasurementSystem& now = RDDefaultFieldFormats::GetInstance().measurementSystem;
+  const MeasurementSystem before = std::exchange(now, MeasurementSystem::Inches);
+  ~Inches() { now = before; }
+};
+
+Bitmap blueBitmap() {
+  Bitmap bitmap(30, 20);
+  for (int y = 0; y < bitmap.height(); ++y) std::fill_n(bitmap.row(y), bitmap.width(), 0xFF3680DC);
+  return bitmap;
+}
+
+struct Files : TestFolder {
+  std::string picture = writeTo("logo.png", writePng(blueBitmap()));
+  std::string noPicture = writeTo("letter.txt", "Dear\r\nfriend\nof\rM\xFCnchen");
+
+  std::string writeTo(const char* name, const std::string& bytes) {
+    const std::string path = *this / name;
+    writeFile(path, bytes);
+    return path;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("A type of labels gives their size, and the user can change it") {
+  using namespace label_step;
+  const Inches inches;
+  ExpertPages expert;
+  expert.settings.expertKind = ExpertKind::MailingLabels;
+  expert.choose({"Customers.Name"});
+  const auto shows = [](uint16_t control, std::string text) {
+    return [=](CDialog& page) {
+      return page.GetDlgItem(control)->GetWindowText() == text;
+    };
+  };
+  const std::string type = "2 5/8 x 1 in (Letter, 30 labels)";
+  expert.play(makeExpertLabelPage, DialogScript(kPage)
+                                       .expect(shows(kType, "User-Defined Label"))
+                                       .step("look", looksRight("expert-label"))
+                                       .select(kType, type)
+                                       .expect(shows(kWidth, "2.625"))
+                                       .expect(shows(kLeft, "0.188"))
+                                       .expect(shows(kAcross, "3"))
+                                       .check(kAcrossThenDown));
+  SectionLayoutRecord& label = expert.settings.labelLayout;
+  CHECK(expert.canFinish);
+  CHECK(label.width == 3780);
+  CHECK(label.printingDirection == 0);
+  CHECK(expert.settings.labelMargins == PageMargins{270, 270, 720, 720});
+
+  expert.play(makeExpertLabelPage, DialogScript(kPage)
+                                       .expect(shows(kType, type))
+                                       .setText(kHeight, "1.5")
+                                       .setText(kWidth, "3x")
+                                       .expect(shows(kWidth, "2.625"))
+                                       .expect(shows(kType, "User-Defined Label")));
+  CHECK(label.width == 3780);
+  CHECK(label.height == 2160);
+  CHECK(label.labelName == "");
+  expert.play(makeExpertLabelPage, DialogScript(kPage).setText(kWidth, ""));
+  CHECK(!expert.canFinish);
+}
+
+TEST_CASE("A report gets a style, a title and a logo") {
+  constexpr uint16_t kPage = 16670, kStyles = 8551, kTitle = 8557, kPicture = 9118;
+  Files files;
+  ExpertPages expert;
+  const std::string longTitle(100, 'T');
+  expert.document().GetSummaryInfo()->SetTitle(longTitle);
+  chooseFile(files.picture);
+  expert.play(makeExpertStylePage,
+              DialogScript(kPage).select(kStyles, "Shading").press(kPicture).step("look", looksRight()));
+  CHECK(expert.settings.styleIndex == 7);
+  CHECK(!expert.settings.title);
+  const Block logo = expert.settings.logoPicture;
+  CHECK(IsValidDib(logo));
+
+  chooseFile(files.noPicture);
+  DialogScript::answer("", IDOK);
+  expert.play(makeExpertStylePage, DialogScript(kPage).press(kPicture).setText(kTitle, "Sales"));
+  CHECK(expert.settings.logoPicture == logo);
+  CHECK(expert.settings.title == "Sales");
+  CHECK(expert.document().GetSummaryTitle() == longTitle);
+}
+
+TEST_CASE("The style of a report is chosen in a dialog of its own") {
+  constexpr uint16_t kDialog = 16678, kStyles = 8551;
+  const struct {
+    uint16_t button;
+    int32_t style;
+  } cases[] = {{IDCANCEL, 2}, {IDOK, 9}};
+  for (auto& c : cases) {
+    int32_t style = 2;
+    DialogScript(kDialog)
+        .select(kStyles, "Maroon/Teal Box")
+        .step("look", looksRight())
+        .press(c.button)
+        .queue();
+    CHECK(RunReportStyleExpert(nullptr, style) == (c.button == IDOK));
+    CHECK(style == c.style);
+  }
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Sections of a form have pictures") {
+  constexpr uint16_t kPage = 16546, kSection = 17090, kAdd = 17106, kDelete = 17107;
+  Files files;
+  ExpertPages expert;
+  expert.settings.expertKind = ExpertKind::Form;
+  expert.group("Customers.Country");
+  chooseFile(files.picture);
+  expert.play(makeExpertFormPage, DialogScript(kPage)
+                                      .select(kSection, "Group Header #1: Customers.Country")
+                                      .press(kAdd)
+                                      .step("look", looksRight()));
+  CHECK(expert.settings.groups[0]->content.picture);
+  CHECK(expert.canFinish);
+  expert.play(makeExpertFormPage, DialogScript(kPage).select(kSection, 2).press(kDelete));
+  CHECK(!expert.settings.groups[0]->content.picture);
+  CHECK(!expert.canFinish);
+}
+
+TEST_CASE("Sections of a form letter have texts with fields") {
+  constexpr uint16_t kPage = 16545, kSection = 17090, kFields = 17033, kAdd = 16977, kDelete = 16979;
+  ExpertPages expert;
+  expert.settings.expertKind = ExpertKind::FormLetter;
+  expert.play(makeExpertFormLetterPage, DialogScript(kPage)
+                                            .select(kSection, "Details ")
+                                            .doubleClick(kFields, "Customers")
+                                            .select(kFields, "Name")
+                                            .press(kAdd)
+                                            .keys("!{Ctrl+Home}Dear ")
+                                            .step("look", looksRight()));
+  CHECK(expert.canFinish);
+  CHECK(expert.settings.detailContent.text->GetText() == "Dear []!");
+  CHECK(!expert.settings.reportHeaderContent.HasContent());
+  expert.play(makeExpertFormLetterPage, DialogScript(kPage)
+                                            .select(kSection, "Details ")
+                                            .press(kAdd)
+                                            .keys("{Ctrl+Home}{Shift+Ctrl+End}")
+                                            .press(kDelete));
+  CHECK(!expert.canFinish);
+}
+
+TEST_CASE("Each line of an imported text is a paragraph") {
+  constexpr uint16_t kPage = 16545, kImport = 17080;
+  Files files;
+  ExpertPages expert;
+  expert.settings.expertKind = ExpertKind::FormLetter;
+  chooseFile(files.noPicture);
+  expert.play(makeExpertFormLetterPage, DialogScript(kPage).press(kImport));
+  CHECK(expert.canFinish);
+  CHECK(expert.settings.reportHeaderContent.text->GetText() == "Dear\rfriend\rof\rMünchen");
+}
+
+}  // namespace vr
