@@ -44,6 +44,7 @@ struct FieldPair {
   uint16_t fromRow = 0;
   LinkBox* to = nullptr;
   uint16_t toRow = 0;
+  bool operator==(const FieldPair&) const = default;
 };
 
 // A pair by its position. It is good until the links change.
@@ -96,7 +97,8 @@ class LinkSet {
   // The user has removed these from the diagram. Their links go too.
   void RemoveBoxes(std::span<LinkBox* const>);
   void RemoveBoxesWithoutTable();  // after tables may have been removed from the report
-  void CloseAllBoxes();            // The tables remember their places.
+  void RememberPlaces();           // The tables keep those of their boxes.
+  void CloseAllBoxes();            // and remember their places
 
   // ---- Links. Where they may show messages, false says that the user knows why.
 

@@ -97,9 +97,13 @@ void LinkSet::RemoveBoxesWithoutTable() {
   removeBoxesIf([](const LinkBox& box) { return !box.GetTable(); });
 }
 
-void LinkSet::CloseAllBoxes() {
+void LinkSet::RememberPlaces() {
   for (const auto& box : boxes_)
     if (box->GetTable()) box->GetTable()->SetRect(box->place);
+}
+
+void LinkSet::CloseAllBoxes() {
+  RememberPlaces();
   removeBoxesIf([](const LinkBox&) { return true; });
 }
 

@@ -1,0 +1,160 @@
+#include "designer/linking/linking_expert.h"
+
+#include "designer/experts/wizard_page_dialog.h"
+#include "designer/linking/diagram/link_diagram.h"
+#include "framework/app/message.h"
+#include "framework/options/options_store.h"
+#include "platform/window/accelerators.h"
+#include "platform/window/message_box.h"
+#include "report/definition/report_definition.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+enum : uint16_t {
+  kDiagram = 2012,
+  kAddIndex = 2006,
+  kMethodFrame = 2009,
+  kByName,
+  kByKey,
+};
+
+enum class When : uint8_t { Always, HasBoxes, HasLinks, HasSelection };
+
+constexpr struct {
+  uint16_t button;
+  When enabled;
+  void (VLinkDiagramWnd::*run)();
+} kButtons[] = {
+    {2000, When::Always, &VLinkDiagramWnd::ChooseTables},
+    {2001, When::HasBoxes, &VLinkDiagramWnd::LocateTable},
+    {2002, When::HasBoxes, &VLinkDiagramWnd::Rearrange},
+    {2003, When::HasSelection, &VLinkDiagramWnd::DeleteSelectedPair},
+    {2004, When::HasSelection, &VLinkDiagramWnd::EditLinkOptions},
+    {2005, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
+    {kAddIndex, When::HasSelection, &VLinkDiagramWnd::DescribeToTable},
+    {2008, When::HasLinks, &VLinkDiagramWnd::ClearAllLinks},
+    // These can only be reached by their keys.
+    {2013, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
+    {2014, When::HasBoxes, &VLinkDiagramWnd::SmartLinkAll},
+};
+
+// The diagram with its buttons. `Base` is a dialog of its own, or a page.
+template <class Base>
+class LinkingDialog : public Base {
+ public:
+  template <class... Arguments>
+  explicit LinkingDialog(RDReportDefinition& report, Arguments... arguments)
+      : Base(arguments...), report_(report) {}
+
+ protected:
+  bool OnInitDialog() override {
+    diagram_.Create();
+    this->PlaceOver(kDiagram, diagram_);
+    Base::OnInitDialog();
+    diagram_.ReloadDiagram();
+    diagram_.SetFocus();
+    return false;
+  }
+
+  void UpdateControls() override {
+    for (const auto& one : kButtons) this->enable(one.button, isTrue(one.enabled));
+    const bool canChoose = diagram_.AnyServerTable();
+    this->enable({kMethodFrame, kByName, kByKey}, canChoose);
+    if (canChoose) this->setChecked(kByKey, GetDatabaseOptions().LinkMethod != 0);
+    if (canChoose) this->setChecked(kByName, GetDatabaseOptions().LinkMethod == 0);
+    if (this->GetDlgItem(IDCANCEL)) this->enable(IDCANCEL, diagram_.IsClean());
+  }
+
+  intptr_t OnMessage(const Msg& m) override {
+    for (const auto& one : kButtons) {
+      if (m.key() != command(one.button)) continue;
+      (diagram_.*one.run)();
+      diagram_.SetFocus();
+      return 0;
+    }
+    switch (m.key()) {
+      case command(kByName):
+      case command(kByKey): GetDatabaseOptions().LinkMethod = m.control() == kByKey; return 0;
+      case WM_SETFOCUS: diagram_.SetFocus(); return 0;
+    }
+    return Base::OnMessage(m);
+  }
+
+  bool PreTranslateMessage(const Msg& m) override {
+    constexpr uint16_t kKeys = 16649;
+    return TranslateAccelerator(*this, kKeys, m) || Base::PreTranslateMessage(m);
+  }
+
+  // False: the user knows why.
+  bool saveLinks() {
+    const ErrorCode e = diagram_.Save();
+    if (e) QMReportError(e, this);
+    return !e;
+  }
+
+  RDReportDefinition& report_;
+  VLinkDiagramWnd diagram_{*this, report_, [this] { UpdateControls(); }};
+
+ private:
+  bool isTrue(When when) const {
+    switch (when) {
+      case When::HasBoxes: return diagram_.HasBoxes();
+      case When::HasLinks: return diagram_.HasLinks();
+      case When::HasSelection: return diagram_.HasSelection();
+      case When::Always: break;
+    }
+    return true;
+  }
+};
+
+class VVisualLinkingExpertDialog final : public LinkingDialog<DialogWithHelp> {
+ public:
+  VVisualLinkingExpertDialog(CWnd* parent, RDReportDefinition& report)
+      : LinkingDialog(report, parent, kTemplate) {}
+
+ private:
+  static constexpr uint16_t kTemplate = 16649;
+
+  bool TransferData(bool save) override {
+    return LinkingDialog::TransferData(save) && (!save || saveLinks());
+  }
+
+  // Also for Escape and the close box.
+  void OnCancel() override {
+    if (diagram_.IsClean() && mayLoseLinks()) LinkingDialog::OnCancel();
+  }
+
+  bool mayLoseLinks() {
+    return !GetDatabaseOptions().AutoSmartLinkWhenEnterGL ||
+           report_.GetDatabaseDefinition().GetTableCount() < 2 || !diagram_.HasLinks() ||
+           QMMessageBox(this, resourceText(textId::askCancelVisualLinking), GetWindowText(),
+                        MB_YESNO | MB_ICONQUESTION) == IDYES;
+  }
+};
+
+class LinksPage final : public LinkingDialog<VWizardPageDialog> {
+ public:
+  LinksPage(CWnd* expert, RDReportDefinition& report) : LinkingDialog(report, kPage, expert) {}
+
+ private:
+  static constexpr uint16_t kPage = 16672;
+
+  void DoDataExchange(CDataExchange& x) override {
+    if (x.save && !saveLinks()) x.Fail();
+  }
+};
+
+}  // namespace
+
+ErrorCode RunVisualLinkingExpert(CWnd* parent, RDReportDefinition& report) {
+  VVisualLinkingExpertDialog dialog(parent, report);
+  return dialog.DoModal() == IDOK ? ErrorCode() : QMSetError(error::userCancelled);
+}
+
+VWizardPageDialog* CreateLinksPage(CWnd* expert, RDReportDefinition& report) {
+  return new LinksPage(expert, report);
+}
+
+}  // namespace vr

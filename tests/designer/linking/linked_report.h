@@ -1,0 +1,91 @@
+// A new report over tables of a SQLite file, and its link diagram in an open dialog.
+//
+//   LinkedReport report("CREATE TABLE orders(id int, customer int); ...", "orders customers");
+//   DialogScript(kLinkingExpert).step("link", [](CDialog& d) {
+//     DiagramUser(d).dragField("orders.customer", "customers.id"); ...
+#pragma once
+#include "designer/linking/diagram.h"
+#include "designer/linking/diagram/link_diagram.h"
+#include "designer/linking/linking_expert.h"
+#include "platform/window/script_steps.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/document/report_template.h"
+#include "support/folder.h"
+#include "support/linked_tables.h"
+#include "support/sqlite_rows.h"
+#include "support/stage.h"
+
+namespace vr {
+
+inline constexpr uint16_t kLinkingExpert = 16649;
+
+struct LinkedReport {
+  TestFolder folder;
+  SqliteDatabase database{folder / "shop.db"};
+  Kept<RDReportDocument> document{RDReportDocTemplate::GetInstance().CreateNewDocument()};
+  LinkedTables tables;
+
+  LinkedReport(const std::string& statements, const std::string& names)
+      : tables((document->OnNewDocument(), definition().GetDatabaseDefinition())) {
+    GetDatabaseOptions().AutoSmartLinkWhenEnterGL = false;
+    database.execute(statements);
+    std::istringstream words(names);
+    for (std::string name; words >> name;) tables.addServerTable(name, sqliteLogOn(folder / "shop.db"));
+  }
+  ~LinkedReport() { CHECK(DialogScript::failures() == ""); }
+
+  RDReportDefinition& definition() const { return *document->GetReportDefinition(); }
+  const DBLinkList& links() const { return tables.database.Connection().links; }
+  std::vector<std::string> select(const std::string& query) {
+    std::vector<std::string> rows;
+    for (const auto& row : database.query(query)) rows.push_back(row.at(0));
+    return rows;
+  }
+};
+
+// What the user's mouse does in the diagram.
+class DiagramUser {
+ public:
+  explicit DiagramUser(const CWnd& dialog) : diagram_(find(dialog)) {}
+  VLinkDiagramWnd& diagram() const { return diagram_; }
+
+  VLinkTableBox& box(std::string_view name) const {
+    LinkBox* table = diagram_.GetLinks().FindBoxByName(name);
+    REQUIRE(table);
+    VLinkTableBox* window = diagram_.FindWindow(table);
+    REQUIRE(window);
+    return *window;
+  }
+  MousePlace at(std::string_view field) const {  // "table.field"
+    const size_t dot = field.find('.');
+    VLinkTableBox& table = box(field.substr(0, dot));
+    auto& list = dynamic_cast<CListBox&>(*table.GetDlgItem(1101));
+    const auto row = table.GetLinkBox().FindRowByName(field.substr(dot + 1));
+    return {&list, middleOf(list.GetItemRect(row.value()))};
+  }
+  void dragField(std::string_view from, std::string_view to) const {
+    const MousePlace start = at(from);
+    dragMouse({start, {start.window, start.at + Point{6, 2}}, at(to)});
+  }
+  // A click on the first line between two tables.
+  void clickLine(size_t link) const {
+    const BoxLink& clicked = diagram_.GetLinks().GetLinks().at(link);
+    const LinkLine line = diagram_.GetLinks().GetLine(clicked, clicked.pairs.front());
+    dragMouse(diagram_, {line.start.at + Point{5, 0}});
+  }
+  void dragTitle(std::string_view table, Point by) const {
+    CWnd& title = *box(table).GetDlgItem(1100);
+    dragMouse({{&title, {20, 5}}, {&title, Point{20, 5} + by}});
+  }
+
+ private:
+  static VLinkDiagramWnd& find(const CWnd& dialog) {
+    for (CWnd* child : dialog.children())
+      if (auto* diagram = dynamic_cast<VLinkDiagramWnd*>(child)) return *diagram;
+    throw std::runtime_error("the dialog has no diagram");
+  }
+  VLinkDiagramWnd& diagram_;
+};
+
+}  // namespace vr
