@@ -84,3 +84,9 @@ target_link_libraries(test_support PUBLIC vrdsgnrt)
 vr_apply_needs(test_support examples/orders)
 vr_apply_needs(test_support tests/support)
 add_dependencies(test_support ${PLUGINS} ${module_targets})  # By the target "plugins", compiling would wait too.
+
+# Prints what the report experts make, for their previews. They are committed too.
+add_executable(report_pictures EXCLUDE_FROM_ALL tools/report_pictures.cpp
+  tests/designer/experts/build/expert_report.cpp)
+vr_use_precompiled(report_pictures library)
+target_link_libraries(report_pictures PRIVATE test_support)

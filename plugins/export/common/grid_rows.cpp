@@ -70,29 +70,16 @@ GridRows::Headings GridRows::placeHeadings(const Lines& lines, uint32_t headingC
   return placed;
 }
 
-// The name of a member lies in the last line that belongs to it, or in the first if totals come first.
+// The name of a member lies in one of its lines.
 template <class Lines>
 GridRows::Headings GridRows::nameMembers(const Lines& lines, uint32_t headingCount) {
   Headings placed(size_t(lines.count) * headingCount);
-  Headings around(headingCount);  // the outer members of the line
-  const auto namesOuter = [&](uint32_t line, uint32_t heading) {
-    const ExportGridCellEx* cell = lines.at(line, heading);
-    return cell && cell->object && lines.level(line) != heading;
-  };
-  bool lastIsNamed = false;
-  for (uint32_t heading = 0; heading < headingCount && lines.count; ++heading)
-    lastIsNamed = lastIsNamed || namesOuter(lines.count - 1, heading);
-  for (uint32_t i = 0; i < lines.count; ++i) {
-    const uint32_t line = lastIsNamed ? lines.count - 1 - i : i;
+  for (uint32_t line = 0; line < lines.count; ++line)
     for (uint32_t heading = 0; heading < headingCount; ++heading) {
-      if (namesOuter(line, heading)) {
-        around[heading] = lines.at(line, heading);
-        std::fill(around.begin() + heading + 1, around.end(), nullptr);
-      }
-      const bool isOwn = lines.level(line) == heading;
-      placed[size_t(line) * headingCount + heading] = isOwn ? lines.at(line, heading) : around[heading];
+      const ExportGridCellEx* cell = lines.at(line, heading);
+      if (cell && cell->namedAt && cell->namedAt <= lines.count) cell = lines.at(cell->namedAt - 1, heading);
+      placed[size_t(line) * headingCount + heading] = cell;
     }
-  }
   return placed;
 }
 

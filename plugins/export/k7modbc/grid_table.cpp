@@ -6,15 +6,16 @@
 namespace vr {
 namespace {
 
-// The headings around one row or column, from the outermost. A group goes on until the next one begins.
+// The headings around one row or column, from the outermost. A group of a cross-tab goes on until the next
+// one begins. An OLAP grid names all members each time.
 class HeadingPath {
  public:
-  explicit HeadingPath(size_t levels) : names_(levels) {}
+  HeadingPath(size_t levels, bool ofOlapGrid) : names_(levels), ofOlapGrid_(ofOlapGrid) {}
 
   void take(size_t level, const GridCell& heading) {
-    if (!heading.object) return;
-    names_[level] = heading.value.text ? heading.value.text : "";
-    std::fill(names_.begin() + std::ptrdiff_t(level) + 1, names_.end(), std::nullopt);
+    if (!heading.object && !ofOlapGrid_) return;
+    std::fill(names_.begin() + std::ptrdiff_t(level), names_.end(), std::nullopt);
+    if (heading.object) names_[level] = heading.value.text ? heading.value.text : "";
   }
   const std::optional<std::string>& at(size_t level) const { return names_[level]; }
   std::string whole() const {
@@ -26,6 +27,7 @@ class HeadingPath {
 
  private:
   std::vector<std::optional<std::string>> names_;
+  bool ofOlapGrid_;
 };
 
 std::string headingOf(const ExportFieldInfo* field) {
@@ -62,7 +64,7 @@ void GridTable::add(const ExportJobInfo& job, const ExportReportObjectInfo& grid
     const std::string name = group + 1 < groups ? headingOf(design.rowGroups.items[group + 1]->field) : "";
     columns.push_back(columnCalled(uniqueColumnName(name, taken), ExportValueType::Text));
   }
-  HeadingPath path(above.size());
+  HeadingPath path(above.size(), design.isOlapGrid);
   for (size_t i = beside; i < rows.cells().size() && summaries.count; ++i) {
     for (size_t level = 0; level < above.size(); ++level) path.take(level, above[level][i]);
     const ExportFieldInfo* summary = summaries.items[(i - beside) % summaries.count];
@@ -71,7 +73,7 @@ void GridTable::add(const ExportJobInfo& job, const ExportReportObjectInfo& grid
     columns.push_back(columnCalled(uniqueColumnName(name, taken), summary->valueType));
   }
 
-  HeadingPath groupsOfRow(beside);
+  HeadingPath groupsOfRow(beside, design.isOlapGrid);
   for (; hasRow; hasRow = rows.next()) {
     std::map<size_t, KeptValue>& row = rows_.emplace_back();
     for (size_t i = 0; i < columns.size(); ++i) {

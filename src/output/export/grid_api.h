@@ -56,6 +56,9 @@ struct ExportGridCellEx : ExportRecord {
   int32_t signedLeft;
   int32_t isHidden;  // its column; in a heading row also a column of headings
   uint16_t level;    // of a value its row's, above the values their column's
+  // Of an OLAP grid's heading without an object: the row or column, counted from 1 behind the headings, whose
+  // heading names the member. 0 if the grid lacks it, as for a city that is shown without its country.
+  uint32_t namedAt;
 };
 struct ExportGridRowEx : ExportRecord {
   int32_t height;

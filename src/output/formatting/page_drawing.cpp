@@ -1,6 +1,7 @@
 // How large a finished page is, and how it is drawn: backgrounds, boxes, lines, and on top the objects.
 #include "output/formatting/clip_scope.h"
 #include "output/formatting/formatted_page.h"
+#include "output/formatting/grids/formatted_grid.h"
 #include "report/objects/report_object.h"
 
 namespace vr {
@@ -59,10 +60,12 @@ int32_t PFFormattedPage::WidenToGrids() {
     if (std::ranges::all_of(section->GetObjects(), &PFFormattedObject::IsSimpleObject)) continue;
     const int32_t designed = section->size.cx;
     section->FitWidth(designed);
-    // A grid goes on at the next sheet even if its design is wider than one.
+    // A grid goes on at the next sheet even if its design is wider than one. Without columns it has nothing
+    // to show there.
     for (auto& object : section->GetObjects())
-      if (object->GetReportObject().IsGridObject())
-        section->size.cx = std::max(section->size.cx, object->GetOuterRect().right);
+      if (const auto* grid = dynamic_cast<const PFFormattedGridObject*>(object.get());
+          grid && !grid->GetBands(Axis::Columns).empty())
+        section->size.cx = std::max(section->size.cx, grid->GetOuterRect().right);
     if (section->size.cx > designed) widestExtent_ = std::max(widestExtent_, section->GetRect().right);
   }
   return std::max(size_.cx, widestExtent_);

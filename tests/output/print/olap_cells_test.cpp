@@ -7,6 +7,7 @@
 #include "pdf_pages.h"
 #include "platform/ole/ole.h"
 #include "report/objects/object_clipboard.h"
+#include "report/objects/object_format.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
 #include "support/postgres_server.h"
@@ -191,6 +192,11 @@ TEST_CASE("All cells are printed, also of a grid whose design is wider than the 
     cells += values->GetNode(Axis::Rows, row).GetCells().size();
   CHECK(printed == cells);
   CHECK(cells > 250);
+
+  RDReportObjectFormat suppressed = *grid.GetObjectFormat();
+  suppressed.edit().shown = false;
+  must(grid.SetObjectFormat(suppressed));
+  CHECK(printedLines(report).size() == 1);
 }
 
 TEST_CASE("A grid prints the cells of its slice, after a change, its undo and a copy into another report") {

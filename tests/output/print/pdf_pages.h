@@ -31,7 +31,7 @@ inline std::vector<std::vector<std::string>> printedLines(vr::TestReport& report
   vr::PrintExportJob* job = nullptr;
   vr::must(report.document().GetPrintExportJob(job));
   const vr::Variant missing;
-  REQUIRE(job->PrintOut(vr::Variant(false), missing, missing, missing, missing, vr::IReport::iid) ==
-          vr::S_OK);
+  if (job->PrintOut(vr::Variant(false), missing, missing, missing, missing, vr::IReport::iid) != vr::S_OK)
+    throw std::runtime_error("the report was not printed");
   return linesOfPdf(path);
 }

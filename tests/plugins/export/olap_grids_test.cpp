@@ -1,4 +1,6 @@
 // OLAP grids as tables, in the formats that take records.
+#include <regex>
+
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "sheet_cells.h"
@@ -61,6 +63,41 @@ TEST_CASE(
         report.star.database.query("SELECT count(*) FILTER (WHERE year = 2024), count(*) FROM " +
                                    std::string(kStarFacts) +
                                    " WHERE family = 'Toys' AND country = 'France'"));
+}
+
+TEST_CASE("Each row and column names its own members only, wherever totals stand") {
+  const Star star;
+  KeptReport report(KeptReport::Bare{});
+  RDOlapGridObject& grid = addOlapGrid(
+      *report.definition().GetSection(AreaKind::Report, 0), star,
+      {.rows = {{"Product", 1, 2}, {"Measures", 1, 1, {{"\\\\Orders"}}}},
+       .columns = {{"Date", 2, 3, {{R"(\\Date\\2023\\Q4)"}, {R"(\\Date\\2024)"}, {R"(\\Date\\2024\\Q2)"}}}}});
+  const auto namesOf = [&](bool totalsFirst) {
+    grid.GetStyle().options.totalsFirst = {totalsFirst, totalsFirst};
+    ExportDataOptions options;
+    return std::regex_replace(LibraryExport("k7msepv").run(report.document(), 0, &options),
+                              std::regex("Orders[,0-9]*\r\n"), "| ");
+  };
+  CHECK(namesOf(false) ==
+        ",,,,2024,2024\r\n,,,2023 Q4,2024 Q2,\r\nProduct,Tools,| Product,Toys,| Product,,| ");
+  CHECK(namesOf(true) ==
+        ",,,,2024,2024\r\n,,,2023 Q4,,2024 Q2\r\nProduct,,| Product,Tools,| Product,Toys,| ");
+}
+
+TEST_CASE("In a database, a city that the grid shows without its country has none") {
+  const Star star;
+  KeptReport report(KeptReport::Bare{});
+  addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0), star,
+              {.rows = {{"Region", 2, 3, {{R"(\\Region\\France)"}, {R"(\\Region\\Germany\\Halle (Saale))"}}}},
+               .columns = {{"Date", 2, 2}}})
+      .GetDefinition()
+      .SetUseAliases(false);
+  SampleDatabase target(BackEnd::Sqlite, "CREATE TABLE Other (A INTEGER)");
+  ExportTableOptions table{.dataSource = target.server().c_str(), .tableName = "Cities"};
+  must(LibraryExport("k7modbc").tryRun(report.document(), 0, &table));
+  CHECK(target.query(
+            "SELECT coalesce(\"Region, Level 1\", '-'), coalesce(\"Region, Level 2\", '-') FROM Cities") ==
+        TextRows{{"France", "-"}, {"-", "Halle (Saale)"}});
 }
 
 TEST_CASE("The members of its slices stand above the table, as they do on pages") {

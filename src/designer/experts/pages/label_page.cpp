@@ -4,6 +4,7 @@
 #include "designer/controls/label_count.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/experts/pages/label_types.h"
+#include "framework/app/message.h"
 #include "framework/base/number_text.h"
 #include "framework/dialogs/number_fields.h"
 #include "report/bands/design_limits.h"

@@ -1,5 +1,6 @@
 #include "designer/experts/pages/style_list.h"
 
+#include "framework/app/message.h"
 #include "platform/window/image_list.h"
 #include "report/definition/format_styles.h"
 #include "text_ids.h"

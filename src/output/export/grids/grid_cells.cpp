@@ -46,6 +46,7 @@ ErrorCode ExportGridCells::begin(RDGridObject& object) {
   sharedObjects_.clear();
   olderObjects_.clear();
   lines_ = {};
+  named_.clear();
   grid_ = nullptr;
   if (auto e = object.IsOlapGridObject()
                    ? GetOlapGridValues(reader_, static_cast<RDOlapGridObject&>(object), grid_)
@@ -59,6 +60,8 @@ ErrorCode ExportGridCells::begin(RDGridObject& object) {
     for (uint32_t i = 0; i < grid_->GetCount(axis); ++i)
       if (DSGridNode& node = grid_->GetNode(axis, i, GridOrder::Display); !node.isSpanning)
         lines_[axis].push_back({&node, i});
+  if (object.IsOlapGridObject())
+    for (Axis axis : kAxes) findNames(axis);
   return 0;
 }
 
@@ -131,12 +134,19 @@ ExportGridCells::Heading ExportGridCells::headingAt(Axis axis, size_t index, siz
   return level == heading ? Heading{node.GetGroup().GetTotal(), &node, true} : Heading{};
 }
 
-bool ExportGridCells::isNamedLater(Axis axis, size_t index, size_t place, const Heading& heading) const {
-  const std::vector<Line>& lines = lines_[axis];
+void ExportGridCells::findNames(Axis axis) {
   const bool totalsFirst = grid_->GetGridObject().GetStyle().options.totalsFirst[axis];
-  const size_t neighbour = totalsFirst ? index - 1 : index + 1;  // beyond all lines where there is none
-  return heading.node != lines[index].node && neighbour < lines.size() &&
-         memberAt(*lines[neighbour].node, place) == heading.node;
+  for (uint32_t i = 0; i < lines_[axis].size(); ++i) {
+    const DSGridNode& line = *lines_[axis][i].node;
+    named_[&line] = i;
+    for (const DSGridNode* outer = line.GetParent(); outer; outer = outer->GetParent())
+      if (outer->isSpanning && !(totalsFirst && named_.contains(outer))) named_[outer] = i;
+  }
+}
+
+uint32_t ExportGridCells::namedElsewhere(Axis axis, size_t index, size_t place) const {
+  const auto at = named_.find(lines_[axis][index].node->GetAncestorAtLevel(uint16_t(place)));
+  return at == named_.end() || at->second == index ? 0 : at->second + 1;
 }
 
 ErrorCode ExportGridCells::textOf(const Heading& heading, const ExportRecord* object, bool wholeTotal,
@@ -364,7 +374,8 @@ ErrorCode ExportGridCells::describeHeadingRow(size_t heading, const ExportGridRo
 ErrorCode ExportGridCells::describeHeading(Axis axis, size_t index, size_t place, ExportGridCellEx& cell) {
   const Line& line = lines_[axis][index];
   const Heading heading = headingAt(axis, index, place);
-  if (!heading.object || isNamedLater(axis, index, place, heading)) return 0;
+  cell.namedAt = namedElsewhere(axis, index, place);
+  if (!heading.object || cell.namedAt) return 0;
   const RDReportObject& object = *heading.object;
   const bool hasGroups = grid_->GetGridObject().GetDefinition().GetGroupCount(axis) != 0;
   Rect rect{object.GetPosition().x, object.GetPosition().y, object.GetPosition().x + object.GetWidth(),
@@ -464,7 +475,7 @@ ErrorCode ExportGridCells::describeOlderHeading(Axis axis, size_t index, size_t 
                                                 const ExportGridCell*& result) {
   const Line& line = lines_[axis][index];
   const Heading heading = headingAt(axis, index, place);
-  if (!heading.object || (axis == Axis::Columns && isNamedLater(axis, index, place, heading))) return 0;
+  if (!heading.object || (axis == Axis::Columns && namedElsewhere(axis, index, place))) return 0;
   Extent extent{heading.object->GetPosition().x, heading.object->GetWidth()};
   if (axis == Axis::Columns && grid_->GetGridObject().GetDefinition().GetGroupCount(axis))
     extent = heading.node != line.node ? extentOfOuter(axis, index, place)

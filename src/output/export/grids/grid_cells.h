@@ -79,7 +79,9 @@ class ExportGridCells {
   // ---- Headings. The first one of a line has its outermost group.
   size_t headingCount(Axis) const;  // at least 1
   Heading headingAt(Axis, size_t line, size_t heading) const;
-  bool isNamedLater(Axis, size_t line, size_t place, const Heading&) const;  // an outer member, see above
+  void findNames(Axis);  // of an OLAP grid's members, see above
+  // Answers where the member is named to which a line belongs, counted from 1. 0 if in the line itself.
+  uint32_t namedElsewhere(Axis, size_t line, size_t place) const;
   ErrorCode textOf(const Heading&, const ExportRecord* object, bool wholeTotal, const char*& text);
   Extent extentOver(Axis, size_t firstLine, size_t lastLine) const;
   Extent extentOf(Axis, size_t line) const;
@@ -103,9 +105,10 @@ class ExportGridCells {
   std::deque<ExportGridPlace> places_;
   Ref<DSValueGrid> grid_;
   PerAxis<std::vector<Line>> lines_;
-  PerAxis<int32_t> origin_;                           // where the first ones begin
-  std::vector<int32_t> tops_;                         // of the current row, for each summary
-  std::unordered_map<uint32_t, CellDesign> designs_;  // by the levels of row and column
+  std::unordered_map<const DSGridNode*, uint32_t> named_;  // the lines that name an OLAP grid's members
+  PerAxis<int32_t> origin_;                                // where the first ones begin
+  std::vector<int32_t> tops_;                              // of the current row, for each summary
+  std::unordered_map<uint32_t, CellDesign> designs_;       // by the levels of row and column
   std::unordered_map<const RDReportObject*, const ExportReportObjectInfo*> sharedObjects_;
   std::unordered_map<const RDReportObject*, const ExportObjectInfo*> olderObjects_;
 };

@@ -1,6 +1,6 @@
-// The pages of Format Cross-Tab for scripts, and drags between their controls.
+// The pages of Format Cross-Tab for scripts.
 #pragma once
-#include "platform/window/script_steps.h"
+#include "support/row_drags.h"
 
 namespace vr::cross_tab_expert {
 
@@ -14,12 +14,5 @@ enum : uint16_t { kColumnEntries = 17249, kRowEntries, kSuppressSubtotal = 17613
                   kColour = 17612, kIndent = 17573, kIndentWidth = 17575, kGridLines = 17641, kRepeatLabels = 17343,
                   kKeepTogether = 17338 };
 // clang-format on
-
-// A row of a list or tree, or with an empty text the middle of any control.
-struct DragEnd {
-  uint16_t control;
-  std::string row;
-};
-std::function<bool(CDialog&)> drag(DragEnd from, DragEnd to);
 
 }  // namespace vr::cross_tab_expert

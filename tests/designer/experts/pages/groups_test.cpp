@@ -1,6 +1,7 @@
 // The steps "Group", "Total" and "Drill".
 #include "designer/experts/pages/shown_page.h"
 #include "designer/grouping/group_choices.h"
+#include "support/row_drags.h"
 
 namespace vr {
 namespace {
@@ -79,6 +80,23 @@ TEST_CASE("Fields become groups in the order of the list") {
          s.press(kUp).select(kGroups, 0).press(kDown).press(kRemove);
        },
        "Orders.Date 0" + sums + "Customers.Name 0" + sums},
+      {"dragged into the list, and within it",
+       [](auto& s) {
+         s.select(kTree, "Country").press(kAdd).select(kTree, "Name").press(kAdd);
+         s.step("drag", drag({kTree, "Date"}, {kGroups, "Customers.Country"}));
+         s.step("drag", drag({kGroups, "Customers.Name"}, {kGroups, "Customers.Country"}));
+       },
+       "Customers.Name 0" + sums + "Customers.Country 0" + sums + "Orders.Date 0" + sums},
+      {"the Delete key removes one",
+       [](auto& s) {
+         s.select(kTree, "Country")
+             .press(kAdd)
+             .select(kTree, "Name")
+             .press(kAdd)
+             .select(kGroups, 0)
+             .keys("{Delete}");
+       },
+       "Customers.Name 0" + sums},
       {"by month, downwards",
        [](auto& s) {
          s.select(kTree, "Date")
@@ -147,13 +165,14 @@ TEST_CASE("Groups in specified order have names") {
                                        .setText(kValue, "Peru")
                                        .press(kAddValue)
                                        .press(kDelete)
+                                       .step("drag", drag({kNamed, "S\"1"}, {kNamed, "Chile"}))
                                        .press(kOthers)
                                        .step("look", looksRight("expert-group-named")));
   const RDGroupOptions& options = expert.settings.groups[0]->options;
   REQUIRE(options.GetSpecifiedGroups());
   CHECK(options.GetSpecifiedGroups()->ranges ==
-        std::vector<RDValueRange>{{"Chile", "{Customers.Country} = \"Chile\""},
-                                  {"S\"1", "{Customers.Country} = 'S\"1'"}});
+        std::vector<RDValueRange>{{"S\"1", "{Customers.Country} = 'S\"1'"},
+                                  {"Chile", "{Customers.Country} = \"Chile\""}});
   CHECK(options.GetSpecifiedGroups()->othersMode == OthersMode::Together);
   CHECK(options.GetSpecifiedOthersName() == "Elsewhere");
 
@@ -165,7 +184,7 @@ TEST_CASE("Groups in specified order have names") {
   };
   DialogScript(kDefine).press(IDCANCEL).queue();
   expert.play(makeExpertGroupPage, grouping().press(kNew));
-  CHECK(names() == "Chile|S\"1|");
+  CHECK(names() == "S\"1|Chile|");
   DialogScript(kDefine)
       .setText(kName, "North")
       .select(kOperator, "is less than")
@@ -173,7 +192,7 @@ TEST_CASE("Groups in specified order have names") {
       .press(IDOK)
       .queue();
   expert.play(makeExpertGroupPage, grouping().press(kNew));
-  CHECK(names() == "Chile|S\"1|North|");
+  CHECK(names() == "S\"1|Chile|North|");
 
   expert.play(makeExpertGroupPage, grouping().select(kOrder, "in ascending order."));
   CHECK(!options.GetSpecifiedGroups());

@@ -2,9 +2,11 @@
 #include "designer/experts/pages/shown_page.h"
 #include "designer/experts/pages/style_expert.h"
 #include "framework/document/summary_info.h"
+#include "framework/draw/font_manager.h"
 #include "framework/picture/global_dib.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/file_dialog.h"
+#include "platform/window/script_steps.h"
 #include "report/formats/default_formats.h"
 #include "report/text/text_object.h"
 #include "support/folder.h"
@@ -149,7 +151,8 @@ TEST_CASE("Sections of a form have pictures") {
 }
 
 TEST_CASE("Sections of a form letter have texts with fields") {
-  constexpr uint16_t kPage = 16545, kSection = 17090, kFields = 17033, kAdd = 16977, kDelete = 16979;
+  constexpr uint16_t kPage = 16545, kSection = 17090, kFields = 17033, kAdd = 16977, kDelete = 16979,
+                     kFormat = 17093, kTextFormat = 17008, kFontPage = 16505, kSize = 4129;
   ExpertPages expert;
   expert.settings.expertKind = ExpertKind::FormLetter;
   expert.play(makeExpertFormLetterPage, DialogScript(kPage)

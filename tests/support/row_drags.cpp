@@ -1,10 +1,10 @@
-#include "designer/experts/crosstab/expert_ids.h"
+#include "support/row_drags.h"
+
 #include "framework/controls/tree_control.h"
 #include "platform/window/controls.h"
 #include "support/stage.h"
-#include "support/test_pch.h"
 
-namespace vr::cross_tab_expert {
+namespace vr {
 namespace {
 
 MousePlace placeOf(CDialog& page, const DragEnd& end) {
@@ -12,7 +12,7 @@ MousePlace placeOf(CDialog& page, const DragEnd& end) {
   Rect place = control.GetClientRect();
   if (auto* tree = dynamic_cast<QMTreeCtrl*>(&control)) {
     const HTREEITEM node = tree->FindItemByText(end.row, false);
-    REQUIRE(node);
+    if (!node) return {};
     tree->EnsureVisible(node);
     DialogScript(page.templateId()).click(end.control, end.row).run(page);  // brings it into view
     tree->GetItemRect(node, place, true);
@@ -27,9 +27,10 @@ MousePlace placeOf(CDialog& page, const DragEnd& end) {
 std::function<bool(CDialog&)> drag(DragEnd from, DragEnd to) {
   return [=](CDialog& page) {
     const MousePlace end = placeOf(page, to), start = placeOf(page, from);
+    if (!start.window || !end.window) return false;
     dragMouse({start, {start.window, start.at + Point{9, 0}}, end});
     return true;
   };
 }
 
-}  // namespace vr::cross_tab_expert
+}  // namespace vr
