@@ -61,7 +61,7 @@ std::shared_ptr<CubeSession> CubeSession::latestWith(std::string_view dimension)
   for (auto known = sessionsOfThread.rbegin(); known != sessionsOfThread.rend(); ++known)
     if (std::shared_ptr<CubeSession> session = known->lock())
       for (const OpenedCube& cube : session->cubes_)
-        if (cube.outline.findDimension(dimension)) return session;
+        if (cube.findDimension(dimension)) return session;
   throw Failure(DriverCode::ServerNotOpened, cubeText::noMember, {"", dimension});
 }
 
