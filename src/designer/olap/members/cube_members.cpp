@@ -96,9 +96,10 @@ ErrorCode CubeMembers::GetChildren(const std::string& member, const std::string&
   if (!aliasTable.empty())
     if (auto e = fetch(aliasTable, labels)) return e;
   for (size_t i = 0; i < names.size(); ++i)
-    children.push_back({.name = names[i].name,
-                        .label = i < labels.size() && !labels[i].name.empty() ? labels[i].name : names[i].name,
-                        .hasChildren = names[i].hasChildren});
+    children.push_back(
+        {.name = names[i].name,
+         .label = i < labels.size() && !labels[i].name.empty() ? labels[i].name : names[i].name,
+         .hasChildren = names[i].hasChildren});
   return 0;
 }
 

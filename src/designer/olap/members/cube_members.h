@@ -19,8 +19,8 @@ struct CubeMember {
   bool hasChildren = false;
 };
 
-// Each question answers its driver's failure; before a cube is open, error::notSupported. An empty alias table
-// shows members by their names. Dimensions are columns of the cube's table.
+// Each question answers its driver's failure; before a cube is open, error::notSupported. An empty alias
+// table shows members by their names. Dimensions are columns of the cube's table.
 class CubeMembers {
  public:
   using Column = RDOLAPDatabaseFieldDefinition;

@@ -12,8 +12,8 @@ namespace vr {
 // How lists show it: "Germany(Children)".
 std::string TextOfChoice(const OlapMember&);
 
-// A row for a dimension or for members of it, in a tree or a list. Its text is the name; lists show the choice,
-// trees the member's label. The column counts as used while the row lives.
+// A row for a dimension or for members of it, in a tree or a list. Its text is the name; lists show the
+// choice, trees the member's label. The column counts as used while the row lives.
 class OLAPMemberItem : public VReportFieldListItem {
  public:
   OLAPMemberItem(RDOLAPDatabaseFieldDefinition& dimension, OlapMember member, std::string aliasTable = {});

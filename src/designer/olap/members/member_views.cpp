@@ -32,18 +32,24 @@ constexpr NamedMembers kNamedMembers[] = {
      [](const CubeMembers& cube, const RDOLAPDatabaseFieldDefinition& dimension, CubeMembers::Names& names) {
        return cube.GetGenerationNames(dimension, names);
      },
-     [](size_t position, size_t) { return uint16_t(position + 1); }},
+     [](size_t position, size_t) {
+       return uint16_t(position + 1);
+     }},
     // Levels count from the leaves.
     {MemberView::Levels, olapCode::Level,
      [](const CubeMembers& cube, const RDOLAPDatabaseFieldDefinition& dimension, CubeMembers::Names& names) {
        return cube.GetLevelNames(dimension, names);
      },
-     [](size_t position, size_t count) { return uint16_t(count - position); }},
+     [](size_t position, size_t count) {
+       return uint16_t(count - position);
+     }},
     {MemberView::TimeSeries, olapCode::TimeSeries,
      [](const CubeMembers& cube, const RDOLAPDatabaseFieldDefinition&, CubeMembers::Names& names) {
        return cube.GetTimeSeries(names);
      },
-     [](size_t, size_t) { return kTopGeneration; }},
+     [](size_t, size_t) {
+       return kTopGeneration;
+     }},
 };
 
 }  // namespace
@@ -57,8 +63,9 @@ void OLAPMemberTreeFiller::Clear(QMTreeCtrl& tree) {
   items_.DeleteAll();
 }
 
-HTREEITEM OLAPMemberTreeFiller::insert(QMTreeCtrl& tree, HTREEITEM parent, std::unique_ptr<OLAPMemberItem> item,
-                                       const std::string& label, FieldPicture picture, bool hasChildren) {
+HTREEITEM OLAPMemberTreeFiller::insert(QMTreeCtrl& tree, HTREEITEM parent,
+                                       std::unique_ptr<OLAPMemberItem> item, const std::string& label,
+                                       FieldPicture picture, bool hasChildren) {
   return tree.InsertItem(label, parent, 0, int(picture), hasChildren,
                          reinterpret_cast<uintptr_t>(&items_.Add(std::move(item))));
 }

@@ -5,8 +5,8 @@
 //   VSimpleTree tree_{filler_};
 //   filler_.ShowView(tree_, MemberView::Generations, {&region});
 //
-// The data of each node is an OLAPMemberItem, as it would be chosen. Members appear when the branch above them
-// is opened.
+// The data of each node is an OLAPMemberItem, as it would be chosen. Members appear when the branch above
+// them is opened.
 #pragma once
 #include <map>
 #include <span>
@@ -16,6 +16,9 @@
 #include "designer/olap/members/member_choices.h"
 
 namespace vr {
+
+inline constexpr uint32_t kMemberTreeStyle = WS_CHILD | WS_VISIBLE | WS_BORDER | WS_TABSTOP | TVS_HASBUTTONS |
+                                             TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS;
 
 enum class MemberView : uint16_t { Members = 17163, Generations, Levels, TimeSeries };
 

@@ -2,9 +2,9 @@
 #include "designer/olap/members/member_views.h"
 
 #include "designer/olap/members/find_in_tree.h"
+#include "find_dialog.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
-#include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/stage.h"
 #include "support/test_pch.h"
@@ -13,14 +13,14 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kFind = 16715, kFindText = 17291, kSeriesEnd = 16719, kSeriesMembers = 17321;
+constexpr uint16_t kSeriesEnd = 16719, kSeriesMembers = 17321;
 
 struct MemberTree {
   MemberTree() {
     stage.open();
     must(cube.Open(region));
-    if (!tree.Create(WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_LINESATROOT | TVS_HASLINES, {8, 8, 390, 480},
-                     &stage, kTested))
+    if (!tree.Create(WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_LINESATROOT | TVS_HASLINES,
+                     {8, 8, 390, 480}, &stage, kTested))
       throw std::runtime_error("no tree");
   }
 
@@ -39,7 +39,7 @@ struct MemberTree {
   std::string text(bool choices = false) const { return text(tree.GetRootItem(), choices); }
   std::string selected() const { return tree.GetItemText(tree.GetSelectedItem()); }
   void find(std::string name, AtEndOfTree atEnd = AtEndOfTree::AskFirst) {
-    DialogScript(kFind).setText(kFindText, std::move(name)).press(IDOK).queue();
+    queueSearch(std::move(name));
     FindInTree(&stage, tree, atEnd);
   }
 
@@ -74,8 +74,8 @@ TEST_CASE("Each view shows a dimension's members in its own way") {
     CHECK(shown.text(true) == text);
     CHECK(shown.selected() == "Region");
   }
-  CHECK(shown.filler.ShowView(shown.tree, MemberView::TimeSeries, std::span(shown.regionAndDate).subspan(1)) ==
-        0);
+  CHECK(shown.filler.ShowView(shown.tree, MemberView::TimeSeries,
+                              std::span(shown.regionAndDate).subspan(1)) == 0);
   CHECK(shown.text(true) == "Date:0:1{Y-T-D:1028:1 Q-T-D:1028:1}");
 }
 
@@ -87,15 +87,18 @@ TEST_CASE("Members appear when their branch is opened, and follow the alias tabl
   must(shown.filler.ShowView(shown.tree, MemberView::Members, std::span(shown.regionAndDate).first(1)));
   const HTREEITEM region = shown.tree.GetRootItem();
   shown.tree.Expand(region, true);
-  CHECK(shown.text() == "Region{Germany France USA Luxembourg (null)}");
+  CHECK(shown.text() == "Region{France Germany Luxembourg USA Region Unassigned}");
   CHECK(shown.filler.RelabelItem(shown.tree, region, tables[0]) == 0);
-  const HTREEITEM germany = shown.tree.GetChildItem(region);
+  const HTREEITEM germany = shown.tree.GetNextSiblingItem(shown.tree.GetChildItem(region));
   shown.tree.Expand(germany, true);
-  CHECK(shown.text() == "Region{Deutschland{Köln Halle (Saale)} Frankreich USA Luxemburg (null)}");
+  CHECK(shown.text() == "Region{Frankreich Deutschland{Halle (Saale) Köln} Luxemburg USA Region Unassigned}");
   CHECK(OLAPMemberTreeFiller::ItemOf(shown.tree, germany)->member == OlapMember{"Germany", 0, 2});
   CHECK(shown.filler.RelabelItem(shown.tree, region, {}) == 0);
   CHECK(shown.filler.ExpandBranch(shown.tree, region) == 0);
-  CHECK(shown.text() == "");
+  CHECK(shown.text() ==
+        "Region{France{France Paris France Unassigned} Germany{Halle (Saale) Köln} "
+        "Luxembourg{Luxembourg Luxembourg} USA{USA Paris Say \"Hi\"} "
+        "Region Unassigned{Atlantis Region Unassigned Unassigned}}");
 }
 
 TEST_CASE("The search goes on behind the selected item, and asks before it starts over") {
@@ -111,11 +114,11 @@ TEST_CASE("The search goes on behind the selected item, and asks before it start
   DialogScript::answer("from the top?", IDYES);
   shown.find("Germany");
   CHECK(shown.selected() == "Germany");
-  shown.find("Region", AtEndOfTree::StartOver);
-  CHECK(shown.selected() == "Region");
+  shown.find("france", AtEndOfTree::StartOver);
+  CHECK(shown.selected() == "France");
   DialogScript::answer("could not be found", IDOK);
   shown.find("Korea", AtEndOfTree::StartOver);
-  CHECK(shown.selected() == "Region");
+  CHECK(shown.selected() == "France");
   CHECK(DialogScript::failures() == "");
 }
 

@@ -1,0 +1,109 @@
+#include "designer/olap/members/member_functions.h"
+
+#include "designer/experts/report_expert_info.h"
+#include "designer/olap/members/cube_members.h"
+#include "framework/app/message.h"
+#include "framework/dialogs/dialog.h"
+#include "platform/window/controls.h"
+#include "report/commands/command_groups.h"
+#include "report/commands/fields/formula_commands.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+// The functions are those of the library k7wolap. Each is called for the dimension's field.
+struct MemberFunction {
+  uint16_t control;
+  const char *function, *name;
+  const char* further = "";  // behind the first argument
+};
+constexpr MemberFunction kFunctions[] = {
+    {17164, "EssbaseGeneration", "Generation Number"},
+    {17165, "EssbaseLevel", "Level Number"},
+    {17166, "EssbaseConsolidationType", "Consolidation Type"},
+    {17167, "EssbaseAlias", "Alias", ", \"\""},
+    {17168, "EssbaseNativeName", "Native Member Name"},
+    {17169, "EssbaseTag", "Tag"},
+    {17170, "EssbaseFormula", "Essbase Formula"},
+    {17171, "EssbaseExpenseReporting", "Expense Reporting Flag"},
+    {17172, "EssbaseSharedMember", "Shared Member Flag"},
+    {17173, "EssbaseUDA", "User Defined Attribute"},
+};
+
+using Formulas = std::vector<std::pair<std::string, std::string>>;  // names and texts
+
+class VOLAPMemberFunctionDialog : public QMDialog {
+ public:
+  VOLAPMemberFunctionDialog(CWnd* parent, std::span<const DimensionOffer> offers)
+      : QMDialog(kDialog, parent), offers_(offers) {}
+  const Formulas& formulas() const { return formulas_; }
+
+ private:
+  enum : uint16_t { kDialog = 50596, kDimensions = 17201, kAncestors = 17206 };
+
+  void DoDataExchange(CDataExchange& x) override {
+    auto& list = control<CListBox>(kDimensions);
+    if (x.save) {
+      for (const int row : list.GetSelItems()) describe(*offers_[size_t(row)].dimension);
+      return;
+    }
+    for (const DimensionOffer& offer : offers_)
+      list.SetSel(list.AddString(offer.dimension->GetNameWithoutGeneration()), offer.isSelected);
+    setChecked(kAncestors, true);
+    setChecked(kFunctions[0].control, true);
+  }
+
+  void describe(const RDOLAPDatabaseFieldDefinition& dimension) {
+    const std::string name = dimension.GetNameWithoutGeneration(), field = dimension.GetFormulaReference();
+    if (isChecked(kAncestors))
+      for (size_t generation = 1; generation < countGenerations(dimension); ++generation)
+        add(name + " Ancestor " + std::to_string(generation),
+            "EssbaseAncestor ( " + field + " , " + std::to_string(generation) + " )");
+    for (const MemberFunction& row : kFunctions)
+      if (isChecked(row.control))
+        add(name + ' ' + row.name, row.function + (" ( " + field) + row.further + " )");
+  }
+  // Two cubes may have a dimension of the same name. The last one counts.
+  void add(std::string name, std::string text) {
+    std::erase_if(formulas_, [&](const auto& formula) { return formula.first == name; });
+    formulas_.emplace_back(std::move(name), std::move(text));
+  }
+  // 0 if the server does not tell. The other formulas are made all the same.
+  size_t countGenerations(const RDOLAPDatabaseFieldDefinition& dimension) {
+    CubeMembers cube;
+    CubeMembers::Names names;
+    ErrorCode failure = cube.Open(dimension);
+    if (!failure) failure = cube.GetGenerationNames(dimension, names);
+    if (failure) QMReportError(failure, this);
+    return names.size();
+  }
+
+  std::span<const DimensionOffer> offers_;
+  Formulas formulas_;
+};
+
+}  // namespace
+
+bool RunMemberFunctionDialog(CWnd* parent, RDReportDocument& report, std::span<const DimensionOffer> offers) {
+  VOLAPMemberFunctionDialog dialog(parent, offers);
+  if (dialog.DoModal() != IDOK) return false;
+  auto all = std::make_unique<QMStepwiseGroupCommand>(report, textId::newFormula);
+  for (const auto& [name, text] : dialog.formulas()) {
+    const FormulaText formula{text, FLSyntax::Vantrel};
+    if (auto* known = report.GetReportDefinition()->GetFieldManager().FindFormulaFieldByName(name))
+      all->Add(std::make_unique<EditFormulaCommand>(report, *known, formula));
+    else
+      all->Add(std::make_unique<NewFormulaCommand>(report, name, formula));
+  }
+  const ErrorCode failure =
+      dialog.formulas().empty() ? ErrorCode() : ReportExpertInfo::RunCommand(std::move(all));
+  if (failure) QMReportError(failure, parent);
+  return !failure;
+}
+
+}  // namespace vr

@@ -1,0 +1,23 @@
+// How many members of a cube's dimension a report shows: those with the highest values, and those with the
+// lowest. One dimension has such numbers, which lie in the report's database definition.
+#pragma once
+#include "designer/experts/expert_pages.h"
+
+namespace vr {
+
+class RDReportDocument;
+
+using OlapTopNSetting = ReportExpertInfo::OlapTopN;  // first: the highest; second: the lowest
+
+// That of the first of these fields that has one; without a field there is none.
+OlapTopNSetting ReadTopN(std::span<const FieldReference> fields);
+// Takes it from the field that had it, and gives it to the one that is to have it.
+ErrorCode WriteTopN(const OlapTopNSetting& before, const OlapTopNSetting& now);
+
+// Asks for the numbers of a report that exists, for a dimension in its details. A change discards the saved
+// data and cannot be undone. False: the user cancelled, or changed nothing.
+bool RunTopNDialog(CWnd* parent, RDReportDocument&);
+// The same as a page of the report expert, for a dimension among its fields.
+VWizardPageDialog* makeExpertTopNPage(CWnd* expert, ReportExpertInfo&);
+
+}  // namespace vr

@@ -1,0 +1,68 @@
+#include "designer/experts/chart/sliced_members.h"
+#include "designer/olap/expert/dimension_dialog.h"
+#include "designer/olap/pages/slice_entry.h"
+#include "framework/dialogs/dialog.h"
+#include "olap/grid/olap_grid_object.h"
+#include "platform/window/controls.h"
+
+namespace vr {
+namespace {
+
+class VOLAPMemberSelectDialog : public QMDialog {
+ public:
+  // The dialog changes only the entries. Of a dimension on the grid, the grid's members are offered.
+  VOLAPMemberSelectDialog(CWnd* parent, std::vector<OLAPSliceEntry>& entries, const OlapGridChoice& grid)
+      : QMDialog(kDialog, parent), entries_(entries), grid_(grid) {}
+
+ private:
+  enum : uint16_t { kDialog = 16706, kSlices = 17278, kChoose = 16889 };
+
+  void DoDataExchange(CDataExchange& x) override {
+    if (x.save) return;
+    for (const OLAPSliceEntry& entry : entries_) list().AddString(entry.GetLabel());
+  }
+  void UpdateControls() override { enable(kChoose, list().GetCurSel() >= 0); }
+  intptr_t OnMessage(const Msg& m) override {
+    switch (m.key()) {
+      case command(kChoose):
+      case command(kSlices, LBN_DBLCLK): chooseMember(); return 0;
+    }
+    return QMDialog::OnMessage(m);
+  }
+
+  void chooseMember() {
+    const int row = list().GetCurSel();
+    if (row < 0) return;
+    OLAPSliceEntry& entry = entries_[size_t(row)];
+    RDOlapDimensionFieldDefinition& dimension = entry.GetDimensionField();
+    const RDOlapDimensionSelection* offered = nullptr;
+    for (const Axis axis : kAxes)
+      if (!offered) offered = FindDimension(grid_.dimensions[axis], dimension.GetDimensionName());
+    std::string member = entry.GetMember();
+    if (!askForMember(this, dimension, member, offered, grid_.options.useAliases)) return;
+    entry.SetMember(std::move(member));
+    list().DeleteString(row);
+    list().InsertString(row, entry.GetLabel());
+    list().SetCurSel(row);
+  }
+
+  CListBox& list() const { return control<CListBox>(kSlices); }
+
+  std::vector<OLAPSliceEntry>& entries_;
+  const OlapGridChoice& grid_;
+};
+
+}  // namespace
+
+ErrorCode chooseSlicedMembers(CWnd* parent, const RDOlapGridObject& object,
+                              RDOlapGridQualifyDimConditionList& slices) {
+  const OlapGridChoice grid = ReadOlapGridChoices(object);
+  std::vector<OLAPSliceEntry> entries;
+  for (const auto& slice : slices)
+    if (slice->GetDimensionField()) entries.emplace_back(*slice, grid.options.useAliases);
+  if (VOLAPMemberSelectDialog(parent, entries, grid).DoModal() != IDOK) return 0;
+  for (const OLAPSliceEntry& entry : entries) entry.Apply();
+  return 0;
+}
+
+}  // namespace vr

@@ -1,0 +1,279 @@
+// The dialogs about the members that a report reads of a cube.
+#include "database/access/registry/opened_list.h"
+#include "designer/common/browse_field.h"
+#include "designer/olap/members/member_functions.h"
+#include "designer/olap/members/members_dialog.h"
+#include "designer/olap/members/top_n.h"
+#include "designer/selection/condition_controls.h"
+#include "find_dialog.h"
+#include "olap/outline/star_report.h"
+#include "platform/window/controls.h"
+#include "support/dialog_look.h"
+#include "support/stage.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kTree = 16407;
+
+struct CubeReport : StarReport {
+  explicit CubeReport(Star& star) : StarReport(star), database(star.database) {}
+
+  // The countries with their sums in cents, for the facts of the condition.
+  std::string countries(const std::string& condition, const std::string& more = "") {
+    std::string text;
+    for (const auto& row :
+         database.query("SELECT country, CAST(round(100 * sum(amount)) AS integer) FROM " +
+                        std::string(kStarFacts) + " WHERE " + condition + " GROUP BY country " + more))
+      text += row[0] + ' ' + row[1] + ' ';
+    return text;
+  }
+  std::string rows(const char* dimension) { return read({&column(dimension), &column("Value")}); }
+
+  SqliteDatabase& database;
+};
+
+auto isEnabled(uint16_t id, bool enabled) {
+  return [=](CDialog& dialog) {
+    return bool(dialog.GetDlgItem(id)->IsWindowEnabled()) == enabled;
+  };
+}
+auto relate(uint16_t command) {
+  return [=](CDialog& dialog) {
+    dialog.SendMessage(WM_COMMAND, command);
+    return true;
+  };
+}
+
+}  // namespace
+
+// ---- Browsing
+
+TEST_CASE("A field's members are browsed, and taken over by who wants them") {
+  constexpr uint16_t kBrowse = 16716, kChoose = 17294, kFind = 16692;
+  Star star;
+  CubeReport report(star);
+  RDOLAPDatabaseFieldDefinition& region = report.column("Region");
+  Stage stage("button 1 \"OK\"");
+  stage.describe = [](const Msg& m) {
+    return m.id == VM_VALUE_CHOSEN ? *reinterpret_cast<const std::string*>(m.lParam) : std::string();
+  };
+  stage.open();
+
+  DialogScript(kBrowse)
+      .expand(kTree, "Germany")
+      .doubleClick(kTree, "Köln")
+      .step("cannot choose", [](CDialog& dialog) { return !dialog.GetDlgItem(kChoose)->IsWindowVisible(); })
+      .step("look", looksRight())
+      .press(IDOK)
+      .queue();
+  CHECK(browseMembers(&stage, region, MemberBrowsing::Look) == 0);
+  CHECK(stage.takeHeard() == "");
+
+  DialogScript(kBrowse).press(kFind).press(kChoose).queue();
+  queueSearch("halle");
+  CHECK(browseMembers(&stage, region, MemberBrowsing::ChooseOne) == 0);
+  CHECK(stage.takeHeard() == "Halle (Saale)");
+
+  must(OLAPDatabase::SetAliasTable(report.tables.database, report.tables.field("Sales.Region"), "Default"));
+  DialogScript(kBrowse)
+      .doubleClick(kTree, "Deutschland")
+      .click(kTree, "USA")
+      .press(kChoose)
+      .press(IDOK)
+      .queue();
+  CHECK(browseMembers(&stage, region, MemberBrowsing::ChooseSeveral) == 0);
+  CHECK(stage.takeHeard() == "Deutschland USA");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Without its definition a cube has no members to browse") {
+  Star star;
+  CubeReport report(star);
+  must(DBReleaseDefinitionSessions(report.tables.database.Connection()));
+  std::remove(star.definition.c_str());
+  CHECK(browseMembers(nullptr, report.column("Region"), MemberBrowsing::Look) != 0);
+  CHECK(DialogScript::failures() == "");
+}
+
+// ---- Choosing members
+
+TEST_CASE("The report reads the members that are chosen in its dialog") {
+  constexpr uint16_t kDialog = 16583, kAdd = 17174, kRemove = 17145, kChosen = 17172, kView = 17289;
+  const auto dialog = [] {
+    return DialogScript(kDialog);
+  };
+  const struct {
+    const char* what;
+    DialogScript user;
+    std::vector<OlapMember> members;
+  } cases[] = {
+      {"the children of one, whose name has a bracket",
+       dialog()
+           .step("the last one stays", isEnabled(kRemove, false))
+           .expand(kTree, "Germany")
+           .click(kTree, "Halle (Saale)")
+           .press(kAdd)
+           .step("relation", relate(45306))
+           .step("look", looksRight()),
+       {{"Region", 0, 1}, {"Halle (Saale)", olapCode::MemberAndChildren, 3}}},
+      {"one in place of another",
+       dialog().doubleClick(kTree, "France").click(kChosen, "Region").press(kRemove),
+       {{"France", 0, 2}}},
+      {"a generation",
+       dialog().select(kView, "Generations").click(kTree, "Gen2,Region").press(kAdd),
+       {{"Region", 0, 1}, {"Gen2,Region", olapCode::Generation, 2}}},
+      {"a level",
+       dialog().select(kView, "Levels").click(kTree, "Lev0,Region").press(kAdd),
+       {{"Region", 0, 1}, {"Lev0,Region", olapCode::Level, 3}}},
+  };
+  Star star;
+  for (const auto& test : cases) {
+    CAPTURE(std::string(test.what));
+    CubeReport report(star);
+    RDOLAPDatabaseFieldDefinition& region = report.column("Region");
+    report.show("Region", {{"Region", 0, 1}});
+    report.document().SetModified(false);
+    DialogScript(test.user).press(IDOK).queue();
+    CHECK(RunMembersDialog(nullptr, report.document(), region));
+    CHECK(DialogScript::failures() == "");
+    CHECK(region.GetMembers() == test.members);
+    CHECK(report.document().IsModified());
+  }
+}
+
+TEST_CASE("What was read before goes when other members are chosen, and stays when none are") {
+  constexpr uint16_t kDialog = 16583, kAdd = 17174, kUseAlias = 45316;
+  Star star;
+  CubeReport report(star);
+  report.show("Region", {{"France", 0, 2}});
+  report.values();
+  CHECK(report.rows("Region") == report.countries("country = 'France'"));
+  report.document().SetModified(false);
+
+  DialogScript(kDialog).press(IDOK).queue();
+  CHECK_FALSE(RunMembersDialog(nullptr, report.document(), report.column("Region")));
+  DialogScript(kDialog).click(kTree, "USA").press(kAdd).press(IDCANCEL).queue();
+  CHECK_FALSE(RunMembersDialog(nullptr, report.document(), report.column("Region")));
+  CHECK_FALSE(report.document().IsModified());
+
+  DialogScript(kDialog)
+      .click(kTree, "USA")
+      .press(kAdd)
+      .check(kUseAlias)
+      .click(kTree, "Frankreich")
+      .press(IDOK)
+      .queue();
+  CHECK(RunMembersDialog(nullptr, report.document(), report.column("Region")));
+  std::string sums = report.countries("country IN ('France', 'USA')");
+  CHECK(report.rows("Region") == sums.replace(0, 6, "Frankreich"));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A time series is chosen with the member up to which it runs") {
+  constexpr uint16_t kDialog = 16583, kAdd = 17174, kView = 17289;
+  Star star;
+  CubeReport report(star);
+  report.show("Date", {{"Date", 0, 1}});
+  DialogScript(kDialog)
+      .select(kView, "Dynamic Time Series")
+      .click(kTree, "Q-T-D")
+      .press(kAdd)
+      .press(IDOK)
+      .queue();
+  CHECK(RunMembersDialog(nullptr, report.document(), report.column("Date")));
+  CHECK(report.column("Date").GetMembers() ==
+        std::vector<OlapMember>{{"Date", 0, 1}, {"Q-T-D(Latest)", olapCode::TimeSeries, 1}});
+  CHECK(DialogScript::failures() == "");
+}
+
+// ---- Top N
+
+TEST_CASE("A report shows the best or the worst members of a dimension") {
+  constexpr uint16_t kDialog = 16604, kDimension = 17224, kHasTop = 17225, kHasBottom = 17226,
+                     kBottom = 17228, kTop = 17229;
+  Star star;
+  CubeReport report(star);
+  report.show("Date", {{"2024"}});
+  report.show("Region", {{"Gen2,Region", olapCode::Generation, 2}});
+  report.values();
+  const std::string facts = "year = 2024 AND country IS NOT NULL";
+  const auto run = [&](DialogScript script) {
+    report.document().SetModified(false);
+    script.queue();
+    const bool changed = RunTopNDialog(nullptr, report.document());
+    CHECK(DialogScript::failures() == "");
+    CHECK(report.document().IsModified() == changed);
+    return changed;
+  };
+
+  DialogScript::answer("for the top members first", IDOK);
+  CHECK(run(DialogScript(kDialog)
+                .check(kHasTop)
+                .select(kDimension, "Sales.Region")
+                .step("begins anew", isEnabled(kTop, false))
+                .check(kHasTop)
+                .setText(kTop, "1")
+                .step("look", looksRight())
+                .press(IDOK)));
+  CHECK(report.rows("Region") == report.countries(facts, "ORDER BY sum(amount) DESC LIMIT 1"));
+
+  CHECK_FALSE(run(DialogScript(kDialog).press(IDOK)));
+  CHECK(run(DialogScript(kDialog)
+                .expect([](CDialog& dialog) {
+                  CHECK(dialog.GetDlgItem(kDimension)->GetWindowText() == "Sales.Region");
+                  CHECK(dialog.GetDlgItem(kTop)->GetWindowText() == "1");
+                  return true;
+                })
+                .check(kHasTop, false)
+                .check(kHasBottom)
+                .setText(kBottom, "1")
+                .press(IDOK)));
+  CHECK(report.rows("Region") == report.countries(facts, "ORDER BY sum(amount) LIMIT 1"));
+}
+
+// ---- Formulas
+
+TEST_CASE("Formulas about members are made for the chosen dimensions, and made anew") {
+  constexpr uint16_t kDialog = 50596, kDimensions = 17201, kAncestors = 17206, kGeneration = 17164,
+                     kAlias = 17167;
+  Star star;
+  CubeReport report(star);
+  const FieldReference region(nullptr, &report.column("Region")), date(nullptr, &report.column("Date"));
+  const DimensionOffer offers[] = {{&report.column("Region"), true}, {&report.column("Date")}};
+  const auto formulas = [&] {
+    std::string all;
+    for (const RDFieldDefinition* field : report.fields().GetFields(FieldKind::Formula)) {
+      const auto& formula = static_cast<const RDFormulaFieldDefinition&>(*field);
+      all += formula.GetName() + ": " + formula.GetFormulaText() + '\n';
+    }
+    return all;
+  };
+  const std::string made =
+      "Region Ancestor 1: EssbaseAncestor ( {Sales.Region} , 1 )\n"
+      "Region Ancestor 2: EssbaseAncestor ( {Sales.Region} , 2 )\n"
+      "Region Generation Number: EssbaseGeneration ( {Sales.Region} )\n";
+
+  DialogScript(kDialog).step("look", looksRight()).press(IDOK).queue();
+  CHECK(RunMemberFunctionDialog(nullptr, report.document(), offers));
+  CHECK(formulas() == made);
+  report.fields().FindFormulaFieldByName("Region Ancestor 2")->SetFormulaText("1");
+  DialogScript(kDialog)
+      .click(kDimensions, "Date", MK_CONTROL)
+      .check(kGeneration, false)
+      .check(kAlias)
+      .press(IDOK)
+      .queue();
+  CHECK(RunMemberFunctionDialog(nullptr, report.document(), offers));
+  CHECK(formulas() == made +
+                          "Region Alias: EssbaseAlias ( {Sales.Region}, \"\" )\n"
+                          "Date Ancestor 1: EssbaseAncestor ( {Sales.Date} , 1 )\n"
+                          "Date Ancestor 2: EssbaseAncestor ( {Sales.Date} , 2 )\n"
+                          "Date Ancestor 3: EssbaseAncestor ( {Sales.Date} , 3 )\n"
+                          "Date Alias: EssbaseAlias ( {Sales.Date}, \"\" )\n");
+  DialogScript(kDialog).check(kAncestors).press(IDCANCEL).queue();
+  CHECK_FALSE(RunMemberFunctionDialog(nullptr, report.document(), offers));
+  CHECK(DialogScript::failures() == "");
+}
