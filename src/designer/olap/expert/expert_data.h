@@ -8,6 +8,7 @@
 //   data.choice().dimensions[Axis::Rows].push_back(...);
 #pragma once
 #include "database/access/registry/session_handle.h"
+#include "database/drivers/sql_driver.h"
 #include "designer/experts/report_expert_info.h"
 
 namespace vr {
@@ -15,16 +16,22 @@ namespace vr {
 class RDAreaPair;
 class RDOlapDimensionFieldDefinition;
 
+// A cube that the caller knows already. The expert opens its database at once.
+struct OlapExpertStart {
+  std::string databaseName, databaseType;
+  std::string connectionString;  // scrambled (olap/cubes/text_scrambler.h)
+};
+
 class OLAPGridExpertData {
  public:
   // The settings know the report.
-  explicit OLAPGridExpertData(ReportExpertInfo&);
+  explicit OLAPGridExpertData(ReportExpertInfo&, OlapExpertStart = {});
   OLAPGridExpertData(const OLAPGridExpertData&) = delete;
 
   // Reads the first grid of the report. Without one, a report that exists is none for this expert: the
-  // settings get the kind Standard.
+  // settings get the kind Standard. Without a report, the settings make one.
   ErrorCode Start();
-  ErrorCode Finish();  // The settings are complete then.
+  void Finish();  // when the user has confirmed his choice
 
   ReportExpertInfo& settings() const { return settings_; }
   RDReportDefinition& report() const { return settings_.GetReportDefinition(); }
@@ -34,27 +41,31 @@ class OLAPGridExpertData {
   bool IsNewGrid() const { return !grid(); }
 
   // ---- The cube
+  // What the caller knows, with a readable connection string; nothing the second time.
+  OlapExpertStart TakeStart() { return std::exchange(start_, {}); }
   RDOlapCubeInfo* GetCube() const { return settings_.olapGrid->cube.get(); }  // null: none is chosen yet
   // Takes a cube of the report, and begins the choice anew: a slice of each dimension, which the heading
   // names. For a new grid it logs on to the driver that shows the cube as tables, and adds these to the
-  // report. After a failure everything is as it was.
+  // report. After a failure the former cube stays; only when no table can be added, there is none.
   ErrorCode SetCube(RDOlapCubeInfo&);
   ErrorCode FindDimensionField(std::string_view dimension, RDOlapDimensionFieldDefinition*&) const;
 
-  // ---- What it needs before other pages make sense. They tell the user what is missing.
-  bool HasCube(CWnd* expert) const;
+  // ---- What there must be before other pages make sense. The checks tell the user what is missing.
   bool HasRowsAndColumns() const;
-  bool HasRowsAndColumns(CWnd* expert) const;
+  bool CheckCube(CWnd* expert) const;
+  bool CheckRowsAndColumns(CWnd* expert) const;
 
-  // Removes the report's groups by dimensions whose slice names a member.
+  // ---- The report's groups. These are removed that fields of the dimension make, or of all dimensions whose
+  // slice names a member.
+  void RemoveGroupsOfDimension(std::string_view dimension);
   void RemoveGroupsOfEmptySlices();
 
  private:
   ErrorCode startFromReport();
-  ErrorCode SelectSession(DBSessionHandle);
+  ErrorCode replaceTables(DBSessionHandle, const std::vector<SQLTableName>&);
 
   ReportExpertInfo& settings_;
-  DBSessionHandle session_ = kNoSession;  // whose tables a new report has got
+  OlapExpertStart start_;
 };
 
 // The grid that the expert changes: in the details or the nearest section before them, or else after them.

@@ -22,9 +22,6 @@ class VOLAPExpertPage : public VWizardPageDialog {
   OLAPGridExpertData& data() const { return data_; }
   // Called when the page is left, after UpdateData(true). After a failure, which is reported, the page stays.
   virtual ErrorCode ApplyPage() = 0;
-  // Tells the expert that rows, columns or the cube have changed.
-  void UpdateFinish() { SendWizardCommand(GetParent(), data_.GetCube() && data_.HasRowsAndColumns()); }
-
   bool OnMayLeave() override {
     if (!UpdateData(true)) return false;
     const ErrorCode e = ApplyPage();

@@ -76,7 +76,7 @@ VOlapDimensionTreeCtrl::~VOlapDimensionTreeCtrl() {
 bool VOlapDimensionTreeCtrl::InitControl() {
   if (use_ == Use::MarkSeveral) {
     EnableMultiSelect();
-    const auto empty = LoadBitmap("SELECTFIELDU"), ticked = LoadBitmap("SELECTFIELDD");
+    const auto empty = LoadBitmap("MEMBERUNMARKED"), ticked = LoadBitmap("MEMBERMARKED");
     if (empty && ticked) checkBox_ = DefinePicture(*empty, *ticked);
   }
   return VTreeControl::InitControl();

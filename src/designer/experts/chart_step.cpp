@@ -1,0 +1,71 @@
+#include "designer/experts/chart_step.h"
+
+#include <functional>
+
+#include "designer/experts/chart/chart_sheet.h"
+
+namespace vr {
+namespace {
+
+class VExpertChartPage : public VWizardPageDialog {
+ public:
+  VExpertChartPage(CWnd* expert, ReportExpertInfo& settings, ChartSource source)
+      : VWizardPageDialog(kPage, expert),
+        settings_(settings),
+        subject_(settings.GetReportDefinition(), std::move(source)) {
+    if (!settings.chart.IsWanted()) return;
+    subject_.choice = std::move(settings.chart.choice);
+    subject_.style = settings.chart.style;
+    subject_.isNew = false;
+  }
+  ~VExpertChartPage() override { settings_.chart.choice = std::move(subject_.choice); }
+
+ private:
+  enum : uint16_t { kPage = 16801, kPlace = 17121 };
+
+  struct Sheet : VChartExpertSheet {
+    using VChartExpertSheet::VChartExpertSheet;
+    std::function<void()> onChange;
+    void UpdateControls() override { onChange(); }
+  };
+
+  bool OnInitDialog() override {
+    sheet_ = std::make_unique<Sheet>(this, subject_);
+    sheet_->onChange = [this] {
+      SendWizardCommand(GetParent(), settings_.IsPageComplete(ReportExpertInfo::Chart, sheet_->CanFinish()));
+    };
+    sheet_->CreateChild(this);
+    PlaceOver(kPlace, *sheet_);
+    sheet_->ShowWindow();
+    return VWizardPageDialog::OnInitDialog();
+  }
+
+  intptr_t OnMessage(const Msg& m) override {
+    const intptr_t answer = VWizardPageDialog::OnMessage(m);
+    if (m.id == WM_SIZE && sheet_ && *sheet_) sheet_->MoveWindow(GetClientRect());  // It has margins itself.
+    return answer;
+  }
+
+  // An incomplete chart is none, but one of its pages may refuse a value.
+  bool OnMayLeave() override { return sheet_->Finish() || !sheet_->CanFinish(); }
+
+  void DoDataExchange(CDataExchange& x) override {
+    if (!x.save) return;
+    const bool isWanted = sheet_->Finish();
+    settings_.chart.style = isWanted ? subject_.style : nullptr;
+    settings_.chart.typeChanged |= isWanted && sheet_->IsKindChanged();
+  }
+
+  ReportExpertInfo& settings_;
+  ChartExpertSubject subject_;
+  std::unique_ptr<Sheet> sheet_;
+};
+
+}  // namespace
+
+VWizardPageDialog* makeExpertChartPage(CWnd* expert, ReportExpertInfo& settings,
+                                       ChartSource (*sourceOf)(const ReportExpertInfo&)) {
+  return new VExpertChartPage(expert, settings, sourceOf(settings));
+}
+
+}  // namespace vr

@@ -1,0 +1,189 @@
+#include "designer/olap/expert/expert_data.h"
+
+#include <algorithm>
+
+#include "database/access/registry/driver_registry.h"
+#include "database/access/tables/choose_tables.h"
+#include "database/definition/database_definition.h"
+#include "designer/database/choosers/table_names.h"
+#include "framework/app/message.h"
+#include "olap/cubes/cube_fields.h"
+#include "olap/cubes/slice_condition.h"
+#include "olap/cubes/text_scrambler.h"
+#include "olap/grid/olap_grid_object.h"
+#include "platform/window/message_box.h"
+#include "platform/window/wait_cursor.h"
+#include "report/bands/areas.h"
+#include "report/bands/section.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+RDOlapGridObject* gridIn(const RDSection& section) {
+  for (auto& object : section.GetObjects())
+    if (auto* grid = dynamic_cast<RDOlapGridObject*>(object.get())) return grid;
+  return nullptr;
+}
+
+bool tellMissing(CWnd* expert, uint32_t text) {
+  QMMessageBox(expert, resourceText(text), expert->GetWindowText(), MB_OK | MB_ICONINFORMATION);
+  return false;
+}
+
+}  // namespace
+
+// ---- The grid, and where one goes
+
+RDOlapGridObject* FindOlapGrid(const RDReportDefinition& report) {
+  const auto& sections = report.GetSections();
+  const int32_t details = report.GetSectionIndex(report.GetSection(AreaKind::Detail));
+  for (int32_t i = details; i >= 0; --i)
+    if (RDOlapGridObject* grid = gridIn(*sections[size_t(i)])) return grid;
+  for (size_t i = size_t(details + 1); i < sections.size(); ++i)
+    if (RDOlapGridObject* grid = gridIn(*sections[i])) return grid;
+  return nullptr;
+}
+
+RDAreaPair& FindGroupAreaPair(const RDReportDefinition& report, const RDFieldDefinition& field) {
+  for (uint16_t n = 0; RDGroupAreaPair* pair = report.GetGroupAreaPair(n); ++n)
+    if (pair->GetGroupOptions().GetConditionField() == &field) return *pair;
+  return *report.GetReportAreaPair();
+}
+
+// ---- Beginning and end
+
+OLAPGridExpertData::OLAPGridExpertData(ReportExpertInfo& settings, OlapExpertStart start)
+    : settings_(settings), start_(std::move(start)) {
+  start_.connectionString = UnscrambleText(start_.connectionString);
+  settings.olapGrid = std::make_unique<ExpertOlapGrid>();
+}
+
+ErrorCode OLAPGridExpertData::Start() {
+  const CWaitCursor wait;
+  settings_.expertKind = ExpertKind::Olap;
+  return settings_.document ? startFromReport() : settings_.CreateDocument();
+}
+
+ErrorCode OLAPGridExpertData::startFromReport() {
+  ExpertOlapGrid& edited = *settings_.olapGrid;
+  edited.gridObject = FindOlapGrid(report());
+  if (edited.gridObject)
+    if (auto e = report().CheckOnOpen()) return e;
+  if (auto e = settings_.InitFromReport()) return e;
+  settings_.expertKind = edited.gridObject ? ExpertKind::Olap : ExpertKind::Standard;
+  if (!edited.gridObject) return 0;
+  edited.cube = Ref<RDOlapCubeInfo>(edited.gridObject->GetDefinition().GetCubeInfo());
+  edited.choice = ReadOlapGridChoices(*edited.gridObject);
+  style().style = kCustomGridStyle;
+  for (auto& slice : choice().slices) {
+    if (slice->IsFieldDrivenWithoutSelection())
+      if (auto e = slice->BuildSelectionFromFields()) return e;
+    for (RDFieldDefinition* field : slice->GetFields()) {
+      const bool isGrouped = std::ranges::any_of(
+          settings_.groups, [&](auto& group) { return group->options.GetConditionField() == field; });
+      if (!isGrouped) settings_.groups.InsertAt(At{0}, std::make_unique<GroupWizardInfo>(RDGroupOptions(field)));
+    }
+  }
+  settings_.fields.clear();
+  for (auto& group : settings_.groups)
+    if (RDFieldDefinition* field = group->options.GetConditionField();
+        field && !std::ranges::count(settings_.fields, field, &FieldReference::get))
+      settings_.AddField(*field);
+  return 0;
+}
+
+void OLAPGridExpertData::Finish() {
+  if (std::ranges::none_of(choice().slices, [](auto& slice) { return slice->IsFieldDriven(); }))
+    settings_.groups.DeleteAll();
+  // Nothing links the tables of a cube's dimensions.
+  if (IsNewGrid()) report().GetDatabaseDefinition().options().cartesianProduct = true;
+  settings_.finished = true;
+}
+
+// ---- The cube
+
+ErrorCode OLAPGridExpertData::SetCube(RDOlapCubeInfo& cube) {
+  if (&cube == GetCube()) return 0;
+  const Ref<RDOlapCubeInfo> chosen(&cube);
+  std::vector<SQLTableName> tables;
+  DBSessionHandle session = kNoSession;
+  if (IsNewGrid()) {
+    if (auto e = cube.LogOnToServer(/*driver=*/{}, session)) return e;
+    const std::shared_ptr<DBSession> server = DBRegistry().LookupSession(session);
+    if (!server) return QMSetError(error::serverNotOpened);
+    if (auto e = ListServerTables(*server, tables)) return e;
+  }
+  OlapGridChoice begun;
+  if (auto e = ResetOlapChoices(begun, report().GetFieldManager(), &cube)) return e;
+
+  ExpertOlapGrid& edited = *settings_.olapGrid;
+  settings_.groups.DeleteAll();
+  settings_.fields.clear();
+  edited.cube = nullptr;
+  edited.choice.dimensions = {};
+  edited.choice.slices.clear();
+  edited.choice.heading.dimensions.clear();
+  if (IsNewGrid())
+    if (auto e = replaceTables(session, tables)) return e;
+  edited.cube = chosen;
+  edited.choice.slices = std::move(begun.slices);
+  for (auto& slice : edited.choice.slices)
+    edited.choice.heading.dimensions.emplace_back(nullptr, slice->GetDimensionField());
+  return 0;
+}
+
+// The report has the tables of one session. It is enough that one of them can be had.
+ErrorCode OLAPGridExpertData::replaceTables(DBSessionHandle session,
+                                            const std::vector<SQLTableName>& tables) {
+  DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  while (database.GetTableCount() > 0)
+    if (auto e = database.RemoveTable(0)) return e;
+  ErrorCode failure = QMSetError(error::databaseFileNotFound);
+  for (const SQLTableName& table : tables) {
+    const ErrorCode e =
+        database.AddTable({.session = session, .location = table.location, .kind = table.kind});
+    if (e) failure = e;
+  }
+  return database.GetTableCount() > 0 ? 0 : failure;
+}
+
+ErrorCode OLAPGridExpertData::FindDimensionField(std::string_view dimension,
+                                                 RDOlapDimensionFieldDefinition*& field) const {
+  field = nullptr;
+  RDOlapCubeInfo* cube = GetCube();
+  return cube ? findDimensionField(report().GetFieldManager(), *cube, dimension, field)
+              : QMSetError(error::notSupported);
+}
+
+// ---- What pages need
+
+bool OLAPGridExpertData::HasRowsAndColumns() const {
+  return std::ranges::none_of(kAxes, [&](Axis axis) { return choice().dimensions[axis].empty(); });
+}
+
+bool OLAPGridExpertData::CheckCube(CWnd* expert) const {
+  return GetCube() || tellMissing(expert, textId::olapCubeMissing);
+}
+
+bool OLAPGridExpertData::CheckRowsAndColumns(CWnd* expert) const {
+  return HasRowsAndColumns() || tellMissing(expert, textId::olapRowsColumnsMissing);
+}
+
+// ---- Groups
+
+void OLAPGridExpertData::RemoveGroupsOfDimension(std::string_view dimension) {
+  for (int32_t i = settings_.groups.GetSize(); i-- > 0;)
+    if (const RDFieldDefinition* field = settings_.groups[i]->options.GetConditionField();
+        field && IsFieldOfDimension(dimension, *field))
+      settings_.groups.DeleteAt(i);
+}
+
+void OLAPGridExpertData::RemoveGroupsOfEmptySlices() {
+  for (auto& slice : choice().slices)
+    if (!slice->IsFieldDriven()) RemoveGroupsOfDimension(slice->GetDimensionName());
+}
+
+}  // namespace vr
