@@ -3,123 +3,87 @@
 #include "database/definition/database_definition.h"
 #include "database/definition/observers.h"
 #include "designer/common/browse_field.h"
-#include "designer/formula/editor.h"
-#include "designer/formula/new_formula.h"
+#include "designer/experts/crosstab/cross_tab_entries.h"
+#include "designer/olap/members/find_in_tree.h"
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
 #include "platform/window/pointer.h"
 #include "platform/window/style.h"
+#include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
-#include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/formula_field.h"
+#include "text_ids.h"
 
 namespace vr {
+namespace {
 
-VFieldMemberPage::VFieldMemberPage(CWnd* expert, ReportExpertInfo& settings)
-    : VWizardPageDialog(kPage, expert),
-      settings_(settings),
-      fields_(settings.GetReportDefinition().GetFieldManager()) {
-  columns_.SetReport(&fields_);
+// It always is the last one, and belongs to all members.
+bool isOfValues(VFieldListItem& item) {
+  return item.GetField() && isCubeMeasure(*item.GetField());
 }
+
+}  // namespace
 
 VWizardPageDialog* makeExpertFieldsPage(CWnd* expert, ReportExpertInfo& settings) {
   return new VFieldMemberPage(expert, settings);
 }
 
-// ---- What is shown
+VFieldMemberPage::VFieldMemberPage(CWnd* expert, ReportExpertInfo& settings)
+    : VWizardPageDialog(kPage, expert),
+      settings_(settings),
+      fields_(settings.GetReportDefinition().GetFieldManager()),
+      offersCube_(settings.olapSource && !settings.relationalSource) {
+  columns_.SetReport(&fields_);
+}
 
 bool VFieldMemberPage::OnInitDialog() {
   constexpr uint32_t kStyle = WS_CHILD | WS_VISIBLE | WS_BORDER | WS_TABSTOP | TVS_HASBUTTONS | TVS_HASLINES |
                               TVS_LINESATROOT | TVS_SHOWSELALWAYS;
   list_.Setup();
-  if (tree_.Create(kStyle, {}, this, kTree, /*multiSelect=*/true)) PlaceOver(kAllAvailable, tree_);
-  PlaceOver(kAllChosen, list_);
-  LoadFields();
-  select(chosen_.IsEmpty() ? -1 : 0);
+  list_.SetDeleteFilter([](VFieldListItem& item) { return !isOfValues(item); });
+  members_.SubclassDlgItem(kMembers, *this);
+  if (tree_.Create(kStyle, {}, this, kTree, /*multiSelect=*/true))
+    PlaceOver(settings_.olapSource ? kAvailable : kAllAvailable, tree_);
+  VFieldTreeFiller::LoadImages(tree_);
+  if (!settings_.olapSource) PlaceOver(kAllChosen, list_);
+  setChecked(offersCube_ ? kOfCube : kOfDatabase, true);
+  isReady_ = true;
+  if (settings_.olapSource) openCube();
+  if (isReady_) {
+    showOffer();
+    LoadFields();
+    if (settings_.olapSource) AddMeasuresEntry();
+    select(countChosen() ? 0 : -1);
+  }
   return VWizardPageDialog::OnInitDialog();
 }
 
-ErrorCode VFieldMemberPage::FillRoot(VSimpleTree& tree) {
-  return columns_.Fill(tree);
-}
-ErrorCode VFieldMemberPage::FillChildren(VSimpleTree& tree, HTREEITEM node) {
-  return columns_.ExpandItem(tree, node);
-}
-
-QMPtrArray<VFieldListItem> VFieldMemberPage::selectedOffers() const {
-  return selectedFieldItems(tree_, [](const VFieldListItem& item) { return item.IsFieldItem(); });
-}
-
 void VFieldMemberPage::UpdateControls() {
-  const int row = list_.GetCurrentIndex(), count = list_.GetCount();
-  const bool hasField = selectedField() && selectedField()->GetField();
-  VFieldListItem* item = offered();
-  show({kAvailable, kView, kMembers, kMembersLabel, kUseAlias, kAliasTable, kOfDatabase, kOfCube}, false);
-  enable(kAdd, !selectedOffers().IsEmpty());
-  enable(kBrowse, item && item->IsFieldItem());
-  enable(kRemove, row >= 0);
-  enable(kRemoveAll, count > 0);
-  enable(kUp, row > 0);
-  enable(kDown, row >= 0 && row < count - 1);
-  enable({kHeading, kHeadingLabel}, hasField);
-  SendToParent(EXPERT_MSG_ENABLE_FINISH, settings_.IsPageComplete(ReportExpertInfo::Fields, count > 0));
-  SendToParent(EXPERT_MSG_ENABLE_NEXT, count > 0);
+  updateOffer();
+  updateChosen();
 }
-
-// ---- The settings
-
-void VFieldMemberPage::DoDataExchange(CDataExchange& x) {
-  if (x.save) SaveFields();
-}
-
-void VFieldMemberPage::LoadFields() {
-  for (size_t i = 0; i < settings_.fields.size(); ++i) {
-    RDFieldDefinition* field = settings_.fields[i].get();
-    if (!field) continue;
-    OLAPReportFieldItem& item = insert(std::make_unique<OLAPReportFieldItem>(*field), -1);
-    if (i < settings_.aliasTables.size()) item.aliasTable = settings_.aliasTables[i];
-  }
-}
-
-void VFieldMemberPage::SaveFields() {
-  settings_.fields.clear();
-  settings_.aliasTables.clear();
-  for (int32_t row = 0; row < chosen_.GetSize(); ++row) {
-    auto& item = static_cast<OLAPReportFieldItem&>(*chosen_[row]);
-    if (!item.GetField()) continue;
-    settings_.AddField(*item.GetField());
-    settings_.aliasTables.push_back(item.aliasTable);
-  }
-}
-
-// ---- The chosen fields
-
-OLAPReportFieldItem* VFieldMemberPage::selectedField() const {
-  const int row = list_.GetCurrentIndex();
-  return row < 0 ? nullptr : static_cast<OLAPReportFieldItem*>(chosen_[row]);
-}
-
-OLAPReportFieldItem& VFieldMemberPage::insert(std::unique_ptr<OLAPReportFieldItem> item, int place) {
-  OLAPReportFieldItem& inserted = *item;
-  list_.InsertItem(std::move(item), place);
-  return inserted;
-}
-
-void VFieldMemberPage::select(int row) {
-  list_.SelectEntry(row);
-  OLAPReportFieldItem* item = selectedField();
-  RDFieldDefinition* field = item ? item->GetField() : nullptr;
-  setText(kHeading, field ? field->GetColumnHeading() : "");
-}
-
-// ---- What the user does
 
 intptr_t VFieldMemberPage::OnMessage(const Msg& m) {
   constexpr uint32_t kRestTimer = 1, kRestMilliseconds = 1000;
   switch (m.key()) {
+    case command(kOfDatabase):
+    case command(kOfCube):
+      offersCube_ = isChecked(kOfCube);
+      showOffer();
+      return 0;
+    case command(kView, CBN_SELCHANGE): chooseView(); return 0;
+    case command(kExpand): expandSelected(); return 0;
+    case command(kBrowse): BrowseFieldDataFromList(this, offered()); return 0;
+    case command(kFind):
+      FindInTree(this, tree_,
+                 offersCube_ && view_ == CubeOffer::Members ? AtEndOfTree::AskFirst : AtEndOfTree::StartOver);
+      return 0;
+
     case QM_TREE_DOUBLE_CLICK:
-    case command(kAdd): addSelected(); return 0;
+    case command(kAdd):
+    case command(kAddColumn): addSelected(); return 0;
     case command(kAddAll): addAll(); return 0;
-    case command(kRemove): remove(); return 0;
+    case command(kRemove): removeSelected(); return 0;
     case command(kRemoveAll): removeAll(); return 0;
     case command(kUp): move(-1); return 0;
     case command(kDown): move(1); return 0;
@@ -128,15 +92,28 @@ intptr_t VFieldMemberPage::OnMessage(const Msg& m) {
       if (OLAPReportFieldItem* item = selectedField(); item && item->GetField())
         item->GetField()->SetColumnHeading(text(kHeading));
       return 0;
-    case command(kBrowse): BrowseFieldDataFromList(this, offered()); return 0;
-    case command(kFormula): editFormula(); return 0;
+    case command(kUseAlias):
+    case command(kAliasTable, CBN_SELCHANGE): chooseAliasTable(); return 0;
+
+    case command(kFormula): selectedFormula() ? editFormula() : makeFormula(); return 0;
+    case command(kNewFormula): makeFormula(); return 0;
+    case command(kEditFormula): editFormula(); return 0;
+    case command(kDeleteFormula): deleteFormula(); return 0;
+    case command(kAutogenerate): generateFormulas(); return 0;
   }
   switch (m.id) {
-    case DM_ITEM_DROPPED: add(droppedItem(m)); return 0;
+    case DM_ITEM_MOVED:
+    case DM_ITEM_DROPPED: add(droppedItem(m), list_.GetCurrentIndex() + 1); return 0;
     case DM_ITEMS_DROPPED:
-      for (VFieldListItem* item : droppedItems(m)) add(*item);
+      for (VFieldListItem* item : droppedItems(m)) add(*item, list_.GetCurrentIndex() + 1);
       return 0;
-    case DM_ITEM_MOVED: add(droppedItem(m)); return 0;
+    case DM_RIGHT_CLICK:
+      if (m.wParam == members_.handle()) changeMember(*reinterpret_cast<const Point*>(m.lParam));
+      return 0;
+    case WM_COMMAND:
+      if (const auto relation = RelationOfCommand(m.control())) relate(*relation);
+      break;
+
     case DM_ACTIVITY:
       BalloonHelpWnd::Dismiss(balloon_);
       SetTimer(kRestTimer, kRestMilliseconds);
@@ -150,26 +127,190 @@ intptr_t VFieldMemberPage::OnMessage(const Msg& m) {
   return VWizardPageDialog::OnMessage(m);
 }
 
-// Behind the selected row. What was in the list already keeps what belongs to it.
-void VFieldMemberPage::add(VFieldListItem& item) {
-  const auto* moved = dynamic_cast<OLAPReportFieldItem*>(&item);
+// ---- The settings
+
+void VFieldMemberPage::DoDataExchange(CDataExchange& x) {
+  if (x.save && isReady_) SaveFields();
+}
+
+void VFieldMemberPage::LoadFields() {
+  for (size_t i = 0; i < settings_.fields.size(); ++i) {
+    RDFieldDefinition* field = settings_.fields[i].get();
+    if (!field) continue;
+    OLAPReportFieldItem& item = insert(std::make_unique<OLAPReportFieldItem>(*field), -1);
+    if (auto* column = dynamic_cast<RDOLAPDatabaseFieldDefinition*>(field))
+      item.members = column->GetMembers();
+    if (i < settings_.aliasTables.size()) item.aliasTable = settings_.aliasTables[i];
+  }
+}
+
+void VFieldMemberPage::SaveFields() {
+  settings_.fields.clear();
+  settings_.aliasTables.clear();
+  for (int row = 0; row < countChosen(); ++row) {
+    RDFieldDefinition* field = chosen(row).GetField();
+    if (!field) continue;
+    if (auto* column = dynamic_cast<RDOLAPDatabaseFieldDefinition*>(field))
+      column->SetMemberLists(chosen(row).members);
+    settings_.AddField(*field);
+    settings_.aliasTables.push_back(chosen(row).aliasTable);
+  }
+}
+
+void VFieldMemberPage::AddMeasuresEntry() {
+  RDFieldDefinition* values = cube_.GetValues();
+  if (!values || findRow(*values) >= 0) return;
+  insert(std::make_unique<OLAPReportFieldItem>(*values), -1);
+  values->SetColumnHeading(resourceText(textId::measuresHeading));
+}
+
+// ---- What is offered
+
+void VFieldMemberPage::openCube() {
+  CubeMembers::Names aliasTables;
+  ErrorCode e = cube_.Open();
+  if (!e) e = cube_.GetCube().GetAliasTables(aliasTables);
+  isReady_ = !e;
+  if (e) QMReportError(e, this);
+  for (const std::string& name : aliasTables) control<CComboBox>(kAliasTable).AddString(name);
+  for (int view = 0; view < (IsCrossTabPage() ? CubeOffer::Variables : CubeOffer::ViewCount); ++view)
+    control<CComboBox>(kView).AddString(resourceText(textId::olapViews + uint32_t(view)));
+  control<CComboBox>(kView).SetCurSel(view_);
+}
+
+ErrorCode VFieldMemberPage::FillChildren(VSimpleTree& tree, HTREEITEM node) {
+  return offersCube_ ? cube_.ExpandItem(tree, node) : columns_.ExpandItem(tree, node);
+}
+
+void VFieldMemberPage::showOffer() {
+  cube_.Clear(tree_);
+  const ErrorCode e =
+      offersCube_ ? cube_.Show(tree_, view_, settings_.defaultAliasTable) : columns_.FillTree(tree_, false);
+  if (e) QMReportError(e, this);
+}
+
+void VFieldMemberPage::chooseView() {
+  auto& views = control<CComboBox>(kView);
+  const auto chosen = CubeOffer::View(views.GetCurSel());
+  if (chosen == CubeOffer::TimeSeries && !cube_.GetTimeDimension()) {
+    applicationMessageBox(resourceText(textId::noTimeDimension), MB_OK, this);
+    views.SetCurSel(view_);
+    return;
+  }
+  view_ = chosen;
+  showOffer();
+  listMembers(0);
+}
+
+void VFieldMemberPage::expandSelected() {
+  if (auto e = cube_.ExpandSelected(tree_)) QMReportError(e, this);
+}
+
+void VFieldMemberPage::updateOffer() {
+  const bool hasCube = settings_.olapSource, isList = offersCube_ && view_ >= CubeOffer::TimeSeries;
+  show(kAvailable, false);
+  show({kOfDatabase, kOfCube}, hasCube && settings_.relationalSource);
+  show({kView, kMembers, kMembersLabel, kUseAlias, kAliasTable}, hasCube);
+  show({kBrowse, kFormula}, !offersCube_);
+  show(kExpand, offersCube_ && view_ == CubeOffer::Members);
+  show({kNewFormula, kEditFormula, kDeleteFormula, kAutogenerate},
+       offersCube_ && view_ == CubeOffer::Formulas);
+  show(kFind, !isList);
+  show(kAddAll, !offersCube_ || isList);
+  show(kAddColumn, offersCube_ && !isList);
+
+  VFieldListItem* item = offered();
+  const bool hasField = item && item->IsFieldItem();
+  enable(kView, offersCube_);
+  enable({kAdd, kAddColumn}, !selectedOffers().IsEmpty());
+  enable({kExpand, kBrowse}, hasField);
+  enable({kEditFormula, kDeleteFormula}, selectedFormula());
+}
+
+QMPtrArray<VFieldListItem> VFieldMemberPage::selectedOffers() const {
+  return selectedFieldItems(tree_, [](const VFieldListItem& item) { return item.IsFieldItem(); });
+}
+
+// ---- The chosen fields
+
+OLAPReportFieldItem* VFieldMemberPage::selectedField() const {
+  const int row = list_.GetCurrentIndex();
+  return row < 0 ? nullptr : &chosen(row);
+}
+
+int VFieldMemberPage::findRow(const RDFieldDefinition& field) const {
+  for (int row = 0; row < countChosen(); ++row)
+    if (chosen(row).GetField() == &field) return row;
+  return -1;
+}
+
+// Those before the values.
+int VFieldMemberPage::countMovable() const {
+  const int count = countChosen();
+  return count && isOfValues(chosen(count - 1)) ? count - 1 : count;
+}
+
+OLAPReportFieldItem& VFieldMemberPage::insert(std::unique_ptr<OLAPReportFieldItem> item, int place) {
+  OLAPReportFieldItem& inserted = *item;
+  list_.InsertItem(std::move(item), place);
+  return inserted;
+}
+
+void VFieldMemberPage::select(int row) {
+  list_.SelectEntry(row);
+  OLAPReportFieldItem* item = selectedField();
+  RDFieldDefinition* field = item ? item->GetField() : nullptr;
+  setText(kHeading, field ? field->GetColumnHeading() : "");
+  setChecked(kUseAlias, item && !item->aliasTable.empty());
+  if (item && !item->aliasTable.empty()) control<CComboBox>(kAliasTable).SelectString(-1, item->aliasTable);
+  listMembers(0);
+}
+
+void VFieldMemberPage::updateChosen() {
+  OLAPReportFieldItem* item = selectedField();
+  const int row = list_.GetCurrentIndex(), count = countChosen(), movable = countMovable();
+  const bool isMovable = item && !isOfValues(*item);
+  const bool isDimension = isMovable && item->IsOLAPReportItem();
+  enable(kRemove, isMovable);
+  enable(kRemoveAll, movable > 0);
+  enable(kUp, isMovable && row > 0);
+  enable(kDown, isMovable && row < movable - 1);
+  enable({kHeading, kHeadingLabel}, item && item->GetField());
+  enable({kMembers, kMembersLabel}, isDimension && listsMembers());
+  enable(kUseAlias, isDimension && control<CComboBox>(kAliasTable).GetCount() > 0);
+  enable(kAliasTable, isDimension && isChecked(kUseAlias));
+  SendToParent(EXPERT_MSG_ENABLE_FINISH, settings_.IsPageComplete(ReportExpertInfo::Fields, count > 0));
+  SendToParent(EXPERT_MSG_ENABLE_NEXT, count > 0 || IsCrossTabPage());
+}
+
+// What was in the list already keeps what belongs to it.
+void VFieldMemberPage::add(VFieldListItem& item, int place) {
+  place = isOfValues(item) ? countChosen() : std::min(place, countMovable());
+  if (auto* member = dynamic_cast<OLAPMemberItem*>(&item)) return addMember(*member, place);
   RDFieldDefinition* field = item.GetField();
   if (!field) return;
-  const int place = list_.GetCurrentIndex() + 1;
-  insert(moved ? std::make_unique<OLAPReportFieldItem>(*moved) : std::make_unique<OLAPReportFieldItem>(*field),
-         place);
+  const auto* moved = dynamic_cast<OLAPReportFieldItem*>(&item);
+  insert(
+      moved ? std::make_unique<OLAPReportFieldItem>(*moved) : std::make_unique<OLAPReportFieldItem>(*field),
+      place);
   select(place);
 }
 
+// Columns go behind the selected field, and members behind all.
 void VFieldMemberPage::addSelected() {
-  const bool isSingle = tree_.GetSelectedCount() == 1;
   const QMPtrArray<VFieldListItem> items = selectedOffers();
-  for (VFieldListItem* item : items) add(*item);
-  if (isSingle && !items.IsEmpty()) tree_.SelectNextItem(tree_.GetSelectedItem());
+  HTREEITEM last = 0;
+  for (HTREEITEM node = tree_.GetFirstSelectedItem(); node; node = tree_.GetNextSelectedItem(node))
+    last = node;
+  const bool goesOn = offersCube_ || tree_.GetSelectedCount() == 1;
+  for (VFieldListItem* item : items) add(*item, offersCube_ ? countMovable() : list_.GetCurrentIndex() + 1);
+  if (goesOn && !items.IsEmpty()) tree_.SelectNextItem(last);
 }
 
-// All columns take the place of what was chosen, also those of tables that nobody has opened.
+// All columns take the place of what was chosen, also those of tables that nobody has opened. What a cube
+// offers in a list is added.
 void VFieldMemberPage::addAll() {
+  const CWaitCursor waiting;
   QMPtrArray<VFieldListItem> items;
   for (HTREEITEM node = tree_.GetRootItem(); node; node = nextItemInDepth(tree_, node)) {
     if (tree_.NeedsChildren(node))
@@ -177,56 +318,36 @@ void VFieldMemberPage::addAll() {
         QMReportError(e, this);
         return;
       }
-    if (VFieldListItem* item = fieldItemOf(tree_, node); item && item->IsDatabaseField()) items.Add(item);
+    VFieldListItem* item = fieldItemOf(tree_, node);
+    if (item && (offersCube_ ? !tree_.ItemHasChildren(node) : item->IsDatabaseField())) items.Add(item);
   }
-  removeAll();
-  for (VFieldListItem* item : items) add(*item);
+  if (!offersCube_) removeAll();
+  for (VFieldListItem* item : items) add(*item, list_.GetCurrentIndex() + 1);
 }
 
-void VFieldMemberPage::remove() {
+// The selected member, and with its last one the dimension.
+void VFieldMemberPage::removeSelected() {
   const int row = list_.GetCurrentIndex();
-  if (row < 0) return;
-  list_.RemoveItem(*chosen_[row]);
-  select(std::min(std::max(row - 1, 0), list_.GetCount() - 1));
+  if (row < 0 || isOfValues(chosen(row))) return;
+  if (const int member = members_.GetCurSel(); member >= 0 && chosen(row).members.size() > 1) {
+    chosen(row).members.erase(chosen(row).members.begin() + member);
+    listMembers(member);
+    return;
+  }
+  list_.RemoveItem(chosen(row));
+  select(std::min(std::max(row - 1, 0), countChosen() - 1));
 }
 
 void VFieldMemberPage::removeAll() {
-  list_.ResetEntries();
-  chosen_.DeleteAll();
-  select(-1);
+  for (int row = countMovable(); row-- > 0;) list_.RemoveItem(chosen(row));
+  select(countChosen() - 1);
 }
 
 void VFieldMemberPage::move(int by) {
   const int row = list_.GetCurrentIndex(), to = row + by;
-  if (row < 0 || to < 0 || to >= list_.GetCount()) return;
-  list_.InsertItem(list_.RemoveItem(*chosen_[row]), to);
+  if (row < 0 || to < 0 || to >= countMovable()) return;
+  list_.InsertItem(list_.RemoveItem(chosen(row)), to);
   select(to);
-}
-
-// ---- Formulas
-
-// The selected one, or else a new one.
-void VFieldMemberPage::editFormula() {
-  VFieldListItem* item = offered();
-  auto* formula = item && item->IsReportField() ? dynamic_cast<RDFormulaFieldDefinition*>(item->GetField())
-                                                : nullptr;
-  if (formula)
-    EditNamedFormula(this, *formula);
-  else if (!MakeNamedFormula(this, fields_))
-    return;
-  showFormulas();
-}
-
-// The editor may have renamed any formula, made others and removed some.
-void VFieldMemberPage::showFormulas() {
-  if (auto e = columns_.FillTree(tree_, false)) QMReportError(e, this);
-  const int row = list_.GetCurrentIndex();
-  FieldItems former = std::exchange(chosen_, {});
-  list_.ResetEntries();
-  for (const auto& item : former)
-    if (RDFieldDefinition* field = item->GetField())
-      insert(std::make_unique<OLAPReportFieldItem>(*field), -1);
-  select(std::min(row, list_.GetCount() - 1));
 }
 
 // ---- Balloon help

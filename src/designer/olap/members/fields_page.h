@@ -1,16 +1,23 @@
-// "Fields": the page of the report expert on which the user chooses what the report shows, and in which order.
+// "Fields": the page of the report experts on which the user chooses what the report shows, in its order.
 //
 // For a database it offers the tree of columns and formulas. For a cube it offers members: each chosen
-// dimension has a list of them, and behind all dimensions stands the field of the values, which always stays.
-// Where the report reads both, the user switches between the two.
+// dimension has a list of them, and the field of the values always stays behind all others. Where a report
+// reads both, the user switches between the two.
 #pragma once
 #include "designer/dragging/drag_manager.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/fields/field_tree_filler.h"
 #include "designer/olap/members/chosen_field.h"
+#include "designer/olap/members/cube_offer.h"
 #include "framework/controls/balloon_help.h"
 
 namespace vr {
+
+// The members that are chosen of the selected dimension. The page hears DM_RIGHT_CLICK.
+class VMemberListBox : public CListBox {
+ protected:
+  intptr_t OnMessage(const Msg&) override;
+};
 
 class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
  public:
@@ -23,7 +30,7 @@ class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
     kAdd = 17127, kAddAll, kRemove, kRemoveAll, kAddColumn = 17170,
     kOfDatabase = 17155, kOfCube, kChosen = 17125, kUp = 17158, kDown = 17160,
     kMembers = 17183, kMembersLabel = 17162, kExpand = 16691, kBrowse = 16690, kFind = 16692,
-    kFormula = 45084, kDeleteFormula = 17216, kEditFormula = 17215, kAutogenerate = 17217, kNewFormula,
+    kFormula = 45084, kEditFormula = 17215, kDeleteFormula, kAutogenerate, kNewFormula,
     kHeadingLabel = 17199, kHeading = 17153, kView = 17289, kUseAlias = 45316, kAliasTable
   };
   // clang-format on
@@ -31,9 +38,12 @@ class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
   // ---- What an expert with other settings does in its own way
   virtual void LoadFields();
   virtual void SaveFields();
+  virtual void AddMeasuresEntry();
+  virtual bool IsCrossTabPage() const { return false; }
 
   // ---- The chosen fields
-  const FieldItems& chosen() const { return chosen_; }
+  int countChosen() const { return chosen_.GetSize(); }
+  OLAPReportFieldItem& chosen(int row) const { return static_cast<OLAPReportFieldItem&>(*chosen_[row]); }
   OLAPReportFieldItem* selectedField() const;  // null: none is selected
   OLAPReportFieldItem& insert(std::unique_ptr<OLAPReportFieldItem>, int place);
   void select(int row);
@@ -46,20 +56,43 @@ class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
   ReportExpertInfo& settings_;
 
  private:
-  // ---- The tree
-  ErrorCode FillRoot(VSimpleTree&) override;
+  // ---- What is offered
+  ErrorCode FillRoot(VSimpleTree&) override { return 0; }
   ErrorCode FillChildren(VSimpleTree&, HTREEITEM) override;
+  void openCube();
+  void showOffer();
+  void chooseView();
+  void expandSelected();
   VFieldListItem* offered() const { return fieldItemOf(tree_, tree_.GetSelectedItem()); }
   QMPtrArray<VFieldListItem> selectedOffers() const;
+  void updateOffer();
 
-  // ---- What the user does
-  void add(VFieldListItem&);
+  // ---- The chosen fields
+  int findRow(const RDFieldDefinition&) const;  // -1: it is not chosen
+  int countMovable() const;
+  void add(VFieldListItem&, int place);
   void addSelected();
   void addAll();
-  void remove();
+  void removeSelected();
   void removeAll();
   void move(int by);
+  void updateChosen();
+
+  // ---- Their members
+  bool listsMembers() const { return view_ < CubeOffer::Variables; }
+  OlapMember* selectedMember() const;  // null: none is selected
+  void listMembers(int selected);
+  void addMember(OLAPMemberItem&, int place);
+  void changeMember(Point onScreen);
+  void relate(uint16_t relation);
+  void chooseAliasTable();
+
+  // ---- Formulas
+  RDFormulaFieldDefinition* selectedFormula() const;
+  void makeFormula();
   void editFormula();
+  void deleteFormula();
+  void generateFormulas();
   void showFormulas();
 
   // ---- Balloon help
@@ -68,9 +101,13 @@ class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
 
   RDFieldManager& fields_;
   VFieldTreeFiller columns_{FieldListing::All, {.memoAndBinary = true, .cubeFields = true}};
+  CubeOffer cube_{fields_};
+  bool offersCube_, isReady_ = false;
+  CubeOffer::View view_ = CubeOffer::Members;
   DragManagerTree tree_{*this};
   FieldItems chosen_;
   DragManagerListBox list_{this, kChosen, chosen_, {.allowsReorder = true}};
+  VMemberListBox members_;
   std::unique_ptr<BalloonHelpWnd> balloon_;
 };
 

@@ -1,7 +1,12 @@
 #include "designer/olap/members/fields_page.h"
 
+#include <filesystem>
+
+#include "database/access/registry/log_on.h"
+#include "olap/outline/star_report.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
+#include "support/row_drags.h"
 #include "support/stage.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
@@ -21,7 +26,14 @@ enum : uint16_t {
   kChosen = 17125,
   kHeading = 17153,
   kUp = 17158,
-  kDown = 17160
+  kDown = 17160,
+  kMembers = 17183,
+  kView = 17289,
+  kDeleteFormula = 17216,
+  kExpand = 16691,
+  kFind,
+  kOfCube = 17156,
+  kUseAlias = 45316
 };
 }
 
@@ -31,7 +43,9 @@ struct FieldsExpert {
     settings.relationalSource = true;
     stage.describe = [](const Msg& m) {
       const std::string on = m.wParam ? "+" : "-";
-      return m.id == EXPERT_MSG_ENABLE_FINISH ? on + "finish" : m.id == EXPERT_MSG_ENABLE_NEXT ? on + "next" : "";
+      return m.id == EXPERT_MSG_ENABLE_FINISH ? on + "finish"
+             : m.id == EXPERT_MSG_ENABLE_NEXT ? on + "next"
+                                              : "";
     };
     stage.open();
   }
@@ -45,9 +59,9 @@ struct FieldsExpert {
     script.run(*page);
     CHECK(DialogScript::failures() == "");
   }
-  std::string chosen() const {
+  std::string chosen(uint16_t id = page::kChosen) const {
     std::string rows;
-    auto& list = dynamic_cast<CListBox&>(*page->GetDlgItem(page::kChosen));
+    auto& list = dynamic_cast<CListBox&>(*page->GetDlgItem(id));
     for (int row = 0; row < list.GetCount(); ++row)
       addWord(rows, (row == list.GetCurSel() ? ">" : "") + list.GetText(row));
     return rows;
@@ -62,7 +76,7 @@ struct FieldsExpert {
   }
 
   ReportExpertInfo settings;
-  Stage stage{"text 5 \"An expert\""};
+  Stage stage{"edit 5 400x230"};
   VWizardPageDialog* page = nullptr;
 };
 
@@ -109,4 +123,190 @@ TEST_CASE("All columns take the place of the fields that were chosen") {
   expert.play(DialogScript(page::kPage).press(page::kRemoveAll));
   CHECK(expert.stage.takeHeard().ends_with("-finish -next"));
   CHECK(expert.save() == "");
+}
+
+TEST_CASE("What a table is for is told while the mouse rests on it") {
+  TestReport report;
+  report.definition().GetDatabaseDefinition().GetOpenedDatabase().Connection().Tables()[0]->description =
+      "What customers have ordered";
+  FieldsExpert expert(report);
+  expert.show();
+  constexpr uintptr_t kRestTimer = 1;
+  bool isShown = false;
+  expert.play(DialogScript(page::kPage).step("rest", [&](CDialog& page) {
+    auto& tree = dynamic_cast<QMTreeCtrl&>(*page.GetDlgItem(page::kTree));
+    const HTREEITEM orders = tree.FindItemByText("Orders", false);
+    Rect row;
+    tree.SelectItem(orders);
+    tree.GetItemRect(orders, row, true);
+    dragMouse({{&tree, middleOf(row)}}, 0, [&] {
+      page.SendMessage(WM_TIMER, kRestTimer);
+      isShown = dynamic_cast<BalloonHelpWnd*>(CWnd::GetCapture());
+      page.SendMessage(DM_ACTIVITY);
+    });
+    return !dynamic_cast<BalloonHelpWnd*>(CWnd::GetCapture());
+  }));
+  CHECK(isShown);
+}
+
+// An expert over the cube of a star.
+struct CubeExpert {
+  CubeExpert() {
+    expert.settings.olapSource = true;
+    expert.settings.relationalSource = false;
+    expert.show();
+  }
+  std::string members() const { return expert.chosen(page::kMembers); }
+  void showView(const std::string& view) { expert.play(DialogScript(page::kPage).select(page::kView, view)); }
+  void add(const std::string& offer) {
+    expert.play(DialogScript(page::kPage).select(page::kTree, offer).press(page::kAdd));
+  }
+  // The records of the report that shows what was chosen.
+  std::string read() {
+    expert.save();
+    std::vector<RDFieldDefinition*> shown;
+    for (const FieldReference& field : expert.settings.fields)
+      shown.push_back(&static_cast<LinkedReport&>(report).show(*field));
+    return report.read(shown);
+  }
+
+  Star star;
+  StarReport report{star};
+  FieldsExpert expert{report};
+};
+
+TEST_CASE("Of a cube, the user chooses members of its dimensions") {
+  CubeExpert cube;
+  FieldsExpert& expert = cube.expert;
+  CHECK(expert.chosen() == ">Sales.Value");
+  expert.play(
+      DialogScript(page::kPage).step("look", looksRight("fields-page-cube")).expand(page::kTree, "Region"));
+  cube.add("Germany");
+  cube.add("Luxembourg");
+  expert.play(DialogScript(page::kPage).step("look", looksRight("fields-page-members")));
+  CHECK(expert.chosen() == ">Sales.Region Sales.Value");
+  CHECK(cube.members() == "Germany >Luxembourg");
+
+  constexpr uint16_t kChildren = 45305;
+  expert.play(DialogScript(page::kPage).select(page::kMembers, "Germany"));
+  expert.page->SendMessage(WM_COMMAND, kChildren);
+  CHECK(cube.members() == ">Germany(Children) Luxembourg");
+  expert.play(DialogScript(page::kPage).select(page::kMembers, "Luxembourg").press(page::kRemove));
+
+  std::string cities;
+  for (const auto& row : cube.star.database.query(
+           "SELECT city.name, CAST(round(100 * sum(amount)) AS integer) FROM " + std::string(kStarFacts) +
+           " WHERE country = 'Germany' GROUP BY city.name ORDER BY city.name"))
+    cities += row[0] + ' ' + row[1] + ' ';
+  CHECK(cube.read() == cities);
+}
+
+TEST_CASE("The page offers a cube in several views") {
+  const struct {
+    std::string view, dimension, offer, chosen;
+  } cases[] = {
+      {"Generations", "Region", "Gen2,Region", ">Sales.Region Sales.Value: >Gen2,Region"},
+      {"Levels", "Date", "Lev0,Date", ">Sales.Date Sales.Value: >Lev0,Date"},
+      {"Dynamic Time Series", "Date", "Y-T-D", ">Sales.Date Sales.Value: >Y-T-D(Latest)"},
+      {"Substitution variables", "", "&Latest", ">&Latest Sales.Value: "},
+      {"Formulas", "", "@Net", ">@Net Sales.Value: "},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.view);
+    CubeExpert cube;
+    cube.report.addFormula("Net", "{Sales.Value} * 2");
+    cube.showView(c.view);
+    if (!c.dimension.empty()) cube.expert.play(DialogScript(page::kPage).expand(page::kTree, c.dimension));
+    cube.expert.play(DialogScript(page::kPage).step("look", looksRight("fields-page-" + c.view)));
+    cube.add(c.offer);
+    CHECK(cube.expert.chosen() + ": " + cube.members() == c.chosen);
+  }
+}
+
+TEST_CASE("Fields are dragged into the list and within it, and the values stay the last") {
+  CubeExpert cube;
+  cube.expert.play(
+      DialogScript(page::kPage)
+          .step("members", drag({page::kTree, "Date"}, {page::kChosen, "Sales.Value"}))
+          .step("more members", drag({page::kTree, "Region"}, {page::kChosen, "Sales.Date"}))
+          .step("to the end", drag({page::kChosen, "Sales.Date"}, {page::kChosen, "Sales.Value"})));
+  CHECK(cube.expert.chosen() == "Sales.Region >Sales.Date Sales.Value");
+  CHECK(cube.members() == ">Date");
+  cube.expert.play(
+      DialogScript(page::kPage)
+          .step("values", drag({page::kChosen, "Sales.Value"}, {page::kChosen, "Sales.Region"})));
+  CHECK(cube.expert.chosen() == "Sales.Region Sales.Date >Sales.Value");
+}
+
+TEST_CASE(
+    "Members are found by their names, shown by their aliases, and are there when the page is shown again") {
+  CubeExpert cube;
+  FieldsExpert& expert = cube.expert;
+  DialogScript(16715).setText(17291, "halle (").press(IDOK).queue();
+  expert.play(DialogScript(page::kPage).press(page::kFind).press(page::kAdd));
+  CHECK(cube.members() == ">Halle (Saale)");
+  expert.play(DialogScript(page::kPage)
+                  .press(page::kUseAlias)
+                  .step("look", looksRight("fields-page-aliases"))
+                  .select(page::kTree, "Deutschland")
+                  .press(page::kAdd));
+  CHECK(cube.members() == "Halle (Saale) >Germany");
+  CHECK(expert.save() == "Sales.Region Sales.Value");
+  CHECK(expert.settings.aliasTables == std::vector<std::string>{"Default", ""});
+
+  expert.show();
+  CHECK(expert.chosen() == ">Sales.Region Sales.Value");
+  CHECK(cube.members() == ">Halle (Saale) Germany");
+  expert.play(DialogScript(page::kPage).press(page::kRemove).press(page::kRemove));
+  CHECK(expert.save() == "Sales.Value");
+}
+
+TEST_CASE("A cube that cannot be reached leaves the settings as they are") {
+  Star star;
+  StarReport report(star);
+  FieldsExpert expert(report);
+  expert.settings.olapSource = true;
+  expert.settings.AddField(report.column("Region"));
+  DBTableRecord& sales = report.tables.table("Sales");
+  sales.session = kNoSession;
+  must(DBLogOffServerByName(sales.driverName, *sales.logOn));
+  std::filesystem::remove(star.definition);
+  for (const char* cause : {"not yet been opened", "not found", "no definition of cubes"})
+    DialogScript::answer(cause, IDOK);
+  expert.show();
+  CHECK(DialogScript::failures() == "");
+  CHECK(expert.chosen() == "");
+  CHECK(expert.save() == "Sales.Region");
+}
+
+TEST_CASE("Where a report reads a cube and other tables, the user switches between them") {
+  CubeExpert cube;
+  cube.expert.save();
+  cube.expert.settings.relationalSource = true;
+  cube.expert.show();
+  cube.expert.play(DialogScript(page::kPage)
+                       .step("look", looksRight("fields-page-both"))
+                       .select(page::kTree, "Product")
+                       .press(page::kAdd)
+                       .press(page::kOfCube)
+                       .step("look", looksRight("fields-page-both-cube"))
+                       .select(page::kTree, "Date")
+                       .press(page::kAdd));
+  CHECK(cube.expert.chosen() == "Sales.Product >Sales.Date Sales.Value");
+}
+
+TEST_CASE("A formula can be deleted unless something uses it") {
+  CubeExpert cube;
+  cube.report.addFormula("Free", "1");
+  cube.report.addFormula("Chosen", "2");
+  cube.showView("Formulas");
+  cube.add("@Chosen");
+  DialogScript::answer("in use", IDOK);
+  cube.expert.play(DialogScript(page::kPage)
+                       .select(page::kTree, "@Chosen")
+                       .press(page::kDeleteFormula)
+                       .select(page::kTree, "@Free")
+                       .press(page::kDeleteFormula));
+  CHECK(cube.report.fields().FindFieldByNameAndKind("Chosen", FieldKind::Formula));
+  CHECK(!cube.report.fields().FindFieldByNameAndKind("Free", FieldKind::Formula));
 }
