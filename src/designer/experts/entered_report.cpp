@@ -26,7 +26,8 @@ EnteredReport::EnteredReport(RDReportDefinition& report) : report_(report) {
       fields_.push_back({FieldReference(nullptr, field, CountedAs::Nothing), field->GetColumnHeading()});
 }
 
-void EnteredReport::Restore() const {
+EnteredReport::~EnteredReport() {
+  if (keeps_) return;
   restoreFields();
   restoreTables();
 }

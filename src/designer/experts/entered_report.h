@@ -12,9 +12,11 @@ class RDReportDefinition;
 class EnteredReport {
  public:
   explicit EnteredReport(RDReportDefinition&);
-
-  // Also removes the tables and fields that have come since. None of these is in use any more.
-  void Restore() const;
+  EnteredReport(const EnteredReport&) = delete;
+  // Puts all of it back, unless it is to be kept. Also removes the tables and fields that have come since;
+  // none of these is in use any more.
+  ~EnteredReport();
+  void Keep() { keeps_ = true; }
 
  private:
   struct Table {
@@ -31,6 +33,7 @@ class EnteredReport {
   void restoreTables() const;
 
   RDReportDefinition& report_;
+  bool keeps_ = false;
   std::vector<Table> tables_;
   DBLinkList links_;
   std::vector<Field> fields_;

@@ -2,6 +2,7 @@
 
 #include "charts/chart/chart_style.h"
 #include "charts/data/analysis_object.h"
+#include "designer/experts/entered_report.h"
 #include "framework/document/history.h"
 #include "olap/cubes/cube_info.h"
 #include "olap/cubes/slice_condition.h"
@@ -72,6 +73,15 @@ void ReportExpertInfo::DropDocument() {
   document = nullptr;
   newDocument = nullptr;
   newSubreport = nullptr;
+}
+
+void ReportExpertInfo::EnterReport() {
+  if (document && !entered_) entered_ = std::make_unique<EnteredReport>(GetReportDefinition());
+}
+
+void ReportExpertInfo::KeepReport() {
+  if (entered_) entered_->Keep();
+  entered_ = nullptr;
 }
 
 void ReportExpertInfo::AddField(RDFieldDefinition& field) {

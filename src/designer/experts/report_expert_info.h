@@ -23,6 +23,7 @@
 
 namespace vr {
 
+class EnteredReport;
 class RDChartStyle;
 class RDOlapCubeInfo;
 class SelectionEditor;
@@ -89,6 +90,8 @@ struct ExpertReportSnapshot {
 };
 
 class ReportExpertInfo {
+  std::unique_ptr<EnteredReport> entered_;  // ends last, when none of its fields is in use any more
+
  public:
   explicit ReportExpertInfo(RDReportDocument* document = nullptr);
   ReportExpertInfo(const ReportExpertInfo&) = delete;
@@ -111,6 +114,10 @@ class ReportExpertInfo {
   // Fills the settings from the document, and makes the snapshot.
   ErrorCode InitFromReport();
   ExpertKind GetKindForReport() const;  // the expert that is to change the report
+  // From now on pages may change tables, links and headings at once. They are put back when this ends, unless
+  // the user has finished.
+  void EnterReport();
+  void KeepReport();
 
   // ---- Data
   std::string dataSourceText;                         // a data source that the expert opens at once
@@ -134,8 +141,7 @@ class ReportExpertInfo {
   // ---- Groups and totals
   QMOwnerArray<GroupWizardInfo> groups;           // outermost first; one without summaries may be just a sort
   QMOwnerArray<GroupWizardSortItem> grandTotals;  // CollectGrandTotals makes them.
-  bool topNPrepared = false;
-  bool detailShown = true;  // False: the details are hidden until somebody drills down.
+  bool detailShown = true;                        // False: the details are hidden until somebody drills down.
 
   // ---- Cross-tab, chart and OLAP grid
   VCrossTabDescription crossTab;

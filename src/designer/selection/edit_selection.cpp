@@ -104,4 +104,14 @@ bool EditSelectionFormula(CWnd* parent, RDReportDefinition& report, const Select
   return submitted || !asText;
 }
 
+ErrorCode WriteSelections(RDReportDefinition& report, const SelectionEditor& editor) {
+  ErrorCode failure = 0;
+  for (SelectionChange& change : changesOf(report, editor)) {
+    const ErrorCode e =
+        report.SetSelectionFormula(*change.formula, std::move(change.text.text), change.text.syntax);
+    if (!failure) failure = e;
+  }
+  return failure;
+}
+
 }  // namespace vr

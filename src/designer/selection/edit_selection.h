@@ -8,4 +8,8 @@ namespace vr {
 // user has cancelled the expert, or was told what is wrong.
 bool EditSelectionFormula(CWnd* parent, RDReportDefinition&, const SelectExpertStart& = {});
 
+// Gives the report the texts of the editor, past its history. A text that doesn't compile is kept, and
+// answers why.
+ErrorCode WriteSelections(RDReportDefinition&, const SelectionEditor&);
+
 }  // namespace vr

@@ -114,15 +114,14 @@ TEST_CASE("What an expert has changed at once is put back") {
   EnteredCase report;
   FieldReference shown(nullptr, &report.field("Customers.Name"));
   const std::string before = report.save();
-  const EnteredReport entered(report.definition());
   {
+    const EnteredReport entered(report.definition());
     shown->SetColumnHeading("Who");
     FieldReference formula(nullptr, &report.addFormula("New", "{Orders.Amount}"));
     report.database().add("Payments", "Sum", FieldType::Number, {});
     report.definition().GetDatabaseDefinition().GetOpenedDatabase().Connection().links.clear();
     CHECK(report.save() != before);
   }
-  entered.Restore();
   CHECK(report.save() == before);
   CHECK(report.definition().GetDatabaseDefinition().GetTableCount() == 2);
 }

@@ -8,6 +8,7 @@
 #include "charts/data/group_value_grid.h"
 #include "charts/data/olap_value_grid.h"
 #include "designer/sorting/summary_choices.h"
+#include "engine/grids/cross_tab_description.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "olap/grid/olap_grid_object.h"
 #include "report/bands/areas.h"
@@ -35,15 +36,16 @@ ChartGroup groupOf(const RDGroupAreaPair& pair) {
   return group;
 }
 
-bool isCount(VRSummaryType operation) {
-  return operation == vrSTCount || operation == vrSTDistinctCount;
+bool givesNumber(const SummaryOperands& summary) {
+  return summary.field && (summary.field->IsNumeric() || summary.operation == vrSTCount ||
+                           summary.operation == vrSTDistinctCount);
 }
 
 ChartGroup groupOf(const GroupWizardInfo& info) {
   ChartGroup group{groupNameOf(info.options), &info.options, {}};
   for (int32_t i = 0; i < info.summaries.GetSize(); ++i) {
     const SummaryOperands operands = info.summaries[i]->GetSummary();
-    if (operands.field && (operands.field->IsNumeric() || isCount(operands.operation)))
+    if (givesNumber(operands))
       group.summaries.push_back({DescribeSummary(operands), size_t(i), operands, nullptr});
   }
   return group;
@@ -87,6 +89,19 @@ ChartSource::ChartSource(const RDReportDefinition& report, const RDReportObject*
 
 ChartSource::ChartSource(const QMOwnerArray<GroupWizardInfo>& infos) {
   for (auto& info : infos) groups.push_back(groupOf(*info));
+}
+
+ChartSource::ChartSource(const VCrossTabDescription& description) {
+  ChartedGrid& grid = crossTab.emplace();
+  for (const Axis axis : kAxes)
+    for (const VCrossTabGroupDescription& group : description.groups[axis])
+      grid.groups[axis].push_back(groupNameOf(group.options));
+  for (size_t i = 0; i < description.summaries.size(); ++i) {
+    const VCrossTabSummarizedField& summary = description.summaries[i];
+    const SummaryOperands operands{summary.field.get(), summary.operation, summary.secondField.get(),
+                                   summary.parameter};
+    if (givesNumber(operands)) grid.summaries.push_back({DescribeSummary(operands), i, {}, nullptr});
+  }
 }
 
 std::vector<size_t> ChartSource::GetInnermostGroups(size_t place) const {

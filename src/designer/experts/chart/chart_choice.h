@@ -16,6 +16,7 @@ namespace vr {
 
 class RDAnalysisObject;
 class RDCrossTabObject;
+struct VCrossTabDescription;
 
 // ---- What there is to choose from. All of it is somebody else's, who keeps it for as long as it is used.
 
@@ -48,6 +49,8 @@ struct ChartSource {
   explicit ChartSource(const RDReportDefinition&, const RDReportObject* grid = nullptr);
   // The groups that an expert is yet to make.
   explicit ChartSource(const QMOwnerArray<GroupWizardInfo>&);
+  // The cross-tab that an expert is yet to make, in the report's header.
+  explicit ChartSource(const VCrossTabDescription&);
 
   std::vector<ChartGroup> groups;
   std::optional<ChartedGrid> crossTab, olapGrid;

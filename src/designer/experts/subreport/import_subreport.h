@@ -26,7 +26,8 @@ class UnplacedSubreport {
 
   // Null: there is none, or it has gone with the object that showed it.
   RDReportDocument* get() const;
-  void Set(RDReportDocument*);  // in place of the present one
+  void Set(RDReportDocument*);            // in place of the present one
+  void Release() { subreport_.reset(); }  // Somebody else has it now.
 
  private:
   RDReportDocument& container_;

@@ -23,7 +23,7 @@ ErrorCode ReportExpertCommand::Do() {
   if (QMMessageBoxFmt(parent_, textId::confirmCommand, textId::askReplaceReport,
                       MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
     return QMSetError(error::userCancelled);
-  return runReportExpert(parent_, GetDocument(), GetReportDefinition().settings.dataKind, hostData_.get());
+  return runReportExpert(parent_, GetDocument(), hostData_.get());
 }
 
 }  // namespace vr

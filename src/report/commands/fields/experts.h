@@ -34,6 +34,6 @@ class ReportExpertCommand : public ReportCommand {
 
 // `style` is the report's present one, and becomes the chosen one. Nothing is accepted if it is cancelled.
 ErrorCode runStyleExpert(CWnd* parent, int32_t& style, bool& accepted);
-ErrorCode runReportExpert(CWnd* parent, RDReportDocument&, int32_t dataKind, IDispatch* hostData);
+ErrorCode runReportExpert(CWnd* parent, RDReportDocument&, IDispatch* hostData);
 
 }  // namespace vr

@@ -341,13 +341,17 @@ TEST_CASE("A subreport that has gone with its object is not dropped again") {
 TEST_CASE("A new subreport needs a free name and the report expert") {
   Customers customers;
   customers.document->CreateSubreport()->SetReportName("Orders");
-  for (const char* message : {"A subreport named 'Orders' already exists.", "Not implemented."})
-    DialogScript::answer(message, IDOK);
+  DialogScript::answer("A subreport named 'Orders' already exists.", IDOK);
+  const auto cancelsExpert = [](CDialog&) {
+    DialogScript(16679).press(IDCANCEL).queue();
+    return true;
+  };
   customers.insert(DialogScript(kSheet)
                        .step("taken", onPage(sourcePage()
                                                  .setText(kName, "  Orders")
                                                  .press(kExpert)
                                                  .setText(kName, "Mine")
+                                                 .step("cancel", cancelsExpert)
                                                  .press(kExpert)))
                        .press(IDCANCEL));
 

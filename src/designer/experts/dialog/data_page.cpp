@@ -1,0 +1,185 @@
+#include "designer/experts/dialog/data_page.h"
+
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/log_on.h"
+#include "database/access/registry/server_choice.h"
+#include "database/access/tables/index_files.h"
+#include "designer/database/environment/environment_dialog.h"
+#include "designer/database/environment/environment_tables.h"
+#include "designer/database/explorer/session.h"
+#include "designer/experts/dialog/steps.h"
+#include "designer/fields/add_tables.h"
+#include "framework/app/message.h"
+#include "framework/options/options_store.h"
+#include "platform/window/controls.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+
+namespace vr {
+namespace {
+
+constexpr std::string_view kCommandDriver = "xqsado.dll";
+
+// A server of the driver for commands, and no other.
+ErrorCode logOnToCommandServer(CWnd* owner) {
+  DBServerChoiceOptions options;
+  for (const std::string& driver : DBRegistry().ListDrivers())
+    if (!DBDriverNamesMatch(driver, kCommandDriver)) options.excludedDrivers.push_back(driver);
+  DBServerChoice chosen;
+  bool wantsFile = false;
+  if (auto e = DBLogOnServerChoice(owner, options, chosen, wantsFile)) return e;
+  DBClientLogOn client{.driverName = chosen.driverName};
+  client.logOn.serverType = chosen.server;
+  DBSessionHandle session = kNoSession;
+  return DBLogOnAnew(client, session);
+}
+
+ErrorCode asErrorCode(HRESULT h) {
+  return failed(h) ? QMSetCurrentError(QMErrorInfo::CreateOle(h)) : ErrorCode{};
+}
+
+}  // namespace
+
+bool VReportExpertDataPage::OnInitDialog() {
+  std::shared_ptr<PhysSQLDriver> driver;
+  hasCommandDriver_ = !DBRegistry().GetDriver(kCommandDriver, driver);
+  DataEnvironments found;
+  hasEnvironment_ = hasCommandDriver_ && settings_.host.components &&
+                    !failed(EnumDataEnvironmentCommands(settings_.host.components.get(), found)) &&
+                    !found.commands.empty();
+  enable(kProject, hasCommandDriver_);
+  enable(kEnvironment, hasEnvironment_);
+  return VWizardPageDialog::OnInitDialog();
+}
+
+void VReportExpertDataPage::DoDataExchange(CDataExchange& x) {
+  if (!x.save)
+    listTables(0);
+  else if (settings_.document)
+    settings_.severalCubes = database().CountCubes() > 1;
+}
+
+intptr_t VReportExpertDataPage::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case command(kOther):
+      add([this]() -> ErrorCode {
+        VPlacedAddTableController(&database(), *GetParent(), 0, 0).AddByDefaultType(false);
+        return 0;
+      });
+      return 0;
+    case command(kProject): addFromProject(); return 0;
+    case command(kEnvironment): addFromEnvironment(); return 0;
+    case command(kDelete): removeTable(); return 0;
+    case command(kAddIndex): {
+      const ErrorCode e =
+          DBAttachIndexWithMessage(GetParent(), database().GetOpenedDatabase(), selectedTable());
+      if (e && e != error::userCancelled) QMReportError(e, this);
+      return 0;
+    }
+  }
+  return VWizardPageDialog::OnMessage(m);
+}
+
+// ---- The list
+
+DBDatabaseDefinition& VReportExpertDataPage::database() const {
+  return settings_.GetReportDefinition().GetDatabaseDefinition();
+}
+
+uint16_t VReportExpertDataPage::countTables() const {
+  return settings_.document ? database().GetTableCount() : uint16_t(0);
+}
+
+std::string VReportExpertDataPage::selectedTable() const {
+  std::string alias;
+  if (const int row = selectedRow(kTables); row >= 0)
+    static_cast<void>(database().GetTableAlias(uint16_t(row), alias));
+  return alias;
+}
+
+void VReportExpertDataPage::listTables(int selected) {
+  auto& list = control<CListBox>(kTables);
+  list.ResetContent();
+  for (uint16_t i = 0; i < countTables(); ++i) {
+    std::string alias;
+    static_cast<void>(database().GetTableAlias(i, alias));
+    list.AddString(alias);
+  }
+  list.SetCurSel(std::min(selected, list.GetCount() - 1));
+}
+
+void VReportExpertDataPage::UpdateControls() {
+  const std::string table = selectedTable();
+  const bool isLastInUse = countTables() == 1 && !settings_.fields.empty();
+  bool lacksIndexes = false;
+  enable(kDelete, !table.empty() && !isLastInUse && !settings_.UsesTable(table));
+  enable(kAddIndex, !table.empty() &&
+                        !DBTableLacksIndexInfo(database().GetOpenedDatabase(), table, lacksIndexes) &&
+                        lacksIndexes);
+}
+
+// ---- Adding and removing
+
+void VReportExpertDataPage::add(const std::function<ErrorCode()>& addTables) {
+  const uint16_t before = countTables();
+  ErrorCode failure = settings_.document ? ErrorCode{} : settings_.CreateDocument();
+  if (!failure) failure = addTables();
+  if (failure && failure != error::userCancelled) QMReportError(failure, this);
+  if (countTables() == 0) settings_.DropDocument();
+  if (countTables() > before) noteAdded(before);
+  listTables(before);
+  if (!CanLinkTables(settings_)) return;
+  CWnd* const expert = GetParent();
+  expert->SendMessage(EXPERT_MSG_SHOW_LINKS_TAB);
+  if (countTables() != before) expert->SendMessage(EXPERT_MSG_GO_TO_TAB, 1);  // The page is gone now.
+}
+
+void VReportExpertDataPage::noteAdded(uint16_t before) {
+  const uint16_t added = countTables() - before;
+  RDReportDefinition& report = settings_.GetReportDefinition();
+  if (before == 0) {
+    database().options().dataSourceWord = 0;
+    report.GetPageMargins(settings_.labelMargins);
+  }
+  settings_.olapSource = database().CountCubes() > 0;
+  settings_.relationalSource |= database().CountCubes() < countTables();
+  const bool usesAliases = settings_.olapSource && GetDatabaseOptions().UsingAliasTable;
+  settings_.outlineFlags.insert(settings_.outlineFlags.end(), settings_.olapSource ? 1 : added, usesAliases);
+}
+
+void VReportExpertDataPage::addFromProject() {
+  add([this]() -> ErrorCode {
+    if (auto e = logOnToCommandServer(this)) return e;
+    const DataExplorerScope withoutExplorer({});
+    VPlacedAddTableController(&database(), *GetParent(), 0, 0).AddFromServers({});
+    return 0;
+  });
+}
+
+void VReportExpertDataPage::addFromEnvironment() {
+  DataEnvironments project;
+  if (failed(EnumDataEnvironmentCommands(settings_.host.components.get(), project))) return;
+  const std::optional<size_t> chosen = askForDataEnvironmentCommand(this, project.commands);
+  if (!chosen) return;
+  add([&]() -> ErrorCode {
+    const DataEnvironmentItem& command = project.commands[*chosen];
+    std::string name;
+    if (auto e = asErrorCode(DispatchGetProperty(command.object.get(), "Name", name))) return e;
+    DataEnvironmentConnection connection;
+    if (auto e = asErrorCode(GetDataEnvironmentConnection(command, project.connections, connection)))
+      return e;
+    return asErrorCode(MakeAdoSourceFromConnection(*settings_.document, connection, command.object.get(),
+                                                   command.environment + '_' + name));
+  });
+}
+
+void VReportExpertDataPage::removeTable() {
+  const int row = selectedRow(kTables);
+  if (auto e = database().RemoveTableByName(selectedTable())) return QMReportError(e, this);
+  if (size_t(row) < settings_.outlineFlags.size())
+    settings_.outlineFlags.erase(settings_.outlineFlags.begin() + row);
+  listTables(row);
+  if (!countTables()) control(hasCommandDriver_ ? kProject : kOther).SetFocus();
+}
+
+}  // namespace vr

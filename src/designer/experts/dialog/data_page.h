@@ -1,0 +1,51 @@
+// "Data": the first page of the report expert, on which the user adds the report's tables. The first one
+// makes the report.
+#pragma once
+#include <functional>
+
+#include "designer/experts/report_expert_info.h"
+#include "designer/experts/wizard_page_dialog.h"
+
+namespace vr {
+
+class DBDatabaseDefinition;
+
+class VReportExpertDataPage : public VWizardPageDialog {
+ public:
+  VReportExpertDataPage(CWnd* expert, ReportExpertInfo& settings)
+      : VWizardPageDialog(kPage, expert), settings_(settings) {}
+
+  enum : uint16_t {
+    kPage = 16661,
+    kTables = 8150,
+    kProject = 8152,
+    kOther = 8153,
+    kEnvironment = 8154,
+    kDelete = 8155,
+    kAddIndex = 8157
+  };
+
+ private:
+  bool OnInitDialog() override;
+  void DoDataExchange(CDataExchange&) override;
+  void UpdateControls() override;
+  intptr_t OnMessage(const Msg&) override;
+
+  DBDatabaseDefinition& database() const;
+  uint16_t countTables() const;
+  std::string selectedTable() const;  // its alias; empty: none is selected
+  void listTables(int selected);
+
+  // Has tables added to the report, which is made first if there is none. Where that has filled a second
+  // one, the expert goes on to the links, and the page is gone.
+  void add(const std::function<ErrorCode()>& addTables);
+  void addFromProject();
+  void addFromEnvironment();
+  void noteAdded(uint16_t before);
+  void removeTable();
+
+  ReportExpertInfo& settings_;
+  bool hasCommandDriver_ = false, hasEnvironment_ = false;
+};
+
+}  // namespace vr

@@ -1,0 +1,229 @@
+#include "designer/experts/dialog/run_expert.h"
+
+#include <algorithm>
+
+#include "charts/chart/chart_style.h"
+#include "designer/experts/build/build_report.h"
+#include "designer/experts/dialog/steps.h"
+#include "designer/experts/entered_report.h"
+#include "designer/olap/expert/run_expert.h"
+#include "designer/selection/edit_selection.h"
+#include "framework/app/message.h"
+#include "framework/document/summary_info.h"
+#include "framework/options/options_store.h"
+#include "platform/window/message_box.h"
+#include "platform/window/tab.h"
+#include "report/commands/fields/experts.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+class ReportExpertDialog : public QMDialog {
+ public:
+  ReportExpertDialog(CWnd* parent, ReportExpertInfo& settings)
+      : QMDialog(kDialog, parent), settings_(settings) {}
+
+ private:
+  enum : uint16_t {
+    kDialog = 16679,
+    kTabs = 8002,
+    kBack = 8000,
+    kNext,
+    kChartHint = 8010,
+    kBelowHint = 8012
+  };
+
+  bool OnInitDialog() override;
+  intptr_t OnMessage(const Msg&) override;
+  void OnOK() override;
+
+  // ---- Tabs
+  size_t getTab(ExpertStepId) const;  // past the last one: the expert has no such step
+  void addLinksTab();
+  void changeTab(int tab);  // asks the page that is shown
+  void goToTab(size_t tab);
+  void showStep(size_t tab);
+
+  // ---- The page that is shown
+  bool mayLeave() const { return !page_ || page_->SendMessage(EXPERT_MSG_MAY_LEAVE); }
+  bool savePage() const { return !page_ || page_->UpdateData(true); }
+  std::optional<MissingStep> findMissing(const ExpertStep&) const;
+  void openDataSource();
+
+  ReportExpertInfo& settings_;
+  std::vector<const ExpertStep*> steps_;  // one for each tab
+  size_t shown_ = 0;
+  CNSFlexDialog* page_ = nullptr;  // goes with its window; null: the step has none
+};
+
+// ---- Tabs
+
+bool ReportExpertDialog::OnInitDialog() {
+  auto& tabs = control<CTabCtrl>(kTabs);
+  tabs.DeleteAllItems();
+  for (const ExpertStep& step : GetExpertSteps()) {
+    if (!step.kinds.Has(settings_.expertKind)) continue;
+    if (step.id == ExpertStepId::Links && !CanLinkTables(settings_)) continue;
+    tabs.InsertItem(tabs.GetItemCount(), resourceText(step.tab));
+    steps_.push_back(&step);
+  }
+  SetWindowText(resourceText(textId::reportExperts + uint32_t(settings_.expertKind)));
+  if (settings_.snapshot) setText(IDCANCEL, resourceText(textId::cancelButton));
+  QMDialog::OnInitDialog();
+  showStep(0);
+  enable(IDOK, settings_.snapshot != nullptr);
+  openDataSource();
+  return false;
+}
+
+size_t ReportExpertDialog::getTab(ExpertStepId id) const {
+  return size_t(std::ranges::find(steps_, id, &ExpertStep::id) - steps_.begin());
+}
+
+void ReportExpertDialog::addLinksTab() {
+  if (getTab(ExpertStepId::Links) < steps_.size()) return;
+  const auto& links = *std::ranges::find(GetExpertSteps(), ExpertStepId::Links, &ExpertStep::id);
+  steps_.insert(steps_.begin() + 1, &links);
+  control<CTabCtrl>(kTabs).InsertItem(1, resourceText(links.tab));
+  if (shown_ > 0) ++shown_;
+  enable(kNext, shown_ + 1 < steps_.size());
+}
+
+void ReportExpertDialog::changeTab(int tab) {
+  if (tab < 0 || size_t(tab) >= steps_.size() || size_t(tab) == shown_) return;
+  if (mayLeave()) return goToTab(size_t(tab));
+  control<CTabCtrl>(kTabs).SetCurSel(int(shown_));
+}
+
+void ReportExpertDialog::goToTab(size_t tab) {
+  if (tab < steps_.size() && savePage()) return showStep(tab);
+  control<CTabCtrl>(kTabs).SetCurSel(int(shown_));
+}
+
+// A step that lacks another one leads there.
+void ReportExpertDialog::showStep(size_t tab) {
+  if (page_) std::exchange(page_, nullptr)->DestroyWindow();
+  if (const auto missing = findMissing(*steps_[tab])) {
+    QMMessageBoxFmt(this, textId::reportExpertWarning, missing->message, MB_OK | MB_ICONEXCLAMATION);
+    return showStep(getTab(missing->step));
+  }
+  shown_ = tab;
+  control<CTabCtrl>(kTabs).SetCurSel(int(tab));
+  enable(kBack, tab > 0);
+  enable(kNext, tab + 1 < steps_.size());
+  const bool isChart = steps_[tab]->id == ExpertStepId::Chart;
+  show(kChartHint, isChart);
+  page_ = steps_[tab]->makePage(this, settings_);
+  if (!page_) return QMReportError(QMGetCurrentError()->GetRootCode(), this);
+  page_->CreateChild(this);
+  PlaceOver(isChart ? kBelowHint : kTabs, *page_);
+  page_->ShowWindow();
+}
+
+std::optional<MissingStep> ReportExpertDialog::findMissing(const ExpertStep& step) const {
+  if (step.id == ExpertStepId::Data) return {};
+  if (!settings_.document || !settings_.GetReportDefinition().GetDatabaseDefinition().GetTableCount())
+    return MissingStep{ExpertStepId::Data, textId::tableNeededFirst};
+  return step.findMissing ? step.findMissing(settings_) : std::nullopt;
+}
+
+// The caller's data source, or that of the user's options.
+void ReportExpertDialog::openDataSource() {
+  constexpr uint16_t kOther = 8153;
+  std::string& proposed = GetDatabaseOptions().defaultDataSource;
+  if (!settings_.dataSourceText.empty()) proposed = settings_.dataSourceText;
+  if (!proposed.empty() && page_) page_->PostMessage(WM_COMMAND, kOther);
+}
+
+// ---- What the user does
+
+intptr_t ReportExpertDialog::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case notify(kTabs, TCN_SELCHANGE): changeTab(control<CTabCtrl>(kTabs).GetCurSel()); return 0;
+    case command(kBack): changeTab(int(shown_) - 1); return 0;
+    case command(kNext): changeTab(int(shown_) + 1); return 0;
+    case EXPERT_MSG_SHOW_LINKS_TAB: addLinksTab(); return 0;
+    case EXPERT_MSG_ENABLE_FINISH: enable(IDOK, m.wParam); return 0;
+    case EXPERT_MSG_ENABLE_NEXT: enable(kNext, m.wParam && shown_ + 1 < steps_.size()); return 0;
+    case EXPERT_MSG_GO_TO_TAB: goToTab(m.wParam); return 0;
+    case EXPERT_MSG_SUBREPORT_CHOICE: return page_ ? page_->SendMessage(m.id, m.wParam, m.lParam) : 0;
+  }
+  return QMDialog::OnMessage(m);
+}
+
+void ReportExpertDialog::OnOK() {
+  if (!mayLeave() || !savePage()) return;
+  settings_.finished = true;
+  QMDialog::OnOK();
+}
+
+// ---- After it
+
+// What the chart shows may have gone since its page was left.
+void fitChart(ReportExpertInfo& settings) {
+  if (!settings.chart.IsWanted()) return;
+  const ChartSource source = chartSourceOf(settings);
+  settings.chart.choice.groups.FitTo(source, settings.chart.choice.place);
+  if (!settings.chart.choice.IsComplete(source)) settings.chart.style = nullptr;
+}
+
+ErrorCode writeChoices(ReportExpertInfo& settings) {
+  fitChart(settings);
+  if (SummaryInfo* summary = settings.title ? settings.document->GetSummaryInfo() : nullptr) {
+    summary->SetTitle(*settings.title);
+    settings.document->SetModified(true);
+  }
+  return settings.selection ? WriteSelections(settings.GetReportDefinition(), *settings.selection)
+                            : ErrorCode{};
+}
+
+}  // namespace
+
+bool RunReportExpert(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) {
+  settings.expertKind = kind;
+  settings.finished = false;
+  settings.EnterReport();
+  ReportExpertDialog(parent, settings).DoModal();
+  if (!settings.finished) return false;
+  settings.KeepReport();
+  if (auto e = writeChoices(settings)) QMReportError(e, parent);
+  return true;
+}
+
+ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument& document, HostDesigners host) {
+  ReportExpertInfo settings(&document);
+  settings.host = std::move(host);
+  if (ExpertKind(document.GetReportDefinition()->settings.dataKind) == ExpertKind::Olap) {
+    if (!RunOLAPGridExpert(parent, settings)) return 0;
+  } else {
+    if (auto e = settings.InitFromReport()) return e;
+    if (!RunReportExpert(parent, settings.expertKind, settings)) return 0;
+  }
+  return BuildExpertReport(document, settings);
+}
+
+// ---- For the command, and for new subreports
+
+ErrorCode runReportExpert(CWnd* parent, RDReportDocument& document, IDispatch* hostData) {
+  HostDesigners host;
+  host.components = ComPtr<IDispatch>(hostData);
+  return ReenterReportExpert(parent, document, std::move(host));
+}
+
+ErrorCode runSubreportExpert(CWnd* parent, SubreportChoice& choice) {
+  ReportExpertInfo settings(choice.source == SubreportSource::Created ? choice.GetSubreportDocument()
+                                                                      : nullptr);
+  settings.ownerDocument = &choice.container;
+  settings.host = choice.host;
+  if (settings.document)
+    if (auto e = settings.InitFromReport()) return e;
+  if (!RunReportExpert(parent, ExpertKind::Subreport, settings)) return 0;
+  if (auto e = BuildExpertReport(*settings.document, settings)) return e;
+  if (settings.newSubreport) settings.newSubreport->Release();
+  return choice.TakeCreated(*settings.document);
+}
+
+}  // namespace vr

@@ -1,0 +1,20 @@
+// The report expert: pages on which the user chooses what a report is made of.
+//
+//   ReportExpertInfo settings(&document);
+//   if (!RunReportExpert(parent, ExpertKind::Standard, settings)) return 0;   // The report is as it was.
+//   return BuildExpertReport(*settings.document, settings);
+#pragma once
+#include "designer/experts/report_expert_info.h"
+
+namespace vr {
+
+class CWnd;
+
+// True: the user has finished, and the report has its title and its selection already. Otherwise the report
+// is as it was when the settings end.
+bool RunReportExpert(CWnd* parent, ExpertKind, ReportExpertInfo&);
+
+// Runs the expert again that has made the report, and builds that anew. Cancelling is no failure.
+ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument&, HostDesigners = {});
+
+}  // namespace vr

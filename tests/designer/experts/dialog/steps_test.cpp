@@ -1,0 +1,118 @@
+#include "designer/experts/dialog/steps.h"
+#include "framework/app/message.h"
+
+#include "designer/experts/dialog/run_expert.h"
+#include "platform/window/tab.h"
+#include "support/format_pages.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kExpert = 16679, kTabs = 8002, kBack = 8000, kNext = 8001, kTables = 8150;
+
+std::string nameOfTab(CTabCtrl& tabs, int tab) {
+  TCITEM item{TCIF_TEXT, "", -1, 0};
+  tabs.GetItem(tab, item);
+  return item.text;
+}
+
+auto tabsAre(std::string expected) {
+  return [expected](CDialog& dialog) {
+    auto& tabs = dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(kTabs));
+    std::string names;
+    for (int i = 0; i < tabs.GetItemCount(); ++i) names += nameOfTab(tabs, i) + "|";
+    CHECK(names == expected);
+    return true;
+  };
+}
+
+auto stepIs(std::string expected) {
+  return [expected](CDialog& dialog) {
+    auto& tabs = dynamic_cast<CTabCtrl&>(*dialog.GetDlgItem(kTabs));
+    CHECK(nameOfTab(tabs, tabs.GetCurSel()) == expected);
+    return true;
+  };
+}
+
+}  // namespace
+
+TEST_CASE("Each expert has its own steps") {
+  struct {
+    ExpertKind kind;
+    const char* tabs;
+  } const cases[] = {
+      {ExpertKind::Standard, "Data|Links|Fields|Group|Total|Top N|Chart|Select|Style|"},
+      {ExpertKind::FormLetter, "Data|Links|Fields|Group|Total|Select|Form Letter|"},
+      {ExpertKind::Form, "Data|Links|Fields|Group|Total|Select|Form|"},
+      {ExpertKind::CrossTab, "Data|Links|Cross-Tab|Style|Customize Style|Chart|Select|"},
+      {ExpertKind::ContainSubreport, "Data|Links|Fields|Group|Total|Top N|Chart|Select|Subreport|Style|"},
+      {ExpertKind::MailingLabels, "Data|Links|Fields|Label|Select|"},
+      {ExpertKind::DrillDown, "Data|Links|Fields|Group|Total|Top N|Drill|Chart|Select|Style|"},
+  };
+  for (const auto& c : cases) {
+    TestReport report;
+    ReportExpertInfo settings(&report.document());
+    DialogScript(kExpert).expect(tabsAre(c.tabs)).press(IDCANCEL).queue();
+    CHECK(!RunReportExpert(nullptr, c.kind, settings));
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
+TEST_CASE("A step that cannot be taken yet leads to the one that is missing") {
+  TestReport report;
+  ReportExpertInfo settings(&report.document());
+  DialogScript::answer("choose Group(s) first", IDOK);
+  DialogScript::answer("choose Group(s) and Total(s) first", IDOK);
+  DialogScript(kExpert)
+      .select(kTabs, "Total")
+      .expect(stepIs("Group"))
+      .select(kTabs, "Top N")
+      .expect(stepIs("Group"))
+      .press(kBack)
+      .expect(stepIs("Fields"))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Every step works inside the expert") {
+  TestReport report;
+  ReportExpertInfo settings(&report.document());
+  settings.AddField(report.field("Orders.Amount"));
+  auto& group = settings.groups.Add(
+      std::make_unique<GroupWizardInfo>(RDGroupOptions(&report.field("Customers.Country"))));
+  group.summaries.Add(
+      std::make_unique<GroupWizardSortItem>(SummaryOperands{&report.field("Orders.Amount"), vrSTSum}));
+  for (const ExpertKind kind :
+       {ExpertKind::DrillDown, ExpertKind::ContainSubreport, ExpertKind::MailingLabels,
+        ExpertKind::FormLetter, ExpertKind::Form, ExpertKind::CrossTab}) {
+    DialogScript script(kExpert);
+    for (const ExpertStep& step : GetExpertSteps())
+      if (step.kinds.Has(kind) && step.id != ExpertStepId::Links)
+        script.select(kTabs, resourceText(step.tab))
+            .expect(stepIs(resourceText(step.tab)))
+            .step("look at " + resourceText(step.tab),
+                  looksRight("expert-" + std::to_string(int(kind)) + "-" + std::to_string(int(step.id))));
+    script.press(IDCANCEL).queue();
+    CHECK(!RunReportExpert(nullptr, kind, settings));
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
+TEST_CASE("Without a table there is only the first step") {
+  ReportExpertInfo settings;
+  DialogScript::answer("insert table in step 1 first", IDOK);
+  DialogScript(kExpert)
+      .expect(tabsAre("Data|Fields|Group|Total|Top N|Chart|Select|Style|"))
+      .select(kTabs, "Style")
+      .expect(stepIs("Data"))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+  CHECK(settings.document == nullptr);
+}
+
+}  // namespace vr
