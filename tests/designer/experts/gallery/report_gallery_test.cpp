@@ -1,0 +1,77 @@
+#include "designer/experts/gallery/report_gallery.h"
+
+#include "platform/window/list_view.h"
+#include "platform/window/script.h"
+#include "support/dialog_look.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kGallery = 16819, kBlank = 1010, kExperts = 1021, kExisting = 17186, kHint = 17679,
+                   kByExpert = 17682;
+
+auto isSelected(std::string expected) {  // nothing: no expert is
+  return [expected](CDialog& dialog) {
+    auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(kExperts));
+    const int row = list.GetNextItem(-1, LVNI_SELECTED);
+    CHECK((row < 0 ? "" : list.GetItemText(row)) == expected);
+    return true;
+  };
+}
+
+ExpertKind choose(const DialogScript& steps) {
+  DialogScript(steps).press(IDOK).queue();
+  VReportGalleryDialog gallery(nullptr);
+  CHECK(gallery.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
+  return gallery.GetResult();
+}
+
+}  // namespace
+
+TEST_CASE("The gallery answers how the new report begins") {
+  const DialogScript gallery(kGallery);
+  const auto with = [&](const char* expert) {
+    return DialogScript(gallery).select(kExperts, expert);
+  };
+  CHECK(choose(gallery) == ExpertKind::Standard);
+  CHECK(choose(with("Form Letter")) == ExpertKind::FormLetter);
+  CHECK(choose(with("Form")) == ExpertKind::Form);
+  CHECK(choose(with("Cross-Tab")) == ExpertKind::CrossTab);
+  CHECK(choose(with("Subreport")) == ExpertKind::ContainSubreport);
+  CHECK(choose(with("Mail Label")) == ExpertKind::MailingLabels);
+  CHECK(choose(with("Drill Down")) == ExpertKind::DrillDown);
+  CHECK(choose(with("Form").check(kBlank)) == VReportGalleryDialog::kBlankReport);
+  CHECK(choose(with("Form").check(kExisting)) == VReportGalleryDialog::kExistingReport);
+}
+
+TEST_CASE("An expert stays chosen") {
+  DialogScript(kGallery)
+      .expect(isSelected("Standard"))
+      .step("look", looksRight("16819"))
+      .select(kExperts, "Cross-Tab")
+      .step("hint",
+            [](CDialog& dialog) {
+              CHECK(dialog.GetDlgItem(kHint)->GetWindowText() ==
+                    "Guides the creation of a report that contains a summarized grid.");
+              return true;
+            })
+      .check(kBlank)
+      .expect(isSelected(""))
+      .step("look", looksRight("16819-blank"))
+      .check(kByExpert)
+      .expect(isSelected("Cross-Tab"))
+      .step("click beside the rows",
+            [](CDialog& dialog) {
+              auto& list = dynamic_cast<CListCtrl&>(*dialog.GetDlgItem(kExperts));
+              return list.SetItemState(-1, 0, LVIS_SELECTED);
+            })
+      .doubleClick(kExperts, "Drill Down")
+      .queue();
+  VReportGalleryDialog gallery(nullptr);
+  CHECK(gallery.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
+  CHECK(gallery.GetResult() == ExpertKind::DrillDown);
+}
+
+}  // namespace vr
