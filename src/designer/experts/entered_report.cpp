@@ -22,8 +22,12 @@ EnteredReport::EnteredReport(RDReportDefinition& report) : report_(report) {
         {table.get(), table->indexes, table->generatedIndexCount, connection.ItemOf(*table).GetRect()});
   links_ = connection.links;
   for (const FieldKind kind : kMadeByUsers)
-    for (RDFieldDefinition* field : report.GetFieldManager().GetFields(kind))
-      fields_.push_back({FieldReference(nullptr, field, CountedAs::Nothing), field->GetColumnHeading()});
+    for (RDFieldDefinition* field : report.GetFieldManager().GetFields(kind)) {
+      Field& kept = fields_.emplace_back();
+      kept.field = FieldReference(nullptr, field, CountedAs::Nothing);
+      kept.heading = field->GetColumnHeading();
+      if (field->IsOlapField()) kept.members = static_cast<RDOLAPDatabaseFieldDefinition*>(field)->GetMembers();
+    }
 }
 
 EnteredReport::~EnteredReport() {
@@ -33,9 +37,12 @@ EnteredReport::~EnteredReport() {
 }
 
 void EnteredReport::restoreFields() const {
-  for (const Field& kept : fields_)
-    if (RDFieldDefinition* field = kept.field.get(); field && field->GetColumnHeading() != kept.heading)
-      field->SetColumnHeading(kept.heading);
+  for (const Field& kept : fields_) {
+    RDFieldDefinition* field = kept.field.get();
+    if (field && field->GetColumnHeading() != kept.heading) field->SetColumnHeading(kept.heading);
+    auto* dimension = dynamic_cast<RDOLAPDatabaseFieldDefinition*>(field);
+    if (dimension && dimension->GetMembers() != kept.members) dimension->SetMemberLists(kept.members);
+  }
   // A formula may be used only by another one that goes.
   for (bool removed = true; std::exchange(removed, false);)
     for (const FieldKind kind : kMadeByUsers)

@@ -1,9 +1,9 @@
 // What the pages of an expert change in a report at once, as it was when the expert began: its tables with
-// their links and indexes, and its fields with their headings.
+// their links and indexes, and its fields with their headings and members.
 #pragma once
 #include "database/access/connection_record.h"
 #include "platform/base/types.h"
-#include "report/fields/field_reference.h"
+#include "report/fields/database_field.h"
 
 namespace vr {
 
@@ -28,6 +28,7 @@ class EnteredReport {
   struct Field {
     FieldReference field;
     std::string heading;
+    std::vector<OlapMember> members;  // of a cube's column, which shows only these
   };
   void restoreFields() const;
   void restoreTables() const;
