@@ -234,6 +234,36 @@ TEST_CASE("A report shows the best or the worst members of a dimension") {
   CHECK(report.rows("Region") == report.countries(facts, "ORDER BY sum(amount) LIMIT 1"));
 }
 
+TEST_CASE("The expert has a page for the best and the worst members") {
+  constexpr uint16_t kDimension = 17224, kHasTop = 17225, kTop = 17229, kGroupSort = 17230;
+  Star star;
+  CubeReport report(star);
+  ReportExpertInfo settings(&report.document());
+  for (const char* name : {"Region", "Date", "Value"}) settings.AddField(report.column(name));
+  must(OLAPDatabase::SetOptions(report.tables.database, report.tables.field("Sales.Date"), {.bottom = 3}));
+  settings.olapTopN = ReadTopN(settings.fields);
+  Stage stage("list 100 w365 h211");
+  stage.open();
+  VWizardPageDialog* page = makeExpertTopNPage(&stage, settings);
+  REQUIRE(page->CreateChild(&stage));
+  stage.PlaceOver(100, *page);
+  page->ShowWindow();
+  DialogScript(0)
+      .expect([](CDialog& dialog) { return dialog.GetDlgItem(kDimension)->GetWindowText() == "Sales.Date"; })
+      .step("needs summaries", isEnabled(kGroupSort, false))
+      .step("look", looksRight("16602"))
+      .select(kDimension, "Sales.Region")
+      .check(kHasTop)
+      .setText(kTop, "5")
+      .run(*page);
+  CHECK(page->UpdateData(true));
+  page->DestroyWindow();
+  CHECK(DialogScript::failures() == "");
+  CHECK(settings.olapTopN.field.get() == &report.column("Region"));
+  CHECK(settings.olapTopN.first == 5);
+  CHECK(settings.olapTopN.second == 0);
+}
+
 // ---- Formulas
 
 TEST_CASE("Formulas about members are made for the chosen dimensions, and made anew") {
