@@ -24,10 +24,6 @@ bool isOfValues(VFieldListItem& item) {
 
 }  // namespace
 
-VWizardPageDialog* makeExpertFieldsPage(CWnd* expert, ReportExpertInfo& settings) {
-  return new VFieldMemberPage(expert, settings);
-}
-
 VFieldMemberPage::VFieldMemberPage(CWnd* expert, ReportExpertInfo& settings)
     : VWizardPageDialog(kPage, expert),
       settings_(settings),
