@@ -82,16 +82,22 @@ Color OwnerDrawFieldListBox::GetMarkerColor(uint16_t) const {
   return kGreen;
 }
 
+OwnerDrawFieldListBox::RowColors OwnerDrawFieldListBox::GetRowColors(bool selected) const {
+  if (selected) return {GetSysColor(COLOR_HIGHLIGHT), GetSysColor(COLOR_HIGHLIGHTTEXT)};
+  return {GetSysColor(COLOR_WINDOW), GetSysColor(COLOR_WINDOWTEXT)};
+}
+
 bool OwnerDrawFieldListBox::DrawItem(DRAWITEMSTRUCT& draw) {
   if (draw.item < 0 || draw.item >= GetItems().GetSize()) return true;
   VFieldListItem& item = *GetItems()[draw.item];
   const bool selected = draw.state & ODS_SELECTED, greyed = IsEntryGreyed(draw.item);
   CDC& dc = *draw.dc;
+  const RowColors colours = GetRowColors(selected);
   const int saved = dc.SaveDC();
-  dc.FillSolidRect(draw.box, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
+  dc.FillSolidRect(draw.box, colours.ground);
   dc.SelectFont(GetFont());
   dc.SetBkOpaque(false);
-  dc.SetTextColor(GetSysColor(greyed ? COLOR_GRAYTEXT : selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
+  dc.SetTextColor(greyed ? GetSysColor(COLOR_GRAYTEXT) : colours.text);
   const bool indented = item.GetText().starts_with('\t');
   const Point at{draw.box.left + (greyed && !showMarkers_ ? 0 : kMarkerIndent), draw.box.top + kTextTop};
   std::vector<int32_t> stops;

@@ -32,6 +32,10 @@ class OwnerDrawFieldListBox : public ItemListControl {
 
  protected:
   virtual Color GetMarkerColor(uint16_t marker) const;
+  struct RowColors {
+    Color ground, text;
+  };
+  virtual RowColors GetRowColors(bool selected) const;  // of rows that are not grey
   intptr_t OnMessage(const Msg&) override;
 
  private:

@@ -1,5 +1,7 @@
 #include "designer/linking/linking_expert.h"
 
+#include "designer/experts/expert_pages.h"
+#include "designer/experts/report_expert_info.h"
 #include "designer/experts/wizard_page_dialog.h"
 #include "designer/linking/diagram/link_diagram.h"
 #include "framework/app/message.h"
@@ -95,7 +97,9 @@ class LinkingDialog : public Base {
   }
 
   RDReportDefinition& report_;
-  VLinkDiagramWnd diagram_{*this, report_, [this] { UpdateControls(); }};
+  VLinkDiagramWnd diagram_{*this, report_, [this] {
+                             UpdateControls();
+                           }};
 
  private:
   bool isTrue(When when) const {
@@ -153,8 +157,8 @@ ErrorCode RunVisualLinkingExpert(CWnd* parent, RDReportDefinition& report) {
   return dialog.DoModal() == IDOK ? ErrorCode() : QMSetError(error::userCancelled);
 }
 
-VWizardPageDialog* CreateLinksPage(CWnd* expert, RDReportDefinition& report) {
-  return new LinksPage(expert, report);
+VWizardPageDialog* makeExpertLinksPage(CWnd* expert, ReportExpertInfo& settings) {
+  return new LinksPage(expert, settings.GetReportDefinition());
 }
 
 }  // namespace vr

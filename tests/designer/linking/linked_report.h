@@ -4,6 +4,7 @@
 //   DialogScript(kLinkingExpert).step("link", [](CDialog& d) {
 //     DiagramUser(d).dragField("orders.customer", "customers.id"); ...
 #pragma once
+#include "database/access/database_dialogs.h"
 #include "designer/linking/diagram.h"
 #include "designer/linking/diagram/link_diagram.h"
 #include "designer/linking/linking_expert.h"
@@ -44,6 +45,23 @@ struct LinkedReport {
   }
 };
 
+// The user picks a table of the report's file in the explorer.
+class PickedTable : public DatabaseDialogs {
+ public:
+  PickedTable(LinkedReport& report, std::string name)
+      : report_(report), name_(std::move(name)), former_(SetDatabaseDialogs(this)) {}
+  ~PickedTable() override { SetDatabaseDialogs(former_); }
+  ErrorCode ExploreForReport(DBOpenedDatabase&) override {
+    report_.tables.addServerTable(name_, sqliteLogOn(report_.folder / "shop.db"));
+    return 0;
+  }
+
+ private:
+  LinkedReport& report_;
+  const std::string name_;
+  DatabaseDialogs* const former_;
+};
+
 // What the user's mouse does in the diagram.
 class DiagramUser {
  public:
@@ -62,17 +80,49 @@ class DiagramUser {
     VLinkTableBox& table = box(field.substr(0, dot));
     auto& list = dynamic_cast<CListBox&>(*table.GetDlgItem(1101));
     const auto row = table.GetLinkBox().FindRowByName(field.substr(dot + 1));
-    return {&list, middleOf(list.GetItemRect(row.value()))};
+    return {&list, {10, middleOf(list.GetItemRect(row.value())).y}};
   }
+  static Point onScreen(const MousePlace& place) { return place.window->ClientToScreen(place.at); }
   void dragField(std::string_view from, std::string_view to) const {
     const MousePlace start = at(from);
     dragMouse({start, {start.window, start.at + Point{6, 2}}, at(to)});
   }
-  // A click on the first line between two tables.
-  void clickLine(size_t link) const {
-    const BoxLink& clicked = diagram_.GetLinks().GetLinks().at(link);
-    const LinkLine line = diagram_.GetLinks().GetLine(clicked, clicked.pairs.front());
-    dragMouse(diagram_, {line.start.at + Point{5, 0}});
+  Point lineStart(size_t link) const {  // in the diagram, on the line's first piece
+    const BoxLink& wanted = diagram_.GetLinks().GetLinks().at(link);
+    return diagram_.GetLinks().GetLine(wanted, wanted.pairs.front()).start.at + Point{5, 0};
+  }
+  void clickLine(size_t link) const { dragMouse(diagram_, {lineStart(link)}); }
+  void rightClickLine(size_t link) const {
+    const Point at = lineStart(link);
+    diagram_.SendMessage(WM_RBUTTONDOWN, MK_RBUTTON, at.y << 16 | at.x);
+    PumpMessages();  // What was chosen is posted.
+  }
+  void selectLine(std::string_view from, std::string_view to) const {
+    const LinkBox &first = box(from).GetLinkBox(), &second = box(to).GetLinkBox();
+    const BoxLink* link = diagram_.GetLinks().FindLink(first, second);
+    REQUIRE(link);
+    diagram_.SelectPair({link->from, link->pairs.front().fromRow, link->to, link->pairs.front().toRow});
+  }
+  void type(const std::string& key) const {
+    diagram_.SetFocus();
+    DialogScript(0).keys('{' + key + '}').run(dynamic_cast<CDialog&>(*diagram_.GetParent()));
+  }
+  std::string markers(std::string_view table) const {  // An index number for each field, or "#" for several.
+    std::string text;
+    const auto& list = dynamic_cast<DragManagerListBox&>(*box(table).GetDlgItem(1101));
+    for (int row = 0; row < list.GetCount(); ++row) {
+      const uint16_t marker = list.GetMarker(row);
+      addWord(text, marker == list.kNoMarker         ? "-"
+                    : marker == list.kSeveralMarkers ? "#"
+                                                     : std::to_string(marker));
+    }
+    return text;
+  }
+  std::string links() const { return linksText(diagram_.GetLinks()); }
+  std::string boxes() const {
+    std::string names;
+    for (const auto& one : diagram_.GetLinks().GetBoxes()) addWord(names, one->GetName());
+    return names;
   }
   void dragTitle(std::string_view table, Point by) const {
     CWnd& title = *box(table).GetDlgItem(1100);

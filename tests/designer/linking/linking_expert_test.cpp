@@ -1,4 +1,5 @@
 // The user links tables with the mouse.
+#include "designer/experts/expert_pages.h"
 #include "designer/linking/linked_report.h"
 #include "support/dialog_look.h"
 
@@ -7,9 +8,19 @@ using namespace vr;
 namespace {
 
 constexpr char kShop[] =
-    "CREATE TABLE customers(id int, name text); CREATE TABLE orders(id int, customer int, total int);"
+    "CREATE TABLE customers(id int, name text); CREATE TABLE orders(id int, customer int, total int, "
+    "a_name_that_is_far_too_long_for_its_box int);"
     "INSERT INTO customers VALUES(1, 'Abel'), (2, 'Bea');"
-    "INSERT INTO orders VALUES(10, 1, 5), (11, 2, 6), (12, 3, 7)";
+    "INSERT INTO orders VALUES(10, 1, 5, 0), (11, 2, 6, 0), (12, 3, 7, 0)";
+constexpr char kThreeTables[] =
+    "CREATE TABLE a(x int, y int); CREATE TABLE b(x int, y int); CREATE TABLE c(x int, y int)";
+
+using Work = std::function<bool(const DiagramUser&)>;
+std::function<bool(CDialog&)> inDiagram(Work work) {
+  return [work = std::move(work)](CDialog& dialog) {
+    return work(DiagramUser(dialog));
+  };
+}
 
 }  // namespace
 
@@ -20,8 +31,7 @@ TEST_CASE("a dragged field links tables, and the line's options say how they are
             [](CDialog& d) {
               DiagramUser user(d);
               user.dragField("orders.customer", "customers.id");
-              return linksText(user.diagram().GetLinks()) == "orders.customer>customers.id" &&
-                     user.diagram().HasSelection();
+              return user.links() == "orders.customer>customers.id" && user.diagram().HasSelection();
             })
       .step("look", looksRight())
       .step("click the line",
@@ -78,6 +88,153 @@ TEST_CASE("boxes follow the mouse, and stand where they were left") {
         return user.box("customers").GetWindowRectInParent() == moved &&
                user.box("orders").GetWindowRectInParent() == sized;
       })
+      .press(IDCANCEL)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+}
+
+TEST_CASE("keys and menus change the selected link") {
+  struct Case {
+    const char *key, *selected;
+    std::string links;
+    const char* message = "";
+    uint16_t menuCommand = 0;  // in place of the key
+  };
+  LinkedReport report(kThreeTables, "a b c");
+  report.tables.link({"a.x,y", "b.x,y"});
+  report.tables.link({"b.x", "c.x"});
+  for (const Case& c : {
+           Case{"Delete", "a>b", "a.y>b.y b.x>c.x"},
+           Case{"Ctrl+Delete", "a>b", "b.x>c.x"},
+           Case{"R", "b>c", "a.x>b.x a.y>b.y c.x>b.x", "multiple paths"},
+           Case{"", "a>b", "b.x>c.x", "", 2103},
+           Case{"", "b>c", "a.x>b.x a.y>b.y", "", 2101},
+           Case{"R", "", "a.x>b.x a.y>b.y b.x>c.x"},
+       }) {
+    CAPTURE(c.links);
+    const std::string selected = c.selected;
+    if (*c.message) DialogScript::answer(c.message, IDOK);
+    if (c.menuCommand) DialogScript::answer("Remove Link", c.menuCommand);
+    DialogScript(kLinkingExpert)
+        .step("change it", inDiagram([&](const DiagramUser& user) {
+                if (!selected.empty()) user.selectLine(selected.substr(0, 1), selected.substr(2));
+                if (c.menuCommand)
+                  user.rightClickLine(selected == "a>b" ? 0 : 1);
+                else
+                  user.type(c.key);
+                CHECK(user.links() == c.links);
+                return true;
+              }))
+        .press(IDCANCEL)
+        .queue();
+    CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+    CHECK(DialogScript::failures() == "");
+  }
+  CHECK(report.links().size() == 2);
+}
+
+TEST_CASE("cancelling asks when links would be lost") {
+  LinkedReport report(kThreeTables, "a b c");
+  GetDatabaseOptions().AutoSmartLinkWhenEnterGL = true;
+  const char* question = "User will lose all linking information.";
+  DialogScript::answer(question, IDNO);
+  DialogScript::answer(question, IDYES);
+  DialogScript(kLinkingExpert)
+      .expect(inDiagram(
+          [](const DiagramUser& user) { return user.links() == "a.x>b.x a.y>b.y a.x>c.x a.y>c.y"; }))
+      .press(IDCANCEL)
+      .press(IDCANCEL)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+  CHECK(report.links().empty());
+  GetDatabaseOptions().AutoSmartLinkWhenEnterGL = false;
+}
+
+TEST_CASE("a box that is dragged out of the diagram can be scrolled back") {
+  LinkedReport report(kThreeTables, "a b c");
+  DialogScript(kLinkingExpert)
+      .step("move it out", inDiagram([](const DiagramUser& user) {
+              user.dragTitle("a", {-95, 0});
+              const VLinkDiagramWnd& diagram = user.diagram();
+              const Rect place = user.box("a").GetLinkBox().place,
+                         shown = user.box("a").GetWindowRectInParent();
+              CHECK(place.left >= 0);
+              CHECK(shown.left < 0);
+              CHECK(place.left - shown.left == 10 * diagram.GetScroller()->x.position);
+              diagram.GetScroller()->ScrollTo(0, 0);
+              return user.box("a").GetWindowRectInParent() == place;
+            }))
+      .step("arrange", inDiagram([](const DiagramUser& user) {
+              user.diagram().Rearrange();
+              return user.box("a").GetWindowRectInParent().topLeft() == Point{10, 10};
+            }))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+}
+
+TEST_CASE("a line's tip says how it joins, and a field's only what has no room") {
+  LinkedReport report(kShop, "orders customers");
+  report.tables.link({"orders.customer", "customers.id"});
+  DialogScript(kLinkingExpert)
+      .expect(inDiagram([](const DiagramUser& user) {
+        VLinkDiagramWnd& diagram = user.diagram();
+        CHECK(diagram.GetTip(diagram.ClientToScreen(user.lineStart(0))) == "Equal join");
+        CHECK(diagram.GetTip(diagram.ClientToScreen({2, 2})) == "");
+        CHECK(diagram.GetTip(user.onScreen(user.at("orders.total"))) == "");
+        const std::string longName = "a_name_that_is_far_too_long_for_its_box";
+        CHECK(diagram.GetTip(user.onScreen(user.at("orders." + longName))) == longName);
+        return true;
+      }))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+}
+
+TEST_CASE("the report expert's page writes its links whenever it is left") {
+  LinkedReport report(kShop, "orders customers");
+  ReportExpertInfo settings(report.document.get());
+  Stage expert("edit 100");
+  expert.open();
+  VWizardPageDialog* page = makeExpertLinksPage(&expert, settings);
+  REQUIRE(page->CreateChild(&expert));
+  expert.PlaceOver(kTested, *page);
+  page->ShowWindow();
+  DiagramUser(*page).dragField("orders.customer", "customers.id");
+  for (int times = 0; times < 2; ++times) {
+    CHECK(page->SendMessage(EXPERT_MSG_MAY_LEAVE) == 1);
+    CHECK(page->UpdateData(true));
+    CHECK(report.links().size() == 1);
+  }
+  writeLook(expert, "links-page");
+  page->DestroyWindow();
+  CHECK(report.links().size() == 1);
+}
+
+TEST_CASE("many tables are arranged, and scroll") {
+  std::string statements, names;
+  for (int table = 0; table < 14; ++table) {
+    const std::string name = "table" + std::to_string(table);
+    statements += "CREATE TABLE " + name +
+                  "(id int, c1 int, c2 int, c3 int, c4 int, c5 int, c6 int, c7 int, c8 int, "
+                  "c9 int, c10 int, c11 int, parent int);";
+    addWord(names, name);
+  }
+  LinkedReport report(statements, names);
+  for (int table = 1; table < 14; ++table)
+    report.tables.link(
+        {"table" + std::to_string((table - 1) / 2) + ".id", "table" + std::to_string(table) + ".parent"});
+  DialogScript(kLinkingExpert)
+      .press(2002)
+      .step("look", looksRight("link-diagram-many"))
+      .step("scroll", inDiagram([](const DiagramUser& user) {
+              user.diagram().LocateBox(user.box("table13").GetLinkBox(), false);
+              const Rect shown = user.box("table13").GetWindowRectInParent(),
+                         room = user.diagram().GetClientRect();
+              return shown == shown.intersected(room);
+            }))
+      .resize({900, 700})
+      .step("look", looksRight("link-diagram-scrolled"))
       .press(IDCANCEL)
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);

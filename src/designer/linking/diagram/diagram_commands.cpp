@@ -22,17 +22,10 @@ bool VLinkDiagramWnd::onCommand(uint16_t command) {
     uint16_t command;
     void (D::*run)();
   } kCommands[] = {
-      {2101, &D::DeleteSelectedPair},
-      {2102, &D::EditLinkOptions},
-      {2103, &D::RemoveSelectedLink},
-      {2104, &D::ReverseSelectedLink},
-      {2200, &D::ChooseTables},
-      {kLocate, &D::LocateTable},
-      {kRearrange, &D::Rearrange},
-      {2203, &D::SmartLinkAll},
-      {2204, &D::AddTable},
-      {2205, &D::AddTableSecondMode},
-      {2206, &D::ClearAllLinks},
+      {2101, &D::DeleteSelectedPair},  {2102, &D::EditLinkOptions}, {2103, &D::RemoveSelectedLink},
+      {2104, &D::ReverseSelectedLink}, {2200, &D::ChooseTables},    {kLocate, &D::LocateTable},
+      {kRearrange, &D::Rearrange},     {2203, &D::SmartLinkAll},    {2204, &D::AddTable},
+      {2205, &D::AddTableSecondMode},  {2206, &D::ClearAllLinks},
   };
   const auto found =
       std::ranges::find(kCommands, command, &std::remove_cvref_t<decltype(*kCommands)>::command);

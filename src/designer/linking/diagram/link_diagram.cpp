@@ -31,8 +31,15 @@ Pen penOf(Color colour) {
 // One unit for each step of a drag.
 class DiagramScroller final : public WindowScroller {
  public:
-  explicit DiagramScroller(CWnd& diagram)
-      : WindowScroller(diagram, {kScrollUnit, kScrollUnit}, {}), diagram_(diagram) {}
+  DiagramScroller(CWnd& diagram, std::function<void()> onScroll)
+      : WindowScroller(diagram, {kScrollUnit, kScrollUnit}, {}),
+        diagram_(diagram),
+        onScroll_(std::move(onScroll)) {}
+
+  void ScrollTo(int xPosition, int yPosition) override {
+    WindowScroller::ScrollTo(xPosition, yPosition);
+    onScroll_();
+  }
 
   void AutoScroll(Point mouse) override {
     const Rect client = diagram_.GetClientRect();
@@ -41,7 +48,9 @@ class DiagramScroller final : public WindowScroller {
 
  private:
   static int stepTowards(int mouse, int end) { return mouse < 0 ? -1 : mouse >= end ? 1 : 0; }
+
   CWnd& diagram_;
+  const std::function<void()> onScroll_;
 };
 
 // The user can scroll to everything and a little further. Answers how far all boxes move, so that none
@@ -101,7 +110,7 @@ VLinkDiagramWnd::VLinkDiagramWnd(CWnd& host, RDReportDefinition& report, std::fu
       onChange_(std::move(onChange)),
       links_(std::make_unique<ReportLinkContext>(report.GetDatabaseDefinition().GetOpenedDatabase())) {
   attributes_.style |= WS_BORDER | WS_HSCROLL | WS_VSCROLL | WS_TABSTOP;
-  scroller_ = std::make_unique<DiagramScroller>(*this);
+  scroller_ = std::make_unique<DiagramScroller>(*this, [this] { prompt_.Recentre(); });
   links_.onTrying = [this](std::optional<LinkPairPosition> tried) {
     selectTried(tried);
   };
@@ -118,9 +127,8 @@ void VLinkDiagramWnd::SetupWindow() {
 }
 
 bool VLinkDiagramWnd::AnyServerTable() const {
-  return std::ranges::any_of(links_.GetBoxes(), [](const auto& box) {
-    return box->GetTable() && box->GetTable()->IsServerTable();
-  });
+  return std::ranges::any_of(
+      links_.GetBoxes(), [](const auto& box) { return box->GetTable() && box->GetTable()->IsServerTable(); });
 }
 
 // ---- The boxes
@@ -321,13 +329,13 @@ void VLinkDiagramWnd::onTimer(uint32_t timer) {
 
 // ---- Tips
 
-std::string VLinkDiagramWnd::tipAt(Point onScreen) const {
+std::string VLinkDiagramWnd::GetTip(Point onScreen) const {
   for (CWnd* window = windowFromPoint(onScreen); window && window != this; window = window->GetParent())
     if (const auto* box = dynamic_cast<VLinkTableBox*>(window)) return box->GetTip(onScreen);
   const auto line = lineAt(ScreenToClient(onScreen));
   if (!line) return {};
-  const auto type = std::ranges::find(kLinkJoinTypes, links_.GetLinks()[line->link].joinType,
-                                      &LinkJoinType::type);
+  const auto type =
+      std::ranges::find(kLinkJoinTypes, links_.GetLinks()[line->link].joinType, &LinkJoinType::type);
   return type == std::end(kLinkJoinTypes) ? "" : resourceText(type->name);
 }
 
@@ -338,7 +346,7 @@ void VLinkDiagramWnd::showTip() {
   if (tip_ || !isInFront || GetKeyState(VK_LBUTTON) < 0 || GetKeyState(VK_RBUTTON) < 0 ||
       !GetClientRect().contains(ScreenToClient(mouse)))
     return;
-  if (const std::string text = tipAt(mouse); !text.empty()) tip_ = BalloonHelpWnd::Show(*this, text);
+  if (const std::string text = GetTip(mouse); !text.empty()) tip_ = BalloonHelpWnd::Show(*this, text);
 }
 
 void VLinkDiagramWnd::restartTipTimer() {

@@ -67,6 +67,9 @@ class VLinkDiagramWnd final : public TWindowObject {
   void AutoScroll();  // towards the mouse, while it is outside
   VLinkTableBox* FindWindow(const LinkBox*) const;
 
+  // What a table, a field or a line there has to say; else empty.
+  std::string GetTip(Point onScreen) const;
+
   // Scrolls to the table. It may flash, and then all others are hidden for a moment.
   void LocateBox(LinkBox&, bool flash);
 
@@ -101,7 +104,6 @@ class VLinkDiagramWnd final : public TWindowObject {
   void changeSelected(const std::function<bool(const FieldPair&)>&);
 
   // ---- Tips, blinking and flashing
-  std::string tipAt(Point onScreen) const;
   void showTip();
   void blink();  // the selected line, once
   void restartTipTimer();

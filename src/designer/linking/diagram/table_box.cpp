@@ -9,6 +9,7 @@
 #include "designer/linking/dialogs/table_description.h"
 #include "framework/dialogs/private_messages.h"
 #include "platform/draw/dc.h"
+#include "platform/draw/scripts.h"
 #include "platform/window/application.h"
 #include "platform/window/menu.h"
 #include "platform/window/pointer.h"
@@ -18,7 +19,8 @@ namespace vr {
 namespace {
 
 constexpr std::string_view kLinkPointer = "LinkCursor";
-constexpr Color kBlack = rgb(0, 0, 0), kWhite = rgb(255, 255, 255), kHighlightedText = rgb(0, 0, 128);
+constexpr Color kBlack = rgb(0, 0, 0), kWhite = rgb(255, 255, 255), kHighlightedText = rgb(0, 0, 128),
+                kSelectedRow = rgb(128, 128, 128);
 constexpr int kTitleMargin = 2, kRowMargin = 13;  // pixels in front of a text, or around it
 
 void drawEdge(CDC& dc, const Rect& box, Color topLeft, Color bottomRight) {
@@ -32,6 +34,13 @@ void drawEdge(CDC& dc, const Rect& box, Color topLeft, Color bottomRight) {
 void drawFrame(const DRAWITEMSTRUCT& draw) {
   draw.dc->FillSolidRect(draw.box, GetSysColor(COLOR_BTNFACE));
   drawEdge(*draw.dc, draw.box, GetSysColor(COLOR_BTNHIGHLIGHT), GetSysColor(COLOR_3DDKSHADOW));
+}
+
+// What the list knows of a row makes it scroll sideways when it is long. It draws the whole name.
+std::string beginningOf(std::string_view name) {
+  constexpr size_t kMostBytes = 10;
+  return std::string(name.substr(
+      0, fittingBeginning(name, [](std::string_view part) { return part.size() <= kMostBytes; })));
 }
 
 int textWidth(const CWnd& window, std::string_view text) {
@@ -87,6 +96,11 @@ Color VLinkFieldListBox::GetMarkerColor(uint16_t marker) const {
   return marker < kSeveralMarkers ? colourOfIndex(marker) : kNoIndexColour;
 }
 
+VLinkFieldListBox::RowColors VLinkFieldListBox::GetRowColors(bool selected) const {
+  if (selected) return {kSelectedRow, kWhite};
+  return {kDiagramGround, box_.IsHighlighted() ? kHighlightedText : kBlack};
+}
+
 int VLinkFieldListBox::OnToolHitTest(Point, TOOLINFO&) const {
   return -1;
 }
@@ -140,8 +154,7 @@ void VLinkTableBox::SetupDialog() {
   RDFieldManager& manager = diagram_.GetReport().GetFieldManager();
   for (DBFieldItemBase* field : table_.GetFields()) {
     const auto& column = static_cast<DBFieldItem&>(*field);
-    items_.Add(std::make_unique<VDBFieldItem>(manager,
-                                              DBDisplayText(column.GetName(), column.GetDescription()),
+    items_.Add(std::make_unique<VDBFieldItem>(manager, beginningOf(column.GetName()),
                                               DBDescribeColumn({&column.GetTable(), column.GetNumber()})));
   }
   fields_.RefillEntries();
@@ -214,8 +227,8 @@ void VLinkTableBox::ShowBoxMenu(Point onScreen) {
   VFieldListItem* item = ItemAt(fields_.GetCurrentIndex());
   DBTableItemBase* table = table_.GetTable();
   menu.EnableMenuItem(kBrowseField, item && HasBrowsableValues(item->GetValueType()) ? 0 : MF_GRAYED);
-  menu.EnableMenuItem(
-      kAddIndex, table && diagram_.GetLinks().GetContext().CanAttachIndex(*table) ? 0 : MF_GRAYED);
+  menu.EnableMenuItem(kAddIndex,
+                      table && diagram_.GetLinks().GetContext().CanAttachIndex(*table) ? 0 : MF_GRAYED);
   title_.SetState(true);
   menu.TrackPopupMenu(onScreen, *this);
   title_.SetState(false);
@@ -225,6 +238,9 @@ intptr_t VLinkTableBox::OnMessage(const Msg& m) {
   const int row = fields_ ? fields_.GetCurrentIndex() : -1;
   switch (m.key()) {
     case WM_SIZE: placeControls(); return 0;
+    case WM_CTLCOLOR:  // The list's ground below its last row.
+      reinterpret_cast<ControlColors*>(m.lParam)->background = kDiagramGround;
+      return 0;
     case WM_SETFOCUS: fields_.SetFocus(); return 0;
     case WM_LBUTTONDOWN: diagram_.SizeBox(*this, ClientToScreen(m.point())); return 0;
     case WM_MOUSEMOVE: diagram_.ShowSizingPointer(control(kFrame), m.point()); break;

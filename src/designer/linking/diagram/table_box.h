@@ -30,6 +30,7 @@ class VLinkFieldListBox : public DragManagerListBox {
 
  private:
   Color GetMarkerColor(uint16_t marker) const override;
+  RowColors GetRowColors(bool selected) const override;
   bool OnEntryDblClk() override;
   intptr_t OnMessage(const Msg&) override;
 

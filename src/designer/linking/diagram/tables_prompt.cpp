@@ -4,21 +4,25 @@
 
 namespace vr {
 
+constexpr int kBorder = 1;
+
 void VLinkTablesPrompt::Show(bool shown) {
   if (!shown) {
-    if (*this) ShowWindow(SW_HIDE);
+    if (ground_) ground_.ShowWindow(SW_HIDE);
     return;
   }
-  if (!*this && !CreateChild(&diagram_)) return;
+  if (!*this && (!ground_.Create() || !CreateChild(&ground_))) return;
   const Size room = diagram_.GetClientRect().size(), size = GetWindowRect().size();
   const Point corner{std::max(0, (room.cx - size.cx) / 2), std::max(0, (room.cy - size.cy) / 2)};
-  MoveWindow(Rect{0, 0, size.cx, size.cy}.moved(corner));
-  BringWindowToTop();
+  ground_.MoveWindow(Rect{0, 0, size.cx, size.cy}.inflated(kBorder, kBorder).moved(corner));
+  MoveWindow({0, 0, size.cx, size.cy});
   ShowWindow(SW_SHOWNA);
+  ground_.ShowWindow(SW_SHOWNA);
+  ground_.BringWindowToTop();
 }
 
 intptr_t VLinkTablesPrompt::OnMessage(const Msg& m) {
-  if (m.id == WM_LBUTTONDOWN) BringWindowToTop();
+  if (m.id == WM_LBUTTONDOWN) ground_.BringWindowToTop();
   return TDialog::OnMessage(m);
 }
 

@@ -1,16 +1,18 @@
 // Tells the user where tables come from, while the diagram has none.
 #pragma once
+#include "framework/controls/window_object.h"
 #include "framework/dialogs/control_dialog.h"
 
 namespace vr {
 
 class VLinkTablesPrompt : public TDialog {
  public:
-  explicit VLinkTablesPrompt(CWnd& diagram) : TDialog(&diagram, kTemplate), diagram_(diagram) {}
+  explicit VLinkTablesPrompt(CWnd& diagram)
+      : TDialog(&diagram, kTemplate), diagram_(diagram), ground_(diagram) {}
   // In the middle of the diagram.
   void Show(bool);
   void Recentre() {
-    if (*this && IsWindowVisible()) Show(true);
+    if (ground_ && ground_.IsWindowVisible()) Show(true);
   }
 
  private:
@@ -19,7 +21,15 @@ class VLinkTablesPrompt : public TDialog {
   void OnCancel() override { Show(false); }
   intptr_t OnMessage(const Msg&) override;
 
+  // A dialog within a window lets that shine through. Here it lies over the tables.
+  class Ground : public TWindowObject {
+   public:
+    explicit Ground(CWnd& diagram) : TWindowObject(&diagram) { attributes_.style |= WS_BORDER; }
+    WindowClass GetWindowClass() const override { return {.background = COLOR_BTNFACE}; }
+  };
+
   CWnd& diagram_;
+  Ground ground_;
 };
 
 }  // namespace vr

@@ -1,0 +1,201 @@
+// The dialogs that the diagram opens.
+#include "designer/linking/linked_report.h"
+#include "support/dialog_look.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kChooseTables = 16648, kLinkOptions = 16655, kTableDescription = 16651, kLocate = 16644;
+constexpr char kTables[] =
+    "CREATE TABLE a(x int); CREATE TABLE b(x int); CREATE TABLE c(x int); CREATE TABLE d(x int);";
+
+std::string rowsOf(const CDialog& dialog, uint16_t list) {
+  std::string rows;
+  const auto& box = *dialog.item<CListBox>(list);
+  for (int row = 0; row < box.GetCount(); ++row) addWord(rows, box.GetText(row));
+  return rows;
+}
+
+bool isEnabled(const CDialog& dialog, uint16_t control) {
+  return dialog.GetDlgItem(control)->IsWindowEnabled();
+}
+
+// Plays the steps in the diagram of a report, and cancels it.
+void inDiagram(LinkedReport& report, const std::function<void(const DiagramUser&)>& steps) {
+  DialogScript(kLinkingExpert)
+      .step("steps",
+            [&](CDialog& dialog) {
+              steps(DiagramUser(dialog));
+              return true;
+            })
+      .press(IDCANCEL)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+  CHECK(DialogScript::failures() == "");
+}
+
+// A report without a driver: "b" has an index for each field, and one for both.
+struct IndexedReport : LinkedReport {
+  IndexedReport() : LinkedReport("", "") {
+    add("a", {{0}, {1}});
+    add("b", {{0}, {1}, {0, 1}});
+    add("c", {{0}});
+    tables.link({"a.x", "b.x"});
+  }
+  void add(std::string name, const std::vector<std::vector<uint16_t>>& indexes) {
+    DBTableRecord table;
+    table.name = std::move(name);
+    table.location = table.name + ".dbf";
+    for (const char* field : {"x", "y"})
+      table.fields.push_back({.name = field, .type = FieldType::Int32s, .length = 4});
+    table.fields.push_back({.name = "notes", .type = FieldType::PersistentMemo});
+    for (const auto& keys : indexes) table.indexes.push_back({.keyFields = keys});
+    tables.database.Connection().Append(std::move(table));
+  }
+};
+
+}  // namespace
+
+TEST_CASE("the user chooses which tables the diagram shows") {
+  LinkedReport report(kTables, "a b c");
+  report.tables.link({"a.x", "b.x"});
+  PickedTable picked(report, "d");
+  DialogScript(kLinkingExpert)
+      .press(2000)
+      .expect([](CDialog& dialog) {
+        DiagramUser user(dialog);
+        CHECK(user.boxes() == "a b d");
+        CHECK(user.links() == "a.x>b.x");
+        return true;
+      })
+      .press(IDCANCEL)
+      .queue();
+  DialogScript(kChooseTables)
+      .expect([](CDialog& dialog) {
+        CHECK(rowsOf(dialog, 1302) == "a b");
+        CHECK(rowsOf(dialog, 1300) == "c");
+        CHECK(rowsOf(dialog, 1301) == "");
+        return !isEnabled(dialog, 1306) && !isEnabled(dialog, 1304) && !isEnabled(dialog, 1312);
+      })
+      .click(1300, "c")
+      .expect([](CDialog& dialog) { return isEnabled(dialog, 1306) && isEnabled(dialog, 1312); })
+      .press(1306)
+      .press(1308)
+      .expect([](CDialog& dialog) {
+        CHECK(rowsOf(dialog, 1300) == "d");
+        CHECK(rowsOf(dialog, 1301) == "c");
+        return true;
+      })
+      .press(1303)
+      .press(1305)
+      .press(1303)
+      .click(1300, "c")
+      .press(1306)
+      .step("look", looksRight())
+      .press(IDOK)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+}
+
+TEST_CASE("a table is found in the diagram, and flashes") {
+  LinkedReport report(kTables, "a b");
+  DialogScript(kLinkingExpert)
+      .step("locate",
+            [](CDialog& dialog) {
+              DiagramUser user(dialog);
+              user.diagram().LocateTable();
+              CHECK(!user.box("a").IsWindowVisible());
+              CHECK(user.box("b").IsWindowVisible());
+              return pumpUntil([&] { return user.box("a").IsWindowVisible(); });
+            })
+      .press(IDCANCEL)
+      .queue();
+  DialogScript(kLocate).select(1200, "b").step("look", looksRight()).press(IDOK).queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+}
+
+TEST_CASE("only an index that serves the link can be chosen, and its fields are marked") {
+  IndexedReport report;
+  DialogScript(kLinkingExpert)
+      .step("options",
+            [](CDialog& dialog) {
+              DiagramUser user(dialog);
+              user.selectLine("a", "b");
+              user.diagram().EditLinkOptions();
+              CHECK(user.diagram().GetLinks().GetLinks()[0].index == 2);
+              CHECK(user.markers("b") == "2 2 -");  // of the index in use
+              user.diagram().ClearSelection();
+              CHECK(user.markers("b") == "# # -");  // of all
+              return true;
+            })
+      .step("look",
+            [](CDialog& dialog) {
+              DiagramUser(dialog).selectLine("a", "b");
+              return looksRight("link-diagram-indexes")(dialog);
+            })
+      .press(IDCANCEL)
+      .queue();
+  DialogScript(kLinkOptions)
+      .expect([](CDialog& dialog) {
+        const auto& indexes = *dialog.item<CComboBox>(1402);
+        CHECK(indexes.GetCount() == 3);  // x, both, none
+        CHECK(indexes.GetLBText(2) == "<no specific index>");
+        return !isEnabled(dialog, 1601) && isEnabled(dialog, 1500) && !isEnabled(dialog, 1502);
+      })
+      .select(1402, 1)
+      .expect([](CDialog& dialog) { return rowsOf(dialog, 1403) == "x y"; })
+      .check(1500)
+      .press(IDOK)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+}
+
+TEST_CASE("a table is described by its fields and indexes") {
+  IndexedReport report;
+  DialogScript(kLinkingExpert)
+      .step("describe",
+            [](CDialog& dialog) {
+              DiagramUser user(dialog);
+              user.diagram().ShowTableDescription(user.box("b").GetLinkBox(), 1);
+              return true;
+            })
+      .press(IDCANCEL)
+      .queue();
+  DialogScript(kTableDescription)
+      .expect([](CDialog& dialog) {
+        CHECK(dialog.GetDlgItem(1700)->GetWindowText() == "b");
+        CHECK(dialog.GetDlgItem(1701)->GetWindowText() == "y");
+        CHECK(dialog.GetDlgItem(1704)->GetWindowText().starts_with("y is indexed:"));
+        return isEnabled(dialog, 1706) && !isEnabled(dialog, 1703);
+      })
+      .select(1705, "notes")
+      .expect([](CDialog& dialog) {
+        CHECK(dialog.GetDlgItem(1704)->GetWindowText() == "");
+        return !isEnabled(dialog, 1706);
+      })
+      .select(1707, 2)
+      .expect([](CDialog& dialog) { return rowsOf(dialog, 1708) == "x y"; })
+      .step("look", looksRight())
+      .press(2)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+}
+
+TEST_CASE("without tables the diagram says where they come from") {
+  LinkedReport report(kTables, "");
+  const auto isPrompted = [](const DiagramUser& user) {
+    for (const CWnd* ground : user.diagram().children())
+      for (const CWnd* child : ground->children())
+        if (const auto* dialog = dynamic_cast<const CDialog*>(child); dialog && dialog->templateId() == 16660)
+          return dialog->IsWindowVisible();
+    return false;
+  };
+  PickedTable picked(report, "a");
+  inDiagram(report, [&](const DiagramUser& user) {
+    CHECK(isPrompted(user));
+    user.diagram().AddTable();
+    CHECK(!isPrompted(user));
+    CHECK(user.boxes() == "a");
+  });
+}
