@@ -9,29 +9,56 @@
 namespace vr {
 namespace {
 
-struct VOlapGroupTreeItem : VTreeNode {
-  explicit VOlapGroupTreeItem(const std::string& dimension) : VTreeNode(dimension) { isBranch = false; }
+struct OlapButtonRow : VTreeNode {
+  explicit OlapButtonRow(const std::string& text) : VTreeNode(text) { isBranch = false; }
   bool CanDrag() const override { return true; }
 };
 
 }  // namespace
 
-// ---- Dimensions on a side
+// ---- Rows with buttons
 
-bool VOlapGridGroupTree::InitControl() {
+bool OlapButtonTree::InitControl() {
   const auto normal = LoadBitmap("SELECTFIELDU"), selected = LoadBitmap("SELECTFIELDD");
   if (normal && selected) button_ = DefinePicture(*normal, *selected);
   return VTreeControl::InitControl();
 }
 
-void VOlapGridGroupTree::show(int selected) {
+void OlapButtonTree::ShowRows(const std::vector<std::string>& rows, int selected) {
   DeleteAll();
-  for (const auto& selection : selections_) {
-    const VTreeNode* node = AddNode(std::make_unique<VOlapGroupTreeItem>(selection->dimension));
+  for (const std::string& row : rows) {
+    const VTreeNode* node = AddNode(std::make_unique<OlapButtonRow>(row));
     if (button_ && node)
       SetItemState(node->GetHandle(), INDEXTOSTATEIMAGEMASK(-button_ - 1), TVIS_STATEIMAGEMASK);
   }
   SelectIndex(selected);
+}
+
+int OlapButtonTree::GetSelectedIndex() const {
+  const HTREEITEM node = GetFocusNode();
+  return node && IsNodeSelected(node) ? GetNodeIndex(node) : -1;
+}
+
+void OlapButtonTree::SelectIndex(int index) {
+  SelectItem(index < 0 ? 0 : GetNodeAtIndex(index));
+}
+
+int OlapButtonTree::GetIndexAt(Point onScreen) {
+  const VTreeNode* node = NodeFromScreenPoint(onScreen);
+  return node ? GetNodeIndex(node->GetHandle()) : int(GetNodes().size());
+}
+
+intptr_t OlapButtonTree::OnNodeClick() {
+  buttonClicked_ = GetNotifyPicture() != 0;
+  return VTreeControl::OnNodeClick();
+}
+
+// ---- Dimensions on a side
+
+void VOlapGridGroupTree::show(int selected) {
+  std::vector<std::string> rows;
+  for (const auto& selection : selections_) rows.push_back(selection->dimension);
+  ShowRows(rows, selected);
 }
 
 void VOlapGridGroupTree::FillFromSelections(RDOlapSelectionList selections) {
@@ -54,25 +81,6 @@ Ref<RDOlapDimensionSelection> VOlapGridGroupTree::DeleteItem(size_t index) {
 
 void VOlapGridGroupTree::MoveItem(size_t from, size_t to) {
   if (from < selections_.size() && to < selections_.size() && from != to) InsertItemAt(to, DeleteItem(from));
-}
-
-int VOlapGridGroupTree::GetSelectedIndex() const {
-  const HTREEITEM node = GetFocusNode();
-  return node && IsNodeSelected(node) ? GetNodeIndex(node) : -1;
-}
-
-void VOlapGridGroupTree::SelectIndex(int index) {
-  SelectItem(index < 0 ? 0 : GetNodeAtIndex(index));
-}
-
-int VOlapGridGroupTree::GetIndexAt(Point onScreen) {
-  const VTreeNode* node = NodeFromScreenPoint(onScreen);
-  return node ? GetNodeIndex(node->GetHandle()) : int(selections_.size());
-}
-
-intptr_t VOlapGridGroupTree::OnNodeClick() {
-  buttonClicked_ = GetNotifyPicture() != 0;
-  return VTreeControl::OnNodeClick();
 }
 
 // ---- Sliced dimensions

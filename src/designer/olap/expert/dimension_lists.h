@@ -8,11 +8,29 @@
 
 namespace vr {
 
-// The dimensions on the rows, or on the columns. The button beside each is for its members.
-class VOlapGridGroupTree : public VTreeControl {
+// Rows of text that can be dragged, each with a button beside it.
+class OlapButtonTree : public VTreeControl {
  public:
   bool InitControl() override;
+  void ShowRows(const std::vector<std::string>&, int selected);
 
+  int GetSelectedIndex() const;    // -1: none
+  void SelectIndex(int);           // -1: none
+  int GetIndexAt(Point onScreen);  // behind the last one: their count
+  // Whether the last click was on the button of its row. Asking forgets it.
+  bool TakeButtonClick() { return std::exchange(buttonClicked_, false); }
+
+ protected:
+  intptr_t OnNodeClick() override;
+
+ private:
+  int button_ = 0;
+  bool buttonClicked_ = false;
+};
+
+// The dimensions on the rows, or on the columns. The button beside each is for its members.
+class VOlapGridGroupTree : public OlapButtonTree {
+ public:
   // ---- Dimensions, outermost first. The tree keeps the selections that it is given.
   void FillFromSelections(RDOlapSelectionList);
   const RDOlapSelectionList& GetSelections() const { return selections_; }
@@ -20,21 +38,10 @@ class VOlapGridGroupTree : public VTreeControl {
   Ref<RDOlapDimensionSelection> DeleteItem(size_t index);          // The next one gets its selection.
   void MoveItem(size_t from, size_t to);                           // Past the end it does nothing.
 
-  int GetSelectedIndex() const;    // -1: none
-  void SelectIndex(int);           // -1: none
-  int GetIndexAt(Point onScreen);  // behind the last one: their count
-  // Whether the last click was on the button of its item. Asking forgets it.
-  bool TakeButtonClick() { return std::exchange(buttonClicked_, false); }
-
- protected:
-  intptr_t OnNodeClick() override;
-
  private:
   void show(int selected);
 
   RDOlapSelectionList selections_;
-  int button_ = 0;
-  bool buttonClicked_ = false;
 };
 
 // The names of sliced dimensions.

@@ -84,7 +84,8 @@ ErrorCode OLAPGridExpertData::startFromReport() {
     for (RDFieldDefinition* field : slice->GetFields()) {
       const bool isGrouped = std::ranges::any_of(
           settings_.groups, [&](auto& group) { return group->options.GetConditionField() == field; });
-      if (!isGrouped) settings_.groups.InsertAt(At{0}, std::make_unique<GroupWizardInfo>(RDGroupOptions(field)));
+      if (!isGrouped)
+        settings_.groups.InsertAt(At{0}, std::make_unique<GroupWizardInfo>(RDGroupOptions(field)));
     }
   }
   settings_.fields.clear();
@@ -172,7 +173,20 @@ bool OLAPGridExpertData::CheckRowsAndColumns(CWnd* expert) const {
   return HasRowsAndColumns() || tellMissing(expert, textId::olapRowsColumnsMissing);
 }
 
-// ---- Groups
+// ---- What goes with the slices
+
+void OLAPGridExpertData::FollowSlices(const std::vector<std::string>& slicedBefore) {
+  for (Axis axis : kAxes)
+    for (const auto& selection : choice().dimensions[axis]) RemoveGroupsOfDimension(selection->dimension);
+  std::vector<FieldReference>& shown = choice().heading.dimensions;
+  std::erase_if(shown, [&](const FieldReference& field) {
+    return std::ranges::none_of(choice().slices,
+                                [&](auto& slice) { return slice->GetDimensionField() == field.get(); });
+  });
+  for (const auto& slice : choice().slices)
+    if (!std::ranges::count(slicedBefore, slice->GetDimensionName()))
+      shown.emplace_back(nullptr, slice->GetDimensionField());
+}
 
 void OLAPGridExpertData::RemoveGroupsOfDimension(std::string_view dimension) {
   for (int32_t i = settings_.groups.GetSize(); i-- > 0;)

@@ -55,6 +55,10 @@ class OLAPGridExpertData {
   bool CheckCube(CWnd* expert) const;
   bool CheckRowsAndColumns(CWnd* expert) const;
 
+  // Call it after other dimensions are sliced than before. The heading names no others, and each new one; the
+  // report has no groups by a dimension on the grid.
+  void FollowSlices(const std::vector<std::string>& slicedBefore);
+
   // ---- The report's groups. These are removed that fields of the dimension make, or of all dimensions whose
   // slice names a member.
   void RemoveGroupsOfDimension(std::string_view dimension);

@@ -115,21 +115,11 @@ ErrorCode VOLAPRowsColumnsPage::ApplyPage() {
     return e;
   for (Axis axis : kAxes) {
     choice.dimensions[axis].clear();
-    for (const auto& selection : sides_[axis].GetSelections()) {
+    for (const auto& selection : sides_[axis].GetSelections())
       choice.dimensions[axis].push_back(CopySelection(*selection));
-      data().RemoveGroupsOfDimension(selection->dimension);
-    }
   }
   choice.options.useAliases = isChecked(kUseAliases);
-
-  // The heading names only slices, and each new one.
-  std::erase_if(choice.heading.dimensions, [&](const FieldReference& field) {
-    return std::ranges::none_of(choice.slices,
-                                [&](auto& slice) { return slice->GetDimensionField() == field.get(); });
-  });
-  for (const auto& slice : choice.slices)
-    if (!std::ranges::count(slicedBefore, slice->GetDimensionName()))
-      choice.heading.dimensions.emplace_back(nullptr, slice->GetDimensionField());
+  data().FollowSlices(slicedBefore);
   return 0;
 }
 

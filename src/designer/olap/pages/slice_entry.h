@@ -11,6 +11,7 @@ class OLAPSliceEntry {
     SetMember(slice.GetMemberName());
   }
 
+  RDOlapGridQualifyDimCondition& GetSlice() const { return *slice_; }
   RDOlapDimensionFieldDefinition& GetDimensionField() const { return *slice_->GetDimensionField(); }
   const std::string& GetMember() const { return member_; }  // its unique name; empty: the default one
   void SetMember(std::string uniqueName);

@@ -1,0 +1,85 @@
+#include "shown_page.h"
+
+namespace vr::customize_style_test {
+
+// clang-format off
+enum : uint16_t {
+  kColumns = 17249, kRows, kColour = 17254, kAlias = 17661, kCellMargins = 17252, kIndent = 17578, kIndentWidth = 17580,
+  kKeepTogether = 17273, kRepeatLabels = 17518, kNoEmptyRows
+};
+// clang-format on
+
+DialogScript user() {
+  return DialogScript(16707);
+}
+
+bool isCustom(const OlapPages& pages) {
+  return pages.settings.gridStyle.style == kCustomGridStyle;
+}
+
+TEST_CASE("Only what a style sets makes it a custom one") {
+  const struct {
+    const char* what;
+    DialogScript steps;
+    bool isCustom;
+  } cases[] = {
+      {"nothing", user(), false},
+      {"an option of the grid", user().check(kNoEmptyRows).check(kRepeatLabels), false},
+      {"an alias", user().click(kRows, "Product, Level 1").setText(kAlias, "Family"), false},
+      {"cell margins", user().check(kCellMargins, false), true},
+      {"an indent", user().check(kIndent).setText(kIndentWidth, "1"), true},
+      {"a colour", user().click(kRows, "Product, Level 1").select(kColour, "Silver"), true},
+  };
+  for (const auto& [what, steps, custom] : cases) {
+    INFO(what);
+    OlapPages pages;
+    pages.settings.gridStyle.style = 3;
+    CHECK(pages.play(makeOlapCustomizeStylePage, steps));
+    CHECK(isCustom(pages) == custom);
+  }
+}
+
+TEST_CASE("Each row and column has a colour and a name of its own") {
+  OlapPages pages;
+  const OLAPGridOptions& grid = pages.data.choice().options;
+  CHECK(pages.play(makeOlapCustomizeStylePage, user()
+                                                   .select(kColour, "Yellow")
+                                                   .setText(kAlias, "Year")
+                                                   .click(kRows, "Product, Level 1")
+                                                   .select(kColour, "Silver")
+                                                   .setText(kAlias, "Family")
+                                                   .check(kIndent)
+                                                   .step("look", looksRight())));
+  CHECK(grid.GetColour(Axis::Columns, 0) == Color(0x00FFFF));
+  CHECK(grid.GetAlias(Axis::Columns, 0) == "Year");
+  CHECK(grid.GetColour(Axis::Rows, 0) == kNoColour);
+  CHECK(grid.GetColour(Axis::Rows, 1) == Color(0xC0C0C0));
+  CHECK(grid.GetAlias(Axis::Rows, 1) == "Family");
+  CHECK(grid.style.indentRowLabels);
+
+  SUBCASE("A name that is missing or taken is refused") {
+    DialogScript::answer("alias", IDOK);
+    DialogScript::answer("Family", IDOK);
+    const auto selected = [](const char* row) {
+      return [=](CDialog& dialog) {
+        auto& rows = *dialog.item<CListBox>(kRows);
+        return rows.GetCurSel() >= 0 && rows.GetText(rows.GetCurSel()) == row;
+      };
+    };
+    CHECK(pages.play(makeOlapCustomizeStylePage, user()
+                                                     .setText(kAlias, "")
+                                                     .click(kRows, "Product, Level 0")
+                                                     .click(kRows, "Product, Level 0")
+                                                     .setText(kAlias, "Family")
+                                                     .click(kColumns, "Date, Level 1")
+                                                     .expect(selected("Product, Level 1"))));
+    CHECK(grid.GetAlias(Axis::Columns, 0) == "Year");
+    CHECK(grid.GetAlias(Axis::Rows, 0) != "Family");
+  }
+  SUBCASE("An indent that is too wide keeps the page") {
+    DialogScript::answer("", IDOK);
+    CHECK_FALSE(pages.play(makeOlapCustomizeStylePage, user().setText(kIndentWidth, "99")));
+  }
+}
+
+}  // namespace vr::customize_style_test

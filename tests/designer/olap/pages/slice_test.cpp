@@ -1,0 +1,166 @@
+#include "designer/experts/build/build_report.h"
+#include "designer/olap/pages/group_fields_dialog.h"
+#include "output/print/pdf_pages.h"
+#include "shown_page.h"
+
+namespace vr::slice_test {
+
+constexpr uint16_t kSlices = 17252, kPages = 17651, kToPages = 17269, kToSlices = 17142, kDown = 17279,
+                   kUp = 17280;
+
+DialogScript user() {
+  return DialogScript(16625);
+}
+// A tree's clicks are posted to the page.
+DialogScript userAt(uint16_t tree, std::string row) {
+  return user().click(tree, std::move(row)).expect([](CDialog&) {
+    PumpMessages();
+    return true;
+  });
+}
+
+// What the user then does in the dialog of a dimension's members.
+DialogScript members() {
+  constexpr uint16_t kDialog = 16702, kClear = 17259;
+  return DialogScript(kDialog).press(kClear);
+}
+constexpr uint16_t kTree = 17267;
+
+// "Region, Level 1: France Germany" for each group, outermost first.
+std::string groupsOf(const OlapPages& pages) {
+  std::string text;
+  for (auto& group : pages.settings.groups) {
+    text += group->options.GetConditionField()->GetName() + ':';
+    if (const RDValueRangeList* named = group->options.GetSpecifiedGroups())
+      for (const RDValueRange& range : named->ranges) text += ' ' + range.name;
+    text += '\n';
+  }
+  return text;
+}
+
+void makeRegionPage(OlapPages& pages) {
+  members()
+      .expand(kTree, "Region")
+      .click(kTree, "Frankreich")
+      .click(kTree, "Deutschland")
+      .press(IDOK)
+      .queue();
+  REQUIRE(pages.play(makeOlapSlicePage, userAt(kSlices, "Region = Region").press(kToPages)));
+}
+
+TEST_CASE("The user chooses the member that a slice shows") {
+  OlapPages pages;
+  const std::string before = pages.slices();
+  DialogScript(16702).expand(kTree, "Region").click(kTree, "Deutschland").press(IDCANCEL).queue();
+  CHECK(pages.play(makeOlapSlicePage, user().doubleClick(kSlices, "Region = Region")));
+  CHECK(pages.slices() == before);
+
+  DialogScript(16702).expand(kTree, "Region").click(kTree, "Deutschland").press(IDOK).queue();
+  CHECK(pages.play(makeOlapSlicePage,
+                   user().doubleClick(kSlices, "Region = Region").step("look", looksRight())));
+  CHECK(pages.slices() == "Measures=Amount Region=Germany");
+}
+
+TEST_CASE("A page dimension groups the report by its members") {
+  OlapPages pages;
+  SUBCASE("of one generation") {
+    makeRegionPage(pages);
+    REQUIRE(groupsOf(pages) == "Region, Level 1: Frankreich Deutschland\n");
+    const RDValueRangeList& named = *pages.settings.groups[0]->options.GetSpecifiedGroups();
+    CHECK(named.othersMode == OthersMode::Discarded);
+    CHECK(named.ranges[0].condition == "{Region.Region, Level 1} = \"France\"");
+    CHECK(pages.slices() == "Measures=Amount Region");
+  }
+  SUBCASE("of several") {
+    members()
+        .expand(kTree, "Region")
+        .click(kTree, "Deutschland")
+        .expand(kTree, "Deutschland")
+        .click(kTree, "Halle (Saale)")
+        .press(IDOK)
+        .queue();
+    CHECK(pages.play(makeOlapSlicePage, userAt(kSlices, "Region = Region").press(kToPages)));
+    CHECK(groupsOf(pages) == "Region, Level 1: Deutschland\nRegion, Level 2: Halle (Saale)\n");
+  }
+  SUBCASE("not when the user cancels") {
+    members().press(IDCANCEL).queue();
+    const std::string before = pages.slices();
+    CHECK(pages.play(makeOlapSlicePage, user().press(kToPages)));
+    CHECK(groupsOf(pages) == "");
+    CHECK(pages.slices() == before);
+  }
+}
+
+TEST_CASE("The grid is printed once for each chosen member") {
+  OlapPages pages;
+  makeRegionPage(pages);
+  pages.data.Finish();
+  must(BuildExpertReport(pages.document(), pages.settings));
+  std::string printed, expected;
+  for (const auto& page : printedLines(pages))
+    for (const std::string& line : page) printed += line + '\n';
+  for (const auto& [country, alias] : {std::pair("France", "Frankreich"), {"Germany", "Deutschland"}}) {
+    expected += std::string(alias) + "\n2023 2024\n";
+    const auto line = [&](const char* heading, const std::string& condition) {
+      expected += heading;
+      for (const auto& row : pages.star.database.query(
+               "SELECT printf('%.2f', sum(amount)) FROM " + std::string(kStarFacts) + " WHERE country = '" +
+               country + "' AND year IS NOT NULL" + condition + " GROUP BY year ORDER BY year"))
+        expected += ' ' + row[0];
+      expected += '\n';
+    };
+    line("Product Tools", " AND family = 'Tools'");
+    line("Toys", " AND family = 'Toys'");
+    line("Total", "");
+  }
+  CHECK(printed.find(expected) != printed.npos);  // between the page's date and its number
+}
+
+TEST_CASE("Page dimensions have an order, and become slices again") {
+  OlapPages pages;
+  makeRegionPage(pages);
+  members().click(kTree, "Amount").click(kTree, "Orders").press(IDOK).queue();
+  CHECK(pages.play(makeOlapSlicePage, user().press(kToPages).step("look", looksRight("16625-pages"))));
+  const std::string region = "Region, Level 1: Frankreich Deutschland\n",
+                    measures = "Measures, Level 0: Amount Orders\n";
+  CHECK(groupsOf(pages) == measures + region);
+  CHECK(pages.play(makeOlapSlicePage, userAt(kPages, "Region").press(kUp)));
+  CHECK(groupsOf(pages) == region + measures);
+  CHECK(pages.play(makeOlapSlicePage, user()));
+  CHECK(groupsOf(pages) == region + measures);
+  CHECK(pages.play(makeOlapSlicePage, userAt(kPages, "Region").press(kDown).press(kToSlices)));
+  CHECK(groupsOf(pages) == measures);
+  CHECK(pages.slices() == "Measures Region=Region");
+}
+
+TEST_CASE("Where the report has other tables, fields of the dimension are chosen") {
+  constexpr uint16_t kDialog = 50705, kGroups = 17270, kAdd = 17269, kAddAll = 17146, kRemove = 17142;
+  OlapPages pages;
+  RDOlapDimensionFieldDefinition* region = nullptr;
+  must(pages.data.FindDimensionField("Region", region));
+  std::vector<RDFieldDefinition*> fields;
+  DialogScript(kDialog).press(kAdd).press(IDCANCEL).queue();
+  CHECK_FALSE(askForGroupFields(nullptr, pages.data, *region, fields));
+  CHECK(groupsOf(pages) == "");
+
+  const auto lists = [](const char* text) {
+    return [=](CDialog& dialog) {
+      return rowsOf(dialog, kGroups) == text;
+    };
+  };
+  DialogScript(kDialog)
+      .press(kAddAll)
+      .expect(lists("Region, Level 2 Region, Level 1 Region, Level 0"))
+      .step("look", looksRight())
+      .press(IDOK)
+      .queue();
+  CHECK(askForGroupFields(nullptr, pages.data, *region, fields));
+  CHECK(groupsOf(pages) == "Region, Level 0:\nRegion, Level 1:\nRegion, Level 2:\n");
+
+  DialogScript(kDialog).click(kGroups, "Region, Level 1").press(kRemove).press(IDOK).queue();
+  CHECK(askForGroupFields(nullptr, pages.data, *region, fields));
+  CHECK(groupsOf(pages) == "Region, Level 0:\nRegion, Level 2:\n");
+  CHECK(DialogScript::failures() == "");
+}
+
+}  // namespace vr::slice_test
