@@ -17,6 +17,16 @@ using namespace vr;
 namespace {
 
 constexpr uint16_t kTree = 16407;
+namespace choosing {
+enum : uint16_t {
+  kDialog = 16583,
+  kRemove = 17145,
+  kChosen = 17172,
+  kAdd = 17174,
+  kView = 17289,
+  kUseAlias = 45316
+};
+}
 
 struct CubeReport : StarReport {
   explicit CubeReport(Star& star) : StarReport(star), database(star.database) {}
@@ -101,7 +111,7 @@ TEST_CASE("Without its definition a cube has no members to browse") {
 // ---- Choosing members
 
 TEST_CASE("The report reads the members that are chosen in its dialog") {
-  constexpr uint16_t kDialog = 16583, kAdd = 17174, kRemove = 17145, kChosen = 17172, kView = 17289;
+  using namespace choosing;
   const auto dialog = [] {
     return DialogScript(kDialog);
   };
@@ -145,7 +155,7 @@ TEST_CASE("The report reads the members that are chosen in its dialog") {
 }
 
 TEST_CASE("What was read before goes when other members are chosen, and stays when none are") {
-  constexpr uint16_t kDialog = 16583, kAdd = 17174, kUseAlias = 45316;
+  using namespace choosing;
   Star star;
   CubeReport report(star);
   report.show("Region", {{"France", 0, 2}});
@@ -172,8 +182,48 @@ TEST_CASE("What was read before goes when other members are chosen, and stays wh
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Related members give the rows of the facts below them") {
+  using namespace choosing;
+  constexpr uint16_t kChildren = 45305, kDescendants = 45307;
+  Star star;
+  const std::string facts = "(SELECT *, year || ' ' || quarter AS quarter_name FROM " +
+                            std::string(kStarFacts) + " WHERE year = 2024) GROUP BY ";
+  const auto sums = [&](const std::string& name, const std::string& groups) {
+    return "SELECT " + name +
+           " AS member, min(month_number) AS first, CAST(round(100 * sum(amount)) AS integer) AS cents "
+           "FROM " +
+           facts + groups;
+  };
+  const std::string quarters = sums("quarter_name", "quarter_name"),
+                    months = sums("quarter_name || ' ' || month", "month_number");
+  const struct {
+    uint16_t relation;
+    std::string query;
+  } cases[] = {{kChildren, quarters}, {kDescendants, quarters + " UNION ALL " + months}};
+  for (const auto& [relation, query] : cases) {
+    CubeReport report(star);
+    report.show("Date", {{"Date", 0, 1}});
+    report.values();
+    DialogScript(kDialog)
+        .click(kTree, "2024")
+        .press(kAdd)
+        .step("relation", relate(relation))
+        .click(kChosen, "Date")
+        .press(kRemove)
+        .press(IDOK)
+        .queue();
+    CHECK(RunMembersDialog(nullptr, report.document(), report.column("Date")));
+    CHECK(DialogScript::failures() == "");
+    std::string rows;
+    for (const auto& row :
+         star.database.query("SELECT * FROM (" + query + ") ORDER BY first, length(member)"))
+      rows += row[0] + ' ' + row[2] + ' ';
+    CHECK(report.rows("Date") == rows);
+  }
+}
+
 TEST_CASE("A time series is chosen with the member up to which it runs") {
-  constexpr uint16_t kDialog = 16583, kAdd = 17174, kView = 17289;
+  using namespace choosing;
   Star star;
   CubeReport report(star);
   report.show("Date", {{"Date", 0, 1}});
