@@ -1,7 +1,8 @@
 #include "designer/experts/dialog/steps.h"
-#include "framework/app/message.h"
 
+#include "designer/experts/dialog/expert_ids.h"
 #include "designer/experts/dialog/run_expert.h"
+#include "framework/app/message.h"
 #include "platform/window/tab.h"
 #include "support/format_pages.h"
 #include "text_ids.h"
@@ -9,7 +10,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kExpert = 16679, kTabs = 8002, kBack = 8000, kNext = 8001, kTables = 8150;
+using namespace report_expert;
 
 std::string nameOfTab(CTabCtrl& tabs, int tab) {
   TCITEM item{TCIF_TEXT, "", -1, 0};
@@ -88,9 +89,10 @@ TEST_CASE("Every step works inside the expert") {
   for (const ExpertKind kind :
        {ExpertKind::DrillDown, ExpertKind::ContainSubreport, ExpertKind::MailingLabels,
         ExpertKind::FormLetter, ExpertKind::Form, ExpertKind::CrossTab}) {
+    DialogScript::answer("multiple starting points", IDOK);  // The tables are not linked.
     DialogScript script(kExpert);
     for (const ExpertStep& step : GetExpertSteps())
-      if (step.kinds.Has(kind) && step.id != ExpertStepId::Links)
+      if (step.kinds.Has(kind))
         script.select(kTabs, resourceText(step.tab))
             .expect(stepIs(resourceText(step.tab)))
             .step("look at " + resourceText(step.tab),
