@@ -16,6 +16,11 @@ MousePlace placeOf(CDialog& page, const DragEnd& end) {
     tree->EnsureVisible(node);
     DialogScript(page.templateId()).click(end.control, end.row).run(page);  // brings it into view
     tree->GetItemRect(node, place, true);
+  } else if (auto* plain = dynamic_cast<CTreeCtrl*>(&control)) {
+    HTREEITEM node = end.row.empty() ? 0 : plain->GetRootItem();
+    while (node && plain->GetItemText(node) != end.row) node = plain->GetNextVisibleItem(node);
+    if (!node && !end.row.empty()) return {};
+    if (node) plain->GetItemRect(node, place, true);
   } else if (auto* list = dynamic_cast<CListBox*>(&control)) {
     place = list->GetItemRect(list->FindStringExact(-1, end.row));
   }

@@ -53,6 +53,29 @@ RDAreaPair& FindGroupAreaPair(const RDReportDefinition& report, const RDFieldDef
   return *report.GetReportAreaPair();
 }
 
+bool SameOlapChoices(const OlapGridChoice& a, const OlapGridChoice& b) {
+  const auto sameMembers = [](const Ref<RDOlapDimensionSelection>& one,
+                              const Ref<RDOlapDimensionSelection>& other) {
+    return one->Equals(*other);
+  };
+  const auto sameFields = [&](const auto& slice) {
+    const auto* other = FindSlice(b.slices, slice->GetDimensionName());
+    return other && other->GetFields() == slice->GetFields();
+  };
+  const auto headingOf = [](const OlapGridChoice& choice) {
+    std::vector<const RDFieldDefinition*> dimensions;
+    for (const FieldReference& field : choice.heading.dimensions) dimensions.push_back(field.get());
+    return std::tuple(choice.heading.placement, choice.heading.verticalSpacing,
+                      choice.heading.horizontalSpacing, dimensions);
+  };
+  return std::ranges::all_of(kAxes,
+                             [&](Axis axis) {
+                               return std::ranges::equal(a.dimensions[axis], b.dimensions[axis], sameMembers);
+                             }) &&
+         SameSlices(a.slices, b.slices) && std::ranges::all_of(a.slices, sameFields) &&
+         a.options == b.options && headingOf(a) == headingOf(b);
+}
+
 // ---- Beginning and end
 
 OLAPGridExpertData::OLAPGridExpertData(ReportExpertInfo& settings, OlapExpertStart start)

@@ -72,6 +72,9 @@ class OLAPGridExpertData {
   OlapExpertStart start_;
 };
 
+// Whether both make the same grid. One that is to stay as it is needs no command.
+bool SameOlapChoices(const OlapGridChoice&, const OlapGridChoice&);
+
 // The grid that the expert changes: in the details or the nearest section before them, or else after them.
 // Null: there is none.
 RDOlapGridObject* FindOlapGrid(const RDReportDefinition&);

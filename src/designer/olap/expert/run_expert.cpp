@@ -2,6 +2,7 @@
 
 #include "designer/controls/dialog_with_help.h"
 #include "designer/experts/chart_step.h"
+#include "designer/experts/dialog/run_expert.h"
 #include "designer/olap/expert/expert_page.h"
 #include "framework/app/message.h"
 #include "olap/grid/olap_grid_object.h"
@@ -193,10 +194,7 @@ bool RunOLAPGridExpert(CWnd* parent, ReportExpertInfo& settings, const OlapExper
     if (e != error::userCancelled) QMReportError(e, parent);
     return false;
   }
-  if (settings.expertKind != ExpertKind::Olap) {
-    QMReportError(QMSetError(error::notImplemented), parent);
-    return false;
-  }
+  if (settings.expertKind != ExpertKind::Olap) return RunReportExpert(parent, settings.expertKind, settings);
   if (VOLAPExpertTabDialog(parent, data).DoModal() != IDOK) return false;
   data.Finish();
   return true;

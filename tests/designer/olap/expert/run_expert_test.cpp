@@ -1,34 +1,234 @@
 #include "designer/olap/expert/run_expert.h"
 
-#include "designer/olap/expert/expert_page.h"
+#include "charts/chart/chart_object.h"
+#include "designer/experts/build/build_report.h"
+#include "olap/commands/grid_commands.h"
+#include "olap/cubes/slice_condition.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/standard_dialogs.h"
+#include "platform/window/tab.h"
 #include "support/dialog_look.h"
+#include "support/edits/edited_report.h"
 #include "support/olap_grid.h"
+#include "support/page_words.h"
+#include "support/row_drags.h"
 #include "support/test_pch.h"
-#include "support/test_report.h"
+#include "text_ids.h"
 
 using namespace vr;
 
 namespace {
 
-constexpr uint16_t kExpert = 16626, kTabs = 17183, kNext = 8001, kCubePage = 16624, kRowsPage = 16623;
+// clang-format off
+enum : uint16_t {
+  kExpert = 16626, kTabs = 17183, kBack = 8000, kNext = 8001,
+  kCubePage = 16624, kLogOn = 17250, kDatabase = 17275, kCube = 17277,
+  kRowsPage = 16623, kSlices = 17265, kAddToRows, kAddToColumns = 17258, kRemove = 17274,
+  kRows = 17251, kRowUp = 17293, kRowDown = 17145, kColumns = 17261, kColumnUp = 17147, kUseAliases = 17273,
+  kGallery = 22007, kStyles = 17588, kChartPage = 16801, kMembers = 16702, kWithChildren = 17269, kTypes = 16700
+};
+// clang-format on
+enum Tab { Cube, RowsAndColumns, Slices, Style, Customize, Labels, Chart };
+
+// Who has seen the data of a new chart gets it.
+std::function<bool(CDialog&)> chartData() {
+  constexpr uint16_t kData = 16736;
+  const DialogScript sheet =
+      DialogScript(uint16_t(textId::chartExpert)).step("data", onPage(DialogScript(kData)));
+  return onPage(DialogScript(kChartPage).step("sheet", onPage(sheet)));
+}
+
+DialogScript rowsPage() {
+  return DialogScript(kRowsPage);
+}
+
+// "Region x Date", then the slices.
+std::string textOf(const OlapGridChoice& choice) {
+  std::string text;
+  for (Axis axis : kAxes) {
+    for (const auto& selection : choice.dimensions[axis]) text += selection->dimension + " ";
+    text += axis == Axis::Rows ? "x " : "|";
+  }
+  for (const auto& slice : choice.slices) text += " " + slice->GetDimensionName();
+  text += " /";
+  for (const auto& field : choice.heading.dimensions)
+    text += " " + static_cast<const RDOlapDimensionFieldDefinition&>(*field).GetDimensionName();
+  return text;
+}
+
+// A report whose grid has Region and Product on the rows, and Date on the columns.
+struct GridReport : EditedReport {
+  GridReport() : EditedReport(EditedKind::New) {
+    addOlapGrid(details(), star,
+                {.rows = {{"Region", 1, 2}, {"Product", 2, 2}},
+                 .columns = {{"Date", 1, 2}},
+                 .slices = {{"Measures", "\\\\Orders"}},
+                 .heading = {"Measures"}});
+  }
+  RDOlapGridObject& grid() const {
+    return static_cast<RDOlapGridObject&>(*definition().GetOlapGrids().at(0));
+  }
+  // The expert begins on its first page.
+  bool run(ReportExpertInfo& settings, DialogScript script, uint16_t button = IDOK) {
+    script.press(button).queue();
+    const bool finished = RunOLAPGridExpert(nullptr, settings);
+    CHECK(DialogScript::failures() == "");
+    return finished;
+  }
+  Star star;
+};
 
 }  // namespace
 
-TEST_CASE("A new grid is made from log-on on") {
-  const Star star;
+TEST_CASE("A new report gets its grid, from the log-on to the page") {
+  Star star;
   ReportExpertInfo settings;
   DialogScript(kExpert)
-      .step("log on", onPage(DialogScript(kCubePage).press(17250)))
+      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
       .step("look", looksRight("16624"))
       .press(kNext)
+      .step("dimensions", onPage(rowsPage()
+                                     .select(kSlices, "Region")
+                                     .press(kAddToRows)
+                                     .select(kSlices, "Date")
+                                     .press(kAddToColumns)
+                                     .clickCheck(kRows, "Region")))
       .step("look", looksRight("16623"))
+      .select(kTabs, Style)
+      .step("style", onPage(DialogScript(kGallery).select(kStyles, 2)))
+      .step("look", looksRight("16626-style"))
+      .press(IDOK)
+      .queue();
+  DialogScript(kTypes).press(IDOK).queue();
+  DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
+  DialogScript(kMembers).press(kWithChildren).press(IDOK).queue();
+  const bool isFinished = RunOLAPGridExpert(nullptr, settings);
+  CHECK(DialogScript::failures() == "");
+  REQUIRE(isFinished);
+  CHECK(textOf(settings.olapGrid->choice) == "Region x Date | Product Measures / Product Measures");
+  CHECK_FALSE(settings.chart.IsWanted());
+
+  must(BuildExpertReport(*settings.document, settings));
+  const std::string words = PageWords().ofReport(*settings.document);
+  for (const auto& row :
+       star.database.query("SELECT printf('%.2f', sum(amount)) FROM " + std::string(kStarFacts) +
+                           " WHERE country IS NOT NULL GROUP BY country"))
+    CHECK_MESSAGE(words.find(row[0]) != words.npos, words);
+}
+
+TEST_CASE("Rows and columns are moved by buttons and by the mouse") {
+  const struct {
+    const char* what;
+    DialogScript user;
+    const char* after;
+  } cases[] = {
+      {"nothing", rowsPage(), "Region Product x Date | Measures / Measures"},
+      {"to the columns and up", rowsPage().select(kSlices, "Measures").press(kAddToColumns).press(kColumnUp),
+       "Region Product x Measures Date | /"},
+      {"down", rowsPage().click(kRows, "Region").press(kRowDown),
+       "Product Region x Date | Measures / Measures"},
+      {"back to the slices", rowsPage().click(kRows, "Region").press(kRemove),
+       "Product x Date | Measures Region / Measures Region"},
+      {"dragged within the rows", rowsPage().step("drag", drag({kRows, "Product"}, {kRows, "Region"})),
+       "Product Region x Date | Measures / Measures"},
+      {"dragged across", rowsPage().step("drag", drag({kRows, "Region"}, {kColumns, "Date"})),
+       "Product x Region Date | Measures / Measures"},
+      {"a slice dragged in", rowsPage().step("drag", drag({kSlices, "Measures"}, {kRows, "Product"})),
+       "Region Measures Product x Date | /"},
+      {"dragged out", rowsPage().step("drag", drag({kRows, "Product"}, {kSlices, "Measures"})),
+       "Region x Date | Measures Product / Measures Product"},
+  };
+  for (const auto& test : cases) {
+    CAPTURE(std::string(test.what));
+    GridReport report;
+    ReportExpertInfo settings(&report.document());
+    REQUIRE(report.run(settings, DialogScript(kExpert).press(kNext).step("page", onPage(test.user))));
+    CHECK(textOf(settings.olapGrid->choice) == test.after);
+  }
+}
+
+TEST_CASE("The expert changes a grid by one step that can be undone, and nothing if nothing was changed") {
+  const auto run = [](GridReport& report, DialogScript script) {
+    ReportExpertInfo settings(&report.document());
+    REQUIRE(report.run(settings, std::move(script)));
+    if (SameOlapChoices(settings.olapGrid->choice, ReadOlapGridChoices(report.grid()))) return;
+    must(report.document().SubmitCommand(std::make_unique<RDOlapGridFormatCommand>(
+        report.document(), report.grid(), settings.olapGrid->choice)));
+  };
+  GridReport report;
+  const std::string before = report.stored();
+  run(report, DialogScript(kExpert).select(kTabs, RowsAndColumns).select(kTabs, Style).select(kTabs, Cube));
+  CHECK(report.stored() == before);
+  run(report, DialogScript(kExpert).press(kNext).step("alias", onPage(rowsPage().check(kUseAliases, false))));
+  CHECK_FALSE(report.grid().GetDefinition().GetUseAliases());
+  must(report.document().Undo());
+  CHECK(report.stored() == before);
+
+  ReportExpertInfo settings(&report.document());
+  CHECK_FALSE(report.run(settings,
+                         DialogScript(kExpert).press(kNext).step(
+                             "page", onPage(rowsPage().click(kRows, "Region").press(kRemove))),
+                         IDCANCEL));
+  CHECK(report.stored() == before);
+}
+
+TEST_CASE("A chart shows the grid that the expert is making") {
+  GridReport report;
+  ReportExpertInfo settings(&report.document());
+  REQUIRE(report.run(settings, DialogScript(kExpert)
+                                   .select(kTabs, Chart)
+                                   .step("look", looksRight("16801"))
+                                   .step("chart", chartData())));
+  CHECK(settings.chart.IsWanted());
+  CHECK(settings.chart.choice.layout == ValueGridKind::Olap);
+}
+
+TEST_CASE("What is missing is told, and the expert stays") {
+  const TestFolder folder;
+  writeFile(folder / "broken.cube", "no cubes");
+  ReportExpertInfo settings;
+  DialogScript::answer("choose a cube first", IDOK);
+  DialogScript::answer("Failed to open OLAP database", IDOK);
+  DialogScript::answer("broken.cube", IDOK);
+  DialogScript(kExpert)
+      .select(kTabs, Style)
+      .expect([](CDialog& dialog) {
+        return dialog.item<CTabCtrl>(kTabs)->GetCurSel() == Cube &&
+               !dialog.GetDlgItem(IDOK)->IsWindowEnabled();
+      })
+      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
       .press(IDCANCEL)
       .queue();
-  DialogScript(16700).press(IDOK).queue();
-  DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
+  DialogScript(kTypes).press(IDOK).queue();
+  DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "broken.cube").press(IDOK).queue();
   CHECK_FALSE(RunOLAPGridExpert(nullptr, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A dimension that the cube has lost leaves the grid") {
+  GridReport report;
+  std::string cubes = readFile(report.star.definition);
+  cubes.replace(cubes.find("dimension Product"), 17, "dimension Goods");
+  writeFile(report.star.definition, cubes);
+  RDOlapCubeInfo& cube = *report.grid().GetDefinition().GetCubeInfo();
+  const OlapCubeTexts texts = cube.GetTexts();
+  cube.Clear();
+  cube.SetTexts(texts);
+
+  ReportExpertInfo settings(&report.document());
+  DialogScript::answer("\"Product\" doesn't exist", IDOK);
+  REQUIRE(report.run(settings, DialogScript(kExpert).press(kNext).step(
+                                   "page", onPage(rowsPage().click(kRows, "Product").press(kRemove)))));
+  CHECK(textOf(settings.olapGrid->choice) == "Region x Date | Measures / Measures");
+}
+
+TEST_CASE("A report without a grid gets the report expert") {
+  EditedReport report(EditedKind::New);
+  ReportExpertInfo settings(&report.document());
+  constexpr uint16_t kReportExpert = 16679;
+  DialogScript(kReportExpert).press(IDCANCEL).queue();
+  CHECK_FALSE(RunOLAPGridExpert(nullptr, settings));
+  CHECK(settings.expertKind == ExpertKind::Standard);
   CHECK(DialogScript::failures() == "");
 }

@@ -1,0 +1,42 @@
+#include "designer/olap/expert/log_on_dialog.h"
+
+#include "database/access/registry/driver_registry.h"
+#include "olap/cubes/cube_info.h"
+#include "platform/window/controls.h"
+#include "platform/window/script.h"
+#include "support/dialog_look.h"
+#include "support/olap_grid.h"
+#include "support/test_pch.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kChooseDatabase = 16578, kServers = 17170, kDatabases = 17173, kOtherServer = 17174;
+
+}  // namespace
+
+TEST_CASE("A database is chosen on a server that the user is logged on to") {
+  const Star star, other;
+  DBSessionHandle session = kNoSession, second = kNoSession;
+  RDOlapCubeInfo cube = starCube(star), otherCube = starCube(other);
+  must(cube.LogOnToServer("XQOESBSE.DLL", session));
+  must(otherCube.LogOnToServer("XQOESBSE.DLL", second));
+
+  DialogScript(kChooseDatabase)
+      .step("look", looksRight())
+      .press(kOtherServer)  // There is no other way to log on.
+      .select(kServers, 1)
+      .expect([](CDialog& dialog) { return dialog.item<CListBox>(kDatabases)->GetCount() == 1; })
+      .press(IDOK)
+      .queue();
+  DBSessionHandle chosen = session;
+  CHECK(askForOlapDatabase(nullptr, chosen) == "shop.Sales");
+  CHECK(chosen == second);
+
+  DialogScript(kChooseDatabase).press(IDCANCEL).queue();
+  CHECK(askForOlapDatabase(nullptr, chosen) == "");
+  CHECK(DialogScript::failures() == "");
+  for (const DBSessionHandle opened : {session, second}) must(DBRegistry().ReleaseSession(opened));
+}
