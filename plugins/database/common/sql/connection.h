@@ -111,6 +111,8 @@ class Connection {
   virtual bool end() noexcept = 0;
   // Makes the statement that is running just now fail soon. Any thread may call it.
   virtual void interrupt() noexcept = 0;
+  // Ends the connection under the statement, if a server has not answered that. Any thread may call it.
+  virtual void hangUp() noexcept {}
 
   // These take exactly one query. `stream` is for results of any size and is called once in a transaction;
   // `streamReduced` is the same for a query whose work is large beside its result; `prepare` is for small

@@ -13,9 +13,11 @@ namespace vr::sql {
 template <class Result>
 void interrupt(Connection& connection, std::future<Result>& work) {
   // An interruption that comes between two statements is lost, so it is repeated.
-  constexpr std::chrono::milliseconds kTimeToEnd(50);
+  constexpr std::chrono::milliseconds kTimeToEnd(50), kTimeToAnswer(3000);
+  const auto begun = std::chrono::steady_clock::now();
   while (work.valid()) {
     connection.interrupt();
+    if (std::chrono::steady_clock::now() - begun > kTimeToAnswer) connection.hangUp();
     if (work.wait_for(kTimeToEnd) == std::future_status::ready) work = {};
   }
 }

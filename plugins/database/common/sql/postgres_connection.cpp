@@ -1,6 +1,11 @@
 #include "plugins/database/common/sql/postgres_connection.h"
 
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
 #include <atomic>
+#include <thread>
 
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/postgres_dialect.h"
@@ -76,13 +81,40 @@ constexpr char kPostgresForeignKeys[] = R"(
   WHERE contype = 'f' AND ($1 = '' OR conrelid = to_regclass($1)) AND ($2 = '' OR confrelid = to_regclass($2))
   ORDER BY conname, k.oid, position)";
 
+// Asks the server to end a statement.
+class CancelRequest {
+ public:
+  explicit CancelRequest(PGconn* of) : request_(PQgetCancel(of), PQfreeCancel) {}
+
+  // Does nothing while an earlier call is under way. The request takes a connection of its own, for which
+  // libpq has no time limit. So nobody waits for it.
+  static void send(const std::shared_ptr<CancelRequest>& request) noexcept {
+    if (request->isUnderWay_.exchange(true)) return;
+    try {
+      std::thread([request] {
+        char ignoredReason[256];
+        PQcancel(request->request_.get(), ignoredReason, sizeof ignoredReason);
+        request->isUnderWay_ = false;
+      }).detach();
+    } catch (const std::exception&) {
+      request->isUnderWay_ = false;
+    }
+  }
+
+ private:
+  const std::unique_ptr<PGcancel, decltype(&PQfreeCancel)> request_;
+  std::atomic<bool> isUnderWay_ = false;
+};
+
 class PostgresConnection final : public Connection {
  public:
   explicit PostgresConnection(const DataSource& source) : connection_(logOnToPostgres(source)) {
     // Reports read all rows, so the plan need not hurry with the first ones.
     executeOnPostgres(handle(), "SET cursor_tuple_fraction = 1");
-    cancel_.reset(PQgetCancel(handle()));
+    cancel_ = std::make_shared<CancelRequest>(handle());
+    socket_ = fcntl(PQsocket(handle()), F_DUPFD_CLOEXEC, 0);
   }
+  ~PostgresConnection() override { close(socket_); }
 
   // Where the server allows the user no writing, a plain transaction cannot write either.
   void begin(Access access) override {
@@ -92,9 +124,9 @@ class PostgresConnection final : public Connection {
 
   void interrupt() noexcept override {
     wasInterrupted_ = true;
-    char ignoredReason[256];
-    PQcancel(cancel_.get(), ignoredReason, sizeof ignoredReason);
+    CancelRequest::send(cancel_);
   }
+  void hangUp() noexcept override { shutdown(socket_, SHUT_RDWR); }
 
   bool end() noexcept override {
     if (wasInterrupted_) return false;  // The request may still be on its way, and hit the next statement.
@@ -200,7 +232,8 @@ class PostgresConnection final : public Connection {
   }
 
   PostgresHandle connection_;
-  std::unique_ptr<PGcancel, decltype(&PQfreeCancel)> cancel_{nullptr, PQfreeCancel};
+  std::shared_ptr<CancelRequest> cancel_;
+  int socket_ = -1;  // A duplicate. libpq may close its own at any time, and another file gets the number.
   std::atomic<bool> wasInterrupted_ = false;
   std::optional<std::string> unicodeCollation_;
 };

@@ -1,0 +1,77 @@
+#include "plugins/database/common/sql/interruption.h"
+
+#include <arpa/inet.h>
+#include <doctest/doctest.h>
+#include <poll.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <thread>
+
+#include "plugins/database/common/sql/postgres_connection.h"
+#include "support/postgres_server.h"
+
+using namespace vr;
+
+namespace {
+
+// Passes the first connection on to PostgreSQL until it falls silent, like a server whose network is gone.
+class Tunnel {
+ public:
+  Tunnel() {
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    auto* any = reinterpret_cast<sockaddr*>(&address);
+    REQUIRE((bind(door_, any, size) == 0 && listen(door_, 8) == 0 && getsockname(door_, any, &size) == 0));
+    port = ntohs(address.sin_port);
+    address.sin_port = htons(postgresPort());
+    REQUIRE(connect(server_, any, size) == 0);
+    thread_ = std::thread([this] { run(); });
+  }
+  ~Tunnel() {
+    isSilent = true;
+    thread_.join();
+    for (const int end : {door_, server_, client_}) close(end);
+  }
+
+  uint16_t port = 0;
+  std::atomic<bool> isSilent = false;
+
+ private:
+  void run() {
+    client_ = accept(door_, nullptr, nullptr);
+    while (!isSilent) {
+      pollfd ends[] = {{client_, POLLIN, 0}, {server_, POLLIN, 0}};
+      poll(ends, 2, 10);
+      for (const int i : {0, 1}) {
+        char bytes[4096];
+        const ssize_t count = ends[i].revents ? read(ends[i].fd, bytes, sizeof bytes) : 0;
+        if (count > 0 && write(ends[1 - i].fd, bytes, size_t(count)) != count) isSilent = true;
+      }
+    }
+  }
+
+  const int door_ = socket(AF_INET, SOCK_STREAM, 0), server_ = socket(AF_INET, SOCK_STREAM, 0);
+  int client_ = -1;
+  std::thread thread_;
+};
+
+}  // namespace
+
+TEST_CASE("a cancel ends soon, even if the server has fallen silent") {
+  const PostgresDatabase database;
+  Tunnel tunnel;
+  const auto connection = sql::openPostgres({.driver = sql::kPostgresDriver,
+                                             .database = database.name(),
+                                             .server = kPostgresHost,
+                                             .port = std::to_string(tunnel.port),
+                                             .user = kPostgresUser,
+                                             .password = kPostgresPassword});
+  const auto stop = [&] {
+    return tunnel.isSilent = true;
+  };
+  const auto work = [&] {
+    return connection->streamReduced("SELECT pg_sleep(3600)")->next();
+  };
+  CHECK_THROWS_AS(sql::runUnlessStopped(*connection, stop, work), cells::Failure);
+}
