@@ -32,6 +32,7 @@
 #include "report/text/text_object.h"
 #include "text_ids.h"
 #include "values/format.h"
+#include "values/long_moment.h"
 
 namespace vr {
 namespace {
@@ -51,26 +52,15 @@ Rect rectAt(Point at, Size size) {
 
 // ---- How large a field's values are
 
-// The sample is an early moment of the first of March. Most others have more digits. Other types answer 0.
-int32_t widthOfLateMoment(const RDReportObject& object, FieldType type) {
-  const DateTime late{QMDateToDayNumber(1999, 12, 29), QMTimeToSeconds(22, 58, 58)};
-  const void* value = type == FieldType::Date       ? static_cast<const void*>(&late.day)
-                      : type == FieldType::Time     ? static_cast<const void*>(&late.seconds)
-                      : type == FieldType::DateTime ? static_cast<const void*>(&late)
-                                                    : nullptr;
-  FLValueFormat text;
-  if (!value || FLValue::FormatPlain(text, type, value, *object.GetFieldFormat()->values())) return 0;
-  return object.GetFont()->GetAdvances().width(text.GetKeyText());
-}
-
 Size sampleSize(const RDReportObject& object, FieldType type, uint32_t length) {
   const LogicalFont& font = *object.GetFont();
   FLValueFormat sample;
   FLValueBox anywhere;
   refuse(FLValue::FormatSampleForField(sample, type, length, *object.GetObjectFormat()->values(),
                                        *object.GetFieldFormat()->values(), anywhere));
-  return {std::max(font.GetAdvances().width(sample.GetKeyText()), widthOfLateMoment(object, type)),
-          font.GetMetrics().height};
+  const std::string longest = FLValue::TextOfLongMoment(type, *object.GetFieldFormat()->values());
+  const Advances& advances = font.GetAdvances();
+  return {std::max(advances.width(sample.GetKeyText()), advances.width(longest)), font.GetMetrics().height};
 }
 
 Size sizeForValues(const RDReportObject& object, const RDFieldDefinition& field) {

@@ -349,14 +349,16 @@ void RDOlapGridDefinition::GetOptions(OLAPGridOptions& options) const {
     for (size_t i = 0; i < GetCount(axis); ++i) {
       const RDOlapGridGroup& group = *GetAt(axis, i);
       options.SetColour(axis, i, group.colour);
-      options.SetAlias(axis, i,
-                       group.GetAlias().empty() ? group.GetSelection()->dimension : group.GetAlias());
+      options.SetAlias(axis, i, group.GetAlias());
     }
 }
 
 void RDOlapGridDefinition::SetOptions(const OLAPGridOptions& options) {
   for (Axis axis : kAxes)
-    for (size_t i = 0; i < GetCount(axis); ++i) GetAt(axis, i)->colour = options.GetColour(axis, i);
+    for (size_t i = 0; i < GetCount(axis); ++i) {
+      GetAt(axis, i)->colour = options.GetColour(axis, i);
+      if (i < options.aliases[axis].size()) GetAt(axis, i)->SetAlias(options.GetAlias(axis, i));
+    }
   SetUseAliases(options.useAliases);
   GetGridObject().SetCellMargins(options.showCellMargins);
   GetGridObject().Layout();

@@ -13,6 +13,7 @@
 #include "report/objects/object_format.h"
 #include "report/text/paragraph_array.h"
 #include "report/text/text_object.h"
+#include "values/long_moment.h"
 
 namespace vr {
 namespace {
@@ -58,7 +59,10 @@ int32_t leastWidthOf(const RDReportObject& object) {
     return longest;
   }
   if (!holdsNumber(object)) return 0;
-  return std::min(object.GetNaturalSize().value_or(Size{}).cx, object.GetWidth());
+  const std::string moment = FLValue::TextOfLongMoment(object.GetFieldDefinition()->GetValueType(),
+                                                       *object.GetFieldFormat()->values());
+  const int32_t sample = object.GetNaturalSize().value_or(Size{}).cx;
+  return std::min(std::max(sample, font->GetAdvances().width(moment)), object.GetWidth());
 }
 
 bool beginsAtTheLeft(const RDReportObject& object) {
@@ -120,7 +124,7 @@ void ColumnArranger::collectObjects() {
     if (kind == AreaKind::Report && section->IsHeader()) continue;
     forEachRow(*section, [&](const RDGuideline& row, const std::vector<RDReportObject*>& objects) {
       if (kind == AreaKind::Page && isSingleField(objects)) return;
-      if ((kind == AreaKind::Group || kind == AreaKind::Detail) && objects.size() > most) {
+      if (kind != AreaKind::Page && objects.size() > most) {
         densest_ = &row;
         most = objects.size();
       }
@@ -234,10 +238,10 @@ void ColumnArranger::placeColumns(int32_t available, int32_t placement) {
   }
 }
 
-// Long texts keep their width as far as the columns to the right are free.
+// Texts keep their width as far as the columns to the right are free.
 void ColumnArranger::spreadTexts() {
   for (Item& item : items_) {
-    if (!item.spans) continue;
+    if (!item.row || item.row == densest_ || !beginsAtTheLeft(*item.object)) continue;
     int32_t end = columns_.back().right();
     for (const Item& other : items_)
       if (other.row == item.row && other.newLeft > item.newLeft)

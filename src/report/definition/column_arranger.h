@@ -1,5 +1,6 @@
 // Lays a report's objects out in columns across the page. The columns are those of the line that has the most
-// objects among the groups and the details; lines are the sections' guidelines, with what hangs on them.
+// objects among the groups, the details and the report's totals; lines are the sections' guidelines, with
+// what hangs on them.
 #pragma once
 #include <cstdint>
 #include <vector>

@@ -287,6 +287,7 @@ class StyledReport {
     if (!label && std::ranges::none_of(row->GetObjects(), isOwnLabel)) label = addText(section, text);
     if (!label) return;
     setFont(*label, boldFont(), style_.label->colour);
+    label->SetWidth(std::max(label->GetWidth(), label->GetFont()->GetAdvances().width(text + ' ')));
     static_cast<void>(SetObjectBorder(*label, RDAdornmentType(style_.label->border)));
     putOnRow(*label, *row, 0);
     totalLabel_ = label;
@@ -367,14 +368,15 @@ class StyledReport {
     RDFieldDefinition* field = group.GetGroupOptions().GetConditionField();
     RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
     if (!name) name = field;
-    if (!object && name) object = addField(section, *name, NewObjectFontSlot::GroupNameField, row, nameX_);
+    const int32_t x = hasTotalAt(row, nameX_) ? 0 : nameX_;
+    if (!object && name) object = addField(section, *name, NewObjectFontSlot::GroupNameField, row, x);
     if (!object) return nameX_;
-    putOnRow(*object, row, nameX_);
+    putOnRow(*object, row, x);
     object->SetCanGrow(true);  // A long name takes several lines.
     if (const RDReportObject* detail = field ? report_.GetDetailArea()->FindFieldObject(*field) : nullptr) {
       object->SetLeft(detail->GetPosition().x);
       object->SetWidth(detail->GetWidth());
-    } else if ((detail = detailAt(nameX_))) {
+    } else if ((detail = detailAt(x))) {
       // Each name begins one column further to the right, however long it is.
       object->SetLeft(detail->GetPosition().x);
       object->SetWidth(std::min(object->GetWidth(), section.GetWidth() - object->GetPosition().x));
@@ -402,6 +404,16 @@ class StyledReport {
             (!first || object->GetPosition().x < first->GetPosition().x))
           first = object.get();
     return first;
+  }
+
+  // Whether one stands in the column there.
+  bool hasTotalAt(const RDGuideline& row, int32_t x) const {
+    const RDReportObject* detail = detailAt(x);
+    const Rect column = detail ? detail->GetContentRect() : Rect{};
+    return std::ranges::any_of(row.GetObjects(), [&](const RDReportObject* object) {
+      const Rect rect = object->GetContentRect();
+      return isTotal(*object) && rect.left < column.right && rect.right > column.left;
+    });
   }
 
   // Totals on the first row take their labels along.

@@ -1,6 +1,7 @@
 #include "report/fields/database_field.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "database/definition/database_definition.h"
 #include "report/fields/field_manager.h"
@@ -23,6 +24,17 @@ constexpr Step<StoredMembers> kMemberSteps[] = {
     valueList<&StoredMembers::codes, As::Word>(As::Word),
     valueList<&StoredMembers::levels, As::Word>(As::Word),
 };
+
+// The name of a dimension, and the number of its generation. 0 if the name has none.
+std::pair<std::string, uint16_t> splitName(const std::string& name) {
+  constexpr std::string_view kSuffix = ", Gen ";
+  const size_t digits = name.find_last_not_of("0123456789") + 1;
+  uint16_t number = 0;
+  const auto read = std::from_chars(name.data() + digits, name.data() + name.size(), number);
+  if (read.ec != std::errc() || !std::string_view(name).substr(0, digits).ends_with(kSuffix))
+    return {name, 0};
+  return {name.substr(0, digits - kSuffix.size()), number};
+}
 
 ErrorCode transferMembers(FieldSink& sink, std::vector<OlapMember>& members) {
   StoredMembers stored;
@@ -264,11 +276,11 @@ bool RDOLAPCrossTabFieldDefinition::SetGeneration(uint16_t generation) {
 }
 
 std::string RDOLAPCrossTabFieldDefinition::GetNameWithoutGeneration() const {
-  constexpr std::string_view kSuffix = ", Gen ";
-  const std::string& name = GetName();
-  const size_t number = name.find_last_not_of("0123456789") + 1;
-  const bool hasSuffix = number < name.size() && std::string_view(name).substr(0, number).ends_with(kSuffix);
-  return hasSuffix ? name.substr(0, number - kSuffix.size()) : name;
+  return splitName(GetName()).first;
+}
+
+void RDOLAPCrossTabFieldDefinition::TakeGenerationFrom(const std::string& column) {
+  generation_ = splitName(column).second;
 }
 
 RDOLAPDatabaseFieldDefinition* RDOLAPCrossTabFieldDefinition::GetDimensionField() {

@@ -96,6 +96,7 @@ class RDOLAPCrossTabFieldDefinition : public RDOLAPDatabaseFieldDefinition {
   bool SetMemberLists(std::vector<OlapMember>) override { return false; }
   uint16_t GetGeneration() const override { return generation_; }
   bool SetGeneration(uint16_t) override;
+  void TakeGenerationFrom(const std::string& column);     // "Region, Gen 2"
   std::string GetNameWithoutGeneration() const override;  // Also called GetBaseName.
   RDOLAPDatabaseFieldDefinition* GetDimensionField();     // looked up when it is first asked for
   bool AdaptSelectionToGeneration();

@@ -44,8 +44,11 @@ ErrorCode notMade(FieldKind kind, ErrorCode cause) {
 std::unique_ptr<RDDatabaseFieldDefinition> makeDatabaseField(RDFieldManager& owner, DBFieldHandle handle,
                                                              const DBColumnInfo& column) {
   DBDatabaseDefinition& database = *owner.GetDatabaseDefinition();
-  if (column.olap == DBColumnInfo::CubeGeneration)
-    return std::make_unique<RDOLAPCrossTabFieldDefinition>(&owner, database, handle);
+  if (column.olap == DBColumnInfo::CubeGeneration) {
+    auto field = std::make_unique<RDOLAPCrossTabFieldDefinition>(&owner, database, handle);
+    field->TakeGenerationFrom(column.name);
+    return field;
+  }
   if (column.olap == DBColumnInfo::Cube)
     return std::make_unique<RDOLAPDatabaseFieldDefinition>(&owner, database, handle);
   return std::make_unique<RDDatabaseFieldDefinition>(&owner, database, handle);

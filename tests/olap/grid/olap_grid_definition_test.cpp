@@ -180,11 +180,10 @@ TEST_CASE("Options carry the looks of a grid to another one") {
   shown.grid.GetStyle().options.indentRowLabels = true;
   OLAPGridOptions options, copied;
   shown.definition().GetOptions(options);
-  CHECK(options.aliases.columns == std::vector<std::string>{"Time", "Date", "Date"});
+  CHECK(options.aliases.columns == std::vector<std::string>{"Time", "", ""});
   other.definition().GetStyle().ApplyOptions(options);
   other.definition().SetOptions(options);
   other.definition().GetOptions(copied);
-  copied.aliases = options.aliases;  // Formulas know a column by it, so it stays with the grid.
   CHECK(copied == options);
   shown.grid.Layout();
   CHECK(other.grid.GetSize() == shown.grid.GetSize());

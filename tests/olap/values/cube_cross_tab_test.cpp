@@ -84,8 +84,6 @@ TEST_CASE("Groups of generations follow the outline within each other") {
   const Star star;
   StarReport report(star);
   report.column("Date").SetMemberLists({{"Gen4,Date", olapCode::Generation, 4}});
-  for (const char* name : {"Date, Gen 3", "Date, Gen 4"})
-    report.column(name).SetGeneration(uint16_t(name[10] - '0'));
   RDCrossTabObject& crossTab =
       addCrossTab(report.footer(0),
                   {{{"Sales.Date, Gen 3", 0, vrOriginalOrder}, {"Sales.Date, Gen 4", 0, vrOriginalOrder}},

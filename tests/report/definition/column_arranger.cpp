@@ -75,7 +75,8 @@ TEST_CASE("Objects join the nearest column that has no other of their line") {
   const RDReportObject& title = report.addText(heading, 4500, 900, "Amount");
   const RDReportObject& sum = report.addTo(total, 5100, 900);
   const RDReportObject& label = report.addText(total, 4900, 900, "Sum");
-  const RDReportObject& third = report.addText(total, 7000, 700, "left over");
+  report.addText(heading, 100, 900, "Price");
+  const RDReportObject& third = report.addText(heading, 7000, 700, "left over");
   REQUIRE(report.arrange());
   CHECK(leftOf(title) == leftOf(second));
   CHECK(leftOf(label) == leftOf(second));
@@ -120,14 +121,42 @@ TEST_CASE("A column has room for its totals and the words of its heading, also i
   }
 }
 
+TEST_CASE("Totals have columns of their own where they are more than the fields of a record") {
+  ArrangedReport report;
+  RDSection& total = report.section(AreaKind::Report, false);
+  for (const int32_t left : {0, 3000}) report.addTo(report.details(), left, 2000);
+  std::vector<const RDReportObject*> sums;
+  for (const int32_t left : {0, 100, 3000, 3100, 3200}) sums.push_back(&report.addTo(total, left, 2000));
+  REQUIRE(report.arrange());
+  std::ranges::sort(sums, {}, [](auto* sum) { return leftOf(*sum); });
+  for (size_t i = 1; i < sums.size(); ++i) CHECK(leftOf(*sums[i]) == rightOf(*sums[i - 1]) + 120);
+  CHECK(rightOf(*sums.back()) <= report.available());
+}
+
+TEST_CASE("A text may be wider than its column where the next one is free") {
+  ArrangedReport report;
+  RDSection& total = report.section(AreaKind::Report, false);
+  for (const int32_t left : {0, 500, 3500}) report.addTo(report.details(), left, left == 500 ? 2900 : 400);
+  const RDReportObject& label = report.addText(total, 0, 1000, "Sum of all");
+  report.addTo(total, 3500, 400);
+  REQUIRE(report.arrange());
+  CHECK(label.GetWidth() == 1000);
+}
+
+TEST_CASE("Narrow columns have room for any date") {
+  ArrangedReport report;
+  const RDReportObject& date = report.addTo(report.details(), 0, 1500, "Orders.Date");
+  report.addTo(report.details(), 1600, 25000, "Customers.Name");
+  REQUIRE(report.arrange());
+  CHECK(date.GetWidth() >= date.GetFont()->GetAdvances().width("12/29/99"));
+}
+
 TEST_CASE("A heading that runs up the page needs a narrow column only") {
   ArrangedReport report;
   const RDReportObject& name = report.addTo(report.details(), 0, 1000, "Customers.Name");
   report.addTo(report.details(), 1200, 20000);
   RDReportObject& text = report.addText(report.section(AreaKind::Page, true), 0, 300, "Internationalization");
-  RDReportObjectFormat turned = *text.GetObjectFormat();
-  turned.edit().rotation = 90;
-  must(text.SetObjectFormat(turned));
+  report.editFormat(text, [](RDReportObjectFormat& format) { format.edit().rotation = 90; });
   REQUIRE(report.arrange());
   CHECK(name.GetWidth() < text.GetFont()->GetAdvances().width("Internationalization") / 2);
 }

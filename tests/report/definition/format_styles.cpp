@@ -266,6 +266,27 @@ TEST_CASE("A formula that names the group serves a style as its name") {
   CHECK(footer.GetObjects().GetSize() == 2);
 }
 
+TEST_CASE("The label of the report's total stands on one line, though its column is narrow") {
+  StyledTotals report;
+  report.addField(report.field("Orders.Date")).SetWidth(500);
+  for (RDReportObject* object : {&report.first<RDFieldObject>(), report.totals[0]}) object->SetLeft(1800);
+  apply(report.definition(), vrRFStandardStyle);
+  REQUIRE(report.labelOfTotal());
+  CHECK(report.labelOfTotal()->GetHeight() < 2 * report.font()->GetMetrics().height);
+}
+
+TEST_CASE("A group's total does not stand before its name") {
+  StyledTotals report;
+  report.addField(report.field("Orders.Date"));
+  for (RDReportObject* object : {&report.first<RDFieldObject>(), report.totals[1], report.totals[2]})
+    object->SetLeft(1800);
+  apply(report.definition(), vrRFStandardStyle);
+  const RDSection& footer = report.section(AreaKind::Group, false, 1);
+  REQUIRE(footer.GetObjects().GetSize() == 2);
+  for (auto& object : footer.GetObjects())
+    if (object.get() != report.totals[2]) CHECK(object->GetPosition().x < report.totals[2]->GetPosition().x);
+}
+
 TEST_CASE("A style numbers the pages, also of a report that counts them") {
   StyledTotals report;
   RDSection& footer = report.section(AreaKind::Page, false);

@@ -120,7 +120,6 @@ TEST_CASE("A generation keeps its dimension when the report is saved") {
   Cube report;
   const FieldReference used = use(report.quarter());
   CHECK(report.quarter().GetDimensionField() == &report.year());
-  report.quarter().SetGeneration(2);
   const std::string bytes = written(report, [&](QMTSLVStream& to) { return report.fields().SaveTSLV(to); });
   RDFieldManager other(&report.definition());
   REQUIRE_FALSE(report.read(bytes, [&](QMTSLVStream& from) { return other.ReadTSLV(from); }));
@@ -129,7 +128,6 @@ TEST_CASE("A generation keeps its dimension when the report is saved") {
 
 TEST_CASE("What a dimension's member means for its second generation") {
   Cube report;
-  report.quarter().SetGeneration(2);
   const OlapMember ancestor{"Ancestor of \"m\"", 2051, 2};
   const std::pair<OlapMember, Members> cases[] = {
       {{"m", 0, 2}, {{"m", 0, 2}}},    {{"m", 5, 2}, {{"m", 5, 2}}},
@@ -160,7 +158,6 @@ TEST_CASE("Selections are handed over in two lists, under the name of the dimens
   CHECK(grid.first == Members{member});
   CHECK(grid.second == Members{relation, marked});
 
-  report.quarter().SetGeneration(2);
   report.quarter().HandOverAdaptedSelection(grid);
   CHECK(grid.dimension == "Year");
   CHECK(grid.second == Members{relation});

@@ -92,7 +92,9 @@ TEST_CASE("The generations of a dimension stand together") {
   report.database().addCube("Market", 80);
   for (const char* name : {"Cube.Market", "Orders.Id", "Cube.Market, Gen 2"}) report.field(name);
   CHECK(namesIn(report.fields(), FieldKind::Database) == "Cube.Market Cube.Market, Gen 2 Orders.Id");
-  CHECK(dynamic_cast<RDOLAPCrossTabFieldDefinition*>(&report.field("Cube.Market, Gen 2")));
+  const auto* generation = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(&report.field("Cube.Market, Gen 2"));
+  REQUIRE(generation);
+  CHECK(generation->GetGeneration() == 2);
 }
 
 TEST_CASE("Formulas and parameters by their index") {

@@ -1,7 +1,6 @@
 #include "designer/experts/crosstab/cross_tab_entries.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "report/fields/database_field.h"
 
@@ -16,14 +15,7 @@ struct Generation {
 
 Generation generationOf(const VCrossTabGroupDescription& group) {
   const auto* column = dynamic_cast<const RDOLAPCrossTabFieldDefinition*>(group.options.GetConditionField());
-  if (!column) return {};
-  Generation found{column->GetNameWithoutGeneration(), column->GetGeneration()};
-  if (found.number) return found;
-  // A column that was just picked has its generation only in its name: "Date, Gen 2".
-  const std::string& name = column->GetName();
-  const size_t digits = name.find_last_not_of("0123456789") + 1;
-  std::from_chars(name.data() + digits, name.data() + name.size(), found.number);
-  return found;
+  return column ? Generation{column->GetNameWithoutGeneration(), column->GetGeneration()} : Generation{};
 }
 
 }  // namespace
