@@ -47,12 +47,11 @@ ErrorCode buildAreaText(ExpertBuild& build, const AreaContent& at) {
   }
   if (!content.object) {
     const RDSection& section = *at.area.GetSections()[0];
+    if (auto e = ShowSection(build, section)) return e;
     const int32_t height = std::max(content.text->GetHeight(), 1);
-    auto insert = std::make_unique<InsertTextObjectCommand>(
-        build.document, section, FindFreePlace(section, {0, 0, section.GetWidth(), height}));
-    if (auto e = insert->Check()) return e;
-    if (auto e = insert->Do()) return e;
-    content.object = build.report.GetObjectAtLocation(insert->GetLocation());
+    const Rect place = FindFreePlace(section, {0, 0, section.GetWidth(), height});
+    if (auto e = InsertObject(build, InsertTextObjectCommand(build.document, section, place), content.object))
+      return e;
   }
   return showText(build, *content.text, static_cast<RDTextObject&>(*content.object));
 }
@@ -72,6 +71,7 @@ Size sizeOf(const Block& picture) {
 
 ErrorCode insertPicture(ExpertBuild& build, const Block& picture, const RDSection& section,
                         const Rect& rect) {
+  if (auto e = ShowSection(build, section)) return e;
   OwnedOleItem item(new RDOleItem(build.document));
   if (!item->CreateStaticFromDib(std::string(bytesOf(picture)))) return QMSetError(error::memoryFull);
   return ReportExpertInfo::RunCommand(

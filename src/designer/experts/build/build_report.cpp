@@ -4,6 +4,7 @@
 #include "report/definition/format_styles.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/sources/data_source_manager.h"
 
 namespace vr {
 namespace {
@@ -44,7 +45,7 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
     steps.run(ClearPreviousSummaries);
     steps.run(UpdatePreviousGroups);
   }
-  if (settings.olapSource && !isForOlap) steps.run(ApplyAliasTables);
+  if (settings.olapSource && !isForOlap) steps.run(ApplyCubeSettings);
   if (isForLabels) {
     steps.run(SetUpLabelPage);
     steps.run(BuildMailLabelLayout);
@@ -69,6 +70,10 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   steps.run(InsertLetterheadPicture);
   ApplyReportFormatStyle(report);
 
+  steps.run(PutHeadingsAboveColumns);
+
+  if (settings.olapGrid || (settings.olapSource && settings.relationalSource))
+    document.GetDataSourceManager()->DiscardSavedData(false);
   // Commands from before look for things that have gone.
   document.GetRootDocument().ClearHistory();
   document.UpdateAllViews(nullptr, kReportRebuilt);

@@ -9,6 +9,8 @@
 
 namespace vr {
 
+class InsertObjectCommand;
+class LogicalFont;
 class RDFieldObject;
 class RDGroupAreaPair;
 class RDReportObject;
@@ -24,27 +26,37 @@ struct ExpertBuild {
   // So many of the chosen groups, counted from the outermost, get areas of their own: BuildGroups finds out.
   // The records are only sorted by the others.
   uint16_t groupsWithAreas = 0;
-  std::unordered_set<const RDFieldDefinition*> placedFields = {};  // those of a form, which stay
-  // What an earlier run leaves to this one: where its headings stood, and what the user has made of them.
-  std::optional<int32_t> headingTop = {};
+  std::unordered_set<const RDFieldDefinition*> placedFields = {};  // by an earlier run; they stay
+  // Where the headings of an earlier run stood, how they looked, and what the user has made of them.
+  struct Headings {
+    int32_t top, height;
+    LogicalFont* font;
+    Color colour;
+  };
+  std::optional<Headings> earlierHeadings = {};
+  std::vector<std::pair<const RDFieldDefinition*, RDReportObject*>> headings = {};  // that this run has made
   std::unordered_map<const RDFieldDefinition*, std::string> editedHeadings = {};
 
   bool IsFor(std::initializer_list<ExpertKind> kinds) const {
     return std::ranges::count(kinds, settings.expertKind) > 0;
   }
+  // Whether the style arranges the fields in columns. In letters and forms they stay where they are put.
+  bool HasColumns() const { return !IsFor({ExpertKind::FormLetter, ExpertKind::Form}); }
 };
 
 // ---- What an earlier run has made (earlier_run.cpp)
-// In a form the fields that are still chosen stay where they are. All others are placed anew.
 ErrorCode RemovePreviousExpertObjects(ExpertBuild&);
 ErrorCode ClearPreviousSummaries(ExpertBuild&);  // the report's totals that are not chosen again
 ErrorCode UpdatePreviousGroups(ExpertBuild&);    // Deletes those that are not chosen again, and all sorts.
 
-// ---- Fields (alias_tables.cpp, field_layout.cpp, label_layout.cpp)
-ErrorCode ApplyAliasTables(ExpertBuild&);  // in whose words fields of cubes show their members
+// ---- Fields (cube_fields.cpp, field_layout.cpp, label_layout.cpp)
+// For cubes that are read as tables: by which aliases fields show their members, and how many of them.
+ErrorCode ApplyCubeSettings(ExpertBuild&);
 // The size of a value of the field, with that many characters if it is a text.
 Size MeasureSampleText(const RDReportDefinition&, const RDFieldDefinition&, uint32_t length);
 ErrorCode BuildStandardLayout(ExpertBuild&);
+// Where a subreport has no page header, the style leaves its headings alone.
+ErrorCode PutHeadingsAboveColumns(ExpertBuild&);
 ErrorCode BuildMailLabelLayout(ExpertBuild&);
 void SetUpLabelPage(ExpertBuild&);
 void ShowOnlyDetails(ExpertBuild&);  // Labels stay on their sheet then.
@@ -52,8 +64,8 @@ void ShowOnlyDetails(ExpertBuild&);  // Labels stay on their sheet then.
 // ---- Groups and totals (groups.cpp)
 // Whether both are the same summary, also as a percentage.
 bool IsSameSummary(const GroupWizardSortItem&, const GroupWizardSortItem&);
-RDFieldObject* FindShown(const RDSection&,
-                         const GroupWizardSortItem&);  // null: the section has no such total
+// Null: the section does not show that total.
+RDFieldObject* FindShown(const RDSection&, const GroupWizardSortItem&);
 // The report's group for each of these; null: there is none.
 std::vector<RDGroupAreaPair*> FindGroups(const RDReportDefinition&, const QMOwnerArray<GroupWizardInfo>&);
 ErrorCode BuildGroups(ExpertBuild&);
@@ -70,7 +82,12 @@ ErrorCode BuildAreaPictures(ExpertBuild&);
 ErrorCode InsertLetterheadPicture(ExpertBuild&);
 ErrorCode BuildSubreport(ExpertBuild&);
 
-// ---- Room in a section (free_room.cpp)
+// ---- Putting objects into sections (placing.cpp)
+// Styles hide a section as long as it is empty.
+ErrorCode ShowSection(ExpertBuild&, const RDSection&);
+// Runs the command, and gives the object that it has made.
+ErrorCode InsertObject(ExpertBuild&, InsertObjectCommand&&, RDReportObject*&);
+bool Overlap(const Rect&, const Rect&);
 // Where the lowest object ends. Page numbers do not count, nor does `skipped`.
 int32_t LowestObjectBottom(const RDSection&, const RDReportObject* skipped = nullptr);
 // The place that is asked for, or else the same below all objects, if one stands there.

@@ -11,31 +11,58 @@
 namespace vr {
 namespace {
 
-// The heading of an object in the details has the field's heading as its text. One that the user has edited
-// still stands right above.
+// The heading of an object in the details stands right above it, with the text of the field's heading. Users
+// edit the text, and move headings.
 RDTextObject* findHeading(const RDReportDefinition& report, const RDReportObject& shown,
                           const std::string& text) {
   const RDAreaPair* pair = report.GetPageAreaPair();
   if (!pair) pair = report.GetReportAreaPair();
-  RDTextObject* above = nullptr;
-  for (auto& section : pair->GetHeaderArea().GetSections()) {
-    if (RDTextObject* heading = section->FindTextObjectByText(text)) return heading;
-    for (auto& object : section->GetObjects())
-      if (object->IsTextObject() && object->GetPosition().x == shown.GetPosition().x &&
-          object->GetWidth() == shown.GetWidth())
-        above = static_cast<RDTextObject*>(object.get());
-  }
-  return above;
+  RDTextObject* best = nullptr;
+  int bestRank = 0;
+  for (auto& section : pair->GetHeaderArea().GetSections())
+    for (auto& object : section->GetObjects()) {
+      auto* heading = dynamic_cast<RDTextObject*>(object.get());
+      if (!heading) continue;
+      const bool isAbove =
+          heading->GetPosition().x == shown.GetPosition().x && heading->GetWidth() == shown.GetWidth();
+      const int rank = 2 * (heading->GetText() == text) + isAbove;
+      if (rank <= bestRank) continue;
+      best = heading;
+      bestRank = rank;
+    }
+  return best;
 }
 
-ErrorCode removeField(ExpertBuild& build, const RDFieldDefinition& field, const std::string& heading) {
+// Columns are laid out anew when others are chosen. Letters and forms have none: there each field stays that
+// is still chosen.
+bool staysInPlace(const ExpertBuild& build, const FieldReference& field) {
+  const auto& chosen = build.settings.fields;
+  const auto& before = build.settings.snapshot->fields;
+  const auto isSame = [](const FieldReference& a, const FieldReference& b) {
+    return a.get() == b.get();
+  };
+  if (build.IsFor({ExpertKind::MailingLabels})) return false;
+  if (build.IsFor({ExpertKind::FormLetter, ExpertKind::Form}))
+    return std::ranges::any_of(chosen, [&](auto& other) { return isSame(other, field); });
+  return std::ranges::equal(chosen, before, isSame);
+}
+
+ErrorCode removeField(ExpertBuild& build, const RDFieldDefinition& field, const std::string& headingBefore,
+                      bool stays) {
   RDReportObject* shown = build.report.GetDetailArea()->FindFieldObject(field);
   if (!shown) return 0;
-  if (RDTextObject* text = findHeading(build.report, *shown, heading)) {
-    build.headingTop = text->GetPosition().y;
-    if (text->GetText() != heading && field.GetColumnHeading() == heading)
-      build.editedHeadings[&field] = text->GetText();
-    if (auto e = build.report.RemoveObject(*text)) return e;
+  RDTextObject* heading = findHeading(build.report, *shown, headingBefore);
+  const bool isEdited = heading && heading->GetText() != headingBefore;
+  const bool isRenamed = field.GetColumnHeading() != headingBefore;
+  if (stays) {
+    build.placedFields.insert(&field);
+    return heading && isRenamed && !isEdited ? heading->SetText(field.GetColumnHeading()) : ErrorCode(0);
+  }
+  if (heading) {
+    build.earlierHeadings = {heading->GetPosition().y, heading->GetHeight(), heading->GetFontAt(0),
+                             heading->GetTextColourAt(0)};
+    if (isEdited && !isRenamed) build.editedHeadings[&field] = heading->GetText();
+    if (auto e = build.report.RemoveObject(*heading)) return e;
   }
   return build.report.RemoveObject(*shown);
 }
@@ -74,18 +101,9 @@ ErrorCode clearOthers(ExpertBuild& build, const RDAreaPair& pair,
 ErrorCode RemovePreviousExpertObjects(ExpertBuild& build) {
   ExpertReportSnapshot& earlier = *build.settings.snapshot;
   for (RDSection* section : build.report.GetSections()) section->RemoveUnusedGuidelines(true);
-  const auto isChosenField = [&](const FieldReference& field) {
-    return std::ranges::any_of(build.settings.fields,
-                               [&](auto& other) { return other.get() == field.get(); });
-  };
-  for (size_t i = 0; i < earlier.fields.size(); ++i) {
-    const RDFieldDefinition* field = earlier.fields[i].get();
-    if (!field) continue;
-    if (build.IsFor({ExpertKind::Form}) && isChosenField(earlier.fields[i]))
-      build.placedFields.insert(field);
-    else if (auto e = removeField(build, *field, earlier.headings[i]))
-      return e;
-  }
+  for (size_t i = 0; i < earlier.fields.size(); ++i)
+    if (const FieldReference& field = earlier.fields[i])
+      if (auto e = removeField(build, *field, earlier.headings[i], staysInPlace(build, field))) return e;
   for (size_t i = 0; i < earlier.pictureObjects.size(); ++i)
     if (!isChosen(build.settings, earlier.pictures[i]))
       if (auto e = build.report.RemoveObject(*earlier.pictureObjects[i])) return e;

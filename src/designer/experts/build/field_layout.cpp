@@ -1,5 +1,4 @@
 #include "designer/experts/build/build_steps.h"
-#include "framework/base/date.h"
 #include "framework/base/text.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
@@ -10,23 +9,14 @@
 #include "report/definition/report_definition.h"
 #include "report/formats/default_formats.h"
 #include "report/objects/object_format.h"
+#include "report/text/text_object.h"
 #include "values/format.h"
+#include "values/long_moment.h"
 
 namespace vr {
 namespace {
 
 constexpr uint32_t kLongestText = 40;
-
-// The sample of a date is short; most others have more digits.
-std::string longMoment(FieldType type, const RDFieldFormat& format) {
-  const DateTime late{QMDateToDayNumber(1999, 12, 29), QMTimeToSeconds(22, 58, 58)};
-  const void* value = type == FieldType::Date       ? static_cast<const void*>(&late.day)
-                      : type == FieldType::Time     ? static_cast<const void*>(&late.seconds)
-                      : type == FieldType::DateTime ? static_cast<const void*>(&late)
-                                                    : nullptr;
-  FLValueFormat text;
-  return value && !FLValue::FormatPlain(text, type, value, *format.values()) ? text.GetKeyText() : "";
-}
 
 // Where a subreport has no page header, its fields have their headings in the report's.
 RDSection* sectionForHeadings(const RDReportDefinition& report) {
@@ -40,19 +30,33 @@ ErrorCode insertHeading(ExpertBuild& build, const RDFieldDefinition& field, cons
                         int32_t left, Size size) {
   const RDSection* section = sectionForHeadings(build.report);
   if (!section) return 0;
-  const int32_t top = build.headingTop.value_or(std::max(section->GetHeight() - size.cy, 0));
-  build.headingTop = top;
-  return ReportExpertInfo::RunCommand(std::make_unique<InsertTextObjectCommand>(
-      build.document, *section, Rect{left, top, left + size.cx, top + size.cy}, heading,
-      alignmentOfHeading(field.GetValueType())));
+  const std::optional<ExpertBuild::Headings>& earlier = build.earlierHeadings;
+  if (earlier) size.cy = earlier->height;
+  const int32_t top = earlier ? earlier->top : std::max(section->GetHeight() - size.cy, 0);
+  RDReportObject* object = nullptr;
+  if (auto e = InsertObject(
+          build,
+          InsertTextObjectCommand(build.document, *section, {left, top, left + size.cx, top + size.cy},
+                                  heading, alignmentOfHeading(field.GetValueType())),
+          object))
+    return e;
+  build.headings.emplace_back(&field, object);
+  if (!earlier || !earlier->font) return 0;
+  auto& text = static_cast<RDTextObject&>(*object);
+  text.SetTextFont(earlier->font);
+  text.SetTextColour(earlier->colour);
+  return 0;
 }
 
-// In a form, what the user has placed stays, and new fields go below it.
-int32_t takePlacedFields(ExpertBuild& build, const RDSection& details) {
-  for (auto& section : details.GetArea()->GetSections())
+// Totals stand below the fields that an earlier run has placed.
+void findPlacedColumns(ExpertBuild& build, const RDArea& details) {
+  for (auto& section : details.GetSections())
     for (auto& object : section->GetObjects())
       if (const RDFieldDefinition* field = object->GetFieldDefinition())
         build.columns[field] = object->GetPosition().x;
+}
+
+int32_t belowPlacedObjects(const RDSection& details) {
   int32_t lowest = 0;
   for (auto& object : details.GetObjects())
     if (!object->IsDrawingObject()) lowest = std::max(lowest, object->GetContentRect().bottom);
@@ -81,7 +85,8 @@ Size MeasureSampleText(const RDReportDefinition& report, const RDFieldDefinition
                                     *lookOfNewObject(type).format.values(), *format->values(), anywhere))
     return kUnknown;
   const Advances& advances = font->GetAdvances();
-  return {std::max(advances.width(sample.GetKeyText()), advances.width(longMoment(type, *format))),
+  return {std::max(advances.width(sample.GetKeyText()),
+                   advances.width(FLValue::TextOfLongMoment(type, *format->values()))),
           font->GetMetrics().height};
 }
 
@@ -96,9 +101,9 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
   if (!font || !headingFont || sections.IsEmpty()) return QMSetError(error::memoryFull);
   const RDSection& details = *sections[sections.GetSize() - 1];
 
-  // The style arranges the columns of most reports. In letters and forms they stay where they are put here.
-  const bool hasColumns = !build.IsFor({ExpertKind::FormLetter, ExpertKind::Form});
-  int32_t x = 0, y = build.IsFor({ExpertKind::Form}) ? takePlacedFields(build, details) : 0;
+  const bool hasColumns = build.HasColumns();
+  int32_t x = 0, y = hasColumns ? 0 : belowPlacedObjects(details);
+  findPlacedColumns(build, *details.GetArea());
   for (const FieldReference& chosen : build.settings.fields) {
     const RDFieldDefinition* field = chosen.get();
     if (!field || field->GetValueType() == FieldType::Blob || build.placedFields.contains(field)) continue;
@@ -122,6 +127,19 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
       if (auto e = insertHeading(build, *field, heading, x, {size.cx, headingFont->GetMetrics().height}))
         return e;
     x += size.cx + ExpertBuild::kGap;
+  }
+  return 0;
+}
+
+ErrorCode PutHeadingsAboveColumns(ExpertBuild& build) {
+  if (build.report.GetPageAreaPair()) return 0;
+  for (auto& [field, heading] : build.headings) {
+    const RDReportObject* column = build.report.GetDetailArea()->FindFieldObject(*field);
+    Rect rect = heading->GetContentRect();
+    if (!column) continue;
+    rect.left = column->GetPosition().x;
+    rect.right = rect.left + column->GetWidth();
+    if (auto e = build.report.MoveObject(*heading, rect)) return e;
   }
   return 0;
 }

@@ -1,4 +1,5 @@
 #include "designer/experts/build/build_steps.h"
+#include "designer/olap/expert/expert_data.h"
 #include "engine/grids/commands/format_cross_tab.h"
 #include "engine/grids/commands/insert_cross_tab.h"
 #include "engine/grids/object/cross_tab_object.h"
@@ -57,6 +58,7 @@ ErrorCode BuildCrossTab(ExpertBuild& build) {
         std::make_unique<FormatCrossTabCommand>(build.document, crossTab, settings.crossTab));
   }
 
+  if (auto e = ShowSection(build, *target)) return e;
   const Point at = inGroup                     ? Point{kIndentInGroup, kIndentInGroup}
                    : settings.chart.IsWanted() ? Point{0, kBelowChart}
                                                : Point{};
@@ -117,13 +119,13 @@ ErrorCode mergeSections(ExpertBuild& build, const RDArea& area) {
   return 0;
 }
 
-// One that stands in the area already comes before others.
+// The grid that stands in the area, or else the one that the expert has read. Others are the user's.
 RDOlapGridObject* takeEarlierGrid(ReportExpertInfo& settings, const RDArea& area) {
   if (!settings.snapshot) return nullptr;
   std::vector<RDReportObject*>& earlier = settings.snapshot->olapGridObjects;
   auto found = std::ranges::find_if(
       earlier, [&](const RDReportObject* grid) { return grid->GetSection()->GetArea() == &area; });
-  if (found == earlier.end()) found = earlier.begin();
+  if (found == earlier.end()) found = std::ranges::find(earlier, settings.olapGrid->gridObject);
   if (found == earlier.end()) return nullptr;
   auto* grid = static_cast<RDOlapGridObject*>(*found);
   earlier.erase(found);
@@ -135,41 +137,36 @@ ErrorCode insertOlapGrid(ExpertBuild& build, const RDAreaPair& pair) {
   ReportExpertInfo& settings = build.settings;
   ExpertOlapGrid& wanted = *settings.olapGrid;
   const RDArea& area = pair.GetHeaderArea();
-  const bool hasChartAbove =
-      settings.chart.IsWanted() && pair.IsGroupPair() && settings.chart.choice.place <= pair.GetGroupNumber();
-  if (!hasChartAbove)
+  // The chart of a grid has a section of its own.
+  if (!settings.chart.IsWanted() || settings.chart.choice.place > pair.GetGroupNumber())
     if (auto e = mergeSections(build, area)) return e;
   const RDSection* section = lastSection(area);
   if (!section) return QMSetError(error::notSupported);
 
+  if (auto e = ShowSection(build, *section)) return e;
   if (RDOlapGridObject* grid = takeEarlierGrid(settings, area)) {
     if (grid->GetSection() != section)
       if (auto e = moveTo(build, *grid, *section, {})) return e;
     if (auto e = grid->ChangeCube(*wanted.cube)) return e;
     wanted.gridObject = grid;
+    if (SameOlapChoices(wanted.choice, ReadOlapGridChoices(*grid))) return 0;
     return ReportExpertInfo::RunCommand(
         std::make_unique<RDOlapGridFormatCommand>(build.document, *grid, wanted.choice));
   }
   const int32_t top = LowestObjectBottom(*section) + ExpertBuild::kGap;
-  auto insert = std::make_unique<RDOlapGridEditCommand>(build.document, *wanted.cube, wanted.choice, *section,
-                                                        Rect{0, top, kSmallest.cx, top + kSmallest.cy});
-  if (auto e = insert->Check()) return e;
-  if (auto e = insert->Do()) return e;
-  wanted.gridObject =
-      dynamic_cast<RDOlapGridObject*>(build.report.GetObjectAtLocation(insert->GetLocation()));
+  RDReportObject* grid = nullptr;
+  if (auto e = InsertObject(build,
+                            RDOlapGridEditCommand(build.document, *wanted.cube, wanted.choice, *section,
+                                                  {0, top, kSmallest.cx, top + kSmallest.cy}),
+                            grid))
+    return e;
+  wanted.gridObject = static_cast<RDOlapGridObject*>(grid);
   return 0;
 }
 
 }  // namespace
 
 ErrorCode BuildOlapGrid(ExpertBuild& build) {
-  const auto FindGroupAreaPair = [](RDReportDefinition& report,
-                                    const RDFieldDefinition& field) -> RDAreaPair& {
-    for (uint16_t n = 0; RDGroupAreaPair* pair = report.GetGroupAreaPair(n); ++n)
-      if (pair->GetGroupOptions().GetConditionField() == &field) return *pair;
-    return *report.GetReportAreaPair();
-  };
-
   ReportExpertInfo& settings = build.settings;
   if (!settings.olapGrid || !settings.olapGrid->cube) return QMSetError(error::notSupported);
   RDOlapGridQualifyDimConditionList& slices = settings.olapGrid->choice.slices;

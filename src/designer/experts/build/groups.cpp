@@ -41,7 +41,10 @@ class TotalPlaces {
     constexpr uint32_t kMoreDigits = 12;
     const Size size = MeasureSampleText(build_.report, field, field.GetLength() + kMoreDigits);
     const auto column = build_.columns.find(&field);
-    const int32_t left = column == build_.columns.end() ? x_ : column->second;
+    const bool hasColumn = column != build_.columns.end();
+    if (present && (!hasColumn || !build_.HasColumns() || build_.placedFields.contains(&field)))
+      return present->GetContentRect();
+    const int32_t left = hasColumn ? column->second : x_;
     x_ += size.cx + ExpertBuild::kGap;
     Rect rect{left, 0, left + size.cx, size.cy};
     if (present) return rect.moved({0, present->GetPosition().y});
@@ -55,11 +58,12 @@ class TotalPlaces {
     const RDFieldDefinition* field = object.GetFieldDefinition();
     return field && field->IsSummaryField();
   }
+  // Where the style arranges columns, it makes room for totals that are wider than theirs.
   bool isTaken(const Rect& rect) const {
     return std::ranges::any_of(footer_.GetObjects(), [&](auto& object) {
       const Rect other = object->GetContentRect();
-      return isTotalObject(*object) && other.left == rect.left && other.top < rect.bottom &&
-             other.bottom > rect.top;
+      return isTotalObject(*object) && (build_.HasColumns() ? other.left == rect.left : true) &&
+             Overlap(other, rect);
     });
   }
 

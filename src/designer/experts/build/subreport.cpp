@@ -49,6 +49,8 @@ ErrorCode BuildSubreport(ExpertBuild& build) {
   const RDSection* section = findSection(build.report, build.settings.subreportPlace.GetArea());
   if (!section) return QMSetError(error::notSupported);
 
+  if (auto e = ShowSection(build, *section)) return e;
+
   RDSubreportObject* object = build.report.FindSubreportObjectForDocument(subreport);
   if (object) {
     object->SetOnDemand(choice.onDemand);

@@ -2,6 +2,7 @@
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/font_manager.h"
 #include "report/bands/areas.h"
+#include "report/commands/sections/section_command.h"
 #include "report/definition/format_styles.h"
 #include "report/text/text_object.h"
 
@@ -68,4 +69,44 @@ TEST_CASE("What is chosen otherwise changes, and what the user has placed stays"
   CHECK(printed.find(" Note\n") != std::string::npos);
   CHECK(printed.find("\nEnd\n") != std::string::npos);
   CHECK(without(without(printed, " Note"), "End\n") == fresh.print());
+}
+
+TEST_CASE("Without a chart, the expert removes its own and no other") {
+  Totals report;
+  report.build();
+  report.enterAgain();
+  report.addChart(1);  // a second one, as if the user had placed it
+  report.settings().chart.chartObject = nullptr;
+  report.build();
+  const auto charts = [&] {
+    std::string sections;
+    for (const RDSection* section : report.definition().GetSections())
+      for (auto& object : section->GetObjects())
+        if (object->IsChartObject()) sections += section->GetAbbreviation() + ' ';
+    return sections;
+  };
+  CHECK(charts() == "RH GH1 ");
+  report.enterAgain();
+  report.settings().chart.style = nullptr;
+  report.build();
+  CHECK(charts() == "GH1 ");
+}
+
+TEST_CASE("Undo ends where an expert has changed the report") {
+  Totals report;
+  report.build();
+  must(report.document().SubmitCommand(std::make_unique<SectionHeightCommand>(
+      report.document(), report.section(AreaKind::Detail), 900, SectionHeightCommand::Guidelines::Stay)));
+  std::string name;
+  CHECK(report.document().GetUndoName(name));
+  report.enterAgain();
+  report.build();
+  CHECK_FALSE(report.document().GetUndoName(name));
+}
+
+TEST_CASE("A step that fails is told, and the others are done") {
+  ExpertReport report(ExpertKind::CrossTab);
+  report.settings().crossTabInLastGroup = true;  // There is none.
+  CHECK(BuildExpertReport(report.document(), report.settings()) == error::notSupported);
+  CHECK(report.print().starts_with("Orders of our customers"));
 }

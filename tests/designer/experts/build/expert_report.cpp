@@ -85,6 +85,20 @@ std::string ExpertReport::print() {
   return lines;
 }
 
+std::map<std::string, Point> ExpertReport::printedPlaces() {
+  print();
+  std::map<std::string, Point> places;
+  std::istringstream lines(outputOf({"pdftotext", "-bbox", "-l", "1", folder / "printed.pdf", "-"}));
+  for (std::string line; std::getline(lines, line);) {
+    double x = 0, y = 0;
+    const size_t word = line.find("\">") + 2;
+    if (sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\"", &x, &y) == 2)
+      places.insert({line.substr(word, line.rfind("</") - word),
+                     {int32_t(std::lround(x * 20)), int32_t(std::lround(y * 20))}});
+  }
+  return places;
+}
+
 std::string ExpertReport::layout() const {
   std::string all;
   for (const RDSection* section : definition().GetSections()) {

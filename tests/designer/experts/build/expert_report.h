@@ -8,6 +8,7 @@
 //   CHECK(report.printedWords().contains("Chile"));
 #pragma once
 #include <initializer_list>
+#include <map>
 #include <optional>
 
 #include "designer/experts/build/build_report.h"
@@ -16,6 +17,7 @@
 #include "support/folder.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
+#include "support/test_report.h"
 
 namespace vr {
 
@@ -43,6 +45,8 @@ class ExpertReport {
   void build();
   // The words of each line. Headings that stand on each page count once, page numbers not at all.
   std::string print();
+  // Where the words of the first page begin, in twips from the paper's corner.
+  std::map<std::string, Point> printedPlaces();
   // Each object with its text or field, by section and place.
   std::string layout() const;
   // The first column of each row as a line.

@@ -1,4 +1,7 @@
+#include <charconv>
+
 #include "designer/experts/build/build_steps.h"
+#include "designer/olap/members/top_n.h"
 #include "olap/outline/olap_database.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
@@ -14,16 +17,30 @@ ErrorCode setAliasTable(const ExpertBuild& build, const RDFieldDefinition* field
                                      column->GetFieldHandle(), table);
 }
 
+// Only the name of a new column says it: "Date, Gen 2".
+void findGeneration(RDFieldDefinition* field) {
+  auto* column = dynamic_cast<RDOLAPCrossTabFieldDefinition*>(field);
+  if (!column || column->GetGeneration()) return;
+  const std::string& name = column->GetName();
+  uint16_t generation = 0;
+  std::from_chars(name.data() + name.find_last_not_of("0123456789") + 1, name.data() + name.size(),
+                  generation);
+  column->SetGeneration(generation);
+}
+
 }  // namespace
 
-ErrorCode ApplyAliasTables(ExpertBuild& build) {
+ErrorCode ApplyCubeSettings(ExpertBuild& build) {
   const ReportExpertInfo& settings = build.settings;
   if (!settings.defaultAliasTable.empty())
     for (const RDFieldDefinition* field : build.report.GetFieldManager().GetFields(FieldKind::Database))
       if (auto e = setAliasTable(build, field, settings.defaultAliasTable)) return e;
   for (size_t i = 0; i < std::min(settings.fields.size(), settings.aliasTables.size()); ++i)
     if (auto e = setAliasTable(build, settings.fields[i].get(), settings.aliasTables[i])) return e;
-  return 0;
+  for (const Axis axis : kAxes)
+    for (const VCrossTabGroupDescription& group : settings.crossTab.groups[axis])
+      findGeneration(group.options.GetConditionField());
+  return WriteTopN(ReadTopN(settings.fields), settings.olapTopN);
 }
 
 }  // namespace vr

@@ -1,5 +1,8 @@
 #include "designer/experts/build/build_steps.h"
 #include "report/bands/section.h"
+#include "report/commands/objects/insert_object.h"
+#include "report/commands/sections/section_visibility.h"
+#include "report/definition/report_definition.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/report_object.h"
 
@@ -11,11 +14,23 @@ bool showsPageNumber(const RDReportObject& object) {
   return field && field->GetSpecialType() == vrSVTPageNumber;
 }
 
-bool overlap(const Rect& a, const Rect& b) {
+}  // namespace
+
+bool Overlap(const Rect& a, const Rect& b) {
   return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 }
 
-}  // namespace
+ErrorCode ShowSection(ExpertBuild& build, const RDSection& section) {
+  if (!section.GetSectionOptions()->suppress) return 0;
+  return ReportExpertInfo::RunCommand(std::make_unique<ShowHideSectionCommand>(build.document, section));
+}
+
+ErrorCode InsertObject(ExpertBuild& build, InsertObjectCommand&& insert, RDReportObject*& object) {
+  if (auto e = insert.Check()) return e;
+  if (auto e = insert.Do()) return e;
+  object = build.report.GetObjectAtLocation(insert.GetLocation());
+  return object ? 0 : QMSetError(error::notSupported);
+}
 
 int32_t LowestObjectBottom(const RDSection& section, const RDReportObject* skipped) {
   int32_t lowest = 0;
@@ -27,7 +42,7 @@ int32_t LowestObjectBottom(const RDSection& section, const RDReportObject* skipp
 
 Rect FindFreePlace(const RDSection& section, const Rect& wanted, const RDReportObject* moved) {
   const bool isFree = std::ranges::none_of(section.GetObjects(), [&](auto& object) {
-    return object.get() != moved && overlap(object->GetContentRect(), wanted);
+    return object.get() != moved && Overlap(object->GetContentRect(), wanted);
   });
   if (isFree) return wanted;
   return wanted.moved({0, LowestObjectBottom(section, moved) + ExpertBuild::kGap - wanted.top});

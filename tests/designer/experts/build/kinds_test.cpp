@@ -1,0 +1,121 @@
+// What each of the other experts makes, and that it makes the same when it runs again.
+#include "designer/experts/build/expert_report.h"
+#include "platform/draw/bitmap.h"
+#include "report/bands/areas.h"
+#include "report/text/text_object.h"
+
+using namespace vr;
+
+namespace {
+
+Block pictureOf(int width, int height) {
+  return makeBlock(writeDib(Bitmap(width, height)));
+}
+
+void chooseTotals(ExpertReport& report) {
+  report.choose({"Orders.Product", "Orders.Quantity"});
+  report.addGroup("Customers.Country", {{"Orders.Quantity", vrSTSum, vrDescendingOrder}});
+  report.settings().detailShown = false;
+  report.settings().logoPicture = pictureOf(80, 80);
+}
+
+#define JOINED "FROM orders JOIN customers ON customers.id = customer "
+
+constexpr struct Sample {
+  const char* name;
+  ExpertKind kind;
+  void (*choose)(ExpertReport&);
+  const char* printed;  // what must stand there, as SQL tells it
+} kSamples[] = {
+    {"a letter to each customer, below the chosen fields", ExpertKind::FormLetter,
+     [](ExpertReport& report) {
+       report.choose({"Customers.Name", "Customers.Country"});
+       RDTextObject* text =
+           report.settings().detailContent.CreateTextObject(report.section(AreaKind::Detail));
+       must(text->SetText("Thank you\nfor your order."));
+     },
+     "SELECT name || char(10) || country || char(10) || 'Thank you' || char(10) || 'for your order.' "
+     "FROM customers ORDER BY id"},
+    {"a form over a picture", ExpertKind::Form,
+     [](ExpertReport& report) {
+       report.choose({"Customers.Name", "Customers.Country"});
+       report.settings().detailContent.picture = pictureOf(200, 40);
+     },
+     "SELECT name || char(10) || country FROM customers ORDER BY id"},
+    {"a cross-tab", ExpertKind::CrossTab,
+     [](ExpertReport& report) {
+       VCrossTabDescription& crossTab = report.settings().crossTab;
+       crossTab.groups[Axis::Rows].push_back({RDGroupOptions(&report.field("Orders.Product"))});
+       crossTab.groups[Axis::Columns].push_back({RDGroupOptions(&report.field("Customers.Country"))});
+       crossTab.summaries.emplace_back(&report.field("Orders.Quantity"), vrSTSum);
+     },
+     "SELECT product || printf(' %.2f %.2f %.2f %.2f', sum(quantity * (country = 'Brasil')), "
+     "sum(quantity * (country = 'France')), sum(quantity * (country = 'Italia')), sum(quantity)) " JOINED
+     "WHERE product = 'Lock'"},
+    {"totals without their details, the largest first", ExpertKind::DrillDown, chooseTotals,
+     "SELECT country || char(10) || country || printf(' %.2f', sum(quantity)) " JOINED
+     "GROUP BY country ORDER BY sum(quantity) DESC"},
+    {"the largest totals", ExpertKind::TopN,
+     [](ExpertReport& report) {
+       chooseTotals(report);
+       report.settings().groups[0]->options.SetTopOrBottomN(2, true);
+     },
+     "SELECT country || char(10) || country || printf(' %.2f', sum(quantity)) " JOINED
+     "GROUP BY country ORDER BY sum(quantity) DESC LIMIT 2"},
+};
+
+}  // namespace
+
+TEST_CASE("The other experts make their reports, and leave them as they are when they run again") {
+  for (const Sample& sample : kSamples) {
+    CAPTURE(std::string(sample.name));
+    ExpertReport report(sample.kind);
+    sample.choose(report);
+    report.build();
+    const std::string layout = report.layout(), printed = report.print(),
+                      expected = report.select(sample.printed);
+    CHECK_MESSAGE(printed.find(expected) != std::string::npos, printed, "has no ", expected);
+    report.enterAgain();
+    report.build();
+    CHECK(report.layout() == layout);
+    CHECK(report.print() == printed);
+  }
+}
+
+TEST_CASE("The picture of a form lies below the fields") {
+  ExpertReport report(ExpertKind::Form);
+  report.choose({"Customers.Name"});
+  report.settings().detailContent.picture = pictureOf(200, 40);
+  report.build();
+  const auto& sections = report.definition().GetDetailArea()->GetHeaderArea().GetSections();
+  REQUIRE(sections.GetSize() == 2);
+  CHECK(sections[0]->GetObjects()[0]->IsOleObject());
+  CHECK(sections[0]->GetSectionOptions()->underlaySection);
+  CHECK(sections[1]->FindFieldObject(report.field("Customers.Name")));
+}
+
+TEST_CASE("Labels stand on their sheet, and share lines where their fields do not fit one below the other") {
+  constexpr int32_t kWidth = 5000, kGap = 200, kLeft = 400, kTop = 800;
+  const struct {
+    int32_t height, lines;
+    const char *label, *rightOfIt;
+  } kCases[] = {{2000, 3, "1.00", "8.00"}, {500, 2, "10.00", "40.00"}};
+  for (auto& [height, lines, label, rightOfIt] : kCases) {
+    CAPTURE(height);
+    ExpertReport report(ExpertKind::MailingLabels);
+    report.choose({"Orders.Id", "Orders.Product", "Customers.Country"});
+    report.settings().labelMargins = {kLeft, kLeft, kTop, kTop};
+    report.settings().labelLayout = {.width = kWidth, .height = height, .horizontalGap = kGap};
+    report.build();
+    CHECK(report.definition().GetDetailArea()->GetHeaderArea().GetSections().GetSize() == lines);
+    std::map<std::string, Point> places = report.printedPlaces();
+    CHECK(places["France"].x == kLeft);
+    CHECK(places["1.00"].y == kTop);
+    CHECK(places["2.00"].y == kTop + height);
+    CHECK(places[rightOfIt] == Point{places[label].x + kWidth + kGap, places[label].y});
+    const std::string layout = report.layout();
+    report.enterAgain();
+    report.build();
+    CHECK(report.layout() == layout);
+  }
+}
