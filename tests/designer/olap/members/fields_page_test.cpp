@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "database/access/registry/log_on.h"
+#include "designer/experts/build/build_report.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
@@ -309,4 +310,21 @@ TEST_CASE("A formula can be deleted unless something uses it") {
                        .press(page::kDeleteFormula));
   CHECK(cube.report.fields().FindFieldByNameAndKind("Chosen", FieldKind::Formula));
   CHECK(!cube.report.fields().FindFieldByNameAndKind("Free", FieldKind::Formula));
+}
+
+TEST_CASE("An expert's report of a cube shows the chosen members in the words of their alias table") {
+  CubeExpert cube;
+  cube.expert.play(DialogScript(page::kPage).expand(page::kTree, "Region"));
+  cube.add("Germany");
+  cube.expert.play(DialogScript(page::kPage).press(page::kUseAlias));
+  cube.expert.save();
+  must(BuildExpertReport(cube.report.document(), cube.expert.settings));
+  must(readReport(cube.report.document(), cube.report.source));
+  const std::string sales =
+      cube.star.database.query("SELECT printf('%,.2f', sum(amount)) FROM " + std::string(kStarFacts) +
+                               " WHERE country = 'Germany'")[0][0];
+  const std::string words = cube.report.pages();
+  CAPTURE(words);
+  CHECK(words.starts_with("Region Measures "));
+  CHECK(words.find("Deutschland " + sales + ' ') != std::string::npos);
 }
