@@ -118,22 +118,26 @@ bool ColumnArranger::Run(const ArrangeOptions& options) {
 }
 
 void ColumnArranger::collectObjects() {
-  size_t most = 0;
+  struct Fullest {
+    void offer(const RDGuideline& other, size_t count) {
+      if (count > most) *this = {&other, count};
+    }
+    const RDGuideline* row = nullptr;
+    size_t most = 0;
+  } records, totals;
   for (const RDSection* section : report_.GetSections()) {
     const AreaKind kind = section->GetAreaKind();
     if (kind == AreaKind::Report && section->IsHeader()) continue;
     forEachRow(*section, [&](const RDGuideline& row, const std::vector<RDReportObject*>& objects) {
       if (kind == AreaKind::Page && isSingleField(objects)) return;
-      if (kind != AreaKind::Page && objects.size() > most) {
-        densest_ = &row;
-        most = objects.size();
-      }
+      if (kind != AreaKind::Page) (kind == AreaKind::Report ? totals : records).offer(row, objects.size());
       for (RDReportObject* object : objects) {
         const int32_t left = object->GetPosition().x, width = object->GetWidth();
         items_.push_back({object, &row, End::None, left, width, left, width});
       }
     });
   }
+  densest_ = records.row && totals.most > records.most ? totals.row : records.row;
 }
 
 void ColumnArranger::collectEnds(const std::vector<RDDrawingObject*>& drawings) {
