@@ -4,6 +4,7 @@
 #include "charts/chart/chart_object.h"
 #include "charts/chart/chart_style.h"
 #include "designer/experts/report_expert_info.h"
+#include "designer/olap/members/top_n.h"
 #include "engine/grids/cross_tab_definition.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "olap/grid/olap_grid_object.h"
@@ -125,6 +126,11 @@ void ReportReader::readAliases() {
         OLAPDatabase::GetAliasTable(database, column->GetFieldHandle(), table))
       table.clear();
     settings_.aliasTables.push_back(table);
+  }
+  for (const auto& cube : database.Connection().Tables()) {
+    if (!OLAPDatabase::GetAliasTableOfTable(database, cube->name, table)) continue;
+    settings_.outlineFlags.push_back(!table.empty());
+    settings_.defaultAliasTable = table;
   }
 }
 
@@ -302,7 +308,10 @@ ErrorCode ReportReader::Read() {
   settings_.severalCubes = database.CountCubes() > 1;
   settings_.styleIndex = report_.settings.formatStyle;
   readFields();
-  if (settings_.olapSource) readAliases();
+  if (settings_.olapSource) {
+    readAliases();
+    settings_.olapTopN = ReadTopN(settings_.fields);
+  }
   readGroups();
   readGrandTotals();
   readRecordSorts();

@@ -8,6 +8,7 @@
 #include "designer/experts/dialog/data_page.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/experts/subreport/insert_sheet.h"
+#include "designer/olap/members/top_n.h"
 #include "designer/selection/selection_page.h"
 #include "designer/sorting/group_sort_expert.h"
 #include "report/definition/report_definition.h"
@@ -50,7 +51,9 @@ struct TopNPage : GroupSortExpert {
   TopNPage(CWnd* expert, ReportExpertInfo& settings) : GroupSortExpert(expert, AsPage, settings.groups) {}
   void PostNcDestroy() override { delete this; }
 };
+// Of a cube not the groups are chosen, but the members.
 CNSFlexDialog* makeTopNPage(CWnd* expert, ReportExpertInfo& settings) {
+  if (settings.olapSource) return makeExpertTopNPage(expert, settings);
   return new TopNPage(expert, settings);
 }
 
@@ -79,10 +82,12 @@ std::optional<MissingStep> needGroups(const ReportExpertInfo& settings) {
 }
 
 std::optional<MissingStep> needTotals(const ReportExpertInfo& settings) {
+  if (settings.olapSource) {  // The field of the values is always there.
+    if (settings.fields.size() > 1) return {};
+    return MissingStep{ExpertStepId::Fields, textId::membersNeededFirst};
+  }
   if (std::ranges::any_of(settings.groups, [](auto& group) { return !group->summaries.IsEmpty(); }))
     return {};
-  if (settings.olapSource && settings.fields.size() == 1)
-    return MissingStep{ExpertStepId::Fields, textId::membersNeededFirst};
   return MissingStep{settings.groups.IsEmpty() ? ExpertStepId::Group : ExpertStepId::Total,
                      textId::groupsAndTotalsNeededFirst};
 }

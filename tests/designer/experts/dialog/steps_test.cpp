@@ -3,6 +3,8 @@
 #include "designer/experts/dialog/expert_ids.h"
 #include "designer/experts/dialog/run_expert.h"
 #include "framework/app/message.h"
+#include "olap/outline/star_report.h"
+#include "platform/window/script_steps.h"
 #include "platform/window/tab.h"
 #include "support/format_pages.h"
 #include "text_ids.h"
@@ -72,6 +74,29 @@ TEST_CASE("A step that cannot be taken yet leads to the one that is missing") {
       .expect(stepIs("Group"))
       .press(kBack)
       .expect(stepIs("Fields"))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Of a cube, the best members can be chosen once there are members") {
+  const Star star;
+  StarReport report(star);
+  ReportExpertInfo settings(&report.document());
+  settings.olapSource = true;
+  DialogScript::answer("Select members for your report", IDOK);
+  DialogScript(kExpert)
+      .select(kTabs, "Fields")
+      .select(kTabs, "Top N")
+      .expect(stepIs("Fields"))
+      .step("members", onPage(DialogScript(kFieldsPage)
+                                  .expand(kFieldTree, "Region")
+                                  .select(kFieldTree, "Germany")
+                                  .press(kAddField)))
+      .select(kTabs, "Top N")
+      .expect(stepIs("Top N"))
+      .step("look", looksRight("expert-top-members"))
       .press(IDCANCEL)
       .queue();
   CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
