@@ -45,6 +45,13 @@ FormatSample defaultSample(FontManager& fonts, FieldType type, const DefaultForm
   return sample;
 }
 
+std::optional<TextRange> placeOf(const RDFieldElement& field, const RDRichTextDocument& text) {
+  for (int32_t number = 1; number <= text.GetEmbedCount(); ++number)
+    if (const RDRichTextDocument::Embed embed = text.GetEmbedAt(number); embed.element == &field)
+      return TextRange{embed.offset, embed.offset + RDFieldElement::kCharacters};
+  return {};
+}
+
 }  // namespace
 
 // ---- What they share
@@ -140,23 +147,18 @@ ErrorCode VEmbeddedFieldPropertySheet::replaceField(std::unique_ptr<QMCommand>& 
     return 0;
   if (auto e = text_.EnsureEngineDocumentForEditing()) return e;
   RDRichTextDocument& editor = *text_.GetEngineDocument();
-  for (int32_t number = 1; number <= editor.GetEmbedCount(); ++number) {
-    const RDRichTextDocument::Embed embed = editor.GetEmbedAt(number);
-    if (embed.element != field_.get()) continue;
+  const std::optional<TextRange> place = placeOf(*field_, editor);
+  if (!place) return QMSetError(error::notSupported);  // It has left the text meanwhile.
 
-    const Ref<RDFieldElement> changed = field_->Duplicate(&sample_.fontColour, &format);
-    changed->SetCharacterSpacing(sample_.characterSpacing);
-    const TextBeforeEdit before(text_);
-    const TextRange place{embed.offset, embed.offset + RDFieldElement::kCharacters};
-    editor.SetSelection(place);
-    TextObjectCommand::UndoState undo;
-    if (auto e = text_.InsertFieldIntoEngine(*changed, &undo)) return e;
-    editor.SetSelection(place);
-    RDReportDocument& document = *text_.GetReportDefinition()->GetDocument();
-    command = std::make_unique<InsertFieldInTextCommand>(document, textId::editText, text_, std::move(undo),
-                                                         before);
-    return 0;
-  }
+  const Ref<RDFieldElement> changed = field_->Duplicate(&sample_.fontColour, &format);
+  changed->SetCharacterSpacing(sample_.characterSpacing);
+  const TextBeforeEdit before(text_);
+  editor.SetSelection(*place);
+  TextObjectCommand::UndoState undo;
+  if (auto e = text_.InsertFieldIntoEngine(*changed, &undo)) return e;
+  editor.SetSelection(*place);
+  command = std::make_unique<InsertFieldInTextCommand>(*text_.GetReportDefinition()->GetDocument(),
+                                                       textId::editText, text_, std::move(undo), before);
   return 0;
 }
 

@@ -104,7 +104,8 @@ void FormatRowsPage::showValue(const Row& row) {
     case RowControls::Choice: {
       auto& list = control<CComboBox>(id);
       if (!list.GetCount()) FillComboFromStrings(list, controls.firstText, controls.count);
-      list.SetCurSel(number < list.GetCount() ? std::max(number, -1) : -1);
+      const bool isKnown = number >= 0 && number < list.GetCount();
+      list.SetCurSel(isKnown ? number : controls.firstShowsUnknown ? 0 : -1);
       return;
     }
     case RowControls::Radio:

@@ -46,6 +46,7 @@ struct RowControls {
   uint8_t attribute = 0;
   int32_t resultKind = 0;
   bool endsSystemDefault = false;
+  bool firstShowsUnknown = false;
 };
 using RowValue = std::variant<int32_t, std::string>;
 
@@ -67,6 +68,12 @@ struct FormatRow : RowControls {
   constexpr FormatRow leavesSystemDefault() const {
     FormatRow row = *this;
     row.endsSystemDefault = true;
+    return row;
+  }
+  // The list shows its first row, not none, for a number that it lacks.
+  constexpr FormatRow showsFirstForUnknown() const {
+    FormatRow row = *this;
+    row.firstShowsUnknown = true;
     return row;
   }
   // For a value that is no plain member:

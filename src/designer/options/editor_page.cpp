@@ -99,12 +99,9 @@ bool VFileOptEditorPage::OnInitDialog() {
   faces_.SubclassDlgItem(kFace, *this);
   faces_.FillFontNames(device, DEFAULT_CHARSET);
   faces_.SelectOrSetText(options_.Font, /*exact=*/false);
-  if (!faces_.GetSelectedFace()) {  // it is not installed here
-    faces_.SetCurSel(0);
-    takeFace();
-  }
+  if (!faces_.GetSelectedFace()) faces_.SetCurSel(0);  // The stored one is not installed here.
   sizes_.SubclassDlgItem(kSize, *this);
-  sizes_.FillSizes(device, options_.Font);
+  sizes_.FillSizes(device, shownFace());
   wasShown_ = false;
   return OptionsPage::OnInitDialog();
 }
@@ -139,14 +136,14 @@ void VFileOptEditorPage::UpdateControls() {
   enable({kText, kBackground}, !usesSystemColours());
 
   LOGFONT font{.height = -TwipsToPixels({0, shownPoints(options_) * kTwipsPerPoint}).y};
-  font.faceName = options_.Font;
+  font.faceName = shownFace();
   sample_.Show(font, shownColours());
 }
 
 intptr_t VFileOptEditorPage::OnMessage(const Msg& m) {
   using namespace editor_page;
   switch (m.key()) {
-    case command(kFace, CBN_SELCHANGE): takeFace(); return 0;
+    case command(kFace, CBN_SELCHANGE): options_.Font = shownFace(); return 0;
     case command(kSize, CBN_SELCHANGE):
     case command(kSize, CBN_EDITCHANGE):
       if (sizes_.GetFault().empty()) options_.FontSize = sizes_.GetSize();
@@ -185,8 +182,9 @@ void VFileOptEditorPage::showElement() {
   background_.SelectColor(colours.background);
 }
 
-void VFileOptEditorPage::takeFace() {
-  if (const FontCharFormat* face = faces_.GetSelectedFace()) options_.Font = face->faceName;
+std::string VFileOptEditorPage::shownFace() const {
+  const FontCharFormat* face = faces_.GetSelectedFace();
+  return face ? face->faceName : options_.Font;
 }
 
 std::string VFileOptEditorPage::sizeFault() const {
@@ -212,7 +210,7 @@ void VFileOptEditorPage::resetAll() {
   options_.TabSize = usual.TabSize;
   options_.FontSize = usual.FontSize;
   faces_.SetCurSel(0);
-  takeFace();
+  options_.Font = shownFace();
   control<CListBox>(editor_page::kElements).SetCurSel(editor_page::kPlainText);
   UpdateData(false);
 }

@@ -36,7 +36,7 @@ class VFileOptEditorPage : public OptionsPage {
   bool usesSystemColours() const;  // the element that is selected
   Colours shownColours() const;
   void showElement();
-  void takeFace();
+  std::string shownFace() const;  // Until the user chooses it, another one may be stored.
   std::string sizeFault() const;
   void openSizes();
   void resetAll();

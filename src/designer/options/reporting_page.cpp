@@ -14,10 +14,9 @@ using Database = DatabaseOptionsGroup;
 using SavedData = SavedDataOptions;
 
 constexpr uint16_t kTemplate = 16389, kTextCompatibility = 17703;
-constexpr ChoiceTexts kConversions{textId::dateTimeConversions, 3}, kSyntaxes{textId::syntaxes, 2};
 
 constexpr FormatRow<Database> kDatabaseRows[] = {
-    choice<&Database::ConvertDateTimeOption>(17704, kConversions),
+    choice<&Database::ConvertDateTimeOption>(17704, {textId::dateTimeConversions, 3}).showsFirstForUnknown(),
     check<&Database::ConvertNullToDefault>(16472),
     check<&Database::CountNRecordsBeforeReading>(16467),
     number<&Database::NRecordsThreshold>(16469).through(
@@ -35,26 +34,16 @@ constexpr FormatRow<SavedData> kSavedDataRows[] = {
 };
 constexpr FormatRow<NewReportOptions> kNewReportRows[] = {check<&NewReportOptions::SaveThumbnail>(17736)};
 constexpr FormatRow<FormulaEditorOptions> kEditorRows[] = {
-    choice<&FormulaEditorOptions::FormulaLanguageSyntax>(17676, kSyntaxes)};
-
-void useFirstIfUnknown(int16_t& chosen, const ChoiceTexts& choices) {
-  if (chosen < 0 || chosen >= choices.count) chosen = 0;
-}
+    choice<&FormulaEditorOptions::FormulaLanguageSyntax>(17676, {textId::syntaxes, 2})
+        .showsFirstForUnknown()};
 }  // namespace reporting_page
 
 VReportingOptionsPage::VReportingOptionsPage()
     : OptionsPage(reporting_page::kTemplate),
-      database_(AddOptions(GetDatabaseOptions, reporting_page::kDatabaseRows)),
-      savedData_(AddOptions(GetSavedDataOptions, reporting_page::kSavedDataRows)),
-      editor_(AddOptions(GetFormulaEditorOptions, reporting_page::kEditorRows)) {
+      savedData_(AddOptions(GetSavedDataOptions, reporting_page::kSavedDataRows)) {
+  AddOptions(GetDatabaseOptions, reporting_page::kDatabaseRows);
+  AddOptions(GetFormulaEditorOptions, reporting_page::kEditorRows);
   AddOptions(GetNewReportOptions, reporting_page::kNewReportRows);
-}
-
-bool VReportingOptionsPage::OnInitDialog() {
-  using namespace reporting_page;
-  useFirstIfUnknown(database_.ConvertDateTimeOption, kConversions);
-  useFirstIfUnknown(editor_.FormulaLanguageSyntax, kSyntaxes);
-  return OptionsPage::OnInitDialog();
 }
 
 void VReportingOptionsPage::OnRowChanged(uint16_t control) {

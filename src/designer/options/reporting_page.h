@@ -10,12 +10,9 @@ class VReportingOptionsPage : public OptionsPage {
   VReportingOptionsPage();
 
  private:
-  bool OnInitDialog() override;
   void OnRowChanged(uint16_t control) override;
 
-  DatabaseOptionsGroup& database_;
   SavedDataOptions& savedData_;
-  FormulaEditorOptions& editor_;
 };
 
 }  // namespace vr

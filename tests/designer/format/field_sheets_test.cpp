@@ -32,6 +32,15 @@ std::string play(Sheet& sheet, uint16_t page, const DialogScript& steps, int but
   return pages;
 }
 
+struct TextWithField : FormatReport {
+  TextWithField() {
+    text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(field("Orders.Shipped"), font()));
+    text.RebuildFieldIndex();
+    must(text.EnsureEngineDocument());
+  }
+  RDTextObject& text = addText("Shipped: ");
+};
+
 }  // namespace
 
 TEST_CASE("a boolean field prints in the words that were chosen") {
@@ -109,11 +118,8 @@ TEST_CASE("all objects with the same group's name take its format") {
 }
 
 TEST_CASE("a field within a text gets another format, and its old one back") {
-  FormatReport report;
-  RDTextObject& text = report.addText("Shipped: ");
-  text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(report.field("Orders.Shipped"), report.font()));
-  text.RebuildFieldIndex();
-  must(text.EnsureEngineDocument());
+  TextWithField report;
+  RDTextObject& text = report.text;
   const auto words = [&] {
     REQUIRE(text.GetFieldElementCount() == 1);
     return text.GetFieldElement(0)->GetFieldFormat().boolean->outputType;
@@ -127,6 +133,17 @@ TEST_CASE("a field within a text gets another format, and its old one back") {
   must(report.document().Redo());
   CHECK(words() == vrOneOrZero);
   CHECK(text.GetText() == "Shipped: []");
+}
+
+TEST_CASE("a field that has left its text cannot be formatted there") {
+  TextWithField report;
+  RDTextObject& text = report.text;
+  VEmbeddedFieldPropertySheet sheet(nullptr, text, *text.GetFieldElement(0));
+  must(text.GetEngineDocument()->ReplaceAllText("Shipped"));
+  play(sheet, kBooleanPage, DialogScript(kBooleanPage).select(kWords, "1 or 0"));
+  DialogScript::answer("Not supported.", IDOK);
+  CHECK(!sheet.AddChangeCommands());
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("default formats are changed without a report, and only by OK") {

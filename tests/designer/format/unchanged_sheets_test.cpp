@@ -9,6 +9,7 @@
 #include "report/objects/blob_object.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/subreport_object.h"
+#include "support/change_controls.h"
 #include "support/cross_tab.h"
 #include "support/field_uses.h"
 #include "support/format_pages.h"
@@ -196,25 +197,6 @@ const struct {
 
 // ---- The user
 
-// Uses each control that the page offers, but for buttons that open something.
-void changeAll(CDialog& page) {
-  for (CWnd* control : page.children()) {
-    if (!control->IsWindowVisible() || !control->IsWindowEnabled()) continue;
-    DialogScript user(page.templateId());
-    const uint16_t id = control->GetDlgCtrlID();
-    if (const auto* combo = dynamic_cast<CComboBox*>(control); combo && combo->GetCount() > 1)
-      user.select(id, combo->GetCurSel() == 0);
-    else if (const auto* list = dynamic_cast<CListBox*>(control); list && list->GetCount() > 1)
-      user.select(id, list->GetCurSel() == 0);
-    else if (dynamic_cast<CEdit*>(control))
-      user.setText(id, "1");
-    else if (const uint32_t kind = control->GetStyle() & BS_TYPEMASK;
-             dynamic_cast<CButton*>(control) && (kind == BS_AUTOCHECKBOX || kind == BS_AUTORADIOBUTTON))
-      user.press(id);
-    user.run(page);
-  }
-}
-
 // Shows every page, and answers how many there are.
 int visitAll(uint32_t caption, const Edit& edit) {
   int count = 0;
@@ -238,8 +220,7 @@ void changeAndCancel(uint32_t caption, const Edit& edit, int page) {
             [&](CDialog& dialog) {
               auto& sheet = dynamic_cast<CPropertySheet&>(dialog);
               if (!sheet.SetActivePage(page)) return false;
-              changeAll(*sheet.GetActivePage());
-              return true;
+              return changesEverything()(*sheet.GetActivePage());
             })
       .press(IDCANCEL)
       .queue();

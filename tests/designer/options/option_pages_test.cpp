@@ -15,6 +15,7 @@
 #include "platform/window/standard_dialogs.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/formats/default_formats.h"
+#include "support/change_controls.h"
 #include "support/dialog_look.h"
 #include "support/measured_in.h"
 #include "support/test_pch.h"
@@ -126,6 +127,30 @@ bool changeAll(int button) {
                    .press(IDOK)});
 }
 
+bool changeEverythingAndCancel() {
+  constexpr uint16_t kFormatButtons[] = {16483, 16484, 16485, 16486, 16786, 16787, 16487},
+                     kFontButtons[] = {17121, 16672, 17122, 17123, 17125};
+  const auto all = [](uint16_t page) {
+    return DialogScript(page).step("all", changesEverything());
+  };
+  DialogScript fields(kFieldsPage), fonts(kFontsPage);
+  std::vector<DialogScript> dialogs;
+  for (uint16_t button : kFormatButtons) {
+    fields.press(button);
+    dialogs.push_back(DialogScript(textId::formatEditor)
+                          .step("common", onPage(all(kCommonFormat)))
+                          .step("border", onPage(all(kBorderFormat)))
+                          .press(IDOK));
+  }
+  for (uint16_t button : kFontButtons) {
+    fonts.press(button);
+    dialogs.push_back(DialogScript(kFontDialog).setText(kFontSize, "14").press(IDOK));
+  }
+  DialogScript::answer("different line breaks", IDOK);
+  return play({all(kLayoutPage), all(kNewReportPage), all(kEditorPage), all(kReportingPage), fields, fonts},
+              IDCANCEL, dialogs);
+}
+
 struct ChangedOption {
   std::string name;
   bool (*isChanged)();
@@ -208,16 +233,20 @@ TEST_CASE_FIXTURE(UserSettings, "options that are set on the pages hold at once 
   CHECK_MESSAGE(said.find(" 1 passed") != said.npos, said);
 }
 
-TEST_CASE_FIXTURE(UserSettings, "OK without a change leaves all options as they are, also odd ones") {
+TEST_CASE_FIXTURE(UserSettings,
+                  "what the user leaves alone, or cancels, stays, also if no page can show it") {
   NewReportOptions& newReport = GetNewReportOptions();
   newReport.GridSize = 5003;
   newReport.ShowFields = false;
   newReport.ShowObjectsNames = true;
   FormulaEditorOptions& editor = GetFormulaEditorOptions();
+  editor.Font = "Gone Mono";
   editor.FontSize = 7;
   editor.TabSize = 0;
   editor.Text = Color{0x123456};
+  editor.FormulaLanguageSyntax = 7;
   DatabaseOptionsGroup& database = GetDatabaseOptions();
+  database.ConvertDateTimeOption = 5;
   database.NRecordsThreshold = -5;
   NewObjectOptions& newObjects = GetNewObjectOptions();
   for (const FieldType type : {FieldType::Number, FieldType::Currency, FieldType::Boolean, FieldType::Date,
@@ -225,6 +254,7 @@ TEST_CASE_FIXTURE(UserSettings, "OK without a change leaves all options as they 
     newObjects.GetFormatEntry(int(type))->HorizontalAlignment = 7;
     newObjects.GetBorderEntry(int(type))->LeftLineStyle = vrLSDoubleLine;
   }
+  newObjects.GetFontSlot(int(NewObjectFontSlot::Field))->TwipSize = 205;
   GetExportOptions().MailDestDLL = "K7TGONE";
 
   RDDefaultFieldFormats::GetInstance();
@@ -239,6 +269,8 @@ TEST_CASE_FIXTURE(UserSettings, "OK without a change leaves all options as they 
   for (const MeasurementSystem one : {MeasurementSystem::Inches, MeasurementSystem::Centimetres}) {
     const MeasuredIn unit(one);
     CHECK(play(visitAll()));
+    CHECK((held() == before));
+    CHECK_FALSE(changeEverythingAndCancel());
     CHECK((held() == before));
     save();
     CHECK((readFile(folder / "user") == stored));
@@ -348,25 +380,29 @@ TEST_CASE_FIXTURE(UserSettings, "plain and selected text have the system's colou
   CHECK(options.FontSize == 200);
 }
 
-TEST_CASE_FIXTURE(UserSettings, "a face that is not installed gives way to the first one that is") {
-  GetFormulaEditorOptions().Font = "Gone Mono";
-  std::string first;
-  play({DialogScript(kEditorPage).expect([&](CDialog& page) {
-    first = page.item<CComboBox>(kEditorFace)->GetLBText(0);
-    return true;
-  })});
-  CHECK(first != "");
-  CHECK(GetFormulaEditorOptions().Font == first);
-}
-
-TEST_CASE_FIXTURE(UserSettings, "what a list of the Reporting page lacks becomes its first row") {
+TEST_CASE_FIXTURE(UserSettings,
+                  "for what a list lacks its first row is shown, and stored once it is chosen") {
+  FormulaEditorOptions& editor = GetFormulaEditorOptions();
+  editor.Font = "Gone Mono";
+  editor.FormulaLanguageSyntax = 7;
   GetDatabaseOptions().ConvertDateTimeOption = 5;
-  GetFormulaEditorOptions().FormulaLanguageSyntax = 7;
-  play({DialogScript(kReportingPage)
-            .expect(reads(kDateTimes, "To String"))
-            .expect(reads(kLanguage, "Vantrel Syntax"))});
+  std::string face;
+  const auto showsFirstFace = [&](CDialog& page) {
+    face = page.item<CComboBox>(kEditorFace)->GetLBText(0);
+    return page.GetDlgItem(kEditorFace)->GetWindowText() == face;
+  };
+  DialogScript editors(kEditorPage), reporting(kReportingPage);
+  editors.expect(showsFirstFace);
+  reporting.expect(reads(kDateTimes, "To String")).expect(reads(kLanguage, "Vantrel Syntax"));
+  play({editors, reporting});
+  CHECK(editor.Font == "Gone Mono");
+
+  play({editors.select(kEditorFace, 0),
+        reporting.select(kDateTimes, "To String").select(kLanguage, "Vantrel Syntax")});
+  CHECK(face != "");
+  CHECK(editor.Font == face);
+  CHECK(editor.FormulaLanguageSyntax == 0);
   CHECK(GetDatabaseOptions().ConvertDateTimeOption == 0);
-  CHECK(GetFormulaEditorOptions().FormulaLanguageSyntax == 0);
 }
 
 TEST_CASE_FIXTURE(UserSettings, "the user is warned that texts of older reports will break otherwise") {

@@ -1,6 +1,7 @@
 #include "designer/options/print_date.h"
 
 #include "platform/window/script.h"
+#include "support/change_controls.h"
 #include "support/dialog_look.h"
 #include "support/region.h"
 #include "support/test_pch.h"
@@ -91,6 +92,24 @@ TEST_CASE("where years are counted by emperors, six numbers are typed") {
       ask(kFixed,
           dialog().setText(kYear, "oops").check(kFollowClock).step("look", looksRight("print-date-typed"))) ==
       "clock 2026-12-27 15:30:45");
+}
+
+TEST_CASE("Cancel gives no print date, whatever was chosen") {
+  const struct {
+    const char* region;
+    DialogScript steps;
+  } cases[] = {
+      {"C.UTF-8", dialog().setText(kDate, "2001-12-31").setText(kTime, "23:59:58")},
+      {"ja_JP", dialog().step("all numbers", changesEverything())},
+  };
+  for (const auto& one : cases) {
+    const UserRegion region(one.region);
+    for (const uint16_t last : {kOther, kFollowClock}) {
+      DialogScript(one.steps).check(last).press(IDCANCEL).queue();
+      CHECK(!askForPrintDate(nullptr, kFixed, {}));
+      CHECK(DialogScript::failures() == "");
+    }
+  }
 }
 
 TEST_CASE("the print date's dialog looks right") {

@@ -2,6 +2,7 @@
 
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
+#include "support/change_controls.h"
 #include "support/dialog_look.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
@@ -89,9 +90,7 @@ TEST_CASE("without a change, and after Cancel, the report options stay") {
   const std::string before = report.save();
   const DBReportOptions optionsBefore = options;
   CHECK_FALSE(change(definition, dialog()));
-  CHECK_FALSE(change(definition,
-                     dialog().check(kUseIndexes, false).check(kDosStrings, false).check(kSortLocally),
-                     IDCANCEL));
+  CHECK_FALSE(change(definition, dialog().step("all", changesEverything()), IDCANCEL));
   CHECK(report.save() == before);
   CHECK(options == optionsBefore);
 }

@@ -3,6 +3,7 @@
 
 #include "platform/window/script_steps.h"
 #include "report/commands/sections/sections_report.h"
+#include "support/change_controls.h"
 #include "support/dialog_look.h"
 #include "support/field_uses.h"
 #include "support/format_pages.h"
@@ -220,8 +221,12 @@ TEST_CASE("OK without a change, and Cancel after changes, leave the report as it
       DialogScript(kCommon).step("formula", writesFormula(kSuppressFormula, "RecordNumber > 1"))};
   for (uint16_t check : {kSuppress, kPageBefore, kPageAfter, kUnderlay})
     changes.push_back(DialogScript(kCommon).press(check));
+  changes.push_back(DialogScript(kColor).step("all", changesEverything()));
   for (uint16_t button : {List::kMoveUp, List::kMerge, List::kInsert, List::kDelete})
     changes.push_back(DialogScript(List::kPanel).press(button));
+  changes.push_back(list("Details"));
+  for (uint16_t page : {kLayout, kCommon})
+    changes.push_back(DialogScript(page).step("all", changesEverything()));
   Sheet(report).play(changes, IDCANCEL);
   CHECK(report.save() == before);
   CHECK(usesOf(report.fields()) == uses);
@@ -306,14 +311,14 @@ TEST_CASE("details are laid out in columns") {
     ReportSettings& settings = report.definition().settings;
     settings.kind = one.before;
     settings.layout = labels;
+    const std::string contents = report.save();
     std::vector<DialogScript> steps = one.steps;
     steps.insert(steps.begin(), list("Details"));
     Sheet(report).play(steps);
     CHECK(settings.kind == one.after);
     CHECK(settings.layout == one.layout);
     if (report.undoNames().size() == 1) must(report.document().Undo());
-    CHECK(settings.kind == one.before);
-    CHECK(settings.layout == labels);
+    CHECK(report.save() == contents);
   }
 }
 

@@ -143,11 +143,14 @@ TEST_CASE("tab stops stand in the order of their positions, and each position ha
   }
 }
 
-TEST_CASE("a position that no tab stop can have is refused") {
+TEST_CASE("a position that no tab stop can have is refused, and waits to be corrected") {
   for (const std::string typed : {"0", "600", "-1", "0.004", "x", "1e300"}) {
     SelectedText report;
     DialogScript::answer("This is not a valid tab stop.", IDOK);
-    CHECK(!report.edit({setTab(tabs(), typed, kLeftTab)}));
+    CHECK(!report.edit({setTab(tabs(), typed, kLeftTab).expect([](CDialog& page) {
+      const CWnd *focus = CWnd::GetFocus(), *position = page.GetDlgItem(kPosition);
+      return focus && (focus == position || position->IsChild(focus));
+    })}));
   }
 }
 
