@@ -21,40 +21,6 @@ bool isEnabled(const CDialog& dialog, uint16_t control) {
   return dialog.GetDlgItem(control)->IsWindowEnabled();
 }
 
-// Plays the steps in the diagram of a report, and cancels it.
-void inDiagram(LinkedReport& report, const std::function<void(const DiagramUser&)>& steps) {
-  DialogScript(kLinkingExpert)
-      .step("steps",
-            [&](CDialog& dialog) {
-              steps(DiagramUser(dialog));
-              return true;
-            })
-      .press(IDCANCEL)
-      .queue();
-  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
-  CHECK(DialogScript::failures() == "");
-}
-
-// A report without a driver: "b" has an index for each field, and one for both.
-struct IndexedReport : LinkedReport {
-  IndexedReport() : LinkedReport("", "") {
-    add("a", {{0}, {1}});
-    add("b", {{0}, {1}, {0, 1}});
-    add("c", {{0}});
-    tables.link({"a.x", "b.x"});
-  }
-  void add(std::string name, const std::vector<std::vector<uint16_t>>& indexes) {
-    DBTableRecord table;
-    table.name = std::move(name);
-    table.location = table.name + ".dbf";
-    for (const char* field : {"x", "y"})
-      table.fields.push_back({.name = field, .type = FieldType::Int32s, .length = 4});
-    table.fields.push_back({.name = "notes", .type = FieldType::PersistentMemo});
-    for (const auto& keys : indexes) table.indexes.push_back({.keyFields = keys});
-    tables.database.Connection().Append(std::move(table));
-  }
-};
-
 }  // namespace
 
 TEST_CASE("the user chooses which tables the diagram shows") {
@@ -63,12 +29,10 @@ TEST_CASE("the user chooses which tables the diagram shows") {
   PickedTable picked(report, "d");
   DialogScript(kLinkingExpert)
       .press(2000)
-      .expect([](CDialog& dialog) {
-        DiagramUser user(dialog);
+      .expect(inDiagram([](const DiagramUser& user) {
         CHECK(user.boxes() == "a b d");
-        CHECK(user.links() == "a.x>b.x");
-        return true;
-      })
+        return user.links() == "a.x>b.x";
+      }))
       .press(IDCANCEL)
       .queue();
   DialogScript(kChooseTables)
@@ -101,14 +65,12 @@ TEST_CASE("the user chooses which tables the diagram shows") {
 TEST_CASE("a table is found in the diagram, and flashes") {
   LinkedReport report(kTables, "a b");
   DialogScript(kLinkingExpert)
-      .step("locate",
-            [](CDialog& dialog) {
-              DiagramUser user(dialog);
+      .step("locate", inDiagram([](const DiagramUser& user) {
               user.diagram().LocateTable();
               CHECK(!user.box("a").IsWindowVisible());
               CHECK(user.box("b").IsWindowVisible());
               return pumpUntil([&] { return user.box("a").IsWindowVisible(); });
-            })
+            }))
       .press(IDCANCEL)
       .queue();
   DialogScript(kLocate).select(1200, "b").step("look", looksRight()).press(IDOK).queue();
@@ -118,9 +80,7 @@ TEST_CASE("a table is found in the diagram, and flashes") {
 TEST_CASE("only an index that serves the link can be chosen, and its fields are marked") {
   IndexedReport report;
   DialogScript(kLinkingExpert)
-      .step("options",
-            [](CDialog& dialog) {
-              DiagramUser user(dialog);
+      .step("options", inDiagram([](const DiagramUser& user) {
               user.selectLine("a", "b");
               user.diagram().EditLinkOptions();
               CHECK(user.diagram().GetLinks().GetLinks()[0].index == 2);
@@ -128,7 +88,7 @@ TEST_CASE("only an index that serves the link can be chosen, and its fields are 
               user.diagram().ClearSelection();
               CHECK(user.markers("b") == "# # -");  // of all
               return true;
-            })
+            }))
       .step("look",
             [](CDialog& dialog) {
               DiagramUser(dialog).selectLine("a", "b");
@@ -154,12 +114,10 @@ TEST_CASE("only an index that serves the link can be chosen, and its fields are 
 TEST_CASE("a table is described by its fields and indexes") {
   IndexedReport report;
   DialogScript(kLinkingExpert)
-      .step("describe",
-            [](CDialog& dialog) {
-              DiagramUser user(dialog);
+      .step("describe", inDiagram([](const DiagramUser& user) {
               user.diagram().ShowTableDescription(user.box("b").GetLinkBox(), 1);
               return true;
-            })
+            }))
       .press(IDCANCEL)
       .queue();
   DialogScript(kTableDescription)
@@ -192,10 +150,14 @@ TEST_CASE("without tables the diagram says where they come from") {
     return false;
   };
   PickedTable picked(report, "a");
-  inDiagram(report, [&](const DiagramUser& user) {
-    CHECK(isPrompted(user));
-    user.diagram().AddTable();
-    CHECK(!isPrompted(user));
-    CHECK(user.boxes() == "a");
-  });
+  DialogScript(kLinkingExpert)
+      .step("add one", inDiagram([&](const DiagramUser& user) {
+              CHECK(isPrompted(user));
+              user.diagram().AddTable();
+              CHECK(!isPrompted(user));
+              return user.boxes() == "a";
+            }))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
 }

@@ -138,4 +138,31 @@ class DiagramUser {
   VLinkDiagramWnd& diagram_;
 };
 
+// A step of a script in the dialog that has the diagram.
+inline std::function<bool(CDialog&)> inDiagram(std::function<bool(const DiagramUser&)> work) {
+  return [work = std::move(work)](CDialog& dialog) {
+    return work(DiagramUser(dialog));
+  };
+}
+
+// A report without a driver: "b" has an index for each of its two first fields, and one for both.
+struct IndexedReport : LinkedReport {
+  IndexedReport() : LinkedReport("", "") {
+    add("a", {{0}, {1}});
+    add("b", {{0}, {1}, {0, 1}}).generatedIndexCount = 3;
+    add("c", {{0}});
+    tables.link({"a.x", "b.x"});
+  }
+  DBTableRecord& add(std::string name, const std::vector<std::vector<uint16_t>>& indexes) const {
+    DBTableRecord table;
+    table.name = std::move(name);
+    table.location = table.name + ".dbf";
+    for (const char* field : {"x", "y"})
+      table.fields.push_back({.name = field, .type = FieldType::Int32s, .length = 4});
+    table.fields.push_back({.name = "notes", .type = FieldType::PersistentMemo});
+    for (const auto& keys : indexes) table.indexes.push_back({.keyFields = keys});
+    return tables.database.Connection().Append(std::move(table));
+  }
+};
+
 }  // namespace vr

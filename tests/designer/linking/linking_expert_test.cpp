@@ -15,32 +15,21 @@ constexpr char kShop[] =
 constexpr char kThreeTables[] =
     "CREATE TABLE a(x int, y int); CREATE TABLE b(x int, y int); CREATE TABLE c(x int, y int)";
 
-using Work = std::function<bool(const DiagramUser&)>;
-std::function<bool(CDialog&)> inDiagram(Work work) {
-  return [work = std::move(work)](CDialog& dialog) {
-    return work(DiagramUser(dialog));
-  };
-}
-
 }  // namespace
 
 TEST_CASE("a dragged field links tables, and the line's options say how they are joined") {
   LinkedReport report(kShop, "orders customers");
   DialogScript(kLinkingExpert)
-      .step("link by dragging",
-            [](CDialog& d) {
-              DiagramUser user(d);
+      .step("link by dragging", inDiagram([](const DiagramUser& user) {
               user.dragField("orders.customer", "customers.id");
               return user.links() == "orders.customer>customers.id" && user.diagram().HasSelection();
-            })
+            }))
       .step("look", looksRight())
-      .step("click the line",
-            [](CDialog& d) {
-              DiagramUser user(d);
+      .step("click the line", inDiagram([](const DiagramUser& user) {
               user.diagram().ClearSelection();
               user.clickLine(0);
               return user.diagram().HasSelection();
-            })
+            }))
       .press(2004)
       .press(IDOK)
       .queue();
@@ -65,9 +54,7 @@ TEST_CASE("boxes follow the mouse, and stand where they were left") {
   Rect moved, sized;
   DialogScript::answer("multiple starting points", IDOK);
   DialogScript(kLinkingExpert)
-      .step("move and size",
-            [&](CDialog& d) {
-              DiagramUser user(d);
+      .step("move and size", inDiagram([&](const DiagramUser& user) {
               const Rect before = user.box("customers").GetLinkBox().place;
               user.dragTitle("customers", {40, 60});
               moved = user.box("customers").GetLinkBox().place;
@@ -77,17 +64,16 @@ TEST_CASE("boxes follow the mouse, and stand where they were left") {
               sized = orders.GetLinkBox().place;
               return moved == before.moved({40, 60}) && sized.width() == size.cx + 30 &&
                      sized.height() == size.cy && orders.GetWindowRectInParent() == sized;
-            })
+            }))
       .press(IDOK)
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
 
   DialogScript(kLinkingExpert)
-      .expect([&](CDialog& d) {
-        DiagramUser user(d);
+      .expect(inDiagram([&](const DiagramUser& user) {
         return user.box("customers").GetWindowRectInParent() == moved &&
                user.box("orders").GetWindowRectInParent() == sized;
-      })
+      }))
       .press(IDCANCEL)
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
@@ -238,4 +224,71 @@ TEST_CASE("many tables are arranged, and scroll") {
       .press(IDCANCEL)
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+}
+
+TEST_CASE("tables are linked by the method that the user has chosen") {
+  LinkedReport report(
+      "CREATE TABLE customers(id int PRIMARY KEY, note text);"
+      "CREATE TABLE orders(note text, customer int, FOREIGN KEY(customer) REFERENCES customers(id))",
+      "customers orders");
+  const auto hasLinks = [](std::string links) {
+    return inDiagram([links](const DiagramUser& user) { return user.links() == links; });
+  };
+  DialogScript::answer("remove all the links", IDYES);
+  DialogScript(kLinkingExpert)
+      .press(2005)
+      .expect(hasLinks("customers.note>orders.note"))
+      .press(2008)
+      .check(2011)
+      .press(2005)
+      .expect(hasLinks("orders.customer>customers.id"))
+      .check(2010)
+      .press(IDCANCEL)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+  CHECK(GetDatabaseOptions().LinkMethod == 0);
+}
+
+TEST_CASE("links that cannot be written keep the dialog open") {
+  IndexedReport report;
+  const DBLinkList before = report.links();
+  DialogScript::answer("Index in use switched", IDOK);
+  DialogScript::answer("multiple starting points", IDOK);
+  DialogScript::answer("b", IDOK);  // the failure names the table
+  DialogScript(kLinkingExpert)
+      .step("lose the indexes", inDiagram([&](const DiagramUser& user) {
+              user.dragField("a.y", "b.y");
+              report.tables.table("b").indexes.clear();
+              return user.links() == "a.x>b.x a.y>b.y";
+            }))
+      .press(IDOK)
+      .expect(inDiagram([](const DiagramUser& user) { return user.links() == "a.x>b.x a.y>b.y"; }))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+  CHECK(report.links() == before);
+}
+
+TEST_CASE("after an index was deleted the links must be accepted") {
+  IndexedReport report;
+  DBLinkRecord& link = report.tables.database.Connection().links[0];
+  link.hasIndex = true;
+  link.index = 2;
+  DialogScript::answer("Current links must be accepted after this index deletion.", IDNO);
+  DialogScript::answer("multiple starting points", IDOK);
+  DialogScript(kLinkingExpert)
+      .step("delete", inDiagram([](const DiagramUser& user) {
+              user.selectLine("a", "b");
+              user.diagram().DescribeToTable();
+              return true;
+            }))
+      .keys("{Escape}")
+      .expect([](CDialog& dialog) { return !dialog.GetDlgItem(IDCANCEL)->IsWindowEnabled(); })
+      .press(IDOK)
+      .queue();
+  DialogScript(16651).select(1707, 1).press(1703).press(2).queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
+  CHECK(report.tables.table("b").indexes.size() == 2);
+  REQUIRE(report.links().size() == 1);
+  CHECK(report.links()[0].index == 1);
 }

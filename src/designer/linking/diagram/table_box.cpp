@@ -234,13 +234,14 @@ void VLinkTableBox::ShowBoxMenu(Point onScreen) {
   title_.SetState(false);
 }
 
+void VLinkTableBox::onDrop(const VFieldListItem& field) {
+  const int row = fields_.GetCurrentIndex();
+  if (row >= 0) diagram_.LinkDroppedField(field, table_, uint16_t(row));
+}
+
 intptr_t VLinkTableBox::OnMessage(const Msg& m) {
-  const int row = fields_ ? fields_.GetCurrentIndex() : -1;
   switch (m.key()) {
     case WM_SIZE: placeControls(); return 0;
-    case WM_CTLCOLOR:  // The list's ground below its last row.
-      reinterpret_cast<ControlColors*>(m.lParam)->background = kDiagramGround;
-      return 0;
     case WM_SETFOCUS: fields_.SetFocus(); return 0;
     case WM_LBUTTONDOWN: diagram_.SizeBox(*this, ClientToScreen(m.point())); return 0;
     case WM_MOUSEMOVE: diagram_.ShowSizingPointer(control(kFrame), m.point()); break;
@@ -248,12 +249,15 @@ intptr_t VLinkTableBox::OnMessage(const Msg& m) {
       if (m.control() != kFrame) break;
       drawFrame(*reinterpret_cast<DRAWITEMSTRUCT*>(m.lParam));
       return 1;
-    case DM_ITEM_DROPPED:
-      if (row >= 0) diagram_.LinkDroppedField(droppedItem(m), table_, uint16_t(row));
+    case WM_CTLCOLOR:  // The list's ground below its last row.
+      reinterpret_cast<ControlColors*>(m.lParam)->background = kDiagramGround;
       return 0;
-    case command(kBrowseField): diagram_.BrowseField(table_, row); return 0;
+    case DM_ITEM_DROPPED: onDrop(droppedItem(m)); return 0;
+    case command(kBrowseField): diagram_.BrowseField(table_, fields_.GetCurrentIndex()); return 0;
     case command(kAddIndex): diagram_.AddIndexToBox(table_); return 0;
-    case command(kDescription): diagram_.ShowTableDescription(table_, std::max(row, 0)); return 0;
+    case command(kDescription):
+      diagram_.ShowTableDescription(table_, std::max(fields_.GetCurrentIndex(), 0));
+      return 0;
   }
   return DialogWithHelp::OnMessage(m);
 }

@@ -69,6 +69,7 @@ class VLinkTableBox : public DialogWithHelp {
   bool LaysOutControls() const override { return false; }
   intptr_t OnMessage(const Msg&) override;
   void placeControls();
+  void onDrop(const VFieldListItem&);
 
   VLinkDiagramWnd& diagram_;
   LinkBox& table_;

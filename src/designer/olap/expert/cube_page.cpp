@@ -1,6 +1,9 @@
 // Which cube the grid shows. Only for a new grid can the user choose it.
+#include <filesystem>
+
 #include "designer/olap/cube_log_on.h"
 #include "designer/olap/expert/expert_page.h"
+#include "designer/olap/pages/import_grid_format.h"
 #include "platform/window/controls.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
@@ -24,6 +27,7 @@ class VOLAPCubePage : public VOLAPExpertPage {
   void report(ErrorCode);
   ErrorCode logOn(OlapLogOnMode);
   ErrorCode fillCubes();
+  ErrorCode importLayout(const OlapExpertStart&);
 
   OlapCubeTexts texts_;
   ComPtr<IOlapConnection> connection_;
@@ -42,6 +46,8 @@ ErrorCode VOLAPCubePage::RefreshPage() {
     texts_.databaseType = start.databaseType;
     texts_.connectionString = start.connectionString;
     report(logOn(OlapLogOnMode::Stored));
+    if (!start.layoutFile.empty() && !texts_.cubeName.empty() && CanImportOLAPGridFormat())
+      report(importLayout(start));
   }
   UpdateControls();
   return 0;
@@ -84,6 +90,16 @@ ErrorCode VOLAPCubePage::fillCubes() {
       control<CComboBox>(kCube), data().IsNewGrid() ? connection_.get() : nullptr, texts_.cubeName);
   texts_.cubeName = text(kCube);
   return failure;
+}
+
+ErrorCode VOLAPCubePage::importLayout(const OlapExpertStart& start) {
+  if (auto e = ApplyPage()) return e;
+  std::string path = start.layoutFile;
+  if (auto e = ImportOLAPGridFormat(this, data(), path)) return e;
+  std::error_code failure;
+  if (start.deletesFile) std::filesystem::remove(path, failure);
+  if (start.finishes) GetParent()->PostMessage(OLAP_EXPERT_FINISH);
+  return 0;
 }
 
 ErrorCode VOLAPCubePage::ApplyPage() {

@@ -3,6 +3,7 @@
 #pragma once
 #include "designer/dragging/field_drag_list_box.h"
 #include "designer/dragging/node_tree.h"
+#include "olap/cubes/cube_info.h"
 #include "olap/cubes/dimension_selection.h"
 #include "olap/grid_choice.h"
 

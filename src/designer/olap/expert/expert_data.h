@@ -16,10 +16,14 @@ namespace vr {
 class RDAreaPair;
 class RDOlapDimensionFieldDefinition;
 
-// A cube that the caller knows already. The expert opens its database at once.
+// What the caller of the expert knows already. The expert opens the database at once.
 struct OlapExpertStart {
   std::string databaseName, databaseType;
   std::string connectionString;  // scrambled (olap/cubes/text_scrambler.h)
+  std::string layoutFile;        // of another tool: the rows, columns and slices to begin with
+  // ---- Once the layout is there
+  bool deletesFile = false;
+  bool finishes = false;  // The user is not asked.
 };
 
 class OLAPGridExpertData {

@@ -10,6 +10,9 @@
 
 namespace vr {
 
+// To the expert: it finishes, as if the user had pressed OK. Posted. Both do the same.
+inline constexpr uint32_t OLAP_EXPERT_FINISH_NOW = 2587, OLAP_EXPERT_FINISH = 2588;
+
 class VOLAPExpertPage : public VWizardPageDialog {
  public:
   VOLAPExpertPage(uint16_t templateId, CWnd* expert, OLAPGridExpertData& data)

@@ -120,7 +120,9 @@ intptr_t VOLAPExpertTabDialog::OnMessage(const Msg& m) {
     case notify(kTabs, TCN_SELCHANGE): showTab(control<CTabCtrl>(kTabs).GetCurSel()); return 0;
     case command(kBack): showTab(shown_ - 1); return 0;
     case command(kNext): showTab(shown_ + 1); return 0;
-    case command(kFinish): OnOK(); return 0;
+    case command(kFinish):
+    case OLAP_EXPERT_FINISH_NOW:
+    case OLAP_EXPERT_FINISH: OnOK(); return 0;
     case EXPERT_MSG_ENABLE_FINISH:
       canFinish_ = m.wParam;
       UpdateControls();

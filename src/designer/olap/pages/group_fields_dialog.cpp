@@ -1,6 +1,7 @@
 #include "designer/olap/pages/group_fields_dialog.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "designer/controls/dialog_with_help.h"
 #include "designer/fields/bitmap_list_box.h"

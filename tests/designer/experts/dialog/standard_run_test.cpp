@@ -1,49 +1,17 @@
 // From the gallery to the printed report, as a user goes who has nothing but a data source.
 #include "designer/experts/build/build_report.h"
-#include "designer/experts/dialog/expert_ids.h"
-#include "designer/experts/dialog/run_expert.h"
+#include "designer/experts/dialog/shop.h"
 #include "designer/experts/gallery/report_gallery.h"
 #include "framework/document/summary_info.h"
 #include "framework/files/tlv_file.h"
-#include "output/print/pdf_pages.h"
-#include "platform/system/registry.h"
-#include "platform/window/script_steps.h"
-#include "report/document/report_template.h"
 #include "support/dialog_look.h"
-#include "support/folder.h"
-#include "support/orders_database.h"
 #include "support/orders_report.h"
-#include "support/test_report.h"
 
 namespace vr {
 namespace {
 
-constexpr uint16_t kGallery = 16819, kExplorer = 22743, kExplorerTree = 18067, kExplorerClose = 17644;
+constexpr uint16_t kGallery = 16819;
 using namespace report_expert;
-
-struct Shop {
-  TestFolder folder;
-  SqliteDatabase database{folder / "orders.db"};
-
-  Shop() {
-    constexpr char kSource[] = "Software\\ODBC\\ODBC.INI\\Shop";
-    generateOrders(database, 60);
-    setRegistryValue(HKEY_CURRENT_USER, kSource, "Driver", std::string("SQLite"));
-    setRegistryValue(HKEY_CURRENT_USER, kSource, "Database", std::string(folder / "orders.db"));
-  }
-  ~Shop() { removeRegistryKey(HKEY_CURRENT_USER, "Software\\ODBC\\ODBC.INI"); }
-};
-
-// The explorer opens while the button is pressed.
-auto addsTables(std::vector<std::string> tables) {
-  return [tables](CDialog&) {
-    DialogScript explorer(kExplorer);
-    explorer.expand(kExplorerTree, "ODBC").expand(kExplorerTree, "Shop");
-    for (const std::string& table : tables) explorer.doubleClick(kExplorerTree, table);
-    explorer.press(kExplorerClose).queue();
-    return true;
-  };
-}
 
 }  // namespace
 
@@ -55,7 +23,7 @@ TEST_CASE("A user goes from the gallery to a finished report") {
 
   DialogScript::answer("remove all the links", IDYES);
   DialogScript(kExpert)
-      .step("choose tables", addsTables({"orders", "customers"}))
+      .step("choose tables", Shop::addsTables({"orders", "customers"}))
       .step("data", onPage(DialogScript(kDataPage).press(kOther)))
       .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks).check(kByKey).press(kLink)))
       .step("look", looksRight("expert-run-links"))
@@ -81,15 +49,8 @@ TEST_CASE("A user goes from the gallery to a finished report") {
   CHECK(DialogScript::failures() == "");
   must(BuildExpertReport(*settings.document, settings));
 
-  const std::string pdf = shop.folder / "orders.pdf";
-  choosePdf(settings.GetReportDefinition(), pdf);
-  PrintExportJob* job = nullptr;
-  must(settings.document->GetPrintExportJob(job));
-  const Variant missing;
-  REQUIRE(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
   std::string printed;
-  for (const auto& page : linesOfPdf(pdf))
-    for (const std::string& line : page) printed += line + '\n';
+  for (const std::string& line : shop.print(*settings.document)) printed += line + '\n';
   for (const auto& row : shop.database.query(
            "SELECT c.country, sum(o.quantity) FROM orders o JOIN customers c ON c.id = o.customer GROUP BY 1 "
            "UNION ALL SELECT '', sum(quantity) FROM orders")) {
@@ -101,10 +62,8 @@ TEST_CASE("A user goes from the gallery to a finished report") {
 
 TEST_CASE("A user who cancels after visiting and changing every step leaves the report as it was") {
   Shop shop;
-  const Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
-  REQUIRE(document->OnNewDocument());
+  const Kept<RDReportDocument> document = shop.newReport();
   RDReportDefinition& report = *document->GetReportDefinition();
-  addOrdersTables(report.GetDatabaseDefinition(), {shop.folder / "orders.db"}, {"Orders", "Customers"});
   const auto field = [&](std::string_view name) -> RDFieldDefinition& {
     RDFieldDefinition* found = nullptr;
     must(report.GetFieldManager().FindFieldByName(name, found));

@@ -114,7 +114,6 @@ TEST_CASE("Every step works inside the expert") {
   for (const ExpertKind kind :
        {ExpertKind::DrillDown, ExpertKind::ContainSubreport, ExpertKind::MailingLabels,
         ExpertKind::FormLetter, ExpertKind::Form, ExpertKind::CrossTab}) {
-    DialogScript::answer("multiple starting points", IDOK);  // The tables are not linked.
     DialogScript script(kExpert);
     for (const ExpertStep& step : GetExpertSteps())
       if (step.kinds.Has(kind))

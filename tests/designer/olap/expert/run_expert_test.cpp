@@ -1,15 +1,19 @@
 #include "designer/olap/expert/run_expert.h"
 
+#include <filesystem>
+
 #include "charts/chart/chart_object.h"
 #include "designer/experts/build/build_report.h"
 #include "olap/commands/grid_commands.h"
 #include "olap/cubes/slice_condition.h"
+#include "olap/cubes/text_scrambler.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/standard_dialogs.h"
 #include "platform/window/tab.h"
 #include "support/dialog_look.h"
 #include "support/edits/edited_report.h"
+#include "support/library_folders.h"
 #include "support/olap_grid.h"
 #include "support/page_words.h"
 #include "support/row_drags.h"
@@ -158,7 +162,10 @@ TEST_CASE("The expert changes a grid by one step that can be undone, and nothing
   };
   GridReport report;
   const std::string before = report.stored();
-  run(report, DialogScript(kExpert).select(kTabs, RowsAndColumns).select(kTabs, Style).select(kTabs, Cube));
+  DialogScript allPages(kExpert);
+  for (int tab : {Cube, RowsAndColumns, Slices, Style, Customize, Labels, Chart})
+    allPages.select(kTabs, tab).step("look", looksRight("16626-" + std::to_string(tab)));
+  run(report, allPages);
   CHECK(report.stored() == before);
   run(report, DialogScript(kExpert).press(kNext).step("alias", onPage(rowsPage().check(kUseAliases, false))));
   CHECK_FALSE(report.grid().GetDefinition().GetUseAliases());
@@ -231,4 +238,22 @@ TEST_CASE("A report without a grid gets the report expert") {
   CHECK_FALSE(RunOLAPGridExpert(nullptr, settings));
   CHECK(settings.expertKind == ExpertKind::Standard);
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A caller that knows the cube and a layout needs no user") {
+  const Star star;
+  TestLibraryFolders libraries;
+  libraries.install("grid_layouts", "ImpQRV.so");
+  const std::string layout = star.folder / "grid.txt";
+  writeFile(layout, "layout\nrow|Region|1|\\\\Region\\\\France\ncolumn|Product|0\n");
+
+  ReportExpertInfo settings;
+  CHECK(RunOLAPGridExpert(nullptr, settings,
+                          {.connectionString = ScrambleToText("FILE=\"" + star.definition + "\""),
+                           .layoutFile = layout,
+                           .deletesFile = true,
+                           .finishes = true}));
+  CHECK(DialogScript::failures() == "");
+  CHECK(textOf(settings.olapGrid->choice) == "Region x Product | Date Measures / Date Measures");
+  CHECK_FALSE(std::filesystem::exists(layout));
 }

@@ -1,3 +1,4 @@
+#include "designer/experts/build/build_report.h"
 #include "shown_page.h"
 
 namespace vr::customize_style_test {
@@ -57,6 +58,14 @@ TEST_CASE("Each row and column has a colour and a name of its own") {
   CHECK(grid.GetAlias(Axis::Rows, 1) == "Family");
   CHECK(grid.style.indentRowLabels);
 
+  SUBCASE("The grid takes them") {
+    pages.data.Finish();
+    must(BuildExpertReport(pages.document(), pages.settings));
+    const RDOlapGridDefinition& made = pages.data.grid()->GetDefinition();
+    CHECK(made.GetAt(Axis::Rows, 1)->GetAlias() == "Family");
+    CHECK(made.GetAt(Axis::Rows, 1)->colour == Color(0xC0C0C0));
+    CHECK(made.GetStyle().options.indentRowLabels);
+  }
   SUBCASE("A name that is missing or taken is refused") {
     DialogScript::answer("alias", IDOK);
     DialogScript::answer("Family", IDOK);

@@ -19,14 +19,14 @@ struct OlapPages : LinkedReport {
                             "XQSOLAP.DLL");
     addOlapGrid(details(), star,
                 {.rows = {{"Product", 1, 2}}, .columns = {{"Date", 2, 2}}, .heading = {"Region"}});
-    must(settings.InitFromReport());
     must(data.Start());
     stage.open();
   }
 
   // Shows the page, plays the script, and goes on to another one. False: the page stayed, and is cancelled.
-  bool play(OlapPageMaker make, const DialogScript& script) {
-    auto* page = dynamic_cast<VOLAPExpertPage*>(make(&stage, data));
+  bool play(OlapPageMaker make, const DialogScript& script) { return play(make, script, data); }
+  bool play(OlapPageMaker make, const DialogScript& script, OLAPGridExpertData& edited) {
+    auto* page = dynamic_cast<VOLAPExpertPage*>(make(&stage, edited));
     REQUIRE(page);
     REQUIRE(page->CreateChild(&stage));
     stage.PlaceOver(kTested, *page);

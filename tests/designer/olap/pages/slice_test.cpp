@@ -1,4 +1,5 @@
 #include "designer/experts/build/build_report.h"
+#include "designer/olap/expert/dimension_lists.h"
 #include "designer/olap/pages/group_fields_dialog.h"
 #include "output/print/pdf_pages.h"
 #include "shown_page.h"
@@ -91,29 +92,59 @@ TEST_CASE("A page dimension groups the report by its members") {
   }
 }
 
-TEST_CASE("The grid is printed once for each chosen member") {
+TEST_CASE("The grid is printed once for each chosen member, also after others are chosen") {
   OlapPages pages;
+  const auto printed = [&] {
+    std::string text;
+    for (const auto& page : printedLines(pages))
+      for (const std::string& line : page) text += line + '\n';
+    return text;
+  };
+  const auto expected = [&](std::initializer_list<std::pair<const char*, const char*>> countries) {
+    std::string text;
+    for (const auto& [country, alias] : countries) {
+      text += std::string(alias) + "\n2023 2024\n";
+      const auto line = [&, name = country](const char* heading, const std::string& condition) {
+        text += heading;
+        for (const auto& row : pages.star.database.query(
+                 "SELECT printf('%.2f', sum(amount)) FROM " + std::string(kStarFacts) + " WHERE country = '" +
+                 name + "' AND year IS NOT NULL" + condition + " GROUP BY year ORDER BY year"))
+          text += ' ' + row[0];
+        text += '\n';
+      };
+      line("Product Tools", " AND family = 'Tools'");
+      line("Toys", " AND family = 'Toys'");
+      line("Total", "");
+    }
+    return text;
+  };
+  // Between the page's date and its number.
+  const auto prints = [&](const std::string& grids) {
+    return printed().find('\n' + grids) != std::string::npos;
+  };
+
   makeRegionPage(pages);
   pages.data.Finish();
   must(BuildExpertReport(pages.document(), pages.settings));
-  std::string printed, expected;
-  for (const auto& page : printedLines(pages))
-    for (const std::string& line : page) printed += line + '\n';
-  for (const auto& [country, alias] : {std::pair("France", "Frankreich"), {"Germany", "Deutschland"}}) {
-    expected += std::string(alias) + "\n2023 2024\n";
-    const auto line = [&](const char* heading, const std::string& condition) {
-      expected += heading;
-      for (const auto& row : pages.star.database.query(
-               "SELECT printf('%.2f', sum(amount)) FROM " + std::string(kStarFacts) + " WHERE country = '" +
-               country + "' AND year IS NOT NULL" + condition + " GROUP BY year ORDER BY year"))
-        expected += ' ' + row[0];
-      expected += '\n';
-    };
-    line("Product Tools", " AND family = 'Tools'");
-    line("Toys", " AND family = 'Toys'");
-    line("Total", "");
-  }
-  CHECK(printed.find(expected) != printed.npos);  // between the page's date and its number
+  CHECK(prints(expected({{"France", "Frankreich"}, {"Germany", "Deutschland"}})));
+
+  const std::string before = printed();
+  const auto runAgain = [&](const DialogScript& steps, std::optional<DialogScript> inMembers = {}) {
+    ReportExpertInfo settings(&pages.document());
+    OLAPGridExpertData data(settings);
+    must(data.Start());
+    for (const OlapPageMaker other : {makeOlapCustomizeStylePage, makeOlapLabelsPage})
+      CHECK(pages.play(other, user(), data));
+    if (inMembers) inMembers->queue();
+    CHECK(pages.play(makeOlapSlicePage, steps, data));
+    data.Finish();
+    must(BuildExpertReport(pages.document(), settings));
+  };
+  runAgain(user());
+  CHECK(printed() == before);
+  runAgain(user().doubleClick(kPages, "Region"), DialogScript(16702).click(kTree, "Frankreich").press(IDOK));
+  CHECK(printed() != before);
+  CHECK(prints(expected({{"Germany", "Deutschland"}})));
 }
 
 TEST_CASE("Page dimensions have an order, and become slices again") {
@@ -131,6 +162,49 @@ TEST_CASE("Page dimensions have an order, and become slices again") {
   CHECK(pages.play(makeOlapSlicePage, userAt(kPages, "Region").press(kDown).press(kToSlices)));
   CHECK(groupsOf(pages) == measures);
   CHECK(pages.slices() == "Measures Region=Region");
+}
+
+TEST_CASE("Dimensions are dragged from one role to the other, and into another order") {
+  OlapPages pages;
+  // A row onto another one, or below all.
+  const auto dragged = [](uint16_t from, const char* row, uint16_t to, const char* onto = "") {
+    return user().step("drag", [=](CDialog& page) {
+      const auto placeOf = [&](uint16_t id, std::string_view text) -> MousePlace {
+        auto& tree = *page.item<OlapButtonTree>(id);
+        Rect place = tree.GetClientRect();
+        for (auto& node : tree.GetNodes())
+          if (node->GetText() == text) tree.GetItemRect(node->GetHandle(), place, true);
+        return {&tree, middleOf(place)};
+      };
+      const MousePlace start = placeOf(from, row);
+      dragMouse({start, {start.window, start.at + Point{9, 0}}, placeOf(to, onto)});
+      return true;
+    });
+  };
+  const auto takeAllMembers = [] {
+    constexpr uint16_t kAll = 17268;
+    members().press(kAll).press(IDOK).queue();
+  };
+  // The dimensions of the groups.
+  const auto order = [&] {
+    std::string text;
+    for (auto& group : pages.settings.groups) {
+      const std::string field = group->options.GetConditionField()->GetName();
+      addWord(text, field.substr(0, field.find(',')));
+    }
+    return text;
+  };
+  CHECK(pages.play(makeOlapSlicePage, dragged(kSlices, "Region = Region", kSlices, "Measures = Amount")));
+  CHECK(order() == "");
+  takeAllMembers();
+  CHECK(pages.play(makeOlapSlicePage, dragged(kSlices, "Region = Region", kPages)));
+  takeAllMembers();
+  CHECK(pages.play(makeOlapSlicePage, dragged(kSlices, "Measures = Amount", kPages)));
+  CHECK(order() == "Region Region Region Measures");
+  CHECK(pages.play(makeOlapSlicePage, dragged(kPages, "Measures", kPages, "Region")));
+  CHECK(order() == "Measures Region Region Region");
+  CHECK(pages.play(makeOlapSlicePage, dragged(kPages, "Region", kSlices)));
+  CHECK(order() == "Measures");
 }
 
 TEST_CASE("Where the report has other tables, fields of the dimension are chosen") {

@@ -1,0 +1,138 @@
+// Each expert of the gallery, over linked tables, from its first step to the printed report.
+#include <algorithm>
+
+#include "designer/experts/build/build_report.h"
+#include "designer/experts/dialog/shop.h"
+
+namespace vr {
+namespace {
+
+using namespace report_expert;
+
+std::vector<std::string> runExpert(Shop& shop, ExpertKind kind, const DialogScript& steps) {
+  const Kept<RDReportDocument> document = shop.newReport();
+  ReportExpertInfo settings(document.get());
+  DialogScript(steps).press(IDOK).queue();
+  REQUIRE(RunReportExpert(nullptr, kind, settings));
+  CHECK(DialogScript::failures() == "");
+  must(BuildExpertReport(*document, settings));
+  return shop.print(*document);
+}
+
+size_t count(const std::vector<std::string>& lines, const std::string& part) {
+  return size_t(
+      std::ranges::count_if(lines, [&](auto& line) { return line.find(part) != std::string::npos; }));
+}
+
+DialogScript expert() {
+  return DialogScript(kExpert);
+}
+DialogScript chooseFields(std::initializer_list<const char*> fields) {
+  DialogScript page(kFieldsPage);
+  page.expand(kFieldTree, "Customers");
+  for (const char* field : fields) page.click(kFieldTree, field).press(kAddField);
+  return page;
+}
+
+}  // namespace
+
+TEST_CASE("The label expert prints a label for each customer") {
+  Shop shop;
+  const auto lines = runExpert(shop, ExpertKind::MailingLabels,
+                               expert()
+                                   .select(kTabs, "Fields")
+                                   .step("fields", onPage(chooseFields({"name", "country"})))
+                                   .press(kNext)
+                                   .step("label", onPage(DialogScript(kLabelPage).select(kLabelType, 5))));
+  for (const std::string& name : shop.column("SELECT name FROM customers")) CHECK(count(lines, name) == 1);
+}
+
+TEST_CASE("The letter expert prints a letter with the customer's name") {
+  Shop shop;
+  const auto lines = runExpert(shop, ExpertKind::FormLetter,
+                               expert()
+                                   .select(kTabs, "Form Letter")
+                                   .step("text", onPage(DialogScript(kLetterPage)
+                                                            .select(kLetterSection, "Details ")
+                                                            .expand(kLetterFields, "Customers")
+                                                            .select(kLetterFields, "name")
+                                                            .press(kAddToText)
+                                                            .keys("!{Ctrl+Home}Dear "))));
+  for (const std::string& name :
+       shop.column("SELECT DISTINCT c.name FROM orders o JOIN customers c ON c.id = o.customer"))
+    CHECK(count(lines, "Dear " + name + "!") > 0);
+}
+
+TEST_CASE("The form expert prints the fields without headings") {
+  Shop shop;
+  const auto lines =
+      runExpert(shop, ExpertKind::Form,
+                expert().select(kTabs, "Fields").step("fields", onPage(chooseFields({"name", "country"}))));
+  CHECK(count(lines, "name") == 0);
+  CHECK(count(lines, shop.column("SELECT name FROM customers")[0]) > 0);
+}
+
+TEST_CASE("The cross-tab expert prints a grid of sums") {
+  Shop shop;
+  const auto lines = runExpert(shop, ExpertKind::CrossTab,
+                               expert()
+                                   .select(kTabs, "Cross-Tab")
+                                   .step("grid", onPage(DialogScript(kCrossTabPage)
+                                                            .expand(kFieldTree, "Customers")
+                                                            .click(kFieldTree, "country")
+                                                            .press(kAddRow)
+                                                            .click(kFieldTree, "quantity")
+                                                            .press(kAddSummary))));
+  for (const std::string& row : shop.column("SELECT c.country || ' ' || sum(o.quantity) FROM orders o JOIN "
+                                            "customers c ON c.id = o.customer GROUP BY c.country"))
+    CHECK(count(lines, row) == 1);
+}
+
+TEST_CASE("The drill-down expert prints sums, and hides the details") {
+  Shop shop;
+  const auto lines = runExpert(shop, ExpertKind::DrillDown,
+                               expert()
+                                   .select(kTabs, "Fields")
+                                   .step("fields", onPage(chooseFields({"day", "quantity"})))
+                                   .press(kNext)
+                                   .step("groups", onPage(DialogScript(kGroupPage)
+                                                              .expand(kGroupTree, "Customers")
+                                                              .click(kGroupTree, "country")
+                                                              .press(kAddGroup)))
+                                   .press(kNext)
+                                   .select(kTabs, "Drill")
+                                   .step("hide", onPage(DialogScript(kDrillPage).select(kSections, 1))));
+  CHECK(count(lines, "/2023") + count(lines, "/2024") == 0);  // the days of the orders
+  for (const std::string& country :
+       shop.column("SELECT DISTINCT c.country FROM orders o JOIN customers c ON c.id = o.customer"))
+    CHECK(count(lines, country) > 0);
+}
+
+TEST_CASE("The subreport expert runs once more for the report within") {
+  Shop shop;
+  const auto makesSubreport = [](CDialog&) {
+    expert()
+        .step("choose a table", Shop::addsTables({"customers"}))
+        .step("data", onPage(DialogScript(kDataPage).press(kOther)))
+        .press(kNext)
+        .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "country").press(kAddField)))
+        .press(IDOK)
+        .queue();
+    return true;
+  };
+  const auto lines = runExpert(
+      shop, ExpertKind::ContainSubreport,
+      expert()
+          .select(kTabs, "Fields")
+          .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "quantity").press(kAddField)))
+          .select(kTabs, "Subreport")
+          .step("subreport", onPage(DialogScript(kSubreportPage)
+                                        .step("source", onPage(DialogScript(kSubreportSource)
+                                                                   .setText(kSubreportName, "Countries")
+                                                                   .step("within", makesSubreport)
+                                                                   .press(kSubreportExpert))))));
+  CHECK(count(lines, "quantity") > 0);
+  CHECK(count(lines, shop.column("SELECT country FROM customers")[0]) > 0);
+}
+
+}  // namespace vr

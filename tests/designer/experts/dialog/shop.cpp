@@ -1,0 +1,70 @@
+#include "designer/experts/dialog/shop.h"
+
+#include "automation/needs/designer.h"
+#include "database/access/registry/opened_list.h"
+#include "framework/options/options_store.h"
+#include "output/print/pdf_pages.h"
+#include "platform/system/registry.h"
+#include "report/document/report_template.h"
+#include "support/orders_report.h"
+
+namespace vr {
+namespace {
+
+constexpr char kSources[] = "Software\\ODBC\\ODBC.INI";
+
+}  // namespace
+
+Shop::Shop() : optionsBefore_(GetDatabaseOptions()) {
+  const std::string source = std::string(kSources) + "\\Shop";
+  generateOrders(database, 60);
+  setRegistryValue(HKEY_CURRENT_USER, source, "Driver", std::string("SQLite"));
+  setRegistryValue(HKEY_CURRENT_USER, source, "Database", std::string(folder / "orders.db"));
+}
+
+Shop::~Shop() {
+  removeRegistryKey(HKEY_CURRENT_USER, kSources);
+  GetDatabaseOptions() = optionsBefore_;
+  ReleaseDataExplorerSession();
+  static_cast<void>(DBReleaseThreadSessions({.kept = true}));
+}
+
+Kept<RDReportDocument> Shop::newReport() const {
+  Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
+  if (!document->OnNewDocument()) throw std::runtime_error("no new report");
+  addOrdersTables(document->GetReportDefinition()->GetDatabaseDefinition(), {folder / "orders.db"},
+                  {"Orders", "Customers"});
+  return document;
+}
+
+std::vector<std::string> Shop::print(RDReportDocument& document) const {
+  const std::string pdf = folder / "printed.pdf";
+  choosePdf(*document.GetReportDefinition(), pdf);
+  PrintExportJob* job = nullptr;
+  must(document.GetPrintExportJob(job));
+  const Variant missing;
+  if (job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) != S_OK)
+    must(QMGetCurrentError().code());
+  std::vector<std::string> lines;
+  for (const auto& page : linesOfPdf(pdf)) lines.insert(lines.end(), page.begin(), page.end());
+  return lines;
+}
+
+std::vector<std::string> Shop::column(const std::string& sql) {
+  std::vector<std::string> values;
+  for (const auto& row : database.query(sql)) values.push_back(row[0]);
+  return values;
+}
+
+std::function<bool(CDialog&)> Shop::addsTables(std::vector<std::string> tables) {
+  constexpr uint16_t kExplorer = 22743, kTree = 18067, kClose = 17644;
+  return [tables](CDialog&) {
+    DialogScript explorer(kExplorer);
+    explorer.expand(kTree, "ODBC").expand(kTree, "Shop");
+    for (const std::string& table : tables) explorer.doubleClick(kTree, table);
+    explorer.press(kClose).queue();
+    return true;
+  };
+}
+
+}  // namespace vr
