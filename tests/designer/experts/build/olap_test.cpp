@@ -2,7 +2,6 @@
 #include "charts/chart/chart_style.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/report_expert_info.h"
-#include "designer/olap/members/top_n.h"
 #include "engine/servers/server_report.h"
 #include "olap/cubes/cube_info.h"
 #include "olap/cubes/slice_condition.h"
@@ -129,5 +128,5 @@ TEST_CASE(
   must(again.InitFromReport());
   REQUIRE(again.fields.size() == 1);
   CHECK(again.aliasTables == settings.aliasTables);
-  CHECK(ReadTopN(again.fields).first == 3);
+  CHECK(again.olapTopN.first == 3);
 }
