@@ -102,6 +102,8 @@ TEST_CASE("A new report gets its grid, from the log-on to the page") {
       .select(kTabs, Style)
       .step("style", onPage(DialogScript(kGallery).select(kStyles, 2)))
       .step("look", looksRight("16626-style"))
+      .select(kTabs, Chart)
+      .step("chart", chartData())
       .press(IDOK)
       .queue();
   DialogScript(kTypes).press(IDOK).queue();
@@ -111,9 +113,9 @@ TEST_CASE("A new report gets its grid, from the log-on to the page") {
   CHECK(DialogScript::failures() == "");
   REQUIRE(isFinished);
   CHECK(textOf(settings.olapGrid->choice) == "Region x Date | Product Measures / Product Measures");
-  CHECK_FALSE(settings.chart.IsWanted());
 
   must(BuildExpertReport(*settings.document, settings));
+  CHECK(settings.GetReportDefinition().CollectObjectKinds().charts);
   const std::string words = PageWords().ofReport(*settings.document);
   for (const auto& row :
        star.database.query("SELECT printf('%.2f', sum(amount)) FROM " + std::string(kStarFacts) +
