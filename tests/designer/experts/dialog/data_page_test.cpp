@@ -1,0 +1,108 @@
+#include "designer/database/environment/project_folder.h"
+#include "designer/database/import/data_report.h"
+#include "designer/experts/dialog/shop.h"
+#include "platform/window/controls.h"
+#include "support/dialog_look.h"
+
+namespace vr {
+namespace {
+
+using namespace report_expert;
+
+auto tablesAre(std::string expected) {
+  return [expected](CDialog& page) {
+    auto& list = dynamic_cast<CListBox&>(*page.GetDlgItem(kTables));
+    std::string tables;
+    for (int i = 0; i < list.GetCount(); ++i)
+      tables += (i == list.GetCurSel() ? ">" : "") + list.GetText(i) + " ";
+    CHECK(tables == expected);
+    return true;
+  };
+}
+
+auto isEnabled(uint16_t control, bool expected) {
+  return [=](CDialog& page) {
+    return page.GetDlgItem(control)->IsWindowEnabled() == expected;
+  };
+}
+
+DialogScript onDataPage(const DialogScript& steps) {
+  DialogScript expert(kExpert);
+  expert.step("data", onPage(steps)).press(IDCANCEL);
+  return expert;
+}
+
+}  // namespace
+
+TEST_CASE("A table can be removed while nothing rests on it") {
+  Shop shop;
+  const Kept<RDReportDocument> document = shop.newReport();
+  ReportExpertInfo settings(document.get());
+  RDFieldDefinition* name = nullptr;
+  must(document->GetReportDefinition()->GetFieldManager().FindFieldByName("Customers.Name", name));
+  settings.AddField(*name);
+  onDataPage(DialogScript(kDataPage)
+                 .expect(tablesAre(">Orders Customers "))
+                 .select(kTables, "Customers")
+                 .expect(isEnabled(kDelete, false))
+                 .select(kTables, "Orders")
+                 .press(kDelete)
+                 .expect(tablesAre(">Customers "))
+                 .expect(isEnabled(kDelete, false)))
+      .queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The host's commands become tables") {
+  const DataReportFolder project;
+  const Shop shop;  // It logs off at the end.
+  ReportExpertInfo settings;
+  onDataPage(DialogScript(kDataPage).expect(isEnabled(kEnvironment, false))).queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+
+  settings.host.components = OpenProjectFolder(project.folder.path);
+  const auto chooses = [](std::string command) {
+    return [command](CDialog&) {
+      constexpr uint16_t kCommands = 16584, kTree = 17160;
+      DialogScript(kCommands)
+          .expand(kTree, "Shop")
+          .expand(kTree, "Archive")
+          .expand(kTree, "Customers")
+          .doubleClick(kTree, command)
+          .queue();
+      return true;
+    };
+  };
+  onDataPage(DialogScript(kDataPage)
+                 .step("choose", chooses("Orders"))
+                 .press(kEnvironment)
+                 .expect(tablesAre(">Shop_Orders "))
+                 .press(kDelete)
+                 .expect(tablesAre("")))
+      .queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The project's data sources are those of the driver for commands") {
+  Shop shop;
+  const auto choosesTable = [](CDialog&) {
+    constexpr uint16_t kServers = 16641, kTypes = 4060, kChooseTable = 16640, kNames = 4076, kLogOn = 50304;
+    DialogScript(kServers).select(kTypes, "Vivuda Zero (ADO) - Shop").press(IDOK).queue();
+    DialogScript(kLogOn).press(IDOK).queue();
+    DialogScript(kChooseTable).select(kNames, "customers").press(IDOK).press(IDCANCEL).queue();
+    return true;
+  };
+  ReportExpertInfo settings;
+  onDataPage(DialogScript(kDataPage)
+                 .step("choose", choosesTable)
+                 .press(kProject)
+                 .expect(tablesAre(">customers "))
+                 .step("look", looksRight("expert-data")))
+      .queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
+}  // namespace vr
