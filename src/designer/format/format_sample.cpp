@@ -14,7 +14,6 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kMargin = 140;  // twips
 constexpr Color kPaper{0xFFFFFF};
 
 // The first kind that applies names the object.
@@ -133,9 +132,7 @@ void PaintFormatSample(const FormatSample& sample, CDC& dc, Rect room) {
   dc.IntersectClipRect(room);
   {
     QMDrawContext context(dc);
-    Rect content = context.DeviceRectToTwips(room);
-    content = {content.left + kMargin, content.top + kMargin, content.right - kMargin,
-               content.bottom - kMargin};
+    const Rect content = context.DeviceRectToTwips(room).inflated(-kPaperMargin, -kPaperMargin);
     sample.border->Draw(content, context);
     if (context.SelectFont(sample.fontColour.GetFont())) {
       dc.SetBkOpaque(false);

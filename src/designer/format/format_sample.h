@@ -41,6 +41,8 @@ struct FormatSample {
 FormatSample MakeObjectSample(const RDReportObject&);
 FormatSample MakeFieldElementSample(const RDFieldElement&);
 
+constexpr int32_t kPaperMargin = 140;  // twips of paper around what a sample shows
+
 // Draws on paper what the object would look like. Formulas have no say.
 void PaintFormatSample(const FormatSample&, CDC&, Rect room);
 

@@ -1,5 +1,6 @@
 #include "designer/format/objects/drawing_sheet.h"
 
+#include "designer/format/format_sample.h"
 #include "framework/app/message.h"
 #include "framework/controls/image_button.h"
 #include "framework/draw/draw_context.h"
@@ -132,7 +133,7 @@ bool VRoundingPage::OnInitDialog() {
   auto& slider = control<CSliderCtrl>(kRounding);
   slider.SetRange(0, kMostRounding);
   slider.SetPos(TwipsToPixels({format_.corner.cx, 0}).x);
-  sample_.CreateEx(0, windowClass(), {}, WS_CHILD | WS_VISIBLE, {}, this, 0);
+  sample_.CreateEx(0, windowClass(), {}, WS_CHILD | WS_VISIBLE | WS_BORDER, {}, this, 0);
   PlaceOver(kRoundingSample, sample_);
   return focusFree;
 }
@@ -154,7 +155,7 @@ void VRoundingPage::Sample::OnPaint(CDC& dc) {
                       .corner = format.corner};
   border.SetLineStyles(format.lineStyle);
   QMDrawContext context(dc);
-  border.Draw(context.DeviceRectToTwips(GetClientRect()), context);
+  border.Draw(context.DeviceRectToTwips(GetClientRect()).inflated(-kPaperMargin, -kPaperMargin), context);
 }
 
 // ---- The sheet

@@ -1,6 +1,7 @@
 #include "designer/format/objects/highlighting_expert.h"
 
 #include "platform/window/script_steps.h"
+#include "support/change_controls.h"
 #include "support/field_uses.h"
 #include "support/format_pages.h"
 #include "support/test_pch.h"
@@ -168,7 +169,7 @@ TEST_CASE("conditions that nobody changes stay as they are") {
     must(field.object.SetHighlightingConditions(odd));
     const std::string uses = usesOf(field.fields());
     CHECK(field.edit(expert().select(kConditions, 0).select(kConditions, 1).select(kConditions, 2)) == odd);
-    field.edit(expert().select(kConditions, 0).select(kFontColour, "Red").press(kRemoveAll), IDCANCEL);
+    field.edit(expert().select(kConditions, 0).step("all", changesEverything()).press(kRemoveAll), IDCANCEL);
     CHECK(field.object.GetHighlightingConditions() == odd);
     CHECK(usesOf(field.fields()) == uses);
   }

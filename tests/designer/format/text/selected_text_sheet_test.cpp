@@ -135,7 +135,9 @@ TEST_CASE("tab stops stand in the order of their positions, and each position ha
   };
   for (const auto& one : cases) {
     SelectedText report;
-    CHECK(report.edit({DialogScript(one.change).step("look", looksRight("tabs"))}) == !one.tabs.empty());
+    CHECK(report.edit(
+              {DialogScript(one.change).step("look", looksRight(one.tabs.empty() ? "no-tabs" : "tabs"))}) ==
+          !one.tabs.empty());
     CHECK(report.tabs() == one.tabs);
     if (one.tabs.empty()) continue;
     must(report.document().Undo());
