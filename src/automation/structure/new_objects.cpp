@@ -143,15 +143,10 @@ struct NewSubreport {
 
 // After its title, or else after its file.
 std::string nameOfImport(RDReportDocument& subreport, const std::string& path) {
-  const auto isTaken = [&](const std::string& name) {
-    return subreport.FindSubreportByName(name, &subreport);
-  };
   const SummaryInfo* summary = subreport.GetSummaryInfo();
-  std::string name = summary ? summary->GetTitle() : "";
-  if (!name.empty() && !isTaken(name)) return name;
-  const std::string file = name = fileNameOf(path);
-  for (int n = 1; n < 100 && isTaken(name); ++n) name = file + (n < 10 ? " - 0" : " - ") + std::to_string(n);
-  return name;
+  const std::string title = summary ? summary->GetTitle() : "";
+  if (!title.empty() && !subreport.FindSubreportByName(title, &subreport)) return title;
+  return FreeSubreportName(subreport, fileNameOf(path));
 }
 
 }  // namespace

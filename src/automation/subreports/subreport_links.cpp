@@ -137,7 +137,9 @@ Status CMSubreportLinks::Delete(Ready, int32_t position) {
          {subreport->GetRecordSelectionFormula(), subreport->GetGroupSelectionFormula()})
       removeCondition(selection, *compared, *parameter);
   object().GetPromptingVarLinks()->RemoveLinkAt(&link);
-  if (madeForLink && parameter) parameter->GetOwner()->RemoveField(*parameter);
+  if (madeForLink && parameter && subreport && !parameter->IsUsed() &&
+      !IsNamedByFormula(*subreport, *parameter))
+    parameter->GetOwner()->RemoveField(*parameter);
   document()->GetReportDefinition()->Changed(ChangeSubreportLinks);
   if (RDReportDocument* shown = object().GetSubreportDocument()) shown->MarkSavedDataStale();
   return {};

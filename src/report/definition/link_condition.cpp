@@ -1,6 +1,9 @@
 #include "report/definition/link_condition.h"
 
+#include "framework/base/text.h"
+#include "report/definition/report_definition.h"
 #include "report/definition/selection_text.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {
@@ -11,7 +14,8 @@ constexpr const char *kLineEnd = "\r\n", *kNarrows = "formula = formula and ", *
 // Where the first condition goes, the next one has nothing to narrow any more.
 std::optional<std::string> textWithoutStatement(std::string text, const std::string& condition) {
   for (const std::string beginning : {kNarrows, kSelects}) {
-    const std::string statement = kLineEnd + beginning + condition, narrowing = kLineEnd + std::string(kNarrows);
+    const std::string statement = kLineEnd + beginning + condition,
+                      narrowing = kLineEnd + std::string(kNarrows);
     const size_t place = text.find(statement);
     if (place == std::string::npos) continue;
     text.erase(place, statement.size());
@@ -48,6 +52,16 @@ std::optional<std::string> TextWithoutLinkCondition(RDFormulaFieldDefinition& fo
            &term->right->field() == &parameter && textOf(*term->left, text) == name;
   });
   return removed ? std::optional(JoinTermTexts(text, terms)) : std::nullopt;
+}
+
+bool IsNamedByFormula(const RDReportDefinition& report, const RDFieldDefinition& field) {
+  const std::string reference = lowerText(field.GetFormulaReference());
+  const auto names = [&](const RDFormulaFieldDefinition* formula) {
+    return formula && lowerText(formula->GetFormulaText()).find(reference) != std::string::npos;
+  };
+  for (size_t i = 0; auto* formula = report.GetFieldManager().GetFieldAt<RDFormulaFieldDefinition>(i); ++i)
+    if (names(formula)) return true;
+  return names(report.GetRecordSelectionFormula()) || names(report.GetGroupSelectionFormula());
 }
 
 }  // namespace vr

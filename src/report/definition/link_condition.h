@@ -9,6 +9,7 @@ namespace vr {
 
 class RDFieldDefinition;
 class RDFormulaFieldDefinition;
+class RDReportDefinition;
 
 // A text that selects nothing yet takes the condition on a line of its own, whether it compiles or not. A
 // selection in the Basic syntax takes it as a statement.
@@ -17,5 +18,9 @@ std::string TextWithLinkCondition(RDFormulaFieldDefinition&, const std::string& 
 // The rest of the formula without its conditions "field = parameter"; nothing if it has none.
 std::optional<std::string> TextWithoutLinkCondition(RDFormulaFieldDefinition&, const RDFieldDefinition& field,
                                                     const RDFieldDefinition& parameter);
+
+// Whether a formula or a selection of the report names the field, also in a text that nobody uses: such a
+// formula counts no fields. The parameter of a link that ends stays as long as one does.
+bool IsNamedByFormula(const RDReportDefinition&, const RDFieldDefinition&);
 
 }  // namespace vr

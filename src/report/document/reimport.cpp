@@ -141,6 +141,13 @@ void exchange(RDSubreportObject& object, RDReportDocument& old, RDReportDocument
 
 }  // namespace
 
+std::string FreeSubreportName(RDReportDocument& subreport, const std::string& wanted) {
+  std::string name = wanted;
+  for (int n = 1; subreport.FindSubreportByName(name, &subreport); ++n)
+    name = wanted + (n < 10 ? " - 0" : " - ") + std::to_string(n);
+  return name;
+}
+
 ErrorCode OpenAsSubreport(RDReportDocument& main, const std::string& path, RDReportDocument*& subreport) {
   subreport = nullptr;
   const std::optional<FileStatus> file = statusOfPlainFile(path);

@@ -237,6 +237,11 @@ TEST_CASE("Subreports are new, or come from files, each with a name of its own")
     CHECK(!subreport->GetReportDefinition()->GetPageAreaPair());
   }
   CHECK(names == std::vector<std::string>{"Empty", "part.rpt", "part.rpt - 01"});
+  for (int n = 2; n < 100; ++n)
+    client.test.document().CreateSubreport()->SetReportName("part.rpt - " + std::string(n < 10 ? "0" : "") +
+                                                            std::to_string(n));
+  CHECK(!details.ImportSubreport(Ready(), path, 0, 3).status);
+  CHECK(client.test.document().GetSubreport(101)->GetReportName() == "part.rpt - 100");
 
   // No report is stored more than one level deep.
   const Section inner = handleOf<client::Report>(*client.test.document().GetSubreport(0)).Sections()["D"];

@@ -134,6 +134,19 @@ TEST_CASE("A parameter of the subreport can be fed as it is") {
   CHECK(linked.parameters() == 1);
 }
 
+TEST_CASE("The parameter of a link stays when a formula of the subreport names it") {
+  Linked linked;
+  CHECK(linked.add("{Orders.Id}", "{Orders.Id}") == "");
+  RDFormulaFieldDefinition* title = nullptr;
+  must(linked.subreport.GetFieldManager().AddFormulaField("Title", {}, title));
+  title->SetFormulaText("{?pm-orders.id} + 1");
+  linked.links.Delete(1);
+  CHECK(linked.links.Count() == 0);
+  CHECK(!linked.records.HasText());
+  CHECK(linked.parameters() == 1);
+  CHECK(!title->Compile());
+}
+
 TEST_CASE("What is known only at print time selects groups") {
   Linked linked;
   CHECK(linked.add("{Orders.Amount}", "Sum ({Orders.Amount})") == "");

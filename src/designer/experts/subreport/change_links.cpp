@@ -2,7 +2,6 @@
 // links before it may have changed the same selection.
 #include "designer/experts/subreport/link_items.h"
 #include "designer/fields/table_combo_boxes.h"
-#include "framework/base/text.h"
 #include "report/commands/command_groups.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/parameter_commands.h"
@@ -60,17 +59,6 @@ ParameterSettings settingsOfLinkParameter(const RDFieldDefinition& mainField) {
   }
   settings.optionFlag = kMadeForLink;
   return settings;
-}
-
-// Also in the text of a formula that nobody uses: such a formula counts no fields.
-bool isNamedByFormula(const RDReportDefinition& report, const RDFieldDefinition& field) {
-  const std::string reference = lowerText(field.GetFormulaReference());
-  const auto names = [&](const RDFormulaFieldDefinition* formula) {
-    return formula && lowerText(formula->GetFormulaText()).find(reference) != std::string::npos;
-  };
-  for (size_t i = 0; auto* formula = report.GetFieldManager().GetFieldAt<RDFormulaFieldDefinition>(i); ++i)
-    if (names(formula)) return true;
-  return names(report.GetRecordSelectionFormula()) || names(report.GetGroupSelectionFormula());
 }
 
 class ChangeSubreportLinksCommand : public QMStepwiseGroupCommand {
@@ -175,7 +163,7 @@ ErrorCode ChangeSubreportLinksCommand::removeOthers(const RDSubreportObject& obj
       if (auto e = children_.run(std::make_unique<RemoveSubreportLinkCommand>(GetDocument(), object, name)))
         return e;
     }
-    if (madeForLink && !parameter.IsUsedOrHeld() && !isNamedByFormula(definition, parameter))
+    if (madeForLink && !parameter.IsUsedOrHeld() && !IsNamedByFormula(definition, parameter))
       if (auto e = children_.run(std::make_unique<DeleteParameterCommand>(subreport, name))) return e;
   }
   return 0;

@@ -19,13 +19,6 @@ std::string nameInReport(RDReportDocument& subreport, const std::string& path) {
   return title.empty() ? fileNameOf(path) : title;
 }
 
-std::string freeName(RDReportDocument& subreport, const std::string& wanted) {
-  std::string name = wanted;
-  for (int n = 1; subreport.FindSubreportByName(name, &subreport); ++n)
-    name = wanted + (n < 10 ? " - 0" : " - ") + std::to_string(n);
-  return name;
-}
-
 }  // namespace
 
 UnplacedSubreport::UnplacedSubreport(RDReportDocument& container)
@@ -59,7 +52,8 @@ ErrorCode importSubreport(RDReportDocument& container, const std::string& path, 
     opened.Set(nullptr);
     return e;
   }
-  subreport->SetReportName(freeName(*subreport, name.empty() ? nameInReport(*subreport, path) : name));
+  subreport->SetReportName(
+      FreeSubreportName(*subreport, name.empty() ? nameInReport(*subreport, path) : name));
   return 0;
 }
 
