@@ -89,7 +89,7 @@ class VChartExpertDataDetailOptions : public ChartDataPanel {
   DroppedItems offered() const {
     return selectedFieldItems(tree_, [](VFieldListItem& item) { return item.GetField(); });
   }
-  bool canAddConditions() const;
+  bool canAddConditions(const DroppedItems&) const;
   bool canAddValues() const;
   std::optional<size_t> onlyCondition() const { return onlyRow(conditions_); }
   std::optional<size_t> onlyValue() const { return onlyRow(values_); }
@@ -131,6 +131,7 @@ bool VChartExpertDataDetailOptions::OnInitDialog() {
   };
   conditions_.take = [this](const DroppedItems& items) {
     addConditions(items);
+    UpdateControls();
   };
   values_.SubclassDlgItem(kValues, *this);
   values_.canDrag = false;
@@ -161,8 +162,7 @@ void VChartExpertDataDetailOptions::listValues() {
 
 // ---- What can be done
 
-bool VChartExpertDataDetailOptions::canAddConditions() const {
-  const DroppedItems items = offered();
+bool VChartExpertDataDetailOptions::canAddConditions(const DroppedItems& items) const {
   return !items.IsEmpty() && size_t(items.GetSize()) <= DetailChoice::kMostConditions &&
          std::ranges::all_of(
              items, [&](VFieldListItem* item) { return choice().TakesCondition(*item->GetField()); });
@@ -190,7 +190,7 @@ void VChartExpertDataDetailOptions::UpdateControls() {
   const std::optional<size_t> condition = onlyCondition(), value = onlyValue();
   const ChartValue* shown = value ? &choice().values[*value] : nullptr;
   enable(kConditions, onChange);
-  enable(kAddCondition, canAddConditions());
+  enable(kAddCondition, canAddConditions(offered()));
   enable(kRemoveCondition, onChange && !selectedRows(conditions_).empty());
   enable(kTopN, condition && !choice().values.empty());
   enable(kOrder, condition.has_value());
@@ -239,9 +239,8 @@ intptr_t VChartExpertDataDetailOptions::OnMessage(const Msg& m) {
 // ---- "On change of"
 
 void VChartExpertDataDetailOptions::addConditions(const DroppedItems& items) {
-  for (VFieldListItem* item : items)
-    if (RDFieldDefinition* field = item->GetField(); field && choice().TakesCondition(*field))
-      choice().AddCondition(*field);
+  if (!canAddConditions(items)) return;
+  for (VFieldListItem* item : items) choice().AddCondition(*item->GetField());
   listConditions();
 }
 

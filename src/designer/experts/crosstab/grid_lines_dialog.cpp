@@ -167,10 +167,13 @@ intptr_t VFormatGridLinesDialog::OnMessage(const Msg& m) {
   return 0;
 }
 
-// A kind is drawn whole, or beside the grand total, or not at all.
+// A kind is drawn whole, or beside the grand total, or not at all. Another one may be drawn together with it.
 void VFormatGridLinesDialog::draw(bool on) {
   lines_.SetDrawLine(kind(), on);
-  if (const auto totalOnly = totalOnlyKindOf(kind()); totalOnly && on) lines_.SetDrawLine(*totalOnly, false);
+  for (int i = 0; i < kListedKinds; ++i)
+    if (const auto totalOnly = totalOnlyKindOf(GridLineKind(i));
+        totalOnly && lines_.IsLineDrawn(GridLineKind(i)))
+      lines_.SetDrawLine(*totalOnly, false);
 }
 
 void VFormatGridLinesDialog::drawTotalOnly(bool on) {

@@ -93,6 +93,10 @@ void VCrossTabLayoutPage::DoDataExchange(CDataExchange& x) {
       auto& flags = grid_.groups[axis].back().options.groupFlags;
       flags[kSuppressSubtotalFlag] = flags[kSuppressLabelFlag] = false;
     }
+  // A label that is indented from now on stands in the row of its subtotal, and goes with it.
+  if (options.indentRowLabels && !before_.settings.options.indentRowLabels)
+    for (VCrossTabGroupDescription& row : grid_.groups.rows)
+      if (row.options.groupFlags[kSuppressSubtotalFlag]) row.options.groupFlags[kSuppressLabelFlag] = true;
   if (hasOtherLook()) style_.style = kCustomGridStyle;
 }
 

@@ -110,7 +110,7 @@ bool VInsertSubreportPage::OnMayLeave() {
 // ---- The insertion
 
 ErrorCode InsertSubreport(CWnd* parent, RDSection& section, Point at, const HostDesigners& host) {
-  constexpr int32_t kDistance = 40, kHeight = 720, kWidthOfEmptyReport = 8640;  // twips
+  constexpr int32_t kDistance = 40, kWidth = 8640, kHeight = 720;  // twips
   RDReportDefinition& report = *section.GetReportDefinition();
   RDReportDocument& document = *report.GetDocument();
   if (document.IsSubreport()) return QMSetError(error::invalidSection);
@@ -120,12 +120,12 @@ ErrorCode InsertSubreport(CWnd* parent, RDSection& section, Point at, const Host
   const RDReportDocument& subreport = *choice.GetSubreportDocument();
   const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::Field);
   if (!font) return QMSetError(error::memoryFull);
-  const int32_t content = subreport.GetReportDefinition()->GetContentWidth();
+  // What is wider than its object would be cut.
+  const int32_t width = std::max(kWidth, subreport.GetReportDefinition()->GetContentWidth());
   const Point corner{at.x + kDistance, at.y + kDistance};
   if (auto e = document.ConfirmAndSubmitCommand(std::make_unique<InsertSubreportCommand>(
-          document, section,
-          Rect{corner.x, corner.y, corner.x + (content ? content : kWidthOfEmptyReport), corner.y + kHeight},
-          subreport, font->GetKey(),
+          document, section, Rect{corner.x, corner.y, corner.x + width, corner.y + kHeight}, subreport,
+          font->GetKey(),
           choice.onDemand ? InsertSubreportCommand::Shown::OnDemand
                           : InsertSubreportCommand::Shown::InPlace)))
     return e;

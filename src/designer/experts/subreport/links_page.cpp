@@ -132,12 +132,11 @@ void VSubreportLinksPage::showLink() {
   listSubreportFields(*link);
 }
 
-// Each parameter is fed by one field. One that is made for the link stands first.
+// Each parameter is fed by one field. One that is made for the link stands first, unless its name is there
+// already.
 void VSubreportLinksPage::listParameters(const VLinkListItem& link) {
   newParameter_.DeleteAll();
   parameters_.DeleteAll();
-  if (!link.GetParameterField() || link.FeedsUsersParameter())
-    newParameter_.Add(std::make_unique<links_page::NewParameterItem>(link.GetText()));
   RDFieldManager& fields = subreport().GetReportDefinition()->GetFieldManager();
   FieldList list;
   FieldListBuilder(fields, list).AppendParameterFieldItems();
@@ -148,8 +147,18 @@ void VSubreportLinksPage::listParameters(const VLinkListItem& link) {
            });
   });
   addFieldItems(parameters_, fields, list);
+  RDFieldDefinition* shown = link.GetParameterField();
+  if (!shown || link.FeedsUsersParameter()) {
+    auto made = std::make_unique<links_page::NewParameterItem>(link.GetText());
+    const auto named = std::ranges::find(
+        list, made->GetText(), [](const FieldListItem& row) { return row.field->GetFormulaName(); });
+    if (named == list.end())
+      newParameter_.Add(std::move(made));
+    else if (!shown)
+      shown = named->field;
+  }
   parameter_.FillFields(FieldComboBox::Offer::AllFields, parameters_, &newParameter_);
-  parameter_.SelectField(link.GetParameterField());
+  parameter_.SelectField(shown);
 }
 
 void VSubreportLinksPage::listSubreportFields(const VLinkListItem& link) {

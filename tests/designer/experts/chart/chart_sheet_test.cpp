@@ -120,10 +120,10 @@ TEST_CASE("Fields are dragged to the lists, and away again") {
   DialogScript panel(kRecords);
   panel.step("drag", [&](CDialog& dialog) {
     CWnd &conditions = *dialog.GetDlgItem(kConditions), &values = *dialog.GetDlgItem(kValues);
-    drag(rowIn(dialog, kFields, "O.City"), {&conditions, {20, 40}});
-    drag(rowIn(dialog, kFields, "O.Country"), {&conditions, {20, 40}});
     drag(rowIn(dialog, kFields, "O.Amount"), {&values, {20, 20}});
     drag(rowIn(dialog, kFields, "O.Amount"), {&dialog, {5, 5}});  // Nothing takes it there.
+    drag(rowIn(dialog, kFields, "O.City"), {&conditions, {20, 40}});
+    drag(rowIn(dialog, kFields, "O.Country"), {&conditions, {20, 40}});
     return true;
   });
   const auto textAfter = [&](const DialogScript& steps) {
@@ -142,6 +142,24 @@ TEST_CASE("Fields are dragged to the lists, and away again") {
     return true;
   });
   CHECK(textAfter(panel) == "Sum of Amount by Country A");
+}
+
+TEST_CASE("No more fields are dropped together than a chart has conditions") {
+  ChartedReport report;
+  DialogScript panel = DialogScript(kRecords)
+                           .click(kFields, "O.Amount")
+                           .press(kAddCondition)
+                           .press(kAddValue)
+                           .click(kFields, "O.Country", MK_CONTROL)
+                           .click(kFields, "O.City", MK_CONTROL);
+  panel.step("drag", [](CDialog& dialog) {
+    const MousePlace from = rowIn(dialog, kFields, "O.City");
+    dragMouse({from, {from.window, from.at + Point{9, 0}}, {dialog.GetDlgItem(kConditions), {20, 40}}});
+    return true;
+  });
+  const auto made = runExpert(report, onRecordsPanel(panel));
+  REQUIRE(made);
+  CHECK(textOf(*made->data) == "Sum of Amount by Amount A");
 }
 
 TEST_CASE("Formulas that would count the chart's records are not offered") {

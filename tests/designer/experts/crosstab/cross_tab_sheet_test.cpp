@@ -255,6 +255,20 @@ TEST_CASE("Only an outer group can lose its subtotal, and then its label") {
   CHECK(chosen->groups.rows[0].colour == rgb(255, 255, 0));
 }
 
+TEST_CASE("Indented labels go with the subtotals that were suppressed before") {
+  const auto flagsAfter = [](DialogScript page) {
+    EditedCrossTab report;
+    const auto chosen =
+        report.run(DialogScript(kSheet).select(kTabs, 2).step("suppress", onPage(std::move(page))));
+    return chosen ? chosen->groups.rows[0].options.groupFlags : decltype(RDGroupOptions::groupFlags){};
+  };
+  const DialogScript suppressed = stylePage().select(kRowEntries, 0).check(kSuppressSubtotal);
+  CHECK_FALSE(flagsAfter(suppressed)[kSuppressLabelFlag]);
+  CHECK(flagsAfter(DialogScript(suppressed).check(kIndent))[kSuppressLabelFlag]);
+  CHECK_FALSE(flagsAfter(DialogScript(suppressed).check(kIndent).check(kIndent, false))[kSuppressLabelFlag]);
+  CHECK_FALSE(flagsAfter(stylePage().check(kIndent))[kSuppressLabelFlag]);
+}
+
 TEST_CASE("An alias is the only one, and an indent has its limits") {
   const struct {
     DialogScript wrong;

@@ -67,6 +67,9 @@ TEST_CASE("Lines are drawn whole, beside the grand total, or not at all") {
   GridOptions options;
   edited(options, onKind("Cells horizontal lines").check(kTotalOnly));
   CHECK(edited(options, onKind("Cells horizontal lines").check(kDraw)) == "16 17 18 19");
+  // The horizontal lines of the row labels come back with the vertical ones, and are whole then.
+  edited(options, onKind("Row labels horizontal lines").check(kTotalOnly));
+  CHECK(edited(options, onKind("Row labels vertical lines").check(kDraw)) == "16 17 18 19");
 }
 
 TEST_CASE("A line has the width that its name says, unless it is dashed") {

@@ -115,6 +115,8 @@ TEST_CASE("A subreport from a file prints the orders of each customer, also when
         "Customers.id > ?Pm-Customers.id = Orders.customer | (" + selection +
             ")\r\nand\r\n{Orders.customer} = {?Pm-Customers.id} |  | Pm-Customers.id");
   CHECK(customers.document->GetSubreport(0)->GetReportName() == "orders.rpt");
+  const RDSubreportObject& placed = *customers.report().GetSubreportObjects()[0];
+  CHECK(placed.GetSize() == Size{8640, 720});
   std::string undone;
   CHECK_FALSE(customers.document->GetUndoName(undone));
 

@@ -184,6 +184,19 @@ TEST_CASE("A name that another parameter has gets a number") {
         "Pm-Orders.Id??01");
 }
 
+TEST_CASE("A link that is added again shows its former parameter, once") {
+  EditedReport report;
+  REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
+  DialogScript again = links().press(kRemove);
+  add(again, "Orders", "Id").expect([](CDialog& dialog) {
+    const auto& offered = dynamic_cast<const CComboBox&>(*dialog.GetDlgItem(kParameter));
+    int named = 0;
+    for (int row = 0; row < offered.GetCount(); ++row) named += offered.GetLBText(row) == "?Pm-Orders.Id";
+    return named == 1 && offered.GetWindowText() == "?Pm-Orders.Id";
+  });
+  CHECK_FALSE(report.edit(again.press(IDOK)));
+}
+
 TEST_CASE("A field can be dragged to the links") {
   EditedReport report;
   const auto drags = [](CDialog& dialog) {
