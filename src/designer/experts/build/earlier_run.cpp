@@ -11,26 +11,35 @@
 namespace vr {
 namespace {
 
-// The heading of an object in the details stands right above it, with the text of the field's heading. Users
-// edit the text, and move headings.
-RDTextObject* findHeading(const RDReportDefinition& report, const RDReportObject& shown,
-                          const std::string& text) {
+const RDArea& areaOfHeadings(const RDReportDefinition& report) {
   const RDAreaPair* pair = report.GetPageAreaPair();
-  if (!pair) pair = report.GetReportAreaPair();
-  RDTextObject* best = nullptr;
-  int bestRank = 0;
-  for (auto& section : pair->GetHeaderArea().GetSections())
-    for (auto& object : section->GetObjects()) {
-      auto* heading = dynamic_cast<RDTextObject*>(object.get());
-      if (!heading) continue;
-      const bool isAbove =
-          heading->GetPosition().x == shown.GetPosition().x && heading->GetWidth() == shown.GetWidth();
-      const int rank = 2 * (heading->GetText() == text) + isAbove;
-      if (rank <= bestRank) continue;
-      best = heading;
-      bestRank = rank;
-    }
-  return best;
+  return (pair ? pair : report.GetReportAreaPair())->GetHeaderArea();
+}
+
+RDTextObject* findText(const RDArea& area, const std::string& text) {
+  for (auto& section : area.GetSections())
+    if (RDTextObject* found = section->FindTextObjectByText(text)) return found;
+  return nullptr;
+}
+
+// The line on which headings stand, by the first that nobody has edited.
+std::optional<int32_t> findLineOfHeadings(const ExpertBuild& build) {
+  for (const std::string& heading : build.settings.snapshot->headings)
+    if (const RDTextObject* text = findText(areaOfHeadings(build.report), heading))
+      return text->GetPosition().y;
+  return {};
+}
+
+// A heading has the text of the field's heading, or was edited and stands above the field on their line.
+RDTextObject* findHeading(const ExpertBuild& build, const RDReportObject& shown, const std::string& text,
+                          std::optional<int32_t> line) {
+  const RDArea& area = areaOfHeadings(build.report);
+  if (RDTextObject* found = findText(area, text)) return found;
+  for (auto& section : area.GetSections())
+    for (auto& object : section->GetObjects())
+      if (object->IsTextObject() && object->GetPosition() == Point{shown.GetPosition().x, line.value_or(-1)})
+        return static_cast<RDTextObject*>(object.get());
+  return nullptr;
 }
 
 // Columns are laid out anew when others are chosen. Letters and forms have none: there each field stays that
@@ -48,10 +57,10 @@ bool staysInPlace(const ExpertBuild& build, const FieldReference& field) {
 }
 
 ErrorCode removeField(ExpertBuild& build, const RDFieldDefinition& field, const std::string& headingBefore,
-                      bool stays) {
+                      std::optional<int32_t> lineOfHeadings, bool stays) {
   RDReportObject* shown = build.report.GetDetailArea()->FindFieldObject(field);
   if (!shown) return 0;
-  RDTextObject* heading = findHeading(build.report, *shown, headingBefore);
+  RDTextObject* heading = findHeading(build, *shown, headingBefore, lineOfHeadings);
   const bool isEdited = heading && heading->GetText() != headingBefore;
   const bool isRenamed = field.GetColumnHeading() != headingBefore;
   if (stays) {
@@ -101,9 +110,11 @@ ErrorCode clearOthers(ExpertBuild& build, const RDAreaPair& pair,
 ErrorCode RemovePreviousExpertObjects(ExpertBuild& build) {
   ExpertReportSnapshot& earlier = *build.settings.snapshot;
   for (RDSection* section : build.report.GetSections()) section->RemoveUnusedGuidelines(true);
+  const std::optional<int32_t> line = findLineOfHeadings(build);
   for (size_t i = 0; i < earlier.fields.size(); ++i)
     if (const FieldReference& field = earlier.fields[i])
-      if (auto e = removeField(build, *field, earlier.headings[i], staysInPlace(build, field))) return e;
+      if (auto e = removeField(build, *field, earlier.headings[i], line, staysInPlace(build, field)))
+        return e;
   for (size_t i = 0; i < earlier.pictureObjects.size(); ++i)
     if (!isChosen(build.settings, earlier.pictures[i]))
       if (auto e = build.report.RemoveObject(*earlier.pictureObjects[i])) return e;

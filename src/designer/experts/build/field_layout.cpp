@@ -8,6 +8,7 @@
 #include "report/commands/objects/insert_text.h"
 #include "report/definition/report_definition.h"
 #include "report/formats/default_formats.h"
+#include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "values/format.h"
@@ -94,9 +95,9 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
   constexpr uint32_t kLengthOfNothing = 6;
   FontManager& fonts = *build.report.GetFontManager();
   const LogicalFont* font = GetNewObjectFont(fonts, NewObjectFontSlot::Field);
-  const LogicalFont* headingFont =
-      fonts.GetFontForCharFormat({.mask = CFM_BOLD, .weight = kBoldFontWeight},
-                                 *GetNewObjectFont(fonts, NewObjectFontSlot::FieldHeading));
+  const LogicalFont* headingFont = GetNewObjectFont(fonts, NewObjectFontSlot::FieldHeading);
+  if (headingFont)
+    headingFont = fonts.GetFontForCharFormat({.mask = CFM_BOLD, .weight = kBoldFontWeight}, *headingFont);
   const auto& sections = build.report.GetDetailArea()->GetHeaderArea().GetSections();
   if (!font || !headingFont || sections.IsEmpty()) return QMSetError(error::memoryFull);
   const RDSection& details = *sections[sections.GetSize() - 1];

@@ -1,4 +1,6 @@
 // The expert runs again on a report that it has made.
+#include <set>
+
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/font_manager.h"
 #include "report/bands/areas.h"
@@ -69,6 +71,23 @@ TEST_CASE("What is chosen otherwise changes, and what the user has placed stays"
   CHECK(printed.find(" Note\n") != std::string::npos);
   CHECK(printed.find("\nEnd\n") != std::string::npos);
   CHECK(without(without(printed, " Note"), "End\n") == fresh.print());
+}
+
+TEST_CASE("A heading that was edited keeps its text, and other texts above the columns stay") {
+  Totals report;
+  report.build();
+  RDSection& header = report.section(AreaKind::Page);
+  must(header.FindTextObjectByText("quantity")->SetText("Pieces"));
+  const RDReportObject& day = *header.FindTextObjectByText("day");
+  writeText(header, "Draft", {day.GetPosition().x, 560});
+  must(report.definition().RemoveObject(*header.FindTextObjectByText("product")));
+  report.enterAgain();
+  report.choose({"Orders.Id"});
+  report.build();
+  std::set<std::string> texts;
+  for (auto& object : header.GetObjects())
+    if (const auto* text = dynamic_cast<const RDTextObject*>(object.get())) texts.insert(text->GetText());
+  CHECK(texts == std::set<std::string>{"Draft", "Pieces", "day", "id", "price", "product"});
 }
 
 TEST_CASE("Without a chart, the expert removes its own and no other") {
