@@ -5,6 +5,7 @@
 #include "database/access/opened_database.h"
 #include "database/definition/table_item.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 
 namespace vr {
@@ -15,7 +16,10 @@ constexpr FieldKind kMadeByUsers[] = {FieldKind::Database, FieldKind::Formula, F
 
 }  // namespace
 
-EnteredReport::EnteredReport(RDReportDefinition& report) : report_(report) {
+EnteredReport::EnteredReport(RDReportDefinition& report)
+    : report_(report),
+      wasModified_(report.GetDocument()->IsModified()),
+      modificationDate_(report.GetDocument()->modificationDate) {
   DBConnectionRecord& connection = report.GetDatabaseDefinition().GetOpenedDatabase().Connection();
   for (const auto& table : connection.Tables())
     tables_.push_back(
@@ -26,7 +30,8 @@ EnteredReport::EnteredReport(RDReportDefinition& report) : report_(report) {
       Field& kept = fields_.emplace_back();
       kept.field = FieldReference(nullptr, field, CountedAs::Nothing);
       kept.heading = field->GetColumnHeading();
-      if (field->IsOlapField()) kept.members = static_cast<RDOLAPDatabaseFieldDefinition*>(field)->GetMembers();
+      if (field->IsOlapField())
+        kept.members = static_cast<RDOLAPDatabaseFieldDefinition*>(field)->GetMembers();
     }
 }
 
@@ -34,6 +39,9 @@ EnteredReport::~EnteredReport() {
   if (keeps_) return;
   restoreFields();
   restoreTables();
+  RDReportDocument& document = *report_.GetDocument();
+  document.SetModified(wasModified_, ModificationDate::Keep);
+  document.modificationDate = modificationDate_;
 }
 
 void EnteredReport::restoreFields() const {

@@ -2,6 +2,7 @@
 // their links and indexes, and its fields with their headings and members.
 #pragma once
 #include "database/access/connection_record.h"
+#include "framework/base/date.h"
 #include "platform/base/types.h"
 #include "report/fields/database_field.h"
 
@@ -34,6 +35,8 @@ class EnteredReport {
   void restoreTables() const;
 
   RDReportDefinition& report_;
+  const bool wasModified_;
+  const DateTime modificationDate_;
   bool keeps_ = false;
   std::vector<Table> tables_;
   DBLinkList links_;

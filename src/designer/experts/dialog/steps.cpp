@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "charts/data/analysis_object.h"
 #include "designer/experts/chart_step.h"
 #include "designer/experts/crosstab/fields_page.h"
 #include "designer/experts/crosstab/style_page.h"
@@ -139,7 +140,13 @@ bool CanLinkTables(const ReportExpertInfo& settings) {
 }
 
 ChartSource chartSourceOf(const ReportExpertInfo& settings) {
-  return settings.expertKind == CrossTab ? ChartSource(settings.crossTab) : ChartSource(settings.groups);
+  if (settings.expertKind == CrossTab) return ChartSource(settings.crossTab);
+  ChartSource source;
+  const RDAnalysisObject* chart = settings.chart.chartObject;
+  if (const RDValueGridDefinitionBase* data = chart ? chart->GetValueGridDefinition() : nullptr)
+    source = ChartSource(settings.GetReportDefinition(), data->GetShownGrid());
+  source.groups = ChartSource(settings.groups).groups;
+  return source;
 }
 
 }  // namespace vr

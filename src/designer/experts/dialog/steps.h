@@ -52,7 +52,8 @@ std::span<const ExpertStep> GetExpertSteps();
 // Whether there are tables to be linked, and links that the report keeps itself.
 bool CanLinkTables(const ReportExpertInfo&);
 
-// What a chart of the expert can show: the groups and the cross-tab that are yet to be made.
+// What a chart of the expert can show: the groups or the cross-tab that are yet to be made, and the grid that
+// the report's chart shows already.
 ChartSource chartSourceOf(const ReportExpertInfo&);
 
 }  // namespace vr

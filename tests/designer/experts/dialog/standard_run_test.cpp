@@ -4,6 +4,7 @@
 #include "designer/experts/gallery/report_gallery.h"
 #include "framework/document/summary_info.h"
 #include "framework/files/tlv_file.h"
+#include "report/text/text_object.h"
 #include "support/dialog_look.h"
 #include "support/orders_report.h"
 
@@ -12,6 +13,24 @@ namespace {
 
 constexpr uint16_t kGallery = 16819;
 using namespace report_expert;
+
+// Names and orders in groups of countries, with the sums of what was ordered.
+void makeStandardReport(RDReportDocument& document) {
+  const auto field = [&](std::string_view name) -> RDFieldDefinition& {
+    RDFieldDefinition* found = nullptr;
+    must(document.GetReportDefinition()->GetFieldManager().FindFieldByName(name, found));
+    return *found;
+  };
+  ReportExpertInfo settings(&document);
+  settings.expertKind = ExpertKind::Standard;
+  settings.AddField(field("Orders.Id"));
+  settings.AddField(field("Customers.Name"));
+  auto& group =
+      settings.groups.Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&field("Customers.Country"))));
+  group.summaries.Add(
+      std::make_unique<GroupWizardSortItem>(SummaryOperands{&field("Orders.Quantity"), vrSTSum}));
+  must(BuildExpertReport(document, settings));
+}
 
 }  // namespace
 
@@ -64,22 +83,7 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
   Shop shop;
   const Kept<RDReportDocument> document = shop.newReport();
   RDReportDefinition& report = *document->GetReportDefinition();
-  const auto field = [&](std::string_view name) -> RDFieldDefinition& {
-    RDFieldDefinition* found = nullptr;
-    must(report.GetFieldManager().FindFieldByName(name, found));
-    return *found;
-  };
-  {
-    ReportExpertInfo settings(document.get());
-    settings.expertKind = ExpertKind::Standard;
-    settings.AddField(field("Orders.Id"));
-    settings.AddField(field("Customers.Name"));
-    auto& group =
-        settings.groups.Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&field("Customers.Country"))));
-    group.summaries.Add(
-        std::make_unique<GroupWizardSortItem>(SummaryOperands{&field("Orders.Quantity"), vrSTSum}));
-    must(BuildExpertReport(*document, settings));
-  }
+  makeStandardReport(*document);
   const auto everything = [&] {
     auto file = std::make_unique<QMMemFile>();
     QMMemFile& bytes = *file;
@@ -88,6 +92,7 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
     return recordsOf(report) + bytes.GetBytes() + document->GetSummaryInfo()->GetTitle();
   };
   const std::string before = everything();
+  document->SetModified(false);
 
   DialogScript::answer("remove all the links", IDYES);
   DialogScript::answer("multiple starting points", IDOK);
@@ -113,6 +118,48 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
   CHECK(ReenterReportExpert(nullptr, *document) == 0);
   CHECK(DialogScript::failures() == "");
   CHECK(everything() == before);
+  CHECK(!document->IsModified());
+}
+
+TEST_CASE("A report that is entered again changes only in what the user has changed") {
+  Shop shop;
+  const std::string file = shop.folder / "orders.rpt";
+  {
+    const Kept<RDReportDocument> document = shop.newReport();
+    makeStandardReport(*document);
+    RDSection& footer = *document->GetReportDefinition()->GetSection(AreaKind::Page, 0, 0, false);
+    document->GetReportDefinition()->InsertObject(
+        RDTextObject::CreateWithText(&footer, "Placed by hand", nullptr), footer, {0, 0, 4000, 240});
+    must(document->SaveToFile(file, false));
+  }
+  OpenReport report(file);
+  DialogScript(kExpert)
+      .select(kTabs, "Fields")
+      .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "product").press(kAddField)))
+      .press(kNext)
+      .step("groups", onPage(DialogScript(kGroupPage)
+                                 .select(kGroups, 0)
+                                 .press(kRemoveGroup)
+                                 .click(kGroupTree, "product")
+                                 .press(kAddGroup)))
+      .press(IDOK)
+      .queue();
+  REQUIRE(ReenterReportExpert(nullptr, report.document()) == 0);
+  CHECK(DialogScript::failures() == "");
+
+  std::string printed;
+  for (const std::string& line : shop.print(report.document())) printed += line + '\n';
+  CAPTURE(printed);
+  const auto stands = [&](const std::string& text) {
+    return printed.find(text) != std::string::npos;
+  };
+  CHECK(stands("Placed by hand"));
+  CHECK(stands("id product name"));
+  for (const std::string& row :
+       shop.column("SELECT o.id || '.00 ' || o.product || ' ' || c.name FROM orders o "
+                   "JOIN customers c ON c.id = o.customer"))
+    CHECK(stands(row));
+  CHECK(report.document().GetReportDefinition()->GetNumberOfGroups() == 1);
 }
 
 }  // namespace vr
