@@ -193,11 +193,14 @@ ErrorCode VDatabaseLocationDialog::removeTable() {
   if (DBDefCountUsedTableFields(database_, connection().ItemOf(*table_)) > 0 &&
       QMMessageBoxFmt(this, textId::removeFile, textId::askRemoveUsedFile, MB_OKCANCEL) != IDOK)
     return QMSetError(error::userCancelled);
-  DBTableRecord& removed = *table_;
   const auto& tables = connection().Tables();
   const size_t next = size_t(tables_.GetCurSel()) + 1;
-  table_ = next < tables.size() ? tables[next].get() : next > 1 ? tables[next - 2].get() : nullptr;
-  return DBDefRemoveTableWithFields(database_, removed);
+  DBTableRecord* const neighbour = next < tables.size() ? tables[next].get()
+                                   : next > 1           ? tables[next - 2].get()
+                                                        : nullptr;
+  if (auto e = DBDefRemoveTableWithFields(database_, *table_)) return e;
+  table_ = neighbour;
+  return 0;
 }
 
 ErrorCode VDatabaseLocationDialog::renameTable() {

@@ -65,22 +65,26 @@ struct Move {
   DBTableRecord moved;
 };
 
-// The others on the server keep their names there.
+// The others on the server keep their names on another one. A file replaces only the same table.
 ErrorCode findServerMoves(const DBConnectionRecord& connection, const DBTableRecord& table,
                           const DBTableRecord& now, std::vector<Move>& moves) {
   std::vector<size_t> places;
-  if (!now.isServerTable || DBTablesOnSameServer(table, now)) return 0;
+  if (now.isServerTable && DBTablesOnSameServer(table, now)) return 0;
   if (auto e = DBFindTablesOnSameServer(connection, table, places)) return e;
   const bool isRenamed = now.location != table.location;
   for (const size_t place : places) {
     DBTableRecord& other = *connection.Tables()[place];
     if (&other == &table) continue;
     const bool isSameTable = other.location == table.location;
+    if (!now.isServerTable && !isSameTable) continue;
     DBTableRecord moved = other;
-    if (auto e =
-            DBMoveTableToSession(moved, isRenamed ? now.location : other.location, other.kind, now.session,
-                                 isSameTable ? DBLocationChange::Whole : DBLocationChange::KeepTableName))
+    if (!now.isServerTable) {
+      takePlace(now, moved);
+    } else if (auto e = DBMoveTableToSession(
+                   moved, isRenamed ? now.location : other.location, other.kind, now.session,
+                   isSameTable ? DBLocationChange::Whole : DBLocationChange::KeepTableName)) {
       return e;
+    }
     moves.push_back({&other, std::move(moved)});
   }
   return 0;

@@ -1,6 +1,7 @@
 #include "database/definition/table_list.h"
 #include "designer/database/location/location_command.h"
 #include "engine/servers/server_report.h"
+#include "platform/window/controls.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/standard_dialogs.h"
 #include "report/fields/formula_field.h"
@@ -84,6 +85,26 @@ TEST_CASE("A table is removed with the report's fields, after a question") {
   DBDefEndRead(report.opened());
   report.request.owner = nullptr;
   CHECK(DBDefRunLocationDialog(report.opened(), report.request) == error::mainWindowNotFound);
+}
+
+TEST_CASE("A table that cannot be removed stays selected") {
+  GoodsPlaces report;
+  addGoods(report.tables, BackEnd::Sqlite);
+  addGoods(report.tables, BackEnd::Postgres);
+  report.opened().Connection().Tables()[1]->name = "second";
+  const auto startReading = [&](CDialog&) {
+    return !DBDefPrepareRead(report.opened());
+  };
+  const auto firstIsSelected = [](CDialog& dialog) {
+    return static_cast<CListBox*>(dialog.GetDlgItem(kTables))->GetCurSel() == 0;
+  };
+  DialogScript::answer("", IDOK);
+  CHECK(report.run(
+            Operation::Remove,
+            DialogScript(kRemove).expect(startReading).press(kAction).expect(firstIsSelected).press(IDOK)) ==
+        error::userCancelled);
+  DBDefEndRead(report.opened());
+  CHECK(report.names() == "goods second ");
 }
 
 TEST_CASE("Formulas follow a new alias") {

@@ -154,4 +154,18 @@ TEST_CASE_FIXTURE(MovedFiles, "A file's table can move to a server, and back") {
   CHECK(tables.rows() == std::vector<std::string>{"1"});
 }
 
+TEST_CASE_FIXTURE(MovedFiles, "A server's table takes its other aliases along to a file") {
+  const SampleDatabase server(BackEnd::Sqlite, "CREATE TABLE orders(id int); CREATE TABLE items(id int)");
+  for (const char* name : {"orders", "items"}) addTable(tables, server, name);
+  DBConnectionRecord& connection = tables.database.Connection();
+  DBTableRecord again = *connection.Tables()[0];
+  again.name = "again";
+  connection.Append(again);
+  const DataExplorerChoice choice = {.directory = folder / "new/orders.dbf"};
+  CHECK(move(choice, IDCANCEL) == "orders items orders ");
+  CHECK(move(choice, IDYES) == "/new/orders.dbf items /new/orders.dbf ");
+  CHECK(connection.Tables()[2]->name == "again");
+  CHECK(DialogScript::failures() == "");
+}
+
 }  // namespace vr
