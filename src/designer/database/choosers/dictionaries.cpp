@@ -26,6 +26,17 @@ ErrorCode chooseFile(const FileChoice& choice, std::string& path) {
   return 0;
 }
 
+ErrorCode chooseAnyDictionary(CWnd* parent, uint32_t title, std::string& path) {
+  return chooseFile({.owner = parent,
+                     .title = resourceText(title),
+                     .folder = GetReportDirectory(),
+                     .fileName = kDictionaryPatterns,
+                     .defaultExtension = kDictionaryExtension,
+                     .filters = {{resourceText(textId::dictionaryFiles), kDictionaryPatterns},
+                                 {resourceText(textId::currentFile), "*.dc5"}}},
+                    path);
+}
+
 // A dictionary's place is its path. A connect text may stand before it, on a line of its own.
 struct DictionaryPlace {
   std::string connectText, file;
@@ -76,18 +87,12 @@ ErrorCode chooseView(CWnd* parent, const std::string& preferred, DictionaryChoic
 // ---- Dictionaries
 
 ErrorCode ChooseDictionaryToOpen(CWnd* parent, std::string& path) {
-  return chooseFile({.owner = parent,
-                     .title = resourceText(textId::fileOpen),
-                     .folder = GetReportDirectory(),
-                     .fileName = kDictionaryPatterns,
-                     .defaultExtension = kDictionaryExtension,
-                     .filters = {{resourceText(textId::dictionaryFiles), kDictionaryPatterns},
-                                 {resourceText(textId::currentFile), "*.dc5"}}},
-                    path);
+  return chooseAnyDictionary(parent, textId::fileOpen, path);
 }
 
 ErrorCode ChooseDictionaryNewLocation(CWnd* parent, std::string& path) {
   const std::string file = splitPlace(path).file, name = fileNameOf(file);
+  if (name.empty()) return chooseAnyDictionary(parent, textId::chooseNewLocation, path);
   return chooseFile({.owner = parent,
                      .title = resourceText(textId::chooseNewLocation),
                      .folder = folderOf(file),

@@ -14,7 +14,7 @@ class DictView;
 
 // "File Open".
 ErrorCode ChooseDictionaryToOpen(CWnd* parent, std::string& path);
-// "Choose New Location", for the dictionary that had this path.
+// "Choose New Location", for the dictionary that had this path. Without one, it begins where reports lie.
 ErrorCode ChooseDictionaryNewLocation(CWnd* parent, std::string& path);
 
 struct DictionaryChoice {

@@ -1,6 +1,7 @@
 #include "designer/database/explorer/files.h"
 
 #include "database/access/opened_tables.h"
+#include "designer/database/choosers/dictionaries.h"
 #include "designer/database/choosers/query_file.h"
 #include "designer/database/explorer/bridge.h"
 #include "designer/database/explorer/kept_sources.h"
@@ -86,14 +87,6 @@ std::string driverNameOf(const DBLogOnInfo& file) {
 
 // ---- Dictionaries and queries
 
-std::optional<std::string> chooseDictionary(CWnd* owner) {
-  return ChooseFileToOpen({.owner = owner,
-                           .title = resourceText(textId::chooseNewLocation),
-                           .folder = GetReportDirectory(),
-                           .fileName = "*.dc5;*.dct",
-                           .defaultExtension = "dc5"});
-}
-
 void addAction(ExplorerNode& folder, ExplorerNodeKind kind, uint32_t text, ExplorerRole role = {}) {
   std::string name = resourceText(text);
   if (!folder.FindChildByName(name)) folder.AddChild(std::make_unique<ExplorerNode>(kind, name, role));
@@ -132,7 +125,7 @@ uint32_t DocumentsFolderText() {
 }
 
 ErrorCode FillDocuments(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction) {
-  const bool hasBridge = folder.GetName() == resourceText(textId::dictionaryFilesFolder);
+  const bool hasBridge = IsBridgeInstalled();
   addAction(folder, ExplorerNodeKind::FindDatabaseFile,
             hasBridge ? textId::openDictionaryFile : textId::findDictionaryFile);
   addAction(folder, ExplorerNodeKind::FindQueryFile, textId::findQueryFile);
@@ -141,13 +134,17 @@ ErrorCode FillDocuments(ExplorerNode& folder, const DataExplorerTask&, ExplorerA
 }
 
 ErrorCode FindDocument(ExplorerNode& finder, const DataExplorerTask& task, ExplorerAction) {
-  const std::optional<std::string> path = finder.GetKind() == ExplorerNodeKind::FindQueryFile
-                                              ? ChooseQueryFile(task.owner)
-                                              : chooseDictionary(task.owner);
-  if (!path) return QMSetError(error::userCancelled);
+  std::string path;
+  if (finder.GetKind() == ExplorerNodeKind::FindQueryFile) {
+    const std::optional<std::string> query = ChooseQueryFile(task.owner);
+    if (!query) return QMSetError(error::userCancelled);
+    path = *query;
+  } else if (auto e = ChooseDictionaryNewLocation(task.owner, path)) {
+    return e;
+  }
   ExplorerNode& document =
-      finder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::DatabaseFile, fileNameOf(*path)));
-  document.SetProperty(ExplorerProperty::Directory, *path);
+      finder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::DatabaseFile, fileNameOf(path)));
+  document.SetProperty(ExplorerProperty::Directory, path);
   document.SetSourceType(ExplorerSourceType::Document);
   finder.AddNewConnectionChild(textId::findAnotherFile);
   AddToHistory(document);
