@@ -2,6 +2,7 @@
 #include "designer/database/explorer/session.h"
 
 #include <filesystem>
+#include <iostream>
 
 #include "automation/needs/designer.h"
 #include "database/access/registry/driver_registry.h"
@@ -82,6 +83,30 @@ struct ExploredShop : DataExplorerListener {
   }
 };
 
+// Without names it would keep no history.
+struct NamedApp : QMModuleApp {
+  NamedApp() {
+    registryKey = "Maker";
+    profileName = "Designer";
+  }
+};
+
+constexpr uint16_t kLogOnDialog = 50304, kPassword = 105;
+
+// The tables of the server, to which the favorite and then the history have led.
+std::string connectAgain(const std::string& server) {
+  std::string tables;
+  for (const std::string folder : {"Favorites/", "History/"}) {
+    DataExplorerScope explorer({.chooseOnly = true});
+    DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+    tables += ExploredShop::opened(*explorer, folder + server) + ' ';
+    ExplorerNode* const connected[] = {&ExploredShop::node(*explorer, folder + server)};
+    CHECK(!explorer->RemoveNodes(connected));
+  }
+  CHECK(DialogScript::failures() == "");
+  return tables;
+}
+
 }  // namespace
 
 TEST_CASE_FIXTURE(ExploredShop, "Tables of a data source are listed, added and removed") {
@@ -125,9 +150,7 @@ TEST_CASE_FIXTURE(ExploredShop, "Data sources may be called like their folder or
 }
 
 TEST_CASE_FIXTURE(ExploredShop, "A server is connected wherever it stands in the tree") {
-  QMModuleApp app;  // Without names it would keep no history.
-  app.registryKey = "Maker";
-  app.profileName = "Designer";
+  const NamedApp app;
   DataExplorerScope explorer({.mode = DataExplorerTask::Mode::LogOn});
   ExplorerNode* const source[] = {&node(*explorer, "ODBC/Shop")};
   CHECK(!explorer->AddNodes(source));
@@ -210,13 +233,18 @@ TEST_CASE_FIXTURE(ExploredShop, "Tables are listed anew when the options or the 
   CHECK(opened(*explorer, "ODBC/Shop") == "big, Customers, it's, orders*");
 }
 
+TEST_CASE("The next process connects again" * doctest::skip()) {  // the case below starts it
+  setenv("XDG_CONFIG_HOME", getenv("VR_KEPT_SETTINGS"), 1);
+  const NamedApp app;
+  std::cout << '<' << connectAgain(getenv("VR_KEPT_SERVER")) << '>';
+  ReleaseDataExplorerSession();
+}
+
 TEST_CASE_FIXTURE(ExploredShop,
                   "Logging on with the user's help, and again from the history and the favorites") {
-  constexpr uint16_t kServer = 101, kUser = 104, kPassword = 105, kLogOnDialog = 50304;
+  constexpr uint16_t kServer = 101, kUser = 104;
   const SampleDatabase far(BackEnd::Postgres, "CREATE TABLE far(n int)");
-  QMModuleApp app;  // Without names it would keep no history.
-  app.registryKey = "Maker";
-  app.profileName = "Designer";
+  const NamedApp app;
   std::string path = "ODBC/" + far.server();
   {
     DataExplorerScope explorer({.chooseOnly = true, .mode = DataExplorerTask::Mode::LogOn});
@@ -248,13 +276,11 @@ TEST_CASE_FIXTURE(ExploredShop,
   CHECK(!DBReleaseThreadSessions({.kept = true}));
   ReleaseDataExplorerSession();
 
-  for (const std::string folder : {"Favorites/", "History/"}) {
-    DataExplorerScope explorer({.chooseOnly = true});
-    DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
-    CHECK(opened(*explorer, folder + far.server()) == "public.far");
-    ExplorerNode* const server[] = {&node(*explorer, folder + far.server())};
-    CHECK(!explorer->RemoveNodes(server));
-  }
+  CHECK(connectAgain(far.server()) == "public.far public.far ");
+  setenv("VR_KEPT_SETTINGS", settingsFolder().c_str(), 1);
+  setenv("VR_KEPT_SERVER", far.server().c_str(), 1);
+  const std::string said = outputOf({"/proc/self/exe", "--no-skip", "-tc=The next process connects again"});
+  CHECK(said.find("<public.far public.far >") != said.npos);
   CHECK(DialogScript::failures() == "");
   CHECK(outputOf({"/bin/sh", "-c", "grep -rl \"$0\" \"$1\" || true", kPostgresPassword, settingsFolder()}) ==
         "");
@@ -280,6 +306,33 @@ TEST_CASE_FIXTURE(ExploredShop, "Sources that do not open say why, and leave the
   CHECK(aliases() == "");
   CHECK(DialogScript::failures() == "");
   GetDatabaseOptions().DataDirectory.clear();
+}
+
+TEST_CASE_FIXTURE(ExploredShop,
+                  "A server that stops while its node is open says so, and the report has what it had") {
+  const SampleDatabase far(BackEnd::Postgres,
+                           "CREATE TABLE far(n int); CREATE TABLE near(n int);"
+                           "CREATE USER visitor PASSWORD 'guest'; GRANT SELECT ON far, near TO visitor");
+  DataExplorerScope explorer({.database = &database});
+  const std::string path = "ODBC/" + far.server();
+  DialogScript(kLogOnDialog).setText(104, "visitor").setText(kPassword, "guest").press(IDOK).queue();
+  CHECK(opened(*explorer, path) == "public.far, public.near");
+  ExplorerNode* const tables[] = {&node(*explorer, path + "/public.far"),
+                                  &node(*explorer, path + "/public.near")};
+  CHECK(!explorer->AddNodes(std::span(tables).first(1)));
+
+  far.execute("ALTER USER visitor NOLOGIN");
+  far.postgres().killConnections();
+  CHECK(explorer->AddNodes(std::span(tables).last(1)) == error::serverNotOpened);
+  CHECK(!tables[1]->IsInUse());
+  CHECK(aliases() == "far ");
+  ++GetDatabaseOptions().changeCount;
+  ExplorerNode& server = *tables[0]->GetParent();
+  DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+  CHECK(explorer->OpenNode(server) == error::userCancelled);
+  CHECK(children(server) == "...no items found...");
+  CHECK(aliases() == "far ");
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by the user") {

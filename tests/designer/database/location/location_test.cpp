@@ -74,9 +74,9 @@ TEST_CASE("A table is removed with the report's fields, after a question") {
     return !dialog.GetDlgItem(kAction)->IsWindowEnabled() &&
            dialog.GetDlgItem(kLocation)->GetWindowText() == "Not found";
   };
-  CHECK(report.run(Operation::Remove,
-                   DialogScript(kRemove).doubleClick(kTables, "unused").expect(nothingIsLeft).press(IDOK)) ==
-        0);
+  CHECK(report.run(
+            Operation::Remove,
+            DialogScript(kRemove).doubleClick(kTableList, "unused").expect(nothingIsLeft).press(IDOK)) == 0);
   CHECK(DBDefRunLocationDialog(report.opened(), report.request) == error::databaseFileNotFound);
 
   addGoods(report.tables, BackEnd::Sqlite);
@@ -96,7 +96,7 @@ TEST_CASE("A table that cannot be removed stays selected") {
     return !DBDefPrepareRead(report.opened());
   };
   const auto firstIsSelected = [](CDialog& dialog) {
-    return static_cast<CListBox*>(dialog.GetDlgItem(kTables))->GetCurSel() == 0;
+    return static_cast<CListBox*>(dialog.GetDlgItem(kTableList))->GetCurSel() == 0;
   };
   DialogScript::answer("", IDOK);
   CHECK(report.run(
@@ -143,9 +143,9 @@ TEST_CASE("The dialog tells where a table lies") {
   script.step("look", looksRight())
       .expect(shows("Table:|goods|Server Type:|ODBC - " + server + "|Server Name:|" + server +
                     "|Database:||User ID:|" + kPostgresUser + "|"))
-      .select(kTables, "plain")
+      .select(kTableList, "plain")
       .expect(shows("File:|/data/plain.dbf|||||||||"))
-      .select(kTables, "inFile")
+      .select(kTableList, "inFile")
       .expect(shows("File:|/data/plain.dbf!/data/shop!.mdb|||||||||"));
   CHECK(report.run(Operation::SetLocation, script.press(IDOK)) == error::userCancelled);
 }
@@ -178,7 +178,7 @@ TEST_CASE("A location can be typed, and a database file in which the table lies"
     CAPTURE(c.typed);
     CHECK(report.run(
               Operation::SetLocation,
-              DialogScript(kSetLocation).select(kTables, c.row).setText(kLocation, c.typed).press(IDOK)) ==
+              DialogScript(kSetLocation).select(kTableList, c.row).setText(kLocation, c.typed).press(IDOK)) ==
           0);
     CHECK(report.request.changed);
     CHECK(report.paths() == c.paths);

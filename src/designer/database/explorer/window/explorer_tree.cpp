@@ -215,6 +215,7 @@ bool VDataExplorerTree::runAction(HTREEITEM action) {
   const ErrorCode result = session_.RunAction(linkOf(action)->GetNode());
   deleteItemsBelow(around.GetItem());
   showChildren(around);
+  if (logsOn()) listConnections();
   SelectItems(around.GetItem(), around.GetItem());
   SetFocus();
   return report(result);

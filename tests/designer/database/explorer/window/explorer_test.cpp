@@ -10,10 +10,14 @@
 #include "designer/database/location/location_command.h"
 #include "engine/servers/server_report.h"
 #include "framework/options/options_store.h"
+#include "platform/base/text.h"
 #include "platform/system/registry.h"
 #include "platform/window/application.h"
+#include "platform/window/file_dialog.h"
 #include "platform/window/script_steps.h"
+#include "platform/window/standard_dialogs.h"
 #include "support/dialog_look.h"
+#include "support/dictionary_maker.h"
 #include "support/stage.h"
 #include "support/xbase_tables.h"
 
@@ -69,6 +73,17 @@ auto shows(std::string expected) {
   return [=](CDialog& dialog) {
     const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kTree));
     CHECK(shownFrom(tree, tree.GetRootItem()) == expected);
+    return true;
+  };
+}
+
+// What is below the server that was opened last. Its only table is selected itself.
+auto lists(std::string expected) {
+  return [=](CDialog& dialog) {
+    const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kTree));
+    HTREEITEM server = tree.GetSelectedItem();
+    if (!tree.GetChildItem(server)) server = tree.GetParentItem(server);
+    CHECK(shownFrom(tree, tree.GetChildItem(server)) == expected);
     return true;
   };
 }
@@ -159,6 +174,17 @@ TEST_CASE_FIXTURE(WindowTest, "The user logs on and off") {
   CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
   CHECK(shown);
 
+  // What an action has connected is listed at once.
+  DialogScript(kExplorer)
+      .doubleClick(kTree, "Connect Using File Data Source")
+      .expand(kTree, "Current Connections")
+      .click(kTree, shop.server())
+      .press(kRemoveTable)
+      .press(kClose)
+      .queue();
+  DialogScript(50304).setText(101, shop.server()).press(IDOK).queue();
+  CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
+
   // A server of which the report has a table stays.
   DialogScript(kExplorer).expand(kTree, "Shop").doubleClick(kTree, "big").press(kClose).queue();
   CHECK(!GetDatabaseDialogs().ExploreForReport(database));
@@ -238,11 +264,19 @@ TEST_CASE_FIXTURE(WindowTest, "From a new data source, tables and a view are add
                                "INSERT INTO goods VALUES (1, 'Tea'), (2, 'Ham')");
     const std::string source = goods.isSqlite() ? "Goods" : "Goods of all";
     const std::string schema = goods.isSqlite() ? "" : "public.";
+    std::string listed;
+    for (const TextRow& row : goods.query(
+             goods.isSqlite() ? "SELECT name FROM sqlite_master ORDER BY name"
+                              : "SELECT 'public.' || relname FROM pg_class"
+                                " WHERE relnamespace = 'public'::regnamespace AND relkind IN ('r', 'v')"
+                                " ORDER BY relname"))
+      listed += (listed.empty() ? "" : ", ") + row[0];
     DialogScript(kExplorer)
         .keys("{F5}")
         .expand(kTree, "ODBC")
         .doubleClick(kTree, "Create New Data Source")
-        .expand(kTree, source)
+        .click(kTree, source)  // It is open already.
+        .step("tables", lists(listed))
         .click(kTree, schema + "goods")
         .click(kTree, schema + "stores", MK_SHIFT)
         .press(kAdd)
@@ -290,10 +324,31 @@ TEST_CASE_FIXTURE(WindowTest, "A table file is found in the data folder and adde
       .press(kClose)
       .queue();
   DialogScript::answer("is not a known database type", IDOK);
-  LinkedTables report;
-  CHECK(!GetDatabaseDialogs().ExploreForReport(report.database));
-  report.use("PEOPLE.ID PEOPLE.NAME");
-  CHECK(report.rows() == std::vector<std::string>{"1|Ana", "2|Bo"});
+  LinkedReport report;
+  CHECK(!GetDatabaseDialogs().ExploreForReport(report.tables.database));
+  report.show("PEOPLE.NAME");
+  CHECK(report.words.ofReport(report.document()) == "Ana Bo");
+}
+
+TEST_CASE_FIXTURE(WindowTest, "A report is based on the view of a dictionary") {
+  ShopDictionary dictionary;
+  dictionary.write();
+  DialogScript(kExplorer)
+      .expand(kTree, "Dictionary and Query Files")
+      .expand(kTree, "Find Dictionary File")
+      .doubleClick(kTree, "shop.dc5")
+      .press(kClose)
+      .queue();
+  DialogScript(kFileDialog)
+      .expect([](CDialog& dialog) { return dialog.GetWindowText() == "Choose New Location"; })
+      .setText(CFileDialog::kName, dictionary.path)
+      .press(IDOK)
+      .queue();
+  LinkedReport report;
+  CHECK(!GetDatabaseDialogs().ExploreForReport(report.tables.database));
+  report.show("Kunden.Name");
+  report.show("Bookings.Total");
+  CHECK(report.words.ofReport(report.document()) == toCodePage("Dürr 5.50 Abel 20.00 Dürr 0.25 7.00"));
 }
 
 TEST_CASE_FIXTURE(WindowTest, "The options change what a server lists") {
@@ -304,23 +359,20 @@ TEST_CASE_FIXTURE(WindowTest, "The options change what a server lists") {
         .expand(kTree, "ODBC")
         .expand(kTree, "Shop", false)
         .expand(kTree, "Shop")
-        .step("tables",
-              [=](CDialog& dialog) {
-                const auto& tree = dynamic_cast<const QMTreeCtrl&>(*dialog.GetDlgItem(kTree));
-                CHECK(shownFrom(tree, tree.GetChildItem(tree.GetSelectedItem())) == tables);
-                return true;
-              })
+        .step("tables", lists(tables))
         .press(kClose)
         .queue();
     DialogScript(17136).step("page", onPage(std::move(options))).press(IDOK).queue();
     CHECK(!GetDatabaseDialogs().ExploreForReport(database));
     CHECK(DialogScript::failures() == "");
   };
-  constexpr uint16_t kPage = 16387, kViews = 16454, kTablesLike = 16464;
+  constexpr uint16_t kPage = 16387, kViews = 16454, kSystemTables = 16455, kTablesLike = 16464;
   listedWith(DialogScript(kPage), "big, Customers, it's, orders");
   listedWith(DialogScript(kPage).check(kViews, false), "Customers, it's, orders");
-  listedWith(DialogScript(kPage).setText(kTablesLike, "%'%"), "");
-  listedWith(DialogScript(kPage).setText(kTablesLike, "").check(kViews), "big, Customers, it's, orders");
+  listedWith(DialogScript(kPage).setText(kTablesLike, "%'%"), "it's");
+  listedWith(DialogScript(kPage).setText(kTablesLike, "").check(kSystemTables),
+             "Customers, it's, orders, sqlite_schema");
+  listedWith(DialogScript(kPage).check(kSystemTables, false).check(kViews), "big, Customers, it's, orders");
 }
 
 TEST_CASE_FIXTURE(WindowTest, "A report's table moves to the database that is chosen for it") {
