@@ -149,6 +149,30 @@ TEST_CASE_FIXTURE(ExploredShop, "Data sources may be called like their folder or
   CHECK(opened(*explorer, "ODBC/ODBC") == "big, Customers, orders");
 }
 
+TEST_CASE_FIXTURE(ExploredShop,
+                  "The data sources of another driver stand in a group, and open by their names") {
+  const std::string group = "More Data Sources/Vivuda Zero ", source = group + "/Vivuda Zero (ADO) - Shop";
+  DataExplorerScope explorer({.database = &database});
+  CHECK(opened(*explorer, group) == "Vivuda Zero (ADO) - Closed, Vivuda Zero (ADO) - Shop");
+  DialogScript(kLogOnDialog).press(IDOK).queue();  // The driver suggests the source.
+  CHECK(opened(*explorer, source) == "Make New Connection, Shop*");
+  CHECK(opened(*explorer, source + "/Shop") == "big, Customers, orders");
+  ExplorerNode* const table[] = {&node(*explorer, source + "/Shop/orders")};
+  CHECK(!explorer->AddNodes(table));
+  CHECK(database.Connection().Tables()[0]->driverName == "XQSADO.DLL");
+  // That of the other driver is another table, though both read the same.
+  CHECK(opened(*explorer, "ODBC/Shop") == "big, Customers, orders");
+
+  removeRegistryKey(HKEY_CURRENT_USER, std::string(kSources) + "\\Closed");
+  explorer->DiscardTree();
+  DialogScript(kLogOnDialog).press(IDOK).queue();
+  CHECK(opened(*explorer, "More Data Sources") ==
+        "Vivuda Zero (ADO) - Shop");  // An only one is opened at once.
+  CHECK(children(node(*explorer, "More Data Sources/Vivuda Zero (ADO) - Shop/Shop")) ==
+        "big, Customers, orders*");
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE_FIXTURE(ExploredShop, "A server is connected wherever it stands in the tree") {
   const NamedApp app;
   DataExplorerScope explorer({.mode = DataExplorerTask::Mode::LogOn});
