@@ -11,8 +11,11 @@
 namespace vr {
 namespace {
 
-// The cross-tab in the report's header or in a group, or the grid of the OLAP expert.
+// That of the chart as it was, or else the grid that the expert has made.
 const RDReportObject* findChartedGrid(const ExpertBuild& build) {
+  const RDAnalysisObject* chart = build.settings.chart.chartObject;
+  const RDValueGridDefinitionBase* data = chart ? chart->GetValueGridDefinition() : nullptr;
+  if (data && data->GetShownGrid()) return data->GetShownGrid();
   if (build.settings.chart.choice.layout == ValueGridKind::Olap)
     return build.settings.olapGrid ? build.settings.olapGrid->gridObject : nullptr;
   if (build.settings.chart.choice.layout != ValueGridKind::CrossTab) return nullptr;

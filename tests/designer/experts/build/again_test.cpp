@@ -1,12 +1,16 @@
 // The expert runs again on a report that it has made.
 #include <set>
 
+#include "charts/chart/chart_object.h"
+#include "charts/chart/chart_style.h"
+#include "charts/commands/chart_commands.h"
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/font_manager.h"
 #include "report/bands/areas.h"
 #include "report/commands/sections/section_command.h"
 #include "report/definition/format_styles.h"
 #include "report/text/text_object.h"
+#include "support/cross_tab.h"
 
 using namespace vr;
 
@@ -109,6 +113,28 @@ TEST_CASE("Without a chart, the expert removes its own and no other") {
   report.settings().chart.style = nullptr;
   report.build();
   CHECK(charts() == "GH1 ");
+}
+
+TEST_CASE("A chart that the user has made of a grid goes on showing that grid") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Product"});
+  report.build();
+  RDSection& footer = report.section(AreaKind::Report, false);
+  const RDCrossTabObject* shown = nullptr;
+  for (const char* rows : {"Customers.Country", "Orders.Product"})
+    shown = &addCrossTab(footer, {{rows}, {"Customers.Name"}, {"Orders.Quantity"}});
+  const ChartSource source(report.definition(), shown);
+  std::unique_ptr<RDValueGridDefinitionBase> data;
+  must(proposeChart(source).Build(report.definition(), source, data));
+  auto style = makeRef<RDChartStyle>(report.definition());
+  must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
+      report.document(), std::move(data), style, footer, Rect{0, 3000, 4000, 6000})));
+
+  report.enterAgain();
+  const RDAnalysisObject* chart = report.settings().chart.chartObject;
+  report.build();
+  REQUIRE(chart);
+  CHECK(chart->GetValueGridDefinition()->GetShownGrid() == shown);
 }
 
 TEST_CASE("Undo ends where an expert has changed the report") {
