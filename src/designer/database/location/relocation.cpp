@@ -35,6 +35,7 @@ void takePlace(const DBTableRecord& from, DBTableRecord& to) {
 ErrorCode moveToServer(DBTableRecord& copy, const DataExplorerChoice& choice) {
   if (!choice.tableName.empty()) {
     copy.physicalName.clear();  // The driver tells it when the table is next opened.
+    copy.kind = choice.tableKind;
     return DBMoveTableToSession(copy, choice.tableName, choice.tableKind, choice.session);
   }
   const std::string location = copy.isServerTable ? copy.GetFullPath() : QMSplitPath(copy.fileName).name;
@@ -75,14 +76,13 @@ ErrorCode findServerMoves(const DBConnectionRecord& connection, const DBTableRec
   for (const size_t place : places) {
     DBTableRecord& other = *connection.Tables()[place];
     if (&other == &table) continue;
-    const bool isSameTable = other.location == table.location;
-    if (!now.isServerTable && !isSameTable) continue;
     DBTableRecord moved = other;
-    if (!now.isServerTable) {
+    if (other.location == table.location) {
       takePlace(now, moved);
-    } else if (auto e = DBMoveTableToSession(
-                   moved, isRenamed ? now.location : other.location, other.kind, now.session,
-                   isSameTable ? DBLocationChange::Whole : DBLocationChange::KeepTableName)) {
+    } else if (!now.isServerTable) {
+      continue;
+    } else if (auto e = DBMoveTableToSession(moved, isRenamed ? now.location : other.location, other.kind,
+                                             now.session, DBLocationChange::KeepTableName)) {
       return e;
     }
     moves.push_back({&other, std::move(moved)});
