@@ -250,7 +250,7 @@ ErrorCode LogOnNode(ExplorerNode& node, DBSessionHandle& handle) {
   ExplorerNode& server = serverNodeOf(node);
   const std::string driver = server.GetPropertyText(ExplorerProperty::DriverName);
   if (driver.empty() || !server.GetProperty(ExplorerProperty::ServerType))
-    return QMSetError(error::notSupported);
+    return QMSetError(error::physicalDatabaseNotFound);  // The file of a favorite is damaged.
   NodeLogOn logOn;
   const bool isKnown = !server.GetPropertyText(ExplorerProperty::Server).empty();
   if (auto e = (isKnown ? logOnAgain : logOnAnew)(server, driver, logOn)) return e;

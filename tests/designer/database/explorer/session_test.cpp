@@ -313,6 +313,11 @@ TEST_CASE_FIXTURE(ExploredShop,
 TEST_CASE_FIXTURE(ExploredShop, "Sources that do not open say why, and leave the report as it was") {
   TestFolder folder;
   writeFile(folder / "letter.db", "Dear customer");
+  std::filesystem::create_directories(GetDataSourceFolder());
+  for (const std::string name : {"Cut off", "Other driver"})
+    writeFile(GetDataSourceFolder() + name + ".sds",
+              "[BrenlowSoftwareDataSource]\n;\n" + name + "\n\nDatasource Type=SQL;Server=Shop" +
+                  (name == "Cut off" ? ";Server Ty" : ";Server Type=Mail;Database DLL Name=XQSNONE.DLL"));
   GetDatabaseOptions().DataDirectory = folder.path;
   DataExplorerScope explorer({.database = &database});
   struct {
@@ -321,11 +326,14 @@ TEST_CASE_FIXTURE(ExploredShop, "Sources that do not open say why, and leave the
   } constexpr kRows[] = {
       {"ODBC/Closed", error::userCancelled},
       {"Database Files/letter.db", error::unknownDatabaseType},
+      {"Favorites/Cut off", error::physicalDatabaseNotFound},
+      {"Favorites/Other driver", error::serverNotOpened},
   };
   for (const auto& row : kRows) {
     if (row.result == error::userCancelled) DialogScript(50304).press(IDCANCEL).queue();
-    CHECK(explorer->OpenNode(node(*explorer, row.path)) == row.result);
-    CHECK(children(node(*explorer, row.path)) == "...no items found...");
+    ExplorerNode& source = node(*explorer, row.path);
+    CHECK(explorer->OpenNode(source) == row.result);
+    CHECK(children(source) == "...no items found...");
   }
   CHECK(aliases() == "");
   CHECK(DialogScript::failures() == "");
