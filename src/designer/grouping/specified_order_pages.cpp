@@ -32,8 +32,11 @@ void SpecifiedOrderPage::UpdateControls() {
 }
 
 intptr_t SpecifiedOrderPage::OnMessage(const Msg& m) {
+  if (picks_.IsPick(m)) {
+    groups_.AddChosenValue();
+    return 0;
+  }
   switch (m.key()) {
-    case command(kValue, CBN_SELCHANGE): groups_.AddChosenValue(); return 0;
     case command(kNew): groups_.DefineNew(sheet_.report()); return 0;
     case command(kEdit):
     case command(kGroups, LBN_DBLCLK): groups_.EditSelected(sheet_.report()); return 0;
@@ -44,11 +47,11 @@ intptr_t SpecifiedOrderPage::OnMessage(const Msg& m) {
   return QMPropertyPage::OnMessage(m);
 }
 
-// Enter adds the value that was typed. Everywhere else it means OK.
+// Enter adds the value that was typed, or chosen by the arrow keys. Everywhere else it means OK.
 bool SpecifiedOrderPage::PreTranslateMessage(const Msg& m) {
   if (m.id != WM_KEYDOWN || m.wParam != VK_RETURN || !groups_.IsTyping())
     return QMPropertyPage::PreTranslateMessage(m);
-  groups_.AddTypedValue();
+  groups_.AddValue();
   UpdateControls();
   return true;
 }

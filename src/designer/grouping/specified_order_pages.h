@@ -1,6 +1,7 @@
 // The pages that a grouping sheet shows for groups in specified order: the named groups, and what becomes of
 // all others. Both work on the sheet's draft.
 #pragma once
+#include "designer/controls/drop_down_picks.h"
 #include "designer/grouping/named_group_controls.h"
 #include "framework/dialogs/property_sheet.h"
 
@@ -28,6 +29,7 @@ class SpecifiedOrderPage : public QMPropertyPage {
 
   RVGroupingFieldSheet& sheet_;
   NamedGroupControls groups_{this, kValue, kGroups};  // the draft's
+  DropDownPicks picks_{kValue};
 };
 
 class OthersPage : public QMPropertyPage {

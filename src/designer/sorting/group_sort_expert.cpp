@@ -64,9 +64,24 @@ void GroupSortExpert::UpdateControls() {
   setChecked(kDescending, sorted && sorted->sortDirection == vrDescendingOrder);
 }
 
+// Space adds the summary that the closed list shows.
+bool GroupSortExpert::PreTranslateMessage(const Msg& m) {
+  const bool isSpace = m.id == WM_KEYDOWN && m.wParam == VK_SPACE;
+  const auto* summaries = isSpace ? item<CComboBox>(kSummary) : nullptr;
+  if (!summaries || GetFocus() != summaries || summaries->GetDroppedState() ||
+      getChosenType() != GroupSortType::All)
+    return TabbedSortExpert::PreTranslateMessage(m);
+  addChosen();
+  UpdateControls();
+  return true;
+}
+
 intptr_t GroupSortExpert::OnMessage(const Msg& m) {
+  if (picks_.IsPick(m)) {
+    addChosen();
+    return 0;
+  }
   switch (m.key()) {
-    case command(kSummary, CBN_SELCHANGE): addChosen(); return 0;
     case command(kRemove): remove(); return 0;
     case command(kAscending):
     case command(kDescending):

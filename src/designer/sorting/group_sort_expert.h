@@ -1,6 +1,7 @@
 // The "Top N/Sort Group Expert": groups by their summaries, all of them in an order, or the first or last
 // ones.
 #pragma once
+#include "designer/controls/drop_down_picks.h"
 #include "designer/experts/group_wizard.h"
 #include "designer/sorting/tabbed_sort_expert.h"
 
@@ -13,6 +14,7 @@ class GroupSortExpert : public TabbedSortExpert {
   // There is at least one group. The groups stay the caller's.
   GroupSortExpert(CWnd* parent, Template as, QMOwnerArray<GroupWizardInfo>& groups, size_t firstTab = 0)
       : TabbedSortExpert(parent, as, firstTab), groups_(groups) {}
+  bool PreTranslateMessage(const Msg&) override;
 
  private:
   enum : uint16_t {
@@ -40,6 +42,7 @@ class GroupSortExpert : public TabbedSortExpert {
   void remove();
 
   QMOwnerArray<GroupWizardInfo>& groups_;
+  DropDownPicks picks_{kSummary};
 };
 
 // Has the user sort the report's groups by their summaries; the summary that is given, if any, is sorted by

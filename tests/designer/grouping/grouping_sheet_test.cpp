@@ -1,6 +1,7 @@
 // The sheet that makes and changes groups, over the orders of a SQLite file.
 #include "designer/grouping/grouping_sheet.h"
 
+#include "designer/controls/picked_row.h"
 #include "designer/formula/editor_frame.h"
 #include "designer/grouping/grouped_orders.h"
 #include "report/fields/special_fields.h"
@@ -15,13 +16,6 @@ enum : uint16_t { kInsert = 17119, kChange = 16878, kCommon = 16467, kNamed = 16
                   kOrder = 16928, kCondition = 17056, kRepeat = 17054, kKeep = 17148, kCustomize = 17273,
                   kNameField = 17123, kFromFormula = 17667, kNameFormula = 16711, kValue = 17064, kGroups = 17065 };
 // clang-format on
-
-std::function<bool(CDialog&)> drops(bool open) {
-  return [=](CDialog& page) {
-    page.item<CComboBox>(kValue)->ShowDropDown(open);
-    return true;
-  };
-}
 
 }  // namespace
 
@@ -110,9 +104,7 @@ TEST_CASE("named groups print in their order, and all others by the user's rule"
             .step("groups", onPage(DialogScript(kNamed)
                                        .setText(kValue, "Lock")
                                        .keys("{Enter}")
-                                       .step("open the values", drops(true))
-                                       .select(kValue, "O'Neil \"Jr\"")
-                                       .step("close them", drops(false))
+                                       .step("pick a value", picks(kValue, "O'Neil \"Jr\""))
                                        .setText(kValue, "Lock")  // It is there already.
                                        .keys("{Enter}")
                                        .select(kGroups, "O'Neil \"Jr\"")
@@ -126,6 +118,29 @@ TEST_CASE("named groups print in their order, and all others by the user's rule"
                                    ? report.select(rank + ", id", "product IN ('Lock', 'O''Neil \"Jr\"')")
                                    : report.select(rank + (c.others == "9" ? "" : ", product") + ", id")));
   }
+}
+
+TEST_CASE("a value that the arrow keys pass becomes a named group only when Enter adds it") {
+  GroupedOrders report;
+  const auto hasGroups = [](int count) {
+    return [=](CDialog& page) {
+      return page.item<CListBox>(kGroups)->GetCount() == count;
+    };
+  };
+  GroupDesign design;
+  report.ask(GroupingUse::InsertGroup, design,
+             DialogScript(kInsert)
+                 .step("order", onPage(DialogScript(kCommon)
+                                           .select(kField, "product")
+                                           .select(kOrder, "in specified order.")))
+                 .step("groups", onPage(DialogScript(kNamed)
+                                            .step("pick a value", picks(kValue, "Lock"))
+                                            .step("one", hasGroups(1))
+                                            .keys("{Down}{Down}")
+                                            .step("still one", hasGroups(1))
+                                            .keys("{Enter}")
+                                            .step("two", hasGroups(2))))
+                 .press(IDCANCEL));
 }
 
 TEST_CASE("a group keeps its field, though no new group could have it") {

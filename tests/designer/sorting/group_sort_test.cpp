@@ -1,5 +1,8 @@
 #include "designer/sorting/group_sort_expert.h"
+
+#include "designer/controls/picked_row.h"
 #include "designer/sorting/orders.h"
+#include "platform/window/script_steps.h"
 #include "platform/window/tab.h"
 #include "report/commands/fields/sort_records.h"
 #include "report/definition/sort_field.h"
@@ -37,8 +40,8 @@ TEST_CASE("Groups are printed in the order of their summaries, which ends the hi
   std::string name;
   CHECK(orders.document().GetUndoName(name));
   DialogScript(kExpert)
-      .select(kSummary, "Count of @Amount")
-      .select(kSummary, "Sum of @Amount")
+      .step("count", picks(kSummary, "Count of @Amount"))
+      .step("sum", picks(kSummary, "Sum of @Amount"))
       .check(kDescend)
       .step("look", looksRight("16682-all"))
       .expect(listIs("Count of @Amount|Sum of @Amount|"))
@@ -46,7 +49,7 @@ TEST_CASE("Groups are printed in the order of their summaries, which ends the hi
       .press(kDropSummary)
       .select(kTabs, 1)
       .expect(listIs(""))
-      .select(kSummary, "Sum of @Amount")
+      .step("sum", picks(kSummary, "Sum of @Amount"))
       .select(kTabs, 0)
       .expect(listIs("Sum of @Amount|"))
       .press(IDOK)
@@ -115,6 +118,39 @@ TEST_CASE("A tab is left only with a number of groups that can be kept, and canc
   CHECK(orders.definition().GetGroupAreaPair(0)->GetGroupOptions().GetTopOrBottomN() == 0);
 }
 
+TEST_CASE("Groups are sorted by the summaries that the user picks, not by those that the arrow keys pass") {
+  SortedOrders orders;
+  const auto clickSecond = [](CDialog& dialog) {
+    auto& summaries = *dialog.item<CComboBox>(kSummary);
+    const Rect box = summaries.GetClientRect();
+    dragMouse(summaries, {{box.right - 5, box.height() / 2}});
+    CListBox& list = *summaries.dropDownList();
+    const Rect row = list.GetItemRect(1);
+    const Point at{row.left + 5, (row.top + row.bottom) / 2};
+    hoverMouse(list, at);
+    dragMouse(list, {at});
+    return !summaries.GetDroppedState();
+  };
+  DialogScript(kExpert)
+      .step("go to the summaries",
+            [](CDialog& dialog) {
+              dialog.GetDlgItem(kSummary)->SetFocus();
+              return true;
+            })
+      .keys("{Down}{Down}{Up}{Up}")
+      .expect(listIs(""))
+      .keys("{F4}{Down}{Escape}")
+      .expect(listIs(""))
+      .keys("{Space}")
+      .expect(listIs("Count of @Amount|"))
+      .step("click", clickSecond)
+      .expect(listIs("Count of @Amount|Avg of @Amount|"))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!RunGroupSortExpert(nullptr, orders.definition()));
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("The summary that the user has picked is sorted by at first, on the tab of its group") {
   SortedOrders orders;
   std::vector<RDFieldDefinition*> summaries;
@@ -148,8 +184,8 @@ TEST_CASE("An expert's groups are sorted by summaries that the report does not h
                                          {&amount, vrSTDNthLargest, nullptr, 3}})
     group.summaries.Add(std::make_unique<GroupWizardSortItem>(summary));
   DialogScript(kExpert)
-      .select(kSummary, "Nth largest (N = 3) of Orders.Amount ")
-      .select(kSummary, "Cor of Orders.Amount with Orders.Id")
+      .step("largest", picks(kSummary, "Nth largest (N = 3) of Orders.Amount "))
+      .step("correlation", picks(kSummary, "Cor of Orders.Amount with Orders.Id"))
       .press(IDOK)
       .queue();
   CHECK(RunTopNSortDialog(nullptr, groups));
