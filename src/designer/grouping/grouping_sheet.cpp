@@ -125,19 +125,7 @@ void RVGroupingFieldSheet::ChooseGroup(const RDAreaPair* group) {
 }
 
 RDAreaPair* RVGroupingFieldSheet::GetSummarizedGroup() const {
-  if (!summary_->levels.empty()) return pairOfLevel(report_, summary_->levels.front());
-  return options().GetConditionField() ? report_.FindGroupAreaPair(options(), false, false) : nullptr;
-}
-
-bool RVGroupingFieldSheet::canFinishSummary() const {
-  const auto isShownAt = [&](uint16_t level) {
-    const RDAreaPair* pair = pairOfLevel(report_, level);
-    return pair && isShown(*summary_, *pair);
-  };
-  if (!summary_->levels.empty()) return !std::ranges::all_of(summary_->levels, isShownAt);
-  if (use_ == GroupingUse::ChangeSummary) return true;
-  const RDAreaPair* group = GetSummarizedGroup();
-  return options().GetConditionField() && !(group && isShown(*summary_, *group));
+  return summarizedGroup(report_, options(), *summary_);
 }
 
 // ---- Its name
@@ -184,37 +172,6 @@ std::string RVGroupingFieldSheet::nameText() const {
 
 // ---- OK
 
-bool RVGroupingFieldSheet::isTaken() const {
-  const bool byPeriod = hasGroupPeriods(fieldType());
-  const RDGroupOptions& given = given_.options;
-  if (use_ == GroupingUse::ChangeGroup && given.GetConditionField() == options().GetConditionField() &&
-      (!byPeriod || given.GetCondition() == options().GetCondition()))
-    return false;
-  return report_.FindGroupAreaPair(options(), /*ignoreOrder=*/true, /*fieldOnly=*/!byPeriod);
-}
-
-bool RVGroupingFieldSheet::hasChanged() const {
-  const RDGroupOptions &given = given_.options, &now = options();
-  const RDFormulaFieldDefinition* formula = given.GetGroupNameFormula();
-  const auto groups = [](const RDGroupOptions& o) {
-    return o.GetSpecifiedGroups() ? *o.GetSpecifiedGroups() : RDValueRangeList{};
-  };
-  return given.GetConditionField() != now.GetConditionField() ||
-         given.GetSortDirection() != now.GetSortDirection() || given.GetCondition() != now.GetCondition() ||
-         given_.repeatHeader != draft_.repeatHeader || given_.keepTogether != draft_.keepTogether ||
-         groups(given) != groups(now) || given.GetSpecifiedOthersName() != now.GetSpecifiedOthersName() ||
-         (formula ? formula->GetFormulaText() : "") != nameText();
-}
-
-bool RVGroupingFieldSheet::canFinish() const {
-  if (!common_.IsComplete()) return false;
-  if (options().GetSortDirection() == vrSpecifiedOrder && !options().GetSpecifiedGroups()) return false;
-  if (summary_) return canFinishSummary();
-  if (use_ >= GroupingUse::CrossTabRow) return true;
-  if (!options().GetConditionField() || isTaken()) return false;
-  return use_ == GroupingUse::InsertGroup || hasChanged();
-}
-
 void RVGroupingFieldSheet::showPage(CPropertyPage& page, bool shown) {
   const bool isShown = GetPageIndex(page) >= 0;
   if (shown && !isShown) AddPage(page);
@@ -226,7 +183,9 @@ void RVGroupingFieldSheet::Update() {
   if (!isSpecified || !options().GetSpecifiedGroups()) showPage(others_, false);
   showPage(order_, isSpecified);
   showPage(others_, isSpecified && options().GetSpecifiedGroups());
-  if (CWnd* ok = GetDlgItem(IDOK)) ok->EnableWindow(canFinish());
+  if (CWnd* ok = GetDlgItem(IDOK))
+    ok->EnableWindow(common_.IsComplete() &&
+                     canFinish(report_, {use_, given_, draft_, nameText(), summary_}));
 }
 
 ErrorCode RVGroupingFieldSheet::Finish(GroupDesign& answer) {

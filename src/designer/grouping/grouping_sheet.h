@@ -11,23 +11,11 @@
 #pragma once
 #include "designer/fields/field_tree_filler.h"
 #include "designer/grouping/group_choices.h"
+#include "designer/grouping/group_rules.h"
 #include "designer/grouping/grouping_page.h"
 #include "designer/grouping/specified_order_pages.h"
-#include "designer/grouping/summary_design.h"
 
 namespace vr {
-
-enum class GroupingUse {
-  InsertGroup,
-  ChangeGroup,
-  InsertSummary,
-  InsertSubtotal,
-  InsertGrandTotal,
-  ChangeSummary,
-  CrossTabRow,  // Of this and the next ones, the field is given.
-  CrossTabColumn,
-  ChartSort,
-};
 
 // The report stays as it is. False, with the design as it was: the user cancelled, or was told of a failure.
 bool askForGroup(CWnd* parent, RDReportDefinition&, GroupingUse, GroupDesign&);
@@ -80,10 +68,6 @@ class RVGroupingFieldSheet : public QMPropertySheet {
   void showPage(CPropertyPage&, bool);
   ErrorCode readName();
   std::string nameText() const;  // the formula that gives the group's name; empty for its own field
-  bool isTaken() const;          // Another group has the same field, and the same period.
-  bool hasChanged() const;
-  bool canFinish() const;
-  bool canFinishSummary() const;
 
   RDReportDefinition& report_;
   const GroupingUse use_;

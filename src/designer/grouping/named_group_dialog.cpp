@@ -53,7 +53,7 @@ class DefineNamedGroupDialog : public DialogWithHelp {
   void select(size_t alternative) {
     editor_.Select(alternative);
     alternatives_.SetCurSel(int(alternative));
-    condition_.ShowCurrent(editor_, /*withFormulaText=*/false);
+    condition_.ShowCurrent(editor_, ConditionsOf::NamedGroup);
   }
   void chooseTab() {
     const auto tab = size_t(alternatives_.GetCurSel());
@@ -80,7 +80,11 @@ class DefineNamedGroupDialog : public DialogWithHelp {
 bool RunDefineNamedGroup(CWnd* parent, RDReportDefinition& report, RDFieldDefinition& grouped,
                          RDValueRange& group) {
   SelectionEditor editor(report, grouped, group.condition);
-  if (!editor.GetCount() || !editor.HasConditions(SelectionEditor::Records)) return false;
+  if (!editor.GetCount() || !editor.HasConditions(SelectionEditor::Records)) {
+    const ErrorCode failure = editor.GetFormula(SelectionEditor::Records).Compile();
+    QMReportError(failure ? failure : QMSetError(error::notSupported), parent);
+    return false;
+  }
   std::string name = group.name;
   if (DefineNamedGroupDialog(parent, editor, name).DoModal() != IDOK) return false;
   group = {std::move(name), editor.GetTextOfGroup()};

@@ -7,7 +7,8 @@ namespace vr {
 class CWnd;
 
 // Edits the name and the condition of a group of the field by which a report is grouped. False, with the
-// group as it was: the user cancelled, or the condition cannot be parsed.
+// group as it was: the user cancelled, or was told that the
+// condition cannot be shown.
 bool RunDefineNamedGroup(CWnd* parent, RDReportDefinition&, RDFieldDefinition& grouped, RDValueRange&);
 
 }  // namespace vr

@@ -75,7 +75,8 @@ RangeKind ConditionControls::chosenKind() const {
 
 // ---- Showing
 
-void ConditionControls::ShowCurrent(const SelectionEditor& editor, bool withFormulaText) {
+void ConditionControls::ShowCurrent(const SelectionEditor& editor, ConditionsOf owner) {
+  owner_ = owner;
   if (!editor.GetCurrent()) return hide();
   RDFieldDefinition& field = editor.GetField(*editor.GetCurrent());
   isShown_ = true;
@@ -83,9 +84,9 @@ void ConditionControls::ShowCurrent(const SelectionEditor& editor, bool withForm
   target_ = 0;
   values_.SetOwner(browsedFieldOf(field));
   for (VFieldBrowseListBox* box : {&first_, &second_}) box->ResetContent();
-  list_.caseSensitive = values_.GetField() && values_.GetField()->GetValueType() == FieldType::String;
+  list_.caseSensitive = isOfText();
   loaded_ = editor.GetEntry();
-  fillOperators(field, withFormulaText);
+  fillOperators(field);
   fillPeriods();
   fillValues();
   showControls();
@@ -107,8 +108,8 @@ bool ConditionControls::SaveTo(SelectionEditor& editor) {
   return false;
 }
 
-void ConditionControls::fillOperators(const RDFieldDefinition& field, bool withFormulaText) {
-  offered_ = OperatorsFor(field, withFormulaText);
+void ConditionControls::fillOperators(const RDFieldDefinition& field) {
+  offered_ = OperatorsFor(field, /*withFormulaText=*/owner_ == ConditionsOf::Selection);
   CComboBox& box = operators();
   box.ResetContent();
   for (const OfferedOperator& one : offered_) box.AddString(resourceText(one.text));
@@ -200,7 +201,7 @@ ConditionEntry ConditionControls::Read() {
     case Operands::Two: entry.values = {first_.GetWindowText(), second_.GetWindowText()}; break;
     case Operands::List:
     case Operands::Patterns:
-      first_.AddEditText();
+      if (owner_ == ConditionsOf::Selection) first_.AddEditText();
       for (int row = 0; row < list_.GetCount(); ++row) entry.values.push_back(list_.GetText(row));
       break;
     case Operands::Period: entry.values = {periods().GetWindowText()}; break;
@@ -210,15 +211,19 @@ ConditionEntry ConditionControls::Read() {
   return entry;
 }
 
+bool ConditionControls::isOfText() const {
+  return values_.GetField() && values_.GetField()->GetValueType() == FieldType::String;
+}
+
 bool ConditionControls::IsComplete() const {
   if (!isEditable_) return true;
+  const bool isSelection = owner_ == ConditionsOf::Selection;
   switch (operands()) {
-    case Operands::One:
-      return !textOf(kFirst).empty() ||
-             (values_.GetField() && values_.GetField()->GetValueType() == FieldType::String);
-    case Operands::Two: return !textOf(kFirst).empty() && !textOf(kSecond).empty();
+    case Operands::One: return !textOf(kFirst).empty() || isOfText();
+    case Operands::Two:
+      return (!textOf(kFirst).empty() && !textOf(kSecond).empty()) || (!isSelection && isOfText());
     case Operands::List:
-    case Operands::Patterns: return !textOf(kFirst).empty() || list_.GetCount();
+    case Operands::Patterns: return list_.GetCount() || (isSelection && !textOf(kFirst).empty());
     case Operands::Period: return periods().GetCurSel() >= 0;
     case Operands::Text: return !textOf(kText).empty();
     case Operands::None: break;

@@ -26,6 +26,10 @@ class ShownText {
   std::string text_, shown_;
 };
 
+// Those of a named group are never formula text, its list has only what was added, and a range of texts may
+// be open.
+enum class ConditionsOf { Selection, NamedGroup };
+
 class ConditionControls {
  public:
   // clang-format off
@@ -36,13 +40,12 @@ class ConditionControls {
   explicit ConditionControls(CWnd& dialog);
   void Setup();  // For a dialog that is no TDialog, when it opens.
 
-  // Shows the editor's current condition, or nothing without one. Formula text is offered as an operator for
-  // selections, not for named groups.
-  void ShowCurrent(const SelectionEditor&, bool withFormulaText = true);
+  // Shows the editor's current condition, or nothing without one.
+  void ShowCurrent(const SelectionEditor&, ConditionsOf = ConditionsOf::Selection);
   // False: the user was told what is wrong, and has the focus where it can be mended.
   bool SaveTo(SelectionEditor&);
 
-  // What was typed but not added counts as one of the list's values.
+  // Of a selection, what was typed but not added counts as one of the list's values.
   ConditionEntry Read();
   bool IsComplete() const;  // whether there is something to read
   void FocusValue();
@@ -63,7 +66,8 @@ class ConditionControls {
 
   void hide();
   void putValue(std::string_view text);
-  void fillOperators(const RDFieldDefinition&, bool withFormulaText);
+  bool isOfText() const;  // The field is a string.
+  void fillOperators(const RDFieldDefinition&);
   void fillPeriods();
   void fillValues();
   void chooseOperator();
@@ -78,7 +82,8 @@ class ConditionControls {
   std::vector<OfferedOperator> offered_;
   ConditionEntry loaded_;                    // Its operator may be none of those that are offered.
   Operands shownOperands_ = Operands::None;  // for which the controls are filled
-  uint16_t target_ = 0;                      // of a browsed value: the value control that had the focus last
+  ConditionsOf owner_ = ConditionsOf::Selection;
+  uint16_t target_ = 0;  // of a browsed value: the value control that had the focus last
   bool isShown_ = false, isEditable_ = true;
 };
 

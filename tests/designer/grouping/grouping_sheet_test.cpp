@@ -128,19 +128,19 @@ TEST_CASE("a value that the arrow keys pass becomes a named group only when Ente
     };
   };
   GroupDesign design;
-  report.ask(GroupingUse::InsertGroup, design,
-             DialogScript(kInsert)
-                 .step("order", onPage(DialogScript(kCommon)
-                                           .select(kField, "product")
-                                           .select(kOrder, "in specified order.")))
-                 .step("groups", onPage(DialogScript(kNamed)
-                                            .step("pick a value", picks(kValue, "Lock"))
-                                            .step("one", hasGroups(1))
-                                            .keys("{Down}{Down}")
-                                            .step("still one", hasGroups(1))
-                                            .keys("{Enter}")
-                                            .step("two", hasGroups(2))))
-                 .press(IDCANCEL));
+  report.ask(
+      GroupingUse::InsertGroup, design,
+      DialogScript(kInsert)
+          .step("order",
+                onPage(DialogScript(kCommon).select(kField, "product").select(kOrder, "in specified order.")))
+          .step("groups", onPage(DialogScript(kNamed)
+                                     .step("pick a value", picks(kValue, "Lock"))
+                                     .step("one", hasGroups(1))
+                                     .keys("{Down}{Down}")
+                                     .step("still one", hasGroups(1))
+                                     .keys("{Enter}")
+                                     .step("two", hasGroups(2))))
+          .press(IDCANCEL));
 }
 
 TEST_CASE("a group keeps its field, though no new group could have it") {

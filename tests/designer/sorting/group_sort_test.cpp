@@ -1,6 +1,5 @@
-#include "designer/sorting/group_sort_expert.h"
-
 #include "designer/controls/picked_row.h"
+#include "designer/sorting/group_sort_expert.h"
 #include "designer/sorting/orders.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/tab.h"
