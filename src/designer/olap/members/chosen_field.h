@@ -1,10 +1,18 @@
 // The row of a field that a report is to show.
 #pragma once
+#include <memory>
+
 #include "designer/fields/report_field_item.h"
 #include "report/fields/field_definition.h"
 #include "report/needs/olap_member_api.h"
 
 namespace vr {
+
+// What is shown of a cube's dimension.
+struct DimensionChoice {
+  std::vector<OlapMember> members;
+  std::string aliasTable;  // in whose words the members are shown; empty for their names
+};
 
 class OLAPReportFieldItem : public VReportFieldListItem {
  public:
@@ -16,9 +24,8 @@ class OLAPReportFieldItem : public VReportFieldListItem {
   }
   std::string GetDisplayText(bool) override { return GetText(); }  // Several tables may have such a column.
 
-  // ---- Of a cube's dimension
-  std::vector<OlapMember> members;
-  std::string aliasTable;  // in whose words the members are shown; empty for their names
+  // All rows of one dimension share it.
+  std::shared_ptr<DimensionChoice> choice = std::make_shared<DimensionChoice>();
 };
 
 }  // namespace vr

@@ -21,8 +21,8 @@ class VFieldMemberPageCT : public VFieldMemberPage {
       RDOLAPDatabaseFieldDefinition* dimension = generation ? generation->GetDimensionField() : nullptr;
       if (!dimension || isChosen(*dimension)) continue;
       OLAPReportFieldItem& item = insert(std::make_unique<OLAPReportFieldItem>(*dimension), -1);
-      item.members = dimension->GetMembers();
-      if (i < settings_.aliasTables.size()) item.aliasTable = settings_.aliasTables[i];
+      item.choice->members = dimension->GetMembers();
+      if (i < settings_.aliasTables.size()) item.choice->aliasTable = settings_.aliasTables[i];
     }
   }
 
@@ -30,14 +30,14 @@ class VFieldMemberPageCT : public VFieldMemberPage {
     settings_.crossTabFields.clear();
     settings_.aliasTables.clear();
     for (int row = 0; row < countChosen(); ++row) {
-      const OLAPReportFieldItem& item = chosen(row);
+      const DimensionChoice& choice = *chosen(row).choice;
       auto* dimension = dynamic_cast<RDOLAPDatabaseFieldDefinition*>(chosen(row).GetField());
       if (!dimension) continue;
       const std::vector<FieldReference> generations = generationsOf(*dimension);
-      for (const OlapMember& member : item.members)
+      for (const OlapMember& member : choice.members)
         for (const uint16_t generation : coveredGenerations(member, uint16_t(generations.size())))
-          add(generations[generation - 1u].get(), item.aliasTable);
-      dimension->SetMemberLists(item.members);
+          add(generations[generation - 1u].get(), choice.aliasTable);
+      dimension->SetMemberLists(choice.members);
     }
   }
 

@@ -103,6 +103,7 @@ intptr_t VFieldMemberPage::OnMessage(const Msg& m) {
     case DM_ITEMS_DROPPED:
       for (VFieldListItem* item : droppedItems(m)) add(*item, list_.GetCurrentIndex() + 1);
       return 0;
+    case DM_ITEM_REMOVED: select(list_.GetCurrentIndex()); return 0;
     case DM_RIGHT_CLICK:
       if (m.wParam == members_.handle()) changeMember(*reinterpret_cast<const Point*>(m.lParam));
       return 0;
@@ -135,8 +136,8 @@ void VFieldMemberPage::LoadFields() {
     if (!field) continue;
     OLAPReportFieldItem& item = insert(std::make_unique<OLAPReportFieldItem>(*field), -1);
     if (auto* column = dynamic_cast<RDOLAPDatabaseFieldDefinition*>(field))
-      item.members = column->GetMembers();
-    if (i < settings_.aliasTables.size()) item.aliasTable = settings_.aliasTables[i];
+      item.choice->members = column->GetMembers();
+    if (i < settings_.aliasTables.size()) item.choice->aliasTable = settings_.aliasTables[i];
   }
 }
 
@@ -147,9 +148,9 @@ void VFieldMemberPage::SaveFields() {
     RDFieldDefinition* field = chosen(row).GetField();
     if (!field) continue;
     if (auto* column = dynamic_cast<RDOLAPDatabaseFieldDefinition*>(field))
-      column->SetMemberLists(chosen(row).members);
+      column->SetMemberLists(chosen(row).choice->members);
     settings_.AddField(*field);
-    settings_.aliasTables.push_back(chosen(row).aliasTable);
+    settings_.aliasTables.push_back(chosen(row).choice->aliasTable);
   }
 }
 
@@ -163,11 +164,11 @@ void VFieldMemberPage::AddMeasuresEntry() {
 // ---- What is offered
 
 void VFieldMemberPage::openCube() {
-  CubeMembers::Names aliasTables;
-  ErrorCode e = cube_.Open();
-  if (!e) e = cube_.GetCube().GetAliasTables(aliasTables);
+  const ErrorCode e = cube_.Open();
   isReady_ = !e;
   if (e) QMReportError(e, this);
+  CubeMembers::Names aliasTables;
+  static_cast<void>(cube_.GetCube().GetAliasTables(aliasTables));  // A server without them offers none.
   for (const std::string& name : aliasTables) control<CComboBox>(kAliasTable).AddString(name);
   for (int view = 0; view < (IsCrossTabPage() ? CubeOffer::Variables : CubeOffer::ViewCount); ++view)
     control<CComboBox>(kView).AddString(resourceText(textId::olapViews + uint32_t(view)));
@@ -248,6 +249,8 @@ int VFieldMemberPage::countMovable() const {
 
 OLAPReportFieldItem& VFieldMemberPage::insert(std::unique_ptr<OLAPReportFieldItem> item, int place) {
   OLAPReportFieldItem& inserted = *item;
+  if (const int row = item->GetField() ? findRow(*item->GetField()) : -1; row >= 0)
+    item->choice = chosen(row).choice;
   list_.InsertItem(std::move(item), place);
   return inserted;
 }
@@ -257,8 +260,10 @@ void VFieldMemberPage::select(int row) {
   OLAPReportFieldItem* item = selectedField();
   RDFieldDefinition* field = item ? item->GetField() : nullptr;
   setText(kHeading, field ? field->GetColumnHeading() : "");
-  setChecked(kUseAlias, item && !item->aliasTable.empty());
-  if (item && !item->aliasTable.empty()) control<CComboBox>(kAliasTable).SelectString(-1, item->aliasTable);
+  control<CEdit>(kHeading).SetSel(0, -1);
+  const std::string aliasTable = item ? item->choice->aliasTable : "";
+  setChecked(kUseAlias, !aliasTable.empty());
+  if (!aliasTable.empty()) control<CComboBox>(kAliasTable).SelectString(-1, aliasTable);
   listMembers(0);
 }
 
@@ -321,21 +326,25 @@ void VFieldMemberPage::addAll() {
   for (VFieldListItem* item : items) add(*item, list_.GetCurrentIndex() + 1);
 }
 
-// The selected member, and with its last one the dimension.
+// The selected member, and with its last one all rows of the dimension. What has no members goes as a whole.
 void VFieldMemberPage::removeSelected() {
-  const int row = list_.GetCurrentIndex();
+  const int row = list_.GetCurrentIndex(), member = members_.GetCurSel();
   if (row < 0 || isOfValues(chosen(row))) return;
-  if (const int member = members_.GetCurSel(); member >= 0 && chosen(row).members.size() > 1) {
-    chosen(row).members.erase(chosen(row).members.begin() + member);
-    listMembers(member);
-    return;
+  if (member < 0) {
+    list_.RemoveItem(chosen(row));
+    return select(std::min(std::max(row - 1, 0), countChosen() - 1));
   }
-  list_.RemoveItem(chosen(row));
-  select(std::min(std::max(row - 1, 0), countChosen() - 1));
+  const std::shared_ptr<DimensionChoice> choice = chosen(row).choice;
+  choice->members.erase(choice->members.begin() + member);
+  if (!choice->members.empty()) return listMembers(member);
+  for (int other = countChosen(); other-- > 0;)
+    if (chosen(other).choice == choice) list_.RemoveItem(chosen(other));
+  select(std::min(row, countChosen() - 1));
 }
 
 void VFieldMemberPage::removeAll() {
-  for (int row = countMovable(); row-- > 0;) list_.RemoveItem(chosen(row));
+  for (int row = countChosen(); row-- > 0;)
+    if (!isOfValues(chosen(row))) list_.RemoveItem(chosen(row));
   select(countChosen() - 1);
 }
 

@@ -23,13 +23,13 @@ intptr_t VMemberListBox::OnMessage(const Msg& m) {
 
 OlapMember* VFieldMemberPage::selectedMember() const {
   const int row = members_.GetCurSel();
-  return row < 0 || !selectedField() ? nullptr : &selectedField()->members[size_t(row)];
+  return row < 0 || !selectedField() ? nullptr : &selectedField()->choice->members[size_t(row)];
 }
 
 void VFieldMemberPage::listMembers(int selected) {
   members_.ResetContent();
   if (!selectedField() || !listsMembers()) return;
-  for (const OlapMember& member : selectedField()->members) members_.AddString(TextOfChoice(member));
+  for (const OlapMember& member : selectedField()->choice->members) members_.AddString(TextOfChoice(member));
   members_.SetCurSel(std::min(selected, members_.GetCount() - 1));
 }
 
@@ -47,11 +47,11 @@ void VFieldMemberPage::addMember(OLAPMemberItem& offer, int place) {
   int row = findRow(*dimension);
   if (row < 0) {
     row = place;
-    insert(std::make_unique<OLAPReportFieldItem>(*dimension), row).aliasTable = offer.aliasTable;
+    insert(std::make_unique<OLAPReportFieldItem>(*dimension), row).choice->aliasTable = offer.aliasTable;
     if (member.code == olapCode::Generation || member.code == olapCode::Level)
       dimension->SetColumnHeading(member.name);
   }
-  chosen(row).members.push_back(std::move(member));
+  chosen(row).choice->members.push_back(std::move(member));
   select(row);
   listMembers(members_.GetCount() - 1);
 }
@@ -78,9 +78,10 @@ void VFieldMemberPage::chooseAliasTable() {
   if (!item || !item->GetField()) return;
   auto& tables = control<CComboBox>(kAliasTable);
   if (tables.GetCurSel() < 0) tables.SetCurSel(0);
-  item->aliasTable = isChecked(kUseAlias) ? tables.GetLBText(tables.GetCurSel()) : "";
+  std::string& aliasTable = item->choice->aliasTable;
+  aliasTable = isChecked(kUseAlias) ? tables.GetLBText(tables.GetCurSel()) : "";
   if (!offersCube_ || view_ != CubeOffer::Members) return;
-  if (auto e = cube_.Relabel(tree_, *item->GetField(), item->aliasTable)) QMReportError(e, this);
+  if (auto e = cube_.Relabel(tree_, *item->GetField(), aliasTable)) QMReportError(e, this);
 }
 
 // ---- Formulas

@@ -328,3 +328,52 @@ TEST_CASE("An expert's report of a cube shows the chosen members in the words of
   CHECK(words.starts_with("Region Measures "));
   CHECK(words.find("Deutschland " + sales + ' ') != std::string::npos);
 }
+
+TEST_CASE("Rows leave the list with what belongs to them, and the one in their place is shown") {
+  const struct {
+    const char* what;
+    DialogScript user;
+    const char *after, *members;
+  } cases[] = {
+      {"a row by its key", DialogScript(page::kPage).click(page::kChosen, "Sales.Region").keys("{Delete}"),
+       ">Sales.Date Sales.Value", ">Date"},
+      {"the values stay", DialogScript(page::kPage).click(page::kChosen, "Sales.Value").keys("{Delete}"),
+       "Sales.Region Sales.Date >Sales.Value", ""},
+      {"a dimension with its last member",
+       DialogScript(page::kPage).click(page::kChosen, "Sales.Region").press(page::kRemove).press(page::kRemove),
+       ">Sales.Date Sales.Value", ">Date"},
+      {"all", DialogScript(page::kPage).press(page::kRemoveAll), ">Sales.Value", ""},
+  };
+  for (const auto& test : cases) {
+    CAPTURE(std::string(test.what));
+    CubeExpert cube;
+    cube.add("Region");
+    cube.expert.play(DialogScript(page::kPage).select(page::kTree, "Region").press(page::kAdd));
+    cube.add("Date");
+    cube.expert.play(test.user);
+    CHECK(cube.expert.chosen() == test.after);
+    CHECK(cube.members() == test.members);
+  }
+}
+
+TEST_CASE("Each row of a dimension shows the same members") {
+  CubeExpert cube;
+  FieldsExpert& expert = cube.expert;
+  expert.save();
+  expert.settings.fields.clear();
+  for (const char* column : {"Region", "Value", "Region"}) expert.settings.AddField(cube.report.column(column));
+  expert.show();
+  cube.add("Region");
+  cube.add("Date");
+  CHECK(expert.chosen() == "Sales.Region Sales.Value Sales.Region >Sales.Date");
+  expert.play(DialogScript(page::kPage).select(page::kChosen, 2));
+  CHECK(cube.members() == ">Region");
+  CHECK(expert.save() == "Sales.Region Sales.Value Sales.Region Sales.Date");
+  CHECK(cube.report.column("Region").GetMembers().size() == 1);
+
+  expert.show();
+  expert.play(DialogScript(page::kPage).press(page::kRemove));
+  CHECK(expert.chosen() == ">Sales.Value Sales.Date");
+  expert.play(DialogScript(page::kPage).press(page::kRemoveAll));
+  CHECK(expert.chosen() == ">Sales.Value");
+}
