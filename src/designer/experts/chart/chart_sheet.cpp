@@ -195,16 +195,15 @@ void VChartExpertSheet::PressCancel() {
 
 // ---- Running it
 
-namespace {
-
-// What tells two choices of data apart. Empty: the choice is not complete.
-std::string describeData(const ChartExpertSubject& subject) {
+std::string DescribeChartData(const ChartExpertSubject& subject, const ChartChoice& choice) {
   std::unique_ptr<RDValueGridDefinitionBase> data;
-  if (subject.choice.Build(subject.report, subject.source, data)) return {};
+  if (choice.Build(subject.report, subject.source, data)) return {};
   QMMemFile file;
   QMArchive archive(file, QMArchive::store, subject.report.GetDocument(), /*textInMemory=*/true);
   return data->StoreToArchive(archive) || archive.Close() ? std::string() : file.GetBytes();
 }
+
+namespace {
 
 ErrorCode finishChart(const ChartExpertSubject& subject, bool kindChanged, ChartExpertResult& result) {
   result.section = subject.choice.FindSection(subject.report);
@@ -228,7 +227,7 @@ std::optional<ChartExpertResult> InsertChartWithExpert(CWnd* parent, RDReportDef
       chart ? ChartExpertSubject(report, std::move(source), *chart, *chart->GetChartStyle())
             : ChartExpertSubject(report, std::move(source));
   const ChartStyleSettings settingsBefore = subject.style->settings;
-  const std::string dataBefore = chart ? describeData(subject) : "";
+  const std::string dataBefore = chart ? DescribeChartData(subject, subject.choice) : "";
   VChartExpertSheet sheet(parent, subject);
   if (sheet.DoModal() != IDOK) return {};
 
@@ -241,7 +240,7 @@ std::optional<ChartExpertResult> InsertChartWithExpert(CWnd* parent, RDReportDef
   // A chart stays in its own section, unless another area was chosen.
   if (chart->GetSection()->GetArea() == result.section->GetArea()) result.section = chart->GetSection();
   const bool same = result.section == chart->GetSection() && subject.style->settings == settingsBefore &&
-                    describeData(subject) == dataBefore;
+                    DescribeChartData(subject, subject.choice) == dataBefore;
   return same ? std::nullopt : std::optional(std::move(result));
 }
 

@@ -26,6 +26,9 @@ struct ChartExpertSubject {
   bool isNew;
 };
 
+// What tells two choices of the subject's data apart. Empty: the choice is not complete.
+std::string DescribeChartData(const ChartExpertSubject&, const ChartChoice&);
+
 class VChartExpertSheet : public QMPropertySheet {
  public:
   VChartExpertSheet(CWnd* parent, ChartExpertSubject&);

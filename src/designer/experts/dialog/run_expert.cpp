@@ -6,6 +6,7 @@
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/dialog/steps.h"
 #include "designer/experts/entered_report.h"
+#include "designer/olap/expert/grid_change.h"
 #include "designer/olap/expert/run_expert.h"
 #include "designer/selection/edit_selection.h"
 #include "framework/app/message.h"
@@ -193,11 +194,17 @@ bool RunReportExpert(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) 
   return true;
 }
 
-ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument& document, HostDesigners host) {
+ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument& document, std::unique_ptr<QMCommand>& change,
+                              HostDesigners host) {
+  change = nullptr;
   ReportExpertInfo settings(&document);
   settings.host = std::move(host);
   if (ExpertKind(document.GetReportDefinition()->settings.dataKind) == ExpertKind::Olap) {
     if (!RunOLAPGridExpert(parent, settings)) return 0;
+    if (!ChangesMoreThanGrid(settings)) {
+      change = MakeOlapGridChange(settings);
+      return 0;
+    }
   } else {
     if (auto e = settings.InitFromReport()) return e;
     if (!RunReportExpert(parent, settings.expertKind, settings)) return 0;
@@ -207,10 +214,11 @@ ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument& document, HostDesi
 
 // ---- For the command, and for new subreports
 
-ErrorCode runReportExpert(CWnd* parent, RDReportDocument& document, IDispatch* hostData) {
+ErrorCode runReportExpert(CWnd* parent, RDReportDocument& document, IDispatch* hostData,
+                          std::unique_ptr<QMCommand>& change) {
   HostDesigners host;
   host.components = ComPtr<IDispatch>(hostData);
-  return ReenterReportExpert(parent, document, std::move(host));
+  return ReenterReportExpert(parent, document, change, std::move(host));
 }
 
 ErrorCode runSubreportExpert(CWnd* parent, SubreportChoice& choice) {

@@ -15,6 +15,10 @@ class CWnd;
 bool RunReportExpert(CWnd* parent, ExpertKind, ReportExpertInfo&);
 
 // Runs the expert again that has made the report, and builds that anew. Cancelling is no failure.
-ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument&, HostDesigners = {});
+//
+// The report stays if nothing but its OLAP grid is to change. `change` is what the caller has to do then, by
+// one step that can be undone; otherwise it is null.
+ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument&, std::unique_ptr<QMCommand>& change,
+                              HostDesigners = {});
 
 }  // namespace vr

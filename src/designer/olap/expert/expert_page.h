@@ -5,6 +5,7 @@
 //     ErrorCode ApplyPage() override;     // and gives back what they show
 //   };
 #pragma once
+#include "designer/experts/chart/chart_choice.h"
 #include "designer/experts/wizard_page_dialog.h"
 #include "designer/olap/expert/expert_data.h"
 
@@ -45,5 +46,8 @@ VWizardPageDialog* makeOlapStylePage(CWnd* expert, OLAPGridExpertData&);        
 VWizardPageDialog* makeOlapCustomizeStylePage(CWnd* expert, OLAPGridExpertData&);  // 16707
 VWizardPageDialog* makeOlapLabelsPage(CWnd* expert, OLAPGridExpertData&);          // 16778
 VWizardPageDialog* makeOlapChartPage(CWnd* expert, OLAPGridExpertData&);
+
+// The grid as it is going to be. Only one that already is so has members from which a chart can choose.
+ChartSource olapChartSourceOf(const ReportExpertInfo&);
 
 }  // namespace vr

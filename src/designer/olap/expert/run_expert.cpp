@@ -24,10 +24,7 @@ VWizardPageDialog* makeOlapStylePage(CWnd* expert, OLAPGridExpertData& data) {
   return gallery;
 }
 
-namespace {
-
-// The grid as it is going to be. Only one that already is so has members from which a chart can choose.
-ChartSource chartSourceOf(const ReportExpertInfo& settings) {
+ChartSource olapChartSourceOf(const ReportExpertInfo& settings) {
   const ExpertOlapGrid& made = *settings.olapGrid;
   ChartSource source(settings.groups);
   source.olapGrid.emplace().place = uint16_t(settings.groups.GetSize());
@@ -43,10 +40,8 @@ ChartSource chartSourceOf(const ReportExpertInfo& settings) {
   return source;
 }
 
-}  // namespace
-
 VWizardPageDialog* makeOlapChartPage(CWnd* expert, OLAPGridExpertData& data) {
-  return makeExpertChartPage(expert, data.settings(), chartSourceOf);
+  return makeExpertChartPage(expert, data.settings(), olapChartSourceOf);
 }
 
 // ---- The expert
@@ -184,7 +179,7 @@ bool VOLAPExpertTabDialog::CanClose() {
   }
   // The grid may have changed since the chart was chosen.
   ExpertChartInfo& chart = data_.settings().chart;
-  if (chart.IsWanted()) fitTo(*chartSourceOf(data_.settings()).olapGrid, chart.choice.olap.split);
+  if (chart.IsWanted()) fitTo(*olapChartSourceOf(data_.settings()).olapGrid, chart.choice.olap.split);
   return true;
 }
 

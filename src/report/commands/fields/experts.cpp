@@ -23,7 +23,10 @@ ErrorCode ReportExpertCommand::Do() {
   if (QMMessageBoxFmt(parent_, textId::confirmCommand, textId::askReplaceReport,
                       MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
     return QMSetError(error::userCancelled);
-  return runReportExpert(parent_, GetDocument(), hostData_.get());
+  if (auto e = runReportExpert(parent_, GetDocument(), hostData_.get(), change_)) return e;
+  if (!change_) return 0;
+  if (auto e = change_->Check()) return e;
+  return change_->Do();
 }
 
 }  // namespace vr

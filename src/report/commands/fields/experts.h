@@ -1,4 +1,4 @@
-// Commands that let an expert change the whole report. None of them can be undone.
+// Commands that let an expert change the whole report.
 #pragma once
 #include "platform/com/com_ptr.h"
 #include "report/commands/report_command.h"
@@ -7,7 +7,7 @@ namespace vr {
 
 class CWnd;
 
-// Asks for a style over the parent window, and applies it.
+// Asks for a style over the parent window, and applies it. This cannot be undone.
 class StyleExpertCommand : public ReportCommand {
  public:
   StyleExpertCommand(RDReportDocument& report, CWnd* parent) : ReportCommand(report), parent_(parent) {}
@@ -17,23 +17,31 @@ class StyleExpertCommand : public ReportCommand {
   CWnd* parent_;
 };
 
-// Asks by itself whether the report may be replaced; a No answers error::userCancelled.
+// Asks by itself whether the report may be replaced; a No answers error::userCancelled. It can be undone only
+// when the expert has left the report as it was, but for one step.
 class ReportExpertCommand : public ReportCommand {
  public:
   ReportExpertCommand(RDReportDocument& report, CWnd* parent, ComPtr<IDispatch> hostData)
       : ReportCommand(report), parent_(parent), hostData_(std::move(hostData)) {}
   bool BlocksUndo() const override { return false; }
+  bool CanUndo() const override { return change_ && change_->CanUndo(); }
+  std::string GetName() const override { return change_ ? change_->GetName() : ReportCommand::GetName(); }
   ErrorCode Do() override;
+  ErrorCode Undo() override { return change_->Undo(); }
+  ErrorCode Redo() override { return change_->Redo(); }
 
  private:
   CWnd* parent_;
   ComPtr<IDispatch> hostData_;
+  std::unique_ptr<QMCommand> change_;
 };
 
 // ---- The experts. Cancelling them is no failure, and a failure leaves the report as it was.
 
 // `style` is the report's present one, and becomes the chosen one. Nothing is accepted if it is cancelled.
 ErrorCode runStyleExpert(CWnd* parent, int32_t& style, bool& accepted);
-ErrorCode runReportExpert(CWnd* parent, RDReportDocument&, IDispatch* hostData);
+// `change` is left for the caller to do; null: the report is as it shall be.
+ErrorCode runReportExpert(CWnd* parent, RDReportDocument&, IDispatch* hostData,
+                          std::unique_ptr<QMCommand>& change);
 
 }  // namespace vr

@@ -115,7 +115,9 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
       .press(kBack)
       .press(IDCANCEL)
       .queue();
-  CHECK(ReenterReportExpert(nullptr, *document) == 0);
+  std::unique_ptr<QMCommand> change;
+  CHECK(ReenterReportExpert(nullptr, *document, change) == 0);
+  CHECK_FALSE(change);
   CHECK(DialogScript::failures() == "");
   CHECK(everything() == before);
   CHECK(!document->IsModified());
@@ -144,7 +146,8 @@ TEST_CASE("A report that is entered again changes only in what the user has chan
                                  .press(kAddGroup)))
       .press(IDOK)
       .queue();
-  REQUIRE(ReenterReportExpert(nullptr, report.document()) == 0);
+  std::unique_ptr<QMCommand> change;
+  REQUIRE(ReenterReportExpert(nullptr, report.document(), change) == 0);
   CHECK(DialogScript::failures() == "");
 
   std::string printed;

@@ -11,6 +11,7 @@
 #include "platform/window/script_steps.h"
 #include "platform/window/standard_dialogs.h"
 #include "platform/window/tab.h"
+#include "report/commands/fields/experts.h"
 #include "support/dialog_look.h"
 #include "support/edits/edited_report.h"
 #include "support/library_folders.h"
@@ -154,31 +155,35 @@ TEST_CASE("Rows and columns are moved by buttons and by the mouse") {
   }
 }
 
-TEST_CASE("The expert changes a grid by one step that can be undone, and nothing if nothing was changed") {
-  const auto run = [](GridReport& report, DialogScript script) {
-    ReportExpertInfo settings(&report.document());
-    REQUIRE(report.run(settings, std::move(script)));
-    if (SameOlapChoices(settings.olapGrid->choice, ReadOlapGridChoices(report.grid()))) return;
-    must(report.document().SubmitCommand(std::make_unique<RDOlapGridFormatCommand>(
-        report.document(), report.grid(), settings.olapGrid->choice)));
-  };
+TEST_CASE("Run again, the expert changes the grid alone, by one step that can be undone") {
   GridReport report;
+  RDReportDefinition& definition = report.definition();
+  definition.settings.dataKind = int32_t(ExpertKind::Olap);
+  report.addGroup(report.field("Customers.Country"));
+  report.addField(report.field("Orders.Amount"));
   const std::string before = report.stored();
+  const auto runAgain = [&](DialogScript script, uint16_t button = IDOK) {
+    DialogScript::answer("will replace your existing report", IDYES);
+    script.press(button).queue();
+    must(report.document().SubmitCommand(
+        std::make_unique<ReportExpertCommand>(report.document(), nullptr, ComPtr<IDispatch>())));
+    CHECK(DialogScript::failures() == "");
+  };
+
   DialogScript allPages(kExpert);
   for (int tab : {Cube, RowsAndColumns, Slices, Style, Customize, Labels, Chart})
     allPages.select(kTabs, tab).step("look", looksRight("16626-" + std::to_string(tab)));
-  run(report, allPages);
-  CHECK(report.stored() == before);
-  run(report, DialogScript(kExpert).press(kNext).step("alias", onPage(rowsPage().check(kUseAliases, false))));
-  CHECK_FALSE(report.grid().GetDefinition().GetUseAliases());
-  must(report.document().Undo());
+  runAgain(allPages);
   CHECK(report.stored() == before);
 
-  ReportExpertInfo settings(&report.document());
-  CHECK_FALSE(report.run(settings,
-                         DialogScript(kExpert).press(kNext).step(
-                             "page", onPage(rowsPage().click(kRows, "Region").press(kRemove))),
-                         IDCANCEL));
+  const DialogScript changes = DialogScript(kExpert).press(kNext).step(
+      "page", onPage(rowsPage().check(kUseAliases, false).click(kRows, "Region").press(kRemove)));
+  runAgain(changes, IDCANCEL);
+  CHECK(report.stored() == before);
+  runAgain(changes);
+  CHECK_FALSE(report.grid().GetDefinition().GetUseAliases());
+  CHECK(definition.GetNumberOfGroups() == 1);
+  must(report.document().Undo());
   CHECK(report.stored() == before);
 }
 

@@ -1,0 +1,21 @@
+// The way back from the OLAP expert into a report that had the grid already.
+//
+//   if (ChangesMoreThanGrid(settings)) return BuildExpertReport(document, settings);
+//   change = MakeOlapGridChange(settings);
+#pragma once
+#include <memory>
+
+namespace vr {
+
+class QMCommand;
+class ReportExpertInfo;
+
+// Whether the user has also chosen another cube, chart or groups, or a grid that the report does not have. The
+// report must be built anew then.
+bool ChangesMoreThanGrid(const ReportExpertInfo&);
+
+// Gives the grid what was chosen, by one step that can be undone. Where it stands in the groups of its pages,
+// those of the wider groups take the same. Null: nothing was changed.
+std::unique_ptr<QMCommand> MakeOlapGridChange(const ReportExpertInfo&);
+
+}  // namespace vr
