@@ -7,6 +7,7 @@
 #include "olap/commands/grid_commands.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/cubes/text_scrambler.h"
+#include "platform/window/application.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/standard_dialogs.h"
@@ -16,6 +17,7 @@
 #include "support/edits/edited_report.h"
 #include "support/library_folders.h"
 #include "support/olap_grid.h"
+#include "support/orders_report.h"
 #include "support/page_words.h"
 #include "support/row_drags.h"
 #include "support/test_pch.h"
@@ -84,6 +86,25 @@ struct GridReport : EditedReport {
   Star star;
 };
 
+void queueLogOn(const Star& star) {
+  DialogScript(kTypes).press(IDOK).queue();
+  DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
+}
+
+// By the command that the designer submits.
+void runAgain(RDReportDocument& report, DialogScript script, uint16_t button = IDOK) {
+  DialogScript::answer("will replace your existing report", IDYES);
+  script.press(button).queue();
+  must(report.SubmitCommand(std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>())));
+  CHECK(DialogScript::failures() == "");
+}
+DialogScript visitAllPages(const std::string& pictures) {
+  DialogScript expert(kExpert);
+  for (int tab : {Cube, RowsAndColumns, Slices, Style, Customize, Labels, Chart})
+    expert.select(kTabs, tab).step("look", looksRight(pictures + std::to_string(tab)));
+  return expert;
+}
+
 }  // namespace
 
 TEST_CASE("A new report gets its grid, from the log-on to the page") {
@@ -107,8 +128,7 @@ TEST_CASE("A new report gets its grid, from the log-on to the page") {
       .step("chart", chartData())
       .press(IDOK)
       .queue();
-  DialogScript(kTypes).press(IDOK).queue();
-  DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
+  queueLogOn(star);
   DialogScript(kMembers).press(kWithChildren).press(IDOK).queue();
   const bool isFinished = RunOLAPGridExpert(nullptr, settings);
   CHECK(DialogScript::failures() == "");
@@ -162,29 +182,70 @@ TEST_CASE("Run again, the expert changes the grid alone, by one step that can be
   report.addGroup(report.field("Customers.Country"));
   report.addField(report.field("Orders.Amount"));
   const std::string before = report.stored();
-  const auto runAgain = [&](DialogScript script, uint16_t button = IDOK) {
-    DialogScript::answer("will replace your existing report", IDYES);
-    script.press(button).queue();
-    must(report.document().SubmitCommand(
-        std::make_unique<ReportExpertCommand>(report.document(), nullptr, ComPtr<IDispatch>())));
-    CHECK(DialogScript::failures() == "");
-  };
-
-  DialogScript allPages(kExpert);
-  for (int tab : {Cube, RowsAndColumns, Slices, Style, Customize, Labels, Chart})
-    allPages.select(kTabs, tab).step("look", looksRight("16626-" + std::to_string(tab)));
-  runAgain(allPages);
+  runAgain(report.document(), visitAllPages("16626-"));
   CHECK(report.stored() == before);
 
   const DialogScript changes = DialogScript(kExpert).press(kNext).step(
       "page", onPage(rowsPage().check(kUseAliases, false).click(kRows, "Region").press(kRemove)));
-  runAgain(changes, IDCANCEL);
+  runAgain(report.document(), changes, IDCANCEL);
   CHECK(report.stored() == before);
-  runAgain(changes);
+  runAgain(report.document(), changes);
   CHECK_FALSE(report.grid().GetDefinition().GetUseAliases());
   CHECK(definition.GetNumberOfGroups() == 1);
   must(report.document().Undo());
   CHECK(report.stored() == before);
+}
+
+TEST_CASE("Run again, the expert changes the grids of all pages at once, and leaves their chart") {
+  constexpr uint16_t kSlicePage = 16625, kSliceTree = 17252, kToPages = 17269, kClear = 17259, kTree = 17267;
+  const Star star;
+  ReportExpertInfo settings;
+  DialogScript(kExpert)
+      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
+      .press(kNext)
+      .step("dimensions", onPage(rowsPage()
+                                     .select(kSlices, "Region")
+                                     .press(kAddToRows)
+                                     .select(kSlices, "Date")
+                                     .press(kAddToColumns)))
+      .press(kNext)
+      .step("page", onPage(DialogScript(kSlicePage)
+                               .click(kSliceTree, "Product = Product")
+                               .expect([](CDialog&) {
+                                 PumpMessages();
+                                 return true;
+                               })
+                               .press(kToPages)))
+      .select(kTabs, Chart)
+      .step("chart", chartData())
+      .press(IDOK)
+      .queue();
+  queueLogOn(star);
+  DialogScript(kMembers)
+      .press(kClear)
+      .expand(kTree, "Product")
+      .click(kTree, "Toys")
+      .expand(kTree, "Toys")
+      .click(kTree, "Ball")
+      .press(IDOK)
+      .queue();
+  REQUIRE(RunOLAPGridExpert(nullptr, settings));
+  REQUIRE(DialogScript::failures() == "");
+  RDReportDocument& document = *settings.document;
+  RDReportDefinition& report = *document.GetReportDefinition();
+  must(BuildExpertReport(document, settings));
+  const auto& grids = report.GetOlapGrids();
+  REQUIRE(grids.size() == 2);
+
+  const std::string before = recordsOf(report);
+  runAgain(document, visitAllPages("16626-pages-"));
+  CHECK(recordsOf(report) == before);
+  runAgain(document,
+           DialogScript(kExpert).press(kNext).step("alias", onPage(rowsPage().check(kUseAliases, false))));
+  for (const auto* grid : grids)
+    CHECK_FALSE(static_cast<const RDOlapGridObject*>(grid)->GetDefinition().GetUseAliases());
+  must(document.Undo());
+  CHECK(recordsOf(report) == before);
 }
 
 TEST_CASE("A chart shows the grid that the expert is making") {
