@@ -101,8 +101,13 @@ TEST_CASE("The user makes an alert with a condition and a message, and the next 
         "Rush_mf=\"Many orders: \" + ToText (Count ({Orders.id}), 0); ");
 
   const size_t printed = orders.printed().size();
-  CHECK(orders.definition().FindReportAlert("Rush")->GetRaisedMessage() ==
-        "Many orders: " + std::to_string(printed));
+  const std::string raised = "Many orders: " + std::to_string(printed);
+  CHECK(orders.definition().FindReportAlert("Rush")->GetRaisedMessage() == raised);
+  const TestFolder folder;
+  must(orders.document().SaveToFile(folder / "watched.rpt", false));
+  OpenReport reopened(folder / "watched.rpt");
+  reopened.printTo(folder / "watched.pdf");
+  CHECK(reopened.document().GetReportDefinition()->FindReportAlert("Rush")->GetRaisedMessage() == raised);
   must(orders.document().Undo());
   CHECK(orders.alerts() == "");
 }

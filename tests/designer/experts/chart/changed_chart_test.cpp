@@ -2,6 +2,7 @@
 #include "charts/commands/chart_commands.h"
 #include "charts/interface/chart_interface.h"
 #include "designer/experts/chart/edited_chart.h"
+#include "support/field_uses.h"
 #include "support/orders_report.h"
 #include "support/test_pch.h"
 
@@ -20,13 +21,18 @@ std::string stateOf(const ChartedReport& report) {
   return recordsOf(report.definition()) + graph;
 }
 
-DialogScript changes() {
-  return DialogScript(kExpert)
-      .step("type", onPage(DialogScript(kType).select(kTypes, "Line").check(kHorizontal)))
-      .step("data", onPage(DialogScript(kData).check(kGroup).step(
-                        "groups", onPage(DialogScript(kGroups).select(kOnChangeOf, 1)))))
-      .step("options", onPage(DialogScript(kOptions).check(kShowLegend, false)))
-      .step("text", onPage(DialogScript(kText).check(kMadeTitle, false).setText(kTitle, "Our cities")));
+// One after the other, on each page.
+const DialogScript kChanges[] = {
+    DialogScript(kType).select(kTypes, "Line").check(kHorizontal),
+    DialogScript(kData).check(kGroup).step("groups", onPage(DialogScript(kGroups).select(kOnChangeOf, 1))),
+    DialogScript(kOptions).check(kShowLegend, false),
+    DialogScript(kText).check(kMadeTitle, false).setText(kTitle, "Our cities"),
+};
+
+DialogScript changes(size_t pages = std::size(kChanges)) {
+  DialogScript expert(kExpert);
+  for (size_t i = 0; i < pages; ++i) expert.step("page " + std::to_string(i), onPage(kChanges[i]));
+  return expert;
 }
 
 std::optional<ChartExpertResult> run(const ChartedReport& report, DialogScript expert) {
@@ -65,9 +71,11 @@ TEST_CASE("A chart is changed on all pages, taken back and changed again") {
 TEST_CASE("After Cancel the chart is as before, and draws so") {
   EditedChart report;
   report.showTotal(2);
-  const std::string before = stateOf(report);
-  CHECK_FALSE(run(report, changes().press(IDCANCEL)));
-  CHECK(stateOf(report) == before);
+  const std::string before = stateOf(report) + usesOf(report.fields());
+  for (size_t pages = 0; pages <= std::size(kChanges); ++pages) {
+    CHECK_FALSE(run(report, changes(pages).press(IDCANCEL)));
+    CHECK(stateOf(report) + usesOf(report.fields()) == before);
+  }
 }
 
 TEST_CASE("Charts of points show records: their data are chosen anew") {

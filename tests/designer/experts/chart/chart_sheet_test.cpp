@@ -81,6 +81,18 @@ TEST_CASE("A chart's values and conditions can be taken away and changed") {
             .press(IDOK);
     CHECK(madeBy(panel, {operation}) == "DistinctCount of City, Amount by City A");
   }
+  SUBCASE("nothing is changed in dialogs that are cancelled") {
+    panel.press(kSetOperation).select(kConditions, 0).press(kOrder).press(kTopN);
+    panel.select(kValues, 0).press(kRemoveValue);
+    CHECK(madeBy(panel, {DialogScript(textId::changeSummary)
+                             .step("operation", onPage(DialogScript(16473).select(16930, "distinct count")))
+                             .press(IDCANCEL),
+                         DialogScript(textId::chartSortOrder)
+                             .step("order", onPage(DialogScript(22003).select(16928, "in descending order.")))
+                             .press(IDCANCEL),
+                         DialogScript(16682).select(1710, "Top N").press(IDCANCEL)}) ==
+          "Sum of Amount by Country A, City A");
+  }
   SUBCASE("the groups have an order, and only the first ones may be shown") {
     panel.press(kRemoveValue).select(kConditions, 1).press(kOrder).press(kTopN);
     panel.step("look", looksRight("chart-sorted"));

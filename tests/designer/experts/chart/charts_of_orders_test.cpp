@@ -3,10 +3,12 @@
 #include "charts/values/drawings.h"
 #include "designer/experts/chart/chart_sheet.h"
 #include "designer/experts/chart/expert_ids.h"
+#include "output/print/pdf_pages.h"
 #include "platform/window/script_steps.h"
 #include "report/sources/data_source_manager.h"
 #include "support/cross_tab.h"
 #include "support/dialog_look.h"
+#include "support/field_uses.h"
 #include "support/folder.h"
 #include "support/olap_grid.h"
 #include "support/orders_database.h"
@@ -35,7 +37,7 @@ class ChartedOrders {
 
   RDReportDocument& document() const { return report_.document(); }
   RDReportDefinition& definition() const { return *document().GetReportDefinition(); }
-  std::string stored() const { return recordsOf(definition()); }
+  std::string stored() const { return recordsOf(definition()) + usesOf(definition().GetFieldManager()); }
 
   // Has the user choose the data on a panel, and inserts the chart.
   void cancel(uint16_t panel, const DialogScript& data) {
@@ -61,7 +63,7 @@ class ChartedOrders {
     REQUIRE(made);
     RDSection& section = *made->section;
     must(document().SubmitCommand(std::make_unique<InsertChartCommand>(
-        document(), std::move(made->data), std::move(made->style), section, Rect{60, 40, 7260, 4360})));
+        document(), std::move(made->data), std::move(made->style), section, Rect{60, 560, 7260, 4880})));
     return dynamic_cast<RDChartObject&>(*section.GetObjects()[section.GetObjects().GetSize() - 1]);
   }
 
@@ -81,6 +83,16 @@ class ChartedOrders {
       for (auto& object : section->GetObjects())
         if (auto* chart = dynamic_cast<RDChartObject*>(object.get())) return *chart;
     throw std::runtime_error("there is no chart");
+  }
+
+  // Writes its page as a picture for a person to look at.
+  void print(const std::string& name, const TestFolder& folder) {
+    const std::string pdf = folder / "charted.pdf", page = folder / "page";
+    report_.printTo(pdf);
+    const bool isFirst = onlyChart().GetSection()->GetArea()->GetIdentifier().header;
+    const std::string number = isFirst ? "1" : std::to_string(linesOfPdf(pdf).size());
+    outputOf({"pdftoppm", "-r", "72", "-png", "-f", number, "-singlefile", pdf, page});
+    writeLook(readPicture(readFile(page + ".png")).value(), "printed-chart-" + name);
   }
 
   // A line for each value that the chart engine gets.
@@ -113,6 +125,20 @@ std::string linesOf(SqliteDatabase& database, const std::string& select) {
        database.query("WITH shown(a, b, c) AS (" + select + ") SELECT a, b, printf('%.2f', c) FROM shown"))
     lines.push_back(row[0] + "|" + row[1] + "|" + row[2]);
   return sorted(std::move(lines));
+}
+
+// What was chosen stays as it is in the expert and in the report's file, and the chart shows these values.
+void checkChart(ChartedOrders& report, const RDChartObject& chart, const std::string& expected,
+                const std::string& name, const TestFolder& folder) {
+  CHECK(report.valuesOf(chart) == expected);
+  CHECK(report.isKept(chart));
+
+  const auto reopened = report.reopened(folder / "charted.rpt");
+  const std::string stored = reopened->stored();
+  CHECK(reopened->isKept(reopened->onlyChart()));
+  CHECK(reopened->stored() == stored);
+  CHECK(reopened->valuesOf(reopened->onlyChart()) == expected);
+  reopened->print(name, folder);
 }
 
 struct Case {
@@ -171,15 +197,7 @@ TEST_CASE("charts that a user makes show what the database has") {
     c.choose(panel);
     report.cancel(c.panel, panel);
     const RDChartObject& chart = report.insert(c.name, c.panel, panel);
-    const std::string expected = linesOf(database, c.select);
-    CHECK(report.valuesOf(chart) == expected);
-    CHECK(report.isKept(chart));
-
-    const auto reopened = report.reopened(folder / "charted.rpt");
-    const std::string stored = reopened->stored();
-    CHECK(reopened->isKept(reopened->onlyChart()));
-    CHECK(reopened->stored() == stored);
-    CHECK(reopened->valuesOf(reopened->onlyChart()) == expected);
+    checkChart(report, chart, linesOf(database, c.select), c.name, folder);
   }
 }
 
@@ -213,8 +231,7 @@ TEST_CASE("charts of grids show what these show") {
                                                      .select(17420, c.series)
                                                      .select(17418, "Sum of Orders.quantity"),
                                                  &grid);
-      CHECK(report.valuesOf(chart) == linesOf(database, c.select));
-      CHECK(report.isKept(chart));
+      checkChart(report, chart, linesOf(database, c.select), "cross-tab", folder);
     }
   }
   SUBCASE("a cube") {
@@ -228,12 +245,12 @@ TEST_CASE("charts of grids show what these show") {
     grid.GetDefinition().SetUseAliases(false);
     const RDChartObject& chart = report.insert(
         "cube", kCube, DialogScript(kCube).select(17420, "Region").select(17421, "Date"), &grid);
-    CHECK(report.valuesOf(chart) ==
-          linesOf(star.database,
-                  "SELECT coalesce(country, 'Region Unassigned'), coalesce(year, 'Date Unassigned'), "
-                  "sum(amount) AS amount FROM " +
-                      std::string(kStarFacts) + " GROUP BY 1, 2 HAVING sum(amount) IS NOT NULL"));
-    CHECK(report.isKept(chart));
+    checkChart(report, chart,
+               linesOf(star.database,
+                       "SELECT coalesce(country, 'Region Unassigned'), coalesce(year, 'Date Unassigned'), "
+                       "sum(amount) AS amount FROM " +
+                           std::string(kStarFacts) + " GROUP BY 1, 2 HAVING sum(amount) IS NOT NULL"),
+               "cube", folder);
   }
 }
 

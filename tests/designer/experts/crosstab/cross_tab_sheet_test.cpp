@@ -166,14 +166,19 @@ TEST_CASE("Who looks at all pages and confirms, or changes all and cancels, leav
   seen.reset();  // It counted its fields.
 
   DialogScript changes(kSheet);
-  changes
-      .step("fields", onPage(fieldsPage().click(kTree, "Orders.Amount").press(kAddRow).select(kSummaries, 0)))
-      .select(kTabs, 1)
-      .step("gallery", onPage(DialogScript(kGalleryPage).select(kStyles, "Sepia")));
-  DialogScript::answer("lose any customized changes", IDYES);
+  const auto givesUp = [&] {
+    CHECK_FALSE(report.run(changes, IDCANCEL));
+    CHECK(report.save() + usesOf(report.fields()) == stored);
+  };
+  givesUp();
+  changes.step("fields",
+               onPage(fieldsPage().click(kTree, "Orders.Amount").press(kAddRow).select(kSummaries, 0)));
+  givesUp();
+  changes.select(kTabs, 1).step("gallery", onPage(DialogScript(kGalleryPage).select(kStyles, "Sepia")));
+  givesUp();
   changes.select(kTabs, 2).step("style", onPage(stylePage().select(kRowEntries, 0).setText(kAlias, "Land")));
-  CHECK_FALSE(report.run(changes, IDCANCEL));
-  CHECK(report.save() + usesOf(report.fields()) == stored);
+  DialogScript::answer("lose any customized changes", IDYES);
+  givesUp();
 }
 
 TEST_CASE("A summary and a group get other options") {

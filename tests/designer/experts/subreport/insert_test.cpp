@@ -178,6 +178,27 @@ TEST_CASE("Cancel drops what was opened, and what is wrong is told and keeps the
   CHECK(customers.everything() == before);
 }
 
+TEST_CASE("A subreport can be given up at every stage") {
+  Customers customers;
+  customers.writeOrders();
+  const std::string before = customers.everything();
+  DialogScript script(kSheet);
+  const auto givesUp = [&] {
+    customers.insert(DialogScript(script).press(IDCANCEL));
+    CHECK(customers.everything() == before);
+  };
+  givesUp();
+  script.step("file", onPage(sourcePage().press(kFromFile).setText(kFile, customers.file)));
+  givesUp();
+  script.select(kTabs, "Link");
+  givesUp();
+  script.step("link",
+              onPage(DialogScript(kLinksTab).expand(kFields, "Customers").select(kFields, "id").press(kAdd)));
+  givesUp();
+  script.select(kTabs, "Subreport");
+  givesUp();
+}
+
 TEST_CASE("Links stay with the subreport that they were made for") {
   Customers customers;
   customers.writeOrders();

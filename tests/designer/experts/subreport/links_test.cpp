@@ -63,6 +63,24 @@ TEST_CASE("A new link selects by the field of the same name, and one undo takes 
   CHECK(report.everything() == linked);
 }
 
+TEST_CASE("Links that are added, changed and removed together are one step") {
+  EditedReport report;
+  DialogScript two = adds("Orders", "Id");
+  REQUIRE(report.edit(add(two, "Orders", "Amount").press(IDOK)));
+  const std::string before = report.everything();
+  DialogScript all = links().select(kLinks, 1).press(kRemove).select(kSubreportField, "Quantity");
+  REQUIRE(report.edit(add(all, "Customers", "Country").press(IDOK)));
+  CHECK(report.describe(report.object) ==
+        "Orders.Id > ?Pm-Orders.Id = Orders.Quantity, Customers.Country > ?Pm-Customers.Country = "
+        "Customers.Country | {Orders.Quantity} = {?Pm-Orders.Id} and\r\n{Customers.Country} = "
+        "{?Pm-Customers.Country} |  | Pm-Orders.Id Pm-Customers.Country");
+  const std::string after = report.everything();
+  must(report.document().Undo());
+  CHECK(report.everything() == before);
+  must(report.document().Redo());
+  CHECK(report.everything() == after);
+}
+
 TEST_CASE("Cancel leaves no trace") {
   EditedReport report;
   report.edit(adds("Orders", "Id").press(IDOK));
