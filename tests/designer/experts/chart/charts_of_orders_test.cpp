@@ -21,6 +21,7 @@ namespace {
 
 using namespace chart_expert;
 
+constexpr uint16_t kOtherDimensions = 17423;
 constexpr char kOrdersWithCustomers[] =
     "CREATE TEMP VIEW o AS SELECT orders.*, name, country FROM orders JOIN customers c ON c.id = customer";
 
@@ -239,18 +240,33 @@ TEST_CASE("charts of grids show what these show") {
     SqliteDatabase database(folder / "orders.db");
     generateOrders(database, 10);
     saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
-    ChartedOrders report(folder / "orders.rpt");
-    RDOlapGridObject& grid = addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, false), star,
-                                         {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 2, 2}}});
-    grid.GetDefinition().SetUseAliases(false);
-    const RDChartObject& chart = report.insert(
-        "cube", kCube, DialogScript(kCube).select(17420, "Region").select(17421, "Date"), &grid);
-    checkChart(report, chart,
-               linesOf(star.database,
-                       "SELECT coalesce(country, 'Region Unassigned'), coalesce(year, 'Date Unassigned'), "
-                       "sum(amount) AS amount FROM " +
-                           std::string(kStarFacts) + " GROUP BY 1, 2 HAVING sum(amount) IS NOT NULL"),
-               "cube", folder);
+    // Of a dimension of the grid that the chart leaves out, it shows one member.
+    for (const std::string family : {"", "Tools"}) {
+      ChartedOrders report(folder / "orders.rpt");
+      RDOlapGridObject& grid =
+          addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, false), star,
+                      {.rows = {{"Region", 2, 2}, {"Product", 1, 2}}, .columns = {{"Date", 2, 2}}});
+      grid.GetDefinition().SetUseAliases(false);
+      DialogScript panel = DialogScript(kCube).select(17420, "Region").select(17421, "Date");
+      if (!family.empty())
+        panel
+            .step("choose the family",
+                  [&](CDialog&) {
+                    DialogScript(16706).doubleClick(17278, "Product = Product").press(IDOK).queue();
+                    DialogScript(16702).expand(17267, "Product").click(17267, family).press(IDOK).queue();
+                    return true;
+                  })
+            .press(kOtherDimensions);
+      const RDChartObject& chart = report.insert("cube", kCube, panel, &grid);
+      checkChart(
+          report, chart,
+          linesOf(star.database,
+                  "SELECT coalesce(country, 'Region Unassigned'), coalesce(year, 'Date Unassigned'), "
+                  "sum(amount) AS amount FROM " +
+                      std::string(kStarFacts) + (family.empty() ? "" : " WHERE family = '" + family + "'") +
+                      " GROUP BY 1, 2 HAVING sum(amount) IS NOT NULL"),
+          "cube", folder);
+    }
   }
 }
 
