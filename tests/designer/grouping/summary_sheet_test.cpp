@@ -1,12 +1,8 @@
 // The sheet that makes and changes summaries, over the orders of a SQLite file.
-#include "designer/grouping/grouped_orders.h"
-#include "framework/draw/font_manager.h"
-#include "framework/options/designer_options.h"
+#include "designer/grouping/summarized_orders.h"
 #include "report/commands/groups/change_summary.h"
-#include "report/commands/groups/insert_summary.h"
 #include "report/fields/summary_field.h"
 #include "support/dialog_look.h"
-#include "text_ids.h"
 
 using namespace vr;
 
@@ -18,52 +14,6 @@ enum : uint16_t { kSummary = 17120, kSubtotal, kGrandTotal, kChanged = 16963, kS
                   kNumber = 17406, kSecond = 17407, kPercentageOf = 17409, kPercentage = 17410, kAllGroups = 17273,
                   kReportToo = 17643, kAcrossHierarchy = 17705 };
 // clang-format on
-
-struct SummarizedOrders : GroupedOrders {
-  std::optional<SummaryDesign> askFor(GroupingUse use, const DialogScript& script,
-                                      SummaryDesign given = SummaryDesign()) {
-    DialogScript(script).queue();
-    auto answer = askForSummary(nullptr, definition(), use, std::move(given));
-    CHECK(DialogScript::failures() == "");
-    return answer;
-  }
-  void insertSummary(GroupingUse use, const DialogScript& script) {
-    const std::optional<SummaryDesign> made = askFor(use, script);
-    REQUIRE(made);
-    const FontKey font = GetNewObjectFont(*definition().GetFontManager(), NewObjectFontSlot::Field)->GetKey();
-    const NewSummary summary{*made->field, made->choice, font, {left_, 0, left_ + 2000, 240}};
-    left_ += 2200;
-    if (made->levels.empty()) {
-      must(submit<InsertSummaryCommand>(textId::insertSummaryCaption, summary, NewGroup{made->group.options},
-                                        false));
-    } else {
-      must(submit<InsertSummaryGroupCommand>(textId::insertSummaryCaption, summary, made->levels));
-    }
-  }
-  template <class Command, class... Arguments>
-  ErrorCode submit(Arguments&&... arguments) {
-    return document().SubmitCommand(
-        std::make_unique<Command>(document(), std::forward<Arguments>(arguments)...));
-  }
-
-  // Without the signs and marks of numbers.
-  std::string figures() {
-    std::string words = pages();
-    for (const char* noise : {"|", "$", ","}) QMString::Replace(words, noise, "");
-    std::string line;
-    for (std::istringstream in(words); in >> words;) line += words + " ";
-    return line;
-  }
-
-  std::string line(const std::string& select) {
-    std::string line;
-    for (auto& row : orders.query(select)) line += row[0] + " ";
-    return line;
-  }
-
- private:
-  int32_t left_ = 2000;
-};
 
 DialogScript inGroup(uint16_t page) {
   return DialogScript(page).select(kGroup, "Group #1: Orders.product - A");

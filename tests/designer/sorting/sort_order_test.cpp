@@ -1,7 +1,5 @@
 #include "designer/sorting/orders.h"
-#include "designer/sorting/sort_order_dialog.h"
-#include "report/commands/fields/sort_records.h"
-#include "report/definition/sort_field.h"
+#include "designer/sorting/sort_records.h"
 
 namespace vr {
 namespace {
@@ -29,22 +27,6 @@ auto enabledAre(bool add, bool remove) {
   };
 }
 
-QMOwnerArray<RDSortField> copyOf(const QMOwnerArray<RDSortField>& keys) {
-  QMOwnerArray<RDSortField> copy;
-  for (int32_t i = 0; i < keys.GetSize(); ++i) copy.Add(std::make_unique<RDSortField>(*keys[i]));
-  return copy;
-}
-
-// As the designer does it.
-bool sortRecords(SortedOrders& orders) {
-  QMOwnerArray<RDSortField> keys = copyOf(orders.definition().GetRecordSortFields());
-  if (!RunSortOrderDialog(nullptr, orders.definition(), keys)) return false;
-  std::vector<const RDSortField*> sorts;
-  for (int32_t i = 0; i < keys.GetSize(); ++i) sorts.push_back(keys[i]);
-  orders.submit<SortRecordsCommand>(sorts);
-  return true;
-}
-
 }  // namespace
 
 TEST_CASE("Records are printed in the order that the user chooses") {
@@ -67,7 +49,7 @@ TEST_CASE("Records are printed in the order that the user chooses") {
           "Group #1: Customers.country - A|Group #2: Customers.name - A|>D - Orders.product|A - Orders.id|"))
       .press(IDOK)
       .queue();
-  CHECK(sortRecords(orders));
+  CHECK(sortRecords(orders.document()));
   CHECK(DialogScript::failures() == "");
   const std::string groups = "c.country COLLATE report, c.name COLLATE report, ";
   CHECK(orders.printed() == orders.ordered(groups + "o.product COLLATE report DESC, o.id"));
@@ -90,7 +72,7 @@ TEST_CASE("A group's field is a sort key of its own only if the group spans seve
       .expect(enabledAre(false, false))
       .press(IDOK)
       .queue();
-  CHECK(sortRecords(orders));
+  CHECK(sortRecords(orders.document()));
   CHECK(DialogScript::failures() == "");
   CHECK(orders.definition().GetRecordSortFields().IsEmpty());
 }
@@ -104,7 +86,7 @@ TEST_CASE("A cancelled sort order leaves the keys and the uses of all fields") {
       .doubleClick(kFields, "quantity")
       .press(IDCANCEL)
       .queue();
-  CHECK(!sortRecords(orders));
+  CHECK(!sortRecords(orders.document()));
   CHECK(DialogScript::failures() == "");
   CHECK(usesOf(orders.definition().GetFieldManager()) == uses);
   CHECK(orders.definition().GetRecordSortField(0)->GetDirection() == vrAscendingOrder);
