@@ -7,6 +7,7 @@
 #include "output/print/pdf_pages.h"
 #include "platform/window/application.h"
 #include "platform/window/script.h"
+#include "report/commands/fields/parameter_commands.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
 #include "support/test_pch.h"
@@ -17,6 +18,7 @@ using namespace vr;
 
 namespace {
 
+constexpr uint16_t kNewParameter = 16486, kType = 16988;
 constexpr char kSelection[] =
     "{Customers.Country} in {?Countries} and {Orders.Day} in {?Days} and {Orders.Product} = {?Code} and "
     "(({?Small} and {Orders.Quantity} < 3) or ({?Large} and {Orders.Quantity} > 6))";
@@ -30,20 +32,29 @@ struct AskedReport {
     saveOrdersReport({folder / "orders.db"}, folder / "orders.rpt");
     report.emplace(folder / "orders.rpt");
 
-    add("Countries", FieldType::String, {.multipleValues = true});
-    add("Days", FieldType::Date, {.discreteValues = false, .rangeValues = true});
-    add("Code", FieldType::String, {.editMask = ">LL-00"});
+    const DialogScript each(kNewParameter);
+    make("Countries", DialogScript(each).check(17521));
+    make("Days", DialogScript(each).select(kType, "Date").check(17523));
+    make("Code", DialogScript(each).press(17570), ">LL-00");
     for (const char* name : {"Small", "Medium", "Large"})
-      add(name, FieldType::Boolean, {.prompt = name, .placeInGroup = true, .exclusiveGroup = false});
+      make(name,
+           DialogScript(each).select(kType, "Boolean").setText(16989, name).check(17524).check(17527, false));
     must(definition().SetSelectionFormula(*definition().GetRecordSelectionFormula(), kSelection,
                                           FLSyntax::Vantrel));
     choosePdf(definition(), pdf);
   }
 
   RDReportDefinition& definition() { return *report->document().GetReportDefinition(); }
-  void add(const char* name, FieldType type, const ParameterSettings& settings) {
-    RDPromptingVarFieldDefinition* made = nullptr;
-    must(definition().GetFieldManager().AddParameterField(name, type, settings, made));
+  // The user makes a parameter.
+  void make(const char* name, DialogScript script, const char* mask = nullptr) {
+    script.setText(16987, name).press(IDOK).queue();
+    if (mask) DialogScript(16765).setText(16991, mask).press(IDOK).queue();
+    std::string made;
+    std::unique_ptr<QMCommand> command;
+    must(RunNewParameterField(nullptr, report->document(), made, command));
+    CHECK(DialogScript::failures() == "");
+    REQUIRE(command);
+    must(report->document().SubmitCommand(std::move(command)));
   }
   HRESULT print() {
     const Variant missing;
