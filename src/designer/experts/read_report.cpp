@@ -224,7 +224,9 @@ void ReportReader::readChart() {
   const size_t innermost = choice.groups.GetInnermostGroup(choice.place);
   if (choice.layout != ValueGridKind::Group || innermost >= source.groups.size()) return;
   const auto& offered = chosen.groups[innermost].summaries;
-  const SummaryOperands& shown = source.groups[innermost].summaries[choice.groups.summary].operands;
+  const std::vector<ChartSummary>& present = source.groups[innermost].summaries;
+  if (choice.groups.summary >= present.size()) return;
+  const SummaryOperands& shown = present[choice.groups.summary].operands;
   choice.groups.summary =
       size_t(std::ranges::find(offered, shown, &ChartSummary::operands) - offered.begin());
 }
@@ -342,12 +344,21 @@ ErrorCode ReportExpertInfo::InitFromReport() {
 ExpertKind ReportExpertInfo::GetKindForReport() const {
   const RDReportDefinition& report = GetReportDefinition();
   const auto stored = ExpertKind(report.settings.dataKind);
-  if (stored == ExpertKind::CustomCrossTab) return ExpertKind::CrossTab;
+  switch (stored) {
+    case ExpertKind::CustomCrossTab: return ExpertKind::CrossTab;
+    // These have a layout of their own, which they keep when their groups are sorted.
+    case ExpertKind::CrossTab:
+    case ExpertKind::MailingLabels:
+    case ExpertKind::FormLetter:
+    case ExpertKind::Form: return stored;
+    default: break;
+  }
   const bool hasSubreport = snapshot && snapshot->subreportDocument;
   if (!report.GetGroupSortFields().IsEmpty() ||
       (stored == ExpertKind::ContainSubreport && report.GetNumberOfGroups() && hasSubreport))
     return ExpertKind::TopN;
-  return stored;
+  const bool isDamaged = stored < ExpertKind::AnotherReport || stored > ExpertKind::ImportTool;
+  return isDamaged ? ExpertKind::AnyReport : stored;
 }
 
 }  // namespace vr

@@ -68,6 +68,33 @@ TEST_CASE("An expert that is run again shows what the report holds") {
   CHECK(settings.UsesTable("Customers"));  // A report that exists keeps its tables.
 }
 
+TEST_CASE("Sorted groups make a top N report, but for those with a layout of their own") {
+  const struct {
+    int32_t stored;
+    ExpertKind plain, sorted;
+  } cases[] = {
+      {int32_t(ExpertKind::Standard), ExpertKind::Standard, ExpertKind::TopN},
+      {int32_t(ExpertKind::CustomCrossTab), ExpertKind::CrossTab, ExpertKind::CrossTab},
+      {int32_t(ExpertKind::CrossTab), ExpertKind::CrossTab, ExpertKind::CrossTab},
+      {int32_t(ExpertKind::MailingLabels), ExpertKind::MailingLabels, ExpertKind::MailingLabels},
+      {int32_t(ExpertKind::FormLetter), ExpertKind::FormLetter, ExpertKind::FormLetter},
+      {int32_t(ExpertKind::Form), ExpertKind::Form, ExpertKind::Form},
+      {-1, ExpertKind::AnyReport, ExpertKind::TopN},  // damaged
+      {40, ExpertKind::AnyReport, ExpertKind::TopN},
+  };
+  EnteredCase report;
+  report.addGroup(report.field("Customers.Country"));
+  RDFieldDefinition& sum = report.summary(report.field("Orders.Amount"), 1);
+  const ReportExpertInfo settings(&report.document());
+  const auto kindOf = [&](int32_t stored) {
+    report.definition().settings.dataKind = stored;
+    return settings.GetKindForReport();
+  };
+  for (const auto& c : cases) CHECK(kindOf(c.stored) == c.plain);
+  report.sortBy(vrDescendingOrder, sum, true);
+  for (const auto& c : cases) CHECK(kindOf(c.stored) == c.sorted);
+}
+
 TEST_CASE("A percentage is listed as the summary that it is made from") {
   EnteredCase report;
   RDFieldDefinition& amount = report.field("Orders.Amount");

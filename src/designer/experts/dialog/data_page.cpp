@@ -122,10 +122,12 @@ void VReportExpertDataPage::UpdateControls() {
 
 void VReportExpertDataPage::add(const std::function<ErrorCode()>& addTables) {
   const uint16_t before = countTables();
-  ErrorCode failure = settings_.document ? ErrorCode{} : settings_.CreateDocument();
+  const bool isNew = !settings_.document;
+  ErrorCode failure = isNew ? settings_.CreateDocument() : ErrorCode{};
   if (!failure) failure = addTables();
   if (failure && failure != error::userCancelled) QMReportError(failure, this);
-  if (countTables() == 0) settings_.DropDocument();
+  // Other steps have made choices for a report that was there already.
+  if (isNew && countTables() == 0) settings_.DropDocument();
   if (countTables() > before) noteAdded(before);
   listTables(before);
   if (!CanLinkTables(settings_)) return;
@@ -141,10 +143,14 @@ void VReportExpertDataPage::noteAdded(uint16_t before) {
     database().options().dataSourceWord = 0;
     report.GetPageMargins(settings_.labelMargins);
   }
-  settings_.olapSource = database().CountCubes() > 0;
-  settings_.relationalSource |= database().CountCubes() < countTables();
+  noteSources();
   const bool usesAliases = settings_.olapSource && GetDatabaseOptions().UsingAliasTable;
   settings_.outlineFlags.insert(settings_.outlineFlags.end(), settings_.olapSource ? 1 : added, usesAliases);
+}
+
+void VReportExpertDataPage::noteSources() {
+  settings_.olapSource = database().CountCubes() > 0;
+  settings_.relationalSource = database().CountCubes() < countTables();
 }
 
 void VReportExpertDataPage::addFromProject() {
@@ -176,6 +182,7 @@ void VReportExpertDataPage::addFromEnvironment() {
 void VReportExpertDataPage::removeTable() {
   const int row = selectedRow(kTables);
   if (auto e = database().RemoveTableByName(selectedTable())) return QMReportError(e, this);
+  noteSources();
   if (size_t(row) < settings_.outlineFlags.size())
     settings_.outlineFlags.erase(settings_.outlineFlags.begin() + row);
   listTables(row);

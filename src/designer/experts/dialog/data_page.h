@@ -42,6 +42,7 @@ class VReportExpertDataPage : public VWizardPageDialog {
   void addFromProject();
   void addFromEnvironment();
   void noteAdded(uint16_t before);
+  void noteSources();
   void removeTable();
 
   ReportExpertInfo& settings_;

@@ -117,6 +117,7 @@ void ReportExpertDialog::showStep(size_t tab) {
   enable(kNext, tab + 1 < steps_.size());
   const bool isChart = steps_[tab]->id == ExpertStepId::Chart;
   show(kChartHint, isChart);
+  enable(IDOK, settings_.snapshot || settings_.IsComplete());  // Some pages know better.
   page_ = steps_[tab]->makePage(this, settings_);
   if (!page_) return QMReportError(QMGetCurrentError()->GetRootCode(), this);
   page_->CreateChild(this);

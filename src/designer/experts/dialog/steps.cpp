@@ -72,7 +72,7 @@ CNSFlexDialog* makeSubreportPage(CWnd* expert, ReportExpertInfo& settings) {
   if (!settings.subreport)
     settings.subreport = std::make_unique<SubreportChoice>(*settings.document, settings.host);
   settings.ListSubreportPlaces();
-  return new VInsertSubreportPage(expert, *settings.subreport, settings.subreportPlace);
+  return new VInsertSubreportPage(expert, settings);
 }
 
 // ---- What must be there first
@@ -140,11 +140,13 @@ bool CanLinkTables(const ReportExpertInfo& settings) {
 }
 
 ChartSource chartSourceOf(const ReportExpertInfo& settings) {
-  if (settings.expertKind == CrossTab) return ChartSource(settings.crossTab);
-  ChartSource source;
   const RDAnalysisObject* chart = settings.chart.chartObject;
-  if (const RDValueGridDefinitionBase* data = chart ? chart->GetValueGridDefinition() : nullptr)
-    source = ChartSource(settings.GetReportDefinition(), data->GetShownGrid());
+  const RDValueGridDefinitionBase* data = chart ? chart->GetValueGridDefinition() : nullptr;
+  const RDReportObject* grid = data ? data->GetShownGrid() : nullptr;
+  const bool isOfUser = grid && settings.snapshot && grid != settings.snapshot->crossTabObject;
+  ChartSource source = settings.expertKind == CrossTab && !isOfUser
+                           ? ChartSource(settings.crossTab)
+                           : ChartSource(settings.GetReportDefinition(), grid);
   source.groups = ChartSource(settings.groups).groups;
   return source;
 }

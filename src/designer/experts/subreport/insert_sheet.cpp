@@ -1,5 +1,6 @@
 #include "designer/experts/subreport/insert_sheet.h"
 
+#include "designer/experts/report_expert_info.h"
 #include "framework/app/message.h"
 #include "framework/document/history.h"
 #include "framework/draw/font_manager.h"
@@ -84,10 +85,15 @@ void VInsertSubreportSheet::OnOK() {
 
 // ---- The expert's page
 
+VInsertSubreportPage::VInsertSubreportPage(CWnd* expert, ReportExpertInfo& settings)
+    : VWizardPageDialog(kPage, expert),
+      settings_(settings),
+      tabs_(*this, *settings.subreport, &settings.subreportPlace) {}
+
 bool VInsertSubreportPage::OnInitDialog() {
   const bool focusFree = VWizardPageDialog::OnInitDialog();
   tabs_.GetSourcePage().onChange = [this] {
-    SendWizardCommand(GetParent(), tabs_.GetSourcePage().IsComplete());
+    SendWizardCommand(GetParent(), tabs_.GetSourcePage().IsComplete() && settings_.IsComplete());
   };
   tabs_.Setup();
   return focusFree;
@@ -103,7 +109,7 @@ intptr_t VInsertSubreportPage::OnMessage(const Msg& m) {
 bool VInsertSubreportPage::OnMayLeave() {
   tabs_.GetSourcePage().UpdateData(true);
   if (tabs_.GetSourcePage().IsComplete()) return tabs_.Apply();
-  choice_.Discard();
+  settings_.subreport->Discard();
   return true;
 }
 

@@ -7,6 +7,7 @@ namespace vr {
 
 class CTabCtrl;
 class RDSection;
+class ReportExpertInfo;
 
 // The tabs "Subreport" and "Link", over the tab control of a dialog.
 class SubreportTabs {
@@ -46,12 +47,11 @@ class VInsertSubreportSheet : public QMDialog {
   SubreportTabs tabs_;
 };
 
-// The same as a page of the report expert, which keeps the choice and the place, and places the subreport
-// when it finishes.
+// The same as a page of the report expert, whose settings keep the choice and the place. The expert places
+// the subreport when it finishes.
 class VInsertSubreportPage : public VWizardPageDialog {
  public:
-  VInsertSubreportPage(CWnd* expert, SubreportChoice& choice, SubreportPlace& place)
-      : VWizardPageDialog(kPage, expert), choice_(choice), tabs_(*this, choice, &place) {}
+  VInsertSubreportPage(CWnd* expert, ReportExpertInfo& settings);  // They have a subreport's choice.
 
  private:
   static constexpr uint16_t kPage = 16595;
@@ -59,7 +59,7 @@ class VInsertSubreportPage : public VWizardPageDialog {
   intptr_t OnMessage(const Msg&) override;
   bool OnMayLeave() override;
 
-  SubreportChoice& choice_;
+  ReportExpertInfo& settings_;
   SubreportTabs tabs_;
 };
 

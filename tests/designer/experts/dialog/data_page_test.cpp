@@ -54,6 +54,27 @@ TEST_CASE("A table can be removed while nothing rests on it") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("What other steps have chosen survives that the last table goes and none is added") {
+  Shop shop;
+  ReportExpertInfo settings;
+  const auto adds = [](std::vector<std::string> tables) {
+    return onPage(DialogScript(kDataPage).step("choose", Shop::addsTables(std::move(tables))).press(kOther));
+  };
+  DialogScript(kExpert)
+      .step("customers", adds({"customers"}))
+      .select(kTabs, "Select")
+      .select(kTabs, "Data")
+      .step("delete", onPage(DialogScript(kDataPage).press(kDelete)))
+      .step("none", adds({}))
+      .expect([&](CDialog&) { return settings.document && settings.selection; })
+      .step("orders", adds({"orders"}))
+      .select(kTabs, "Select")
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("The host's commands become tables") {
   const DataReportFolder project;
   const Shop shop;  // It logs off at the end.

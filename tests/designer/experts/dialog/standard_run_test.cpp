@@ -1,10 +1,13 @@
 // From the gallery to the printed report, as a user goes who has nothing but a data source.
+#include "charts/chart/chart_style.h"
+#include "charts/commands/chart_commands.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/dialog/shop.h"
 #include "designer/experts/gallery/report_gallery.h"
 #include "framework/document/summary_info.h"
 #include "framework/files/tlv_file.h"
 #include "report/text/text_object.h"
+#include "support/cross_tab.h"
 #include "support/dialog_look.h"
 #include "support/orders_report.h"
 
@@ -121,6 +124,29 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
   CHECK(DialogScript::failures() == "");
   CHECK(everything() == before);
   CHECK(!document->IsModified());
+}
+
+TEST_CASE("A cross-tab expert keeps the chart that the user has made of a group") {
+  Shop shop;
+  const Kept<RDReportDocument> document = shop.newReport();
+  RDReportDefinition& report = *document->GetReportDefinition();
+  makeStandardReport(*document);
+  addCrossTab(*report.GetSection(AreaKind::Report),
+              {{"Customers.Country"}, {"Orders.Product"}, {"Orders.Quantity"}});
+  report.settings.dataKind = int32_t(ExpertKind::CrossTab);
+  const ChartSource source(report);
+  std::unique_ptr<RDValueGridDefinitionBase> data;
+  must(proposeChart(source).Build(report, source, data));
+  must(document->SubmitCommand(std::make_unique<InsertChartCommand>(
+      *document, std::move(data), makeRef<RDChartStyle>(report),
+      *report.GetSection(AreaKind::Report, 0, 0, false), Rect{0, 3000, 4000, 6000})));
+
+  DialogScript(kExpert).press(IDOK).queue();
+  REQUIRE(ReenterReportExpert(nullptr, *document) == 0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(std::ranges::any_of(report.GetSections(), [](const RDSection* section) {
+    return std::ranges::any_of(section->GetObjects(), [](auto& object) { return object->IsChartObject(); });
+  }));
 }
 
 TEST_CASE("A report that is entered again changes only in what the user has changed") {

@@ -127,6 +127,27 @@ TEST_CASE("Every step works inside the expert") {
   }
 }
 
+TEST_CASE("A user who makes no subreport can finish without one") {
+  TestReport report;
+  ReportExpertInfo settings(&report.document());
+  settings.AddField(report.field("Orders.Amount"));
+  const auto canFinish = [](bool expected) {
+    return [=](CDialog& dialog) {
+      return dialog.GetDlgItem(IDOK)->IsWindowEnabled() == expected;
+    };
+  };
+  DialogScript(kExpert)
+      .select(kTabs, "Subreport")
+      .expect(canFinish(false))
+      .press(kNext)
+      .expect(stepIs("Style"))
+      .expect(canFinish(true))
+      .press(IDOK)
+      .queue();
+  CHECK(RunReportExpert(nullptr, ExpertKind::ContainSubreport, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Without a table there is only the first step") {
   ReportExpertInfo settings;
   DialogScript::answer("insert table in step 1 first", IDOK);

@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "designer/database/environment/host_object.h"
+#include "designer/experts/report_expert_info.h"
 #include "designer/experts/subreport/insert_sheet.h"
 #include "linked_report.h"
 #include "output/print/pdf_pages.h"
@@ -396,9 +397,11 @@ TEST_CASE("The report expert's page offers the sections, and can be finished whe
     return m.id == EXPERT_MSG_ENABLE_FINISH ? "finish:" + std::to_string(m.wParam) : "";
   };
   expert.open();
-  SubreportChoice choice(*customers.document, {});
-  SubreportPlace place{{"Customers.country", "Customers.name"}, {}};
-  auto* page = new VInsertSubreportPage(&expert, choice, place);
+  ReportExpertInfo settings(customers.document.get());
+  settings.subreport = std::make_unique<SubreportChoice>(*customers.document, HostDesigners());
+  SubreportPlace& place = settings.subreportPlace;
+  place.groupFields = {"Customers.country", "Customers.name"};
+  auto* page = new VInsertSubreportPage(&expert, settings);
   REQUIRE(page->CreateChild(&expert));
   page->ShowWindow();
   expert.takeHeard();
@@ -409,17 +412,21 @@ TEST_CASE("The report expert's page offers the sections, and can be finished whe
   };
   CHECK(page->SendMessage(EXPERT_MSG_MAY_LEAVE) == 1);
   CHECK(inPage(DialogScript(kExpertSourcePage).press(kFromFile)).ends_with("finish:0"));
-  CHECK(inPage(DialogScript(kExpertSourcePage)
-                   .setText(kFile, customers.file)
-                   .select(kSection, "Group Footer #2: Customers.name"))
-            .ends_with("finish:1"));
+  const DialogScript choosesFile = DialogScript(kExpertSourcePage)
+                                       .setText(kFile, customers.file)
+                                       .select(kSection, "Group Footer #2: Customers.name");
+  CHECK(inPage(choosesFile).ends_with("finish:0"));  // The report around it has no fields yet.
+  RDFieldDefinition* name = nullptr;
+  checkOrders(customers.report().GetFieldManager().FindFieldByName("Customers.Name", name));
+  settings.AddField(*name);
+  CHECK(inPage(choosesFile).ends_with("finish:1"));
   DialogScript(kExpertPage).step("look", looksRight("insert-subreport-expert")).run(*page);
   CHECK(DialogScript::failures() == "");
   CHECK(place.GetSectionNames()[*place.section] == "Group Footer #2: Customers.name");
   CHECK(page->SendMessage(EXPERT_MSG_MAY_LEAVE) == 1);
   page->DestroyWindow();
-  REQUIRE(choice.GetSubreportDocument());
-  CHECK(choice.GetSubreportDocument()->GetReportName() == "orders.rpt");
+  REQUIRE(settings.subreport->GetSubreportDocument());
+  CHECK(settings.subreport->GetSubreportDocument()->GetReportName() == "orders.rpt");
 }
 
 TEST_CASE("The report expert links a subreport by names") {
