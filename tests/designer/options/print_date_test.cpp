@@ -63,6 +63,7 @@ TEST_CASE("a report prints the date that is picked, or follows the clock") {
 }
 
 TEST_CASE("where years are counted by emperors, six numbers are typed") {
+  ask(kFixed, dialog());  // The first window of a process finds its font, which depends on the region.
   const UserRegion japan("ja_JP");
   const struct {
     std::string wrong, message;
