@@ -56,8 +56,6 @@ void VFieldsOptionsPage::LoadOptions() {
 
 void VFieldsOptionsPage::SaveOptions() {
   OptionsPage::SaveOptions();
-  for (const Formats& formats : formats_)  // It is not stored, and so was left out.
-    GetNewObjectOptions().GetFormatEntry(int(formats.type))->hyperlink = formats.object->hyperlink;
   RDDefaultFieldFormats& defaults = RDDefaultFieldFormats::GetInstance();
   bool changed = false;
   for (const Formats& formats : formats_) {

@@ -82,6 +82,7 @@ constexpr OptionRow kFormatRows[] = {
     option<&NewObjectFormat::SplitAdornment>(kNewObject, "SplitAdornment"),
     option<&NewObjectFormat::Expand>(kNewObject, "Expand"),
     option<&NewObjectFormat::Rotation>(kNewObject, "Rotation"),
+    option<&NewObjectFormat::hyperlink>(kNewObject, "Hyperlink"),
 };
 
 constexpr const char* kLineStyles[] = {"None", "Single", "Double", "Dashed", "Dotted"};

@@ -45,7 +45,7 @@ struct NewObjectFormat {
   bool SplitAdornment = false;  // the border closes at a page break
   bool Expand = false;          // it can grow
   int16_t Rotation = 0;
-  std::string hyperlink;  // It is not stored, and holds until the program ends.
+  std::string hyperlink;
   bool operator==(const NewObjectFormat&) const = default;
 };
 struct NewObjectBorder {

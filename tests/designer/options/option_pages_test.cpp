@@ -104,27 +104,30 @@ std::vector<DialogScript> visitAll() {
 
 // Changes something on each page.
 bool changeAll(int button) {
-  return play({DialogScript(kLayoutPage).check(kObjectNames).setText(kGridSize, "0.5").check(kRulers, false),
-               DialogScript(kNewReportPage).check(kReimport),
-               DialogScript(kEditorPage)
-                   .select(kElements, "Keyword")
-                   .select(kTextColour, "Red")
-                   .setText(kTabSize, "8"),
-               DialogScript(kReportingPage)
-                   .setText(kThreshold, "700")
-                   .select(kDateTimes, "To Date")
-                   .select(kLanguage, "Basic Syntax"),
-               DialogScript(kFieldsPage).press(kBooleanFormats), DialogScript(kFontsPage).press(kTitleFont)},
-              button,
-              {DialogScript(textId::formatEditor)
-                   .step("alignment", onPage(DialogScript(kCommonFormat).select(kAlignment, "Centered")))
-                   .step("words", onPage(DialogScript(kBooleanFormat).select(kWords, "Yes or No")))
-                   .step("border", onPage(DialogScript(kBorderFormat).check(kShadow)))
-                   .press(IDOK),
-               DialogScript(kFontDialog)
-                   .select(kFontFace, "Courier New (Western)")
-                   .setText(kFontSize, "14")
-                   .press(IDOK)});
+  return play(
+      {DialogScript(kLayoutPage).check(kObjectNames).setText(kGridSize, "0.5").check(kRulers, false),
+       DialogScript(kNewReportPage).check(kReimport),
+       DialogScript(kEditorPage)
+           .select(kElements, "Keyword")
+           .select(kTextColour, "Red")
+           .setText(kTabSize, "8"),
+       DialogScript(kReportingPage)
+           .setText(kThreshold, "700")
+           .select(kDateTimes, "To Date")
+           .select(kLanguage, "Basic Syntax"),
+       DialogScript(kFieldsPage).press(kBooleanFormats), DialogScript(kFontsPage).press(kTitleFont)},
+      button,
+      {DialogScript(textId::formatEditor)
+           .step("alignment", onPage(DialogScript(kCommonFormat).select(kAlignment, "Centered")))
+           .step("words", onPage(DialogScript(kBooleanFormat).select(kWords, "Yes or No")))
+           .step("border", onPage(DialogScript(kBorderFormat).check(kShadow)))
+           .step("link",
+                 onPage(DialogScript(kHyperlinkPage).check(kWebSite).setText(kAddress, "http://example.org")))
+           .press(IDOK),
+       DialogScript(kFontDialog)
+           .select(kFontFace, "Courier New (Western)")
+           .setText(kFontSize, "14")
+           .press(IDOK)});
 }
 
 bool changeEverythingAndCancel() {
@@ -200,6 +203,10 @@ const ChangedOption kChanges[] = {
     {"shadow",
      [] {
        return GetNewObjectOptions().GetBorderEntry(int(FieldType::Boolean))->DropShadow;
+     }},
+    {"hyperlink",
+     [] {
+       return lookOfNewObject(FieldType::Boolean).format->hyperlink == "http://example.org";
      }},
     {"words",
      [] {
