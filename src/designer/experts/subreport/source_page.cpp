@@ -84,7 +84,8 @@ void VSubreportSourcePage::FocusSource() {
 bool VSubreportSourcePage::IsComplete() const {
   switch (choice_.source) {
     case SubreportSource::Designer: return true;
-    case SubreportSource::File: return !choice_.file.empty() && fileExists(choice_.file);
+    case SubreportSource::File:
+      return choice_.IsOpen() || (!choice_.file.empty() && fileExists(choice_.file));
     case SubreportSource::Created: return !choice_.name.empty() && choice_.GetSubreportDocument();
   }
   return false;

@@ -71,10 +71,16 @@ void SubreportChoice::close(UnplacedSubreport& subreport) {
   subreport.Set(nullptr);
 }
 
+SubreportChoice::Origin SubreportChoice::chosenOrigin() const {
+  return source == SubreportSource::File ? Origin{source, file, -1} : Origin{source, {}, designer};
+}
+
+bool SubreportChoice::IsOpen() const {
+  return opened_.get() && openedFrom_ == chosenOrigin();
+}
+
 ErrorCode SubreportChoice::Open() {
-  const Origin wanted =
-      source == SubreportSource::File ? Origin{source, file, -1} : Origin{source, {}, designer};
-  if (opened_.get() && openedFrom_ == wanted) return 0;
+  if (IsOpen()) return 0;
   close(opened_);
   openedFrom_.reset();
   ErrorCode failure = 0;
@@ -85,7 +91,7 @@ ErrorCode SubreportChoice::Open() {
   else
     failure = guarded(
         [&] { return importFromDesigner(container, host.designers[size_t(designer)].get(), opened_); });
-  if (!failure) openedFrom_ = wanted;
+  if (!failure) openedFrom_ = chosenOrigin();
   return failure;
 }
 

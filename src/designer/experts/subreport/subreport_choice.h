@@ -34,6 +34,7 @@ class SubreportChoice {
   RDReportDocument* GetSubreportDocument() const;
   // Opens the chosen file, or what the chosen designer holds. One that is open already stays.
   ErrorCode Open();
+  bool IsOpen() const;  // The file may be gone since.
   // From the report expert, in place of the one before. After a failure there is none.
   ErrorCode TakeCreated(RDReportDocument&);
   // One that stands in the report already, and that the report expert changes. It stays there.
@@ -55,6 +56,7 @@ class SubreportChoice {
     int designer;
     bool operator==(const Origin&) const = default;
   };
+  Origin chosenOrigin() const;
   void close(UnplacedSubreport&);
 
   UnplacedSubreport opened_{container}, made_{container};

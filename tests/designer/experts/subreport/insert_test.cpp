@@ -423,6 +423,9 @@ TEST_CASE("The report expert's page offers the sections, and can be finished whe
   DialogScript(kExpertPage).step("look", looksRight("insert-subreport-expert")).run(*page);
   CHECK(DialogScript::failures() == "");
   CHECK(place.GetSectionNames()[*place.section] == "Group Footer #2: Customers.name");
+  // What was opened for its links is no longer read from the file.
+  DialogScript(kExpertPage).select(kTabs, "Link").run(*page);
+  std::filesystem::remove(customers.file);
   CHECK(page->SendMessage(EXPERT_MSG_MAY_LEAVE) == 1);
   page->DestroyWindow();
   REQUIRE(settings.subreport->GetSubreportDocument());
