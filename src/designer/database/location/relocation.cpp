@@ -66,6 +66,14 @@ struct Move {
   DBTableRecord moved;
 };
 
+// A stored procedure may have the name of a table.
+bool isSameServerTable(const DBTableRecord& a, const DBTableRecord& b) {
+  const auto isProcedure = [](const DBTableRecord& table) {
+    return table.kind == TableKind::StoredProcedure;
+  };
+  return a.location == b.location && isProcedure(a) == isProcedure(b);
+}
+
 // The others on the server keep their names on another one. A file replaces only the same table.
 ErrorCode findServerMoves(const DBConnectionRecord& connection, const DBTableRecord& table,
                           const DBTableRecord& now, std::vector<Move>& moves) {
@@ -77,7 +85,7 @@ ErrorCode findServerMoves(const DBConnectionRecord& connection, const DBTableRec
     DBTableRecord& other = *connection.Tables()[place];
     if (&other == &table) continue;
     DBTableRecord moved = other;
-    if (other.location == table.location) {
+    if (isSameServerTable(other, table)) {
       takePlace(now, moved);
     } else if (!now.isServerTable) {
       continue;

@@ -161,9 +161,12 @@ TEST_CASE_FIXTURE(MovedFiles, "A server's table takes its other aliases along to
   DBTableRecord again = *connection.Tables()[0];
   again.name = "again";
   connection.Append(again);
+  again.name = "procedure of that name";
+  again.kind = TableKind::StoredProcedure;
+  connection.Append(again);
   const DataExplorerChoice choice = {.directory = folder / "new/orders.dbf"};
-  CHECK(move(choice, IDCANCEL) == "orders items orders ");
-  CHECK(move(choice, IDYES) == "/new/orders.dbf items /new/orders.dbf ");
+  CHECK(move(choice, IDCANCEL) == "orders items orders orders ");
+  CHECK(move(choice, IDYES) == "/new/orders.dbf items /new/orders.dbf orders ");
   CHECK(connection.Tables()[2]->name == "again");
   CHECK(DialogScript::failures() == "");
 }
