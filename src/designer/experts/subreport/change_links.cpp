@@ -125,17 +125,24 @@ ErrorCode ChangeSubreportLinksCommand::link(RDSubreportObject& object, VLinkList
       SubreportLinkRequest{parameter.GetName(), item.GetMainField(), item.GetSubreportField()}));
 }
 
-// The item stays without a parameter if there can be none, or all names are taken.
+// One that a former link has left behind, because something names it, is fed again. The item stays without a
+// parameter if there can be none, or all names are taken.
 ErrorCode ChangeSubreportLinksCommand::makeParameter(const RDSubreportObject& object, VLinkListItem& item) {
   if (!canMakeParameter(item)) return 0;
   const RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
+  const FieldType type = item.GetMainField()->GetValueType();
   const std::string first = "Pm-" + item.GetText();
+  RDPromptingVarFieldDefinition* left = fields.FindParameterFieldByName(first);
+  if (left && IsMadeForLink(*left) && !linkOf(object, *left) && !usesParameter(items_, left) &&
+      AreLinkCompatibleTypes(type, left->GetValueType())) {
+    item.SetParameterField(left);
+    return 0;
+  }
   std::string name = first;
   for (int n = 1; fields.FindParameterFieldByName(name); ++n) {
     if (n == kMostParametersOfName) return 0;
     name = first + (n < 10 ? "??0" : "??") + std::to_string(n);
   }
-  const FieldType type = item.GetMainField()->GetValueType();
   if (auto e = children_.run(std::make_unique<NewParameterCommand>(
           *object.GetSubreportDocument(), name,
           AreLinkCompatibleTypes(type, FieldType::Number) ? FieldType::Number : type,

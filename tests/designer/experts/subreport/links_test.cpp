@@ -162,6 +162,9 @@ TEST_CASE("A parameter that was made for a link goes only when nothing names it"
     CHECK(report.subreport.GetRecordSelectionFormula()->GetFormulaText() ==
           (*use.selection ? "(" + std::string(use.selection) + ")" : ""));
     CHECK(bool(report.subreport.GetFieldManager().FindParameterFieldByName("Pm-Orders.Id")) == use.stays);
+    // What names it gets the value of a new link.
+    REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
+    CHECK(report.describe(report.object).starts_with("Orders.Id > ?Pm-Orders.Id = Orders.Id | "));
   }
 }
 
