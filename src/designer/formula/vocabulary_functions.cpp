@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "designer/formula/vocabulary.h"
+#include "engine/grids/group_names.h"
 #include "engine/grids/object/grid_object.h"
 #include "formula/ufl/definition.h"
 #include "formula/ufl/libraries.h"
@@ -323,7 +324,7 @@ std::vector<std::string> gridNamesFor(const RDReportObject* object) {
     const size_t first = all.size();
     for (size_t i = 0; i < grid->GetDefinition().GetGroupCount(axis); ++i) {
       const RDGridGroup& group = *grid->GetDefinition().GetGroup(axis, i);
-      all.push_back(group.GetAlias());
+      all.push_back(GetNameInFormulas(group));
       if (group.OwnsObject(*object)) return {all.begin() + ptrdiff_t(first), all.end()};
     }
   }

@@ -1,6 +1,7 @@
 #include "engine/grids/cross_tab_definition.h"
 
 #include "engine/grids/cross_tab_description.h"
+#include "engine/grids/group_names.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "framework/base/text.h"
 #include "report/bands/section.h"
@@ -18,20 +19,6 @@ const RDGroupOptions& optionsOf(const RDGridGroup& group) {
 
 RDSummaryFieldDefinition* summaryOf(const RDGridObjectDefinition& definition, size_t i) {
   return dynamic_cast<RDSummaryFieldDefinition*>(definition.GetSummaryField(i));
-}
-
-// Formulas follow each name. So a group that still has one which another gets waits under a name of its own.
-void renameGroups(const RDCrossTabDefinition& definition,
-                  const std::vector<std::pair<RDGridGroup*, std::string>>& wanted) {
-  for (const auto& [group, alias] : wanted) {
-    for (const auto& [other, itsAlias] : wanted) {
-      if (alias.empty() || QMStrCmpI(other->GetAlias(), alias) || !QMStrCmpI(itsAlias, alias)) continue;
-      std::string unused = alias;
-      while (definition.FindGroupValueType(unused)) unused += '_';
-      other->SetAlias(unused);
-    }
-    group->SetAlias(alias);
-  }
 }
 
 }  // namespace
@@ -244,7 +231,7 @@ ErrorCode RDCrossTabDefinition::ApplyDescription(const CrossTabDescription& desc
   std::vector<std::pair<RDGridGroup*, std::string>> aliases;  // of groups that were there before
   for (Axis axis : kAxes)
     if (auto e = applyGroups(axis, description.groups[axis], aliases)) return e;
-  renameGroups(*this, aliases);
+  SetAliases(*this, aliases);
   if (auto e = applySummaries(description.summaries)) return e;
   crossTab.SetCellMargins(description.showCellMargins);
   for (Axis axis : kAxes) crossTab.SetGrandTotalColour(axis, description.grandTotalColour[axis]);

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "engine/grids/group_names.h"
 #include "engine/grids/object/grid_object.h"
 #include "framework/base/text.h"
 #include "report/definition/report_definition.h"
@@ -264,7 +265,7 @@ std::optional<FieldType> RDGridObjectDefinition::FindGroupValueType(std::string_
   for (Axis axis : kAxes)
     for (size_t i = 0; i < GetGroupCount(axis); ++i) {
       const RDGridGroup& group = *GetGroup(axis, i);
-      if (lowerText(group.GetAlias()) != wanted) continue;
+      if (lowerText(GetNameInFormulas(group)) != wanted) continue;
       if (group.IsSpecifiedOrder()) return FieldType::String;
       const RDFieldDefinition* field = group.GetCondition().GetConditionField();
       return field ? std::optional(field->GetValueType()) : std::nullopt;

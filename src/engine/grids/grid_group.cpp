@@ -1,6 +1,7 @@
 #include "engine/grids/grid_group.h"
 
 #include "engine/grids/grid_field_object.h"
+#include "engine/grids/group_names.h"
 #include "engine/grids/object/grid_object.h"
 #include "engine/totals/group_name.h"
 #include "engine/value_grids/value_grid.h"
@@ -62,12 +63,14 @@ void RDGridGroup::SetGroupNumber(uint8_t number) {
 // Only formulas of this grid mean the group: another grid may have one of the same name. They compile again
 // once the group has its new name.
 void RDGridGroup::SetAlias(std::string alias) {
-  const std::string before = std::exchange(alias_, std::move(alias));
+  const std::string before = GetNameInFormulas(*this);
+  alias_ = std::move(alias);
+  const std::string now = GetNameInFormulas(*this);
   const RDGridObject* grid = definition_ ? &definition_->GetGridObject() : nullptr;
   const RDReportDefinition* report = grid ? grid->GetReportDefinition() : nullptr;
-  if (!report || before.empty() || before == alias_) return;
+  if (!report || before.empty() || before == now) return;
   const RDFieldManager& fields = report->GetFieldManager();
-  FLRenameVisitor visitor(alias_, before, *fields.GetFormulaInterface());
+  FLRenameVisitor visitor(now, before, *fields.GetFormulaInterface());
   for (RDFieldDefinition* field : fields.GetFields(FieldKind::Formula)) {
     auto* formula = static_cast<RDFormulaFieldDefinition*>(field);
     const RDReportObject* owner = formula->GetOwnerObject();

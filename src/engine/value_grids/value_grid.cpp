@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/grids/grid_group.h"
+#include "engine/grids/group_names.h"
 #include "engine/grids/object/grid_object.h"
 #include "engine/totals/group_name.h"
 #include "report/fields/field_data_value.h"
@@ -215,7 +216,7 @@ ErrorCode DSValueGrid::AddGroupValues(const DSGridNode& innermost, GroupValueLis
     if (node->GetGrid().IsGrandTotalLevel(node->GetLevel())) break;
     Ref<DSDataValue> value;
     if (auto e = valueForFormulas(*node, value)) return e;
-    list.values.push_back({node->GetGroup().GetAlias(), value.get()});
+    list.values.push_back({GetNameInFormulas(node->GetGroup()), value.get()});
     list.owned.push_back(std::move(value));
   }
   return 0;

@@ -1,5 +1,6 @@
 #include "olap/grid/olap_grid_definition.h"
 
+#include "engine/grids/group_names.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_cell.h"
 #include "olap/grid/olap_grid_object.h"
@@ -354,11 +355,13 @@ void RDOlapGridDefinition::GetOptions(OLAPGridOptions& options) const {
 }
 
 void RDOlapGridDefinition::SetOptions(const OLAPGridOptions& options) {
+  std::vector<std::pair<RDGridGroup*, std::string>> aliases;
   for (Axis axis : kAxes)
     for (size_t i = 0; i < GetCount(axis); ++i) {
       GetAt(axis, i)->colour = options.GetColour(axis, i);
-      if (i < options.aliases[axis].size()) GetAt(axis, i)->SetAlias(options.GetAlias(axis, i));
+      if (i < options.aliases[axis].size()) aliases.push_back({GetAt(axis, i), options.GetAlias(axis, i)});
     }
+  SetAliases(*this, aliases);
   SetUseAliases(options.useAliases);
   GetGridObject().SetCellMargins(options.showCellMargins);
   GetGridObject().Layout();

@@ -189,6 +189,40 @@ TEST_CASE("Options carry the looks of a grid to another one") {
   CHECK(other.grid.GetSize() == shown.grid.GetSize());
 }
 
+TEST_CASE("Formulas know rows and columns by their aliases or levels, and follow when these change") {
+  ShownGrid shown({.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 1}}});
+  RDReportObject& cell = *shown.definition().GetCellAt(0)->GetObjectAt(0);
+  const auto formulaOn = [&](const std::string& name) {
+    return FormulaReference(nullptr, &shown.report.addFormula(std::string(kUnnamedFormula),
+                                                              "GridRowColumnValue (\"" + name + "\") = \"x\"",
+                                                              {.kind = FLFormulaKind::Format,
+                                                               .formatAttribute = kFlagAttribute,
+                                                               .currentFieldValue = cell.GetFieldDefinition(),
+                                                               .ownerObject = &cell}));
+  };
+  const FormulaReference onCountry = formulaOn("Region, Level 1"), onDate = formulaOn("Date, Level 0");
+  const struct {
+    const char *country, *date, *countryInFormula, *dateInFormula;
+  } cases[] = {
+      {"Land", "Tag", "Land", "Tag"},
+      {"Tag", "Land", "Tag", "Land"},  // They exchange their names.
+      {"", "Land", "Region, Level 1", "Land"},
+  };
+  for (const auto& c : cases) {
+    OLAPGridOptions options;
+    shown.definition().GetOptions(options);
+    options.SetAlias(Axis::Rows, 1, c.country);
+    options.SetAlias(Axis::Columns, 0, c.date);
+    shown.definition().SetOptions(options);
+    const auto textOn = [](std::string name) {
+      return "GridRowColumnValue (\"" + name + "\") = \"x\"";
+    };
+    CHECK(onCountry->GetFormulaText() == textOn(c.countryInFormula));
+    CHECK(onDate->GetFormulaText() == textOn(c.dateInFormula));
+    for (const FormulaReference* formula : {&onCountry, &onDate}) CHECK((*formula)->IsCompiled());
+  }
+}
+
 TEST_CASE("What was chosen for a grid can be read back, and changed without changing the grid") {
   ShownGrid shown({.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}, .heading = {"Product"}});
   OlapGridChoice choice = ReadOlapGridChoices(shown.grid);

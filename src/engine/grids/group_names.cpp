@@ -1,0 +1,30 @@
+#include "engine/grids/group_names.h"
+
+#include "engine/grids/object/grid_object.h"
+#include "framework/base/text.h"
+#include "report/fields/field_definition.h"
+
+namespace vr {
+
+std::string GetNameInFormulas(const RDGridGroup& group) {
+  const RDGridObjectDefinition* grid = group.GetDefinition();
+  const bool hasDefault = group.GetAlias().empty() && grid && grid->GetGridObject().IsOlapGridObject();
+  const RDFieldDefinition* field = hasDefault ? group.GetCondition().GetConditionField() : nullptr;
+  return field ? field->GetName() : group.GetAlias();
+}
+
+// A group that still has an alias which another gets waits under a name of its own.
+void SetAliases(const RDGridObjectDefinition& definition,
+                const std::vector<std::pair<RDGridGroup*, std::string>>& wanted) {
+  for (const auto& [group, alias] : wanted) {
+    for (const auto& [other, itsAlias] : wanted) {
+      if (alias.empty() || QMStrCmpI(other->GetAlias(), alias) || !QMStrCmpI(itsAlias, alias)) continue;
+      std::string unused = alias;
+      while (definition.FindGroupValueType(unused)) unused += '_';
+      other->SetAlias(unused);
+    }
+    group->SetAlias(alias);
+  }
+}
+
+}  // namespace vr

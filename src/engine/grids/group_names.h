@@ -1,0 +1,19 @@
+// What formulas call the rows and columns of a grid: GridRowColumnValue ("Country").
+#pragma once
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace vr {
+
+class RDGridGroup;
+class RDGridObjectDefinition;
+
+// The alias. A row or column of an OLAP grid that has none is known by its field: "Region, Level 1".
+std::string GetNameInFormulas(const RDGridGroup&);
+
+// Formulas follow, also when groups exchange their aliases.
+void SetAliases(const RDGridObjectDefinition&,
+                const std::vector<std::pair<RDGridGroup*, std::string>>& wanted);
+
+}  // namespace vr
