@@ -41,6 +41,24 @@ std::string orderFormulaName(GroupOwner owner, uint16_t number) {
   return kind + (" #" + std::to_string(number + 1)) + " Order";
 }
 
+// An order over a faulty formula does not compile either. It follows the field all the same, so that it
+// compiles together with it, and is stored like one that the fault has met later.
+void followFaultyField(RDFormulaFieldDefinition& order, RDFieldDefinition* field) {
+  const auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(field);
+  if (!formula || formula->IsCompiled()) return;
+  const FLProperties& last = formula->GetProperties();
+  order.SetCompiled({.type = FieldType::Number,
+                     .length = FixedSizeOf(FieldType::Number),
+                     .properties = {.UsesRecordData = last.UsesRecordData,
+                                    .UsesSummaries = last.UsesSummaries,
+                                    .UsesRunningTotals = last.UsesRunningTotals,
+                                    .NeedsPrintTime = last.NeedsPrintTime,
+                                    .UsesAlerts = last.UsesAlerts,
+                                    .UsesTotalPageCount = last.UsesTotalPageCount},
+                     .fields = {field}});
+  order.MarkStale();
+}
+
 std::string clause(std::string_view condition, const std::string& result) {
   return "if " + std::string(condition) + "\r\nthen " + result + "\r\nelse ";
 }
@@ -172,8 +190,8 @@ void RDGroupOptions::Refresh() {
   std::string text = orderFormulaText();
   if (text == orderFormula_->GetFormulaText()) return;
   orderFormula_->SetFormulaTextAndSyntax(std::move(text), FLSyntax::Vantrel);
-  static_cast<void>(
-      orderFormula_->Compile());  // one that fails stays stale, and says why when the report runs
+  // One that fails stays stale, and says why when the report runs.
+  if (orderFormula_->Compile()) followFaultyField(*orderFormula_, conditionField_.get());
   orderFormula_->NotifyDependents(HintStale);
 }
 

@@ -3,6 +3,7 @@
 
 #include "report/bands/areas.h"
 #include "report/commands/command_groups.h"
+#include "report/commands/fields/formula_commands.h"
 #include "report/commands/groups/change_summary.h"
 #include "report/commands/groups/insert_summary.h"
 #include "report/commands/objects/commands_report.h"
@@ -67,6 +68,17 @@ TEST_CASE("commands on groups and summaries have names for Undo, and tell what t
   check(
       report.submit<InsertSummaryCommand>(textId::insertGrandTotalCaption, sumOfAmount(report), uint16_t(0)),
       "Insert Grand Total", {ChangeObjectInserted}, {ChangeObjectRemoved});
+}
+
+TEST_CASE("the order of a faulty formula's groups compiles together with the formula") {
+  CommandsReport report;
+  RDFormulaFieldDefinition& place = report.addFormula("Place", "{@None}");
+  report.addGroup(place);
+  const RDFormulaFieldDefinition& order =
+      *report.definition().GetGroupAreaPair(0)->GetGroupOptions().GetSpecifiedOrderFormula();
+  CHECK_FALSE(order.IsCompiled());
+  must(report.submit<EditFormulaCommand>(place, FormulaText{"{Customers.Country}"}));
+  CHECK(order.IsCompiled());
 }
 
 TEST_CASE("a new group is the innermost, and shows its name on the first guideline") {
