@@ -1,6 +1,7 @@
 #include "designer/grouping/named_group_dialog.h"
 #include "designer/selection/condition_controls.h"
 #include "platform/window/script.h"
+#include "support/dialog_look.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
 
@@ -37,6 +38,7 @@ TEST_CASE("a named group has the texts that were added, and its ranges may be op
     if (*c.second) define.setText(Controls::kSecond, c.second);
     define.expect(
         [&](CDialog& dialog) { return dialog.GetDlgItem(IDOK)->IsWindowEnabled() == !!c.condition; });
+    define.step("look", looksRight("named-group-" + std::to_string(&c - cases)));
     define.press(c.condition ? IDOK : IDCANCEL).queue();
     CHECK(RunDefineNamedGroup(nullptr, report.definition(), report.field("Customers.Country"), group) ==
           !!c.condition);
@@ -53,4 +55,20 @@ TEST_CASE("a named group that does not compile is not opened, and the user hears
   CHECK(!RunDefineNamedGroup(nullptr, report.definition(), report.field("Customers.Country"), group));
   CHECK(DialogScript::failures() == "");
   CHECK(group == before);
+}
+
+TEST_CASE("a value that a named group cannot have is told, and the dialog stays until it is mended") {
+  TestReport report;
+  RDValueRange group{"Cheap", ""};
+  DialogScript::answer("", IDOK);
+  DialogScript(kDefine)
+      .select(Controls::kOperator, "is less than")
+      .setText(Controls::kFirst, "abc")
+      .press(IDOK)
+      .setText(Controls::kFirst, "20")
+      .press(IDOK)
+      .queue();
+  CHECK(RunDefineNamedGroup(nullptr, report.definition(), report.field("Orders.Amount"), group));
+  CHECK(DialogScript::failures() == "");
+  CHECK(group.condition == "{Orders.Amount} < $20.00");
 }
