@@ -1,7 +1,9 @@
 #include "designer/grouping/group_choices.h"
 #include "designer/grouping/grouping_sheet.h"
+#include "engine/totals/group_name.h"
 #include "framework/app/message.h"
 #include "report/fields/field_definition.h"
+#include "text_ids.h"
 
 namespace vr {
 
@@ -74,22 +76,31 @@ void CrossTabGroupBlock::Setup() {
     page_.setText(name, sheet_.options().GetConditionField()->GetFormulaName());
   listOrders(std::size(kGroupOrders) - 1);  // Its groups never arrive in an order of their own.
   listConditions(periodTexts(sheet_.fieldType()));
+  fillChoices(page_.control(kDate), {textId::groupDateValues, textId::groupDateValues + 1},
+              sheet_.options().groupFlags[kLastDateFlag]);
   page_.setChecked(kOutlineOrder, sheet_.options().GetSortDirection() == kCubeOutlineOrder);
 }
 
 void CrossTabGroupBlock::UpdateControls() {
   const bool isRow = sheet_.use() == GroupingUse::CrossTabRow,
-             hasPeriods = hasGroupPeriods(sheet_.fieldType());
+             hasPeriods = hasGroupPeriods(sheet_.fieldType()),
+             hasDates = hasPeriods && sheet_.fieldType() != FieldType::Time;
   page_.show(kRowPrinted, hasPeriods && isRow);
   page_.show(kColumnPrinted, hasPeriods && !isRow);
   page_.show(kCondition, hasPeriods);
   page_.show({kAnyChange, kOf, kChangingField}, !hasPeriods);
-  page_.show({kRowDate, kColumnDate, kDate}, false);  // Not built: a period is printed by its first date.
+  page_.show(kRowDate, hasDates && isRow);
+  page_.show(kColumnDate, hasDates && !isRow);
+  page_.show(kDate, hasDates);
   page_.show(kOutlineOrder, sheet_.hasCubes());
   page_.enable(kOrder, !page_.isChecked(kOutlineOrder));
 }
 
 bool CrossTabGroupBlock::OnCommand(uint64_t key) {
+  if (key == command(kDate, CBN_SELCHANGE)) {
+    sheet_.draft().options.groupFlags[kLastDateFlag] = page_.selectedRow(kDate) == 1;
+    return true;
+  }
   if (key != command(kOutlineOrder)) return FormingBlock::OnCommand(key);
   const bool followsOutline = page_.isChecked(kOutlineOrder);
   sheet_.ChooseForming(

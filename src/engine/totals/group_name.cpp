@@ -6,6 +6,7 @@
 #include "report/fields/special_fields.h"
 #include "report/formats/default_formats.h"
 #include "report/formats/value_formatting.h"
+#include "report/objects/group_options.h"
 #include "values/format.h"
 #include "values/literal.h"
 
@@ -27,10 +28,15 @@ std::string nameForKey(const RDGroupOptions& options, double key) {
   return index >= 0 && index < count ? named->ranges[size_t(index)].name : "";
 }
 
+bool isCalledByLastDate(const RDGroupOptions& options) {
+  const GroupOwner owner = options.GetOwnerKind();
+  return (owner == GroupOwner::Row || owner == GroupOwner::Column) && options.groupFlags[kLastDateFlag];
+}
+
 }  // namespace
 
 ErrorCode FormatGroupValue(FieldType type, const void* value, std::optional<int32_t> condition,
-                           std::string& text) {
+                           std::string& text, bool byLast) {
   text.clear();
   if (!value) return 0;
   if (IsStringOrMemoType(type)) {
@@ -42,8 +48,8 @@ ErrorCode FormatGroupValue(FieldType type, const void* value, std::optional<int3
 
   RDFieldFormat ofPeriod;
   RDDefaultFieldFormats::GetInstance().CopyDefaultInto(ofPeriod, type);
-  const ValueBytes start = FLValue::GroupValueForCondition(value, type, *condition, false, &ofPeriod);
-  return format(type, start.data(), *ofPeriod.values(), text);
+  const ValueBytes named = FLValue::GroupValueForCondition(value, type, *condition, byLast, &ofPeriod);
+  return format(type, named.data(), *ofPeriod.values(), text);
 }
 
 ErrorCode MakeGroupNameText(const RDGroupOptions& options, std::optional<double> key, const void* value,
@@ -57,7 +63,8 @@ ErrorCode MakeGroupNameText(const RDGroupOptions& options, std::optional<double>
     text.clear();
     return 0;
   }
-  return FormatGroupValue(field->GetValueType(), value, options.GetCondition(), text);
+  return FormatGroupValue(field->GetValueType(), value, options.GetCondition(), text,
+                          isCalledByLastDate(options));
 }
 
 namespace {
@@ -107,9 +114,9 @@ ErrorCode GetGroupNameValue(const RDGroupOptions& options, const GridNodeValues&
   const FieldType type = field->GetValueType();
   const bool isText = IsStringOrMemoType(type);
   if (!isText && !group.isNamed()) {
-    const ValueBytes start =
-        FLValue::GroupValueForCondition(group.value(), type, options.GetCondition(), false);
-    name = makeRef<DSCachedDataValue>(field, start);
+    const ValueBytes moment = FLValue::GroupValueForCondition(group.value(), type, options.GetCondition(),
+                                                              isCalledByLastDate(options));
+    name = makeRef<DSCachedDataValue>(field, moment);
     return 0;
   }
   std::string text;

@@ -1,5 +1,6 @@
 // The sheet for the rows and columns of a cross-tab, and for the values of a chart.
 #include "designer/grouping/grouped_orders.h"
+#include "support/cross_tab.h"
 #include "support/dialog_look.h"
 
 using namespace vr;
@@ -8,12 +9,12 @@ namespace {
 
 // clang-format off
 enum : uint16_t { kOptions = 18047, kSort = 17298, kGridPage = 16723, kChartPage = 22003, kOrderOfGroups = 16928,
-                  kPeriods = 17056, kRowPrinted = 17337, kOutline = 17340, kColumnPrinted = 17342 };
+                  kPeriods = 17056, kRowPrinted = 17337, kRowDate, kDate, kOutline, kColumnPrinted = 17342, kColumnDate };
 // clang-format on
 
 std::function<bool(CDialog&)> showsOnly(std::initializer_list<uint16_t> shown) {
   return [shown = std::vector<uint16_t>(shown)](CDialog& page) {
-    for (uint16_t id : {kPeriods, kRowPrinted, kOutline, kColumnPrinted})
+    for (uint16_t id : {kPeriods, kRowPrinted, kRowDate, kDate, kOutline, kColumnPrinted, kColumnDate})
       if (page.GetDlgItem(id)->IsWindowVisible() != (std::ranges::count(shown, id) > 0)) return false;
     return true;
   };
@@ -35,12 +36,12 @@ TEST_CASE("the rows and columns of a cross-tab, and a chart's values, have an or
        DialogScript(kGridPage)
            .select(kPeriods, "for each month.")
            .select(kOrderOfGroups, "in descending order.")
-           .step("periods", showsOnly({kRowPrinted, kPeriods}))
+           .step("periods", showsOnly({kRowPrinted, kPeriods, kRowDate, kDate}))
            .step("look", looksRight("cross-tab-row")),
        {vrDescendingOrder, 4}},
       {GroupingUse::CrossTabColumn,
        "Orders.day",
-       DialogScript(kGridPage).step("periods", showsOnly({kColumnPrinted, kPeriods})),
+       DialogScript(kGridPage).step("periods", showsOnly({kColumnPrinted, kPeriods, kColumnDate, kDate})),
        {}},
       {GroupingUse::CrossTabColumn,
        "Orders.product",
@@ -83,4 +84,31 @@ TEST_CASE("a cross-tab's rows in specified order need named groups") {
           .press(IDOK)));
   REQUIRE(design.options.GetSpecifiedGroups());
   CHECK(design.options.GetSpecifiedGroups()->ranges[0].condition == "{Orders.product} = \"Lock\"");
+}
+
+TEST_CASE("a cross-tab calls its periods by their first or last dates, as the user has chosen") {
+  GroupedOrders report;
+  RDCrossTabObject& grid =
+      addCrossTab(*report.definition().GetSection(AreaKind::Report),
+                  {.rows = {{"Orders.day"}}, .summaries = {{"Orders.quantity", vrSTSum}}});
+  for (const bool last : {false, true}) {
+    CAPTURE(last);
+    auto& row = dynamic_cast<RDCrossTabGroup&>(*grid.GetDefinition().GetLast(Axis::Rows));
+    GroupDesign design{row.GetGroupOptions()};
+    CHECK(report.ask(GroupingUse::CrossTabRow, design,
+                     onSheet(kOptions, DialogScript(kGridPage)
+                                           .select(kPeriods, "for each month.")
+                                           .select(kDate, last ? "the last date in the period"
+                                                               : "the first date in the period"))
+                         .press(IDOK)));
+    row.SetGroupOptions(design.options);
+    const std::string named =
+        last ? "date(day, 'start of month', '+1 month', '-1 day')" : "date(day, 'start of month')";
+    std::string dates;
+    for (const auto& month : report.orders.query("SELECT DISTINCT ltrim(strftime('%m', " + named +
+                                                 "), '0') || '/' || ltrim(strftime('%d/%Y', " + named +
+                                                 "), '0') FROM orders ORDER BY day DESC"))
+      dates += month[0] + " ";
+    CHECK(report.pages().find(dates) != std::string::npos);  // The last row is drawn first.
+  }
 }
