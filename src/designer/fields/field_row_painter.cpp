@@ -62,7 +62,8 @@ void FieldRowPainter::Draw(const DRAWITEMSTRUCT& draw, const VFieldListItem* ite
     const std::optional<Bitmap>& from = look->cell < 0 ? heading_ : kinds_;
     const Rect cell =
         Rect{0, 0, kRowPicture.cx, kRowPicture.cy}.moved({std::max(look->cell, 0) * kRowPicture.cx, 0});
-    const Point at{draw.box.left + indentOf(*look), draw.box.top};
+    const Point at{draw.box.left + indentOf(*look),
+                   draw.box.top + std::max(draw.box.height() - kRowPicture.cy, 0) / 2};
     if (from) (disabled ? DrawShadowBitmap : DrawSysColourBitmap)(*from, cell, dc, at);
   }
   dc.SelectFont(font);
