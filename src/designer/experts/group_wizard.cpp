@@ -28,6 +28,13 @@ GroupWizardSortItem::GroupWizardSortItem(const GroupWizardSortItem& other)
   sortDirection = other.sortDirection;
 }
 
+void GroupWizardSortItem::SetSummary(const SummaryOperands& summary) {
+  operation = summary.operation;
+  parameter = summary.parameter;
+  field_.Set(summary.field);
+  second_.Set(summary.second);
+}
+
 bool GroupWizardSortItem::UsesTable(std::string_view alias) const {
   return RestsOnTable(field_.get(), alias) || RestsOnTable(second_.get(), alias);
 }

@@ -27,6 +27,7 @@ class GroupWizardSortItem : public QMObject {
 
   RDFieldDefinition* GetField() const { return field_.get(); }
   SummaryOperands GetSummary() const { return {field_.get(), operation, second_.get(), parameter}; }
+  void SetSummary(const SummaryOperands&);
   bool IsSorted() const { return sortDirection != kNotSorted; }
   bool UsesTable(std::string_view alias) const;
 

@@ -174,6 +174,7 @@ void fitChart(ReportExpertInfo& settings) {
 
 ErrorCode writeChoices(ReportExpertInfo& settings) {
   fitChart(settings);
+  if (settings.subreport) settings.subreport->NamePlaced();
   if (SummaryInfo* summary = settings.title ? settings.document->GetSummaryInfo() : nullptr) {
     summary->SetTitle(*settings.title);
     settings.document->SetModified(true);

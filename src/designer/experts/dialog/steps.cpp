@@ -8,6 +8,7 @@
 #include "designer/experts/crosstab/style_page.h"
 #include "designer/experts/dialog/data_page.h"
 #include "designer/experts/expert_pages.h"
+#include "designer/experts/pages/group_changes.h"
 #include "designer/experts/subreport/insert_sheet.h"
 #include "designer/olap/members/top_n.h"
 #include "designer/selection/selection_page.h"
@@ -49,8 +50,11 @@ CNSFlexDialog* makeCustomizeStylePage(CWnd* expert, ReportExpertInfo& settings) 
 }
 
 struct TopNPage : GroupSortExpert {
-  TopNPage(CWnd* expert, ReportExpertInfo& settings) : GroupSortExpert(expert, AsPage, settings.groups) {}
+  TopNPage(CWnd* expert, ReportExpertInfo& settings)
+      : GroupSortExpert(expert, AsPage, settings.groups), places(settings) {}
   void PostNcDestroy() override { delete this; }
+
+  const GroupPlaces places;  // Sorted summaries come first.
 };
 // Of a cube not the groups are chosen, but the members.
 CNSFlexDialog* makeTopNPage(CWnd* expert, ReportExpertInfo& settings) {

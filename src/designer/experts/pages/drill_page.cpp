@@ -19,7 +19,7 @@ class VReportExpertDrillPage : public VWizardPageDialog {
   enum : uint16_t { kPage = 16664, kSections = 8700 };
 
   bool OnInitDialog() override {
-    ForgetLostFields(settings_.groups);
+    ForgetLostFields(settings_);
     listSections();
     return VWizardPageDialog::OnInitDialog();
   }

@@ -16,7 +16,7 @@ FieldListPage::FieldListPage(uint16_t templateId, CWnd* expert, ReportExpertInfo
       settings_(settings),
       ids_(ids),
       list_(this, ids.list, items_, {.allowsReorder = true}) {
-  ForgetLostFields(settings.groups);
+  ForgetLostFields(settings);
   filler_.SetReport(&settings.GetReportDefinition().GetFieldManager());
 }
 
@@ -70,12 +70,13 @@ intptr_t FieldListPage::OnMessage(const Msg& m) {
 
 void FieldListPage::addSelected() {
   RDFieldDefinition* field = SelectedFieldOf(tree_);
-  if (!field || !CanAdd(*field)) return;
+  if (!field || !CanAdd(*field) || !UpdateData(true)) return;
   ListEntries(AddEntry(*field, GetSelectedEntry() + 1));
   tree_.SelectNextItem(tree_.GetSelectedItem());
 }
 
 void FieldListPage::addDropped(const QMPtrArray<VFieldListItem>& items) {
+  if (!UpdateData(true)) return;
   int row = GetSelectedEntry();
   for (VFieldListItem* item : items)
     if (RDFieldDefinition* field = item->GetField(); field && CanAdd(*field)) row = AddEntry(*field, row + 1);

@@ -2,25 +2,34 @@
 #pragma once
 #include <map>
 
-#include "designer/experts/group_wizard.h"
+#include "designer/experts/report_expert_info.h"
 
 namespace vr {
 
 // Groups and summaries whose fields another step has deleted are none any more.
-void ForgetLostFields(QMOwnerArray<GroupWizardInfo>&);
+void ForgetLostFields(ReportExpertInfo&);
 
-// Percentages name the group that is their whole by its place. As long as this lives groups may come, go and
-// move: then percentages follow their group, or become those of the report if it does not enclose them any
-// more.
-class PercentageBases {
+// Percentages and the chart name groups and summaries by their places. As long as this lives those may come,
+// go and move, and afterwards:
+//   - a percentage follows the group that is its whole, or becomes one of the report if that group does not
+//     enclose it any more;
+//   - the chart goes on showing its innermost group and its summary, as far as that is still possible.
+class GroupPlaces {
  public:
-  explicit PercentageBases(const QMOwnerArray<GroupWizardInfo>&);
-  PercentageBases(const PercentageBases&) = delete;
-  ~PercentageBases();
+  explicit GroupPlaces(ReportExpertInfo&);
+  GroupPlaces(const GroupPlaces&) = delete;
+  ~GroupPlaces();
 
  private:
-  const QMOwnerArray<GroupWizardInfo>& groups_;
+  void rememberChart();
+  void followGroupsOfChart() const;
+  void followSummaryOfChart() const;
+
+  ReportExpertInfo& settings_;
   std::map<const GroupWizardSortItem*, const GroupWizardInfo*> wholes_;
+  // Of the chart: the group in which it stands, the innermost one that it shows, and its summary there.
+  const GroupWizardInfo *around_ = nullptr, *shown_ = nullptr;
+  const GroupWizardSortItem* summary_ = nullptr;
 };
 
 }  // namespace vr

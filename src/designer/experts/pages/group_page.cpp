@@ -79,7 +79,7 @@ int ChooseGroupPageDialog::AddEntry(RDFieldDefinition& field, int place) {
   if (same != present.end()) return int(same - present.begin());
   auto group = std::make_unique<GroupWizardInfo>(RDGroupOptions(&field));
   proposeSummaries(*group);
-  const PercentageBases percentages(settings_.groups);
+  const GroupPlaces places(settings_);
   settings_.groups.InsertAt(At{place}, std::move(group));
   return place;
 }
@@ -98,13 +98,13 @@ void ChooseGroupPageDialog::RemoveEntry(int row) {
   const size_t needed =
       chart.layout == ValueGridKind::Group ? chart.groups.GetInnermostGroup(chart.place) + 1 : chart.place;
   if (size_t(row) < needed) settings_.chart.style = nullptr;
-  const PercentageBases percentages(settings_.groups);
+  const GroupPlaces places(settings_);
   shown_ = nullptr;
   settings_.groups.DeleteAt(row);
 }
 
 void ChooseGroupPageDialog::MoveEntry(int from, int to) {
-  const PercentageBases percentages(settings_.groups);
+  const GroupPlaces places(settings_);
   settings_.groups.InsertAt(At{to}, settings_.groups.RemoveAt(from));
 }
 

@@ -1,5 +1,6 @@
 #include "designer/experts/pages/total_page.h"
 
+#include "designer/experts/pages/group_changes.h"
 #include "designer/fields/database_items.h"
 #include "designer/grouping/summary_design.h"
 #include "designer/sorting/summary_choices.h"
@@ -63,11 +64,13 @@ int ChooseTotalPageDialog::AddEntry(RDFieldDefinition& field, int) {
 }
 
 void ChooseTotalPageDialog::RemoveEntry(int row) {
+  const GroupPlaces places(settings_);
   shown_ = nullptr;
   summaries().DeleteAt(row);
 }
 
 void ChooseTotalPageDialog::MoveEntry(int from, int to) {
+  const GroupPlaces places(settings_);
   summaries().InsertAt(At{to}, summaries().RemoveAt(from));
 }
 
@@ -148,6 +151,9 @@ intptr_t ChooseTotalPageDialog::OnMessage(const Msg& m) {
     case command(kOperation, CBN_SELCHANGE): chooseOperation(); return 0;
     case command(kSecond, CBN_SELCHANGE): chooseSecond(); return 0;
     case command(kPercentage):
+      control<CComboBox>(kPercentageOf).SetCurSel(0);  // of the nearest group
+      choosePercentage();
+      return 0;
     case command(kPercentageOf, CBN_SELCHANGE): choosePercentage(); return 0;
     case command(kGrandTotal): shown_->uses.grandTotal = isChecked(kGrandTotal); return 0;
   }
@@ -183,9 +189,8 @@ void ChooseTotalPageDialog::chooseSecond() {
 }
 
 void ChooseTotalPageDialog::replaceShown(const SummaryOperands& summary) {
-  auto changed = std::make_unique<GroupWizardSortItem>(summary, shown_->uses);
-  changed->sortDirection = shown_->sortDirection;
-  const auto before = summaries().SetAt(At{summaries().Find(shown_)}, std::move(changed));
+  const GroupPlaces places(settings_);
+  shown_->SetSummary(summary);
   showSummary();
 }
 

@@ -98,7 +98,7 @@ ErrorCode SubreportChoice::Open() {
 ErrorCode SubreportChoice::TakeCreated(RDReportDocument& created) {
   if (made_.get() != &created) close(made_);
   made_.Set(&created);
-  created.SetReportName(name);
+  if (!IsPlaced()) created.SetReportName(name);
   const ErrorCode failure = created.GetReportDefinition()->ConvertPageAreasToReportAreas();
   if (failure) close(made_);
   return failure;
@@ -123,8 +123,12 @@ void SubreportChoice::Discard() {
 }
 
 void SubreportChoice::Finish() {
-  if (source == SubreportSource::Created && made_.get()) made_.get()->SetReportName(name);
+  if (source == SubreportSource::Created && made_.get() && !IsPlaced()) made_.get()->SetReportName(name);
   close(source == SubreportSource::Created ? opened_ : made_);
+}
+
+void SubreportChoice::NamePlaced() {
+  if (IsPlaced() && !name.empty()) made_.get()->SetReportName(name);
 }
 
 // ---- Its links

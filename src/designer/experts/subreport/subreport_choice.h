@@ -40,9 +40,10 @@ class SubreportChoice {
   // One that stands in the report already, and that the report expert changes. It stays there.
   void TakePlaced(const RDSubreportObject&);
   bool IsPlaced() const;
-  // Closes the one that was not chosen, and gives the chosen one its name.
+  // Closes the one that was not chosen, and gives the chosen one its name, unless it is placed already.
   void Finish();
-  void Discard();  // There is to be no new subreport.
+  void NamePlaced();  // when the report's expert has finished, so that the user can still cancel before
+  void Discard();     // There is to be no new subreport.
 
   EditedSubreportLinks& GetLinks();  // of the present subreport; those of another one are forgotten
   void ForgetOtherLinks();

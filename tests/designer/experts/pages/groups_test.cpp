@@ -1,4 +1,5 @@
 // The steps "Group", "Total" and "Drill".
+#include "charts/chart/chart_style.h"
 #include "designer/experts/pages/shown_page.h"
 #include "designer/grouping/group_choices.h"
 #include "support/row_drags.h"
@@ -235,6 +236,11 @@ TEST_CASE("Each group has its own summaries") {
              .setText(kNumber, "9");
        },
        ": Pth percentile (P = 9) of Orders.Amount+"},
+      {"a number that was typed stays when another field is added",
+       [](auto& s) {
+         s.select(kOperation, "Pth percentile").setText(kNumber, "9").select(kTree, "Quantity").press(kAdd);
+       },
+       ": Pth percentile (P = 9) of Orders.Amount+, Pth percentile (P = 9) of Orders.Quantity+"},
       {"a percentage has no grand total",
        [](auto& s) {
          s.check(kPercentage).expect([](auto& page) {
@@ -309,6 +315,74 @@ TEST_CASE("Percentages of a group follow it") {
         "Customers.Country 0; Orders.Date 0: Sum of Orders.Amount%1; ");
   CHECK(play(DialogScript(group_step::kPage).select(kGroups, 0).press(group_step::kRemove)) ==
         "Orders.Date 0: Sum of Orders.Amount%0; ");
+}
+
+TEST_CASE("A chart goes on showing its group and summary while others come, go and move") {
+  const auto total = [](auto steps) {
+    return [=](ExpertPages& expert) {
+      DialogScript script(total_step::kPage);
+      steps(script);
+      expert.play(makeExpertTotalPage, script);
+    };
+  };
+  const auto group = [](auto steps) {
+    return [=](ExpertPages& expert) {
+      DialogScript script = grouping();
+      steps(script);
+      expert.play(makeExpertGroupPage, script);
+    };
+  };
+  const std::string average = "Avg of Orders.Amount";
+  const struct {
+    const char* name;
+    std::function<void(ExpertPages&)> play;
+    std::string shown;
+  } cases[] = {
+      {"a summary before it is removed",
+       total([](auto& s) { s.select(total_step::kSummaries, 1).press(total_step::kRemove); }),
+       "Customers.Country: " + average},
+      {"a summary before it becomes a number",
+       total([](auto& s) { s.select(total_step::kSummaries, 0).select(total_step::kOperation, "count"); }),
+       "Customers.Country: " + average},
+      {"its operation changes",
+       total([](auto& s) { s.select(total_step::kSummaries, 2).select(total_step::kOperation, "minimum"); }),
+       "Customers.Country: Min of Orders.Amount"},
+      {"its group moves down",
+       group([](auto& s) { s.select(group_step::kGroups, 0).press(group_step::kDown); }),
+       "Customers.Name, Customers.Country: " + average},
+      {"and up again", group([](auto& s) {
+         s.select(group_step::kGroups, 0).press(group_step::kDown).press(group_step::kUp);
+       }),
+       "Customers.Country: " + average},
+      {"another group comes before it", group([](auto& s) {
+         s.select(group_step::kTree, "Date").press(group_step::kAdd).press(group_step::kUp);
+       }),
+       "Orders.Date, Customers.Country: " + average},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.name);
+    ExpertPages expert;
+    RDFieldDefinition &country = expert.field("Customers.Country"), &amount = expert.field("Orders.Amount");
+    auto& summaries = expert.group("Customers.Country").summaries;
+    for (const SummaryOperands& summary : {SummaryOperands{&country, vrSTMaximum}, SummaryOperands{&amount},
+                                           SummaryOperands{&amount, vrSTAverage}})
+      summaries.Add(std::make_unique<GroupWizardSortItem>(summary));
+    expert.group("Customers.Name")
+        .summaries.Add(std::make_unique<GroupWizardSortItem>(SummaryOperands{&amount}));
+    ExpertChartInfo& chart = expert.settings.chart;
+    chart.style = makeRef<RDChartStyle>(expert.definition());
+    chart.choice.layout = ValueGridKind::Group;
+    chart.choice.groups.summary = 1;  // The country's maximum is no number.
+    c.play(expert);
+
+    const ChartSource source(expert.settings.groups);
+    const size_t innermost = chart.choice.groups.GetInnermostGroup(chart.choice.place);
+    REQUIRE(innermost < source.groups.size());
+    std::string shown;
+    for (size_t i = chart.choice.place; i <= innermost; ++i)
+      shown += (shown.empty() ? "" : ", ") + source.groups[i].name;
+    CHECK(shown + ": " + source.groups[innermost].summaries.at(chart.choice.groups.summary).name == c.shown);
+  }
 }
 
 TEST_CASE("What lies around a section that is shown is shown too") {

@@ -450,6 +450,11 @@ TEST_CASE("The report expert links a subreport by names") {
   choice.TakePlaced(object);
   CHECK(choice.name == "Orders");
   CHECK(choice.GetLinks().items.size() == 1);
+  choice.name = "All orders";
+  choice.Finish();
+  CHECK(object.GetSubreportDocument()->GetReportName() == "Orders");  // The user may still cancel.
+  choice.NamePlaced();
+  CHECK(object.GetSubreportDocument()->GetReportName() == "All orders");
   choice.Discard();
   CHECK(report.document().GetSubreportCount() == 1);
 }
