@@ -36,17 +36,20 @@ const Outline& CubeSession::cubeOfTable(std::string_view table) const {
   throw Failure(DriverCode::FileNotFound, cubeText::noCube, {table});
 }
 
-std::optional<uint32_t> CubeSession::OpenedCube::findDimension(std::string_view name) const {
+std::string_view CubeSession::OpenedCube::withoutTable(std::string_view name) const {
   const std::string owner = table + '.';
   const bool isQualified = lowerText(name.substr(0, owner.size())) == lowerText(owner);
-  return outline.findDimension(name.substr(isQualified ? owner.size() : 0));
+  return name.substr(isQualified ? owner.size() : 0);
+}
+std::optional<uint32_t> CubeSession::OpenedCube::findDimension(std::string_view name) const {
+  return outline.findDimension(withoutTable(name));
 }
 
 std::pair<const Outline&, MemberPlace> CubeSession::findMember(std::string_view name,
                                                                std::string_view dimension) const {
   for (const OpenedCube& cube : cubes_) {
     if (!dimension.empty() && !cube.findDimension(dimension)) continue;
-    if (const auto place = cube.outline.find(name)) return {cube.outline, *place};
+    if (const auto place = cube.outline.find(cube.withoutTable(name))) return {cube.outline, *place};
   }
   throw Failure(DriverCode::Failed, cubeText::noMember, {application_, name});
 }

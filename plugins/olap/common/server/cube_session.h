@@ -17,13 +17,14 @@ class CubeSession final : public sql::Session {
   struct OpenedCube {
     std::string table;  // "shop.Sales"
     Outline outline;
+    std::string_view withoutTable(std::string_view name) const;  // "Region" of "shop.Sales.Region"
     std::optional<uint32_t> findDimension(std::string_view name) const;
   };
   const std::vector<OpenedCube>& cubes() const { return cubes_; }
   const std::string& application() const { return application_; }  // "shop"
 
-  // These throw Failure when there is none. Of several cubes that have a dimension of the name the first one
-  // counts; "shop.Sales.Region" is that of one cube.
+  // These throw Failure when there is none. Of several cubes that have a dimension or member of the name the
+  // first one counts; "shop.Sales.Region" is that of one cube.
   const Outline& cubeOfTable(std::string_view table) const;
   // Without a dimension, in any cube.
   std::pair<const Outline&, MemberPlace> findMember(std::string_view name,

@@ -22,6 +22,7 @@ class VOLAPCubePage : public VOLAPExpertPage {
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
   ErrorCode ApplyPage() override;
+  bool IsReady() const override { return connection_ && !texts_.cubeName.empty(); }
 
   void showTexts();
   void report(ErrorCode);
@@ -80,8 +81,9 @@ ErrorCode VOLAPCubePage::logOn(OlapLogOnMode mode) {
   connection_ = std::move(opened);
   texts_.cubeName.clear();
   showTexts();
+  const ErrorCode failure = fillCubes();
   SendWizardCommand(GetParent(), false);
-  return fillCubes();
+  return failure;
 }
 
 // A grid that exists keeps its cube.

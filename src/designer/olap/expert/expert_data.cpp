@@ -218,6 +218,12 @@ void OLAPGridExpertData::RemoveGroupsOfDimension(std::string_view dimension) {
       settings_.groups.DeleteAt(i);
 }
 
+void OLAPGridExpertData::RemoveGroupsBy(const std::vector<RDFieldDefinition*>& fields) {
+  for (int32_t i = settings_.groups.GetSize(); i-- > 0;)
+    if (std::ranges::count(fields, settings_.groups[i]->options.GetConditionField()))
+      settings_.groups.DeleteAt(i);
+}
+
 void OLAPGridExpertData::RemoveGroupsOfEmptySlices() {
   for (auto& slice : choice().slices)
     if (!slice->IsFieldDriven()) RemoveGroupsOfDimension(slice->GetDimensionName());

@@ -63,9 +63,10 @@ class OLAPGridExpertData {
   // report has no groups by a dimension on the grid.
   void FollowSlices(const std::vector<std::string>& slicedBefore);
 
-  // ---- The report's groups. These are removed that fields of the dimension make, or of all dimensions whose
-  // slice names a member.
+  // ---- The report's groups. These are removed that fields of the dimension make, or these fields, or those
+  // of all dimensions whose slice names a member.
   void RemoveGroupsOfDimension(std::string_view dimension);
+  void RemoveGroupsBy(const std::vector<RDFieldDefinition*>&);
   void RemoveGroupsOfEmptySlices();
 
  private:

@@ -21,6 +21,8 @@ class VOLAPExpertPage : public VWizardPageDialog {
 
   // Called once, before the page is shown. After a failure, which the expert reports, it is not shown.
   virtual ErrorCode RefreshPage() = 0;
+  // Whether the user can go on to the next page. The expert asks again after EXPERT_MSG_ENABLE_FINISH.
+  virtual bool IsReady() const { return true; }
 
  protected:
   OLAPGridExpertData& data() const { return data_; }

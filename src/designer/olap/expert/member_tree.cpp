@@ -53,7 +53,8 @@ VOlapTreeItem::VOlapTreeItem(VOlapDimensionTreeCtrl& owner, ComPtr<IOlapMember> 
 }
 
 bool VOlapTreeItem::LoadChildren() {
-  if (std::exchange(isLoaded_, true)) return true;
+  if (isLoaded_) return *isLoaded_;
+  isLoaded_ = false;
   const CWaitCursor wait;
   ComPtr<IOlapMember> child;
   HRESULT h = owner_.dimension_->GetFirstChild(member_.get(), owner_.isFiltered_, child.out());
@@ -64,7 +65,7 @@ bool VOlapTreeItem::LoadChildren() {
     child = std::move(next);
   }
   if (GetChildren().empty()) owner_.MarkNodeChildless(GetHandle());
-  return succeeded(h);
+  return *(isLoaded_ = succeeded(h));
 }
 
 // ---- Filling
@@ -157,7 +158,7 @@ void VOlapDimensionTreeCtrl::SelectMember(std::string_view uniqueName) {
     });
     if (on == items->end()) return;
     VOlapTreeItem& item = itemIn(*on);
-    if (item.GetUniqueName().size() == sought.size()) {
+    if (lowerText(item.GetUniqueName()) == sought) {
       SetFocusNode(item.GetHandle());
       SelectNode(item.GetHandle(), true);
       EnsureVisible(item.GetHandle());
@@ -401,7 +402,8 @@ ErrorCode VOlapDimensionTreeCtrl::listSingly(const Items& items, bool keepsAll,
     if (item.isMarked)
       if (auto e = selection.AddMember(item.GetUniqueName(), VOlapTreeItem::kAlone)) return e;
     const bool keepsBelow = keepsAll || (item.isMarked && item.relation == VOlapTreeItem::kDescendants);
-    if (keepsBelow || item.relation == VOlapTreeItem::kChildren) item.LoadChildren();
+    if ((keepsBelow || item.relation == VOlapTreeItem::kChildren) && !item.LoadChildren())
+      return QMSetError(error::fieldObjectsFailed);
     if (auto e = listSingly(item.GetChildren(), keepsBelow, selection)) return e;
   }
   return 0;

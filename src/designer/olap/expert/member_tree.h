@@ -35,7 +35,7 @@ class VOlapTreeItem : public VTreeNode {
   VOlapDimensionTreeCtrl& owner_;
   const ComPtr<IOlapMember> member_;
   std::string uniqueName_;
-  bool isLoaded_ = false;
+  std::optional<bool> isLoaded_;  // False: the cube could not tell all children.
 };
 
 class VOlapDimensionTreeCtrl : public VTreeControl {

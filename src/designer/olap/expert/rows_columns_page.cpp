@@ -30,6 +30,7 @@ class VOLAPRowsColumnsPage : public VOLAPExpertPage {
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
   ErrorCode ApplyPage() override;
+  bool IsReady() const override;
 
   std::optional<Axis> selectedSide() const;
   std::optional<Axis> sideAt(Point onScreen) const;
@@ -154,9 +155,11 @@ intptr_t VOLAPRowsColumnsPage::OnMessage(const Msg& m) {
 void VOLAPRowsColumnsPage::changed(ErrorCode failure) {
   if (failure) QMReportError(failure, this);
   UpdateControls();
-  const bool isReady =
-      std::ranges::none_of(kAxes, [this](Axis axis) { return sides_[axis].GetSelections().empty(); });
-  SendWizardCommand(GetParent(), isReady);
+  SendWizardCommand(GetParent(), IsReady());
+}
+
+bool VOLAPRowsColumnsPage::IsReady() const {
+  return std::ranges::none_of(kAxes, [this](Axis axis) { return sides_[axis].GetSelections().empty(); });
 }
 
 // It begins with its top members, each alone.
@@ -170,7 +173,7 @@ ErrorCode VOLAPRowsColumnsPage::place(Axis side, size_t index) {
   if (auto e = selection->SelectLevels(*inCube, 0, 0)) return e;
   slices_.DeleteSelected();
   sides_[side].InsertItemAt(index, std::move(selection));
-  selectOnly(&sides_[side]);
+  selectOnly(slices_.GetCurSel() < 0 ? static_cast<CWnd*>(&sides_[side]) : &slices_);
   return 0;
 }
 

@@ -106,7 +106,8 @@ bool VOLAPExpertTabDialog::OnInitDialog() {
 
 void VOLAPExpertTabDialog::UpdateControls() {
   enable(kBack, shown_ > 0);
-  enable(kNext, shown_ < kLastOlapTab);
+  const auto* page = dynamic_cast<const VOLAPExpertPage*>(page_);
+  enable(kNext, shown_ < kLastOlapTab && (!page || page->IsReady()));
   enable({IDOK, kFinish}, canFinish_);
 }
 

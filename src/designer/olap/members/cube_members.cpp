@@ -32,9 +32,12 @@ OlapDriver& CubeMembers::driver() const {
   return static_cast<OlapDriver&>(*session_->driver);
 }
 
-// The server's other cubes may have a dimension of the same name: "shop.Sales.Region".
+// The server's other cubes may have dimensions and members of the same names: "shop.Sales.Region".
+std::string CubeMembers::nameInCube(const std::string& name) const {
+  return table_ + '.' + name;
+}
 std::string CubeMembers::nameOf(const Column& dimension) const {
-  return table_ + '.' + dimension.GetNameWithoutGeneration();
+  return nameInCube(dimension.GetNameWithoutGeneration());
 }
 
 ErrorCode CubeMembers::GetAliasTables(Names& names) const {
@@ -90,7 +93,8 @@ ErrorCode CubeMembers::GetChildren(const std::string& member, const std::string&
   const CWaitCursor waiting;
   std::vector<OlapChild> names, labels;
   const auto fetch = [&](const std::string& shownBy, std::vector<OlapChild>& found) {
-    return driver().SQLFetchChildrenOfMember(session_->connection, outline_, member, shownBy, found);
+    return driver().SQLFetchChildrenOfMember(session_->connection, outline_, nameInCube(member), shownBy,
+                                             found);
   };
   if (auto e = fetch({}, names)) return e;
   if (!aliasTable.empty())

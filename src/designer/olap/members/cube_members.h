@@ -56,6 +56,7 @@ class CubeMembers {
  private:
   OlapDriver& driver() const;
   std::string nameOf(const Column& dimension) const;
+  std::string nameInCube(const std::string& name) const;
 
   std::shared_ptr<DBSession> session_;
   std::string table_;  // as the server knows it

@@ -52,6 +52,7 @@ class VOLAPMembersDialog : public DialogWithHelp {
   }
   void SetupDialog() override {
     DialogWithHelp::SetupDialog();
+    chosen_.SetDeleteFilter([this](VFieldListItem&) { return items_.GetSize() > 1; });
     bool isTime = false;
     CubeMembers::Names tables;
     ErrorCode failure = cube_.IsTimeDimension(dimension_, isTime);

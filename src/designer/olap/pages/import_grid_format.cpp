@@ -50,7 +50,8 @@ ErrorCode importError(HRESULT status) {
       {0x80040505, 0x80040506, error::importInvalidFormat},
       {0x80040507, 0x80040507, error::notSupported},
       {0x80040508, 0x80040508, error::importInvalidFormat},
-      {0x80040509, 0x80040510, error::notSupported},
+      {0x80040509, 0x80040509, error::notSupported},
+      {0x80040510, 0x80040510, error::notSupported},
       {uint32_t(E_INVALIDARG), uint32_t(E_INVALIDARG), error::notSupported},
       {uint32_t(E_OUTOFMEMORY), uint32_t(E_OUTOFMEMORY), error::memoryFull},
   };

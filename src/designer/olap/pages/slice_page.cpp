@@ -15,6 +15,17 @@
 namespace vr {
 namespace {
 
+// The Enter key opens the dialog of a row, as a double click does.
+class SliceTree : public OlapButtonTree {
+  intptr_t OnMessage(const Msg& m) override {
+    const bool isEnter = m.wParam == VK_RETURN && GetSelectedIndex() >= 0;
+    if (m.id == WM_GETDLGCODE && isEnter) return OlapButtonTree::OnMessage(m) | DLGC_WANTALLKEYS;
+    if (m.id != WM_KEYDOWN || !isEnter) return OlapButtonTree::OnMessage(m);
+    GetParent()->PostMessage(VM_TREE_CLICK, TREE_DOUBLE_CLICK, intptr_t(static_cast<VTreeControl*>(this)));
+    return 0;
+  }
+};
+
 class VOLAPOptionsPage : public VOLAPExpertPage {
  public:
   VOLAPOptionsPage(CWnd* expert, OLAPGridExpertData& data) : VOLAPExpertPage(kPage, expert, data) {}
@@ -49,7 +60,7 @@ class VOLAPOptionsPage : public VOLAPExpertPage {
 
   std::vector<OLAPSliceEntry> entries_;
   Entries slices_, pages_;  // as their trees show them
-  OlapButtonTree sliceTree_, pageTree_;
+  SliceTree sliceTree_, pageTree_;
   bool readsCube_ = false;  // The report's tables are those of the cube.
 };
 
@@ -152,8 +163,8 @@ void VOLAPOptionsPage::makePage(int slice, int place) {
 
 void VOLAPOptionsPage::makeSlice(int page) {
   OLAPSliceEntry* entry = pages_[size_t(page)];
+  data().RemoveGroupsBy(entry->GetSlice().GetFields());
   entry->GetSlice().SetMemberName(entry->GetMember());
-  data().RemoveGroupsOfDimension(entry->GetSlice().GetDimensionName());
   pages_.erase(pages_.begin() + page);
   slices_.insert(slices_.begin(), entry);
   showPages(-1);

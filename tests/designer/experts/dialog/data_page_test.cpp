@@ -1,6 +1,7 @@
 #include "designer/database/environment/project_folder.h"
 #include "designer/database/import/data_report.h"
 #include "designer/experts/dialog/shop.h"
+#include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
 #include "support/dialog_look.h"
 
@@ -73,6 +74,17 @@ TEST_CASE("What other steps have chosen survives that the last table goes and no
       .queue();
   CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A report whose cube was removed reads tables only") {
+  const Star star;
+  StarReport report(star);
+  ReportExpertInfo settings(&report.document());
+  settings.olapSource = true;
+  onDataPage(DialogScript(kDataPage).select(kTables, "Sales").press(kDelete)).queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+  CHECK_FALSE(settings.olapSource);
 }
 
 TEST_CASE("The host's commands become tables") {

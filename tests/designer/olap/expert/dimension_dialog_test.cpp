@@ -20,7 +20,8 @@ struct Dimension {
   RDOlapDimensionFieldDefinition* field = nullptr;
   FieldReference kept;
 
-  explicit Dimension(std::string_view name) {
+  explicit Dimension(std::string_view name, const std::string& change = {}) {
+    star.database.execute(change);
     RDOlapCubeInfo& cube = report.definition().GetCubeManager().AddCube(starCube(star));
     must(findDimensionField(report.fields(), cube, name, field));
     kept.Set(field);
@@ -135,6 +136,19 @@ TEST_CASE("A cancelled or empty choice of members changes nothing") {
       .queue();
   CHECK_FALSE(askForMembers(nullptr, *region.field, selection, false));
   CHECK(textOf(selection) == "all");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A member is found though its small letters take fewer bytes") {
+  Dimension region("Region", "UPDATE city SET name = 'İzmir' WHERE name = 'Halle (Saale)'");
+  std::string member = "\\\\Region\\\\Germany\\\\İzmir";
+  const std::string before = member;
+  DialogScript(kDialog)
+      .expect([](CDialog& dialog) { return dialog.GetDlgItem(IDOK)->IsWindowEnabled(); })
+      .press(IDOK)
+      .queue();
+  CHECK(askForMember(nullptr, *region.field, member, nullptr, false));
+  CHECK(member == before);
   CHECK(DialogScript::failures() == "");
 }
 

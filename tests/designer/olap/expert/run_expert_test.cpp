@@ -153,6 +153,17 @@ TEST_CASE("Rows and columns are moved by buttons and by the mouse") {
       {"nothing", rowsPage(), "Region Product x Date | Measures / Measures"},
       {"to the columns and up", rowsPage().select(kSlices, "Measures").press(kAddToColumns).press(kColumnUp),
        "Region Product x Measures Date | /"},
+      {"one after the other",
+       rowsPage()
+           .click(kRows, "Region")
+           .press(kRemove)
+           .click(kRows, "Product")
+           .press(kRemove)
+           .select(kSlices, "Measures")
+           .press(kAddToColumns)
+           .press(kAddToRows)
+           .press(kAddToRows),
+       "Region Product x Date Measures | /"},
       {"down", rowsPage().click(kRows, "Region").press(kRowDown),
        "Product Region x Date | Measures / Measures"},
       {"back to the slices", rowsPage().click(kRows, "Region").press(kRemove),
@@ -270,7 +281,7 @@ TEST_CASE("What is missing is told, and the expert stays") {
       .select(kTabs, Style)
       .expect([](CDialog& dialog) {
         return dialog.item<CTabCtrl>(kTabs)->GetCurSel() == Cube &&
-               !dialog.GetDlgItem(IDOK)->IsWindowEnabled();
+               !dialog.GetDlgItem(IDOK)->IsWindowEnabled() && !dialog.GetDlgItem(kNext)->IsWindowEnabled();
       })
       .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
       .press(IDCANCEL)

@@ -158,3 +158,19 @@ TEST_CASE("A choice shows its relation, and a time series runs up to a member") 
   CHECK(series.name == "Y-T-D(2023 Q1 March)");
   CHECK(DialogScript::failures() == "");
 }
+
+TEST_CASE("A dimension shows the members of its own cube, though another one has a dimension of that name") {
+  const Star star;
+  std::string cubes = readFile(star.definition);
+  cubes.insert(cubes.find("cube Sales"),
+               "cube Archive from sales\n  measure Orders count\n"
+               "  dimension Region from product key code by product_code\n    level family\n");
+  writeFile(star.definition, cubes);
+  StarReport report(star);
+  CubeMembers cube;
+  must(cube.Open(report.column("Region")));
+  std::vector<CubeMember> children;
+  must(cube.GetChildren("Region", {}, children));
+  REQUIRE(!children.empty());
+  CHECK(children.front().name == "France");
+}

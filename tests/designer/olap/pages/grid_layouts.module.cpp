@@ -118,6 +118,7 @@ class Layout : public Counted<IImportedLayout> {
     std::ifstream file(path);
     std::string line;
     if (!std::getline(file, line)) return kImportNotOpened;
+    if (line.starts_with("fails ")) return hresult(uint32_t(std::stoul(line.substr(6), nullptr, 16)));
     if (line != "layout") return hresult(0x80040501);
     while (std::getline(file, line)) {
       Words words;

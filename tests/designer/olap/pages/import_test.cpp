@@ -63,6 +63,8 @@ TEST_CASE("A layout that cannot be read changes nothing") {
   CHECK(import.run("") == error::importOpenFailed);
   CHECK(import.run("other\n") == error::importInvalidFormat);
   CHECK(import.run("layout\nrow|Region|1\n") == error::generationCountFailed);
+  CHECK(import.run("fails 80040509\n") == error::notSupported);
+  CHECK(import.run("fails 8004050A\n") == error::importUnknownError);
   DialogScript(kFileDialog).press(IDCANCEL).queue();
   std::string path;
   CHECK(ImportOLAPGridFormat(nullptr, import.data, path) == error::userCancelled);

@@ -60,6 +60,10 @@ TEST_CASE("The user chooses the member that a slice shows") {
   CHECK(pages.play(makeOlapSlicePage,
                    user().doubleClick(kSlices, "Region = Region").step("look", looksRight())));
   CHECK(pages.slices() == "Measures=Amount Region=Germany");
+
+  DialogScript(16702).click(kTree, "Frankreich").press(IDOK).queue();
+  CHECK(pages.play(makeOlapSlicePage, userAt(kSlices, "Region = Deutschland").keys("{Enter}")));
+  CHECK(pages.slices() == "Measures=Amount Region=France");
 }
 
 TEST_CASE("A page dimension groups the report by its members") {
@@ -159,8 +163,10 @@ TEST_CASE("Page dimensions have an order, and become slices again") {
   CHECK(groupsOf(pages) == region + measures);
   CHECK(pages.play(makeOlapSlicePage, user()));
   CHECK(groupsOf(pages) == region + measures);
+  pages.settings.groups.Add(
+      std::make_unique<GroupWizardInfo>(RDGroupOptions(&pages.field("Region.Region, Level 2"))));
   CHECK(pages.play(makeOlapSlicePage, userAt(kPages, "Region").press(kDown).press(kToSlices)));
-  CHECK(groupsOf(pages) == measures);
+  CHECK(groupsOf(pages) == measures + "Region, Level 2:\n");  // That one is the user's own.
   CHECK(pages.slices() == "Measures Region=Region");
 }
 
