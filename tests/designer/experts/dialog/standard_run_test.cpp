@@ -142,7 +142,8 @@ TEST_CASE("A cross-tab expert keeps the chart that the user has made of a group"
       *report.GetSection(AreaKind::Report, 0, 0, false), Rect{0, 3000, 4000, 6000})));
 
   DialogScript(kExpert).press(IDOK).queue();
-  REQUIRE(ReenterReportExpert(nullptr, *document) == 0);
+  std::unique_ptr<QMCommand> change;
+  REQUIRE(ReenterReportExpert(nullptr, *document, change) == 0);
   CHECK(DialogScript::failures() == "");
   CHECK(std::ranges::any_of(report.GetSections(), [](const RDSection* section) {
     return std::ranges::any_of(section->GetObjects(), [](auto& object) { return object->IsChartObject(); });
