@@ -1,5 +1,7 @@
 #include "designer/experts/dialog/steps.h"
 
+#include "charts/chart/chart_style.h"
+#include "designer/controls/picked_row.h"
 #include "designer/experts/dialog/expert_ids.h"
 #include "designer/experts/dialog/run_expert.h"
 #include "framework/app/message.h"
@@ -146,6 +148,30 @@ TEST_CASE("A user who makes no subreport can finish without one") {
       .queue();
   CHECK(RunReportExpert(nullptr, ExpertKind::ContainSubreport, settings));
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A chart goes on showing its summary when the groups are sorted by another one") {
+  constexpr uint16_t kSortPage = 16666, kSummary = 1713;
+  TestReport report;
+  ReportExpertInfo settings(&report.document());
+  settings.AddField(report.field("Orders.Amount"));
+  auto& group = settings.groups.Add(
+      std::make_unique<GroupWizardInfo>(RDGroupOptions(&report.field("Customers.Country"))));
+  for (const VRSummaryType operation : {vrSTSum, vrSTAverage})
+    group.summaries.Add(
+        std::make_unique<GroupWizardSortItem>(SummaryOperands{&report.field("Orders.Amount"), operation}));
+  settings.chart.style = makeRef<RDChartStyle>(report.definition());
+  settings.chart.choice.layout = ValueGridKind::Group;
+  DialogScript(kExpert)
+      .select(kTabs, "Top N")
+      .step("sort", onPage(DialogScript(kSortPage).step("pick", picks(kSummary, "Avg of Orders.Amount"))))
+      .select(kTabs, "Style")
+      .press(IDOK)
+      .queue();
+  CHECK(RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+  REQUIRE(group.summaries[0]->operation == vrSTAverage);
+  CHECK(group.summaries[int32_t(settings.chart.choice.groups.summary)]->operation == vrSTSum);
 }
 
 TEST_CASE("Without a table there is only the first step") {
