@@ -4,11 +4,9 @@
 
 #include "database/access/opened_database.h"
 #include "database/definition/table_item.h"
-#include "designer/experts/report_expert_info.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/formula_field.h"
 
 namespace vr {
 namespace {
@@ -34,48 +32,16 @@ EnteredReport::EnteredReport(RDReportDefinition& report)
       kept.heading = field->GetColumnHeading();
       if (field->IsOlapField())
         kept.members = static_cast<RDOLAPDatabaseFieldDefinition*>(field)->GetMembers();
-      if (const auto* formula = dynamic_cast<const RDFormulaFieldDefinition*>(field);
-          formula && formula->GetFormulaKind() == FLFormulaKind::Named) {
-        kept.name = formula->GetName();
-        kept.formula = {formula->GetFormulaText(), formula->GetSyntax()};
-      }
     }
 }
 
 EnteredReport::~EnteredReport() {
   if (keeps_) return;
-  restoreFormulas();
   restoreFields();
   restoreTables();
   RDReportDocument& document = *report_.GetDocument();
   document.SetModified(wasModified_, ModificationDate::Keep);
   document.modificationDate = modificationDate_;
-}
-
-// They have their names again before any text is compiled.
-void EnteredReport::restoreFormulas() {
-  RDReportDocument& document = *report_.GetDocument();
-  const auto run = [](std::unique_ptr<QMCommand> command) {
-    static_cast<void>(ReportExpertInfo::RunCommand(std::move(command)));
-  };
-  const auto find = [&](const Field& kept) {
-    return report_.GetFieldManager().FindFormulaFieldByName(kept.name);
-  };
-  for (Field& kept : fields_) {
-    if (kept.name.empty()) continue;
-    if (!kept.field && !find(kept))
-      run(std::make_unique<NewFormulaCommand>(document, kept.name, kept.formula));
-    if (!kept.field)
-      kept.field = FieldReference(nullptr, find(kept), CountedAs::Nothing);
-    else if (const std::string name = kept.field->GetName(); name != kept.name)
-      run(std::make_unique<RenameFormulaCommand>(document, name, kept.name));
-  }
-  for (const Field& kept : fields_) {
-    auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(kept.field.get());
-    if (formula &&
-        (formula->GetFormulaText() != kept.formula.text || formula->GetSyntax() != kept.formula.syntax))
-      run(std::make_unique<EditFormulaCommand>(document, *formula, kept.formula));
-  }
 }
 
 void EnteredReport::restoreFields() const {

@@ -4,7 +4,6 @@
 #include "database/access/connection_record.h"
 #include "framework/base/date.h"
 #include "platform/base/types.h"
-#include "report/commands/fields/formula_commands.h"
 #include "report/fields/database_field.h"
 
 namespace vr {
@@ -31,10 +30,7 @@ class EnteredReport {
     FieldReference field;
     std::string heading;
     std::vector<OlapMember> members;  // of a cube's column, which shows only these
-    std::string name;                 // of a formula, as is its text
-    FormulaText formula;
   };
-  void restoreFormulas();
   void restoreFields() const;
   void restoreTables() const;
 

@@ -153,30 +153,4 @@ TEST_CASE("What an expert has changed at once is put back") {
   CHECK(report.definition().GetDatabaseDefinition().GetTableCount() == 2);
 }
 
-TEST_CASE("Formulas that an expert has renamed, edited, deleted and made are put back") {
-  EnteredCase report;
-  RDFormulaFieldDefinition& edited = report.addFormula("Edited", "{Orders.Amount}");
-  report.addFormula("Deleted", "{@Edited} + 1");
-  const auto formulas = [&] {
-    std::string text;
-    for (const RDFieldDefinition* field : report.fields().GetFields(FieldKind::Formula))
-      text += field->GetName() + " = " +
-              dynamic_cast<const RDFormulaFieldDefinition&>(*field).GetFormulaText() + '\n';
-    return text;
-  };
-  const std::string before = formulas();
-  {
-    const EnteredReport entered(report.definition());
-    const auto run = [](std::unique_ptr<QMCommand> command) {
-      must(ReportExpertInfo::RunCommand(std::move(command)));
-    };
-    run(std::make_unique<DeleteFormulaCommand>(report.document(), "Deleted"));
-    run(std::make_unique<RenameFormulaCommand>(report.document(), "Edited", "Other"));
-    run(std::make_unique<NewFormulaCommand>(report.document(), "New", FormulaText{"1"}));
-    run(std::make_unique<EditFormulaCommand>(report.document(), edited, FormulaText{"{@New} * 2"}));
-    CHECK(formulas() != before);
-  }
-  CHECK(formulas() == before);
-}
-
 }  // namespace vr
