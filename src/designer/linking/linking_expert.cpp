@@ -1,5 +1,9 @@
 #include "designer/linking/linking_expert.h"
 
+#include <unordered_map>
+
+#include "database/access/opened_database.h"
+#include "database/definition/table_item.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/experts/report_expert_info.h"
 #include "designer/experts/wizard_page_dialog.h"
@@ -9,6 +13,8 @@
 #include "platform/window/accelerators.h"
 #include "platform/window/message_box.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/sources/data_source_manager.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -152,9 +158,20 @@ class LinksPage final : public LinkingDialog<VWizardPageDialog> {
 
 }  // namespace
 
-ErrorCode RunVisualLinkingExpert(CWnd* parent, RDReportDefinition& report) {
-  VVisualLinkingExpertDialog dialog(parent, report);
-  return dialog.DoModal() == IDOK ? ErrorCode() : QMSetError(error::userCancelled);
+ErrorCode RunVisualLinkingExpert(CWnd* parent, RDReportDefinition& report, bool* linksChanged) {
+  DBConnectionRecord& connection = report.GetDatabaseDefinition().GetOpenedDatabase().Connection();
+  const DBLinkList links = connection.links;
+  std::unordered_map<const DBTableRecord*, Rect> places;
+  for (const auto& table : connection.Tables()) places[table.get()] = connection.ItemOf(*table).GetRect();
+
+  const bool isConfirmed = VVisualLinkingExpertDialog(parent, report).DoModal() == IDOK;
+  if (linksChanged) *linksChanged = connection.links != links;
+  if (connection.links != links) report.GetDocument()->GetDataSourceManager()->DiscardSavedData(false);
+  if (isConfirmed) return 0;
+  for (const auto& table : connection.Tables())
+    if (const auto place = places.find(table.get()); place != places.end())
+      connection.ItemOf(*table).SetRect(place->second);
+  return QMSetError(error::userCancelled);
 }
 
 VWizardPageDialog* makeExpertLinksPage(CWnd* expert, ReportExpertInfo& settings) {

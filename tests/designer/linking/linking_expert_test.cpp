@@ -39,7 +39,9 @@ TEST_CASE("a dragged field links tables, and the line's options say how they are
       .check(1602)
       .press(IDOK)
       .queue();
-  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
+  bool linksChanged = false;
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition(), &linksChanged) == 0);
+  CHECK(linksChanged);
   CHECK(DialogScript::failures() == "");
   REQUIRE(report.links().size() == 1);
   CHECK(report.links()[0].joinType == SQLJoinType::LeftOuter);
@@ -134,6 +136,25 @@ TEST_CASE("cancelling asks when links would be lost") {
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
   CHECK(report.links().empty());
   GetDatabaseOptions().AutoSmartLinkWhenEnterGL = false;
+}
+
+TEST_CASE("a table that was removed from the diagram is there again after Cancel") {
+  LinkedReport report(kThreeTables, "a b c");
+  report.tables.link({"a.x", "b.x"});
+  for (const bool removes : {true, false}) {
+    DialogScript(kLinkingExpert)
+        .step("remove", inDiagram([&](const DiagramUser& user) {
+                CHECK(user.boxes() == "a b c");
+                LinkBox& last = user.box("c").GetLinkBox();
+                if (removes) user.diagram().GetLinks().RemoveBoxes(std::vector{&last});
+                return true;
+              }))
+        .press(IDCANCEL)
+        .queue();
+    bool linksChanged = true;
+    CHECK(RunVisualLinkingExpert(nullptr, report.definition(), &linksChanged) == error::userCancelled);
+    CHECK_FALSE(linksChanged);
+  }
 }
 
 TEST_CASE("a box that is dragged out of the diagram can be scrolled back") {
