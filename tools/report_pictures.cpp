@@ -76,7 +76,6 @@ void addSubreport(ExpertReport& report) {
 
   report.settings().subreport = std::make_unique<SubreportChoice>(report.document(), HostDesigners());
   must(report.settings().subreport->TakeCreated(made));
-  report.settings().ListSubreportPlaces();
   report.settings().subreportPlace.SetArea({{AreaKind::Report, 0}, true});
 }
 

@@ -44,6 +44,10 @@ EnteredReport::~EnteredReport() {
   document.modificationDate = modificationDate_;
 }
 
+bool EnteredReport::HasOtherLinks() const {
+  return report_.GetDatabaseDefinition().GetOpenedDatabase().Connection().links != links_;
+}
+
 void EnteredReport::restoreFields() const {
   for (const Field& kept : fields_) {
     RDFieldDefinition* field = kept.field.get();

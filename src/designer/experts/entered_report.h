@@ -18,6 +18,7 @@ class EnteredReport {
   // none of these is in use any more.
   ~EnteredReport();
   void Keep() { keeps_ = true; }
+  bool HasOtherLinks() const;  // than when the expert began
 
  private:
   struct Table {

@@ -15,6 +15,8 @@ struct SummaryUses {
   bool grandTotal = false;
   bool isPercentage = false;
   uint16_t percentageBase = 0;  // the level of the group of which it is a percentage; 0: of the grand total
+  // The report has it only for a chart, an order or a formula: its group does not show it.
+  bool unplaced = false;
 };
 
 class GroupWizardSortItem : public QMObject {
@@ -53,6 +55,7 @@ class GroupWizardInfo : public QMObject {
   bool shown = true;             // False: its header and footer are hidden until somebody drills down.
   ExpertSectionContent content;  // of its header
   bool existing = false;         // It was read from the report.
+  enum class Subreport : uint8_t { None, InHeader, InFooter } subreport = Subreport::None;
 };
 
 // The summaries of a group that are used: first those by which the groups are sorted, in that order.

@@ -153,7 +153,9 @@ void ReportReader::readSummaries(const RDGroupAreaPair& pair, GroupWizardInfo& g
   for (const SummaryInOrder& summary : CollectSummariesInOrder(report_, pair)) {
     if (!summary.field->IsUsed() || std::ranges::count(bases, summary.field)) continue;
     SummaryOperands operands = summary.field->GetOperands();
-    SummaryUses uses{.grandTotal = true, .isPercentage = summary.field->IsPercentage()};
+    SummaryUses uses{.grandTotal = true,
+                     .isPercentage = summary.field->IsPercentage(),
+                     .unplaced = !pair.FindFieldObject(*summary.field)};
     if (uses.isPercentage) {
       uses.percentageBase = uint16_t(std::max<int16_t>(summary.field->GetPercentageBaseGroup(), 0));
       const auto* base = dynamic_cast<const RDSummaryFieldDefinition*>(operands.field);
@@ -180,11 +182,10 @@ void ReportReader::readGroups() {
 
 // A percentage is none in the report's footer, where it would always be 100.
 void ReportReader::readGrandTotals() {
-  const auto& sections = report_.GetReportAreaPair()->GetFooterArea().GetSections();
   for (auto& group : settings_.groups)
     for (auto& summary : group->summaries)
-      summary->uses.grandTotal = !summary->uses.isPercentage && !sections.IsEmpty() &&
-                                 sections[0]->FindSummaryObject(summary->GetSummary());
+      summary->uses.grandTotal = !summary->uses.isPercentage &&
+                                 report_.GetReportAreaPair()->FindSummaryObject(summary->GetSummary());
   settings_.CollectGrandTotals();
 }
 
@@ -238,7 +239,6 @@ void ReportReader::readSubreport() {
   settings_.subreport = std::make_unique<SubreportChoice>(*settings_.document, settings_.host);
   settings_.subreport->TakePlaced(object);
   snapshot_.subreportDocument = object.GetSubreportDocument();
-  settings_.ListSubreportPlaces();
   settings_.subreportPlace.SetArea(object.GetSection()->GetArea()->GetIdentifier());
 }
 

@@ -80,22 +80,14 @@ void ReportExpertInfo::EnterReport() {
 }
 
 void ReportExpertInfo::KeepReport() {
-  if (entered_) entered_->Keep();
+  if (!entered_) return;
+  linksChanged = entered_->HasOtherLinks();
+  entered_->Keep();
   entered_ = nullptr;
 }
 
 void ReportExpertInfo::AddField(RDFieldDefinition& field) {
   fields.emplace_back(nullptr, &field, CountedAs::Hold);
-}
-
-void ReportExpertInfo::ListSubreportPlaces() {
-  const size_t before = subreportPlace.groupFields.size();
-  const RDAreaIdentifier area = subreportPlace.GetArea();
-  subreportPlace.groupFields.clear();
-  for (auto& group : groups)
-    if (const RDFieldDefinition* field = group->options.GetConditionField())
-      subreportPlace.groupFields.push_back(field->GetFormulaName());
-  if (subreportPlace.section && subreportPlace.groupFields.size() != before) subreportPlace.SetArea(area);
 }
 
 // ---- What pages ask
@@ -164,17 +156,26 @@ void ReportExpertInfo::CollectGrandTotals() {
 }
 
 void ReportExpertInfo::ForgetAreaPair(const RDAreaPair& pair) {
-  const auto lies = [&](const RDReportObject* object) {
-    const RDSection* section = object ? object->GetSection() : nullptr;
-    return section && section->GetAreaPair() == &pair;
+  forgetObjects([&](const RDReportObject& object) {
+    return object.GetSection() && object.GetSection()->GetAreaPair() == &pair;
+  });
+}
+
+void ReportExpertInfo::ForgetObject(const RDReportObject& object) {
+  forgetObjects([&](const RDReportObject& other) { return &other == &object; });
+}
+
+void ReportExpertInfo::forgetObjects(const std::function<bool(const RDReportObject&)>& goes) {
+  const auto isGone = [&](const RDReportObject* object) {
+    return object && goes(*object);
   };
   const auto forget = [&](auto*& object) {
-    if (lies(object)) object = nullptr;
+    if (isGone(object)) object = nullptr;
   };
   const auto findSubreport = [&](const RDReportDocument* shown) {
     return shown ? GetReportDefinition().FindSubreportObjectForDocument(*shown) : nullptr;
   };
-  if (subreport && lies(findSubreport(subreport->GetSubreportDocument()))) subreport = nullptr;
+  if (subreport && isGone(findSubreport(subreport->GetSubreportDocument()))) subreport = nullptr;
   forget(chart.chartObject);
   if (olapGrid) forget(olapGrid->gridObject);
   for (ExpertSectionContent* content : {&reportHeaderContent, &pageHeaderContent, &detailContent})
@@ -182,9 +183,9 @@ void ReportExpertInfo::ForgetAreaPair(const RDAreaPair& pair) {
   for (auto& group : groups) forget(group->content.object);
   if (!snapshot) return;
   forget(snapshot->crossTabObject);
-  if (lies(findSubreport(snapshot->subreportDocument))) snapshot->subreportDocument = nullptr;
+  if (isGone(findSubreport(snapshot->subreportDocument))) snapshot->subreportDocument = nullptr;
   for (auto* objects : {&snapshot->textObjects, &snapshot->pictureObjects, &snapshot->olapGridObjects})
-    std::erase_if(*objects, lies);
+    std::erase_if(*objects, isGone);
 }
 
 ErrorCode ReportExpertInfo::RunCommand(std::unique_ptr<QMCommand> command) {

@@ -9,6 +9,7 @@
 // Nothing of the report changes before that, but for its tables and their links, and the headings of its
 // fields. Those are put back when the user cancels.
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "designer/experts/chart/chart_choice.h"
@@ -118,6 +119,7 @@ class ReportExpertInfo {
   // the user has finished.
   void EnterReport();
   void KeepReport();
+  bool linksChanged = false;  // The saved data are the records that the former links have found.
 
   // ---- Data
   std::string dataSourceText;                         // a data source that the expert opens at once
@@ -155,8 +157,7 @@ class ReportExpertInfo {
 
   // ---- Subreport: null until the user opens its page
   std::unique_ptr<SubreportChoice> subreport;
-  SubreportPlace subreportPlace;  // of a subreport that was chosen
-  void ListSubreportPlaces();     // Call it after the groups have changed.
+  SubreportPlace subreportPlace{groups};  // of a subreport that was chosen
 
   // ---- Labels
   PageMargins labelMargins;
@@ -179,9 +180,14 @@ class ReportExpertInfo {
 
   // ---- What the builder asks
   void CollectGrandTotals();
-  void ForgetAreaPair(const RDAreaPair&);  // before the pair is deleted
+  // Before objects of the report are deleted: those of a pair, or one.
+  void ForgetAreaPair(const RDAreaPair&);
+  void ForgetObject(const RDReportObject&);
   // Checks the command and runs it, past the report's history.
   static ErrorCode RunCommand(std::unique_ptr<QMCommand>);
+
+ private:
+  void forgetObjects(const std::function<bool(const RDReportObject&)>& goes);
 };
 
 }  // namespace vr

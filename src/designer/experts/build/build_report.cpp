@@ -73,7 +73,8 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   steps.run(PutHeadingsAboveColumns);
 
   // The members that a report shows of a cube are chosen when its records are read.
-  if (settings.olapGrid || settings.olapSource) document.GetDataSourceManager()->DiscardSavedData(false);
+  if (settings.olapGrid || settings.olapSource || settings.linksChanged)
+    document.GetDataSourceManager()->DiscardSavedData(false);
   // Commands from before look for things that have gone.
   document.GetRootDocument().ClearHistory();
   document.UpdateAllViews(nullptr, kReportRebuilt);

@@ -47,7 +47,7 @@ struct ExpertBuild {
 // ---- What an earlier run has made (earlier_run.cpp)
 ErrorCode RemovePreviousExpertObjects(ExpertBuild&);
 ErrorCode ClearPreviousSummaries(ExpertBuild&);  // the report's totals that are not chosen again
-ErrorCode UpdatePreviousGroups(ExpertBuild&);    // Deletes those that are not chosen again, and all sorts.
+ErrorCode UpdatePreviousGroups(ExpertBuild&);    // Deletes those that are not chosen again, and their order.
 
 // ---- Fields (cube_fields.cpp, field_layout.cpp, label_layout.cpp)
 // For cubes that are read as tables: by which aliases fields show their members, and how many of them.
@@ -64,8 +64,8 @@ void ShowOnlyDetails(ExpertBuild&);  // Labels stay on their sheet then.
 // ---- Groups and totals (groups.cpp)
 // Whether both are the same summary, also as a percentage.
 bool IsSameSummary(const GroupWizardSortItem&, const GroupWizardSortItem&);
-// Null: the section does not show that total.
-RDFieldObject* FindShown(const RDSection&, const GroupWizardSortItem&);
+// Null: no section of the pair shows that total.
+RDFieldObject* FindShown(const RDAreaPair&, const GroupWizardSortItem&);
 // The report's group for each of these; null: there is none.
 std::vector<RDGroupAreaPair*> FindGroups(const RDReportDefinition&, const QMOwnerArray<GroupWizardInfo>&);
 ErrorCode BuildGroups(ExpertBuild&);
@@ -81,6 +81,8 @@ ErrorCode BuildAreaTexts(ExpertBuild&);
 ErrorCode BuildAreaPictures(ExpertBuild&);
 ErrorCode InsertLetterheadPicture(ExpertBuild&);
 ErrorCode BuildSubreport(ExpertBuild&);
+// Before the group is deleted. The expert's subreport stands in the report's footer then.
+ErrorCode MoveSubreportOutOf(ExpertBuild&, const RDAreaPair& group);
 
 // ---- Putting objects into sections (placing.cpp)
 // Styles hide a section as long as it is empty.

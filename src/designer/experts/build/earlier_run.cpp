@@ -91,14 +91,12 @@ ErrorCode clearOthers(ExpertBuild& build, const RDAreaPair& pair,
                       const QMOwnerArray<GroupWizardSortItem>& before,
                       const QMOwnerArray<GroupWizardSortItem>& chosen,
                       std::span<const uint16_t> levels = {}) {
-  if (pair.GetFooterArea().GetSections().IsEmpty()) return 0;
-  const RDSection& footer = *pair.GetFooterArea().GetSections()[0];
   for (auto& item : before) {
     GroupWizardSortItem same(*item);
     if (const uint16_t base = item->uses.percentageBase; base && base <= levels.size())
       same.uses.percentageBase = levels[base - 1];
     if (std::ranges::any_of(chosen, [&](auto& other) { return IsSameSummary(same, *other); })) continue;
-    while (const RDFieldObject* shown = FindShown(footer, *item))
+    while (const RDFieldObject* shown = FindShown(pair, *item))
       if (auto e = ReportExpertInfo::RunCommand(std::make_unique<ClearObjectCommand>(build.document, *shown)))
         return e;
   }
@@ -115,9 +113,12 @@ ErrorCode RemovePreviousExpertObjects(ExpertBuild& build) {
     if (const FieldReference& field = earlier.fields[i])
       if (auto e = removeField(build, *field, earlier.headings[i], line, staysInPlace(build, field)))
         return e;
-  for (size_t i = 0; i < earlier.pictureObjects.size(); ++i)
-    if (!isChosen(build.settings, earlier.pictures[i]))
-      if (auto e = build.report.RemoveObject(*earlier.pictureObjects[i])) return e;
+  const std::vector<RDReportObject*> pictures = earlier.pictureObjects;
+  for (size_t i = 0; i < pictures.size(); ++i) {
+    if (isChosen(build.settings, earlier.pictures[i])) continue;
+    build.settings.ForgetObject(*pictures[i]);
+    if (auto e = build.report.RemoveObject(*pictures[i])) return e;
+  }
   return 0;
 }
 
@@ -143,13 +144,13 @@ ErrorCode UpdatePreviousGroups(ExpertBuild& build) {
                                settings.groups[place]->summaries, levels))
         return e;
     } else {
+      if (auto e = MoveSubreportOutOf(build, *before[i])) return e;
       settings.ForgetAreaPair(*before[i]);
       if (auto e =
               ReportExpertInfo::RunCommand(std::make_unique<DeleteGroupCommand>(build.document, *before[i])))
         return e;
     }
   }
-  build.report.SetRecordSortFields({});
   build.report.SetGroupSortFields({});
   return 0;
 }

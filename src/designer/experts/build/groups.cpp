@@ -73,12 +73,15 @@ class TotalPlaces {
   int32_t x_ = 0;
 };
 
-// Whether the user has placed the total elsewhere, such as in the header.
-bool isShownElsewhere(const RDAreaPair& pair, const RDSection& footer, const GroupWizardSortItem& item) {
-  for (const bool header : {true, false})
-    for (auto& section : pair.GetArea(header).GetSections())
-      if (section.get() != &footer && FindShown(*section, item)) return true;
-  return false;
+// Nobody has placed the total, and the user has not made another one of it.
+bool staysUnplaced(const ReportExpertInfo& settings, const GroupWizardSortItem& item) {
+  const auto isSame = [&](auto& earlier) {
+    return earlier->uses.unplaced && earlier->uses.isPercentage == item.uses.isPercentage &&
+           earlier->GetSummary() == item.GetSummary();
+  };
+  return item.uses.unplaced && settings.snapshot &&
+         std::ranges::any_of(settings.snapshot->groups,
+                             [&](auto& group) { return std::ranges::any_of(group->summaries, isSame); });
 }
 
 ErrorCode insertTotals(ExpertBuild& build, uint16_t level, const Summaries& totals) {
@@ -93,9 +96,12 @@ ErrorCode insertTotals(ExpertBuild& build, uint16_t level, const Summaries& tota
     RDFieldDefinition* field = item->GetField();
     if (field && field->IsSummaryField())
       field = static_cast<RDSummaryFieldDefinition*>(field)->GetSummarizedField();
-    if (!field || isShownElsewhere(pair, footer, *item)) continue;
+    const RDFieldObject* present = FindShown(pair, *item);
+    // One that the user has placed elsewhere, such as in the header, stays there.
+    if (!field || (present && present->GetSection() != &footer) ||
+        (level > 0 && staysUnplaced(build.settings, *item)))
+      continue;
     const SummaryOperands summary = item->GetSummary();
-    const RDFieldObject* present = FindShown(footer, *item);
     const Rect rect = places.next(*field, present);
     SummaryChoice choice{summary.operation, summary.second, summary.parameter};
     if (item->uses.isPercentage) choice.percentageOf = item->uses.percentageBase;
@@ -114,10 +120,9 @@ ErrorCode insertTotals(ExpertBuild& build, uint16_t level, const Summaries& tota
 
 bool needsArea(const ReportExpertInfo& settings, int32_t place) {
   const GroupWizardInfo& group = *settings.groups[place];
-  const RDAreaIdentifier subreport = settings.subreportPlace.GetArea();
   return !group.summaries.IsEmpty() || group.options.GetSortDirection() == vrSpecifiedOrder ||
          group.content.HasContent() || group.existing ||
-         (settings.subreport && subreport.kind == AreaKind::Group && subreport.groupNumber == place) ||
+         (settings.subreport && group.subreport != GroupWizardInfo::Subreport::None) ||
          (settings.chart.IsWanted() && settings.chart.choice.place == place + 1);
 }
 
@@ -135,9 +140,11 @@ bool IsSameSummary(const GroupWizardSortItem& a, const GroupWizardSortItem& b) {
          (!a.uses.isPercentage || a.uses.percentageBase == b.uses.percentageBase);
 }
 
-RDFieldObject* FindShown(const RDSection& section, const GroupWizardSortItem& item) {
-  for (auto& object : section.GetObjects())
-    if (showsChosen(*object, item)) return dynamic_cast<RDFieldObject*>(object.get());
+RDFieldObject* FindShown(const RDAreaPair& pair, const GroupWizardSortItem& item) {
+  for (const bool header : {true, false})
+    for (auto& section : pair.GetArea(header).GetSections())
+      for (auto& object : section->GetObjects())
+        if (showsChosen(*object, item)) return dynamic_cast<RDFieldObject*>(object.get());
   return nullptr;
 }
 
@@ -171,7 +178,10 @@ ErrorCode BuildGroups(ExpertBuild& build) {
                                      pair->groupIndent});
     else
       command = std::make_unique<InsertGroupCommand>(build.document, NewGroup{.options = group.options});
-    if (auto e = ReportExpertInfo::RunCommand(std::move(command))) return e;
+    if (auto e = ReportExpertInfo::RunCommand(std::move(command))) {
+      build.groupsWithAreas = std::min(count, build.report.GetNumberOfGroups());  // Later steps go on.
+      return e;
+    }
   }
   std::vector<RDGroupAreaPair*> order = FindGroups(build.report, groups);
   order.resize(count);
@@ -193,6 +203,20 @@ ErrorCode BuildTotals(ExpertBuild& build) {
   return insertTotals(build, 0, build.settings.grandTotals);
 }
 
+// The expert does not show orders of records by a group's field, such as by the day within each month.
+static void keepHiddenSorts(const ExpertBuild& build, QMOwnerArray<RDSortField>& sorts) {
+  const auto isHidden = [&](const RDSortField& sort) {
+    const auto groups = std::span(build.settings.groups.begin(), build.groupsWithAreas);
+    return std::ranges::any_of(groups, [&](auto& group) {
+      return group->existing && group->options.GetConditionField() == sort.GetField();
+    });
+  };
+  const QMOwnerArray<RDSortField>& former = build.report.GetRecordSortFields();
+  for (int32_t i = 0; i < former.GetSize(); ++i)
+    if (isHidden(*former[i]))
+      sorts.InsertAt(At{std::min(i, sorts.GetSize())}, std::make_unique<RDSortField>(*former[i]));
+}
+
 ErrorCode BuildSortFields(ExpertBuild& build) {
   QMOwnerArray<RDSortField> recordSorts, groupSorts;
   for (uint16_t i = 0; i < build.settings.groups.GetSize(); ++i) {
@@ -211,6 +235,7 @@ ErrorCode BuildSortFields(ExpertBuild& build) {
       groupSorts.Add(std::make_unique<RDSortField>(summary, item->sortDirection));
     }
   }
+  keepHiddenSorts(build, recordSorts);
   const auto listOf = [](const QMOwnerArray<RDSortField>& sorts) {
     std::vector<const RDSortField*> list;
     for (auto& sort : sorts) list.push_back(sort.get());

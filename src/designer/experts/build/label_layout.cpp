@@ -13,6 +13,7 @@ namespace {
 struct LabelGrid {
   int32_t fieldsPerLine = 1;
   int32_t columnWidth = 0;  // 0: each field is as wide as its values
+  int32_t gap = ExpertBuild::kGap;
 };
 
 // Fields that do not fit one below the other share lines.
@@ -20,7 +21,9 @@ LabelGrid computeLabelGrid(const SectionLayoutRecord& label, int32_t fields, int
   if (fields * lineHeight <= label.height) return {};
   const int32_t lines = std::max(label.height / lineHeight, 1);
   const int32_t perLine = std::max((fields + lines - 1) / lines, 1);
-  return {perLine, std::max((label.width + ExpertBuild::kGap) / perLine - ExpertBuild::kGap, 0)};
+  const int32_t columnWidth = (label.width + ExpertBuild::kGap) / perLine - ExpertBuild::kGap;
+  if (columnWidth > 0) return {perLine, columnWidth};
+  return {perLine, std::max(label.width / perLine, 1), 0};  // The label is too narrow for gaps.
 }
 
 void setOption(RDSection& section, bool RDSectionOptionsInstance::*option) {
@@ -67,7 +70,7 @@ ErrorCode BuildMailLabelLayout(ExpertBuild& build) {
             FieldInsertion{.section = *section, .rect = rect, .font = font->GetKey()})))
       return e;
     build.report.SetSectionHeight(*section, section->GetMinimumHeight());
-    x = (i + 1) % size_t(grid.fieldsPerLine) ? x + size.cx + ExpertBuild::kGap : 0;
+    x = (i + 1) % size_t(grid.fieldsPerLine) ? x + size.cx + grid.gap : 0;
   }
   while (details.GetSections().GetSize() > 1) {
     const RDSection& last = *details.GetSections()[details.GetSections().GetSize() - 1];

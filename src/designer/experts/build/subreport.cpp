@@ -40,28 +40,46 @@ ErrorCode insertNew(ExpertBuild& build, const RDReportDocument& subreport, const
       shown));
 }
 
+ErrorCode moveBelowObjects(ExpertBuild& build, const RDSubreportObject& object, const RDSection& section) {
+  if (auto e = ShowSection(build, section)) return e;
+  return ReportExpertInfo::RunCommand(std::make_unique<MoveResizeGuidedCommand>(
+      build.document, object,
+      GuidedMoveRequest{section, {object.GetPosition().x, topBelowObjects(section, &object)}}));
+}
+
+// The one that was chosen, if it stands in the report already.
+RDSubreportObject* findPlaced(const ExpertBuild& build) {
+  const RDReportDocument* chosen =
+      build.settings.subreport ? build.settings.subreport->GetSubreportDocument() : nullptr;
+  return chosen ? build.report.FindSubreportObjectForDocument(*chosen) : nullptr;
+}
+
 }  // namespace
+
+ErrorCode MoveSubreportOutOf(ExpertBuild& build, const RDAreaPair& group) {
+  const RDSubreportObject* object = findPlaced(build);
+  const RDSection* footer = findSection(build.report, {{AreaKind::Report}, false});
+  if (!object || object->GetSection()->GetAreaPair() != &group || !footer) return 0;
+  return moveBelowObjects(build, *object, *footer);
+}
 
 ErrorCode BuildSubreport(ExpertBuild& build) {
   if (!build.settings.subreport || !build.settings.subreport->GetSubreportDocument()) return 0;
   SubreportChoice& choice = *build.settings.subreport;
   const RDReportDocument& subreport = *choice.GetSubreportDocument();
-  const RDSection* section = findSection(build.report, build.settings.subreportPlace.GetArea());
+  RDSubreportObject* object = findPlaced(build);
+  const std::optional<RDAreaIdentifier> area = build.settings.subreportPlace.GetArea();
+  const RDSection* section = area ? findSection(build.report, *area) : object ? object->GetSection() : nullptr;
   if (!section) return QMSetError(error::notSupported);
 
-  if (auto e = ShowSection(build, *section)) return e;
-
-  RDSubreportObject* object = build.report.FindSubreportObjectForDocument(subreport);
   if (object) {
     object->SetOnDemand(choice.onDemand);
     if (object->GetSection()->GetArea() != section->GetArea())
-      if (auto e = ReportExpertInfo::RunCommand(std::make_unique<MoveResizeGuidedCommand>(
-              build.document, *object,
-              GuidedMoveRequest{*section, {object->GetPosition().x, topBelowObjects(*section, object)}})))
-        return e;
+      if (auto e = moveBelowObjects(build, *object, *section)) return e;
   } else {
     const auto shown =
         choice.onDemand ? InsertSubreportCommand::Shown::OnDemand : InsertSubreportCommand::Shown::InPlace;
+    if (auto e = ShowSection(build, *section)) return e;
     if (auto e = insertNew(build, subreport, *section, shown)) return e;
   }
   object = build.report.FindSubreportObjectForDocument(subreport);

@@ -75,7 +75,6 @@ CNSFlexDialog* makeSelectPage(CWnd* expert, ReportExpertInfo& settings) {
 CNSFlexDialog* makeSubreportPage(CWnd* expert, ReportExpertInfo& settings) {
   if (!settings.subreport)
     settings.subreport = std::make_unique<SubreportChoice>(*settings.document, settings.host);
-  settings.ListSubreportPlaces();
   return new VInsertSubreportPage(expert, settings);
 }
 

@@ -20,11 +20,8 @@ bool VSubreportSourcePage::OnInitDialog() {
     static_cast<void>(DispatchGetProperty(designer.get(), "Name", name));
     control<CComboBox>(kDesigners).AddString(name);
   }
-  if (place_) {
-    const std::vector<std::string> sections = place_->GetSectionNames();
-    if (!place_->section || *place_->section >= sections.size()) place_->section = sections.size() - 1;
-    for (const std::string& name : sections) control<CComboBox>(kSection).AddString(name);
-  }
+  if (place_)
+    for (const std::string& name : place_->GetSectionNames()) control<CComboBox>(kSection).AddString(name);
   return QMDialog::OnInitDialog();
 }
 
@@ -36,9 +33,10 @@ void VSubreportSourcePage::DoDataExchange(CDataExchange& x) {
   DDX_Text(x, kName, choice_.name, kLongestName);
   DDX_Check(x, kOnDemand, choice_.onDemand);
   if (place_) {
-    int section = int(*place_->section);
+    const std::optional<size_t> before = place_->GetSection();
+    int section = before ? int(*before) : -1;
     DDX_CBIndex(x, kSection, section);
-    place_->section = size_t(std::max(section, 0));
+    if (x.save && section >= 0) place_->SetSection(size_t(section));
   }
   QMString::TrimLeftSpaces(choice_.file);
   QMString::TrimLeftSpaces(choice_.name);

@@ -1,6 +1,9 @@
 #include "designer/experts/subreport/subreport_place.h"
 
+#include <algorithm>
+
 #include "framework/app/message.h"
+#include "report/fields/field_definition.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -16,15 +19,17 @@ std::vector<std::string> SubreportPlace::GetSectionNames() const {
   const auto name = [](uint32_t kind) {
     return QMFormatMessage(textId::sectionNames + kind, "").value_or("");
   };
-  const auto nameOfGroup = [&](uint32_t kind, size_t group) {
-    return QMFormatMessage(textId::sectionNames + kind, int32_t(group + 1), ": " + groupFields[group])
+  const auto nameOfGroup = [&](uint32_t kind, int32_t group) {
+    const RDFieldDefinition* field = groups_[group]->options.GetConditionField();
+    return QMFormatMessage(textId::sectionNames + kind, group + 1,
+                           ": " + (field ? field->GetFormulaName() : std::string()))
         .value_or("");
   };
   std::vector<std::string> names{name(Header)};
-  for (size_t group = 0; group < groupFields.size(); ++group)
+  for (int32_t group = 0; group < groups_.GetSize(); ++group)
     names.push_back(nameOfGroup(GroupHeader, group));
   names.push_back(name(Details));
-  for (size_t group = groupFields.size(); group--;) names.push_back(nameOfGroup(GroupFooter, group));
+  for (int32_t group = groups_.GetSize(); group--;) names.push_back(nameOfGroup(GroupFooter, group));
   names.push_back(name(Footer));
   return names;
 }
@@ -40,14 +45,36 @@ static RDAreaIdentifier areaAt(size_t section, size_t groups) {
   return section < details ? group(section - 1, true) : group(footer - 1 - section, false);
 }
 
-RDAreaIdentifier SubreportPlace::GetArea() const {
-  return areaAt(section.value_or(2 * groupFields.size() + 2), groupFields.size());
+std::optional<size_t> SubreportPlace::GetSection() const {
+  const std::optional<RDAreaIdentifier> area = GetArea();
+  const auto groups = size_t(groups_.GetSize());
+  for (size_t section = 0; area && section < 2 * groups + 3; ++section)
+    if (areaAt(section, groups) == *area) return section;
+  return {};
+}
+
+void SubreportPlace::SetSection(size_t section) {
+  SetArea(areaAt(section, size_t(groups_.GetSize())));
+}
+
+std::optional<RDAreaIdentifier> SubreportPlace::GetArea() const {
+  for (int32_t i = 0; i < groups_.GetSize(); ++i)
+    if (groups_[i]->subreport != GroupWizardInfo::Subreport::None)
+      return RDAreaIdentifier{{AreaKind::Group, uint16_t(i)},
+                              groups_[i]->subreport == GroupWizardInfo::Subreport::InHeader};
+  return outsideGroups_;
 }
 
 void SubreportPlace::SetArea(const RDAreaIdentifier& area) {
-  section.reset();
-  for (size_t i = 0; i < 2 * groupFields.size() + 3; ++i)
-    if (areaAt(i, groupFields.size()) == area) section = i;
+  for (auto& group : groups_) group->subreport = GroupWizardInfo::Subreport::None;
+  outsideGroups_ = RDAreaIdentifier{{AreaKind::Report}, false};
+  if (area.kind == AreaKind::Page)
+    outsideGroups_.reset();
+  else if (area.kind != AreaKind::Group)
+    outsideGroups_ = RDAreaIdentifier{{area.kind}, area.header};
+  else if (area.groupNumber < groups_.GetSize())
+    groups_[area.groupNumber]->subreport =
+        area.header ? GroupWizardInfo::Subreport::InHeader : GroupWizardInfo::Subreport::InFooter;
 }
 
 }  // namespace vr

@@ -7,8 +7,10 @@
 #include "designer/experts/build/expert_report.h"
 #include "framework/draw/font_manager.h"
 #include "report/bands/areas.h"
+#include "report/commands/objects/guided_move.h"
 #include "report/commands/sections/section_command.h"
 #include "report/definition/format_styles.h"
+#include "report/definition/sort_field.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
 
@@ -154,4 +156,73 @@ TEST_CASE("A step that fails is told, and the others are done") {
   report.settings().crossTabInLastGroup = true;  // There is none.
   CHECK(BuildExpertReport(report.document(), report.settings()) == error::notSupported);
   CHECK(report.print().starts_with("Orders of our customers"));
+}
+
+TEST_CASE("Records found by other links are read anew") {
+  ExpertReport report(ExpertKind::Standard);
+  report.database.execute("UPDATE orders SET customer = 999 WHERE id = 1");
+  report.choose({"Orders.Id", "Customers.Name"});
+  report.build();
+  const std::string withoutCustomer = "\n1.00\n";
+  CHECK(report.print().find(withoutCustomer) == std::string::npos);
+  report.enterAgain();
+  report.settings().EnterReport();
+  for (DBLinkRecord& link : report.definition().GetDatabaseDefinition().GetOpenedDatabase().Connection().links)
+    link.joinType = SQLJoinType::LeftOuter;
+  report.settings().KeepReport();
+  report.build();
+  CHECK(report.print().find(withoutCustomer) != std::string::npos);
+}
+
+TEST_CASE("Records stay sorted by the field of a group") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Id", "Orders.Day"});
+  report.addGroup("Orders.Day", {{"Orders.Quantity"}}).options.SetCondition(vrGCMonthly);
+  report.addGroup("Orders.Id");
+  report.build();
+  const RDSortField byDay(&report.field("Orders.Day"), vrDescendingOrder),
+      byId(&report.field("Orders.Id"), vrAscendingOrder);
+  const RDSortField* const sorts[] = {&byDay, &byId};
+  report.definition().SetRecordSortFields(sorts);
+  for (const bool hasGroup : {true, false}) {
+    report.enterAgain();
+    if (!hasGroup) report.settings().groups.DeleteAt(0);
+    report.build();
+    const auto& kept = report.definition().GetRecordSortFields();
+    REQUIRE(kept.GetSize() == (hasGroup ? 2 : 1));
+    CHECK(kept[0]->IsEqual(hasGroup ? &byDay : &byId));
+  }
+}
+
+TEST_CASE("A total is removed wherever its group shows it, and only what was placed is placed again") {
+  Totals report;
+  report.build();
+  const RDAreaPair& country = *report.definition().GetGroupAreaPair(0);
+  const SummaryOperands quantity{&report.field("Orders.Quantity"), vrSTSum};
+  const auto moveTo = [&](const RDSection& section) {
+    must(ReportExpertInfo::RunCommand(std::make_unique<MoveResizeGuidedCommand>(
+        report.document(), *country.FindSummaryObject(quantity), GuidedMoveRequest{section, {3000, 0}})));
+  };
+  moveTo(*country.GetHeaderArea().GetSections()[0]);
+  report.enterAgain();
+  report.settings().groups[0]->summaries.DeleteAll();
+  report.settings().chart.style = nullptr;  // It has shown that total.
+  report.build();
+  CHECK_FALSE(country.FindSummaryObject(quantity));
+
+  Totals charted;
+  charted.build();
+  const RDAreaPair& pair = *charted.definition().GetGroupAreaPair(0);
+  const SummaryOperands shown{&charted.field("Orders.Quantity"), vrSTSum};
+  must(charted.definition().RemoveObject(*pair.FindSummaryObject(shown)));
+  const std::string layout = charted.layout();
+  charted.enterAgain();
+  CHECK(charted.settings().groups[0]->summaries.GetSize() == 1);  // The chart shows it.
+  charted.build();
+  CHECK(charted.layout() == layout);
+  charted.enterAgain();
+  charted.settings().groups[0]->summaries.DeleteAll();
+  charted.settings().groups[0]->summaries.Add(std::make_unique<GroupWizardSortItem>(shown));
+  charted.build();
+  CHECK(pair.FindSummaryObject(shown));
 }

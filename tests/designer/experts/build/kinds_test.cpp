@@ -2,6 +2,7 @@
 #include "designer/experts/build/expert_report.h"
 #include "platform/draw/bitmap.h"
 #include "report/bands/areas.h"
+#include "report/objects/ole_object.h"
 #include "report/text/text_object.h"
 
 using namespace vr;
@@ -118,4 +119,43 @@ TEST_CASE("Labels stand on their sheet, and share lines where their fields do no
     report.build();
     CHECK(report.layout() == layout);
   }
+}
+
+TEST_CASE("Another picture is taken, and a group removed") {
+  for (const ExpertKind kind : {ExpertKind::Standard, ExpertKind::Form}) {
+    CAPTURE(int(kind));
+    ExpertReport report(kind);
+    report.choose({"Orders.Product"});
+    report.addGroup("Customers.Country", {{"Orders.Quantity"}});
+    const auto takePicture = [&](int width) {
+      (kind == ExpertKind::Form ? report.settings().detailContent.picture : report.settings().logoPicture) =
+          pictureOf(width, 40);
+    };
+    takePicture(80);
+    report.build();
+    report.enterAgain();
+    takePicture(60);
+    report.settings().groups.DeleteAt(0);
+    report.build();
+    std::vector<int32_t> widths;
+    for (const RDSection* section : report.definition().GetSections())
+      for (auto& object : section->GetObjects())
+        if (dynamic_cast<const RDOleObject*>(object.get())) widths.push_back(object->GetWidth());
+    CHECK(widths == std::vector<int32_t>{900});
+  }
+}
+
+TEST_CASE("Many fields share a low and narrow label without leaving it") {
+  ExpertReport report(ExpertKind::MailingLabels);
+  for (int i = 0; i < 5; ++i) report.choose({"Orders.Product", "Customers.Country"});
+  report.settings().labelLayout = {.width = 2000, .height = 400};
+  report.build();
+  for (auto& section : report.definition().GetDetailArea()->GetHeaderArea().GetSections())
+    for (int32_t right = 0; auto& object : section->GetObjects()) {
+      const Rect rect = object->GetContentRect();
+      CHECK(rect.left >= right);
+      CHECK(rect.right > rect.left);
+      right = rect.right;
+      CHECK(right <= 2000);
+    }
 }

@@ -1,21 +1,39 @@
 // A report that contains a subreport, which an expert has made too.
 #include "designer/experts/build/expert_report.h"
 #include "report/bands/areas.h"
+#include "report/commands/objects/guided_move.h"
 #include "report/fields/field_manager.h"
 #include "report/objects/subreport_object.h"
 
 using namespace vr;
+
+namespace {
+
+// An empty one, over the customers.
+RDReportDocument& makeSubreport(const ExpertReport& report) {
+  RDReportDocument& made = *report.document().CreateSubreport();
+  made.SetReportDefinition(std::make_unique<RDReportDefinition>(&made));
+  must(made.GetReportDefinition()->Initialize());
+  addOrdersTables(made.GetReportDefinition()->GetDatabaseDefinition(), {report.folder / "orders.db"},
+                  {"Customers"});
+  return made;
+}
+
+void takeSubreport(ExpertReport& report, RDReportDocument& made) {
+  report.settings().subreport = std::make_unique<SubreportChoice>(report.document(), HostDesigners());
+  report.settings().subreport->name = "Customers";
+  must(report.settings().subreport->TakeCreated(made));
+}
+
+}  // namespace
 
 TEST_CASE("A group shows the subreport that is linked to it, and each of the two can change") {
   ExpertReport report(ExpertKind::ContainSubreport);
   report.choose({"Orders.Product", "Orders.Quantity"});
   report.addGroup("Customers.Country", {{"Orders.Quantity"}});
 
-  RDReportDocument& made = *report.document().CreateSubreport();
-  made.SetReportDefinition(std::make_unique<RDReportDefinition>(&made));
+  RDReportDocument& made = makeSubreport(report);
   RDReportDefinition& inner = *made.GetReportDefinition();
-  must(inner.Initialize());
-  addOrdersTables(inner.GetDatabaseDefinition(), {report.folder / "orders.db"}, {"Customers"});
   RDFieldDefinition *name = nullptr, *country = nullptr;
   must(inner.GetFieldManager().FindFieldByName("Customers.Name", name));
   must(inner.GetFieldManager().FindFieldByName("Customers.Country", country));
@@ -24,12 +42,9 @@ TEST_CASE("A group shows the subreport that is linked to it, and each of the two
   must(BuildExpertReport(made, customers));
 
   ReportExpertInfo& settings = report.settings();
-  settings.subreport = std::make_unique<SubreportChoice>(report.document(), HostDesigners());
-  settings.subreport->name = "Customers";
-  must(settings.subreport->TakeCreated(made));
+  takeSubreport(report, made);
   settings.subreport->GetLinks().items.push_back(
       std::make_unique<VLinkListItem>(made, report.field("Customers.Country"), country));
-  settings.ListSubreportPlaces();
   settings.subreportPlace.SetArea({{AreaKind::Group, 0}, true});
   report.build();
   const std::string layout = report.layout(), printed = report.print();
@@ -57,4 +72,65 @@ TEST_CASE("A group shows the subreport that is linked to it, and each of the two
   REQUIRE(report.definition().GetSubreportObjects().size() == 1);
   CHECK(report.definition().GetSubreportObjects()[0]->GetSection() ==
         &report.section(AreaKind::Report, false));
+}
+
+TEST_CASE("A subreport stays in its group when groups are moved, and outlives it") {
+  constexpr RDAreaIdentifier kPageHeader{{AreaKind::Page}, true}, kCountry{{AreaKind::Group, 0}, true},
+      kName{{AreaKind::Group, 1}, false};
+  constexpr struct {
+    const char* name;
+    RDAreaIdentifier before;
+    void (*change)(ReportExpertInfo&);
+    const char* after;
+  } kCases[] = {
+      {"no change", kName, [](ReportExpertInfo&) {}, "GF2"},
+      {"the user has moved it to the page header", kPageHeader, [](ReportExpertInfo&) {}, "PH"},
+      {"groups are exchanged", kCountry,
+       [](ReportExpertInfo& settings) {
+         settings.groups.InsertAt(At{1}, settings.groups.RemoveAt(0));
+       },
+       "GH2"},
+      {"the group before it goes", kName, [](ReportExpertInfo& settings) { settings.groups.DeleteAt(0); },
+       "GF1"},
+      {"its group goes", kCountry, [](ReportExpertInfo& settings) { settings.groups.DeleteAt(0); }, "RF"},
+      {"its group goes, and it gets another place", kCountry,
+       [](ReportExpertInfo& settings) {
+         settings.groups.DeleteAt(0);
+         settings.subreportPlace.SetArea({{AreaKind::Detail}, true});
+       },
+       "D"},
+  };
+  for (auto& [name, before, change, after] : kCases) {
+    CAPTURE(std::string(name));
+    ExpertReport report(ExpertKind::ContainSubreport);
+    report.choose({"Orders.Product"});
+    report.addGroup("Customers.Country", {{"Orders.Quantity"}});
+    report.addGroup("Customers.Name", {{"Orders.Quantity"}});
+    takeSubreport(report, makeSubreport(report));
+    if (before.kind == AreaKind::Group) report.settings().subreportPlace.SetArea(before);
+    report.build();
+    if (before.kind == AreaKind::Page)
+      must(ReportExpertInfo::RunCommand(std::make_unique<MoveResizeGuidedCommand>(
+          report.document(), *report.definition().GetSubreportObjects()[0],
+          GuidedMoveRequest{report.section(AreaKind::Page), {0, 0}})));
+
+    report.enterAgain();
+    change(report.settings());
+    report.build();
+    REQUIRE(report.definition().GetSubreportObjects().size() == 1);
+    CHECK(report.definition().GetSubreportObjects()[0]->GetSection()->GetAbbreviation() == after);
+  }
+}
+
+TEST_CASE("The group of a new subreport is removed before the report is made") {
+  ExpertReport report(ExpertKind::ContainSubreport);
+  report.choose({"Orders.Product"});
+  report.addGroup("Customers.Country", {{"Orders.Quantity"}});
+  report.addGroup("Customers.Name", {{"Orders.Quantity"}});
+  takeSubreport(report, makeSubreport(report));
+  report.settings().subreportPlace.SetArea({{AreaKind::Group, 1}, true});
+  report.settings().groups.DeleteAt(1);
+  report.build();
+  REQUIRE(report.definition().GetSubreportObjects().size() == 1);
+  CHECK(report.definition().GetSubreportObjects()[0]->GetSection()->GetAbbreviation() == "RF");
 }

@@ -399,8 +399,12 @@ TEST_CASE("The report expert's page offers the sections, and can be finished whe
   expert.open();
   ReportExpertInfo settings(customers.document.get());
   settings.subreport = std::make_unique<SubreportChoice>(*customers.document, HostDesigners());
-  SubreportPlace& place = settings.subreportPlace;
-  place.groupFields = {"Customers.country", "Customers.name"};
+  for (const char* name : {"Customers.Country", "Customers.Name"}) {
+    RDFieldDefinition* field = nullptr;
+    checkOrders(customers.report().GetFieldManager().FindFieldByName(name, field));
+    settings.groups.Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(field)));
+  }
+  const SubreportPlace& place = settings.subreportPlace;
   auto* page = new VInsertSubreportPage(&expert, settings);
   REQUIRE(page->CreateChild(&expert));
   page->ShowWindow();
@@ -422,7 +426,7 @@ TEST_CASE("The report expert's page offers the sections, and can be finished whe
   CHECK(inPage(choosesFile).ends_with("finish:1"));
   DialogScript(kExpertPage).step("look", looksRight("insert-subreport-expert")).run(*page);
   CHECK(DialogScript::failures() == "");
-  CHECK(place.GetSectionNames()[*place.section] == "Group Footer #2: Customers.name");
+  CHECK(place.GetSectionNames()[*place.GetSection()] == "Group Footer #2: Customers.name");
   // What was opened for its links is no longer read from the file.
   DialogScript(kExpertPage).select(kTabs, "Link").run(*page);
   std::filesystem::remove(customers.file);
