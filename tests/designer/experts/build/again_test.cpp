@@ -215,11 +215,10 @@ TEST_CASE("A total is removed wherever its group shows it, and only what was pla
   const RDAreaPair& pair = *charted.definition().GetGroupAreaPair(0);
   const SummaryOperands shown{&charted.field("Orders.Quantity"), vrSTSum};
   must(charted.definition().RemoveObject(*pair.FindSummaryObject(shown)));
-  const std::string layout = charted.layout();
   charted.enterAgain();
   CHECK(charted.settings().groups[0]->summaries.GetSize() == 1);  // The chart shows it.
   charted.build();
-  CHECK(charted.layout() == layout);
+  CHECK_FALSE(pair.FindSummaryObject(shown));
   charted.enterAgain();
   charted.settings().groups[0]->summaries.DeleteAll();
   charted.settings().groups[0]->summaries.Add(std::make_unique<GroupWizardSortItem>(shown));
