@@ -1,5 +1,6 @@
 #include "designer/fields/field_row_painter.h"
 
+#include "framework/controls/row_text.h"
 #include "framework/draw/button_colours.h"
 #include "platform/draw/dc.h"
 #include "platform/window/application.h"
@@ -66,14 +67,8 @@ void FieldRowPainter::Draw(const DRAWITEMSTRUCT& draw, const VFieldListItem* ite
                    draw.box.top + std::max(draw.box.height() - kRowPicture.cy, 0) / 2};
     if (from) (disabled ? DrawShadowBitmap : DrawSysColourBitmap)(*from, cell, dc, at);
   }
-  dc.SelectFont(font);
-  dc.SetBkOpaque(false);
-  dc.SetTextColor(GetSysColor(disabled ? COLOR_GRAYTEXT : selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-  Rect words = draw.box;
-  words.left += GetTextIndent(item);
-  dc.DrawText(text, words, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+  drawRowText(draw, font, GetTextIndent(item), text);
   dc.RestoreDC(saved);
-  if (draw.state & ODS_FOCUS) dc.DrawFocusRect(draw.box);
 }
 
 }  // namespace vr

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "designer/controls/dialog_with_help.h"
+#include "framework/controls/row_text.h"
 #include "framework/dialogs/control_object.h"
 #include "olap/cubes/component_error.h"
 #include "platform/com/bstr.h"
@@ -68,13 +69,7 @@ class VOLAPDatabaseTypeList : public CListBox {
       const Rect whole{0, 0, listed.picture->width(), listed.picture->height()};
       dc.DrawBitmap(*listed.picture, whole.moved({item.box.left + kBeside, item.box.top + kAbove}), whole);
     }
-    Rect words = item.box;
-    words.left += kBeside + widest_ + kBeside;
-    dc.SelectFont(GetFont());
-    dc.SetBkOpaque(false);
-    dc.SetTextColor(GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    dc.DrawText(listed.type.displayText, words, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
-    if (item.state & ODS_FOCUS) dc.DrawFocusRect(item.box);
+    drawRowText(item, GetFont(), kBeside + widest_ + kBeside, listed.type.displayText);
     return true;
   }
 

@@ -6,6 +6,7 @@
 #include "framework/app/message.h"
 #include "framework/base/number_text.h"
 #include "framework/base/user_language.h"
+#include "framework/controls/row_text.h"
 #include "framework/draw/button_colours.h"
 #include "framework/draw/font_key.h"
 #include "framework/draw/shared_gdi.h"
@@ -144,13 +145,7 @@ bool QMFontNameCombo::DrawItem(DRAWITEMSTRUCT& item) {
   const bool selected = item.state & ODS_SELECTED;
   dc.FillSolidRect(item.box, GetSysColor(selected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
   if (const FontCharFormat* face = GetFace(item.item)) drawKind(dc, face->reserved, item.box.topLeft());
-  dc.SelectFont(GetFont());
-  dc.SetBkOpaque(false);
-  dc.SetTextColor(GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-  Rect words = item.box;
-  words.left += kFaceIndent;
-  dc.DrawText(GetLBText(item.item), words, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
-  if (item.state & ODS_FOCUS) dc.DrawFocusRect(item.box);
+  drawRowText(item, GetFont(), kFaceIndent, GetLBText(item.item));
   return true;
 }
 

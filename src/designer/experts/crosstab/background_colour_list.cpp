@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/app/message.h"
+#include "framework/controls/row_text.h"
 #include "platform/draw/dc.h"
 #include "platform/window/application.h"
 #include "platform/window/message_box.h"
@@ -79,14 +80,7 @@ bool VBackgroundColorListBox::DrawItem(DRAWITEMSTRUCT& item) {
     fillFramed(item.box, colour);
   if (selected)
     fillFramed(item.box.inflated(-kSelectionMargin, -kSelectionMargin), GetSysColor(COLOR_HIGHLIGHT));
-
-  dc.SelectFont(GetFont());
-  dc.SetBkOpaque(false);
-  dc.SetTextColor(GetSysColor(selected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-  Rect name = item.box;
-  name.left += kTextMargin;
-  dc.DrawText(GetItemName(item.item), name, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
-  if (item.state & ODS_FOCUS) dc.DrawFocusRect(item.box);
+  drawRowText(item, GetFont(), kTextMargin, GetItemName(item.item));
   return true;
 }
 

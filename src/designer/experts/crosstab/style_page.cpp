@@ -1,8 +1,8 @@
 #include "designer/experts/crosstab/style_page.h"
 
-#include "designer/common/measurement.h"
 #include "designer/experts/crosstab/grid_lines_dialog.h"
 #include "designer/fields/field_list_item.h"
+#include "designer/grids/grid_options_controls.h"
 #include "engine/grids/grid_condition.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
@@ -24,15 +24,11 @@ VCrossTabLayoutPage::Look VCrossTabLayoutPage::look() const {
 }
 
 bool VCrossTabLayoutPage::hasOtherLook() const {
-  constexpr int32_t kRounding = 1;  // twips
   const Look now = look();
   const auto partsOf = [](const Look& l) {
-    const GridOptions& options = l.settings.options;
-    return std::tie(l.settings.showCellMargins, l.settings.grandTotalColour, l.colours, options.totalsFirst,
-                    options.indentRowLabels, options.showGridLines, options.lines);
+    return std::tie(l.settings.showCellMargins, l.settings.grandTotalColour, l.colours);
   };
-  return partsOf(now) != partsOf(before_) ||
-         std::abs(now.settings.options.rowLabelIndent - before_.settings.options.rowLabelIndent) > kRounding;
+  return partsOf(now) != partsOf(before_) || !lookAlike(now.settings.options, before_.settings.options);
 }
 
 // ---- What is shown
@@ -61,30 +57,24 @@ void VCrossTabLayoutPage::listEntries(Axis axis) {
 }
 
 void VCrossTabLayoutPage::DoDataExchange(CDataExchange& x) {
-  constexpr int32_t kWidestIndent = 23040;  // twips
   if (x.save) {
     x.control(kAlias);
     if (!takeAlias()) x.Fail();
   }
   GridOptions& options = grid_.options;
-  DDX_Check(x, kCellMargins, grid_.showCellMargins);
-  DDX_Check(x, kIndent, options.indentRowLabels);
-  DDX_Check(x, kKeepTogether, options.keepColumnsTogether);
-  DDX_Check(x, kRepeatLabels, options.repeatRowLabels);
-  DDX_Check(x, kRowTotalsOnTop, options.totalsFirst.rows);
-  DDX_Check(x, kColumnTotalsOnLeft, options.totalsFirst.columns);
-  DDX_Check(x, kNoEmptyRows, options.suppressEmpty.rows);
-  DDX_Check(x, kNoEmptyColumns, options.suppressEmpty.columns);
+  DDX_GridOptions(x,
+                  {.cellMargins = kCellMargins,
+                   .keepTogether = kKeepTogether,
+                   .repeatLabels = kRepeatLabels,
+                   .noEmpty = {kNoEmptyRows, kNoEmptyColumns},
+                   .totalsFirst = {kRowTotalsOnTop, kColumnTotalsOnLeft},
+                   .indent = kIndent,
+                   .indentWidth = kIndentWidth,
+                   .indentUnit = kIndentUnit},
+                  options, grid_.showCellMargins);
   // The totals of the rows stand in a column.
   DDX_Check(x, kNoRowTotals, grid_.crossTab.hideGrandTotal.columns);
   DDX_Check(x, kNoColumnTotals, grid_.crossTab.hideGrandTotal.rows);
-  DDX_MeasurementUnit(x, kIndentUnit);
-  if (!x.save || options.indentRowLabels) {
-    int32_t indent = options.rowLabelIndent;
-    DDX_Measurement(x, kIndentWidth, indent);
-    if (x.save) DDV_MeasurementRange(x, indent, 0, kWidestIndent);
-    options.rowLabelIndent = indent;
-  }
   if (!x.save) return;
 
   // An innermost group has no subtotals.

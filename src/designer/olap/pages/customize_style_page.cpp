@@ -1,12 +1,11 @@
 // Customize Style: what the gallery of styles sets as a whole, one by one, and the colour and name of each
 // row and column.
 #include <algorithm>
-#include <tuple>
 
-#include "designer/common/measurement.h"
 #include "designer/experts/crosstab/background_colour_list.h"
 #include "designer/experts/crosstab/grid_lines_dialog.h"
 #include "designer/format/colour_combo.h"
+#include "designer/grids/grid_options_controls.h"
 #include "designer/olap/expert/expert_page.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
@@ -57,13 +56,7 @@ class VOLAPCustomizeStylePage : public VOLAPExpertPage {
 
 // Whether they differ in what styles set too.
 bool lookDifferent(const OLAPGridOptions& a, const OLAPGridOptions& b) {
-  constexpr int32_t kRounding = 1;  // twips
-  const auto partsOf = [](const OLAPGridOptions& o) {
-    return std::tie(o.showCellMargins, o.style.totalsFirst, o.style.indentRowLabels, o.style.showGridLines,
-                    o.style.lines);
-  };
-  if (partsOf(a) != partsOf(b) || std::abs(a.style.rowLabelIndent - b.style.rowLabelIndent) > kRounding)
-    return true;
+  if (a.showCellMargins != b.showCellMargins || !lookAlike(a.style, b.style)) return true;
   return std::ranges::any_of(kAxes, [&](Axis axis) {
     const size_t count = std::max(a.colours[axis].size(), b.colours[axis].size());
     for (size_t i = 0; i < count; ++i)
@@ -107,24 +100,20 @@ void VOLAPCustomizeStylePage::listEntries(Axis axis) {
 }
 
 void VOLAPCustomizeStylePage::DoDataExchange(CDataExchange& x) {
-  constexpr int32_t kWidestIndent = 23040;  // twips
   if (x.save) {
     x.control(kAlias);
     if (!takeAlias()) x.Fail();
   }
-  GridOptions& style = grid_.style;
-  DDX_Check(x, kCellMargins, grid_.showCellMargins);
-  DDX_Check(x, kKeepTogether, style.keepColumnsTogether);
-  DDX_Check(x, kRepeatLabels, style.repeatRowLabels);
-  DDX_Check(x, kNoEmptyRows, style.suppressEmpty.rows);
-  DDX_Check(x, kNoEmptyColumns, style.suppressEmpty.columns);
-  DDX_Check(x, kRowTotalsOnTop, style.totalsFirst.rows);
-  DDX_Check(x, kColumnTotalsOnLeft, style.totalsFirst.columns);
-  DDX_Check(x, kIndent, style.indentRowLabels);
-  DDX_MeasurementUnit(x, kIndentUnit);
-  if (x.save && !style.indentRowLabels) return;
-  DDX_Measurement(x, kIndentWidth, style.rowLabelIndent);
-  if (x.save) DDV_MeasurementRange(x, style.rowLabelIndent, 0, kWidestIndent);
+  DDX_GridOptions(x,
+                  {.cellMargins = kCellMargins,
+                   .keepTogether = kKeepTogether,
+                   .repeatLabels = kRepeatLabels,
+                   .noEmpty = {kNoEmptyRows, kNoEmptyColumns},
+                   .totalsFirst = {kRowTotalsOnTop, kColumnTotalsOnLeft},
+                   .indent = kIndent,
+                   .indentWidth = kIndentWidth,
+                   .indentUnit = kIndentUnit},
+                  grid_.style, grid_.showCellMargins);
 }
 
 void VOLAPCustomizeStylePage::UpdateControls() {

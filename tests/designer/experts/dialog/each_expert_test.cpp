@@ -34,14 +34,16 @@ DialogScript chooseFields(std::initializer_list<const char*> fields) {
   return page;
 }
 
+DialogScript withFields(std::initializer_list<const char*> fields) {
+  return expert().select(kTabs, "Fields").step("fields", onPage(chooseFields(fields)));
+}
+
 }  // namespace
 
 TEST_CASE("The label expert prints a label for each customer") {
   Shop shop;
   const auto lines = runExpert(shop, ExpertKind::MailingLabels,
-                               expert()
-                                   .select(kTabs, "Fields")
-                                   .step("fields", onPage(chooseFields({"name", "country"})))
+                               withFields({"name", "country"})
                                    .press(kNext)
                                    .step("label", onPage(DialogScript(kLabelPage).select(kLabelType, 5))));
   for (const std::string& name : shop.column("SELECT name FROM customers")) CHECK(count(lines, name) == 1);
@@ -65,9 +67,7 @@ TEST_CASE("The letter expert prints a letter with the customer's name") {
 
 TEST_CASE("The form expert prints the fields without headings") {
   Shop shop;
-  const auto lines =
-      runExpert(shop, ExpertKind::Form,
-                expert().select(kTabs, "Fields").step("fields", onPage(chooseFields({"name", "country"}))));
+  const auto lines = runExpert(shop, ExpertKind::Form, withFields({"name", "country"}));
   CHECK(count(lines, "name") == 0);
   CHECK(count(lines, shop.column("SELECT name FROM customers")[0]) > 0);
 }
@@ -91,9 +91,7 @@ TEST_CASE("The cross-tab expert prints a grid of sums") {
 TEST_CASE("The drill-down expert prints sums, and hides the details") {
   Shop shop;
   const auto lines = runExpert(shop, ExpertKind::DrillDown,
-                               expert()
-                                   .select(kTabs, "Fields")
-                                   .step("fields", onPage(chooseFields({"day", "quantity"})))
+                               withFields({"day", "quantity"})
                                    .press(kNext)
                                    .step("groups", onPage(DialogScript(kGroupPage)
                                                               .expand(kGroupTree, "Customers")
