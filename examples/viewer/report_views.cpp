@@ -1,0 +1,215 @@
+#include "viewer/report_views.h"
+
+#include <charconv>
+
+#include "platform/window/command_ui.h"
+#include "platform/window/message_box.h"
+
+using namespace vr;
+
+// ---- The windows
+
+void ReportViews::Create(CWnd& parentOfPages) {
+  constexpr struct {
+    uint16_t command;
+    const char* text;
+  } kButtons[] = {{kFirst, "First"},       {kPrevious, "Previous"}, {kNext, "Next"},
+                  {kLast, "Last"},         {kZoomIn, "Zoom in"},    {kZoomOut, "Zoom out"},
+                  {kShowGroups, "Groups"}, {kRefresh, "Refresh"},   {kPrint, "Print"},
+                  {kExport, "Export"},     {kClose, "Close tab"}};
+  constexpr uint32_t kChild = WS_CHILD | WS_VISIBLE;
+
+  pages_.CreateEx(0, pages_.windowClass(), "", client::PagePane::kStyle, {}, &parentOfPages, kPages);
+  pages_.onDoubleClick = [this](Point place) {
+    attempt([&] { openAt(place); });
+  };
+  tools_.CreateEx(0, tools_.windowClass(), "Commands", kChild, {}, &frame_, kTools);
+  for (auto& button : kButtons) tools_.AddButton({.command = button.command, .text = button.text});
+  pageNumber_.CreateEx(0, pageNumber_.windowClass(), "Go to page", kChild | ES_NUMBER, {}, &frame_,
+                       kPageNumber);
+  search_.CreateEx(0, search_.windowClass(), "Search", kChild, {}, &frame_, kSearch);
+  groups_.CreateEx(0, groups_.windowClass(), "Groups", kChild | TVS_HASBUTTONS | TVS_LINESATROOT, {}, &frame_,
+                   kGroups);
+  tabBar_.CreateEx(0, tabBar_.windowClass(), "Views", kChild, {}, &frame_, kTabs);
+  frame_.DockControlBar(tools_, DockSide::Top);
+  frame_.DockControlBar(pageNumber_, DockSide::Top);
+  frame_.DockControlBar(search_, DockSide::Top);
+  frame_.DockControlBar(groups_, DockSide::Left, 200);
+  frame_.DockControlBar(tabBar_, DockSide::Bottom);
+  search_.SetWindowText("");  // Its title is above it now.
+}
+
+void ReportViews::ShowBars(bool show) {
+  for (const CWnd* bar :
+       std::initializer_list<const CWnd*>{&tools_, &pageNumber_, &search_, &groups_, &tabBar_})
+    frame_.ShowControlBar(*bar, show);
+}
+
+// What fails is told, and leaves the page that is shown.
+template <class Work>
+void ReportViews::attempt(Work work) {
+  try {
+    work();
+  } catch (const client::Failure& failure) {
+    MessageBox(&frame_, failure.what(), "Viewer", MB_ICONEXCLAMATION);
+  }
+}
+
+std::optional<intptr_t> ReportViews::Answer(const Msg& m) {
+  if (tabs_.empty()) return {};  // The report has no page, as the user was told.
+  switch (m.key()) {
+    case update(kFirst):
+    case update(kPrevious): commandUi(m).Enable(tab().page > 1); return 1;
+    case update(kNext):
+    case update(kLast): commandUi(m).Enable(!pages_.GetPage().isLast); return 1;
+    case update(kPrint):
+    case update(kExport): commandUi(m).Enable(client::PageSource::CanPrint(tab().view)); return 1;
+    case update(kShowGroups): commandUi(m).SetCheck(frame_.IsBarVisible(groups_)); return 1;
+    case update(kClose): commandUi(m).Enable(tabs_.size() > 1); return 1;
+  }
+  bool known = true;
+  attempt([&] { known = run(m.key()); });
+  return known ? std::optional<intptr_t>(0) : std::nullopt;
+}
+
+bool ReportViews::run(uint64_t message) {
+  switch (message) {
+    case command(kFirst): goTo(1); break;
+    case command(kPrevious): goTo(tab().page - 1); break;
+    case command(kNext): goTo(tab().page + 1); break;
+    case command(kLast): goTo(source_->GetLastPageNumber(tab().view)); break;
+    case command(kZoomIn): pages_.SetZoom(pages_.GetZoom() + 25); break;
+    case command(kZoomOut): pages_.SetZoom(pages_.GetZoom() - 25); break;
+    case command(kShowGroups): frame_.ShowControlBar(groups_, !frame_.IsBarVisible(groups_)); break;
+    case command(kRefresh): refresh(); break;
+    case command(kPrint): source_->Print(tab().view, frame_.handle()); break;
+    case command(kExport): source_->Export(tab().view, frame_.handle()); break;
+    case command(kClose): closeTab(); break;
+    case notify(kTabs, TCN_SELCHANGE): goTo(tab().page); break;
+    case notify(kGroups, TVN_SELCHANGED):
+      if (const HTREEITEM item = groups_.GetSelectedItem()) goToGroup(groupPaths_[groups_.GetItemData(item)]);
+      break;
+    default: return false;
+  }
+  return true;
+}
+
+bool ReportViews::TranslateKey(const Msg& m) {
+  if (m.id != WM_KEYDOWN || m.wParam != VK_RETURN || tabs_.empty()) return false;
+  if (m.window == search_.handle()) {
+    attempt([&] { search(); });
+  } else if (m.window == pageNumber_.handle()) {
+    const std::string text = pageNumber_.GetWindowText();
+    int32_t page = 1;
+    std::from_chars(text.data(), text.data() + text.size(), page);
+    attempt([&] { goTo(page); });
+  } else {
+    return false;
+  }
+  return true;
+}
+
+// ---- Views
+
+void ReportViews::Open(IUnknown* report, const client::Value& parameterValues) {
+  Close();
+  attempt([&] {
+    source_.emplace(report, parameterValues);
+    openTab({}, source_->GetTitle());
+    fillTree();
+  });
+}
+
+void ReportViews::Close() {
+  tabs_.clear();
+  tabBar_.DeleteAllItems();
+  groups_.DeleteAllItems();
+  pages_.ShowPage({});
+  source_.reset();
+}
+
+void ReportViews::openTab(const client::ReportViewName& view, const std::string& title) {
+  const PageContent first = source_->GetPage(view, 1);  // What cannot be shown gets no tab.
+  tabs_.push_back({view});
+  tabBar_.SetCurSel(tabBar_.InsertItem(tabBar_.GetItemCount(), title));
+  goTo(int32_t(first.number));
+}
+
+void ReportViews::closeTab() {
+  const int closed = tabBar_.GetCurSel();
+  if (closed == 0) return;
+  tabs_.erase(tabs_.begin() + closed);
+  tabBar_.DeleteItem(closed);
+  tabBar_.SetCurSel(closed - 1);
+  goTo(tab().page);
+}
+
+void ReportViews::openAt(Point place) {
+  if (const auto opened = source_->GetViewAt(tab().view, pages_.GetPage(), place))
+    openTab(opened->name, opened->title);
+}
+
+// ---- Pages
+
+void ReportViews::goTo(int32_t number) {
+  PageContent page = source_->GetPage(tab().view, std::max(number, 1));
+  tab().page = int32_t(page.number);
+  const std::string shown = std::to_string(page.number);
+  const std::string last = page.isLast ? shown : page.lastIsKnown ? std::to_string(page.pagesSoFar) : "?";
+  if (onPage) onPage(source_->GetTitle() + ", page " + shown + " of " + last);
+  pageNumber_.SetWindowText(shown);
+  foundText_.clear();
+  pages_.ShowPage(std::move(page));
+}
+
+void ReportViews::goToGroup(const std::vector<int32_t>& path) {
+  tabBar_.SetCurSel(0);  // The tree is that of the whole report.
+  const int32_t page = source_->FindGroup(tab().view, path);
+  if (!page) return;
+  goTo(page);
+  if (const auto place = client::PlaceOfGroup(pages_.GetPage(), path)) pages_.ScrollTo(*place);
+}
+
+void ReportViews::search() {
+  const std::string text = search_.GetWindowText();
+  const bool again = text == foundText_;
+  const int32_t page = text.empty() ? 0 : source_->FindText(tab().view, text, tab().page + again);
+  if (!page) {
+    MessageBox(&frame_, "There is no \"" + text + "\" from here on.", "Viewer", MB_ICONINFORMATION);
+    return;
+  }
+  goTo(page);
+  if (const auto place = client::PlaceOfText(pages_.GetPage(), text)) pages_.ScrollTo(*place);
+  foundText_ = text;
+}
+
+// Groups may have come or gone: only the whole report stays open.
+void ReportViews::refresh() {
+  source_->Refresh();
+  while (tabs_.size() > 1) {
+    tabs_.pop_back();
+    tabBar_.DeleteItem(int(tabs_.size()));
+  }
+  tabBar_.SetCurSel(0);
+  goTo(1);
+  fillTree();
+}
+
+// ---- Groups
+
+void ReportViews::fillTree() {
+  groups_.DeleteAllItems();
+  groupPaths_.clear();
+  const GroupTree tree = source_->GetGroupTree({});
+  addGroups(tree, tree.roots, TVI_ROOT);
+}
+
+void ReportViews::addGroups(const GroupTree& tree, const std::vector<size_t>& groups, HTREEITEM parent) {
+  for (const size_t index : groups) {
+    const TreeGroup& group = tree.groups[index];
+    const HTREEITEM item = groups_.InsertItem(group.name, parent);
+    groups_.SetItemData(item, groupPaths_.size());
+    groupPaths_.push_back(group.path);
+    addGroups(tree, group.children, item);
+  }
+}

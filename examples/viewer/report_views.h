@@ -1,0 +1,91 @@
+// A report's pages with their bars, in a frame: pages in tabs, one for each view that the user has opened,
+// beside the tree of groups.
+//
+//   bool Frame::OnInitDialog() {
+//     views_.Create(*this);
+//     SetClient(views_.pages());
+//     views_.Open(report.get());
+//   intptr_t Frame::OnMessage(const Msg& m) {
+//     if (const auto answer = views_.Answer(m)) return *answer;
+#pragma once
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "client/viewer/page_pane.h"
+#include "client/viewer/page_source.h"
+#include "platform/window/controls.h"
+#include "platform/window/frame.h"
+#include "platform/window/tab.h"
+#include "platform/window/tool_bar.h"
+#include "platform/window/tree.h"
+
+class ReportViews {
+ public:
+  enum Id : uint16_t {
+    kPages = 1001,
+    kTabs,
+    kGroups,
+    kTools,
+    kPageNumber,  // Enter goes to the page
+    kSearch,      // Enter looks for the text, from the next page on when it was found on this one
+
+    kFirst,
+    kPrevious,
+    kNext,
+    kLast,
+    kZoomIn,
+    kZoomOut,
+    kShowGroups,
+    kClose,
+    kRefresh,
+    kPrint,
+    kExport,
+    kAfterLast
+  };
+  explicit ReportViews(vr::CFrameWnd& frame) : frame_(frame) {}
+
+  void Create(vr::CWnd& parentOfPages);  // and the bars, in the frame
+  void ShowBars(bool);
+  vr::client::PagePane& pages() { return pages_; }
+  std::function<void(const std::string& title)> onPage;  // "orders.rpt, page 2 of 7"
+
+  // A report that cannot be shown is told, and has no page.
+  void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});
+  void Close();  // lets go of the report
+
+  // For the frame's OnMessage and PreTranslateMessage.
+  std::optional<intptr_t> Answer(const vr::Msg&);
+  bool TranslateKey(const vr::Msg&);
+
+ private:
+  struct Tab {
+    vr::client::ReportViewName view;
+    int32_t page = 1;
+  };
+  Tab& tab() { return tabs_[size_t(tabBar_.GetCurSel())]; }
+  bool run(uint64_t command);
+  void openTab(const vr::client::ReportViewName&, const std::string& title);
+  void closeTab();
+  void openAt(vr::Point);
+  void goTo(int32_t page);
+  void goToGroup(const std::vector<int32_t>& path);
+  void search();
+  void refresh();
+  void fillTree();
+  void addGroups(const vr::GroupTree&, const std::vector<size_t>& groups, vr::HTREEITEM parent);
+  template <class Work>
+  void attempt(Work);
+
+  vr::CFrameWnd& frame_;
+  std::optional<vr::client::PageSource> source_;
+  std::vector<Tab> tabs_;
+  std::vector<std::vector<int32_t>> groupPaths_;  // by the data of the tree's items
+  std::string foundText_;                         // on the page that is shown
+
+  vr::client::PagePane pages_;
+  vr::CTabCtrl tabBar_;
+  vr::CTreeCtrl groups_;
+  vr::CToolBarCtrl tools_;
+  vr::CEdit pageNumber_, search_;
+};
