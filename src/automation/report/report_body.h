@@ -21,8 +21,9 @@ class ReportBody : public ReportFaces, public ServedBody {
   HRESULT admits(Need) const override;
   RDReportDocument* document() const override { return &report_; }
   void* findPart(const GUID& iid) override {
-    void* found = host->find(iid);
-    return found ? found : viewers_->find(iid);
+    if (void* found = host->find(iid)) return found;
+    if (void* found = viewers_->find(iid)) return found;
+    return designer_.find(*this, iid);
   }
   std::vector<CConnectionPoint*> connectionPoints() override { return viewers_->connectionPoints(); }
   ComPtr<IApplication> Application() const;  // the main report's
@@ -33,6 +34,7 @@ class ReportBody : public ReportFaces, public ServedBody {
  private:
   RDReportDocument& report_;
   const std::unique_ptr<ViewerParts> viewers_;
+  DesignerFaces designer_;
 };
 
 // The id of a section or an object of the report; DISP_E_UNKNOWNNAME when none has the name.

@@ -100,6 +100,18 @@ RDReportDocument* ServedProxy::document() const {
   return dynamic_cast<RDReportDocument*>(GetParent());
 }
 
+void* ServedProxy::findPart(const GUID& iid) {
+  void* found = QMProxy::findPart(iid);
+  return found ? found : designer_.find(*this, iid);
+}
+
+void* DesignerFaces::find(ServedBody& body, const GUID& iid) {
+  for (auto& face : faces_)
+    if (void* found = face->find(iid)) return found;
+  auto made = createDesignerFace(body, iid);
+  return made ? faces_.emplace_back(std::move(made))->find(iid) : nullptr;
+}
+
 ServedWrapper::ServedWrapper(RDReportDocument& report) : QMDualWrapperObject(&report) {}
 
 static QMProxy* neededProxy(QMObjectWithProxy& object) {

@@ -9,6 +9,7 @@
 //
 // "How an interface gets its body" in docs/architecture.md tells the rest.
 #pragma once
+#include "automation/needs/designer.h"
 #include "framework/objects/automation_error.h"
 #include "framework/objects/proxy.h"
 
@@ -97,6 +98,12 @@ class ServedProxy : public QMProxy, public ServedBody {
   HRESULT admits(Need) const override;
   RDReportDocument* document() const override;
   CCmdTarget* Parent() const { return GetParent(); }  // the report, unless a body says otherwise
+
+ protected:
+  void* findPart(const GUID&) override;
+
+ private:
+  DesignerFaces designer_;
 };
 template <class T, class Base = ServedProxy>
 class ProxyOf : public Base {

@@ -1,0 +1,21 @@
+// A chart as its design host edits it.
+#pragma once
+#include "charts/chart/chart_object.h"
+#include "designer/host/design.h"
+#include "served/IDGraphObject.h"
+
+namespace vr {
+
+class ChartDesign : public Faces<ChartDesign, DesignOf<RDChartObject>, IDGraphObject> {
+ public:
+  using Faces::Faces;
+
+  Status changePelmetChartType(Ready, HostWindow);
+  Status changePelmetChartOptions(Ready, HostWindow);
+  Status changePelmetChartGrid(Ready, HostWindow);
+  Status changePelmetChartViewingAngle(Ready, HostWindow);
+  Status changePelmetChartTitle(Ready, HostWindow);
+  Result<bool> is3DChart(Ready);
+};
+
+}  // namespace vr

@@ -1,0 +1,18 @@
+// A subreport's object as its design host edits it.
+#pragma once
+#include "designer/host/design.h"
+#include "report/objects/subreport_object.h"
+#include "served/IDSubreportObject.h"
+
+namespace vr {
+
+class SubreportDesign : public Faces<SubreportDesign, DesignOf<RDSubreportObject>, IDSubreportObject> {
+ public:
+  using Faces::Faces;
+
+  Status updateSubreportLinks(Ready, HostWindow);
+  Result<bool> ReimportSubreport(Ready);
+  bool canReimportSubreport() const;
+};
+
+}  // namespace vr

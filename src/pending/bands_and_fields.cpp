@@ -1,0 +1,127 @@
+// Sections, areas and field definitions.
+#include "designer/host/bands/area_design.h"
+#include "designer/host/bands/section_design.h"
+#include "designer/host/fields/field_design.h"
+#include "pending/not_built.h"
+
+namespace vr {
+
+std::string SectionDesign::getLongDescription() const {
+  return NotBuilt();
+}
+std::string SectionDesign::getShortDescription() const {
+  return NotBuilt();
+}
+std::string SectionDesign::getAbbreviation() const {
+  return NotBuilt();
+}
+Status SectionDesign::insertFieldObject(Ready, RDFieldDefinition&, int32_t, int32_t) {
+  return QMSetError(error::notImplemented);
+}
+int32_t SectionDesign::getMinimumSectionHeight() const {
+  return NotBuilt();
+}
+One SectionDesign::canInsertSummaryField() const {
+  return NotBuilt();
+}
+One SectionDesign::canInsertChart(VRGraphDataType, int16_t) const {
+  return NotBuilt();
+}
+Status SectionDesign::changeSectionHeight(Ready, int32_t) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::insertTextObject(Ready, int32_t, int32_t) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::insertSpecialVarObject(Ready, VRSpecialVarType, int32_t, int32_t) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::DeleteObject(Ready, RDReportObject&) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::insertLineObject(Ready, int32_t, int32_t, int32_t, int32_t, RDSection*) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::insertBoxObject(Ready, int32_t, int32_t, int32_t, int32_t, RDSection*) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::insertOleObject(Ready, int32_t, int32_t) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::insertCrossTab(Ready, HostWindow, int32_t, int32_t) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::insertSubreport(Ready, HostWindow, int32_t, int32_t, const VARIANT&, IDispatch*) {
+  return QMSetError(error::notImplemented);
+}
+std::string SectionDesign::getFullName() const {
+  return NotBuilt();
+}
+Status SectionDesign::insertSectionBelow(Ready) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::mergeSectionBelow(Ready) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::deleteSection(Ready) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::showHideSection(Ready) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::pasteObject(Ready, int32_t, int32_t, int32_t, int32_t, RDSection*, int32_t, int32_t) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::insertUnboundField(Ready, int32_t, int32_t, VRFieldValueType) {
+  return QMSetError(error::notImplemented);
+}
+Status SectionDesign::insertHyperLinks(Ready, HostWindow, int32_t, int32_t) {
+  return QMSetError(error::notImplemented);
+}
+Status AreaDesign::showHideArea(Ready) {
+  return QMSetError(error::notImplemented);
+}
+std::string FieldDesign::getFieldFullName() const {
+  return NotBuilt();
+}
+Status DatabaseFieldDesign::browseData(HostWindow) {
+  return QMSetError(error::notImplemented);
+}
+Status FormulaDesign::editFormula(Ready, HostWindow) {
+  return QMSetError(error::notImplemented);
+}
+Status FormulaDesign::deleteFormula(Ready) {
+  return QMSetError(error::notImplemented);
+}
+Status FormulaDesign::renameFormula(Ready, HostWindow) {
+  return QMSetError(error::notImplemented);
+}
+Status SQLExpressionDesign::editSQLExpressionField(Ready, HostWindow) {
+  return QMSetError(error::notImplemented);
+}
+Status SQLExpressionDesign::renameSQLExpressionField(Ready, HostWindow) {
+  return QMSetError(error::notImplemented);
+}
+Status SQLExpressionDesign::deleteSQLExpressionField(Ready) {
+  return QMSetError(error::notImplemented);
+}
+Status RunningTotalDesign::editRunningTotalField(Ready, HostWindow) {
+  return QMSetError(error::notImplemented);
+}
+Status RunningTotalDesign::renameRunningTotalField(Ready, HostWindow) {
+  return QMSetError(error::notImplemented);
+}
+Status RunningTotalDesign::deleteRunningTotalField(Ready) {
+  return QMSetError(error::notImplemented);
+}
+Status ParameterDesign::editParameterField(Ready, HostWindow) {
+  return QMSetError(error::notImplemented);
+}
+Status ParameterDesign::renameParameterField(Ready, HostWindow) {
+  return QMSetError(error::notImplemented);
+}
+Status ParameterDesign::deleteParameterField(Ready) {
+  return QMSetError(error::notImplemented);
+}
+
+}  // namespace vr
