@@ -20,6 +20,7 @@ constexpr ClassEntry kClasses[] = {
     {"VantrelZidavaDuvIrez.ParameterValues.8.5", {"846B74C7-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValues},
     {"VantrelZidavaDuvIrez.ParameterValueInfo.8.5", {"846B74C8-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValueInfo},
     {"VantrelZidavaDuvIrez.ParameterValueInfos.8.5", {"846B74C9-93DE-11D4-8C9F-00A0C9B7E1C1"}, createParameterValueInfos},
+    {"VantrelZidavaDuvIrez.ProjectFolder.8.5", {"EB940FA9-3BC9-52ED-B509-6E83EA84B463"}, createProjectFolder},
 };
 // clang-format on
 

@@ -9,6 +9,7 @@ HRESULT createParameterValue(const GUID& iid, void** out);
 HRESULT createParameterValues(const GUID& iid, void** out);
 HRESULT createParameterValueInfo(const GUID& iid, void** out);
 HRESULT createParameterValueInfos(const GUID& iid, void** out);
+HRESULT createProjectFolder(const GUID& iid, void** out);  // The designer has it.
 
 #pragma GCC visibility push(default)
 extern "C" {

@@ -193,8 +193,8 @@ TEST_CASE("every member of every interface is found by its name and by its id") 
       CHECK(reached == i);
     }
   }
-  CHECK(interfaces == 66);
-  CHECK(classes == 62);
+  CHECK(interfaces == 67);
+  CHECK(classes == 63);
 }
 
 TEST_CASE("every generated header compiles alone") {

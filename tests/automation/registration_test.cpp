@@ -32,6 +32,7 @@ struct {
     {"ParameterValues", "{846B74C7-93DE-11D4-8C9F-00A0C9B7E1C1}"},
     {"ParameterValueInfo", "{846B74C8-93DE-11D4-8C9F-00A0C9B7E1C1}"},
     {"ParameterValueInfos", "{846B74C9-93DE-11D4-8C9F-00A0C9B7E1C1}"},
+    {"ProjectFolder", "{EB940FA9-3BC9-52ED-B509-6E83EA84B463}"},
 };
 
 std::string textAt(const std::string& key, const char* name = "") {

@@ -1,12 +1,29 @@
 // The generated handles, over objects that this process makes itself.
+#include "support/handles.h"
+
 #include "automation/report/sort_fields.h"
+#include "client/DFieldDefinition.h"
+#include "client/DReport.h"
+#include "client/FormulaFieldDefinition.h"
+#include "client/FormulaFieldDefinitions.h"
+#include "client/Report.h"
 #include "client/SortField.h"
 #include "client/SortFields.h"
 #include "model/IReportEvent.h"
-#include "support/handles.h"
+#include "served/IDFieldDefinition.h"
 #include "support/test_report.h"
 
 using namespace vr;
+
+namespace {
+
+class Named : public Faces<Named, ServedWrapper, IDFieldDefinition> {
+ public:
+  using Faces::Faces;
+  std::string getFieldFullName() const { return "{Größe}"; }
+};
+
+}  // namespace
 
 TEST_CASE("Handles go through a collection, change its items and tell failures") {
   TestReport report;
@@ -29,6 +46,23 @@ TEST_CASE("Handles go through a collection, change its items and tell failures")
   CHECK(failureOf([&] { keys[1].setSortDirection(vrSpecifiedOrder); }) == "E_INVALIDARG");
   CHECK(failureOf([] { client::SortField().SortDirection(); }) == "E_POINTER");
   CHECK(keys[1].as<client::SortFields>() == client::SortFields());
+}
+
+TEST_CASE("A call fills several arguments, and an interface without IDispatch has a handle too") {
+  TestReport report;
+  const auto formulas = handleOf<client::Report>(report.document()).FormulaFields();
+  bool isGood = true;
+  std::string message;
+  formulas.Add("Half", "1 +").Check(isGood, message);
+  CHECK(!isGood);
+  CHECK(message != "");
+  formulas.Add("Whole", "1 + 1").Check(isGood, message);
+  CHECK(isGood);
+
+  const Kept<Named> named = makeKept<Named>(report.document());
+  const auto object = handleOf<client::DFieldDefinition>(*named);
+  CHECK(object.getFieldFullName() == "{Größe}");
+  CHECK(!object.as<client::DReport>());
 }
 
 TEST_CASE("A listener hears its event and answers it until it ends") {

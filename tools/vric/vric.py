@@ -14,7 +14,8 @@ import uuid
 
 ERROR_IDS = ((14336, 14911), (28672, 31684))  # texts that are error codes
 OWN_IDS = 0x100000  # ids of our own choice begin here
-CREATABLE = ("Report", "Application", "ParameterValue", "ParameterValues", "ParameterValueInfo", "ParameterValueInfos")
+CREATABLE = ("Report", "Application", "ParameterValue", "ParameterValues", "ParameterValueInfo", "ParameterValueInfos",
+             "ProjectFolder")
 FIRST_VTABLE_ID = 0x60010000  # members of interfaces without IDispatch are numbered by their slots
 NAMESPACE = uuid.UUID("5d1f8a10-7c41-4e0b-9c55-3a1e5a9b0a00")  # for GUIDs of our own
 
@@ -384,7 +385,9 @@ class Writer:
             lines += ["    " + line for line in body] + ["  }"]
         self.write(f"served/{d.name}.h", "\n".join(lines + ["};", "", "}  // namespace vr", ""]))
 
-    def client_type(self, name, place):
+    def client_type(self, name, place, d):
+        if name == "IUnknown" and d.kind == "vtable":  # which need not have names for its members
+            return ClientType("const ComPtr<IUnknown>&", "ComPtr<IUnknown>", "{}.get()", "ComPtr<IUnknown>", "{}", "{}")
         if name in CLIENT_TYPES:
             return CLIENT_TYPES[name]
         v = self.model.value(name, place)
@@ -404,20 +407,29 @@ class Writer:
             if m.name == "_NewEnum":
                 continue
             result = m.arguments[-1] if has_result(m) else None
-            given, passed, before = [], [], []
+            given, passed, before, after = [], [], [], []
             for a in m.arguments:
-                t = self.client_type(a.type_name, m.place)
+                t = self.client_type(a.type_name, m.place, d)
                 friends |= {r for r in [self.model.value(a.type_name, m.place).ref] if r and r.kind == "dual"}
+                place = "{}.out()" if t.local.startswith(("Bstr", "Variant", "ComPtr")) else "&{}"
                 if a is result:
                     before.append(f"  {t.local} result{{}};")
-                    passed.append("result.out()" if t.local.startswith(("Bstr", "Variant", "ComPtr")) else "&result")
+                    passed.append(place.format("result"))
                 elif a.reference:
                     if "ArgOptional" in a.flags:
                         before.append(f"  Variant {a.name};")
                         passed.append(f"&{a.name}")
-                    else:
+                    elif "ArgIn" in a.flags:
                         given.append(f"{self.model.value(a.type_name, m.place).cpp}& {a.name}")
                         passed.append(f"&{a.name}")
+                    elif t.answer == t.local:
+                        given.append(f"{t.answer}& {a.name}")
+                        passed.append(place.format(a.name))
+                    else:
+                        given.append(f"{t.answer}& {a.name}")
+                        before.append(f"  {t.local} {a.name}Filled{{}};")
+                        passed.append(place.format(a.name + "Filled"))
+                        after.append(f"  {a.name} = {t.taken.format(a.name + 'Filled')};")
                 else:
                     preset = ""
                     if a.preset is not None:
@@ -426,14 +438,14 @@ class Writer:
                         preset = " = " + t.preset
                     given.append(f"{t.given} {a.name}{preset}")
                     passed.append(t.pass_.format(a.name))
-            answer = self.client_type(result.type_name, m.place) if result else None
+            answer = self.client_type(result.type_name, m.place, d) if result else None
             plain = m.name
             if m.kind in ("put", "putref"):
                 plain = "set" + m.name[0].upper() + m.name[1:]
             returned = answer.answer if answer else "void"
             declared.append(f"  {returned} {plain}({', '.join(given)}) const;")
             bare = ", ".join(re.sub(r" = .*", "", g) for g in given)
-            body = before + [f"  check((*this)->{m.method}({', '.join(passed)}));"]
+            body = before + [f"  check((*this)->{m.method}({', '.join(passed)}));"] + after
             if answer:
                 body.append(f"  return {answer.taken.format('result')};")
             bodies.append("\n".join([f"inline {returned} {name}::{plain}({bare}) const {{"] + body + ["}"]))
@@ -587,7 +599,6 @@ class Writer:
                 self.header(d)
             if d.kind in ("dual", "vtable"):
                 self.served(d)
-            if d.kind == "dual":
                 self.client(d)
         self.enums()
         for file in sorted(p.name for p in self.model.folder.glob("*.vri")):

@@ -5,9 +5,9 @@
 #pragma once
 #include <functional>
 
-#include "framework/controls/window_scroller.h"
 #include "output/content/page_reader_api.h"
 #include "platform/window/style.h"
+#include "platform/window/window_scroller.h"
 
 namespace vr::client {
 

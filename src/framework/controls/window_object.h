@@ -6,9 +6,9 @@
 //     scroller_ = std::make_unique<WindowScroller>(*this, Size{8, 8}, Size{100, 100});
 //   }
 #pragma once
-#include "framework/controls/window_scroller.h"
 #include "platform/window/application.h"
 #include "platform/window/style.h"
+#include "platform/window/window_scroller.h"
 
 namespace vr {
 

@@ -8,11 +8,14 @@
 namespace vr {
 
 bool TranslateAccelerator(CWnd& to, uint16_t table, const Msg& m) {
-  if ((m.id != WM_KEYDOWN && m.id != WM_SYSKEYDOWN) || !m.event) return false;
   auto* keys = resources().accelerators(table);
-  if (!keys) return false;
+  return keys && TranslateAccelerator(to, *keys, m);
+}
+
+bool TranslateAccelerator(CWnd& to, std::span<const Accelerator> keys, const Msg& m) {
+  if ((m.id != WM_KEYDOWN && m.id != WM_SYSKEYDOWN) || !m.event) return false;
   auto held = static_cast<QKeyEvent*>(m.event->toolkit)->modifiers();
-  for (auto& k : *keys) {
+  for (auto& k : keys) {
     if (k.key != m.wParam || k.control != held.testFlag(Qt::ControlModifier) ||
         k.shift != held.testFlag(Qt::ShiftModifier) || k.alt != held.testFlag(Qt::AltModifier))
       continue;

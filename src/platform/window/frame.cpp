@@ -133,7 +133,8 @@ bool CFrameWnd::SetBarState(std::string_view state) {
 // ---- commands
 
 bool CFrameWnd::PreTranslateMessage(const Msg& m) {
-  return TranslateAccelerator(*this, accelerators, m) || CDialog::PreTranslateMessage(m);
+  return TranslateAccelerator(*this, keys, m) || TranslateAccelerator(*this, accelerators, m) ||
+         CDialog::PreTranslateMessage(m);
 }
 
 void UpdateToolBar(CToolBarCtrl& bar, CWnd& target) {

@@ -18,6 +18,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/res/resource.h"
 #include "platform/window/menu.h"
 #include "platform/window/window.h"
 
@@ -30,11 +31,13 @@ enum class DockSide : uint8_t { Left, Right, Top, Bottom };
 class CFrameWnd : public CDialog {
  public:
   explicit CFrameWnd(uint16_t id, CWnd* owner = nullptr) : CDialog(id, owner) {}
-  uint16_t accelerators = 0;  // a table of the resources
+  uint16_t accelerators = 0;      // a table of the resources
+  std::vector<Accelerator> keys;  // a program's own; they come before those
 
   void SetClient(CWnd& child);  // fills what the bars leave
   void SetMenu(CMenu);          // The menu consists of popups, and stands below the title.
-  bool IsZoomed() const;        // maximized
+  CMenu& GetMenu() { return menu_; }
+  bool IsZoomed() const;  // maximized
 
   // Any child of the frame, with its text as the title; ids tell them apart. `extent` is its width at the
   // left and right, its height at the top and bottom; 0: what it needs. Those at one side share its length.

@@ -1,6 +1,7 @@
 #include "platform/window/script_steps.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -10,8 +11,10 @@
 #include <QWidget>
 
 #include "platform/window/application.h"
+#include "platform/window/frame.h"
 #include "platform/window/internal.h"
 #include "platform/window/keys.h"
+#include "platform/window/owner_draw.h"
 #include "platform/window/property_sheet.h"
 #include "platform/window/script_run.h"
 #include "platform/window/tab.h"
@@ -24,6 +27,32 @@ std::function<bool(CDialog&)> contextMenu(uint16_t control) {
     if (!w) return false;
     w->SendMessage(WM_CONTEXTMENU, w->handle(), -1);
     PumpMessages();  // what was chosen is posted
+    return true;
+  };
+}
+
+// The popups open on the way, so that the window says what can be chosen now.
+static const CMenu::Item* itemAt(CMenu& menu, std::string_view path, CWnd& owner) {
+  const size_t end = path.find('|');
+  const std::string_view name = path.substr(0, end);
+  const CMenu::Item* found = nullptr;
+  for (const CMenu::Item& item : menu.items()) {
+    const std::string text = withoutMarks(item.text.substr(0, item.text.find('\t')));
+    if (text == name || (!found && !name.empty() && text.starts_with(name))) found = &item;
+    if (text == name) break;
+  }
+  if (!found || end == std::string_view::npos) return found;
+  if (!found->popup) return nullptr;
+  owner.SendMessage(WM_INITMENUPOPUP, uintptr_t(found->popup.get()), found - menu.items().data());
+  return itemAt(*found->popup, path.substr(end + 1), owner);
+}
+std::function<bool(CDialog&)> chooseInMenu(std::string path) {
+  return [path = std::move(path)](CDialog& d) {
+    auto* frame = dynamic_cast<CFrameWnd*>(&d);
+    const CMenu::Item* item = frame ? itemAt(frame->GetMenu(), path, d) : nullptr;
+    if (!item || !item->command || item->state & MF_GRAYED) return false;
+    vr::PostMessage(d.handle(), WM_COMMAND, item->command);
+    PumpMessages();
     return true;
   };
 }
@@ -119,6 +148,15 @@ void pressKeyLater(uint16_t keyCode) {
   QWidget* to = QApplication::focusWidget() ? QApplication::focusWidget() : QApplication::activeWindow();
   if (to)
     QCoreApplication::postEvent(to, new QKeyEvent(QEvent::KeyPress, toolkitKey(keyCode), Qt::NoModifier));
+}
+
+void clickMouse(CWnd& w, Point at, uintptr_t keys, bool twice) {
+  if (!clickOn(*Peer::of(&w), {at.x, at.y, at.x + 1, at.y + 1}, keys, twice) || !(keys & MK_RBUTTON)) return;
+  QWidget* to = Peer::of(&w)->client;
+  const QPoint place(at.x, at.y);
+  QContextMenuEvent e(QContextMenuEvent::Mouse, place, to->mapToGlobal(place));
+  throughToolkit([&] { QApplication::sendEvent(to, &e); });
+  PumpMessages();  // what was chosen is posted
 }
 
 void hoverMouse(CWnd& w, Point at) {

@@ -11,6 +11,10 @@ namespace vr {
 // Opens the context menu of a control, 0: of the dialog, by the keyboard. DialogScript::answer chooses in it.
 std::function<bool(CDialog&)> contextMenu(uint16_t control = 0);
 
+// Chooses in the menu of a frame: "Insert|Text Object". The beginning of an item's text will do. It fails
+// when there is no such item, or when it is grey.
+std::function<bool(CDialog&)> chooseInMenu(std::string path);
+
 // Works on a page of a sheet or on another dialog within this one; the page is chosen by its tab unless it is
 // shown:
 //   DialogScript(17006).step("border", onPage(DialogScript(16431).check(16521))).press(IDOK)
@@ -27,6 +31,9 @@ struct MousePlace {
 };
 void dragMouse(const std::vector<MousePlace>& path, uintptr_t keys = 0,
                std::function<void()> beforeRelease = {});
+// A click with MK_RBUTTON opens the context menu, as it does for a person; `keys` may have MK_SHIFT and
+// MK_CONTROL too.
+void clickMouse(CWnd&, Point, uintptr_t keys = 0, bool twice = false);
 void hoverMouse(CWnd&, Point);  // moves it there with no button held
 
 // Lets windows look as on a desktop with dark colours, or as they did before.

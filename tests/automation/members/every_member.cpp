@@ -8,6 +8,7 @@
 #include "client/ParameterValueInfo.h"
 #include "client/ParameterValueInfos.h"
 #include "client/ParameterValues.h"
+#include "client/ProjectFolder.h"
 #include "client/Report.h"
 #include "platform/draw/bitmap.h"
 #include "support/client.h"
@@ -145,6 +146,7 @@ ModelWalk everythingOf(const client::Report& opened) {
   walk.Visit("Values", client::ParameterValues::create().get());
   walk.Visit("Info", client::ParameterValueInfo::create().get());
   walk.Visit("Infos", client::ParameterValueInfos::create().get());
+  walk.Visit("Project", client::ProjectFolder::create().get());
   return walk;
 }
 

@@ -106,6 +106,41 @@ TEST_CASE("a frame with bars around its content") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("a program's own menu and keys run its commands while they are enabled") {
+  useDialogs("");
+  struct Program : Frame {
+    bool OnInitDialog() override {
+      keys = {{'K', true, false, false, kCheck}, {VK_F8, false, false, false, kUndo}};
+      CMenu menu;
+      CMenu& edit = menu.AppendPopup("&Edit");
+      edit.AppendMenu(MF_STRING, kUndo, "&Undo\tF8");
+      edit.AppendPopup("&More").AppendMenu(MF_STRING, kCheck, "&Check Text\tCtrl+K");
+      SetMenu(std::move(menu));
+      return Frame::OnInitDialog();
+    }
+  } f;
+  auto isRefused = [](const char* path) {
+    return [path](CDialog& d) {
+      return !chooseInMenu(path)(d);
+    };
+  };
+  DialogScript(kFrame)
+      .expect(isRefused("Edit|Undo"))  // there is nothing to undo
+      .expect(isRefused("Edit|More"))
+      .expect(isRefused("Edit|Redo"))
+      .keys("{F8}x{F8}{Ctrl+K}")
+      .step("undo", chooseInMenu("Edit|Undo"))
+      .step("check", chooseInMenu("Edit|More|Check"))
+      .expect([&](CDialog&) { return f.text.log == "undo undo " && f.log == "check check "; })
+      .expect([&](CDialog&) {
+        f.SendMessage(WM_CLOSE);
+        return true;
+      })
+      .queue();
+  f.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a frame's close box is its Cancel command") {
   useDialogs("");
   Frame f;

@@ -46,6 +46,30 @@ TEST_CASE("The window under a point is the innermost one that is enabled") {
   CHECK(under({20, 20}) == &desk);
 }
 
+TEST_CASE("A played click is what a person's click is") {
+  struct Clicked : CWnd {
+    std::string heard;
+    intptr_t OnMessage(const Msg& m) override {
+      constexpr std::pair<uint32_t, const char*> kHeard[] = {{WM_LBUTTONDOWN, "down "},
+                                                             {WM_LBUTTONUP, "up "},
+                                                             {WM_LBUTTONDBLCLK, "twice "},
+                                                             {WM_RBUTTONDOWN, "right "},
+                                                             {WM_CONTEXTMENU, "menu "}};
+      for (auto [id, name] : kHeard)
+        if (m.id == id)
+          heard += (m.wParam & MK_SHIFT && id != WM_CONTEXTMENU ? "shift+" : "") + std::string(name);
+      if (m.id == WM_LBUTTONDOWN) CHECK(m.point() == Point{30, 40});
+      return CWnd::OnMessage(m);
+    }
+  } window;
+  REQUIRE(window.Create(nullptr, {50, 50, 350, 250}, 0));
+  window.ShowWindow();
+  clickMouse(window, {30, 40}, MK_SHIFT);
+  clickMouse(window, {30, 40}, 0, true);
+  clickMouse(window, {30, 40}, MK_RBUTTON);
+  CHECK(window.heard == "shift+down shift+up down up twice up right menu ");
+}
+
 TEST_CASE("A window takes its pointer from the resources") {
   Resources withPointers = *loadResources(resourceFolder());
   withPointers.fallBackTo(resources());

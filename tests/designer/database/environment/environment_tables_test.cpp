@@ -1,5 +1,6 @@
 #include "designer/database/environment/environment_tables.h"
 
+#include "client/ProjectFolder.h"
 #include "database/definition/database_definition.h"
 #include "database/definition/handle_services.h"
 #include "designer/database/environment/environment_dialog.h"
@@ -49,6 +50,13 @@ constexpr char kCustomers[] =
 constexpr char kOrders[] = "Shop_Orders at VBDataEnvironment: id customer total";
 
 }  // namespace
+
+TEST_CASE("Hosts open the project of a folder by its class") {
+  const DataReportFolder files;
+  const client::Object project = client::ProjectFolder::create().Open(files.folder.path);
+  CHECK(project.get("Count").number() == 1);
+  CHECK(project.call("Item", {1}).object().get("Name").text() == "Shop");
+}
 
 TEST_CASE("A command of a data environment becomes a table") {
   const Project project;

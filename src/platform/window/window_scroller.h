@@ -15,6 +15,7 @@ class WindowScroller {
     bool hasBar = false;
   };
   Axis x, y;
+  Size heading;            // pixels at the left and at the top that stand still, such as rulers
   bool autoMode = true;    // It scrolls while the left button is held outside the window.
   bool autoOrigin = true;  // The window paints in the coordinates of its whole content.
   bool trackMode = true;   // It follows the thumb while that is dragged.
@@ -37,6 +38,7 @@ class WindowScroller {
 
  private:
   int goalOf(const Axis&, uint16_t code, int thumb) const;
+  void shift(int dx, int dy);  // pixels
   void moveThumb(int bar, const Axis&, int position);
 
   CWnd& window_;

@@ -1,4 +1,4 @@
-#include "framework/controls/window_scroller.h"
+#include "platform/window/window_scroller.h"
 
 #include <algorithm>
 
@@ -59,10 +59,18 @@ void WindowScroller::ScrollTo(int xPosition, int yPosition) {
   x.position -= dx;
   y.position -= dy;
   if (autoOrigin || (std::abs(dx) < x.page && std::abs(dy) < y.page))
-    window_.ScrollWindow(dx * x.unit, dy * y.unit);
+    shift(dx * x.unit, dy * y.unit);
   else
     window_.Invalidate();
   window_.UpdateWindow();
+}
+
+// The headings move with the rest, and are painted anew.
+void WindowScroller::shift(int dx, int dy) {
+  window_.ScrollWindow(dx, dy);
+  const Rect client = window_.GetClientRect();
+  if (heading.cx && dx) window_.InvalidateRect({0, 0, heading.cx + std::max(dx, 0), client.bottom});
+  if (heading.cy && dy) window_.InvalidateRect({0, 0, client.right, heading.cy + std::max(dy, 0)});
 }
 
 int WindowScroller::goalOf(const Axis& axis, uint16_t code, int thumb) const {
