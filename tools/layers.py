@@ -6,7 +6,8 @@
 A folder of src/ may include its own row of LAYERS and the rows before it. A plugin may include its own folder,
 the common code of all plugins, platform, framework, and the headers named *_api.h: those declare entry points and
 what else the library offers to plugins. Nothing in src/ includes a plugin. An example includes what its users do:
-the object model's handles, the platform layer and the reader of pages.
+the object model's handles, the platform layer and the reader of pages. Its own files may have a folder named like one of
+the library's.
 
 It also refuses two classes of one name in src/ and tests/support: the linker would silently mix their members.
 """
@@ -112,7 +113,8 @@ def main():
         name = path.relative_to(root).as_posix()
         text = path.read_text(encoding="utf-8")
         for found in re.finditer(r'^[ \t]*#\s*include\s*["<]([^">]+)[">]', text, re.MULTILINE):
-            if fault := fault_of(name, found[1]):
+            is_own = name.startswith("examples/") and (root / "examples" / found[1]).is_file()
+            if fault := None if is_own else fault_of(name, found[1]):
                 line = text.count("\n", 0, found.start()) + 1
                 faults.append(f"{name}:{line}: {fault}: {found[1]}")
         if name.startswith(("src/", "tests/support/")):
