@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "framework/base/decimal.h"
 #include "framework/base/error.h"
 #include "framework/base/number_text.h"
 
@@ -11,7 +12,6 @@ namespace vr {
 namespace {
 
 constexpr int kMostDecimals = RDNumericFieldFormatInstance::kMostDecimals;
-constexpr double kPowersOfTen[kMostDecimals + 1] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10};
 constexpr double kHalf = 0.5000000001;  // a half that binary fractions just miss still goes up
 constexpr double kExponentsFrom = 1e17;
 constexpr size_t kExponentDigits = 3, kGroupDigits = 3;

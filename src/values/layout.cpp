@@ -146,8 +146,8 @@ void keepTextOfLines(FLValueFormat& out, std::string_view text) {
   std::ranges::replace(out.LinesText, '\t', ' ');
 }
 
-// A line is added only while the box and the page have room for all of it; but every page gets one, or the
-// text would never end.
+// The edge of a box that cannot grow may cut its last line. The end of a page cuts none: what has no room
+// there continues. But every page gets a line, or the text would never end.
 void breakIntoLines(FLValueFormat& out, std::string_view text, uint32_t mostLines, const LogicalFont& font,
                     FLValueBox& box) {
   const int64_t lineHeight = FLLineHeight(font), rightEdge = int64_t(box.size.cx) - out.RightIndent;
@@ -156,14 +156,14 @@ void breakIntoLines(FLValueFormat& out, std::string_view text, uint32_t mostLine
     height = std::max<int64_t>(height - out.HeightBefore, 0);
     out.FirstLineIndent = out.LeftIndent;
   }
-  const bool usedUp = out.StartOffset && !out.CanGrow && height < lineHeight;
+  const bool usedUp = out.StartOffset && !out.CanGrow && height == 0;
 
   LineBreaker breaker(text, out.StartOffset, font);
   int64_t total = 0;
   out.Continues = false;
   while (!usedUp && !breaker.atEnd()) {
     total += lineHeight;
-    const bool boxFull = !out.CanGrow && total + lineHeight > height;
+    const bool boxFull = !out.CanGrow && total >= height;
     const int32_t indent = out.Lines.empty() ? out.FirstLineIndent : out.LeftIndent;
     out.Lines.push_back(breaker.next(rightEdge - indent, boxFull));
     if (breaker.atEnd() || (out.CanGrow && mostLines && out.LinesBefore + out.Lines.size() >= mostLines))

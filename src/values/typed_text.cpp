@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "framework/base/decimal.h"
 #include "framework/base/number_text.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
@@ -155,8 +156,8 @@ ValueBytes parseByType(FieldType type, uint32_t length, std::string_view text, b
     case FieldType::Int32u: return parseWhole<uint32_t>(text, ok);
     case FieldType::Number:
     case FieldType::Currency:
-      return ValueBytes::Of(typedNumber(text, true, type == FieldType::Currency, ok).value_or(0) *
-                            kNumberScale);
+      return ValueBytes::Of(
+          toHundredths(typedNumber(text, true, type == FieldType::Currency, ok).value_or(0)));
     case FieldType::Boolean: return parseBoolean(text, ok);
     case FieldType::String:
       return ValueBytes::OfText(QMString::Left(text, int32_t(std::min<uint32_t>(length - 1, INT32_MAX))));

@@ -23,6 +23,7 @@
 #include <stdexcept>
 
 #include "formula/error.h"
+#include "framework/base/decimal.h"
 #include "framework/base/number_text.h"
 #include "support/formula_outcome.h"
 
@@ -77,8 +78,8 @@ int32_t secondsOf(std::string_view text) {
 FLRunValue valueOf(std::string_view text) {
   const std::string_view type = takeWord(text);
   if (type == "null") return {};
-  if (type == "number") return FLRunValue::Number(FLValueScale(numberOf<double>(text)));
-  if (type == "currency") return FLRunValue::Currency(FLValueScale(numberOf<double>(text)));
+  if (type == "number") return FLRunValue::Number(toHundredths(numberOf<double>(text)));
+  if (type == "currency") return FLRunValue::Currency(toHundredths(numberOf<double>(text)));
   if (type == "boolean" && (text == "true" || text == "false")) return FLRunValue::Boolean(text == "true");
   if (type == "string") return FLRunValue::String(text);
   if (type == "date") return FLRunValue::Date(dayOf(text));

@@ -146,6 +146,7 @@ TEST_CASE_FIXTURE(Defaults, "typed texts become values") {
       {FieldType::Int32s, "1e5", ValueBytes::Of<int32_t>(15), false},
       {FieldType::Number, "(12.50)", amount(-12.5), true},
       {FieldType::Currency, "$12.50-", amount(-12.5), true},
+      {FieldType::Currency, "$1.15", ValueBytes::Of(115.0), true},  // exactly
       {FieldType::Number, " ", amount(0), false},
       {FieldType::Number, std::string(400, '9'), amount(0), false},
       {FieldType::Boolean, "true", ValueBytes::Of<int16_t>(1), true},

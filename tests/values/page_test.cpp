@@ -148,8 +148,10 @@ TEST_CASE_FIXTURE(Sheet, "texts break into lines") {
       {"ab cd", 6, 1, true, "ab/cd|", 2, {.rightIndent = 2 * kCell}},
       {"a\nb\nc", 9, 1, true, "a|b|", 2, {.maxNumberOfLines = 2}},
       {"one\ttwo three\nfour", 5, 1.5, false, "one two three|", 1.5},
-      {"one two three four", 9, 2.5, false, "one two/three fou/", 2.5},  // the last line is filled
-      {"one\ttwo\n", 5, 0, false, "one\ttwo\n", 0},                      // no room: one piece
+      {"one two three four", 9, 2, false, "one two/three fou/", 2},      // the last line is filled
+      {"one two three four", 9, 1.9, false, "one two/three fou/", 1.9},  // and may be cut by the edge
+      {"a\nb\nc\nd", 9, 2.1, false, "a|b|c|", 2.1},
+      {"one\ttwo\n", 5, 0, false, "one\ttwo\n", 0},  // no room: one piece
   };
   for (auto& c : cases) {
     FLValueFormat out;

@@ -4,6 +4,7 @@
 
 #include "automation/served/arguments.h"
 #include "errors.h"
+#include "framework/base/decimal.h"
 #include "framework/base/error.h"
 #include "framework/base/text.h"
 #include "framework/base/variant.h"
@@ -96,7 +97,7 @@ Result<ValueBytes> ParameterValueFrom(const VARIANT& given, FieldType type) {
   if (isMissing(given)) return ValueBytes();
   if (type == FieldType::Boolean && IsVariantBool(given))
     return ValueBytes::Of(int16_t(VariantToBool(given) ? 1 : 0));
-  if (isNumber(type) && IsVariantNumber(given)) return ValueBytes::Of(VariantToDouble(given) * kNumberScale);
+  if (isNumber(type) && IsVariantNumber(given)) return ValueBytes::Of(toHundredths(VariantToDouble(given)));
   if (type == FieldType::String && IsVariantString(given)) return ValueBytes::OfText(VariantToString(given));
   if (IsVariantDate(given)) {
     const auto [status, value] = dateFrom(given);

@@ -3,6 +3,7 @@
 #include "formula/values/run_value.h"
 #include "formula/variables/value_set.h"
 #include "formula/variables/variable.h"
+#include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "framework/base/variant.h"
 #include "platform/base/text.h"
@@ -54,9 +55,9 @@ Variant toVariant(const FLRunValue& value) {
 FLRunValue fromVariant(FLValueType type, const VARIANT& given) {
   switch (type) {
     case FLValueType::Number:
-      return IsVariantNumber(given) ? FLRunValue::Number(FLValueScale(VariantToDouble(given))) : FLRunValue();
+      return IsVariantNumber(given) ? FLRunValue::Number(toHundredths(VariantToDouble(given))) : FLRunValue();
     case FLValueType::Currency:
-      return IsVariantNumber(given) ? FLRunValue::Currency(FLValueScale(VariantToDouble(given)))
+      return IsVariantNumber(given) ? FLRunValue::Currency(toHundredths(VariantToDouble(given)))
                                     : FLRunValue();
     case FLValueType::Boolean:
       return IsVariantBool(given) ? FLRunValue::Boolean(VariantToBool(given)) : FLRunValue();

@@ -7,6 +7,7 @@
 #include "formula/compile/calls.h"
 #include "formula/compile/text_length.h"
 #include "formula/ufl/number_to_words.h"
+#include "framework/base/decimal.h"
 #include "values/default_format.h"
 #include "values/format_number.h"
 #include "values/typed_text.h"
@@ -106,7 +107,7 @@ bool toAmount(FLCall& call) {
   if (value.is(FLRunKind::Boolean) && kKind == FLRunKind::Number) return call.ReturnNumber(value.boolean());
   if (!value.is(FLRunKind::String)) return call.Fail(error::badFormulaInstruction);
   const auto amount = FLParseAmount(value.text());
-  return amount ? call.Return(FLRunValue::Amount(FLValueScale(*amount), kKind))
+  return amount ? call.Return(FLRunValue::Amount(toHundredths(*amount), kKind))
                 : call.Fail(error::stringNotNumeric);
 }
 

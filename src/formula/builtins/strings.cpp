@@ -5,6 +5,7 @@
 #include "formula/builtins/numbers.h"
 #include "formula/compile/calls.h"
 #include "formula/compile/text_length.h"
+#include "framework/base/decimal.h"
 #include "framework/base/number_text.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
@@ -237,9 +238,9 @@ bool val(FLCall& call) {
     if (!(c >= '0' && c <= '9') && (c != '.' || std::exchange(hasPoint, true))) break;
     digits += c;
   }
-  const double amount = QMParseNumber(digits).value_or(INFINITY);
-  if (!std::isfinite(FLValueScale(amount))) return call.Fail(error::numericOverflow);
-  return call.ReturnNumber(negative ? 0 - amount : amount);
+  const double scaled = toHundredths(QMParseNumber(digits).value_or(INFINITY));
+  if (!std::isfinite(scaled)) return call.Fail(error::numericOverflow);
+  return call.Return(FLRunValue::Number(negative ? 0 - scaled : scaled));
 }
 
 // Codes up to 255 are those of code page 1252, higher ones code points.

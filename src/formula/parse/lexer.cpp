@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "formula/parse/names.h"
+#include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
 #include "values/date_text.h"
@@ -156,7 +157,7 @@ void FLLexer::readNumber() {
   for (; isDigit(reader_.current()); reader_.ReadChar()) digits = digits * 10 + (reader_.current() - '0');
   if (reader_.current() == '.')
     for (; isDigit(reader_.ReadChar()); scale *= 10) digits = digits * 10 + (reader_.current() - '0');
-  const double scaled = FLValueScale(digits / scale);
+  const double scaled = toHundredths(digits / scale);
   if (!std::isfinite(scaled)) return ReportError(error::tooManyDigits);
   token_.SetLiteral(FLRunValue::Number(scaled));
 }

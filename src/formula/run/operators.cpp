@@ -66,13 +66,13 @@ bool FLFrame::addSeconds(int sign) {
 bool FLFrame::addDaysToDateTime(int sign) {
   const double days = sign * pop().amount();
   if (!std::isfinite(days)) return Fail(error::numericOverflow);
-  double wholeDays = 0;
-  const auto seconds = int64_t(std::modf(days, &wholeDays) * kSecondsPerDay);
+  int32_t wholeDays = 0, seconds = 0;
+  QMSplitDays(days, wholeDays, seconds);
 
   DateTime when = top().when();
-  int64_t day = when.day + int64_t(std::clamp<double>(wholeDays, INT32_MIN, INT32_MAX));
+  int64_t day = int64_t(when.day) + wholeDays;
   if (when.seconds != kNoTime) {
-    const int64_t time = when.seconds + seconds;
+    const int64_t time = int64_t(when.seconds) + seconds;
     when.seconds = withinDay(time);
     day += (time - when.seconds) / kSecondsPerDay;
   }
@@ -93,13 +93,13 @@ bool FLFrame::subtractTimes() {
   return replace(2, number(later == kNoTime || earlier == kNoTime ? 0 : withinDay(int64_t(later) - earlier)));
 }
 
+// The whole seconds are divided once: so a difference of one hour, times 24, is exactly 1.
 bool FLFrame::subtractDateTimes() {
-  constexpr double kDaysPerSecond = 1.1574074074074073e-5;
   const DateTime a = top(1).when(), b = top().when();
   const bool alike =
       (a.day == kNoDate) == (b.day == kNoDate) && (a.seconds == kNoTime) == (b.seconds == kNoTime);
-  const double days = (double(a.day) - b.day) + (double(a.seconds) - b.seconds) * kDaysPerSecond;
-  return replace(2, number(alike ? days : 0));
+  const double seconds = (double(a.day) - b.day) * kSecondsPerDay + (double(a.seconds) - b.seconds);
+  return replace(2, FLRunValue::Exact(alike ? FLValueScale(seconds) / kSecondsPerDay : 0));
 }
 
 // ---- Joining

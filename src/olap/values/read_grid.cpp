@@ -1,6 +1,7 @@
 // How the values of a grid come from its cube.
 #include <algorithm>
 
+#include "framework/base/decimal.h"
 #include "olap/cubes/component_error.h"
 #include "olap/cubes/query.h"
 #include "olap/cubes/slice_condition.h"
@@ -176,7 +177,7 @@ class OlapGridReader {
       if (h == kOlapNoValue || h == kOlapNoCell) continue;
       if (failed(h)) return setComponentError(error::cellValueNotRead, h);
       auto cell = std::make_unique<DSOLAPGridCell>(&node, column.index);
-      cell->value = value * kNumberScale;
+      cell->value = toHundredths(value);
       node.SetCell(std::move(cell));
     }
     return 0;

@@ -5,13 +5,11 @@
 #include <cmath>
 
 #include "framework/base/date.h"
+#include "framework/base/decimal.h"
 
 namespace vr::cells {
 namespace {
 
-// A double holds each of these exactly, and every integer up to kLargestExactInteger.
-constexpr double kPowersOfTen[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10, 1e11,
-                                   1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
 constexpr int64_t kLargestExactInteger = int64_t(1) << 53;
 constexpr int kDigitsOfMicros = 6;
 
@@ -132,40 +130,6 @@ struct MomentReader {
   std::string_view rest;
 };
 
-std::optional<double> finiteNumberIn(std::string_view text) {
-  double number;
-  const auto [end, error] = std::from_chars(text.begin(), text.end(), number);
-  if (error != std::errc() || end != text.end() || !std::isfinite(number)) return {};
-  return number;
-}
-
-// Both operands are exact, so the one rounding gives what reading the decimal text would.
-double exactTimesPowerOfTen(double integer, int exponent) {
-  return exponent >= 0 ? integer * kPowersOfTen[exponent] : integer / kPowersOfTen[-exponent];
-}
-
-std::optional<double> movePointInText(std::string_view text, int places) {
-  text = withoutBlanks(text);
-  if (text.starts_with('+')) text.remove_prefix(1);
-  const auto unmoved = finiteNumberIn(text);
-  if (!unmoved || *unmoved == 0) return unmoved;
-
-  const std::string_view digits = text.substr(0, text.find_first_of("eE"));
-  std::string_view exponentText = text.substr(std::min(digits.size() + 1, text.size()));
-  if (exponentText.starts_with('+')) exponentText.remove_prefix(1);
-  int exponent = 0;
-  std::from_chars(exponentText.begin(), exponentText.end(), exponent);
-
-  // A longer text is first rounded to a double.
-  constexpr size_t kMostDigits = 400;
-  if (digits.size() > kMostDigits) return movePoint(Cell::fromReal(*unmoved), places);
-  char moved[kMostDigits + 16];
-  char* end = std::ranges::copy(digits, moved).out;
-  *end++ = 'e';
-  end = std::to_chars(end, std::end(moved), exponent + places).ptr;
-  return finiteNumberIn({moved, end});
-}
-
 }  // namespace
 
 std::string_view textOf(const Cell& cell, CellTextRoom& room) {
@@ -200,14 +164,12 @@ std::optional<Cell> parseMoment(std::string_view text) {
 bool movePointWithoutText(const Cell& cell, int places, double& moved) {
   if (cell.kind == CellKind::Decimal || cell.kind == CellKind::Boolean) {
     if (cell.integer < -kLargestExactInteger || cell.integer > kLargestExactInteger) return false;
-    moved = exactTimesPowerOfTen(double(cell.integer), places - cell.scale);
+    moved = timesPowerOfTen(double(cell.integer), places - cell.scale);
     return true;
   }
-  constexpr double kFewDigits = 1e12;
-  if (cell.kind != CellKind::Real || !(std::abs(cell.real) < kFewDigits)) return false;
-  const auto hundredths = double(int64_t(cell.real * 100 + std::copysign(0.5, cell.real)));
-  if (hundredths / 100 != cell.real) return false;
-  moved = exactTimesPowerOfTen(hundredths, places - 2);
+  double hundredths = 0;
+  if (cell.kind != CellKind::Real || !asWholeHundredths(cell.real, hundredths)) return false;
+  moved = timesPowerOfTen(hundredths, places - 2);
   return true;
 }
 
@@ -215,7 +177,9 @@ std::optional<double> movePoint(const Cell& cell, int places) {
   if (double moved; movePointWithoutText(cell, places, moved)) return moved;
   if (cell.kind != CellKind::Decimal && cell.kind != CellKind::Real && cell.kind != CellKind::Text) return {};
   CellTextRoom room;
-  return movePointInText(textOf(cell, room), places);
+  std::string_view text = withoutBlanks(textOf(cell, room));
+  if (text.starts_with('+')) text.remove_prefix(1);
+  return movePointInText(text, places);
 }
 
 std::string_view withoutBlanks(std::string_view text) {

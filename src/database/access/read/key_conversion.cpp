@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "framework/base/date.h"
+#include "framework/base/decimal.h"
 
 namespace vr {
 namespace {
@@ -94,15 +95,9 @@ bool textToAmount(const char* from, DBValueShape fromShape, char* to, DBValueSha
   std::string_view text = loadKeyText(from, fromShape);
   while (text.starts_with(' ')) text.remove_prefix(1);
   while (text.ends_with(' ')) text.remove_suffix(1);
-  if (text.size() > kLongestNumberText) return false;
-
-  // An exponent moves the point without rounding: 0.29 times 100 would not be 29.
-  constexpr std::string_view kTimesHundred = "e2";
-  char scaled[kLongestNumberText + kTimesHundred.size()];
-  const char* end = std::ranges::copy(kTimesHundred, std::ranges::copy(text, scaled).out).out;
-  double amount = 0;
-  const auto parsed = std::from_chars(scaled, end, amount);
-  return parsed.ec == std::errc() && parsed.ptr == end && amountType(toShape).store(amount, to);
+  constexpr int kPlacesOfHundredths = 2;
+  const auto amount = movePointInText(text, kPlacesOfHundredths);
+  return amount && amountType(toShape).store(*amount, to);
 }
 
 bool dateToDateTime(const char* from, DBValueShape, char* to, DBValueShape) {

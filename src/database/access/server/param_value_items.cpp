@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/base/date.h"
+#include "framework/base/decimal.h"
 #include "model/IParameterValue.h"
 #include "model/enums.h"
 #include "platform/system/time.h"
@@ -61,7 +62,7 @@ std::optional<DBConvertedValue> DBConvertParamVariant(const VARIANT& given) {
   if (value.vt == VT_ERROR && value.scode == Variant::missing().scode) value = Variant();
   if (std::ranges::count(kNumberVariants, value.vt)) {
     if (failed(value.changeType(VT_R8))) return {};
-    return DBConvertedValue{FieldType::Number, ValueBytes::Of(value.dblVal * kNumberScale)};
+    return DBConvertedValue{FieldType::Number, ValueBytes::Of(toHundredths(value.dblVal))};
   }
   switch (value.vt) {
     case VT_BSTR: return DBConvertedValue{FieldType::String, ValueBytes::OfText(value.text())};

@@ -5,6 +5,7 @@
 #include "designer/parameters/values/value_text.h"
 #include "designer/parameters/values/value_validator.h"
 #include "framework/app/message.h"
+#include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "report/fields/pick_list_order.h"
 #include "text_ids.h"
@@ -26,7 +27,7 @@ ValueBytes limitValue(const ParameterLimits& limits, FieldType type, LimitEnd en
     case FieldType::Date: return ValueBytes::Of(lowest ? limits.minimumDate : limits.maximumDate);
     case FieldType::Time: return ValueBytes::Of(lowest ? limits.minimumTime : limits.maximumTime);
     case FieldType::DateTime: return ValueBytes::Of(lowest ? limits.minimumDateTime : limits.maximumDateTime);
-    default: return ValueBytes::Of((lowest ? limits.minimum : limits.maximum) * kNumberScale);
+    default: return ValueBytes::Of(toHundredths(lowest ? limits.minimum : limits.maximum));
   }
 }
 

@@ -1,6 +1,7 @@
 #include "output/export/job/record_values.h"
 
 #include "framework/base/date.h"
+#include "framework/base/decimal.h"
 #include "framework/picture/block_picture.h"
 #include "output/content/page_picture.h"
 #include "output/export/grids/grid_place.h"
@@ -44,7 +45,7 @@ ValueBytes bytesOfValue(const ExportValue& value, FieldType type) {
     case FieldType::Int32s: return wholeNumber<int32_t>(value.number);
     case FieldType::Int32u: return wholeNumber<uint32_t>(value.number);
     case FieldType::Number:
-    case FieldType::Currency: return ValueBytes::Of(value.number * kNumberScale);
+    case FieldType::Currency: return ValueBytes::Of(toHundredths(value.number));
     case FieldType::Boolean: return ValueBytes::Of(int16_t(value.number != 0));
     case FieldType::Date: return ValueBytes::Of(QMDateToDayNumber(value.year, value.month, value.day));
     case FieldType::Time: return ValueBytes::Of(value.seconds);
