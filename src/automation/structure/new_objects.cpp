@@ -2,6 +2,7 @@
 #include "automation/charts/new_chart.h"
 #include "automation/fields/field_collections.h"
 #include "automation/fields/field_values.h"
+#include "automation/served/places.h"
 #include "automation/structure/section_proxy.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "framework/app/message.h"
@@ -10,9 +11,9 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "report/bands/areas.h"
-#include "report/bands/design_limits.h"
 #include "report/commands/formats/insert_new_field.h"
 #include "report/commands/formats/new_field_object.h"
+#include "report/commands/formats/unbound_fields.h"
 #include "report/definition/report_definition.h"
 #include "report/document/reimport.h"
 #include "report/document/report_document.h"
@@ -31,8 +32,6 @@
 #include "report/objects/subreport_object.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
-#include "values/format.h"
-#include "values/long_moment.h"
 
 namespace vr {
 namespace {
@@ -40,37 +39,22 @@ namespace {
 constexpr Size kPictureSize{1440, 1440}, kTextSize{1440, 200}, kChartSize{5760, 2880};
 constexpr int32_t kSubreportHeight = 720, kWidthOfEmptyReport = 8640;
 
-Point checkedPoint(int32_t x, int32_t y) {
-  const Point point{x, y};
-  if (limitedPoint(point) != point) throw COleException(E_INVALIDARG);
-  return point;
-}
-
 Rect rectAt(Point at, Size size) {
   return {at.x, at.y, at.x + size.cx, at.y + size.cy};
 }
 
 // ---- How large a field's values are
 
-Size sampleSize(const RDReportObject& object, FieldType type, uint32_t length) {
-  const LogicalFont& font = *object.GetFont();
-  FLValueFormat sample;
-  FLValueBox anywhere;
-  refuse(FLValue::FormatSampleForField(sample, type, length, *object.GetObjectFormat()->values(),
-                                       *object.GetFieldFormat()->values(), anywhere));
-  const std::string longest = FLValue::TextOfLongMoment(type, *object.GetFieldFormat()->values());
-  const Advances& advances = font.GetAdvances();
-  return {std::max(advances.width(sample.GetKeyText()), advances.width(longest)), font.GetMetrics().height};
+Size sampleSize(const RDReportObject& object, const ValueSample& sample) {
+  Size size;
+  refuse(measureSample(sample, *object.GetFont(), *object.GetObjectFormat()->values(),
+                       *object.GetFieldFormat()->values(), size));
+  return size;
 }
 
 Size sizeForValues(const RDReportObject& object, const RDFieldDefinition& field) {
-  constexpr uint32_t kLongestText = 41, kLengthOfMemo = 21;
-  const FieldType type = field.GetValueType();
-  if (type == FieldType::Blob) return object.GetNaturalSize().value_or(kPictureSize);
-  Size size = IsMemoType(type) ? sampleSize(object, FieldType::String, kLengthOfMemo)
-              : type == FieldType::String
-                  ? sampleSize(object, type, std::min(field.GetLength(), kLongestText))
-                  : sampleSize(object, type, field.GetLength());
+  if (field.GetValueType() == FieldType::Blob) return object.GetNaturalSize().value_or(kPictureSize);
+  Size size = sampleSize(object, sampleOf(field));
   if (size.cx == 0) size.cx = kTextSize.cx;
   if (size.cy == 0) size.cy = kTextSize.cy;
   // What is known before the first record may turn out longer: a title, a file's name.
@@ -86,33 +70,6 @@ ErrorCode fixPercentSign(RDFieldObject& object) {
   values.currencySymbolType = vrCSTFixedSymbol;
   values.currencyPositionType = vrTrailingCurrencyInsideNegative;
   return object.SetFieldFormat(format);
-}
-
-// ---- Unbound fields
-
-struct UnboundKind {
-  FieldType type;
-  uint32_t word;  // in its name
-  uint32_t sampleLength;
-};
-constexpr UnboundKind kUnboundKinds[] = {
-    {FieldType::Number, textId::numberType, 8},     {FieldType::Currency, textId::currencyType, 8},
-    {FieldType::Boolean, textId::booleanType, 2},   {FieldType::Date, textId::dateType, 4},
-    {FieldType::Time, textId::timeType, 4},         {FieldType::String, textId::stringType, 11},
-    {FieldType::DateTime, textId::dateTimeType, 8},
-};
-
-// "UnboundNumber1": a free name for the formula and for the object that shows it.
-std::string freeUnboundName(const RDReportDefinition& report, const UnboundKind& kind) {
-  constexpr int kMost = 16000;
-  const std::string begin = resourceText(textId::unboundWord) + resourceText(kind.word);
-  for (int n = 1; n < kMost; ++n) {
-    std::string name = begin + std::to_string(n);
-    if (!report.GetDocument()->FindNamedObject(name) &&
-        !report.GetFieldManager().FindFormulaFieldByName(name))
-      return name;
-  }
-  throw std::bad_alloc();
 }
 
 // A paragraph for each line of the text.
@@ -161,8 +118,7 @@ RDReportObject& RDSectionProxy::place(std::unique_ptr<RDReportObject> made, cons
 // ---- Fields
 
 RDSectionProxy::Added RDSectionProxy::addField(RDFieldDefinition& field, Point at) {
-  const auto slot = field.IsGroupNameField() ? NewObjectFontSlot::GroupNameField : NewObjectFontSlot::Field;
-  const LogicalFont* font = GetNewObjectFont(*report().GetFontManager(), slot);
+  const LogicalFont* font = fontOfNewField(report(), field);
   if (!font) return E_OUTOFMEMORY;
   std::unique_ptr<RDReportObject> made;
   if (auto e = makeFieldObject(object(), field, font->GetKey(), made)) return e;
@@ -211,8 +167,8 @@ RDSectionProxy::Added RDSectionProxy::AddSummaryFieldObject(Ready ready, const F
 
 RDSectionProxy::Added RDSectionProxy::AddUnboundFieldObject(Ready, VRFieldValueType valueType, int32_t left,
                                                             int32_t top) {
-  const auto kind = std::ranges::find(kUnboundKinds, FromAutomationValueType(valueType), &UnboundKind::type);
-  if (kind == std::end(kUnboundKinds)) return E_INVALIDARG;
+  const UnboundKind* kind = findUnboundKind(FromAutomationValueType(valueType));
+  if (!kind) return E_INVALIDARG;
   const Point at = checkedPoint(left, top);
   const LogicalFont* font = GetNewObjectFont(*report().GetFontManager(), NewObjectFontSlot::Field);
   if (!font) return E_OUTOFMEMORY;
@@ -227,7 +183,7 @@ RDSectionProxy::Added RDSectionProxy::AddUnboundFieldObject(Ready, VRFieldValueT
   std::unique_ptr<RDReportObject> made;
   if (auto e = makeFieldObject(object(), *formula, font->GetKey(), made)) return e;
   made->SetName(name);
-  const Size size{sampleSize(*made, kind->type, kind->sampleLength).cx, font->GetKey().size};
+  const Size size{sampleSize(*made, {kind->type, kind->sampleLength}).cx, font->GetKey().size};
   return &place(std::move(made), rectAt(at, size));
 }
 

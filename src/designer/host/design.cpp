@@ -2,6 +2,7 @@
 
 #include "platform/com/safe_array.h"
 #include "report/commands/report_command.h"
+#include "report/definition/report_definition.h"
 
 namespace vr {
 
@@ -48,6 +49,11 @@ RDReportDefinition& DesignBody::report() const {
 
 void DesignBody::requireReady() const {
   refuse(admits(Need::Ready));
+}
+
+void DesignBody::requireEndBelow(const RDSection& start, const RDSection* end) const {
+  if (end && report().GetSectionIndex(end) < report().GetSectionIndex(&start))
+    throw COleException(E_INVALIDARG);
 }
 
 Status DesignBody::submit(std::unique_ptr<QMCommand> command) const {

@@ -79,6 +79,9 @@ class DesignBody : public DesignerFace, public ServedBody {
   // Null when the object is gone.
   QMObjectWithProxy* engineObject() const { return static_cast<ServedProxy&>(owner_).GetEngineObject(); }
   void requireReady() const;  // ends the call as a member with Ready does
+  // Lines and boxes may end in a later section, but not in an earlier one: that ends the call with
+  // E_INVALIDARG.
+  void requireEndBelow(const RDSection& start, const RDSection* end) const;
 
   // Runs the command, after a question if it cannot be undone. "No" is a success too, so look whether it has
   // happened if more is to follow. Without a command there is nothing to do.

@@ -6,6 +6,7 @@
 #include "model/IFieldObject.h"
 #include "report/bands/section.h"
 #include "report/objects/field_object.h"
+#include "report/objects/ole_object.h"
 #include "served/IDReport.h"
 
 namespace vr {
@@ -40,7 +41,7 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Status moveOneReportObject(Ready, RDReportObject& object, RDSection& section, int32_t x, int32_t y,
                              RDSection* endSection, int32_t endX, int32_t endY);
   Status resizeOneReportObject(Ready, RDReportObject& object, int32_t left, int32_t top, int32_t right,
-                               int32_t bottom, RDSection& section, RDSection* endSection, int32_t endX,
+                               int32_t bottom, RDSection* section, RDSection* endSection, int32_t endX,
                                int32_t endY);
   Status endChangingReportObjects(Ready);
 
@@ -134,6 +135,19 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Result<ComPtr<IUnknown>> getReportInfoStream() const;
   Status doSaveCopyAs(IUnknown* storage);
   Status SaveAs(Ready);
+
+ private:
+  // ---- editing/
+  Status keepForInsertion(OwnedOleItem, int32_t& width, int32_t& height);
+  template <class Command, class... A>
+  Status changeAll(const ObjectList&, A&&... arguments);
+  struct Drag {
+    VRChangeObjectType type;
+    std::vector<std::unique_ptr<QMCommand>> steps;  // one for each object
+  };
+  Status addMove(RDReportObject&, const RDSection&, Point to, const RDSection* endSection, Point end);
+  Status addResize(RDReportObject&, const Rect&, const RDSection* endSection, Point end);
+  std::optional<Drag> drag_;
 };
 
 }  // namespace vr

@@ -2,6 +2,7 @@
 
 #include "framework/draw/font_manager.h"
 #include "framework/options/options_store.h"
+#include "framework/picture/block_picture.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/summary_field.h"
@@ -10,6 +11,8 @@
 #include "report/objects/blob_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
+#include "values/format.h"
+#include "values/long_moment.h"
 
 namespace vr {
 namespace {
@@ -42,6 +45,17 @@ std::unique_ptr<RDReportObject> makePictureObject(RDSection& section, RDFieldDef
   return object;
 }
 
+// Nothing if values of this type have no format.
+std::optional<RDFieldFormat> formatOfNewField(const RDFieldDefinition& field) {
+  const RDFieldFormat* defaults =
+      RDDefaultFieldFormats::GetInstance().GetFormatForValueType(field.GetValueType());
+  if (!defaults) return {};
+  RDFieldFormat format = *defaults;
+  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
+  if (summary && summary->IsPercentage()) showPercentSign(format);
+  return format;
+}
+
 }  // namespace
 
 NewObjectLook lookOfNewObject(FieldType type) {
@@ -59,16 +73,12 @@ ErrorCode makeFieldObject(RDSection& section, RDFieldDefinition& field, const Fo
     result = makePictureObject(section, field);
     return 0;
   }
-  const RDFieldFormat* defaults = RDDefaultFieldFormats::GetInstance().GetFormatForValueType(type);
+  const auto fieldFormat = formatOfNewField(field);
   LogicalFont* font = section.GetReportDefinition()->GetFontManager()->GetFont(key);
-  if (!defaults || !font) return QMSetError(error::memoryFull);
-
-  RDFieldFormat fieldFormat = *defaults;
-  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
-  if (summary && summary->IsPercentage()) showPercentSign(fieldFormat);
+  if (!fieldFormat || !font) return QMSetError(error::memoryFull);
   const NewObjectLook look = lookOfNewObject(type);
   result = std::make_unique<RDFieldObject>(&section, &field, font, Color{}, &look.format, &look.border,
-                                           &fieldFormat);
+                                           &*fieldFormat);
   return 0;
 }
 
@@ -87,6 +97,51 @@ VRAlignment alignmentOfHeading(FieldType type) {
   if (!format) return vrDefaultAlign;
   if (format->HorizontalAlignment) return VRAlignment(format->HorizontalAlignment);
   return IsNumericType(type) ? vrRightAlign : vrLeftAlign;
+}
+
+LogicalFont* fontOfNewField(const RDReportDefinition& report, const RDFieldDefinition& field) {
+  return GetNewObjectFont(*report.GetFontManager(), field.IsGroupNameField()
+                                                        ? NewObjectFontSlot::GroupNameField
+                                                        : NewObjectFontSlot::Field);
+}
+
+// ---- How large a new object is
+
+ValueSample sampleOf(const RDFieldDefinition& field) {
+  constexpr uint32_t kLongestText = 41, kLengthOfMemo = 21;
+  const FieldType type = field.GetValueType();
+  if (IsMemoType(type)) return {FieldType::String, kLengthOfMemo};
+  return {type, type == FieldType::String ? std::min(field.GetLength(), kLongestText) : field.GetLength()};
+}
+
+ErrorCode measureSample(const ValueSample& value, const LogicalFont& font,
+                        const RDReportObjectFormatInstance& objectFormat,
+                        const RDFieldFormatInstance& fieldFormat, Size& size) {
+  FLValueFormat sample;
+  FLValueBox anywhere;
+  if (auto e = FLValue::FormatSampleForField(sample, value.type, value.length, objectFormat, fieldFormat,
+                                             anywhere))
+    return e;
+  const std::string longest = FLValue::TextOfLongMoment(value.type, fieldFormat);
+  const Advances& advances = font.GetAdvances();
+  size = {std::max(advances.width(sample.GetKeyText()), advances.width(longest)), font.GetMetrics().height};
+  return 0;
+}
+
+Size sizeOfNewField(RDReportDefinition& report, RDFieldDefinition& field) {
+  constexpr Size kUnmeasured{1440, 200}, kPicture{1440, 1440};
+  Size size;
+  if (field.GetValueType() == FieldType::Blob) {
+    const auto picture = CreatePictureFromBlock(report.GetSamplePicture(field));
+    return picture && picture->GetSize(size) ? size : kPicture;
+  }
+  const LogicalFont* font = fontOfNewField(report, field);
+  const auto format = formatOfNewField(field);
+  const NewObjectLook look = lookOfNewObject(field.GetValueType());
+  if (!font || !format ||
+      measureSample(sampleOf(field), *font, *look.format.values(), *format->values(), size))
+    return kUnmeasured;
+  return {size.cx ? size.cx : kUnmeasured.cx, size.cy ? size.cy : kUnmeasured.cy};
 }
 
 }  // namespace vr

@@ -11,10 +11,14 @@
 
 namespace vr {
 
+class LogicalFont;
 class RDFieldDefinition;
 class RDFieldFormat;
+class RDReportDefinition;
 class RDReportObject;
 class RDSection;
+struct RDFieldFormatInstance;
+struct RDReportObjectFormatInstance;
 
 // The object does not enter the section. Pictures need no font. Answers error::memoryFull if there is no such
 // font, or if values of this type have no format.
@@ -32,5 +36,23 @@ void showPercentSign(RDFieldFormat&);
 
 // How the heading above values of this type is aligned.
 VRAlignment alignmentOfHeading(FieldType);
+
+// The font that the options give to a new object for the field; null if there is none.
+LogicalFont* fontOfNewField(const RDReportDefinition&, const RDFieldDefinition&);
+
+// ---- How large a new object is, in twips
+
+// Stands for all values of its type, with so many characters.
+struct ValueSample {
+  FieldType type;
+  uint32_t length;
+};
+ValueSample sampleOf(const RDFieldDefinition&);  // A long text counts only in part.
+
+// As wide as the sample, and as any date or time can get; as high as the font.
+ErrorCode measureSample(const ValueSample&, const LogicalFont&, const RDReportObjectFormatInstance&,
+                        const RDFieldFormatInstance&, Size&);
+// Of an object that a designer inserts for the field. What cannot be measured gets 1440 × 200.
+Size sizeOfNewField(RDReportDefinition&, RDFieldDefinition&);
 
 }  // namespace vr
