@@ -6,6 +6,8 @@
 
 namespace vr {
 
+enum class ChartDialog : int32_t;
+
 class ChartDesign : public Faces<ChartDesign, DesignOf<RDChartObject>, IDGraphObject> {
  public:
   using Faces::Faces;
@@ -16,6 +18,9 @@ class ChartDesign : public Faces<ChartDesign, DesignOf<RDChartObject>, IDGraphOb
   Status changePelmetChartViewingAngle(Ready, HostWindow);
   Status changePelmetChartTitle(Ready, HostWindow);
   Result<bool> is3DChart(Ready);
+
+ private:
+  Status edit(ChartDialog, CWnd* parent);
 };
 
 }  // namespace vr

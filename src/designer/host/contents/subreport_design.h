@@ -6,6 +6,8 @@
 
 namespace vr {
 
+struct SubreportImportInfo;
+
 class SubreportDesign : public Faces<SubreportDesign, DesignOf<RDSubreportObject>, IDSubreportObject> {
  public:
   using Faces::Faces;
@@ -13,6 +15,9 @@ class SubreportDesign : public Faces<SubreportDesign, DesignOf<RDSubreportObject
   Status updateSubreportLinks(Ready, HostWindow);
   Result<bool> ReimportSubreport(Ready);
   bool canReimportSubreport() const;
+
+ private:
+  const SubreportImportInfo& file() const;  // Its path is empty if the subreport came from none.
 };
 
 }  // namespace vr

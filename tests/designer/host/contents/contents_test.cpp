@@ -1,0 +1,116 @@
+// What a design host does with charts, cross-tabs and subreports.
+#include <set>
+
+#include "client/DCrossTabObject.h"
+#include "client/DGraphObject.h"
+#include "client/DReport.h"
+#include "client/DSubreportObject.h"
+#include "client/Report.h"
+#include "platform/window/message_box.h"
+#include "platform/window/script_steps.h"
+#include "report/document/report_document.h"
+#include "report/document/report_template.h"
+#include "report/objects/subreport_object.h"
+#include "support/charted_report.h"
+#include "support/cross_tab.h"
+#include "support/folder.h"
+#include "support/handles.h"
+#include "support/test_report.h"
+
+using namespace vr;
+
+namespace {
+
+template <class H>
+H hostsHandle(QMObjectWithProxy& object) {
+  return handleOf<H>(*object.GetProxy());
+}
+
+std::string undoName(RDReportDocument& report) {
+  bool can = false;
+  std::string name;
+  handleOf<client::DReport>(report).canUndo(can, name);
+  return name;
+}
+
+}  // namespace
+
+TEST_CASE("The dialogs of a chart change it by a command, and Cancel changes nothing") {
+  constexpr uint16_t kFrame = 50560, kTitles = 50572;
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  const auto design = hostsHandle<client::DGraphObject>(chart);
+  const std::string before = undoName(report.document());
+  CHECK_FALSE(design.is3DChart());
+
+  DialogScript(kFrame).press(IDCANCEL).queue();
+  design.changePelmetChartTitle(0);
+  CHECK(undoName(report.document()) == before);
+
+  DialogScript(kFrame)
+      .step("title", onPage(DialogScript(kTitles).setText(1000, "Orders")))
+      .press(IDOK)
+      .queue();
+  design.changePelmetChartTitle(0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(undoName(report.document()) == "Edit Chart");
+  CHECK(chart.GetChartStyle()->settings.title(ChartText::Title).text == "Orders");
+}
+
+TEST_CASE("A cross-tab tells what lies under the mouse") {
+  TestReport report;
+  RDCrossTabObject& sales = addCrossTab(
+      report.details(),
+      {.rows = {"Customers.Country"}, .columns = {"Customers.Name"}, .summaries = {"Orders.Amount"}});
+  const auto design = hostsHandle<client::DCrossTabObject>(sales);
+  client::ReportObject object;
+  VRGridObjectCursorHitType hit{};
+  std::set<int> kinds;
+  const Rect all = sales.GetContentRect();
+  for (int32_t y = all.top; y < all.bottom; y += 60)
+    for (int32_t x = all.left; x < all.right; x += 60) {
+      design.getCursorHitInfo(x, y, object, hit);
+      CHECK(bool(object) == (hit == vrHitField || hit == vrHitRowLabel || hit == vrHitColumnLabel));
+      kinds.insert(hit);
+    }
+  CHECK(kinds.count(vrHitField));
+  CHECK(kinds.count(vrHitRowLabel));
+  design.getCursorHitInfo(all.right + 100, 0, object, hit);
+  CHECK(hit == vrHitNothing);
+  CHECK_FALSE(object);
+}
+
+TEST_CASE("A subreport is imported again from its file only when the user agrees") {
+  const TestFolder folder;
+  const std::string file = folder / "lines.rpt";
+  const auto addText = [](const client::Report& to, const char* text) {
+    to.Sections()["D"].AddTextObject(text, 0, 0, {});
+  };
+  const auto newReport = [] {
+    Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
+    REQUIRE(document->OnNewDocument());
+    return document;
+  };
+  const auto main = newReport(), inFile = newReport();
+  const auto report = handleOf<client::Report>(*main);
+  const client::SubreportObject shown = report.Sections()["D"].AddSubreportObject("Lines", 0, 0);
+  const auto design = shown.as<client::DSubreportObject>();
+  CHECK_FALSE(design.canReimportSubreport());
+  CHECK(failureOf([&] { design.ReimportSubreport(); }) == "Subreport cannot be reimported.");
+
+  main->GetSubreport(0)->importInfo.path = file;
+  CHECK(design.canReimportSubreport());
+  CHECK_FALSE(design.ReimportSubreport());  // There is no such file.
+  addText(handleOf<client::Report>(*inFile), "Now in the file");
+  REQUIRE_FALSE(inFile->SaveToFile(file, false));
+  const auto objects = [&] {
+    return shown.OpenSubreport().Sections()["D"].ReportObjects().Count();
+  };
+  DialogScript::answer("close", IDNO);
+  CHECK_FALSE(design.ReimportSubreport());
+  CHECK(objects() == 0);
+  DialogScript::answer("close", IDYES);
+  CHECK(design.ReimportSubreport());
+  CHECK(objects() == 1);
+  CHECK(DialogScript::failures() == "");
+}
