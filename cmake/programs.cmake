@@ -43,6 +43,12 @@ vr_use_precompiled(viewer library)
 target_link_libraries(viewer PRIVATE viewer_window)
 add_dependencies(viewer plugins)
 
+vr_files_below(files examples/designer)
+add_library(designer_window STATIC EXCLUDE_FROM_ALL ${files})
+vr_use_precompiled(designer_window library)
+target_include_directories(designer_window PUBLIC examples)
+target_link_libraries(designer_window PUBLIC vrdsgnrt)
+
 # examples/NAME.cpp becomes the program NAME.
 file(GLOB examples CONFIGURE_DEPENDS examples/*.cpp)
 foreach(source IN LISTS examples)

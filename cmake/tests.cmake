@@ -30,6 +30,7 @@ foreach(program IN LISTS programs)
   set_tests_properties(${program} PROPERTIES TIMEOUT 1200)
 endforeach()
 target_link_libraries(examples_viewer_test PRIVATE viewer_window)
+target_link_libraries(examples_designer_surface_test PRIVATE designer_window)
 
 # Each table tests/formula/NAME.cases is a test of its own.
 add_executable(formula_cases tests/formula/formula_cases.cpp)

@@ -6,26 +6,8 @@
 
 namespace vr {
 
-std::string SectionDesign::getLongDescription() const {
-  return NotBuilt();
-}
-std::string SectionDesign::getShortDescription() const {
-  return NotBuilt();
-}
-std::string SectionDesign::getAbbreviation() const {
-  return NotBuilt();
-}
 Status SectionDesign::insertFieldObject(Ready, RDFieldDefinition&, int32_t, int32_t) {
   return QMSetError(error::notImplemented);
-}
-int32_t SectionDesign::getMinimumSectionHeight() const {
-  return NotBuilt();
-}
-One SectionDesign::canInsertSummaryField() const {
-  return NotBuilt();
-}
-One SectionDesign::canInsertChart(VRGraphDataType, int16_t) const {
-  return NotBuilt();
 }
 Status SectionDesign::changeSectionHeight(Ready, int32_t) {
   return QMSetError(error::notImplemented);

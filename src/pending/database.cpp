@@ -7,10 +7,6 @@ namespace vr {
 Result<One> ReportDesign::reportExpert(Ready, HostWindow, IDispatch*, const VARIANT&) {
   return QMSetError(error::notImplemented);
 }
-Status ReportDesign::getReportViewOptions(VARIANT_BOOL&, VARIANT_BOOL&, VARIANT_BOOL&, int32_t&,
-                                          VARIANT_BOOL&, VARIANT_BOOL&, VARIANT_BOOL&, VARIANT_BOOL&) const {
-  return QMSetError(error::notImplemented);
-}
 Status ReportDesign::setDatabaseLocation(Ready, HostWindow, IDispatch*) {
   return QMSetError(error::notImplemented);
 }

@@ -9,12 +9,6 @@ namespace vr {
 Status ReportDesign::formatReportObjects(Ready, const ObjectList&, HostWindow) {
   return QMSetError(error::notImplemented);
 }
-Status ObjectDesign::getFullRect(int32_t&, int32_t&, int32_t&, int32_t&) const {
-  return QMSetError(error::notImplemented);
-}
-Status ObjectDesign::getContentRect(int32_t&, int32_t&, int32_t&, int32_t&) const {
-  return QMSetError(error::notImplemented);
-}
 Status ObjectDesign::changeObjectBounds(Ready, int32_t, int32_t, int32_t, int32_t, RDSection*, int32_t,
                                         int32_t) {
   return QMSetError(error::notImplemented);
@@ -22,25 +16,7 @@ Status ObjectDesign::changeObjectBounds(Ready, int32_t, int32_t, int32_t, int32_
 Status ObjectDesign::formatObject(Ready, HostWindow) {
   return QMSetError(error::notImplemented);
 }
-Status ObjectDesign::drawObject(HostDevice, int16_t, int16_t, int32_t, int32_t) {
-  return QMSetError(error::notImplemented);
-}
 Status ObjectDesign::moveObject(Ready, RDSection&, int32_t, int32_t, RDSection*, int32_t, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-One ObjectDesign::canMove() const {
-  return NotBuilt();
-}
-One ObjectDesign::canResize() const {
-  return NotBuilt();
-}
-Status ObjectDesign::setLineBoxWidth(Ready, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-Status ObjectDesign::setLineBoxHeight(Ready, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-Status ObjectDesign::setLineBoxTop(Ready, int32_t) {
   return QMSetError(error::notImplemented);
 }
 Status ObjectDesign::formatChart(Ready, HostWindow) {
@@ -70,14 +46,8 @@ One ObjectDesign::canMoveObjectOrder(VRObjectMoveDirection) const {
 Status ObjectDesign::moveObjectOrder(Ready, VRObjectMoveDirection) {
   return QMSetError(error::notImplemented);
 }
-int32_t ObjectDesign::getObjectBaseline() const {
-  return NotBuilt();
-}
 Status ObjectDesign::copyToClipboard() {
   return QMSetError(error::notImplemented);
-}
-std::string ObjectDesign::getToolTipText() const {
-  return NotBuilt();
 }
 One FieldObjectDesign::canBeSummarized() const {
   return NotBuilt();

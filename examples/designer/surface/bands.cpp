@@ -1,0 +1,290 @@
+#include "designer/surface/bands.h"
+
+#include <algorithm>
+
+#include "client/Areas.h"
+#include "client/BoxObject.h"
+#include "client/CrossTabObject.h"
+#include "client/DCrossTabObject.h"
+#include "client/DReport.h"
+#include "client/DSection.h"
+#include "client/LineObject.h"
+#include "client/ReportObjects.h"
+#include "client/Sections.h"
+#include "platform/window/ole_color.h"
+
+using namespace vr;
+using client::ReportObject;
+using client::Section;
+
+namespace {
+
+// These change nothing that the surface shows.
+constexpr int32_t kUnseen[] = {
+    Change::DataDiscarding,
+    Change::FormulaAdded,
+    Change::FormulaDeleted,
+    Change::ParameterEdited,
+    Change::ParameterAdded,
+    Change::ParameterDeleted,
+    Change::Guidelines,
+    Change::SortFields,
+    Change::SubreportLinks,
+    Change::SavedDataDiscarded,
+    Change::StringCompare,
+    Change::TotalsDiscarded,
+    Change::Title,
+    Change::RunningTotalAdded,
+    Change::RunningTotalDeleted,
+    Change::RunningTotalEdited,
+    Change::SQLExpressionAdded,
+    Change::SQLExpressionDeleted,
+    Change::GroupingOnServer,
+    Change::ParameterOptions,
+    Change::FieldUsed,
+    Change::FieldUnused,
+    Change::RefreshState,
+    Change::ReportProperties,
+    Change::Found,
+    Change::AlertName,
+    Change::Alerts,
+};
+
+// These change the looks of the object that they name, or its place.
+constexpr int32_t kOfObjects[] = {
+    Change::ObjectRemoved, Change::ObjectMoved,    Change::ObjectContent,    Change::FieldFormat,
+    Change::ObjectFont,    Change::ObjectFormat,   Change::TextEdited,       Change::TextSelection,
+    Change::TextFormat,    Change::TextAlignment,  Change::GridItem,         Change::ObjectName,
+    Change::SubreportName, Change::ObjectInserted, Change::ObjectProperties,
+};
+
+ViewOptions optionsOf(const client::Report& report) {
+  ViewOptions o;
+  bool showsFieldView, sortsFields, sortsTables;
+  report.as<client::DReport>().getReportViewOptions(o.showsRuler, o.showsGrid, o.snaps, o.gridSize,
+                                                    showsFieldView, o.showsHidden, sortsFields, sortsTables);
+  return o;
+}
+
+Color groundOf(const Section& section) {
+  constexpr uint32_t kNone = 0xFFFFFFFF;
+  const uint32_t colour = section.BackColor();
+  return colour == kNone ? rgb(255, 255, 255) : OleTranslateColor(colour).value_or(rgb(255, 255, 255));
+}
+
+PlacedObject::Layer layerOf(VRObjectKind kind) {
+  return kind == vrBoxObject    ? PlacedObject::Boxes
+         : kind == vrLineObject ? PlacedObject::Lines
+                                : PlacedObject::Others;
+}
+
+std::string trimmed(std::string text) {  // Where a letter could follow there is a blank.
+  text.erase(text.find_last_not_of(' ') + 1);
+  return text;
+}
+
+size_t rowAt(int32_t y) {
+  return size_t(std::clamp(y / Band::kRow, 0, Band::kMostRows - 1));
+}
+
+bool meets(const Rect& box, const Rect& area) {  // Lines may have no height.
+  return box.left <= area.right && box.right >= area.left && box.top <= area.bottom && box.bottom >= area.top;
+}
+
+}  // namespace
+
+// ---- Reading
+
+Bands::Bands(const client::Report& report) : options_(optionsOf(report)) {
+  for (const client::Area& area : report.Areas()) {
+    const bool isHidden = area.Suppress();
+    for (const Section& section : area.Sections()) {
+      const bool isSuppressed = isHidden || section.Suppress();
+      if (isSuppressed && !options_.showsHidden) continue;
+      const auto design = section.as<client::DSection>();
+      bands_.push_back({.section = section,
+                        .description = trimmed(design.getLongDescription()),
+                        .shortDescription = trimmed(design.getShortDescription()),
+                        .ground = groundOf(section),
+                        .isSuppressed = isSuppressed,
+                        .height = section.Height()});
+    }
+  }
+  stack();
+  for (size_t i = 0; i < bands_.size(); ++i) readObjects(i);
+}
+
+void Bands::stack() {
+  int32_t top = 0;
+  for (Band& band : bands_) {
+    band.top = top;
+    top += band.height;
+  }
+}
+
+void Bands::readObjects(size_t band) {
+  std::erase_if(objects_, [&](const auto& entry) { return entry.second.band == band; });
+  bands_[band].rows.clear();
+  size_t order = 0;
+  for (const client::Object& item : bands_[band].section.ReportObjects()) {
+    const auto object = item.as<ReportObject>();
+    PlacedObject& placed = objects_[object.get()];
+    placed = {.object = object,
+              .design = object.as<client::DReportObject>(),
+              .band = band,
+              .layer = layerOf(object.Kind()),
+              .order = order++};
+    place(placed);
+  }
+}
+
+// The report knows where a line or box ends, and its host how far that is. While the report prints, it stays
+// as it is.
+void Bands::follow(const PlacedObject& placed) const {
+  const auto box = placed.object.as<client::BoxObject>();
+  const auto line = placed.object.as<client::LineObject>();
+  const Band* end = bandOf(box ? box.BottomRightSection() : line.EndSection());
+  const Band& start = bands_[placed.band];
+  if (!end || end == &start) return;
+  const int32_t height = end->top + (box ? box.Bottom() : line.Bottom()) - start.top - placed.object.Top();
+  if (height > 0 && height != placed.object.Height())
+    static_cast<void>(placed.design.get()->setLineBoxHeight(height));
+}
+
+void Bands::place(PlacedObject& placed) {
+  if (placed.layer != PlacedObject::Others) follow(placed);
+  Rect& box = placed.box;
+  placed.design.getFullRect(box.left, box.top, box.right, box.bottom);
+  auto& rows = bands_[placed.band].rows;
+  for (size_t row = rowAt(box.top); row <= rowAt(box.bottom); ++row) {
+    if (rows.size() <= row) rows.resize(row + 1);
+    rows[row].push_back(&placed);
+  }
+}
+
+void Bands::forget(const PlacedObject& placed) {
+  auto& rows = bands_[placed.band].rows;
+  for (size_t row = rowAt(placed.box.top); row <= rowAt(placed.box.bottom) && row < rows.size(); ++row)
+    std::erase(rows[row], &placed);
+}
+
+// ---- Changes
+
+std::optional<std::vector<Rect>> Bands::apply(const Change& change) {
+  if (std::ranges::count(kUnseen, change.code)) return std::vector<Rect>();
+  if (change.code == Change::SectionHeight && change.section) return applyHeight(change);
+  if (change.object && std::ranges::count(kOfObjects, change.code)) return applyToObject(change);
+  return {};
+}
+
+// Lines and boxes that reach into another section are as long as what lies between.
+std::vector<Rect> Bands::applyHeight(const Change& change) {
+  const Band* band = bandOf(change.section);
+  if (!band) return {};
+  bands_[size_t(band - bands_.data())].height = change.section.Height();
+  stack();
+  int32_t top = band->top;
+  for (auto& [_, placed] : objects_) {
+    if (placed.layer == PlacedObject::Others) continue;
+    const Rect before = placed.box;
+    forget(placed);
+    place(placed);
+    if (placed.box != before) top = std::min(top, onSurface(placed).top);
+  }
+  return {{0, top, kFar, kFar}};
+}
+
+std::vector<Rect> Bands::applyToObject(const Change& change) {
+  std::vector<Rect> areas;
+  const auto found = objects_.find(change.object.get());
+  if (found != objects_.end()) {
+    areas.push_back(onSurface(found->second));
+    forget(found->second);
+  }
+  if (change.code == Change::ObjectRemoved) {
+    if (found != objects_.end()) objects_.erase(found);
+    return areas;
+  }
+  const Band* band = bandOf(change.object.Parent());
+  const bool isKnown = found != objects_.end() && band == &bands_[found->second.band];
+  if (isKnown && change.code != Change::ObjectInserted) {
+    place(found->second);
+    areas.push_back(onSurface(found->second));
+    return areas;
+  }
+  if (found != objects_.end()) objects_.erase(found);
+  if (!band) return areas;
+  readObjects(size_t(band - bands_.data()));                      // The order of the section is another one.
+  const bool isInside = !objects_.contains(change.object.get());  // A cross-tab follows what it holds.
+  areas.push_back(isInside ? Rect{0, band->top, kFar, band->bottom()} : boxOf(change.object));
+  return areas;
+}
+
+// ---- Places
+
+Size Bands::size() const {
+  return bands_.empty() ? Size{} : Size{bands_[0].section.Width(), bands_.back().bottom()};
+}
+
+const Band* Bands::bandAt(int32_t y) const {
+  const auto below = std::ranges::upper_bound(bands_, y, {}, &Band::top);
+  return bands_.empty() ? nullptr : below == bands_.begin() ? &bands_[0] : &*std::prev(below);
+}
+
+const Band* Bands::bandOf(const Section& section) const {
+  const auto found = std::ranges::find(bands_, section, &Band::section);
+  return found == bands_.end() ? nullptr : &*found;
+}
+
+std::optional<Place> Bands::placeAt(Point at) const {
+  const Band* band = bandAt(at.y);
+  if (!band) return {};
+  return Place{band->section, {at.x, std::clamp(at.y - band->top, 0, band->height)}};
+}
+
+Rect Bands::onSurface(const PlacedObject& placed) const {
+  return placed.box.moved({0, bands_[placed.band].top});
+}
+
+// What stands in a cross-tab has its place in the section, too.
+Rect Bands::boxOf(const ReportObject& object) const {
+  if (const auto found = objects_.find(object.get()); found != objects_.end())
+    return onSurface(found->second);
+  const Band* band = object ? bandOf(object.Parent()) : nullptr;
+  if (!band) return {};
+  Rect box;
+  object.as<client::DReportObject>().getFullRect(box.left, box.top, box.right, box.bottom);
+  return box.moved({0, band->top});
+}
+
+ReportObject Bands::objectAt(Point at) const {
+  const Rect around{at.x, at.y, at.x, at.y};
+  const std::vector<const PlacedObject*> there = objectsIn({&around, 1});
+  if (there.empty()) return {};
+  const PlacedObject& topmost = *there.back();
+  if (const auto grid = topmost.object.as<client::DCrossTabObject>()) {
+    ReportObject inner;
+    VRGridObjectCursorHitType hit{};
+    grid.getCursorHitInfo(at.x, at.y - bands_[topmost.band].top, inner, hit);
+    if (inner) return inner;
+  }
+  return topmost.object;
+}
+
+std::vector<const PlacedObject*> Bands::objectsIn(std::span<const Rect> areas) const {
+  std::vector<const PlacedObject*> found;
+  for (const Rect& area : areas)
+    for (const Band& band : bands_) {
+      if (band.top > area.bottom) break;
+      const Rect inBand = area.moved({0, -band.top});
+      for (size_t row = rowAt(inBand.top); row <= rowAt(inBand.bottom) && row < band.rows.size(); ++row)
+        for (const PlacedObject* placed : band.rows[row])
+          if (meets(placed->box, inBand)) found.push_back(placed);
+    }
+  const auto order = [](const PlacedObject* placed) {
+    return std::tuple(placed->layer, placed->band, placed->order);
+  };
+  std::ranges::sort(found, {}, order);
+  found.erase(std::unique(found.begin(), found.end()), found.end());
+  return found;
+}

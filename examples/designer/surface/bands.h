@@ -1,0 +1,81 @@
+// Where things stand on the surface: the report's sections, one below the other without gaps, and their
+// objects as they were drawn last. All lengths are twips, from the corner of the first band or of a section.
+#pragma once
+#include <optional>
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "client/DReportObject.h"
+#include "client/Report.h"
+#include "designer/surface/changes.h"
+
+struct ViewOptions {  // as the user has chosen them
+  bool showsRuler = true, showsGrid = false, snaps = true, showsHidden = true;
+  int32_t gridSize = 120;
+};
+
+struct Place {
+  vr::client::Section section;
+  vr::Point at;
+};
+
+struct PlacedObject {
+  vr::client::ReportObject object;
+  vr::client::DReportObject design;
+  vr::Rect box;  // with border and shadow, in its section
+  size_t band = 0;
+  enum Layer : uint8_t { Boxes, Lines, Others } layer = Others;  // from the back to the front
+  size_t order = 0;                                              // within its section
+};
+
+struct Band {
+  vr::client::Section section;
+  std::string description, shortDescription;
+  vr::Color ground{};
+  bool isSuppressed = false;
+  int32_t top = 0, height = 0;
+  int32_t bottom() const { return top + height; }
+
+  // Its objects by their height, in rows of kRow twips: what a repaint asks for is found without a walk over
+  // all.
+  static constexpr int32_t kRow = 500, kMostRows = 200;
+  std::vector<std::vector<const PlacedObject*>> rows;
+};
+
+class Bands {
+ public:
+  static constexpr int32_t kFar = 0x10000000;  // beyond all that a report has
+
+  explicit Bands(const vr::client::Report&);
+  Bands(const Bands&) = delete;
+
+  // What must be painted anew. Nothing: the report must be read again when it is done with the change.
+  std::optional<std::vector<vr::Rect>> apply(const Change&);
+
+  const ViewOptions& options() const { return options_; }
+  std::span<const Band> all() const { return bands_; }
+  vr::Size size() const;
+  const Band* bandAt(int32_t y) const;  // below the last one: the last one; null: there is none
+  const Band* bandOf(const vr::client::Section&) const;  // null: it is not shown
+  std::optional<Place> placeAt(vr::Point) const;
+
+  vr::Rect boxOf(const vr::client::ReportObject&) const;  // empty: it is not shown
+  vr::client::ReportObject objectAt(vr::Point) const;     // the topmost; of a cross-tab rather what it holds
+  std::vector<const PlacedObject*> objectsIn(std::span<const vr::Rect>) const;  // in the order of drawing
+
+ private:
+  void readObjects(size_t band);
+  void forget(const PlacedObject&);
+  void follow(const PlacedObject&) const;
+  void place(PlacedObject&);  // measures it, and puts it into its rows
+  void stack();               // the tops of the bands
+  vr::Rect onSurface(const PlacedObject&) const;
+  std::vector<vr::Rect> applyHeight(const Change&);
+  std::vector<vr::Rect> applyToObject(const Change&);
+
+  ViewOptions options_;
+  std::vector<Band> bands_;
+  std::unordered_map<const void*, PlacedObject> objects_;
+};

@@ -1,0 +1,50 @@
+#include "designer/surface/rubber_band.h"
+
+#include "designer/surface/surface.h"
+#include "platform/draw/dc.h"
+
+using namespace vr;
+
+namespace {
+
+class RubberBand : public Gesture {
+ public:
+  RubberBand(Surface& surface, Point from, bool adds)
+      : surface_(surface), from_(from), to_(from), adds_(adds) {}
+
+  void moveTo(Point to, uintptr_t) override { to_ = to; }
+
+  void finish() override {
+    const Rect area = box();
+    std::vector<client::ReportObject> objects;
+    if (adds_) objects.assign(surface_.selection.all().begin(), surface_.selection.all().end());
+    for (const PlacedObject* placed : surface_.bands().objectsIn({&area, 1})) {
+      const Rect inside = surface_.bands().boxOf(placed->object);
+      const bool isWhole = inside.left >= area.left && inside.top >= area.top && inside.right <= area.right &&
+                           inside.bottom <= area.bottom;
+      if (isWhole && !surface_.selection.contains(placed->object)) objects.push_back(placed->object);
+    }
+    surface_.selection.set(std::move(objects));
+  }
+
+  void draw(CDC& dc) const override {
+    dc.SelectPen({.style = PenStyle::Dot, .width = 0});
+    dc.SelectBrush({.style = BrushStyle::Null});
+    dc.Rectangle(surface_.pixelsOf(box()));
+  }
+  Rect bounds() const override { return surface_.pixelsOf(box()).inflated(1, 1); }
+
+ private:
+  Rect box() const { return Rect{from_.x, from_.y, to_.x, to_.y}.normalized(); }
+
+  Surface& surface_;
+  const Point from_;
+  Point to_;
+  const bool adds_;
+};
+
+}  // namespace
+
+std::unique_ptr<Gesture> selectByRubberBand(Surface& surface, Point from, bool adds) {
+  return std::make_unique<RubberBand>(surface, from, adds);
+}

@@ -1,0 +1,308 @@
+#include "designer/surface/surface.h"
+
+#include <algorithm>
+
+#include "client/FieldObject.h"
+#include "client/SubreportObject.h"
+#include "client/TextObject.h"
+#include "designer/surface/rubber_band.h"
+#include "platform/window/scroll.h"
+
+using namespace vr;
+using client::ReportObject;
+using client::Section;
+
+namespace {
+
+constexpr uint32_t kSettle = WM_APP + 1;
+constexpr int kGutter = 150, kRuler = 18;  // pixels
+constexpr int kAround = 16;                // what can be scrolled to below and beside the sections
+constexpr int kLine = 24;                  // a step of scrolling
+constexpr uint16_t kTip = 1;
+
+// What people know an object by.
+std::string fieldOf(const ReportObject& object) {
+  const auto shown = object.as<client::FieldObject>();
+  const client::Object field = shown ? shown.Field() : client::Object();
+  return field ? field.get("Name").text() : "";
+}
+
+std::string textOf(const ReportObject& object) {
+  if (const auto text = object.as<client::TextObject>()) return text.Text();
+  if (const auto subreport = object.as<client::SubreportObject>()) return subreport.SubreportName();
+  return "";
+}
+
+std::string tipOf(const PlacedObject& placed) {
+  const std::string tip = placed.design.getToolTipText();
+  return tip.empty() ? fieldOf(placed.object) : tip;
+}
+
+}  // namespace
+
+Surface::Surface(DesignHost& host, client::Report report)
+    : host(host),
+      selection([this](const ReportObject& object) {
+        if (bands_) repaint(bands_->boxOf(object));
+      }),
+      report_(std::move(report)),
+      scroller_(*this, {1, 1}, {0, 0}),
+      changes_(std::make_unique<Changes>(report_, [this](const Change& change) { onChange(change); })) {
+  setZoom(100);
+}
+
+// ---- The report
+
+const Bands& Surface::bands() {
+  if (!bands_) bands_.emplace(report_);
+  return *bands_;
+}
+
+void Surface::readAgain() {
+  bands_.reset();
+  settle();
+}
+
+void Surface::onChange(const Change& change) {
+  if (change.code == Change::Found && !change.found.empty()) {
+    selection.set(change.found);
+    return show(change.found.front());
+  }
+  if (change.code == Change::ObjectInserted) inserted_.push_back(change.object);
+  if (change.code == Change::ObjectRemoved) {
+    selection.drop(change.object);
+    std::erase(inserted_, change.object);
+  }
+  if (!bands_) return;
+  const std::optional<std::vector<Rect>> areas = bands_->apply(change);
+  if (!areas) bands_.reset();  // It is read again when the report is done with the change.
+  if (areas && areas->empty()) return;
+  giveUp();
+  if (areas)
+    for (const Rect& area : *areas) repaint(area);
+  if (*this) PostMessage(kSettle);
+}
+
+// The report is done with its changes.
+void Surface::settle() {
+  if (!*this) return;
+  if (!bands_) {
+    std::vector<ReportObject> selected(selection.all().begin(), selection.all().end());
+    std::erase_if(selected, [&](const ReportObject& object) { return bands().boxOf(object).empty(); });
+    selection.set(std::move(selected));
+    Invalidate();
+  }
+  fit();
+}
+
+void Surface::insert(const std::function<void()>& work) {
+  inserted_.clear();
+  if (host.run(work) && !inserted_.empty()) selection.set(std::exchange(inserted_, {}));
+}
+
+Section Surface::section() {
+  if (!bands().bandOf(section_) && !bands().all().empty()) {
+    section_ = bands().all().front().section;
+    lastClick_ = {};
+  }
+  return section_;
+}
+
+// ---- The view
+
+Point Surface::origin() const {
+  const Size heading = scroller_.heading;
+  return {heading.cx - scroller_.x.position * scroller_.x.unit,
+          heading.cy - scroller_.y.position * scroller_.y.unit};
+}
+
+void Surface::setZoom(int percent) {
+  const int before = scale_.denominator;
+  scale_ = Scale::of(std::clamp((percent + kZoomStep / 2) / kZoomStep * kZoomStep, kLeastZoom, kMostZoom));
+  // All that stands still and each step of scrolling are whole numbers of twips, so that what is drawn anew
+  // fits to what is there.
+  for (WindowScroller::Axis* axis : {&scroller_.x, &scroller_.y}) {
+    axis->unit = scale_.numerator;
+    axis->line = std::max(kLine / axis->unit, 1);
+    axis->position = axis->position * before / scale_.denominator;
+  }
+  if (!*this) return;
+  fit();
+  Invalidate();
+}
+
+void Surface::fit() {
+  if (!*this) return;
+  const Size content = bands().size();
+  scroller_.heading = {scale_.whole(kGutter), bands().options().showsRuler ? scale_.whole(kRuler) : 0};
+  const Rect inside = GetClientRect();
+  const auto range = [&](int32_t twips, int heading, int visible) {
+    return std::max(scale_.whole(heading + scale_.toPixels(twips) + kAround - visible) / scale_.numerator, 0);
+  };
+  scroller_.UpdateBarFlags();
+  scroller_.x.range = range(content.cx, scroller_.heading.cx, inside.width());
+  scroller_.y.range = range(content.cy, scroller_.heading.cy, inside.height());
+  scroller_.ScrollTo(scroller_.x.position, scroller_.y.position);
+  scroller_.SetPageSize();
+  scroller_.SetBarRange();
+}
+
+void Surface::show(const ReportObject& object) {
+  const Rect box = pixelsOf(bands().boxOf(object));
+  const Rect inside = GetClientRect();
+  const auto step = [&](int from, int to, int first, int last) {  // its beginning matters most
+    const int pixels = from < first ? from - first : to > last ? std::min(to - last, from - first) : 0;
+    return pixels < 0 ? -scale_.whole(-pixels) / scale_.numerator : scale_.whole(pixels) / scale_.numerator;
+  };
+  scroller_.ScrollBy(step(box.left, box.right, scroller_.heading.cx, inside.right),
+                     step(box.top, box.bottom, scroller_.heading.cy, inside.bottom));
+}
+
+void Surface::repaint(const Rect& twips) {
+  constexpr int kFrame = 8;  // handles and corners lie around an object
+  Rect area = pixelsOf(twips).inflated(kFrame, kFrame);
+  if (twips.right >= Bands::kFar) area.left = 0;  // with the gutter
+  if (*this && !twips.empty()) InvalidateRect(area.intersected(GetClientRect()));
+}
+
+CRectTracker Surface::frameOf(const ReportObject& object) {
+  const bool canResize = object.as<client::DReportObject>().canResize();
+  return {pixelsOf(bands().boxOf(object)), canResize ? CRectTracker::solidLine | CRectTracker::resizeOutside
+                                                     : uint32_t(CRectTracker::solidLine)};
+}
+
+Point Surface::snapped(Point at) {
+  const int32_t grid = bands().options().gridSize;
+  const Band* band = bands().bandAt(at.y);
+  if (!bands().options().snaps || grid <= 0 || !band) return at;
+  const auto nearest = [grid](int32_t twips) {
+    return std::max((twips + grid / 2) / grid * grid, 0);
+  };
+  return {nearest(at.x), band->top + nearest(at.y - band->top)};
+}
+
+std::optional<Rect> Surface::find(std::string_view text) {
+  for (const Band& band : bands().all())
+    if (text == band.description || text == band.shortDescription)
+      return pixelsOf({0, band.top, bands().size().cx, band.bottom()});
+  const Rect everything{0, 0, Bands::kFar, Bands::kFar};
+  for (const PlacedObject* placed : bands().objectsIn({&everything, 1}))
+    if (text == placed->object.Name() || text == textOf(placed->object) || text == fieldOf(placed->object) ||
+        text == tipOf(*placed))
+      return pixelsOf(bands().boxOf(placed->object));
+  return {};
+}
+
+// ---- Gestures
+
+void Surface::begin(std::unique_ptr<Gesture> gesture) {
+  giveUp();
+  gesture_ = std::move(gesture);
+  if (gesture_) InvalidateRect(gesture_->bounds());
+}
+
+void Surface::giveUp() {
+  if (const auto gesture = std::exchange(gesture_, nullptr); gesture && *this)
+    InvalidateRect(gesture->bounds());
+}
+
+// ---- The mouse
+
+void Surface::noteClick(Point pixel) {
+  const std::optional<Place> place = bands().placeAt(twipsAt(pixel));
+  if (!place) return;
+  const Section before = section();
+  section_ = place->section;
+  lastClick_ = {std::max(place->at.x, 0), place->at.y};
+  if (section_ == before) return;
+  for (const Section& marked : {before, section_})
+    if (const Band* band = bands().bandOf(marked)) repaint({0, band->top, Bands::kFar, band->bottom()});
+}
+
+void Surface::onPress(Point pixel, uintptr_t keys) {
+  SetFocus();
+  if (gesture_) return gesture_->press(twipsAt(pixel), keys);
+  noteClick(pixel);
+  if (pixel.x < scroller_.heading.cx || pixel.y < scroller_.heading.cy) return;
+  const ReportObject under = bands().objectAt(twipsAt(pixel));
+  const bool adds = keys & (MK_SHIFT | MK_CONTROL);
+  if (!under) return begin(selectByRubberBand(*this, twipsAt(pixel), adds));
+  if (adds) return selection.toggle(under);
+  if (!selection.contains(under)) selection.set({under});
+}
+
+void Surface::onMove(Point pixel, uintptr_t keys) {
+  if (!gesture_) return updateTip(pixel);
+  if (keys & MK_LBUTTON) scrollTowards(pixel);
+  const Rect before = gesture_->bounds();
+  gesture_->moveTo(twipsAt(pixel), keys);
+  InvalidateRect(before);
+  InvalidateRect(gesture_->bounds());
+}
+
+void Surface::onRelease(Point pixel, uintptr_t keys) {
+  if (!gesture_) return;
+  onMove(pixel, keys);
+  const std::unique_ptr<Gesture> gesture = std::move(gesture_);
+  InvalidateRect(gesture->bounds());
+  gesture->finish();
+}
+
+void Surface::onDoubleClick(Point pixel) {
+  const ReportObject under = bands().objectAt(twipsAt(pixel));
+  if (const auto subreport = under.as<client::SubreportObject>()) host.openSubreport(subreport);
+}
+
+// It is that of what lies under the mouse.
+void Surface::onContextMenu(Point onScreen) {
+  constexpr Point kByKeyboard{-1, -1};
+  if (onScreen == kByKeyboard)
+    return host.showContextMenu(ClientToScreen(pixelsOf(bands().boxOf(selection.only())).topLeft()));
+  const Point pixel = ScreenToClient(onScreen);
+  noteClick(pixel);
+  const ReportObject under = bands().objectAt(twipsAt(pixel));
+  if (!selection.contains(under)) selection.set({under});
+  host.showContextMenu(onScreen);
+}
+
+void Surface::updateTip(Point pixel) {
+  const Point at = twipsAt(pixel);
+  std::string tip;
+  Rect box;
+  if (pixel.x < scroller_.heading.cx) {
+    if (const Band* band = bands().bandAt(at.y)) {
+      tip = band->description;
+      box = {0, pixelsOf({0, band->top, 0, 0}).top, scroller_.heading.cx,
+             pixelsOf({0, band->bottom(), 0, 0}).top};
+    }
+  } else if (const auto there = bands().objectsIn({{{at.x, at.y, at.x, at.y}}}); !there.empty()) {
+    tip = tipOf(*there.back());
+    box = pixelsOf(bands().boxOf(there.back()->object));
+  }
+  if (tip == tip_) return;
+  tip_ = tip;
+  if (!tips_) tips_.Create(this);
+  tips_.DelTool(handle(), kTip);
+  if (!tip.empty())
+    tips_.AddTool({.flags = TTF_SUBCLASS, .window = handle(), .id = kTip, .box = box, .text = tip});
+}
+
+intptr_t Surface::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case WM_SIZE: fit(); return 0;
+    case kSettle: settle(); return 0;
+    case WM_HSCROLL: scroller_.HScroll(uint16_t(m.wParam), GetScrollInfo(SB_HORZ).trackPos); return 0;
+    case WM_VSCROLL: scroller_.VScroll(uint16_t(m.wParam), GetScrollInfo(SB_VERT).trackPos); return 0;
+    case WM_MOUSEWHEEL: scroller_.ScrollBy(0, -int16_t(m.wParam >> 16) / 2 / scroller_.y.unit); return 0;
+    case WM_LBUTTONDOWN: onPress(m.point(), m.wParam); return 0;
+    case WM_MOUSEMOVE: onMove(m.point(), m.wParam); return 0;
+    case WM_LBUTTONUP: onRelease(m.point(), m.wParam); return 0;
+    case WM_LBUTTONDBLCLK: onDoubleClick(m.point()); return 0;
+    case WM_CONTEXTMENU: onContextMenu(m.point()); return 0;
+    case WM_KEYDOWN:
+      if (m.wParam != VK_ESCAPE) break;
+      giveUp();
+      return 0;
+  }
+  return CWnd::OnMessage(m);
+}
