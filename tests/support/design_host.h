@@ -21,7 +21,7 @@ ComPtr<I> designed(RDReportDocument& report) {
 }
 
 // A selection, as members on several objects take it.
-inline Variant selected(std::initializer_list<QMObjectWithProxy*> objects) {
+inline Variant selected(const std::vector<QMObjectWithProxy*>& objects) {
   const SAFEARRAYBOUND bound{uint32_t(objects.size()), 0};
   Variant list;
   list.parray = SafeArrayCreate(VT_DISPATCH, 1, &bound);

@@ -72,14 +72,12 @@ ErrorCode ObjectMove::moveDrawing(RDDrawingObject& drawing, RDSection& section, 
     drawing.SetEndSection(endSection);
     drawing.endPoint = end.point;
   };
-  Rect rect = target_.rect;
-  if (manner_ == Manner::Placed) {
-    const Size before = drawing.GetSize();
-    setEnd();
-    drawing.RecomputeSpan(&section, rect.topLeft());
-    rect = Rect{0, 0, drawing.GetWidth(), drawing.GetHeight()}.moved(rect.topLeft());
-    drawing.SetSize(before);
-  }
+  const Point start = target_.rect.topLeft();
+  const Size before = drawing.GetSize();
+  setEnd();
+  drawing.RecomputeSpan(&section, start);
+  const Rect rect = Rect{0, 0, drawing.GetWidth(), drawing.GetHeight()}.moved(start);
+  drawing.SetSize(before);
   if (auto e = GetReportDefinition().MoveObjectToSection(drawing, section, rect, notice_.flags, notice_.tag))
     return e;
   // A label has no room for what is wider.

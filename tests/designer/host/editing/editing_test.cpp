@@ -92,6 +92,8 @@ TEST_CASE("A resize keeps to the section, and a box may end in a later one") {
   CHECK(s.design->endChangingReportObjects() == S_OK);
   CHECK(s.id.GetContentRect() == Rect{2000, 0, 2500, 300});
   CHECK(static_cast<RDBoxObject&>(box).GetEndSection() == &s.footer);
+  CHECK(box.GetContentRect() ==
+        Rect{100, 50, 600, s.details.GetHeight() + 60});  // The end says how high it is.
   CHECK(s.undoName() == "Resize Objects");
 
   CHECK(s.move(box, s.footer, {0, 0}) == E_UNEXPECTED);
