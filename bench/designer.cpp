@@ -50,6 +50,7 @@ class Design {
       design.moveOneReportObject(moved_, moved_.Parent(), i % 2 * 400, i % 2 * 100, {}, 0, 0);
       design.endChangingReportObjects();
       settle();
+      must(moved_.Left() == i % 2 * 400);
     }
   }
 

@@ -19,6 +19,8 @@ using client::Section;
 
 namespace {
 
+constexpr uint32_t kNoColour = 0xFFFFFFFF;
+
 // These change nothing that the surface shows.
 constexpr int32_t kUnseen[] = {
     Change::DataDiscarding,
@@ -67,9 +69,8 @@ ViewOptions optionsOf(const client::Report& report) {
 }
 
 Color groundOf(const Section& section) {
-  constexpr uint32_t kNone = 0xFFFFFFFF;
   const uint32_t colour = section.BackColor();
-  return colour == kNone ? rgb(255, 255, 255) : OleTranslateColor(colour).value_or(rgb(255, 255, 255));
+  return colour == kNoColour ? rgb(255, 255, 255) : OleTranslateColor(colour).value_or(rgb(255, 255, 255));
 }
 
 PlacedObject::Layer layerOf(VRObjectKind kind) {
@@ -85,6 +86,17 @@ std::string trimmed(std::string text) {  // Where a letter could follow there is
 
 size_t rowAt(int32_t y) {
   return size_t(std::clamp(y / Band::kRow, 0, Band::kMostRows - 1));
+}
+
+// Lines and the frames of boxes are thin, so a click may miss them a little. What lies in an empty box is not
+// the box.
+constexpr int32_t kNear = 60;
+
+bool isHit(const PlacedObject& placed, Point at) {
+  if (placed.layer == PlacedObject::Others) return placed.box.contains(at);
+  const auto box = placed.object.as<client::BoxObject>();
+  const bool isFilled = box && box.FillColor() != kNoColour;
+  return isFilled || !box || !placed.box.inflated(-kNear, -kNear).contains(at);
 }
 
 bool meets(const Rect& box, const Rect& area) {  // Lines may have no height.
@@ -258,17 +270,22 @@ Rect Bands::boxOf(const ReportObject& object) const {
 }
 
 ReportObject Bands::objectAt(Point at) const {
-  const Rect around{at.x, at.y, at.x, at.y};
+  const Rect around = Rect{at.x, at.y, at.x, at.y}.inflated(kNear, kNear);
   const std::vector<const PlacedObject*> there = objectsIn({&around, 1});
-  if (there.empty()) return {};
-  const PlacedObject& topmost = *there.back();
-  if (const auto grid = topmost.object.as<client::DCrossTabObject>()) {
+  const auto inBand = [&](const PlacedObject* placed) {
+    return at - Point{0, bands_[placed->band].top};
+  };
+  const auto topmost = std::find_if(there.rbegin(), there.rend(), [&](const PlacedObject* placed) {
+    return isHit(*placed, inBand(placed));
+  });
+  if (topmost == there.rend()) return {};
+  if (const auto grid = (*topmost)->object.as<client::DCrossTabObject>()) {
     ReportObject inner;
     VRGridObjectCursorHitType hit{};
-    grid.getCursorHitInfo(at.x, at.y - bands_[topmost.band].top, inner, hit);
+    grid.getCursorHitInfo(at.x, inBand(*topmost).y, inner, hit);
     if (inner) return inner;
   }
-  return topmost.object;
+  return (*topmost)->object;
 }
 
 std::vector<const PlacedObject*> Bands::objectsIn(std::span<const Rect> areas) const {

@@ -33,11 +33,6 @@ std::string textOf(const ReportObject& object) {
   return "";
 }
 
-std::string tipOf(const PlacedObject& placed) {
-  const std::string tip = placed.design.getToolTipText();
-  return tip.empty() ? fieldOf(placed.object) : tip;
-}
-
 }  // namespace
 
 Surface::Surface(DesignHost& host, client::Report report)
@@ -167,8 +162,8 @@ void Surface::repaint(const Rect& twips) {
 
 CRectTracker Surface::frameOf(const ReportObject& object) {
   const bool canResize = object.as<client::DReportObject>().canResize();
-  return {pixelsOf(bands().boxOf(object)), canResize ? CRectTracker::solidLine | CRectTracker::resizeOutside
-                                                     : uint32_t(CRectTracker::solidLine)};
+  const uint32_t around = canResize ? CRectTracker::resizeOutside : CRectTracker::hatchedBorder;
+  return {pixelsOf(bands().boxOf(object)), CRectTracker::solidLine | around};
 }
 
 Point Surface::snapped(Point at) {
@@ -188,7 +183,7 @@ std::optional<Rect> Surface::find(std::string_view text) {
   const Rect everything{0, 0, Bands::kFar, Bands::kFar};
   for (const PlacedObject* placed : bands().objectsIn({&everything, 1}))
     if (text == placed->object.Name() || text == textOf(placed->object) || text == fieldOf(placed->object) ||
-        text == tipOf(*placed))
+        text == placed->design.getToolTipText())
       return pixelsOf(bands().boxOf(placed->object));
   return {};
 }
@@ -221,6 +216,7 @@ void Surface::noteClick(Point pixel) {
 
 void Surface::onPress(Point pixel, uintptr_t keys) {
   SetFocus();
+  tips_.Pop();
   if (gesture_) return gesture_->press(twipsAt(pixel), keys);
   noteClick(pixel);
   if (pixel.x < scroller_.heading.cx || pixel.y < scroller_.heading.cy) return;
@@ -228,11 +224,14 @@ void Surface::onPress(Point pixel, uintptr_t keys) {
   const bool adds = keys & (MK_SHIFT | MK_CONTROL);
   if (!under) return begin(selectByRubberBand(*this, twipsAt(pixel), adds));
   if (adds) return selection.toggle(under);
-  if (!selection.contains(under)) selection.set({under});
+  if (selection.contains(under))
+    clicked_ = under;
+  else
+    selection.set({under});
 }
 
 void Surface::onMove(Point pixel, uintptr_t keys) {
-  if (!gesture_) return updateTip(pixel);
+  if (!gesture_) return;
   if (keys & MK_LBUTTON) scrollTowards(pixel);
   const Rect before = gesture_->bounds();
   gesture_->moveTo(twipsAt(pixel), keys);
@@ -241,6 +240,9 @@ void Surface::onMove(Point pixel, uintptr_t keys) {
 }
 
 void Surface::onRelease(Point pixel, uintptr_t keys) {
+  // Of several selected objects one that is only clicked stays selected.
+  if (const ReportObject clicked = std::exchange(clicked_, {}); clicked && !gesture_)
+    selection.set({clicked});
   if (!gesture_) return;
   onMove(pixel, keys);
   const std::unique_ptr<Gesture> gesture = std::move(gesture_);
@@ -265,7 +267,8 @@ void Surface::onContextMenu(Point onScreen) {
   host.showContextMenu(onScreen);
 }
 
-void Surface::updateTip(Point pixel) {
+void Surface::updateTip(const Msg& move) {
+  const Point pixel = move.point();
   const Point at = twipsAt(pixel);
   std::string tip;
   Rect box;
@@ -276,26 +279,37 @@ void Surface::updateTip(Point pixel) {
              pixelsOf({0, band->bottom(), 0, 0}).top};
     }
   } else if (const auto there = bands().objectsIn({{{at.x, at.y, at.x, at.y}}}); !there.empty()) {
-    tip = tipOf(*there.back());
+    tip = there.back()->design.getToolTipText();
     box = pixelsOf(bands().boxOf(there.back()->object));
   }
-  if (tip == tip_) return;
-  tip_ = tip;
   if (!tips_) tips_.Create(this);
-  tips_.DelTool(handle(), kTip);
-  if (!tip.empty())
-    tips_.AddTool({.flags = TTF_SUBCLASS, .window = handle(), .id = kTip, .box = box, .text = tip});
+  if (tip != tip_) {
+    tip_ = tip;
+    tips_.DelTool(handle(), kTip);
+    if (!tip.empty()) tips_.AddTool({.window = handle(), .id = kTip, .box = box, .text = tip});
+  }
+  tips_.RelayEvent(move);
 }
 
-intptr_t Surface::OnMessage(const Msg& m) {
+void Surface::onWheel(int turned, bool zooms) {
+  if (zooms) return setZoom(zoom() + (turned > 0 ? kZoomStep : -kZoomStep));
+  scroller_.ScrollBy(0, -turned / 2 / scroller_.y.unit);
+}
+
+// What the report refuses while it is busy is left undone.
+intptr_t Surface::OnMessage(const Msg& m) try {
   switch (m.key()) {
     case WM_SIZE: fit(); return 0;
     case kSettle: settle(); return 0;
     case WM_HSCROLL: scroller_.HScroll(uint16_t(m.wParam), GetScrollInfo(SB_HORZ).trackPos); return 0;
     case WM_VSCROLL: scroller_.VScroll(uint16_t(m.wParam), GetScrollInfo(SB_VERT).trackPos); return 0;
-    case WM_MOUSEWHEEL: scroller_.ScrollBy(0, -int16_t(m.wParam >> 16) / 2 / scroller_.y.unit); return 0;
+    case WM_MOUSEWHEEL: onWheel(int16_t(m.wParam >> 16), m.wParam & MK_CONTROL); return 0;
     case WM_LBUTTONDOWN: onPress(m.point(), m.wParam); return 0;
-    case WM_MOUSEMOVE: onMove(m.point(), m.wParam); return 0;
+    case WM_MOUSEMOVE:
+      if (!gesture_) updateTip({WM_MOUSEMOVE, m.wParam, m.lParam, nullptr, handle()});
+      onMove(m.point(), m.wParam);
+      return 0;
+    case WM_MOUSELEAVE: tips_.Pop(); return 0;
     case WM_LBUTTONUP: onRelease(m.point(), m.wParam); return 0;
     case WM_LBUTTONDBLCLK: onDoubleClick(m.point()); return 0;
     case WM_CONTEXTMENU: onContextMenu(m.point()); return 0;
@@ -305,4 +319,6 @@ intptr_t Surface::OnMessage(const Msg& m) {
       return 0;
   }
   return CWnd::OnMessage(m);
+} catch (const client::Failure&) {
+  return 0;
 }

@@ -65,6 +65,7 @@ class Surface : public vr::CWnd {
   // For tests: where a text is shown, in pixels. It is a section's description, an object's name, text or
   // tip, or the name of its field.
   std::optional<vr::Rect> find(std::string_view shownText);
+  std::string shownTip() const { return tips_.IsWindowVisible() ? tips_.GetWindowText() : ""; }
 
  protected:
   intptr_t OnMessage(const vr::Msg&) override;
@@ -79,9 +80,10 @@ class Surface : public vr::CWnd {
   void onMove(vr::Point pixel, uintptr_t keys);
   void onRelease(vr::Point pixel, uintptr_t keys);
   void onDoubleClick(vr::Point pixel);
+  void onWheel(int turned, bool zooms);
   void onContextMenu(vr::Point onScreen);
   void noteClick(vr::Point pixel);
-  void updateTip(vr::Point pixel);
+  void updateTip(const vr::Msg& move);
   void drawContent(vr::CDC&);
   void drawObject(vr::CDC&, const PlacedObject&);
   void drawHeadings(vr::CDC&);
@@ -91,6 +93,7 @@ class Surface : public vr::CWnd {
   vr::WindowScroller scroller_;
   std::optional<Bands> bands_;  // nothing: the report must be read first
   std::unique_ptr<Gesture> gesture_;
+  vr::client::ReportObject clicked_;  // It was selected already when the button went down.
   vr::client::Section section_;
   vr::Point lastClick_;
   std::vector<vr::client::ReportObject> inserted_;

@@ -4,16 +4,27 @@
 #include "client/Application.h"
 #include "client/Areas.h"
 #include "client/BoxObject.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
 #include "client/LineObject.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
+#include "framework/options/options_store.h"
 #include "platform/draw/bitmap.h"
+#include "platform/system/thread.h"
 #include "platform/window/application.h"
 #include "platform/window/picture.h"
 #include "platform/window/script_steps.h"
+#include "report/definition/change.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "support/dialog_look.h"
 #include "support/folder.h"
+#include "support/handles.h"
+#include "support/hosted_report.h"
+#include "support/test_report.h"
 
 using namespace vr;
 using client::ReportObject;
@@ -39,10 +50,11 @@ struct Host : DesignHost {
 
 struct Design : CWnd {
   Host host;
-  client::Report report = client::Application::create().NewReport();
+  const client::Report report;
   Surface surface{host, report};
 
-  Design() {
+  explicit Design(client::Report opened = client::Application::create().NewReport())
+      : report(std::move(opened)) {
     REQUIRE(Create(nullptr, {0, 0, 900, 700}, 0));
     ShowWindow();
     REQUIRE(surface.CreateEx(0, "", "", Surface::kStyle, GetClientRect(), this, 1));
@@ -103,8 +115,11 @@ TEST_CASE("Clicks and a rubber band select objects") {
   CHECK(click("Title", MK_SHIFT) == "One ");
   CHECK(click("Line") == "Line ");
 
+  CHECK(click("Two", MK_SHIFT) == "Line Two ");
+  CHECK(click("Two") == "Two ");
+
   const Rect one = *surface.find("One"), two = *surface.find("Two");
-  const Point before{one.left - 5, one.bottom + 8}, after{two.right + 5, two.top + 1};
+  const Point before{one.left - 5, one.top + 5}, after{two.right + 5, two.top + 1};
   dragMouse(surface, {before, {100, 100}, after});
   CHECK(design.selected() == "");  // None lies inside as a whole.
   dragMouse(surface, {{one.left - 5, one.bottom + 3}, {two.right + 5, one.top - 10}});
@@ -127,6 +142,115 @@ TEST_CASE("The surface knows the section that was clicked, and asks its host for
   clickMouse(surface, design.middleOf("Inner"), MK_RBUTTON);
   CHECK(design.host.heard == "Inner menu ");
   CHECK(surface.section() == design.section("RF"));
+}
+
+TEST_CASE("Inside an empty box a click finds what lies there, and nothing when there is nothing") {
+  Design design;
+  const client::BoxObject box = design.section("RH").AddBoxObject(200, 60, 5000, 100, design.section("D"));
+  design.addText("PH", "Inside", 1000, 100);
+  PumpMessages();
+  Surface& surface = design.surface;
+  const Rect frame = *surface.find(box.Name());
+  const auto click = [&](Point at) {
+    clickMouse(surface, at);
+    return design.selected();
+  };
+  const Point edge{frame.left + 1, frame.bottom - 20}, inside{frame.right - 20, frame.bottom - 20};
+  CHECK(click(edge) == box.Name() + " ");
+  CHECK(click(design.middleOf("Inside")) == "Inside ");
+  CHECK(click(inside) == "");
+  box.setFillColor(0xC0FFFF);
+  CHECK(click(inside) == box.Name() + " ");
+}
+
+TEST_CASE("A click in a cross-tab selects what stands in the cell") {
+  const TestReport test;
+  const auto report = handleOf<client::Report>(test.document());
+  const client::CrossTabObject grid = report.Sections()["RH"].AddCrossTabObject(0, 0);
+  grid.RowGroups().Add("{Customers.Country}");
+  grid.SummaryFields().Add("{Orders.Amount}");
+  Design design(report);
+  Surface& surface = design.surface;
+  const Rect cells = *surface.find(grid.Name());
+  clickMouse(surface, {cells.right - 20, cells.bottom - 10});
+  const ReportObject cell = surface.selection.only();
+  REQUIRE(cell);
+  CHECK(cell.Name() != grid.Name());
+  const Rect place = surface.pixelsOf(surface.bands().boxOf(cell));
+  CHECK(place.intersected(cells) == place);
+  writeLook(design.picture(), "surface-cells");
+}
+
+TEST_CASE("Drags are undone and redone with the pictures from before, and Find shows what it finds") {
+  Design design;
+  const auto text = design.addText("PF", "Text", 300, 100).as<ReportObject>();
+  design.section("PH").setHeight(15000);
+  const client::DReport report = design.surface.design();
+  Bitmap pictures[3] = {design.freshPicture(), Bitmap(1, 1), Bitmap(1, 1)};
+  for (int i = 1; i < 3; ++i) {
+    report.startChangingReportObjects(vrMoveReportObject);
+    report.moveOneReportObject(text, design.section(i == 1 ? "RH" : "D"), 1000, 50, {}, 0, 0);
+    report.endChangingReportObjects();
+    pictures[i] = design.picture();
+  }
+  for (int i : {1, 0}) {
+    report.performUndo();
+    CHECK(areEqual(design.picture(), pictures[i]));
+  }
+  for (int i : {1, 2}) {
+    report.performRedo();
+    CHECK(areEqual(design.picture(), pictures[i]));
+  }
+
+  RDReportObject& engineObject =
+      *documentOf(design.report.get()).GetReportDefinition()->GetSection(AreaKind::Detail)->GetObjects()[0];
+  FindResultNotice found;
+  found.found = {&engineObject};
+  documentOf(design.report.get()).GetReportDefinition()->Changed(ChangeFindResult, &found);
+  CHECK(design.selected() == "Text ");
+  const Rect place = *design.surface.find("Text");
+  CHECK(place.intersected(design.surface.GetClientRect()) == place);
+}
+
+TEST_CASE("The user's options say what the surface shows, and where things snap to") {
+  const NewReportOptions before = GetNewReportOptions();
+  Design design;
+  design.section("PH").setSuppress(true);
+  design.addText("RH", "Title", 300, 100).setSuppress(true);
+  NewReportOptions& options = GetNewReportOptions();
+  options.GridVisibleInEditWin = true;
+  options.GridSize = 200;
+  design.surface.readAgain();
+  const Bitmap withGrid = design.picture();
+  writeLook(withGrid, "surface-grid");
+  CHECK(design.surface.find("Page Header"));
+  CHECK(design.surface.snapped({1110, 710}) == Point{1200, 800});  // The page header begins at 600.
+  CHECK(design.surface.twipsAt(design.surface.pixelsOf({300, 600, 0, 0}).topLeft()) == Point{300, 600});
+
+  options.GridVisibleInEditWin = options.ShowRulerInEditWin = options.SnapToGrid = false;
+  options.ShowHiddenSectionInEditWin = false;
+  design.surface.readAgain();
+  CHECK(!areEqual(design.picture(), withGrid));
+  CHECK(!design.surface.find("Page Header"));
+  CHECK(design.surface.snapped({1110, 710}) == Point{1110, 710});
+  CHECK(design.surface.pixelsOf({}).top == 0);
+  GetNewReportOptions() = before;
+}
+
+TEST_CASE("A tip tells what lies under the mouse") {
+  Design design;
+  design.addText("RH", "Title", 300, 100);
+  PumpMessages();
+  const auto tipAt = [&](Point pixel) -> std::string {
+    hoverMouse(design.surface, pixel);
+    for (int i = 0; i < 200 && design.surface.shownTip().empty(); ++i) {
+      PumpMessages();
+      CEvent().Lock(10);
+    }
+    return design.surface.shownTip();
+  };
+  CHECK(tipAt({5, 70}) == "Page Header");
+  CHECK(tipAt(design.middleOf("Title")) == "Text Object");
 }
 
 TEST_CASE("The picture that notices keep up is the one that is drawn afresh") {
