@@ -217,7 +217,7 @@ std::vector<Rect> Bands::applyToObject(const Change& change) {
     if (found != objects_.end()) objects_.erase(found);
     return areas;
   }
-  const Band* band = bandOf(change.object.Parent());
+  const Band* band = bandOf(change.object);
   const bool isKnown = found != objects_.end() && band == &bands_[found->second.band];
   if (isKnown && change.code != Change::ObjectInserted) {
     place(found->second);
@@ -248,6 +248,12 @@ const Band* Bands::bandOf(const Section& section) const {
   return found == bands_.end() ? nullptr : &*found;
 }
 
+const Band* Bands::bandOf(const ReportObject& object) const {
+  ComPtr<ISection> section;
+  const bool isThere = object && succeeded(object.get()->get_Parent(section.out()));
+  return isThere ? bandOf(Section(section)) : nullptr;
+}
+
 std::optional<Place> Bands::placeAt(Point at) const {
   const Band* band = bandAt(at.y);
   if (!band) return {};
@@ -262,7 +268,7 @@ Rect Bands::onSurface(const PlacedObject& placed) const {
 Rect Bands::boxOf(const ReportObject& object) const {
   if (const auto found = objects_.find(object.get()); found != objects_.end())
     return onSurface(found->second);
-  const Band* band = object ? bandOf(object.Parent()) : nullptr;
+  const Band* band = bandOf(object);
   if (!band) return {};
   Rect box;
   object.as<client::DReportObject>().getFullRect(box.left, box.top, box.right, box.bottom);

@@ -58,7 +58,8 @@ class Bands {
   std::span<const Band> all() const { return bands_; }
   vr::Size size() const;
   const Band* bandAt(int32_t y) const;  // below the last one: the last one; null: there is none
-  const Band* bandOf(const vr::client::Section&) const;  // null: it is not shown
+  const Band* bandOf(const vr::client::Section&) const;       // null: it is not shown
+  const Band* bandOf(const vr::client::ReportObject&) const;  // null also when it is gone
   std::optional<Place> placeAt(vr::Point) const;
 
   vr::Rect boxOf(const vr::client::ReportObject&) const;  // empty: it is not shown

@@ -6,6 +6,7 @@
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
 #include "designer/surface/rubber_band.h"
+#include "platform/window/application.h"
 #include "platform/window/scroll.h"
 
 using namespace vr;
@@ -19,6 +20,7 @@ constexpr int kGutter = 150, kRuler = 18;  // pixels
 constexpr int kAround = 16;                // what can be scrolled to below and beside the sections
 constexpr int kLine = 24;                  // a step of scrolling
 constexpr uint16_t kTip = 1;
+constexpr uint32_t kScrollTimer = 1, kScrollMilliseconds = 60;
 
 // What people know an object by.
 std::string fieldOf(const ReportObject& object) {
@@ -63,11 +65,8 @@ void Surface::onChange(const Change& change) {
     selection.set(change.found);
     return show(change.found.front());
   }
-  if (change.code == Change::ObjectInserted) inserted_.push_back(change.object);
-  if (change.code == Change::ObjectRemoved) {
-    selection.drop(change.object);
-    std::erase(inserted_, change.object);
-  }
+  if (change.code == Change::ObjectInserted && inserted_) inserted_->push_back(change.object);
+  if (change.code == Change::ObjectRemoved) selection.drop(change.object);
   if (!bands_) return;
   const std::optional<std::vector<Rect>> areas = bands_->apply(change);
   if (!areas) bands_.reset();  // It is read again when the report is done with the change.
@@ -75,24 +74,32 @@ void Surface::onChange(const Change& change) {
   giveUp();
   if (areas)
     for (const Rect& area : *areas) repaint(area);
-  if (*this) PostMessage(kSettle);
+  if (*this && !std::exchange(isSettling_, true)) PostMessage(kSettle);
 }
 
 // The report is done with its changes.
 void Surface::settle() {
+  isSettling_ = false;
   if (!*this) return;
   if (!bands_) {
-    std::vector<ReportObject> selected(selection.all().begin(), selection.all().end());
-    std::erase_if(selected, [&](const ReportObject& object) { return bands().boxOf(object).empty(); });
-    selection.set(std::move(selected));
+    selectShown({selection.all().begin(), selection.all().end()});
     Invalidate();
   }
   fit();
 }
 
 void Surface::insert(const std::function<void()>& work) {
-  inserted_.clear();
-  if (host.run(work) && !inserted_.empty()) selection.set(std::exchange(inserted_, {}));
+  std::vector<ReportObject> inserted;
+  inserted_ = &inserted;
+  const bool isDone = host.run(work);
+  inserted_ = nullptr;
+  if (isDone && !inserted.empty()) selectShown(std::move(inserted));
+}
+
+// Some may be gone meanwhile.
+void Surface::selectShown(std::vector<ReportObject> objects) {
+  std::erase_if(objects, [&](const ReportObject& object) { return !bands().bandOf(object); });
+  selection.set(std::move(objects));
 }
 
 Section Surface::section() {
@@ -157,7 +164,7 @@ void Surface::repaint(const Rect& twips) {
   constexpr int kFrame = 8;  // handles and corners lie around an object
   Rect area = pixelsOf(twips).inflated(kFrame, kFrame);
   if (twips.right >= Bands::kFar) area.left = 0;  // with the gutter
-  if (*this && !twips.empty()) InvalidateRect(area.intersected(GetClientRect()));
+  if (*this && twips != Rect()) InvalidateRect(area.intersected(GetClientRect()));
 }
 
 CRectTracker Surface::frameOf(const ReportObject& object) {
@@ -193,7 +200,9 @@ std::optional<Rect> Surface::find(std::string_view text) {
 void Surface::begin(std::unique_ptr<Gesture> gesture) {
   giveUp();
   gesture_ = std::move(gesture);
-  if (gesture_) InvalidateRect(gesture_->bounds());
+  if (!gesture_) return;
+  InvalidateRect(gesture_->bounds());
+  SetTimer(kScrollTimer, kScrollMilliseconds);
 }
 
 void Surface::giveUp() {
@@ -239,6 +248,13 @@ void Surface::onMove(Point pixel, uintptr_t keys) {
   InvalidateRect(gesture_->bounds());
 }
 
+// The surface scrolls for as long as something is dragged outside.
+void Surface::onTimer() {
+  if (!gesture_) return KillTimer(kScrollTimer);
+  const Point pixel = ScreenToClient(GetCursorPos());
+  if (GetKeyState(VK_LBUTTON) < 0 && !GetClientRect().contains(pixel)) onMove(pixel, MK_LBUTTON);
+}
+
 void Surface::onRelease(Point pixel, uintptr_t keys) {
   // Of several selected objects one that is only clicked stays selected.
   if (const ReportObject clicked = std::exchange(clicked_, {}); clicked && !gesture_)
@@ -278,9 +294,9 @@ void Surface::updateTip(const Msg& move) {
       box = {0, pixelsOf({0, band->top, 0, 0}).top, scroller_.heading.cx,
              pixelsOf({0, band->bottom(), 0, 0}).top};
     }
-  } else if (const auto there = bands().objectsIn({{{at.x, at.y, at.x, at.y}}}); !there.empty()) {
-    tip = there.back()->design.getToolTipText();
-    box = pixelsOf(bands().boxOf(there.back()->object));
+  } else if (const ReportObject under = bands().objectAt(at)) {
+    tip = under.as<client::DReportObject>().getToolTipText();
+    box = pixelsOf(bands().boxOf(under));
   }
   if (!tips_) tips_.Create(this);
   if (tip != tip_) {
@@ -310,6 +326,7 @@ intptr_t Surface::OnMessage(const Msg& m) try {
       onMove(m.point(), m.wParam);
       return 0;
     case WM_MOUSELEAVE: tips_.Pop(); return 0;
+    case WM_TIMER: onTimer(); return 0;
     case WM_LBUTTONUP: onRelease(m.point(), m.wParam); return 0;
     case WM_LBUTTONDBLCLK: onDoubleClick(m.point()); return 0;
     case WM_CONTEXTMENU: onContextMenu(m.point()); return 0;

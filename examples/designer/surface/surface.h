@@ -75,9 +75,11 @@ class Surface : public vr::CWnd {
   void onChange(const Change&);
   void repaint(const vr::Rect& twips);
   void settle();
+  void selectShown(std::vector<vr::client::ReportObject>);
   void fit();
   void onPress(vr::Point pixel, uintptr_t keys);
   void onMove(vr::Point pixel, uintptr_t keys);
+  void onTimer();
   void onRelease(vr::Point pixel, uintptr_t keys);
   void onDoubleClick(vr::Point pixel);
   void onWheel(int turned, bool zooms);
@@ -96,7 +98,8 @@ class Surface : public vr::CWnd {
   vr::client::ReportObject clicked_;  // It was selected already when the button went down.
   vr::client::Section section_;
   vr::Point lastClick_;
-  std::vector<vr::client::ReportObject> inserted_;
+  std::vector<vr::client::ReportObject>* inserted_ = nullptr;  // while something is inserted
+  bool isSettling_ = false;                                    // A message is under way.
   vr::CToolTipCtrl tips_;
   std::string tip_;
   std::unique_ptr<Changes> changes_;

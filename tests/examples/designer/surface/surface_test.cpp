@@ -8,6 +8,7 @@
 #include "client/CrossTabObject.h"
 #include "client/LineObject.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
+#include "client/ReportObjects.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
@@ -17,6 +18,7 @@
 #include "platform/window/application.h"
 #include "platform/window/picture.h"
 #include "platform/window/script_steps.h"
+#include "platform/window/scroll.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -126,6 +128,32 @@ TEST_CASE("Clicks and a rubber band select objects") {
   CHECK(design.selected() == "One Two ");
   clickMouse(surface, {one.left + 2, one.bottom + 100});
   CHECK(design.selected() == "");
+}
+
+TEST_CASE("The surface scrolls while something is dragged outside, and Escape ends that") {
+  Design design;
+  design.section("PH").setHeight(15000);
+  design.addText("RH", "Title", 300, 100);
+  PumpMessages();
+  Surface& surface = design.surface;
+  const Point start{200, 300}, below{200, 900};
+  const int32_t top = surface.origin().y;
+  dragMouse({{&surface, start}, {&surface, below}}, 0, [&] {
+    for (int i = 0; i < 100 && surface.origin().y > top - 200; ++i) {
+      PumpMessages();
+      CEvent().Lock(10);
+    }
+  });
+  CHECK(surface.origin().y <= top - 200);
+
+  surface.setZoom(50);
+  surface.show(design.report.Sections()["RH"].ReportObjects()[1].as<ReportObject>());
+  CHECK(surface.origin().y == top);
+  dragMouse({{&surface, {160, 20}}, {&surface, {600, 60}}}, 0,
+            [&] { surface.SendMessage(WM_KEYDOWN, VK_ESCAPE); });
+  CHECK(design.selected() == "");
+  dragMouse(surface, {{160, 20}, {600, 60}});
+  CHECK(design.selected() == "Title ");
 }
 
 TEST_CASE("The surface knows the section that was clicked, and asks its host for menus and subreports") {
@@ -255,86 +283,54 @@ TEST_CASE("A tip tells what lies under the mouse") {
 
 TEST_CASE("The picture that notices keep up is the one that is drawn afresh") {
   Design design;
+  Surface& surface = design.surface;
   const client::TextObject title = design.addText("RH", "Größe €", 300, 100);
   const client::TextObject other = design.addText("D", "Other", 1500, 50);
+  const client::LineObject line = design.section("RF").AddLineObject(100, 300, 4000, 300);
   const client::BoxObject box = design.section("RH").AddBoxObject(200, 60, 5000, 100, design.section("D"));
-  design.picture();
-  design.surface.selection.set({title.as<ReportObject>()});
-  const struct {
-    std::string change;
-    std::function<void()> make;
-  } cases[] = {
-      {"moved",
-       [&] {
-         title.setLeft(2000);
-       }},
-      {"resized",
-       [&] {
-         title.setHeight(500);
-       }},
-      {"another colour",
-       [&] {
-         other.setTextColor(0xFF);
-       }},
-      {"with a border",
-       [&] {
-         other.setHasDropShadow(true);
-       }},
-      {"another text",
-       [&] {
-         other.SetText("Another");
-       }},
-      {"a higher section",
-       [&] {
-         design.section("PH").setHeight(9000);
-       }},
-      {"suppressed",
-       [&] {
-         design.section("PH").setSuppress(true);
-       }},
-      {"coloured",
-       [&] {
-         design.section("D").setBackColor(0xC0FFFF);
-       }},
-      {"another section",
-       [&] {
-         design.report.Areas()["D"].Sections().Add();
-       }},
-      {"without it",
-       [&] {
-         design.report.Areas()["D"].Sections().Delete(2);
-       }},
-      {"a filled box",
-       [&] {
-         box.setFillColor(0xFFC0C0);
-       }},
-      {"deleted",
-       [&] {
-         design.section("RH").DeleteObject(title);
-       }},
-      {"scrolled",
-       [&] {
-         design.surface.SendMessage(WM_VSCROLL, 1);
-       }},
-      {"zoomed",
-       [&] {
-         design.surface.setZoom(125);
-       }},
-      {"scrolled to the side",
-       [&] {
-         design.surface.SendMessage(WM_HSCROLL, 3);
-       }},
-  };
+  const client::Sections details = design.report.Areas()["D"].Sections();
   Bitmap before = design.freshPicture();
-  for (int number = 0; const auto& one : cases) {
-    CAPTURE(one.change);
-    one.make();
+  auto check = [&, number = 0](const std::string& change) mutable {
+    CAPTURE(change);
     const Bitmap kept = design.picture(), fresh = design.freshPicture();
-    writeLook(kept, "surface-" + std::to_string(number) + "-kept");
-    writeLook(fresh, "surface-" + std::to_string(number) + "-fresh");
+    writeLook(kept, "surface-" + std::to_string(++number));
     CHECK(areEqual(kept, fresh));
     CHECK(!areEqual(fresh, before));
     before = fresh;
-    ++number;
-  }
+  };
+  surface.selection.set({line.as<ReportObject>()});
+  check("a selected line");
+  surface.selection.set({title.as<ReportObject>()});
+  check("a selected text");
+  title.setLeft(2000);
+  check("moved");
+  title.setHeight(500);
+  check("resized");
+  other.setTextColor(0xFF);
+  check("another colour");
+  other.setHasDropShadow(true);
+  check("with a shadow");
+  other.SetText("Another");
+  check("another text");
+  design.section("PH").setHeight(9000);
+  check("a higher section");
+  design.section("PH").setSuppress(true);
+  check("suppressed");
+  details[1].setBackColor(0xC0FFFF);
+  check("coloured");
+  surface.selection.set({details.Add().AddTextObject("Second", 100, 100).as<ReportObject>()});
+  check("another section");
+  details.Delete(2);
+  check("without it");
+  CHECK(surface.selection.all().empty());
+  box.setFillColor(0xFFC0C0);
+  check("a filled box");
+  design.section("RH").DeleteObject(title);
+  check("deleted");
+  surface.SendMessage(WM_VSCROLL, SB_LINEDOWN);
+  check("scrolled");
+  surface.setZoom(125);
+  check("zoomed");
+  surface.SendMessage(WM_HSCROLL, SB_PAGEDOWN);
+  check("scrolled to the side");
 }
