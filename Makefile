@@ -1,4 +1,4 @@
-# make test | demo | viewer | install | bench | fuzz | format. See README.md and CONTRIBUTING.md.
+# make test | demo | viewer | designer | install | bench | fuzz | format. See README.md and CONTRIBUTING.md.
 SANITIZE ?= 0
 FUZZ_SECONDS ?= 20
 PREFIX ?= /usr/local
@@ -13,7 +13,7 @@ endif
 CONFIGURE := cmake -S . -G Ninja
 BENCHES := $(or $(B),$(sort $(basename $(notdir $(wildcard bench/*.cpp)))))
 
-.PHONY: test check build demo viewer install bench fuzz format
+.PHONY: test check build demo viewer designer install bench fuzz format
 
 test: build
 	@ctest --test-dir $(BUILD) --output-on-failure -j $$(nproc)
@@ -43,6 +43,13 @@ viewer: $(if $(FILE),,demo)
 	@$(CONFIGURE) -B $(BUILD) $(FLAGS) >/dev/null
 	@cmake --build $(BUILD) --target viewer plugins
 	@$(BUILD)/bin/viewer $(or $(FILE),build/demo/orders.rpt)
+
+# Designs reports: make designer [FILE=...]. Without a file, it asks what to begin with.
+designer:
+	@tools/packages build
+	@$(CONFIGURE) -B $(BUILD) $(FLAGS) >/dev/null
+	@cmake --build $(BUILD) --target designer plugins
+	@$(BUILD)/bin/designer $(FILE)
 
 # make install [PREFIX=/usr/local] [DESTDIR=FOLDER]
 install:

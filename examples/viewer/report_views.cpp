@@ -10,39 +10,43 @@ using namespace vr;
 // ---- The windows
 
 void ReportViews::Create(CWnd& parentOfPages) {
-  constexpr struct {
-    uint16_t command;
-    const char* text;
-  } kButtons[] = {{kFirst, "First"},       {kPrevious, "Previous"}, {kNext, "Next"},
-                  {kLast, "Last"},         {kZoomIn, "Zoom in"},    {kZoomOut, "Zoom out"},
-                  {kShowGroups, "Groups"}, {kRefresh, "Refresh"},   {kPrint, "Print"},
-                  {kExport, "Export"},     {kClose, "Close tab"}};
   constexpr uint32_t kChild = WS_CHILD | WS_VISIBLE;
+  const auto addButton = [this](uint16_t command, const char* text) {
+    tools_.AddButton({.command = command, .text = text});
+  };
 
   pages_.CreateEx(0, pages_.windowClass(), "", client::PagePane::kStyle, {}, &parentOfPages, kPages);
   pages_.onDoubleClick = [this](Point place) {
     attempt([&] { openAt(place); });
   };
-  tools_.CreateEx(0, tools_.windowClass(), "Commands", kChild, {}, &frame_, kTools);
-  for (auto& button : kButtons) tools_.AddButton({.command = button.command, .text = button.text});
-  pageNumber_.CreateEx(0, pageNumber_.windowClass(), "Go to page", kChild | ES_NUMBER, {}, &frame_,
-                       kPageNumber);
-  search_.CreateEx(0, search_.windowClass(), "Search", kChild, {}, &frame_, kSearch);
   groups_.CreateEx(0, groups_.windowClass(), "Groups", kChild | TVS_HASBUTTONS | TVS_LINESATROOT, {}, &frame_,
                    kGroups);
   tabBar_.CreateEx(0, tabBar_.windowClass(), "Views", kChild, {}, &frame_, kTabs);
+  tools_.CreateEx(0, tools_.windowClass(), "Commands", kChild, {}, &frame_, kTools);
+  addButton(kFirst, "First");
+  addButton(kPrevious, "Previous");
+  tools_.AddBox(pageNumber_, kPageNumber, 50, ES_NUMBER);
+  addButton(kNext, "Next");
+  addButton(kLast, "Last");
+  addButton(kZoomIn, "Zoom in");
+  addButton(kZoomOut, "Zoom out");
+  addButton(kShowGroups, "Groups");
+  addButton(kRefresh, "Refresh");
+  addButton(kPrint, "Print");
+  addButton(kExport, "Export");
+  addButton(kClose, "Close tab");
+  tools_.AddBox(search_, kSearch, 140);
+  addButton(kFind, "Find");
   frame_.DockControlBar(tools_, DockSide::Top);
-  frame_.DockControlBar(pageNumber_, DockSide::Top);
-  frame_.DockControlBar(search_, DockSide::Top);
   frame_.DockControlBar(groups_, DockSide::Left, 200);
   frame_.DockControlBar(tabBar_, DockSide::Bottom);
-  search_.SetWindowText("");  // Its title is above it now.
 }
 
+// The row of tabs is there when it has a choice.
 void ReportViews::ShowBars(bool show) {
-  for (const CWnd* bar :
-       std::initializer_list<const CWnd*>{&tools_, &pageNumber_, &search_, &groups_, &tabBar_})
-    frame_.ShowControlBar(*bar, show);
+  frame_.ShowControlBar(tools_, show);
+  frame_.ShowControlBar(groups_, show);
+  frame_.ShowControlBar(tabBar_, show && tabs_.size() > 1);
 }
 
 // What fails is told, and leaves the page that is shown.
@@ -85,6 +89,7 @@ bool ReportViews::run(uint64_t message) {
     case command(kPrint): source_->Print(tab().view, frame_.handle()); break;
     case command(kExport): source_->Export(tab().view, frame_.handle()); break;
     case command(kClose): closeTab(); break;
+    case command(kFind): search(); break;
     case notify(kTabs, TCN_SELCHANGE): goTo(tab().page); break;
     case notify(kGroups, TVN_SELCHANGED):
       if (const HTREEITEM item = groups_.GetSelectedItem()) goToGroup(groupPaths_[groups_.GetItemData(item)]);
@@ -132,6 +137,7 @@ void ReportViews::openTab(const client::ReportViewName& view, const std::string&
   const PageContent first = source_->GetPage(view, 1);  // What cannot be shown gets no tab.
   tabs_.push_back({view});
   tabBar_.SetCurSel(tabBar_.InsertItem(tabBar_.GetItemCount(), title));
+  frame_.ShowControlBar(tabBar_, tabs_.size() > 1);
   goTo(int32_t(first.number));
 }
 
@@ -141,6 +147,7 @@ void ReportViews::closeTab() {
   tabs_.erase(tabs_.begin() + closed);
   tabBar_.DeleteItem(closed);
   tabBar_.SetCurSel(closed - 1);
+  frame_.ShowControlBar(tabBar_, tabs_.size() > 1);
   goTo(tab().page);
 }
 
@@ -191,6 +198,7 @@ void ReportViews::refresh() {
     tabBar_.DeleteItem(int(tabs_.size()));
   }
   tabBar_.SetCurSel(0);
+  frame_.ShowControlBar(tabBar_, false);
   goTo(1);
   fillTree();
 }

@@ -17,8 +17,8 @@
 #include "platform/window/controls.h"
 #include "platform/window/frame.h"
 #include "platform/window/tab.h"
-#include "platform/window/tool_bar.h"
 #include "platform/window/tree.h"
+#include "viewer/bar_with_boxes.h"
 
 class ReportViews {
  public:
@@ -41,7 +41,7 @@ class ReportViews {
     kRefresh,
     kPrint,
     kExport,
-    kAfterLast
+    kFind
   };
   explicit ReportViews(vr::CFrameWnd& frame) : frame_(frame) {}
 
@@ -53,6 +53,7 @@ class ReportViews {
   // A report that cannot be shown is told, and has no page.
   void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});
   void Close();  // lets go of the report
+  bool isOpen() const { return source_.has_value(); }
 
   // For the frame's OnMessage and PreTranslateMessage.
   std::optional<intptr_t> Answer(const vr::Msg&);
@@ -86,6 +87,6 @@ class ReportViews {
   vr::client::PagePane pages_;
   vr::CTabCtrl tabBar_;
   vr::CTreeCtrl groups_;
-  vr::CToolBarCtrl tools_;
+  BarWithBoxes tools_;
   vr::CEdit pageNumber_, search_;
 };

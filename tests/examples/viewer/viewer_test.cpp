@@ -181,15 +181,14 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
       .expect(shows(1))
       .click(ViewerFrame::kGroups, last)
       .expect(shows(last))
-      .step("search",
-            [&](CDialog& d) {
-              d.GetDlgItem(ViewerFrame::kSearch)->SetFocus();
-              return true;
-            })
       .step("update the buttons", idle)
       .select(ViewerFrame::kTools, "First")
-      .setText(ViewerFrame::kSearch, "All of " + last)
-      .keys("{Enter}")
+      .step("search",
+            [&](CDialog& d) {
+              d.GetDlgItem(ViewerFrame::kTools)->GetDlgItem(ViewerFrame::kSearch)->SetFocus();
+              return true;
+            })
+      .keys("All of " + last + "{Enter}")
       .expect(shows(lastGroup))
       .step("close", closeFrame)
       .queue();

@@ -1,0 +1,158 @@
+#include "designer/commands.h"
+
+#include <algorithm>
+#include <map>
+
+#include "designer/menus/menus.h"
+
+using namespace vr;
+
+std::span<const Menu> menus() {
+  static const Menu kMenus[] = {{"&File", fileCommands()},     {"&Edit", editCommands()},
+                                {"&View", viewCommands()},     {"&Insert", insertCommands()},
+                                {"F&ormat", formatCommands()}, {"&Database", databaseCommands()},
+                                {"&Report", reportCommands()}};
+  return kMenus;
+}
+
+// Calls `use` with each command and its id.
+template <class Use>
+static void forEachCommand(Use use) {
+  uint16_t id = kFirstCommand;
+  for (const Menu& menu : menus())
+    for (const Command& command : menu.commands) use(command, id++);
+}
+
+const Command* commandOf(uint16_t id) {
+  const Command* found = nullptr;
+  forEachCommand([&](const Command& command, uint16_t each) {
+    if (each == id && command.run) found = &command;
+  });
+  return found;
+}
+
+// What the report cannot say, such as while it prints, is no.
+bool canRun(DesignWindow& window, const Command& command) try {
+  return command.can ? command.can(window) : window.surface() != nullptr;
+} catch (const client::Failure&) {
+  return false;
+}
+
+// ---- Menus
+
+std::string textOf(const Command& command, const std::string& nameNow) {
+  const std::string_view path = command.text;
+  std::string text(path.substr(path.find('|') + 1));  // npos + 1 is 0
+  if (!nameNow.empty()) text += ' ' + nameNow;
+  return *command.key ? text + '\t' + command.key : text;
+}
+
+// Puts commands into a menu, with those that stand in menus of their own.
+class MenuWriter {
+ public:
+  explicit MenuWriter(CMenu& menu) : menu_(menu) {}
+  void add(const Command& command, uint16_t id) {
+    if (!command.run) {
+      groupEnds_ = menu_.GetMenuItemCount() > 0;
+      return;
+    }
+    const std::string_view path = command.text;
+    const size_t bar = path.find('|');
+    CMenu& menu = bar == path.npos ? menu_ : popup(path.substr(0, bar));
+    if (&menu == &menu_) endGroup();
+    menu.AppendMenu(MF_STRING, id, textOf(command));
+  }
+
+ private:
+  void endGroup() {
+    if (std::exchange(groupEnds_, false)) menu_.AppendMenu(MF_SEPARATOR);
+  }
+  CMenu& popup(std::string_view text) {
+    for (int i = 0; i < menu_.GetMenuItemCount(); ++i)
+      if (CMenu* there = menu_.GetSubMenu(i); there && menu_.GetMenuString(i, MF_BYPOSITION) == text)
+        return *there;
+    endGroup();
+    return menu_.AppendPopup(text);
+  }
+  CMenu& menu_;
+  bool groupEnds_ = false;
+};
+
+CMenu makeMenu() {
+  CMenu bar;
+  uint16_t id = kFirstCommand;
+  for (const Menu& menu : menus()) {
+    MenuWriter writer(bar.AppendPopup(menu.text));
+    for (const Command& command : menu.commands) writer.add(command, id++);
+  }
+  return bar;
+}
+
+CMenu makeContextMenu(DesignWindow& window, Context context) {
+  CMenu menu;
+  MenuWriter writer(menu);
+  forEachCommand([&](const Command& command, uint16_t id) {
+    if (!command.run || (command.contexts & context && (!command.can || command.can(window))))
+      writer.add(command, id);
+  });
+  return menu;
+}
+
+// ---- Keys
+
+static Accelerator acceleratorOf(std::string_view key, uint16_t command) {
+  static const std::map<std::string_view, uint16_t> kNamed = {{"Del", VK_DELETE}, {"Enter", VK_RETURN}};
+  Accelerator result{.command = command};
+  for (size_t plus; (plus = key.find('+')) != key.npos; key.remove_prefix(plus + 1)) {
+    const std::string_view held = key.substr(0, plus);
+    (held == "Ctrl" ? result.control : held == "Shift" ? result.shift : result.alt) = true;
+  }
+  if (const auto named = kNamed.find(key); named != kNamed.end())
+    result.key = named->second;
+  else if (key.size() > 1)  // "F5"
+    result.key = uint16_t(VK_F1 + std::stoi(std::string(key.substr(1))) - 1);
+  else
+    result.key = uint16_t(key[0]);
+  return result;
+}
+
+std::vector<Accelerator> makeAccelerators() {
+  std::vector<Accelerator> keys;
+  forEachCommand([&](const Command& command, uint16_t id) {
+    if (*command.key) keys.push_back(acceleratorOf(command.key, id));
+  });
+  return keys;
+}
+
+// ---- Buttons
+
+static std::string tipOf(const Command& command) {
+  std::string tip = textOf(command);
+  std::erase(tip, '&');
+  tip.resize(tip.find('\t') == tip.npos ? tip.size() : tip.find('\t'));
+  if (tip.ends_with("...")) tip.resize(tip.size() - 3);
+  return *command.key ? tip + " (" + command.key + ")" : tip;
+}
+
+void addButtons(CToolBarCtrl& bar, ToolPicture first, ToolPicture last) {
+  struct Button {
+    const Menu* menu;
+    const Command* command;
+    uint16_t id;
+  };
+  std::map<ToolPicture, Button> buttons;
+  uint16_t id = kFirstCommand;
+  for (const Menu& menu : menus())
+    for (const Command& command : menu.commands) buttons[command.picture] = {&menu, &command, id++};
+
+  const Menu* menu = nullptr;
+  for (const auto& [picture, button] : buttons) {
+    if (picture < first || picture > last) continue;
+    if (menu && menu != button.menu) bar.AddButton({.style = TBSTYLE_SEP});
+    menu = button.menu;
+    bar.AddButton({.image = int(picture),
+                   .command = button.id,
+                   .style = button.command->isChecked ? TBSTYLE_CHECK : TBSTYLE_BUTTON,
+                   .tip = tipOf(*button.command)});
+  }
+}

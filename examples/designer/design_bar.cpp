@@ -1,0 +1,49 @@
+#include "designer/design_bar.h"
+
+#include <charconv>
+
+#include "designer/commands.h"
+#include "platform/draw/font.h"
+
+using namespace vr;
+
+constexpr int64_t kUnitsOfPoint = 10000;  // in a CURRENCY
+
+static int pointsOf(const FONTDESC& font) {
+  return int((font.size.value + kUnitsOfPoint / 2) / kUnitsOfPoint);
+}
+
+void DesignBar::Create(CWnd& frame) {
+  CreateEx(0, windowClass(), "Tools", WS_CHILD | WS_VISIBLE, {}, &frame, kBar);
+  SetImageList(toolPictures());
+  addButtons(*this, ToolPicture::New, ToolPicture::Redo);
+  AddButton({.style = TBSTYLE_SEP});
+  AddBox(names_, kFontName, 160, WS_VSCROLL | CBS_DROPDOWNLIST);
+  AddBox(sizes_, kFontSize, 60, WS_VSCROLL | CBS_DROPDOWN);
+  addButtons(*this, ToolPicture::Bold, ToolPicture::Justify);
+  for (const FontFamily& family : fontFamilies()) names_.AddString(family.name);
+  for (const int size : {6, 7, 8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 28, 36, 48, 72})
+    sizes_.AddString(std::to_string(size));
+  ShowFont({});
+}
+
+void DesignBar::ShowFont(const std::optional<FONTDESC>& font) {
+  if (font == shown_ && names_.IsWindowEnabled() == font.has_value()) return;
+  shown_ = font;
+  names_.EnableWindow(font.has_value());
+  sizes_.EnableWindow(font.has_value());
+  names_.SetCurSel(font ? names_.FindStringExact(-1, font->name) : -1);
+  sizes_.SetWindowText(font ? std::to_string(pointsOf(*font)) : "");
+}
+
+intptr_t DesignBar::OnMessage(const Msg& m) {
+  switch (m.key()) {
+    case command(kFontName, CBN_SELCHANGE):
+      if (onFontName) onFontName(names_.GetLBText(names_.GetCurSel()));
+      return 0;
+    case command(kFontSize, CBN_SELCHANGE):
+      if (onFontSize) onFontSize(std::stoi(sizes_.GetLBText(sizes_.GetCurSel())));
+      return 0;
+  }
+  return BarWithBoxes::OnMessage(m);
+}

@@ -1,0 +1,204 @@
+#include "designer/design_window.h"
+
+#include <algorithm>
+
+#include "client/Area.h"
+#include "client/Section.h"
+#include "client/SubreportObject.h"
+#include "designer/commands.h"
+#include "designer/looks.h"
+#include "platform/window/command_ui.h"
+#include "platform/window/message_box.h"
+
+using namespace vr;
+
+DesignWindow::DesignWindow(std::string path) : CFrameWnd(kFrame), path_(std::move(path)) {}
+
+DesignWindow::~DesignWindow() = default;
+
+// ---- The window
+
+bool DesignWindow::OnInitDialog() {
+  SetMenu(makeMenu());
+  keys = makeAccelerators();
+
+  tools_.Create(*this);
+  tools_.onFontName = [this](const std::string& name) {
+    run([&] { setFontName(*this, name); });
+  };
+  tools_.onFontSize = [this](int points) {
+    run([&] { setFontSize(*this, points); });
+  };
+  DockControlBar(tools_, DockSide::Top);
+
+  views_.CreateEx(0, views_.windowClass(), "", WS_CHILD | WS_VISIBLE, {}, this, kViews);
+  preview_.Create(views_);
+  preview_.ShowBars(false);
+  views_.Insert(0, "Preview", preview_.pages());
+  views_.onChange = [this] {
+    onTab();
+  };
+  SetClient(views_);
+  MoveWindow({0, 0, 1100, 800});
+  CenterWindow();
+
+  open(newFile());
+  if (!path_.empty()) run([&] { open(newFile(path_)); });
+  if (beginsWithGallery) PostMessage(WM_COMMAND, kFirstCommand);  // File, New
+  return false;
+}
+
+intptr_t DesignWindow::OnMessage(const Msg& m) {
+  if (!surface())
+    if (const auto answer = preview_.Answer(m)) return *answer;
+  if (m.id == WM_KICKIDLE) run([&] { tools_.ShowFont(selectedFont(*this)); });
+  const Command* const command = m.id == WM_COMMAND ? commandOf(m.control()) : nullptr;
+  if (!command) return CFrameWnd::OnMessage(m);
+  const bool can = canRun(*this, *command);
+  if (m.code() != CN_UPDATE_COMMAND_UI) {
+    if (can) run([&] { command->run(*this); });
+    return 0;
+  }
+  CCmdUI& ui = commandUi(m);
+  ui.Enable(can);
+  if (command->isChecked) ui.SetCheck(can && command->isChecked(*this));
+  if (command->nameNow) ui.SetText(textOf(*command, can ? command->nameNow(*this) : ""));
+  return 1;
+}
+
+bool DesignWindow::PreTranslateMessage(const Msg& m) {
+  return (!surface() && preview_.TranslateKey(m)) || CFrameWnd::PreTranslateMessage(m);
+}
+
+void DesignWindow::OnCancel() {
+  run([&] {
+    if (file().mayClose(*this)) EndDialog(IDCANCEL);
+  });
+}
+
+bool DesignWindow::run(const std::function<void()>& work) try {
+  work();
+  return true;
+} catch (const client::Failure& failure) {
+  MessageBox(this, failure.what(), "Designer", MB_ICONEXCLAMATION);
+  return false;
+}
+
+void DesignWindow::showContextMenu(Point onScreen) {
+  if (!surface()) return;
+  const Context context = surface()->selection.all().empty() ? OfSection : OfObjects;
+  makeContextMenu(*this, context).TrackPopupMenu(onScreen, *this);
+}
+
+// ---- The report
+
+std::unique_ptr<ReportFile> DesignWindow::newFile(std::string path) const {
+  return std::make_unique<ReportFile>(application_, std::move(path));
+}
+
+void DesignWindow::open(std::unique_ptr<ReportFile> file) {
+  const std::unique_ptr<ReportFile> before = std::exchange(file_, nullptr);
+  changes_.reset();
+  while (!designs_.empty()) closeDesign(designs_.size() - 1);
+  preview_.Close();
+  file_ = std::move(file);
+  const client::Report report = file_->report();
+  report.SetDialogParentWindow(int32_t(handle()));
+  changes_ = std::make_unique<Changes>(report, [this](const Change& change) { onMainChange(change); });
+  addDesign(report, {}, "Main Report");
+  showTitle();
+}
+
+void DesignWindow::showTitle() {
+  SetWindowText(file_->title() + " - Designer");
+}
+
+client::Report DesignWindow::report() {
+  Surface* const shown = surface();
+  return shown ? shown->report() : file_->report();
+}
+
+client::DReport DesignWindow::design() {
+  return report().as<client::DReport>();
+}
+
+void DesignWindow::readAgain() {
+  for (const Design& design : designs_) design.surface->readAgain();
+}
+
+// ---- Tabs
+
+Surface* DesignWindow::surface() {
+  return dynamic_cast<Surface*>(views_.shown());
+}
+
+void DesignWindow::addDesign(const client::Report& report, const client::SubreportObject& subreport,
+                             const std::string& title) {
+  auto surface = std::make_unique<Surface>(*this, report);
+  surface->CreateEx(0, surface->windowClass(), "", Surface::kStyle, {}, &views_, kSurface);
+  designs_.push_back({subreport, std::move(surface)});
+  views_.Insert(designs_.size() - 1, title, *designs_.back().surface);
+  views_.Show(*designs_.back().surface);
+}
+
+void DesignWindow::closeDesign(size_t index) {
+  views_.Remove(*designs_[index].surface);
+  designs_.erase(designs_.begin() + ptrdiff_t(index));
+}
+
+void DesignWindow::openSubreport(const client::SubreportObject& subreport) {
+  run([&] {
+    const auto open = std::ranges::find(designs_, subreport, &Design::subreport);
+    if (open != designs_.end()) return views_.Show(*open->surface);
+    addDesign(subreport.OpenSubreport(), subreport, subreport.SubreportName());
+  });
+}
+
+void DesignWindow::closeSubreport() {
+  for (size_t i = 1; i < designs_.size(); ++i)
+    if (designs_[i].surface.get() == surface()) return closeDesign(i);
+}
+
+void DesignWindow::showPreview() {
+  views_.Show(preview_.pages());
+}
+
+bool isOfGroup(const client::Section& section) {
+  const VRAreaKind kind = section.Parent().Kind();
+  return kind == vrGroupHeader || kind == vrGroupFooter;
+}
+
+static bool isGoing(const client::SubreportObject& subreport, const Change& change) {
+  const client::Section section = subreport.Parent().as<client::Section>();
+  switch (change.code) {
+    case Change::ObjectRemoved: return change.object.as<client::SubreportObject>() == subreport;
+    case Change::SectionRemoved: return change.section == section;
+    case Change::GroupRemoved: return isOfGroup(section);  // Nobody says of which.
+    default: return false;
+  }
+}
+
+void DesignWindow::showMainReport() {
+  views_.Show(*designs_.front().surface);
+}
+
+// The pages follow the report: they are made anew when it has changed since they were shown.
+void DesignWindow::onTab() {
+  const bool isPreview = !surface();
+  preview_.ShowBars(isPreview);
+  ShowControlBar(tools_, !isPreview);
+  views_.shown()->SetFocus();
+  run([&] {
+    if (isPreview && file_ && (!preview_.isOpen() || file_->report().NeedUpdatePages()))
+      preview_.Open(file_->report().get());
+  });
+}
+
+// A subreport's tab closes before its object goes.
+void DesignWindow::onMainChange(const Change& change) {
+  for (size_t i = designs_.size(); i-- > 1;) {
+    const client::SubreportObject& subreport = designs_[i].subreport;
+    if (change.code == Change::SubreportName) views_.Rename(*designs_[i].surface, subreport.SubreportName());
+    if (isGoing(subreport, change)) closeDesign(i);
+  }
+}

@@ -1,0 +1,76 @@
+// The designer's window: the designs of the report and of its subreports in tabs, with the preview as the
+// last one. It keeps nothing of the report but handles: what a person does goes to the interfaces for design
+// hosts, and what is shown follows the report's notices.
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "client/DReport.h"
+#include "designer/design_bar.h"
+#include "designer/design_host.h"
+#include "designer/report_file.h"
+#include "designer/surface/surface.h"
+#include "designer/tabbed_views.h"
+#include "viewer/report_views.h"
+
+bool isOfGroup(const vr::client::Section&);
+
+class DesignWindow : public vr::CFrameWnd, public DesignHost {
+ public:
+  enum Id : uint16_t { kFrame = 1100, kViews, kSurface };
+
+  explicit DesignWindow(std::string path = {});  // empty: a new report
+  ~DesignWindow() override;
+  bool beginsWithGallery = false;  // which asks what to make of the new report
+
+  // ---- The report
+  ReportFile& file() { return *file_; }
+  std::unique_ptr<ReportFile> newFile(std::string path = {}) const;
+  void open(std::unique_ptr<ReportFile>);  // in place of the one before
+  void showTitle();                        // after it was saved under another name
+
+  // ---- What is shown
+  Surface* surface();            // null: the preview
+  vr::client::Report report();   // that of the surface, or else the main one
+  vr::client::DReport design();  // the same, for what its designer does
+  template <class H>
+  H selected() {  // empty, unless exactly one object is selected, and has the interface
+    Surface* const shown = surface();
+    const vr::client::ReportObject object = shown ? shown->selection.only() : vr::client::ReportObject();
+    return object ? object.as<H>() : H();
+  }
+  void readAgain();  // after the user's options have changed
+  void showPreview();
+  void showMainReport();
+  void closeSubreport();
+
+  bool run(const std::function<void()>& work) override;
+  void openSubreport(const vr::client::SubreportObject&) override;
+  void showContextMenu(vr::Point onScreen) override;
+  bool PreTranslateMessage(const vr::Msg&) override;
+
+ protected:
+  bool OnInitDialog() override;
+  intptr_t OnMessage(const vr::Msg&) override;
+  void OnCancel() override;
+
+ private:
+  struct Design {
+    vr::client::SubreportObject subreport;  // empty: the main report
+    std::unique_ptr<Surface> surface;
+  };
+  void addDesign(const vr::client::Report&, const vr::client::SubreportObject&, const std::string& title);
+  void closeDesign(size_t);
+  void onMainChange(const Change&);
+  void onTab();
+
+  const vr::client::Application application_ = vr::client::Application::create();
+  const std::string path_;
+  std::unique_ptr<ReportFile> file_;
+  std::unique_ptr<Changes> changes_;  // of the main report
+  std::vector<Design> designs_;       // in the order of their tabs
+
+  TabbedViews views_;
+  DesignBar tools_;
+  ReportViews preview_{*this};
+};

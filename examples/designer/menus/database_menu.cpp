@@ -1,0 +1,30 @@
+#include "designer/menus/menus.h"
+
+using vr::client::DReport;
+
+std::span<const Command> databaseCommands() {
+  static const Command kCommands[] = {
+      {.text = "&Add Tables...", .run = dialogWithTables<&DReport::addDatabase>},
+      {.text = "&Remove Tables...", .run = dialog<&DReport::removeDatabase>, .can = hasTables},
+      {.text = "Set &Location...", .run = dialogWithTables<&DReport::setDatabaseLocation>, .can = hasTables},
+      {.text = "Set A&lias...", .run = dialog<&DReport::setAliasName>, .can = hasTables},
+      {.text = "Lin&ks...",
+       .run = dialog<&DReport::doDatabaseVisualLink>,
+       .can = is<&DReport::canDoDatabaseVisualLink>},
+      {""},
+      {.text = "&Verify Database", .run = dialogWithTables<&DReport::verifyDatabase>, .can = hasTables},
+      {.text = "&Convert Database Driver...", .run = call<&DReport::ConvertDatabaseDriver>, .can = hasTables},
+      {.text = "Show S&QL Query...",
+       .run = dialog<&DReport::showSQLQuery>,
+       .can = is<&DReport::canShowSQLQuery>},
+      {.text = "Stored &Procedure Parameters...",
+       .run = dialog<&DReport::storeProcParam>,
+       .can = is<&DReport::canStoreProcParam>},
+      {""},
+      {.text = "Log &On Server...", .run = call<&DReport::LogOnServer>},
+      {.text = "Log O&ff Server...",
+       .run = call<&DReport::LogOffServer>,
+       .can = is<&DReport::canEnableLogOffServer>},
+  };
+  return kCommands;
+}

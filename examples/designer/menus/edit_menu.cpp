@@ -1,0 +1,134 @@
+#include "client/DDatabaseFieldDefinition.h"
+#include "client/DReportObject.h"
+#include "client/DSection.h"
+#include "designer/menus/menus.h"
+#include "platform/com/safe_array.h"
+#include "platform/ole/client_item.h"
+
+using namespace vr;
+using client::DReport;
+using client::DReportObject;
+
+// ---- The history
+
+using OneStep = void (DReport::*)(bool& can, std::string& name) const;
+using AllSteps = void (DReport::*)(bool& can, client::Value& names) const;
+
+template <OneStep ask>
+static std::string nameOfStep(DesignWindow& w) {  // "Move Objects"
+  bool can = false;
+  std::string name;
+  if (w.surface()) (w.design().*ask)(can, name);
+  return can ? name : "";
+}
+template <OneStep ask>
+static bool hasStep(DesignWindow& w) {
+  return !nameOfStep<ask>(w).empty();
+}
+
+template <AllSteps ask, void (DReport::*perform)(int32_t count) const>
+static void performAll(DesignWindow& w) {
+  bool can = false;
+  client::Value names;
+  (w.design().*ask)(can, names);
+  int32_t last = -1;
+  if (can) client::check(SafeArrayGetUBound(names.parray, 1, &last));
+  if (last >= 0) (w.design().*perform)(last + 1);
+}
+
+// ---- The clipboard: of the text that is being edited, or else of the selected object
+
+static bool canCopy(DesignWindow& w) {
+  return bool(w.selected<DReportObject>());
+}
+static void copy(DesignWindow& w) {
+  w.selected<DReportObject>().copyToClipboard();
+}
+static void remove(DesignWindow& w) {
+  w.design().deleteReportObjects(w.surface()->selection.list());
+}
+static void cut(DesignWindow& w) {
+  copy(w);  // A failure ends it here, and the object stays.
+  remove(w);
+}
+static bool canPaste(DesignWindow& w) {
+  const std::shared_ptr<DataObject> data = clipboard();
+  return w.surface() &&
+         (data->has(RegisterClipboardFormat("Vantrel Reports Object")) ||
+          COleClientItem::CanCreateFromData(*data) || COleClientItem::CanCreateStaticFromData(*data));
+}
+static void paste(DesignWindow& w) {
+  const client::Section section = w.surface()->section();
+  const Point at = w.surface()->lastClick();
+  section.as<client::DSection>().pasteObject(at.x, at.y, at.x, at.y, {}, 0, 0);  // as large as it was
+}
+
+static void selectAll(DesignWindow& w) {
+  std::vector<client::ReportObject> all;
+  for (const client::Section& section : w.report().Sections())
+    for (const client::Object& object : section.ReportObjects())
+      all.push_back(object.as<client::ReportObject>());
+  w.surface()->selection.set(std::move(all));
+}
+
+static client::DDatabaseFieldDefinition databaseField(DesignWindow& w) {
+  const auto object = w.selected<client::FieldObject>();
+  return object ? object.Field().as<client::DDatabaseFieldDefinition>() : client::DDatabaseFieldDefinition();
+}
+
+std::span<const Command> editCommands() {
+  static const Command kCommands[] = {
+      {.text = "&Undo",
+       .run = call<&DReport::performUndo>,
+       .can = hasStep<&DReport::canUndo>,
+       .key = "Ctrl+Z",
+       .picture = ToolPicture::Undo,
+       .nameNow = nameOfStep<&DReport::canUndo>},
+      {.text = "&Redo",
+       .run = call<&DReport::performRedo>,
+       .can = hasStep<&DReport::canRedo>,
+       .key = "Ctrl+Y",
+       .picture = ToolPicture::Redo,
+       .nameNow = nameOfStep<&DReport::canRedo>},
+      {.text = "Undo All",
+       .run = performAll<&DReport::canUndoEx, &DReport::performUndoEx>,
+       .can = hasStep<&DReport::canUndo>},
+      {.text = "Redo All",
+       .run = performAll<&DReport::canRedoEx, &DReport::performRedoEx>,
+       .can = hasStep<&DReport::canRedo>},
+      {""},
+      {.text = "Cu&t",
+       .run = cut,
+       .can = canCopy,
+       .contexts = OfObjects | OfText,
+       .key = "Ctrl+X",
+       .picture = ToolPicture::Cut},
+      {.text = "&Copy",
+       .run = copy,
+       .can = canCopy,
+       .contexts = OfObjects | OfText,
+       .key = "Ctrl+C",
+       .picture = ToolPicture::Copy},
+      {.text = "&Paste",
+       .run = paste,
+       .can = canPaste,
+       .contexts = OfObjects | OfSection | OfText,
+       .key = "Ctrl+V",
+       .picture = ToolPicture::Paste},
+      {.text = "&Delete", .run = remove, .can = anySelected, .contexts = OfObjects, .key = "Del"},
+      {.text = "Select &All", .run = selectAll, .key = "Ctrl+A"},
+      {""},
+      {.text = "&Find...",
+       .run =
+           [](DesignWindow& w) {
+             w.design().findTextInDesigner(w.selected<client::ReportObject>(), int32_t(w.handle()));
+           },
+       .can = is<&DReport::canFindTextInDesigner>,
+       .key = "Ctrl+F"},
+      {.text = "&Browse Data...",
+       .run = [](DesignWindow& w) { databaseField(w).browseData(int32_t(w.handle())); },
+       .can = [](DesignWindow& w) { return bool(databaseField(w)); },
+       .contexts = OfObjects},
+  };
+  return kCommands;
+}

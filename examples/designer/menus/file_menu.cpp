@@ -1,0 +1,71 @@
+#include "designer/menus/menus.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/message_box.h"
+
+using namespace vr;
+using client::DReport;
+
+// The gallery works on a report that nobody sees before it is finished. Its answer does not tell those who
+// cancel from those who want an empty report.
+static void newReport(DesignWindow& w) {
+  std::unique_ptr<ReportFile> file = w.newFile();
+  const bool isEmpty = file->report().as<DReport>().reportExpert(int32_t(w.handle()), file->project(), {});
+  if (isEmpty && !w.file().isUntouched() &&
+      MessageBox(&w, "Go on with an empty report?", "Designer", MB_YESNO | MB_ICONQUESTION) != IDYES)
+    return;
+  if (w.file().mayClose(w)) w.open(std::move(file));
+}
+
+static void openReport(DesignWindow& w) {
+  CFileDialog dialog(true, "rpt", "", OFN_FILEMUSTEXIST, "Vantrel Reports (*.rpt)|*.rpt|All Files|*||", &w);
+  if (dialog.DoModal() != IDOK) return;
+  std::unique_ptr<ReportFile> file =
+      w.newFile(dialog.GetPathName());  // A damaged one leaves the window as it is.
+  if (w.file().mayClose(w)) w.open(std::move(file));
+}
+
+std::span<const Command> fileCommands() {
+  static const Command kCommands[] = {
+      {.text = "&New...", .run = newReport, .can = always, .key = "Ctrl+N", .picture = ToolPicture::New},
+      {.text = "&Open...", .run = openReport, .can = always, .key = "Ctrl+O", .picture = ToolPicture::Open},
+      {""},
+      {.text = "&Save",
+       .run =
+           [](DesignWindow& w) {
+             if (w.file().save(w)) w.showTitle();
+           },
+       .can = always,
+       .key = "Ctrl+S",
+       .picture = ToolPicture::Save},
+      {.text = "Save &As...",
+       .run =
+           [](DesignWindow& w) {
+             if (w.file().saveAs(w)) w.showTitle();
+           },
+       .can = always},
+      {.text = "Save a &Copy...",
+       .run = [](DesignWindow& w) { w.file().report().as<DReport>().SaveAs(); },
+       .can = always},
+      {""},
+      {.text = "Pa&ge Setup...", .run = dialog<&DReport::changePageSetup>},
+      {.text = "P&rinter Setup...", .run = dialog<&DReport::PrinterSetup>},
+      {.text = "&Print...",
+       .run = [](DesignWindow& w) { w.file().report().PrintOut(true); },
+       .can = always,
+       .key = "Ctrl+P",
+       .picture = ToolPicture::Print},
+      {.text = "&Export...", .run = [](DesignWindow& w) { w.file().report().Export(true); }, .can = always},
+      {""},
+      {.text = "&Document Properties...", .run = dialog<&DReport::changeSummaryInfo>, .can = showsMainReport},
+      {.text = "Report Op&tions...", .run = dialog<&DReport::changeReportOptions>},
+      {.text = "Opt&ions...",
+       .run =
+           [](DesignWindow& w) {
+             w.design().fileOptions(int32_t(w.handle()));
+             w.readAgain();
+           }},
+      {""},
+      {.text = "E&xit", .run = [](DesignWindow& w) { w.SendMessage(WM_CLOSE); }, .can = always},
+  };
+  return kCommands;
+}

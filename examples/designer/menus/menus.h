@@ -1,0 +1,80 @@
+// The commands of each menu, and the shapes that most of them have.
+#pragma once
+#include "designer/commands.h"
+#include "designer/design_window.h"
+
+std::span<const Command> fileCommands();
+std::span<const Command> editCommands();
+std::span<const Command> viewCommands();
+std::span<const Command> insertCommands();
+std::span<const Command> formatCommands();
+std::span<const Command> databaseCommands();
+std::span<const Command> reportCommands();
+
+// ---- When they can be chosen
+
+inline bool always(DesignWindow&) {
+  return true;
+}
+inline bool showsMainReport(DesignWindow& w) {
+  return w.surface() && !w.report().Parent();
+}
+inline bool showsSubreport(DesignWindow& w) {
+  return w.surface() && w.report().Parent();
+}
+inline bool hasTables(DesignWindow& w) {
+  return w.surface() && w.report().Database().Tables().Count() > 0;
+}
+inline bool hasGroups(DesignWindow& w) {
+  return w.surface() && w.report().NumberOfGroup() > 0;
+}
+inline bool anySelected(DesignWindow& w) {
+  return w.surface() && !w.surface()->selection.all().empty();
+}
+
+// ---- Members of the report that is designed: one that does it, one that opens a dialog over the window, and
+// one that looks for tables besides
+
+template <auto member>
+void call(DesignWindow& w) {
+  (w.design().*member)();
+}
+template <auto member>
+void dialog(DesignWindow& w) {
+  (w.design().*member)(int32_t(w.handle()));
+}
+template <auto member>
+void dialogWithTables(DesignWindow& w) {
+  (w.design().*member)(int32_t(w.handle()), w.file().project());
+}
+template <auto member>
+bool is(DesignWindow& w) {
+  return w.surface() && (w.design().*member)();
+}
+
+// ---- Members of the one object that is selected
+
+template <class>
+struct OwnerOf;
+template <class Owner, class Answer, class... Arguments>
+struct OwnerOf<Answer (Owner::*)(Arguments...) const> {
+  using Type = Owner;
+};
+template <auto member>
+auto selectedWith(DesignWindow& w) {  // by the interface that has the member
+  return w.selected<typename OwnerOf<decltype(member)>::Type>();
+}
+
+template <auto member>
+void callSelected(DesignWindow& w) {
+  (selectedWith<member>(w).*member)();
+}
+template <auto member>
+void dialogOfSelected(DesignWindow& w) {
+  (selectedWith<member>(w).*member)(int32_t(w.handle()));
+}
+template <auto member>
+bool isSelected(DesignWindow& w) {
+  const auto object = selectedWith<member>(w);
+  return object && (object.*member)();
+}

@@ -1,0 +1,42 @@
+#include "client/FieldObject.h"
+#include "designer/menus/menus.h"
+
+using vr::client::DReport;
+
+static void select(DesignWindow& w) {
+  w.design().selectExpert(int32_t(w.handle()), w.selected<vr::client::FieldObject>());
+}
+static void sortGroups(DesignWindow& w) {
+  w.design().editGroupSortOrder(int32_t(w.handle()), w.selected<vr::client::FieldObject>());
+}
+
+std::span<const Command> reportCommands() {
+  static const Command kCommands[] = {
+      {.text = "&Select Records...", .run = select, .contexts = OfObjects},
+      {.text = "Selection &Formula|&Records...", .run = dialog<&DReport::editRecordSelectionFormula>},
+      {.text = "Selection &Formula|&Groups...", .run = dialog<&DReport::editGroupSelectionFormula>},
+      {""},
+      {.text = "&Group Expert...", .run = dialog<&DReport::changeGroupExpert>, .can = hasGroups},
+      {.text = "&Delete Group...", .run = dialog<&DReport::DeleteGroup>, .can = hasGroups},
+      {.text = "Sort &Records...", .run = dialog<&DReport::editReportRecordSortOrder>},
+      {.text = "S&ort Groups...",
+       .run = sortGroups,
+       .can =
+           [](DesignWindow& w) {
+             return hasGroups(w) && w.design().getNSummaryFieldsInGroup() > 0;
+           }},
+      {.text = "&Hierarchical Grouping...",
+       .run = dialog<&DReport::changeReportHierarchicalOptions>,
+       .can = hasGroups},
+      {""},
+      {.text = "Report &Expert...",
+       .run =
+           [](DesignWindow& w) {
+             w.design().reenterReportExpert(int32_t(w.handle()), w.file().project(), {});
+           }},
+      {.text = "St&yle Expert...", .run = dialog<&DReport::styleExpert>},
+      {.text = "&Alerts...", .run = dialog<&DReport::setReportAlerts>},
+      {.text = "Set &Print Date...", .run = call<&DReport::setPrintDate>, .can = showsMainReport},
+  };
+  return kCommands;
+}

@@ -1,0 +1,25 @@
+#include "designer/menus/menus.h"
+
+template <int step>
+static void zoom(DesignWindow& w) {
+  w.surface()->setZoom(step ? w.surface()->zoom() + step : 100);
+}
+
+std::span<const Command> viewCommands() {
+  static const Command kCommands[] = {
+      {.text = "&Preview",
+       .run = [](DesignWindow& w) { w.showPreview(); },
+       .can = always,
+       .key = "F5",
+       .picture = ToolPicture::Preview},
+      {.text = "&Close Subreport",
+       .run = [](DesignWindow& w) { w.closeSubreport(); },
+       .can = showsSubreport,
+       .key = "Ctrl+W"},
+      {""},
+      {.text = "Zoom &In", .run = zoom<25>},
+      {.text = "Zoom &Out", .run = zoom<-25>},
+      {.text = "&Actual Size", .run = zoom<0>, .key = "Ctrl+0"},
+  };
+  return kCommands;
+}

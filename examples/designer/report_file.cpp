@@ -1,0 +1,81 @@
+#include "designer/report_file.h"
+
+#include <filesystem>
+
+#include "client/ProjectFolder.h"
+#include "platform/storage/storage.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/message_box.h"
+
+using namespace vr;
+
+static std::string nameOf(const std::string& path) {
+  return std::filesystem::path(path).filename();
+}
+
+// Tells of which file a failure is.
+template <class Work>
+static auto withFile(const std::string& path, const char* whatFails, Work work) try {
+  return work();
+} catch (const client::Failure& failure) {
+  throw client::Failure(failure.status, nameOf(path) + ' ' + whatFails + ". " + failure.what());
+}
+
+ReportFile::ReportFile(const client::Application& application, std::string path)
+    : report_(path.empty()
+                  ? application.NewReport()
+                  : withFile(path, "cannot be opened", [&] { return application.OpenReport(path); })),
+      path_(std::move(path)) {}
+
+std::string ReportFile::title() const {
+  return path_.empty() ? "Untitled" : nameOf(path_);
+}
+
+// Its forms lie beside the report.
+client::Object ReportFile::project() const {
+  const std::filesystem::path folder =
+      path_.empty() ? std::filesystem::current_path() : std::filesystem::absolute(path_).parent_path();
+  return client::ProjectFolder::create().Open(folder);
+}
+
+static ComPtr<IPersistStreamInit> persistenceOf(const client::Report& report) {
+  return ComPtr<IUnknown>(report.get()).as<IPersistStreamInit>();
+}
+
+bool ReportFile::isChanged() const {
+  return persistenceOf(report_)->IsDirty() == S_OK;
+}
+
+// A report that is saved to another file than its own has only been copied, and still counts as changed. What
+// is cleared with a stream holds for all files.
+void ReportFile::write(const std::string& path, VRReportFileFormat format) {
+  withFile(path, "cannot be saved", [&] { report_.SaveAs(path, format); });
+  if (isChanged()) client::check(persistenceOf(report_)->Save(CreateStreamInMemory().get(), true));
+  path_ = path;
+}
+
+bool ReportFile::save(CWnd& window) {
+  if (path_.empty()) return saveAs(window);
+  write(path_, vr80FileFormat);
+  return true;
+}
+
+bool ReportFile::saveAs(CWnd& window) {
+  constexpr int kOlderFormat = 2;
+  CFileDialog dialog(false, "rpt", path_.empty() ? title() + ".rpt" : path_,
+                     OFN_PATHMUSTEXIST | OFN_OVERWRITEPROMPT,
+                     "Vantrel Reports (*.rpt)|*.rpt|Vantrel Reports of version 7 (*.rpt)|*.rpt||", &window);
+  if (dialog.DoModal() != IDOK) return false;
+  write(dialog.GetPathName(), dialog.filterIndex == kOlderFormat ? vr70FileFormat : vr80FileFormat);
+  return true;
+}
+
+bool ReportFile::mayClose(CWnd& window) {
+  if (!isChanged()) return true;
+  switch (MessageBox(&window, "Save the changes to " + title() + "?", "Designer",
+                     MB_YESNOCANCEL | MB_ICONQUESTION)) {
+    case IDYES: return save(window);
+    case IDNO: return true;
+    default: return false;
+  }
+}

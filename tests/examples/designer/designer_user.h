@@ -1,0 +1,51 @@
+// A person at the designer's window, as scripts play one.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "designer/design_window.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/message_box.h"
+#include "platform/window/script_steps.h"
+#include "platform/window/standard_dialogs.h"
+#include "support/dialog_look.h"
+#include "support/folder.h"
+
+namespace vr {
+
+inline DialogScript steps() {
+  return DialogScript(DesignWindow::kFrame);
+}
+inline std::function<bool(CDialog&)> doing(std::function<void()> work) {
+  return [work](CDialog&) {
+    work();
+    return true;
+  };
+}
+inline bool closeWindow(CDialog& d) {
+  d.SendMessage(WM_CLOSE);
+  return true;
+}
+
+// The person does nothing but these steps, of which the last one closes the window.
+inline void sit(DesignWindow& window, DialogScript steps) {
+  steps.queue();
+  window.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+// Closes it as it is.
+inline std::function<bool(CDialog&)> leave() {
+  return [](CDialog& d) {
+    DialogScript::answer("Save the changes", IDNO);
+    return closeWindow(d);
+  };
+}
+
+inline std::function<bool(CDialog&)> chooseFile(std::string command, std::string path) {
+  return [=](CDialog& d) {
+    DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
+    return chooseInMenu(command)(d);
+  };
+}
+
+}  // namespace vr

@@ -1,0 +1,57 @@
+// The designer's tabs: the main report, subreports and the preview.
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/SubreportObject.h"
+#include "client/TextObject.h"
+#include "designer_user.h"
+#include "output/print/viewed.h"
+
+using namespace vr;
+
+static std::string previewOf(DesignWindow& window) {
+  const CWnd* const views = window.GetDlgItem(DesignWindow::kViews);
+  return wordsOn(views->item<client::PagePane>(ReportViews::kPages)->GetPage().sections);
+}
+
+static std::function<bool(CDialog&)> shows(DesignWindow& window, std::string words) {
+  return doing([&window, words] { CHECK(previewOf(window) == words); });
+}
+
+TEST_CASE("The preview follows the report") {
+  DesignWindow window;
+  client::TextObject text;
+  sit(window,
+      steps()
+          .step("text", doing([&] { text = window.report().Sections()["RH"].AddTextObject("First", 0, 0); }))
+          .step("preview", chooseInMenu("View|Preview"))
+          .step("look", looksRight("designer-preview"))
+          .step("first", shows(window, "First"))
+          .expect([&](CDialog&) { return !window.surface(); })
+          .step("back", doing([&] { window.showMainReport(); }))
+          .step("change", doing([&] { text.SetText("Last"); }))
+          .step("preview", chooseInMenu("View|Preview"))
+          .step("last", shows(window, "Last"))
+          .step("leave", leave()));
+}
+
+TEST_CASE("A subreport has a tab of its own until it is deleted") {
+  DesignWindow window;
+  client::SubreportObject subreport;
+  const auto tabs = [&] {
+    return window.GetDlgItem(DesignWindow::kViews)->item<CTabCtrl>(TabbedViews::kTabs)->GetItemCount();
+  };
+  sit(window,
+      steps()
+          .step("insert", doing([&] {
+                  subreport = window.report().Sections()["RH"].AddSubreportObject("Best", 0, 0);
+                  window.openSubreport(subreport);
+                  window.openSubreport(subreport);
+                }))
+          .expect([&](CDialog&) { return tabs() == 3; })
+          .expect([&](CDialog&) { return bool(window.report().Parent()); })
+          .step("rename", doing([&] { subreport.setSubreportName("Better"); }))
+          .step("look", looksRight("designer-subreport"))
+          .step("delete", doing([&] { window.file().report().Sections()["RH"].DeleteObject(subreport); }))
+          .expect([&](CDialog&) { return tabs() == 2 && !window.report().Parent(); })
+          .step("leave", leave()));
+}
