@@ -112,8 +112,7 @@ HRESULT CMReport::SetSQLQueryString(Ready, std::string text) {
 
 // ---- Files
 
-// Clients are told what befell the file, such as a full disk, instead of the status that it gave.
-static Status describeSave(ErrorCode failure) {
+Status describeSave(ErrorCode failure) {
   if (!failure) return {};
   const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
   for (const QMErrorInfo* cause = chain.get(); cause; cause = cause->cause().get())

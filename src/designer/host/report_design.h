@@ -1,5 +1,7 @@
 // A report as its design host edits it. Places and sizes are twips.
 #pragma once
+#include <functional>
+
 #include "designer/host/design.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "model/ICrossTabObject.h"
@@ -10,6 +12,9 @@
 #include "served/IDReport.h"
 
 namespace vr {
+
+enum class ExpertKind : int32_t;
+struct HostDesigners;
 
 class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDReport> {
  public:
@@ -122,7 +127,7 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
 
   // ---- Options (database/options.cpp)
   Status changeReportOptions(Ready, HostWindow);
-  Status fileOptions(HostWindow);
+  Status fileOptions(Ready, HostWindow);
   Status getReportViewOptions(VARIANT_BOOL& showRuler, VARIANT_BOOL& showGrid, VARIANT_BOOL& snapToGrid,
                               int32_t& gridSize, VARIANT_BOOL& showFieldView,
                               VARIANT_BOOL& showHiddenSections, VARIANT_BOOL& sortFieldNames,
@@ -148,6 +153,14 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Status addMove(RDReportObject&, const RDSection&, Point to, const RDSection* endSection, Point end);
   Status addResize(RDReportObject&, const Rect&, const RDSection* endSection, Point end);
   std::optional<Drag> drag_;
+
+  // ---- database/
+  Result<One> makeByExpert(CWnd* parent, ExpertKind, const HostDesigners&);
+  // Runs a dialog that changes the tables. Formulas wait meanwhile, and the user may mend those that fail
+  // then.
+  ErrorCode changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog);
+  Status endTableChange(ChangeCode = ChangeDatabaseOptions);
+  void warnOfSeveralDrivers(CWnd* parent) const;
 };
 
 }  // namespace vr

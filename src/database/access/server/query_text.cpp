@@ -13,14 +13,6 @@ bool isSameClause(const SQLUserParts::Clause& a, const SQLUserParts::Clause& b) 
   return a.replaced == b.replaced && SQLStrEqualI(a.before, b.before) && SQLStrEqualI(a.after, b.after);
 }
 
-// The driver is not shown the user's parts, so that a text that it refuses can still be mended.
-ErrorCode fetchGeneratedParts(DBOpenedDatabase& database, SQLGeneratedParts& generated) {
-  SQLUserParts user = std::exchange(database.serverRequest.userParts, {});
-  const ErrorCode result = DBDefRunRead(database, generated);
-  database.serverRequest.userParts = std::move(user);
-  return result;
-}
-
 }  // namespace
 
 std::optional<std::string> SQLOnlyStatementOf(std::string_view text) {
@@ -46,9 +38,16 @@ SQLQueryChange SQLQueryText::ApplyText(std::string_view text) {
   return {.changed = !isSame || user_.groupBy.replaced, .whereReplaced = user_.where.replaced};
 }
 
+ErrorCode DBDefGetGeneratedQuery(DBOpenedDatabase& database, SQLGeneratedParts& generated) {
+  SQLUserParts user = std::exchange(database.serverRequest.userParts, {});
+  const ErrorCode result = DBDefRunRead(database, generated);
+  database.serverRequest.userParts = std::move(user);
+  return result;
+}
+
 ErrorCode DBDefGetQueryText(DBOpenedDatabase& database, std::string& text) {
   SQLGeneratedParts generated;
-  if (auto e = fetchGeneratedParts(database, generated)) return e;
+  if (auto e = DBDefGetGeneratedQuery(database, generated)) return e;
   text = SQLQueryText(generated, database.serverRequest.userParts).GetText();
   return 0;
 }
@@ -59,7 +58,7 @@ ErrorCode DBDefSetQueryText(DBOpenedDatabase& database, std::string_view text, S
   if (!statement)
     return MapDriverReturnCode(DriverCode::ServerError, resourceText(textId::sqlNotOneQuery), false);
   SQLGeneratedParts generated;
-  if (auto e = fetchGeneratedParts(database, generated)) return e;
+  if (auto e = DBDefGetGeneratedQuery(database, generated)) return e;
   if (generated.select.empty() || !generated.fullText.empty()) return QMSetError(error::notSupported);
 
   const SQLQueryArguments requestBefore = database.serverRequest;

@@ -33,6 +33,9 @@ class SQLQueryText {
 // ---- The query of the next read. Nothing is executed. During a read these answer
 // error::databaseAlreadyRead.
 
+// What the user's parts go around. The driver is not shown those, so that a text that it refuses can still be
+// mended.
+ErrorCode DBDefGetGeneratedQuery(DBOpenedDatabase&, SQLGeneratedParts&);
 // The text is empty when no server drives the read.
 ErrorCode DBDefGetQueryText(DBOpenedDatabase&, std::string& text);
 // A text with a second statement, and one that the server refuses, answer error::sqlServerError; a read

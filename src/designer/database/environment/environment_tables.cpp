@@ -185,7 +185,7 @@ HRESULT ChooseDataEnvironmentCommand(RDReportDefinition* report, IDispatch* comp
   if (const HRESULT h = EnumDataEnvironmentCommands(components, project); failed(h)) return h;
   if (project.commands.empty()) return S_FALSE;
   const std::optional<size_t> chosen = askForDataEnvironmentCommand(parent, project.commands);
-  if (!chosen) return S_OK;
+  if (!chosen) return S_FALSE;
 
   const DataEnvironmentItem& command = project.commands[*chosen];
   DataEnvironmentConnection connection;
@@ -201,6 +201,13 @@ HRESULT ChooseDataEnvironmentCommand(RDReportDefinition* report, IDispatch* comp
   if (DBMoveTableToSession(*record, record->GetFullPath(), record->kind, logOn.session)) return E_FAIL;
   record->logOn->password = logOn.password;
   return database.SetTablePrivateData(*table, commandData(text)) ? E_UNEXPECTED : S_OK;
+}
+
+HRESULT AddChosenDataEnvironmentCommand(RDReportDocument& document, IDispatch* components, CWnd* parent) {
+  DataEnvironments project;
+  if (const HRESULT h = commandsOf(&document, components, project); failed(h)) return h;
+  const std::optional<size_t> chosen = askForDataEnvironmentCommand(parent, project.commands);
+  return chosen ? addCommandTable(document, project.commands[*chosen], project) : S_FALSE;
 }
 
 }  // namespace vr

@@ -30,8 +30,10 @@ HRESULT ImportDataEnvironmentHierarchy(RDReportDocument*, IDispatch* project, st
 bool IsShapeCommand(const DBDatabaseDefinition&);
 // Asks whether to go on with a conversion all the same. S_FALSE: no.
 HRESULT CheckShapeCommand(const RDReportDefinition*, CWnd* parent);
-// Lets the user choose the command of such a table anew. S_FALSE: there is no such table, or nothing to
-// choose.
+// Lets the user choose the command of such a table anew. S_FALSE: there is no such table, nothing to choose,
+// or the user has cancelled.
 HRESULT ChooseDataEnvironmentCommand(RDReportDefinition*, IDispatch* project, CWnd* parent);
+// Lets the user choose a command, and adds its table. S_FALSE: the user has cancelled.
+HRESULT AddChosenDataEnvironmentCommand(RDReportDocument&, IDispatch* project, CWnd* parent);
 
 }  // namespace vr

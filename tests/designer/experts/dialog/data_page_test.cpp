@@ -1,9 +1,9 @@
 #include "designer/database/environment/project_folder.h"
 #include "designer/database/import/data_report.h"
-#include "designer/experts/dialog/shop.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
 #include "support/dialog_look.h"
+#include "support/orders_shop.h"
 
 namespace vr {
 namespace {
@@ -36,7 +36,7 @@ DialogScript onDataPage(const DialogScript& steps) {
 }  // namespace
 
 TEST_CASE("A table can be removed while nothing rests on it") {
-  Shop shop;
+  OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
   ReportExpertInfo settings(document.get());
   RDFieldDefinition* name = nullptr;
@@ -56,10 +56,11 @@ TEST_CASE("A table can be removed while nothing rests on it") {
 }
 
 TEST_CASE("What other steps have chosen survives that the last table goes and none is added") {
-  Shop shop;
+  OrdersShop shop;
   ReportExpertInfo settings;
   const auto adds = [](std::vector<std::string> tables) {
-    return onPage(DialogScript(kDataPage).step("choose", Shop::addsTables(std::move(tables))).press(kOther));
+    return onPage(
+        DialogScript(kDataPage).step("choose", OrdersShop::addsTables(std::move(tables))).press(kOther));
   };
   DialogScript(kExpert)
       .step("customers", adds({"customers"}))
@@ -89,7 +90,7 @@ TEST_CASE("A report whose cube was removed reads tables only") {
 
 TEST_CASE("The host's commands become tables") {
   const DataReportFolder project;
-  const Shop shop;  // It logs off at the end.
+  const OrdersShop shop;  // It logs off at the end.
   ReportExpertInfo settings;
   onDataPage(DialogScript(kDataPage).expect(isEnabled(kEnvironment, false))).queue();
   CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
@@ -119,7 +120,7 @@ TEST_CASE("The host's commands become tables") {
 }
 
 TEST_CASE("The project's data sources are those of the driver for commands") {
-  Shop shop;
+  OrdersShop shop;
   const auto choosesTable = [](CDialog&) {
     constexpr uint16_t kServers = 16641, kTypes = 4060, kChooseTable = 16640, kNames = 4076, kLogOn = 50304;
     DialogScript(kServers).select(kTypes, "Vivuda Zero (ADO) - Shop").press(IDOK).queue();

@@ -2,14 +2,14 @@
 #include <algorithm>
 
 #include "designer/experts/build/build_report.h"
-#include "designer/experts/dialog/shop.h"
+#include "support/orders_shop.h"
 
 namespace vr {
 namespace {
 
 using namespace report_expert;
 
-std::vector<std::string> runExpert(Shop& shop, ExpertKind kind, const DialogScript& steps) {
+std::vector<std::string> runExpert(OrdersShop& shop, ExpertKind kind, const DialogScript& steps) {
   const Kept<RDReportDocument> document = shop.newReport();
   ReportExpertInfo settings(document.get());
   DialogScript(steps).press(IDOK).queue();
@@ -41,7 +41,7 @@ DialogScript withFields(std::initializer_list<const char*> fields) {
 }  // namespace
 
 TEST_CASE("The label expert prints a label for each customer") {
-  Shop shop;
+  OrdersShop shop;
   const auto lines = runExpert(shop, ExpertKind::MailingLabels,
                                withFields({"name", "country"})
                                    .press(kNext)
@@ -50,7 +50,7 @@ TEST_CASE("The label expert prints a label for each customer") {
 }
 
 TEST_CASE("The letter expert prints a letter with the customer's name") {
-  Shop shop;
+  OrdersShop shop;
   const auto lines = runExpert(shop, ExpertKind::FormLetter,
                                expert()
                                    .select(kTabs, "Form Letter")
@@ -66,14 +66,14 @@ TEST_CASE("The letter expert prints a letter with the customer's name") {
 }
 
 TEST_CASE("The form expert prints the fields without headings") {
-  Shop shop;
+  OrdersShop shop;
   const auto lines = runExpert(shop, ExpertKind::Form, withFields({"name", "country"}));
   CHECK(count(lines, "name") == 0);
   CHECK(count(lines, shop.column("SELECT name FROM customers")[0]) > 0);
 }
 
 TEST_CASE("The cross-tab expert prints a grid of sums") {
-  Shop shop;
+  OrdersShop shop;
   const auto lines = runExpert(shop, ExpertKind::CrossTab,
                                expert()
                                    .select(kTabs, "Cross-Tab")
@@ -89,7 +89,7 @@ TEST_CASE("The cross-tab expert prints a grid of sums") {
 }
 
 TEST_CASE("The drill-down expert prints sums, and hides the details") {
-  Shop shop;
+  OrdersShop shop;
   const auto lines = runExpert(shop, ExpertKind::DrillDown,
                                withFields({"day", "quantity"})
                                    .press(kNext)
@@ -107,10 +107,10 @@ TEST_CASE("The drill-down expert prints sums, and hides the details") {
 }
 
 TEST_CASE("The subreport expert runs once more for the report within") {
-  Shop shop;
+  OrdersShop shop;
   const auto makesSubreport = [](CDialog&) {
     expert()
-        .step("choose a table", Shop::addsTables({"customers"}))
+        .step("choose a table", OrdersShop::addsTables({"customers"}))
         .step("data", onPage(DialogScript(kDataPage).press(kOther)))
         .press(kNext)
         .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "country").press(kAddField)))

@@ -2,7 +2,6 @@
 #include "charts/chart/chart_style.h"
 #include "charts/commands/chart_commands.h"
 #include "designer/experts/build/build_report.h"
-#include "designer/experts/dialog/shop.h"
 #include "designer/experts/gallery/report_gallery.h"
 #include "framework/document/summary_info.h"
 #include "framework/files/tlv_file.h"
@@ -10,6 +9,7 @@
 #include "support/cross_tab.h"
 #include "support/dialog_look.h"
 #include "support/orders_report.h"
+#include "support/orders_shop.h"
 
 namespace vr {
 namespace {
@@ -38,14 +38,14 @@ void makeStandardReport(RDReportDocument& document) {
 }  // namespace
 
 TEST_CASE("A user goes from the gallery to a finished report") {
-  Shop shop;
+  OrdersShop shop;
   DialogScript(kGallery).select(1021, "Standard").press(IDOK).queue();
   VReportGalleryDialog gallery(nullptr);
   REQUIRE(gallery.DoModal() == IDOK);
 
   DialogScript::answer("remove all the links", IDYES);
   DialogScript(kExpert)
-      .step("choose tables", Shop::addsTables({"orders", "customers"}))
+      .step("choose tables", OrdersShop::addsTables({"orders", "customers"}))
       .step("data", onPage(DialogScript(kDataPage).press(kOther)))
       .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks).check(kByKey).press(kLink)))
       .step("look", looksRight("expert-run-links"))
@@ -83,7 +83,7 @@ TEST_CASE("A user goes from the gallery to a finished report") {
 }
 
 TEST_CASE("A user who cancels after visiting and changing every step leaves the report as it was") {
-  Shop shop;
+  OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
   RDReportDefinition& report = *document->GetReportDefinition();
   makeStandardReport(*document);
@@ -127,7 +127,7 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
 }
 
 TEST_CASE("A cross-tab expert keeps the chart that the user has made of a group") {
-  Shop shop;
+  OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
   RDReportDefinition& report = *document->GetReportDefinition();
   makeStandardReport(*document);
@@ -151,7 +151,7 @@ TEST_CASE("A cross-tab expert keeps the chart that the user has made of a group"
 }
 
 TEST_CASE("A report that is entered again changes only in what the user has changed") {
-  Shop shop;
+  OrdersShop shop;
   const std::string file = shop.folder / "orders.rpt";
   {
     const Kept<RDReportDocument> document = shop.newReport();

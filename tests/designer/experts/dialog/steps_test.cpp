@@ -2,12 +2,12 @@
 
 #include "charts/chart/chart_style.h"
 #include "designer/controls/picked_row.h"
-#include "designer/experts/dialog/expert_ids.h"
 #include "designer/experts/dialog/run_expert.h"
 #include "framework/app/message.h"
 #include "olap/outline/star_report.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/tab.h"
+#include "support/expert_ids.h"
 #include "support/format_pages.h"
 #include "text_ids.h"
 

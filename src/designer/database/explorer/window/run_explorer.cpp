@@ -26,10 +26,14 @@ ErrorCode DatabaseDialogs::ExploreLogOns(bool& shown) {
   return 0;
 }
 
-ErrorCode DatabaseDialogs::ExploreForReport(DBOpenedDatabase& database) {
+ErrorCode RunDataExplorerForReport(CWnd* owner, DBOpenedDatabase& database) {
   if (DataExplorerScope::IsTaken()) return QMSetError(error::userCancelled);
-  VDataExplorerDialog(GetMainWindow(), {.database = &database}).DoModal();
+  VDataExplorerDialog(owner ? owner : GetMainWindow(), {.database = &database}).DoModal();
   return 0;
+}
+
+ErrorCode DatabaseDialogs::ExploreForReport(DBOpenedDatabase& database) {
+  return RunDataExplorerForReport(nullptr, database);
 }
 
 ErrorCode DatabaseDialogs::ExploreDatabases(CWnd* owner, DBLogOnInfo& opened, bool& done) {

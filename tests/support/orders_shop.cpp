@@ -1,4 +1,4 @@
-#include "designer/experts/dialog/shop.h"
+#include "support/orders_shop.h"
 
 #include "automation/needs/designer.h"
 #include "database/access/registry/opened_list.h"
@@ -15,21 +15,21 @@ constexpr char kSources[] = "Software\\ODBC\\ODBC.INI";
 
 }  // namespace
 
-Shop::Shop() : optionsBefore_(GetDatabaseOptions()) {
+OrdersShop::OrdersShop() : optionsBefore_(GetDatabaseOptions()) {
   const std::string source = std::string(kSources) + "\\Shop";
   generateOrders(database, 60);
   setRegistryValue(HKEY_CURRENT_USER, source, "Driver", std::string("SQLite"));
   setRegistryValue(HKEY_CURRENT_USER, source, "Database", std::string(folder / "orders.db"));
 }
 
-Shop::~Shop() {
+OrdersShop::~OrdersShop() {
   removeRegistryKey(HKEY_CURRENT_USER, kSources);
   GetDatabaseOptions() = optionsBefore_;
   ReleaseDataExplorerSession();
   static_cast<void>(DBReleaseThreadSessions({.kept = true}));
 }
 
-Kept<RDReportDocument> Shop::newReport() const {
+Kept<RDReportDocument> OrdersShop::newReport() const {
   Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
   if (!document->OnNewDocument()) throw std::runtime_error("no new report");
   addOrdersTables(document->GetReportDefinition()->GetDatabaseDefinition(), {folder / "orders.db"},
@@ -37,7 +37,7 @@ Kept<RDReportDocument> Shop::newReport() const {
   return document;
 }
 
-std::vector<std::string> Shop::print(RDReportDocument& document) const {
+std::vector<std::string> OrdersShop::print(RDReportDocument& document) const {
   const std::string pdf = folder / "printed.pdf";
   choosePdf(*document.GetReportDefinition(), pdf);
   PrintExportJob* job = nullptr;
@@ -50,13 +50,13 @@ std::vector<std::string> Shop::print(RDReportDocument& document) const {
   return lines;
 }
 
-std::vector<std::string> Shop::column(const std::string& sql) {
+std::vector<std::string> OrdersShop::column(const std::string& sql) {
   std::vector<std::string> values;
   for (const auto& row : database.query(sql)) values.push_back(row[0]);
   return values;
 }
 
-std::function<bool(CDialog&)> Shop::addsTables(std::vector<std::string> tables) {
+std::function<bool(CDialog&)> OrdersShop::addsTables(std::vector<std::string> tables) {
   constexpr uint16_t kExplorer = 22743, kTree = 18067, kClose = 17644;
   return [tables](CDialog&) {
     DialogScript explorer(kExplorer);

@@ -3,19 +3,19 @@
 #include <string>
 #include <vector>
 
-#include "designer/experts/dialog/expert_ids.h"
 #include "designer/experts/dialog/run_expert.h"
 #include "framework/options/database_options.h"
 #include "platform/window/script_steps.h"
+#include "support/expert_ids.h"
 #include "support/folder.h"
 #include "support/orders_database.h"
 #include "support/test_report.h"
 
 namespace vr {
 
-struct Shop {
-  Shop();
-  ~Shop();
+struct OrdersShop {
+  OrdersShop();
+  ~OrdersShop();
 
   TestFolder folder;
   SqliteDatabase database{folder / "orders.db"};

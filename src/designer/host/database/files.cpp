@@ -1,0 +1,62 @@
+// Saving a report, and what its file tells without opening it.
+#include "automation/report/job.h"
+#include "designer/host/report_design.h"
+#include "framework/app/message.h"
+#include "framework/choosers/preview_file_dialog.h"
+#include "platform/window/wait_cursor.h"
+#include "report/definition/report_definition.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+// The error is shown once, by whoever has asked for the save.
+struct ShownLater : QMErrorSink {
+  void OnErrorQuery(ErrorCode, bool& cancel) override { cancel = false; }
+  void OnError(ErrorCode) override {}
+};
+
+}  // namespace
+
+Result<ComPtr<IUnknown>> ReportDesign::getReportInfoStream() const {
+  IStorage* storage = object().rootStorage.get();
+  ComPtr<IStream> stream;
+  const HRESULT h = storage ? storage->OpenStream("ReportInfo", STGM_READ | STGM_SHARE_EXCLUSIVE, stream)
+                            : STG_E_FILENOTFOUND;
+  if (failed(h)) return QMSetError(QMErrorFromStgError(h));
+  return ComPtr<IUnknown>(stream.get());
+}
+
+// The report stays where it is.
+Status ReportDesign::doSaveCopyAs(IUnknown* target) {
+  ComPtr<IStorage> storage;
+  if (!target) return E_INVALIDARG;
+  if (const HRESULT h = target->QueryInterface(IStorage::iid, storage.outVoid()); failed(h)) return h;
+  if (auto e = object().SaveEmbedding(*storage, false)) return e;
+  return object().SaveCompleted(nullptr);
+}
+
+// A copy, unless the user chooses the report's own file.
+Status ReportDesign::SaveAs(Ready) {
+  QMPreviewFileDialog dialog(false, "rpt", "", OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_PATHMUSTEXIST,
+                             resourceText(textId::saveReportFilter), nullptr);
+  dialog.title = resourceText(textId::saveAs);
+  if (dialog.DoModal() != IDOK) return {};
+  requireReady();
+  ErrorCode e;
+  {
+    const CWaitCursor waiting;
+    ShownLater sink;
+    object().SetErrorSink(&sink);
+    e = object().SaveToFile(dialog.GetPathName(), false,
+                            dialog.filterIndex == 1 ? FileFormat::Current : FileFormat::Older);
+    object().ClearErrorSink(&sink);
+  }
+  const Status status = describeSave(e);
+  if (!status) return {};
+  const QMErrorInfoPtr failure = QMGetCurrentError();
+  QMReportError(status.error);
+  return QMSetCurrentError(failure);
+}
+
+}  // namespace vr

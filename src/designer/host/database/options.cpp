@@ -1,0 +1,64 @@
+// The options of a report, and those of its user.
+#include "designer/database/options/defaults_page.h"
+#include "designer/database/options/options_page.h"
+#include "designer/host/report_design.h"
+#include "designer/options/editor_page.h"
+#include "designer/options/fields_page.h"
+#include "designer/options/fonts_page.h"
+#include "designer/options/layout_page.h"
+#include "designer/options/new_report_page.h"
+#include "designer/options/report_options.h"
+#include "designer/options/reporting_page.h"
+#include "framework/options/options_store.h"
+#include "report/definition/report_definition.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+
+Status ReportDesign::changeReportOptions(Ready, HostWindow parent) {
+  const std::optional<ChangedReportOptions> changed = RunReportOptionsDialog(parent, report());
+  if (!changed) return {};
+  object().SetModified(true);
+  QMErrorInfoPtr failure;
+  if (changed->verifyDatabase) {
+    requireReady();
+    failure = QMMakeCurrentError(report().VerifyDatabase({.silently = true}));
+    if (!failure)
+      if (auto status = endDatabaseChange(object())) return status;
+  } else if (changed->discardData) {
+    object().GetDataSourceManager()->DiscardSavedData(true);
+  }
+  object().UpdateAllViews(nullptr, ChangeReportProperties);
+  return unlessCancelled(QMSetCurrentError(failure));
+}
+
+Status ReportDesign::fileOptions(Ready, HostWindow parent) {
+  VLayoutOptionsPage layout;
+  VNewReportOptionsPage newReport;
+  VDatabaseOptionsPage database;
+  VFileOptEditorPage editors;
+  VDataSourceDefaultsPage dataSources;
+  VReportingOptionsPage reporting;
+  VFieldsOptionsPage fields;
+  VFontsOptionsPage fonts;
+  if (ChangeOptions(parent,
+                    {&layout, &newReport, &database, &editors, &dataSources, &reporting, &fields, &fonts}))
+    object().SetModified(true);
+  return {};
+}
+
+Status ReportDesign::getDesignerStartOptions(VARIANT_BOOL& addViewer, VARIANT_BOOL& setViewerStartPage,
+                                             VARIANT_BOOL& promptToAddViewer) const {
+  const NewReportOptions& options = GetNewReportOptions();
+  addViewer = options.AddViewer;
+  setViewerStartPage = options.SetViewerStartupPage;
+  promptToAddViewer = options.PromptToAddViewer;
+  return {};
+}
+
+Status ReportDesign::setDesignerStartOptions(bool promptToAddViewer) {
+  GetNewReportOptions().PromptToAddViewer = promptToAddViewer;
+  return {};
+}
+
+}  // namespace vr

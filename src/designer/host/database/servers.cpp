@@ -1,0 +1,113 @@
+// Log-ons, and what a report asks of its servers.
+#include "automation/report/job.h"
+#include "database/access/read/read.h"
+#include "database/access/registry/driver_registry.h"
+#include "database/access/registry/log_on.h"
+#include "database/access/registry/server_choice.h"
+#include "database/access/server/server_services.h"
+#include "designer/common/list_choice.h"
+#include "designer/database/choosers/show_query.h"
+#include "designer/host/report_design.h"
+#include "platform/system/thread.h"
+#include "report/definition/report_definition.h"
+#include "report/sources/data_source_manager.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+// Those of the tables themselves: a dictionary or a query keeps its own.
+bool hasProcedureParameters(const DBOpenedDatabase& database) {
+  return !database.HasDocument() && !DBDefGetParameters(database).empty();
+}
+
+// With values that it has, a report would not ask.
+class AskedAnew {
+ public:
+  explicit AskedAnew(DBDatabaseDefinition& database) : database_(database), before_(database.GetState()) {
+    database_.SetState(DBChangeKind::None);
+  }
+  AskedAnew(const AskedAnew&) = delete;
+  ~AskedAnew() { database_.SetState(before_); }
+
+ private:
+  DBDatabaseDefinition& database_;
+  const DBChangeKind before_;
+};
+
+// A run asks for parameters.
+Status unlessCancelledRun(HRESULT status) {
+  const QMErrorInfoPtr failure = QMGetCurrentError();
+  return status != E_ACCESSDENIED && failure && failure->HasCode(error::userCancelled) ? S_OK : status;
+}
+
+}  // namespace
+
+// ---- Log-ons
+
+One ReportDesign::canEnableLogOffServer() const {
+  return DBHasOpenSessions();
+}
+
+Status ReportDesign::LogOnServer() {
+  bool switchWanted = false;
+  return unlessCancelled(DBLogOnInteractive(switchWanted));
+}
+
+Status ReportDesign::LogOffServer() {
+  std::vector<DBSessionEntry> sessions = DBRegistry().ListSessions();
+  std::erase_if(sessions, [](const DBSessionEntry& one) { return one.threadId != currentThreadId(); });
+  std::vector<ListChoiceRow> rows;
+  for (const DBSessionEntry& session : sessions) rows.push_back({DBSessionChoiceText(session.logOn)});
+  int chosen = 0;
+  if (!RunListChoiceDialog(nullptr, textId::logOffButton, textId::serverNameLabel, rows, chosen)) return {};
+  return DBLogOffServerByName(sessions[chosen].driverName, sessions[chosen].logOn);
+}
+
+// ---- The query
+
+Result<One> ReportDesign::canShowSQLQuery() const {
+  return One(report().GetDatabaseDefinition().HasServerTables());
+}
+
+// The text goes the way of one that a client sets: the server checks it, and the report gives up what it
+// replaces.
+Status ReportDesign::showSQLQuery(Ready, HostWindow parent) {
+  PrintExportJob& job = jobOf(*this);
+  std::string text;
+  if (const HRESULT h = job.GetSQLQueryString(IDReport::iid, text); failed(h)) return unlessCancelledRun(h);
+
+  DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();
+  SQLGeneratedParts generated;
+  if (auto e = DBDefGetGeneratedQuery(database, generated)) return unlessCancelled(e);
+  if (!generated.fullText.empty())
+    return unlessCancelled(GetDatabaseDialogs().ShowQueryText(generated.fullText));
+  SQLUserParts edited = database.serverRequest.userParts;
+  const std::optional<SQLQueryChange> change = EditSQLQuery(parent, generated, edited);
+  if (!change || !change->changed) return {};
+  requireReady();
+  text = SQLQueryText(generated, edited).GetText();
+  if (const HRESULT h = job.GetSQLQueryString(IDReport::iid, text); failed(h)) return unlessCancelledRun(h);
+  return endDatabaseChange(object(), ChangeTableLocations);
+}
+
+// ---- Parameters of stored procedures
+
+Result<One> ReportDesign::canStoreProcParam() const {
+  return One(hasProcedureParameters(report().GetDatabaseDefinition().GetOpenedDatabase()));
+}
+
+Status ReportDesign::storeProcParam(Ready, HostWindow) {
+  DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  if (!hasProcedureParameters(database.GetOpenedDatabase()))
+    return QMSetError(ErrorCode(textId::noStoredProcedure));
+  if (database.IsReading()) return QMSetError(error::databaseAlreadyRead);
+  {
+    const AskedAnew asked(database);
+    if (auto e = DBDefPromptTableParams(database.GetOpenedDatabase())) return unlessCancelled(e);
+  }
+  object().GetDataSourceManager()->DiscardSavedData(true);
+  return endTableChange(ChangeTableLocations);
+}
+
+}  // namespace vr

@@ -1,0 +1,167 @@
+// The tables of a report. None of their changes can be undone, nor what came before them.
+#include "database/definition/handle_services.h"
+#include "database/definition/table_list.h"
+#include "designer/database/environment/environment_tables.h"
+#include "designer/database/explorer/window/run_explorer.h"
+#include "designer/database/options/convert_driver.h"
+#include "designer/host/database/repair_formulas.h"
+#include "designer/host/report_design.h"
+#include "designer/linking/linking_expert.h"
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_tree.h"
+#include "report/fields/field_manager.h"
+#include "report/sources/data_source_manager.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+using Operation = DatabaseLocationRequest::Operation;
+
+// What tells whether the user has added or removed anything: the dictionary, and the names of the tables.
+std::vector<std::string> namesOfTables(const DBDatabaseDefinition& database) {
+  std::vector<std::string> names{database.GetOpenedDatabase().location};
+  for (uint16_t i = 0; i < database.GetTableCount(); ++i)
+    static_cast<void>(database.GetTableAlias(i, names.emplace_back()));
+  return names;
+}
+
+}  // namespace
+
+// ---- What all changes have in common
+
+ErrorCode ReportDesign::changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog) {
+  report().SuspendNotifications();
+  const QMErrorInfoPtr failure = QMMakeCurrentError(guarded(dialog));
+  if (auto e = report().FinishLoading(true); e && !QMMakeCurrentError(e)->HasCode(error::userCancelled)) {
+    static_cast<void>(QMSetError(error::reportCheckFailed, e));
+    RepairFormulas(parent, object(), QMGetCurrentError());
+  }
+  return QMSetCurrentError(failure);
+}
+
+Status ReportDesign::endTableChange(ChangeCode change) {
+  const QMErrorInfoPtr failure =
+      QMMakeCurrentError(guarded([&] { return report().GetFieldManager().SyncDatabaseParameters(true); }));
+  if (auto status = endDatabaseChange(object(), change)) return status;
+  return QMSetCurrentError(failure);
+}
+
+void ReportDesign::warnOfSeveralDrivers(CWnd* parent) const {
+  if (report().GetDatabaseDefinition().UsesSeveralDrivers())
+    QMMessageBoxFmt(parent, textId::databaseWarning, textId::severalDrivers, MB_OK | MB_ICONINFORMATION);
+}
+
+// ---- Which tables there are
+
+Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
+  DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  const std::vector<std::string> before = namesOfTables(database);
+  if (IsShapeCommand(database)) {
+    if (const HRESULT h = AddChosenDataEnvironmentCommand(object(), data, parent); failed(h)) return h;
+  } else if (auto e = changeTables(
+                 parent, [&] { return RunDataExplorerForReport(parent, database.GetOpenedDatabase()); })) {
+    return unlessCancelled(e);
+  }
+  if (namesOfTables(database) == before) return {};
+  requireReady();
+  // The new tables may still have to be linked. Whoever cancels that keeps them all the same.
+  if (canDoDatabaseVisualLink() && database.GetTableCount() > 1)
+    static_cast<void>(RunVisualLinkingExpert(parent, report()));
+  const Status status = endTableChange();
+  warnOfSeveralDrivers(parent);
+  return status;
+}
+
+Status ReportDesign::removeDatabase(Ready, HostWindow parent) {
+  DatabaseLocationRequest request{.operation = Operation::Remove, .owner = parent};
+  const ErrorCode failure = changeTables(parent, [&] {
+    return DBDefRunLocationDialog(report().GetDatabaseDefinition().GetOpenedDatabase(), request);
+  });
+  if (failure == error::databaseFileNotFound) return QMSetError(error::noMoreDatabases);
+  return failure ? unlessCancelled(failure) : endTableChange();
+}
+
+Status ReportDesign::addDataEnvironment(Ready, IDispatch* data, const std::string& command) {
+  if (const HRESULT h = ImportDataEnvironmentHierarchy(&object(), data, command); failed(h)) return h;
+  return endTableChange();
+}
+
+// ---- Their names and places
+
+// Commands from before hold texts of formulas with the former name.
+Status ReportDesign::setAliasName(Ready, HostWindow parent) {
+  DatabaseLocationRequest request{.operation = Operation::SetAlias, .owner = parent};
+  if (auto e = DBDefRunLocationDialog(report().GetDatabaseDefinition().GetOpenedDatabase(), request))
+    return unlessCancelled(e);
+  return endDatabaseChange(object(), ChangeTableName);
+}
+
+Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* data) {
+  DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  DBTableList changes;
+  if (IsShapeCommand(database)) {
+    const HRESULT chosen = ChooseDataEnvironmentCommand(&report(), data, parent);
+    if (chosen != S_OK) return failed(chosen) ? chosen : S_OK;
+    requireReady();
+    if (auto e = report().VerifyDatabase()) return unlessCancelled(e);
+  } else {
+    DatabaseLocationRequest request{
+        .operation = Operation::SetLocation, .owner = parent, .locationChanges = &changes};
+    if (auto e = changeTables(
+            parent, [&] { return DBDefSetLocationAndVerify(database.GetOpenedDatabase(), request); }))
+      return unlessCancelled(e);
+  }
+  // Tables of subreports that lay at the same places move too.
+  for (int32_t i = 0; i < object().GetSubreportCount(); ++i)
+    if (RDReportDefinition* subreport = object().GetSubreport(i)->GetReportDefinition())
+      subreport->GetDatabaseDefinition().ApplyTableLocations(changes);
+  object().GetDataSourceManager()->DiscardSavedData(true);
+  return endTableChange(ChangeTableLocations);
+}
+
+// ---- How they are linked
+
+bool ReportDesign::canDoDatabaseVisualLink() const {
+  const DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  return !database.UsesDictionary() && database.GetTableCount() > 0;
+}
+
+Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
+  const DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  const std::vector<std::string> before = namesOfTables(database);
+  bool linksChanged = false;
+  const ErrorCode failure = RunVisualLinkingExpert(parent, report(), &linksChanged);
+  // Tables that were added there stay, also after Cancel.
+  const bool tablesChanged = namesOfTables(database) != before;
+  if (failure && !tablesChanged) return unlessCancelled(failure);
+  if (!linksChanged && !tablesChanged) return {};
+  const Status status = endTableChange();
+  if (database.GetTableCount() >= before.size()) warnOfSeveralDrivers(parent);
+  return status;
+}
+
+// ---- Against the database as it is now
+
+Status ReportDesign::verifyDatabase(Ready, HostWindow parent, IDispatch* data) {
+  if (data)
+    if (const HRESULT h = ChooseDataEnvironmentCommand(&report(), data, parent); failed(h)) return h;
+  requireReady();
+  if (auto e = report().VerifyDatabase()) return unlessCancelled(e);
+  return endDatabaseChange(object());
+}
+
+Status ReportDesign::ConvertDatabaseDriver(Ready ready) {
+  if (CheckShapeCommand(&report(), nullptr) != S_OK) return {};
+  if (!RunConvertDatabaseDriverDialog(nullptr, report().GetDatabaseDefinition().GetOpenedDatabase()))
+    return {};
+  return verifyDatabase(ready, HostWindow(0), nullptr);
+}
+
+One ReportDesign::isOLAPReport() const {
+  return object().GetOlapFlag();
+}
+
+}  // namespace vr

@@ -1,0 +1,100 @@
+#include "report/document/replace_report.h"
+
+#include "report/definition/change.h"
+#include "report/definition/report_definition.h"
+#include "report/document/reimport.h"
+#include "report/document/report_tree.h"
+#include "report/needs/automation.h"
+
+namespace vr {
+namespace {
+
+constexpr uint32_t kTemporaryStorage = STGM_DELETEONRELEASE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
+
+ErrorCode errorOfStorage(HRESULT status) {
+  return failed(status) ? QMSetCurrentError(QMErrorInfo::CreateOle(status)) : ErrorCode();
+}
+
+// Whoever has chosen the file gets the error, so nobody else is told.
+struct ToldByAnswer : QMErrorSink {
+  void OnErrorQuery(ErrorCode, bool& cancel) override { cancel = false; }
+  void OnError(ErrorCode) override {}
+};
+
+// Opens the file once on its own, so that a damaged one costs nothing. What it holds becomes a storage that
+// nobody else has. One from before version 5 is no such storage, and is saved as one.
+ErrorCode readReportFile(const std::string& path, ComPtr<IStorage>& contents) {
+  const auto file = makeKept<RDReportDocument>();
+  ToldByAnswer told;
+  file->SetErrorSink(&told);
+  const ErrorCode failure = file->OpenDocumentFile(path, RDReportDocument::OpenToRead, true);
+  file->ClearErrorSink(&told);
+  if (failure) return failure;
+  contents = file->rootStorage;
+  file->ReleaseStorage();
+  ComPtr<IStream> stream;
+  if (succeeded(contents->OpenStream(QMDoc::kContents, STGM_READ | STGM_SHARE_EXCLUSIVE, stream))) return 0;
+  if (auto e = errorOfStorage(StgCreateDocfile({}, kTemporaryStorage, contents))) return e;
+  return file->SaveEmbedding(*contents, false);
+}
+
+HRESULT fillStorage(IStorage& storage, IStorage& from) {
+  std::vector<StorageStat> elements;
+  HRESULT status = storage.Elements(elements);
+  for (size_t i = 0; succeeded(status) && i < elements.size(); ++i)
+    status = storage.DestroyElement(elements[i].name);
+  return succeeded(status) ? from.CopyTo(storage) : status;
+}
+
+// All or nothing: the report's own storage may be a host's, which takes each change at once.
+ErrorCode replaceStorage(RDReportDocument& report, IStorage& contents) {
+  const ComPtr<IStorage> own = report.rootStorage;
+  ComPtr<IStorage> before;
+  if (auto e = errorOfStorage(StgCreateDocfile({}, kTemporaryStorage, before))) return e;
+  report.ReleaseStorage();
+  HRESULT status = own->CopyTo(*before);
+  if (succeeded(status)) {
+    status = fillStorage(*own, contents);
+    if (failed(status)) static_cast<void>(fillStorage(*own, *before));
+  }
+  report.rootStorage = own;
+  if (succeeded(status)) return 0;
+  static_cast<void>(report.ReopenStorage());
+  return errorOfStorage(status);
+}
+
+void importSubreportsAnew(RDReportDocument& report) {
+  std::vector<RDReportDocument*> subreports;
+  for (int32_t i = 0; i < report.GetSubreportCount(); ++i) subreports.push_back(report.GetSubreport(i));
+  CheckSubreportsForReimport(subreports, ReimportMode::WhenOpened);
+}
+
+}  // namespace
+
+ErrorCode ReplaceReport(RDReportDocument& report, const std::string& path) {
+  if (report.IsSubreport()) return QMSetError(error::notSupported);
+  if (report.IsSaving()) return QMSetError(error::fileInUse);
+  ComPtr<IStorage> contents;
+  if (auto e = guarded([&] { return readReportFile(path, contents); })) return e;
+  if (!report.rootStorage)
+    report.rootStorage = contents;
+  else if (auto e = replaceStorage(report, *contents))
+    return e;
+
+  report.ClearHistory();
+  report.DeleteContents();
+  if (auto e = report.OpenDocumentFile({}, RDReportDocument::OpenToEdit)) return e;
+  // Its tables lie where they did for the file, until the report is saved elsewhere.
+  forEachReport(report, [&](RDReportDocument& each) {
+    each.GetReportDefinition()->GetDatabaseDefinition().SetReportPath(path);
+  });
+  if (!report.IsEmbedded()) importSubreportsAnew(report);
+  report.ApplyDocumentProperties();
+  report.SetModified(true);
+  QMChangeData notice;
+  updateReportMembers(report, ChangeReport, notice);
+  report.UpdateAllViews(nullptr, ChangeReport);
+  return 0;
+}
+
+}  // namespace vr
