@@ -31,6 +31,13 @@ bool DesignWindow::OnInitDialog() {
   };
   DockControlBar(tools_, DockSide::Top);
 
+  fields_.CreateEx(
+      0, fields_.windowClass(), "Fields",
+      WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS, {}, this,
+      kFields);
+  fields_.SetImageList(CImageList("16470", 16, Color(0xFFFFFF)), TVSIL_NORMAL);
+  DockControlBar(fields_, DockSide::Left, 200);
+
   views_.CreateEx(0, views_.windowClass(), "", WS_CHILD | WS_VISIBLE, {}, this, kViews);
   preview_.Create(views_);
   preview_.ShowBars(false);
@@ -51,7 +58,7 @@ bool DesignWindow::OnInitDialog() {
 intptr_t DesignWindow::OnMessage(const Msg& m) {
   if (!surface())
     if (const auto answer = preview_.Answer(m)) return *answer;
-  if (m.id == WM_KICKIDLE) run([&] { tools_.ShowFont(selectedFont(*this)); });
+  if (m.id == WM_KICKIDLE) onIdle();
   const Command* const command = m.id == WM_COMMAND ? commandOf(m.control()) : nullptr;
   if (!command) return CFrameWnd::OnMessage(m);
   const bool can = canRun(*this, *command);
@@ -64,6 +71,13 @@ intptr_t DesignWindow::OnMessage(const Msg& m) {
   if (command->isChecked) ui.SetCheck(can && command->isChecked(*this));
   if (command->nameNow) ui.SetText(textOf(*command, can ? command->nameNow(*this) : ""));
   return 1;
+}
+
+// What the report cannot say now, such as while it prints, is shown the next time.
+void DesignWindow::onIdle() try {
+  tools_.ShowFont(selectedFont(*this));
+  if (surface() && showsFields_) fields_.Update();
+} catch (const client::Failure&) {
 }
 
 bool DesignWindow::PreTranslateMessage(const Msg& m) {
@@ -98,13 +112,14 @@ std::unique_ptr<ReportFile> DesignWindow::newFile(std::string path) const {
 
 void DesignWindow::open(std::unique_ptr<ReportFile> file) {
   const std::unique_ptr<ReportFile> before = std::exchange(file_, nullptr);
-  changes_.reset();
+  mainChanges_.reset();
+  fieldsChanges_.reset();
   while (!designs_.empty()) closeDesign(designs_.size() - 1);
   preview_.Close();
   file_ = std::move(file);
   const client::Report report = file_->report();
   report.SetDialogParentWindow(int32_t(handle()));
-  changes_ = std::make_unique<Changes>(report, [this](const Change& change) { onMainChange(change); });
+  mainChanges_ = std::make_unique<Changes>(report, [this](const Change& change) { onMainChange(change); });
   addDesign(report, {}, "Main Report");
   showTitle();
 }
@@ -178,6 +193,11 @@ static bool isGoing(const client::SubreportObject& subreport, const Change& chan
   }
 }
 
+void DesignWindow::showFields(bool show) {
+  showsFields_ = show;
+  ShowControlBar(fields_, show);
+}
+
 void DesignWindow::showMainReport() {
   views_.Show(*designs_.front().surface);
 }
@@ -187,7 +207,13 @@ void DesignWindow::onTab() {
   const bool isPreview = !surface();
   preview_.ShowBars(isPreview);
   ShowControlBar(tools_, !isPreview);
+  ShowControlBar(fields_, !isPreview && showsFields_);
   views_.shown()->SetFocus();
+  if (!isPreview) {
+    fields_.Show(report());
+    fieldsChanges_ =
+        std::make_unique<Changes>(report(), [this](const Change& change) { fields_.onChange(change); });
+  }
   run([&] {
     if (isPreview && file_ && (!preview_.isOpen() || file_->report().NeedUpdatePages()))
       preview_.Open(file_->report().get());

@@ -8,6 +8,7 @@
 #include "client/DReport.h"
 #include "designer/design_bar.h"
 #include "designer/design_host.h"
+#include "designer/fields/field_tree.h"
 #include "designer/report_file.h"
 #include "designer/surface/surface.h"
 #include "designer/tabbed_views.h"
@@ -17,7 +18,7 @@ bool isOfGroup(const vr::client::Section&);
 
 class DesignWindow : public vr::CFrameWnd, public DesignHost {
  public:
-  enum Id : uint16_t { kFrame = 1100, kViews, kSurface };
+  enum Id : uint16_t { kFrame = 1100, kViews, kSurface, kFields };
 
   explicit DesignWindow(std::string path = {});  // empty: a new report
   ~DesignWindow() override;
@@ -43,6 +44,8 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void showPreview();
   void showMainReport();
   void closeSubreport();
+  void showFields(bool);
+  bool showsFields() const { return showsFields_; }
 
   bool run(const std::function<void()>& work) override;
   void openSubreport(const vr::client::SubreportObject&) override;
@@ -63,14 +66,18 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void closeDesign(size_t);
   void onMainChange(const Change&);
   void onTab();
+  void onIdle();
 
   const vr::client::Application application_ = vr::client::Application::create();
   const std::string path_;
   std::unique_ptr<ReportFile> file_;
-  std::unique_ptr<Changes> changes_;  // of the main report
-  std::vector<Design> designs_;       // in the order of their tabs
+  std::vector<Design> designs_;             // in the order of their tabs
+  std::unique_ptr<Changes> mainChanges_;    // of the main report
+  std::unique_ptr<Changes> fieldsChanges_;  // of the report whose fields are shown
+  bool showsFields_ = true;
 
   TabbedViews views_;
   DesignBar tools_;
+  FieldTree fields_{*this};
   ReportViews preview_{*this};
 };

@@ -2,6 +2,7 @@
 #pragma once
 #include "designer/commands.h"
 #include "designer/design_window.h"
+#include "designer/member_owner.h"
 
 std::span<const Command> fileCommands();
 std::span<const Command> editCommands();
@@ -54,15 +55,9 @@ bool is(DesignWindow& w) {
 
 // ---- Members of the one object that is selected
 
-template <class>
-struct OwnerOf;
-template <class Owner, class Answer, class... Arguments>
-struct OwnerOf<Answer (Owner::*)(Arguments...) const> {
-  using Type = Owner;
-};
 template <auto member>
 auto selectedWith(DesignWindow& w) {  // by the interface that has the member
-  return w.selected<typename OwnerOf<decltype(member)>::Type>();
+  return w.selected<OwnerOf<member>>();
 }
 
 template <auto member>

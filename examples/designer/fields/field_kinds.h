@@ -1,0 +1,32 @@
+// The fields that a report offers, by their kinds, and what a person can do with those of each kind.
+#pragma once
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "client/DReport.h"
+#include "client/FieldDefinition.h"
+#include "client/Report.h"
+
+struct OfferedField {
+  vr::client::FieldDefinition field;  // empty: a special one, which exists only once it is placed
+  std::optional<vr::VRSpecialVarType> special;
+};
+
+struct ListedField {
+  std::string table;  // only of database fields
+  std::string name;
+  OfferedField offer;
+  bool isUsed = false;
+};
+
+struct FieldKind {
+  const char* title;
+  std::vector<ListedField> (*list)(const vr::client::Report&);
+  // What a person can do; null: the kind has none such.
+  using Action = void (*)(const vr::client::FieldDefinition&, int32_t window);
+  void (*create)(const vr::client::DReport&, int32_t window) = nullptr;
+  Action edit = nullptr, rename = nullptr, remove = nullptr, browse = nullptr;
+};
+std::span<const FieldKind> fieldKinds();

@@ -1,0 +1,53 @@
+// The designer's tree of fields.
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
+#include "client/FormulaFieldDefinition.h"
+#include "client/FormulaFieldDefinitions.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "designer_user.h"
+#include "support/sqlite_rows.h"
+
+using namespace vr;
+
+// A line for each row: its depth as blanks, and a star if the report uses the field.
+static std::string rowsFrom(const FieldTree& tree, HTREEITEM item, const std::string& depth = "") {
+  std::string rows;
+  for (; item; item = tree.GetNextSiblingItem(item)) {
+    rows += depth + tree.GetItemText(item) + (tree.GetItemState(item, TVIS_BOLD) ? "*" : "") + '\n';
+    rows += rowsFrom(tree, tree.GetChildItem(item), depth + ' ');
+  }
+  return rows;
+}
+
+TEST_CASE("The tree shows the report's fields, and follows it") {
+  const TestFolder folder;
+  SqliteDatabase(folder / "shop.db").execute("CREATE TABLE Orders (id INTEGER, day DATE)");
+  DesignWindow window;
+  const auto shows = [&](std::string beginning) {
+    return [&window, beginning](CDialog& d) {
+      d.SendMessage(WM_KICKIDLE);
+      auto& tree = *window.item<FieldTree>(DesignWindow::kFields);
+      CHECK(rowsFrom(tree, tree.GetRootItem()).substr(0, beginning.size()) == beginning);
+      return true;
+    };
+  };
+  sit(window,
+      steps()
+          .step("empty", shows("Database Fields\nFormula Fields\nParameter Fields\n"))
+          .step("a table", doing([&] {
+                  window.report().Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL",
+                                                          folder / "shop.db");
+                }))
+          .step("its columns", shows("Database Fields\n Orders\n  id\n  day\nFormula Fields\n"))
+          .step("a formula", doing([&] { window.report().FormulaFields().Add("Next", "{Orders.id} + 1"); }))
+          .step("the formula", shows("Database Fields\n Orders\n  id\n  day\nFormula Fields\n Next\n"))
+          .step("used", doing([&] { window.report().Sections()["D"].AddFieldObject("{@Next}", 0, 0); }))
+          .step("it is used", shows("Database Fields\n Orders\n  id*\n  day\nFormula Fields\n Next*\n"))
+          .step("open", doing([&] {
+                  auto& tree = *window.item<FieldTree>(DesignWindow::kFields);
+                  tree.Expand(tree.GetChildItem(tree.GetRootItem()), TVE_EXPAND);
+                }))
+          .step("look", looksRight("designer-fields"))
+          .step("leave", leave()));
+}
