@@ -118,7 +118,8 @@ void DSReportAnalysis::compareRunningTotals(Run& run) {
 void DSReportAnalysis::compareFilter(Run& run) {
   const RDFormulaFieldDefinition* filter = report_->GetDefinition().GetSupplementarySelectionFormula();
   const std::string text = filter ? filter->GetFormulaText() : "";
-  if (std::exchange(filterText_, text) != text || run.formulas.Affect(filter))
+  if (std::exchange(filterText_, text) != text || run.formulas.Affect(filter) ||
+      (run.variablesDiffer && CompiledCopy(filter).UsesSharedVariables()))
     run.changes.Add(Change::Filter);
   if (filter && filter->IsStringSensitive()) run.restsOnTextOrder(Change::Filter);
 }
@@ -134,13 +135,17 @@ void DSReportAnalysis::compareGroupSelection(Run& run) {
 bool DSReportAnalysis::hasOtherFormulas(const RDFormulaFieldDefinition& selection) const {
   FieldCollector fields;
   const_cast<RDFormulaFieldDefinition&>(selection).EnumerateFields(fields, {});
-  return std::ranges::any_of(fields, [&](const RDFieldDefinition* field) {
-    if (field == &selection || !field->IsFormulaField()) return false;
+  bool usesVariables = false;
+  const bool isAnyOther = std::ranges::any_of(fields, [&](const RDFieldDefinition* field) {
+    if (!field->IsFormulaField()) return false;
+    usesVariables |= CompiledCopy(static_cast<const RDFormulaFieldDefinition*>(field)).UsesSharedVariables();
+    if (field == &selection) return false;
     for (const ItemList<DSFormulaAssociationItem>& items : formulas_)
       if (const DSFormulaAssociationItem* item = FindRefersTo(items, field))
         return !item->compiledCopy.Matches(item->GetField());
     return coversDetails_;
   });
+  return isAnyOther || (usesVariables && findOtherVariables());
 }
 
 // Answers whether the selection is another one than in the last run, and remembers it as it is now. A loaded

@@ -25,15 +25,37 @@ bool setsVariable(const RDFormulaFieldDefinition& formula, bool (FLFormulaVariab
   });
 }
 
+// What is not compiled yet may share some.
 bool sharesVariables(const RDFormulaFieldDefinition& formula) {
-  return std::ranges::any_of(formula.GetCompiled().variables,
-                             [](const auto& variable) { return variable->GetScope() != FLScope::Local; });
+  return !formula.IsCompiled() || CompiledCopy(&formula).UsesSharedVariables();
 }
 
 }  // namespace
 
 EvaluationLevel DSReportAnalysis::GetLevelOf(const RDFieldDefinition& field) const {
   return deferred_.contains(&field) ? EvaluationLevel::WhilePrinting : field.GetEvaluationLevel();
+}
+
+// The first level at which a formula that shares variables has come, changed or gone. All that shares some
+// from there on may have other values.
+std::optional<EvaluationLevel> DSReportAnalysis::findOtherVariables() const {
+  for (EvaluationLevel level : {EvaluationLevel::BeforeReading, EvaluationLevel::WhileReading}) {
+    const ItemList<DSFormulaAssociationItem>& items = formulas_[size_t(level)];
+    auto belongs = [&](const RDFormulaFieldDefinition* formula) {
+      return formula && GetLevelOf(*formula) == level;
+    };
+    const bool isAnyOther = std::ranges::any_of(items, [&](const auto& item) {
+      const RDFormulaFieldDefinition* formula = AsValueFormula(item->GetField());
+      const bool isSame = belongs(formula) && item->compiledCopy.Matches(formula);
+      return !isSame && (item->compiledCopy.UsesSharedVariables() || (formula && sharesVariables(*formula)));
+    });
+    const bool isAnyNew = std::ranges::any_of(fieldsInUse(FieldKind::Formula), [&](RDFieldDefinition* field) {
+      const RDFormulaFieldDefinition* formula = AsValueFormula(field);
+      return belongs(formula) && sharesVariables(*formula) && !FindRefersTo(items, formula);
+    });
+    if (isAnyOther || isAnyNew) return level;
+  }
+  return {};
 }
 
 // The others keep their places, and the values of those that go stay where they are.
@@ -51,6 +73,13 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
   std::vector<RDFormulaFieldDefinition*> formulas;
   for (RDFieldDefinition* field : fieldsInUse(FieldKind::Formula))
     if (RDFormulaFieldDefinition* formula = AsValueFormula(field)) formulas.push_back(formula);
+  if (const std::optional<EvaluationLevel> first = findOtherVariables()) {
+    run.variablesDiffer = true;
+    for (const RDFormulaFieldDefinition* formula : formulas)
+      if (const EvaluationLevel level = GetLevelOf(*formula);
+          level >= *first && level != EvaluationLevel::WhilePrinting && sharesVariables(*formula))
+        run.formulas.Add(*formula);
+  }
   dropFormulas(run);
 
   for (RDFormulaFieldDefinition* formula : formulas) {

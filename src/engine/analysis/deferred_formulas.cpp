@@ -1,5 +1,6 @@
 #include "engine/analysis/deferred_formulas.h"
 
+#include "formula/builtins/builtin.h"
 #include "formula/run/code.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
@@ -15,11 +16,14 @@ namespace {
 
 constexpr FieldWalk kNeeded{.throughSummaries = true};
 
-// A function may answer something else each time.
-bool callsFunction(const FLCode& code) {
+// Whether some function may answer something else for the same arguments.
+bool callsUnstableFunction(const FLCode& code) {
   for (uint32_t at = 0; at < code.size();) {
     const FLInstruction instruction = code.Decode(at);
-    if (FLOperandOf(instruction.opcode) == FLOperand::Call) return true;
+    if (FLOperandOf(instruction.opcode) == FLOperand::Call) {
+      const FLBuiltin* function = FLFindBuiltin(instruction.function);
+      if (!function || !function->folds) return true;
+    }
     at = instruction.next;
   }
   return false;
@@ -30,7 +34,7 @@ bool canWait(const RDFormulaFieldDefinition& formula) {
   const FLFormulaKind kind = formula.GetFormulaKind();
   const FLCode* code = formula.GetCompiled().code.get();
   return (kind == FLFormulaKind::Named || kind == FLFormulaKind::AnonymousTyped) && formula.IsEmpty() &&
-         !(code && callsFunction(*code));
+         !(code && callsUnstableFunction(*code));
 }
 
 class NeededFields {

@@ -129,6 +129,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   bool hasOtherFormulas(const RDFormulaFieldDefinition& selection) const;
   ErrorCode compareFormulas(Run&);  // compare_formulas.cpp
   void dropFormulas(Run&);
+  std::optional<EvaluationLevel> findOtherVariables() const;
   ErrorCode layOutFormulas(EvaluationLevel);
   void placeGroupNumbers(size_t groups);
   void listSectionFormulas(Run&);

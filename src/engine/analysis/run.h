@@ -7,7 +7,9 @@ namespace vr {
 
 struct DSReportAnalysis::Run {
   Changes changes;
-  ChangedFormulas formulas;        // new or changed since the last run
+  // New or changed since the last run. So are those that use variables which others may set otherwise.
+  ChangedFormulas formulas;
+  bool variablesDiffer = false;    // while records are read
   bool comparesOtherwise = false;  // texts compare otherwise than in the last run
 
   // Call it where something rests on how texts compare.

@@ -32,6 +32,8 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct) return RefreshSpecialFields();
 
   ReleaseCaches();
+  // Half the totals are no use once the other half may come in another order.
+  if (state_.holdsRecords && !state_.totalsComplete) discardTotals();
   layout_ = analysis.GetLayout();
   state_.rereadAsked = false;
   giveUpCopying();
@@ -52,7 +54,7 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
   using enum Change;
   const SortFieldList& sortKeys = reportAnalysis().GetSortKeys();
   if (selectsAgain || changes.Has(KeptOthersGroups)) {
-    const RecordTaking selection = planTaking({.formulas = false, .totals = false});
+    const RecordTaking selection = planTaking({.selection = true, .groupOrders = true});
     view_.DropFilterAndOrder();
     state_.viewComplete = selection.selections.empty() && selection.groupOrders.empty();
     state_.passed = GetRecordCount();
@@ -72,11 +74,10 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
   // Who gets the records without the view is to get those that are selected, in their order.
   if (direct &&
       (view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete)) {
-    const Ref<SRSavedRecords> whole = std::exchange(saved_, nullptr);
     const DateTime when = dataDateTime_;
+    copied_ = std::exchange(saved_, nullptr);
     discardRecords();
     dataDateTime_ = when;
-    copied_ = whole;
   }
 }
 
@@ -92,6 +93,7 @@ void DSDataSource::takeOlderRecords(DSReportAnalysis& analysis, Changes changes)
 // Totalling writes the numbers of groups beside the formulas.
 void DSDataSource::evaluateAgain() {
   state_.allRead = false;
+  clearAlerts();
   if (numbersGroups()) discardTotals();
 }
 
@@ -158,8 +160,9 @@ void DSDataSource::discardRecords() {
   finalVariables_ = nullptr;
   dataDateTime_ = {};
   discardTotals();
-  const std::optional<uint32_t> limit = state_.limit;
-  state_ = {.allFirst = state_.allFirst, .limit = limit};
+  // A copy lacks the records that its original has left out.
+  state_ = {
+      .discardsOthers = copied_ && state_.discardsOthers, .allFirst = state_.allFirst, .limit = state_.limit};
 }
 
 void DSDataSource::discardTotals() {

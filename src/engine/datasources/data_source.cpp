@@ -53,9 +53,9 @@ ErrorCode DSDataSource::ReadRecord(uint32_t number, DSRecordStore& record, const
 ErrorCode DSDataSource::readSorted(uint32_t number, DSRecordStore& record, DSReadProgressListener* listener) {
   record.Reset();
   // The one behind it tells which groups end with it. Saved records keep their totals when they get another
-  // order, but have to be put into it first.
+  // order or other formulas, but have to be put into it first, and evaluated.
   auto isThere = [&] {
-    if (state_.holdsRecords && !state_.indexComplete) return false;
+    if (state_.holdsRecords && !(state_.indexComplete && state_.allRead)) return false;
     return state_.totalsComplete ||
            (!state_.allFirst && totaller_ && number + 1 < totaller_->GetRecordCount());
   };

@@ -148,7 +148,7 @@ class DSDataSource : public DSDataSourceBase {
 
   // ---- record_taking.cpp. Both loops use it: that over a feed, and that over saved records.
   struct RecordWork {
-    bool formulas = true, selection = true, groupOrders = true, totals = true;
+    bool formulas = false, selection = false, groupOrders = false, totals = false, alerts = false;
   };
   RecordTaking planTaking(const RecordWork&) const;
   ErrorCode takeRecord(const RecordTaking&, bool& passes);

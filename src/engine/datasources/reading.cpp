@@ -70,7 +70,7 @@ ErrorCode DSDataSource::ReadMoreRecords(bool& done, CEvent* cancel) {
   if (done || readNesting_) return 0;
   if (!GetAnalysis()) return QMSetError(error::notSupported);
   const ReadingScope reading(*this, kPumpWhileReading);
-  if (auto e = readRecords({.enough = state_.passed + kBatch, .cancel = cancel})) return e;
+  if (auto e = readRecords({.enough = state_.GetTotalledCount() + kBatch, .cancel = cancel})) return e;
   done = reading.IsSourceGone() || state_.IsReadingComplete();
   return 0;
 }
@@ -88,7 +88,7 @@ ErrorCode DSDataSource::readUntil(const std::function<bool()>& isThere, DSReadPr
   const ReadingScope reading(*this, kPumpWhileSomebodyWaits);
   while (!cancelled_ && !stopAfterChange_ && !state_.IsReadingComplete()) {
     const ReadingState before = state_;
-    const Goal some{listener, state_.passed + kReadAhead}, all{listener};
+    const Goal some{listener, state_.GetTotalledCount() + kReadAhead}, all{listener};
     if (auto e = readRecords(state_.allFirst ? all : some)) return e;
     if (reading.IsSourceGone()) return QMSetError(error::userCancelled);
     if (isThere() || (before.fetched == state_.fetched && before.added == state_.added)) break;
@@ -110,7 +110,10 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
     if (!state_.holdsRecords)
       if (auto e = readFeed(goal)) return e;
     if (!alive) return QMSetError(error::userCancelled);
-    return state_.holdsRecords ? walkSavedRecords(goal) : 0;
+    if (state_.holdsRecords)
+      if (auto e = walkSavedRecords(goal)) return e;
+    // They need the groups' totals, and the order that tells their first records.
+    return alive && state_.IsReadingComplete() ? raiseGroupAlerts() : 0;
   });
   if (!alive) return failure ? failure : QMSetError(error::userCancelled);
   if (failure) return failReading(QMSetError(error::dataNotRead, noteDamage(failure)));
@@ -216,7 +219,11 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
   const ReadLimitTracker* limits = GetDocument()->GetReadLimits();
   const uint32_t mostFetched = limits && limits->recordLimit ? limits->recordLimit : UINT32_MAX;
   const uint32_t mostPassed = state_.limit.value_or(UINT32_MAX);
-  const RecordTaking taking = planTaking({.selection = state_.selectsHere});
+  const RecordTaking taking = planTaking({.formulas = true,
+                                          .selection = state_.selectsHere || HasAlerts(),
+                                          .groupOrders = true,
+                                          .totals = true,
+                                          .alerts = true});
   const DataSourceWatch alive(this);
   ReadingPace pace;
 
@@ -242,7 +249,8 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     if (ended) break;
     CheckCancel(false);
     if (!alive) return 0;
-    if (!feed_) return readFeed(goal);  // Another data source has taken the database.
+    if (!feed_ && !stopAfterChange_ && !cancelled_)
+      return readFeed(goal);  // Another one has taken the database.
     ended = stopRequested_;
     if (!ended && goal.cancel && goal.cancel->Lock(0)) return 0;
   }
@@ -288,7 +296,7 @@ ErrorCode DSDataSource::finishTotals(DSReadProgressListener* listener) {
     return QMSetError(error::totalsFailed, QMSetCurrentError(cause));
   }
   state_.totalsComplete = true;
-  return raiseGroupAlerts();
+  return 0;
 }
 
 // ---- How far it is

@@ -28,6 +28,7 @@ struct ReadingState {
   uint32_t expected = 0;  // records in all, as far as the source knows
   uint32_t added = 0;     // records of the view that the totaller has
 
+  uint32_t GetTotalledCount() const { return holdsRecords ? added : passed; }
   bool IsReadingComplete() const {
     return totalsComplete && holdsRecords && indexComplete && allRead && viewComplete;
   }

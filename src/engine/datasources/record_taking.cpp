@@ -52,9 +52,9 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
     for (const RDGroupAreaPair* group : analysis.GetGroupsWithoutOthers())
       taking.groupOrders.emplace_back(group->GetGroupOptions().GetSpecifiedOrderFormula(),
                                       const_cast<DSDataSource*>(this));
-  if (work.totals && !HasAlerts())
+  if (work.alerts && !HasAlerts())
     for (const Ref<RDReportAlert>& alert : report.GetReportAlerts())
-      if (alert->IsEnabled() && alert->IsDetailLevel()) taking.alerts.push_back(alert.get());
+      if (alert->IsEnabled() && alert->IsDetailLevel()) taking.alerts.push_back(alert);
   return taking;
 }
 

@@ -41,7 +41,7 @@ ErrorCode DSDataSource::raiseIfDue(RDReportAlert& alert, DSRecordReader& reader)
 }
 
 ErrorCode DSDataSource::raiseRecordAlerts(const RecordTaking& taking) {
-  for (RDReportAlert* alert : taking.alerts)
+  for (const Ref<RDReportAlert>& alert : taking.alerts)
     if (auto e = raiseIfDue(*alert, *reader_)) return e;
   return 0;
 }

@@ -62,6 +62,8 @@ ErrorCode DSDataSource::walkSavedRecords(const Goal& goal) {
 ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
   const bool evaluates = !state_.allRead, selects = !state_.viewComplete,
              totals = !state_.totalsComplete && state_.allFirst;
+  // If the view is still to be totalled, that raises the alerts.
+  const bool raises = (totals || state_.totalsComplete) && !planTaking({.alerts = true}).alerts.empty();
   if (evaluates) {
     if (auto e = resetFormulas()) return e;
     if (auto e = saved_->ResetFormulaRecords(layout_.whileReadingLength)) return e;
@@ -70,11 +72,14 @@ ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
     if (auto e = view_.CreateFilter()) return e;
   if (totals)
     if (auto e = createTotaller(saved_->IsUnsorted())) return e;
-  if (selects || totals || layout_.whileReadingLength) {
+  if (selects || totals || raises || layout_.whileReadingLength) {
     bool whole = false;
-    if (auto e = walkAsRead(
-            {.formulas = evaluates, .selection = selects, .groupOrders = selects, .totals = totals}, goal,
-            whole);
+    if (auto e = walkAsRead({.formulas = evaluates,
+                             .selection = selects,
+                             .groupOrders = selects,
+                             .totals = totals,
+                             .alerts = raises},
+                            goal, whole);
         e || !whole)
       return e;  // The next walk begins anew.
   }
@@ -87,8 +92,7 @@ ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
 }
 
 ErrorCode DSDataSource::walkAsRead(const RecordWork& work, const Goal& goal, bool& whole) {
-  const RecordTaking ofSelected = planTaking(work),
-                     ofOthers = planTaking({work.formulas, false, false, false});
+  const RecordTaking ofSelected = planTaking(work), ofOthers = planTaking({.formulas = work.formulas});
   const int parts = SRSavedRecords::Record | (work.formulas ? 0 : SRSavedRecords::Formulas) |
                     (layout_.memoColumns ? SRSavedRecords::Memos : 0);
   const DataSourceWatch alive(this);
@@ -141,12 +145,12 @@ ErrorCode DSDataSource::totalThroughView(const Goal& goal) {
     if (auto e = createTotaller(true)) return e;
     state_.added = state_.passed = 0;
   }
-  const RecordTaking taking = planTaking({.formulas = false, .selection = false, .groupOrders = false});
+  const RecordTaking taking = planTaking({.totals = true, .alerts = true});
   const DataSourceWatch alive(this);
   ReadingPace pace;
   const uint32_t total = view_.GetRecordCount();
   while (state_.added < total) {
-    if (goal.enough && state_.passed > *goal.enough) return 0;
+    if (goal.enough && state_.added > *goal.enough) return 0;
     bool passes = true;
     current_->ClearValues();
     if (auto e = view_.GetRecord(state_.added, *current_)) return e;

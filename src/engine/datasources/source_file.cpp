@@ -304,6 +304,7 @@ ErrorCode DSDataSource::LoadTSLV(QMTSLVStream& stream, bool hasAlerts) {
 void DSDataSource::finishLoading() {
   state_.passed = state_.holdsRecords ? view_.GetRecordCount() : 0;
   state_.finished = state_.IsReadingComplete();
+  state_.discardsOthers = state_.holdsRecords && !reportAnalysis().GetGroupsWithoutOthers().empty();
   appliedRun_ = reportAnalysis().GetRunNumber();
 }
 

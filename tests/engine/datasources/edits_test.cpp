@@ -80,29 +80,41 @@ const Edit kEdits[] = {
     {"a new column", [](Orders& o) { o.show("O.City"); }, true, true},
 };
 
+// Exports read all records first. Views and printers read what their pages ask for.
+enum class ReadBy { Export, View };
+
+ErrorCode prepare(Orders& orders, ReadBy reader) {
+  return reader == ReadBy::Export ? orders.load() : orders.prepare();
+}
+
 }  // namespace
 
 TEST_CASE("After an edit the pages are those of a fresh reading, and cost no more than they must") {
-  Orders edited;
-  RDFieldDefinition& ticket = edited.show(
-      edited.addFormula("Ticket", "WhileReadingRecords; NumberVar t := Rnd(1) * 1000000"), &edited.footer(0));
-  for (const char* column : kColumns) edited.show(column);
-  must(edited.load());
-  for (const Edit& edit : kEdits) {
-    CAPTURE(std::string(edit.name));
-    uint32_t& rowsRead = edited.database().server().rowsRead;
-    const auto before = valuesOf(edited, ticket);
-    rowsRead = 0;
-    edit.make(edited);
+  for (const ReadBy reader : {ReadBy::Export, ReadBy::View}) {
+    CAPTURE(int(reader));
+    Orders edited;
+    RDFieldDefinition& ticket =
+        edited.show(edited.addFormula("Ticket", "WhileReadingRecords; NumberVar t := Rnd(1) * 1000000"),
+                    &edited.footer(0));
+    for (const char* column : kColumns) edited.show(column);
     must(edited.load());
-    CHECK((rowsRead > 0) == edit.reads);
-    const auto after = valuesOf(edited, ticket);
-    CHECK(std::ranges::includes(before, after) != edit.evaluates);
+    for (const Edit& edit : kEdits) {
+      CAPTURE(std::string(edit.name));
+      uint32_t& rowsRead = edited.database().server().rowsRead;
+      const auto before = valuesOf(edited, ticket);
+      rowsRead = 0;
+      edit.make(edited);
+      must(prepare(edited, reader));
+      const std::string now = pages(edited);
+      CHECK((rowsRead > 0) == edit.reads);
+      const auto after = valuesOf(edited, ticket);
+      CHECK(std::ranges::includes(before, after) != edit.evaluates);
 
-    Orders fresh;
-    for (const char* column : kColumns) fresh.show(column);
-    for (const Edit* made = kEdits; made <= &edit; ++made) made->make(fresh);
-    CHECK(pages(edited) == pages(fresh));
+      Orders fresh;
+      for (const char* column : kColumns) fresh.show(column);
+      for (const Edit* made = kEdits; made <= &edit; ++made) made->make(fresh);
+      CHECK(now == pages(fresh));
+    }
   }
 }
 
@@ -130,6 +142,15 @@ void nameGroups(Orders& o, OthersMode others) {
   regroup(o, options);
 }
 
+// Each record has its own multiple of what is set before reading, and their sum is shown.
+RDFormulaFieldDefinition& shareVariable(Orders& o) {
+  o.show(o.addFormula("Rate", "BeforeReadingRecords; NumberVar share := 5"));
+  RDFormulaFieldDefinition& read =
+      o.addFormula("Read", "WhileReadingRecords; NumberVar share; share * {O.Id}");
+  o.show(o.summary(read, 0));
+  return read;
+}
+
 struct SecondThought {
   const char* name;
   void (*design)(Orders&);
@@ -138,62 +159,134 @@ struct SecondThought {
 const SecondThought kSecondThoughts[] = {
     {"a constant that is known before reading",
      [](Orders& o) { o.show(o.addFormula("Rate", "BeforeReadingRecords; 5")); },
-     [](Orders& o) { setFormula(o, "@Rate", "BeforeReadingRecords; 7"); }},
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; 7");
+     }},
     {"a variable that is set before reading",
      [](Orders& o) { o.show(o.addFormula("Rate", "BeforeReadingRecords; NumberVar share := 5")); },
-     [](Orders& o) { setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7"); }},
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7");
+     }},
     {"a variable that is set before reading, and printed",
      [](Orders& o) {
        o.show(o.addFormula("Rate", "BeforeReadingRecords; NumberVar share := 5"));
        o.show(o.addFormula("Printed", "WhilePrintingRecords; NumberVar share; share * 2"));
      },
-     [](Orders& o) { setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7"); }},
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7");
+     }},
     {"a variable that is set before reading, and read with each record",
      [](Orders& o) {
        o.show(o.addFormula("Rate", "BeforeReadingRecords; NumberVar share := 5"));
        o.show(o.addFormula("Read", "WhileReadingRecords; NumberVar share; share * {O.Id}"));
      },
-     [](Orders& o) { setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7"); }},
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7");
+     }},
+    {"a variable that is set before reading, and summed with each record",
+     [](Orders& o) { shareVariable(o); },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 7");
+     }},
+    {"a variable that is set before reading, and sorts",
+     [](Orders& o) {
+       o.definition().SetRecordSortField(0,
+                                         std::make_unique<RDSortField>(&shareVariable(o), vrDescendingOrder));
+     },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := -1");
+     }},
+    {"a variable that is set before reading, and groups", [](Orders& o) { o.addGroup(shareVariable(o)); },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 0");
+     }},
+    {"a variable that is set before reading, and selects by another formula",
+     [](Orders& o) {
+       shareVariable(o);
+       o.selectRecords("{@Read} > 10");
+     },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 3");
+     }},
+    {"a variable that is set before reading, and selects beside the selection",
+     [](Orders& o) {
+       shareVariable(o);
+       selectBeside(o, "{@Read} > 10");
+     },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 3");
+     }},
+    {"a variable that is set now, and selects",
+     [](Orders& o) {
+       o.show(o.addFormula("Rate", "BeforeReadingRecords; 5"));
+       o.selectRecords("WhileReadingRecords; NumberVar share; {O.Id} > share");
+     },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 5");
+     }},
+    {"a variable that is no longer set", [](Orders& o) { shareVariable(o); },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "BeforeReadingRecords; 5");
+     }},
+    {"a formula that is wanted of the record before",
+     [](Orders& o) { o.show(o.addFormula("Net", "{O.Id} * 2")); },
+     [](Orders& o) {
+       o.show(o.addFormula("Before", "if OnFirstRecord then 0 else Previous({@Net})"));
+     }},
     {"a formula of each record",
      [](Orders& o) { o.show(o.addFormula("Twice", "WhileReadingRecords; {O.Id} * 2")); },
-     [](Orders& o) { setFormula(o, "@Twice", "WhileReadingRecords; {O.Id} * 3"); }},
-    {"a formula that is summed",
-     [](Orders& o) { o.show(o.summary(o.addFormula("Twice", "{O.Id} * 2"), 0)); },
-     [](Orders& o) { setFormula(o, "@Twice", "{O.Id} * 3"); }},
+     [](Orders& o) {
+       setFormula(o, "@Twice", "WhileReadingRecords; {O.Id} * 3");
+     }},
+    {"a formula that is summed", [](Orders& o) { o.show(o.summary(o.addFormula("Twice", "{O.Id} * 2"), 0)); },
+     [](Orders& o) {
+       setFormula(o, "@Twice", "{O.Id} * 3");
+     }},
     {"a formula that sorts",
      [](Orders& o) {
        o.definition().SetRecordSortField(
            0, std::make_unique<RDSortField>(&o.addFormula("Key", "{O.Id}"), vrDescendingOrder));
      },
-     [](Orders& o) { setFormula(o, "@Key", "-{O.Id}"); }},
-    {"a formula that groups",
-     [](Orders& o) { o.addGroup(o.addFormula("Key", "{O.Id} mod 2")); },
-     [](Orders& o) { setFormula(o, "@Key", "{O.Id} mod 3"); }},
+     [](Orders& o) {
+       setFormula(o, "@Key", "-{O.Id}");
+     }},
+    {"a formula that groups", [](Orders& o) { o.addGroup(o.addFormula("Key", "{O.Id} mod 2")); },
+     [](Orders& o) {
+       setFormula(o, "@Key", "{O.Id} mod 3");
+     }},
     {"a formula that selects",
      [](Orders& o) {
        o.addFormula("Least", "3");
        o.selectRecords("{O.Id} >= {@Least}");
      },
-     [](Orders& o) { setFormula(o, "@Least", "5"); }},
+     [](Orders& o) {
+       setFormula(o, "@Least", "5");
+     }},
     {"a formula that selects more",
      [](Orders& o) {
        o.addFormula("Least", "5");
        o.selectRecords("{O.Id} >= {@Least}");
      },
-     [](Orders& o) { setFormula(o, "@Least", "6"); }},
+     [](Orders& o) {
+       setFormula(o, "@Least", "6");
+     }},
     {"a formula of the supplementary selection",
      [](Orders& o) {
        o.addFormula("Least", "3");
        selectBeside(o, "{O.Id} >= {@Least}");
      },
-     [](Orders& o) { setFormula(o, "@Least", "5"); }},
+     [](Orders& o) {
+       setFormula(o, "@Least", "5");
+     }},
     {"a formula deep under the supplementary selection",
      [](Orders& o) {
        o.addFormula("Inner", "{O.Id}");
        o.addFormula("Outer", "{@Inner} * 10");
        selectBeside(o, "{@Outer} > 20");
      },
-     [](Orders& o) { setFormula(o, "@Inner", "{O.Id} - 1"); }},
+     [](Orders& o) {
+       setFormula(o, "@Inner", "{O.Id} - 1");
+     }},
     {"the letter case of the supplementary selection",
      [](Orders& o) { selectBeside(o, "{O.Country} in ['chile', 'Peru']"); },
      [](Orders& o) {
@@ -206,40 +299,55 @@ const SecondThought kSecondThoughts[] = {
        o.addFormula("Least", "3");
        o.selectGroups("Sum({O.Id}, {O.Country}) > {@Least}");
      },
-     [](Orders& o) { setFormula(o, "@Least", "6"); }},
+     [](Orders& o) {
+       setFormula(o, "@Least", "6");
+     }},
     {"a printed formula",
      [](Orders& o) { o.show(o.addFormula("Line", "WhilePrintingRecords; NumberVar n := n + 1")); },
-     [](Orders& o) { setFormula(o, "@Line", "WhilePrintingRecords; NumberVar n := n + 2"); }},
+     [](Orders& o) {
+       setFormula(o, "@Line", "WhilePrintingRecords; NumberVar n := n + 2");
+     }},
     {"a formula under another one",
      [](Orders& o) {
        o.addFormula("Inner", "{O.Id}");
        o.show(o.addFormula("Outer", "WhileReadingRecords; {@Inner} * 10"));
      },
-     [](Orders& o) { setFormula(o, "@Inner", "{O.Id} + 1"); }},
-    {"the order of a group",
-     [](Orders& o) { o.addGroup(o.field("O.Country")); },
-     [](Orders& o) { regroup(o, RDGroupOptions(&o.field("O.Country"), 0, vrDescendingOrder)); }},
+     [](Orders& o) {
+       setFormula(o, "@Inner", "{O.Id} + 1");
+     }},
+    {"the order of a group", [](Orders& o) { o.addGroup(o.field("O.Country")); },
+     [](Orders& o) {
+       regroup(o, RDGroupOptions(&o.field("O.Country"), 0, vrDescendingOrder));
+     }},
     {"a group in original order, sorted now",
      [](Orders& o) { o.addGroup(o.field("O.City"), 0, vrOriginalOrder); },
-     [](Orders& o) { regroup(o, RDGroupOptions(&o.field("O.City"))); }},
+     [](Orders& o) {
+       regroup(o, RDGroupOptions(&o.field("O.City")));
+     }},
     {"a group in specified order that takes its others back",
      [](Orders& o) {
        o.addGroup(o.field("O.City"));
        nameGroups(o, OthersMode::Discarded);
      },
-     [](Orders& o) { nameGroups(o, OthersMode::OwnGroups); }},
+     [](Orders& o) {
+       nameGroups(o, OthersMode::OwnGroups);
+     }},
     {"a group in specified order that discards its others",
      [](Orders& o) {
        o.addGroup(o.field("O.City"));
        nameGroups(o, OthersMode::OwnGroups);
      },
-     [](Orders& o) { nameGroups(o, OthersMode::Discarded); }},
+     [](Orders& o) {
+       nameGroups(o, OthersMode::Discarded);
+     }},
     {"a group in specified order that is sorted now",
      [](Orders& o) {
        o.addGroup(o.field("O.City"));
        nameGroups(o, OthersMode::Discarded);
      },
-     [](Orders& o) { regroup(o, RDGroupOptions(&o.field("O.City"))); }},
+     [](Orders& o) {
+       regroup(o, RDGroupOptions(&o.field("O.City")));
+     }},
     {"a group by the top values",
      [](Orders& o) {
        o.addGroup(o.field("O.City"));
@@ -264,21 +372,23 @@ const SecondThought kSecondThoughts[] = {
 }  // namespace
 
 TEST_CASE("What is edited is new wherever it counts") {
-  for (const SecondThought& thought : kSecondThoughts) {
-    CAPTURE(std::string(thought.name));
-    Orders edited, fresh;
-    for (Orders* orders : {&edited, &fresh}) {
-      for (const char* column : kColumns) orders->show(column);
-      thought.design(*orders);
+  for (const SecondThought& thought : kSecondThoughts)
+    for (const ReadBy reader : {ReadBy::Export, ReadBy::View}) {
+      CAPTURE(std::string(thought.name));
+      CAPTURE(int(reader));
+      Orders edited, fresh;
+      for (Orders* orders : {&edited, &fresh}) {
+        for (const char* column : kColumns) orders->show(column);
+        thought.design(*orders);
+      }
+      must(edited.load());
+      const std::string before = pages(edited);
+      thought.edit(edited);
+      must(prepare(edited, reader));
+      thought.edit(fresh);
+      const std::string after = pages(fresh);
+      const std::string now = pages(edited);
+      CHECK(now == after);
+      CHECK(before != after);
     }
-    must(edited.load());
-    const std::string before = pages(edited);
-    thought.edit(edited);
-    must(edited.load());
-    thought.edit(fresh);
-    const std::string after = pages(fresh);
-    const std::string now = pages(edited);
-    CHECK(now == after);
-    CHECK(before != after);
-  }
 }

@@ -127,6 +127,35 @@ TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
       }
 }
 
+namespace {
+
+void nameCities(KeptReport& report, const std::vector<std::string>& cities) {
+  RDValueRangeList named;
+  named.othersMode = OthersMode::Discarded;
+  for (const std::string& city : cities) named.ranges.push_back({city, "{O.City} = '" + city + "'"});
+  RDGroupOptions options(&report.field("O.City"), 0, vrSpecifiedOrder);
+  options.SetSpecifiedGroups(&named);
+  report.definition().GetGroupAreaPair(0)->SetGroupCondition(options);
+  report.document().SetModified(true);
+}
+
+}  // namespace
+
+TEST_CASE("A group that takes records in which it had discarded has them read again") {
+  for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
+    CAPTURE(int(format));
+    KeptReport report;
+    report.addGroup(report.field("O.City"));
+    nameCities(report, {"p"});
+    report.pages();
+    KeptReport opened(report.save(format));
+    for (KeptReport* each : {&report, &opened}) nameCities(*each, {"p", "q"});
+    const std::string pages = report.pages();
+    CHECK(pages.find('q') != pages.npos);
+    CHECK(opened.pages() == pages);
+  }
+}
+
 TEST_CASE("Formulas that are edited later compute from what the file holds") {
   const std::pair<const char*, const char*> edits[] = {
       {"@Before", "BeforeReadingRecords; NumberVar start := 200"},

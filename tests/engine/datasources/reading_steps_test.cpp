@@ -69,6 +69,43 @@ TEST_CASE_FIXTURE(ManyOrders, "An unsorted report is read only as far as somebod
   }
 }
 
+TEST_CASE_FIXTURE(ManyOrders, "After a new group the first page waits for its records only") {
+  show("O.Country");
+  must(load());
+  addGroup(field("O.Country"));
+  must(prepare());
+  CHECK(open()->StartsGroup());
+  CHECK(source().GetReadingState().added < 300);
+  CHECK(has(2000));
+  CHECK(source().GetReadingState().added < 2300);
+  CHECK(has(kOrders - 1));
+  CHECK(use->IsComplete());
+}
+
+TEST_CASE_FIXTURE(ManyOrders, "A totalling that is broken off begins anew after an edit") {
+  RDFieldDefinition& sum = show(summary(show("O.Id"), 0));
+  RDFormulaFieldDefinition& twice = addFormula("Twice", "WhileReadingRecords; NumberVar twice := {O.Id} * 2");
+  for (RDFieldDefinition* shown : {&field("O.Country"), static_cast<RDFieldDefinition*>(&twice)})
+    show(*shown);
+  must(load());
+  addGroup(field("O.Country"));
+  must(prepare());
+  CEvent cancel(true, true);
+  bool done = false;
+  must(source().ReadMoreRecords(done, &cancel));
+  REQUIRE(source().GetReadingState().added);
+  SUBCASE("of the order") {
+    definition().SetRecordSortField(0, std::make_unique<RDSortField>(&field("O.Id"), vrDescendingOrder));
+  }
+  SUBCASE("of a formula") {
+    twice.SetFormulaText("WhileReadingRecords; NumberVar twice := {O.Id} * 3");
+    document().SetModified(true);
+  }
+  must(prepare());
+  CHECK(has(kOrders - 1));
+  CHECK(text(*open(), sum) == std::to_string(kOrders * (kOrders + 1) / 2));
+}
+
 TEST_CASE_FIXTURE(ManyOrders, "What reaches a limit keeps what it has") {
   must(prepare());
   SUBCASE("of the records that pass") {

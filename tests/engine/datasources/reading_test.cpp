@@ -178,6 +178,22 @@ TEST_CASE_FIXTURE(Orders, "Selected records, and nulls that become defaults") {
   CHECK(use->GetSelectedRecordCount() == 3);
 }
 
+namespace {
+
+RDReportAlert& addAlert(Orders& orders, const std::string& condition, const std::string& message) {
+  const auto alert = makeRef<RDReportAlert>(&orders.definition());
+  alert->SetName(condition);
+  alert->SetEnabled(true);
+  alert->SetDefaultMessage("Much");
+  alert->SetConditionFormula(&orders.addFormula("", condition, {FLFormulaKind::AlertCondition}));
+  alert->SetMessageFormula(&orders.addFormula("", message, {FLFormulaKind::AlertMessage}));
+  REQUIRE(orders.definition().AddReportAlert(alert));
+  orders.definition().RecomputeAlertLevels();
+  return *alert;
+}
+
+}  // namespace
+
 TEST_CASE("An alert is raised once for a reading, with the message of its first cause") {
   const struct {
     std::string condition, message, raised, raisedLater;
@@ -191,24 +207,42 @@ TEST_CASE("An alert is raised once for a reading, with the message of its first 
     orders.addGroup(orders.field("O.Country"));
     orders.showTotal(0);
     orders.showTotal(1);
-    const auto alert = makeRef<RDReportAlert>(&orders.definition());
-    alert->SetEnabled(true);
-    alert->SetDefaultMessage("Much");
-    alert->SetConditionFormula(&orders.addFormula("", c.condition, {FLFormulaKind::AlertCondition}));
-    alert->SetMessageFormula(&orders.addFormula("", c.message, {FLFormulaKind::AlertMessage}));
-    REQUIRE(orders.definition().AddReportAlert(alert));
-    orders.definition().RecomputeAlertLevels();
+    const RDReportAlert& alert = addAlert(orders, c.condition, c.message);
     auto raised = [&] {
       must(orders.load());
       CHECK(orders.use->raisedAlerts.size() <= 1);  // Several records or groups are a cause.
-      return orders.use->IsAlertTriggered(*alert) ? alert->GetRaisedMessage()
-                                                  : "-" + alert->GetRaisedMessage();
+      return orders.use->IsAlertTriggered(alert) ? alert.GetRaisedMessage() : "-" + alert.GetRaisedMessage();
     };
     CHECK(raised() == c.raised);
     orders.db.execute("UPDATE o SET cents = 100 WHERE country = 'Chile'");
     CHECK(raised() == c.raised);
     orders.source().DiscardSavedData();
     CHECK(raised() == c.raisedLater);
+  }
+}
+
+TEST_CASE_FIXTURE(Orders,
+                  "Alerts are raised anew when records that are there are totalled or evaluated again") {
+  RDFormulaFieldDefinition& least = addFormula("Least", "{O.Id} + 90");
+  RDGroupAreaPair& group = addGroup(field("O.Country"));
+  RDFieldDefinition& total = showTotal(1);
+  const RDReportAlert &ofGroup = addAlert(*this, "{O.Country} = 'Peru' and Sum({O.Amount}, {O.Country}) < 20",
+                                          "{O.Country} + ' is low'"),
+                      &ofRecord = addAlert(*this, "{O.Amount} > {@Least}", "{O.City}");
+  must(load());
+  CHECK(ofGroup.GetRaisedMessage() == "Peru is low");
+  CHECK(ofRecord.GetRaisedMessage() == "");
+  SUBCASE("in another order of groups") {
+    definition().SetGroupSortField(0, std::make_unique<RDSortField>(&total, vrDescendingOrder));
+    group.SetGroupCondition(RDGroupOptions(&field("O.Country"), 0, vrDescendingOrder));
+    must(load());
+    CHECK(ofGroup.GetRaisedMessage() == "Peru is low");
+  }
+  SUBCASE("with another formula") {
+    least.SetFormulaText("{O.Id} + 10");
+    document().SetModified(true);
+    must(load());
+    CHECK(ofRecord.GetRaisedMessage() == "Jomala");
   }
 }
 

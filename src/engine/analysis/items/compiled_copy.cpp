@@ -61,4 +61,8 @@ bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
          isSameCode(*code_, *now);
 }
 
+bool CompiledCopy::UsesSharedVariables() const {
+  return code_ && !std::ranges::all_of(code_->variables, &FLCode::Variable::isLocal);
+}
+
 }  // namespace vr

@@ -20,6 +20,7 @@ class CompiledCopy {
   // Whether the formula still compiles to the same code, type and length. Where there was no code, the text
   // tells. Null equals only null and a formula without text.
   bool Matches(const RDFormulaFieldDefinition*) const;
+  bool UsesSharedVariables() const;  // those that other formulas can use too
 
  private:
   std::shared_ptr<const FLCode> code_;

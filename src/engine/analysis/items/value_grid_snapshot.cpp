@@ -269,7 +269,7 @@ class DSCrossTabValueGridSnapshot final : public GridSnapshot {
       return writeMark(stream, kCrossTabSnapshotEnd);
     }
     const auto* grid = static_cast<const RDCrossTabValueGridDefinition*>(definition);
-    if (grid->GetCrossTabObject()) {
+    if (grid->GetCrossTabObject() && summaryOf(*grid)) {
       summary_ = std::make_unique<DSSummaryAssociationItem>();
       if (auto e = summary_->LoadTSLV(stream)) return e;
       crossTab_ = std::make_unique<DSCrossTabAssociationItem>();
