@@ -149,6 +149,7 @@ class DSDataSourceManager : public QMObject {
   ErrorCode checkFormulas();
 
   ErrorCode completeParameters(DSReportParameters&, bool prompt);
+  ErrorCode analyseOutdated();
   ErrorCode verifyDatabaseAgain();
   ErrorCode askWhetherStale(bool& stale, bool direct);
   ErrorCode checkSavedData(bool& stale, bool force, bool direct);

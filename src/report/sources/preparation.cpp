@@ -71,6 +71,13 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   return 0;
 }
 
+ErrorCode DSDataSourceManager::analyseOutdated() {
+  for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
+    if (list->IsOutdated())
+      if (auto e = list->Analyse({})) return e;
+  return 0;
+}
+
 ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool isNew) {
   const DataSourceHold held(&source);
   const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport(), true);
@@ -182,6 +189,8 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     Ref<DSDataSourceNodeList> list;
     if (auto e = listOfDepth(held->GetDepth(), list)) return e;
     if (auto e = list->Analyse({how.discardStaleData, stale, how.refresh})) return e;
+    // Pages find those that subreports have had before.
+    if (auto e = forEachManager(document_, std::mem_fn(&DSDataSourceManager::analyseOutdated))) return e;
     DropUnusedSources();
     return findAgain();
   });

@@ -1,7 +1,10 @@
 #include <random>
 
+#include "charts/commands/chart_commands.h"
+#include "charts/data/cross_tab_value_grid.h"
 #include "report/definition/report_alert.h"
 #include "report/sources/data_source_manager.h"
+#include "support/charted_report.h"
 #include "support/cross_tab.h"
 #include "support/damaged_report.h"
 #include "support/kept_report.h"
@@ -229,6 +232,25 @@ TEST_CASE("A host gets no data that an edit has made wrong") {
     CHECK(opened.document().HasSavedData(true));
     CHECK(opened.pages() == report.pages());
   }
+}
+
+TEST_CASE("A chart of a cross-tab that has lost its values does not cost the report its data") {
+  ChartedReport report;
+  RDSection& footer = *report.definition().GetAreaPairForLevel(0)->GetArea(false).GetSections()[0];
+  RDCrossTabObject& grid = addCrossTab(footer, {{"O.City"}, {"O.Country"}, {"O.Amount"}});
+  const Ref<RDChartStyle> style = report.style();
+  auto data = std::make_unique<RDCrossTabValueGridDefinition>(report.definition(), grid, 0,
+                                                              GridLayout::Columns, false);
+  must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
+      report.document(), std::move(data), style, footer, Rect{0, 0, 3000, 2000})));
+  grid.GetDefinition().RemoveSummary(0);
+  grid.Layout();
+  const std::string pages = report.pages();
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    CHECK(opened.document().HasSavedData(true));
+    CHECK(opened.pages() == pages);
+  });
 }
 
 TEST_CASE("A drill-down is kept too") {
