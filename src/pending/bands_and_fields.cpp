@@ -6,36 +6,6 @@
 
 namespace vr {
 
-Status SectionDesign::insertFieldObject(Ready, RDFieldDefinition&, int32_t, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::changeSectionHeight(Ready, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::insertTextObject(Ready, int32_t, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::insertSpecialVarObject(Ready, VRSpecialVarType, int32_t, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::DeleteObject(Ready, RDReportObject&) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::insertLineObject(Ready, int32_t, int32_t, int32_t, int32_t, RDSection*) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::insertBoxObject(Ready, int32_t, int32_t, int32_t, int32_t, RDSection*) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::insertOleObject(Ready, int32_t, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::insertCrossTab(Ready, HostWindow, int32_t, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::insertSubreport(Ready, HostWindow, int32_t, int32_t, const VARIANT&, IDispatch*) {
-  return QMSetError(error::notImplemented);
-}
 std::string SectionDesign::getFullName() const {
   return NotBuilt();
 }
@@ -49,15 +19,6 @@ Status SectionDesign::deleteSection(Ready) {
   return QMSetError(error::notImplemented);
 }
 Status SectionDesign::showHideSection(Ready) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::pasteObject(Ready, int32_t, int32_t, int32_t, int32_t, RDSection*, int32_t, int32_t) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::insertUnboundField(Ready, int32_t, int32_t, VRFieldValueType) {
-  return QMSetError(error::notImplemented);
-}
-Status SectionDesign::insertHyperLinks(Ready, HostWindow, int32_t, int32_t) {
   return QMSetError(error::notImplemented);
 }
 Status AreaDesign::showHideArea(Ready) {

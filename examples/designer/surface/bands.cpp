@@ -260,6 +260,15 @@ std::optional<Place> Bands::placeAt(Point at) const {
   return Place{band->section, {at.x, std::clamp(at.y - band->top, 0, band->height)}};
 }
 
+// What reaches down to a section's edge ends above it.
+Span Bands::spanOf(const Rect& area) const {
+  const Place start = *placeAt(area.topLeft());
+  if (area.top == area.bottom) return {start, {start.section, {area.right, start.at.y}}};
+  Place end = *placeAt({area.right, area.bottom - 1});
+  ++end.at.y;
+  return {start, end};
+}
+
 Rect Bands::onSurface(const PlacedObject& placed) const {
   return placed.box.moved({0, bands_[placed.band].top});
 }

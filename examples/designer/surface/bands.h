@@ -21,6 +21,10 @@ struct Place {
   vr::Point at;
 };
 
+struct Span {  // of a line or a box
+  Place start, end;
+};
+
 struct PlacedObject {
   vr::client::ReportObject object;
   vr::client::DReportObject design;
@@ -61,6 +65,7 @@ class Bands {
   const Band* bandOf(const vr::client::Section&) const;       // null: it is not shown
   const Band* bandOf(const vr::client::ReportObject&) const;  // null also when it is gone
   std::optional<Place> placeAt(vr::Point) const;
+  Span spanOf(const vr::Rect&) const;  // of what fills it; only where there is a band
 
   vr::Rect boxOf(const vr::client::ReportObject&) const;  // empty: it is not shown
   vr::client::ReportObject objectAt(vr::Point) const;     // the topmost; of a cross-tab rather what it holds

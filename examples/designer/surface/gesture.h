@@ -16,6 +16,7 @@ class Gesture {
   virtual void press(vr::Point, uintptr_t keys) {}     // only where a command has begun it
   virtual void moveTo(vr::Point, uintptr_t keys) = 0;  // MK_
   virtual void finish() = 0;                           // The button is released: one undo step.
+  virtual void cancel() {}                             // It ends without that.
 
   virtual void draw(vr::CDC&) const = 0;  // over the objects, in pixels of the window
   virtual vr::Rect bounds() const = 0;    // all that it draws, in pixels of the window

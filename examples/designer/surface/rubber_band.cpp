@@ -1,7 +1,7 @@
 #include "designer/surface/rubber_band.h"
 
+#include "designer/surface/outline.h"
 #include "designer/surface/surface.h"
-#include "platform/draw/dc.h"
 
 using namespace vr;
 
@@ -27,11 +27,7 @@ class RubberBand : public Gesture {
     surface_.selection.set(std::move(objects));
   }
 
-  void draw(CDC& dc) const override {
-    dc.SelectPen({.style = PenStyle::Dot, .width = 0});
-    dc.SelectBrush({.style = BrushStyle::Null});
-    dc.Rectangle(surface_.pixelsOf(box()));
-  }
+  void draw(CDC& dc) const override { drawOutline(dc, surface_.pixelsOf(box())); }
   Rect bounds() const override { return surface_.pixelsOf(box()).inflated(1, 1); }
 
  private:

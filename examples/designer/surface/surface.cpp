@@ -5,6 +5,7 @@
 #include "client/FieldObject.h"
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
+#include "designer/surface/dragging.h"
 #include "designer/surface/rubber_band.h"
 #include "platform/window/application.h"
 #include "platform/window/scroll.h"
@@ -56,6 +57,7 @@ const Bands& Surface::bands() {
 }
 
 void Surface::readAgain() {
+  giveUp();
   bands_.reset();
   settle();
 }
@@ -174,13 +176,17 @@ CRectTracker Surface::frameOf(const ReportObject& object) {
 }
 
 Point Surface::snapped(Point at) {
-  const int32_t grid = bands().options().gridSize;
   const Band* band = bands().bandAt(at.y);
-  if (!bands().options().snaps || grid <= 0 || !band) return at;
+  return band ? snapped(at, *band) : at;
+}
+
+Point Surface::snapped(Point at, const Band& band) {
+  const int32_t grid = bands().options().gridSize;
+  if (!bands().options().snaps || grid <= 0) return at;
   const auto nearest = [grid](int32_t twips) {
     return std::max((twips + grid / 2) / grid * grid, 0);
   };
-  return {nearest(at.x), band->top + nearest(at.y - band->top)};
+  return {nearest(at.x), band.top + nearest(at.y - band.top)};
 }
 
 std::optional<Rect> Surface::find(std::string_view text) {
@@ -197,17 +203,25 @@ std::optional<Rect> Surface::find(std::string_view text) {
 
 // ---- Gestures
 
+bool Surface::isOnPaper(Point pixel) const {
+  return pixel.x >= scroller_.heading.cx && pixel.y >= scroller_.heading.cy;
+}
+
 void Surface::begin(std::unique_ptr<Gesture> gesture) {
   giveUp();
   gesture_ = std::move(gesture);
   if (!gesture_) return;
+  SetFocus();
   InvalidateRect(gesture_->bounds());
   SetTimer(kScrollTimer, kScrollMilliseconds);
 }
 
 void Surface::giveUp() {
-  if (const auto gesture = std::exchange(gesture_, nullptr); gesture && *this)
-    InvalidateRect(gesture->bounds());
+  held_.reset();
+  const auto gesture = std::exchange(gesture_, nullptr);
+  if (!gesture) return;
+  if (*this) InvalidateRect(gesture->bounds());
+  gesture->cancel();
 }
 
 // ---- The mouse
@@ -228,7 +242,9 @@ void Surface::onPress(Point pixel, uintptr_t keys) {
   tips_.Pop();
   if (gesture_) return gesture_->press(twipsAt(pixel), keys);
   noteClick(pixel);
-  if (pixel.x < scroller_.heading.cx || pixel.y < scroller_.heading.cy) return;
+  pressed_ = pixel;
+  held_ = dragHandle(*this, pixel);
+  if (held_ || !isOnPaper(pixel)) return;
   const ReportObject under = bands().objectAt(twipsAt(pixel));
   const bool adds = keys & (MK_SHIFT | MK_CONTROL);
   if (!under) return begin(selectByRubberBand(*this, twipsAt(pixel), adds));
@@ -237,9 +253,20 @@ void Surface::onPress(Point pixel, uintptr_t keys) {
     clicked_ = under;
   else
     selection.set({under});
+  held_ = moveSelection(*this, under, twipsAt(pixel));
+}
+
+// A hand that clicks may tremble.
+void Surface::beginHeld(Point pixel) {
+  constexpr int kTremble = 3;
+  const Point by = pixel - pressed_;
+  if (std::max(std::abs(by.x), std::abs(by.y)) < kTremble) return;
+  clicked_ = {};
+  begin(std::move(held_));
 }
 
 void Surface::onMove(Point pixel, uintptr_t keys) {
+  if (held_ && keys & MK_LBUTTON) beginHeld(pixel);
   if (!gesture_) return;
   if (keys & MK_LBUTTON) scrollTowards(pixel);
   const Rect before = gesture_->bounds();
@@ -257,6 +284,7 @@ void Surface::onTimer() {
 
 void Surface::onRelease(Point pixel, uintptr_t keys) {
   // Of several selected objects one that is only clicked stays selected.
+  held_.reset();
   if (const ReportObject clicked = std::exchange(clicked_, {}); clicked && !gesture_)
     selection.set({clicked});
   if (!gesture_) return;
@@ -281,6 +309,21 @@ void Surface::onContextMenu(Point onScreen) {
   const ReportObject under = bands().objectAt(twipsAt(pixel));
   if (!selection.contains(under)) selection.set({under});
   host.showContextMenu(onScreen);
+}
+
+bool Surface::onKey(uintptr_t key) {
+  const auto nudge = [this](Point direction) {
+    if (!gesture_) nudgeSelection(*this, direction);
+    return true;
+  };
+  switch (key) {
+    case VK_ESCAPE: giveUp(); return true;
+    case VK_LEFT: return nudge({-1, 0});
+    case VK_RIGHT: return nudge({1, 0});
+    case VK_UP: return nudge({0, -1});
+    case VK_DOWN: return nudge({0, 1});
+  }
+  return false;
 }
 
 void Surface::updateTip(const Msg& move) {
@@ -322,8 +365,10 @@ intptr_t Surface::OnMessage(const Msg& m) try {
     case WM_MOUSEWHEEL: onWheel(int16_t(m.wParam >> 16), m.wParam & MK_CONTROL); return 0;
     case WM_LBUTTONDOWN: onPress(m.point(), m.wParam); return 0;
     case WM_MOUSEMOVE:
-      if (!gesture_) updateTip({WM_MOUSEMOVE, m.wParam, m.lParam, nullptr, handle()});
       onMove(m.point(), m.wParam);
+      if (gesture_ || held_) return 0;
+      showCursorAt(*this, m.point());
+      updateTip({WM_MOUSEMOVE, m.wParam, m.lParam, nullptr, handle()});
       return 0;
     case WM_MOUSELEAVE: tips_.Pop(); return 0;
     case WM_TIMER: onTimer(); return 0;
@@ -331,9 +376,8 @@ intptr_t Surface::OnMessage(const Msg& m) try {
     case WM_LBUTTONDBLCLK: onDoubleClick(m.point()); return 0;
     case WM_CONTEXTMENU: onContextMenu(m.point()); return 0;
     case WM_KEYDOWN:
-      if (m.wParam != VK_ESCAPE) break;
-      giveUp();
-      return 0;
+      if (onKey(m.wParam)) return 0;
+      break;
   }
   return CWnd::OnMessage(m);
 } catch (const client::Failure&) {

@@ -51,13 +51,19 @@ class Surface : public vr::CWnd {
   // The mouse is the gesture's, until the button is released or the user gives up.
   void begin(std::unique_ptr<Gesture>);
   void giveUp();
+  bool isDragging() const { return gesture_ != nullptr; }
+  void onMove(vr::Point pixel, uintptr_t keys);  // These two also for a drag from another window.
+  void onRelease(vr::Point pixel, uintptr_t keys);
   // Does something by the host's door, and selects the objects that it inserts.
   void insert(const std::function<void()>& work);
 
   vr::Point origin() const;  // the pixel of the first band's corner; it may lie outside
   vr::Rect pixelsOf(const vr::Rect& twips) const { return scale_.toPixels(twips).moved(origin()); }
   vr::Point twipsAt(vr::Point pixel) const { return scale_.toTwips(pixel - origin()); }
-  vr::Point snapped(vr::Point);  // to the grid of its section, if the user wants that
+  bool isOnPaper(vr::Point pixel) const;  // not on the headings
+  // To the grid of the section, if the user wants that; without a section, to that of the one there.
+  vr::Point snapped(vr::Point);
+  vr::Point snapped(vr::Point, const Band&);
 
   // The frame of a selected object, with its handles: in pixels.
   vr::CRectTracker frameOf(const vr::client::ReportObject&);
@@ -78,12 +84,12 @@ class Surface : public vr::CWnd {
   void selectShown(std::vector<vr::client::ReportObject>);
   void fit();
   void onPress(vr::Point pixel, uintptr_t keys);
-  void onMove(vr::Point pixel, uintptr_t keys);
+  void beginHeld(vr::Point pixel);
   void onTimer();
-  void onRelease(vr::Point pixel, uintptr_t keys);
   void onDoubleClick(vr::Point pixel);
   void onWheel(int turned, bool zooms);
   void onContextMenu(vr::Point onScreen);
+  bool onKey(uintptr_t key);
   void noteClick(vr::Point pixel);
   void updateTip(const vr::Msg& move);
   void drawContent(vr::CDC&);
@@ -93,9 +99,10 @@ class Surface : public vr::CWnd {
   vr::client::Report report_;
   Scale scale_;
   vr::WindowScroller scroller_;
-  std::optional<Bands> bands_;  // nothing: the report must be read first
-  std::unique_ptr<Gesture> gesture_;
-  vr::client::ReportObject clicked_;  // It was selected already when the button went down.
+  std::optional<Bands> bands_;               // nothing: the report must be read first
+  std::unique_ptr<Gesture> gesture_, held_;  // The second one begins when the mouse has moved a little.
+  vr::Point pressed_;                        // the pixel
+  vr::client::ReportObject clicked_;         // It was selected already when the button went down.
   vr::client::Section section_;
   vr::Point lastClick_;
   std::vector<vr::client::ReportObject>* inserted_ = nullptr;  // while something is inserted

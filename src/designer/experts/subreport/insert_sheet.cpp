@@ -8,7 +8,6 @@
 #include "platform/window/message_box.h"
 #include "platform/window/tab.h"
 #include "report/bands/section.h"
-#include "report/commands/objects/insert_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/objects/subreport_object.h"
@@ -115,8 +114,21 @@ bool VInsertSubreportPage::OnMayLeave() {
 
 // ---- The insertion
 
-ErrorCode InsertSubreport(CWnd* parent, RDSection& section, Point at, const HostDesigners& host) {
+ErrorCode PlaceSubreport(RDSection& section, Point at, const RDReportDocument& subreport,
+                         InsertSubreportCommand::Shown shown) {
   constexpr int32_t kDistance = 40, kWidth = 8640, kHeight = 720;  // twips
+  RDReportDefinition& report = *section.GetReportDefinition();
+  const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::Field);
+  if (!font) return QMSetError(error::memoryFull);
+  // What is wider than its object would be cut.
+  const int32_t width = std::max(kWidth, subreport.GetReportDefinition()->GetContentWidth());
+  const Point corner{at.x + kDistance, at.y + kDistance};
+  return report.GetDocument()->ConfirmAndSubmitCommand(std::make_unique<InsertSubreportCommand>(
+      *report.GetDocument(), section, Rect{corner.x, corner.y, corner.x + width, corner.y + kHeight},
+      subreport, font->GetKey(), shown));
+}
+
+ErrorCode InsertSubreport(CWnd* parent, RDSection& section, Point at, const HostDesigners& host) {
   RDReportDefinition& report = *section.GetReportDefinition();
   RDReportDocument& document = *report.GetDocument();
   if (document.IsSubreport()) return QMSetError(error::invalidSection);
@@ -124,16 +136,8 @@ ErrorCode InsertSubreport(CWnd* parent, RDSection& section, Point at, const Host
   if (VInsertSubreportSheet(parent, choice).DoModal() != IDOK) return 0;
 
   const RDReportDocument& subreport = *choice.GetSubreportDocument();
-  const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::Field);
-  if (!font) return QMSetError(error::memoryFull);
-  // What is wider than its object would be cut.
-  const int32_t width = std::max(kWidth, subreport.GetReportDefinition()->GetContentWidth());
-  const Point corner{at.x + kDistance, at.y + kDistance};
-  if (auto e = document.ConfirmAndSubmitCommand(std::make_unique<InsertSubreportCommand>(
-          document, section, Rect{corner.x, corner.y, corner.x + width, corner.y + kHeight}, subreport,
-          font->GetKey(),
-          choice.onDemand ? InsertSubreportCommand::Shown::OnDemand
-                          : InsertSubreportCommand::Shown::InPlace)))
+  using Shown = InsertSubreportCommand::Shown;
+  if (auto e = PlaceSubreport(section, at, subreport, choice.onDemand ? Shown::OnDemand : Shown::InPlace))
     return e;
 
   RDSubreportObject* object = report.FindSubreportObjectForDocument(subreport);

@@ -2,6 +2,7 @@
 #pragma once
 #include "designer/experts/subreport/source_page.h"
 #include "designer/experts/wizard_page_dialog.h"
+#include "report/commands/objects/insert_commands.h"
 
 namespace vr {
 
@@ -62,6 +63,9 @@ class VInsertSubreportPage : public VWizardPageDialog {
   ReportExpertInfo& settings_;
   SubreportTabs tabs_;
 };
+
+// Places a subreport that no object shows yet a little below and beside this point of the section.
+ErrorCode PlaceSubreport(RDSection&, Point, const RDReportDocument& subreport, InsertSubreportCommand::Shown);
 
 // Lets the user insert a subreport, with its links, at this point of the section. Neither can be undone.
 // After a failure the report is as it was.

@@ -40,6 +40,11 @@ class SectionDesign : public Faces<SectionDesign, DesignOf<RDSection>, IDSection
                      int32_t endRight, int32_t endBottom);
   Status insertUnboundField(Ready, int32_t left, int32_t top, VRFieldValueType type);
   Status insertHyperLinks(Ready, HostWindow, int32_t left, int32_t top);
+
+ private:
+  bool getsHeadings() const;
+  template <class Insert>
+  Status insertDrawing(Point from, RDSection* endSection, Point to);
 };
 
 }  // namespace vr

@@ -1,28 +1,18 @@
 // The surface of the designer over new reports, as a person sees and uses it.
-#include "designer/surface/surface.h"
-
-#include "client/Application.h"
 #include "client/Areas.h"
 #include "client/BoxObject.h"
 #include "client/CrossTabGroups.h"
 #include "client/CrossTabObject.h"
 #include "client/LineObject.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
-#include "client/ReportObjects.h"
-#include "client/Sections.h"
 #include "client/SubreportObject.h"
-#include "client/TextObject.h"
+#include "examples/designer/surface/shown_design.h"
 #include "framework/options/options_store.h"
-#include "platform/draw/bitmap.h"
 #include "platform/system/thread.h"
-#include "platform/window/application.h"
-#include "platform/window/picture.h"
-#include "platform/window/script_steps.h"
 #include "platform/window/scroll.h"
 #include "report/definition/change.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
-#include "support/dialog_look.h"
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
@@ -30,74 +20,6 @@
 
 using namespace vr;
 using client::ReportObject;
-
-namespace {
-
-struct Host : DesignHost {
-  std::string heard;
-  bool run(const std::function<void()>& work) override {
-    try {
-      work();
-      return true;
-    } catch (const client::Failure& failure) {
-      heard += failure.what() + std::string(" ");
-      return false;
-    }
-  }
-  void openSubreport(const client::SubreportObject& subreport) override {
-    heard += subreport.SubreportName() + " ";
-  }
-  void showContextMenu(Point) override { heard += "menu "; }
-};
-
-struct Design : CWnd {
-  Host host;
-  const client::Report report;
-  Surface surface{host, report};
-
-  explicit Design(client::Report opened = client::Application::create().NewReport())
-      : report(std::move(opened)) {
-    REQUIRE(Create(nullptr, {0, 0, 900, 700}, 0));
-    ShowWindow();
-    REQUIRE(surface.CreateEx(0, "", "", Surface::kStyle, GetClientRect(), this, 1));
-    PumpMessages();
-  }
-
-  client::Section section(const char* name) const { return report.Sections()[name]; }
-  client::TextObject addText(const char* section, const char* text, int32_t left, int32_t top) const {
-    const client::TextObject object = this->section(section).AddTextObject(text, left, top);
-    return object;
-  }
-  Point middleOf(const std::string& shown) {
-    const std::optional<Rect> place = surface.find(shown);
-    CAPTURE(shown);
-    REQUIRE(place);
-    return {(place->left + place->right) / 2, (place->top + place->bottom) / 2};
-  }
-  std::string selected() {
-    std::string names;
-    for (const ReportObject& object : surface.selection.all()) {
-      const auto text = object.as<client::TextObject>();
-      names += (text ? text.Text() : object.Name()) + " ";
-    }
-    return names;
-  }
-  Bitmap picture() {
-    PumpMessages();
-    surface.UpdateWindow();
-    return pictureOf(surface);
-  }
-  Bitmap freshPicture() {
-    surface.Invalidate();
-    return picture();
-  }
-};
-
-bool areEqual(const Bitmap& a, const Bitmap& b) {
-  return writePng(a) == writePng(b);
-}
-
-}  // namespace
 
 TEST_CASE("Clicks and a rubber band select objects") {
   Design design;

@@ -1,0 +1,19 @@
+// What the mouse and the arrow keys do with objects and sections that exist. Each is one step to undo.
+#pragma once
+#include <memory>
+
+#include "client/ReportObject.h"
+#include "designer/surface/gesture.h"
+
+// The selected objects follow the mouse, also into other sections. Null: none of them can be moved.
+std::unique_ptr<Gesture> moveSelection(Surface&, const vr::client::ReportObject& held, vr::Point from);
+
+// Resizes the selected objects if there is a handle of one, or the section whose lower edge is there. Null:
+// neither.
+std::unique_ptr<Gesture> dragHandle(Surface&, vr::Point pixel);
+
+// Moves the selected objects within their sections: by a step of the grid, or else by a pixel.
+void nudgeSelection(Surface&, vr::Point direction);  // {-1, 0}: to the left
+
+// Says by the cursor what could be dragged from there.
+void showCursorAt(Surface&, vr::Point pixel);

@@ -1,0 +1,240 @@
+#include "designer/surface/inserting.h"
+
+#include <algorithm>
+
+#include "client/DReport.h"
+#include "client/DSection.h"
+#include "designer/surface/outline.h"
+#include "designer/surface/surface.h"
+
+using namespace vr;
+using client::DReport;
+using client::DSection;
+
+namespace {
+
+int32_t windowOf(const Surface& surface) {  // for dialogs
+  return int32_t(surface.GetTopLevelParent()->handle());
+}
+
+// ---- Placed by a click
+
+struct Insertion {
+  Size size;
+  std::function<void(const DSection&, Point)> insert;
+  std::function<void()> cancel = {};  // what was made for it
+};
+
+class Outline : public Gesture {
+ public:
+  Outline(Surface& surface, Insertion insertion) : surface_(surface), insertion_(std::move(insertion)) {
+    surface_.SetCursor(CursorKind::Cross);
+  }
+
+  // It stays on the paper if it finds room there.
+  void moveTo(Point to, uintptr_t) override {
+    const Size paper = surface_.bands().size();
+    corner_ =
+        surface_.snapped({std::max(std::min(to.x, paper.cx - insertion_.size.cx), 0), std::max(to.y, 0)});
+  }
+
+  void finish() override {
+    const std::optional<Place> place = corner_ ? surface_.bands().placeAt(*corner_) : std::optional<Place>();
+    if (!place) return cancel();
+    surface_.insert([&] { insertion_.insert(place->section.as<DSection>(), place->at); });
+  }
+  void cancel() override {
+    if (insertion_.cancel) insertion_.cancel();
+  }
+
+  void draw(CDC& dc) const override {
+    if (corner_) drawOutline(dc, pixels());
+  }
+  Rect bounds() const override { return corner_ ? pixels().inflated(1, 1) : Rect(); }
+
+ private:
+  Rect pixels() const {
+    return surface_.pixelsOf(Rect{0, 0, insertion_.size.cx, insertion_.size.cy}.moved(*corner_));
+  }
+
+  Surface& surface_;
+  const Insertion insertion_;
+  std::optional<Point> corner_;  // Nothing: the mouse is not there yet.
+};
+
+void place(Surface& surface, Insertion insertion) {
+  surface.begin(std::make_unique<Outline>(surface, std::move(insertion)));
+}
+
+template <class Measure, class... Kind>
+Size sizeOf(const Surface& surface, Measure measure, const Kind&... kind) {
+  Size size;
+  (surface.design().*measure)(kind..., size.cx, size.cy);
+  return size;
+}
+
+// The report keeps what was chosen until it has its place.
+void placeKept(Surface& surface, Size size) {
+  place(surface, {.size = size,
+                  .insert = [](const DSection& section, Point at) { section.insertOleObject(at.x, at.y); },
+                  .cancel =
+                      [design = surface.design()] {
+                        design.cancelInsertOleObject();
+                      }});
+}
+
+// ---- Drawn by a drag
+
+using Insert = void (DSection::*)(int32_t topX, int32_t topY, int32_t bottomX, int32_t bottomY,
+                                  const client::Section& end) const;
+
+class Drawing : public Gesture {
+ public:
+  enum Kind { Line, Box };
+  Drawing(Surface& surface, Kind kind) : surface_(surface), kind_(kind) {
+    surface_.SetCursor(CursorKind::Cross);
+  }
+
+  void press(Point from, uintptr_t) override { from_ = to_ = onPaper(from); }
+
+  // A line is level or upright.
+  void moveTo(Point to, uintptr_t) override {
+    if (!from_) return;
+    to_ = onPaper(to);
+    if (kind_ == Box) return;
+    const bool isLevel = std::abs(to_.x - from_->x) >= std::abs(to_.y - from_->y);
+    (isLevel ? to_.y : to_.x) = isLevel ? from_->y : from_->x;
+  }
+
+  void finish() override {
+    if (!from_ || *from_ == to_) return;
+    const Rect area = box();
+    const Span span = surface_.bands().spanOf(area);
+    const Insert insert = kind_ == Line ? &DSection::insertLineObject : &DSection::insertBoxObject;
+    surface_.insert([&] {
+      (span.start.section.as<DSection>().*insert)(span.start.at.x, span.start.at.y, span.end.at.x,
+                                                  span.end.at.y, span.end.section);
+    });
+  }
+
+  void draw(CDC& dc) const override {
+    if (from_) drawOutline(dc, surface_.pixelsOf(box()));
+  }
+  Rect bounds() const override { return from_ ? surface_.pixelsOf(box()).inflated(1, 1) : Rect(); }
+
+ private:
+  Point onPaper(Point at) const {
+    const Size paper = surface_.bands().size();
+    return surface_.snapped({std::clamp(at.x, 0, paper.cx), std::clamp(at.y, 0, paper.cy)});
+  }
+  Rect box() const { return Rect{from_->x, from_->y, to_.x, to_.y}.normalized(); }
+
+  Surface& surface_;
+  const Kind kind_;
+  std::optional<Point> from_;  // Nothing: the button is yet to be pressed.
+  Point to_;
+};
+
+}  // namespace
+
+// ---- What can be inserted
+
+void insertField(Surface& surface, const DraggedField& dragged) {
+  if (dragged.special)
+    return place(surface, {.size = sizeOf(surface, &DReport::getSpecialVarDefaultSize, *dragged.special),
+                           .insert = [type = *dragged.special](const DSection& section, Point at) {
+                             section.insertSpecialVarObject(type, at.x, at.y);
+                           }});
+  place(surface, {.size = sizeOf(surface, &DReport::getFieldDefaultSize, dragged.field),
+                  .insert = [field = dragged.field](const DSection& section, Point at) {
+                    section.insertFieldObject(field, at.x, at.y);
+                  }});
+}
+
+void insertUnboundField(Surface& surface, VRFieldValueType type) {
+  place(surface, {.size = sizeOf(surface, &DReport::getUnboundFieldDefaultSize, type),
+                  .insert = [type](const DSection& section, Point at) {
+                    section.insertUnboundField(at.x, at.y, type);
+                  }});
+}
+
+void insertText(Surface& surface) {
+  place(surface, {.size = sizeOf(surface, &DReport::getTextObjectDefaultSize),
+                  .insert = [](const DSection& section, Point at) {
+                    section.insertTextObject(at.x, at.y);
+                  }});
+}
+
+// One that waits for its place is dropped first, or its end would take the new one along.
+void insertPicture(Surface& surface) {
+  surface.giveUp();
+  Size size;
+  bool isCancelled = false;
+  surface.design().getPictureSize(windowOf(surface), size.cx, size.cy, isCancelled);
+  if (!isCancelled) placeKept(surface, size);
+}
+
+void insertOleObject(Surface& surface) {
+  surface.giveUp();
+  Size size;
+  bool isCancelled = false;
+  surface.design().getOleSize(size.cx, size.cy, isCancelled);
+  if (!isCancelled) placeKept(surface, size);
+}
+
+void insertCrossTab(Surface& surface) {
+  place(surface, {.size = sizeOf(surface, &DReport::getCrossTabDefaultSize),
+                  .insert = [window = windowOf(surface)](const DSection& section, Point at) {
+                    section.insertCrossTab(window, at.x, at.y);
+                  }});
+}
+
+void insertSubreport(Surface& surface, const client::Object& components) {
+  place(surface, {.size = sizeOf(surface, &DReport::getSubreportDefaultSize),
+                  .insert = [window = windowOf(surface), components](const DSection& section, Point at) {
+                    section.insertSubreport(window, at.x, at.y, {}, components);
+                  }});
+}
+
+void insertHyperlink(Surface& surface) {
+  place(surface, {.size = sizeOf(surface, &DReport::getSubreportDefaultSize),
+                  .insert = [window = windowOf(surface)](const DSection& section, Point at) {
+                    section.insertHyperLinks(window, at.x, at.y);
+                  }});
+}
+
+void insertLine(Surface& surface) {
+  surface.begin(std::make_unique<Drawing>(surface, Drawing::Line));
+}
+void insertBox(Surface& surface) {
+  surface.begin(std::make_unique<Drawing>(surface, Drawing::Box));
+}
+
+// ---- Fields from another window
+
+FieldDrops::FieldDrops(Surface& surface,
+                       std::function<std::optional<DraggedField>(const DataObject&)> fieldIn)
+    : surface_(surface), fieldIn_(std::move(fieldIn)) {
+  registerDropTarget(surface_, this);
+}
+FieldDrops::~FieldDrops() {
+  registerDropTarget(surface_, nullptr);
+}
+
+DropEffect FieldDrops::OnDragEnter(const DataObject& data, uint32_t keys, Point pixel) {
+  const std::optional<DraggedField> field = fieldIn_(data);
+  if (!field || !surface_.host.run([&] { insertField(surface_, *field); })) return DropNone;
+  return OnDragOver(data, keys, pixel);
+}
+DropEffect FieldDrops::OnDragOver(const DataObject&, uint32_t, Point pixel) {
+  surface_.onMove(pixel, MK_LBUTTON);
+  return surface_.isDragging() ? DropCopy : DropNone;
+}
+void FieldDrops::OnDragLeave() {
+  surface_.giveUp();
+}
+bool FieldDrops::OnDrop(const DataObject&, DropEffect, Point pixel) {
+  if (!surface_.isDragging()) return false;
+  surface_.onRelease(pixel, 0);
+  return true;
+}
