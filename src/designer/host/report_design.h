@@ -14,6 +14,7 @@
 namespace vr {
 
 enum class ExpertKind : int32_t;
+enum class GroupingUse;
 struct HostDesigners;
 
 class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDReport> {
@@ -71,10 +72,11 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Status editReportRecordSortOrder(Ready, HostWindow);
   Status editGroupSortOrder(Ready, HostWindow, RDFieldObject* object);
 
-  // ---- Summaries, running totals and charts (dialogs/summaries.cpp)
-  Status insertGrandTotal(Ready, RDFieldObject& object);
-  Status insertSubtotal(Ready, RDFieldObject& object);
-  Status insertSummary(Ready, RDFieldObject& object);
+  // ---- Summaries, running totals and charts (dialogs/summaries.cpp). Without an object, the user chooses
+  // the field of the summary.
+  Status insertGrandTotal(Ready, RDFieldObject* object);
+  Status insertSubtotal(Ready, RDFieldObject* object);
+  Status insertSummary(Ready, RDFieldObject* object);
   int32_t getNSummaryFieldsInGroup() const;
   Result<One> enableInsertSummary() const;
   Status insertRunningTotal(Ready, RDFieldObject& object);
@@ -153,6 +155,9 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Status addMove(RDReportObject&, const RDSection&, Point to, const RDSection* endSection, Point end);
   Status addResize(RDReportObject&, const Rect&, const RDSection* endSection, Point end);
   std::optional<Drag> drag_;
+
+  // ---- dialogs/
+  Status addSummary(GroupingUse, int32_t nameId, const RDFieldObject* shown);
 
   // ---- database/
   Result<One> makeByExpert(CWnd* parent, ExpertKind, const HostDesigners&);

@@ -59,6 +59,12 @@ std::vector<SelectionChange> changesOf(const RDReportDefinition& report, const S
   return changes;
 }
 
+ErrorCode submitChange(RDReportDefinition& report, SelectionChange& change) {
+  RDReportDocument& document = *report.GetDocument();
+  return document.SubmitCommand(
+      std::make_unique<EditFormulaCommand>(document, *change.formula, std::move(change.text)));
+}
+
 bool cannotBeParsed(RDFormulaFieldDefinition& formula) {
   return !ParseSelectionFormula(formula) && formula.Compile();
 }
@@ -94,14 +100,24 @@ bool EditSelectionFormula(CWnd* parent, RDReportDefinition& report, const Select
     changes = changesOf(report, editor);
   }  // An edit may delete fields that the editor still used.
 
-  RDReportDocument& document = *report.GetDocument();
   for (SelectionChange& change : changes)
-    if (auto e = document.SubmitCommand(
-            std::make_unique<EditFormulaCommand>(document, *change.formula, std::move(change.text)))) {
+    if (auto e = submitChange(report, change)) {
       QMReportError(e, parent);
       submitted = false;
     }
   return submitted || !asText;
+}
+
+ErrorCode EditSelectionAsText(CWnd* parent, RDReportDefinition& report, Selection selection) {
+  std::vector<SelectionChange> changes;
+  {
+    SelectionEditor editor(report);
+    if (auto e = EditSelectionFormulaInEditor(parent, report, editor.GetFormula(selection))) return e;
+    changes = changesOf(report, editor);
+  }
+  for (SelectionChange& change : changes)
+    if (auto e = submitChange(report, change)) return e;
+  return 0;
 }
 
 ErrorCode WriteSelections(RDReportDefinition& report, const SelectionEditor& editor) {

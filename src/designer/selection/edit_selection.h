@@ -8,6 +8,9 @@ namespace vr {
 // user has cancelled the expert, or was told what is wrong.
 bool EditSelectionFormula(CWnd* parent, RDReportDefinition&, const SelectExpertStart& = {});
 
+// Opens the formula editor for one of the two. 0 also after Cancel.
+ErrorCode EditSelectionAsText(CWnd* parent, RDReportDefinition&, SelectionEditor::Selection);
+
 // Gives the report the texts of the editor, past its history. A text that doesn't compile is kept, and
 // answers why.
 ErrorCode WriteSelections(RDReportDefinition&, const SelectionEditor&);

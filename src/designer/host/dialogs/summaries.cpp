@@ -1,0 +1,160 @@
+#include <algorithm>
+
+#include "charts/commands/chart_commands.h"
+#include "designer/experts/chart/chart_sheet.h"
+#include "designer/grouping/grouping_sheet.h"
+#include "designer/host/report_design.h"
+#include "designer/sorting/running_total_expert.h"
+#include "framework/draw/font_manager.h"
+#include "framework/draw/logical_font.h"
+#include "framework/options/designer_options.h"
+#include "platform/base/text.h"
+#include "report/bands/areas.h"
+#include "report/commands/formats/insert_new_field.h"
+#include "report/commands/groups/insert_summary.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/summary_field.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+const LogicalFont* fontOf(const RDReportDefinition& report, NewObjectFontSlot slot) {
+  return GetNewObjectFont(*report.GetFontManager(), slot);
+}
+
+// Room for so many characters of an average width.
+Size sizeOfCharacters(const RDReportDefinition& report, size_t characters) {
+  constexpr Size kWithoutFont{1440, 1440};
+  const LogicalFont* const font = fontOf(report, NewObjectFontSlot::Field);
+  if (!font) return kWithoutFont;
+  return {int32_t(characters) * font->GetMetrics().aveCharWidth, font->GetMetrics().height};
+}
+
+}  // namespace
+
+// ---- Summaries
+
+// They stand below the object that shows the field, as wide as that.
+Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldObject* shown) {
+  constexpr size_t kMoreCharacters = 12;
+  SummaryDesign given;
+  if (shown) given.field.Set(shown->GetFieldDefinition());
+  std::optional<Rect> above = shown ? std::optional(shown->GetContentRect()) : std::nullopt;
+  const std::optional<SummaryDesign> made = askForSummary(nullptr, report(), use, std::move(given));
+  if (!made) return {};
+
+  const RDFieldDefinition& field = *made->field;
+  if (!above)
+    if (const RDFieldObject* const object = report().FindObjectInAreas(field)) above = object->GetContentRect();
+  const LogicalFont* const font = fontOf(report(), NewObjectFontSlot::SummaryField);
+  const Size free = sizeOfCharacters(report(), field.GetLength() + kMoreCharacters);
+  Rect rect{0, 0, free.cx, free.cy};
+  if (above) rect = {above->left, 0, above->right, 0};
+  if (font) rect.bottom = font->GetMetrics().height;
+
+  const NewSummary summary{field, made->choice, font ? font->GetKey() : FontKey(), rect};
+  if (!made->levels.empty()) return submit<InsertSummaryGroupCommand>(nameId, summary, made->levels);
+  const GroupDesign& group = made->group;
+  return submit<InsertSummaryCommand>(
+      nameId, summary, NewGroup{group.options, group.repeatHeader, group.keepTogether, true}, false);
+}
+
+Status ReportDesign::insertSummary(Ready, RDFieldObject* object) {
+  return addSummary(GroupingUse::InsertSummary, textId::insertSummaryCaption, object);
+}
+
+Status ReportDesign::insertSubtotal(Ready, RDFieldObject* object) {
+  return addSummary(GroupingUse::InsertSubtotal, textId::insertSubtotalCaption, object);
+}
+
+Status ReportDesign::insertGrandTotal(Ready, RDFieldObject* object) {
+  return addSummary(GroupingUse::InsertGrandTotal, textId::insertGrandTotalCaption, object);
+}
+
+int32_t ReportDesign::getNSummaryFieldsInGroup() const {
+  return int32_t(
+      std::ranges::count_if(report().GetFieldManager().GetFields(FieldKind::Summary), [](auto* field) {
+        const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*field);
+        return summary.GetGroupNumber() > 0 && summary.GetUseCount() > 0;
+      }));
+}
+
+// It makes no fields for columns, which would tell every host.
+Result<One> ReportDesign::enableInsertSummary() const {
+  size_t offered = 0;
+  for (const FieldKind kind : {FieldKind::Formula, FieldKind::SQLExpression})
+    offered += size_t(std::ranges::count_if(report().GetFieldManager().GetFields(kind),
+                                            [](auto* field) { return field->CanBeGrouped(); }));
+  const DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  std::vector<DBColumnInfo> columns;
+  for (uint16_t i = 0; i < database.GetTableCount() && offered <= 1; ++i) {
+    if (auto e = database.GetTableFields(i, columns)) return e;
+    offered += size_t(std::ranges::count_if(columns, [](const DBColumnInfo& column) {
+      return !IsMemoType(column.type) && !IsBinaryType(column.type);
+    }));
+  }
+  return One(offered > 1);
+}
+
+// ---- Running totals
+
+Status ReportDesign::newRunningTotalField(Ready, HostWindow parent) {
+  RunningTotalExpert expert(parent, report().GetFieldManager());
+  if (expert.DoModal() != IDOK) return {};
+  return submit<NewRunningTotalCommand>(expert.GetName(), expert.GetRequest());
+}
+
+// The group with which the total begins anew; null: it runs through the report.
+static const RDAreaPair* groupOfReset(const RDReportDefinition& report,
+                                      const RDRunningTotalCondition& reset) {
+  if (reset.GetConditionKind() == vrRTEvalOnChangeOfGroup) return reset.GetGroupArea();
+  if (reset.GetConditionKind() != vrRTEvalOnChangeOfField) return nullptr;
+  for (uint16_t i = 0; i < report.GetNumberOfGroups(); ++i) {
+    const RDGroupAreaPair* const group = report.GetGroupAreaPair(i);
+    if (group->GetGroupOptions().GetConditionField() == reset.GetConditionField()) return group;
+  }
+  return nullptr;
+}
+
+// It stands in the footer of the group, below the object that shows its field, or else beside that.
+Status ReportDesign::insertRunningTotal(Ready, RDFieldObject& shown) {
+  constexpr int32_t kBeside = 240;
+  const FieldReference field(nullptr, shown.GetFieldDefinition(), CountedAs::Hold);
+  const Rect place = shown.GetContentRect();
+  const int32_t sectionOfField = report().GetSectionIndex(shown.GetSection());
+  if (!field) return {};
+  RunningTotalExpert expert(nullptr, report().GetFieldManager(), field.get());
+  if (expert.DoModal() != IDOK) return {};
+
+  const RunningTotalRequest request = expert.GetRequest();
+  const size_t characters = std::max<size_t>(characterCount(expert.GetName()), field->GetLength());
+  const Size size = sizeOfCharacters(report(), characters);
+  const std::vector<RDSection*>& sections = report().GetSections();
+  const RDSection* section =
+      size_t(sectionOfField) < sections.size() ? sections[size_t(sectionOfField)] : nullptr;
+  int32_t left = size.cx + kBeside >= place.width() ? place.left + kBeside : place.right;
+  const RDAreaPair* const group = groupOfReset(report(), request.reset);
+  if (group && !group->GetFooterArea().GetSections().IsEmpty()) {
+    section = group->GetFooterArea().GetSections()[0];
+    left = std::max(place.right - size.cx, 0);
+  }
+  if (!section) return E_POINTER;  // It has gone meanwhile.
+  const LogicalFont* const font = fontOf(report(), NewObjectFontSlot::Field);
+  return submit<InsertRunningTotalFieldCommand>(expert.GetName(), request,
+                                                FieldInsertion{.section = *section,
+                                                               .rect = {left, 0, left + size.cx, size.cy},
+                                                               .font = font ? font->GetKey() : FontKey()});
+}
+
+// ---- Charts
+
+Status ReportDesign::insertChart(Ready, HostWindow parent, RDCrossTabObject* crossTab) {
+  constexpr Rect kPlace{60, 40, 7260, 4360};
+  std::optional<ChartExpertResult> chart = InsertChartWithExpert(parent, report(), crossTab);
+  if (!chart) return {};
+  return submit<InsertChartCommand>(std::move(chart->data), std::move(chart->style), *chart->section, kPlace);
+}
+
+}  // namespace vr

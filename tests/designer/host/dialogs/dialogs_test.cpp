@@ -1,0 +1,265 @@
+// The dialogs that a design host opens for a whole report.
+#include "client/CrossTabObject.h"
+#include "client/DReport.h"
+#include "client/FieldObject.h"
+#include "client/Report.h"
+#include "client/ReportObject.h"
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "designer/formula/edited_orders.h"
+#include "designer/grouping/grouped_orders.h"
+#include "report/objects/field_object.h"
+#include "support/handles.h"
+
+using namespace vr;
+using client::DReport;
+
+namespace {
+
+struct DesignedOrders : GroupedOrders {
+  DReport design = handleOf<DReport>(document());
+
+  // By day and product, the inner group.
+  void group() {
+    for (const char* field : {"day", "product"})
+      insert(onSheet(17119, DialogScript(16467).select(16927, field)).press(IDOK));
+    document().SetModified(false);
+  }
+  client::Section section(const char* name) { return handleOf<client::Report>(document()).Sections()[name]; }
+  client::FieldObject id() { return section("D").ReportObjects()[1].as<client::FieldObject>(); }
+  std::string undoName() {
+    bool can = false;
+    std::string name;
+    design.canUndo(can, name);
+    return name;
+  }
+  // The captions of the groups, from the outermost.
+  std::string groups() const {
+    std::string all;
+    for (uint16_t i = 0; i < definition().GetNumberOfGroups(); ++i)
+      all += definition().GetGroupAreaPair(i)->GetGroupOptions().GetConditionField()->GetFormulaName() + ' ';
+    return all;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("Each opens its dialog, and whoever cancels that leaves the report as it was") {
+  DesignedOrders s;
+  s.group();
+  const std::string before = s.stored();
+  const client::FieldObject id = s.id();
+  const struct {
+    int dialog;
+    std::function<void()> open;
+  } kDialogs[] = {
+      {17118,
+       [&] {
+         s.design.formatSections({});
+       }},
+      {17119,
+       [&] {
+         s.design.insertGroup();
+       }},
+      {17120,
+       [&] {
+         s.design.insertSummary(id);
+       }},
+      {17120,
+       [&] {
+         s.design.insertSummary({});
+       }},
+      {17121,
+       [&] {
+         s.design.insertSubtotal(id);
+       }},
+      {17122,
+       [&] {
+         s.design.insertGrandTotal(id);
+       }},
+      {16646,
+       [&] {
+         s.design.editReportRecordSortOrder(0);
+       }},
+      {16579,
+       [&] {
+         s.design.DeleteGroup(0);
+       }},
+      {16483,
+       [&] {
+         s.design.changeGroupExpert(0);
+       }},
+      {16780,
+       [&] {
+         s.design.changeReportHierarchicalOptions(0);
+       }},
+      {22000,
+       [&] {
+         s.design.insertRunningTotal(id);
+       }},
+      {22000,
+       [&] {
+         s.design.newRunningTotalField(0);
+       }},
+      {17426,
+       [&] {
+         s.design.insertChart(0, {});
+       }},
+      {16628,
+       [&] {
+         s.design.editRecordSelectionFormula(0);
+       }},
+      {16628,
+       [&] {
+         s.design.editGroupSelectionFormula(0);
+       }},
+      {16689,
+       [&] {
+         s.design.selectExpert(0, id);
+       }},
+      {16733,
+       [&] {
+         s.design.newFormula(0);
+       }},
+      {16733,
+       [&] {
+         s.design.newSQLExpressionField(0);
+       }},
+      {16486,
+       [&] {
+         s.design.newParameterField(0);
+       }},
+      {16573,
+       [&] {
+         s.design.setPrintDate();
+       }},
+      {4359,
+       [&] {
+         s.design.changeSummaryInfo(0);
+       }},
+      {16571,
+       [&] {
+         s.design.changePageSetup(0);
+       }},
+      {4099,
+       [&] {
+         s.design.PrinterSetup(0);
+       }},
+      {16866,
+       [&] {
+         s.design.setReportAlerts(0);
+       }},
+      {16596,
+       [&] {
+         s.design.findTextInDesigner({}, 0);
+       }},
+  };
+  for (const auto& [dialog, open] : kDialogs) {
+    CAPTURE(dialog);
+    CHECK(failureOf(open) == "");
+    CHECK(DialogScript::failures() == "dialog " + std::to_string(dialog) + " was not expected\n");
+    CHECK(s.stored() == before);
+    CHECK(s.undoName() == "Insert Group");
+  }
+}
+
+TEST_CASE("Groups come, change their order and their options, and go") {
+  DesignedOrders s;
+  s.design.DeleteGroup(0);  // There is none, and no dialog.
+  for (const char* field : {"day", "product"}) {
+    onSheet(17119, DialogScript(16467).select(16927, field)).press(IDOK).queue();
+    s.design.insertGroup();
+  }
+  CHECK(s.groups() == "Orders.day Orders.product ");
+  CHECK(s.definition().GetSection(AreaKind::Group)->GetObjects().GetSize() == 1);  // the group's name
+
+  DialogScript(16483).select(16976, 0).press(16981).press(16983).queue();
+  onSheet(16878, DialogScript(16467).select(16928, "in descending order.")).press(IDOK).queue();
+  s.design.changeGroupExpert(0);
+  CHECK(s.groups() == "Orders.product Orders.day ");
+  CHECK(s.definition().GetGroupAreaPair(1)->GetGroupOptions().GetSortDirection() == vrDescendingOrder);
+  s.design.performUndoEx(2);
+  CHECK(s.groups() == "Orders.day Orders.product ");
+
+  CHECK(failureOf([&] { s.design.deleteGroupByGroupSection(s.section("D")); }) == "E_INVALIDARG");
+  DialogScript::answer("", IDYES);  // It cannot be undone.
+  s.design.deleteGroupByGroupSection(s.section("GF1"));
+  CHECK(s.groups() == "Orders.product ");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Summaries stand below the object that shows their field") {
+  DesignedOrders s;
+  s.group();
+  const client::FieldObject id = s.id();
+  CHECK(s.design.getNSummaryFieldsInGroup() == 0);
+  CHECK(s.design.enableInsertSummary());
+
+  onSheet(17120, DialogScript(16471).select(16927, "Group #1: Orders.day () - A")).press(IDOK).queue();
+  s.design.insertSummary(id);
+  onSheet(17122, DialogScript(16473)).press(IDOK).queue();
+  s.design.insertGrandTotal(id);
+  CHECK(DialogScript::failures() == "");
+  for (const char* footer : {"GF1", "RF"}) {
+    CAPTURE(std::string(footer));
+    REQUIRE(s.section(footer).ReportObjects().Count() == 1);
+    const auto total = s.section(footer).ReportObjects()[1].as<client::FieldObject>();
+    CHECK(total.Left() == id.Left());
+    CHECK(total.Width() == id.Width());
+  }
+  CHECK(s.design.getNSummaryFieldsInGroup() == 1);
+
+  onSheet(17426, DialogScript(16736)).press(IDOK).queue();  // It shows the first total.
+  s.design.insertChart(0, {});
+  CHECK(DialogScript::failures() == "");
+  const client::ReportObjects header = s.section("RH").ReportObjects();
+  REQUIRE(header.Count() == 1);
+  const auto chart = header[1].as<client::ReportObject>();
+  CHECK(Rect{chart.Left(), chart.Top(), chart.Width(), chart.Height()} == Rect{60, 40, 7200, 4320});
+}
+
+TEST_CASE(
+    "A running total that begins anew with a group stands in its footer, and is one step of the history") {
+  DesignedOrders s;
+  s.group();
+  const client::FieldObject id = s.id();
+  id.setLeft(2000);
+  const std::string before = s.stored();
+  DialogScript(22000).check(22018).select(22019, 1).press(IDOK).queue();
+  s.design.insertRunningTotal(id);
+  CHECK(DialogScript::failures() == "");
+  REQUIRE(s.section("GF2").ReportObjects().Count() == 1);
+  const auto total = s.section("GF2").ReportObjects()[1].as<client::FieldObject>();
+  CHECK(total.Left() + total.Width() == id.Left() + id.Width());
+  s.design.performUndo();
+  CHECK(s.stored() == before);
+}
+
+TEST_CASE("A selection is edited as a text, and undone") {
+  DesignedOrders s;
+  const client::Report report = handleOf<client::Report>(s.document());
+  EditorScript().keys("1 > 0{Ctrl+S}").queue();
+  s.design.editRecordSelectionFormula(0);
+  EditorScript().keys("2 > 0{Ctrl+S}").queue();
+  s.design.editGroupSelectionFormula(0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.RecordSelectionFormula() == "1 > 0");
+  CHECK(report.GroupSelectionFormula() == "2 > 0");
+  s.design.performUndoEx(2);
+  CHECK(report.RecordSelectionFormula() + report.GroupSelectionFormula() == "");
+}
+
+TEST_CASE("A subreport has neither a date nor properties of its own") {
+  DesignedOrders s;
+  const DReport subreport = handleOf<DReport>(*addSubreport(s.document()).GetDocument());
+  CHECK(failureOf([&] { subreport.setPrintDate(); }) == "E_NOTIMPL");
+  CHECK(failureOf([&] { subreport.changeSummaryInfo(0); }) == "E_NOTIMPL");
+}
+
+TEST_CASE("Find has something to look for once a section has objects") {
+  DesignedOrders s;
+  CHECK(s.design.canFindTextInDesigner());
+  s.section("D").DeleteObject(s.id());
+  CHECK_FALSE(s.design.canFindTextInDesigner());
+}
