@@ -36,6 +36,9 @@ bool DesignWindow::OnInitDialog() {
       WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_HASLINES | TVS_LINESATROOT | TVS_SHOWSELALWAYS, {}, this,
       kFields);
   fields_.SetImageList(CImageList("16470", 16, Color(0xFFFFFF)), TVSIL_NORMAL);
+  fields_.onInsert = [this](const DraggedField& field) {
+    run([&] { insertField(*surface(), field); });
+  };
   DockControlBar(fields_, DockSide::Left, 200);
 
   views_.CreateEx(0, views_.windowClass(), "", WS_CHILD | WS_VISIBLE, {}, this, kViews);
@@ -151,7 +154,9 @@ void DesignWindow::addDesign(const client::Report& report, const client::Subrepo
                              const std::string& title) {
   auto surface = std::make_unique<Surface>(*this, report);
   surface->CreateEx(0, surface->windowClass(), "", Surface::kStyle, {}, &views_, kSurface);
-  designs_.push_back({subreport, std::move(surface)});
+  auto drops = std::make_unique<FieldDrops>(*surface,
+                                            [this](const DataObject& data) { return fields_.fieldOf(data); });
+  designs_.push_back({subreport, std::move(surface), std::move(drops)});
   views_.Insert(designs_.size() - 1, title, *designs_.back().surface);
   views_.Show(*designs_.back().surface);
 }

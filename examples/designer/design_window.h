@@ -10,6 +10,7 @@
 #include "designer/design_host.h"
 #include "designer/fields/field_tree.h"
 #include "designer/report_file.h"
+#include "designer/surface/inserting.h"
 #include "designer/surface/surface.h"
 #include "designer/tabbed_views.h"
 #include "viewer/report_views.h"
@@ -61,6 +62,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   struct Design {
     vr::client::SubreportObject subreport;  // empty: the main report
     std::unique_ptr<Surface> surface;
+    std::unique_ptr<FieldDrops> drops;
   };
   void addDesign(const vr::client::Report&, const vr::client::SubreportObject&, const std::string& title);
   void closeDesign(size_t);

@@ -1,23 +1,17 @@
 // The fields that a report offers, by their kinds, and what a person can do with those of each kind.
 #pragma once
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "client/DReport.h"
-#include "client/FieldDefinition.h"
 #include "client/Report.h"
-
-struct OfferedField {
-  vr::client::FieldDefinition field;  // empty: a special one, which exists only once it is placed
-  std::optional<vr::VRSpecialVarType> special;
-};
+#include "designer/surface/inserting.h"
 
 struct ListedField {
   std::string table;  // only of database fields
   std::string name;
-  OfferedField offer;
+  DraggedField offer;
   bool isUsed = false;
 };
 

@@ -29,7 +29,7 @@ ClipFormat fieldFormat() {
   return RegisterClipboardFormat("Vantrel Designer Field");
 }
 // What names a field in a drag, while the tree may be filled again.
-std::string keyOf(const OfferedField& offer) {
+std::string keyOf(const DraggedField& offer) {
   return offer.special ? std::to_string(*offer.special) : offer.field.Name();
 }
 
@@ -125,15 +125,15 @@ const FieldTree::Node* FieldTree::selectedNode() const {
 
 // ---- Placing fields
 
-void FieldTree::drag() {
+std::shared_ptr<DataObject> FieldTree::selectedData() const {
   const Node* const node = selectedNode();
-  if (!node || !node->field) return;
+  if (!node || !node->field) return nullptr;
   const auto data = std::make_shared<COleDataSource>();
   data->CacheGlobalData(fieldFormat(), keyOf(node->field->offer));
-  DoDragDrop(*this, data, DropCopy);
+  return data;
 }
 
-std::optional<OfferedField> FieldTree::fieldOf(const DataObject& data) const {
+std::optional<DraggedField> FieldTree::fieldOf(const DataObject& data) const {
   const std::optional<std::string> key = data.data(fieldFormat());
   for (const Node& node : nodes_)
     if (key && node.field && keyOf(node.field->offer) == *key) return node.field->offer;
@@ -172,7 +172,7 @@ bool FieldTree::OnChildNotify(const Msg& m, intptr_t& answer) {
   switch (int32_t(m.code())) {
     case TVN_BEGINDRAG:
       SelectItem(reinterpret_cast<const NMTREEVIEW*>(m.lParam)->newItem.item);
-      drag();
+      if (const auto data = selectedData()) DoDragDrop(*this, data, DropCopy);
       return true;
     case NM_DBLCLK: run(kInsert); return false;  // Branches open.
     case NM_RCLICK:

@@ -13,13 +13,14 @@
 class FieldTree : public vr::CTreeCtrl {
  public:
   explicit FieldTree(DesignHost& host) : host_(host) {}
-  std::function<void(const OfferedField&)> onInsert;  // a double click
+  std::function<void(const DraggedField&)> onInsert;  // a double click
 
   void Show(const vr::client::Report&);
   void onChange(const Change&);  // of that report
   void Update();                 // after changes, once there is nothing else to do
 
-  std::optional<OfferedField> fieldOf(const vr::DataObject&) const;  // what a drag from here carries
+  std::shared_ptr<vr::DataObject> selectedData() const;  // What a drag carries; null: the row is no field.
+  std::optional<DraggedField> fieldOf(const vr::DataObject&) const;
 
  protected:
   bool OnChildNotify(const vr::Msg&, intptr_t& answer) override;
@@ -35,7 +36,6 @@ class FieldTree : public vr::CTreeCtrl {
   std::vector<Node> read() const;
   void fill(std::vector<Node>& nodes);
   const Node* selectedNode() const;
-  void drag();
   void openMenu(vr::Point onScreen);
   void run(uint16_t command);
 

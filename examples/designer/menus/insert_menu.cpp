@@ -2,6 +2,7 @@
 #include "client/DFieldObject.h"
 #include "client/DSection.h"
 #include "designer/menus/menus.h"
+#include "designer/surface/inserting.h"
 
 using namespace vr;
 using client::DFieldObject;
@@ -26,8 +27,28 @@ static void chart(DesignWindow& w) {
   w.design().insertChart(int32_t(w.handle()), w.selected<client::CrossTabObject>());
 }
 
+// ---- What a click or a drag then places
+
+template <void (*insert)(Surface&)>
+static void place(DesignWindow& w) {
+  insert(*w.surface());
+}
+template <VRFieldValueType type>
+static void placeUnbound(DesignWindow& w) {
+  insertUnboundField(*w.surface(), type);
+}
+
 std::span<const Command> insertCommands() {
   static const Command kCommands[] = {
+      {.text = "&Text Object", .run = place<insertText>},
+      {.text = "&Unbound Field|&Text", .run = placeUnbound<vrStringField>},
+      {.text = "&Unbound Field|&Number", .run = placeUnbound<vrNumberField>},
+      {.text = "&Unbound Field|&Currency", .run = placeUnbound<vrCurrencyField>},
+      {.text = "&Unbound Field|&Boolean", .run = placeUnbound<vrBooleanField>},
+      {.text = "&Unbound Field|&Date", .run = placeUnbound<vrDateField>},
+      {.text = "&Unbound Field|T&ime", .run = placeUnbound<vrTimeField>},
+      {.text = "&Unbound Field|Date and Ti&me", .run = placeUnbound<vrDateTimeField>},
+      {""},
       {.text = "For&mula Field...", .run = dialog<&DReport::newFormula>},
       {.text = "&Parameter Field...", .run = dialog<&DReport::newParameterField>},
       {.text = "S&QL Expression Field...",
@@ -49,7 +70,18 @@ std::span<const Command> insertCommands() {
        .can = isSelected<&DFieldObject::canBeSummarized>,
        .contexts = OfObjects},
       {""},
+      {.text = "&Cross-Tab...", .run = place<insertCrossTab>},
       {.text = "C&hart...", .run = chart},
+      {.text = "Su&breport...",
+       .run =
+           [](DesignWindow& w) {
+             insertSubreport(*w.surface(), w.file().project());
+           }},
+      {.text = "&Line", .run = place<insertLine>},
+      {.text = "Bo&x", .run = place<insertBox>},
+      {.text = "P&icture...", .run = place<insertPicture>},
+      {.text = "&Object...", .run = place<insertOleObject>},
+      {.text = "Hyperlin&k...", .run = place<insertHyperlink>},
   };
   return kCommands;
 }

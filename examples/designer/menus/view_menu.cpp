@@ -19,7 +19,10 @@ std::span<const Command> viewCommands() {
       {""},
       {.text = "&Fields",
        .run = [](DesignWindow& w) { w.showFields(!w.showsFields()); },
-       .isChecked = [](DesignWindow& w) { return w.showsFields(); }},
+       .isChecked =
+           [](DesignWindow& w) {
+             return w.showsFields();
+           }},
       {""},
       {.text = "Zoom &In", .run = zoom<25>},
       {.text = "Zoom &Out", .run = zoom<-25>},

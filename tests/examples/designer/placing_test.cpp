@@ -1,0 +1,49 @@
+// New objects, from the menu and from the tree of fields.
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "designer_user.h"
+#include "support/sqlite_rows.h"
+
+using namespace vr;
+
+TEST_CASE("Fields are dragged from the tree, and a text is placed by a click") {
+  const TestFolder folder;
+  SqliteDatabase(folder / "shop.db").execute("CREATE TABLE Orders (id INTEGER, day DATE)");
+  DesignWindow window;
+  int placed = 0;
+  const auto placeIn = [&](const char* text) {
+    Surface& surface = *window.surface();
+    const Rect description = surface.find(text).value();
+    return Point{surface.origin().x + 100 + 150 * ++placed, (description.top + description.bottom) / 2};
+  };
+  const auto objectsIn = [&](const char* section) {
+    return window.report().Sections()[section].ReportObjects().Count();
+  };
+  sit(window, steps()
+                  .step("a table", doing([&] {
+                          window.report().Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL",
+                                                                  folder / "shop.db");
+                          window.SendMessage(WM_KICKIDLE);
+                        }))
+                  .expand(DesignWindow::kFields, "Orders")
+                  .click(DesignWindow::kFields, "id")
+                  .step("drag a field", doing([&] {
+                          auto& tree = *window.item<FieldTree>(DesignWindow::kFields);
+                          const auto data = tree.selectedData();
+                          CHECK(dropOn(*window.surface(), data, DropCopy, placeIn("Details")) == DropCopy);
+                        }))
+                  .expect([&](CDialog&) { return objectsIn("D") == 1; })
+                  .doubleClick(DesignWindow::kFields, "day")
+                  .step("click", doing([&] { clickMouse(*window.surface(), placeIn("Details")); }))
+                  .expect([&](CDialog&) { return objectsIn("D") == 2; })
+                  .step("a text", chooseInMenu("Insert|Text"))
+                  .step("click", doing([&] { clickMouse(*window.surface(), placeIn("Report Header")); }))
+                  .expect([&](CDialog&) { return objectsIn("RH") == 1; })
+                  .step("look", looksRight("designer-placed"))
+                  .step("undo", chooseInMenu("Edit|Undo Insert Text Object"))
+                  .expect([&](CDialog&) { return objectsIn("RH") == 0; })
+                  .step("leave", leave()));
+}
