@@ -7,6 +7,7 @@
 #include "platform/system/file.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/document/told_by_answer.h"
 
 namespace vr {
 namespace {
@@ -19,12 +20,6 @@ bool isFileError(ErrorCode code) {
   return within(error::fileErrorCaption, error::endOfFile) ||
          within(error::fileAlreadyExists, error::invalidTlvRecord);
 }
-
-// The client gets the error, so nobody else is told.
-struct ToldByStatus : QMErrorSink {
-  void OnErrorQuery(ErrorCode, bool& cancel) override { cancel = false; }
-  void OnError(ErrorCode) override {}
-};
 
 ReportBody& bodyOf(RDReportDocument& report) {
   return static_cast<ReportBody&>(report.GetMainReport().GetFaces());
@@ -58,12 +53,13 @@ Result<Kept<RDReportDocument>> CMApplication::OpenReport(const std::string& path
 
   auto report = makeKept<RDReportDocument>();
   AddReport(*report);
-  ToldByStatus told;
-  report->SetErrorSink(&told);
   const bool copies = how == vrOpenReportByTempCopy;
-  const ErrorCode failure = report->OpenDocumentEx(
-      path, copies ? RDReportDocument::OpenToRead : RDReportDocument::OpenToEdit, copies);
-  report->ClearErrorSink(&told);
+  ErrorCode failure;
+  {
+    const ToldByAnswer told(*report);
+    failure = report->OpenDocumentEx(
+        path, copies ? RDReportDocument::OpenToRead : RDReportDocument::OpenToEdit, copies);
+  }
   if (!failure) return report;
   const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
   if (chain->HasCode(error::userCancelled)) return report;

@@ -4,6 +4,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/reimport.h"
 #include "report/document/report_tree.h"
+#include "report/document/told_by_answer.h"
 #include "report/needs/automation.h"
 
 namespace vr {
@@ -15,27 +16,20 @@ ErrorCode errorOfStorage(HRESULT status) {
   return failed(status) ? QMSetCurrentError(QMErrorInfo::CreateOle(status)) : ErrorCode();
 }
 
-// Whoever has chosen the file gets the error, so nobody else is told.
-struct ToldByAnswer : QMErrorSink {
-  void OnErrorQuery(ErrorCode, bool& cancel) override { cancel = false; }
-  void OnError(ErrorCode) override {}
-};
-
-// Opens the file once on its own, so that a damaged one costs nothing. What it holds becomes a storage that
-// nobody else has. One from before version 5 is no such storage, and is saved as one.
+// Opens the file once on its own, so that a damaged one costs nothing. Then `contents` is a copy of it. A
+// file from before version 5 is no storage of ours, and is saved as one.
 ErrorCode readReportFile(const std::string& path, ComPtr<IStorage>& contents) {
   const auto file = makeKept<RDReportDocument>();
-  ToldByAnswer told;
-  file->SetErrorSink(&told);
-  const ErrorCode failure = file->OpenDocumentFile(path, RDReportDocument::OpenToRead, true);
-  file->ClearErrorSink(&told);
-  if (failure) return failure;
-  contents = file->rootStorage;
-  file->ReleaseStorage();
-  ComPtr<IStream> stream;
-  if (succeeded(contents->OpenStream(QMDoc::kContents, STGM_READ | STGM_SHARE_EXCLUSIVE, stream))) return 0;
+  const ToldByAnswer told(*file);
+  if (auto e = file->OpenDocumentFile(path, RDReportDocument::OpenToRead, true)) return e;
   if (auto e = errorOfStorage(StgCreateDocfile({}, kTemporaryStorage, contents))) return e;
-  return file->SaveEmbedding(*contents, false);
+  ComPtr<IStorage> stored;
+  ComPtr<IStream> stream;
+  if (failed(StgOpenStorage(path, STGM_PRIORITY | STGM_SHARE_DENY_NONE | STGM_READ, stored)) ||
+      failed(stored->OpenStream(QMDoc::kContents, STGM_READ | STGM_SHARE_EXCLUSIVE, stream)))
+    return file->SaveEmbedding(*contents, false);
+  stream = nullptr;
+  return errorOfStorage(stored->CopyTo(*contents));
 }
 
 HRESULT fillStorage(IStorage& storage, IStorage& from) {

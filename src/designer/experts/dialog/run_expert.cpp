@@ -202,14 +202,14 @@ ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument& document, std::uni
   ReportExpertInfo settings(&document);
   settings.host = std::move(host);
   if (ExpertKind(document.GetReportDefinition()->settings.dataKind) == ExpertKind::Olap) {
-    if (!RunOLAPGridExpert(parent, settings)) return 0;
+    if (!RunOLAPGridExpert(parent, settings)) return QMSetError(error::userCancelled);
     if (!ChangesMoreThanGrid(settings)) {
       change = MakeOlapGridChange(settings);
       return 0;
     }
   } else {
     if (auto e = settings.InitFromReport()) return e;
-    if (!RunReportExpert(parent, settings.expertKind, settings)) return 0;
+    if (!RunReportExpert(parent, settings.expertKind, settings)) return QMSetError(error::userCancelled);
   }
   return BuildExpertReport(document, settings);
 }

@@ -14,7 +14,8 @@ class CWnd;
 // is as it was when the settings end.
 bool RunReportExpert(CWnd* parent, ExpertKind, ReportExpertInfo&);
 
-// Runs the expert again that has made the report, and builds that anew. Cancelling is no failure.
+// Runs the expert again that has made the report, and builds that anew. Cancelling answers
+// error::userCancelled.
 //
 // The report stays if nothing but its OLAP grid is to change. `change` is what the caller has to do then, by
 // one step that can be undone; otherwise it is null.

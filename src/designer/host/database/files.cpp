@@ -5,19 +5,10 @@
 #include "framework/choosers/preview_file_dialog.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
+#include "report/document/told_by_answer.h"
 #include "text_ids.h"
 
 namespace vr {
-namespace {
-
-// The error is shown once, by whoever has asked for the save.
-struct ShownLater : QMErrorSink {
-  void OnErrorQuery(ErrorCode, bool& cancel) override { cancel = false; }
-  void OnError(ErrorCode) override {}
-};
-
-}  // namespace
-
 Result<ComPtr<IUnknown>> ReportDesign::getReportInfoStream() const {
   IStorage* storage = object().rootStorage.get();
   ComPtr<IStream> stream;
@@ -43,16 +34,12 @@ Status ReportDesign::SaveAs(Ready) {
   dialog.title = resourceText(textId::saveAs);
   if (dialog.DoModal() != IDOK) return {};
   requireReady();
-  ErrorCode e;
-  {
+  const FileFormat format = dialog.filterIndex == 1 ? FileFormat::Current : FileFormat::Older;
+  const Status status = [&] {
     const CWaitCursor waiting;
-    ShownLater sink;
-    object().SetErrorSink(&sink);
-    e = object().SaveToFile(dialog.GetPathName(), false,
-                            dialog.filterIndex == 1 ? FileFormat::Current : FileFormat::Older);
-    object().ClearErrorSink(&sink);
-  }
-  const Status status = describeSave(e);
+    const ToldByAnswer told(object());
+    return describeSave(object().SaveToFile(dialog.GetPathName(), false, format));
+  }();
   if (!status) return {};
   const QMErrorInfoPtr failure = QMGetCurrentError();
   QMReportError(status.error);

@@ -132,6 +132,7 @@ bool ReportDesign::canDoDatabaseVisualLink() const {
 Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
   const DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   const std::vector<std::string> before = namesOfTables(database);
+  const uint16_t countBefore = database.GetTableCount();
   bool linksChanged = false;
   const ErrorCode failure = RunVisualLinkingExpert(parent, report(), &linksChanged);
   // Tables that were added there stay, also after Cancel.
@@ -139,7 +140,7 @@ Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
   if (failure && !tablesChanged) return unlessCancelled(failure);
   if (!linksChanged && !tablesChanged) return {};
   const Status status = endTableChange();
-  if (database.GetTableCount() >= before.size()) warnOfSeveralDrivers(parent);
+  if (database.GetTableCount() > countBefore) warnOfSeveralDrivers(parent);
   return status;
 }
 

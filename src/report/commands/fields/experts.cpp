@@ -13,7 +13,8 @@ ErrorCode StyleExpertCommand::Do() {
   RDReportDefinition& report = GetReportDefinition();
   int32_t style = report.settings.formatStyle;
   bool accepted = false;
-  if (auto e = runStyleExpert(parent_, style, accepted); e || !accepted) return e;
+  if (auto e = runStyleExpert(parent_, style, accepted)) return e;
+  if (!accepted) return QMSetError(error::userCancelled);
   report.settings.formatStyle = style;
   ApplyReportFormatStyle(report);
   return 0;

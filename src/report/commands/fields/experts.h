@@ -7,7 +7,8 @@ namespace vr {
 
 class CWnd;
 
-// Asks for a style over the parent window, and applies it. This cannot be undone.
+// Asks for a style over the parent window, and applies it. This cannot be undone. Cancelling answers
+// error::userCancelled.
 class StyleExpertCommand : public ReportCommand {
  public:
   StyleExpertCommand(RDReportDocument& report, CWnd* parent) : ReportCommand(report), parent_(parent) {}
@@ -36,11 +37,12 @@ class ReportExpertCommand : public ReportCommand {
   std::unique_ptr<QMCommand> change_;
 };
 
-// ---- The experts. Cancelling them is no failure, and a failure leaves the report as it was.
+// ---- The experts. A failure leaves the report as it was.
 
 // `style` is the report's present one, and becomes the chosen one. Nothing is accepted if it is cancelled.
 ErrorCode runStyleExpert(CWnd* parent, int32_t& style, bool& accepted);
-// `change` is left for the caller to do; null: the report is as it shall be.
+// Cancelling answers error::userCancelled. `change` is left for the caller to do; null: the report is as it
+// shall be.
 ErrorCode runReportExpert(CWnd* parent, RDReportDocument&, IDispatch* hostData,
                           std::unique_ptr<QMCommand>& change);
 

@@ -1,21 +1,25 @@
-// Each expert of the gallery, over linked tables, from its first step to the printed report.
+// Each expert of the gallery, from a new report to the printed one. standard_run_test.cpp has the first.
 #include <algorithm>
 
-#include "designer/experts/build/build_report.h"
+#include "client/DReport.h"
+#include "report/document/report_template.h"
+#include "support/handles.h"
 #include "support/orders_shop.h"
+#include "support/stage.h"
 
 namespace vr {
 namespace {
 
 using namespace report_expert;
 
-std::vector<std::string> runExpert(OrdersShop& shop, ExpertKind kind, const DialogScript& steps) {
-  const Kept<RDReportDocument> document = shop.newReport();
-  ReportExpertInfo settings(document.get());
+std::vector<std::string> runExpert(OrdersShop& shop, const char* name, const DialogScript& steps) {
+  const Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
+  REQUIRE(document->OnNewDocument());
+  DialogScript(16819).select(1021, name).press(IDOK).queue();  // the gallery
   DialogScript(steps).press(IDOK).queue();
-  REQUIRE(RunReportExpert(nullptr, kind, settings));
+  DialogScript::answer("remove all the links", IDYES);
+  CHECK_FALSE(handleOf<client::DReport>(*document).reportExpert(0, {}, {}));
   CHECK(DialogScript::failures() == "");
-  must(BuildExpertReport(*document, settings));
   return shop.print(*document);
 }
 
@@ -24,12 +28,20 @@ size_t count(const std::vector<std::string>& lines, const std::string& part) {
       std::ranges::count_if(lines, [&](auto& line) { return line.find(part) != std::string::npos; }));
 }
 
+// Its first two steps: the tables, and their link.
 DialogScript expert() {
-  return DialogScript(kExpert);
+  return DialogScript(kExpert)
+      .step("choose tables", OrdersShop::addsTables({"orders", "customers"}))
+      .step("data", onPage(DialogScript(kDataPage).press(kOther)))
+      .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks).check(kByKey).press(kLink)));
+}
+// Another dialog had it before.
+bool hasKeyboard(CDialog&) {
+  return pumpUntil([] { return CWnd::GetFocus() != nullptr; });
 }
 DialogScript chooseFields(std::initializer_list<const char*> fields) {
   DialogScript page(kFieldsPage);
-  page.expand(kFieldTree, "Customers");
+  page.expand(kFieldTree, "customers");
   for (const char* field : fields) page.click(kFieldTree, field).press(kAddField);
   return page;
 }
@@ -42,7 +54,7 @@ DialogScript withFields(std::initializer_list<const char*> fields) {
 
 TEST_CASE("The label expert prints a label for each customer") {
   OrdersShop shop;
-  const auto lines = runExpert(shop, ExpertKind::MailingLabels,
+  const auto lines = runExpert(shop, "Mail Label",
                                withFields({"name", "country"})
                                    .press(kNext)
                                    .step("label", onPage(DialogScript(kLabelPage).select(kLabelType, 5))));
@@ -51,14 +63,15 @@ TEST_CASE("The label expert prints a label for each customer") {
 
 TEST_CASE("The letter expert prints a letter with the customer's name") {
   OrdersShop shop;
-  const auto lines = runExpert(shop, ExpertKind::FormLetter,
+  const auto lines = runExpert(shop, "Form Letter",
                                expert()
                                    .select(kTabs, "Form Letter")
                                    .step("text", onPage(DialogScript(kLetterPage)
                                                             .select(kLetterSection, "Details ")
-                                                            .expand(kLetterFields, "Customers")
+                                                            .expand(kLetterFields, "customers")
                                                             .select(kLetterFields, "name")
                                                             .press(kAddToText)
+                                                            .step("wait for the keyboard", hasKeyboard)
                                                             .keys("!{Ctrl+Home}Dear "))));
   for (const std::string& name :
        shop.column("SELECT DISTINCT c.name FROM orders o JOIN customers c ON c.id = o.customer"))
@@ -67,18 +80,18 @@ TEST_CASE("The letter expert prints a letter with the customer's name") {
 
 TEST_CASE("The form expert prints the fields without headings") {
   OrdersShop shop;
-  const auto lines = runExpert(shop, ExpertKind::Form, withFields({"name", "country"}));
+  const auto lines = runExpert(shop, "Form", withFields({"name", "country"}));
   CHECK(count(lines, "name") == 0);
   CHECK(count(lines, shop.column("SELECT name FROM customers")[0]) > 0);
 }
 
 TEST_CASE("The cross-tab expert prints a grid of sums") {
   OrdersShop shop;
-  const auto lines = runExpert(shop, ExpertKind::CrossTab,
+  const auto lines = runExpert(shop, "Cross-Tab",
                                expert()
                                    .select(kTabs, "Cross-Tab")
                                    .step("grid", onPage(DialogScript(kCrossTabPage)
-                                                            .expand(kFieldTree, "Customers")
+                                                            .expand(kFieldTree, "customers")
                                                             .click(kFieldTree, "country")
                                                             .press(kAddRow)
                                                             .click(kFieldTree, "quantity")
@@ -90,11 +103,11 @@ TEST_CASE("The cross-tab expert prints a grid of sums") {
 
 TEST_CASE("The drill-down expert prints sums, and hides the details") {
   OrdersShop shop;
-  const auto lines = runExpert(shop, ExpertKind::DrillDown,
+  const auto lines = runExpert(shop, "Drill Down",
                                withFields({"day", "quantity"})
                                    .press(kNext)
                                    .step("groups", onPage(DialogScript(kGroupPage)
-                                                              .expand(kGroupTree, "Customers")
+                                                              .expand(kGroupTree, "customers")
                                                               .click(kGroupTree, "country")
                                                               .press(kAddGroup)))
                                    .press(kNext)
@@ -109,7 +122,7 @@ TEST_CASE("The drill-down expert prints sums, and hides the details") {
 TEST_CASE("The subreport expert runs once more for the report within") {
   OrdersShop shop;
   const auto makesSubreport = [](CDialog&) {
-    expert()
+    DialogScript(kExpert)
         .step("choose a table", OrdersShop::addsTables({"customers"}))
         .step("data", onPage(DialogScript(kDataPage).press(kOther)))
         .press(kNext)
@@ -119,7 +132,7 @@ TEST_CASE("The subreport expert runs once more for the report within") {
     return true;
   };
   const auto lines = runExpert(
-      shop, ExpertKind::ContainSubreport,
+      shop, "Subreport",
       expert()
           .select(kTabs, "Fields")
           .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "quantity").press(kAddField)))

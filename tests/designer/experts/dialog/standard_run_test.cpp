@@ -119,7 +119,7 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
       .press(IDCANCEL)
       .queue();
   std::unique_ptr<QMCommand> change;
-  CHECK(ReenterReportExpert(nullptr, *document, change) == 0);
+  CHECK(ReenterReportExpert(nullptr, *document, change) == error::userCancelled);
   CHECK_FALSE(change);
   CHECK(DialogScript::failures() == "");
   CHECK(everything() == before);

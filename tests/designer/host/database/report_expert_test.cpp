@@ -1,26 +1,16 @@
 // How a new report begins: the gallery, its experts, and a report that is there already.
-#include "client/DReport.h"
-#include "client/Report.h"
 #include "designer/experts/report_expert_info.h"
+#include "designer/host/database/hosted_shop.h"
 #include "framework/options/options_store.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/standard_dialogs.h"
-#include "report/document/report_template.h"
-#include "support/handles.h"
+#include "report/commands/fields/formula_commands.h"
 #include "support/older_file.h"
-#include "support/orders_shop.h"
 
 namespace vr {
 namespace {
 
-using namespace report_expert;
 constexpr uint16_t kGallery = 16819, kBlank = 1010, kExperts = 1021, kExisting = 17186;
-
-Kept<RDReportDocument> emptyReport() {
-  Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
-  REQUIRE(document->OnNewDocument());
-  return document;
-}
 
 bool begin(RDReportDocument& document) {
   const bool cancelled = handleOf<client::DReport>(document).reportExpert(0, {}, {});
@@ -66,12 +56,12 @@ TEST_CASE("An expert of the gallery makes the report") {
   GetNewReportOptions().DefaultDataType = 1;
   SUBCASE("finished") {
     DialogScript(kGallery).select(kExperts, "Form").press(IDOK).queue();
-    DialogScript(kExpert)
-        .select(kTabs, "Fields")
-        .step("fields", onPage(DialogScript(kFieldsPage)
-                                   .expand(kFieldTree, "Customers")
-                                   .click(kFieldTree, "name")
-                                   .press(kAddField)))
+    DialogScript(report_expert::kExpert)
+        .select(report_expert::kTabs, "Fields")
+        .step("fields", onPage(DialogScript(report_expert::kFieldsPage)
+                                   .expand(report_expert::kFieldTree, "Customers")
+                                   .click(report_expert::kFieldTree, "name")
+                                   .press(report_expert::kAddField)))
         .press(IDOK)
         .queue();
     CHECK_FALSE(begin(*document));
@@ -83,7 +73,7 @@ TEST_CASE("An expert of the gallery makes the report") {
   }
   SUBCASE("cancelled") {
     DialogScript(kGallery).press(IDOK).queue();
-    DialogScript(kExpert).press(IDCANCEL).queue();
+    DialogScript(report_expert::kExpert).press(IDCANCEL).queue();
     CHECK(begin(*document));
     CHECK(document->GetReportDefinition()->settings.dataKind == 0);
   }
@@ -147,6 +137,26 @@ TEST_CASE("Reports of earlier versions can be copied too") {
   CHECK_FALSE(begin(*document));
   CHECK(document->GetReportDefinition()->GetNumberOfGroups() == 1);
   must(document->SaveToFile(older / "new.rpt", false));
+}
+
+TEST_CASE("Cancelling an expert of the whole report leaves that, and what can be undone") {
+  constexpr uint16_t kStyles = 16678;
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  RDFormulaFieldDefinition& selection = *shop.document->GetReportDefinition()->GetRecordSelectionFormula();
+  must(shop.document->SubmitCommand(std::make_unique<EditFormulaCommand>(
+      *shop.document, selection, FormulaText{"{Orders.id} > 3", FLSyntax::Vantrel})));
+  shop.document->SetModified(false);
+
+  DialogScript::answer("not possible to undo", IDYES);
+  DialogScript(kStyles).press(IDCANCEL).queue();
+  shop.design.styleExpert(shop.parent);
+  DialogScript::answer("expert", IDYES);
+  DialogScript(report_expert::kExpert).press(IDCANCEL).queue();
+  shop.design.reenterReportExpert(shop.parent, {}, {});
+  CHECK(DialogScript::failures() == "");
+  CHECK_FALSE(shop.document->IsModified());
+  shop.design.performUndo();
+  CHECK(selection.GetFormulaText() == "");
 }
 
 }  // namespace vr

@@ -1,0 +1,72 @@
+// The options of a report and of its user, as a design host shows them.
+#include "designer/host/database/hosted_shop.h"
+#include "framework/options/options_store.h"
+#include "platform/window/property_sheet.h"
+
+namespace vr {
+
+TEST_CASE("The user's settings have eight pages") {
+  constexpr uint16_t kSheet = 17136, kLayout = 16705, kRulers = 16388;
+  const auto report = emptyReport();
+  const auto design = handleOf<client::DReport>(*report);
+  const NewReportOptions before = GetNewReportOptions();
+  const auto change = [&](int button) {
+    std::string pages;
+    DialogScript(kSheet)
+        .step("pages",
+              [&](CDialog& dialog) {
+                auto& sheet = dynamic_cast<CPropertySheet&>(dialog);
+                for (int i = 0; i < sheet.GetPageCount(); ++i) pages += sheet.GetPage(i)->GetCaption() + '|';
+                return true;
+              })
+        .step("rulers", onPage(DialogScript(kLayout).check(kRulers, !before.ShowRulerInEditWin)))
+        .press(uint16_t(button))
+        .queue();
+    design.fileOptions(0);
+    CHECK(DialogScript::failures() == "");
+    return pages;
+  };
+  CHECK(change(IDCANCEL) ==
+        "Layout|New Report|Database|Editors|Data Source Defaults|Reporting|Fields|Fonts|");
+  CHECK(GetNewReportOptions() == before);
+  CHECK_FALSE(report->IsModified());
+  change(IDOK);
+  CHECK(GetNewReportOptions().ShowRulerInEditWin != before.ShowRulerInEditWin);
+  CHECK(report->IsModified());
+  GetNewReportOptions() = before;
+}
+
+TEST_CASE("Report options verify the tables when they must, and a failure is told") {
+  constexpr uint16_t kOptions = 16693, kConvertDateTimes = 2898;
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  const auto change = [&](DialogScript script) {
+    script.press(IDOK).queue();
+    const std::string failure = failureOf([&] { shop.design.changeReportOptions(shop.parent); });
+    CHECK(DialogScript::failures() == "");
+    return failure;
+  };
+  CHECK(change(DialogScript(kOptions)) == "");
+  CHECK_FALSE(shop.document->IsModified());
+  CHECK(change(DialogScript(kOptions).select(kConvertDateTimes, "To String")) == "");
+  CHECK(shop.document->IsModified());
+
+  shop.database.execute("DROP TABLE customers");
+  DialogScript::answer("could not be found", IDOK);
+  DialogScript::answer("not found", IDOK);
+  CHECK(change(DialogScript(kOptions).select(kConvertDateTimes, "To Date")) == "Database file not found");
+}
+
+TEST_CASE("What a host does with a new designer is the user's choice") {
+  const auto report = emptyReport();
+  const auto design = handleOf<client::DReport>(*report);
+  bool addViewer = false, setStartPage = false, prompt = true;
+  design.setDesignerStartOptions(false);
+  design.getDesignerStartOptions(addViewer, setStartPage, prompt);
+  CHECK_FALSE(prompt);
+  CHECK(addViewer == GetNewReportOptions().AddViewer);
+  design.setDesignerStartOptions(true);
+  design.getDesignerStartOptions(addViewer, setStartPage, prompt);
+  CHECK(prompt);
+}
+
+}  // namespace vr

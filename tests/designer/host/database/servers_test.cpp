@@ -1,0 +1,91 @@
+// What a design host shows of a report's servers, queries and stored procedures.
+#include "database/access/registry/log_on.h"
+#include "database/access/tables/choose_tables.h"
+#include "designer/host/database/hosted_shop.h"
+#include "support/linked_tables.h"
+#include "support/sample_database.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kQuery = 16654, kText = 2450;
+
+}  // namespace
+
+TEST_CASE("The user may change the query of a report") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  CHECK(shop.design.canShowSQLQuery());
+  CHECK_FALSE(handleOf<client::DReport>(*emptyReport()).canShowSQLQuery());
+  shop.report.Sections()["D"].AddFieldObject("{Customers.name}", 0, 0);
+  const size_t all = shop.print(*shop.document).size();
+
+  const auto edit = [&](const char* addition, int button) {
+    DialogScript(kQuery)
+        .step("edit",
+              [&](CDialog& dialog) {
+                CWnd& query = *dialog.GetDlgItem(kText);
+                query.SetWindowText(query.GetWindowText() + addition);
+                return true;
+              })
+        .press(uint16_t(button))
+        .queue();
+    const std::string failure = failureOf([&] { shop.design.showSQLQuery(shop.parent); });
+    CHECK(DialogScript::failures() == "");
+    return failure;
+  };
+  const char* const kSome = " WHERE Customers.id = 1";
+  CHECK(edit(kSome, IDCANCEL) == "");
+  CHECK(shop.print(*shop.document).size() == all);
+  DialogScript::answer("syntax error", IDOK);
+  CHECK(edit(" WHERE there is no such clause", IDOK) != "");
+  CHECK(shop.print(*shop.document).size() == all);
+  CHECK(edit(kSome, IDOK) == "");
+  CHECK(shop.print(*shop.document).size() < all);
+}
+
+TEST_CASE("The user logs off from a server that no report uses") {
+  constexpr uint16_t kChoice = 16650, kRows = 1410;
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  CHECK(shop.design.canEnableLogOffServer());
+  DialogScript(kChoice).press(IDCANCEL).queue();
+  shop.design.LogOffServer();
+  DialogScript(kChoice).select(kRows, 0).press(IDOK).queue();
+  CHECK(failureOf([&] { shop.design.LogOffServer(); }) ==
+        "Unable to log off.  This server is still in use by some reports.");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The values of a stored procedure are asked for anew") {
+  constexpr uint16_t kValues = 22744, kIsNull = 17653, kValue = 17655;
+  const SampleDatabase server(BackEnd::Postgres,
+                              "CREATE FUNCTION upTo(last integer) RETURNS TABLE(n integer) LANGUAGE sql AS "
+                              "$$ SELECT generate_series(1, last) $$");
+  HostedShop shop;
+  CHECK_FALSE(shop.design.canStoreProcParam());
+  CHECK(failureOf([&] { shop.design.storeProcParam(shop.parent); }) == "No stored procedure is found.");
+
+  DBServerLogOn logOn = postgresLogOn(server.server());
+  DBSessionAnswer answer;
+  must(DBRegistryLogOnSession(kSqlDriver, logOn, {.mayPrompt = false}, answer));
+  const DBParamList noValues;
+  must(shop.definition().AddTable({.session = answer.session->handle,
+                                   .location = "upto",
+                                   .kind = TableKind::StoredProcedure,
+                                   .alias = "numbers",
+                                   .parameterValues = &noValues}));
+  CHECK(shop.design.canStoreProcParam());
+  const auto enter = [&](const char* last, int button) {
+    DialogScript(kValues).check(kIsNull, false).setText(kValue, last).press(uint16_t(button)).queue();
+    shop.design.storeProcParam(shop.parent);
+    CHECK(DialogScript::failures() == "");
+    const auto values = shop.definition().GetParameterValues("last");
+    return values && !values->empty() ? valueAs<double>(values->front().value.data()) / kNumberScale : 0;
+  };
+  CHECK(enter("7", IDCANCEL) == 0);
+  CHECK_FALSE(shop.document->IsModified());
+  CHECK(enter("7", IDOK) == 7);
+  CHECK(shop.document->IsModified());
+  CHECK(enter("8", IDOK) == 8);
+}
+
+}  // namespace vr

@@ -1,0 +1,212 @@
+// A design host's commands on the tables of a report.
+#include "client/ProjectFolder.h"
+#include "designer/database/import/data_report.h"
+#include "designer/formula/editor_frame.h"
+#include "designer/host/database/hosted_shop.h"
+#include "framework/base/path.h"
+#include "report/commands/fields/formula_commands.h"
+#include "report/fields/formula_field.h"
+#include "support/orders_report.h"
+#include "support/xbase_tables.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kExplorer = 22743, kClose = 17644, kLinking = 16649;
+constexpr uint16_t kRemove = 16673, kSetLocation = 16674, kSetAlias = 16675, kAction = 2400,
+                   kTableRows = 2410, kAliasName = 16659, kAlias = 3001;
+
+}  // namespace
+
+TEST_CASE("A host adds tables, and the user links them") {
+  HostedShop shop;
+  DialogScript(kExplorer).press(kClose).queue();
+  shop.design.addDatabase(shop.parent, {});
+  CHECK_FALSE(shop.document->IsModified());
+  CHECK_FALSE(shop.design.canDoDatabaseVisualLink());
+
+  CDialog* none = nullptr;
+  OrdersShop::addsTables({"orders"})(*none);
+  shop.design.addDatabase(shop.parent, {});
+  CHECK(shop.tables() == "orders ");
+  CHECK(shop.document->IsModified());
+  CHECK(shop.design.canDoDatabaseVisualLink());
+  OrdersShop::addsTables({"customers"})(*none);
+  DialogScript(kLinking).press(IDOK).queue();
+  shop.design.addDatabase(shop.parent, {});
+  CHECK(shop.tables() == "orders customers ");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A host removes tables until there are none") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  DialogScript(kRemove).press(IDOK).queue();
+  shop.design.removeDatabase(shop.parent);
+  CHECK_FALSE(shop.document->IsModified());
+  DialogScript::answer("fields in the report from this file", IDOK);  // They link the two.
+  DialogScript(kRemove).press(kAction).press(kAction).press(IDOK).queue();
+  shop.design.removeDatabase(shop.parent);
+  CHECK(shop.tables() == "");
+  CHECK(shop.document->IsModified());
+  CHECK(failureOf([&] { shop.design.removeDatabase(shop.parent); }) ==
+        "There are no more databases to remove.");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The links of the tables change only when the user confirms them") {
+  constexpr uint16_t kClearLinks = 2008;
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  REQUIRE(shop.definition().GetLinkCount() == 1);
+  DialogScript(kLinking).press(IDOK).queue();
+  shop.design.doDatabaseVisualLink(shop.parent);
+  CHECK_FALSE(shop.document->IsModified());
+  DialogScript::answer("remove all the links", IDYES);
+  DialogScript::answer("multiple starting points", IDOK);
+  DialogScript(kLinking).press(kClearLinks).press(IDOK).queue();
+  shop.design.doDatabaseVisualLink(shop.parent);
+  CHECK(shop.definition().GetLinkCount() == 0);
+  CHECK(shop.document->IsModified());
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Formulas follow a new alias, and undo does not bring the former one back") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  RDFieldManager& fields = shop.document->GetReportDefinition()->GetFieldManager();
+  RDFormulaFieldDefinition* twice = nullptr;
+  must(fields.AddFormulaField("Twice", {}, twice));
+  const FieldReference use(nullptr, twice);
+  must(shop.document->SubmitCommand(std::make_unique<EditFormulaCommand>(
+      *shop.document, *twice, FormulaText{"{Orders.quantity} * 2", FLSyntax::Vantrel})));
+
+  const auto rename = [&](int button) {
+    DialogScript(kSetAlias).press(kAction).press(IDOK).queue();
+    DialogScript(kAliasName).setText(kAlias, "Sales").press(uint16_t(button)).queue();
+    shop.design.setAliasName(shop.parent);
+    CHECK(DialogScript::failures() == "");
+  };
+  bool canUndo = false;
+  std::string name;
+  rename(IDCANCEL);
+  shop.design.canUndo(canUndo, name);
+  CHECK(canUndo);
+  rename(IDOK);
+  shop.design.canUndo(canUndo, name);
+  CHECK_FALSE(canUndo);
+  CHECK(twice->GetFormulaText() == "{Sales.quantity} * 2");
+  CHECK(shop.tables() == "Sales Customers ");
+}
+
+TEST_CASE("Tables move to another file, and those of subreports with them") {
+  HostedShop shop;
+  for (const char* file : {"old.dbf", "new.dbf"}) writeXBaseTable(shop.folder / file, {"ID N(4,0)", {"1"}});
+  shop.report.Sections()["D"].AddSubreportObject("Lines", 0, 0);
+  DBDatabaseDefinition* const all[] = {
+      &shop.definition(), &shop.document->GetSubreport(0)->GetReportDefinition()->GetDatabaseDefinition()};
+  for (DBDatabaseDefinition* one : all) must(one->AddTableAtLocation({shop.folder / "old.dbf"}));
+  shop.document->SetModified(false);
+  const auto move = [&](DialogScript script) {
+    script.press(IDOK).queue();
+    shop.design.setDatabaseLocation(shop.parent, {});
+    CHECK(DialogScript::failures() == "");
+    std::string places;
+    for (DBDatabaseDefinition* one : all) {
+      DBTableLocation place;
+      must(one->GetTableLocation(0, place));
+      places += fileNameOf(place.location) + ' ';
+    }
+    return places;
+  };
+  CHECK(move(DialogScript(kSetLocation)) == "old.dbf old.dbf ");
+  CHECK_FALSE(shop.document->IsModified());
+  DialogScript::answer("up to date", IDOK);
+  CHECK(move(DialogScript(kSetLocation).setText(2420, shop.folder / "new.dbf")) == "new.dbf new.dbf ");
+  CHECK(shop.document->IsModified());
+}
+
+TEST_CASE("A verification takes the columns that tables have now") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  shop.database.execute("ALTER TABLE customers ADD COLUMN phone VARCHAR(20)");
+  DialogScript::answer("Customers", IDOK);
+  DialogScript::answer("is now up to date", IDOK);
+  shop.design.verifyDatabase(shop.parent, {});
+  CHECK(DialogScript::failures() == "");
+  DBFieldHandle phone{};
+  CHECK(shop.definition().FindField("Customers", "phone", phone) == 0);
+}
+
+TEST_CASE("A formula that has lost its table opens in its editor") {
+  constexpr uint16_t kEditedText = 59648;
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  RDFieldManager& fields = shop.document->GetReportDefinition()->GetFieldManager();
+  RDFormulaFieldDefinition* formula = nullptr;
+  must(fields.AddFormulaField("Who", {}, formula));
+  formula->SetFormulaText("{Customers.name}");
+  const FieldReference use(nullptr, formula);
+  DialogScript::answer("fields in the report from this file", IDOK);
+  DialogScript(kRemove).select(kTableRows, "Customers").press(kAction).press(IDOK).queue();
+  DialogScript::answer("This field name is not known.", IDOK);
+  DialogScript(FormulaEditorFrame::kFrame)
+      .step("write",
+            [](CDialog& editor) {
+              auto& text = *editor.item<FormulaEditCtrl>(kEditedText);
+              text.SetSel(0, -1);
+              text.ReplaceSel("{Orders.product}", true);
+              return true;
+            })
+      .keys("{Ctrl+S}{Escape}")
+      .queue();
+  shop.design.removeDatabase(shop.parent);
+  CHECK(DialogScript::failures() == "");
+  CHECK(shop.tables() == "Orders ");
+  CHECK(formula->GetFormulaText() == "{Orders.product}");
+  CHECK(formula->IsCompiled());
+}
+
+TEST_CASE("A host's project has commands that become tables") {
+  const DataReportFolder files;
+  HostedShop shop;
+  const client::Object project = client::ProjectFolder::create().Open(files.folder.path);
+  shop.design.addDataEnvironment(project, "Shop.Customers");
+  CHECK(shop.tables() == "Shop_Customers ");
+  CHECK(shop.document->IsModified());
+
+  // A tree of commands is chosen anew, or gets another beside it.
+  constexpr uint16_t kDialog = 16584, kTree = 17160;
+  const auto choose = [&](int button) {
+    DialogScript(kDialog)
+        .expand(kTree, "Shop")
+        .expand(kTree, "Archive")
+        .expand(kTree, "Customers")
+        .select(kTree, "Orders")
+        .press(uint16_t(button))
+        .queue();
+  };
+  shop.document->SetModified(false);
+  choose(IDCANCEL);
+  shop.design.addDatabase(shop.parent, project);
+  choose(IDCANCEL);
+  shop.design.setDatabaseLocation(shop.parent, project);
+  CHECK_FALSE(shop.document->IsModified());
+  choose(IDOK);
+  DialogScript::answer("multiple starting points", IDOK);
+  DialogScript(kLinking).press(IDOK).queue();
+  shop.design.addDatabase(shop.parent, project);
+  CHECK(shop.tables() == "Shop_Customers Shop_Orders ");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Another driver is verified, and what it cannot do is told") {
+  constexpr uint16_t kDialog = 16704, kConvert = 17243;
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  DialogScript(kDialog).press(IDCANCEL).queue();
+  shop.design.ConvertDatabaseDriver();
+  CHECK_FALSE(shop.document->IsModified());
+  shop.database.execute("DROP TABLE customers");
+  DialogScript(kDialog).check(kConvert).press(IDOK).queue();
+  DialogScript::answer("could not be found", IDOK);
+  DialogScript::answer("not found", IDOK);
+  CHECK(failureOf([&] { shop.design.ConvertDatabaseDriver(); }) == "Database file not found");
+  CHECK(DialogScript::failures() == "");
+}
+
+}  // namespace vr
