@@ -15,6 +15,7 @@ namespace vr {
 
 enum class ExpertKind : int32_t;
 enum class GroupingUse;
+struct DatabaseVerification;
 struct HostDesigners;
 
 class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDReport> {
@@ -165,6 +166,7 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   // then.
   ErrorCode changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog);
   Status endTableChange(ChangeCode = ChangeDatabaseOptions);
+  ErrorCode verify(const DatabaseVerification&);
   void warnOfSeveralDrivers(CWnd* parent) const;
 };
 

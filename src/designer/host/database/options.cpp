@@ -21,8 +21,7 @@ Status ReportDesign::changeReportOptions(Ready, HostWindow parent) {
   object().SetModified(true);
   QMErrorInfoPtr failure;
   if (changed->verifyDatabase) {
-    requireReady();
-    failure = QMMakeCurrentError(report().VerifyDatabase({.silently = true}));
+    failure = QMMakeCurrentError(verify({.silently = true}));
     if (!failure)
       if (auto status = endDatabaseChange(object())) return status;
   } else if (changed->discardData) {

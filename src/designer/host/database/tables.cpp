@@ -28,6 +28,26 @@ std::vector<std::string> namesOfTables(const DBDatabaseDefinition& database) {
   return names;
 }
 
+// A verification reports all that goes wrong. What the host gets as its answer, it shows itself.
+class KeptErrors : public QMErrorSink {
+ public:
+  explicit KeptErrors(RDReportDocument& report) : report_(report) { report_.SetErrorSink(this); }
+  KeptErrors(const KeptErrors&) = delete;
+  ~KeptErrors() { report_.ClearErrorSink(this); }
+
+  void showOthers(const QMErrorInfoPtr& answer) const {
+    for (const QMErrorInfoPtr& error : errors_)
+      if (error != answer) error.Show();
+  }
+
+ private:
+  void OnErrorQuery(ErrorCode, bool& cancel) override { cancel = false; }
+  void OnError(ErrorCode e) override { errors_.push_back(QMMakeCurrentError(e)); }
+
+  RDReportDocument& report_;
+  std::vector<QMErrorInfoPtr> errors_;
+};
+
 }  // namespace
 
 // ---- What all changes have in common
@@ -66,9 +86,8 @@ Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
     return unlessCancelled(e);
   }
   if (namesOfTables(database) == before) return {};
-  requireReady();
   // The new tables may still have to be linked. Whoever cancels that keeps them all the same.
-  if (canDoDatabaseVisualLink() && database.GetTableCount() > 1)
+  if (!failed(admits(Need::Ready)) && canDoDatabaseVisualLink() && database.GetTableCount() > 1)
     static_cast<void>(RunVisualLinkingExpert(parent, report()));
   const Status status = endTableChange();
   warnOfSeveralDrivers(parent);
@@ -102,24 +121,25 @@ Status ReportDesign::setAliasName(Ready, HostWindow parent) {
 Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* data) {
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   DBTableList changes;
+  QMErrorInfoPtr failure;  // Tables that have moved stay there, also when they cannot be verified.
   if (IsShapeCommand(database)) {
     const HRESULT chosen = ChooseDataEnvironmentCommand(&report(), data, parent);
     if (chosen != S_OK) return failed(chosen) ? chosen : S_OK;
-    requireReady();
-    if (auto e = report().VerifyDatabase()) return unlessCancelled(e);
+    failure = QMMakeCurrentError(verify({}));
   } else {
     DatabaseLocationRequest request{
         .operation = Operation::SetLocation, .owner = parent, .locationChanges = &changes};
-    if (auto e = changeTables(
-            parent, [&] { return DBDefSetLocationAndVerify(database.GetOpenedDatabase(), request); }))
-      return unlessCancelled(e);
+    failure = QMMakeCurrentError(changeTables(
+        parent, [&] { return DBDefSetLocationAndVerify(database.GetOpenedDatabase(), request); }));
+    if (failure && !request.changed) return unlessCancelled(failure.code());
   }
   // Tables of subreports that lay at the same places move too.
   for (int32_t i = 0; i < object().GetSubreportCount(); ++i)
     if (RDReportDefinition* subreport = object().GetSubreport(i)->GetReportDefinition())
       subreport->GetDatabaseDefinition().ApplyTableLocations(changes);
   object().GetDataSourceManager()->DiscardSavedData(true);
-  return endTableChange(ChangeTableLocations);
+  if (auto status = endTableChange(ChangeTableLocations)) return status;
+  return unlessCancelled(QMSetCurrentError(failure));
 }
 
 // ---- How they are linked
@@ -146,12 +166,22 @@ Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
 
 // ---- Against the database as it is now
 
+ErrorCode ReportDesign::verify(const DatabaseVerification& how) {
+  // Something may have begun to print while the user was asked.
+  if (failed(admits(Need::Ready))) return QMSetError(error::accessDenied);
+  KeptErrors told(object());
+  const QMErrorInfoPtr failure = QMMakeCurrentError(report().VerifyDatabase(how));
+  told.showOthers(failure);
+  return QMSetCurrentError(failure);
+}
+
 Status ReportDesign::verifyDatabase(Ready, HostWindow parent, IDispatch* data) {
-  if (data)
-    if (const HRESULT h = ChooseDataEnvironmentCommand(&report(), data, parent); failed(h)) return h;
-  requireReady();
-  if (auto e = report().VerifyDatabase()) return unlessCancelled(e);
-  return endDatabaseChange(object());
+  const HRESULT chosen = data ? ChooseDataEnvironmentCommand(&report(), data, parent) : S_FALSE;
+  if (failed(chosen)) return chosen;
+  const QMErrorInfoPtr failure = QMMakeCurrentError(verify({}));
+  if (failure && chosen != S_OK) return unlessCancelled(failure.code());
+  if (auto status = endDatabaseChange(object())) return status;
+  return unlessCancelled(QMSetCurrentError(failure));
 }
 
 Status ReportDesign::ConvertDatabaseDriver(Ready ready) {

@@ -52,7 +52,6 @@ TEST_CASE("Report options verify the tables when they must, and a failure is tol
 
   shop.database.execute("DROP TABLE customers");
   DialogScript::answer("could not be found", IDOK);
-  DialogScript::answer("not found", IDOK);
   CHECK(change(DialogScript(kOptions).select(kConvertDateTimes, "To Date")) == "Database file not found");
 }
 

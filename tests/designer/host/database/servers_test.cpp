@@ -2,6 +2,7 @@
 #include "database/access/registry/log_on.h"
 #include "database/access/tables/choose_tables.h"
 #include "designer/host/database/hosted_shop.h"
+#include "support/dialog_look.h"
 #include "support/linked_tables.h"
 #include "support/sample_database.h"
 
@@ -47,7 +48,7 @@ TEST_CASE("The user logs off from a server that no report uses") {
   constexpr uint16_t kChoice = 16650, kRows = 1410;
   HostedShop shop(HostedShop::OrdersAndCustomers);
   CHECK(shop.design.canEnableLogOffServer());
-  DialogScript(kChoice).press(IDCANCEL).queue();
+  DialogScript(kChoice).step("look", looksRight("log-off")).press(IDCANCEL).queue();
   shop.design.LogOffServer();
   DialogScript(kChoice).select(kRows, 0).press(IDOK).queue();
   CHECK(failureOf([&] { shop.design.LogOffServer(); }) ==
