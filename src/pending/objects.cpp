@@ -46,9 +46,6 @@ One ObjectDesign::canMoveObjectOrder(VRObjectMoveDirection) const {
 Status ObjectDesign::moveObjectOrder(Ready, VRObjectMoveDirection) {
   return QMSetError(error::notImplemented);
 }
-Status ObjectDesign::copyToClipboard() {
-  return QMSetError(error::notImplemented);
-}
 One FieldObjectDesign::canBeSummarized() const {
   return NotBuilt();
 }

@@ -284,6 +284,26 @@ Rect Bands::boxOf(const ReportObject& object) const {
   return box.moved({0, band->top});
 }
 
+template <class Drawing>
+static Rect endsOf(const Band& band, const Band* endBand, const Drawing& drawing) {
+  const int32_t endTop = (endBand ? endBand : &band)->top;
+  return {drawing.Left(), band.top + drawing.Top(), drawing.Right(), endTop + drawing.Bottom()};
+}
+
+Rect Bands::contentOf(const ReportObject& object) const {
+  const Band* band = bandOf(object);
+  if (!band) return {};
+  if (const auto box = object.as<client::BoxObject>())
+    return endsOf(*band, bandOf(box.BottomRightSection()), box);
+  if (const auto line = object.as<client::LineObject>()) {
+    const Rect ends = endsOf(*band, bandOf(line.EndSection()), line);
+    return ends.width() ? Rect{ends.left, ends.top, ends.right, ends.top} : ends;  // level or upright
+  }
+  Rect content;
+  object.as<client::DReportObject>().getContentRect(content.left, content.top, content.right, content.bottom);
+  return content.moved({0, band->top});
+}
+
 ReportObject Bands::objectAt(Point at) const {
   const Rect around = Rect{at.x, at.y, at.x, at.y}.inflated(kNear, kNear);
   const std::vector<const PlacedObject*> there = objectsIn({&around, 1});

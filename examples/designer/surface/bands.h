@@ -67,8 +67,9 @@ class Bands {
   std::optional<Place> placeAt(vr::Point) const;
   Span spanOf(const vr::Rect&) const;  // of what fills it; only where there is a band
 
-  vr::Rect boxOf(const vr::client::ReportObject&) const;  // empty: it is not shown
-  vr::client::ReportObject objectAt(vr::Point) const;     // the topmost; of a cross-tab rather what it holds
+  vr::Rect boxOf(const vr::client::ReportObject&) const;      // empty: it is not shown
+  vr::Rect contentOf(const vr::client::ReportObject&) const;  // of a line or a box: between its ends
+  vr::client::ReportObject objectAt(vr::Point) const;  // the topmost; of a cross-tab rather what it holds
   std::vector<const PlacedObject*> objectsIn(std::span<const vr::Rect>) const;  // in the order of drawing
 
  private:

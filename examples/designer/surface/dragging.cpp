@@ -60,25 +60,6 @@ uint8_t edgesOf(const ReportObject& object, uint8_t wanted, const Rect& content)
   return wanted & (content.width() >= content.height() ? Left | Right : Top | Bottom);
 }
 
-// From where a line or a box begins to where it ends. Lines are level or upright.
-template <class Drawing>
-Rect endsOf(const Band& band, const Band* endBand, const Drawing& drawing) {
-  const int32_t endTop = (endBand ? endBand : &band)->top;
-  return {drawing.Left(), band.top + drawing.Top(), drawing.Right(), endTop + drawing.Bottom()};
-}
-
-Rect contentOf(const Bands& bands, const Band& band, const ReportObject& object) {
-  if (const auto box = object.as<client::BoxObject>())
-    return endsOf(band, bands.bandOf(box.BottomRightSection()), box);
-  if (const auto line = object.as<client::LineObject>()) {
-    const Rect ends = endsOf(band, bands.bandOf(line.EndSection()), line);
-    return ends.width() ? Rect{ends.left, ends.top, ends.right, ends.top} : ends;
-  }
-  Rect content;
-  object.as<client::DReportObject>().getContentRect(content.left, content.top, content.right, content.bottom);
-  return content.moved({0, band.top});
-}
-
 // Moves all edges of the selected objects, or resizes them at some.
 class ObjectDrag : public Gesture {
  public:
@@ -92,7 +73,7 @@ class ObjectDrag : public Gesture {
       const auto design = object.as<client::DReportObject>();
       const Band* band = bands.bandOf(object);
       if (!band || !(isMove_ ? design.canMove() : design.canResize())) continue;
-      const Rect content = contentOf(bands, *band, object);
+      const Rect content = bands.contentOf(object);
       objects_.push_back({.object = object,
                           .band = band,
                           .box = bands.boxOf(object),

@@ -31,12 +31,7 @@ class Outline : public Gesture {
     surface_.SetCursor(CursorKind::Cross);
   }
 
-  // It stays on the paper if it finds room there.
-  void moveTo(Point to, uintptr_t) override {
-    const Size paper = surface_.bands().size();
-    corner_ =
-        surface_.snapped({std::max(std::min(to.x, paper.cx - insertion_.size.cx), 0), std::max(to.y, 0)});
-  }
+  void moveTo(Point to, uintptr_t) override { corner_ = surface_.cornerFor(insertion_.size, to); }
 
   void finish() override {
     const std::optional<Place> place = corner_ ? surface_.bands().placeAt(*corner_) : std::optional<Place>();

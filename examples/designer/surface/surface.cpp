@@ -189,6 +189,10 @@ Point Surface::snapped(Point at, const Band& band) {
   return {nearest(at.x), band.top + nearest(at.y - band.top)};
 }
 
+Point Surface::cornerFor(Size size, Point at) {
+  return snapped({std::max(std::min(at.x, bands().size().cx - size.cx), 0), std::max(at.y, 0)});
+}
+
 std::optional<Rect> Surface::find(std::string_view text) {
   for (const Band& band : bands().all())
     if (text == band.description || text == band.shortDescription)

@@ -64,6 +64,7 @@ class Surface : public vr::CWnd {
   // To the grid of the section, if the user wants that; without a section, to that of the one there.
   vr::Point snapped(vr::Point);
   vr::Point snapped(vr::Point, const Band&);
+  vr::Point cornerFor(vr::Size, vr::Point at);  // of a new object: on the paper if there is room
 
   // The frame of a selected object, with its handles: in pixels.
   vr::CRectTracker frameOf(const vr::client::ReportObject&);

@@ -19,12 +19,6 @@ std::string inserted(Design& design) {
   return object ? design.placeOf(object) : "nothing";
 }
 
-Point placeIn(Design& design, const char* section, Point twips) {
-  const Rect band = *design.surface.find(section);
-  const Rect offset = design.surface.scale().toPixels(Rect{twips.x, twips.y, 0, 0});
-  return band.topLeft() + offset.topLeft();
-}
-
 }  // namespace
 
 TEST_CASE("An outline follows the mouse until a click places the object, which is then selected") {
@@ -45,15 +39,15 @@ TEST_CASE("An outline follows the mouse until a click places the object, which i
     CAPTURE(name);
     const std::string before = design.nextUndo();
     insert();
-    hoverMouse(surface, placeIn(design, "Page Header", {1200, 120}));
+    hoverMouse(surface, design.placeIn("Page Header", {1200, 120}));
     writeLook(design.picture(), std::string("surface-inserting-") + name);
     surface.SendMessage(WM_KEYDOWN, VK_ESCAPE);
-    clickMouse(surface, placeIn(design, "Page Header", {1200, 120}));
+    clickMouse(surface, design.placeIn("Page Header", {1200, 120}));
     CHECK(inserted(design) == "nothing");
     CHECK(design.nextUndo() == before);
 
     insert();
-    clickMouse(surface, placeIn(design, "Page Header", {1200, 120}));
+    clickMouse(surface, design.placeIn("Page Header", {1200, 120}));
     CHECK(design.host.heard == "");
     CHECK(inserted(design) == "PH 1200,120");
     if (surface.selection.only()) CHECK(surface.selection.only().Kind() == kind);
@@ -74,7 +68,7 @@ TEST_CASE("A picture that was chosen is kept until it is placed, or given up") {
     insertPicture(surface);
     CHECK(DialogScript::failures() == "");
   };
-  const Point there = placeIn(design, "Page Footer", {600, 120});
+  const Point there = design.placeIn("Page Footer", {600, 120});
   DialogScript(kFileDialog).press(IDCANCEL).queue();
   insertPicture(surface);
   CHECK_FALSE(surface.isDragging());
@@ -93,7 +87,7 @@ TEST_CASE("A picture that was chosen is kept until it is placed, or given up") {
 TEST_CASE("Lines and boxes are drawn by a drag, also across sections") {
   Design design;
   Surface& surface = design.surface;
-  const Point start = placeIn(design, "Report Header", {600, 120});
+  const Point start = design.placeIn("Report Header", {600, 120});
   const auto draw = [&](void (*insert)(Surface&), Point from, Point to) {
     insert(surface);
     hoverMouse(surface, from + Point{30, 30});
@@ -101,7 +95,7 @@ TEST_CASE("Lines and boxes are drawn by a drag, also across sections") {
     CHECK(design.host.heard == "");
     return inserted(design);
   };
-  const Point end = placeIn(design, "Details", {3000, 120});
+  const Point end = design.placeIn("Details", {3000, 120});
 
   CHECK(draw(insertBox, end, start) == "RH 600,120");
   const auto box = surface.selection.only().as<client::BoxObject>();
@@ -132,7 +126,7 @@ TEST_CASE("Fields of another window are dropped where their outline is") {
   const auto drop = [&](ClipFormat kind) {
     const auto data = std::make_shared<COleDataSource>();
     data->CacheGlobalData(kind, "Net");
-    return dropOn(design.surface, data, DropCopy, placeIn(design, "Page Footer", {600, 120}));
+    return dropOn(design.surface, data, DropCopy, design.placeIn("Page Footer", {600, 120}));
   };
   CHECK(drop(CF_UNICODETEXT) == DropNone);
   CHECK(inserted(design) == "nothing");

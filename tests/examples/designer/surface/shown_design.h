@@ -72,6 +72,10 @@ struct Design : CWnd {
     surface.design().canUndo(can, name);
     return name;
   }
+  Point placeIn(const char* section, Point twips) {
+    const Rect band = *surface.find(section);
+    return surface.scale().toPixels(Rect{twips.x, twips.y, 0, 0}).moved(band.topLeft()).topLeft();
+  }
   std::string selected() {
     std::string names;
     for (const ReportObject& object : surface.selection.all()) {

@@ -1,0 +1,11 @@
+// Copied objects. One object is on the clipboard as the report puts it there. Several are there for this
+// program alone, with their places to each other, and are pasted one by one: so undo takes back one at a
+// time.
+#pragma once
+
+class Surface;
+
+void copySelection(Surface&);  // A failure changes nothing that would be deleted by a cut.
+bool canPaste();
+// Where the last click was, and on the paper if there is room. What is pasted becomes the selection.
+void pasteObjects(Surface&);
