@@ -121,7 +121,13 @@ ErrorCode SortField::ReadTSLV(QMTSLVStream& stream) {
 }
 
 void addSortField(SortFieldList& list, const SortField& field) {
-  if (std::ranges::find(list, field) == list.end()) list.push_back(field);
+  auto countsAlways = [&](size_t i) {
+    return i == 0 || !list[i - 1].namesGroup;
+  };
+  if (countsAlways(list.size()))
+    for (size_t i = 0; i < list.size(); ++i)
+      if (list[i] == field && countsAlways(i)) return;
+  list.push_back(field);
 }
 
 // ---- Records

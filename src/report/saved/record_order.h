@@ -32,8 +32,9 @@ struct SortField {  // Also called DSSortKey.
   FieldReference field{nullptr, CountedAs::Nothing};  // Null for the running number of a group.
   StringCompare text = nullptr;                       // If null, texts compare as the report says.
 };
-using SortFieldList = std::vector<SortField>;         // Also called DSSortKeyList.
-void addSortField(SortFieldList&, const SortField&);  // Does nothing if an equal field is there.
+using SortFieldList = std::vector<SortField>;  // Also called DSSortKeyList.
+// Does nothing if an equal field is there that counts for all records.
+void addSortField(SortFieldList&, const SortField&);
 
 struct RecordPair {
   std::span<const std::byte> record, formulas;  // either may be empty

@@ -6,12 +6,17 @@ using namespace vr;
 
 namespace {
 
-void groupInSpecifiedOrder(Orders& orders, OthersMode others) {
-  const RDValueRangeList named{{{"South", "{O.City} = 'Talca'"}, {"North", "{O.City} = 'Jomala'"}}, others};
+void groupCities(Orders& orders, std::vector<RDValueRange> groups,
+                 OthersMode others = OthersMode::OwnGroups) {
+  const RDValueRangeList named{std::move(groups), others};
   RDGroupAreaPair& group = orders.addGroup(orders.field("O.City"));
   RDGroupOptions options(&orders.field("O.City"), 0, vrSpecifiedOrder);
   options.SetSpecifiedGroups(&named);
   group.SetGroupCondition(options);
+}
+
+void groupInSpecifiedOrder(Orders& orders, OthersMode others) {
+  groupCities(orders, {{"South", "{O.City} = 'Talca'"}, {"North", "{O.City} = 'Jomala'"}}, others);
 }
 
 void groupByTopCities(Orders& orders, uint16_t n, bool discardOthers) {
@@ -80,6 +85,31 @@ TEST_CASE("Records print under the group that has totalled them") {
     RDFieldDefinition& total = orders.showTotal(1);
     CHECK(orders.outline() == c.outline);
     CHECK(orders.column(total) == c.totals);
+  }
+}
+
+TEST_CASE("Records in a named group lie as inner groups and sorts want them, also by the group's own field") {
+  const struct {
+    void (*order)(Orders&);
+    const char* outline;
+  } cases[] = {
+      {[](Orders&) {}, "0(1 3 4 7)1 1(6)1 1(2 5)0"},
+      {[](Orders& o) { o.addGroup(o.field("O.City")); }, "0(1 4)2 2(3 7)1 1(6)1 1(2 5)0"},
+      {[](Orders& o) { o.addGroup(o.field("O.City"), 0, vrDescendingOrder); },
+       "0(3 7)2 2(1 4)1 1(6)1 1(2 5)0"},
+      {[](Orders& o) { sortBy(o, "O.City", vrAscendingOrder); }, "0(1 4 3 7)1 1(6)1 1(2 5)0"},
+      {[](Orders& o) {
+         groupCities(o, {{"T", "{O.City} = 'Talca'"}, {"L", "{O.City} = 'Lima'"}});
+         sortBy(o, "O.Amount", vrDescendingOrder);
+       },
+       "0(7 3)2 2(1 4)1 1(6)1 1(2 5)0"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(&c - cases);
+    Orders orders;
+    groupCities(orders, {{"South", "{O.City} in ['Talca', 'Arica']"}});
+    c.order(orders);
+    CHECK(orders.outline() == c.outline);
   }
 }
 
