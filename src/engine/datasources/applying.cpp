@@ -63,6 +63,7 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
   if (changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups())) evaluateAgain();
   if (changes.HasGroupingChange()) discardTotals();
   if (changes.Has(SortKeys)) {
+    if (numbersGroups()) discardTotals();  // which give the numbers
     view_.DropSortOrder();
     saved_->SetSortFields(sortKeys, false);
     saved_->SetUnsorted(false);
@@ -107,8 +108,8 @@ void DSDataSource::giveUpCopying() {
 
 // ---- Planning
 
-// The numbers of groups in original order lie among the formulas, and are given while all records are
-// totalled.
+// The numbers of groups in original order lie among the formulas. They are given whenever all records are
+// totalled as they were read, and hold for those that are selected then.
 bool DSDataSource::numbersGroups() const {
   return std::ranges::any_of(reportAnalysis().GetSortKeys(), [](const SortField& key) { return !key.field; });
 }

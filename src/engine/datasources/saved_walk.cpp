@@ -15,7 +15,8 @@ namespace {
 // The formula records of one page. They are evaluated as the records were read, and kept as they lie.
 class FormulaPage {
  public:
-  FormulaPage(SRSavedRecords& set, size_t width) : set_(set), width_(width) {}
+  FormulaPage(SRSavedRecords& set, size_t width, bool replaces)
+      : set_(set), width_(width), replaces_(replaces) {}
 
   ErrorCode Put(PageSlot at, const DSRecordStore& record) {
     if (at.page != page_)
@@ -26,18 +27,25 @@ class FormulaPage {
     return 0;
   }
   ErrorCode Flush() {
+    if (bytes_.empty()) return 0;
+    const ErrorCode failure = replaces_ ? set_.RewriteFormulaRecords(page_, bytes_) : append();
+    bytes_.clear();
+    return failure;
+  }
+
+ private:
+  ErrorCode append() {
     DSRecordStore record;
     for (size_t offset = 0; offset < bytes_.size(); offset += width_) {
       record.formulas.assign(&bytes_[offset], &bytes_[offset] + width_);
       if (auto e = set_.AppendFormulaRecord(record)) return e;
     }
-    bytes_.clear();
     return 0;
   }
 
- private:
   SRSavedRecords& set_;
   const size_t width_;
+  const bool replaces_;  // those that are there
   uint16_t page_ = 0;
   RecordBytes bytes_;
 };
@@ -70,8 +78,10 @@ ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
   }
   if (selects)
     if (auto e = view_.CreateFilter()) return e;
-  if (totals)
+  if (totals) {
     if (auto e = createTotaller(saved_->IsUnsorted())) return e;
+    if (numbersGroups()) state_.indexComplete = false;
+  }
   if (selects || totals || raises || layout_.whileReadingLength) {
     bool whole = false;
     if (auto e = walkAsRead({.formulas = evaluates,
@@ -98,7 +108,8 @@ ErrorCode DSDataSource::walkAsRead(const RecordWork& work, const Goal& goal, boo
   const DataSourceWatch alive(this);
   ReadingPace pace;
   ReadingOrder order(*saved_);
-  FormulaPage formulas(*saved_, layout_.whileReadingLength);
+  const bool numbers = work.totals && numbersGroups();
+  FormulaPage formulas(*saved_, layout_.whileReadingLength, !work.formulas);
   state_.passed = 0;
   std::optional<ReadingOrder::Place> place;
   for (;;) {
@@ -113,7 +124,7 @@ ErrorCode DSDataSource::walkAsRead(const RecordWork& work, const Goal& goal, boo
     passes &= isSelected;
     if (work.selection && passes)
       if (auto e = view_.Include(place->number)) return e;
-    if (work.formulas)
+    if (work.formulas || numbers)
       if (auto e = formulas.Put(place->at, *current_)) return e;
     state_.passed += passes;
     if (!pace.IsDue()) continue;

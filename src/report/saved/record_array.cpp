@@ -180,6 +180,18 @@ ErrorCode RecordArray::ArrangePage(uint16_t page, const SlotOrder& order) {
   return pages_[page]->Arrange(order);
 }
 
+ErrorCode RecordArray::RewritePage(uint16_t page, std::span<const std::byte> records) {
+  if (records.size() != size_t(GetPageRecordCount(page)) * shape_.width)
+    return QMSetError(error::recordIndexOutOfRange);
+  if (page == pages_.size()) {
+    std::ranges::copy(records, current_.begin());
+    return 0;
+  }
+  if (auto e = ensureLoaded(page)) return e;
+  table_.Release(page);
+  return pages_[page]->RewriteRecords(records);
+}
+
 // ---- From a file
 
 ErrorCode RecordArray::AttachBlocks(const StoredPiece& piece, size_t first, size_t count) {

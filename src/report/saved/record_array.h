@@ -52,6 +52,7 @@ class RecordArray {
   ErrorCode LoadRecords(uint16_t page, RecordBytes&);
   ErrorCode ReadImage(size_t page, bool storedForm, RecordBytes&, BlockRecord&);
   ErrorCode ArrangePage(uint16_t page, const SlotOrder&);  // Prepares the page for being read in this order.
+  ErrorCode RewritePage(uint16_t page, std::span<const std::byte> records);  // All of them, by their slots.
   void ReleasePageTable() { table_.ReleaseAll(); }
 
   // ---- From a file

@@ -222,6 +222,20 @@ ErrorCode SRSavedRecords::FinishFormulaRecords() {
   return withCause(error::savedDataNotFinished, waitForWriter());
 }
 
+ErrorCode SRSavedRecords::RewriteFormulaRecords(uint16_t page, std::span<const std::byte> records) {
+  const ErrorCode failure = guarded([&]() -> ErrorCode {
+    if (auto e = readyToRead()) return e;
+    if (!hasFormulasOf(page)) return QMSetError(error::recordIndexOutOfRange);
+    // The next save is to write them, not to keep those of the file.
+    if (formulaPiece_.exists()) {
+      if (auto e = formulas_->LoadAllPages()) return e;
+      formulaPiece_.release();
+    }
+    return formulas_->RewritePage(page, records);
+  });
+  return withCause(error::laterFormulaRecordNotAppended, failure);
+}
+
 // ---- Pages
 
 uint16_t SRSavedRecords::GetPageCount() const {

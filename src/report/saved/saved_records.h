@@ -56,6 +56,8 @@ class SRSavedRecords : public QMObject, public RefCounted {
   ErrorCode ResetFormulaRecords(uint16_t formulaLength, uint16_t secondMemoFields = 0);
   ErrorCode AppendFormulaRecord(const DSRecordStore&);
   ErrorCode FinishFormulaRecords();
+  // Replaces the formula records of a page, once there are all. They are given in natural order.
+  ErrorCode RewriteFormulaRecords(uint16_t page, std::span<const std::byte>);
 
   // ---- Pages, with the one that is being filled. A set from a file has them once it is loaded.
   uint16_t GetPageCount() const;

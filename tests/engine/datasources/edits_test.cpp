@@ -392,3 +392,43 @@ TEST_CASE("What is edited is new wherever it counts") {
       CHECK(before != after);
     }
 }
+
+TEST_CASE("Groups in original order are those of the selected records, whenever these have changed") {
+  constexpr auto readAll = [](Orders&) {
+  };
+  constexpr auto selectAll = [](Orders& o) {
+    o.selectRecords("");
+  };
+  constexpr auto selectNoPeru = [](Orders& o) {
+    o.selectRecords("{O.Country} <> 'Peru'");
+  };
+  constexpr auto groupByCountry = [](Orders& o) {
+    o.addGroup(o.field("O.Country"), 0, vrOriginalOrder);
+  };
+  constexpr auto groupByCity = [](Orders& o) {
+    o.addGroup(o.field("O.City"));
+  };
+  constexpr auto sortDown = [](Orders& o) {
+    o.definition().SetRecordSortField(0,
+                                      std::make_unique<RDSortField>(&o.field("O.Id"), vrDescendingOrder));
+  };
+  const std::vector<void (*)(Orders&)> histories[] = {
+      {readAll, selectNoPeru, groupByCountry, groupByCity, selectAll},
+      {readAll, groupByCountry, sortDown, selectNoPeru, selectAll},
+      {groupByCountry, selectNoPeru, sortDown},
+  };
+  for (auto& history : histories) {
+    Orders edited;
+    for (const char* column : kColumns) edited.show(column);
+    edited.show("O.City");
+    for (auto edit = history.begin(); edit != history.end(); ++edit) {
+      CAPTURE(&history - histories);
+      CAPTURE(edit - history.begin());
+      (*edit)(edited);
+      must(edited.load());
+      Orders fresh;
+      for (auto made = history.begin(); made <= edit; ++made) (*made)(fresh);
+      CHECK(pages(edited) == pages(fresh));
+    }
+  }
+}
