@@ -2,9 +2,11 @@
 #include "engine/analysis/run.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
+#include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 #include "report/needs/charts.h"
 #include "report/objects/report_object.h"
+#include "report/sources/data_source_manager.h"
 
 namespace vr {
 namespace {
@@ -133,6 +135,16 @@ ErrorCode DSReportAnalysis::compareAnalysisObjects(Run& run) {
 
 // ---- The order of records
 
+std::vector<const RDGroupAreaPair*> DSReportAnalysis::GetGroupsBySorting() const {
+  const auto& pairs = report_->GetGroupPairs();
+  std::vector<const RDGroupAreaPair*> groups(pairs.begin(), pairs.end());
+  const DSDataSourceManager* sources = report_->GetDefinition().GetDocument()->GetDataSourceManager();
+  const uint16_t start = sources ? sources->GetRangeStart(range_) : 0;
+  const size_t around = std::min<size_t>(start ? start - 1 : 0, groups.size());
+  std::rotate(groups.begin(), groups.begin() + ptrdiff_t(around), groups.end());
+  return groups;
+}
+
 SortFieldList DSReportAnalysis::makeSortKeys() {
   SortFieldList keys;
   // What is the same for all records does not order them.
@@ -146,7 +158,7 @@ SortFieldList DSReportAnalysis::makeSortKeys() {
     addSortField(keys, key);
   };
   auto number = groupNumbers_.begin();
-  for (const RDGroupAreaPair* group : report_->GetGroupPairs()) {
+  for (const RDGroupAreaPair* group : GetGroupsBySorting()) {
     const RDGroupOptions& options = group->GetGroupOptions();
     const auto condition = uint16_t(options.GetCondition());
     if (options.GetSortDirection() == vrOriginalOrder) {

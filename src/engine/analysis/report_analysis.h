@@ -52,6 +52,9 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // ---- Records
   const LayoutNumbers& GetLayout() const { return layout_; }
   const SortFieldList& GetSortKeys() const { return sortKeys_; }
+  // In the order in which they sort records. Groups around a drill-down come last: a top N may have gathered
+  // several, whose records the groups within are to share.
+  std::vector<const RDGroupAreaPair*> GetGroupsBySorting() const;
   bool HasFormulaSortKey() const;  // Also true for the number of a group in original order.
   // What is known before reading has its place in the record of that, all else in every record. Values
   // without a place are computed. A column that is not read answers error::fieldWithoutValue. The index of a

@@ -118,7 +118,7 @@ class WorkDescriber {
   }
 
   bool wantOrder() {
-    const auto& groups = report_.GetGroupPairs();
+    const std::vector<const RDGroupAreaPair*> groups = analysis_.GetGroupsBySorting();
     for (const RDGroupAreaPair* group : groups) {
       const RDGroupOptions& options = group->GetGroupOptions();
       if (!ordersLikeItsField(options) ||

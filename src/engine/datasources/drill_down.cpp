@@ -19,6 +19,8 @@ DSDrillDownDataSource::DSDrillDownDataSource(DSDataSourceBase& parent,
                                              const DSDataSourceParameters& parameters)
     : DSDataSourceBase(parent.GetFormattedReport(), parameters) {
   SetAttachedSource(&parent);
+  const DSDrillDownParameters* group = GetParameters().GetDrillDownParameters();
+  groupIsStale_ = group && group->firstRecord < 0;
 }
 
 DSDrillDownDataSource::DSDrillDownDataSource(RDFormattedReport& report)

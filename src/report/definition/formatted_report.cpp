@@ -64,11 +64,11 @@ void RDFormattedReport::useField(RDFieldDefinition* field) {
 void RDFormattedReport::takeSortFields() {
   recordSorts_.clear();
   groupSorts_.clear();
-  if (!range_.withSummaries) return;
-  for (auto& sort : definition_.GetRecordSortFields()) {
-    recordSorts_.push_back(sort.get());
-    useField(sort->GetField());
-  }
+  if (range_.withSummaries)
+    for (auto& sort : definition_.GetRecordSortFields()) {
+      recordSorts_.push_back(sort.get());
+      useField(sort->GetField());
+    }
   for (auto& sort : definition_.GetGroupSortFields()) {
     const int32_t level = sort->GetField() ? groupLevelOf(*sort->GetField()) : -1;
     if (level < range_.lowestLevel || level > range_.highestLevel) continue;

@@ -16,7 +16,7 @@ class RDFormattedReport : public QMObject, public RefCounted {
 
   struct Range {
     uint16_t lowestLevel = 0, highestLevel = 0;
-    bool withSummaries = false;  // Summaries and sort fields are taken too.
+    bool withSummaries = false;  // Summaries and record sorts are taken too.
     bool withPagePair = false;
     bool keepCollected = false;  // the fields of group orders and grids stay in the set
   };

@@ -73,27 +73,31 @@ ErrorCode askGroup(DSDataSourceBase& source, const GroupPath& path,
   return group ? 0 : QMSetError(error::notSupported);
 }
 
-// A group may gather others, of which one may be that without a value.
+// The last group of a top N may gather all but those before it, of which one may be that without a value.
 ErrorCode rangesOfPath(DSDataSourceBase& source, GroupPath path, const RDGroupAreaPair* pair,
                        std::vector<SelectionRangeSet>& alternatives) {
   std::unique_ptr<DSDrillDownParameters> group;
   if (auto e = askGroup(source, path, group)) return e;
-  const uint32_t count = path.entry[path.count - 1];
-  if (!group->severalValues || !count) {
+  if (!group->severalValues) {
     alternatives.push_back(rangeOfGroup(*group, pair));
     return 0;
   }
-  SelectionRangeSet intervals(group->GetConditionField(), RangeKind::InIntervals);
-  for (uint32_t index = 0; index < count; ++index) {
+  RDFieldDefinition* const field = group->GetConditionField();
+  SelectionRangeSet others(field, RangeKind::NotInIntervals);
+  bool takesNull = true;
+  for (uint32_t count = path.entry[path.count - 1], index = 0; index < count; ++index) {
     path.entry[path.count - 1] = index;
     if (auto e = askGroup(source, path, group)) return e;
-    SelectionRangeSet range = rangeOfGroup(*group, pair);
-    if (range.kind == RangeKind::Between)
-      std::ranges::move(range.values, std::back_inserter(intervals.values));
-    else
-      alternatives.push_back(std::move(range));
+    SelectionRangeSet kept = rangeOfGroup(*group, pair);
+    takesNull &= kept.kind != RangeKind::IsNull;
+    std::ranges::move(kept.values, std::back_inserter(others.values));
   }
-  if (!intervals.values.empty()) alternatives.push_back(std::move(intervals));
+  if (others.values.empty()) {
+    if (!takesNull) alternatives.emplace_back(field, RangeKind::IsNotNull);
+    return 0;
+  }
+  alternatives.push_back(std::move(others));
+  if (takesNull) alternatives.emplace_back(field, RangeKind::IsNull);
   return 0;
 }
 
@@ -179,11 +183,15 @@ uint16_t DSDataSourceManager::GetServerGroupingLevel(const DSDataSourceBase& sou
 ErrorCode DSDataSourceManager::BuildDrillDownRanges(ServerSelectionRangeTree& ranges,
                                                     DSDataSourceBase& source) {
   const DSDataNode* node = FindNodeOf(source);
-  if (!node || (node->GetLevel() && !node->GetParent())) return QMSetError(error::notSupported);
+  if (!node) return QMSetError(error::notSupported);
   const GroupPath path = source.GetParameters().GetGroupPath();
   for (uint16_t level = 1; level <= path.count; ++level) {
+    // Further down a group is alone, and those that it has gathered are one.
+    const DSDataNode* above = node;
+    while (above && above->GetLevel() >= level) above = above->GetParent();
+    if (!above) return QMSetError(error::notSupported);
     std::vector<SelectionRangeSet> alternatives;
-    if (auto e = rangesOfPath(node->GetParent()->GetDataSource(), path.first(level),
+    if (auto e = rangesOfPath(above->GetDataSource(), path.first(level),
                               definition().GetGroupAreaPair(level - 1), alternatives))
       return e;
     ranges.AddRange(std::move(alternatives));

@@ -39,7 +39,7 @@ class DSDrillDownParameters : public QMObject {
 
   uint16_t groupLevel = 0xFFFF;
   int32_t firstRecord = -1, recordCount = -1;  // in the parent
-  // Set if it gathers several groups; the last entry of the path then counts them.
+  // Set if it gathers several groups; the last entry of the path then counts those that are apart.
   int16_t severalValues = 0;
   GroupPath groupPath;
 

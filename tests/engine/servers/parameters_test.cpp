@@ -112,6 +112,6 @@ TEST_CASE("A group of a selection opens onto its selected records") {
       must(readReport(report.document(), report.source));
       const std::string groups[] = {"600 ", "1000 ", "700 ", "500 ", "400 800 900 "};  // null, Åland, ...
       for (uint32_t n = 0; n < std::size(groups); ++n)
-        CHECK(report.textOfGroup(n, {&report.field("goods.id")}) == groups[n]);
+        CHECK(report.textOfGroup({1, {n}}, {&report.field("goods.id")}) == groups[n]);
     }
 }

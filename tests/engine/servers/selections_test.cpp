@@ -184,6 +184,66 @@ TEST_CASE("A group opens onto its records, whoever has formed it") {
       const std::string groups[] = {"600 - ", "1000 100 ", "100 10924 300 10924 700 10924 ",
                                     "200 1260 500 1260 ", "400 6950 800 6950 900 6950 "};
       for (uint32_t n = 0; n < std::size(groups); ++n)
-        CHECK(report.textOfGroup(n, {&report.field("goods.id"), &total}) == groups[n]);
+        CHECK(report.textOfGroup({1, {n}}, {&report.field("goods.id"), &total}) == groups[n]);
     }
+}
+
+TEST_CASE("The others of a top N open onto all records but those of the groups before them") {
+  const struct {
+    uint16_t n;
+    VRSortDirection direction;
+    const char* others;
+  } cases[] = {{1, vrDescendingOrder, "600 1000 200 500 400 800 900 "},  // Chile is apart
+               {2, vrDescendingOrder, "600 1000 200 500 "},
+               {1, vrAscendingOrder, "1000 100 300 700 200 500 400 800 900 "},  // the one without a country
+               {2, vrAscendingOrder, "100 300 700 200 500 400 800 900 "}};
+  for (auto& c : cases)
+    for (BackEnd backEnd : kBackEnds)
+      for (bool serverGroups : {false, true}) {
+        CAPTURE(&c - cases);
+        CAPTURE(int(backEnd));
+        CAPTURE(serverGroups);
+        GoodsReport report(backEnd);
+        report.groupByTop(c.n, report.field("goods.country"), c.direction, serverGroups);
+        report.sortBy("goods.id");
+        must(readReport(report.document(), report.source));
+        CHECK(report.source->GetRecordCount() == (serverGroups ? 5 : 10));
+        CHECK(report.textOfGroup({1, {c.n}}, {&report.field("goods.id")}) == c.others);
+      }
+}
+
+// A server that cannot say which texts are others reads all records instead.
+TEST_CASE("Groups within the others of a top N have the records of all of them") {
+  const struct {
+    const char *outer, *inner;
+    const char* others[2];  // when the report groups, and when the server does
+    const char* third;
+  } cases[] = {{"goods.country",
+                "goods.name",
+                {"- 1250 |  100 | anna 10 | Zoë - ", "- 1250 |  100 | anna 10 | Zoë - "},
+                "200 10 "},
+               {"goods.stock",
+                "goods.country",
+                {"- - | Åland 100 | Chile 925 chile 925 | Peru 1260 Peru 1260 | Sweden 1950 Sweden 1950 ",
+                 "- - | Åland 100 | Chile 925 | Peru 1260 Peru 1260 | Sweden 1950 Sweden 1950 "},
+                "100 925 700 925 "}};
+  for (auto& c : cases)
+    for (BackEnd backEnd : kBackEnds)
+      for (bool serverGroups : {false, true}) {
+        CAPTURE(std::string(c.outer));
+        CAPTURE(int(backEnd));
+        CAPTURE(serverGroups);
+        GoodsReport report(backEnd);
+        report.groupByTop(2, report.field(c.outer), vrDescendingOrder, serverGroups);
+        report.addGroup(report.field(c.inner));
+        for (bool header : {true, false})
+          report.definition().GetGroupAreaPair(1)->GetArea(header).GetOptions().edit().hideForDrillDown =
+              true;
+        RDFieldDefinition& total =
+            report.show(report.summary(report.field("goods.price"), 2), &report.footer(2));
+        must(readReport(report.document(), report.source));
+        CHECK(report.textOfGroup({1, {2}}, {&report.field(c.inner), &total}) == c.others[serverGroups]);
+        must(readReport(report.document(), report.source));
+        CHECK(report.textOfGroup({2, {2, 2}}, {&report.field("goods.id"), &total}) == c.third);
+      }
 }

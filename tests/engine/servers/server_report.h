@@ -80,13 +80,16 @@ struct LinkedReport : TestReport {
     return textOf(*source, std::move(values));
   }
   std::string pages() { return words.ofSource(*source); }  // Read it first.
-  // What a drill-down into the n-th group shows.
-  std::string textOfGroup(uint32_t n, std::vector<RDFieldDefinition*> values) {
-    DSDataSource::DrillDown group;
-    must(source->AskGroupNodeByPath({1, {n}}, group));
-    DataSourceUse opened;
-    open(DSDataSourceParameters(&document(), std::move(group)), opened);
-    return textOf(*opened, std::move(values));
+  // What a drill-down into the group shows, and into each of those around it before.
+  std::string textOfGroup(const GroupPath& path, std::vector<RDFieldDefinition*> values) {
+    std::vector<DataSourceUse> opened(path.count + 1u);
+    opened[0].Set(source.get());
+    for (uint16_t level = 1; level <= path.count; ++level) {
+      DSDataSource::DrillDown group;
+      must(opened[level - 1]->AskGroupNodeByPath(path.first(level), group));
+      open(DSDataSourceParameters(&document(), std::move(group)), opened[level]);
+    }
+    return textOf(*opened.back(), std::move(values));
   }
   void open(const DSDataSourceParameters& parameters, DataSourceUse& use) {
     DSDataSourceManager& manager = *document().GetDataSourceManager();
@@ -117,6 +120,16 @@ struct GoodsReport : LinkedReport {
     show("goods.id");
   }
   std::string read() { return LinkedReport::read({&field("goods.id")}); }
+  // The first n by their prices, then the others, with hidden details.
+  void groupByTop(uint16_t n, RDFieldDefinition& field, VRSortDirection direction, bool serverGroups) {
+    definition().SetPerformGroupingOnServer(serverGroups);
+    RDGroupOptions options(&field);
+    options.SetTopOrBottomN(n, /*discardOthers=*/false);
+    addGroup(field).SetGroupCondition(options);
+    RDFieldDefinition& total = show(summary(TestReport::field("goods.price"), 1), &footer(1));
+    definition().SetGroupSortField(0, std::make_unique<RDSortField>(&total, direction));
+    details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+  }
 };
 
 }  // namespace vr

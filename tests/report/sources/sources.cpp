@@ -354,13 +354,13 @@ TEST_CASE("A drill-down's query is restricted to the period of its group") {
   }
 }
 
-TEST_CASE("A group without a value, and one that gathers the groups before it") {
+TEST_CASE("A group without a value, and one that gathers all but the groups before it") {
   const char* const kCountries[] = {"Chile", "Peru", nullptr, "Others"};
   const struct {
     uint32_t group;
     bool gathers;
     const char* admitted;
-  } cases[] = {{1, false, "Peru"}, {2, false, "null"}, {2, true, "Chile Peru"}, {3, true, "Chile Peru null"}};
+  } cases[] = {{1, false, "Peru"}, {2, false, "null"}, {2, true, "Cuba null"}, {3, true, "Cuba"}};
   for (auto& c : cases) {
     Grouped report;
     RDFieldDefinition& country = report.field("Customers.Country");
