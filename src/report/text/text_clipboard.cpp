@@ -88,15 +88,15 @@ ErrorCode RDTextObject::ImportText(std::string_view text, VRTextFormat kind,
       if (look->font) ApplyCharFormat(look->font->GetCharFormat());
       engine_->SetSelection(selection);
     }
-    if (!ImportFromGlobal({}, text, 0)) return QMSetError(error::memoryFull);
+    if (auto e = ImportFromGlobal({}, text, 0)) return e;
     if (look && look->colour != Color{}) setDesignColour(look->colour);
     return 0;
   });
 }
 
-bool RDTextObject::ImportFromGlobal(const std::string& path, std::optional<std::string_view> block,
-                                    int32_t position) {
-  if (EnsureEngineDocument()) return false;
+ErrorCode RDTextObject::ImportFromGlobal(const std::string& path, std::optional<std::string_view> block,
+                                         int32_t position) {
+  if (auto e = EnsureEngineDocument()) return e;
   EngineLock lock;  // All documents share the default font.
   const TextRange selection = engine_->GetSelection();
   engine_->SetDefaultFont(engine_->GetFontAndStyle());
@@ -105,7 +105,8 @@ bool RDTextObject::ImportFromGlobal(const std::string& path, std::optional<std::
   if (position > 0) engine_->SetSelection(selection);
   if (const LogicalFont* font = newTextFont()) engine_->SetDefaultFont(font->GetKey());
   lock.Unlock();
-  return !SyncParagraphsFromEngine() && !failure;
+  const ErrorCode unread = SyncParagraphsFromEngine();
+  return failure ? failure : unread;
 }
 
 ErrorCode RDTextObject::ImportParagraphs(std::string_view text, VRTextFormat kind,

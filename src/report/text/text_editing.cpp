@@ -217,15 +217,16 @@ ErrorCode RDTextObject::readEngineRuns(int32_t number, RDParagraph& paragraph) {
 
 // ---- Editing in place
 
-void RDTextObject::BeginInPlaceEdit(CWnd& window, const Rect* client) {
-  if (auto e = EnsureEngineDocumentForEditing()) return report(e);
+ErrorCode RDTextObject::BeginInPlaceEdit(CWnd& window, const Rect* client) {
+  if (auto e = EnsureEngineDocumentForEditing()) return e;
   engine_->SetEditMode();
   StartHighlight(&window);
-  if (client) engine_->SetAreaBounds(*client, textRect().width());
+  if (client) SetWindowArea(*client);
   window.SetFocus();
   if (!editDepth_++) editModified_ = engine_->changed = false;
   engine_->SetSelection(savedSelection_);
   engine_->ScrollToView();
+  return 0;
 }
 
 void RDTextObject::EndInPlaceEdit(CWnd* window) {
@@ -276,6 +277,10 @@ void RDTextObject::SetEngineBackColour(bool editing, bool selected) {
 
 void RDTextObject::SetEditArea(const Rect& twips) {
   if (engine_) engine_->SetAreaBounds(engine_->GetDisplayDC().TwipsRectToDevice(twips), twips.width());
+}
+
+void RDTextObject::SetWindowArea(const Rect& pixels) {
+  if (engine_) engine_->SetAreaBounds(pixels, textRect().width());
 }
 
 void RDTextObject::SetEngineSelection(TextRange selection) {

@@ -54,7 +54,7 @@ void RDTextObject::SetRect(const Rect& rect) {
   if (!editHighlight_)
     SetEditArea(textRect());
   else if (engine_)  // What is seen of it is its window's matter.
-    engine_->SetAreaBounds(engine_->GetAreaBounds(), textRect().width());
+    SetWindowArea(engine_->GetAreaBounds());
 }
 
 void RDTextObject::InvalidateLayout() {

@@ -153,7 +153,8 @@ class RDTextObject : public RDReportObject {
   ErrorCode InsertFieldAtSelection(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr);
   bool IsSizeAdjustmentSuspended() const { return adjustmentSuspended_; }
 
-  void BeginInPlaceEdit(CWnd&, const Rect* client = nullptr);
+  // Each beginning needs its end; one that fails needs none. The rectangle is the text's, in the window.
+  ErrorCode BeginInPlaceEdit(CWnd&, const Rect* client = nullptr);
   void EndInPlaceEdit(CWnd* = nullptr);
   bool IsInEditHighlight() const { return editHighlight_; }
   bool WasEditModified() const { return editModified_; }
@@ -161,6 +162,7 @@ class RDTextObject : public RDReportObject {
   void StartHighlight(CWnd*);
   void StopHighlight();
   void SetEngineBackColour(bool editing, bool selected);
+  void SetWindowArea(const Rect& pixels);  // where a window shows the text, before its zoom
   void SetEditArea(const Rect&);  // Also called SetEngineRect.
   void SetEngineSelection(TextRange);
 
@@ -177,7 +179,8 @@ class RDTextObject : public RDReportObject {
   ErrorCode WriteParagraphs(QMArchive&) const;
   ErrorCode ReadParagraphs(QMArchive&);  // appends all of them, or none
   ErrorCode ImportText(std::string_view, VRTextFormat, const RDFontColourInstance* = nullptr);
-  bool ImportFromGlobal(const std::string& path, std::optional<std::string_view> block, int32_t position);
+  ErrorCode ImportFromGlobal(const std::string& path, std::optional<std::string_view> block,
+                             int32_t position);
   // Appends the paragraphs of an RTF or HTML value that the owner shows.
   static ErrorCode ImportParagraphs(std::string_view, VRTextFormat, const RDFontColourInstance&,
                                     RDReportObject& owner, RDParagraphArray&);

@@ -38,7 +38,7 @@ TEST_CASE_FIXTURE(Editing, "An edit comes back, and what it left alone keeps its
       101, 52, -37, vrDefaultAlign, 251, vrExactSpacing, {{1001, TabAlignment::Decimal}}};
   RDTextObject& text = report.addText("Dear |{Customers.Name}|\r¶Bye", odd, 123);
   RDFieldElement* name = text.GetFieldElement(0);
-  text.BeginInPlaceEdit(window);
+  must(text.BeginInPlaceEdit(window));
   type(text, 0, "First\r");
   editorOf(text).SetSelection({15, 15});
   editorOf(text).SetIndent(Indent::Left, 300);
@@ -57,19 +57,19 @@ TEST_CASE_FIXTURE(Editing, "An edit comes back, and what it left alone keeps its
 TEST_CASE_FIXTURE(Editing, "Only the outermost end of an edit brings it back, and only if there was one") {
   RDTextObject& text = report.addText("abc");
   const RDParagraph* untouched = text.GetParagraphs()[0];
-  text.BeginInPlaceEdit(window);
+  must(text.BeginInPlaceEdit(window));
   text.EndInPlaceEdit();
   CHECK(text.GetParagraphs()[0] == untouched);
 
-  text.BeginInPlaceEdit(window);
+  must(text.BeginInPlaceEdit(window));
   type(text, 3, "d");
-  text.BeginInPlaceEdit(window);
+  must(text.BeginInPlaceEdit(window));
   text.EndInPlaceEdit();
   CHECK(text.GetText() == "abc");
   text.EndInPlaceEdit();
   CHECK(text.GetText() == "abcd");
 
-  text.BeginInPlaceEdit(window);
+  must(text.BeginInPlaceEdit(window));
   type(text, 4, "e");
   CHECK(report.reread()->details().FindTextObjectByText("abcde"));
 }
@@ -116,7 +116,7 @@ TEST_CASE_FIXTURE(Editing, "A text that is set anew has the same formats in the 
 TEST_CASE_FIXTURE(
     Editing, "A field that changes or goes while a window shows it is measured anew, or goes there too") {
   RDTextObject& text = report.addText("on |{Orders.Discount}| z");
-  text.BeginInPlaceEdit(window);
+  must(text.BeginInPlaceEdit(window));
   type(text, 2, "e");
   auto& editor = static_cast<RDRichTextEditor&>(editorOf(text));
   const auto widthOfField = [&] {
@@ -270,7 +270,7 @@ TEST_CASE("An editor that does not start fails rich values and edits, and nothin
   CHECK(QMGetCurrentError()->GetRootCode() == error::textEngineFailed);
 
   CWnd window;
-  text.BeginInPlaceEdit(window);
-  CHECK((report.errors == std::vector{error::textEngineFailed} && !text.IsInEditHighlight()));
+  CHECK(text.BeginInPlaceEdit(window) == error::textEngineFailed);
+  CHECK_FALSE(text.IsInEditHighlight());
   RDRichTextDocument::SetFactory(before);
 }

@@ -21,7 +21,7 @@ void openOrClose(RDTextObject& text) {
   if (text.IsInEditHighlight())
     text.EndInPlaceEdit();
   else if (!text.simpleText)
-    text.BeginInPlaceEdit(window);
+    must(text.BeginInPlaceEdit(window));
 }
 
 // With something selected in its editor.

@@ -1,7 +1,10 @@
 // A text object as its design host edits it, in place.
 #pragma once
+#include <functional>
+
 #include "designer/host/design.h"
 #include "report/fields/field_definition.h"
+#include "report/text/editor/rich_text_editor.h"
 #include "report/text/text_object.h"
 #include "served/IDTextObject.h"
 
@@ -45,6 +48,17 @@ class TextDesign : public Faces<TextDesign, DesignOf<RDTextObject>, IDTextObject
   Status changeEmbeddedFieldSize(Ready, int32_t width);
   RDReportObject* getTextObjectInCrossTabParent() const;
   Status insertFromFile(Ready, HostWindow);
+
+ private:
+  RDRichTextEditor& editor() const;  // E_UNEXPECTED ends the call if the text has none.
+  // Runs an edit of the editor, and then its command.
+  using Edit = std::function<ErrorCode(RDRichTextEditor&, RDRichTextEditor::UndoState&)>;
+  Status runEdit(const Edit&);
+  Status insertParagraphs(std::unique_ptr<RDTextObject>);  // in place of the selection
+  // What was copied from a text of a report, if it reads like this; else null.
+  std::unique_ptr<RDTextObject> copiedText(const std::string& text) const;
+
+  char16_t highSurrogate_ = 0;  // waits for the other half of its character
 };
 
 }  // namespace vr

@@ -132,7 +132,7 @@ TEST_CASE("A heading that is being edited takes the look of its class too") {
       dynamic_cast<RDTextObject&>(*report.crossTab.GetDefinition().GetAt(Axis::Rows, 0)->GetTotal());
   const Color wanted = total.GetTextColourAt(0);
   CWnd window;
-  total.BeginInPlaceEdit(window);
+  must(total.BeginInPlaceEdit(window));
   RDRichTextDocument& editor = *total.GetEngineDocument();
   editor.SelectAll();
   editor.SetTextColor(kColours[0]);

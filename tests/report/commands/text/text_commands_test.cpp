@@ -270,7 +270,7 @@ TEST_CASE("A text stays as it is stored when an edit is undone, whatever has cha
 TEST_CASE("Formats that change while a window shows the text keep what was typed, and its selection") {
   EditedText edited("on");
   CWnd window;
-  edited.text.BeginInPlaceEdit(window);
+  must(edited.text.BeginInPlaceEdit(window));
   must(edited.type('e'));
   edited.editor().SetSelection({1, 2});
   RDReportDocument& report = edited.report.document();

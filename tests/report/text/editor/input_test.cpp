@@ -15,7 +15,7 @@ struct Typing {
   explicit Typing(std::string_view written = "", Size area = {2000, 400}) : text(report.addText(written)) {
     window.Create(nullptr, {0, 0, area.cx, area.cy}, 0);
     const Rect client{0, 0, area.cx, area.cy};
-    text.BeginInPlaceEdit(window, &client);
+    must(text.BeginInPlaceEdit(window, &client));
   }
   ~Typing() { text.EndInPlaceEdit(); }
   RDRichTextEditor& editor() { return static_cast<RDRichTextEditor&>(*text.GetEngineDocument()); }

@@ -90,7 +90,7 @@ TEST_CASE("A text that is edited keeps its lines at any zoom, and breaks them an
   text.SetRect({0, 0, 3007, 1200});
   const Begins expected = linesOnPage(text);
   CWnd window;
-  text.BeginInPlaceEdit(window);
+  must(text.BeginInPlaceEdit(window));
   text.GetEngineDocument()->SetSelection({5, 12});
   for (const auto& [name, numerator, denominator] :
        {std::tuple{"50", 1, 2}, {"100", 1, 1}, {"150", 3, 2}, {"200", 2, 1}}) {

@@ -18,9 +18,8 @@ TEST_CASE(
   CWnd window;
   for (int i = 0; i < 2; ++i) {  // It is looked for again each time.
     DialogScript::answer("VRPaige library VRPaig80.DLL cannot be found.\rIt should be on the path.", IDOK);
-    text.BeginInPlaceEdit(window);
+    CHECK(text.BeginInPlaceEdit(window) == error::textEngineFailed);
   }
-  CHECK(report.errors == std::vector(2, error::textEngineFailed));
   CHECK_FALSE(text.IsInEditHighlight());
 
   Ref<RDParagraphArray> shown = report.formatted(text);

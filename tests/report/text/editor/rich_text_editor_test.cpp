@@ -260,7 +260,7 @@ TEST_CASE("Fields are drawn as large as the text around them") {
   TextReport report;
   RDTextObject& text = report.addText("{Customers.Name}", {}, 0);
   CWnd window;
-  text.BeginInPlaceEdit(window);
+  must(text.BeginInPlaceEdit(window));
   const auto inkAt = [&](uint16_t zoom) {
     const auto bitmap = std::make_shared<Bitmap>(300, 100);
     CDC dc = CDC::onBitmap(bitmap);
@@ -303,7 +303,7 @@ TEST_CASE("An engine that an edit has started gives imports the font of new text
   const TextReport report;
   RDTextObject& text = report.addText("a");
   CWnd window;
-  text.BeginInPlaceEdit(window);
+  must(text.BeginInPlaceEdit(window));
   text.GetEngineDocument()->SelectAll();
   must(text.GetEngineDocument()->PasteRtf("{\\rtf1 b}"));
   text.GetEngineDocument()->SelectAll();
