@@ -44,9 +44,12 @@ Result<ComPtr<IFontDisp>> ConnectedFont::Get(const LogicalFont* inForce) {
   return font_;
 }
 
+Status ConnectedFont::Hold(IFontDisp* font) {
+  return font ? connect(ComPtr<IFontDisp>(font)) : Status(E_INVALIDARG);
+}
+
 Status ConnectedFont::Put(IFontDisp* font) {
-  if (!font) return E_INVALIDARG;
-  if (auto s = connect(ComPtr<IFontDisp>(font))) return s;
+  if (auto s = Hold(font)) return s;
   return applyFont(*font);
 }
 

@@ -1,6 +1,7 @@
 #include "designer/format/field_sheets.h"
 
 #include "designer/format/format_changes.h"
+#include "designer/format/text/changed_look.h"
 #include "designer/format/text/font_pages.h"
 #include "designer/format/text/paragraph_page.h"
 #include "designer/format/values/boolean_page.h"
@@ -45,6 +46,20 @@ FormatSample defaultSample(FontManager& fonts, FieldType type, const DefaultForm
   return sample;
 }
 
+// The field's format, with what the pages for fonts and paragraphs have changed.
+RDFieldFormat editedFormat(const FormatSample& before, const FormatSample& now) {
+  RDFieldFormat format = *now.field;
+  if (now.paragraph == before.paragraph && now.characterSpacing == before.characterSpacing) return format;
+  RDStringFieldFormatInstance& text = format.string.edit();
+  text.firstLineIndent = now.paragraph.firstLineIndent;
+  text.leftIndent = now.paragraph.leftIndent;
+  text.rightIndent = now.paragraph.rightIndent;
+  text.lineSpacing = now.paragraph.lineSpacing;
+  text.lineSpacingType = now.paragraph.lineSpacingType;
+  text.characterSpacing = now.characterSpacing;
+  return format;
+}
+
 std::optional<TextRange> placeOf(const RDFieldElement& field, const RDRichTextDocument& text) {
   for (int32_t number = 1; number <= text.GetEmbedCount(); ++number)
     if (const RDRichTextDocument::Embed embed = text.GetEmbedAt(number); embed.element == &field)
@@ -75,20 +90,6 @@ void VFieldFormatPropertySheet::AddValuePage() {
   Add(*valuePage_, FormatTab::Value);
 }
 
-RDFieldFormat VFieldFormatPropertySheet::GetEditedFormat() const {
-  RDFieldFormat format = *sample_.field;
-  if (sample_.paragraph == before_.paragraph && sample_.characterSpacing == before_.characterSpacing)
-    return format;
-  RDStringFieldFormatInstance& text = format.string.edit();
-  text.firstLineIndent = sample_.paragraph.firstLineIndent;
-  text.leftIndent = sample_.paragraph.leftIndent;
-  text.rightIndent = sample_.paragraph.rightIndent;
-  text.lineSpacing = sample_.paragraph.lineSpacing;
-  text.lineSpacingType = sample_.paragraph.lineSpacingType;
-  text.characterSpacing = sample_.characterSpacing;
-  return format;
-}
-
 // ---- Field objects
 
 VFieldObjectPropertySheet::VFieldObjectPropertySheet(CWnd* parent, RDFieldObject& object, FormatTab start,
@@ -111,13 +112,50 @@ ErrorCode VFieldObjectPropertySheet::ApplyChanges(bool& changed) {
     changed = true;
     if (auto e = SetObjectFontColour(object, sample_.fontColour)) return e;
   }
-  const RDFieldFormat format = GetEditedFormat();
+  const RDFieldFormat format = editedFormat(before_, sample_);
   if (isSameFormat(format, *before_.field)) return 0;
   changed = true;
   RDReportDefinition& report = *object.GetReportDefinition();
   if (auto e = report.SetFieldObjectValue(object, format)) return e;
   report.SetValueOfGroupNameObjects(object, format);
   return 0;
+}
+
+ErrorCode ApplyFieldChanges(RDFieldObject& field, const FormatSample& before, const FormatSample& now,
+                            bool& changed) {
+  const TextLook look = GetChangedLook(before, now);
+  if (look.font.mask || look.colour) {
+    changed = true;
+    if (auto e = SetObjectFont(field, look.font, look.colour)) return e;
+  }
+  RDFontColour font = *field.GetFontColour();
+  bool hasNewFormulas = false;
+  for (auto a = FontAttribute::Colour; a <= FontAttribute::Face; a = FontAttribute(int(a) + 1)) {
+    if (isSameFormula(now.fontColour.GetFormula(a), before.fontColour.GetFormula(a))) continue;
+    font.SetFormula(a, RDFormulaFieldDefinition::Duplicate(now.fontColour.GetFormula(a)));
+    hasNewFormulas = changed = true;
+  }
+  if (hasNewFormulas)
+    if (auto e = SetObjectFontColour(field, font)) return e;
+
+  if (!before.field || !now.field) return 0;
+  const RDFieldFormat edited = editedFormat(before, now);
+  RDFieldFormat format = *field.GetFieldFormat();
+  bool isOther = false;
+  const auto take = [&](auto RDFieldFormat::*part) {
+    isOther |= takeChanges(format.*part, (*before.field).*part, edited.*part);
+  };
+  take(&RDFieldFormat::common);
+  take(&RDFieldFormat::number);
+  take(&RDFieldFormat::currency);
+  take(&RDFieldFormat::boolean);
+  take(&RDFieldFormat::date);
+  take(&RDFieldFormat::time);
+  take(&RDFieldFormat::dateTime);
+  take(&RDFieldFormat::string);
+  if (!isOther) return 0;
+  changed = true;
+  return field.GetReportDefinition()->SetFieldObjectValue(field, format);
 }
 
 // ---- Fields within a text
@@ -141,7 +179,7 @@ std::unique_ptr<QMCommand> VEmbeddedFieldPropertySheet::AddChangeCommands() {
 }
 
 ErrorCode VEmbeddedFieldPropertySheet::replaceField(std::unique_ptr<QMCommand>& command) {
-  const RDFieldFormat format = GetEditedFormat();
+  const RDFieldFormat format = editedFormat(before_, sample_);
   if (isSameFormat(format, *before_.field) && isSameFormat(sample_.fontColour, before_.fontColour) &&
       sample_.characterSpacing == before_.characterSpacing)
     return 0;

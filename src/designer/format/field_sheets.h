@@ -17,12 +17,15 @@ class VFieldFormatPropertySheet : public VObjectPropertySheet {
   // Adds the page for the type of the sample's values. Some types have none.
   void AddValuePage();
   void AddParagraphPage(std::optional<int32_t> lineWidth);  // VParagraphFormatPage. Only texts have one.
-  // The field's format, with what the pages for fonts and paragraphs have changed.
-  RDFieldFormat GetEditedFormat() const;
 
  private:
   std::unique_ptr<VFormatPage> fontPage_, valuePage_, paragraphPage_;
 };
+
+// What the pages for fonts, values and paragraphs have changed of a field, for another one. It keeps the
+// rest.
+ErrorCode ApplyFieldChanges(RDFieldObject&, const FormatSample& before, const FormatSample& now,
+                            bool& changed);
 
 // Whether all selected fields have values of one type. Otherwise there is no page for the value.
 enum class SelectedValues { Alike, Mixed };

@@ -24,8 +24,8 @@ class VObjectPropertySheet : public QMPropertySheet {
  public:
   VObjectPropertySheet(CWnd* parent, RDReportObject&, FormatTab start = FormatTab::Common);
 
-  // Call these before the sheet opens. Without a tool tip, the value of a field is its hyperlink only if it is
-  // offered behind that.
+  // Call these before the sheet opens. Without a tool tip, the value of a field is its hyperlink only if it
+  // is offered behind that.
   void HideToolTipText() {
     common_.HideToolTipText();
     hyperlink_.OfferFieldValue(false);

@@ -296,27 +296,28 @@ bool RDFieldObject::ShowsValue(FieldType type, const void* bytes, const RDFieldF
   return !IsStringOrMemoType(type) || *static_cast<const char*>(bytes);
 }
 
+ErrorCode RDFieldObject::FormatShownText(FLValueFormat& shown, const FLValueBox& box) const {
+  FLValueBox room = box;
+  const RDReportObjectFormatInstance& object = **GetObjectFormat();
+  const RDFieldFormatInstance& format = *GetFieldFormat()->values();
+  if (!GetNewReportOptions().ShowFields || !GetSection())
+    return FLValue::FormatSampleForField(shown, valueType(), field_->GetLength(), object, format, room);
+  if (!object.horAlignment && field_->IsNumeric()) room.alignment = vrRightAlign;
+  return FLValue::FormatForField(shown, field_->GetShortName(), object, format, room);
+}
+
 bool RDFieldObject::DrawContent(QMDrawContext& context, Point offset, std::optional<Color> text) {
   if (!field_ || !GetFont()) return false;
   const Rect outer = GetContentRect().moved(offset);
   const Rect box{outer.left + contentInsets.left, outer.top + contentInsets.top,
                  outer.right - contentInsets.right, outer.bottom - contentInsets.bottom};
-  const RDReportObjectFormatInstance& object = **GetObjectFormat();
-  const RDFieldFormatInstance& format = *GetFieldFormat()->values();
   FLValueFormat shown;
-  FLValueBox room{.context = &context, .fontColour = GetFontColour()->values(), .size = box.size()};
-  ErrorCode failure;
-  if (GetNewReportOptions().ShowFields && GetSection()) {
-    if (!object.horAlignment && field_->IsNumeric()) room.alignment = vrRightAlign;
-    failure = FLValue::FormatForField(shown, field_->GetShortName(), object, format, room);
-  } else {
-    failure = FLValue::FormatSampleForField(shown, valueType(), field_->GetLength(), object, format, room);
-  }
-  if (failure) {
-    if (RDReportDefinition* report = GetReportDefinition()) report->ReportError(failure);
+  if (auto e = FormatShownText(
+          shown, {.context = &context, .fontColour = GetFontColour()->values(), .size = box.size()})) {
+    if (RDReportDefinition* report = GetReportDefinition()) report->ReportError(e);
     return false;
   }
-  if (!context.SelectFont(GetFont(), object.rotation)) return false;
+  if (!context.SelectFont(GetFont(), (*GetObjectFormat())->rotation)) return false;
   const Color before = context.GetDC()->SetTextColor(text.value_or(GetFontColour()->GetColour()));
   FLValue::DrawText(shown, context, box);
   context.GetDC()->SetTextColor(before);

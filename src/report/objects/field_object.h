@@ -10,6 +10,9 @@
 
 namespace vr {
 
+struct FLValueBox;
+class FLValueFormat;
+
 using HighlightCondition = HighlightRule;
 
 class RDFieldObject : public RDReportObject {
@@ -63,6 +66,8 @@ class RDFieldObject : public RDReportObject {
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
   void ClearFormattingState() override;
   ErrorCode WriteBounds(QMTSLVStream&) override;
+  // What the design view shows: the field's name, or a sample of its values. It must have a field.
+  ErrorCode FormatShownText(FLValueFormat&, const FLValueBox&) const;
   bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
 
   ErrorCode SerializeEx(QMArchive&) override;

@@ -25,6 +25,18 @@ void applyParagraph(RDTextObject& text, const ParagraphFormat& before, const Par
 
 }  // namespace
 
+ErrorCode ApplyTextChanges(RDTextObject& text, const FormatSample& before, const FormatSample& now,
+                           bool& changed) {
+  const TextLook look = GetChangedLook(before, now);
+  if (isSameLook(look) && now.paragraph == before.paragraph) return 0;
+  changed = true;
+  if (auto e = applyLook(text, look)) return e;
+  applyParagraph(text, before.paragraph, now.paragraph);
+  text.InvalidateLayout();
+  TellTextEdited(*text.GetReportDefinition(), text, textId::changeFormat);
+  return 0;
+}
+
 VTextPropertySheet::VTextPropertySheet(CWnd* parent, RDTextObject& text, FormatTab start)
     : VObjectPropertySheet(parent, &text, MakeObjectSample(text), formulasOf(text), start),
       font_(*text.GetReportDefinition()->GetFontManager()),
@@ -38,15 +50,7 @@ VTextPropertySheet::VTextPropertySheet(CWnd* parent, RDTextObject& text, FormatT
 
 ErrorCode VTextPropertySheet::ApplyChanges(bool& changed) {
   if (auto e = VObjectPropertySheet::ApplyChanges(changed)) return e;
-  auto& text = static_cast<RDTextObject&>(*object_);
-  const TextLook look = GetChangedLook(before_, sample_);
-  if (isSameLook(look) && sample_.paragraph == before_.paragraph) return 0;
-  changed = true;
-  if (auto e = applyLook(text, look)) return e;
-  applyParagraph(text, before_.paragraph, sample_.paragraph);
-  text.InvalidateLayout();
-  TellTextEdited(*text.GetReportDefinition(), text, textId::changeFormat);
-  return 0;
+  return ApplyTextChanges(static_cast<RDTextObject&>(*object_), before_, sample_, changed);
 }
 
 }  // namespace vr

@@ -8,6 +8,9 @@ namespace vr {
 
 class RDTextObject;
 
+// What the pages for fonts and paragraphs have changed, for the edited text or for another one.
+ErrorCode ApplyTextChanges(RDTextObject&, const FormatSample& before, const FormatSample& now, bool& changed);
+
 // Fonts and paragraphs change as a whole, but only in what the user has changed.
 class VTextPropertySheet : public VObjectPropertySheet {
  public:

@@ -19,7 +19,10 @@ class FieldObjectDesign : public Faces<FieldObjectDesign, DesignOf<RDFieldObject
   One canHighlight() const;
   Status changeHighlight(Ready);
   One isFieldObjectInCrossTab() const;
-  RDReportObject* getFieldObjectInCrossTabParent() const;
+  RDReportObject* getFieldObjectInCrossTabParent() const;  // null for other field objects
+
+ private:
+  RDFieldDefinition& field() const;  // E_POINTER ends the call when it is gone.
 };
 
 }  // namespace vr

@@ -36,6 +36,9 @@ class ObjectDesign : public Faces<ObjectDesign, DesignOf<RDReportObject>, IDRepo
   int32_t getObjectBaseline() const;
   Status copyToClipboard();
   std::string getToolTipText() const;
+
+ private:
+  Status alignSelection(RDTextObject&, VRAlignment);
 };
 
 }  // namespace vr

@@ -1,0 +1,190 @@
+#include "designer/host/objects/format_editor.h"
+
+#include <algorithm>
+
+#include "designer/format/field_sheets.h"
+#include "designer/format/format_changes.h"
+#include "designer/format/objects/drawing_sheet.h"
+#include "designer/format/objects/picture_sheet.h"
+#include "designer/format/objects/subreport_sheet.h"
+#include "designer/format/text/selected_text_sheet.h"
+#include "designer/format/text/text_sheet.h"
+#include "framework/objects/proxy.h"
+#include "report/bands/section.h"
+#include "report/commands/objects/move_resize.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
+#include "report/objects/drawing_object.h"
+#include "report/objects/field_object.h"
+#include "report/objects/picture_object.h"
+#include "report/objects/subreport_object.h"
+#include "report/text/text_object.h"
+
+namespace vr {
+namespace {
+
+using Objects = std::vector<RDReportObject*>;
+
+// Whoever works on a report while the user looks at a sheet may delete what he has selected.
+class HeldObjects {
+ public:
+  explicit HeldObjects(std::span<RDReportObject* const> objects) {
+    for (RDReportObject* object : objects) proxies_.emplace_back(object->GetIDispatch(false));
+  }
+  Objects remaining() const {
+    Objects objects;
+    for (const ComPtr<IDispatch>& proxy : proxies_)
+      if (auto* object = dynamic_cast<RDReportObject*>(QMProxy::FromUnknown(proxy.get())))
+        objects.push_back(object);
+    return objects;
+  }
+
+ private:
+  std::vector<ComPtr<IDispatch>> proxies_;
+};
+
+// ---- Lines and boxes
+
+void makeRoom(RDSection& section, int32_t height) {
+  if (height > section.GetHeight()) section.GetReportDefinition()->SetSectionHeight(section, height);
+}
+
+// A new width may reach beyond the sections in which the object begins and ends.
+ErrorCode makeRoomFor(RDDrawingObject& object) {
+  const Rect full = object.GetFullRect();
+  if (const auto* line = dynamic_cast<const RDLineObject*>(&object)) {
+    if (line->IsHorizontal()) makeRoom(*object.GetSection(), full.bottom);
+    return 0;
+  }
+  const int32_t width = (*object.GetAdornment())->lineWidth;
+  makeRoom(*object.GetSection(), full.height() > 2 * width ? full.top + width : full.bottom);
+  RDSection* const end = object.GetEndSection();
+  if (!end || end == object.GetSection() || object.endPoint.y >= width) return 0;
+  makeRoom(*end, width);
+  return MoveResizeCommand(
+             *object.GetReportDefinition()->GetDocument(), object,
+             MoveResizeRequest{
+                 .rect = object.GetContentRect(), .endSection = end, .end = {object.endPoint.x, width}})
+      .Do();
+}
+
+ErrorCode applyToDrawing(RDDrawingObject& object, const VFormatBoxSheet& sheet) {
+  ObjectSectionNotice notice(object, 1, 0);
+  if (auto e = ApplyDrawingChanges(object, sheet.GetFormatBefore(), sheet.GetFormat())) return e;
+  if (auto e = makeRoomFor(object)) return e;
+  tellObjectMoved(notice);
+  return 0;
+}
+
+Status formatDrawings(CWnd* parent, RDReportDocument& document, const Objects& objects) {
+  const HeldObjects held(objects);
+  std::unique_ptr<VFormatBoxSheet> sheet;
+  if (auto* const line = dynamic_cast<RDLineObject*>(objects.front()))
+    sheet = std::make_unique<VFormatBoxSheet>(parent, *line);
+  else
+    sheet = std::make_unique<VFormatBoxSheet>(parent, dynamic_cast<RDBoxObject&>(*objects.front()));
+  if (sheet->DoModal() != IDOK || sheet->GetFormat() == sheet->GetFormatBefore()) return {};
+  if (document.IsPrintFormatting()) return E_ACCESSDENIED;
+  for (RDReportObject* const object : held.remaining())
+    if (auto* const drawing = dynamic_cast<RDDrawingObject*>(object))
+      if (auto e = applyToDrawing(*drawing, *sheet)) return e;
+  return document.RecordChange();
+}
+
+// ---- All others
+
+bool areAll(const Objects& objects, bool (RDReportObject::*kind)() const) {
+  return std::ranges::all_of(objects, [&](const RDReportObject* object) { return (object->*kind)(); });
+}
+
+// Whether one page serves the values of both.
+FieldType formatClassOf(const RDReportObject& field) {
+  const FieldType type = field.GetFieldDefinition()->GetValueType();
+  if (type < FieldType::Number) return FieldType::Int32s;
+  return IsStringOrMemoType(type) ? FieldType::String : type;
+}
+
+SelectedValues valuesOf(const Objects& fields) {
+  const bool alike = std::ranges::all_of(fields, [&](const RDReportObject* field) {
+    return formatClassOf(*field) == formatClassOf(*fields.front());
+  });
+  return alike ? SelectedValues::Alike : SelectedValues::Mixed;
+}
+
+// The first object becomes the one that the sheet edits.
+std::unique_ptr<VObjectPropertySheet> makeSheet(CWnd* parent, Objects& objects) {
+  const bool isOne = objects.size() == 1;
+  if (areAll(objects, &RDReportObject::IsFieldObject))
+    return std::make_unique<VFieldObjectPropertySheet>(parent, dynamic_cast<RDFieldObject&>(*objects.front()),
+                                                       isOne ? FormatTab::Value : FormatTab::Common,
+                                                       valuesOf(objects));
+  const auto showsText = [](const RDReportObject* object) {
+    return object->IsFieldObject() || object->IsTextObject();
+  };
+  if (std::ranges::all_of(objects, showsText)) {
+    std::ranges::stable_partition(objects, [](auto* object) { return object->IsTextObject(); });
+    return std::make_unique<VTextPropertySheet>(parent, dynamic_cast<RDTextObject&>(*objects.front()));
+  }
+  if (auto* const picture = dynamic_cast<RDGraphicObject*>(objects.front()); picture && isOne)
+    return std::make_unique<VPictureFormatSheet>(parent, *picture);
+  if (auto* const subreport = dynamic_cast<RDSubreportObject*>(objects.front()); subreport && isOne)
+    return std::make_unique<VSubreportPropertySheet>(parent, *subreport);
+  return std::make_unique<VObjectPropertySheet>(parent, *objects.front());
+}
+
+ErrorCode applyToOther(RDReportObject& object, const FormatSample& before, const FormatSample& now,
+                       bool& changed) {
+  if (auto e = ApplyObjectChanges(object, before, now, changed)) return e;
+  if (auto* const text = dynamic_cast<RDTextObject*>(&object))
+    return ApplyTextChanges(*text, before, now, changed);
+  auto* const field = dynamic_cast<RDFieldObject*>(&object);
+  return field ? ApplyFieldChanges(*field, before, now, changed) : 0;
+}
+
+Status formatObjects(CWnd* parent, RDReportDocument& document, Objects objects) {
+  const std::unique_ptr<VObjectPropertySheet> sheet = makeSheet(parent, objects);
+  const HeldObjects held(objects);
+  if (sheet->DoModal() != IDOK) return {};
+  const Objects remaining = held.remaining();
+  if (remaining.empty() || remaining.front() != objects.front()) return E_POINTER;
+  if (document.IsPrintFormatting()) return E_ACCESSDENIED;
+
+  ObjectSectionNotice notice(*objects.front(), 1, 0);
+  std::unique_ptr<QMCommand> command = sheet->AddChangeCommands();
+  bool changed = command != nullptr;
+  for (size_t i = 1; i < remaining.size(); ++i)
+    if (auto e = applyToOther(*remaining[i], sheet->GetSampleBefore(), sheet->GetSample(), changed)) return e;
+  if (!changed) return {};
+  if (command)
+    if (auto e = document.SubmitCommand(std::move(command))) return e;
+  document.SetModified(true);
+  if (remaining.size() == 1)
+    tellObjectMoved(notice);
+  else
+    document.UpdateAllViews(nullptr, ChangeSeveralObjects);
+  return {};
+}
+
+// The selection of a text that is being edited.
+Status formatSelectedText(CWnd* parent, RDReportDocument& document, RDTextObject& text) {
+  const HeldObjects held({{&text}});
+  VTextFormatSheet sheet(parent, text);
+  if (sheet.DoModal() != IDOK || !sheet.GetResult()) return {};
+  if (held.remaining().empty()) return E_POINTER;
+  std::unique_ptr<QMCommand> command = sheet.ApplyToTextObject();
+  return command ? Status(document.ConfirmAndSubmitCommand(std::move(command))) : Status();
+}
+
+}  // namespace
+
+Status RunFormatEditor(CWnd* parent, RDReportDocument& document, std::span<RDReportObject* const> selected) {
+  if (selected.empty()) return {};
+  if (auto* const text = dynamic_cast<RDTextObject*>(selected.front());
+      text && selected.size() == 1 && text->IsInEditHighlight() && text->GetEngineDocument())
+    return formatSelectedText(parent, document, *text);
+  const Objects objects(selected.begin(), selected.end());
+  return selected.front()->IsDrawingObject() ? formatDrawings(parent, document, objects)
+                                             : formatObjects(parent, document, objects);
+}
+
+}  // namespace vr

@@ -1,0 +1,85 @@
+// The font and the alignment of fields and texts. While a text is edited, they are those of what is selected
+// in it.
+#include "automation/objects/report_object_proxy.h"
+#include "automation/served/connected_font.h"
+#include "designer/host/objects/object_design.h"
+#include "framework/draw/font_manager.h"
+#include "report/commands/formats/font_commands.h"
+#include "report/commands/formats/look_commands.h"
+#include "report/commands/text/text_groups.h"
+#include "report/definition/report_definition.h"
+#include "report/text/text_object.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+RDTextObject* editedText(RDReportObject& object) {
+  auto* const text = dynamic_cast<RDTextObject*>(&object);
+  return text && text->IsInEditHighlight() && text->GetEngineDocument() ? text : nullptr;
+}
+
+// What is neither a field nor a text ends the call.
+ConnectedFont& fontObjectOf(RDReportObject& object) {
+  auto* const proxy = dynamic_cast<RDReportObjectProxy*>(object.GetProxy());
+  ConnectedFont* const font = proxy ? proxy->fontObject() : nullptr;
+  if (!font) throw COleException(E_UNEXPECTED);
+  return *font;
+}
+
+}  // namespace
+
+Result<ComPtr<IFontDisp>> ObjectDesign::getFont() const {
+  const RDTextObject* const text = editedText(object());
+  if (!text) return fontObjectOf(object()).Get(object().GetFont());
+  const LogicalFont* const font = report().GetFontManager()->GetFont(editorOf(*text).GetFontAndStyle());
+  const ComPtr<IFont> made = font ? font->CreateOleFont() : nullptr;
+  if (!made) return E_OUTOFMEMORY;
+  return made.as<IFontDisp>();
+}
+
+Status ObjectDesign::setFont(Ready, IFontDisp* given) {
+  ConnectedFont& fontObject = fontObjectOf(object());
+  const ComPtr<IFont> font = given ? ComPtr<IFontDisp>(given).as<IFont>() : nullptr;
+  if (!font) return given ? E_NOINTERFACE : E_INVALIDARG;
+  const LogicalFont* const logical = report().GetFontManager()->GetFontFromOleFont(*font);
+  if (!logical) return E_OUTOFMEMORY;
+  if (const RDTextObject* const text = editedText(object()))
+    return submit<TextChangeGroupCommand>(*text, TextLook{.font = logical->GetCharFormat()},
+                                          textId::changeFont);
+  if (auto failure = submit<ChangeFontCommand>(object(), logical->GetCharFormat())) return failure;
+  return fontObject.Hold(given);
+}
+
+Result<VRAlignment> ObjectDesign::getAlignment() const {
+  if (const RDTextObject* const text = editedText(object()))
+    return VRAlignment(editorOf(*text).GetAlignment());
+  if (const auto* const text = dynamic_cast<RDTextObject*>(&object()))
+    return VRAlignment(text->GetHorAlignment());
+  if (!object().IsFieldObject()) return E_UNEXPECTED;
+  return VRAlignment((*object().GetObjectFormat())->horAlignment);
+}
+
+// Of the paragraphs that the selection touches.
+Status ObjectDesign::alignSelection(RDTextObject& text, VRAlignment alignment) {
+  const TextBeforeEdit before(text);
+  TextObjectCommand::UndoState undo;
+  if (auto e = editorOf(text).PrepareUndoForFormat(undo)) return e;
+  editorOf(text).SetAlignment(alignment);
+  return undo ? submit<EditTextCommand>(textId::editText, text, std::move(undo), before) : Status();
+}
+
+Status ObjectDesign::setAlignment(Ready, VRAlignment alignment) {
+  if (alignment < vrDefaultAlign || alignment > vrJustified) return QMSetError(error::invalidAlignment);
+  if (auto* const text = dynamic_cast<RDTextObject*>(&object())) {
+    const VRAlignment shown = alignment == vrDefaultAlign ? vrLeftAlign : alignment;
+    if (editedText(*text)) return alignSelection(*text, shown);
+    return submit<ChangeTextFormatCommand>(*text, shown);
+  }
+  if (!object().IsFieldObject()) return E_UNEXPECTED;
+  RDReportObjectFormat format = *object().GetObjectFormat();
+  format.edit().horAlignment = alignment;
+  return submit<ChangeObjectFormatCommand>(object(), format);
+}
+
+}  // namespace vr

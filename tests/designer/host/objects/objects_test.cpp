@@ -1,0 +1,209 @@
+// What a design host does with single objects, and the Format Editor for a selection.
+#include "client/DFieldObject.h"
+#include "client/DReport.h"
+#include "client/DReportObject.h"
+#include "client/FieldObject.h"
+#include "client/ReportObject.h"
+#include "client/Section.h"
+#include "designer/format/objects/drawing_format.h"
+#include "model/IDFieldObject.h"
+#include "platform/com/font.h"
+#include "platform/window/script_steps.h"
+#include "report/objects/drawing_object.h"
+#include "report/text/text_object.h"
+#include "support/design_host.h"
+#include "support/format_pages.h"
+#include "support/handles.h"
+
+using namespace vr;
+using client::DReport;
+using client::DReportObject;
+
+namespace {
+
+template <class H>
+H held(QMObjectWithProxy& object) {
+  return H(designed<typename H::Interface>(object));
+}
+
+struct DesignedObjects : FormatReport {
+  DReport design = handleOf<DReport>(document());
+
+  RDBoxObject& addBox() {
+    return add(std::make_unique<RDBoxObject>(DrawingSpan{&details(), {100, 0}, &details(), {2000, 200}},
+                                             DrawingPen{}, kNoColour));
+  }
+  RDLineObject& addLine() {
+    return add(std::make_unique<RDLineObject>(DrawingSpan{&details(), {100, 100}, &details(), {2000, 100}},
+                                              DrawingPen{}));
+  }
+  std::string undoName() {
+    bool can = false;
+    std::string name;
+    design.canUndo(can, name);
+    return name;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("An object moves within its section and to another one, and back by undo") {
+  DesignedObjects s;
+  RDFieldObject& amount = s.addField("Orders.Amount");
+  const DReportObject object = held<DReportObject>(amount);
+  RDSection& footer = *s.definition().GetSection(AreaKind::Report, 0, 0, false);
+  const Rect before = amount.GetContentRect();
+
+  object.changeObjectBounds(300, 20, 900, 200, {}, 0, 0);
+  CHECK(amount.GetContentRect() == Rect{300, 20, 900, 200});
+  object.moveObject(held<client::Section>(footer), 100, 40, {}, 0, 0);
+  CHECK(footer.GetObjects().GetSize() == 1);
+  s.design.performUndoEx(2);
+  REQUIRE(s.details().GetObjects().GetSize() == 1);
+  CHECK(s.details().GetObjects()[0]->GetContentRect() == before);
+  CHECK(failureOf([&] { object.changeObjectBounds(900, 0, 300, 200, {}, 0, 0); }) == "E_INVALIDARG");
+}
+
+TEST_CASE("The drawing order counts within the layers of boxes, lines and all others") {
+  DesignedObjects s;
+  const DReportObject back = held<DReportObject>(s.addBox()), front = held<DReportObject>(s.addBox()),
+                      line = held<DReportObject>(s.addLine()),
+                      text = held<DReportObject>(s.addText("Over all"));
+  const auto ways = [](const DReportObject& object) {
+    std::string all;
+    for (const auto way : {vrMoveForward, vrMoveBackward, vrMoveToFront, vrMoveToBack})
+      all += object.canMoveObjectOrder(way) ? '1' : '0';
+    return all;
+  };
+  CHECK(ways(back) == "1010");
+  CHECK(ways(front) == "0101");
+  CHECK(ways(line) == "0000");
+  CHECK(ways(text) == "0000");
+  front.moveObjectOrder(VRObjectMoveDirection(7));
+  CHECK(ways(front) == "0101");
+  front.moveObjectOrder(vrMoveToBack);
+  CHECK(ways(front) == "1010");
+  CHECK(s.undoName() == "Send To Back");
+}
+
+TEST_CASE("Fonts and alignments change by commands, and the given font object stays connected") {
+  DesignedObjects s;
+  RDTextObject& text = s.addText("Title");
+  const std::pair<DReportObject, LogicalFont* (*)(DesignedObjects&)> cases[] = {
+      {held<DReportObject>(s.addField("Orders.Amount")),
+       [](DesignedObjects& s) {
+         return s.details().GetObjects()[1]->GetFont();
+       }},
+      {held<DReportObject>(text),
+       [](DesignedObjects& s) {
+         return s.details().GetObjects()[0]->GetFont();
+       }},
+  };
+  for (const auto& [object, fontOf] : cases) {
+    const LogicalFont* const before = fontOf(s);
+    const ComPtr<IFont> font = OleCreateFontIndirect({.name = "Arial", .size = {240000}, .weight = 700});
+    object.setFont(font.as<IFontDisp>());
+    CHECK(fontOf(s)->GetKey().size == 24 * kTwipsPerPoint);
+    CHECK(s.undoName() == "Change Font");
+    CHECK(object.getFont() == font.as<IFontDisp>());
+    object.setAlignment(vrRightAlign);
+    CHECK(object.getAlignment() == vrRightAlign);
+    s.design.performUndoEx(2);
+    CHECK(object.getAlignment() != vrRightAlign);
+    CHECK(fontOf(s) == before);
+  }
+  const DReportObject line = held<DReportObject>(s.addLine());
+  CHECK(failureOf([&] { line.getFont(); }) == failureOf([&] { line.setAlignment(vrLeftAlign); }));
+  CHECK(failureOf([&] { line.getFont(); }) != "");
+}
+
+// ---- The Format Editor
+
+namespace {
+
+enum : uint16_t {
+  kFormatEditor = 17006,
+  kBooleanPage = 16392,
+  kWords = 16672,
+  kFontPage = 16505,
+  kUnderline = 4133,
+  kDrawingPage = 16543,
+  kWidest = 17166
+};
+
+void queueEditor(const std::vector<DialogScript>& pages, uint16_t button = IDOK) {
+  DialogScript editor(kFormatEditor);
+  for (const DialogScript& page : pages)
+    editor.step("page " + std::to_string(page.templateId()), onPage(page));
+  editor.press(button).queue();
+}
+
+}  // namespace
+
+TEST_CASE("All selected fields take what the user changes, and keep the rest") {
+  DesignedObjects s;
+  RDFieldObject& one = s.addField("Orders.Shipped");
+  RDFieldObject& other = s.addField("Orders.Shipped");
+  RDTextObject& text = s.addText("Shipped");
+  must(other.SetTextColour(Color(0xFF)));
+  const std::vector<DialogScript> changes = {DialogScript(kBooleanPage).select(kWords, "Yes or No"),
+                                             DialogScript(kFontPage).check(kUnderline)};
+  const auto isUnderlined = [](const RDReportObject& object) {
+    return object.GetFont()->GetKey().underline;
+  };
+
+  queueEditor(changes, IDCANCEL);
+  s.design.formatReportObjects(client::Value(selected({&one, &other})), 0);
+  CHECK_FALSE(isUnderlined(one));
+  CHECK_FALSE(s.document().IsModified());
+
+  queueEditor(changes);
+  s.design.formatReportObjects(client::Value(selected({&one, &other})), 0);
+  for (const RDFieldObject* field : {&one, &other}) {
+    CHECK(isUnderlined(*field));
+    CHECK(field->GetFieldFormat()->boolean->outputType == vrYesOrNo);
+  }
+  CHECK(other.GetFontColour()->GetColour() == Color(0xFF));
+  CHECK(s.document().IsModified());
+
+  queueEditor({DialogScript(kFontPage).check(kUnderline)});
+  s.design.formatReportObjects(client::Value(selected({&one, &text})), 0);
+  CHECK(isUnderlined(text));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Sections grow with the lines and boxes that get wider") {
+  DesignedObjects s;
+  RDLineObject& line = s.addLine();
+  RDBoxObject& box = s.addBox();
+  s.definition().SetSectionHeight(s.details(), 0);  // as low as its objects let it be
+  const int32_t before = s.details().GetHeight();
+  queueEditor({DialogScript(kDrawingPage).press(kWidest)});
+  s.design.formatReportObjects(client::Value(selected({&line, &box})), 0);
+  CHECK(DialogScript::failures() == "");
+  for (const RDDrawingObject* drawing : std::initializer_list<const RDDrawingObject*>{&line, &box}) {
+    CHECK(GetDrawingFormat(*drawing).lineWidth == 70);
+    CHECK(drawing->GetFullRect().bottom <= s.details().GetHeight());
+  }
+  CHECK(s.details().GetHeight() >= before);
+  CHECK(s.undoName() == "");
+}
+
+TEST_CASE("Fields tell what can be done with them, and open their dialogs") {
+  DesignedObjects s;
+  const auto can = [&](const char* name) {
+    const auto field = held<client::DFieldObject>(s.addField(name));
+    return std::string{field.canBeSummarized() ? 's' : '-', field.canBeSubtotalled() ? 't' : '-',
+                       field.canHighlight() ? 'h' : '-', field.isSummaryField() ? 'S' : '-'};
+  };
+  CHECK(can("Orders.Amount") == "sth-");
+  CHECK(can("Customers.Name") == "s---");
+  RDFieldObject& amount = s.addField("Orders.Amount");
+  const auto field = held<client::DFieldObject>(amount);
+  CHECK(field.getFieldFormattedName() == "Amount");
+  CHECK(failureOf([&] { field.editSummaryField(); }) != "");
+  DialogScript(16726).press(IDCANCEL).queue();
+  field.changeHighlight();
+  CHECK(DialogScript::failures() == "");
+  CHECK(s.undoName() == "");
+}
