@@ -93,6 +93,7 @@ std::string SummaryText::get(const ServedBody& body) const {
 
 Status SummaryText::put(const ServedBody& body, const std::string& text) const {
   (summaryOf(body).*write)(text);
+  body.document()->GetMainReport().ApplyDocumentProperties();
   body.RecordChange();
   body.document()->GetReportDefinition()->Changed(ChangeReportProperties);
   return {};

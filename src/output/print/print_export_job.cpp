@@ -93,7 +93,7 @@ bool PrintExportJob::isUserCancel(ErrorCode code) {
   return code && QMMakeCurrentError(code)->HasCode(error::userCancelled);
 }
 
-// A subreport's own run leaves its main report ready.
+// A run would throw away the pages of one that a subreport has by itself.
 bool PrintExportJob::isBusy() const {
   return state_ == vrPrintingInProgress || document_.IsPrintFormatting();
 }

@@ -8,6 +8,7 @@
 #include "report/definition/change.h"
 #include "report/document/report_tree.h"
 #include "report/needs/automation.h"
+#include "report/needs/output.h"
 #include "report/objects/report_object.h"
 #include "text_ids.h"
 
@@ -96,7 +97,13 @@ void RDReportDocument::FireChangeToSinks(int32_t hint, QMChangeData* notice) {
     withClientNotice(*this, hint, *notice, tell);
   else
     tell(nullptr);
-  if (!IsPrintFormatting()) GetMainReport().ResetFormatters(true);
+  if (printFormatting_) return;
+  RDReportDocument& main = GetMainReport();
+  if (!main.IsPrintFormatting()) return main.ResetFormatters(true);
+  // A subreport that runs by itself keeps its pages, and the print date.
+  forEachReport(main, [](RDReportDocument& report) {
+    if (!report.printFormatting_) report.formatters_.DeleteAll();
+  });
 }
 
 void RDReportDocument::BroadcastRefreshState(bool refreshed) {

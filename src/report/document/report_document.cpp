@@ -351,21 +351,30 @@ void RDReportDocument::DiscardFormattedPages(PageDiscarding how) {
   for (auto& formatter : formatters_) formatter->DiscardPages(how.alsoStates);
 }
 
+// A run of a report is also one of its subreports. Until it ends, the reports around it can't be changed.
 void RDReportDocument::BeginPrintFormatting() {
   forEachReport(*this, [](RDReportDocument& report) {
     report.printFormatting_ = true;
     report.forEachArea(&RDArea::EnterFormatting);
   });
+  for (RDReportDocument* around = GetParentDocument(); around; around = around->GetParentDocument())
+    around->forEachArea(&RDArea::EnterFormatting);
 }
 
 void RDReportDocument::EndPrintFormatting() {
   forEachReport(*this, [](RDReportDocument& report) {
     if (std::exchange(report.printFormatting_, false)) report.forEachArea(&RDArea::LeaveFormatting);
   });
+  for (RDReportDocument* around = GetParentDocument(); around; around = around->GetParentDocument())
+    if (!around->IsPrintFormatting()) around->forEachArea(&RDArea::LeaveFormatting);
 }
 
+// Also true while only one of its subreports runs.
 bool RDReportDocument::IsPrintFormatting() const {
-  return GetMainReport().printFormatting_;
+  bool running = printFormatting_;
+  for (int32_t i = 0; !running && i < GetSubreportCount(); ++i)
+    running = GetSubreport(i)->IsPrintFormatting();
+  return running;
 }
 
 void RDReportDocument::forEachArea(void (RDArea::*step)()) {

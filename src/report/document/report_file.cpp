@@ -312,7 +312,7 @@ bool RDReportDocument::ClearSelectionFieldValues() {
 }
 
 bool RDReportDocument::ApplyDocumentProperties() {
-  clearValuesOf(*this, vrSVTFileAuthor);
+  if (!IsPrintFormatting()) clearValuesOf(*this, vrSVTFileAuthor);  // A handler leaves the run as it is.
   SetTitle(fileNameOf(GetPathName()));
   return true;
 }
