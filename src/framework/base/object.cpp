@@ -26,11 +26,13 @@ void QMObjectWithDependencies::AddDependent(QMObject* dependent) {
   dependents_->objects.push_back(dependent);
 }
 
+// There may be thousands, and those that go soon were added last.
 void QMObjectWithDependencies::RemoveDependent(QMObject* dependent) {
   if (!dependents_) return;
   auto& objects = dependents_->objects;
-  auto found = std::find(objects.begin(), objects.end(), dependent);
-  if (found == objects.end()) return;
+  const auto latest = std::find(objects.rbegin(), objects.rend(), dependent);
+  if (latest == objects.rend()) return;
+  const auto found = latest.base() - 1;
   for (size_t& count : dependents_->untold)
     if (size_t(found - objects.begin()) < count) --count;
   objects.erase(found);

@@ -1,5 +1,6 @@
 // The two orders of a report's data sources: trees by their group paths, and lists by their level ranges.
 #pragma once
+#include <algorithm>
 #include <vector>
 
 #include "report/sources/analysis.h"
@@ -43,7 +44,10 @@ class DSDataSourceNodeList : public RefCounted {
   void Add(DSDataSourceBase& source) { sources_.push_back(&source); }
   bool Remove(DSDataSourceBase& source) {
     ++removed_;
-    return std::erase(sources_, &source) > 0;
+    const auto found = std::find(sources_.rbegin(), sources_.rend(), &source);
+    if (found == sources_.rend()) return false;
+    sources_.erase(found.base() - 1);
+    return true;
   }
 
   // Makes the view of the report and the analysis, if they are missing.

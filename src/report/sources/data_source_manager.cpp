@@ -261,10 +261,12 @@ ErrorCode DSDataSourceManager::PositionDrillDownSource(DSDataSourceBase& source)
 // ---- Ending
 
 void DSDataSourceManager::RemoveDataSource(DSDataSourceBase& source) {
-  auto found = std::ranges::find(entries_, &source, [](const Entry& entry) { return entry.source.get(); });
-  if (found == entries_.end()) return;
+  // There may be thousands, and the latest go first.
+  const auto found = std::find_if(entries_.rbegin(), entries_.rend(),
+                                  [&](const Entry& entry) { return entry.source.get() == &source; });
+  if (found == entries_.rend()) return;
   Entry entry = std::move(*found);
-  entries_.erase(found);
+  entries_.erase(found.base() - 1);
   unlistRoot(entry);
   entry.node = nullptr;
   std::erase_if(lists_, [&](auto& list) { return list->Remove(source) && list->GetDataSources().empty(); });

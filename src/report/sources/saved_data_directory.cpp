@@ -245,10 +245,18 @@ ErrorCode DSDataSourceManager::AttachLegacySavedData(std::unique_ptr<QMObject> r
 
 // ---- Saving
 
+// The directory counts data sources in 16 bits.
 ErrorCode DSDataSourceManager::CheckStorable() const {
-  for (const Entry& entry : entries_)
+  const auto tooMany = [](const std::vector<DSDataSourceBase*>& sources) {
+    return sources.size() > UINT16_MAX;
+  };
+  for (const Ref<DSDataSourceNodeList>& list : lists_)
+    if (tooMany(list->GetDataSources())) return QMSetError(error::notSupported);
+  for (const Entry& entry : entries_) {
+    if (tooMany(entry.source->GetChildren())) return QMSetError(error::notSupported);
     if (const DSDataSourceAnalysis* analysis = entry.source->GetAnalysis())
       if (auto e = analysis->CheckStorable()) return e;
+  }
   return 0;
 }
 

@@ -1,9 +1,12 @@
 // What is asked and decided before a save, and what is refused during one.
+#include <deque>
+
 #include "files.h"
 #include "framework/document/history.h"
 #include "framework/options/options_store.h"
 #include "platform/window/application.h"
 #include "report/needs/designer.h"
+#include "report/sources/prompting_value.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -183,6 +186,20 @@ TEST_CASE("A data source that cannot be written fails the save and changes nothi
   CHECK((report->fileVersion == FileVersion{7, 1} && report->IsModified() && !QMFileExists(folder / "a")));
   CHECK(report->describe() == FiledReport::sampleOf(8));
   CHECK(report->GetSubreport(0)->SaveToFile(folder / "a", false) == error::notSupported);
+}
+
+TEST_CASE("With more data sources than its file can count, a report is saved without data") {
+  TestFolder folder;
+  Kept<FiledReport> report = FiledReport::sample(1);
+  DSDataSourceParameters values = *report->parameters->Find(*report);
+  std::deque<DataSourceUse> used;
+  for (double least = 0; report->sources().GetDataSourceCount() <= UINT16_MAX; least += kNumberScale) {
+    values.GetValues()[0]->SetSingleValue(&least);
+    used.emplace_back(&FiledReport::sourceFor(values));
+  }
+  must(report->DoSave(folder / "a", true));
+  CHECK(describeFile(folder / "a") == FiledReport::kSampleWithoutData);
+  while (!used.empty()) used.pop_back();
 }
 
 TEST_CASE("The first view may refuse saved data") {
