@@ -78,7 +78,7 @@ ErrorCode PFPageBuilder::resolveOptions(RDSection& section, bool fireEvent, Opti
 bool PFPageBuilder::isVisible(const RDSection& section, const RDSectionOptionsInstance& ofArea,
                               const RDSectionOptionsInstance& ofSection) const {
   if (ofArea.suppress || ofSection.suppress) return false;
-  if (section.GetAreaKind() == AreaKind::Page) return true;
+  if (section.GetAreaKind() == AreaKind::Page) return !hidesPageAreas();
   const RDAreaPair& pair = *section.GetAreaPair();
   const uint16_t level = LevelOf(pair), drilledTo = source_->GetBaseLevel();
   if (const SkipLevel collapsed = reader_->GetSkipLevel(); collapsed && level >= *collapsed) return false;
@@ -86,10 +86,15 @@ bool PFPageBuilder::isVisible(const RDSection& section, const RDSectionOptionsIn
   return !ofArea.hideForDrillDown || formatter_.IsDrillDownLevel(pair);
 }
 
+// A group that somebody has drilled into stands alone, unless the report shows what is around it.
+bool PFPageBuilder::hidesPageAreas() const {
+  return source_->IsDrillDownSource() && !report_.GetShowAllHeadersOnDrillDown();
+}
+
 // All of a group, from its header to its footer, stands as far in as it lies deep in its hierarchy.
-int32_t PFPageBuilder::indentOf(const RDSection& section) const {
+int32_t PFPageBuilder::indentOf(const RDSection& section, const RDSectionOptionsInstance& ofArea) const {
   if (section.GetAreaKind() == AreaKind::Page) return 0;
-  int64_t indent = 0;
+  int64_t indent = ofArea.areaValue;
   const uint16_t innermost = std::min(LevelOf(*section.GetAreaPair()), report_.GetNumberOfGroups());
   for (uint16_t level = 1; level <= innermost; ++level)
     if (const RDGroupAreaPair& group = *report_.GetGroupAreaPair(level - 1); group.UsesHierarchicalGrouping())
@@ -205,7 +210,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
     return 0;
   }
   PFFormattedSection& placed = *result.section;
-  placed.position.x = indentOf(section) + std::clamp(run.options->areaValue, -body_.cx, body_.cx);
+  placed.position.x = indentOf(section, *run.options);
   if (placed.size.cy == 0) {
     page_->MarkSuppressedArea(section);
   } else if (page_->AddSection(result.section)) {
@@ -290,7 +295,7 @@ ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerR
     fits = false;
     return 0;
   }
-  placed.position.x = indentOf(section);
+  placed.position.x = indentOf(section, *ofArea);
   if (placed.size.cy > 0 && page_->AddSection(result.section) && !placed.IsUnderlay())
     footerRoom -= placed.size.cy;
   return 0;

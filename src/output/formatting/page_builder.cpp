@@ -38,7 +38,7 @@ PFPageBuilder::PFPageBuilder(PFReportFormatter& formatter, PFFormatterObjectList
 PFPageBuilder::~PFPageBuilder() = default;
 
 void PFPageBuilder::ComputePrintableArea(Size paper) {
-  footerHeight_ = pagePair_ ? pagePair_->GetFooterArea().GetFullHeight() : 0;
+  footerHeight_ = pagePair_ && !hidesPageAreas() ? pagePair_->GetFooterArea().GetFullHeight() : 0;
   body_ = {room(paper.cx - margin(margins_.left) - margin(margins_.right)),
            room(paper.cy - margin(margins_.top) - margin(margins_.bottom) - footerHeight_)};
   cancelled_ = finishingAfterCancel_ = false;

@@ -39,8 +39,8 @@ class PFPageBuilder {
 
   PFPageObserver* progressObserver = nullptr;
   PFPageObserver* pageObserver = nullptr;
-  bool progressive = false;  // pages may be handed out before their count is known
-  bool reuseDeferredPages = false;
+  bool progressive = false;         // pages may be handed out before their count is known
+  bool reuseDeferredPages = false;  // some objects of a page may be left for later
 
   // Formats as far as that page, on paper of this size. A page beyond the end is lowered to the last; after a
   // cancel, to the last reached. When the report has no pages at all, none is cached.
@@ -100,6 +100,7 @@ class PFPageBuilder {
   // ---- page_filling.cpp
   ErrorCode fillPage();
   ErrorCode fillBody();
+  ErrorCode completePage();
   SkipLevel GetDrillDownSkipLevel() const;
   ErrorCode OpenRecordReader(const PFRecordState*, const FLVariableValueSet*);
   DSReadProgressListener* readListener() const;
@@ -133,7 +134,8 @@ class PFPageBuilder {
                            PFFormattedSection::Options& ofSection);
   bool isVisible(const RDSection&, const RDSectionOptionsInstance& ofArea,
                  const RDSectionOptionsInstance& ofSection) const;
-  int32_t indentOf(const RDSection&) const;
+  bool hidesPageAreas() const;
+  int32_t indentOf(const RDSection&, const RDSectionOptionsInstance& ofArea) const;
   ErrorCode takeVariables(Ref<FLVariableValueSet>&);
   void resetNumberAfterPage();
 

@@ -21,6 +21,7 @@ uint16_t levelOf(const RDSection& section) {
 
 ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
   mode_ = mode;
+  pass_.placeholdersAllowed = reuseDeferredPages && mode == FormatMode::Output;
   state_ = Ref(&state);
   const ErrorCode failure = guarded([&] { return fillPage(); });
   next_ = pending_ = nullptr;
@@ -59,7 +60,13 @@ ErrorCode PFPageBuilder::fillPage() {
   page_ = NewPage();
 
   if (auto e = fillBody()) return e;
-  if (cancelled_) return 0;
+  if (!cancelled_)
+    if (auto e = completePage()) return e;
+  document.FireAfterFormatPage(int32_t(number), reader_.get());
+  return 0;
+}
+
+ErrorCode PFPageBuilder::completePage() {
   if (!next_ && !pageHeaderDone_ && pagePair_) {  // nothing but the report header was shown
     const uint32_t mark = page_->TakeMark();
     bool fits = true;
@@ -68,9 +75,7 @@ ErrorCode PFPageBuilder::fillPage() {
     skipPageFooter_ = false;
   }
   if (auto e = FormatPageFooter()) return QMSetError(error::pageFooterNotFormatted, e);
-  if (auto e = endPage()) return e;
-  document.FireAfterFormatPage(int32_t(number), reader_.get());
-  return 0;
+  return endPage();
 }
 
 ErrorCode PFPageBuilder::fillBody() {
@@ -170,6 +175,7 @@ ErrorCode PFPageBuilder::SetupReaderForPage() {
 }
 
 ErrorCode PFPageBuilder::setPageNumbers(bool countIsKnown) {
+  pass_.pageCountIsKnown = countIsKnown;
   const auto number = uint32_t(state_->pageInNumbering);
   if (auto e = reader_->SetPageNumber(number)) return e;
   return reader_->SetPageCounts(

@@ -8,6 +8,7 @@ namespace vr {
 namespace {
 
 constexpr int32_t kDownThenAcross = 1;
+constexpr int32_t kLeastRoom = 8;  // half a pixel of the screen, rounded up
 
 bool hasMoreThanLines(const RDSection& section) {
   return std::ranges::any_of(section.GetObjects(), [](auto& object) { return !object->IsDrawingObject(); });
@@ -113,8 +114,8 @@ int32_t PFFormattedPage::topFor(const RDSection& section, bool underlays, uint32
 }
 
 Size PFFormattedPage::GetAvailableSpace(const RDSection& section, bool underlays, uint32_t record) const {
-  return {size_.cx - (isInColumns(section) ? columnX_ : 0),
-          std::max(size_.cy - topFor(section, underlays, record), 0)};
+  const int32_t room = size_.cy - topFor(section, underlays, record);
+  return {size_.cx - (isInColumns(section) ? columnX_ : 0), room < kLeastRoom ? 0 : room};
 }
 
 void PFFormattedPage::place(PFFormattedSection& placed) {

@@ -57,6 +57,14 @@ class SectionFormatPass::Fitting {
       carriesOver = true;
       return 0;
     }
+    // What may grow is cut only if it begins near the top. Else all of it goes to the next page.
+    const bool movesWhole =
+        layout.mayGrow && !split && design.bottom > line_ && design.top > pass_.minimumSplitHeight_;
+    if (movesWhole && request_.overflow != Overflow::Cut) {
+      carriesOver = true;
+      highestLine = std::min(highestLine, design.top);
+      return 0;
+    }
     const bool onlySize = request_.mode == FormatMode::SizeOnly && !request_.options->suppressIfBlank;
     if (onlySize && !split && !layout.VariesPerRecord() && design.bottom <= line_ &&
         layout.fullRect.bottom <= request_.section.GetHeight()) {
@@ -83,6 +91,7 @@ class SectionFormatPass::Fitting {
                             .pageStateOut = nextPage(),
                             .noRetry = mustStay,
                             .placeholder = pass_.placeholdersAllowed,
+                            .pageCountIsKnown = pass_.pageCountIsKnown,
                             .formatter = &pass_.formatter_};
     if (auto e = piece->Format(dropped, how)) return QMSetError(error::objectNotFormatted, e);
     if (dropped) {
@@ -176,7 +185,7 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
     }
   }
   if (height > available && !cut && (request.overflow == Overflow::Move || available == 0)) return 0;
-  if (request.overflow == Overflow::Forced)
+  if (request.overflow == Overflow::Split || request.overflow == Overflow::Forced)
     minimumSplitHeight_ = raisedSplitHeight(minimumSplitHeight_, layout, offset, available);
 
   int32_t line = available;

@@ -42,7 +42,7 @@ class SectionFormatPass {
   // A page must come out the same whichever page was formatted before it.
   void BeginPage(const PFPageState&, int32_t sheetWidth);
 
-  bool placeholdersAllowed = false;
+  bool placeholdersAllowed = false, pageCountIsKnown = false;  // both are handed on to the objects
 
  private:
   class Fitting;
@@ -52,7 +52,7 @@ class SectionFormatPass {
   const PFPageState* page_ = nullptr;
   int32_t sheetWidth_ = INT32_MAX;
   Ref<PFPageState> spare_;  // A state for the next page, for objects that go on there.
-  int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it are cut when forced
+  int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it may be cut
 };
 
 }  // namespace vr

@@ -325,6 +325,28 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
          b.header().SetHeight(1200);
          Sheet::editFormat(field, [](auto& format) { format.rotation = 90; });
        }},
+      {"turned, in a box that must grow",
+       [](DesignedBook& b) {
+         b.paper.cy = 40 * Book::kLine;
+         RDTextObject& text = b.write(b.details(), kWords, {600, 900});
+         Sheet::editFormat(text, [](auto& format) {
+           format.canGrow = true;
+           format.rotation = 90;
+         });
+       }},
+      {"turned by a formula, or let grow by one",
+       [](DesignedBook& b) {
+         b.paper.cy = 40 * Book::kLine;
+         const auto writeWith = [&](ObjectAttribute attribute, auto formula) {
+           RDTextObject& text = b.write(b.details(), kWords, {900, 1500});
+           text.SetPosition({int32_t(attribute) * 1000, Book::kLine});
+           RDReportObjectFormat format = *text.GetObjectFormat();
+           format.SetFormula(attribute, std::move(formula));
+           must(text.SetObjectFormat(format));
+         };
+         writeWith(ObjectAttribute::CanGrow, b.report.conditional(kFlagAttribute, "true"));
+         writeWith(ObjectAttribute::Rotation, b.report.conditional(kNumberAttribute, "90"));
+       }},
       {"borders, backgrounds, lines and boxes",
        [](DesignedBook& b) {
          b.options(b.details()).backColor = rgb(255, 255, 200);

@@ -171,6 +171,35 @@ TEST_CASE("A memo goes on over pages, and no line is lost or doubled") {
   }
 }
 
+TEST_CASE("A memo that begins low in its section is not cut there, but goes to the next page") {
+  const struct {
+    int32_t top;
+    const char* pages;
+  } cases[] = {{360, "A a1 a2 1 | 2 3 4 /A"}, {361, "A a1 a2 | 1 2 3 4 /A"}};
+  for (auto& c : cases) {
+    CAPTURE(c.top);
+    Book book({"a1", "a2"}, numberedLines(4));
+    RDFieldObject& memo = book.showNotes(book.details(), false);
+    memo.SetRect({memo.GetPosition().x, c.top, memo.GetPosition().x + 1400, c.top + 2 * Book::kLine});
+    book.details().SetHeight(4 * Book::kLine);
+    Book::options(book.details()).keepTogether = false;
+    book.paper.cy = 8 * Book::kLine;
+    CHECK(book.read() == c.pages);
+  }
+}
+
+TEST_CASE("A section does not leave a strip that nobody sees at the end of a page") {
+  for (int32_t rest : {7, 8}) {
+    Book book;
+    Book::options(book.header()).suppress = true;
+    Book::options(book.details()).keepTogether = false;
+    book.details().GetObjects()[0]->SetTop(100);
+    book.details().SetHeight(400);
+    book.paper.cy = 2 * 400 + rest;
+    CHECK(book.placesOf(book.details()).size() == (rest < 8 ? 2 : 3));
+  }
+}
+
 TEST_CASE("Every record and line appears once, on paper of any height") {
   for (int32_t height = Book::kLine + 1; height < 9 * Book::kLine; height += 173) {
     for (int design = 0; design < 8; ++design) {

@@ -11,7 +11,7 @@ using namespace vr;
 
 namespace {
 
-// Hears of each page before it is formatted.
+// Hears of each page before it is formatted, and afterwards.
 struct FormatEvents : IDispatch {
   explicit FormatEvents(RDReportDocument& document) {
     ComPtr<IConnectionPointContainer> points;
@@ -19,11 +19,15 @@ struct FormatEvents : IDispatch {
     REQUIRE(points->FindConnectionPoint(IReportEvent::iid, point.out()) == S_OK);
     REQUIRE(point->Advise(this, &cookie) == S_OK);
   }
-  ~FormatEvents() { CHECK(point->Unadvise(cookie) == S_OK); }
+  ~FormatEvents() {
+    CHECK(point->Unadvise(cookie) == S_OK);
+    CHECK(pagesBegun == 0);
+  }
 
   std::function<void(int32_t page)> before;
   ComPtr<IConnectionPoint> point;
   uint32_t cookie = 0;
+  int pagesBegun = 0;
 
   HRESULT QueryInterface(const GUID&, void** object) override {
     *object = static_cast<IDispatch*>(this);
@@ -38,7 +42,8 @@ struct FormatEvents : IDispatch {
   }
   HRESULT Invoke(int32_t id, const GUID&, uint32_t, uint16_t, DISPPARAMS* arguments, VARIANT*, EXCEPINFO*,
                  uint32_t*) override {
-    constexpr int32_t kBeforeFormatPage = 2;
+    constexpr int32_t kBeforeFormatPage = 2, kAfterFormatPage = 3;
+    pagesBegun += (id == kBeforeFormatPage) - (id == kAfterFormatPage);
     if (id == kBeforeFormatPage && before) before(VariantToLong(arguments->rgvarg[0]));
     return S_OK;
   }
@@ -185,6 +190,37 @@ TEST_CASE("A viewer drills into a group") {
   CHECK(book.job->GetPage({.groupPath = {1, {7}}}, page, kCaller) != S_OK);
   CHECK(page == 0);
   book.checkReady(vrPrintingFailed);
+}
+
+TEST_CASE("A group that a viewer has drilled into stands without the page's header and footer, if wanted") {
+  for (const bool all : {false, true}) {
+    Viewed<Book> book;
+    book.Book::show(book.pageHeader(), "'top'");
+    book.Book::show(book.pageFooter(), "'bottom'");
+    book.report.definition().SetShowAllHeadersOnDrillDown(all);
+    book.setUp(6);
+    CHECK(book.show(1, {.groupPath = {1, {1}}}) == (all ? "top B b1 b2 b3 bottom" : "B b1 b2 b3 b4 /B"));
+    CHECK(book.show(1) == "top A a1 a2 a3 bottom");
+  }
+}
+
+TEST_CASE("What needs the count of pages waits for it, where a viewer allows that") {
+  Viewed<Book> book;
+  book.Book::show(book.pageFooter(), "ToText(TotalPageCount, 0)");
+  book.setUp(6);
+  const auto footer = [&] {
+    Variant bytes;
+    REQUIRE(book.job->RenderEPF({}, "", 1, &bytes, kCaller) == S_OK);
+    PageContent content;
+    must(readPage(::bytesOf(bytes), content));
+    const PageObject& object = content.sections.back().objects.at(0);
+    return object.kind == PageObject::Kind::PlaceHolder ? "waits" : wordsOn({content.sections.back()});
+  };
+  book.job->SetPlaceHolderOptions(vrAllowPlaceHolders);
+  CHECK(footer() == "waits");
+  uint32_t last = 0;
+  CHECK(book.job->GetLastPageNumber({}, "", last, kCaller) == S_OK);
+  CHECK(footer() == "3");
 }
 
 TEST_CASE("A viewer opens a subreport on demand") {

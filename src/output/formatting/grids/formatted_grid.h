@@ -118,7 +118,7 @@ class PFFormattedGridObject : public PFFormattedObject {
   bool IsGrid() const override { return true; }
   bool IsSimpleObject() const override { return false; }
   bool CanSplit() const override { return true; }  // between two rows, also if its format keeps it together
-  bool CanUsePlaceholder() const override { return deferred_ || (IsVisible() && !noContent && !resumed_); }
+  bool CanUsePlaceholder() const override { return IsVisible() && !noContent && !resumed_; }
   void SetPosition(Point) override;  // The further pieces keep their distance.
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   Pieces TakeFurtherPieces() override { return std::exchange(furtherPieces_, {}); }

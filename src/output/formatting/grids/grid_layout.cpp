@@ -67,7 +67,7 @@ void PFFormattedGridObject::clear() {
 
 ErrorCode PFFormattedGridObject::Format(bool& dropped, const FormatRequest& request) {
   formatted_ = true;
-  continued_ = deferred_ = false;
+  continued_ = false;
   clear();
   const ErrorCode failure = guarded([&] { return format(dropped, request); });
   return failure && failure != error::gridDoesNotFit ? QMSetError(error::gridDoesNotFit, failure) : failure;
@@ -76,8 +76,7 @@ ErrorCode PFFormattedGridObject::Format(bool& dropped, const FormatRequest& requ
 ErrorCode PFFormattedGridObject::format(bool& dropped, const FormatRequest& request) {
   if (auto e = ResolveFormats({&request.reader})) return e;
   takeDesignBounds();
-  deferred_ = request.placeholder && CanUsePlaceholder();
-  if (deferred_ || !IsVisible()) return 0;
+  if (!IsVisible()) return 0;
   if (auto e = FetchValueGrid(request.reader, values_)) return e;
   if (!values_) return 0;
   if (!resumedFrom(request.pageStateIn)) ForgetHiddenLines(*values_);

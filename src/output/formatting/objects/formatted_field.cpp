@@ -174,7 +174,7 @@ ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
   if (auto e = ResolveFontColour(context)) return e;
   takeDesignBounds();
   const RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
-  deferred_ = request.placeholder && field && needsPageCount(*field);
+  deferred_ = request.placeholder && !request.pageCountIsKnown && field && needsPageCount(*field);
 
   const PFSplitState* before = resumedFrom(request.pageStateIn);
   const bool hasText = takeUp(before);

@@ -48,12 +48,13 @@ struct FormatRequest {
   QMDrawContext& measuring;
   int32_t bottomLimit = INT32_MAX;  // the height that the section has on this page
   int32_t rightLimit = INT32_MAX;   // the width of a sheet; a wide grid goes on at the next one
-  int32_t sectionOffset = 0;                        // the height of the section on earlier pages
+  int32_t sectionOffset = 0;        // the height of the section on earlier pages
   const FLVariableSnapshot* pageStateIn = nullptr;  // The state at which this page began.
   // The state of the next page. Without one, nothing goes on there.
   FLVariableSnapshot* pageStateOut = nullptr;
   bool noRetry = false;      // the next page would offer no more room: what is kept together is cut too
-  bool placeholder = false;  // what depends on the count of pages may be left for later
+  bool placeholder = false;  // what does not move the end of the page may be left for later
+  bool pageCountIsKnown = false;
   PFReportFormatter* formatter = nullptr;  // of the report; subreports need it
 };
 

@@ -9,6 +9,7 @@
 #include "formula/host.h"
 #include "output/formatting/objects/page_content_writer.h"
 #include "output/formatting/objects/split_state.h"
+#include "report/objects/object_format.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
 #include "report/text/value_source.h"
@@ -81,9 +82,18 @@ ErrorCode PFFormattedTextObject::format(const FormatRequest& request) {
     growIfTurned(request, layOut);
     if (canGrow() && !isRotated() && text.GetMaxNumberOfLines())  // then it may also shrink
       size_.cy = toTwips(int64_t(heightOfLines(countLines())) + verticalInsets());
+    plain_ = plain_ && hasLinesOfDesign();
   }
   continueIfTooHigh(request);
   return 0;
+}
+
+// Formulas, a format event and a turned text that has grown break other lines.
+bool PFFormattedTextObject::hasLinesOfDesign() const {
+  const RDTextObject& text = textObject();
+  const RDReportObjectFormat& design = *text.GetObjectFormat();
+  return !text.HasEventLayout() && format_->rotation == design->rotation &&
+         format_->canGrow == design->canGrow && (!isRotated() || size_ == text.GetSize());
 }
 
 const std::string* PFFormattedTextObject::resolvedText() const {

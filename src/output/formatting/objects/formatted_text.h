@@ -28,6 +28,7 @@ class PFFormattedTextObject : public PFFormattedLinesObject, public Pooled<PFFor
  private:
   ErrorCode format(const FormatRequest&);
   ErrorCode buildParagraphs(const FormulaContext&);
+  bool hasLinesOfDesign() const;
   ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const override;
 
   bool suppressed_ = false;

@@ -41,20 +41,23 @@ int32_t pagesFrom(const FormatRequest& request, const RDReportObject& object) {
   return second.GetPageNumber() == 2 && second.pageInNumbering == 2 ? second.pagesInNumbering : 1;
 }
 
+template <class Formatted>
+std::unique_ptr<PFFormattedObject> makeFormatted(RDSubreportObject& object, bool hidden) {
+  auto formatted = std::make_unique<Formatted>(object);
+  if (hidden) formatted->Hide();
+  return formatted;
+}
+
 }  // namespace
 
 ErrorCode RDSubreportObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>& result,
                                                    DSRecordReader& reader) {
   result = nullptr;
   if (!GetSubreportDefinition()) return 0;
+  const bool lacksRecord = reader.IsEndOfData() && HasRecordBoundLinks();
   return guarded([&] {
-    if (IsOnDemand()) {
-      result = std::make_unique<PFFormattedSubreportCaption>(*this);
-      return;
-    }
-    auto formatted = std::make_unique<PFFormattedSubreportObject>(*this);
-    if (reader.IsEndOfData() && HasRecordBoundLinks()) formatted->Hide();
-    result = std::move(formatted);
+    result = IsOnDemand() ? makeFormatted<PFFormattedSubreportCaption>(*this, lacksRecord)
+                          : makeFormatted<PFFormattedSubreportObject>(*this, lacksRecord);
   });
 }
 
@@ -73,7 +76,7 @@ RDReportDefinition& PFFormattedSubreportObject::GetSubreportOnPage() const {
 
 ErrorCode PFFormattedSubreportObject::Format(bool&, const FormatRequest& request) {
   formatted_ = true;
-  continued_ = unsplittable_ = deferred_ = false;
+  continued_ = unsplittable_ = false;
   page_ = nullptr;
   const ErrorCode failure = guarded([&] { return format(request); });
   return failure ? QMSetError(error::subreportNotFormatted, failure) : 0;
@@ -84,8 +87,7 @@ ErrorCode PFFormattedSubreportObject::format(const FormatRequest& request) {
   if (auto e = ResolveFormats(context)) return e;
   if (auto e = subreport().GetFontColour()->Evaluate(context, fontColour_)) return e;
   takeDesignBounds();
-  deferred_ = request.placeholder && CanUsePlaceholder();
-  if (deferred_ || !IsVisible()) return 0;
+  if (!IsVisible()) return 0;
   if (auto e = evaluateTabCaption(subreport(), context, tabCaption_)) return e;
   if (!request.formatter || !request.formatter->GetParameters()) return QMSetError(error::notSupported);
 
@@ -163,7 +165,7 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
     size_.cy = toTwips(int64_t(request.bottomLimit) + kOverhang);
   }
   if (!page || noContent) return 0;
-  size_.cx = std::min(size_.cx, page->GetContentWidth(size_.cx));
+  if (const int32_t width = page->GetContentWidth(size_.cx)) size_.cx = std::min(size_.cx, width);
   page->BuildCrossSectionObjects();
   page_ = page;
   return 0;
@@ -191,11 +193,11 @@ void PFFormattedSubreportObject::DrawContent(QMDrawContext& context, const Rect&
 }
 
 bool PFFormattedSubreportObject::IsDeferred() const {
-  return deferred_ || (page_ && page_->HasDeferredObjects());
+  return page_ && page_->HasDeferredObjects();
 }
 
 bool PFFormattedSubreportObject::CanUsePlaceholder() const {
-  return deferred_ || (IsVisible() && !noContent && !resumed_);
+  return IsVisible() && !noContent && !resumed_;
 }
 
 bool PFFormattedSubreportObject::WritesAsPlaceholder() const {

@@ -25,6 +25,8 @@ class OfSubreport : public Object {
   bool IsSimpleObject() const override { return false; }
   bool IsNotSubreport() const override { return false; }
   bool HasDrillDownPath() const override { return true; }
+  void Hide() { hidden_ = true; }
+  bool IsVisible() const override { return !hidden_ && Object::IsVisible(); }
   ErrorCode GetDrillDownInfo(const DSReportParameters&, Point, DrillDownInfo& info) const override {
     return describeSubreport(*this, info);
   }
@@ -35,6 +37,9 @@ class OfSubreport : public Object {
 
  protected:
   using Object::Object;
+
+ private:
+  bool hidden_ = false;
 };
 
 class PFFormattedSubreportObject : public OfSubreport<PFFormattedObject>,
@@ -43,8 +48,6 @@ class PFFormattedSubreportObject : public OfSubreport<PFFormattedObject>,
  public:
   explicit PFFormattedSubreportObject(RDSubreportObject&, PFFormattedSection* = nullptr);
 
-  void Hide() { hidden_ = true; }
-  bool IsVisible() const override { return !hidden_ && PFFormattedObject::IsVisible(); }
   const std::string& GetTabCaption() const { return tabCaption_; }
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   ErrorCode Split(bool& kept, SplitRequest&) override;
@@ -66,7 +69,6 @@ class PFFormattedSubreportObject : public OfSubreport<PFFormattedObject>,
   ErrorCode formatPage(const FormatRequest&, DSDataSourceBase&);
   int32_t roomOnPage(const FormatRequest&) const;
 
-  bool hidden_ = false;
   std::string tabCaption_;
   std::shared_ptr<const RDFontColourInstance> fontColour_;
   DataSourceUse source_;  // The page points at it.

@@ -15,7 +15,7 @@ ErrorCode PFSubreportPageBuilder::FormatSubreportPage(PFPageState& start, const 
   lastChance_ = frame.lastChance;
   cancelled_ = false;
   finishingAfterCancel_ = frame.afterCancel;
-  pass_.placeholdersAllowed = frame.placeholders;
+  reuseDeferredPages = frame.placeholders;
   finished_ = nullptr;
   continuation_ = nullptr;
   const Ref<PFPageState> held(&start);

@@ -96,6 +96,26 @@ TEST_CASE("A subreport shows the records that belong to its parent's, over as ma
     }
 }
 
+TEST_CASE("The frame of a subreport in which nothing prints keeps its width") {
+  Customers book({{"Ana", 2}});
+  RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+  lines.GetSection(AreaKind::Detail)->GetDesignOptions().edit().suppress = true;
+  const Ref<PFFormattedPage> page = book.page(1);
+  const auto& objects = page->FirstBodySection()->GetObjects();
+  REQUIRE(objects.size() == 2);
+  CHECK(objects[1]->GetSize() == book.subreport->GetSize());
+}
+
+TEST_CASE("Where there is no record, nothing shows a subreport that belongs to one") {
+  for (const bool onDemand : {false, true}) {
+    Customers book({});
+    RDSection& header = *book.report.definition().GetSection(AreaKind::Report, 0);
+    header.SetHeight(Customers::kLine);
+    book.addSubreport(header).SetOnDemand(onDemand);
+    CHECK(book.read() == "");
+  }
+}
+
 TEST_CASE("Subreports add to a shared variable, and each page can be formatted anew") {
   Customers book({{"Ana", 7}, {"Bo", 6}, {"Cy", 2}});
   auto addCount = [&](RDSubreportObject& object) {
