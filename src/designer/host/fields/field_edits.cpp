@@ -1,0 +1,139 @@
+// What a design host does with the fields of a report. Renaming and deleting are alike for all that have a
+// name of their own.
+#include <algorithm>
+
+#include "designer/common/browse_field.h"
+#include "designer/fields/name_dialog.h"
+#include "designer/formula/editor.h"
+#include "designer/host/fields/field_design.h"
+#include "designer/sorting/running_total_expert.h"
+#include "framework/app/message.h"
+#include "platform/window/message_box.h"
+#include "report/commands/fields/formula_commands.h"
+#include "report/commands/fields/parameter_commands.h"
+#include "report/commands/fields/running_total_commands.h"
+#include "report/commands/fields/sql_expression_commands.h"
+#include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+using CommandPtr = std::unique_ptr<QMCommand>;
+
+template <class Command>
+CommandPtr renaming(RDReportDocument& report, std::string oldName, std::string newName) {
+  return std::make_unique<Command>(report, std::move(oldName), std::move(newName));
+}
+template <class Command>
+CommandPtr deleting(RDReportDocument& report, std::string name) {
+  return std::make_unique<Command>(report, std::move(name));
+}
+
+struct NamedFields {
+  FieldKind kind;
+  CommandPtr (*rename)(RDReportDocument&, std::string oldName, std::string newName);
+  CommandPtr (*remove)(RDReportDocument&, std::string name);
+};
+constexpr NamedFields kNamedFields[] = {
+    {FieldKind::Formula, renaming<RenameFormulaCommand>, deleting<DeleteFormulaCommand>},
+    {FieldKind::Parameter, renaming<RenameParameterCommand>, deleting<DeleteParameterCommand>},
+    {FieldKind::RunningTotal, renaming<RenameRunningTotalCommand>, deleting<DeleteRunningTotalCommand>},
+    {FieldKind::SQLExpression, renaming<RenameSQLExpressionCommand>, deleting<DeleteSQLExpressionCommand>},
+};
+const NamedFields& kindOf(const RDFieldDefinition& field) {
+  return *std::ranges::find(kNamedFields, field.GetStorageKind(), &NamedFields::kind);
+}
+
+// Null: the user has cancelled.
+CommandPtr askForRenaming(CWnd* parent, const RDFieldDefinition& field) {
+  RDReportDefinition& report = *field.GetReportDefinition();
+  const NamedFields& fields = kindOf(field);
+  const std::string before = field.GetName();
+  const std::optional<std::string> name =
+      askForFieldName(parent, report.GetFieldManager(), fields.kind, before);
+  return name ? fields.rename(*report.GetDocument(), before, *name) : nullptr;
+}
+
+// A field that is used leaves the report first, if the user agrees.
+template <class Submit>
+Status deleteField(RDFieldDefinition& field, Submit submit) {
+  const FieldReference held(nullptr, &field, CountedAs::Hold);
+  RDReportDocument& report = *field.GetReportDefinition()->GetDocument();
+  const std::string fullName = field.GetFormulaName();
+  const auto tell = [&](uint32_t text, uint32_t style) {
+    return applicationMessageBox(QMFormatMessage(text, fullName).value_or(""), style);
+  };
+  if (field.GetUseCount() && tell(textId::askDeleteUsedField, MB_YESNO | MB_ICONQUESTION) != IDYES) return {};
+  if (!held) return E_POINTER;  // It has gone meanwhile.
+  if (Status failure = submit(std::make_unique<FieldDefinitionCommand>(report, field))) return failure;
+  if (!held) return {};
+  if (!field.GetUseCount()) return submit(kindOf(field).remove(report, field.GetName()));
+  tell(textId::fieldNotDeleted, MB_OK | MB_ICONEXCLAMATION);
+  return {};
+}
+
+}  // namespace
+
+std::string FieldDesign::getFieldFullName() const {
+  return object().GetFormulaName();
+}
+
+Status DatabaseFieldDesign::browseData(HostWindow parent) {
+  const FieldReference held(nullptr, &object(), CountedAs::Hold);
+  BrowseFieldData(parent, object());
+  return {};
+}
+
+// ---- Formulas. The editor makes the command, and may go on to other formulas.
+
+Status FormulaDesign::editFormula(Ready, HostWindow parent) {
+  EditNamedFormula(parent, object());
+  return {};
+}
+Status FormulaDesign::renameFormula(Ready, HostWindow parent) {
+  return submit(askForRenaming(parent, object()));
+}
+Status FormulaDesign::deleteFormula(Ready) {
+  return deleteField(object(), [this](CommandPtr command) { return submit(std::move(command)); });
+}
+
+Status SQLExpressionDesign::editSQLExpressionField(Ready, HostWindow parent) {
+  EditSQLExpression(parent, object());
+  return {};
+}
+Status SQLExpressionDesign::renameSQLExpressionField(Ready, HostWindow parent) {
+  return submit(askForRenaming(parent, object()));
+}
+Status SQLExpressionDesign::deleteSQLExpressionField(Ready) {
+  return deleteField(object(), [this](CommandPtr command) { return submit(std::move(command)); });
+}
+
+// ---- Running totals and parameters
+
+Status RunningTotalDesign::editRunningTotalField(Ready, HostWindow parent) {
+  RunningTotalExpert expert(parent, object());
+  if (expert.DoModal() != IDOK) return {};
+  return submit<EditRunningTotalCommand>(object().GetName(), expert.GetRequest());
+}
+Status RunningTotalDesign::renameRunningTotalField(Ready, HostWindow parent) {
+  return submit(askForRenaming(parent, object()));
+}
+Status RunningTotalDesign::deleteRunningTotalField(Ready) {
+  return deleteField(object(), [this](CommandPtr command) { return submit(std::move(command)); });
+}
+
+Status ParameterDesign::editParameterField(Ready, HostWindow parent) {
+  CommandPtr command;
+  if (auto e = RunEditParameterField(parent, *document(), object(), command)) return e;
+  return submit(std::move(command));
+}
+Status ParameterDesign::renameParameterField(Ready, HostWindow parent) {
+  return submit(askForRenaming(parent, object()));
+}
+Status ParameterDesign::deleteParameterField(Ready) {
+  return deleteField(object(), [this](CommandPtr command) { return submit(std::move(command)); });
+}
+
+}  // namespace vr

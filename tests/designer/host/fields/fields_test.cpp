@@ -1,0 +1,147 @@
+// What a design host does with fields, sections and areas.
+#include "client/Area.h"
+#include "client/DArea.h"
+#include "client/DDatabaseFieldDefinition.h"
+#include "client/DFieldDefinition.h"
+#include "client/DFormulaFieldDefinition.h"
+#include "client/DParameterFieldDefinition.h"
+#include "client/DReport.h"
+#include "client/DRunningTotalFieldDefinition.h"
+#include "client/DSection.h"
+#include "client/FieldObject.h"
+#include "client/FormulaFieldDefinition.h"
+#include "client/FormulaFieldDefinitions.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
+#include "client/Report.h"
+#include "client/ReportObjects.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "designer/grouping/grouped_orders.h"
+#include "support/handles.h"
+
+using namespace vr;
+using client::DReport;
+using client::DSection;
+
+namespace {
+
+struct EditedFields : GroupedOrders {
+  client::Report report = handleOf<client::Report>(document());
+  DReport design = handleOf<DReport>(document());
+  client::Section section(const char* name) { return report.Sections()[name]; }
+  std::string sections() {
+    std::string names;
+    for (const client::Section& one : report.Sections()) names += one.as<DSection>().getAbbreviation() + ' ';
+    return names;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("Fields with names of their own are renamed and deleted alike") {
+  EditedFields s;
+  s.report.FormulaFields().Add("One", "1");
+  s.report.ParameterFields().Add("One", vrNumberField);
+  DialogScript(22000)
+      .setText(22002, "One")
+      .expand(16407, "Orders")
+      .select(16407, "id")
+      .press(22003)
+      .press(IDOK)
+      .queue();
+  s.design.newRunningTotalField(0);
+  const auto formula = s.report.FormulaFields()[1].as<client::DFormulaFieldDefinition>();
+  const auto parameter = s.report.ParameterFields()[1].as<client::DParameterFieldDefinition>();
+  const auto total = s.report.RunningTotalFields()[1].as<client::DRunningTotalFieldDefinition>();
+  const struct {
+    std::function<void()> rename, remove;
+    std::function<std::string()> names;
+  } cases[] = {
+      {[&] { formula.renameFormula(0); }, [&] { formula.deleteFormula(); },
+       [&] {
+         return s.report.FormulaFields().Count() ? s.report.FormulaFields()[1].FormulaFieldName() : "";
+       }},
+      {[&] { parameter.renameParameterField(0); }, [&] { parameter.deleteParameterField(); },
+       [&] {
+         return s.report.ParameterFields().Count() ? s.report.ParameterFields()[1].ParameterFieldName() : "";
+       }},
+      {[&] { total.renameRunningTotalField(0); }, [&] { total.deleteRunningTotalField(); },
+       [&] {
+         return s.report.RunningTotalFields().Count()
+                    ? s.report.RunningTotalFields()[1].RunningTotalFieldName()
+                    : "";
+       }},
+  };
+  for (const auto& [rename, remove, names] : cases) {
+    DialogScript(16733).press(IDCANCEL).queue();
+    rename();
+    CHECK(names() == "One");
+    DialogScript(16733).setText(17385, "Other").press(IDOK).queue();
+    rename();
+    CHECK(names() == "Other");
+    remove();  // Nobody uses it, so nobody is asked.
+    CHECK(names() == "");
+  }
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Who deletes a field that is used is asked, and its objects go too") {
+  EditedFields s;
+  s.report.FormulaFields().Add("Next", "{Orders.id} + 1");
+  s.section("RF").AddFieldObject("{@Next}", 0, 0);
+  const auto next = s.report.FormulaFields()[1].as<client::DFormulaFieldDefinition>();
+  CHECK(next.as<client::DFieldDefinition>().getFieldFullName() == "@Next");
+  DialogScript::answer("The field '@Next' is being used", IDNO);
+  next.deleteFormula();
+  CHECK(s.section("RF").ReportObjects().Count() == 1);
+  DialogScript::answer("The field '@Next' is being used", IDYES);
+  next.deleteFormula();
+  CHECK(s.section("RF").ReportObjects().Count() == 0);
+  CHECK(s.report.FormulaFields().Count() == 0);
+  CHECK(failureOf([&] { next.deleteFormula(); }) == "E_POINTER");
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Each kind of field opens its editor, and a column shows its data") {
+  EditedFields s;
+  s.report.FormulaFields().Add("Next", "{Orders.id} + 1");
+  s.report.ParameterFields().Add("From", vrNumberField);
+  const auto column = s.section("D").ReportObjects()[1].as<client::FieldObject>().Field();
+  DialogScript::answer("none", IDOK);  // From now on, dialogs without a script are cancelled.
+  CHECK(DialogScript::failures() != "");
+  const auto opened = [](const std::function<void()>& open) {
+    CHECK(failureOf(open) == "");
+    return DialogScript::failures();
+  };
+  CHECK(opened([&] { s.report.FormulaFields()[1].as<client::DFormulaFieldDefinition>().editFormula(0); }) ==
+        "dialog 16628 was not expected\n");
+  CHECK(opened([&] {
+          s.report.ParameterFields()[1].as<client::DParameterFieldDefinition>().editParameterField(0);
+        }) == "dialog 16486 was not expected\n");
+  CHECK(opened([&] { column.as<client::DDatabaseFieldDefinition>().browseData(0); }) ==
+        "dialog 16690 was not expected\n");
+}
+
+TEST_CASE("Sections come, merge, hide and go, and undo brings them back") {
+  EditedFields s;
+  const std::string before = s.sections();
+  const DSection details = s.section("D").as<DSection>();
+  details.insertSectionBelow();
+  CHECK(s.sections() == "RH PH Da Db RF PF ");
+  details.mergeSectionBelow();
+  CHECK(s.sections() == before);
+  details.insertSectionBelow();
+  details.deleteSection();
+  CHECK(s.sections() == before);
+  s.section("PH").as<DSection>().showHideSection();
+  CHECK(s.section("PH").Suppress());
+  s.section("RH").Parent().as<client::DArea>().showHideArea();
+  CHECK(s.section("RH").Parent().HideForDrillDown());
+  s.design.performUndoEx(6);
+  CHECK(s.sections() == before);
+  CHECK_FALSE(s.section("PH").Suppress());
+  CHECK(s.section("PH").as<DSection>().getFullName() == s.section("PH").Name());
+}
