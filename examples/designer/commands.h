@@ -12,8 +12,14 @@
 
 class DesignWindow;
 
-// The context menus that have the command too.
-enum Context : uint8_t { NoContext, OfObjects = 1, OfSection = 2, OfText = 4 };
+// The context menus that have the command too. All but those of a text end its editing first.
+enum Context : uint8_t {
+  NoContext,
+  OfObjects = 1,
+  OfSection = 2,
+  OfText = 4,
+  KeepsText = 8,  // in no menu, but the text is edited on
+};
 
 struct Command {
   const char* text;  // "" begins a group; "&Chart|&Titles..." stands in a menu of its own

@@ -25,9 +25,11 @@ bool DesignWindow::OnInitDialog() {
   tools_.Create(*this);
   tools_.onFontName = [this](const std::string& name) {
     run([&] { setFontName(*this, name); });
+    surface()->SetFocus();  // Whoever was typing goes on.
   };
   tools_.onFontSize = [this](int points) {
     run([&] { setFontSize(*this, points); });
+    surface()->SetFocus();
   };
   DockControlBar(tools_, DockSide::Top);
 
@@ -66,6 +68,7 @@ intptr_t DesignWindow::OnMessage(const Msg& m) {
   if (!command) return CFrameWnd::OnMessage(m);
   const bool can = canRun(*this, *command);
   if (m.code() != CN_UPDATE_COMMAND_UI) {
+    if (can && !(command->contexts & (OfText | KeepsText))) endEditing();
     if (can) run([&] { command->run(*this); });
     return 0;
   }
@@ -87,7 +90,12 @@ bool DesignWindow::PreTranslateMessage(const Msg& m) {
   return (!surface() && preview_.TranslateKey(m)) || CFrameWnd::PreTranslateMessage(m);
 }
 
+void DesignWindow::endEditing() {
+  for (const Design& design : designs_) design.surface->endEditing();
+}
+
 void DesignWindow::OnCancel() {
+  endEditing();
   run([&] {
     if (file().mayClose(*this)) EndDialog(IDCANCEL);
   });
@@ -103,7 +111,9 @@ bool DesignWindow::run(const std::function<void()>& work) try {
 
 void DesignWindow::showContextMenu(Point onScreen) {
   if (!surface()) return;
-  const Context context = surface()->selection.all().empty() ? OfSection : OfObjects;
+  const Context context = surface()->text                      ? OfText
+                          : surface()->selection.all().empty() ? OfSection
+                                                               : OfObjects;
   makeContextMenu(*this, context).TrackPopupMenu(onScreen, *this);
 }
 
@@ -209,6 +219,7 @@ void DesignWindow::showMainReport() {
 
 // The pages follow the report: they are made anew when it has changed since they were shown.
 void DesignWindow::onTab() {
+  endEditing();
   const bool isPreview = !surface();
   preview_.ShowBars(isPreview);
   ShowControlBar(tools_, !isPreview);

@@ -67,6 +67,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void addDesign(const vr::client::Report&, const vr::client::SubreportObject&, const std::string& title);
   void closeDesign(size_t);
   void onMainChange(const Change&);
+  void endEditing();  // of a text
   void onTab();
   void onIdle();
 

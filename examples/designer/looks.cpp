@@ -13,7 +13,8 @@ static bool isText(const client::ReportObject& object) {
 
 // Empty, unless a text is edited.
 static DReportObject editedObject(DesignWindow& w) {
-  return {};
+  Surface* const surface = w.surface();
+  return surface && surface->text ? surface->text->object().as<DReportObject>() : DReportObject();
 }
 
 static DReportObject firstWithText(DesignWindow& w) {

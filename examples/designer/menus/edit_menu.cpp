@@ -1,13 +1,10 @@
 #include "client/DDatabaseFieldDefinition.h"
-#include "client/DReportObject.h"
-#include "client/DSection.h"
 #include "designer/menus/menus.h"
+#include "designer/surface/copying.h"
 #include "platform/com/safe_array.h"
-#include "platform/ole/client_item.h"
 
 using namespace vr;
 using client::DReport;
-using client::DReportObject;
 
 // ---- The history
 
@@ -36,15 +33,22 @@ static void performAll(DesignWindow& w) {
   if (last >= 0) (w.design().*perform)(last + 1);
 }
 
-// ---- The clipboard: of the text that is being edited, or else of the selected object
+// ---- The clipboard: of the text that is being edited, or else of the selected objects
+
+static TextEditing* editedText(DesignWindow& w) {
+  return w.surface() ? w.surface()->text.get() : nullptr;
+}
 
 static bool canCopy(DesignWindow& w) {
-  return bool(w.selected<DReportObject>());
+  const TextEditing* const text = editedText(w);
+  return text ? text->hasSelection() : anySelected(w);
 }
 static void copy(DesignWindow& w) {
-  w.selected<DReportObject>().copyToClipboard();
+  if (TextEditing* const text = editedText(w)) return text->copy();
+  copySelection(*w.surface());
 }
 static void remove(DesignWindow& w) {
+  if (TextEditing* const text = editedText(w)) return text->remove();
   w.design().deleteReportObjects(w.surface()->selection.list());
 }
 static void cut(DesignWindow& w) {
@@ -52,18 +56,15 @@ static void cut(DesignWindow& w) {
   remove(w);
 }
 static bool canPaste(DesignWindow& w) {
-  const std::shared_ptr<DataObject> data = clipboard();
-  return w.surface() &&
-         (data->has(RegisterClipboardFormat("Vantrel Reports Object")) ||
-          COleClientItem::CanCreateFromData(*data) || COleClientItem::CanCreateStaticFromData(*data));
+  return editedText(w) ? clipboard()->has(CF_UNICODETEXT) : w.surface() && canPaste();
 }
 static void paste(DesignWindow& w) {
-  const client::Section section = w.surface()->section();
-  const Point at = w.surface()->lastClick();
-  section.as<client::DSection>().pasteObject(at.x, at.y, at.x, at.y, {}, 0, 0);  // as large as it was
+  if (TextEditing* const text = editedText(w)) return text->paste();
+  pasteObjects(*w.surface());
 }
 
 static void selectAll(DesignWindow& w) {
+  if (TextEditing* const text = editedText(w)) return text->selectAll();
   std::vector<client::ReportObject> all;
   for (const client::Section& section : w.report().Sections())
     for (const client::Object& object : section.ReportObjects())
@@ -81,12 +82,14 @@ std::span<const Command> editCommands() {
       {.text = "&Undo",
        .run = call<&DReport::performUndo>,
        .can = hasStep<&DReport::canUndo>,
+       .contexts = OfText,
        .key = "Ctrl+Z",
        .picture = ToolPicture::Undo,
        .nameNow = nameOfStep<&DReport::canUndo>},
       {.text = "&Redo",
        .run = call<&DReport::performRedo>,
        .can = hasStep<&DReport::canRedo>,
+       .contexts = OfText,
        .key = "Ctrl+Y",
        .picture = ToolPicture::Redo,
        .nameNow = nameOfStep<&DReport::canRedo>},
@@ -115,8 +118,8 @@ std::span<const Command> editCommands() {
        .contexts = OfObjects | OfSection | OfText,
        .key = "Ctrl+V",
        .picture = ToolPicture::Paste},
-      {.text = "&Delete", .run = remove, .can = anySelected, .contexts = OfObjects, .key = "Del"},
-      {.text = "Select &All", .run = selectAll, .key = "Ctrl+A"},
+      {.text = "&Delete", .run = remove, .can = anySelected, .contexts = OfObjects | OfText, .key = "Del"},
+      {.text = "Select &All", .run = selectAll, .contexts = OfText, .key = "Ctrl+A"},
       {""},
       {.text = "&Find...",
        .run =

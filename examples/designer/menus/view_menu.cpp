@@ -24,9 +24,9 @@ std::span<const Command> viewCommands() {
              return w.showsFields();
            }},
       {""},
-      {.text = "Zoom &In", .run = zoom<25>},
-      {.text = "Zoom &Out", .run = zoom<-25>},
-      {.text = "&Actual Size", .run = zoom<0>, .key = "Ctrl+0"},
+      {.text = "Zoom &In", .run = zoom<25>, .contexts = KeepsText},
+      {.text = "Zoom &Out", .run = zoom<-25>, .contexts = KeepsText},
+      {.text = "&Actual Size", .run = zoom<0>, .contexts = KeepsText, .key = "Ctrl+0"},
   };
   return kCommands;
 }

@@ -134,7 +134,7 @@ class Drawing : public Gesture {
 
 // ---- What can be inserted
 
-void insertField(Surface& surface, const DraggedField& dragged) {
+static void placeField(Surface& surface, const DraggedField& dragged) {
   if (dragged.special)
     return place(surface, {.size = sizeOf(surface, &DReport::getSpecialVarDefaultSize, *dragged.special),
                            .insert = [type = *dragged.special](const DSection& section, Point at) {
@@ -144,6 +144,13 @@ void insertField(Surface& surface, const DraggedField& dragged) {
                   .insert = [field = dragged.field](const DSection& section, Point at) {
                     section.insertFieldObject(field, at.x, at.y);
                   }});
+}
+
+void insertField(Surface& surface, const DraggedField& dragged) {
+  if (surface.text)
+    surface.text->insert(dragged);
+  else
+    placeField(surface, dragged);
 }
 
 void insertUnboundField(Surface& surface, VRFieldValueType type) {
@@ -216,19 +223,37 @@ FieldDrops::~FieldDrops() {
   registerDropTarget(surface_, nullptr);
 }
 
+bool FieldDrops::isOverText(Point pixel) const {
+  return field_ && surface_.text && surface_.text->contains(pixel);
+}
+
 DropEffect FieldDrops::OnDragEnter(const DataObject& data, uint32_t keys, Point pixel) {
-  const std::optional<DraggedField> field = fieldIn_(data);
-  if (!field || !surface_.host.run([&] { insertField(surface_, *field); })) return DropNone;
+  field_ = fieldIn_(data);
   return OnDragOver(data, keys, pixel);
 }
+// In a text the caret shows where the field would go, elsewhere its outline.
 DropEffect FieldDrops::OnDragOver(const DataObject&, uint32_t, Point pixel) {
-  surface_.onMove(pixel, MK_LBUTTON);
-  return surface_.isDragging() ? DropCopy : DropNone;
+  if (!field_) return DropNone;
+  const bool isInText = isOverText(pixel);
+  if (isInText) surface_.giveUp();
+  const bool isPossible = surface_.host.run([&] {
+    if (isInText)
+      surface_.text->aim(pixel);
+    else if (!surface_.isDragging())
+      placeField(surface_, *field_);
+  });
+  if (!isPossible) field_.reset();  // It is told once.
+  if (isPossible && !isInText) surface_.onMove(pixel, MK_LBUTTON);
+  return isPossible ? DropCopy : DropNone;
 }
 void FieldDrops::OnDragLeave() {
+  field_.reset();
   surface_.giveUp();
 }
 bool FieldDrops::OnDrop(const DataObject&, DropEffect, Point pixel) {
+  const bool isInText = isOverText(pixel);
+  const std::optional<DraggedField> field = std::exchange(field_, {});
+  if (isInText) return surface_.host.run([&] { surface_.text->insert(*field); });
   if (!surface_.isDragging()) return false;
   surface_.onRelease(pixel, 0);
   return true;

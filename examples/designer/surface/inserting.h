@@ -15,7 +15,7 @@ struct DraggedField {
   vr::client::FieldDefinition field;  // empty for a special one
   std::optional<vr::VRSpecialVarType> special;
 };
-void insertField(Surface&, const DraggedField&);
+void insertField(Surface&, const DraggedField&);  // If a text is edited, it goes there at once.
 void insertUnboundField(Surface&, vr::VRFieldValueType);
 void insertText(Surface&);
 void insertPicture(Surface&);
@@ -40,6 +40,9 @@ class FieldDrops : public vr::DropTarget {
   bool OnDrop(const vr::DataObject&, vr::DropEffect, vr::Point pixel) override;
 
  private:
+  bool isOverText(vr::Point pixel) const;  // that is edited
+
   Surface& surface_;
+  std::optional<DraggedField> field_;  // while one is dragged over the surface
   const std::function<std::optional<DraggedField>(const vr::DataObject&)> fieldIn_;
 };

@@ -62,7 +62,19 @@ void Surface::readAgain() {
   settle();
 }
 
+// The editor lets go before its text does.
+static bool endsEditing(const Change& change, const TextEditing& text) {
+  switch (change.code) {
+    case Change::ObjectRemoved: return change.object == text.object() || change.object == text.drawnBy();
+    case Change::SectionRemoved:
+    case Change::GroupRemoved:
+    case Change::Found: return true;
+    default: return false;
+  }
+}
+
 void Surface::onChange(const Change& change) {
+  if (text && endsEditing(change, *text)) endEditing();
   if (change.code == Change::Found && !change.found.empty()) {
     selection.set(change.found);
     return show(change.found.front());
@@ -170,7 +182,8 @@ void Surface::repaint(const Rect& twips) {
 }
 
 CRectTracker Surface::frameOf(const ReportObject& object) {
-  const bool canResize = object.as<client::DReportObject>().canResize();
+  const bool isEdited = text && text->object() == object;
+  const bool canResize = !isEdited && object.as<client::DReportObject>().canResize();
   const uint32_t around = canResize ? CRectTracker::resizeOutside : CRectTracker::hatchedBorder;
   return {pixelsOf(bands().boxOf(object)), CRectTracker::solidLine | around};
 }
@@ -203,6 +216,22 @@ std::optional<Rect> Surface::find(std::string_view text) {
         text == placed->design.getToolTipText())
       return pixelsOf(bands().boxOf(placed->object));
   return {};
+}
+
+// ---- Text in place
+
+void Surface::editText(const ReportObject& object, Point pixel) {
+  endEditing();
+  selection.set({object});
+  host.run([&] { text = std::make_unique<TextEditing>(*this, object, pixel); });
+  repaint(bands().boxOf(object));
+}
+
+void Surface::endEditing() {
+  const auto ended = std::exchange(text, nullptr);
+  if (!ended) return;
+  ended->end();
+  if (bands_) repaint(bands_->boxOf(ended->object()));
 }
 
 // ---- Gestures
@@ -245,6 +274,7 @@ void Surface::onPress(Point pixel, uintptr_t keys) {
   SetFocus();
   tips_.Pop();
   if (gesture_) return gesture_->press(twipsAt(pixel), keys);
+  endEditing();
   noteClick(pixel);
   pressed_ = pixel;
   held_ = dragHandle(*this, pixel);
@@ -301,6 +331,7 @@ void Surface::onRelease(Point pixel, uintptr_t keys) {
 void Surface::onDoubleClick(Point pixel) {
   const ReportObject under = bands().objectAt(twipsAt(pixel));
   if (const auto subreport = under.as<client::SubreportObject>()) host.openSubreport(subreport);
+  if (under.as<client::TextObject>()) editText(under, pixel);
 }
 
 // It is that of what lies under the mouse.
@@ -309,6 +340,7 @@ void Surface::onContextMenu(Point onScreen) {
   if (onScreen == kByKeyboard)
     return host.showContextMenu(ClientToScreen(pixelsOf(bands().boxOf(selection.only())).topLeft()));
   const Point pixel = ScreenToClient(onScreen);
+  if (text && !text->contains(pixel)) endEditing();
   noteClick(pixel);
   const ReportObject under = bands().objectAt(twipsAt(pixel));
   if (!selection.contains(under)) selection.set({under});
@@ -321,7 +353,10 @@ bool Surface::onKey(uintptr_t key) {
     return true;
   };
   switch (key) {
-    case VK_ESCAPE: giveUp(); return true;
+    case VK_ESCAPE:
+      if (!gesture_) endEditing();
+      giveUp();
+      return true;
     case VK_LEFT: return nudge({-1, 0});
     case VK_RIGHT: return nudge({1, 0});
     case VK_UP: return nudge({0, -1});
@@ -361,6 +396,7 @@ void Surface::onWheel(int turned, bool zooms) {
 
 // What the report refuses while it is busy is left undone.
 intptr_t Surface::OnMessage(const Msg& m) try {
+  if (text && !gesture_ && text->handle(m)) return 0;
   switch (m.key()) {
     case WM_SIZE: fit(); return 0;
     case kSettle: settle(); return 0;

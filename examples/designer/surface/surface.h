@@ -15,6 +15,7 @@
 #include "designer/surface/gesture.h"
 #include "designer/surface/scale.h"
 #include "designer/surface/selection.h"
+#include "designer/surface/text_editing.h"
 #include "platform/window/style.h"
 #include "platform/window/tool_tips.h"
 #include "platform/window/tracker.h"
@@ -30,7 +31,7 @@ class Surface : public vr::CWnd {
 
   DesignHost& host;
   Selection selection;
-  vr::client::ReportObject edited;  // the text that is being edited in place, if any
+  std::unique_ptr<TextEditing> text;  // null: no text is edited in place
 
   vr::client::Report report() const { return report_; }
   vr::client::DReport design() const { return report_.as<vr::client::DReport>(); }
@@ -47,6 +48,9 @@ class Surface : public vr::CWnd {
   void show(const vr::client::ReportObject&);  // scrolls until it can be seen
   // One step towards a mouse outside the window, while something is dragged.
   void scrollTowards(vr::Point pixel) { scroller_.AutoScroll(pixel); }
+
+  void editText(const vr::client::ReportObject&, vr::Point pixel);  // with the caret there
+  void endEditing();  // Whatever needs the report as it is written, or works on objects, ends it first.
 
   // The mouse is the gesture's, until the button is released or the user gives up.
   void begin(std::unique_ptr<Gesture>);

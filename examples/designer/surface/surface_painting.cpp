@@ -85,7 +85,7 @@ void drawRuler(CDC& dc, const Scale& scale, const Rect& strip, int start, int32_
 // A text that is being edited draws itself without regard to the origin of the context.
 void Surface::drawObject(CDC& dc, const PlacedObject& placed) {
   const int32_t top = bands().all()[placed.band].top;
-  const bool isEdited = placed.object == edited;
+  const bool isEdited = text && text->drawnBy() == placed.object;
   const Point offset = isEdited ? scale_.toTwips(origin()) : Point{};
   dc.SetViewportOrg(isEdited ? Point{} : origin());
   placed.design.drawObject(int32_t(dc.handle()), scale_.numerator, scale_.denominator, offset.x,

@@ -48,7 +48,9 @@ Status TextDesign::insertEmbeddedField(Ready, HostWindow window, RDFieldDefiniti
       guarded([&] { return text.InsertFieldAtSelection(*makeRef<RDFieldElement>(field, font), &undo); });
   if (!isEdited) text.EndInPlaceEdit();
   if (failure) return failure;
-  return submit<InsertFieldInTextCommand>(textId::insertFieldInText, text, std::move(undo), before);
+  // As with what is typed, the only line gets room: a field that is wrapped out of its box would seem lost.
+  return submit<TextObjectCommand>(textId::insertFieldInText, text, std::move(undo), before,
+                                   RDFieldElement::kCharacters);
 }
 
 Status TextDesign::insertSpecialVarField(Ready ready, HostWindow window, VRSpecialVarType type) {

@@ -53,9 +53,9 @@ Status TextDesign::endEditing() {
 }
 
 // The host shows where a field would go.
-Status TextDesign::startInsertingEmbeddedField(Ready ready, HostWindow window, HostDevice device,
-                                               int16_t num, int16_t den, int32_t left, int32_t top,
-                                               int32_t right, int32_t bottom) {
+Status TextDesign::startInsertingEmbeddedField(Ready ready, HostWindow window, HostDevice device, int16_t num,
+                                               int16_t den, int32_t left, int32_t top, int32_t right,
+                                               int32_t bottom) {
   const EngineScale zoom = checkedZoom(num, den);
   if (auto failure = startEditing(ready, window, left, top, right, bottom)) return failure;
   object().SetEngineBackColour(true, true);
@@ -149,6 +149,7 @@ Status TextDesign::handleOnScroll(int16_t num, int16_t den, int32_t left, int32_
   const Rect area{left, top, right, bottom};
   const TextRange selected = editor().GetSelection();
   object().SetWindowArea(num == den ? area : RDRichTextEditor::UnscaleRect(zoom, area));
+  editor().SetScaling(zoom);  // The mouse's points are those of the zoom, too.
   editor().SetHiliteStates(true);
   editor().SetSelection(selected);
   return {};

@@ -1,0 +1,62 @@
+// A person writes texts on the report, by mouse and keys alone.
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/TextObject.h"
+#include "designer_user.h"
+#include "platform/com/font.h"
+#include "support/stage.h"
+
+using namespace vr;
+
+TEST_CASE("While a text is edited, keys and menus mean the text; what needs the report ends that") {
+  const TestFolder folder;
+  DesignWindow window;
+  const auto text = [&] {
+    return window.report().Sections()["RH"].ReportObjects()[1].as<client::TextObject>();
+  };
+  const auto place = [&] {
+    Surface& surface = *window.surface();
+    const Rect band = surface.find("Report Header").value();
+    return Point{surface.origin().x + 100, (band.top + band.bottom) / 2};
+  };
+  const auto isEdited = [&](bool expected) {
+    return [&, expected](CDialog&) {
+      return bool(window.surface()->text) == expected;
+    };
+  };
+  const auto reads = [&](const char* expected) {
+    return [&, expected](CDialog&) {
+      CHECK(text().Text() == std::string(expected));
+      return true;
+    };
+  };
+  const auto doubleClick = doing([&] { clickMouse(*window.surface(), place() + Point{4, 4}, 0, true); });
+  sit(window, steps()
+                  .step("insert", chooseInMenu("Insert|Text Object"))
+                  .step("place", doing([&] { clickMouse(*window.surface(), place()); }))
+                  .step("edit", doubleClick)
+                  .keys("Größe €{Ctrl+A}{Ctrl+B}{Ctrl+X}{Ctrl+V}{Ctrl+V}")
+                  .step("look", looksRight("designer-text"))
+                  .keys("{Ctrl+Z}!")
+                  .expect(isEdited(true))
+                  .keys("{Escape}")
+                  .expect(isEdited(false))
+                  .expect(reads("Größe €!"))
+                  .expect([&](CDialog&) { return describe(*text().Font().as<IFont>()).weight >= 700; })
+                  .step("edit again", doubleClick)
+                  .keys("{Ctrl+A}{Delete}Saved{Ctrl+0}")
+                  .expect(isEdited(true))
+                  .step("save", chooseFile("File|Save", folder / "text.rpt"))
+                  .expect(isEdited(false))
+                  .step("open", chooseFile("File|Open", folder / "text.rpt"))
+                  .expect(reads("Saved"))
+                  .step("edit the saved one", doubleClick)
+                  .step("focus", doing([] { pumpUntil([] { return CWnd::GetFocus() != nullptr; }); }))
+                  .keys("{End}, shown{F5}")
+                  .step("back", chooseInMenu("View|Preview"))
+                  .step("main report", doing([&] { window.showMainReport(); }))
+                  .expect(isEdited(false))
+                  .expect(reads("Saved, shown"))
+                  .step("leave", leave()));
+}
