@@ -65,6 +65,7 @@ ErrorCode DBOpenedDatabase::RemapDocumentFields() {
     if (listener) listener->OnColumnChanged(handle, &before, &now);
   }
   reportMissingFields(*this, missing);
+  if (listener) listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
   return 0;
 }
 

@@ -71,8 +71,8 @@ struct DBDriverInfo {
 
 class DBChangeListener {
  public:
-  // Without `now` the column is gone; without a handle, those that nobody used may be. False: it has no
-  // field.
+  // Without `now` the column is gone. A call without a handle ends the changes of a table: only then all new
+  // names hold, and columns that nobody used may be gone. False: it has no field.
   virtual bool OnColumnChanged(DBFieldHandle, const DBColumnInfo* before, const DBColumnInfo* now) = 0;
   virtual void OnTableRenamed(std::string_view oldName, std::string_view newName) = 0;
 

@@ -34,6 +34,7 @@ ErrorCode DBDefSetLocationAndVerify(DBOpenedDatabase&, DatabaseLocationRequest&)
 struct DBVerifyManner {
   bool silently = false;       // There is no wait cursor, and no closing message.
   bool withoutAsking = false;  // There is no closing message for plain tables.
+  bool* changed = nullptr;     // Is set when a table was replaced, also when the verification fails later.
 };
 // Brings the tables, or the fields of the document, up to date. That nothing has changed is success. A
 // dictionary that could not be opened answers error::databaseFileNotFound.

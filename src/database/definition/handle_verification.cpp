@@ -59,8 +59,10 @@ ErrorCode DBDefVerify(DBOpenedDatabase& database, DBVerifyManner manner) {
   std::optional<CWaitCursor> waiting;
   if (!manner.silently) waiting.emplace();
   bool changed = false;
-  return DBVerifyDatabase(database, {.showMessages = !manner.withoutAsking, .quiet = manner.silently},
-                          changed);
+  const ErrorCode result =
+      DBVerifyDatabase(database, {.showMessages = !manner.withoutAsking, .quiet = manner.silently}, changed);
+  if (manner.changed && changed) *manner.changed = true;
+  return result;
 }
 
 }  // namespace vr

@@ -48,6 +48,18 @@ void dropDependency(QMOwnerArray<T>& list, const QMObject* source, QMObject* dep
   }
 }
 
+// Older programs left copies of the record selection among the formulas. A formula with another text is the
+// user's own, whatever its name.
+void emptyCopiesOfSelection(const RDReportDefinition& report) {
+  const RDFormulaFieldDefinition* selection = report.GetRecordSelectionFormula();
+  report.GetFieldManager().ForEach<RDFormulaFieldDefinition>([&](RDFormulaFieldDefinition& formula) {
+    if (!formula.IsUsed() && formula.GetName() == "Record_Selection" && selection &&
+        formula.GetFormulaText() == selection->GetFormulaText())
+      formula.SetFormulaText({});
+    return true;
+  });
+}
+
 }  // namespace
 
 RDReportDefinition* definitionOf(QMTSLVStream& stream) {
@@ -171,6 +183,7 @@ ErrorCode RDReportDefinition::FinishLoading(bool compileOnly) {
   const QMErrorInfoPtr failure = result ? QMMakeCurrentError(result) : QMErrorInfoPtr();
   replacingPrinter_ = true;
   static_cast<void>(fields_->FinishLoadingParameters());
+  emptyCopiesOfSelection(*this);
   replaceUselessPrinter();
   replacingPrinter_ = false;
   static_cast<void>(RealignGuidelineObjects());
@@ -179,7 +192,7 @@ ErrorCode RDReportDefinition::FinishLoading(bool compileOnly) {
   return result ? QMSetCurrentError(failure) : 0;
 }
 
-ErrorCode RDReportDefinition::compileStaleFormulas() {
+ErrorCode RDReportDefinition::CompileSelectionFormulas() {
   QMErrorInfoPtr last;
   auto compile = [&](RDFormulaFieldDefinition& formula) {
     if (formula.IsUsed() && !formula.IsCompiled())
@@ -190,16 +203,6 @@ ErrorCode RDReportDefinition::compileStaleFormulas() {
     if (*formula) compile(**formula);
   fields_->ForEach<RDFormulaFieldDefinition>(compile);
   return last ? QMSetCurrentError(last) : 0;
-}
-
-ErrorCode RDReportDefinition::CompileSelectionFormulas() {
-  const ErrorCode result = compileStaleFormulas();
-  // Older programs left copies of the record selection among the formulas.
-  fields_->ForEach<RDFormulaFieldDefinition>([](RDFormulaFieldDefinition& formula) {
-    if (!formula.IsUsed() && formula.GetName() == "Record_Selection") formula.SetFormulaText({});
-    return true;
-  });
-  return result;
 }
 
 ErrorCode RDReportDefinition::CheckSQLExpressions() {

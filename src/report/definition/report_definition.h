@@ -372,7 +372,6 @@ class RDReportDefinition : public QMObject {
   void createPageResources(std::unique_ptr<Printer>);
   ErrorCode createBuiltInFormulas();  // Makes only those that are missing.
   FormulaReference* builtInFormula(FLFormulaKind);
-  ErrorCode compileStaleFormulas();
   void replaceUselessPrinter();
   void dissolveGuidelines();
   void setOption(bool& option, bool value, ChangeCode, bool marksModified = true);

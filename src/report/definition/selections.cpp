@@ -245,7 +245,7 @@ void RDReportDefinition::renameField(RDFieldDefinition& field, std::string name,
     // The formulas by which groups are ordered name the field as it is called now.
     forEachGroupOptions(*this, [](RDGroupOptions& group) { group.Refresh(); });
   }
-  static_cast<void>(compileStaleFormulas());  // those that were faulty before stay so
+  static_cast<void>(CompileSelectionFormulas());  // those that were faulty before stay so
   Changed(code, &notice);
 }
 

@@ -143,15 +143,18 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
   if (database_->HasChanged()) {
     anyChanged = true;
     SuspendNotifications();
-    failure = chainOf(guarded([&] { return database_->Verify({how.silently, how.withoutAsking}); }));
+    bool tablesChanged = false;
+    failure = chainOf(guarded([&] {
+      return database_->Verify({how.silently, how.withoutAsking, &tablesChanged});
+    }));
     report(failure);
     report(chainOf(guarded([&] { return fields_->SyncDatabaseParameters(true); })));
     report(chainOf(FinishLoading(true)));
-    if (isCancelled(failure)) return 0;
-    if (!failure) {
+    if (!failure || tablesChanged) {  // What one table fails in does not undo the changes of the others.
       if (DSDataSourceManager* sources = document_->GetDataSourceManager()) sources->DiscardSavedData(false);
       MarkModified();
     }
+    if (isCancelled(failure)) return 0;
   }
   for (int32_t i = 0; i < document_->GetSubreportCount(); ++i)  // each reports its own errors
     if (RDReportDefinition* subreport = document_->GetSubreport(i)->GetReportDefinition())

@@ -64,8 +64,11 @@ void DetachFromFile(RDReportDocument& subreport) {
 ErrorCode findParameter(RDFieldManager& fields, const RDPromptingVarFieldDefinition& old,
                         RDPromptingVarFieldDefinition*& parameter) {
   parameter = fields.FindParameterFieldByName(old.GetName());
-  return parameter ? 0
-                   : fields.AddParameterField(old.GetName(), old.GetValueType(), old.settings(), parameter);
+  if (parameter) return 0;
+  if (auto e = fields.AddParameterField(old.GetName(), old.GetValueType(), old.settings(), parameter))
+    return e;
+  fields.ResolveParameterLinks();
+  return 0;
 }
 
 // The field that a link compares must still be there: without its clause the subreport would show all

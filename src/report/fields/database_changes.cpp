@@ -30,38 +30,69 @@ void RDFieldManager::dropDatabaseField(RDDatabaseFieldDefinition& field) {
   RemoveField(field);
 }
 
+RDDatabaseFieldDefinition* RDFieldManager::findChangedField(DBFieldHandle handle,
+                                                            const DBColumnInfo* before) const {
+  RDDatabaseFieldDefinition* field = findCountedField(handle);
+  return field || !before ? field : findColumnField(before->tableAlias, before->name);
+}
+
 bool RDFieldManager::OnColumnChanged(DBFieldHandle handle, const DBColumnInfo* before,
                                      const DBColumnInfo* now) {
-  if (handle == kNoFieldHandle)
+  if (handle == kNoFieldHandle) {
+    takeColumnChanges();
     return walk(FieldKind::Database, [&](RDFieldDefinition& listed) {
       auto& field = static_cast<RDDatabaseFieldDefinition&>(listed);
       if (field.GetFieldHandle() == kNoFieldHandle && !field.IsUsedOrHeld()) dropDatabaseField(field);
       return true;
     });
-
-  RDDatabaseFieldDefinition* field = findCountedField(handle);
-  if (!field && before) field = findColumnField(before->tableAlias, before->name);
-  if (!now) {
-    if (field) dropDatabaseField(*field);
-    return field != nullptr;
   }
-  if (!field) {  // unused formulas may name it all the same
-    if (before) RenameFieldInFormulaTexts(before->tableAlias, before->name, now->name);
-    return false;
-  }
+  RDDatabaseFieldDefinition* field = findChangedField(handle, before);
+  if (now)
+    columnChanges_.push_back({handle, before ? *before : DBColumnInfo(), *now});
+  else if (field)
+    dropDatabaseField(*field);
+  return field != nullptr;
+}
 
-  const std::string table = field->GetTableAlias(), oldName = field->GetName();
-  const FieldType oldType = field->GetValueType();
-  const uint32_t oldLength = field->GetLength();
+// Columns may take each other's names. So their fields are found before any is renamed, and texts first get
+// interim names that no column can have. Unused formulas may also name columns without a field.
+void RDFieldManager::takeColumnChanges() {
+  struct ChangedField {
+    FieldReferenceTo<RDDatabaseFieldDefinition> field;
+    FieldType oldType = FieldType::Unknown;
+    uint32_t oldLength = 0;
+  };
+  const std::vector<ColumnChange> changes = std::exchange(columnChanges_, {});
+  std::vector<ChangedField> fields;
+  for (const ColumnChange& change : changes)
+    fields.push_back({FieldReferenceTo<RDDatabaseFieldDefinition>(
+        nullptr, findChangedField(change.handle, &change.before), CountedAs::Nothing)});
+  if (changes.empty()) return;
   {
     const RDReportDefinition::BusyScope busy(*report_);
-    field->SetName(now->name);
-    field->SetTypeAndLength(now->type, now->length);
-    RenameFieldInFormulaTexts(table, oldName, now->name);
+    const auto interimName = [](size_t column) {
+      return "\x01" + std::to_string(column);
+    };
+    const auto isRenamed = [](const ColumnChange& change) {
+      return change.before.name != change.now.name;
+    };
+    for (size_t i = 0; i < changes.size(); ++i) {
+      const auto& [handle, before, now] = changes[i];
+      if (isRenamed(changes[i])) RenameFieldInFormulaTexts(before.tableAlias, before.name, interimName(i));
+      auto& [field, oldType, oldLength] = fields[i];
+      if (!field) continue;
+      oldType = field->GetValueType();
+      oldLength = field->GetLength();
+      field->SetName(now.name);
+      field->SetTypeAndLength(now.type, now.length);
+    }
+    for (size_t i = 0; i < changes.size(); ++i)
+      if (isRenamed(changes[i]))
+        RenameFieldInFormulaTexts(changes[i].before.tableAlias, interimName(i), changes[i].now.name);
   }
-  field->NotifyTypeChange(oldType, oldLength);
+  for (const auto& [field, oldType, oldLength] : fields)
+    if (field) field->NotifyTypeChange(oldType, oldLength);
   compileStaleFormulas();
-  return true;
 }
 
 void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view newName) {

@@ -154,6 +154,7 @@ ErrorCode DescriptionReader::readParameter(RDPromptingVarFieldDefinition*& param
   parameter->SetParameterType(read.settings.parameterType);
   parameter->SetNullAllowed(read.settings.nullAllowed);
   parameter->SetOptionWord(read.settings.optionWord);
+  fields_.ResolveParameterLinks();
   return 0;
 }
 

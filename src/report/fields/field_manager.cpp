@@ -434,7 +434,8 @@ bool RDFieldManager::dropFieldsOfUnusedExpressions() {
 
 bool RDFieldManager::RemoveUnusedRecordSelectionFormulas() {
   return removeWhere(FieldKind::Formula, [&](RDFieldDefinition& formula) {
-    return !formula.IsUsed() && formula.GetName() == kLeftoverSelectionName && &formula != GetFormulaField(0);
+    return !formula.IsUsed() && formula.GetName() == kLeftoverSelectionName &&
+           &formula != GetFormulaField(0) && !static_cast<RDFormulaFieldDefinition&>(formula).HasText();
   });
 }
 

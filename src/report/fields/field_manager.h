@@ -94,7 +94,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   ErrorCode TakeDatabaseParameters(std::span<const DBParameterInfo>);
   ErrorCode SyncDatabaseParameters(bool resolveLinks);
   ErrorCode FinishLoadingParameters();
-  void ResolveParameterLinks();
+  void ResolveParameterLinks();  // A link is stored only to a column that has its field.
   void ApplyParameterLinks(bool take);
   bool ImportOlapServerVariables(OlapCube*);
 
@@ -142,6 +142,10 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
     FieldNameIndex::Entry* name = nullptr;
   };
   struct Reading;
+  struct ColumnChange {
+    DBFieldHandle handle;
+    DBColumnInfo before, now;
+  };
 
   template <class T>
   ErrorCode add(std::unique_ptr<T>, T*&);  // Also works out the field's value type.
@@ -151,6 +155,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   void forgetName(Owned&);
   RDFieldDefinition* findByName(FieldKind, std::string_view) const override;
   RDDatabaseFieldDefinition* findCountedField(DBFieldHandle) const;
+  RDDatabaseFieldDefinition* findChangedField(DBFieldHandle, const DBColumnInfo* before) const;
   ErrorCode takeFoundColumn(ErrorCode found, DBFieldHandle, std::string_view name,
                             RDDatabaseFieldDefinition*&);
   // Answers whether any was removed.
@@ -162,6 +167,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   void compileStaleFormulas();
 
   bool OnColumnChanged(DBFieldHandle, const DBColumnInfo* before, const DBColumnInfo* now) override;
+  void takeColumnChanges();
   void OnTableRenamed(std::string_view oldName, std::string_view newName) override;
   void dropDatabaseField(RDDatabaseFieldDefinition&);
   void refreshDatabaseParameters(std::span<const DBParameterInfo>);
@@ -179,6 +185,7 @@ class RDFieldManager : public RDFieldManagerInterface, private DBChangeListener 
   std::array<FieldNameIndex, kFieldKindCount> names_;
   std::vector<FieldReference> databaseParameters_;  // used for as long as the database asks for them
   std::vector<FieldReference> linkedFields_;        // used so that they are stored
+  std::vector<ColumnChange> columnChanges_;         // of the table whose changes are being told
   Reading* reading_ = nullptr;
   int32_t numberings_ = 0;
   bool ending_ = false;

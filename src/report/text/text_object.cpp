@@ -264,6 +264,15 @@ void RDTextObject::OnDefaultFormatsChanged() {
   announceNewContent();
 }
 
+// A group's name has its type only once the groups are read.
+ErrorCode RDTextObject::UpdateAfterChange() {
+  return guarded([&] {
+    for (RDFieldElement* element : GetFieldElements())
+      if (const RDFieldDefinition* field = element->GetFieldDefinition(); field && field->IsGroupNameField())
+        element->TakeSystemFormats();
+  });
+}
+
 // While a report is read its objects get their first section, and their fields stay as they are stored.
 ErrorCode RDTextObject::SetSection(RDSection* section) {
   RDSection* before = GetSection();

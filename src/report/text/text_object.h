@@ -65,6 +65,7 @@ class RDTextObject : public RDReportObject {
 
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   void OnDefaultFormatsChanged() override;
+  ErrorCode UpdateAfterChange() override;
   ErrorCode SetSection(RDSection*) override;
   void GetUsedFields(FieldCollector&, FieldWalk) const override;
   bool HasFieldElements() const override;

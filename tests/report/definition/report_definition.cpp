@@ -135,12 +135,19 @@ TEST_CASE("The end of loading dissolves guidelines, and empties stray copies of 
   report.definition().AddGuideline(1000);
   report.details().AddGuideline(100, false);
   report.details().GetDesignOptions().edit().freeFormPlacement = false;
+  report.definition().GetRecordSelectionFormula()->SetFormulaText("true");
   auto& stray = report.addFormula("Record_Selection", "true");
   REQUIRE(report.definition().FinishLoading() == 0);
   CHECK(!report.definition().GetRuler());
   CHECK(!report.details().GetRuler());
   CHECK(report.details().GetSectionOptions()->freeFormPlacement);
   CHECK(stray.GetFormulaText() == "");
+
+  stray.SetFormulaText("{Orders.Id} > 1");  // the user's own
+  REQUIRE(report.definition().FinishLoading() == 0);
+  REQUIRE(report.definition().CompileSelectionFormulas() == 0);
+  CHECK(!report.fields().RemoveUnusedRecordSelectionFormulas());
+  CHECK(stray.GetFormulaText() == "{Orders.Id} > 1");
 
   stray.SetFormulaText("true");
   FieldReference use(nullptr, &stray);

@@ -31,6 +31,20 @@ TEST_CASE("Verifying follows a renamed column, and compiles again") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("What has changed in one table holds although another one is missing") {
+  TestReport report;
+  const TestDatabase database = report.database();
+  database.options().morePrintEngineErrorMessages = false;
+  const FieldReference amount(nullptr, &report.field("Orders.Amount"));
+  CHECK(!report.document().IsModified());
+  database.column("Orders.Amount").name = "Total";
+  std::erase_if(database.server().tables, [](auto& table) { return table.name == "Customers"; });
+  const MappedColumns mapping = {{"Amount", "Total"}};
+  CHECK(report.definition().VerifyDatabase({.silently = true}) != 0);
+  CHECK(amount->GetFormulaName() == "Orders.Total");
+  CHECK(report.document().IsModified());
+}
+
 TEST_CASE("Subreports are verified unless the user cancels") {
   const struct {
     std::optional<DriverCode>

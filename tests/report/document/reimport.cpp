@@ -36,7 +36,8 @@ struct Importing : TestFolder {
   void link(std::string_view mainField, const char* comparedField) const {
     RDPromptingVarFieldDefinition* parameter = nullptr;
     must(design().GetFieldManager().AddParameterField("Pm-" + std::string(mainField), FieldType::String,
-                                                      {.prompt = "Which?"}, parameter));
+                                                      {.prompt = "Which?", .linkedFieldName = "Customers.Id"},
+                                                      parameter));
     auto links = std::make_unique<RDSubreportPromptingVarLinkObject>();
     links->AddLink(parameter, &fieldOf(main->definition(), mainField),
                    comparedField ? &fieldOf(design(), comparedField) : nullptr);
@@ -88,8 +89,9 @@ TEST_CASE("A subreport takes the new design of its file, and keeps its name and 
     const Kept<FiledReport> reread = FiledReport::open(test.mainFile);
     REQUIRE(reread->GetSubreportCount() == 1);
     CHECK(reread->GetSubreport(0)->GetReportName() == "Lines");
-    CHECK(reread->GetSubreport(0)->GetReportDefinition()->GetRecordSelectionFormula()->GetFormulaText() ==
-          c.expected);
+    const RDReportDefinition& design = *reread->GetSubreport(0)->GetReportDefinition();
+    CHECK(design.GetRecordSelectionFormula()->GetFormulaText() == c.expected);
+    CHECK(design.GetFieldManager().GetParameterField(0)->settings().linkedFieldName == "Customers.Id");
   }
 }
 

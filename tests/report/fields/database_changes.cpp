@@ -16,6 +16,31 @@ TEST_CASE("What rests on a column follows its new type") {
   CHECK(same->GetValueType() == FieldType::String);
 }
 
+TEST_CASE("Columns may take each other's names") {
+  TestReport report;
+  const TestDatabase database = report.database();
+  const FieldReference id(nullptr, &report.field("Orders.Id")),
+      amount(nullptr, &report.field("Orders.Amount")), discount(nullptr, &report.field("Orders.Discount"));
+  const FormulaReference formula(
+      nullptr, &report.addFormula("Mixed", "{Orders.Id} * 1 + {Orders.Amount} * 2 + {Orders.Discount} * 3"));
+  RDPromptingVarFieldDefinition& limit =
+      report.addParameter("Limit", FieldType::Currency, {.linkedFieldName = "Orders.Amount"});
+
+  FieldDescription &first = database.column("Orders.Id"), &second = database.column("Orders.Amount"),
+                   &third = database.column("Orders.Discount");
+  first.name = "Amount";
+  second.name = "Id";
+  third.name = "Rebate";
+  const MappedColumns mapping = {{"Id", "Amount"}, {"Amount", "Id"}, {"Discount", "Rebate"}};
+  must(database.definition().Verify({.silently = true, .withoutAsking = true}));
+  CHECK(formula->GetFormulaText() == "{Orders.Amount} * 1 + {Orders.Id} * 2 + {Orders.Rebate} * 3");
+  CHECK(formula->IsCompiled());
+  CHECK(id->GetFormulaName() == "Orders.Amount");
+  CHECK(amount->GetFormulaName() == "Orders.Id");
+  CHECK(amount->GetValueType() == FieldType::Currency);
+  CHECK(limit.settings().linkedFieldName == "Orders.Id");
+}
+
 TEST_CASE("A column that is gone takes its field along") {
   TestReport report;
   FormulaReference twice(nullptr, &report.addFormula("Twice", "{Orders.Amount} * 2"));

@@ -87,6 +87,13 @@ TEST_CASE("A parameter that is there takes what is pasted") {
   CHECK(own.settings() == described.settings());
 }
 
+TEST_CASE("A pasted parameter keeps the column whose values it offers when the report is saved") {
+  TestReport from, to;
+  paste(from.addParameter("Country", FieldType::String, {.linkedFieldName = "Customers.Country"}), to);
+  to.fields().ApplyParameterLinks(true);
+  CHECK(to.reread()->fields().GetParameterField(0)->settings().linkedFieldName == "Customers.Country");
+}
+
 TEST_CASE("A running total that is there keeps its conditions, and nothing stays of the pasted ones") {
   TestReport from, to;
   addGroups(from);

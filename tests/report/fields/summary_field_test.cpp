@@ -168,6 +168,7 @@ TEST_CASE("What a field's new type does to its summaries") {
     DBChangeListener& fields = *report.database().definition().GetOpenedDatabase().listener;
     fields.OnColumnChanged(static_cast<RDDatabaseFieldDefinition&>(report.amount).GetFieldHandle(), &before,
                            &now);
+    fields.OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
     const bool counts = c.afterwards == vrSTCount;
     CHECK(summary.GetOperands() == SummaryOperands{&report.amount, c.afterwards,
                                                    counts ? nullptr : &report.amount,

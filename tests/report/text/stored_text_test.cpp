@@ -1,5 +1,6 @@
 // Texts in report files, in older archives and on the clipboard.
 #include "platform/ole/ole.h"
+#include "report/fields/special_fields.h"
 #include "report/objects/object_records.h"
 #include "support/stored.h"
 #include "text_tools.h"
@@ -81,6 +82,21 @@ TEST_CASE("A text comes back from its records, and gives the same bytes again") 
   CHECK(copy.reread()->save() == copy.save());  // the first reading gave the formula of the format its name
   checkLetter(copy, firstText(copy));
   checkOptions(firstText(copy));
+}
+
+TEST_CASE("A group's name in a text follows the system's date format") {
+  TextReport report;
+  report.addGroup(report.field("Orders.Date"));
+  RDGroupNameFieldDefinition* name = nullptr;
+  must(report.fields().GetGroupNameField(GroupOwner::Report, 0, name));
+  auto paragraph = report.paragraph("On ");
+  paragraph->AddElement(makeRef<RDFieldElement>(*name, report.font()));
+  RDTextObject& text = report.addText("Orders");
+  text.AddParagraph(std::move(paragraph));
+  const std::string system = text.GetFieldElement(0)->GetFieldFormat().date->firstSeparator;
+  changeFieldFormat(*text.GetFieldElement(0),
+                    [](RDFieldFormat& f) { f.date.edit().firstSeparator = "#"; });  // as it was elsewhere
+  CHECK(firstText(*report.reread()).GetFieldElement(0)->GetFieldFormat().date->firstSeparator == system);
 }
 
 TEST_CASE("Records that are cut short give no text") {

@@ -55,12 +55,15 @@ bool isRuledOut(DBOpenedDatabase& database, SQLCapability capability) {
   }
 }
 
-// Whether there are ranges, and the index of the driving file serves them all.
+// Whether there are ranges, and the index of the driving file serves them all. A file driver that builds
+// queries takes no more than one.
 ErrorCode indexServesRanges(const DBOpenedDatabase& database, bool& serves) {
   DBReadPlan plan;
   if (auto e = DBDefPlanTables(database, plan)) return e;
-  serves = !database.rangeFields.empty() && !plan.driving.empty() &&
-           DBBuildRangesForIndex(database, *plan.driving[0]).ranges.size() == database.rangeFields.size();
+  const size_t needed = database.rangeFields.size();
+  serves = needed > 0 && !plan.driving.empty() &&
+           DBBuildRangesForIndex(database, *plan.driving[0]).ranges.size() == needed &&
+           (needed == 1 || !DBIsQueryTable(*plan.driving[0]->record));
   return 0;
 }
 

@@ -36,7 +36,7 @@ ErrorCode NewParameterCommand::make() {
   RDPromptingVarFieldDefinition* parameter = nullptr;
   RDFieldManager& fields = GetReportDefinition().GetFieldManager();
   if (auto e = fields.AddParameterField(name_, type_, settings_, parameter)) return e;
-  fields.ResolveParameterLinks();  // A link is stored only to a column that has its field.
+  fields.ResolveParameterLinks();
   return 0;
 }
 

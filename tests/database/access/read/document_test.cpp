@@ -19,8 +19,9 @@ namespace {
 
 // Notes "old name>new name" for each change.
 struct NotedChanges final : DBChangeListener {
-  bool OnColumnChanged(DBFieldHandle, const DBColumnInfo* before, const DBColumnInfo* now) override {
-    notes.push_back((before ? before->name : "") + ">" + (now ? now->name : ""));
+  bool OnColumnChanged(DBFieldHandle handle, const DBColumnInfo* before, const DBColumnInfo* now) override {
+    if (handle != kNoFieldHandle)
+      notes.push_back((before ? before->name : "") + ">" + (now ? now->name : ""));
     return true;
   }
   void OnTableRenamed(std::string_view, std::string_view) override {}

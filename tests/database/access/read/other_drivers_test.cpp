@@ -1,6 +1,7 @@
 // What a read does for drivers that are not like ours, played by a puppet.
 #include "database/access/read/shop.h"
 #include "database/access/registry/physical_manager.h"
+#include "database/access/server/capabilities.h"
 #include "support/puppet_driver.h"
 
 using namespace vr;
@@ -89,6 +90,26 @@ TEST_CASE("a file driver that builds queries joins its tables itself") {
   tables.use("y.a x.a");
   CHECK(tables.rows() == Rows{"-1|0", "-3|2"});
   CHECK(join == "xyb");
+}
+
+TEST_CASE("a file driver that builds queries selects by one range only") {
+  PuppetTables tables("x2branges", {1, 52});
+  DEFINE_ENTRY(tables.puppet, file_entry, SQLCompatible,
+               [](DriverFlag* isSQL, DriverFlag* builds, DriverFlag* executes, DriverMessage) {
+                 *isSQL = *builds = *executes = true;
+               });
+  tables.add("t", "XQBRANGES.DLL").indexes = {{.keyFields = {0, 1}}};
+  tables.use("t.a t.b");
+  const std::vector<ColumnRanges> both = {
+      {tables.field("t.a"), {{ValueBytes::Of<int16_t>(1), ValueBytes::Of<int16_t>(1), true, true}}},
+      {tables.field("t.b"), {{ValueBytes::Of<int16_t>(2), ValueBytes::Of<int16_t>(2), true, true}}}};
+  for (const size_t count : {1, 2}) {
+    DBDefSetRangeFields(tables.database, {both.begin(), both.begin() + count});
+    tables.database.pushDown.wholeSelection = true;
+    bool selects = false;
+    CHECK(DBDefServerCan(tables.database, SQLCapability::Selects, selects) == 0);
+    CHECK(selects == (count == 1));
+  }
 }
 
 TEST_CASE("what a server computes lies behind the tables' fields") {
