@@ -10,6 +10,7 @@
 #include "report/needs/automation.h"
 #include "report/needs/output.h"
 #include "report/objects/report_object.h"
+#include "report/sources/data_source_manager.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -66,6 +67,8 @@ VARIANT byReference(VarType type, void* value) {
 
 void RDReportDocument::UpdateAllViews(QMView*, int32_t hint, QMChangeData* notice) {
   if (IsClosing()) return;
+  // While pages are made, only a section's own event may change something, which no reading minds.
+  if (sources_ && !IsPrintFormatting()) sources_->OnDocumentChange(hint);
   UpdateDesignerProxies(hint, notice);
   if (!notificationsSuspended) FireChangeToSinks(hint, notice);
   if (notice && (hint == ChangeObjectInserted || hint == ChangeObjectRemoved || hint == ChangeObjectName))

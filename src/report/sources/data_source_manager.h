@@ -81,6 +81,7 @@ class DSDataSourceManager : public QMObject {
   // answers error::userCancelled.
   ErrorCode ReadWithProgress(DSDataSourceBase&, bool isNew);
   void InvalidateNodeLists();
+  void OnDocumentChange(int32_t code);  // Stops readings that the change has made useless.
   void MarkSavedDataStale() { InvalidateNodeLists(); }
 
   // ---- Level ranges (level_ranges.cpp)

@@ -23,6 +23,12 @@ void DSDataSourceManager::InvalidateNodeLists() {
   for (const Ref<DSDataSourceNodeList>& list : lists_) list->Invalidate();
 }
 
+// What is read completely stays; the next run finds out what it is still good for.
+void DSDataSourceManager::OnDocumentChange(int32_t code) {
+  for (const Entry& entry : entries_)
+    if (!entry.source->IsReadingComplete()) entry.source->OnDocumentChange(code);
+}
+
 // ---- Saved data
 
 ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
@@ -92,7 +98,9 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
   listener->OnEnd(e);
   if (e) return e;
   if (!held) return QMSetError(error::notSupported);
-  return source.IsCancelled() || source.IsStopRequested() ? QMSetError(error::userCancelled) : 0;
+  // A change of the report may have ended it too.
+  const bool isWhole = source.IsReadingComplete() && !source.IsCancelled() && !source.IsStopRequested();
+  return isWhole ? ErrorCode() : QMSetError(error::userCancelled);
 }
 
 ErrorCode DSDataSourceManager::ReadRecordsFor(DSReportParameters& set, bool& complete, bool& usable,

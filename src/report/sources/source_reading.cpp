@@ -13,7 +13,6 @@ namespace vr {
 namespace {
 
 constexpr uint32_t kProgressInterval = 500;  // milliseconds
-constexpr int32_t kChangeOfData = 1005;
 
 bool askWhetherToUseDataReadSoFar() {
   return QMMessageBoxIds(textId::useDataReadSoFar, textId::askUseDataReadSoFar, MB_YESNO | MB_ICONQUESTION) ==
@@ -112,11 +111,11 @@ void DSDataSourceBase::NoteProgress() {
 }
 
 bool DSDataSourceBase::OnDocumentChange(int32_t code) {
-  constexpr int32_t kEndReading[] = {ChangeObjectInserted, ChangeObjectRemoved, ChangeObjectContent,
-                                     kChangeOfData,        ChangeFormulaText,   ChangeGroups,
-                                     ChangeGroupRemoved};
+  constexpr int32_t kEndReading[] = {ChangeObjectInserted, ChangeObjectRemoved,  ChangeObjectContent,
+                                     ChangeDataDiscarding, ChangeFormulaDeleted, ChangeFormulaText,
+                                     ChangeGroups,         ChangeGroupRemoved};
   if (std::ranges::count(kEndReading, code)) stopAfterChange_ = true;
-  return code == kChangeOfData;
+  return code == ChangeDataDiscarding;
 }
 
 }  // namespace vr

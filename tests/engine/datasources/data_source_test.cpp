@@ -147,12 +147,19 @@ TEST_CASE_FIXTURE(Orders, "Reading that is broken off") {
     must(load());
     CHECK(outline() == "0(6)1 1(1 3 4 7)1 1(2 5)0");
   }
-  SUBCASE("by a change of the groups has none") {
+  SUBCASE("by an edit that removes what is evaluated has none, until the next run") {
+    RDFormulaFieldDefinition& seen = addFormula("Seen", "WhileReadingRecords; NumberVar seen := {O.Id}");
+    show(seen);
     listener.act = [&] {
-      use->OnDocumentChange(ChangeGroups);
+      document().RDReportDocument::UpdateAllViews(nullptr, ChangeObjectRemoved);
+      must(definition().RemoveObject(*details().GetObjects()[0]));
+      fields().RemoveField(seen);
     };
     must(load(&listener));
     CHECK_FALSE(use->IsComplete());
+    CHECK(outline() == "");
+    must(load());
+    CHECK(outline() == "0(1 2 3 4 5 6 7)0");
   }
 }
 

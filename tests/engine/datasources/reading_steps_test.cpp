@@ -57,7 +57,8 @@ TEST_CASE_FIXTURE(ManyOrders, "An unsorted report is read only as far as somebod
     CHECK(use->IsComplete());
   }
   SUBCASE("a change ends it") {
-    use->OnDocumentChange(ChangeGroups);
+    addGroup(field("O.Country"));
+    document().RDReportDocument::UpdateAllViews(nullptr, ChangeGroups);
     CHECK_FALSE(has(3000));
     must(load());
     CHECK(has(3000));
