@@ -142,6 +142,24 @@ ErrorCode DSReportAnalysis::placeColumns(
   return 0;
 }
 
+// A text ends where the next column begins, if that is earlier than its own length says.
+void DSReportAnalysis::measureColumns() {
+  std::array<std::vector<DSFieldAssociationItem*>, 2> records;
+  for (auto& item : databaseFields_) records[item->beforeReading].push_back(item.get());
+  for (auto& item : sqlExpressions_) records[item->beforeReading].push_back(item.get());
+  for (auto& item : summaries_)
+    if (item->fromServer) records[false].push_back(item.get());
+  for (const bool early : {false, true}) {
+    size_t end = early ? layout_.constantLength + kSpecialPresence
+                       : std::max<size_t>(layout_.recordLength, sizeof(uint32_t)) - sizeof(uint32_t);
+    std::ranges::sort(records[early], std::greater(), &DSFieldAssociationItem::recordOffset);
+    for (DSFieldAssociationItem* item : records[early]) {
+      item->room = uint16_t(end - std::min<size_t>(end, item->recordOffset));
+      end = item->recordOffset;
+    }
+  }
+}
+
 // ---- Special fields
 
 ErrorCode DSReportAnalysis::layOutSpecialFields() {
@@ -167,7 +185,7 @@ ErrorCode DSReportAnalysis::layOutSpecialFields() {
 FieldPlace DSReportAnalysis::PlaceOf(const DSFieldAssociationItem& item) const {
   const RDFieldDefinition* field = item.GetTarget();
   if (!field) return {};
-  return {item.recordOffset, item.nullBitIndex, RoomFor(*field), field->GetValueType(),
+  return {item.recordOffset, item.nullBitIndex, std::min(RoomFor(*field), item.room), field->GetValueType(),
           field->IsFormulaField()};
 }
 

@@ -146,6 +146,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ErrorCode layOutRecord();  // record_layout.cpp
   ErrorCode layOutOlderRecord();
   ErrorCode placeColumns(const std::function<ErrorCode(RDFieldDefinition&, DBFieldPosition&)>& find);
+  void measureColumns();
   ErrorCode layOutSpecialFields();
   Value& numbered(RDFieldDefinition&);
   void describe(DSFieldAssociationItem&);

@@ -71,6 +71,7 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   if (run.changes.HasAnyOf(
           {Change::ReadFields, Change::BeforeReadingFields, Change::Tables, Change::KeptOthersGone}))
     if (auto e = layOutRecord()) return QMSetError(error::queryNotOpened, e);
+  measureColumns();
   if (auto e = layOutSpecialFields()) return e;
   compareFilter(run);
   compareRunningTotals(run);
@@ -114,6 +115,7 @@ void DSReportAnalysis::findFormulasWithoutRoom() {
 
 // Call it once all items are loaded. Columns that lie outside their record answer error::fileIntegrityError.
 ErrorCode DSReportAnalysis::finishLoading() {
+  measureColumns();
   const size_t constants = size_t(layout_.constantLength) + layout_.specialLength;
   auto lies = [&](const auto& item) {
     return !item->GetTarget() || PlaceOf(*item).fits(item->beforeReading ? constants : layout_.recordLength);

@@ -355,3 +355,38 @@ TEST_CASE("The rows of the test database can be read") {
   must(reader->Open({}));
   CHECK(Orders::walk(*reader, [&](DSRecordReader& r) { return Orders::text(r, name); }) == "Ana Ana Björn");
 }
+
+TEST_CASE("A report may have more long texts than a record has room for, if few are full") {
+  std::vector<DBColumnInfo> columns;
+  std::vector<ValueBytes> values;
+  std::vector<std::string> expected;
+  for (int i = 0; i < 200; ++i) {
+    expected.push_back(i % 3 ? "Text " + std::to_string(i) : std::string(255, char('a' + i % 26)));
+    columns.push_back({"T", "C" + std::to_string(i), FieldType::String, 255 * 4 + 1});
+    values.push_back(ValueBytes::OfText(expected.back()));
+  }
+  const MemoryRows rows = makeRows(columns, {values, values});
+  TestReport report;
+  report.database().setColumns(rows);
+  report.database().setRows(rows);
+  std::vector<RDFieldDefinition*> fields;
+  for (const DBColumnInfo& column : columns) {
+    fields.push_back(&report.field("T." + column.name));
+    report.definition().InsertObject(
+        std::make_unique<RDFieldObject>(&report.details(), fields.back(), nullptr), report.details(),
+        {0, 0, 900, 200});
+  }
+  DataSourceUse source;
+  must(readReport(report.document(), source));
+  auto reader = makeRef<DSRecordReader>(*source);
+  for (must(reader->Open({})); !reader->IsEndOfData(); must(reader->ReadNext()))
+    for (size_t i = 0; i < fields.size(); ++i) CHECK(Orders::text(*reader, *fields[i]) == expected[i]);
+}
+
+TEST_CASE_FIXTURE(Orders, "Text formulas that nothing needs before printing take no room in the records") {
+  for (int i = 0; i < 100; ++i)
+    show(addFormula("Name" + std::to_string(i), "Trim({O.Country}) + Uppercase({O.City})"));
+  must(load());
+  CHECK(column(field("@Name99")) ==
+        "ChileARICA PeruLIMA ChileTALCA ChileARICA PeruLIMA ÅlandJOMALA ChileTALCA");
+}

@@ -6,6 +6,8 @@ namespace vr {
 namespace {
 
 constexpr size_t kMostRecordBytes = UINT16_MAX;  // Offsets have 16 bits.
+constexpr size_t kMostTableBytes = 57'000;       // The rest is for the special fields of the report.
+constexpr size_t kLeastTextRoom = 256;           // for 255 letters of one byte
 
 // How far a record has been laid out.
 struct RecordExtent {
@@ -54,6 +56,24 @@ ErrorCode markLinkKeys(DBReadPlan& plan) {
         table->parent->description.fields[number].inKeys = true;
   }
   return 0;
+}
+
+// A character may need four bytes, but hardly any column is full of such. Where not all texts fit into the
+// record, the longest share what the others leave, and a longer value is cut.
+void shareTextRoom(const DBReadPlan& plan, bool recurring, size_t otherBytes) {
+  std::vector<FieldDescription*> texts;
+  for (const auto& table : plan.tables)
+    for (FieldDescription& field : table->description.fields) {
+      if (!field.inRecord || table->IsRecurring() != recurring) continue;
+      otherBytes += 1 + (field.type == FieldType::String ? 0 : field.length);
+      if (field.type == FieldType::String) texts.push_back(&field);
+    }
+  std::ranges::sort(texts, {}, &FieldDescription::length);
+  size_t room = kMostTableBytes - std::min(otherBytes, kMostTableBytes), left = texts.size();
+  for (FieldDescription* text : texts) {
+    text->length = uint16_t(std::min<size_t>(text->length, std::max(room / left--, kLeastTextRoom)));
+    room -= std::min<size_t>(room, text->length);
+  }
 }
 
 ErrorCode placeTableFields(DBReadTable& table, RecordExtent& record) {
@@ -118,6 +138,11 @@ ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase& database, DBReadPlan& plan
   for (const auto& table : plan.tables)
     (table->IsRecurring() ? recurring : flat).fieldCount +=
         std::ranges::count_if(table->description.fields, &FieldDescription::inRecord);
+
+  size_t computedBytes = 0;
+  for (const SQLQueryField& field : wanted) computedBytes += DBIsComputedField(field) ? field.length : 0;
+  shareTextRoom(plan, false, flat.end());
+  shareTextRoom(plan, true, recurring.end() + computedBytes);
 
   buffers = {};
   for (const auto& table : plan.tables) {

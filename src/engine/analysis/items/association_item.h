@@ -63,7 +63,9 @@ class DSFieldAssociationItem : public DSAssociationItem {
 
   uint16_t recordOffset, nullBitIndex;
   bool fromServer = false;        // A summary that the database server delivers with each record.
-  uint16_t memoIndex = kNoIndex;  // The place of a memo or blob in the record's list. It is not stored.
+  // These two are not stored.
+  uint16_t memoIndex = kNoIndex;  // the place of a memo or blob in the record's list
+  uint16_t room = UINT16_MAX;     // for a text that shares the record with many others
 
  protected:
   virtual ErrorCode transferRecord(FieldSink& sink) { return TransferPlace(sink); }

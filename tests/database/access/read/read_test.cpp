@@ -101,7 +101,10 @@ TEST_CASE("stored lengths that no record can hold are refused") {
   Shop shop;
   DBTableRecord& customers = shop.add("customers", Place::Sqlite);
   shop.use("customers.id customers.name customers.region");
-  customers.fields[1].length = customers.fields[2].length = 40000;
+  for (int i : {1, 2}) {
+    customers.fields[i].type = FieldType::Number;
+    customers.fields[i].length = 40000;
+  }
   CHECK(DBDefPrepareRead(shop.database) == error::notSupported);
   customers.fields[0].length = 2;
   CHECK(DBDefPrepareRead(shop.database) == error::fileIntegrityError);
