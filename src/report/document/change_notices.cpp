@@ -125,6 +125,8 @@ ErrorCode RDReportDocument::RecordChange() {
 
 ErrorCode RDReportDocument::ConfirmAndSubmitCommand(std::unique_ptr<QMCommand> command) {
   if (!command) return 0;
+  // A dialog may have been open since before the run, which serves messages while it reads.
+  if (IsPrintFormatting()) return QMSetError(error::fileInUse);
   if (command->BlocksUndo() &&
       QMMessageBoxIds(textId::confirmCommand, textId::askNotUndoable, MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
     return 0;

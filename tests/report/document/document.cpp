@@ -126,6 +126,15 @@ TEST_CASE("A command that cannot be undone is confirmed first") {
   }
 }
 
+TEST_CASE("A dialog edits nothing while pages are made") {
+  Kept<FiledReport> report = FiledReport::sample(1);
+  report->BeginPrintFormatting();
+  CHECK(report->GetSubreport(0)->ConfirmAndSubmitCommand(std::make_unique<Edit>(*report, true)) ==
+        error::fileInUse);
+  report->EndPrintFormatting();
+  CHECK(!report->ConfirmAndSubmitCommand(std::make_unique<Edit>(*report, true)));
+}
+
 TEST_CASE("Events reach all clients, also behind one that fails") {
   Kept<FiledReport> report = FiledReport::empty();
   CHECK(!report->FireNoData());
