@@ -228,10 +228,10 @@ void Surface::editText(const ReportObject& object, Point pixel) {
 }
 
 void Surface::endEditing() {
-  const auto ended = std::exchange(text, nullptr);
-  if (!ended) return;
-  ended->end();
-  if (bands_) repaint(bands_->boxOf(ended->object()));
+  if (!text) return;
+  const ReportObject ended = text->object();
+  text.reset();
+  if (bands_) repaint(bands_->boxOf(ended));
 }
 
 // ---- Gestures

@@ -24,8 +24,12 @@ TextEditing::TextEditing(Surface& surface, const ReportObject& text, Point pixel
   text_.handleLButtonUp(0, pixel.x, pixel.y);
 }
 
-void TextEditing::end() try { text_.endEditing(); } catch (const client::Failure&) {
-  // The object is gone.
+TextEditing::~TextEditing() {
+  try {
+    text_.endEditing();
+  } catch (const client::Failure&) {
+    // The object is gone.
+  }
 }
 
 bool TextEditing::contains(Point pixel) const {

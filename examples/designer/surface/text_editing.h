@@ -15,7 +15,7 @@ class TextEditing {
   // Begins, with the caret where the mouse was. A failure is thrown, and leaves nothing behind.
   TextEditing(Surface&, const vr::client::ReportObject& text, vr::Point pixel);
   TextEditing(const TextEditing&) = delete;
-  void end();  // The report takes the text over.
+  ~TextEditing();  // The report takes the text over.
 
   const vr::client::ReportObject& object() const { return object_; }
   // What draws it: the text itself, or the cross-tab that has it.

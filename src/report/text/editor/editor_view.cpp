@@ -174,7 +174,11 @@ void RDRichTextEditor::Draw(const Rect& device, QMDrawContext& context, bool onP
   pgSetAreaBounds(document_, &seen, &lines);
   {
     const DrawingDevice drawing(document_, target, zoom);
-    pgScroll(document_, 0, EngineScroll::Top, 0);
+    // Who types sees the place of the caret, without empty room below the text.
+    if (IsHighlightActive())
+      pgScrollPixels(document_, 0, 0, 0);
+    else
+      pgScroll(document_, 0, EngineScroll::Top, 0);
     pgDisplay(document_, 0, 0, 0, 0, 3);
   }
   globals->backColour = backColour;

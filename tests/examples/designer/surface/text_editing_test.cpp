@@ -5,10 +5,21 @@
 #include "examples/designer/surface/shown_design.h"
 #include "platform/base/text.h"
 #include "platform/ole/ole.h"
+#include "support/cross_tab.h"
+#include "support/handles.h"
+#include "support/test_report.h"
 
 namespace {
 
-struct Written : Design {
+struct Typing : Design {
+  using Design::Design;
+  void press(uint16_t key) { surface.SendMessage(WM_KEYDOWN, key); }
+  void type(std::string_view typed) {
+    for (size_t at = 0; at < typed.size();) surface.SendMessage(WM_CHAR, nextCharacter(typed, at));
+  }
+};
+
+struct Written : Typing {
   explicit Written(const char* text) : object(addText("RH", text, 300, 100)) {
     addText("RH", "Other", 4000, 100);
     surface.readAgain();
@@ -19,10 +30,6 @@ struct Written : Design {
     return {area.left + right, area.top + 8 * surface.zoom() / 100};
   }
   void open() { clickMouse(surface, at(1), 0, true); }
-  void press(uint16_t key) { surface.SendMessage(WM_KEYDOWN, key); }
-  void type(std::string_view typed) {
-    for (size_t at = 0; at < typed.size();) surface.SendMessage(WM_CHAR, nextCharacter(typed, at));
-  }
 
   const client::TextObject object;
 };
@@ -72,6 +79,42 @@ TEST_CASE("The mouse reaches the same letter at each zoom, wherever the surface 
     CHECK(written == expected);
   }
   CHECK((expected.find('x') > 0 && expected.find('x') < 10));
+}
+
+TEST_CASE("The texts of a cross-tab are edited where it draws them") {
+  TestReport report;
+  addCrossTab(*report.definition().GetSection(AreaKind::Report),
+              {.rows = {"Customers.Country"}, .summaries = {"Orders.Amount"}}, {300, 300});
+  Typing design(handleOf<client::Report>(report.document()));
+  const auto openAt = [&](Point at) {
+    clickMouse(design.surface, at, 0, true);
+    return bool(design.surface.text);
+  };
+  Point at = design.surface.origin() + Point{30, 30};
+  while (at.y < 120 && !openAt(at)) at.y += 8;
+  REQUIRE(design.surface.text);
+  const auto text = design.surface.text->object().as<client::TextObject>();
+  design.type("x");
+  const Bitmap kept = design.picture();
+  writeLook(kept, "surface-text-in-cross-tab");
+  CHECK(areEqual(kept, design.freshPicture()));
+  design.surface.endEditing();
+  CHECK(text.Text().find('x') != std::string::npos);
+}
+
+TEST_CASE("What is typed below the last line that fits is seen for as long as the text is edited") {
+  Written design("one");
+  design.open();
+  design.press(VK_END);
+  design.type("\r");
+  const Bitmap before = design.picture();
+  design.type("W");
+  const Bitmap typed = design.picture();
+  CHECK_FALSE(areEqual(typed, before));
+  design.press(VK_LEFT);
+  CHECK_FALSE(areEqual(design.picture(), typed));
+  design.surface.endEditing();
+  CHECK(design.object.Text() == "one\rW");
 }
 
 TEST_CASE("What is selected in the text is cut, and pasted elsewhere in it") {
