@@ -1,8 +1,13 @@
 // Drags and arrow keys on the designer's surface.
 #include "client/BoxObject.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
 #include "client/LineObject.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
 #include "examples/designer/surface/shown_design.h"
 #include "framework/options/options_store.h"
+#include "support/handles.h"
+#include "support/test_report.h"
 
 namespace {
 
@@ -185,4 +190,27 @@ TEST_CASE("Arrow keys move the selected objects within their section") {
   design.surface.readAgain();
   CHECK(press({VK_RIGHT}) == "PH 600,100");
   CHECK(press({VK_UP, VK_UP}) == "PH 600,0");
+}
+
+TEST_CASE("A cell of a cross-tab is resized, but stays where it is") {
+  const Grid off(false);
+  const TestReport test;
+  const auto report = handleOf<client::Report>(test.document());
+  const client::CrossTabObject grid = report.Sections()["RH"].AddCrossTabObject(0, 0);
+  grid.RowGroups().Add("{Customers.Country}");
+  grid.SummaryFields().Add("{Orders.Amount}");
+  Design design(report);
+  Surface& surface = design.surface;
+  const Rect cells = *surface.find(grid.Name());
+  clickMouse(surface, {cells.right - 20, cells.bottom - 10});
+  const ReportObject cell = surface.selection.only();
+  REQUIRE(cell);
+  const Rect before = design.contentOf(cell);
+  const Rect frame = surface.frameOf(cell).GetTrueRect();
+  dragBy(design, {frame.right - 3, (frame.top + frame.bottom) / 2}, {20, 0});
+  CHECK(design.host.heard == "");
+  CHECK(design.contentOf(cell) == Rect{before.left, before.top, before.right + 300, before.bottom});
+  surface.readAgain();
+  dragBy(design, surface.pixelsOf(surface.bands().boxOf(cell)).topLeft() + Point{5, 5}, {0, 40});
+  CHECK(design.contentOf(cell).topLeft() == before.topLeft());
 }

@@ -6,6 +6,7 @@
 #include "client/Sections.h"
 #include "client/TextObject.h"
 #include "designer/surface/surface.h"
+#include "platform/com/safe_array.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/application.h"
 #include "platform/window/picture.h"
@@ -65,6 +66,14 @@ struct Design : CWnd {
     const Point at = contentOf(shown).topLeft();
     return shown.as<ReportObject>().Parent().as<client::DSection>().getAbbreviation() + " " +
            std::to_string(at.x) + "," + std::to_string(at.y);
+  }
+  int32_t undoSteps() const {
+    bool can = false;
+    client::Value names;
+    int32_t last = -1;
+    surface.design().canUndoEx(can, names);
+    if (can) client::check(SafeArrayGetUBound(names.parray, 1, &last));
+    return last + 1;
   }
   std::string nextUndo() const {
     bool can = false;
