@@ -5,7 +5,6 @@
 #include "platform/system/time.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
-#include "report/definition/report_alert.h"
 #include "report/document/report_document.h"
 
 namespace vr {

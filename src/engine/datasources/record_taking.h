@@ -2,12 +2,12 @@
 // changes.
 #pragma once
 #include "engine/totals/record_field.h"
+#include "report/definition/report_alert.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {
 
 class DSReportAnalysis;
-class RDReportAlert;
 
 struct RecordTaking {
   struct Formula {

@@ -3,7 +3,6 @@
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/record_taking.h"
 #include "report/definition/formatted_report.h"
-#include "report/definition/report_alert.h"
 #include "report/document/report_document.h"
 
 namespace vr {
