@@ -127,6 +127,7 @@ void DesignWindow::open(std::unique_ptr<ReportFile> file) {
   const std::unique_ptr<ReportFile> before = std::exchange(file_, nullptr);
   mainChanges_.reset();
   fieldsChanges_.reset();
+  fields_.Show({});
   while (!designs_.empty()) closeDesign(designs_.size() - 1);
   preview_.Close();
   file_ = std::move(file);

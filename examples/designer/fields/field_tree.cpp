@@ -30,6 +30,7 @@ ClipFormat fieldFormat() {
 }
 // What names a field in a drag, while the tree may be filled again.
 std::string keyOf(const DraggedField& offer) {
+  if (!offer.special && !offer.field) return "";
   return offer.special ? std::to_string(*offer.special) : offer.field.Name();
 }
 
@@ -53,6 +54,8 @@ bool leavesFields(const Change& change) {
 void FieldTree::Show(const client::Report& report) {
   report_ = report;
   isCurrent_ = false;
+  for (Node& node : nodes_)
+    if (node.field) node.field->offer = {};  // A field would keep its report alive, and with it the file.
 }
 
 void FieldTree::onChange(const Change& change) {

@@ -19,9 +19,20 @@ static void newReport(DesignWindow& w) {
 static void openReport(DesignWindow& w) {
   CFileDialog dialog(true, "rpt", "", OFN_FILEMUSTEXIST, "Vantrel Reports (*.rpt)|*.rpt|All Files|*||", &w);
   if (dialog.DoModal() != IDOK) return;
-  std::unique_ptr<ReportFile> file =
-      w.newFile(dialog.GetPathName());  // A damaged one leaves the window as it is.
+  const std::string path = dialog.GetPathName();
+  if (path == w.file().path()) {  // Two of them could not both save it.
+    if (!w.file().mayClose(w)) return;
+    w.open(w.newFile());
+    return w.open(w.newFile(path));
+  }
+  std::unique_ptr<ReportFile> file = w.newFile(path);  // A damaged one leaves the window as it is.
   if (w.file().mayClose(w)) w.open(std::move(file));
+}
+
+// It tells by itself what fails.
+static void saveCopy(DesignWindow& w) try {
+  w.file().report().as<DReport>().SaveAs();
+} catch (const client::Failure&) {
 }
 
 std::span<const Command> fileCommands() {
@@ -43,9 +54,7 @@ std::span<const Command> fileCommands() {
              if (w.file().saveAs(w)) w.showTitle();
            },
        .can = always},
-      {.text = "Save a &Copy...",
-       .run = [](DesignWindow& w) { w.file().report().as<DReport>().SaveAs(); },
-       .can = always},
+      {.text = "Save a &Copy...", .run = saveCopy, .can = always},
       {""},
       {.text = "Pa&ge Setup...", .run = dialog<&DReport::changePageSetup>},
       {.text = "P&rinter Setup...", .run = dialog<&DReport::PrinterSetup>},

@@ -111,7 +111,9 @@ static void callSection(DesignWindow& w) {
   (w.surface()->section().as<DSection>().*member)();
 }
 static bool hasSectionBelow(DesignWindow& w) {
-  return w.surface() && w.surface()->section().Number() < areaOfSection(w).Sections().Count();
+  if (!w.surface()) return false;
+  const client::Sections sections = areaOfSection(w).Sections();
+  return w.surface()->section() != sections[sections.Count()];
 }
 static bool isOneOfSeveral(DesignWindow& w) {
   return w.surface() && areaOfSection(w).Sections().Count() > 1;

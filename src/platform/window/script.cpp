@@ -30,6 +30,7 @@ struct Queue {
   std::deque<DialogScript> scripts;
   std::deque<Answer> answers;
   std::string failures;
+  std::function<void(CDialog&)> whenUnexpected;
   bool used = false;  // once a script was queued, no dialog waits for a person
   void fail(const std::string& what) { failures += what + "\n"; }
 };
@@ -200,6 +201,10 @@ void DialogScript::answer(std::string part, int button) {
   vr::queue().answers.push_back({std::move(part), button});
   vr::queue().used = true;
 }
+void DialogScript::whenUnexpected(std::function<void(CDialog&)> look) {
+  vr::queue().used = true;
+  vr::queue().whenUnexpected = std::move(look);
+}
 std::string DialogScript::failures() {
   Queue& q = vr::queue();
   for (auto& s : q.scripts) q.fail("dialog " + std::to_string(s.id_) + " never opened");
@@ -225,7 +230,11 @@ static intptr_t runNext(ModalPeer& p) {
   auto* d = dynamic_cast<CDialog*>(p.object);
   if (!d) return 0;
   Queue& q = queue();
-  if (q.scripts.empty() || q.scripts.front().templateId() != d->templateId()) {
+  const bool isExpected = !q.scripts.empty() && q.scripts.front().templateId() == d->templateId();
+  if (!isExpected && q.whenUnexpected) {
+    const std::function<void(CDialog&)> look = q.whenUnexpected;
+    look(*d);
+  } else if (!isExpected) {
     q.fail("dialog " + std::to_string(d->templateId()) + " was not expected");
   } else {
     DialogScript s = std::move(q.scripts.front());

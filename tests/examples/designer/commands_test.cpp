@@ -1,0 +1,309 @@
+// Every command of the menus, in a report that has something of each kind.
+#include "designer/commands.h"
+
+#include "client/BoxObject.h"
+#include "client/CrossTabGroup.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
+#include "client/DSection.h"
+#include "client/Database.h"
+#include "client/DatabaseFieldDefinition.h"
+#include "client/DatabaseFieldDefinitions.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
+#include "client/FieldDefinitions.h"
+#include "client/FieldObject.h"
+#include "client/GraphObject.h"
+#include "client/LineObject.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/SubreportObject.h"
+#include "client/TableLinks.h"
+#include "client/TextObject.h"
+#include "designer_user.h"
+#include "support/orders_database.h"
+
+using namespace vr;
+
+namespace {
+
+void saveVariedReport(const std::string& folder) {
+  SqliteDatabase database(folder + "/orders.db");
+  generateOrders(database, 40);
+  const client::Report report = client::Application::create().NewReport();
+  const client::DatabaseTables tables = report.Database().Tables();
+  tables.Add("Orders", {}, {}, {}, "XQSODBC.DLL", folder + "/orders.db");
+  tables.Add("Customers", {}, {}, {}, "XQSODBC.DLL", folder + "/orders.db");
+  report.Database().Links().Add(tables[1], tables[2], "{Orders.customer}", "{Customers.id}", vrJTEqual,
+                                vrLTLookupParallel, false, -1);
+  report.AddGroup(0, tables[2].Fields().GetItemByName("country"), vrGCAnyValue, vrAscendingOrder);
+  report.AddGroup(1, tables[2].Fields().GetItemByName("name"), vrGCAnyValue, vrAscendingOrder);
+  const client::Section details = report.Sections()["D"], footer = report.Sections()["RF"];
+  details.AddFieldObject("{Orders.quantity}", 0, 0);
+  details.AddFieldObject("{Orders.quantity}", 1500, 0);
+  details.AddTextObject("A text", 3000, 0);
+  details.AddLineObject(4500, 0, 4800, 0);
+  details.AddBoxObject(5000, 0, 5500, 100);
+  report.Sections()["GF1"].AddSummaryFieldObject("{Orders.quantity}", vrSTSum, 0, 0);
+  const client::CrossTabObject sales = footer.AddCrossTabObject(0, 0);
+  sales.RowGroups().Add("{Customers.country}");
+  sales.SummaryFields().Add("{Orders.quantity}");
+  const client::GraphObject chart = footer.AddGraphObject(vrDetailGraph, 0, 1500);
+  for (const char* field : {"{Customers.country}", "{Customers.name}"}) chart.ConditionFields().Add(field);
+  chart.SummaryFields().Add("{Orders.quantity}");
+  footer.AddSubreportObject("Sub", 0, 6000);
+  report.Save(folder + "/varied.rpt");
+}
+
+// What the user has done before he opens the menu.
+struct State {
+  const char* name;
+  std::function<void(DesignWindow&)> enter;
+};
+
+std::vector<client::ReportObject> objectsOf(DesignWindow& window, VRObjectKind kind) {
+  std::vector<client::ReportObject> found;
+  for (const client::Section& section : window.report().Sections())
+    for (const client::Object& object : section.ReportObjects())
+      if (const auto one = object.as<client::ReportObject>(); one.Kind() == kind) found.push_back(one);
+  return found;
+}
+std::function<void(DesignWindow&)> selects(VRObjectKind kind) {
+  return [kind](DesignWindow& w) {
+    w.surface()->selection.set({objectsOf(w, kind).front()});
+  };
+}
+std::function<void(DesignWindow&)> clicks(const char* section) {
+  return [section](DesignWindow& w) {
+    const Rect description = w.surface()->find(section).value();
+    clickMouse(*w.surface(), {description.left + 5, (description.top + description.bottom) / 2});
+  };
+}
+void insertSection(DesignWindow& w) {
+  w.surface()->section().as<client::DSection>().insertSectionBelow();
+}
+
+const State kStates[] = {
+    {"nothing is selected",
+     [](DesignWindow&) {
+     }},
+    {"a field", selects(vrFieldObject)},
+    {"a summary",
+     [](DesignWindow& w) {
+       w.surface()->selection.set({objectsOf(w, vrFieldObject).back()});
+     }},
+    {"a text", selects(vrTextObject)},
+    {"a cross-tab", selects(vrCrossTabObject)},
+    {"a chart", selects(vrGraphObject)},
+    {"a 3D chart",
+     [](DesignWindow& w) {
+       objectsOf(w, vrGraphObject).at(0).as<client::GraphObject>().setGraphType(vr3DBarGraph);
+       selects(vrGraphObject)(w);
+     }},
+    {"a subreport", selects(vrSubreportObject)},
+    {"a group's section", clicks("Group Header #1: customers.country - A")},
+    {"a section was inserted", insertSection},
+    {"an insertion was undone",
+     [](DesignWindow& w) {
+       insertSection(w);
+       w.design().performUndo();
+     }},
+    {"a subreport is open",
+     [](DesignWindow& w) {
+       w.openSubreport(objectsOf(w, vrSubreportObject).at(0).as<client::SubreportObject>());
+     }},
+    {"a server was asked",
+     [](DesignWindow& w) {
+       w.report().SQLQueryString();
+     }},
+};
+
+// "Insert|Text Object"
+std::string pathOf(const Menu& menu, const Command& command) {
+  std::string path = std::string(menu.text) + '|' + command.text;
+  std::erase(path, '&');
+  return path;
+}
+
+// The user cancels every dialog and every question.
+std::string outcomeOf(DesignWindow& w, uint16_t id) {
+  const auto history = [&] {
+    bool can = false;
+    std::string name;
+    w.file().report().as<client::DReport>().canUndo(can, name);
+    return name;
+  };
+  const std::string done = history();
+  const bool wasChanged = w.file().isChanged();
+  const size_t selected = w.surface()->selection.all().size();
+  const Surface* const surface = w.surface();
+  const int zoom = surface->zoom();
+  std::string opened;
+  DialogScript::whenUnexpected([&](CDialog& d) { opened += " " + std::to_string(d.templateId()); });
+  w.SendMessage(WM_COMMAND, id);
+  const std::string asked = DialogScript::failures();
+  const std::string changed = w.file().isChanged() != wasChanged ? ", changes the report" : "";
+  if (!opened.empty()) return "opens" + opened + changed;
+  if (!asked.empty()) return "asks" + changed;
+  if (w.surface() != surface) return "shows another tab";
+  if (history() != done) return history().empty() ? "undone" : "does " + history();
+  if (surface->isDragging()) return "waits for a click";
+  if (surface->zoom() != zoom) return "zooms";
+  if (surface->selection.all().size() != selected) return "selects";
+  return changed.empty() ? "" : "changes the report";
+}
+
+struct Row {
+  std::string command, state, outcome;
+  bool operator==(const Row&) const = default;
+};
+std::ostream& operator<<(std::ostream& out, const Row& row) {
+  return out << row.command << ": " << row.state << ": " << row.outcome;
+}
+
+// For each command the first state in which the menu offers it, and what it then does. Orders have no stored
+// procedures, and only subreports that were inserted by their dialog follow a file. The report remembers what
+// it hears of its database.
+const std::vector<Row> kRows = {
+    {"File|New...", "nothing is selected", "opens 16819"},
+    {"File|Open...", "nothing is selected", "opens 1537"},
+    {"File|Save", "nothing is selected", ""},
+    {"File|Save As...", "nothing is selected", "opens 1537"},
+    {"File|Save a Copy...", "nothing is selected", "opens 1537"},
+    {"File|Page Setup...", "nothing is selected", "opens 16571"},
+    {"File|Printer Setup...", "nothing is selected", "opens 4099"},
+    {"File|Print...", "nothing is selected", "opens 4098"},
+    {"File|Export...", "nothing is selected", "opens 16402"},
+    {"File|Document Properties...", "nothing is selected", "opens 4359"},
+    {"File|Report Options...", "nothing is selected", "opens 16693"},
+    {"File|Options...", "nothing is selected", "opens 17136"},
+    {"Edit|Undo", "a section was inserted", "undone"},
+    {"Edit|Redo", "an insertion was undone", "does Insert Section"},
+    {"Edit|Undo All", "a section was inserted", "undone"},
+    {"Edit|Redo All", "an insertion was undone", "does Insert Section"},
+    {"Edit|Cut", "a field", "does Clear Objects"},
+    {"Edit|Copy", "a field", ""},
+    {"Edit|Paste", "nothing is selected", "does Insert Object"},
+    {"Edit|Delete", "a field", "does Clear Objects"},
+    {"Edit|Select All", "nothing is selected", "selects"},
+    {"Edit|Find...", "nothing is selected", "opens 16596"},
+    {"Edit|Browse Data...", "a field", "opens 16690"},
+    {"View|Preview", "nothing is selected", "shows another tab"},
+    {"View|Close Subreport", "a subreport is open", "shows another tab"},
+    {"View|Fields", "nothing is selected", ""},
+    {"View|Zoom In", "nothing is selected", "zooms"},
+    {"View|Zoom Out", "nothing is selected", "zooms"},
+    {"View|Actual Size", "nothing is selected", ""},
+    {"Insert|Text Object", "nothing is selected", "waits for a click"},
+    {"Insert|Unbound Field|Text", "nothing is selected", "waits for a click"},
+    {"Insert|Unbound Field|Number", "nothing is selected", "waits for a click"},
+    {"Insert|Unbound Field|Currency", "nothing is selected", "waits for a click"},
+    {"Insert|Unbound Field|Boolean", "nothing is selected", "waits for a click"},
+    {"Insert|Unbound Field|Date", "nothing is selected", "waits for a click"},
+    {"Insert|Unbound Field|Time", "nothing is selected", "waits for a click"},
+    {"Insert|Unbound Field|Date and Time", "nothing is selected", "waits for a click"},
+    {"Insert|Formula Field...", "nothing is selected", "opens 16733"},
+    {"Insert|Parameter Field...", "nothing is selected", "opens 16486"},
+    {"Insert|SQL Expression Field...", "nothing is selected", "opens 16733"},
+    {"Insert|Running Total Field...", "nothing is selected", "opens 22000"},
+    {"Insert|Group...", "nothing is selected", "opens 17119"},
+    {"Insert|Subtotal...", "a field", "opens 17121"},
+    {"Insert|Grand Total...", "a field", "opens 17122"},
+    {"Insert|Summary...", "a field", "opens 17120"},
+    {"Insert|Cross-Tab...", "nothing is selected", "waits for a click"},
+    {"Insert|Chart...", "nothing is selected", "opens 17426"},
+    {"Insert|Subreport...", "nothing is selected", "waits for a click"},
+    {"Insert|Line", "nothing is selected", "waits for a click"},
+    {"Insert|Box", "nothing is selected", "waits for a click"},
+    {"Insert|Picture...", "nothing is selected", "opens 1537"},
+    {"Insert|Object...", "nothing is selected", "opens 61840"},
+    {"Insert|Hyperlink...", "nothing is selected", "waits for a click"},
+    {"Format|Format...", "a field", "opens 17006"},
+    {"Format|Font...", "a field", "opens 1540"},
+    {"Format|Bold", "a field", "changes the report"},
+    {"Format|Italic", "a field", "changes the report"},
+    {"Format|Underline", "a field", "changes the report"},
+    {"Format|Alignment|Left", "a field", "changes the report"},
+    {"Format|Alignment|Center", "a field", "changes the report"},
+    {"Format|Alignment|Right", "a field", "changes the report"},
+    {"Format|Alignment|Justified", "a field", "changes the report"},
+    {"Format|Highlighting...", "a field", "opens 16726"},
+    {"Format|Summary Operation...", "a summary", "opens 16963"},
+    {"Format|Chart|Expert...", "a chart", "opens 17426"},
+    {"Format|Chart|Type...", "a chart", "opens 50560"},
+    {"Format|Chart|Options...", "a chart", "opens 50560"},
+    {"Format|Chart|Grid Lines...", "a chart", "opens 50560"},
+    {"Format|Chart|Viewing Angle...", "a 3D chart", "opens 50560"},
+    {"Format|Chart|Titles...", "a chart", "opens 50560"},
+    {"Format|Cross-Tab...", "a cross-tab", "opens 16768"},
+    {"Format|Subreport|Open", "a subreport", "shows another tab"},
+    {"Format|Subreport|Links...", "a subreport", "opens 16570"},
+    {"Format|Subreport|Reimport", "", ""},
+    {"Format|Order|Bring to Front", "a field", "does Bring To Front"},
+    {"Format|Order|Send to Back", "a text", "does Send To Back"},
+    {"Format|Order|Bring Forward", "a field", "does Bring Forward"},
+    {"Format|Order|Send Backward", "a text", "does Send Backward"},
+    {"Format|Section|Format...", "nothing is selected", "opens 17118"},
+    {"Format|Section|Hide or Show", "nothing is selected", "does Show/Hide Section"},
+    {"Format|Section|Hide or Show Area", "nothing is selected", "does Hide Sections"},
+    {"Format|Section|Insert Below", "nothing is selected", "does Insert Section"},
+    {"Format|Section|Merge with Next", "a section was inserted", "does Merge Section"},
+    {"Format|Section|Delete", "a section was inserted", "does Delete Section"},
+    {"Format|Section|Delete Group", "a group's section", "asks"},
+    {"Database|Add Tables...", "nothing is selected", "opens 22743"},
+    {"Database|Remove Tables...", "nothing is selected", "opens 16673"},
+    {"Database|Set Location...", "nothing is selected", "opens 16674"},
+    {"Database|Set Alias...", "nothing is selected", "opens 16675"},
+    {"Database|Links...", "nothing is selected", "opens 16649"},
+    {"Database|Verify Database", "nothing is selected", "asks, changes the report"},
+    {"Database|Convert Database Driver...", "nothing is selected", "opens 16704"},
+    {"Database|Show SQL Query...", "nothing is selected", "opens 16654, changes the report"},
+    {"Database|Stored Procedure Parameters...", "", ""},
+    {"Database|Log On Server...", "nothing is selected", "opens 22743"},
+    {"Database|Log Off Server...", "a server was asked", "opens 16650"},
+    {"Report|Select Records...", "nothing is selected", "opens 16724"},
+    {"Report|Selection Formula|Records...", "nothing is selected", "opens 16628"},
+    {"Report|Selection Formula|Groups...", "nothing is selected", "opens 16628"},
+    {"Report|Group Expert...", "nothing is selected", "opens 16483"},
+    {"Report|Delete Group...", "nothing is selected", "opens 16579"},
+    {"Report|Sort Records...", "nothing is selected", "opens 16646"},
+    {"Report|Sort Groups...", "nothing is selected", "opens 16682"},
+    {"Report|Hierarchical Grouping...", "nothing is selected", "opens 16780"},
+    {"Report|Report Expert...", "nothing is selected", "asks"},
+    {"Report|Style Expert...", "nothing is selected", "asks"},
+    {"Report|Alerts...", "nothing is selected", "opens 16866"},
+    {"Report|Set Print Date...", "nothing is selected", "opens 16573"},
+};
+
+}  // namespace
+
+TEST_CASE(
+    "Every command opens its dialog or does its work, and cancelled dialogs leave the report as it is") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  DesignWindow window(folder / "varied.rpt");
+  auto expected = kRows.begin();
+  sit(window, steps().step("walk", [&](CDialog&) {
+    uint16_t id = kFirstCommand;
+    for (const Menu& menu : menus())
+      for (const Command& command : menu.commands) {
+        const uint16_t one = id++;
+        if (!command.run || pathOf(menu, command) == "File|Exit") continue;
+        std::string state, outcome;
+        for (const State& tried : kStates) {
+          window.open(window.newFile());  // The file is free again.
+          window.open(window.newFile(folder / "varied.rpt"));
+          tried.enter(window);
+          if (!canRun(window, command)) continue;
+          state = tried.name;
+          outcome = outcomeOf(window, one);
+          break;
+        }
+        CHECK(Row{pathOf(menu, command), state, outcome} == (expected == kRows.end() ? Row{} : *expected++));
+      }
+    CHECK(expected == kRows.end());
+    return closeWindow(window);
+  }));
+}
