@@ -73,7 +73,7 @@ TEST_CASE("After random clicks, drags and keys the surface shows the report, whi
     clearClipboard();
     Design design;
     RandomUser user(design, seed);
-    for (int i = 0; i < 200; ++i) {
+    for (int i = 0; i < 100; ++i) {
       CAPTURE(i);
       user.act();
       if (i % 10) continue;

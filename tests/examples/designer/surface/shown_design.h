@@ -105,5 +105,6 @@ struct Design : CWnd {
 };
 
 inline bool areEqual(const Bitmap& a, const Bitmap& b) {
-  return writePng(a) == writePng(b);
+  return a.width() == b.width() && a.height() == b.height() &&
+         std::equal(a.row(0), a.row(a.height()), b.row(0));
 }
