@@ -1,5 +1,7 @@
 #include "automation/served/body.h"
 
+#include <optional>
+
 #include "automation/served/arguments.h"
 #include "platform/window/ole_color.h"
 #include "report/bands/section.h"
@@ -25,6 +27,23 @@ class HeldForCall {
   CCmdTarget* object_;
 };
 
+// While a design host's member works, a dialog may be open, in whose loop a run can begin. Such a run serves no
+// messages, or the user could go on in the dialog and change the report under it.
+class DialogsWaitForRuns {
+ public:
+  explicit DialogsWaitForRuns(RDReportDocument& main)
+      : held_(main), main_(main), served_(main.IsMessagePumping()) {
+    main_.SetMessagePumping(false);
+  }
+  DialogsWaitForRuns(const DialogsWaitForRuns&) = delete;
+  ~DialogsWaitForRuns() { main_.SetMessagePumping(served_); }
+
+ private:
+  const HeldForCall held_;
+  RDReportDocument& main_;
+  const bool served_;
+};
+
 // Of an object that stands in a section; null for others.
 const RDSection* sectionOf(const QMObjectWithProxy& object) {
   if (auto* section = dynamic_cast<const RDSection*>(&object)) return section;
@@ -48,6 +67,9 @@ HRESULT runServed(const GUID& iid, ServedBody& body, Need need, Status (*run)(vo
   const HeldForCall held(body.counted());
   const AutomationCall errors;
   if (const HRESULT refused = body.admits(need); failed(refused)) return refused;
+  std::optional<DialogsWaitForRuns> waiting;
+  if (need == Need::Ready && dynamic_cast<DesignerFace*>(&body))
+    waiting.emplace(body.document()->GetMainReport());
   Status status;
   try {
     status = run(call);

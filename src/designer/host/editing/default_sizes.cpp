@@ -1,6 +1,7 @@
 #include "automation/fields/field_values.h"
 #include "designer/host/report_design.h"
 #include "framework/app/message.h"
+#include "framework/app/module_app.h"
 #include "framework/choosers/preview_file_dialog.h"
 #include "framework/draw/font_manager.h"
 #include "framework/draw/logical_font.h"
@@ -75,7 +76,7 @@ Status ReportDesign::keepForInsertion(OwnedOleItem item, int32_t& width, int32_t
   if (Size extent; item->GetExtentInTwips(extent)) size = extent;
   report().SetOleItem(item.release(), true);
   // The host's windows show that the dialog is gone. What they do may replace the item.
-  object().PumpMessages();
+  if (QMModuleApp* app = QMGetModuleApp()) app->PumpMessages();
   return handSize(size, width, height);
 }
 

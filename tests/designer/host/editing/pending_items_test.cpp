@@ -92,3 +92,23 @@ TEST_CASE("Nothing is edited while the report is printed") {
   report.document().EndPrintFormatting();
   CHECK(failureOf([&] { design.performUndo(); }) == "");
 }
+
+TEST_CASE("Nobody goes on in a dialog while a run that has begun behind it works") {
+  TestReport report;
+  RDReportDocument& main = report.document();
+  bool served = true;
+  DialogScript(kFileDialog)
+      .step("run",
+            [&](CDialog&) {
+              served = main.IsMessagePumping();
+              return true;
+            })
+      .press(IDCANCEL)
+      .queue();
+  int32_t width = 0, height = 0;
+  bool cancelled = false;
+  handleOf<client::DReport>(main).getPictureSize(0, width, height, cancelled);
+  CHECK(DialogScript::failures() == "");
+  CHECK_FALSE(served);
+  CHECK(main.IsMessagePumping());
+}
