@@ -39,6 +39,7 @@ Status ReportDesign::changeMultipleObjectFontSize(Ready, const ObjectList& objec
 
 Status ReportDesign::changeMultipleObjectFontStyle(Ready, const ObjectList& objects, VRChangeFontStyle style,
                                                    bool on) {
+  if (style < vrCFSBold || style > vrCFSUnderline) return E_INVALIDARG;
   return changeAll<ChangeObjectsFontStyleCommand>(objects, style, on);
 }
 

@@ -4,6 +4,7 @@
 #include "model/IFieldDefinition.h"
 #include "model/IReportObject.h"
 #include "model/ISection.h"
+#include "platform/com/font.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/objects/drawing_object.h"
@@ -111,11 +112,27 @@ TEST_CASE("Selections are deleted and change their looks at once") {
     CHECK(object->GetFont()->GetKey().weight == 700);
     CHECK((*object->GetObjectFormat())->horAlignment == vrRightAlign);
   }
+  const ComPtr<IFont> courier = OleCreateFontIndirect({.name = "Courier New", .size = {80000}});
+  CHECK(s.design->changeMultipleObjectFont(both, courier.as<IFontDisp>().get()) == S_OK);
+  for (RDReportObject* object : {&s.amount, &s.id})
+    CHECK(object->GetFont()->GetKey() == FontKey{.face = "Courier New", .size = 160});
+
   CHECK(s.design->deleteReportObjects(both) == S_OK);
   CHECK(s.details.GetObjects().GetSize() == 0);
   CHECK(s.undoName() == "Clear Objects");
   CHECK(s.design->performUndo() == S_OK);
   CHECK(s.details.GetObjects().GetSize() == 2);
+}
+
+TEST_CASE("What no selection can take leaves the history") {
+  EditedSurface s;
+  REQUIRE(s.design->deleteReportObjects(selected({&s.id})) == S_OK);
+  const Variant amount = selected({&s.amount});
+  CHECK(failed(s.design->changeMultipleObjectFontStyle(amount, VRChangeFontStyle(9), VARIANT_TRUE)));
+  CHECK(failed(s.design->changeMultipleObjectFontSize(amount, 0)));
+  CHECK(failed(s.design->changeMultipleObjectAlignment(amount, VRAlignment(9))));
+  CHECK(failed(s.design->changeMultipleObjectFont(amount, nullptr)));
+  CHECK(s.undoName() == "Clear Objects");
 }
 
 TEST_CASE("A selection holds only objects of its report") {
