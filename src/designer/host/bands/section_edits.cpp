@@ -16,7 +16,7 @@ std::string SectionDesign::getFullName() const {
   const RDReportDocument& main = document()->GetMainReport();
   if (document() == &main) return object().GetName();
   RDSubreportObject* const shown = main.GetReportDefinition()->FindSubreportObjectForDocument(*document());
-  return (shown ? shown->GetName() : "") + '_' + object().GetName();
+  return shown ? shown->GetName() + '_' + object().GetName() : object().GetName();
 }
 
 Status SectionDesign::insertSectionBelow(Ready) {

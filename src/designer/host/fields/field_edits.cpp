@@ -59,16 +59,17 @@ CommandPtr askForRenaming(CWnd* parent, const RDFieldDefinition& field) {
 // A field that is used leaves the report first, if the user agrees.
 template <class Submit>
 Status deleteField(RDFieldDefinition& field, Submit submit) {
-  const FieldReference held(nullptr, &field, CountedAs::Hold);
+  // Counted, it would seem to be used, and its deletion could not be undone.
+  const FieldReference watched(nullptr, &field, CountedAs::Nothing);
   RDReportDocument& report = *field.GetReportDefinition()->GetDocument();
   const std::string fullName = field.GetFormulaName();
   const auto tell = [&](uint32_t text, uint32_t style) {
     return applicationMessageBox(QMFormatMessage(text, fullName).value_or(""), style);
   };
   if (field.GetUseCount() && tell(textId::askDeleteUsedField, MB_YESNO | MB_ICONQUESTION) != IDYES) return {};
-  if (!held) return E_POINTER;  // It has gone meanwhile.
+  if (!watched) return E_POINTER;  // It has gone meanwhile.
   if (Status failure = submit(std::make_unique<FieldDefinitionCommand>(report, field))) return failure;
-  if (!held) return {};
+  if (!watched) return {};
   if (!field.GetUseCount()) return submit(kindOf(field).remove(report, field.GetName()));
   tell(textId::fieldNotDeleted, MB_OK | MB_ICONEXCLAMATION);
   return {};

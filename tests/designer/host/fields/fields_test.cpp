@@ -84,6 +84,10 @@ TEST_CASE("Fields with names of their own are renamed and deleted alike") {
     CHECK(names() == "Other");
     remove();  // Nobody uses it, so nobody is asked.
     CHECK(names() == "");
+    s.design.performUndo();
+    CHECK(names() == "Other");
+    s.design.performRedo();
+    CHECK(names() == "");
   }
   CHECK(DialogScript::failures() == "");
 }
@@ -144,4 +148,6 @@ TEST_CASE("Sections come, merge, hide and go, and undo brings them back") {
   CHECK(s.sections() == before);
   CHECK_FALSE(s.section("PH").Suppress());
   CHECK(s.section("PH").as<DSection>().getFullName() == s.section("PH").Name());
+  RDSection& unseen = *addSubreport(s.document()).GetSections()[0];  // No object shows it.
+  CHECK(handleOf<DSection>(*unseen.GetProxy()).getFullName() == unseen.GetName());
 }
