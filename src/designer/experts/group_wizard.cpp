@@ -40,7 +40,10 @@ bool GroupWizardSortItem::UsesTable(std::string_view alias) const {
 }
 
 GroupWizardInfo::GroupWizardInfo(const GroupWizardInfo& other)
-    : options(other.options), shown(other.shown), existing(other.existing) {
+    : options(other.options),
+      chartedSummary(nullptr, other.chartedSummary.get(), CountedAs::Nothing),
+      shown(other.shown),
+      existing(other.existing) {
   for (auto& summary : other.summaries) summaries.Add(std::make_unique<GroupWizardSortItem>(*summary));
 }
 

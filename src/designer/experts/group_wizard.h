@@ -52,6 +52,8 @@ class GroupWizardInfo : public QMObject {
 
   RDGroupOptions options;
   QMOwnerArray<GroupWizardSortItem> summaries;
+  // What the report's chart shows of the group, if that is none of the summaries: a percentage, for example.
+  FieldReferenceTo<RDSummaryFieldDefinition> chartedSummary{nullptr, CountedAs::Hold};
   bool shown = true;             // False: its header and footer are hidden until somebody drills down.
   ExpertSectionContent content;  // of its header
   bool existing = false;         // It was read from the report.

@@ -3,6 +3,7 @@
 
 #include "charts/chart/chart_object.h"
 #include "charts/chart/chart_style.h"
+#include "charts/data/group_value_grid.h"
 #include "designer/experts/report_expert_info.h"
 #include "designer/olap/members/top_n.h"
 #include "engine/grids/cross_tab_definition.h"
@@ -43,6 +44,7 @@ class ReportReader {
   void readRecordSorts();
   void readCrossTab();
   void readChart();
+  void offerChartedSummary(RDSummaryFieldDefinition*);
   void readSubreport();
   ErrorCode readFormLetter();
   void readForm();
@@ -180,12 +182,13 @@ void ReportReader::readGroups() {
   }
 }
 
-// A percentage is none in the report's footer, where it would always be 100.
+// The expert places them in the first section of the report's footer. A percentage would always be 100 there.
 void ReportReader::readGrandTotals() {
+  const auto& footer = report_.GetReportAreaPair()->GetFooterArea().GetSections();
   for (auto& group : settings_.groups)
     for (auto& summary : group->summaries)
-      summary->uses.grandTotal = !summary->uses.isPercentage &&
-                                 report_.GetReportAreaPair()->FindSummaryObject(summary->GetSummary());
+      summary->uses.grandTotal = !summary->uses.isPercentage && !footer.IsEmpty() &&
+                                 footer[0]->FindSummaryObject(summary->GetSummary());
   settings_.CollectGrandTotals();
 }
 
@@ -210,26 +213,27 @@ void ReportReader::readCrossTab() {
   settings_.crossTabInLastGroup = crossTab->GetSection()->GetAreaPair()->IsGroupPair();
 }
 
-// The settings list the summaries of a group in another order than the report.
 void ReportReader::readChart() {
   auto* chart = findFirst<RDChartObject>(storedKind_ == ExpertKind::Olap);
   if (!chart || !chart->GetChartStyle()) return;
-  const RDValueGridDefinitionBase* data = chart->GetValueGridDefinition();
-  const ChartSource source(report_, data ? data->GetShownGrid() : nullptr);
   settings_.chart.chartObject = chart;
-  settings_.chart.choice = chartChoiceOf(*chart, source);
   settings_.chart.style = makeRef<RDChartStyle>(*chart->GetChartStyle());
+  const RDValueGridDefinitionBase* data = chart->GetValueGridDefinition();
+  if (data && data->GetKind() == ValueGridKind::Group)
+    offerChartedSummary(static_cast<const RDGroupValueGridDefinition&>(*data).GetSummaryField(0));
+  settings_.chart.choice =
+      chartChoiceOf(*chart, ChartSource(report_, data ? data->GetShownGrid() : nullptr, settings_.groups));
+}
 
-  ChartChoice& choice = settings_.chart.choice;
-  const ChartSource chosen(settings_.groups);
-  const size_t innermost = choice.groups.GetInnermostGroup(choice.place);
-  if (choice.layout != ValueGridKind::Group || innermost >= source.groups.size()) return;
-  const auto& offered = chosen.groups[innermost].summaries;
-  const std::vector<ChartSummary>& present = source.groups[innermost].summaries;
-  if (choice.groups.summary >= present.size()) return;
-  const SummaryOperands& shown = present[choice.groups.summary].operands;
-  choice.groups.summary =
-      size_t(std::ranges::find(offered, shown, &ChartSummary::operands) - offered.begin());
+// The settings do not list all summaries of a group, and list percentages by what they are made of.
+void ReportReader::offerChartedSummary(RDSummaryFieldDefinition* shown) {
+  const int32_t group = shown ? shown->GetGroupNumber() - 1 : -1;
+  if (group < 0 || group >= settings_.groups.GetSize()) return;
+  const auto isShown = [&](auto& item) {
+    return item->GetSummary() == shown->GetOperands();
+  };
+  GroupWizardInfo& info = *settings_.groups[group];
+  if (std::ranges::none_of(info.summaries, isShown)) info.chartedSummary.Set(shown);
 }
 
 void ReportReader::readSubreport() {

@@ -64,7 +64,8 @@ void ShowOnlyDetails(ExpertBuild&);  // Labels stay on their sheet then.
 // ---- Groups and totals (groups.cpp)
 // Whether both are the same summary, also as a percentage.
 bool IsSameSummary(const GroupWizardSortItem&, const GroupWizardSortItem&);
-// Null: no section of the pair shows that total.
+// Null: the group does not show that total. Of the report only the first section of its footer counts: grand
+// totals elsewhere are the user's.
 RDFieldObject* FindShown(const RDAreaPair&, const GroupWizardSortItem&);
 // The report's group for each of these; null: there is none.
 std::vector<RDGroupAreaPair*> FindGroups(const RDReportDefinition&, const QMOwnerArray<GroupWizardInfo>&);

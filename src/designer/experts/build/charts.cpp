@@ -27,15 +27,16 @@ const RDReportObject* findChartedGrid(const ExpertBuild& build) {
 
 // What the user has chosen from: the groups of the settings, by now with summaries of the report.
 ErrorCode findSource(ExpertBuild& build, ChartSource& source) {
-  source = ChartSource(build.report, findChartedGrid(build));
-  source.groups = ChartSource(build.settings.groups).groups;
+  source = ChartSource(build.report, findChartedGrid(build), build.settings.groups);
   for (uint16_t i = 0; i < source.groups.size(); ++i) {
     RDGroupAreaPair* pair = build.report.GetGroupAreaPair(i);
     if (!pair) break;
     source.groups[i].options = &pair->GetGroupOptions();
     for (ChartSummary& summary : source.groups[i].summaries)
-      if (auto e = build.report.GetFieldManager().GetGroupSummaryField(pair, summary.operands, summary.field))
-        return e;
+      if (!summary.field)
+        if (auto e =
+                build.report.GetFieldManager().GetGroupSummaryField(pair, summary.operands, summary.field))
+          return e;
   }
   return 0;
 }

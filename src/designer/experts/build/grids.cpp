@@ -119,17 +119,13 @@ ErrorCode mergeSections(ExpertBuild& build, const RDArea& area) {
   return 0;
 }
 
-// The grid that stands in the area, or else the one that the expert has read. Others are the user's.
+// That of the area, or else the one that the expert has read.
 RDOlapGridObject* takeEarlierGrid(ReportExpertInfo& settings, const RDArea& area) {
   if (!settings.snapshot) return nullptr;
   std::vector<RDReportObject*>& earlier = settings.snapshot->olapGridObjects;
-  auto found = std::ranges::find_if(
-      earlier, [&](const RDReportObject* grid) { return grid->GetSection()->GetArea() == &area; });
-  if (found == earlier.end()) found = std::ranges::find(earlier, settings.olapGrid->gridObject);
-  if (found == earlier.end()) return nullptr;
-  auto* grid = static_cast<RDOlapGridObject*>(*found);
-  earlier.erase(found);
-  return grid;
+  RDOlapGridObject* grid = FindGridOfExpert(settings, area);
+  if (!grid) grid = settings.olapGrid->gridObject;
+  return std::erase(earlier, grid) ? grid : nullptr;
 }
 
 ErrorCode insertOlapGrid(ExpertBuild& build, const RDAreaPair& pair) {

@@ -141,10 +141,18 @@ bool IsSameSummary(const GroupWizardSortItem& a, const GroupWizardSortItem& b) {
 }
 
 RDFieldObject* FindShown(const RDAreaPair& pair, const GroupWizardSortItem& item) {
+  const auto findIn = [&](const RDSection& section) -> RDFieldObject* {
+    for (auto& object : section.GetObjects())
+      if (showsChosen(*object, item)) return dynamic_cast<RDFieldObject*>(object.get());
+    return nullptr;
+  };
+  if (!pair.IsGroupPair()) {
+    const auto& footer = pair.GetFooterArea().GetSections();
+    return footer.IsEmpty() ? nullptr : findIn(*footer[0]);
+  }
   for (const bool header : {true, false})
     for (auto& section : pair.GetArea(header).GetSections())
-      for (auto& object : section->GetObjects())
-        if (showsChosen(*object, item)) return dynamic_cast<RDFieldObject*>(object.get());
+      if (RDFieldObject* found = findIn(*section)) return found;
   return nullptr;
 }
 

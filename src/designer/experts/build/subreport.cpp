@@ -68,8 +68,11 @@ ErrorCode BuildSubreport(ExpertBuild& build) {
   SubreportChoice& choice = *build.settings.subreport;
   const RDReportDocument& subreport = *choice.GetSubreportDocument();
   RDSubreportObject* object = findPlaced(build);
+  // Without a place of its own it stands in one of the page's areas, or is to take the place of one there.
   const std::optional<RDAreaIdentifier> area = build.settings.subreportPlace.GetArea();
-  const RDSection* section = area ? findSection(build.report, *area) : object ? object->GetSection() : nullptr;
+  const RDSection* section = object && !area
+                                 ? object->GetSection()
+                                 : findSection(build.report, area.value_or(RDAreaIdentifier{{AreaKind::Report}, false}));
   if (!section) return QMSetError(error::notSupported);
 
   if (object) {

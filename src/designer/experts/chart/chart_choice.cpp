@@ -48,6 +48,9 @@ ChartGroup groupOf(const GroupWizardInfo& info) {
     if (givesNumber(operands))
       group.summaries.push_back({DescribeSummary(operands), size_t(i), operands, nullptr});
   }
+  if (RDSummaryFieldDefinition* shown = info.chartedSummary.get())
+    group.summaries.push_back(
+        {shown->GetFormulaName(), size_t(info.summaries.GetSize()), shown->GetOperands(), shown});
   return group;
 }
 
@@ -89,6 +92,12 @@ ChartSource::ChartSource(const RDReportDefinition& report, const RDReportObject*
 
 ChartSource::ChartSource(const QMOwnerArray<GroupWizardInfo>& infos) {
   for (auto& info : infos) groups.push_back(groupOf(*info));
+}
+
+ChartSource::ChartSource(const RDReportDefinition& report, const RDReportObject* grid,
+                         const QMOwnerArray<GroupWizardInfo>& infos)
+    : ChartSource(report, grid) {
+  groups = ChartSource(infos).groups;
 }
 
 ChartSource::ChartSource(const VCrossTabDescription& description) {
@@ -351,7 +360,9 @@ void takeGroups(const RDGroupValueGridDefinition& data, size_t place, const Char
   const size_t innermost = choice.GetInnermostGroup(place);
   if (innermost >= source.groups.size()) return;
   const auto& offered = source.groups[innermost].summaries;
-  const auto shown = std::ranges::find(offered, data.GetSummaryField(0), &ChartSummary::field);
+  auto shown = std::ranges::find(offered, data.GetSummaryField(0), &ChartSummary::field);
+  if (shown == offered.end() && data.GetSummaryField(0))
+    shown = std::ranges::find(offered, data.GetSummaryField(0)->GetOperands(), &ChartSummary::operands);
   if (shown != offered.end()) choice.summary = size_t(shown - offered.begin());
 }
 

@@ -22,7 +22,7 @@ struct VCrossTabDescription;
 
 struct ChartSummary {
   std::string name;
-  size_t index;                     // among all summaries of its group or cross-tab
+  size_t index;  // among all summaries of its group or cross-tab; past them: only the chart shows it
   SummaryOperands operands;         // of a group's
   RDSummaryFieldDefinition* field;  // null: it is a cross-tab's, or an expert is yet to make it
 };
@@ -49,6 +49,7 @@ struct ChartSource {
   explicit ChartSource(const RDReportDefinition&, const RDReportObject* grid = nullptr);
   // The groups that an expert is yet to make.
   explicit ChartSource(const QMOwnerArray<GroupWizardInfo>&);
+  ChartSource(const RDReportDefinition&, const RDReportObject* grid, const QMOwnerArray<GroupWizardInfo>&);
   // The cross-tab that an expert is yet to make, in the report's header.
   explicit ChartSource(const VCrossTabDescription&);
 
@@ -115,6 +116,7 @@ struct GroupChoice {
   bool twoGroups = false;
   size_t summary = 0;  // among the usable ones of the innermost group
 
+  bool operator==(const GroupChoice&) const = default;
   size_t GetInnermostGroup(size_t place) const { return place + (twoGroups ? 1 : 0); }
   void FitTo(const ChartSource&, size_t place);
 };

@@ -44,6 +44,11 @@ GroupPlaces::~GroupPlaces() {
 
 // ---- The chart
 
+static const GroupWizardSortItem* itemOf(const GroupWizardInfo& group, const ChartSummary& summary) {
+  const auto place = int32_t(summary.index);
+  return place < group.summaries.GetSize() ? group.summaries[place] : nullptr;
+}
+
 void GroupPlaces::rememberChart() {
   const ChartChoice& chart = settings_.chart.choice;
   const auto& groups = settings_.groups;
@@ -53,8 +58,7 @@ void GroupPlaces::rememberChart() {
   if (chart.layout != ValueGridKind::Group || innermost >= count) return;
   shown_ = groups[int32_t(innermost)];
   const std::vector<ChartSummary> offered = ChartSource(groups).groups[innermost].summaries;
-  if (chart.groups.summary < offered.size())
-    summary_ = shown_->summaries[int32_t(offered[chart.groups.summary].index)];
+  if (chart.groups.summary < offered.size()) summary_ = itemOf(*shown_, offered[chart.groups.summary]);
 }
 
 // A chart shows only the one or two groups right below its place.
@@ -73,9 +77,8 @@ void GroupPlaces::followSummaryOfChart() const {
   const size_t innermost = chart.groups.GetInnermostGroup(chart.place);
   if (innermost >= source.groups.size()) return;
   const std::vector<ChartSummary>& offered = source.groups[innermost].summaries;
-  const auto& summaries = settings_.groups[int32_t(innermost)]->summaries;
   for (size_t i = 0; i < offered.size(); ++i)
-    if (summaries[int32_t(offered[i].index)] == summary_) chart.groups.summary = i;
+    if (itemOf(*settings_.groups[int32_t(innermost)], offered[i]) == *summary_) chart.groups.summary = i;
 }
 
 }  // namespace vr

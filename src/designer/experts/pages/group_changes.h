@@ -29,7 +29,7 @@ class GroupPlaces {
   std::map<const GroupWizardSortItem*, const GroupWizardInfo*> wholes_;
   // Of the chart: the group in which it stands, the innermost one that it shows, and its summary there.
   const GroupWizardInfo *around_ = nullptr, *shown_ = nullptr;
-  const GroupWizardSortItem* summary_ = nullptr;
+  std::optional<const GroupWizardSortItem*> summary_;  // null: that which only the chart shows
 };
 
 }  // namespace vr

@@ -47,6 +47,18 @@ RDOlapGridObject* FindOlapGrid(const RDReportDefinition& report) {
   return nullptr;
 }
 
+RDOlapGridObject* FindGridOfExpert(const ReportExpertInfo& settings, const RDArea& header) {
+  const ExpertOlapGrid& edited = *settings.olapGrid;
+  RDOlapGridObject* first = nullptr;
+  for (RDReportObject* object : settings.snapshot->olapGridObjects) {
+    if (object->GetSection()->GetArea() != &header) continue;
+    auto* grid = static_cast<RDOlapGridObject*>(object);
+    if (grid == edited.gridObject) return grid;
+    if (!first && grid->GetDefinition().GetCubeInfo() == edited.cube.get()) first = grid;
+  }
+  return first;
+}
+
 RDAreaPair& FindGroupAreaPair(const RDReportDefinition& report, const RDFieldDefinition& field) {
   for (uint16_t n = 0; RDGroupAreaPair* pair = report.GetGroupAreaPair(n); ++n)
     if (pair->GetGroupOptions().GetConditionField() == &field) return *pair;

@@ -13,6 +13,7 @@
 
 namespace vr {
 
+class RDArea;
 class RDAreaPair;
 class RDOlapDimensionFieldDefinition;
 
@@ -83,6 +84,9 @@ bool SameOlapChoices(const OlapGridChoice&, const OlapGridChoice&);
 // The grid that the expert changes: in the details or the nearest section before them, or else after them.
 // Null: there is none.
 RDOlapGridObject* FindOlapGrid(const RDReportDefinition&);
+// The grid that the expert keeps in this header: the one that it changes, or else the first of the same cube.
+// Others are the user's. Null: there is none.
+RDOlapGridObject* FindGridOfExpert(const ReportExpertInfo&, const RDArea& header);
 // That of the group by this field, or else the report's own.
 RDAreaPair& FindGroupAreaPair(const RDReportDefinition&, const RDFieldDefinition&);
 

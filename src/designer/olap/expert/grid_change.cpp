@@ -40,9 +40,15 @@ bool keepsChart(const ReportExpertInfo& settings) {
   if (!chart || !chosen.IsWanted()) return !chart && !chosen.IsWanted();
   const RDValueGridDefinitionBase* data = chart->GetValueGridDefinition();
   RDReportDefinition& report = settings.GetReportDefinition();
-  ChartExpertSubject subject(report, ChartSource(report, data ? data->GetShownGrid() : nullptr), *chart,
-                             *chart->GetChartStyle());
+  ChartExpertSubject subject(
+      report, ChartSource(report, data ? data->GetShownGrid() : nullptr, settings.snapshot->groups), *chart,
+      *chart->GetChartStyle());
   if (chosen.typeChanged || !(subject.style->settings == chosen.style->settings)) return false;
+  const ChartChoice& present = subject.choice;
+  if (std::tuple(present.place, present.inFooter, present.layout) !=
+      std::tuple(chosen.choice.place, chosen.choice.inFooter, chosen.choice.layout))
+    return false;
+  if (present.layout == ValueGridKind::Group) return present.groups == chosen.choice.groups;
   // A chart follows its grid by itself.
   fitTo(*olapChartSourceOf(settings).olapGrid, subject.choice.olap.split);
   return DescribeChartData(subject, subject.choice) == DescribeChartData(subject, chosen.choice);
@@ -88,16 +94,15 @@ std::unique_ptr<QMCommand> MakeOlapGridChange(const ReportExpertInfo& settings) 
   };
   format(*edited.gridObject, chosen);
 
-  const auto isOfPage = [&](const RDReportObject& grid) {
-    const auto* group = dynamic_cast<const RDGroupAreaPair*>(grid.GetSection()->GetAreaPair());
-    return group && std::ranges::any_of(chosen.slices, [&](auto& slice) {
-             return std::ranges::count(slice->GetFields(), group->GetGroupOptions().GetConditionField()) > 0;
-           });
+  const auto makesPages = [&](const RDGroupAreaPair& group) {
+    return std::ranges::any_of(chosen.slices, [&](auto& slice) {
+      return std::ranges::count(slice->GetFields(), group.GetGroupOptions().GetConditionField()) > 0;
+    });
   };
-  for (const RDReportObject* object : settings.snapshot->olapGridObjects) {
-    if (object == edited.gridObject || !isOfPage(*object)) continue;
-    const auto& grid = static_cast<const RDOlapGridObject&>(*object);
-    format(grid, choiceForPage(grid, chosen));
+  for (uint16_t n = 0; const RDGroupAreaPair* group = settings.GetReportDefinition().GetGroupAreaPair(n); ++n) {
+    const RDOlapGridObject* grid =
+        makesPages(*group) ? FindGridOfExpert(settings, group->GetHeaderArea()) : nullptr;
+    if (grid && grid != edited.gridObject) format(*grid, choiceForPage(*grid, chosen));
   }
   return change;
 }

@@ -5,6 +5,7 @@
 #include "charts/chart/chart_style.h"
 #include "charts/commands/chart_commands.h"
 #include "designer/experts/build/expert_report.h"
+#include "charts/data/group_value_grid.h"
 #include "framework/draw/font_manager.h"
 #include "report/bands/areas.h"
 #include "report/commands/objects/guided_move.h"
@@ -224,4 +225,68 @@ TEST_CASE("A total is removed wherever its group shows it, and only what was pla
   charted.settings().groups[0]->summaries.Add(std::make_unique<GroupWizardSortItem>(shown));
   charted.build();
   CHECK(pair.FindSummaryObject(shown));
+}
+
+TEST_CASE("Grand totals that the user has placed elsewhere are no longer the expert's") {
+  Totals report;
+  report.build();
+  RDReportDefinition& definition = report.definition();
+  const SummaryOperands quantity{&report.field("Orders.Quantity"), vrSTSum};
+  const auto countIn = [&](const RDSection& section) {
+    return std::ranges::count_if(section.GetObjects(), [&](auto& object) {
+      const auto* shown = dynamic_cast<const RDSummaryFieldDefinition*>(object->GetFieldDefinition());
+      return shown && shown->GetOperands() == quantity;
+    });
+  };
+  const RDSection& footer = report.section(AreaKind::Report, false);
+  const auto& total = dynamic_cast<const RDFieldObject&>(*footer.FindSummaryObject(quantity));
+  RDSection& header = report.section(AreaKind::Report);
+  definition.InsertObject(
+      std::make_unique<RDFieldObject>(&header, total.GetFieldDefinition(), total.GetFont(), Color{}, nullptr),
+      header, {0, 6000, 2000, 6240});
+  report.enterAgain();
+  report.build();
+  CHECK(countIn(header) == 1);
+  CHECK(countIn(footer) == 1);
+  report.enterAgain();
+  report.settings().groups.DeleteAll();
+  report.settings().chart.style = nullptr;
+  report.build();
+  CHECK(countIn(header) == 1);
+  CHECK(countIn(footer) == 0);
+}
+
+TEST_CASE("A chart of a percentage goes on showing it") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Product"});
+  report.addGroup("Customers.Country", {{"Orders.Quantity"}, {"Orders.Quantity"}})
+      .summaries[1]
+      ->uses.isPercentage = true;
+  report.build();
+  const ChartSource source(report.definition());
+  ChartChoice choice = proposeChart(source);
+  const std::vector<ChartSummary>& offered = source.groups[0].summaries;
+  const auto percentage =
+      std::ranges::find_if(offered, [](auto& summary) { return summary.field->IsPercentage(); });
+  REQUIRE(percentage != offered.end());
+  choice.groups.summary = size_t(percentage - offered.begin());
+  std::unique_ptr<RDValueGridDefinitionBase> data;
+  must(choice.Build(report.definition(), source, data));
+  RDSection& footer = report.section(AreaKind::Report, false);
+  must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
+      report.document(), std::move(data), makeRef<RDChartStyle>(report.definition()), footer,
+      Rect{0, 3000, 4000, 6000})));
+
+  for (const bool anotherGroup : {false, true}) {
+    CAPTURE(anotherGroup);
+    report.enterAgain();
+    const RDAnalysisObject* chart = report.settings().chart.chartObject;
+    REQUIRE(chart);
+    if (anotherGroup) report.addGroup("Orders.Product", {{"Orders.Quantity"}});
+    report.build();
+    const auto* shown = dynamic_cast<const RDGroupValueGridDefinition*>(chart->GetValueGridDefinition());
+    REQUIRE(shown);
+    REQUIRE(shown->GetSummaryField(0));
+    CHECK(shown->GetSummaryField(0)->IsPercentage());
+  }
 }

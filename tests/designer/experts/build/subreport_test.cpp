@@ -134,3 +134,18 @@ TEST_CASE("The group of a new subreport is removed before the report is made") {
   REQUIRE(report.definition().GetSubreportObjects().size() == 1);
   CHECK(report.definition().GetSubreportObjects()[0]->GetSection()->GetAbbreviation() == "RF");
 }
+
+TEST_CASE("Another subreport for the one in the page's header stands in the report's footer") {
+  ExpertReport report(ExpertKind::ContainSubreport);
+  report.choose({"Orders.Product"});
+  takeSubreport(report, makeSubreport(report));
+  report.build();
+  const auto& placed = report.definition().GetSubreportObjects();
+  must(ReportExpertInfo::RunCommand(std::make_unique<MoveResizeGuidedCommand>(
+      report.document(), *placed[0], GuidedMoveRequest{report.section(AreaKind::Page), {0, 0}})));
+  report.enterAgain();
+  takeSubreport(report, makeSubreport(report));
+  report.build();
+  REQUIRE(placed.size() == 2);
+  CHECK(placed[1]->GetSection()->GetAbbreviation() == "RF");
+}
