@@ -420,6 +420,9 @@ TEST_CASE("The report expert's page offers the sections, and can be finished whe
                                        .setText(kFile, customers.file)
                                        .select(kSection, "Group Footer #2: Customers.name");
   CHECK(inPage(choosesFile).ends_with("finish:0"));  // The report around it has no fields yet.
+  settings.snapshot = std::make_unique<ExpertReportSnapshot>();
+  CHECK(inPage(choosesFile).ends_with("finish:1"));  // One that exists can do without.
+  settings.snapshot = nullptr;
   RDFieldDefinition* name = nullptr;
   checkOrders(customers.report().GetFieldManager().FindFieldByName("Customers.Name", name));
   settings.AddField(*name);

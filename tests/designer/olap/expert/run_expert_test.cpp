@@ -3,6 +3,8 @@
 #include <filesystem>
 
 #include "charts/chart/chart_object.h"
+#include "charts/chart/chart_style.h"
+#include "charts/commands/chart_commands.h"
 #include "designer/experts/build/build_report.h"
 #include "olap/commands/grid_commands.h"
 #include "olap/cubes/slice_condition.h"
@@ -13,6 +15,7 @@
 #include "platform/window/standard_dialogs.h"
 #include "platform/window/tab.h"
 #include "report/commands/fields/experts.h"
+#include "report/definition/sort_field.h"
 #include "support/dialog_look.h"
 #include "support/edits/edited_report.h"
 #include "support/library_folders.h"
@@ -207,6 +210,37 @@ TEST_CASE("Run again, the expert changes the grid alone, by one step that can be
   CHECK(report.stored() == before);
 }
 
+TEST_CASE("A chart of a group's totals stays when the expert is run again") {
+  GridReport report;
+  RDReportDefinition& definition = report.definition();
+  definition.settings.dataKind = int32_t(ExpertKind::Olap);
+  RDGroupAreaPair& countries = report.addGroup(report.field("Customers.Country"));
+  RDFieldDefinition& amount = report.field("Orders.Amount");
+  RDSection& footer = *countries.GetFooterArea().GetSections()[0];
+  const auto show = [&](RDFieldDefinition& summary) {
+    footer.AddObject(std::make_unique<RDFieldObject>(&footer, &summary, report.font(), Color{}));
+  };
+  show(report.summary(amount, 1, vrSTCount));
+  RDFieldDefinition& sum = report.summary(amount, 1);
+  show(sum);
+  // The expert lists the total by which the groups are sorted before the other one.
+  const RDSortField key(&sum, vrDescendingOrder);
+  const RDSortField* const keys[] = {&key};
+  definition.SetGroupSortFields(keys);
+  const ChartSource source(definition);
+  const ChartChoice counts = proposeChart(source);
+  std::unique_ptr<RDValueGridDefinitionBase> data;
+  must(counts.Build(definition, source, data));
+  auto style = makeRef<RDChartStyle>(definition);
+  style->settings.types = {ChartType::Bar, ChartSubtype::Bars};
+  must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
+      report.document(), std::move(data), style, report.reportFooter(), Rect{0, 0, 4000, 3000})));
+  const std::string before = report.stored();
+  runAgain(report.document(), visitAllPages("16626-chart-"));
+  CHECK(report.stored() == before);
+  CHECK(definition.GetNumberOfGroups() == 1);
+}
+
 TEST_CASE("Run again, the expert changes the grids of all pages at once, and leaves their chart") {
   constexpr uint16_t kSlicePage = 16625, kSliceTree = 17252, kToPages = 17269, kClear = 17259, kTree = 17267;
   const Star star;
@@ -245,8 +279,14 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
   RDReportDocument& document = *settings.document;
   RDReportDefinition& report = *document.GetReportDefinition();
   must(BuildExpertReport(document, settings));
-  const auto& grids = report.GetOlapGrids();
+  const std::vector<RDReportObject*> grids = report.GetOlapGrids();
   REQUIRE(grids.size() == 2);
+  // The user adds another view of the cube to a group, and another cube.
+  const Star otherStar;
+  RDSection& header = *report.GetGroupAreaPair(0)->GetHeaderArea().GetSections()[0];
+  const OlapGridShape shape{.rows = {{"Date"}}, .columns = {{"Region"}}};
+  const RDOlapGridObject* const others[] = {&addOlapGrid(header, star, shape),
+                                            &addOlapGrid(header, otherStar, shape)};
 
   const std::string before = recordsOf(report);
   runAgain(document, visitAllPages("16626-pages-"));
@@ -255,6 +295,10 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
            DialogScript(kExpert).press(kNext).step("alias", onPage(rowsPage().check(kUseAliases, false))));
   for (const auto* grid : grids)
     CHECK_FALSE(static_cast<const RDOlapGridObject*>(grid)->GetDefinition().GetUseAliases());
+  for (const RDOlapGridObject* grid : others) {
+    CHECK(grid->GetDefinition().GetUseAliases());
+    CHECK(textOf(ReadOlapGridChoices(*grid)) == "Date x Region | Measures Product /");
+  }
   must(document.Undo());
   CHECK(recordsOf(report) == before);
 }
