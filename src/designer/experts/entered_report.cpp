@@ -4,6 +4,7 @@
 
 #include "database/access/opened_database.h"
 #include "database/definition/table_item.h"
+#include "framework/document/summary_info.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -19,7 +20,8 @@ constexpr FieldKind kMadeByUsers[] = {FieldKind::Database, FieldKind::Formula, F
 EnteredReport::EnteredReport(RDReportDefinition& report)
     : report_(report),
       wasModified_(report.GetDocument()->IsModified()),
-      modificationDate_(report.GetDocument()->modificationDate) {
+      modificationDate_(report.GetDocument()->modificationDate),
+      title_(report.GetDocument()->GetSummaryTitle()) {
   DBConnectionRecord& connection = report.GetDatabaseDefinition().GetOpenedDatabase().Connection();
   for (const auto& table : connection.Tables())
     tables_.push_back(
@@ -40,6 +42,7 @@ EnteredReport::~EnteredReport() {
   restoreFields();
   restoreTables();
   RDReportDocument& document = *report_.GetDocument();
+  if (document.GetSummaryTitle() != title_) document.GetSummaryInfo()->SetTitle(title_);
   document.SetModified(wasModified_, ModificationDate::Keep);
   document.modificationDate = modificationDate_;
 }

@@ -1,5 +1,6 @@
 // What the pages of an expert change in a report at once, as it was when the expert began: its tables with
-// their links and indexes, and its fields with their headings and members.
+// their links and indexes, its fields with their headings and members, and its title, which the expert for a
+// subreport shares.
 #pragma once
 #include "database/access/connection_record.h"
 #include "framework/base/date.h"
@@ -38,6 +39,7 @@ class EnteredReport {
   RDReportDefinition& report_;
   const bool wasModified_;
   const DateTime modificationDate_;
+  const std::string title_;
   bool keeps_ = false;
   std::vector<Table> tables_;
   DBLinkList links_;

@@ -86,6 +86,40 @@ void ReportExpertInfo::KeepReport() {
   entered_ = nullptr;
 }
 
+void ReportExpertInfo::CopyChoices(const ReportExpertInfo& other) {
+  olapSource = other.olapSource;
+  relationalSource = other.relationalSource;
+  severalCubes = other.severalCubes;
+  outlineFlags = other.outlineFlags;
+  defaultAliasTable = other.defaultAliasTable;
+  fields.clear();
+  for (const FieldReference& field : other.fields)
+    if (field) AddField(*field);
+  aliasTables = other.aliasTables;
+  olapTopN.field.Set(other.olapTopN.field.get());
+  olapTopN.first = other.olapTopN.first;
+  olapTopN.second = other.olapTopN.second;
+  groups.DeleteAll();
+  for (auto& group : other.groups) groups.Add(std::make_unique<GroupWizardInfo>(*group));
+  detailShown = other.detailShown;
+  chart.choice = ChartChoice(other.chart.choice);
+  chart.style = other.chart.style ? makeRef<RDChartStyle>(*other.chart.style) : nullptr;
+  chart.typeChanged = other.chart.typeChanged;
+  if (other.selection) {
+    selection = std::make_unique<SelectionEditor>(GetReportDefinition());
+    for (const auto which : {SelectionEditor::Records, SelectionEditor::Groups})
+      static_cast<void>(selection->SetText(which, other.selection->GetText(which)));
+  }
+  styleIndex = other.styleIndex;
+  title = other.title;
+  logoPicture = other.logoPicture;
+}
+
+void ReportExpertInfo::TakeEntered(ReportExpertInfo& other) {
+  if (entered_) entered_->Keep();
+  entered_ = std::move(other.entered_);
+}
+
 void ReportExpertInfo::AddField(RDFieldDefinition& field) {
   fields.emplace_back(nullptr, &field, CountedAs::Hold);
 }

@@ -119,6 +119,10 @@ class ReportExpertInfo {
   // the user has finished.
   void EnterReport();
   void KeepReport();
+  // Goes on from settings of the same subreport that were never built: what an expert for subreports lets the
+  // user choose. TakeEntered also takes over what they would put back.
+  void CopyChoices(const ReportExpertInfo&);
+  void TakeEntered(ReportExpertInfo&);
   bool linksChanged = false;  // The saved data are the records that the former links have found.
 
   // ---- Data

@@ -197,6 +197,20 @@ void fitTo(const ChartedGrid& grid, GridSplit& split) {
 // ---- The choice as a whole
 
 ChartChoice::ChartChoice() = default;
+ChartChoice::ChartChoice(const ChartChoice& other)
+    : place(other.place),
+      inFooter(other.inFooter),
+      layout(other.layout),
+      details{other.details.mode, other.details.conditions, {}},
+      groups(other.groups),
+      crossTab(other.crossTab),
+      olap{other.olap.split, CopySlices(other.olap.members), other.olap.levels, other.olap.secondMode} {
+  for (const ChartValue& value : other.details.values) {
+    ChartValue& copy = details.values.emplace_back();
+    copy.summary.Set(value.summary.get());
+    copy.summarized = value.summarized;
+  }
+}
 ChartChoice::ChartChoice(ChartChoice&&) noexcept = default;
 ChartChoice& ChartChoice::operator=(ChartChoice&&) noexcept = default;
 ChartChoice::~ChartChoice() = default;

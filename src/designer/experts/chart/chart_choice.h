@@ -157,6 +157,7 @@ struct OlapChoice {
 
 struct ChartChoice {
   ChartChoice();
+  ChartChoice(const ChartChoice&);
   ChartChoice(ChartChoice&&) noexcept;
   ChartChoice& operator=(ChartChoice&&) noexcept;
   ~ChartChoice();

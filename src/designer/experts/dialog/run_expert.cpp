@@ -174,7 +174,6 @@ void fitChart(ReportExpertInfo& settings) {
 
 ErrorCode writeChoices(ReportExpertInfo& settings) {
   fitChart(settings);
-  if (settings.subreport) settings.subreport->NamePlaced();
   if (SummaryInfo* summary = settings.title ? settings.document->GetSummaryInfo() : nullptr) {
     summary->SetTitle(*settings.title);
     settings.document->SetModified(true);
@@ -183,16 +182,32 @@ ErrorCode writeChoices(ReportExpertInfo& settings) {
                             : ErrorCode{};
 }
 
-}  // namespace
+ErrorCode changePlacedSubreport(SubreportChoice& choice) {
+  choice.NamePlaced();
+  const std::unique_ptr<ReportExpertInfo> changes = std::move(choice.changes);
+  if (!changes) return 0;
+  changes->KeepReport();
+  if (auto e = writeChoices(*changes)) return e;
+  if (auto e = BuildExpertReport(*changes->document, *changes)) return e;
+  return choice.TakeCreated(*changes->document);
+}
 
-bool RunReportExpert(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) {
+bool runDialog(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) {
   settings.expertKind = kind;
   settings.finished = false;
   settings.EnterReport();
   ReportExpertDialog(parent, settings).DoModal();
-  if (!settings.finished) return false;
+  return settings.finished;
+}
+
+}  // namespace
+
+bool RunReportExpert(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) {
+  if (!runDialog(parent, kind, settings)) return false;
   settings.KeepReport();
   if (auto e = writeChoices(settings)) QMReportError(e, parent);
+  if (settings.subreport)
+    if (auto e = changePlacedSubreport(*settings.subreport)) QMReportError(e, parent);
   return true;
 }
 
@@ -223,7 +238,19 @@ ErrorCode runReportExpert(CWnd* parent, RDReportDocument& document, IDispatch* h
   return ReenterReportExpert(parent, document, change, std::move(host));
 }
 
+static ErrorCode askForChanges(CWnd* parent, SubreportChoice& choice) {
+  auto settings = std::make_unique<ReportExpertInfo>(choice.GetSubreportDocument());
+  settings->host = choice.host;
+  if (auto e = settings->InitFromReport()) return e;
+  if (choice.changes) settings->CopyChoices(*choice.changes);
+  if (!runDialog(parent, ExpertKind::Subreport, *settings)) return 0;
+  if (choice.changes) settings->TakeEntered(*choice.changes);
+  choice.changes = std::move(settings);
+  return 0;
+}
+
 ErrorCode runSubreportExpert(CWnd* parent, SubreportChoice& choice) {
+  if (choice.IsPlaced()) return askForChanges(parent, choice);
   ReportExpertInfo settings(choice.source == SubreportSource::Created ? choice.GetSubreportDocument()
                                                                       : nullptr);
   settings.ownerDocument = &choice.container;

@@ -1,6 +1,7 @@
 #include "designer/experts/subreport/subreport_choice.h"
 
 #include "designer/database/environment/host_project.h"
+#include "designer/experts/report_expert_info.h"
 #include "framework/document/history.h"
 #include "framework/files/temp_file.h"
 #include "platform/com/dispatch.h"
@@ -58,6 +59,8 @@ SubreportChoice::SubreportChoice(RDReportDocument& container, HostDesigners give
     : container(container),
       host(std::move(given)),
       source(host.designers.empty() ? SubreportSource::Created : SubreportSource::Designer) {}
+
+SubreportChoice::~SubreportChoice() = default;
 
 RDReportDocument* SubreportChoice::GetSubreportDocument() const {
   return source == SubreportSource::Created ? made_.get() : opened_.get();
@@ -124,6 +127,7 @@ void SubreportChoice::Discard() {
 
 void SubreportChoice::Finish() {
   if (source == SubreportSource::Created && made_.get() && !IsPlaced()) made_.get()->SetReportName(name);
+  if (source != SubreportSource::Created) changes = nullptr;
   close(source == SubreportSource::Created ? opened_ : made_);
 }
 

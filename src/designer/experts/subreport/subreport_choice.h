@@ -6,6 +6,8 @@
 
 namespace vr {
 
+class ReportExpertInfo;
+
 enum class SubreportSource : uint8_t { Designer, File, Created };
 
 // The host's project: its report designers, and the collection of its components.
@@ -22,6 +24,7 @@ struct HostDesigners {
 class SubreportChoice {
  public:
   SubreportChoice(RDReportDocument& container, HostDesigners);
+  ~SubreportChoice();
 
   RDReportDocument& container;
   const HostDesigners host;
@@ -44,6 +47,9 @@ class SubreportChoice {
   void Finish();
   void NamePlaced();  // when the report's expert has finished, so that the user can still cancel before
   void Discard();     // There is to be no new subreport.
+  // How the report expert is to change the placed one when that of the report around it has finished. Null: it
+  // stays as it is.
+  std::unique_ptr<ReportExpertInfo> changes;
 
   EditedSubreportLinks& GetLinks();  // of the present subreport; those of another one are forgotten
   void ForgetOtherLinks();
@@ -66,7 +72,7 @@ class SubreportChoice {
 };
 
 // The report expert makes a subreport of the choice's name, or changes the one that it has made, and hands it
-// to TakeCreated. A user who cancels changes nothing.
+// to TakeCreated. A placed one changes only later: see `changes`. A user who cancels changes nothing.
 ErrorCode runSubreportExpert(CWnd* parent, SubreportChoice&);
 
 }  // namespace vr

@@ -5,6 +5,8 @@
 #include "designer/experts/gallery/report_gallery.h"
 #include "framework/document/summary_info.h"
 #include "framework/files/tlv_file.h"
+#include "report/commands/sections/section_command.h"
+#include "report/objects/subreport_object.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/dialog_look.h"
@@ -17,8 +19,8 @@ namespace {
 constexpr uint16_t kGallery = 16819;
 using namespace report_expert;
 
-// Names and orders in groups of countries, with the sums of what was ordered.
-void makeStandardReport(RDReportDocument& document) {
+// Names and orders, in groups of countries with the sums of what was ordered.
+void makeStandardReport(RDReportDocument& document, bool withGroups = true) {
   const auto field = [&](std::string_view name) -> RDFieldDefinition& {
     RDFieldDefinition* found = nullptr;
     must(document.GetReportDefinition()->GetFieldManager().FindFieldByName(name, found));
@@ -28,10 +30,10 @@ void makeStandardReport(RDReportDocument& document) {
   settings.expertKind = ExpertKind::Standard;
   settings.AddField(field("Orders.Id"));
   settings.AddField(field("Customers.Name"));
-  auto& group =
-      settings.groups.Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&field("Customers.Country"))));
-  group.summaries.Add(
-      std::make_unique<GroupWizardSortItem>(SummaryOperands{&field("Orders.Quantity"), vrSTSum}));
+  if (withGroups)
+    settings.groups.Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&field("Customers.Country"))))
+        .summaries.Add(
+            std::make_unique<GroupWizardSortItem>(SummaryOperands{&field("Orders.Quantity"), vrSTSum}));
   must(BuildExpertReport(document, settings));
 }
 
@@ -124,6 +126,81 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
   CHECK(DialogScript::failures() == "");
   CHECK(everything() == before);
   CHECK(!document->IsModified());
+}
+
+TEST_CASE("A subreport that is placed already changes only when the report around it is finished") {
+  Shop shop;
+  const Kept<RDReportDocument> document = shop.newReport();
+  RDReportDefinition& report = *document->GetReportDefinition();
+  makeStandardReport(*document, false);
+  const auto choosesFields = [](std::vector<const char*> fields, uint16_t button) {
+    return [=](CDialog&) {
+      DialogScript page(kFieldsPage);
+      for (const char* field : fields) page.click(kFieldTree, field).press(kAddField);
+      DialogScript(kExpert)
+          .select(kTabs, "Fields")
+          .step("fields", onPage(page))
+          .select(kTabs, "Style")
+          .step("title", onPage(DialogScript(kStylePage).setText(kTitle, "Title of both")))
+          .press(button)
+          .queue();
+      return true;
+    };
+  };
+  // The expert for the subreport runs twice, and the user gives up what he has chosen the second time.
+  const auto run = [&](const std::function<bool(CDialog&)>& first, uint16_t button) {
+    DialogScript(kExpert)
+        .select(kTabs, "Subreport")
+        .step("subreport", onPage(DialogScript(kSubreportPage)
+                                      .step("source", onPage(DialogScript(kSubreportSource)
+                                                                 .setText(kSubreportName, "Inner")
+                                                                 .step("first", first)
+                                                                 .press(kSubreportExpert)
+                                                                 .step("again", choosesFields({"day"}, IDCANCEL))
+                                                                 .press(kSubreportExpert)))))
+        .press(button)
+        .queue();
+    std::unique_ptr<QMCommand> change;
+    must(ReenterReportExpert(nullptr, *document, change));
+    CHECK(DialogScript::failures() == "");
+  };
+  const auto everything = [&] {
+    std::string all = recordsOf(report) + document->GetSummaryTitle();
+    for (const RDSubreportObject* object : report.GetSubreportObjects())
+      all += recordsOf(*object->GetSubreportDefinition()) + object->GetSubreportDocument()->GetReportName();
+    return all + std::to_string(document->IsModified());
+  };
+  const auto makesSubreport = [&](CDialog&) {
+    DialogScript(kExpert)
+        .step("choose a table", Shop::addsTables({"orders"}))
+        .step("data", onPage(DialogScript(kDataPage).press(kOther)))
+        .press(kNext)
+        .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "product").press(kAddField)))
+        .press(IDOK)
+        .queue();
+    return true;
+  };
+  report.settings.dataKind = int32_t(ExpertKind::ContainSubreport);
+  must(document->SubmitCommand(std::make_unique<SectionHeightCommand>(
+      *document, *report.GetSection(AreaKind::Detail), 900, SectionHeightCommand::Guidelines::Stay)));
+  document->SetModified(false);
+  const std::string without = everything();
+  run(makesSubreport, IDCANCEL);
+  CHECK(everything() == without);
+  std::string undone;
+  CHECK(document->GetUndoName(undone));
+  run(makesSubreport, IDOK);
+  REQUIRE(report.GetSubreportObjects().size() == 1);
+
+  document->SetModified(false);
+  const std::string before = everything();
+  run(choosesFields({"quantity"}, IDOK), IDCANCEL);
+  CHECK(everything() == before);
+  run(choosesFields({"quantity"}, IDOK), IDOK);
+  std::string printed;
+  for (const std::string& line : shop.print(*document)) printed += line + '\n';
+  CHECK_MESSAGE(printed.find("\nproduct quantity\n") != std::string::npos, printed);
+  CHECK(document->GetSummaryTitle() == "Title of both");
 }
 
 TEST_CASE("A cross-tab expert keeps the chart that the user has made of a group") {
