@@ -15,9 +15,9 @@ constexpr char kSources[] = "Software\\ODBC\\ODBC.INI";
 
 }  // namespace
 
-OrdersShop::OrdersShop() : optionsBefore_(GetDatabaseOptions()) {
+OrdersShop::OrdersShop(int orders) : optionsBefore_(GetDatabaseOptions()) {
   const std::string source = std::string(kSources) + "\\Shop";
-  generateOrders(database, 60);
+  generateOrders(database, orders);
   setRegistryValue(HKEY_CURRENT_USER, source, "Driver", std::string("SQLite"));
   setRegistryValue(HKEY_CURRENT_USER, source, "Database", std::string(folder / "orders.db"));
 }

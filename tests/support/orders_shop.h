@@ -14,7 +14,7 @@
 namespace vr {
 
 struct OrdersShop {
-  OrdersShop();
+  explicit OrdersShop(int orders = 60);
   ~OrdersShop();
 
   TestFolder folder;

@@ -32,6 +32,7 @@ class VExpertChartPage : public VWizardPageDialog {
   bool OnInitDialog() override {
     sheet_ = std::make_unique<Sheet>(this, subject_);
     sheet_->onChange = [this] {
+      sheet_->MoveWindow(GetClientRect());  // A page that needs more room has made it grow.
       SendWizardCommand(GetParent(), settings_.IsPageComplete(ReportExpertInfo::Chart, sheet_->CanFinish()));
     };
     sheet_->CreateChild(this);

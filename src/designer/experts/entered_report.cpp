@@ -15,13 +15,19 @@ namespace {
 constexpr FieldKind kMadeByUsers[] = {FieldKind::Database, FieldKind::Formula, FieldKind::Parameter,
                                       FieldKind::RunningTotal, FieldKind::SQLExpression};
 
+int countCommands(const RDReportDocument& document) {
+  QMStringArray names;
+  return document.GetUndoNames(names);
+}
+
 }  // namespace
 
 EnteredReport::EnteredReport(RDReportDefinition& report)
     : report_(report),
       wasModified_(report.GetDocument()->IsModified()),
       modificationDate_(report.GetDocument()->modificationDate),
-      title_(report.GetDocument()->GetSummaryTitle()) {
+      title_(report.GetDocument()->GetSummaryTitle()),
+      commandsBefore_(countCommands(*report.GetDocument())) {
   DBConnectionRecord& connection = report.GetDatabaseDefinition().GetOpenedDatabase().Connection();
   for (const auto& table : connection.Tables())
     tables_.push_back(
@@ -31,6 +37,7 @@ EnteredReport::EnteredReport(RDReportDefinition& report)
     for (RDFieldDefinition* field : report.GetFieldManager().GetFields(kind)) {
       Field& kept = fields_.emplace_back();
       kept.field = FieldReference(nullptr, field, CountedAs::Nothing);
+      kept.name = field->GetFormulaName();
       kept.heading = field->GetColumnHeading();
       if (field->IsOlapField())
         kept.members = static_cast<RDOLAPDatabaseFieldDefinition*>(field)->GetMembers();
@@ -39,6 +46,7 @@ EnteredReport::EnteredReport(RDReportDefinition& report)
 
 EnteredReport::~EnteredReport() {
   if (keeps_) return;
+  undoCommands();
   restoreFields();
   restoreTables();
   RDReportDocument& document = *report_.GetDocument();
@@ -51,9 +59,18 @@ bool EnteredReport::HasOtherLinks() const {
   return report_.GetDatabaseDefinition().GetOpenedDatabase().Connection().links != links_;
 }
 
+void EnteredReport::undoCommands() const {
+  RDReportDocument& document = *report_.GetDocument();
+  if (countCommands(document) <= commandsBefore_) return;
+  while (countCommands(document) > commandsBefore_ && !document.Undo()) {
+  }
+  document.TruncateRedo();
+}
+
 void EnteredReport::restoreFields() const {
   for (const Field& kept : fields_) {
     RDFieldDefinition* field = kept.field.get();
+    if (!field) static_cast<void>(report_.GetFieldManager().FindFieldByName(kept.name, field));
     if (field && field->GetColumnHeading() != kept.heading) field->SetColumnHeading(kept.heading);
     auto* dimension = dynamic_cast<RDOLAPDatabaseFieldDefinition*>(field);
     if (dimension && dimension->GetMembers() != kept.members) dimension->SetMemberLists(kept.members);
@@ -62,8 +79,9 @@ void EnteredReport::restoreFields() const {
   for (bool removed = true; std::exchange(removed, false);)
     for (const FieldKind kind : kMadeByUsers)
       for (RDFieldDefinition* field : std::vector(report_.GetFieldManager().GetFields(kind))) {
-        const bool isNew =
-            std::ranges::none_of(fields_, [&](const Field& kept) { return kept.field.get() == field; });
+        const bool isNew = std::ranges::none_of(fields_, [&](const Field& kept) {
+          return kept.field.get() == field || kept.name == field->GetFormulaName();
+        });
         if (!isNew || field->IsUsedOrHeld()) continue;
         report_.GetFieldManager().RemoveField(*field);
         removed = true;

@@ -1,6 +1,6 @@
 // What the pages of an expert change in a report at once, as it was when the expert began: its tables with
 // their links and indexes, its fields with their headings and members, and its title, which the expert for a
-// subreport shares.
+// subreport shares. Formulas change by commands, which are undone.
 #pragma once
 #include "database/access/connection_record.h"
 #include "framework/base/date.h"
@@ -30,9 +30,10 @@ class EnteredReport {
   };
   struct Field {
     FieldReference field;
-    std::string heading;
+    std::string name, heading;
     std::vector<OlapMember> members;  // of a cube's column, which shows only these
   };
+  void undoCommands() const;
   void restoreFields() const;
   void restoreTables() const;
 
@@ -40,6 +41,7 @@ class EnteredReport {
   const bool wasModified_;
   const DateTime modificationDate_;
   const std::string title_;
+  const int commandsBefore_;
   bool keeps_ = false;
   std::vector<Table> tables_;
   DBLinkList links_;

@@ -87,6 +87,14 @@ QMDoc* QMDoc::FindSubdocument(uint32_t number) const {
 bool QMDoc::CloseSubdocument(QMDoc& subdocument) {
   Kept<QMDoc> closing = takeSubdocument(subdocument);
   if (!closing) return false;
+  // Its commands go with it: nobody could undo them.
+  QMDoc& root = GetRootDocument();
+  for (size_t i = root.commands_.size(); i--;) {
+    if (&root.commands_[i]->document != &subdocument) continue;
+    const std::shared_ptr<QMCommand> dropped = std::move(root.commands_[i]);
+    root.commands_.erase(root.commands_.begin() + ptrdiff_t(i));
+    if (i < root.doneCommands_) --root.doneCommands_;
+  }
   for (size_t views = closing->shutDown(); views; --views) closing->LetGo();
   closing->DiscardContents();
   closing->LeaveParent();

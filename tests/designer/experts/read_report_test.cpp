@@ -1,5 +1,6 @@
 #include "designer/experts/entered_report.h"
 #include "designer/experts/report_expert_info.h"
+#include "report/commands/fields/formula_commands.h"
 #include "report/definition/sort_field.h"
 #include "support/format_pages.h"
 
@@ -151,6 +152,27 @@ TEST_CASE("What an expert has changed at once is put back") {
   }
   CHECK(report.save() == before);
   CHECK(report.definition().GetDatabaseDefinition().GetTableCount() == 2);
+}
+
+TEST_CASE("Formulas that were renamed, edited, deleted and made within an expert are put back") {
+  EnteredCase report;
+  RDFormulaFieldDefinition& edited = report.addFormula("Edited", "{Orders.Amount}");
+  report.addFormula("Deleted", "{@Edited} + 1").SetColumnHeading("As it was");
+  RDReportDocument& document = report.document();
+  const std::string before = report.save();
+  std::string undone;
+  {
+    const EnteredReport entered(report.definition());
+    report.field("@Deleted").SetColumnHeading("Other");
+    must(document.SubmitCommand(std::make_unique<DeleteFormulaCommand>(document, "Deleted")));
+    must(document.SubmitCommand(std::make_unique<RenameFormulaCommand>(document, "Edited", "Renamed")));
+    must(document.SubmitCommand(std::make_unique<NewFormulaCommand>(document, "New", FormulaText{"1"})));
+    must(document.SubmitCommand(
+        std::make_unique<EditFormulaCommand>(document, edited, FormulaText{"{@New} * 2"})));
+  }
+  CHECK(report.save() == before);
+  CHECK_FALSE(document.GetUndoName(undone));
+  CHECK_FALSE(document.GetRedoName(undone));
 }
 
 }  // namespace vr

@@ -7,6 +7,7 @@
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "report/commands/fields/formula_commands.h"
+#include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 #include "text_ids.h"
 
@@ -109,8 +110,8 @@ void VFieldMemberPage::deleteFormula() {
     QMMessageBox(this, resourceText(textId::formulaInUse), resourceText(textId::deleteFormulaCaption), MB_OK);
     return;
   }
-  if (auto e = ReportExpertInfo::RunCommand(
-          std::make_unique<DeleteFormulaCommand>(*settings_.document, formula->GetName())))
+  RDReportDocument& document = *settings_.document;
+  if (auto e = document.SubmitCommand(std::make_unique<DeleteFormulaCommand>(document, formula->GetName())))
     QMReportError(e, this);
   showFormulas();
 }

@@ -1,6 +1,5 @@
 #include "designer/olap/members/member_functions.h"
 
-#include "designer/experts/report_expert_info.h"
 #include "designer/olap/members/cube_members.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/dialog.h"
@@ -100,8 +99,7 @@ bool RunMemberFunctionDialog(CWnd* parent, RDReportDocument& report, std::span<c
     else
       all->Add(std::make_unique<NewFormulaCommand>(report, name, formula));
   }
-  const ErrorCode failure =
-      dialog.formulas().empty() ? ErrorCode() : ReportExpertInfo::RunCommand(std::move(all));
+  const ErrorCode failure = dialog.formulas().empty() ? ErrorCode() : report.SubmitCommand(std::move(all));
   if (failure) QMReportError(failure, parent);
   return !failure;
 }

@@ -13,9 +13,8 @@ struct DimensionOffer {
   bool isSelected = false;                   // at first
 };
 
-// Asks which formulas each dimension gets. Those that the report has by their names get their texts anew. It
-// is for experts, and passes the report's history. False: the user cancelled, or it failed and the user was
-// told.
+// Asks which formulas each dimension gets. Those that the report has by their names get their texts anew, by
+// one step that can be undone. False: the user cancelled, or it failed and the user was told.
 bool RunMemberFunctionDialog(CWnd* parent, RDReportDocument&, std::span<const DimensionOffer>);
 
 }  // namespace vr

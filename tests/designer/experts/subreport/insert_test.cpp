@@ -9,6 +9,7 @@
 #include "platform/com/object.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/tab.h"
+#include "report/commands/fields/formula_commands.h"
 #include "report/document/report_template.h"
 #include "report/objects/field_object.h"
 #include "report/text/text_object.h"
@@ -358,6 +359,24 @@ TEST_CASE("A subreport that has gone with its object is not dropped again") {
   checkOrders(report.RemoveObject(object));
   CHECK(customers.document->GetSubreportCount() == 0);
   CHECK_FALSE(opened.get());
+}
+
+TEST_CASE("What was done in a subreport that was dropped cannot be undone any more") {
+  Customers customers;
+  RDReportDocument& document = *customers.document;
+  const auto change = [](RDReportDocument& report) {
+    checkOrders(report.SubmitCommand(std::make_unique<NewFormulaCommand>(report, "One", FormulaText{"1"})));
+  };
+  change(document);
+  {
+    UnplacedSubreport made(document);
+    made.Set(addSubreport(document).GetDocument());
+    change(*made.get());
+  }
+  checkOrders(document.Undo());
+  std::string name;
+  CHECK_FALSE(document.GetUndoName(name));
+  CHECK_FALSE(customers.report().GetFieldManager().FindFormulaFieldByName("One"));
 }
 
 // ---- With the report expert

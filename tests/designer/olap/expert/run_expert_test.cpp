@@ -22,6 +22,7 @@
 #include "support/olap_grid.h"
 #include "support/orders_report.h"
 #include "support/page_words.h"
+#include "support/postgres_server.h"
 #include "support/row_drags.h"
 #include "support/test_pch.h"
 #include "text_ids.h"
@@ -332,6 +333,44 @@ TEST_CASE("What is missing is told, and the expert stays") {
       .queue();
   DialogScript(kTypes).press(IDOK).queue();
   DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "broken.cube").press(IDOK).queue();
+  CHECK_FALSE(RunOLAPGridExpert(nullptr, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A wrong password is told, and the expert stays until the user knows the right one") {
+  constexpr uint16_t kPasswordDialog = 50304, kUser = 104, kPassword = 105, kReason = 106;
+  const PostgresDatabase server;
+  server.execute(starTables());
+  server.registerDataSource("Star behind a password");
+  const TestFolder folder;
+  writeFile(folder / "star.cube", starDefinition("Star behind a password"));
+  for (int times = 0; times < 2; ++times) {
+    DialogScript(kTypes).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "star.cube").press(IDOK).queue();
+  }
+  DialogScript password(kPasswordDialog);
+  password.setText(kUser, kPostgresUser)
+      .setText(kPassword, "wrong")
+      .press(IDOK)
+      .expect([](CDialog& dialog) {
+        return dialog.GetDlgItem(kReason)->GetWindowText().find("password") != std::string::npos;
+      })
+      .step("look", looksRight("wrong-password"));
+  DialogScript(password).press(IDCANCEL).queue();
+  DialogScript(password).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+  const auto hasCube = [](bool expected) {
+    return [=](CDialog& dialog) {
+      return dialog.GetDlgItem(kNext)->IsWindowEnabled() == expected;
+    };
+  };
+  DialogScript(kExpert)
+      .step("give up", onPage(DialogScript(kCubePage).press(kLogOn)))
+      .expect(hasCube(false))
+      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
+      .expect(hasCube(true))
+      .press(IDCANCEL)
+      .queue();
+  ReportExpertInfo settings;
   CHECK_FALSE(RunOLAPGridExpert(nullptr, settings));
   CHECK(DialogScript::failures() == "");
 }

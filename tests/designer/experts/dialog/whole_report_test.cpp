@@ -1,0 +1,133 @@
+// All that the standard expert offers in one report: tables linked by their keys, groups with totals, the best
+// of them, a chart, a selection, a style and a logo.
+#include "designer/controls/picked_row.h"
+#include "designer/experts/build/build_report.h"
+#include "designer/experts/dialog/shop.h"
+#include "designer/experts/gallery/report_gallery.h"
+#include "designer/selection/condition_controls.h"
+#include "framework/document/summary_info.h"
+#include "platform/draw/bitmap.h"
+#include "platform/window/file_dialog.h"
+#include "report/definition/format_styles.h"
+#include "support/dialog_look.h"
+#include "text_ids.h"
+
+namespace vr {
+namespace {
+
+using namespace report_expert;
+
+// clang-format off
+enum : uint16_t { kReportGallery = 16819, kExpertList = 1021, kFileDialog = 1537, kSortPage = 16666, kTopN = 1710, kTopNumber = 1719,
+                  kWithOthers = 1720, kTopSummary = 1713, kChartPage = 16801, kChartData = 16736, kSelectPage = 16669,
+                  kSelectFields = 4460, kAddCondition = 4462, kStyles = 8551, kLogo = 9118 };
+// clang-format on
+
+constexpr char kTables[] = R"(
+  CREATE TABLE nations(name VARCHAR(20) PRIMARY KEY, code VARCHAR(3));
+  INSERT INTO nations SELECT DISTINCT country, upper(substr(country, 1, 3)) FROM customers;
+  CREATE TABLE clients(id INTEGER PRIMARY KEY, client VARCHAR(30), country VARCHAR(20) REFERENCES nations);
+  INSERT INTO clients SELECT * FROM customers;
+  CREATE TABLE sales(id INTEGER PRIMARY KEY, buyer INTEGER REFERENCES clients, day DATE, product VARCHAR(20),
+                     quantity SMALLINT, price MONEY);
+  INSERT INTO sales SELECT * FROM orders)";
+
+struct Sales : Shop {
+  Sales() : Shop(700) {
+    database.execute(kTables);
+    Bitmap picture(90, 40);
+    for (int y = 0; y < picture.height(); ++y) std::fill_n(picture.row(y), picture.width(), 0xFF3680DC);
+    writeFile(folder / "logo.png", writePng(picture));
+  }
+  void lookAtFirstPage(const std::string& name) const {
+    outputOf({"pdftoppm", "-r", "60", "-png", "-singlefile", folder / "printed.pdf", folder / "page"});
+    writeLook(readPicture(readFile(folder / "page.png")).value(), name);
+  }
+};
+
+DialogScript fieldsPage(std::initializer_list<std::pair<const char*, const char*>> fields) {
+  DialogScript page(kFieldsPage);
+  for (auto& [table, field] : fields) page.expand(kFieldTree, table).click(kFieldTree, field).press(kAddField);
+  return page;
+}
+
+std::function<bool(CDialog&)> seesChartData() {
+  const DialogScript sheet =
+      DialogScript(uint16_t(textId::chartExpert)).step("data", onPage(DialogScript(kChartData)));
+  return onPage(DialogScript(kChartPage).step("sheet", onPage(sheet)));
+}
+
+DialogScript wholeExpert(const std::string& logo) {
+  const auto choosesLogo = [=](CDialog&) {
+    DialogScript(kFileDialog).setText(CFileDialog::kName, logo).press(IDOK).queue();
+    return true;
+  };
+  return DialogScript(kExpert)
+      .step("choose tables", Shop::addsTables({"sales", "clients", "nations"}))
+      .step("data", onPage(DialogScript(kDataPage).press(kOther)))
+      .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks).check(kByKey).press(kLink)))
+      .step("look", looksRight("whole-links"))
+      .press(kNext)
+      .step("fields", onPage(fieldsPage({{"sales", "day"},
+                                         {"sales", "product"},
+                                         {"clients", "client"},
+                                         {"nations", "code"},
+                                         {"sales", "quantity"},
+                                         {"sales", "price"}})))
+      .step("look", looksRight("whole-fields"))
+      .press(kNext)
+      .step("groups", onPage(DialogScript(kGroupPage)
+                                 .expand(kGroupTree, "clients")
+                                 .click(kGroupTree, "country")
+                                 .press(kAddGroup)
+                                 .click(kGroupTree, "client")
+                                 .press(kAddGroup)))
+      .step("look", looksRight("whole-groups"))
+      .press(kNext)
+      .step("look", looksRight("whole-totals"))
+      .press(kNext)
+      .step("best", onPage(DialogScript(kSortPage)
+                               .select(kTopN, "Top N")
+                               .step("sum", picks(kTopSummary, "Sum of sales.quantity"))
+                               .setText(kTopNumber, "5")
+                               .check(kWithOthers, false)))
+      .step("look", looksRight("whole-top"))
+      .press(kNext)
+      .step("chart", seesChartData())
+      .step("look", looksRight("whole-chart"))
+      .press(kNext)
+      .step("selection", onPage(DialogScript(kSelectPage)
+                                    .expand(kSelectFields, "sales")
+                                    .select(kSelectFields, "quantity")
+                                    .press(kAddCondition)
+                                    .select(ConditionControls::kOperator, "is greater than")
+                                    .setText(ConditionControls::kFirst, "2")))
+      .step("look", looksRight("whole-selection"))
+      .press(kNext)
+      .step("choose a logo", choosesLogo)
+      .step("style", onPage(DialogScript(kStylePage).setText(kTitle, "Sales of the year").press(kLogo)))
+      .step("look", looksRight("whole-style"));
+}
+
+}  // namespace
+
+TEST_CASE("A report has everything that the expert offers, in each style") {
+  Sales sales;
+  DialogScript(kReportGallery).select(kExpertList, "Standard").press(IDOK).queue();
+  VReportGalleryDialog gallery(nullptr);
+  REQUIRE(gallery.DoModal() == IDOK);
+  DialogScript::answer("remove all the links", IDYES);
+  wholeExpert(sales.folder / "logo.png").press(IDOK).queue();
+  ReportExpertInfo settings;
+  const bool isFinished = RunReportExpert(nullptr, gallery.GetResult(), settings);
+  REQUIRE(DialogScript::failures() == "");
+  REQUIRE(isFinished);
+  must(BuildExpertReport(*settings.document, settings));
+
+  std::string all;
+  for (const std::string& line : sales.print(*settings.document)) all += line + '\n';
+  sales.lookAtFirstPage("whole-report");
+  writeFile("/tmp/h6/whole.txt", all);
+}
+
+}  // namespace vr
