@@ -1,5 +1,8 @@
 // All that the standard expert offers in one report: tables linked by their keys, groups with totals, the best
 // of them, a chart, a selection, a style and a logo.
+#include <cmath>
+#include <map>
+
 #include "designer/controls/picked_row.h"
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/dialog/shop.h"
@@ -109,6 +112,79 @@ DialogScript wholeExpert(const std::string& logo) {
       .step("look", looksRight("whole-style"));
 }
 
+// ---- What was printed
+
+struct PrintedWord {
+  std::string text;
+  double left, right;
+};
+struct PrintedPage {
+  double width;
+  std::map<int, std::vector<PrintedWord>> lines;  // by their place, in points
+};
+std::vector<PrintedPage> readPages(const std::string& pdf) {
+  std::vector<PrintedPage> pages;
+  std::istringstream all(outputOf({"pdftotext", "-bbox", pdf, "-"}));
+  for (std::string line; std::getline(all, line);) {
+    double left = 0, top = 0, right = 0, bottom = 0;
+    if (sscanf(line.c_str(), " <page width=\"%lf\"", &right) == 1) pages.push_back({right, {}});
+    if (sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &left, &top, &right,
+               &bottom) != 4)
+      continue;
+    const size_t text = line.find("\">") + 2;
+    pages.back().lines[int(std::lround(bottom))].push_back(
+        {line.substr(text, line.rfind("</") - text), left, right});
+  }
+  return pages;
+}
+
+// Nothing leaves the page, and each heading stands over the values of its column.
+void checkColumns(const PrintedPage& page) {
+  const std::vector<PrintedWord>* headings = nullptr;
+  for (auto& [place, words] : page.lines) {
+    for (const PrintedWord& word : words) {
+      CHECK_MESSAGE(word.left >= 0, word.text);
+      CHECK_MESSAGE(word.right <= page.width, word.text);
+    }
+    if (words.front().text == "day") headings = &words;
+    const bool isRecord = std::ranges::count(words.front().text, '/') == 2 && words.size() > 5;
+    for (size_t i = 0; headings && isRecord && i < headings->size(); ++i) {
+      const PrintedWord& heading = (*headings)[i];
+      const auto isBelow = [&](const PrintedWord& word) {
+        return word.left < heading.right && word.right > heading.left;
+      };
+      CHECK_MESSAGE(std::ranges::any_of(words, isBelow), heading.text);
+    }
+  }
+  CHECK(headings);
+}
+
+// The records of the five best countries, and all totals.
+std::vector<std::string> expectedFigures(Sales& sales) {
+  return sales.column(R"(
+    WITH chosen AS (SELECT * FROM sales JOIN clients ON clients.id = buyer JOIN nations ON nations.name = country
+                    WHERE quantity > 2),
+      best AS (SELECT country FROM chosen GROUP BY country ORDER BY sum(quantity) DESC, country LIMIT 5),
+      shown AS (SELECT * FROM chosen JOIN best USING (country))
+    SELECT printf('%d/%d/%d %s %s %s %d $%.2f', strftime('%m', day), strftime('%d', day), strftime('%Y', day),
+                  product, client, code, quantity, price) AS line FROM shown
+    UNION ALL SELECT printf('%s %.2f $%.2f', client, sum(quantity), sum(price)) FROM shown GROUP BY client
+    UNION ALL SELECT printf('%s %.2f $%.2f', country, sum(quantity), sum(price)) FROM shown GROUP BY country
+    UNION ALL SELECT printf('Grand Total: %.2f $%.2f', sum(quantity), sum(price)) FROM chosen ORDER BY line)");
+}
+
+// Lines with figures that stand in one list only.
+std::string differences(std::vector<std::string> printed, std::vector<std::string> expected) {
+  std::erase_if(printed, [](const std::string& line) { return line.find('$') == std::string::npos; });
+  for (std::string& line : printed) std::erase(line, ',');
+  std::string lines;
+  for (auto* list : {&printed, &expected}) std::ranges::sort(*list);
+  std::vector<std::string> different;
+  std::ranges::set_symmetric_difference(printed, expected, std::back_inserter(different));
+  for (const std::string& line : different) lines += line + '\n';
+  return lines;
+}
+
 }  // namespace
 
 TEST_CASE("A report has everything that the expert offers, in each style") {
@@ -124,10 +200,21 @@ TEST_CASE("A report has everything that the expert offers, in each style") {
   REQUIRE(isFinished);
   must(BuildExpertReport(*settings.document, settings));
 
-  std::string all;
-  for (const std::string& line : sales.print(*settings.document)) all += line + '\n';
-  sales.lookAtFirstPage("whole-report");
-  writeFile("/tmp/h6/whole.txt", all);
+  const std::vector<std::string> expected = expectedFigures(sales);
+  for (int style = 0; style < kFormatStyleCount; ++style) {
+    CAPTURE(style);
+    DialogScript(kExpert)
+        .select(kTabs, "Style")
+        .step("style", onPage(DialogScript(kStylePage).select(kStyles, style)))
+        .press(IDOK)
+        .queue();
+    std::unique_ptr<QMCommand> change;
+    must(ReenterReportExpert(nullptr, *settings.document, change));
+    REQUIRE(DialogScript::failures() == "");
+    CHECK(differences(sales.print(*settings.document), expected) == "");
+    for (const PrintedPage& page : readPages(sales.folder / "printed.pdf")) checkColumns(page);
+    sales.lookAtFirstPage("style-" + std::to_string(style));
+  }
 }
 
 }  // namespace vr
