@@ -75,7 +75,8 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   // The members that a report shows of a cube are chosen when its records are read.
   if (settings.olapGrid || settings.olapSource || settings.linksChanged)
     document.GetDataSourceManager()->DiscardSavedData(false);
-  // Commands from before look for things that have gone. They know none of a subreport that is yet to be placed.
+  // Commands from before look for things that have gone. They know none of a subreport that is yet to be
+  // placed.
   const RDReportDocument* container = document.GetParentDocument();
   if (!container || container->GetReportDefinition()->FindSubreportObjectForDocument(document))
     document.GetRootDocument().ClearHistory();

@@ -70,9 +70,9 @@ ErrorCode BuildSubreport(ExpertBuild& build) {
   RDSubreportObject* object = findPlaced(build);
   // Without a place of its own it stands in one of the page's areas, or is to take the place of one there.
   const std::optional<RDAreaIdentifier> area = build.settings.subreportPlace.GetArea();
-  const RDSection* section = object && !area
-                                 ? object->GetSection()
-                                 : findSection(build.report, area.value_or(RDAreaIdentifier{{AreaKind::Report}, false}));
+  const RDSection* section =
+      object && !area ? object->GetSection()
+                      : findSection(build.report, area.value_or(RDAreaIdentifier{{AreaKind::Report}, false}));
   if (!section) return QMSetError(error::notSupported);
 
   if (object) {

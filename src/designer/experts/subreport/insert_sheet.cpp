@@ -92,8 +92,8 @@ VInsertSubreportPage::VInsertSubreportPage(CWnd* expert, ReportExpertInfo& setti
 bool VInsertSubreportPage::OnInitDialog() {
   const bool focusFree = VWizardPageDialog::OnInitDialog();
   tabs_.GetSourcePage().onChange = [this] {
-    SendWizardCommand(GetParent(), tabs_.GetSourcePage().IsComplete() &&
-                                       (settings_.snapshot || settings_.IsComplete()));
+    SendWizardCommand(GetParent(),
+                      tabs_.GetSourcePage().IsComplete() && (settings_.snapshot || settings_.IsComplete()));
   };
   tabs_.Setup();
   return focusFree;

@@ -47,8 +47,8 @@ class SubreportChoice {
   void Finish();
   void NamePlaced();  // when the report's expert has finished, so that the user can still cancel before
   void Discard();     // There is to be no new subreport.
-  // How the report expert is to change the placed one when that of the report around it has finished. Null: it
-  // stays as it is.
+  // How the report expert is to change the placed one when that of the report around it has finished. Null:
+  // it stays as it is.
   std::unique_ptr<ReportExpertInfo> changes;
 
   EditedSubreportLinks& GetLinks();  // of the present subreport; those of another one are forgotten

@@ -99,7 +99,8 @@ std::unique_ptr<QMCommand> MakeOlapGridChange(const ReportExpertInfo& settings) 
       return std::ranges::count(slice->GetFields(), group.GetGroupOptions().GetConditionField()) > 0;
     });
   };
-  for (uint16_t n = 0; const RDGroupAreaPair* group = settings.GetReportDefinition().GetGroupAreaPair(n); ++n) {
+  for (uint16_t n = 0; const RDGroupAreaPair* group = settings.GetReportDefinition().GetGroupAreaPair(n);
+       ++n) {
     const RDOlapGridObject* grid =
         makesPages(*group) ? FindGridOfExpert(settings, group->GetHeaderArea()) : nullptr;
     if (grid && grid != edited.gridObject) format(*grid, choiceForPage(*grid, chosen));

@@ -4,8 +4,8 @@
 #include "charts/chart/chart_object.h"
 #include "charts/chart/chart_style.h"
 #include "charts/commands/chart_commands.h"
-#include "designer/experts/build/expert_report.h"
 #include "charts/data/group_value_grid.h"
+#include "designer/experts/build/expert_report.h"
 #include "framework/draw/font_manager.h"
 #include "report/bands/areas.h"
 #include "report/commands/objects/guided_move.h"
@@ -168,7 +168,8 @@ TEST_CASE("Records found by other links are read anew") {
   CHECK(report.print().find(withoutCustomer) == std::string::npos);
   report.enterAgain();
   report.settings().EnterReport();
-  for (DBLinkRecord& link : report.definition().GetDatabaseDefinition().GetOpenedDatabase().Connection().links)
+  for (DBLinkRecord& link :
+       report.definition().GetDatabaseDefinition().GetOpenedDatabase().Connection().links)
     link.joinType = SQLJoinType::LeftOuter;
   report.settings().KeepReport();
   report.build();

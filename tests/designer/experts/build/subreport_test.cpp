@@ -86,9 +86,7 @@ TEST_CASE("A subreport stays in its group when groups are moved, and outlives it
       {"no change", kName, [](ReportExpertInfo&) {}, "GF2"},
       {"the user has moved it to the page header", kPageHeader, [](ReportExpertInfo&) {}, "PH"},
       {"groups are exchanged", kCountry,
-       [](ReportExpertInfo& settings) {
-         settings.groups.InsertAt(At{1}, settings.groups.RemoveAt(0));
-       },
+       [](ReportExpertInfo& settings) { settings.groups.InsertAt(At{1}, settings.groups.RemoveAt(0)); },
        "GH2"},
       {"the group before it goes", kName, [](ReportExpertInfo& settings) { settings.groups.DeleteAt(0); },
        "GF1"},

@@ -151,13 +151,14 @@ TEST_CASE("A subreport that is placed already changes only when the report aroun
   const auto run = [&](const std::function<bool(CDialog&)>& first, uint16_t button) {
     DialogScript(kExpert)
         .select(kTabs, "Subreport")
-        .step("subreport", onPage(DialogScript(kSubreportPage)
-                                      .step("source", onPage(DialogScript(kSubreportSource)
-                                                                 .setText(kSubreportName, "Inner")
-                                                                 .step("first", first)
-                                                                 .press(kSubreportExpert)
-                                                                 .step("again", choosesFields({"day"}, IDCANCEL))
-                                                                 .press(kSubreportExpert)))))
+        .step("subreport",
+              onPage(DialogScript(kSubreportPage)
+                         .step("source", onPage(DialogScript(kSubreportSource)
+                                                    .setText(kSubreportName, "Inner")
+                                                    .step("first", first)
+                                                    .press(kSubreportExpert)
+                                                    .step("again", choosesFields({"day"}, IDCANCEL))
+                                                    .press(kSubreportExpert)))))
         .press(button)
         .queue();
     std::unique_ptr<QMCommand> change;

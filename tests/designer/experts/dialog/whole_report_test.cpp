@@ -1,5 +1,5 @@
-// All that the standard expert offers in one report: tables linked by their keys, groups with totals, the best
-// of them, a chart, a selection, a style and a logo.
+// All that the standard expert offers in one report: tables linked by their keys, groups with totals, the
+// best of them, a chart, a selection, a style and a logo.
 #include <cmath>
 #include <map>
 
@@ -50,7 +50,8 @@ struct Sales : Shop {
 
 DialogScript fieldsPage(std::initializer_list<std::pair<const char*, const char*>> fields) {
   DialogScript page(kFieldsPage);
-  for (auto& [table, field] : fields) page.expand(kFieldTree, table).click(kFieldTree, field).press(kAddField);
+  for (auto& [table, field] : fields)
+    page.expand(kFieldTree, table).click(kFieldTree, field).press(kAddField);
   return page;
 }
 
@@ -128,8 +129,8 @@ std::vector<PrintedPage> readPages(const std::string& pdf) {
   for (std::string line; std::getline(all, line);) {
     double left = 0, top = 0, right = 0, bottom = 0;
     if (sscanf(line.c_str(), " <page width=\"%lf\"", &right) == 1) pages.push_back({right, {}});
-    if (sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &left, &top, &right,
-               &bottom) != 4)
+    if (sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &left, &top,
+               &right, &bottom) != 4)
       continue;
     const size_t text = line.find("\">") + 2;
     pages.back().lines[int(std::lround(bottom))].push_back(
@@ -170,13 +171,18 @@ std::vector<std::string> expectedFigures(Sales& sales) {
                   product, client, code, quantity, price) AS line FROM shown
     UNION ALL SELECT printf('%s %.2f $%.2f', client, sum(quantity), sum(price)) FROM shown GROUP BY client
     UNION ALL SELECT printf('%s %.2f $%.2f', country, sum(quantity), sum(price)) FROM shown GROUP BY country
-    UNION ALL SELECT printf('Grand Total: %.2f $%.2f', sum(quantity), sum(price)) FROM chosen ORDER BY line)");
+    UNION ALL SELECT printf('%.2f $%.2f', sum(quantity), sum(price)) FROM chosen ORDER BY line)");
 }
 
-// Lines with figures that stand in one list only.
+constexpr std::string_view kGrandTotal = "Grand Total: ";
+
+// Lines with figures that stand in one list only. Not each style names the grand total.
 std::string differences(std::vector<std::string> printed, std::vector<std::string> expected) {
   std::erase_if(printed, [](const std::string& line) { return line.find('$') == std::string::npos; });
-  for (std::string& line : printed) std::erase(line, ',');
+  for (std::string& line : printed) {
+    std::erase(line, ',');
+    if (line.starts_with(kGrandTotal)) line.erase(0, kGrandTotal.size());
+  }
   std::string lines;
   for (auto* list : {&printed, &expected}) std::ranges::sort(*list);
   std::vector<std::string> different;
