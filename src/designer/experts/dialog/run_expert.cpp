@@ -189,7 +189,7 @@ ErrorCode changePlacedSubreport(SubreportChoice& choice) {
   changes->KeepReport();
   if (auto e = writeChoices(*changes)) return e;
   if (auto e = BuildExpertReport(*changes->document, *changes)) return e;
-  return choice.TakeCreated(*changes->document);
+  return changes->GetReportDefinition().ConvertPageAreasToReportAreas();
 }
 
 bool runDialog(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) {

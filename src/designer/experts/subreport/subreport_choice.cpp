@@ -127,7 +127,6 @@ void SubreportChoice::Discard() {
 
 void SubreportChoice::Finish() {
   if (source == SubreportSource::Created && made_.get() && !IsPlaced()) made_.get()->SetReportName(name);
-  if (source != SubreportSource::Created) changes = nullptr;
   close(source == SubreportSource::Created ? opened_ : made_);
 }
 
