@@ -2,10 +2,14 @@
 
 #include "automation/needs/designer.h"
 #include "database/access/registry/opened_list.h"
+#include "framework/files/tlv_file.h"
 #include "framework/options/options_store.h"
 #include "output/print/pdf_pages.h"
+#include "platform/draw/bitmap.h"
 #include "platform/system/registry.h"
+#include "platform/window/file_dialog.h"
 #include "report/document/report_template.h"
+#include "support/dialog_look.h"
 #include "support/orders_report.h"
 
 namespace vr {
@@ -50,6 +54,11 @@ std::vector<std::string> OrdersShop::print(RDReportDocument& document) const {
   return lines;
 }
 
+void OrdersShop::lookAtFirstPage(const std::string& name) const {
+  outputOf({"pdftoppm", "-r", "60", "-png", "-singlefile", folder / "printed.pdf", folder / "page"});
+  writeLook(readPicture(readFile(folder / "page.png")).value(), name);
+}
+
 std::vector<std::string> OrdersShop::column(const std::string& sql) {
   std::vector<std::string> values;
   for (const auto& row : database.query(sql)) values.push_back(row[0]);
@@ -65,6 +74,22 @@ std::function<bool(CDialog&)> OrdersShop::addsTables(std::vector<std::string> ta
     explorer.press(kClose).queue();
     return true;
   };
+}
+
+std::function<bool(CDialog&)> OrdersShop::choosesFile(std::string path) {
+  constexpr uint16_t kFileDialog = 1537;
+  return [path](CDialog&) {
+    DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
+    return true;
+  };
+}
+
+std::string OrdersShop::storedOf(RDReportDocument& document) {
+  auto file = std::make_unique<QMMemFile>();
+  const QMMemFile& bytes = *file;
+  QMTLVDiskFile tables(std::move(file));
+  must(document.GetReportDefinition()->GetDatabaseDefinition().SaveToStream(tables));
+  return recordsOf(*document.GetReportDefinition()) + bytes.GetBytes() + document.GetSummaryTitle();
 }
 
 }  // namespace vr

@@ -22,10 +22,15 @@ struct OrdersShop {
 
   Kept<RDReportDocument> newReport() const;  // with the tables Orders and Customers, which are linked
   std::vector<std::string> print(RDReportDocument&) const;  // the lines of all pages
+  void lookAtFirstPage(const std::string& name) const;      // of what was printed last: looks/NAME.png
   std::vector<std::string> column(const std::string& sql);  // the first one
 
   // For a step before one that opens the explorer: there the user adds these tables.
   static std::function<bool(CDialog&)> addsTables(std::vector<std::string>);
+  // For a step before one that asks for a file.
+  static std::function<bool(CDialog&)> choosesFile(std::string path);
+
+  static std::string storedOf(RDReportDocument&);  // the report with its tables and its title
 
  private:
   const DatabaseOptionsGroup optionsBefore_;  // The diagram keeps how tables are linked.

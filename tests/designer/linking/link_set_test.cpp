@@ -28,6 +28,14 @@ TEST_CASE("a link may be refused, and is told about") {
   }
 }
 
+TEST_CASE("fields of unlike types are linked with a warning") {
+  Diagram diagram({"a: x", "b: x"});
+  diagram.database.Connection().Tables()[0]->fields[0].type = FieldType::String;
+  diagram.set.ReloadDiagram();
+  DialogScript::answer("different types", IDOK);
+  CHECK(diagram.link("a.x b.x", LinkMessages::Show));
+}
+
 TEST_CASE("a link joins 10 fields, and a diagram has 255 links") {
   const std::vector<uint16_t> allFields = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
   Diagram diagram({"a: 0 1 2 3 4 5 6 7 8 9 10"});

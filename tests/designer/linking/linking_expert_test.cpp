@@ -1,7 +1,11 @@
 // The user links tables with the mouse.
 #include "designer/experts/expert_pages.h"
 #include "designer/linking/linked_report.h"
+#include "platform/window/file_dialog.h"
 #include "support/dialog_look.h"
+#include "support/orders_report.h"
+#include "support/test_report.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
 
@@ -71,14 +75,51 @@ TEST_CASE("boxes follow the mouse, and stand where they were left") {
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
 
+  const std::string file = report.folder / "linked.rpt";
+  must(report.document->SaveToFile(file, false));
+  const OpenReport opened(file);
+  for (RDReportDefinition* shown : {&report.definition(), opened.document().GetReportDefinition()}) {
+    DialogScript(kLinkingExpert)
+        .expect(inDiagram([&](const DiagramUser& user) {
+          return user.box("customers").GetWindowRectInParent() == moved &&
+                 user.box("orders").GetWindowRectInParent() == sized;
+        }))
+        .press(IDCANCEL)
+        .queue();
+    CHECK(RunVisualLinkingExpert(nullptr, *shown) == error::userCancelled);
+  }
+}
+
+TEST_CASE("files are linked by the names of their fields, and by an index that the user attaches") {
+  LinkedReport report("", "");
+  const TestFolder& folder = report.folder;
+  writeXBaseTable(folder / "orders.dbf", {"CUSTOMER N(4,0); TOTAL N(4,0)", {"1|5", "2|6", "3|7"}});
+  writeXBaseTable(folder / "customers.dbf", {"NAME C(10); CUSTOMER N(4,0)", {"Bea|2", "Abel|1"}});
+  std::string index(512, '\0');
+  index[12] = 24;  // the length of a key
+  writeFile(folder / "byname.ndx", index.replace(24, 13, "CUSTOMER+NAME"));
+  for (const char* name : {"orders", "customers"})
+    report.tables.addFile(name, folder / (name + std::string(".dbf")));
+  const size_t indexesBefore = report.tables.table("customers").indexes.size();
+
   DialogScript(kLinkingExpert)
-      .expect(inDiagram([&](const DiagramUser& user) {
-        return user.box("customers").GetWindowRectInParent() == moved &&
-               user.box("orders").GetWindowRectInParent() == sized;
-      }))
-      .press(IDCANCEL)
+      .press(2005)
+      .expect(inDiagram(
+          [](const DiagramUser& user) { return user.links() == "orders.CUSTOMER>customers.CUSTOMER"; }))
+      .step("attach an index", inDiagram([](const DiagramUser& user) {
+              user.diagram().ShowTableDescription(user.box("customers").GetLinkBox(), 0);
+              return true;
+            }))
+      .step("look", looksRight("link-diagram-files"))
+      .press(IDOK)
       .queue();
-  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+  DialogScript(16651).press(1702).press(2).queue();
+  DialogScript(1537).setText(CFileDialog::kName, folder / "byname.ndx").press(IDOK).queue();
+  DialogScript::answer("Successfully attached the index.", IDOK);
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
+  CHECK(report.tables.table("customers").indexes.size() == indexesBefore + 1);
+  report.tables.use("orders.TOTAL customers.NAME");
+  CHECK(report.tables.rows() == std::vector<std::string>{"5|Abel", "6|Bea", "7|"});
 }
 
 TEST_CASE("keys and menus change the selected link") {

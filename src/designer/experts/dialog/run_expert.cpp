@@ -182,12 +182,17 @@ ErrorCode writeChoices(ReportExpertInfo& settings) {
                             : ErrorCode{};
 }
 
-ErrorCode changePlacedSubreport(SubreportChoice& choice) {
+// The report keeps what the pages have changed at once, and gets what is no matter of its layout.
+void takeOver(CWnd* parent, ReportExpertInfo& settings) {
+  settings.KeepReport();
+  if (auto e = writeChoices(settings)) QMReportError(e, parent);
+}
+
+ErrorCode changePlacedSubreport(CWnd* parent, SubreportChoice& choice) {
   choice.NamePlaced();
   const std::unique_ptr<ReportExpertInfo> changes = std::move(choice.changes);
   if (!changes) return 0;
-  changes->KeepReport();
-  if (auto e = writeChoices(*changes)) return e;
+  takeOver(parent, *changes);
   if (auto e = BuildExpertReport(*changes->document, *changes)) return e;
   return changes->GetReportDefinition().ConvertPageAreasToReportAreas();
 }
@@ -204,10 +209,9 @@ bool runDialog(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) {
 
 bool RunReportExpert(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) {
   if (!runDialog(parent, kind, settings)) return false;
-  settings.KeepReport();
-  if (auto e = writeChoices(settings)) QMReportError(e, parent);
+  takeOver(parent, settings);
   if (settings.subreport)
-    if (auto e = changePlacedSubreport(*settings.subreport)) QMReportError(e, parent);
+    if (auto e = changePlacedSubreport(parent, *settings.subreport)) QMReportError(e, parent);
   return true;
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "client/DReport.h"
+#include "platform/draw/bitmap.h"
 #include "report/document/report_template.h"
 #include "support/handles.h"
 #include "support/orders_shop.h"
@@ -20,7 +21,9 @@ std::vector<std::string> runExpert(OrdersShop& shop, const char* name, const Dia
   DialogScript::answer("remove all the links", IDYES);
   CHECK_FALSE(handleOf<client::DReport>(*document).reportExpert(0, {}, {}));
   CHECK(DialogScript::failures() == "");
-  return shop.print(*document);
+  std::vector<std::string> lines = shop.print(*document);
+  shop.lookAtFirstPage("printed-" + std::string(name));
+  return lines;
 }
 
 size_t count(const std::vector<std::string>& lines, const std::string& part) {
@@ -61,28 +64,46 @@ TEST_CASE("The label expert prints a label for each customer") {
   for (const std::string& name : shop.column("SELECT name FROM customers")) CHECK(count(lines, name) == 1);
 }
 
-TEST_CASE("The letter expert prints a letter with the customer's name") {
+TEST_CASE("The letter expert prints an imported text with the customer's name") {
+  constexpr uint16_t kImport = 17080;
   OrdersShop shop;
-  const auto lines = runExpert(shop, "Form Letter",
-                               expert()
-                                   .select(kTabs, "Form Letter")
-                                   .step("text", onPage(DialogScript(kLetterPage)
-                                                            .select(kLetterSection, "Details ")
-                                                            .expand(kLetterFields, "customers")
-                                                            .select(kLetterFields, "name")
-                                                            .press(kAddToText)
-                                                            .step("wait for the keyboard", hasKeyboard)
-                                                            .keys("!{Ctrl+Home}Dear "))));
+  writeFile(shop.folder / "letter.txt", "!\nYour order is on its way.\n");
+  const auto lines = runExpert(
+      shop, "Form Letter",
+      expert()
+          .select(kTabs, "Form Letter")
+          .step("text", onPage(DialogScript(kLetterPage)
+                                   .select(kLetterSection, "Details ")
+                                   .step("a file", OrdersShop::choosesFile(shop.folder / "letter.txt"))
+                                   .press(kImport)
+                                   .step("wait for the keyboard", hasKeyboard)
+                                   .keys("{Ctrl+Home}Dear ")
+                                   .expand(kLetterFields, "customers")
+                                   .select(kLetterFields, "name")
+                                   .press(kAddToText))));
   for (const std::string& name :
        shop.column("SELECT DISTINCT c.name FROM orders o JOIN customers c ON c.id = o.customer"))
     CHECK(count(lines, "Dear " + name + "!") > 0);
+  CHECK(count(lines, "Your order is on its way.") == count(lines, "Dear "));
 }
 
-TEST_CASE("The form expert prints the fields without headings") {
+TEST_CASE("The form expert prints the fields over a picture, without headings") {
+  constexpr uint16_t kFormPage = 16546, kFormSection = 17090, kAddPicture = 17106;
   OrdersShop shop;
-  const auto lines = runExpert(shop, "Form", withFields({"name", "country"}));
+  Bitmap form(300, 40);
+  for (int y = 0; y < form.height(); ++y) std::fill_n(form.row(y), form.width(), 0xFFF2E3B0);
+  writeFile(shop.folder / "form.png", writePng(form));
+  const auto lines = runExpert(
+      shop, "Form",
+      withFields({"name", "country"})
+          .select(kTabs, "Form")
+          .step("picture", onPage(DialogScript(kFormPage)
+                                      .select(kFormSection, "Details ")
+                                      .step("a file", OrdersShop::choosesFile(shop.folder / "form.png"))
+                                      .press(kAddPicture))));
   CHECK(count(lines, "name") == 0);
   CHECK(count(lines, shop.column("SELECT name FROM customers")[0]) > 0);
+  CHECK(outputOf({"pdfimages", "-list", shop.folder / "printed.pdf"}).find(" 300 ") != std::string::npos);
 }
 
 TEST_CASE("The cross-tab expert prints a grid of sums") {
@@ -119,7 +140,9 @@ TEST_CASE("The drill-down expert prints sums, and hides the details") {
     CHECK(count(lines, country) > 0);
 }
 
-TEST_CASE("The subreport expert runs once more for the report within") {
+TEST_CASE("The subreport expert runs once more for the report within, which is linked to each record") {
+  constexpr uint16_t kPlace = 17090, kSubreportTabs = 17183, kLinkTab = 16594, kAddLink = 17127,
+                     kSubreportField = 17128;
   OrdersShop shop;
   const auto makesSubreport = [](CDialog&) {
     DialogScript(kExpert)
@@ -140,10 +163,19 @@ TEST_CASE("The subreport expert runs once more for the report within") {
           .step("subreport", onPage(DialogScript(kSubreportPage)
                                         .step("source", onPage(DialogScript(kSubreportSource)
                                                                    .setText(kSubreportName, "Countries")
+                                                                   .select(kPlace, "Details ")
                                                                    .step("within", makesSubreport)
-                                                                   .press(kSubreportExpert))))));
+                                                                   .press(kSubreportExpert)))
+                                        .select(kSubreportTabs, "Link")
+                                        .step("link", onPage(DialogScript(kLinkTab)
+                                                                 .expand(kFieldTree, "orders")
+                                                                 .select(kFieldTree, "customer")
+                                                                 .press(kAddLink)
+                                                                 .select(kSubreportField, "id"))))));
   CHECK(count(lines, "quantity") > 0);
-  CHECK(count(lines, shop.column("SELECT country FROM customers")[0]) > 0);
+  for (const auto& row : shop.database.query(
+           "SELECT country, count(*) FROM orders JOIN customers c ON c.id = customer GROUP BY country"))
+    CHECK(std::to_string(count(lines, row[0])) == row[1]);
 }
 
 }  // namespace vr

@@ -4,7 +4,6 @@
 #include "designer/experts/build/build_report.h"
 #include "designer/experts/gallery/report_gallery.h"
 #include "framework/document/summary_info.h"
-#include "framework/files/tlv_file.h"
 #include "report/commands/sections/section_command.h"
 #include "report/objects/subreport_object.h"
 #include "report/text/text_object.h"
@@ -87,16 +86,8 @@ TEST_CASE("A user goes from the gallery to a finished report") {
 TEST_CASE("A user who cancels after visiting and changing every step leaves the report as it was") {
   OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
-  RDReportDefinition& report = *document->GetReportDefinition();
   makeStandardReport(*document);
-  const auto everything = [&] {
-    auto file = std::make_unique<QMMemFile>();
-    QMMemFile& bytes = *file;
-    QMTLVDiskFile tables(std::move(file));
-    must(report.GetDatabaseDefinition().SaveToStream(tables));
-    return recordsOf(report) + bytes.GetBytes() + document->GetSummaryInfo()->GetTitle();
-  };
-  const std::string before = everything();
+  const std::string before = OrdersShop::storedOf(*document);
   document->SetModified(false);
 
   DialogScript::answer("remove all the links", IDYES);
@@ -124,12 +115,12 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
   CHECK(ReenterReportExpert(nullptr, *document, change) == error::userCancelled);
   CHECK_FALSE(change);
   CHECK(DialogScript::failures() == "");
-  CHECK(everything() == before);
+  CHECK(OrdersShop::storedOf(*document) == before);
   CHECK(!document->IsModified());
 }
 
 TEST_CASE("A subreport that is placed already changes only when the report around it is finished") {
-  Shop shop;
+  OrdersShop shop;
   const Kept<RDReportDocument> document = shop.newReport();
   RDReportDefinition& report = *document->GetReportDefinition();
   makeStandardReport(*document, false);
@@ -162,18 +153,19 @@ TEST_CASE("A subreport that is placed already changes only when the report aroun
         .press(button)
         .queue();
     std::unique_ptr<QMCommand> change;
-    must(ReenterReportExpert(nullptr, *document, change));
+    CHECK(ReenterReportExpert(nullptr, *document, change) ==
+          (button == IDOK ? ErrorCode(0) : ErrorCode(error::userCancelled)));
     CHECK(DialogScript::failures() == "");
   };
   const auto everything = [&] {
-    std::string all = recordsOf(report) + document->GetSummaryTitle();
+    std::string all = OrdersShop::storedOf(*document);
     for (const RDSubreportObject* object : report.GetSubreportObjects())
       all += recordsOf(*object->GetSubreportDefinition()) + object->GetSubreportDocument()->GetReportName();
     return all + std::to_string(document->IsModified());
   };
   const auto makesSubreport = [&](CDialog&) {
     DialogScript(kExpert)
-        .step("choose a table", Shop::addsTables({"orders"}))
+        .step("choose a table", OrdersShop::addsTables({"orders"}))
         .step("data", onPage(DialogScript(kDataPage).press(kOther)))
         .press(kNext)
         .step("fields", onPage(DialogScript(kFieldsPage).click(kFieldTree, "product").press(kAddField)))

@@ -116,16 +116,20 @@ TEST_CASE("Every step works inside the expert") {
   for (const ExpertKind kind :
        {ExpertKind::DrillDown, ExpertKind::ContainSubreport, ExpertKind::MailingLabels,
         ExpertKind::FormLetter, ExpertKind::Form, ExpertKind::CrossTab}) {
-    DialogScript script(kExpert);
-    for (const ExpertStep& step : GetExpertSteps())
-      if (step.kinds.Has(kind))
-        script.select(kTabs, resourceText(step.tab))
-            .expect(stepIs(resourceText(step.tab)))
-            .step("look at " + resourceText(step.tab),
-                  looksRight("expert-" + std::to_string(int(kind)) + "-" + std::to_string(int(step.id))));
-    script.press(IDCANCEL).queue();
-    CHECK(!RunReportExpert(nullptr, kind, settings));
-    CHECK(DialogScript::failures() == "");
+    for (const bool isLarge : {false, true}) {
+      DialogScript script(kExpert);
+      if (isLarge) script.resize({1150, 850});
+      for (const ExpertStep& step : GetExpertSteps())
+        if (step.kinds.Has(kind))
+          script.select(kTabs, resourceText(step.tab))
+              .expect(stepIs(resourceText(step.tab)))
+              .step("look at " + resourceText(step.tab),
+                    looksRight("expert-" + std::to_string(int(kind)) + "-" + std::to_string(int(step.id)) +
+                               (isLarge ? "-large" : "")));
+      script.press(IDCANCEL).queue();
+      CHECK(!RunReportExpert(nullptr, kind, settings));
+      CHECK(DialogScript::failures() == "");
+    }
   }
 }
 

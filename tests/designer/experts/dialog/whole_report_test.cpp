@@ -5,14 +5,13 @@
 
 #include "designer/controls/picked_row.h"
 #include "designer/experts/build/build_report.h"
-#include "designer/experts/dialog/shop.h"
 #include "designer/experts/gallery/report_gallery.h"
 #include "designer/selection/condition_controls.h"
 #include "framework/document/summary_info.h"
 #include "platform/draw/bitmap.h"
-#include "platform/window/file_dialog.h"
 #include "report/definition/format_styles.h"
 #include "support/dialog_look.h"
+#include "support/orders_shop.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -21,9 +20,9 @@ namespace {
 using namespace report_expert;
 
 // clang-format off
-enum : uint16_t { kReportGallery = 16819, kExpertList = 1021, kFileDialog = 1537, kSortPage = 16666, kTopN = 1710, kTopNumber = 1719,
+enum : uint16_t { kReportGallery = 16819, kExpertList = 1021, kSortPage = 16666, kTopN = 1710, kTopNumber = 1719,
                   kWithOthers = 1720, kTopSummary = 1713, kChartPage = 16801, kChartData = 16736, kSelectPage = 16669,
-                  kSelectFields = 4460, kAddCondition = 4462, kStyles = 8551, kLogo = 9118 };
+                  kSelectFields = 4460, kConditions = 4461, kAddCondition = 4462, kStyles = 8551, kLogo = 9118 };
 // clang-format on
 
 constexpr char kTables[] = R"(
@@ -35,16 +34,12 @@ constexpr char kTables[] = R"(
                      quantity SMALLINT, price MONEY);
   INSERT INTO sales SELECT * FROM orders)";
 
-struct Sales : Shop {
-  Sales() : Shop(700) {
+struct Sales : OrdersShop {
+  Sales() : OrdersShop(700) {
     database.execute(kTables);
     Bitmap picture(90, 40);
     for (int y = 0; y < picture.height(); ++y) std::fill_n(picture.row(y), picture.width(), 0xFF3680DC);
     writeFile(folder / "logo.png", writePng(picture));
-  }
-  void lookAtFirstPage(const std::string& name) const {
-    outputOf({"pdftoppm", "-r", "60", "-png", "-singlefile", folder / "printed.pdf", folder / "page"});
-    writeLook(readPicture(readFile(folder / "page.png")).value(), name);
   }
 };
 
@@ -62,12 +57,8 @@ std::function<bool(CDialog&)> seesChartData() {
 }
 
 DialogScript wholeExpert(const std::string& logo) {
-  const auto choosesLogo = [=](CDialog&) {
-    DialogScript(kFileDialog).setText(CFileDialog::kName, logo).press(IDOK).queue();
-    return true;
-  };
   return DialogScript(kExpert)
-      .step("choose tables", Shop::addsTables({"sales", "clients", "nations"}))
+      .step("choose tables", OrdersShop::addsTables({"sales", "clients", "nations"}))
       .step("data", onPage(DialogScript(kDataPage).press(kOther)))
       .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks).check(kByKey).press(kLink)))
       .step("look", looksRight("whole-links"))
@@ -108,7 +99,7 @@ DialogScript wholeExpert(const std::string& logo) {
                                     .setText(ConditionControls::kFirst, "2")))
       .step("look", looksRight("whole-selection"))
       .press(kNext)
-      .step("choose a logo", choosesLogo)
+      .step("choose a logo", OrdersShop::choosesFile(logo))
       .step("style", onPage(DialogScript(kStylePage).setText(kTitle, "Sales of the year").press(kLogo)))
       .step("look", looksRight("whole-style"));
 }
@@ -191,21 +182,25 @@ std::string differences(std::vector<std::string> printed, std::vector<std::strin
   return lines;
 }
 
-}  // namespace
-
-TEST_CASE("A report has everything that the expert offers, in each style") {
-  Sales sales;
+// From the gallery to the end of the expert.
+void makeWholeReport(const Sales& sales, ReportExpertInfo& settings) {
   DialogScript(kReportGallery).select(kExpertList, "Standard").press(IDOK).queue();
   VReportGalleryDialog gallery(nullptr);
   REQUIRE(gallery.DoModal() == IDOK);
   DialogScript::answer("remove all the links", IDYES);
   wholeExpert(sales.folder / "logo.png").press(IDOK).queue();
-  ReportExpertInfo settings;
   const bool isFinished = RunReportExpert(nullptr, gallery.GetResult(), settings);
   REQUIRE(DialogScript::failures() == "");
   REQUIRE(isFinished);
   must(BuildExpertReport(*settings.document, settings));
+}
 
+}  // namespace
+
+TEST_CASE("A report has everything that the expert offers, in each style") {
+  Sales sales;
+  ReportExpertInfo settings;
+  makeWholeReport(sales, settings);
   const std::vector<std::string> expected = expectedFigures(sales);
   for (int style = 0; style < kFormatStyleCount; ++style) {
     CAPTURE(style);
@@ -221,6 +216,50 @@ TEST_CASE("A report has everything that the expert offers, in each style") {
     for (const PrintedPage& page : readPages(sales.folder / "printed.pdf")) checkColumns(page);
     sales.lookAtFirstPage("style-" + std::to_string(style));
   }
+}
+
+TEST_CASE("A user who changes every step of such a report and cancels leaves it as it was") {
+  constexpr uint16_t kRemoveTotal = 8373, kFooter = 17389;
+  const Sales sales;
+  ReportExpertInfo settings;
+  makeWholeReport(sales, settings);
+  RDReportDocument& document = *settings.document;
+  document.SetModified(false);
+  const std::string before = OrdersShop::storedOf(document);
+  const DialogScript chart = DialogScript(uint16_t(textId::chartExpert))
+                                 .step("data", onPage(DialogScript(kChartData).check(kFooter)));
+  DialogScript::answer("remove all the links", IDYES);
+  DialogScript::answer("multiple starting points", IDOK);
+  DialogScript(kExpert)
+      .press(kNext)
+      .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks)))
+      .press(kNext)
+      .step("fields", onPage(DialogScript(kFieldsPage)
+                                 .setText(kHeading, "Another heading")
+                                 .expand(kFieldTree, "sales")
+                                 .click(kFieldTree, "id")
+                                 .press(kAddField)))
+      .press(kNext)
+      .step("groups", onPage(DialogScript(kGroupPage).select(kGroups, 1).press(kRemoveGroup)))
+      .press(kNext)
+      .step("totals", onPage(DialogScript(kTotalPage).select(kTotals, 1).press(kRemoveTotal)))
+      .press(kNext)
+      .step("best", onPage(DialogScript(kSortPage).setText(kTopNumber, "3")))
+      .select(kTabs, "Chart")
+      .step("chart", onPage(DialogScript(kChartPage).step("sheet", onPage(chart))))
+      .press(kNext)
+      .step("selection",
+            onPage(DialogScript(kSelectPage).select(kConditions, 0).setText(ConditionControls::kFirst, "7")))
+      .press(kNext)
+      .step("style", onPage(DialogScript(kStylePage).select(kStyles, 8).setText(kTitle, "Another title")))
+      .press(kBack)
+      .press(IDCANCEL)
+      .queue();
+  std::unique_ptr<QMCommand> change;
+  CHECK(ReenterReportExpert(nullptr, document, change) == error::userCancelled);
+  CHECK(DialogScript::failures() == "");
+  CHECK(OrdersShop::storedOf(document) == before);
+  CHECK_FALSE(document.IsModified());
 }
 
 }  // namespace vr
