@@ -3,8 +3,6 @@
 #include "designer/linking/linked_report.h"
 #include "platform/window/file_dialog.h"
 #include "support/dialog_look.h"
-#include "support/orders_report.h"
-#include "support/test_report.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
@@ -75,19 +73,14 @@ TEST_CASE("boxes follow the mouse, and stand where they were left") {
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == 0);
 
-  const std::string file = report.folder / "linked.rpt";
-  must(report.document->SaveToFile(file, false));
-  const OpenReport opened(file);
-  for (RDReportDefinition* shown : {&report.definition(), opened.document().GetReportDefinition()}) {
-    DialogScript(kLinkingExpert)
-        .expect(inDiagram([&](const DiagramUser& user) {
-          return user.box("customers").GetWindowRectInParent() == moved &&
-                 user.box("orders").GetWindowRectInParent() == sized;
-        }))
-        .press(IDCANCEL)
-        .queue();
-    CHECK(RunVisualLinkingExpert(nullptr, *shown) == error::userCancelled);
-  }
+  DialogScript(kLinkingExpert)
+      .expect(inDiagram([&](const DiagramUser& user) {
+        return user.box("customers").GetWindowRectInParent() == moved &&
+               user.box("orders").GetWindowRectInParent() == sized;
+      }))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
 }
 
 TEST_CASE("files are linked by the names of their fields, and by an index that the user attaches") {

@@ -2,6 +2,7 @@
 // best of them, a chart, a selection, a style and a logo.
 #include <cmath>
 #include <map>
+#include <sstream>
 
 #include "designer/controls/picked_row.h"
 #include "designer/experts/build/build_report.h"

@@ -99,7 +99,8 @@ void queueLogOn(const Star& star) {
 void runAgain(RDReportDocument& report, DialogScript script, uint16_t button = IDOK) {
   DialogScript::answer("will replace your existing report", IDYES);
   script.press(button).queue();
-  must(report.SubmitCommand(std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>())));
+  CHECK(report.SubmitCommand(std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>())) ==
+        (button == IDOK ? ErrorCode(0) : ErrorCode(error::userCancelled)));
   CHECK(DialogScript::failures() == "");
 }
 DialogScript visitAllPages(const std::string& pictures) {
@@ -344,20 +345,6 @@ TEST_CASE("A wrong password is told, and the expert stays until the user knows t
   server.registerDataSource("Star behind a password");
   const TestFolder folder;
   writeFile(folder / "star.cube", starDefinition("Star behind a password"));
-  for (int times = 0; times < 2; ++times) {
-    DialogScript(kTypes).press(IDOK).queue();
-    DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "star.cube").press(IDOK).queue();
-  }
-  DialogScript password(kPasswordDialog);
-  password.setText(kUser, kPostgresUser)
-      .setText(kPassword, "wrong")
-      .press(IDOK)
-      .expect([](CDialog& dialog) {
-        return dialog.GetDlgItem(kReason)->GetWindowText().find("password") != std::string::npos;
-      })
-      .step("look", looksRight("wrong-password"));
-  DialogScript(password).press(IDCANCEL).queue();
-  DialogScript(password).setText(kPassword, kPostgresPassword).press(IDOK).queue();
   const auto hasCube = [](bool expected) {
     return [=](CDialog& dialog) {
       return dialog.GetDlgItem(kNext)->IsWindowEnabled() == expected;
@@ -370,6 +357,21 @@ TEST_CASE("A wrong password is told, and the expert stays until the user knows t
       .expect(hasCube(true))
       .press(IDCANCEL)
       .queue();
+  DialogScript password(kPasswordDialog);
+  password.setText(kUser, kPostgresUser)
+      .setText(kPassword, "wrong")
+      .press(IDOK)
+      .expect([](CDialog& dialog) {
+        return dialog.GetDlgItem(kReason)->GetWindowText().find("password") != std::string::npos;
+      })
+      .step("look", looksRight("wrong-password"));
+  for (const bool givesUp : {true, false}) {
+    DialogScript(kTypes).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "star.cube").press(IDOK).queue();
+    DialogScript asked = password;
+    if (!givesUp) asked.setText(kPassword, kPostgresPassword);
+    asked.press(givesUp ? IDCANCEL : IDOK).queue();
+  }
   ReportExpertInfo settings;
   CHECK_FALSE(RunOLAPGridExpert(nullptr, settings));
   CHECK(DialogScript::failures() == "");
