@@ -57,6 +57,38 @@ TEST_CASE("The dialogs of a chart change it by a command, and Cancel changes not
   CHECK(chart.GetChartStyle()->settings.title(ChartText::Title).text == "Orders");
 }
 
+TEST_CASE("Each dialog of a chart is one step of the history") {
+  constexpr uint16_t kFrame = 50560;
+  using Design = client::DGraphObject;
+  const std::pair<void (Design::*)(int32_t) const, DialogScript> cases[] = {
+      {&Design::changePelmetChartType, DialogScript(50561).select(1000, "3D Riser")},
+      {&Design::changePelmetChartViewingAngle, DialogScript(50571).select(1000, "Max View")},
+      {&Design::changePelmetChartType, DialogScript(50561).select(1000, "Bar")},
+      {&Design::changePelmetChartOptions, DialogScript(50563).setText(1000, "80")},
+      {&Design::changePelmetChartGrid, DialogScript(50567).check(1000, false).check(1001)},
+  };
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  const auto design = hostsHandle<Design>(chart);
+  std::vector<std::string> styles{report.record(*chart.GetChartStyle())};
+  std::vector<bool> spatial{design.is3DChart()};
+  for (const auto& [open, change] : cases) {
+    DialogScript(kFrame).step("change", onPage(change)).press(IDOK).queue();
+    (design.*open)(0);
+    CHECK(DialogScript::failures() == "");
+    styles.push_back(report.record(*chart.GetChartStyle()));
+    spatial.push_back(design.is3DChart());
+  }
+  CHECK(spatial == std::vector<bool>{false, true, true, false, false, false});
+  for (size_t left = std::size(cases); left-- > 0;) {
+    CAPTURE(left);
+    CHECK(styles[left] != styles[left + 1]);
+    CHECK(undoName(report.document()) == "Edit Chart");
+    must(report.document().Undo());
+    CHECK(report.record(*chart.GetChartStyle()) == styles[left]);
+  }
+}
+
 TEST_CASE("A cross-tab tells what lies under the mouse") {
   TestReport report;
   RDCrossTabObject& sales = addCrossTab(
