@@ -36,11 +36,11 @@ void FormulaEditorSubject::ShowError(const QMErrorInfoPtr& failure, CWnd* parent
 // The command makes a field of its own in place of a draft.
 ErrorCode FormulaEditorSubject::Save(const FormulaText& text) {
   if (!field_) return QMSetError(error::notSupported);
-  if (!isDraft_) return document().SubmitCommand(makeEditCommand(text));
+  if (!isDraft_) return document().ConfirmAndSubmitCommand(makeEditCommand(text));
   const std::string name = GetName();
   std::unique_ptr<QMCommand> command = makeNewCommand(name, text);
   DropDraft();
-  if (document().SubmitCommand(std::move(command))) {
+  if (document().ConfirmAndSubmitCommand(std::move(command))) {
     const QMErrorInfoPtr failure = QMGetCurrentError();
     static_cast<void>(CreateDraft(name));
     return QMSetCurrentError(failure);

@@ -61,7 +61,7 @@ std::vector<SelectionChange> changesOf(const RDReportDefinition& report, const S
 
 ErrorCode submitChange(RDReportDefinition& report, SelectionChange& change) {
   RDReportDocument& document = *report.GetDocument();
-  return document.SubmitCommand(
+  return document.ConfirmAndSubmitCommand(
       std::make_unique<EditFormulaCommand>(document, *change.formula, std::move(change.text)));
 }
 

@@ -156,6 +156,11 @@ bool RunGroupSortExpert(CWnd* parent, RDReportDefinition& report, const RDFieldD
   }
   if (groups.IsEmpty()) return false;
   if (GroupSortExpert(parent, GroupSortExpert::AsDialog, groups, firstTab).DoModal() != IDOK) return false;
+  RDReportDocument& document = *report.GetDocument();
+  if (document.IsPrintFormatting()) {  // It began while the dialog was open.
+    QMReportError(QMSetError(error::fileInUse), parent);
+    return false;
+  }
 
   std::vector<std::unique_ptr<RDSortField>> keys;
   std::vector<const RDSortField*> sorts;
@@ -169,7 +174,6 @@ bool RunGroupSortExpert(CWnd* parent, RDReportDefinition& report, const RDFieldD
   }
   report.SetGroupSortFields(sorts);
   report.Changed(ChangeSortFields);
-  RDReportDocument& document = *report.GetDocument();
   if (auto e = document.SubmitCommand(std::make_unique<HistoryBarrierCommand>(document)))
     QMReportError(e, parent);
   return true;

@@ -224,7 +224,7 @@ ErrorCode ChangeReportHierarchicalOptions(CWnd* parent, RDReportDocument& docume
         ChangeGroupCommand::Change{edited->options, group.repeatGroupHeader, group.keepGroupTogether,
                                    edited->indent}));
   }
-  return document.SubmitCommand(std::move(change));
+  return document.ConfirmAndSubmitCommand(std::move(change));
 }
 
 }  // namespace vr

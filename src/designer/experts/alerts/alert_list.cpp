@@ -43,6 +43,7 @@ class VReportAlertListDialog : public QMDialog {
   RDReportAlert* alertAt(int row) const { return report().FindReportAlert(list_->GetItemText(row)); }
   std::vector<int> selectedRows() const;
 
+  ErrorCode submit(std::unique_ptr<QMCommand>);
   template <class Command, class... Arguments>
   bool submit(Arguments&&... arguments);
   void show(int row, const std::string& name);
@@ -111,7 +112,7 @@ void VReportAlertListDialog::deleteAlerts() {
   for (int row : rows)
     if (const RDReportAlert* alert = alertAt(row))
       deletion->Add(std::make_unique<DeleteAlertCommand>(document_, *alert));
-  const ErrorCode e = document_.SubmitCommand(std::move(deletion));
+  const ErrorCode e = submit(std::move(deletion));
   if (e == error::userCancelled) {  // A client holds one of them.
     applicationMessageBox(resourceText(textId::alertDeletionCancelled), MB_OK | MB_ICONINFORMATION, this);
     return;
@@ -148,10 +149,15 @@ std::vector<int> VReportAlertListDialog::selectedRows() const {
   return rows;
 }
 
+// The formatter goes through the alerts for each record.
+ErrorCode VReportAlertListDialog::submit(std::unique_ptr<QMCommand> command) {
+  if (document_.IsPrintFormatting()) return QMSetError(error::fileInUse);
+  return document_.SubmitCommand(std::move(command));
+}
+
 template <class Command, class... Arguments>
 bool VReportAlertListDialog::submit(Arguments&&... arguments) {
-  const ErrorCode e =
-      document_.SubmitCommand(std::make_unique<Command>(document_, std::forward<Arguments>(arguments)...));
+  const ErrorCode e = submit(std::make_unique<Command>(document_, std::forward<Arguments>(arguments)...));
   if (e) QMReportError(e, this);
   return !e;
 }

@@ -15,6 +15,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/summary_kinds.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -24,12 +25,20 @@ const LogicalFont* fontOf(const RDReportDefinition& report, NewObjectFontSlot sl
   return GetNewObjectFont(*report.GetFontManager(), slot);
 }
 
-// Room for so many characters of an average width.
+// Room for so many characters of an average width, but for no more than other new fields get: a column may
+// hold thousands.
 Size sizeOfCharacters(const RDReportDefinition& report, size_t characters) {
   constexpr Size kWithoutFont{1440, 1440};
+  constexpr size_t kMostCharacters = 41;
   const LogicalFont* const font = fontOf(report, NewObjectFontSlot::Field);
   if (!font) return kWithoutFont;
-  return {int32_t(characters) * font->GetMetrics().aveCharWidth, font->GetMetrics().height};
+  return {int32_t(std::min(characters, kMostCharacters)) * font->GetMetrics().aveCharWidth,
+          font->GetMetrics().height};
+}
+
+// What is only known while pages are made, such as another summary, cannot.
+bool canBeSummedUp(const RDFieldDefinition* field) {
+  return field && field->CanBeGrouped();
 }
 
 }  // namespace
@@ -38,6 +47,7 @@ Size sizeOfCharacters(const RDReportDefinition& report, size_t characters) {
 
 // They stand below the object that shows the field, as wide as that.
 Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldObject* shown) {
+  if (shown && !canBeSummedUp(shown->GetFieldDefinition())) return E_INVALIDARG;
   constexpr size_t kMoreCharacters = 12;
   SummaryDesign given;
   if (shown) given.field.Set(shown->GetFieldDefinition());
@@ -47,7 +57,8 @@ Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldOb
 
   const RDFieldDefinition& field = *made->field;
   if (!above)
-    if (const RDFieldObject* const object = report().FindObjectInAreas(field)) above = object->GetContentRect();
+    if (const RDFieldObject* const object = report().FindObjectInAreas(field))
+      above = object->GetContentRect();
   const LogicalFont* const font = fontOf(report(), NewObjectFontSlot::SummaryField);
   const Size free = sizeOfCharacters(report(), field.GetLength() + kMoreCharacters);
   Rect rect{0, 0, free.cx, free.cy};
@@ -118,18 +129,22 @@ static const RDAreaPair* groupOfReset(const RDReportDefinition& report,
   return nullptr;
 }
 
-// It stands in the footer of the group, below the object that shows its field, or else beside that.
+// It stands in the footer of the group, below the object that shows its field, or else beside that. The user
+// chooses another field if that one cannot be summed up.
 Status ReportDesign::insertRunningTotal(Ready, RDFieldObject& shown) {
   constexpr int32_t kBeside = 240;
   const FieldReference field(nullptr, shown.GetFieldDefinition(), CountedAs::Hold);
   const Rect place = shown.GetContentRect();
   const int32_t sectionOfField = report().GetSectionIndex(shown.GetSection());
   if (!field) return {};
-  RunningTotalExpert expert(nullptr, report().GetFieldManager(), field.get());
+  RunningTotalExpert expert(nullptr, report().GetFieldManager(),
+                            canBeSummedUp(field.get()) ? field.get() : nullptr);
   if (expert.DoModal() != IDOK) return {};
 
   const RunningTotalRequest request = expert.GetRequest();
-  const size_t characters = std::max<size_t>(characterCount(expert.GetName()), field->GetLength());
+  const bool counts = summaryKindOf(request.operands.operation).result == SummaryResult::Count;
+  const size_t length = counts ? FixedSizeOf(FieldType::Int32s) : request.operands.field->GetLength();
+  const size_t characters = std::max<size_t>(characterCount(expert.GetName()), length);
   const Size size = sizeOfCharacters(report(), characters);
   const std::vector<RDSection*>& sections = report().GetSections();
   const RDSection* section =

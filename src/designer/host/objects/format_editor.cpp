@@ -85,10 +85,11 @@ Status formatDrawings(CWnd* parent, RDReportDocument& document, const Objects& o
     sheet = std::make_unique<VFormatBoxSheet>(parent, dynamic_cast<RDBoxObject&>(*objects.front()));
   if (sheet->DoModal() != IDOK || sheet->GetFormat() == sheet->GetFormatBefore()) return {};
   if (document.IsPrintFormatting()) return E_ACCESSDENIED;
+  if (auto e = document.RecordChange()) return e;
   for (RDReportObject* const object : held.remaining())
     if (auto* const drawing = dynamic_cast<RDDrawingObject*>(object))
       if (auto e = applyToDrawing(*drawing, *sheet)) return e;
-  return document.RecordChange();
+  return {};
 }
 
 // ---- All others
@@ -132,8 +133,8 @@ std::unique_ptr<VObjectPropertySheet> makeSheet(CWnd* parent, Objects& objects) 
   return std::make_unique<VObjectPropertySheet>(parent, *objects.front());
 }
 
-ErrorCode applyToOther(RDReportObject& object, const FormatSample& before, const FormatSample& now,
-                       bool& changed) {
+ErrorCode applyToOther(RDReportObject& object, const FormatSample& before, const FormatSample& now) {
+  bool changed = false;
   if (auto e = ApplyObjectChanges(object, before, now, changed)) return e;
   if (auto* const text = dynamic_cast<RDTextObject*>(&object))
     return ApplyTextChanges(*text, before, now, changed);
@@ -151,18 +152,17 @@ Status formatObjects(CWnd* parent, RDReportDocument& document, Objects objects) 
 
   ObjectSectionNotice notice(*objects.front(), 1, 0);
   std::unique_ptr<QMCommand> command = sheet->AddChangeCommands();
-  bool changed = command != nullptr;
-  for (size_t i = 1; i < remaining.size(); ++i)
-    if (auto e = applyToOther(*remaining[i], sheet->GetSampleBefore(), sheet->GetSample(), changed)) return e;
-  if (!changed) return {};
-  if (command)
-    if (auto e = document.SubmitCommand(std::move(command))) return e;
+  if (!command) return {};
+  // The history ends before anything else can fail.
+  ErrorCode failure = document.SubmitCommand(std::move(command));
+  for (size_t i = 1; i < remaining.size() && !failure; ++i)
+    failure = applyToOther(*remaining[i], sheet->GetSampleBefore(), sheet->GetSample());
   document.SetModified(true);
   if (remaining.size() == 1)
     tellObjectMoved(notice);
   else
     document.UpdateAllViews(nullptr, ChangeSeveralObjects);
-  return {};
+  return failure;
 }
 
 // The selection of a text that is being edited.
@@ -170,7 +170,8 @@ Status formatSelectedText(CWnd* parent, RDReportDocument& document, RDTextObject
   const HeldObjects held({{&text}});
   VTextFormatSheet sheet(parent, text);
   if (sheet.DoModal() != IDOK || !sheet.GetResult()) return {};
-  if (held.remaining().empty()) return E_POINTER;
+  if (held.remaining().empty() || !text.GetEngineDocument()) return E_POINTER;
+  if (document.IsPrintFormatting()) return E_ACCESSDENIED;
   std::unique_ptr<QMCommand> command = sheet.ApplyToTextObject();
   return command ? Status(document.ConfirmAndSubmitCommand(std::move(command))) : Status();
 }

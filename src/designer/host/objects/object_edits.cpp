@@ -61,7 +61,7 @@ One ObjectDesign::canMoveObjectOrder(VRObjectMoveDirection direction) const {
   if (!move || !section || !object().CanMove()) return 0;
   const int32_t place = section->IndexOfObject(&object());
   for (int32_t i = 0; i < section->GetObjects().GetSize(); ++i)
-    if (i != place && i > place == move->towardsFront && isInLayerOf(*section->GetObjects()[i], object()))
+    if (i != place && (i > place) == move->towardsFront && isInLayerOf(*section->GetObjects()[i], object()))
       return 1;
   return 0;
 }

@@ -236,6 +236,77 @@ TEST_CASE(
   CHECK(s.stored() == before);
 }
 
+TEST_CASE("What cannot be summed up has no totals, and a running total of another field") {
+  DesignedOrders s;
+  s.group();
+  onSheet(17121, DialogScript(16472)).press(IDOK).queue();
+  s.design.insertSubtotal(s.id());
+  const auto subtotal = s.section("GF1").ReportObjects()[1].as<client::FieldObject>();
+  CHECK(failureOf([&] { s.design.insertSubtotal(subtotal); }) == "E_INVALIDARG");
+  DialogScript(22000).expect(hasOk(false)).press(IDCANCEL).queue();
+  s.design.insertRunningTotal(subtotal);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The running total of a long text is as wide as other new fields") {
+  DesignedOrders s;
+  s.show("Customers.name");
+  const auto name = s.section("D").ReportObjects()[2].as<client::FieldObject>();
+  std::vector<int32_t> widths;
+  for (const char* operation : {"maximum", "count"}) {
+    DialogScript(22000).select(22007, operation).press(IDOK).queue();
+    s.design.insertRunningTotal(name);
+    const client::ReportObjects objects = s.section("D").ReportObjects();
+    widths.push_back(objects[objects.Count()].as<client::FieldObject>().Width());
+  }
+  CHECK(DialogScript::failures() == "");
+  CHECK(widths[0] < 5000);
+  CHECK(widths[1] < 1000);
+}
+
+TEST_CASE("A print that begins while a dialog is open finds the report as it was") {
+  DesignedOrders s;
+  s.group();
+  onSheet(17121, DialogScript(16472)).press(IDOK).queue();
+  s.design.insertSubtotal(s.id());
+  const std::string before = s.stored();
+  const auto print = [&](CDialog&) {
+    s.document().BeginPrintFormatting();
+    return true;
+  };
+  const struct {
+    uint16_t dialog;
+    std::function<void()> open;
+  } kDialogs[] = {
+      {16646,
+       [&] {
+         s.design.editReportRecordSortOrder(0);
+       }},
+      {16682,
+       [&] {
+         s.design.editGroupSortOrder(0, {});
+       }},
+      {16780,
+       [&] {
+         s.design.changeReportHierarchicalOptions(0);
+       }},
+      {22000,
+       [&] {
+         s.design.insertRunningTotal(s.id());
+       }},
+  };
+  for (const auto& [dialog, open] : kDialogs) {
+    CAPTURE(dialog);
+    DialogScript(dialog).step("print", print).press(IDOK).queue();
+    if (dialog == 16682) DialogScript::answer("", IDOK);
+    const bool failed = failureOf(open) != "";
+    s.document().EndPrintFormatting();
+    CHECK(failed == (dialog != 16682));  // That one has told the user itself.
+    CHECK(DialogScript::failures() == "");
+    CHECK(s.stored() == before);
+  }
+}
+
 TEST_CASE("A selection is edited as a text, and undone") {
   DesignedOrders s;
   const client::Report report = handleOf<client::Report>(s.document());
