@@ -38,6 +38,23 @@ TEST_CASE("A host adds tables, and the user links them") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Tables of several drivers are pointed out when one comes, and not again") {
+  HostedShop shop;
+  writeXBaseTable(shop.folder / "staff.dbf", {"ID N(4,0)", {"1"}});
+  must(shop.definition().AddTableAtLocation({shop.folder / "staff.dbf"}));
+  CDialog* none = nullptr;
+  OrdersShop::addsTables({"orders"})(*none);
+  DialogScript::answer("multiple starting points", IDOK);
+  DialogScript(kLinking).press(IDOK).queue();
+  DialogScript::answer("More than one database driver", IDOK);
+  shop.design.addDatabase(shop.parent, {});
+  CHECK(shop.tables() == "staff orders ");
+  DialogScript::answer("multiple starting points", IDOK);
+  DialogScript(kLinking).press(IDOK).queue();
+  shop.design.doDatabaseVisualLink(shop.parent);
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("A host removes tables until there are none") {
   HostedShop shop(HostedShop::OrdersAndCustomers);
   DialogScript(kRemove).press(IDOK).queue();
