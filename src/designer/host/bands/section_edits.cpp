@@ -29,7 +29,9 @@ Status SectionDesign::mergeSectionBelow(Ready) {
       object(), SectionMerging{.arrange = !object().GetSectionOptions()->freeFormPlacement});
 }
 
+// Every area has one: totals and headings go there.
 Status SectionDesign::deleteSection(Ready) {
+  if (object().GetArea()->GetSections().GetSize() == 1) return QMSetError(error::invalidSection);
   return submit<DeleteSectionCommand>(object());
 }
 

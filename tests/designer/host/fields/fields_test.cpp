@@ -140,6 +140,7 @@ TEST_CASE("Sections come, merge, hide and go, and undo brings them back") {
   details.insertSectionBelow();
   details.deleteSection();
   CHECK(s.sections() == before);
+  CHECK(failureOf([&] { s.section("D").as<DSection>().deleteSection(); }) == "Invalid section.");
   s.section("PH").as<DSection>().showHideSection();
   CHECK(s.section("PH").Suppress());
   s.section("RH").Parent().as<client::DArea>().showHideArea();
