@@ -27,7 +27,6 @@ LAYERS = [
     ["automation"],
     ["client"],
     ["designer"],
-    ["pending"],
 ]
 LEVEL = {folder: level for level, row in enumerate(LAYERS) for folder in row}
 TOOLKIT = re.compile(r"Q[A-Z]\w+|Qt\w*/.*")

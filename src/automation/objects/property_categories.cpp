@@ -1,6 +1,7 @@
 #include "automation/objects/property_categories.h"
 
 #include <algorithm>
+#include <span>
 
 #include "framework/app/message.h"
 #include "platform/com/bstr.h"
@@ -16,10 +17,11 @@ constexpr uint32_t kOwnNames[] = {textId::numberFormatCategory,  textId::currenc
                                   textId::timeFormatCategory,    textId::pictureFormatCategory,
                                   textId::graphFormatCategory};
 
-constexpr struct {
+// A run of dispatch ids.
+struct CategoryRow {
   int32_t first, last, category;
-} kProperties[] = {
-    // by dispatch id
+};
+constexpr CategoryRow kOfObjects[] = {
     {102, 105, PROPCAT_Position},
     {106, 113, PROPCAT_Appearance},
     {114, 116, PROPCAT_Behavior},
@@ -52,18 +54,24 @@ constexpr struct {
     {504, 507, PROPCAT_Text},
     {508, 517, PROPCAT_Font},
 };
+constexpr CategoryRow kOfSections[] = {
+    {105, 105, PROPCAT_Position}, {112, 112, PROPCAT_Appearance}, {114, 114, PROPCAT_Behavior},
+    {116, 116, PROPCAT_Behavior}, {193, 198, PROPCAT_Behavior},
+};
 
 }  // namespace
 
-int32_t categoryOfProperty(int32_t dispatchId) {
+int32_t categoryOfProperty(PropertiesOf whose, int32_t dispatchId) {
+  const std::span<const CategoryRow> rows =
+      whose == PropertiesOf::Section ? std::span<const CategoryRow>(kOfSections) : kOfObjects;
   const auto row = std::ranges::find_if(
-      kProperties, [&](auto& run) { return dispatchId >= run.first && dispatchId <= run.last; });
-  return row == std::end(kProperties) ? int32_t(PROPCAT_Misc) : row->category;
+      rows, [&](auto& run) { return dispatchId >= run.first && dispatchId <= run.last; });
+  return row == rows.end() ? int32_t(PROPCAT_Misc) : row->category;
 }
 
-HRESULT nameOfCategory(int32_t category, BSTR* name) {
+HRESULT nameOfCategory(PropertiesOf whose, int32_t category, BSTR* name) {
   *name = nullptr;
-  if (category < Numbers || category > Graphs) return S_OK;
+  if (whose == PropertiesOf::Section || category < Numbers || category > Graphs) return S_OK;
   *name = SysAllocString(resourceText(kOwnNames[category - Numbers]));
   return *name ? S_OK : E_OUTOFMEMORY;
 }

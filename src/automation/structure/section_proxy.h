@@ -1,6 +1,7 @@
 // A section as its clients hold it. They change its design, add objects to it, and hear when it is about to
 // be printed: what they change then lasts for that one printing.
 #pragma once
+#include "automation/objects/property_categories.h"
 #include "automation/objects/report_objects.h"
 #include "automation/report/formatting_info.h"
 #include "automation/served/field_argument.h"
@@ -16,9 +17,10 @@ namespace vr {
 class RDReportObject;
 struct DrawingSpan;
 
-class SectionEvents : public PropertyNotices<ServedProxy>, public FormatEventSource {
+class SectionEvents : public Categorized<PropertyNotices<ServedProxy>, PropertiesOf::Section>,
+                      public FormatEventSource {
  public:
-  explicit SectionEvents(QMObjectWithProxy& section) : PropertyNotices(section) {}
+  explicit SectionEvents(QMObjectWithProxy& section) : Categorized(section) {}
   EventPoint& formatEvents() override { return format_; }
 
  protected:

@@ -24,6 +24,7 @@ struct ReachedObject {
 
 class ModelWalk {
  public:
+  ModelWalk() = default;
   ModelWalk(IDispatch* root, std::string name) { Visit(std::move(name), root); }
   void Visit(std::string name, IDispatch* object) { visit(std::move(name), ComPtr<IDispatch>(object)); }
   const std::vector<ReachedObject>& objects() const { return objects_; }
