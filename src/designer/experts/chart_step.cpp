@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "designer/experts/chart/chart_sheet.h"
+#include "platform/window/tab.h"
 
 namespace vr {
 namespace {
@@ -32,7 +33,7 @@ class VExpertChartPage : public VWizardPageDialog {
   bool OnInitDialog() override {
     sheet_ = std::make_unique<Sheet>(this, subject_);
     sheet_->onChange = [this] {
-      sheet_->MoveWindow(GetClientRect());  // A page that needs more room has made it grow.
+      fitSheet();  // A page that needs more room has made it grow.
       SendWizardCommand(GetParent(), settings_.IsPageComplete(ReportExpertInfo::Chart, sheet_->CanFinish()));
     };
     sheet_->CreateChild(this);
@@ -43,8 +44,20 @@ class VExpertChartPage : public VWizardPageDialog {
 
   intptr_t OnMessage(const Msg& m) override {
     const intptr_t answer = VWizardPageDialog::OnMessage(m);
-    if (m.id == WM_SIZE && sheet_ && *sheet_) sheet_->MoveWindow(GetClientRect());  // It has margins itself.
+    if (m.id == WM_SIZE && sheet_ && *sheet_) fitSheet();
     return answer;
+  }
+
+  // It has margins itself, and its tabs do not follow by themselves.
+  void fitSheet() {
+    const Rect room = GetClientRect();
+    sheet_->MoveWindow(room);
+    CTabCtrl& tabs = *sheet_->GetTabControl();
+    const Point margin = tabs.GetWindowRectInParent().topLeft();
+    Rect place = room.inflated(-margin.x, -margin.y);
+    tabs.MoveWindow(place);
+    tabs.AdjustRect(false, place);
+    if (CPropertyPage* shown = sheet_->GetActivePage(); shown && *shown) shown->MoveWindow(place);
   }
 
   // An incomplete chart is none, but one of its pages may refuse a value.
