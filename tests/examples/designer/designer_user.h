@@ -1,9 +1,11 @@
 // A person at the designer's window, as scripts play one.
 #pragma once
+#include <cstdlib>
 #include <functional>
 #include <string>
 
 #include "designer/design_window.h"
+#include "output/print/pdf_pages.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
 #include "platform/window/script_steps.h"
@@ -47,5 +49,17 @@ inline std::function<bool(CDialog&)> chooseFile(std::string command, std::string
     return chooseInMenu(command)(d);
   };
 }
+
+// What the designer prints lies in this user's folder.
+struct OwnHome {
+  explicit OwnHome(std::string folder) : folder(std::move(folder)) {
+    setenv("HOME", this->folder.c_str(), 1);
+  }
+  ~OwnHome() { setenv("HOME", before.c_str(), 1); }
+  std::string printed(const std::string& title) const {
+    return folder + "/Vantrel Reports Designer Component - " + title + ".pdf";
+  }
+  const std::string folder, before = getenv("HOME");
+};
 
 }  // namespace vr

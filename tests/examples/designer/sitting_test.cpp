@@ -1,11 +1,9 @@
 // One sitting: a report from nothing to its pages, by mouse, keys and dialogs alone.
 #include <algorithm>
-#include <cstdlib>
 
 #include "designer/formula/pane.h"
 #include "designer/linking/linked_report.h"
 #include "designer_user.h"
-#include "output/print/pdf_pages.h"
 #include "support/orders_shop.h"
 #include "support/stage.h"
 
@@ -51,11 +49,12 @@ constexpr char kLargeOrders[] = R"(
   WITH large AS (SELECT o.id, name, country, quantity, quantity * price AS value
                  FROM orders o JOIN customers c ON c.id = o.customer WHERE quantity >= 4)
   SELECT row FROM (
-    SELECT country, 1 AS part, 0 AS id, country AS row FROM large GROUP BY country
-    UNION ALL SELECT country, 2, id, printf('%d.00 %s %d %.2f', id, name, quantity, value) FROM large
-    UNION ALL SELECT country, 3, 0, printf('%d.00', sum(quantity)) FROM large GROUP BY country
-    UNION ALL SELECT 'all', 4, 0, printf('%.2f', sum(value)) FROM large)
-  ORDER BY country = 'all', country, part, id)";
+    SELECT country, '' AS name, 0 AS id, country AS row FROM large GROUP BY country
+    UNION ALL SELECT country, name, 0, name FROM large GROUP BY country, name
+    UNION ALL SELECT country, name, id, printf('%d.00 %s %d %.2f', id, name, quantity, value) FROM large
+    UNION ALL SELECT country, '~', 0, printf('%d.00', sum(quantity)) FROM large GROUP BY country
+    UNION ALL SELECT '~', '', 0, printf('%.2f', sum(value)) FROM large)
+  ORDER BY country, name COLLATE NOCASE, id)";
 
 std::vector<std::string> rowsOf(const std::string& pdf) {
   std::vector<std::string> rows;
@@ -67,13 +66,6 @@ std::vector<std::string> rowsOf(const std::string& pdf) {
   for (std::string& row : rows) std::erase_if(row, [](char c) { return c == '$' || c == ','; });
   return rows;
 }
-
-// What is printed lies in the user's folder.
-struct OwnHome {
-  explicit OwnHome(const std::string& folder) { setenv("HOME", folder.c_str(), 1); }
-  ~OwnHome() { setenv("HOME", before.c_str(), 1); }
-  const std::string before = getenv("HOME");
-};
 
 struct Sitting {
   OrdersShop shop;
@@ -153,7 +145,8 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
   s.choose("Insert|Formula", {DialogScript(kNewFormula).setText(kFormulaName, "Value").press(IDOK),
                               writeFormula("{orders.quantity} * {orders.price}")});
   s.dragField("Formula Fields", "Value", "Details", 420);
-  s.choose("Insert|Group", {sheet(kInsertGroup, DialogScript(kGroupPage).select(kGroupField, "country"))});
+  for (const char* field : {"country", "name"})
+    s.choose("Insert|Group", {sheet(kInsertGroup, DialogScript(kGroupPage).select(kGroupField, field))});
   s.click("{orders.quantity}");
   s.choose("Insert|Subtotal", {sheet(kSubtotal, DialogScript(kSubtotalPage))});
   s.click("{@Value}");
@@ -173,7 +166,17 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
               clickMouse(*s.window.surface(), s.in("Page Header", 14) - Point{0, 12}, 0, true);
             }))
       .step("wait", hasKeyboard)
-      .keys("Large orders{Ctrl+A}{Ctrl+B}{Escape}");
+      .keys("Größe €: ")
+      .expand(DesignWindow::kFields, "Special Fields")
+      .click(DesignWindow::kFields, "Report Title")
+      .step("a field in it", doing([&] {
+              auto& tree = *s.window.item<FieldTree>(DesignWindow::kFields);
+              CHECK(dropOn(*s.window.surface(), tree.selectedData(), DropCopy,
+                           s.in("Page Header", 100) - Point{0, 12}) == DropCopy);
+            }))
+      .step("look", looksRight("sitting-title"))
+      .step("wait", hasKeyboard)
+      .keys("{Ctrl+A}{Ctrl+B}{Escape}");
   s.choose("Insert|Chart", {sheet(kChart, DialogScript(kChartType))});
 
   s.choose("Insert|Parameter", {DialogScript(kNewParameter)
@@ -190,10 +193,18 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
   s.choose("View|Preview");
   s.look("sitting-preview");
   s.script.step("save", chooseFile("File|Save", s.shop.folder / "large.rpt"));
-  s.choose("File|Print...", {DialogScript(kPrint).press(IDOK)});
   s.script.step("close", closeWindow);
   sit(s.window, s.script);
 
-  CHECK(rowsOf(s.shop.folder / "Vantrel Reports Designer Component - Large orders.pdf") ==
-        s.shop.column(kLargeOrders));
+  DesignWindow again(s.shop.folder / "large.rpt");
+  sit(again, steps()
+                 .step("print",
+                       [](CDialog& d) {
+                         DialogScript(kPrint).press(IDOK).queue();
+                         return chooseInMenu("File|Print...")(d);
+                       })
+                 .step("close", closeWindow));
+  const std::string pdf = s.home.printed("Large orders");
+  CHECK(linesOfPdf(pdf).at(1).at(0) == "Größe €: Large orders");
+  CHECK(rowsOf(pdf) == s.shop.column(kLargeOrders));
 }

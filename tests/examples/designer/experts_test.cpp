@@ -1,28 +1,41 @@
-// Each expert of the gallery, from a new report to the printed one. standard_run_test.cpp has the first.
+// Each expert of the gallery, from a new report to its preview and its printed pages.
 #include <algorithm>
+#include <filesystem>
 
-#include "client/DReport.h"
+#include "designer_user.h"
 #include "platform/draw/bitmap.h"
-#include "report/document/report_template.h"
-#include "support/handles.h"
+#include "support/expert_ids.h"
 #include "support/orders_shop.h"
 #include "support/stage.h"
 
-namespace vr {
+namespace vr::report_expert {
 namespace {
 
-using namespace report_expert;
-
 std::vector<std::string> runExpert(OrdersShop& shop, const char* name, const DialogScript& steps) {
-  const Kept<RDReportDocument> document = RDReportDocTemplate::GetInstance().CreateNewDocument();
-  REQUIRE(document->OnNewDocument());
-  DialogScript(16819).select(1021, name).press(IDOK).queue();  // the gallery
-  DialogScript(steps).press(IDOK).queue();
-  DialogScript::answer("remove all the links", IDYES);
-  CHECK_FALSE(handleOf<client::DReport>(*document).reportExpert(0, {}, {}));
-  CHECK(DialogScript::failures() == "");
-  std::vector<std::string> lines = shop.print(*document);
+  const OwnHome home(shop.folder.path);
+  DesignWindow window;
+  sit(window, vr::steps()
+                  .step("new",
+                        [&](CDialog& d) {
+                          DialogScript(16819).select(1021, name).press(IDOK).queue();  // the gallery
+                          DialogScript(steps).press(IDOK).queue();
+                          DialogScript::answer("remove all the links", IDYES);
+                          return chooseInMenu("File|New")(d);
+                        })
+                  .step("look", looksRight("expert-" + std::string(name)))
+                  .step("preview", chooseInMenu("View|Preview"))
+                  .step("look", looksRight("expert-preview-" + std::string(name)))
+                  .step("print",
+                        [](CDialog& d) {
+                          DialogScript(4098).press(IDOK).queue();
+                          return chooseInMenu("File|Print...")(d);
+                        })
+                  .step("leave", leave()));
+  std::filesystem::rename(home.printed(""), shop.folder / "printed.pdf");
   shop.lookAtFirstPage("printed-" + std::string(name));
+  std::vector<std::string> lines;
+  for (const auto& page : linesOfPdf(shop.folder / "printed.pdf"))
+    lines.insert(lines.end(), page.begin(), page.end());
   return lines;
 }
 
@@ -54,6 +67,13 @@ DialogScript withFields(std::initializer_list<const char*> fields) {
 }
 
 }  // namespace
+
+TEST_CASE("The standard expert prints the columns that were chosen") {
+  OrdersShop shop;
+  const auto lines = runExpert(shop, "Standard", withFields({"name", "country"}));
+  for (const std::string& customer : shop.column("SELECT name || ' ' || country FROM customers"))
+    CHECK(count(lines, customer) > 0);
+}
 
 TEST_CASE("The label expert prints a label for each customer") {
   OrdersShop shop;
@@ -178,4 +198,4 @@ TEST_CASE("The subreport expert runs once more for the report within, which is l
     CHECK(std::to_string(count(lines, row[0])) == row[1]);
 }
 
-}  // namespace vr
+}  // namespace vr::report_expert
