@@ -46,18 +46,60 @@ FormatSample defaultSample(FontManager& fonts, FieldType type, const DefaultForm
   return sample;
 }
 
+// Gives a field's format what was changed in the members that texts have too.
+bool takeTextChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
+  using Text = RDStringFieldFormatInstance;
+  bool changed = false;
+  const auto take = [&](auto& part, auto member, const auto& was, const auto& is) {
+    if (was == is) return;
+    part.edit().*member = is;
+    changed = true;
+  };
+  const ParagraphFormat &was = before.paragraph, &is = now.paragraph;
+  take(format.common, &RDCommonFieldFormatInstance::suppressIfDuplicated, before.suppressIfDuplicated,
+       now.suppressIfDuplicated);
+  take(format.string, &Text::maxNumberOfLines, before.maxNumberOfLines, now.maxNumberOfLines);
+  take(format.string, &Text::characterSpacing, before.characterSpacing, now.characterSpacing);
+  take(format.string, &Text::firstLineIndent, was.firstLineIndent, is.firstLineIndent);
+  take(format.string, &Text::leftIndent, was.leftIndent, is.leftIndent);
+  take(format.string, &Text::rightIndent, was.rightIndent, is.rightIndent);
+  take(format.string, &Text::lineSpacing, was.lineSpacing, is.lineSpacing);
+  take(format.string, &Text::lineSpacingType, was.lineSpacingType, is.lineSpacingType);
+  return changed;
+}
+
 // The field's format, with what the pages for fonts and paragraphs have changed.
 RDFieldFormat editedFormat(const FormatSample& before, const FormatSample& now) {
   RDFieldFormat format = *now.field;
-  if (now.paragraph == before.paragraph && now.characterSpacing == before.characterSpacing) return format;
-  RDStringFieldFormatInstance& text = format.string.edit();
-  text.firstLineIndent = now.paragraph.firstLineIndent;
-  text.leftIndent = now.paragraph.leftIndent;
-  text.rightIndent = now.paragraph.rightIndent;
-  text.lineSpacing = now.paragraph.lineSpacing;
-  text.lineSpacingType = now.paragraph.lineSpacingType;
-  text.characterSpacing = now.characterSpacing;
+  takeTextChanges(format, before, now);
   return format;
+}
+
+// A sample of a text has no format for fields.
+bool takeFieldChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
+  if (!before.field || !now.field) return takeTextChanges(format, before, now);
+  const RDFieldFormat edited = editedFormat(before, now);
+  bool changed = false;
+  const auto take = [&](auto RDFieldFormat::*part) {
+    changed |= takeChanges(format.*part, (*before.field).*part, edited.*part);
+  };
+  take(&RDFieldFormat::common);
+  take(&RDFieldFormat::number);
+  take(&RDFieldFormat::currency);
+  take(&RDFieldFormat::boolean);
+  take(&RDFieldFormat::date);
+  take(&RDFieldFormat::time);
+  take(&RDFieldFormat::dateTime);
+  take(&RDFieldFormat::string);
+  return changed;
+}
+
+// All objects that show the same name of a group look alike.
+ErrorCode setValueFormat(RDFieldObject& object, const RDFieldFormat& format) {
+  RDReportDefinition& report = *object.GetReportDefinition();
+  if (auto e = report.SetFieldObjectValue(object, format)) return e;
+  report.SetValueOfGroupNameObjects(object, format);
+  return 0;
 }
 
 std::optional<TextRange> placeOf(const RDFieldElement& field, const RDRichTextDocument& text) {
@@ -115,10 +157,7 @@ ErrorCode VFieldObjectPropertySheet::ApplyChanges(bool& changed) {
   const RDFieldFormat format = editedFormat(before_, sample_);
   if (isSameFormat(format, *before_.field)) return 0;
   changed = true;
-  RDReportDefinition& report = *object.GetReportDefinition();
-  if (auto e = report.SetFieldObjectValue(object, format)) return e;
-  report.SetValueOfGroupNameObjects(object, format);
-  return 0;
+  return setValueFormat(object, format);
 }
 
 ErrorCode ApplyFieldChanges(RDFieldObject& field, const FormatSample& before, const FormatSample& now,
@@ -138,24 +177,10 @@ ErrorCode ApplyFieldChanges(RDFieldObject& field, const FormatSample& before, co
   if (hasNewFormulas)
     if (auto e = SetObjectFontColour(field, font)) return e;
 
-  if (!before.field || !now.field) return 0;
-  const RDFieldFormat edited = editedFormat(before, now);
   RDFieldFormat format = *field.GetFieldFormat();
-  bool isOther = false;
-  const auto take = [&](auto RDFieldFormat::*part) {
-    isOther |= takeChanges(format.*part, (*before.field).*part, edited.*part);
-  };
-  take(&RDFieldFormat::common);
-  take(&RDFieldFormat::number);
-  take(&RDFieldFormat::currency);
-  take(&RDFieldFormat::boolean);
-  take(&RDFieldFormat::date);
-  take(&RDFieldFormat::time);
-  take(&RDFieldFormat::dateTime);
-  take(&RDFieldFormat::string);
-  if (!isOther) return 0;
+  if (!takeFieldChanges(format, before, now)) return 0;
   changed = true;
-  return field.GetReportDefinition()->SetFieldObjectValue(field, format);
+  return setValueFormat(field, format);
 }
 
 // ---- Fields within a text

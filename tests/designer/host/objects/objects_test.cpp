@@ -127,6 +127,9 @@ enum : uint16_t {
   kWords = 16672,
   kFontPage = 16505,
   kUnderline = 4133,
+  kCharacterSpacing = 17643,
+  kCommonPage = 16405,
+  kSuppressDuplicates = 16517,
   kDrawingPage = 16543,
   kWidest = 17166
 };
@@ -166,9 +169,14 @@ TEST_CASE("All selected fields take what the user changes, and keep the rest") {
   CHECK(other.GetFontColour()->GetColour() == Color(0xFF));
   CHECK(s.document().IsModified());
 
-  queueEditor({DialogScript(kFontPage).check(kUnderline)});
+  queueEditor({DialogScript(kCommonPage).check(kSuppressDuplicates),
+               DialogScript(kFontPage).check(kUnderline).setText(kCharacterSpacing, "3")});
   s.design.formatReportObjects(client::Value(selected({&one, &text})), 0);
   CHECK(isUnderlined(text));
+  CHECK(text.GetSuppressIfDuplicated());
+  CHECK(one.GetFieldFormat()->common->suppressIfDuplicated);
+  CHECK(one.GetFieldFormat()->string->characterSpacing == text.GetCharacterSpacing());
+  CHECK(text.GetCharacterSpacing() > 0);
   CHECK(DialogScript::failures() == "");
 }
 
