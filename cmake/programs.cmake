@@ -80,7 +80,7 @@ vr_files_below(files tests/support)
 list(REMOVE_ITEM files ${TEST_MAIN_FILES})
 list(FILTER files EXCLUDE REGEX "\\.module\\.cpp$")
 add_library(test_support STATIC EXCLUDE_FROM_ALL ${files} examples/cube/star_schema.cpp
-  examples/orders/orders_database.cpp)
+  examples/orders/orders_database.cpp examples/orders/report_parts.cpp)
 vr_use_precompiled(test_support library)
 target_include_directories(test_support PUBLIC examples tests)
 target_link_libraries(test_support PUBLIC vrdsgnrt)

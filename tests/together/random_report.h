@@ -1,0 +1,28 @@
+// Reports that a seed decides, designed through the object model. The same seed designs the same report on
+// either server. What fails here throws.
+//
+//   const RandomReport made = RandomReport::design(application, shop, seed);
+//   made.report.Save(path);
+//   shop.query(made.recordsInSql());
+//
+// Each record prints the word "#ID", and the end of each group "N1=COUNT" and "S1=SUM" with its level.
+#pragma once
+#include "client/Application.h"
+#include "support/sample_database.h"
+
+namespace vr {
+
+std::string randomShop();  // the statements that make the tables of these reports, for either server
+
+struct RandomReport {
+  client::Report report;
+  std::vector<std::string> groups;  // "city COLLATE report DESC"
+  std::string condition = "1 = 1", sort;
+
+  static RandomReport design(const client::Application&, const SampleDatabase& shop, uint32_t seed);
+
+  std::string recordsInSql() const;             // the words of all records, in their order
+  std::string totalsInSql(size_t level) const;  // the words of all groups of that level; 0 is the report
+};
+
+}  // namespace vr

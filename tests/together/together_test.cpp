@@ -1,0 +1,192 @@
+// Random reports, whose outputs must agree. VR_SEEDS=FIRST-LAST runs some of them again, or many more; then
+// each number is shown before its report.
+#include <iterator>
+
+#include "client/ExportOptions.h"
+#include "client/viewer/page_source.h"
+#include "output/print/pdf_pages.h"
+#include "output/print/viewed.h"
+#include "random_report.h"
+#include "report/definition/report_definition.h"
+#include "support/handles.h"
+#include "support/hosted_report.h"
+#include "support/orders_database.h"
+
+using namespace vr;
+using client::Application;
+using client::Report;
+
+namespace {
+
+using Words = std::vector<std::string>;
+
+Words wordsIn(const std::string& text) {
+  std::istringstream in(text);
+  return Words(std::istream_iterator<std::string>(in), {});
+}
+
+// Each page as viewers get it.
+std::vector<std::string> pagesOf(const Report& report) {
+  report.setDisplayProgressDialog(false);
+  client::PageSource source(report.get());
+  std::vector<std::string> pages;
+  for (bool isLast = false; !isLast;) {
+    const PageContent page = source.GetPage({}, int32_t(pages.size()) + 1);
+    pages.push_back(wordsOn(page.sections));
+    isLast = page.isLast;
+  }
+  return pages;
+}
+
+// The words that begin with one of these letters, in their order.
+std::string marked(const std::vector<std::string>& pages, std::string_view first,
+                   std::string_view second = {}) {
+  std::string found;
+  for (const std::string& page : pages)
+    for (const std::string& word : wordsIn(page))
+      if (word.starts_with(first) || (!second.empty() && word.starts_with(second))) found += word + " ";
+  return found;
+}
+
+std::string joined(const std::vector<std::vector<std::string>>& rows) {
+  std::string all;
+  for (const auto& row : rows) all += row.at(0) + " ";
+  return all;
+}
+
+// "" or the first place in which pages differ, with some words around it.
+template <class Pages>
+std::string difference(const Pages& pages, const Pages& expected) {
+  if (pages.size() != expected.size())
+    return std::to_string(pages.size()) + " pages, not " + std::to_string(expected.size());
+  for (size_t page = 0; page < pages.size(); ++page) {
+    const auto [one, other] = std::ranges::mismatch(pages[page], expected[page]);
+    if (one == pages[page].end() && other == expected[page].end()) continue;
+    const auto around = [](const auto& all, auto place) {
+      std::string text;
+      constexpr ptrdiff_t kAround = std::is_same_v<decltype(all), const std::string&> ? 60 : 5;
+      for (auto i = place - std::min(kAround, place - all.begin()); i != all.end() && i - place < kAround;
+           ++i) {
+        text += *i;
+        if constexpr (!std::is_same_v<decltype(all), const std::string&>) text += ' ';
+      }
+      return text;
+    };
+    return "page " + std::to_string(page + 1) + ": " + around(pages[page], one) + "\n instead of " +
+           around(expected[page], other);
+  }
+  return "";
+}
+
+std::vector<std::string> lowerCase(std::vector<std::string> pages) {
+  for (std::string& page : pages)
+    std::ranges::transform(page, page.begin(),
+                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+  return pages;
+}
+
+// The words of each page without their order, as a PDF has other lines than a page stream.
+std::vector<Words> sorted(const std::vector<std::string>& pages) {
+  std::vector<Words> all;
+  for (const std::string& page : pages) std::ranges::sort(all.emplace_back(wordsIn(page)));
+  return all;
+}
+std::vector<std::string> pagesOfPdf(const std::string& path) {
+  std::vector<std::string> pages;
+  for (const auto& lines : linesOfPdf(path)) {
+    pages.emplace_back();
+    for (const std::string& line : lines) pages.back() += line + " ";
+  }
+  return pages;
+}
+
+void exportTo(const Report& report, VRExportFormatType format, const std::string& path) {
+  const client::ExportOptions options = report.ExportOptions();
+  options.Reset();
+  options.setFormatType(format);
+  options.setDestinationType(vrEDTDiskFile);
+  options.setDiskFileName(path);
+  report.Export(false);
+}
+
+class Together {
+ public:
+  void check(uint32_t seed) {
+    const RandomReport made = RandomReport::design(application_, sqlite_, seed);
+    const std::vector<std::string> pages = pagesOf(made.report);
+    checkRecords(made, pages);
+    checkOutputs(made.report, pages);
+    checkFiles(made.report, pages);
+    checkPostgres(seed, pages);
+  }
+
+ private:
+  void checkRecords(const RandomReport& made, const std::vector<std::string>& pages) {
+    witness_.setReportCollation(documentOf(made.report.get()).GetReportDefinition()->GetStringCompare());
+    const std::string records = joined(witness_.query(made.recordsInSql()));
+    CHECK(marked(pages, "#") == records);
+    if (records.empty()) return;
+    for (size_t level = 0; level <= made.groups.size(); ++level) {
+      const std::string number = std::to_string(level) + "=";
+      CHECK(marked(pages, "N" + number, "S" + number) == joined(witness_.query(made.totalsInSql(level))));
+    }
+  }
+
+  void checkOutputs(const Report& report, const std::vector<std::string>& pages) {
+    const std::string printed = folder_ / "printed.pdf", exported = folder_ / "exported.pdf",
+                      values = folder_ / "values.csv";
+    report.SelectPrinter("PDF", "PDF", printed);
+    report.setPaperSize(vrPaperA4);
+    report.PrintOut(false);
+    CHECK(difference(sorted(pagesOfPdf(printed)), sorted(pages)) == "");
+    exportTo(report, vrEFTPortableDocFormat, exported);
+    CHECK(difference(pagesOfPdf(exported), pagesOfPdf(printed)) == "");
+
+    exportTo(report, vrEFTCommaSeparatedValues, values);
+    std::string csv = readFile(values);
+    std::ranges::replace(csv, ',', ' ');
+    CHECK(marked({csv}, "#") == marked(pages, "#"));
+  }
+
+  void checkFiles(const Report& report, const std::vector<std::string>& pages) {
+    for (const bool withData : {false, true}) {
+      CAPTURE(withData);
+      const std::string path = folder_ / "saved.rpt";
+      documentOf(report.get()).SetSaveDataWithReport(withData);
+      report.Save(path);
+      const Report opened = application_.OpenReport(path);
+      CHECK(opened.HasSavedData() == withData);
+      CHECK(difference(pagesOf(opened), pages) == "");
+    }
+  }
+
+  // Where a group holds "Lima" and "lima", its name is the one that the server delivers first.
+  void checkPostgres(uint32_t seed, const std::vector<std::string>& pages) {
+    for (const bool serverHelps : {false, true}) {
+      CAPTURE(serverHelps);
+      const RandomReport made = RandomReport::design(application_, postgres_, seed);
+      made.report.setUseIndexForSpeed(serverHelps);
+      made.report.setPerformGroupingOnServer(serverHelps);
+      CHECK(difference(lowerCase(pagesOf(made.report)), lowerCase(pages)) == "");
+    }
+  }
+
+  const TestFolder folder_{"/dev/shm"};  // Storages wait for the disk whenever they commit.
+  const SampleDatabase sqlite_{BackEnd::Sqlite, randomShop()}, postgres_{BackEnd::Postgres, randomShop()};
+  SqliteDatabase witness_{sqlite_.server()};
+  const Application application_ = Application::create();
+};
+
+}  // namespace
+
+TEST_CASE("What a random report shows is the same everywhere, and in its database") {
+  uint32_t first = 1, last = 6;
+  const char* asked = getenv("VR_SEEDS");
+  REQUIRE((!asked || sscanf(asked, "%u-%u", &first, &last) == 2));
+  Together together;
+  for (uint32_t seed = first; seed <= last; ++seed) {
+    CAPTURE(seed);
+    if (asked) fprintf(stderr, "seed %u\n", seed);
+    CHECK(failureOf([&] { together.check(seed); }) == "");
+  }
+}
