@@ -30,6 +30,10 @@ const BandRow* bandRow(AreaKind, bool header);  // null where there is no such b
 // footer. The groups come in the order of the pairs.
 std::vector<RDSection*> SectionsInPrintOrder(std::span<RDAreaPair* const>);
 
+// Formulas name a group by its field, and mean the outermost of several. Call it when that may be another
+// one.
+void BindRepeatedGroups(const RDReportDefinition&);
+
 // Answers -1 if it is not there.
 template <class T>
 int32_t indexIn(const std::vector<T*>& list, const std::type_identity_t<T>* item) {

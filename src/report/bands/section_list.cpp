@@ -2,6 +2,7 @@
 #include <unordered_set>
 
 #include "report/bands/areas.h"
+#include "report/bands/bands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
@@ -227,6 +228,16 @@ std::unique_ptr<RDGroupAreaPair> RDReportDefinition::DeleteGroupAreaPair(RDGroup
   return removed;
 }
 
+void BindRepeatedGroups(const RDReportDefinition& report) {
+  auto repeats = [&](const RDGroupAreaPair& group) {
+    for (uint16_t n = 0; const RDGroupAreaPair* other = report.GetGroupAreaPair(n); ++n)
+      if (other != &group && other->IsSameGroupAs(group.GetGroupOptions(), true, true)) return true;
+    return false;
+  };
+  for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
+    if (repeats(*group)) group->NotifyDependents(HintGroupConditionChanged);
+}
+
 // Groups that are not named stay, inside those that are.
 void RDReportDefinition::ReorderGroups(std::span<RDGroupAreaPair* const> order) {
   for (auto named = order.rbegin(); named != order.rend(); ++named) {
@@ -235,6 +246,7 @@ void RDReportDefinition::ReorderGroups(std::span<RDGroupAreaPair* const> order) 
   }
   BuildSectionList();
   renumberGroups(*this);
+  BindRepeatedGroups(*this);
   RecomputeAlertLevels();
   Changed(ChangeGroups);
 }

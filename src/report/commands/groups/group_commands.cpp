@@ -6,6 +6,7 @@
 #include "framework/draw/font_manager.h"
 #include "framework/options/options_store.h"
 #include "report/bands/areas.h"
+#include "report/bands/bands.h"
 #include "report/commands/formats/insert_field.h"
 #include "report/commands/groups/kept_options.h"
 #include "report/commands/sections/section_order.h"
@@ -203,9 +204,7 @@ ErrorCode ChangeGroupCommand::set(const GroupSettings& settings) {
   if (!group) return QMSetError(error::notSupported);
   if (auto e = readGroupOptions(report, settings.options, options)) return e;
   group->SetGroupCondition(*options);
-  // Formulas name a group by its condition. Where several have the same one, they may now mean another.
-  for (RDGroupAreaPair* other : allGroups(report))
-    if (other != group) other->NotifyDependents(HintGroupConditionChanged);
+  BindRepeatedGroups(report);
   group->repeatGroupHeader = settings.repeatHeader;
   group->keepGroupTogether = settings.keepTogether;
   group->groupIndent = settings.indent;

@@ -113,6 +113,27 @@ TEST_CASE("groups change places") {
   CHECK(report.submit<ReorderGroupCommand>(std::span(order).first(2)) == error::notSupported);
 }
 
+TEST_CASE("a formula means the outermost group of its field, in whatever order groups are") {
+  CommandsReport report;
+  std::vector<RDGroupAreaPair*> groups;
+  for (const char* field : {"Orders.Id", "Customers.Name", "Customers.Name"})
+    groups.push_back(&report.addGroup(report.field(field)));
+  const FieldReference formula(nullptr, &report.addFormula("Total", "Sum({Orders.Amount}, {Customers.Name})"),
+                               CountedAs::Use);
+  const auto levelOfTotal = [&] {
+    FieldCollector fields;
+    formula->EnumerateFields(fields, {});
+    for (const RDFieldDefinition* field : fields)
+      if (auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(field)) return total->GetGroupNumber();
+    return int16_t(-1);
+  };
+  CHECK(levelOfTotal() == 2);
+  must(report.submit<ReorderGroupCommand>(std::vector{groups[2], groups[1], groups[0]}));
+  CHECK(levelOfTotal() == 1);
+  must(report.document().Undo());
+  CHECK(levelOfTotal() == 2);
+}
+
 TEST_CASE("a deleted group comes back only when a larger command fails") {
   struct Refusal : ReportCommand {
     using ReportCommand::ReportCommand;
