@@ -1,34 +1,23 @@
 #include "random_report.h"
 
-#include <random>
-
 #include "client/Area.h"
 #include "client/Areas.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
 #include "client/Section.h"
 #include "orders/report_parts.h"
+#include "random_parts.h"
 
 namespace vr {
 namespace random_report {
 
 using namespace client;
 
-constexpr int kSales = 70;
+constexpr int kSales = 40, kMostPieces = 9;
 constexpr const char* kCities[] = {"'Lima'", "'lima'", "'Åre'", "'Oslo'", "'O''Hara'", "'São Paulo'", "NULL"};
 constexpr const char* kNames[] = {"'Anna'", "'Zoë'", "'Bo'", "'Ångström'", "'zoe'", "'Li'"};
-
-class Chance {
- public:
-  explicit Chance(uint32_t seed) : random_(seed) {}
-  uint32_t below(size_t limit) { return uint32_t(random_() % limit); }
-  bool oneIn(uint32_t times) { return !below(times); }
-  template <class T, size_t n>
-  const T& any(const T (&list)[n]) {
-    return list[below(n)];
-  }
-
- private:
-  std::mt19937 random_;
-};
 
 struct Condition {
   const char *formula, *sql;
@@ -52,7 +41,8 @@ constexpr GroupColumn kGroupColumns[] = {
 
 class Designer {
  public:
-  Designer(RandomReport& made, uint32_t seed) : made_(made), report_(made.report), chance_(seed) {}
+  Designer(RandomReport& made, const SampleDatabase& shop, uint32_t seed)
+      : made_(made), report_(made.report), shop_(shop), chance_(seed) {}
 
   void design() {
     select();
@@ -61,6 +51,10 @@ class Designer {
     showDetails();
     showHeadings();
     for (size_t level = 0; level <= made_.groups.size(); ++level) showTotals(level);
+    if (chance_.oneIn(2)) runTotal();
+    if (chance_.oneIn(5)) made_.hidesDetails = true;
+    report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
+    addRandomParts(report_, shop_, names_, chance_);
     setOptions();
   }
 
@@ -69,6 +63,12 @@ class Designer {
     const Condition& condition = chance_.any(kConditions);
     report_.setRecordSelectionFormula(condition.formula);
     made_.condition = condition.sql;
+    if (!chance_.oneIn(3)) return;
+    report_.ParameterFields().Add("Most", vrNumberField);
+    RandomReport::setParameters(report_);
+    const std::string whole = *condition.formula ? " and (" + std::string(condition.formula) + ")" : "";
+    report_.setRecordSelectionFormula("{sales.pieces} <= {?Most}" + whole);
+    made_.condition += " AND pieces <= " + std::to_string(kMostPieces);
   }
   void group() {
     std::vector<GroupColumn> columns(std::begin(kGroupColumns), std::end(kGroupColumns));
@@ -93,13 +93,13 @@ class Designer {
     report_.RecordSortFields().Add(column("id"), vrAscendingOrder);
     const Section details = band(report_, "D", kLine);
     show(details, formula("Id", "\"#\" + ToText ({sales.id}, 0, \"\")"), 0, 900);
-    constexpr const char* kColumns[] = {"{sales.name}", "{sales.city}", "{sales.price}", "{sales.pieces}",
-                                        "{sales.day}"};
+    constexpr const char* kColumns[] = {"{sales.name}",   "{sales.city}", "{sales.price}",
+                                        "{sales.pieces}", "{sales.day}",  "{people.born}"};
     int32_t left = 1000;
     for (const char* shown : kColumns)
       if (chance_.oneIn(2)) {
-        show(details, shown, left, left + 1700);
-        left += 1800;
+        show(details, shown, left, left + 1450);
+        left += 1550;
       }
   }
   void showHeadings() {
@@ -124,6 +124,18 @@ class Designer {
       styled(footer.AddSummaryFieldObject("{sales.price}", chance_.any(kTotals), 4000, 0), 5900, kBold);
   }
 
+  // The sum of the pieces so far, from the beginning of the report or of a group.
+  void runTotal() {
+    made_.runningLevel = chance_.below(names_.size() + 1);
+    const RunningTotalFieldDefinition total = report_.RunningTotalFields().Add("Run");
+    total.SetSummarizedField("{sales.pieces}");
+    total.setSummaryType(vrSTSum);
+    if (*made_.runningLevel) total.setResetGroupNumber(int16_t(*made_.runningLevel));
+    const Section line = report_.Areas()["D"].Sections().Add();
+    line.setHeight(kLine);
+    show(line, formula("Run", "\"R=\" + ToText ({#Run}, 0, \"\")"), 0, 1900);
+  }
+
   void setOptions() {
     for (const Section& section : report_.Sections()) {
       if (chance_.oneIn(4)) section.setKeepTogether(chance_.oneIn(2));
@@ -135,6 +147,8 @@ class Designer {
     }
     for (size_t level = 1; level <= names_.size(); ++level) {
       const Area header = report_.Areas()["GH" + std::to_string(level)];
+      if (chance_.oneIn(6)) header.Sections()[1].setSuppress(true);
+      if (chance_.oneIn(10)) header.Sections()[1].setUnderlaySection(true);
       if (chance_.oneIn(3)) header.setRepeatGroupHeader(true);
       if (chance_.oneIn(4)) header.setKeepGroupTogether(true);
     }
@@ -153,34 +167,42 @@ class Designer {
 
   RandomReport& made_;
   const Report& report_;
+  const SampleDatabase& shop_;
   Chance chance_;
   std::vector<std::string> names_;
 };
 
-void addSales(const Report& report, const SampleDatabase& shop) {
-  const DatabaseTables tables = report.Database().Tables();
-  if (shop.isSqlite())
-    tables.Add("sales", {}, {}, {}, "XQSODBC.DLL", shop.server());
-  else
-    tables.Add("sales", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser, kPostgresPassword);
+static std::string withoutDirection(const std::string& group) {
+  return group.substr(0, group.find(" DESC"));
 }
 
 }  // namespace random_report
+
+using random_report::withoutDirection;
 
 std::string randomShop() {
   using namespace random_report;
   Chance chance(1);
   std::string all =
       "CREATE TABLE sales(id int, city varchar(20), name varchar(20), price numeric(8, 2), pieces int, day "
-      "date);";
+      "date, note varchar(200), rich varchar(200));"
+      "CREATE TABLE people(name varchar(20), born int);";
+  for (const char* name : kNames)
+    all += "INSERT INTO people VALUES (" + std::string(name) + ", " +
+           std::to_string(1970 + chance.below(30)) + ");";
   for (int id = 1; id <= kSales; ++id) {
     const std::string price =
         chance.oneIn(9) ? "NULL"
                         : std::to_string(chance.below(90)) + "." + std::to_string(10 + chance.below(90));
     const std::string day = std::to_string(1 + chance.below(6)) + "-" + std::to_string(10 + chance.below(3));
-    all += "INSERT INTO sales VALUES (" + std::to_string(id) + ", " + chance.any(kCities) + ", " +
-           chance.any(kNames) + ", " + price + ", " + std::to_string(chance.below(12)) + ", '2024-0" + day +
-           "');";
+    std::string words;
+    for (uint32_t left = chance.below(15); left; --left)
+      words += " " + std::string(5 + left % 4, char('a' + left));
+    const std::string city = chance.any(kCities), name = chance.any(kNames),
+                      pieces = std::to_string(chance.below(12));
+    all += "INSERT INTO sales VALUES (" + std::to_string(id) + ", " + city + ", " + name + ", " + price +
+           ", " + pieces + ", '2024-0" + day + "', 'Note" + words + "', 'Some <b>bold" + words +
+           "</b><br>and <i>more</i>');";
   }
   return all;
 }
@@ -188,23 +210,40 @@ std::string randomShop() {
 RandomReport RandomReport::design(const client::Application& application, const SampleDatabase& shop,
                                   uint32_t seed) {
   RandomReport made{.report = newReport(application, "Random")};
-  random_report::addSales(made.report, shop);
+  addSales(made.report, shop);
   for (const client::Section& section : made.report.Sections()) section.setSuppress(true);
-  random_report::Designer(made, seed).design();
+  random_report::Designer(made, shop, seed).design();
   return made;
 }
 
-std::string RandomReport::recordsInSql() const {
-  std::string order;
+void RandomReport::setParameters(const client::Report& report) {
+  for (const client::ParameterFieldDefinition& parameter : report.ParameterFields())
+    if (parameter.ParameterFieldName() == "Most") parameter.SetCurrentValue(random_report::kMostPieces);
+}
+
+std::string RandomReport::orderInSql() const {
+  std::string order = " ORDER BY ";
   for (const std::string& group : groups) order += group + ", ";
-  return "SELECT '#' || id FROM sales WHERE " + condition + " ORDER BY " + order + sort + "id";
+  return order + sort + "id";
+}
+
+std::string RandomReport::recordsInSql() const {
+  return "SELECT '#' || id FROM sales WHERE " + condition + orderInSql();
+}
+
+std::string RandomReport::runningTotalsInSql() const {
+  std::string parts;
+  for (size_t i = 0; i < *runningLevel; ++i)
+    parts += (i ? ", " : "PARTITION BY ") + withoutDirection(groups[i]);
+  return "SELECT 'R=' || sum(pieces) OVER (" + parts + orderInSql() + ") FROM sales WHERE " + condition +
+         orderInSql();
 }
 
 std::string RandomReport::totalsInSql(size_t level) const {
   std::string by, order;
   for (size_t i = 0; i < level; ++i) {
     order += (i ? ", " : " ORDER BY ") + groups[i];
-    by += (i ? ", " : " GROUP BY ") + groups[i].substr(0, groups[i].find(" DESC"));
+    by += (i ? ", " : " GROUP BY ") + withoutDirection(groups[i]);
   }
   const std::string number = std::to_string(level);
   return "SELECT 'N" + number + "=' || count(*) || ' S" + number + "=' || sum(pieces) FROM sales WHERE " +

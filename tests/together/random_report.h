@@ -18,11 +18,19 @@ struct RandomReport {
   client::Report report;
   std::vector<std::string> groups;  // "city COLLATE report DESC"
   std::string condition = "1 = 1", sort;
+  std::optional<size_t> runningLevel;  // Each record prints "R=SUM" of the pieces so far in its group.
+  bool hidesDetails = false;
 
   static RandomReport design(const client::Application&, const SampleDatabase& shop, uint32_t seed);
 
+  static void setParameters(const client::Report&);  // the values that files do not keep
+
+  std::string runningTotalsInSql() const;
   std::string recordsInSql() const;             // the words of all records, in their order
   std::string totalsInSql(size_t level) const;  // the words of all groups of that level; 0 is the report
+
+ private:
+  std::string orderInSql() const;
 };
 
 }  // namespace vr

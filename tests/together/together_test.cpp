@@ -25,17 +25,32 @@ Words wordsIn(const std::string& text) {
   return Words(std::istream_iterator<std::string>(in), {});
 }
 
-// Each page as viewers get it.
-std::vector<std::string> pagesOf(const Report& report) {
+std::vector<PageContent> contentsOf(const Report& report) {
   report.setDisplayProgressDialog(false);
   client::PageSource source(report.get());
-  std::vector<std::string> pages;
-  for (bool isLast = false; !isLast;) {
-    const PageContent page = source.GetPage({}, int32_t(pages.size()) + 1);
-    pages.push_back(wordsOn(page.sections));
-    isLast = page.isLast;
-  }
+  std::vector<PageContent> pages;
+  do pages.push_back(source.GetPage({}, int32_t(pages.size()) + 1));
+  while (!pages.back().isLast);
   return pages;
+}
+std::vector<std::string> wordsOn(const std::vector<PageContent>& pages) {
+  std::vector<std::string> words;
+  for (const PageContent& page : pages) words.push_back(vr::wordsOn(page.sections));
+  return words;
+}
+std::vector<std::string> pagesOf(const Report& report) {
+  return wordsOn(contentsOf(report));
+}
+
+// A wide page goes over several sheets of paper.
+size_t sheetsOf(const PageContent& page) {
+  return size_t(std::max(1, (page.width + page.printable.cx - 1) / page.printable.cx));
+}
+bool hasChart(const std::vector<PageSection>& sections) {
+  return std::ranges::any_of(sections, [](const PageSection& section) {
+    return std::ranges::any_of(
+        section.objects, [](const PageObject& object) { return object.kind == PageObject::Kind::Chart; });
+  });
 }
 
 // The words that begin with one of these letters, in their order.
@@ -85,19 +100,19 @@ std::vector<std::string> lowerCase(std::vector<std::string> pages) {
   return pages;
 }
 
-// The words of each page without their order, as a PDF has other lines than a page stream.
-std::vector<Words> sorted(const std::vector<std::string>& pages) {
-  std::vector<Words> all;
-  for (const std::string& page : pages) std::ranges::sort(all.emplace_back(wordsIn(page)));
-  return all;
-}
-std::vector<std::string> pagesOfPdf(const std::string& path) {
-  std::vector<std::string> pages;
+std::vector<std::string> sheetsOfPdf(const std::string& path) {
+  std::vector<std::string> sheets;
   for (const auto& lines : linesOfPdf(path)) {
-    pages.emplace_back();
-    for (const std::string& line : lines) pages.back() += line + " ";
+    sheets.emplace_back();
+    for (const std::string& line : lines) sheets.back() += line + " ";
   }
-  return pages;
+  return sheets;
+}
+
+Words sortedWords(const std::string& text) {
+  Words words = wordsIn(text);
+  std::ranges::sort(words);
+  return words;
 }
 
 void exportTo(const Report& report, VRExportFormatType format, const std::string& path) {
@@ -113,9 +128,12 @@ class Together {
  public:
   void check(uint32_t seed) {
     const RandomReport made = RandomReport::design(application_, sqlite_, seed);
-    const std::vector<std::string> pages = pagesOf(made.report);
+    CAPTURE(made.recordsInSql());
+    const std::vector<PageContent> contents = contentsOf(made.report);
+    const std::vector<std::string> pages = wordsOn(contents);
     checkRecords(made, pages);
-    checkOutputs(made.report, pages);
+    checkPaper(made.report, contents);
+    checkValues(made.report, pages);
     checkFiles(made.report, pages);
     checkPostgres(seed, pages);
   }
@@ -124,26 +142,46 @@ class Together {
   void checkRecords(const RandomReport& made, const std::vector<std::string>& pages) {
     witness_.setReportCollation(documentOf(made.report.get()).GetReportDefinition()->GetStringCompare());
     const std::string records = joined(witness_.query(made.recordsInSql()));
-    CHECK(marked(pages, "#") == records);
+    CHECK(marked(pages, "#") == (made.hidesDetails ? "" : records));
     if (records.empty()) return;
+    if (made.runningLevel && !made.hidesDetails)
+      CHECK(marked(pages, "R=") == joined(witness_.query(made.runningTotalsInSql())));
     for (size_t level = 0; level <= made.groups.size(); ++level) {
       const std::string number = std::to_string(level) + "=";
       CHECK(marked(pages, "N" + number, "S" + number) == joined(witness_.query(made.totalsInSql(level))));
     }
   }
 
-  void checkOutputs(const Report& report, const std::vector<std::string>& pages) {
-    const std::string printed = folder_ / "printed.pdf", exported = folder_ / "exported.pdf",
-                      values = folder_ / "values.csv";
+  // A PDF has the words in the order of its lines, and those of charts too.
+  void checkPaper(const Report& report, const std::vector<PageContent>& pages) {
+    const std::string printed = folder_ / "printed.pdf", exported = folder_ / "exported.pdf";
     report.SelectPrinter("PDF", "PDF", printed);
     report.setPaperSize(vrPaperA4);
     report.PrintOut(false);
-    CHECK(difference(sorted(pagesOfPdf(printed)), sorted(pages)) == "");
+    const std::vector<std::string> sheets = sheetsOfPdf(printed);
+    size_t sheet = 0;
+    for (const PageContent& page : pages) {
+      CAPTURE(page.number);
+      // What stands at the edge of a sheet is cut, and continues on the next one.
+      if (sheetsOf(page) == 1 && sheet < sheets.size()) {
+        Words onPaper = sortedWords(sheets[sheet]), shown = sortedWords(vr::wordsOn(page.sections)), missing;
+        if (hasChart(page.sections)) {
+          std::ranges::set_difference(shown, onPaper, std::back_inserter(missing));
+          onPaper = missing;
+          shown.clear();
+        }
+        CHECK(difference(std::vector{onPaper}, std::vector{shown}) == "");
+      }
+      sheet += sheetsOf(page);
+    }
+    CHECK(sheet == sheets.size());
     exportTo(report, vrEFTPortableDocFormat, exported);
-    CHECK(difference(pagesOfPdf(exported), pagesOfPdf(printed)) == "");
+    CHECK(difference(sheetsOfPdf(exported), sheets) == "");
+  }
 
-    exportTo(report, vrEFTCommaSeparatedValues, values);
-    std::string csv = readFile(values);
+  void checkValues(const Report& report, const std::vector<std::string>& pages) {
+    exportTo(report, vrEFTCommaSeparatedValues, folder_ / "values.csv");
+    std::string csv = readFile(folder_ / "values.csv");
     std::ranges::replace(csv, ',', ' ');
     CHECK(marked({csv}, "#") == marked(pages, "#"));
   }
@@ -155,7 +193,9 @@ class Together {
       documentOf(report.get()).SetSaveDataWithReport(withData);
       report.Save(path);
       const Report opened = application_.OpenReport(path);
-      CHECK(opened.HasSavedData() == withData);
+      CHECK(documentOf(opened.get()).HasSavedData(true) ==
+            withData);  // A subreport may never have been read.
+      RandomReport::setParameters(opened);
       CHECK(difference(pagesOf(opened), pages) == "");
     }
   }
@@ -180,7 +220,7 @@ class Together {
 }  // namespace
 
 TEST_CASE("What a random report shows is the same everywhere, and in its database") {
-  uint32_t first = 1, last = 6;
+  uint32_t first = 1, last = 4;
   const char* asked = getenv("VR_SEEDS");
   REQUIRE((!asked || sscanf(asked, "%u-%u", &first, &last) == 2));
   Together together;

@@ -1,0 +1,137 @@
+#include "random_parts.h"
+
+#include "client/Area.h"
+#include "client/Areas.h"
+#include "client/CrossTabGroup.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
+#include "client/FieldDefinitions.h"
+#include "client/GraphObject.h"
+#include "client/ObjectSummaryFieldDefinitions.h"
+#include "client/SubreportLinks.h"
+#include "client/SubreportObject.h"
+#include "client/TextObject.h"
+#include "client/VROleObject.h"
+#include "orders/report_parts.h"
+#include "platform/draw/bitmap.h"
+#include "support/folder.h"
+
+namespace vr {
+namespace random_parts {
+
+using namespace client;
+
+class Parts {
+ public:
+  Parts(const Report& report, const SampleDatabase& shop, const std::vector<std::string>& groups,
+        Chance& chance)
+      : report_(report), shop_(shop), groups_(groups), chance_(chance) {}
+
+  void add() {
+    if (chance_.oneIn(3)) addTexts();
+    if (chance_.oneIn(4)) addPicture();
+    if (chance_.oneIn(3)) addSubreport();
+    if (chance_.oneIn(3)) addCrossTab();
+    if (chance_.oneIn(3)) addChart();
+  }
+
+ private:
+  // A new section at the end of an area, where nothing else stands.
+  Section anywhere(std::initializer_list<const char*> plain) {
+    const uint32_t which = chance_.below(plain.size() + groups_.size() * 2);
+    std::string area = which < plain.size() ? plain.begin()[which] : "";
+    if (area.empty()) {
+      const uint32_t group = which - uint32_t(plain.size());
+      area = (group % 2 ? "GF" : "GH") + std::to_string(group / 2 + 1);
+    }
+    const Section section = report_.Areas()[area].Sections().Add();
+    section.setHeight(kLine);
+    return section;
+  }
+
+  void addTexts() {
+    const Section section = anywhere({"RH", "RF", "D"});
+    const TextObject text =
+        section.AddTextObject("A text of many words that goes over several lines", 100, 0);
+    text.setWidth(2000);
+    text.setCanGrow(true);
+    for (const auto& [column, format] :
+         {std::pair{"{sales.note}", vrStandardText}, {"{sales.rich}", vrHTMLText}}) {
+      if (chance_.oneIn(3)) continue;
+      const FieldObject shown = section.AddFieldObject(column, format == vrHTMLText ? 5500 : 2500, 0);
+      shown.setWidth(2500);
+      shown.setHeight(kLine);
+      shown.setTextFormat(format);
+      shown.setCanGrow(true);
+    }
+  }
+
+  void addPicture() {
+    const TestFolder folder;
+    writeFile(folder / "picture.bmp", writeBitmapFile(Bitmap(40 + int(chance_.below(40)), 30)));
+    anywhere({"RH", "RF", "D", "PH"}).AddPictureObject(folder / "picture.bmp", 9000, 0);
+  }
+
+  void addSubreport() {
+    const SubreportObject shown = anywhere({"RH", "RF", "D"}).AddSubreportObject("Inner", 200, 0);
+    shown.setWidth(8000);
+    shown.setHeight(kLine);
+    const Report inner = shown.OpenSubreport();
+    addSales(inner, shop_);
+    for (const Section& section : inner.Sections()) section.setSuppress(true);
+    inner.RecordSortFields().Add(inner.Database().Tables()[1].Fields().GetItemByName("id"), vrAscendingOrder);
+    inner.FormulaFields().Add("Inner", "\"~\" + ToText ({sales.id}, 0, \"\")");
+    styled(band(inner, "D", kLine).AddFieldObject("{@Inner}", 0, 0), 2000, kPlain);
+    if (chance_.oneIn(2))
+      styled(band(inner, "RF", kLine).AddSummaryFieldObject("{sales.price}", vrSTSum, 2100, 0), 4000, kPlain);
+    constexpr const char* kLinks[] = {"{sales.id}", "{sales.name}", "{sales.pieces}"};
+    const char* link = chance_.any(kLinks);
+    shown.Links().Add(link, link);
+  }
+
+  void addCrossTab() {
+    const Section section = anywhere({"RH", "RF"});
+    const CrossTabObject table = section.AddCrossTabObject(0, 0);
+    table.RowGroups().Add("{sales.name}");
+    if (chance_.oneIn(3)) table.RowGroups().Add("{sales.city}");
+    if (!chance_.oneIn(4)) table.ColumnGroups().Add("{sales.day}");
+    table.SummaryFields().Add("{sales.pieces}");
+    if (chance_.oneIn(3)) table.SummaryFields().Add("{sales.price}");
+    if (chance_.oneIn(3)) anywhere({"RH", "RF"}).AddGraphObject(vrCrossTabGraph, 0, 0, table);
+  }
+
+  void addChart() {
+    const bool ofGroups = !groups_.empty() && chance_.oneIn(2);
+    const GraphObject chart = (ofGroups ? report_.Sections()["RH"] : anywhere({"RH", "RF"}))
+                                  .AddGraphObject(ofGroups ? vrGroupGraph : vrDetailGraph, 0, 300);
+    chart.setWidth(6000);
+    chart.setHeight(3000);
+    chart.ConditionFields().Add(ofGroups ? "{sales." + groups_[0] + "}" : "{sales.name}");
+    chart.SummaryFields().Add(ofGroups ? "Sum ({sales.pieces})" : "{sales.pieces}");
+  }
+
+  const Report& report_;
+  const SampleDatabase& shop_;
+  const std::vector<std::string>& groups_;
+  Chance& chance_;
+};
+
+}  // namespace random_parts
+
+void addSales(const client::Report& report, const SampleDatabase& shop) {
+  const client::DatabaseTables tables = report.Database().Tables();
+  for (const char* name : {"sales", "people"})
+    if (shop.isSqlite())
+      tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server());
+    else
+      tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser, kPostgresPassword);
+  report.Database().Links().Add(tables[1], tables[2], "{sales.name}", "{people.name}", vrJTEqual,
+                                vrLTLookupParallel, false, -1);
+}
+
+void addRandomParts(const client::Report& report, const SampleDatabase& shop,
+                    const std::vector<std::string>& groups, Chance& chance) {
+  random_parts::Parts(report, shop, groups, chance).add();
+}
+
+}  // namespace vr

@@ -1,0 +1,15 @@
+// What stands in a random report beside its fields: texts, pictures, subreports, cross-tabs and charts.
+#pragma once
+#include "chance.h"
+#include "client/Report.h"
+#include "support/sample_database.h"
+
+namespace vr {
+
+void addSales(const client::Report&, const SampleDatabase& shop);
+
+// The groups are columns of the report, from the outermost.
+void addRandomParts(const client::Report&, const SampleDatabase& shop, const std::vector<std::string>& groups,
+                    Chance&);
+
+}  // namespace vr
