@@ -48,6 +48,8 @@ bool canBeSummedUp(const RDFieldDefinition* field) {
 // They stand below the object that shows the field, as wide as that.
 Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldObject* shown) {
   if (shown && !canBeSummedUp(shown->GetFieldDefinition())) return E_INVALIDARG;
+  if (shown && use == GroupingUse::InsertSubtotal && !shown->GetFieldDefinition()->IsNumeric())
+    return E_INVALIDARG;
   constexpr size_t kMoreCharacters = 12;
   SummaryDesign given;
   if (shown) given.field.Set(shown->GetFieldDefinition());

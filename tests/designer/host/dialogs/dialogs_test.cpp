@@ -252,6 +252,7 @@ TEST_CASE("The running total of a long text is as wide as other new fields") {
   DesignedOrders s;
   s.show("Customers.name");
   const auto name = s.section("D").ReportObjects()[2].as<client::FieldObject>();
+  CHECK(failureOf([&] { s.design.insertSubtotal(name); }) == "E_INVALIDARG");  // It has no sum.
   std::vector<int32_t> widths;
   for (const char* operation : {"maximum", "count"}) {
     DialogScript(22000).select(22007, operation).press(IDOK).queue();
