@@ -62,12 +62,28 @@ ErrorCode DBTableLogOnInfo::Refresh() {
   return result;
 }
 
+ErrorCode DBTableLogOnInfo::askWithoutSession(SQLCapability capability, SQLAnswer& answer) {
+  answer = SQLAnswer::Unknown;
+  if (IsLoggedOn() || (!table_ && !source_)) return 0;
+  PhysSQLDriver* driver = nullptr;
+  if (auto e = GetDriver(driver)) return e;
+  SQLAnswer answers = SQLAnswer::Unknown;
+  if (driver->SQLGetCapability(nullptr, 0, SQLCapability::AnswersWithoutLogOn, answers) ||
+      answers != SQLAnswer::Yes)
+    return 0;
+  return source_ ? source_->GetCapability(capability, answer)
+                 : DBGetServerCapability(*connection_, *table_, capability, answer, DBOpenServer::Never);
+}
+
 ErrorCode DBTableLogOnInfo::Ask(SQLCapability capability, bool& can) {
   can = false;
-  if (auto e = Refresh()) return e;
   SQLAnswer answer = SQLAnswer::Unknown;
-  const ErrorCode result =
-      session_->driver->GetServerCapability(&session_->state, session_->connection, capability, answer);
+  ErrorCode result = askWithoutSession(capability, answer);
+  if (!result && answer == SQLAnswer::Unknown) {
+    if (auto e = Refresh()) return e;
+    result =
+        session_->driver->GetServerCapability(&session_->state, session_->connection, capability, answer);
+  }
   if (result && result != error::sqlFeatureNotSupported) return result;
   can = answer == SQLAnswer::Yes;
   return 0;

@@ -28,10 +28,13 @@ class DBTableLogOnInfo {
   // Looks again, and logs on when there is no session; it never prompts. Without a server
   // it answers error::notImplemented; otherwise it fails as DBReadyTableSession does.
   ErrorCode Refresh();
-  // Logs on if necessary. What the driver does not know is no.
+  // Logs on only when the driver cannot answer without. What it does not know then is no.
   ErrorCode Ask(SQLCapability, bool& can);
 
  private:
+  // The answer is Unknown when there is a session to ask, or the driver wants one.
+  ErrorCode askWithoutSession(SQLCapability, SQLAnswer&);
+
   DBConnectionRecord* connection_ = nullptr;
   DBTableRecord* table_ = nullptr;  // It is null unless it is a server table.
   DBServerTableSource* source_ = nullptr;

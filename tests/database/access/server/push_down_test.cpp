@@ -521,14 +521,18 @@ TEST_CASE("A data file selects and sorts all but texts, and never groups") {
         error::notSupported);
 }
 
-TEST_CASE("Without tables every answer is no, and a server that refuses the log-on is an error") {
+TEST_CASE("Without tables every answer is no, and only a question about a request logs on") {
   Report empty;
   CHECK_FALSE(empty.can(Selects));
 
   PeopleReport report(BackEnd::Postgres);
+  report.describe({.fields = fields("t.id"), .sorts = {{field("t.id")}}});
   report.table("t").session = kNoSession;
   report.table("t").logOn->database = "no such database";
-  bool can = true;
+  bool can = false;
+  CHECK(DBDefCanGroupOnServer(report.database, can) == 0);
+  CHECK(can);
+  CHECK(report.can(Distinct));
   CHECK(DBDefServerCan(report.database, Sorts, can) == error::serverNotOpened);
   CHECK_FALSE(can);
 
