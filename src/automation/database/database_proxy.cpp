@@ -7,6 +7,7 @@
 #include "database/access/tables/choose_tables.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/log_on_services.h"
+#include "database/definition/stored_document.h"
 #include "platform/com/dispatch.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -14,11 +15,6 @@
 
 namespace vr {
 namespace {
-
-// A dictionary that could not be opened leaves its fields' names behind.
-bool usesDictionary(const DBOpenedDatabase& database) {
-  return database.HasDocument() || !database.infoFieldRefs.empty();
-}
 
 Result<std::string> textOrProperty(const VARIANT& given, std::string_view property) {
   if (IsVariantString(given)) return VariantToString(given);
@@ -79,18 +75,17 @@ Status DBDatabaseDefinitionProxy::AddADOCommand(Ready, const VARIANT& connection
 
 Result<std::string> DBDatabaseDefinitionProxy::DictionaryLocation() const {
   const DBOpenedDatabase& database = object().GetOpenedDatabase();
-  if (!usesDictionary(database)) return QMSetError(error::noDictionary);
+  if (!DBIsBasedOnDocument(database)) return QMSetError(error::noDictionary);
   return database.location;
 }
 
 Status DBDatabaseDefinitionProxy::SetDictionaryLocation(Ready, const RequiredText& location) {
   DBOpenedDatabase& database = object().GetOpenedDatabase();
-  if (!usesDictionary(database)) return QMSetError(error::noDictionary);
+  if (!DBIsBasedOnDocument(database)) return QMSetError(error::noDictionary);
   // The report's fields are still those of this catalog, until they have been mapped.
   const std::shared_ptr<DictCatalog> former = database.catalog;
   if (auto e = DBAttachDocumentFile(database, location.text)) return e;
   const ErrorCode failure = DBDefVerify(database, {.silently = true});
-  database.infoFieldRefs.clear();
   TellTablesMoved();
   return failure;
 }

@@ -18,14 +18,16 @@ namespace {
 ErrorCode verifyDocument(DBOpenedDatabase& database) {
   const CWaitCursor waiting;
   if (auto e = database.RemapDocumentFields()) return e;
-  return hasFileExtension(database.location, "qry") ? DBRecheckQueryFile(database) : ErrorCode{};
+  database.infoFieldRefs.clear();  // The document's own fields have taken their places.
+  return DBRecheckQueryFile(database);
 }
 
 ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& request) {
   std::string path = database.location;
   if (auto e = GetDatabaseDialogs().ChooseDocumentLocation(request.owner, path)) return e;
   if (path.empty()) return QMSetError(error::userCancelled);
-  if (sameStoredPath(path, database.location)) return 0;
+  // A file that was missing may be back in its place.
+  if (database.HasDocument() && sameStoredPath(path, database.location)) return 0;
   // The report's fields are still those of this catalog, until they have been mapped.
   const std::shared_ptr<DictCatalog> former = database.catalog;
   DBTableList changes;
@@ -43,7 +45,7 @@ ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& 
 ErrorCode DBDefSetLocationAndVerify(DBOpenedDatabase& database, DatabaseLocationRequest& request) {
   request.operation = DatabaseLocationRequest::Operation::SetLocation;
   request.changed = false;
-  if (database.HasDocument()) return relocateDocument(database, request);
+  if (DBIsBasedOnDocument(database)) return relocateDocument(database, request);
   if (auto e = DBDefRunLocationDialog(database, request)) return e;
   return request.changed ? DBDefVerify(database) : ErrorCode{};
 }

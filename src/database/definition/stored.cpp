@@ -5,6 +5,7 @@
 #include "database/access/driver_change.h"
 #include "database/access/open_error.h"
 #include "database/definition/handle_services.h"
+#include "database/definition/stored_document.h"
 #include "database/definition/stored_groups.h"
 #include "framework/base/path.h"
 #include "framework/options/options_store.h"
@@ -125,7 +126,7 @@ ErrorCode readDatabase(QMTLVFile& file, DBOpenedDatabase& database) {
 ErrorCode DBDefWriteStream(const DBOpenedDatabase& database, QMTLVFile& file) {
   stored::Stream stream(file, stored::Stream::Direction::Write);
   DBStoredSettings settings = database.storedSettings;
-  stored::Header header = {.throughDictionary = database.HasDocument() || !database.infoFieldRefs.empty()};
+  stored::Header header = {.throughDictionary = DBIsBasedOnDocument(database)};
   stored::transferBeginning(stream, settings, header);
   if (header.throughDictionary)
     stored::writeDictionary(stream, database);

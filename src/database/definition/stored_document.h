@@ -23,7 +23,14 @@ ErrorCode DBOpenStoredDocument(DBOpenedDatabase&, const std::string& path, const
 // no catalog answers error::dictionaryIntegrityError.
 ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, std::span<const std::string> pieces);
 
-// Checks the tables of the query file at the database's location against those of the open reports.
+// Whether the report reads through a dictionary or a query. One that could not be opened has left the names
+// of its fields.
+inline bool DBIsBasedOnDocument(const DBOpenedDatabase& database) {
+  return database.HasDocument() || !database.infoFieldRefs.empty();
+}
+
+// Checks the tables of the query file at the database's location against those that its document reads. For a
+// dictionary there is nothing to check.
 ErrorCode DBRecheckQueryFile(DBOpenedDatabase&);
 
 }  // namespace vr

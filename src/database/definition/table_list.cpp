@@ -5,6 +5,7 @@
 #include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_names.h"
+#include "database/definition/stored_document.h"
 #include "framework/app/message.h"
 #include "framework/objects/record_stream.h"
 #include "platform/window/message_box.h"
@@ -119,7 +120,7 @@ void DBTableList::KeepCurrentAsStored() {
 }
 
 void DBDefFillTableList(const DBOpenedDatabase& database, DBTableList& list) {
-  if (database.HasDocument()) {
+  if (DBIsBasedOnDocument(database)) {
     DBTableEntry& entry = list.NodeOf(0).current.emplace();
     entry.kind = EntryKind::Dictionary;
     entry.container = database.location;
@@ -136,7 +137,7 @@ void DBDefApplyTableList(DBOpenedDatabase& database, const DBTableList& list) {
     else
       moveFileTable(*table, list);
   }
-  if (database.HasDocument())
+  if (DBIsBasedOnDocument(database))
     for (const DBTableList::Node& node : list.nodes) replaceDictionary(database, node);
 }
 

@@ -4,6 +4,9 @@
 #include <doctest/doctest.h>
 
 #include "database/access/access_fixture.h"
+#include "database/access/tables/verify.h"
+#include "database/definition/table_list.h"
+#include "support/dictionary_maker.h"
 #include "support/folder.h"
 #include "support/linked_tables.h"
 #include "support/xbase_tables.h"
@@ -19,6 +22,10 @@ struct RelocatingDialogs : DatabaseDialogs {
     if (path.empty()) return error::userCancelled;
     database.Connection().Tables()[0]->SetFullPath(path);
     request.changed = true;
+    return 0;
+  }
+  ErrorCode ChooseDocumentLocation(CWnd*, std::string& chosen) override {
+    chosen = path;
     return 0;
   }
 };
@@ -47,4 +54,36 @@ TEST_CASE_FIXTURE(AccessTest, "A table that the user has moved is verified at it
   CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
   CHECK(request.changed);
   CHECK(table.fields.size() == 2);
+}
+
+TEST_CASE_FIXTURE(AccessTest, "A report is read through its moved dictionary where the user finds it") {
+  ShopDictionary file;
+  file.write();
+  RelocatingDialogs user;
+  SetDatabaseDialogs(&user);
+  LinkedTables report;
+  DBOpenedDatabase subreport;
+  for (DBOpenedDatabase* database : {&report.database, &subreport}) {
+    database->location = "/gone/shop.dc5";
+    database->infoFieldRefs = {{"Bookings.Number", 1, 2, FieldType::Number, 8}};
+  }
+  report.use("Bookings.Number");
+  CHECK(DBDefHasChanged(report.database));
+
+  DBTableList changes;
+  DatabaseLocationRequest request{.locationChanges = &changes};
+  CHECK(DBDefSetLocationAndVerify(report.database, request) == error::userCancelled);
+  user.path = report.database.location;
+  CHECK(DBDefSetLocationAndVerify(report.database, request) == error::fileNotOpened);
+  CHECK_FALSE(request.changed);
+
+  user.path = file.path;
+  REQUIRE(DBDefSetLocationAndVerify(report.database, request) == 0);
+  CHECK(request.changed);
+  CHECK_FALSE(DBDefHasChanged(report.database));
+  CHECK(report.rows() == std::vector<std::string>{"10", "11", "12", "13"});
+
+  expectBox("Subreport dictionary changed.");
+  DBDefApplyTableList(subreport, changes);
+  CHECK(subreport.location == file.path);
 }

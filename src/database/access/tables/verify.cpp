@@ -6,6 +6,7 @@
 #include "database/access/tables/field_mapping.h"
 #include "database/access/tables/table_places.h"
 #include "database/access/tables/table_reopener.h"
+#include "database/definition/stored_document.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
@@ -60,6 +61,11 @@ ErrorCode compareTable(const DBConnectionRecord& connection, DBTableReopener& re
   return result;
 }
 
+// A dictionary or a query that could not be opened has left the names of its fields.
+bool documentHasChanged(DBOpenedDatabase& database) {
+  return database.HasDocument() ? DBRecheckQueryFile(database) != 0 : !database.infoFieldRefs.empty();
+}
+
 }  // namespace
 
 ErrorCode DBVerifyDatabase(DBOpenedDatabase& database, DBVerifyOptions options, bool& changed) {
@@ -95,6 +101,7 @@ ErrorCode DBVerifyTable(DBOpenedDatabase& database, size_t place, uint32_t& diff
 }
 
 bool DBDefHasChanged(DBOpenedDatabase& database) {
+  if (documentHasChanged(database)) return true;
   const DBOptionsScope scope(withoutMessages(database.options));
   DBTableReopener reopener(database.Connection(), DBReopenAsking::Never);
   for (const auto& table : database.Connection().Tables()) {

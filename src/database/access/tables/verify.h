@@ -32,7 +32,7 @@ ErrorCode DBVerifyDatabase(DBOpenedDatabase&, DBVerifyOptions, bool& changed);
 // Gives the bits of table_change for one table; after a failure, one of table_status. A place past the end
 // answers error::notSupported.
 ErrorCode DBVerifyTable(DBOpenedDatabase&, size_t table, uint32_t& differences);
-// Whether any table differs or is out of reach.
+// Whether any table differs or is out of reach, or the dictionary or query through which the report reads.
 bool DBDefHasChanged(DBOpenedDatabase&);
 
 }  // namespace vr

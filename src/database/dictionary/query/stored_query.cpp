@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/access/file_location.h"
 #include "database/definition/stored_document.h"
 #include "database/dictionary/catalog.h"
 #include "database/documents/info_lib_query.h"
@@ -159,6 +160,7 @@ ErrorCode DictStoredQuery::Run(bool readRows) {
 
 // A table that has moved or gone is an error: the report still reads it where it was.
 ErrorCode DBRecheckQueryFile(DBOpenedDatabase& database) {
+  if (!hasFileExtension(database.location, "qry")) return 0;
   std::shared_ptr<DictCatalog> file;
   if (auto e = DictCatalog::OpenFile(database.location, "", file)) return e;
   const DBTableSourceList& read = database.document->GetCatalog().GetPhysicalTables();

@@ -2,6 +2,7 @@
 #include <doctest/doctest.h>
 
 #include "database/access/registry/physical_manager.h"
+#include "database/access/tables/verify.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/stored_samples.h"
 #include "database/dictionary/query/query_block_api.h"
@@ -319,6 +320,7 @@ TEST_CASE("A report that is based on a query file opens without it") {
     std::unique_ptr<DBOpenedDatabase> database;
     REQUIRE(sample::readDefinition(stored, database) == 0);
     REQUIRE(database->HasDocument());
+    CHECK(DBDefHasChanged(*database) == !isThere);
     CHECK(RunQuery::rowsOf(std::dynamic_pointer_cast<DictStoredCatalog>(database->catalog), kColumns) ==
           rows);
   }
