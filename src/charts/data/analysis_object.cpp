@@ -186,7 +186,7 @@ ErrorCode RDAnalysisObject::StoreData(QMArchive& archive) const {
 ErrorCode RDAnalysisObject::LoadData(QMArchive& archive) {
   if (!definition_) return QMSetError(error::notSupported);
   if (auto e = definition_->RDAnalysisObjectDefinition::LoadFromArchive(archive, GetSection())) return e;
-  int16_t percentageLevel;
+  int16_t percentageLevel = 0;
   if (auto e = archive.ReadShort(percentageLevel)) return e;
   SetPercentageLevel(percentageLevel);
   placeIn(GetSection());
