@@ -69,6 +69,13 @@ constexpr Design kDesigns[] = {
        for (const char* name : {"Shop.Name", "Shop.Motto"}) r.show(name);
        r.show(r.details(), r.addFormula("Title", "BeforeReadingRecords; 'At ' + {Shop.Name}"));
      }},
+    {"groups in original order, and a sort within them", 20,
+     [](KeptReport& r) {
+       r.addGroup(r.field("O.Country"), 0, vrOriginalOrder);
+       r.sortBy("O.Id", vrDescendingOrder);
+       r.show("O.Id");
+       r.showTotal(1);
+     }},
 };
 
 }  // namespace
