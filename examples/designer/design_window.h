@@ -35,11 +35,18 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   Surface* surface();            // null: the preview
   vr::client::Report report();   // that of the surface, or else the main one
   vr::client::DReport design();  // the same, for what its designer does
+  // The only one of the selected objects that has the interface: a field also beside its heading.
   template <class H>
-  H selected() {  // empty, unless exactly one object is selected, and has the interface
+  H selected() {
+    H found;
     Surface* const shown = surface();
-    const vr::client::ReportObject object = shown ? shown->selection.only() : vr::client::ReportObject();
-    return object ? object.as<H>() : H();
+    if (!shown) return found;
+    for (const vr::client::ReportObject& object : shown->selection.all()) {
+      const H next = object.as<H>();
+      if (found && next) return {};
+      if (next) found = next;
+    }
+    return found;
   }
   void readAgain();  // after the user's options have changed
   void showPreview();
@@ -49,6 +56,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   bool showsFields() const { return showsFields_; }
 
   bool run(const std::function<void()>& work) override;
+  vr::client::Object project() const override { return file_->project(); }
   void openSubreport(const vr::client::SubreportObject&) override;
   void showContextMenu(vr::Point onScreen) override;
   bool PreTranslateMessage(const vr::Msg&) override;

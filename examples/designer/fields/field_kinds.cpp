@@ -113,8 +113,11 @@ void atOnce(const FieldDefinition& field, int32_t) {
   (field.as<OwnerOf<member>>().*member)();
 }
 template <auto member>
-void create(const DReport& report, int32_t window) {
+void create(const DReport& report, int32_t window, const client::Object&) {
   (report.*member)(window);
+}
+void addTables(const DReport& report, int32_t window, const client::Object& project) {
+  report.addDatabase(window, project);
 }
 
 }  // namespace
@@ -123,7 +126,9 @@ std::span<const FieldKind> fieldKinds() {
   static const FieldKind kKinds[] = {
       {.title = "Database Fields",
        .list = databaseFields,
-       .browse = inDialog<&client::DDatabaseFieldDefinition::browseData>},
+       .create = addTables,
+       .browse = inDialog<&client::DDatabaseFieldDefinition::browseData>,
+       .creates = "&Add Tables..."},
       {.title = "Formula Fields",
        .list = reportFields<&Report::FormulaFields, &client::FormulaFieldDefinition::FormulaFieldName>,
        .create = create<&DReport::newFormula>,

@@ -20,7 +20,8 @@ struct FieldKind {
   std::vector<ListedField> (*list)(const vr::client::Report&);
   // What a person can do; null: the kind has none such.
   using Action = void (*)(const vr::client::FieldDefinition&, int32_t window);
-  void (*create)(const vr::client::DReport&, int32_t window) = nullptr;
+  void (*create)(const vr::client::DReport&, int32_t window, const vr::client::Object& project) = nullptr;
   Action edit = nullptr, rename = nullptr, remove = nullptr, browse = nullptr;
+  const char* creates = "&New...";
 };
 std::span<const FieldKind> fieldKinds();

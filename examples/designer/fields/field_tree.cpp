@@ -149,7 +149,7 @@ void FieldTree::openMenu(Point onScreen) {
   const Node* const node = selectedNode();
   if (!node) return;
   CMenu menu;
-  if (node->kind->create) menu.AppendMenu(MF_STRING, kNew, "&New...");
+  if (node->kind->create) menu.AppendMenu(MF_STRING, kNew, node->kind->creates);
   if (node->field) menu.AppendMenu(MF_STRING, kInsert, "&Insert");
   for (const FieldAction& action : kActions)
     if (node->field && node->kind->*action.member) menu.AppendMenu(MF_STRING, action.command, action.text);
@@ -163,7 +163,8 @@ void FieldTree::run(uint16_t command) {
   const FieldKind& kind = *selected->kind;
   const std::optional<ListedField> field = selected->field;
   const int32_t window = int32_t(GetTopLevelParent()->handle());
-  if (command == kNew && kind.create) host_.run([&] { kind.create(report_.as<client::DReport>(), window); });
+  if (command == kNew && kind.create)
+    host_.run([&] { kind.create(report_.as<client::DReport>(), window, host_.project()); });
   if (command == kInsert && field && onInsert) onInsert(field->offer);
   for (const FieldAction& action : kActions)
     if (command == action.command && field && kind.*action.member)
@@ -177,7 +178,11 @@ bool FieldTree::OnChildNotify(const Msg& m, intptr_t& answer) {
       SelectItem(reinterpret_cast<const NMTREEVIEW*>(m.lParam)->newItem.item);
       if (const auto data = selectedData()) DoDragDrop(*this, data, DropCopy);
       return true;
-    case NM_DBLCLK: run(kInsert); return false;  // Branches open.
+    case NM_DBLCLK: {  // Branches open, and those that are empty get their first field.
+      const Node* const node = selectedNode();
+      run(node && !node->field && !GetChildItem(node->item) ? kNew : kInsert);
+      return false;
+    }
     case NM_RCLICK:
       SelectItem(reinterpret_cast<const NMTREEVIEW*>(m.lParam)->newItem.item);
       openMenu(GetCursorPos());

@@ -23,6 +23,7 @@ struct Insertion {
   Size size;
   std::function<void(const DSection&, Point)> insert;
   std::function<void()> cancel = {};  // what was made for it
+  bool isWritten = false;             // The user types its text at once.
 };
 
 class Outline : public Gesture {
@@ -31,12 +32,20 @@ class Outline : public Gesture {
     surface_.SetCursor(CursorKind::Cross);
   }
 
-  void moveTo(Point to, uintptr_t) override { corner_ = surface_.cornerFor(insertion_.size, to); }
+  void moveTo(Point to, uintptr_t) override {
+    const Point corner = surface_.cornerFor(insertion_.size, to);
+    corner_ = Point{corner.x, std::min(corner.y, lowestIn(surface_.bands().bandAt(to.y)))};
+  }
 
   void finish() override {
     const std::optional<Place> place = corner_ ? surface_.bands().placeAt(*corner_) : std::optional<Place>();
     if (!place) return cancel();
+    const Rect outline = pixels();
+    const Point middle{(outline.left + outline.right) / 2, (outline.top + outline.bottom) / 2};
+    surface_.noteClick(middle);
     surface_.insert([&] { insertion_.insert(place->section.as<DSection>(), place->at); });
+    const client::ReportObject placed = surface_.selection.only();
+    if (insertion_.isWritten && placed) surface_.editText(placed, middle);
   }
   void cancel() override {
     if (insertion_.cancel) insertion_.cancel();
@@ -48,6 +57,13 @@ class Outline : public Gesture {
   Rect bounds() const override { return corner_ ? pixels().inflated(1, 1) : Rect(); }
 
  private:
+  // The section grows only for what is higher.
+  int32_t lowestIn(const Band* band) {
+    if (!band) return Bands::kFar;
+    const ViewOptions& options = surface_.bands().options();
+    const int32_t step = options.snaps ? std::max(options.gridSize, 1) : 1;
+    return band->top + std::max(band->height - insertion_.size.cy, 0) / step * step;
+  }
   Rect pixels() const {
     return surface_.pixelsOf(Rect{0, 0, insertion_.size.cx, insertion_.size.cy}.moved(*corner_));
   }
@@ -162,9 +178,9 @@ void insertUnboundField(Surface& surface, VRFieldValueType type) {
 
 void insertText(Surface& surface) {
   place(surface, {.size = sizeOf(surface, &DReport::getTextObjectDefaultSize),
-                  .insert = [](const DSection& section, Point at) {
-                    section.insertTextObject(at.x, at.y);
-                  }});
+                  .insert = [](const DSection& section,
+                               Point at) { section.insertTextObject(at.x, at.y); },
+                  .isWritten = true});
 }
 
 // One that waits for its place is dropped first, or its end would take the new one along.

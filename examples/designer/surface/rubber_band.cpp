@@ -1,11 +1,23 @@
 #include "designer/surface/rubber_band.h"
 
+#include <algorithm>
+
 #include "designer/surface/outline.h"
 #include "designer/surface/surface.h"
 
 using namespace vr;
 
 namespace {
+
+// The band takes what it touches: the objects of a row mostly fill their section. In a box it may be drawn
+// without taking that.
+bool takes(const Rect& band, const Rect& object) {
+  const bool touches = object.left <= band.right && object.right >= band.left && object.top <= band.bottom &&
+                       object.bottom >= band.top;
+  const bool isAround = object.left < band.left && object.right > band.right && object.top < band.top &&
+                        object.bottom > band.bottom;
+  return touches && !isAround;
+}
 
 class RubberBand : public Gesture {
  public:
@@ -18,12 +30,9 @@ class RubberBand : public Gesture {
     const Rect area = box();
     std::vector<client::ReportObject> objects;
     if (adds_) objects.assign(surface_.selection.all().begin(), surface_.selection.all().end());
-    for (const PlacedObject* placed : surface_.bands().objectsIn({&area, 1})) {
-      const Rect inside = surface_.bands().boxOf(placed->object);
-      const bool isWhole = inside.left >= area.left && inside.top >= area.top && inside.right <= area.right &&
-                           inside.bottom <= area.bottom;
-      if (isWhole && !surface_.selection.contains(placed->object)) objects.push_back(placed->object);
-    }
+    for (const PlacedObject* placed : surface_.bands().objectsIn({&area, 1}))
+      if (takes(area, surface_.bands().boxOf(placed->object)) && !std::ranges::count(objects, placed->object))
+        objects.push_back(placed->object);
     surface_.selection.set(std::move(objects));
   }
 

@@ -103,6 +103,7 @@ void Surface::settle() {
 }
 
 void Surface::insert(const std::function<void()>& work) {
+  endEditing();
   std::vector<ReportObject> inserted;
   inserted_ = &inserted;
   const bool isDone = host.run(work);

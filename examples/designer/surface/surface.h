@@ -41,6 +41,7 @@ class Surface : public vr::CWnd {
   // Where the last click was: the section, or its description in the gutter.
   vr::client::Section section();
   vr::Point lastClick() const { return lastClick_; }  // in the section
+  void noteClick(vr::Point pixel);
 
   int zoom() const { return scale_.percent(); }
   void setZoom(int percent);  // the nearest step
@@ -95,7 +96,6 @@ class Surface : public vr::CWnd {
   void onWheel(int turned, bool zooms);
   void onContextMenu(vr::Point onScreen);
   bool onKey(uintptr_t key);
-  void noteClick(vr::Point pixel);
   void updateTip(const vr::Msg& move);
   void drawContent(vr::CDC&);
   void drawObject(vr::CDC&, const PlacedObject&);

@@ -109,14 +109,18 @@ void Surface::drawHeadings(CDC& dc) {
     const ClippedTo part(dc, {0, paper.top, heading.cx, paper.bottom});
     if (band.section == marked) dc.FillSolidRect(description, GetSysColor(COLOR_BTNHIGHLIGHT));
     Rect text = description.inflated(-kTextIndent, -1);
-    dc.DrawText(band.shortDescription, text, DT_WORDBREAK | DT_NOPREFIX);
+    const bool hasOneLine = text.height() < 2 * kSmallLetters;
+    dc.DrawText(band.shortDescription, text,
+                DT_NOPREFIX | (hasOneLine ? DT_SINGLELINE | DT_END_ELLIPSIS : DT_WORDBREAK));
     if (ruler)
       drawRuler(dc, scale_, {description.right, paper.top, heading.cx, paper.bottom}, paper.top, band.height,
                 false);
     dc.FillSolidRect({0, paper.bottom - 1, heading.cx, paper.bottom}, kPaperEdge);
+    dc.FillSolidRect({heading.cx - 1, paper.top, heading.cx, paper.bottom}, kPaperEdge);
   }
   if (!ruler) return;
   drawRuler(dc, scale_, {heading.cx, 0, inside.right, ruler}, origin().x, bands().size().cx, true);
+  dc.FillSolidRect({heading.cx, ruler - 1, inside.right, ruler}, kPaperEdge);
   dc.FillSolidRect({0, 0, heading.cx, ruler}, GetSysColor(COLOR_BTNFACE));
 }
 
@@ -149,6 +153,7 @@ void Surface::OnPaint(CDC& dc) try {
   drawContent(dc);
   dc.RestoreDC(saved);
   drawHeadings(dc);
+  scroller_.EndView();
 } catch (const client::Failure&) {
   // The report is in the middle of a change, and tells when it is done.
 }

@@ -275,8 +275,11 @@ int CDialog::DoModal() {
     return result;
   }
   CWnd* parent = owner();
-  if (Peer* modal = Peer::around(QApplication::activeModalWidget()); modal && (!parent || !*parent))
-    parent = modal->object;
+  if (!parent || !*parent) {  // It stands over the window that the user works in.
+    Peer* around = Peer::around(QApplication::activeModalWidget());
+    if (!around) around = Peer::around(QApplication::activeWindow());
+    if (around) parent = around->object;
+  }
   if (parent) parent = parent->GetTopLevelParent();
 
   auto p = std::dynamic_pointer_cast<ModalPeer>(open(parent));

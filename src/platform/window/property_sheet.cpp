@@ -234,6 +234,7 @@ int CPropertySheet::DoModal() {
 bool CPropertySheet::OnInitDialog() {
   makeControls();
   arrange();
+  if (GetStyle() & WS_POPUP) CenterWindow();  // It has its size only now.
   if (!GetActivePage()) active_ = 0;
   if (GetPageCount()) show(active_);
   return CDialog::OnInitDialog();

@@ -27,9 +27,13 @@ void WindowScroller::SetPageSize() {
   fit(y, window_.GetClientRect().height());
 }
 
+// The thumb shows how much of the whole is seen.
 void WindowScroller::SetBarRange() {
-  if (x.hasBar) window_.SetScrollInfo(SB_HORZ, {.max = std::max(x.range, 0), .pos = x.position});
-  if (y.hasBar) window_.SetScrollInfo(SB_VERT, {.max = std::max(y.range, 0), .pos = y.position});
+  const auto infoOf = [](const Axis& axis) {
+    return SCROLLINFO{.max = std::max(axis.range, 0) + axis.page - 1, .page = axis.page, .pos = axis.position};
+  };
+  if (x.hasBar) window_.SetScrollInfo(SB_HORZ, infoOf(x));
+  if (y.hasBar) window_.SetScrollInfo(SB_VERT, infoOf(y));
 }
 
 void WindowScroller::moveThumb(int bar, const Axis& axis, int position) {

@@ -45,7 +45,7 @@ TEST_CASE("Clicks and a rubber band select objects") {
   const Rect one = *surface.find("One"), two = *surface.find("Two");
   const Point before{one.left - 5, one.top + 5}, after{two.right + 5, two.top + 1};
   dragMouse(surface, {before, {100, 100}, after});
-  CHECK(design.selected() == "");  // None lies inside as a whole.
+  CHECK(design.selected() == "One Two ");  // It takes what it touches.
   dragMouse(surface, {{one.left - 5, one.bottom + 3}, {two.right + 5, one.top - 10}});
   CHECK(design.selected() == "One Two ");
   clickMouse(surface, {one.left + 2, one.bottom + 100});
