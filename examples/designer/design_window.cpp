@@ -235,6 +235,7 @@ void DesignWindow::onTab() {
     if (isPreview && file_ && (!preview_.isOpen() || file_->report().NeedUpdatePages()))
       preview_.Open(file_->report().get());
   });
+  if (isPreview && file_ && !preview_.isOpen()) showMainReport();  // The user mends there what was told.
 }
 
 // A subreport's tab closes before its object goes.

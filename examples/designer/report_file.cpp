@@ -13,12 +13,19 @@ static std::string nameOf(const std::string& path) {
   return std::filesystem::path(path).filename();
 }
 
+// Its own words for a file that holds no whole report are "Invalid TLV record." and "Dos error."
+std::string reasonOf(const client::Failure& failure) {
+  constexpr HRESULT kInvalidRecord = HRESULT(0x80043AE3), kUnreadable = HRESULT(0x80043AC2);
+  const bool isDamaged = failure.status == kInvalidRecord || failure.status == kUnreadable;
+  return isDamaged ? "It is damaged, or no report." : failure.what();
+}
+
 // Tells of which file a failure is.
 template <class Work>
 static auto withFile(const std::string& path, const char* whatFails, Work work) try {
   return work();
 } catch (const client::Failure& failure) {
-  throw client::Failure(failure.status, nameOf(path) + ' ' + whatFails + ". " + failure.what());
+  throw client::Failure(failure.status, nameOf(path) + ' ' + whatFails + ". " + reasonOf(failure));
 }
 
 ReportFile::ReportFile(const client::Application& application, std::string path)

@@ -6,6 +6,12 @@
 #include "client/Report.h"
 #include "platform/window/window.h"
 
+// What a failure tells, in words that help whoever chose the file.
+std::string explain(const vr::client::Failure&);
+
+// Why a file cannot be opened or saved, for whoever chose it.
+std::string reasonOf(const vr::client::Failure&);
+
 class ReportFile {
  public:
   // What cannot be opened throws a Failure.

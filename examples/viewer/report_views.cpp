@@ -55,7 +55,7 @@ void ReportViews::attempt(Work work) {
   try {
     work();
   } catch (const client::Failure& failure) {
-    MessageBox(&frame_, failure.what(), "Viewer", MB_ICONEXCLAMATION);
+    MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
 }
 

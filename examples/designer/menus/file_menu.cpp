@@ -5,11 +5,17 @@
 using namespace vr;
 using client::DReport;
 
+static bool askInGallery(DesignWindow& w, const ReportFile& file) try {
+  return file.report().as<DReport>().reportExpert(int32_t(w.handle()), file.project(), {});
+} catch (const client::Failure& failure) {  // The chosen report is its only one; experts tell theirs.
+  throw client::Failure(failure.status, "The report cannot be opened. " + reasonOf(failure));
+}
+
 // The gallery works on a report that nobody sees before it is finished. Its answer does not tell those who
 // cancel from those who want an empty report.
 static void newReport(DesignWindow& w) {
   std::unique_ptr<ReportFile> file = w.newFile();
-  const bool isEmpty = file->report().as<DReport>().reportExpert(int32_t(w.handle()), file->project(), {});
+  const bool isEmpty = askInGallery(w, *file);
   if (isEmpty && !w.file().isUntouched() &&
       MessageBox(&w, "Go on with an empty report?", "Designer", MB_YESNO | MB_ICONQUESTION) != IDYES)
     return;

@@ -14,6 +14,7 @@
 #include "report/document/report_template.h"
 #include "report/document/report_tree.h"
 #include "report/document/save_scope.h"
+#include "report/document/told_by_answer.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/special_fields.h"
 #include "report/needs/older_reports.h"
@@ -299,7 +300,10 @@ ErrorCode RDReportDocument::SaveToFile(const std::string& path, bool withData, F
     preparingSave = false;
     withoutDataOnce_ = unread || !good;
   }
-  const ErrorCode failure = SaveToPath(path, intptr_t(format));
+  const ErrorCode failure = [&] {
+    const ToldByAnswer told(*this);
+    return SaveToPath(path, intptr_t(format));
+  }();
   savedDataPromptDone_ = withoutDataOnce_ = false;
   if (onlyNow) SetSaveDataWithReport(false);
   return failure;

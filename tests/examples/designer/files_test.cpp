@@ -69,7 +69,6 @@ TEST_CASE("What cannot be opened or saved is told, and the work in the window is
                   .step("save",
                         [&](CDialog& d) {
                           const FullDisk full(0);
-                          DialogScript::answer("", IDOK);  // the engine's own message
                           DialogScript::answer("work.rpt cannot be saved. Disk full.", IDOK);
                           return chooseFile("File|Save", folder / "work.rpt")(d);
                         })

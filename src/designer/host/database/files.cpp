@@ -5,7 +5,6 @@
 #include "framework/choosers/preview_file_dialog.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
-#include "report/document/told_by_answer.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -37,7 +36,6 @@ Status ReportDesign::SaveAs(Ready) {
   const FileFormat format = dialog.filterIndex == 1 ? FileFormat::Current : FileFormat::Older;
   const Status status = [&] {
     const CWaitCursor waiting;
-    const ToldByAnswer told(object());
     return describeSave(object().SaveToFile(dialog.GetPathName(), false, format));
   }();
   if (!status) return {};

@@ -1,0 +1,107 @@
+// What goes wrong outside: one message says what, and the work in the window is still there.
+#include <filesystem>
+
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "designer_user.h"
+#include "support/accidents.h"
+#include "support/sqlite_rows.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kFirstDialog = 16819, kFromExisting = 17186;
+
+// A window with a title as its work. Each step is checked to leave that, and to say just what it should.
+struct Work {
+  TestFolder folder;
+  DesignWindow window;
+  DialogScript script = steps().step("work", doing([this] { window.report().setReportTitle("Work"); }));
+
+  void fails(const std::string& name, const std::string& message, std::function<bool(CDialog&)> step) {
+    script
+        .step(name,
+              [=](CDialog& d) {
+                DialogScript::answer(message, IDOK);
+                return step(d);
+              })
+        .expect([this](CDialog&) {
+          return window.report().ReportTitle() == "Work" && window.file().isChanged() && window.surface();
+        });
+  }
+  void end() { sit(window, script.step("leave", leave())); }
+};
+
+std::function<bool(CDialog&)> startFrom(std::string path) {
+  return [=](CDialog& d) {
+    DialogScript(kFirstDialog).check(kFromExisting).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
+    return chooseInMenu("File|New")(d);
+  };
+}
+
+}  // namespace
+
+TEST_CASE("A damaged file is told, at Open and in the gallery") {
+  Work work;
+  DesignWindow().newFile()->report().Save(work.folder / "whole.rpt");
+  const std::string whole = readFile(work.folder / "whole.rpt");
+  writeFile(work.folder / "text.rpt", "this is no report");
+  writeFile(work.folder / "half.rpt", whole.substr(0, whole.size() / 2));
+  writeFile(work.folder / "empty.rpt", "");
+  for (const std::string name : {"text.rpt", "half.rpt", "empty.rpt"}) {
+    work.fails("open " + name, name + " cannot be opened. It is damaged, or no report.",
+               chooseFile("File|Open", work.folder / name));
+    work.fails("new from " + name, "The report cannot be opened. It is damaged, or no report.",
+               startFrom(work.folder / name));
+  }
+  work.end();
+}
+
+TEST_CASE("A full disk at Save leaves the file and the work as they were, and the next Save succeeds") {
+  Work work;
+  const std::string path = work.folder / "work.rpt";
+  std::string before;
+  work.script.step("save", chooseFile("File|Save", path)).step("change", doing([&] {
+    before = readFile(path);
+    work.window.report().setReportComments("More work");
+  }));
+  const auto onFullDisk = [](std::function<bool(CDialog&)> save) {
+    return [=](CDialog& d) {
+      const FullDisk full(0);
+      return save(d);
+    };
+  };
+  work.fails("save", "work.rpt cannot be saved. Disk full.", onFullDisk(chooseInMenu("File|Save")));
+  work.fails("save as", "other.rpt cannot be saved. Disk full.",
+             onFullDisk(chooseFile("File|Save As", work.folder / "other.rpt")));
+  work.script.expect([&](CDialog& d) { return readFile(path) == before && d.GetWindowText() == "work.rpt - Designer"; })
+      .step("save", chooseInMenu("File|Save"))
+      .expect([&](CDialog&) { return !work.window.file().isChanged() && readFile(path) != before; })
+      .step("close", closeWindow);
+  sit(work.window, work.script);
+  CHECK(!std::filesystem::exists(work.folder / "other.rpt"));
+}
+
+TEST_CASE("A database that has vanished is told at the preview, and comes back") {
+  Work work;
+  const std::string path = work.folder / "shop.db", away = work.folder / "away.db";
+  SqliteDatabase(path).execute("CREATE TABLE Orders (id INTEGER, day DATE)");
+  work.script.step("a table", doing([&] {
+    work.window.report().Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL", path);
+    const auto field = work.window.report().Database().Tables()[1].as<client::DatabaseTable>().Fields()[1];
+    work.window.report().Sections()["D"].AddFieldObject(field, 0, 0);
+    std::filesystem::rename(path, away);
+  }));
+  const std::string gone = "There is no data source and no database file \"" + path + '"';
+  work.fails("preview", gone, chooseInMenu("View|Preview"));
+  work.fails("verify", gone, chooseInMenu("Database|Verify"));
+  work.script.step("it is back", doing([&] { std::filesystem::rename(away, path); }))
+      .step("preview", chooseInMenu("View|Preview"))
+      .expect([&](CDialog&) { return !work.window.surface(); });
+  work.end();
+}
