@@ -52,7 +52,7 @@ class ReportViews {
 
   // A report that cannot be shown is told, and has no page.
   void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});
-  void Close();  // lets go of the report
+  void Close();                                   // lets go of the report
   bool isOpen() const { return !tabs_.empty(); }  // and has a page
 
   // For the frame's OnMessage and PreTranslateMessage.

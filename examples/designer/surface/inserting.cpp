@@ -178,8 +178,7 @@ void insertUnboundField(Surface& surface, VRFieldValueType type) {
 
 void insertText(Surface& surface) {
   place(surface, {.size = sizeOf(surface, &DReport::getTextObjectDefaultSize),
-                  .insert = [](const DSection& section,
-                               Point at) { section.insertTextObject(at.x, at.y); },
+                  .insert = [](const DSection& section, Point at) { section.insertTextObject(at.x, at.y); },
                   .isWritten = true});
 }
 

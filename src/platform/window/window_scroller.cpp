@@ -30,7 +30,8 @@ void WindowScroller::SetPageSize() {
 // The thumb shows how much of the whole is seen.
 void WindowScroller::SetBarRange() {
   const auto infoOf = [](const Axis& axis) {
-    return SCROLLINFO{.max = std::max(axis.range, 0) + axis.page - 1, .page = axis.page, .pos = axis.position};
+    return SCROLLINFO{
+        .max = std::max(axis.range, 0) + axis.page - 1, .page = axis.page, .pos = axis.position};
   };
   if (x.hasBar) window_.SetScrollInfo(SB_HORZ, infoOf(x));
   if (y.hasBar) window_.SetScrollInfo(SB_VERT, infoOf(y));
