@@ -1,6 +1,12 @@
 // Every command of the menus, in a report that has something of each kind.
 #include "designer/commands.h"
 
+#include <algorithm>
+#include <array>
+#include <filesystem>
+#include <set>
+#include <sstream>
+
 #include "client/BoxObject.h"
 #include "client/CrossTabGroup.h"
 #include "client/CrossTabGroups.h"
@@ -44,6 +50,10 @@ void saveVariedReport(const std::string& folder) {
   details.AddFieldObject("{Orders.quantity}", 0, 0);
   details.AddFieldObject("{Orders.quantity}", 1500, 0);
   details.AddTextObject("A text", 3000, 0);
+  int32_t left = 6000;
+  for (const VRFieldValueType type :
+       {vrStringField, vrBooleanField, vrDateField, vrTimeField, vrDateTimeField})
+    details.AddUnboundFieldObject(type, left += 300, 0);
   details.AddLineObject(4500, 0, 4800, 0);
   details.AddBoxObject(5000, 0, 5500, 100);
   report.Sections()["GF1"].AddSummaryFieldObject("{Orders.quantity}", vrSTSum, 0, 0);
@@ -306,4 +316,151 @@ TEST_CASE(
     CHECK(expected == kRows.end());
     return closeWindow(window);
   }));
+}
+
+namespace {
+
+// Visits all that a dialog leads to: its pages, and what its buttons open. Each template's buttons are
+// pressed once.
+class Explorer {
+ public:
+  std::set<int> seen;
+
+  void visit(CDialog& d) {
+    look(d);  // Whoever has pressed buttons may be kept on a page.
+    press(d);
+  }
+
+ private:
+  void look(CDialog& d) {
+    seen.insert(d.templateId());
+    forEachPage(d, &Explorer::look);
+  }
+  void press(CDialog& d) {
+    constexpr int kInsertObject = 61840, kHelp = 57670;  // The first one starts other programs.
+    forEachPage(d, &Explorer::press);
+    if (d.templateId() == kInsertObject || !pressed_.insert(d.templateId()).second) return;
+    std::vector<uint16_t> buttons;
+    for (CWnd* child : d.children())
+      if (dynamic_cast<CButton*>(child)) buttons.push_back(child->GetDlgCtrlID());
+    for (const uint16_t id : buttons) {
+      CWnd* const button = d.GetDlgItem(id);
+      if (id == IDOK || id == IDCANCEL || id == kHelp || !button) continue;
+      if (!button->IsWindowEnabled() || !button->IsWindowVisible()) continue;
+      DialogScript(0).press(id).run(d);
+      forEachPage(d, &Explorer::look);
+    }
+  }
+
+  void forEachPage(CDialog& d, void (Explorer::*work)(CDialog&)) {
+    std::vector<std::pair<uint16_t, int>> tabs;
+    for (CWnd* child : d.children())
+      if (auto* one = dynamic_cast<CTabCtrl*>(child))
+        for (int i = 0; i < one->GetItemCount(); ++i) tabs.emplace_back(one->GetDlgCtrlID(), i);
+    const auto shown = [&] {
+      for (size_t i = 0; i < d.children().size(); ++i)  // A page may replace the others.
+        if (auto* page = dynamic_cast<CDialog*>(d.children()[i]); page && page->IsWindowVisible())
+          (this->*work)(*page);
+    };
+    if (tabs.empty()) shown();
+    for (const auto& [id, tab] : tabs) {
+      DialogScript(0).select(id, tab).run(d);
+      shown();
+    }
+  }
+
+  std::set<int> pressed_;
+};
+
+// What no click on a menu, a tab or a button opens in this report.
+const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
+    {"experts_test.cpp and sitting_test.cpp open it",
+     {16545, 16546, 16548, 16572, 16594, 16595, 16664, 22744}},
+    {"a cube's", {16578, 16583, 16590, 16602, 16604, 16623, 16624, 16625, 16626, 16700,
+                  16702, 16706, 16707, 16712, 16716, 16719, 16778, 16801, 50596, 50705}},
+    {"of the format that an export has", {50460, 50461, 50462, 50463, 50464, 50470, 50471, 50472, 50520}},
+    {"while a run lasts", {16403, 16497}},
+    {"of charts with other data", {16754, 17600, 50562, 50566, 50568, 50569, 50570}},
+    {"after a row, a field or an entry was chosen",
+     {16413, 16414, 16504, 16539, 16540, 16643, 16644, 16651, 16655, 16660, 16691, 16723, 16766, 17540,
+      22003}},
+    {"of an expert whose report has totals or a selection", {16666, 16669, 16683}},
+    {"of details in several columns", {16455}},
+    {"where both selections have formulas", {16770}},
+    {"of the formula editor, which is another frame", {17413}},
+    {"of databases of other kinds, or that have changed", {16550, 16584, 16640, 16647, 16717, 50304, 50305}},
+    {"part of another dialog", {102, 1536, 4102, 16645}},
+    {"for hosts: nothing here asks for it", {1541, 1542, 16600, 16601}},
+};
+
+std::set<int> allTemplates() {
+  std::set<int> templates;
+  for (const auto& file : std::filesystem::directory_iterator(sourceFolder() + "/res/dialogs")) {
+    std::istringstream lines(readFile(file.path()));
+    for (std::string line; std::getline(lines, line);)
+      if (line.starts_with("dialog ")) templates.insert(std::stoi(line.substr(7)));
+  }
+  return templates;
+}
+
+}  // namespace
+
+TEST_CASE("Every dialog can be reached from the menus, or is known to wait for more than a click") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  DesignWindow window(folder / "varied.rpt");
+  Explorer explorer;
+  const auto choose = [&](const std::string& path) {
+    uint16_t id = kFirstCommand;
+    for (const Menu& menu : menus())
+      for (const Command& command : menu.commands) {
+        if (command.run && pathOf(menu, command) == path) window.SendMessage(WM_COMMAND, id);
+        ++id;
+      }
+  };
+  sit(window, steps().step("explore", [&](CDialog&) {
+    const auto reopen = [&] {
+      DialogScript::failures();
+      window.open(window.newFile());  // The file is free again.
+      window.open(window.newFile(folder / "varied.rpt"));
+      DialogScript::whenUnexpected([&](CDialog& d) { explorer.visit(d); });
+      DialogScript::answer("Warning", IDYES);
+    };
+    std::vector<Row> rows = kRows;
+    for (const char* state : {"a chart", "a 3D chart"})
+      for (const char* command : {"Format|Chart|Expert...", "Format|Chart|Options..."})
+        rows.push_back({command, state, "opens"});
+    rows.push_back({"Report|Select Records...", "a field", "opens"});
+    rows.push_back({"Insert|Chart...", "a cross-tab", "opens"});
+    for (const Row& row : rows) {
+      const auto state = std::ranges::find(kStates, row.state, &State::name);
+      const bool opens = std::ranges::any_of(std::array{"opens", "asks", "waits"}, [&](const char* start) {
+        return row.outcome.starts_with(start);
+      });
+      if (!opens) continue;
+      reopen();
+      state->enter(window);
+      choose(row.command);
+      if (window.surface() && window.surface()->isDragging()) clicks("Details")(window);
+    }
+    for (const VRObjectKind kind : {vrFieldObject, vrTextObject, vrLineObject, vrBoxObject, vrSubreportObject,
+                                    vrGraphObject, vrCrossTabObject})
+      for (size_t i = 0; i < objectsOf(window, kind).size(); ++i) {
+        reopen();
+        window.surface()->selection.set({objectsOf(window, kind)[i]});
+        choose("Format|Format...");
+      }
+    DialogScript::failures();
+    return closeWindow(window);
+  }));
+
+  std::set<int> unseen = allTemplates();
+  for (const int id : explorer.seen) unseen.erase(id);
+  for (const auto& [reason, templates] : kElsewhere)
+    for (const int id : templates) {
+      CAPTURE(reason);
+      CAPTURE(id);
+      CHECK(unseen.erase(id) == 1);
+    }
+  for (const int id : unseen) FAIL_CHECK("dialog " << id << " never opens");
 }
