@@ -55,6 +55,7 @@ class Designer {
     if (chance_.oneIn(5)) made_.hidesDetails = true;
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
     addRandomParts(report_, shop_, names_, chance_);
+    if (!names_.empty() && chance_.oneIn(3)) chooseGroups();
     setOptions();
   }
 
@@ -136,6 +137,26 @@ class Designer {
     show(line, formula("Run", "\"R=\" + ToText ({#Run}, 0, \"\")"), 0, 1900);
   }
 
+  // The groups of a level by their totals, or those alone that have enough.
+  void chooseGroups() {
+    made_.choosesGroups = true;
+    const size_t level = 1 + chance_.below(names_.size());
+    const std::string number = std::to_string(level);
+    if (chance_.oneIn(3)) {
+      report_.setGroupSelectionFormula("Sum ({sales.pieces}, {sales." + names_[level - 1] + "}) > 20");
+      return;
+    }
+    styled(report_.Sections()["GF" + number].AddSummaryFieldObject("{sales.pieces}", vrSTSum, 6000, 0), 7900,
+           kBold);
+    const Area header = report_.Areas()["GH" + number];
+    constexpr VRTopBottomNGroupSortOrder kOrders[] = {vrAllGroupsSorted, vrTopNGroups, vrBottomNGroups};
+    const VRTopBottomNGroupSortOrder order = chance_.any(kOrders);
+    header.setTopOrBottomNGroupSortOrder(order);
+    if (order == vrAllGroupsSorted) return;
+    header.setNumberOfTopOrBottomNGroups(int16_t(1 + chance_.below(4)));
+    header.setDiscardOtherGroups(chance_.oneIn(2));
+  }
+
   void setOptions() {
     for (const Section& section : report_.Sections()) {
       if (chance_.oneIn(4)) section.setKeepTogether(chance_.oneIn(2));
@@ -148,9 +169,11 @@ class Designer {
     for (size_t level = 1; level <= names_.size(); ++level) {
       const Area header = report_.Areas()["GH" + std::to_string(level)];
       if (chance_.oneIn(6)) header.Sections()[1].setSuppress(true);
-      if (chance_.oneIn(10)) header.Sections()[1].setUnderlaySection(true);
       if (chance_.oneIn(3)) header.setRepeatGroupHeader(true);
       if (chance_.oneIn(4)) header.setKeepGroupTogether(true);
+      if (!chance_.oneIn(10)) continue;
+      header.Sections()[1].setUnderlaySection(true);
+      made_.overlaps = true;
     }
   }
 

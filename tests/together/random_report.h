@@ -20,6 +20,8 @@ struct RandomReport {
   std::string condition = "1 = 1", sort;
   std::optional<size_t> runningLevel;  // Each record prints "R=SUM" of the pieces so far in its group.
   bool hidesDetails = false;
+  bool overlaps = false;       // Some texts lie upon others.
+  bool choosesGroups = false;  // by their totals, so that the pages have another order, or fewer records
 
   static RandomReport design(const client::Application&, const SampleDatabase& shop, uint32_t seed);
 

@@ -131,8 +131,8 @@ class Together {
     CAPTURE(made.recordsInSql());
     const std::vector<PageContent> contents = contentsOf(made.report);
     const std::vector<std::string> pages = wordsOn(contents);
-    checkRecords(made, pages);
-    checkPaper(made.report, contents);
+    if (!made.choosesGroups) checkRecords(made, pages);
+    checkPaper(made, contents);
     checkValues(made.report, pages);
     checkFiles(made.report, pages);
     checkPostgres(seed, pages);
@@ -153,7 +153,8 @@ class Together {
   }
 
   // A PDF has the words in the order of its lines, and those of charts too.
-  void checkPaper(const Report& report, const std::vector<PageContent>& pages) {
+  void checkPaper(const RandomReport& made, const std::vector<PageContent>& pages) {
+    const Report& report = made.report;
     const std::string printed = folder_ / "printed.pdf", exported = folder_ / "exported.pdf";
     report.SelectPrinter("PDF", "PDF", printed);
     report.setPaperSize(vrPaperA4);
@@ -163,7 +164,7 @@ class Together {
     for (const PageContent& page : pages) {
       CAPTURE(page.number);
       // What stands at the edge of a sheet is cut, and continues on the next one.
-      if (sheetsOf(page) == 1 && sheet < sheets.size()) {
+      if (!made.overlaps && sheetsOf(page) == 1 && sheet < sheets.size()) {
         Words onPaper = sortedWords(sheets[sheet]), shown = sortedWords(vr::wordsOn(page.sections)), missing;
         if (hasChart(page.sections)) {
           std::ranges::set_difference(shown, onPaper, std::back_inserter(missing));

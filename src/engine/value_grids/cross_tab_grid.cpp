@@ -126,6 +126,7 @@ ErrorCode DSCrossTabGrid::keepTopGroups(uint16_t level, const RDGroupOptions& op
 
 ErrorCode GetCrossTabGrid(DSRecordReader& reader, RDCrossTabObject& crossTab, Ref<DSValueGrid>& grid) {
   grid = nullptr;
+  if (reader.HasNoRecords()) return 0;  // The group selection may have refused them all.
   DSDataSourceBase* source = reader.GetDataSource();
   const DSTotallerBase* totaller = source ? source->GetTotaller() : nullptr;
   auto* info = totaller ? totaller->GetInfo().FindCrossTabTotallerInfo(crossTab) : nullptr;

@@ -118,3 +118,21 @@ TEST_CASE("A report may be saved with the data of cross-tabs that are gone") {
   DataSourceUse saved;
   CHECK(gridsOf(opened, saved).starts_with("A Total, p 2100 2100, "));
 }
+
+TEST_CASE("Cross-tabs show nothing where the group selection refuses every group") {
+  KeptReport report;
+  showCrossTabs(report);
+  RDReportDefinition& definition = report.definition();
+  must(definition.SetSelectionFormula(*definition.GetGroupSelectionFormula(),
+                                      "Sum ({O.Amount}, {O.Country}) < 0", FLSyntax::Vantrel));
+  DataSourceUse source;
+  report.readRecords(source);
+  auto reader = makeRef<DSRecordReader>(*source);
+  must(reader->Open({}));
+  REQUIRE(reader->HasNoRecords());
+  for (RDReportObject* object : definition.GetCrossTabs()) {
+    Ref<DSValueGrid> grid;
+    must(GetCrossTabGrid(*reader, static_cast<RDCrossTabObject&>(*object), grid));
+    CHECK(!grid);
+  }
+}
