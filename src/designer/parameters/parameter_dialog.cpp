@@ -231,7 +231,7 @@ ErrorCode RunEditParameterField(CWnd* parent, RDReportDocument& report,
                                 std::unique_ptr<QMCommand>& command) {
   command.reset();
   return guarded([&] {
-    const std::string& name = parameter.GetName();
+    const std::string name = parameter.GetName();  // The parameter may be gone when the dialog closes.
     if (name.starts_with('&')) {
       applicationMessageBox(resourceText(textId::parameterNameReserved), MB_OK, parent);
       return;

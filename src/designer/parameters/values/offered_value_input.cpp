@@ -46,13 +46,17 @@ void OfferedValueInput::SetParameter(const RDPromptingVarFieldDefinition& parame
   if (isString && !settings.editMask.empty() && !settings.limits.enabled) edit.limits = {.enabled = true};
   edit.SetEditMask(isString || isPasswordMask(settings.editMask) ? settings.editMask : std::string());
   if (edit.GetEditMask().empty()) edit.LimitText(kMostTyped);
-  // Whoever may not type must have something to choose.
-  combo_.SetReadOnly(settings.disallowEditing && !settings.defaults.empty());
+  // Whoever may not type must have something to choose. Passwords are not listed: one of several is typed.
+  typedOneOf_.clear();
+  if (settings.disallowEditing && isPasswordMask(settings.editMask) && settings.defaults.size() > 1)
+    for (const ParameterDefault& given : settings.defaults) typedOneOf_.push_back(given.value);
+  combo_.SetReadOnly(settings.disallowEditing && !settings.defaults.empty() && typedOneOf_.empty());
   input_.SetType(type_, settings.limits.enabled ? settings.limits : ParameterLimits());
 }
 
 void OfferedValueInput::SetChoices(std::vector<OfferedValue> choices) {
   type_ = FieldType::Boolean;
+  typedOneOf_.clear();
   offer(std::move(choices));
   combo_.GetEdit().SetValueType(type_);
   combo_.GetEdit().limits = {};
@@ -135,6 +139,12 @@ const OfferedValue* OfferedValueInput::chosen() const {
 std::optional<ValueBytes> OfferedValueInput::GetValue() {
   if (const OfferedValue* present = chosen()) return present->value;
   auto value = readTyped();
+  if (value && !typedOneOf_.empty() && std::ranges::find(typedOneOf_, *value) == typedOneOf_.end()) {
+    QMMessageBox(&owner_, resourceText(error::incorrectPassword.value), resourceText(textId::enterParameterValues),
+                 MB_ICONEXCLAMATION);
+    SetFocus();
+    return {};
+  }
   // The pickers limit only the days of a date with a time.
   return value && input_.IsPicking() ? checkLimits(std::move(*value)) : value;
 }
