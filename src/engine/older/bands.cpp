@@ -228,6 +228,12 @@ ErrorCode RDLegacyReportConverter::CreateGroups(uint16_t count) {
   return 0;
 }
 
+int32_t older::groupConditionOf(const RDFieldDefinition* field, uint16_t stored, VRSortDirection direction) {
+  const FieldType type = field ? field->GetValueType() : FieldType::Unknown;
+  const bool isKnown = !GetGroupConditionName(type, stored).empty();
+  return isKnown && (type != FieldType::Boolean || direction == vrOriginalOrder) ? stored : 0;
+}
+
 ErrorCode RDLegacyReportConverter::ReadGroups(QMTLVFile& file, uint16_t count) {
   for (uint16_t i = 0; i < count; ++i)
     if (auto e = readGroup(file, *report_.GetGroupAreaPair(i))) return e;
@@ -246,7 +252,8 @@ ErrorCode RDLegacyReportConverter::readGroup(QMTLVFile& file, RDGroupAreaPair& g
   if (isNext(file, kFieldHeader))
     if (auto e = ReadFieldReference(file, field, name)) return e;
   if (field && field->GetValueType() == FieldType::Boolean && isBefore(4)) form.direction = vrOriginalOrder;
-  RDGroupOptions options(field, form.condition, VRSortDirection(form.direction));
+  const auto direction = VRSortDirection(form.direction);
+  RDGroupOptions options(field, groupConditionOf(field, form.condition, direction), direction);
   options.SetTopOrBottomN(form.topN, form.discardOthers);
   if (auto e = readGroupOrder(file, form.namedGroups, options)) return e;
   if (isNext(file, kFieldHeader))

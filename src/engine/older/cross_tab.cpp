@@ -217,8 +217,8 @@ ErrorCode RDLegacyReportConverter::readOlderCells(QMTLVFile& stream, RDCrossTabO
       if (older::isNext(stream, older::kFieldHeader))
         if (auto e = ReadFieldReference(stream, field, name)) return e;
       if (!field || order.direction > vrSpecifiedOrder) return QMSetError(error::invalidTlvRecord);
-      if (auto e =
-              grid.InsertGroup(axis, SIZE_MAX, RDGroupOptions(field, order.condition, order.direction), {}))
+      const int32_t condition = older::groupConditionOf(field, order.condition, order.direction);
+      if (auto e = grid.InsertGroup(axis, SIZE_MAX, RDGroupOptions(field, condition, order.direction), {}))
         return e;
     }
 

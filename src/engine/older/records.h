@@ -14,9 +14,11 @@
 // framework/files/stored_fields.h.
 #pragma once
 #include "framework/files/stored_fields.h"
+#include "model/enums.h"
 #include "report/document/formats.h"
 
 namespace vr {
+class RDFieldDefinition;
 class RDSection;
 }
 
@@ -123,6 +125,10 @@ struct SectionRecord {
   uint16_t lines = 0, kind = 0, attachedObjects = 0;
   SectionOptions options;
 };
+
+// The number by which a group's field knows its stored condition. It is 0 where values of the field's type
+// have no conditions, so that formulas find the group.
+int32_t groupConditionOf(const RDFieldDefinition*, uint16_t stored, VRSortDirection);
 
 // Where the saved records have a field.
 struct SavedPlace {

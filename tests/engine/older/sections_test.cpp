@@ -129,6 +129,7 @@ TEST_CASE("Groups") {
     const OpenReport report(older.file);
     const RDGroupAreaPair& group = *report.document().GetReportDefinition()->GetGroupAreaPair(0);
     CHECK(group.GetGroupOptions().GetSortDirection() == c.direction);
+    CHECK(group.GetGroupOptions().GetCondition() == 0);  // "any value" is none
   }
 }
 

@@ -87,6 +87,25 @@ TEST_CASE_FIXTURE(OldShop, "A cross-tab of an older report has its totals") {
   }
 }
 
+TEST_CASE_FIXTURE(OldShop, "Formulas of an older report find the sums of its groups") {
+  const struct {
+    const char *group, *sum, *lines;
+  } cases[] = {
+      {"clients.COUNTRY", "sum({orders.AMOUNT}, {clients.COUNTRY})",
+       "SELECT printf('%s %.2f', country, sum(amount)) FROM orders JOIN clients ON client = clients.id "
+       "GROUP BY country ORDER BY country"},
+      {"orders.DAY monthly", "sum({orders.AMOUNT}, {orders.DAY}, 'monthly')",
+       "SELECT printf('%s %.2f', min(day), sum(amount)) FROM orders GROUP BY substr(day, 1, 7) ORDER BY 1"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.group));
+    write("old.rpt", std::string("formula Share number = ") + c.sum + "\nsort orders.ID\ngroup " + c.group +
+                         "\nsection group header 1\nrow 0 3000 name(1) | 3000 1500 @Share\n");
+    OpenReport report(*this / "old.rpt");
+    CHECK(printed(report, *this / "old.pdf") == select(c.lines));
+  }
+}
+
 TEST_CASE_FIXTURE(OldShop, "An older report prints its saved data without its tables and their driver") {
   write("old.rpt", kGroupedReport + "saved 2001-02-03 04:05:06\ndriver XQBGONE.DLL\n");
   for (const char* file : {"orders.dbf", "orders.dbt", "clients.dbf"}) must(QMRemoveFile(*this / file));
