@@ -63,7 +63,10 @@ struct Span {
   }
   void close(int32_t bottom, bool goesOn) {
     open = false;
-    const Rect rect{x + object->GetPosition().x, isHorizontalLine() ? bottom : top, x + object->endPoint.x,
+    // A horizontal line lies above its place. At the top of the page it would lie outside.
+    if (isHorizontalLine())
+      top = bottom = std::max(bottom, object->GetPosition().y - object->GetFullRect().top);
+    const Rect rect{x + object->GetPosition().x, top, x + object->endPoint.x,
                     std::max(top, bottom)};
     if (object->IsLineObject())
       pieces.push_back(std::make_unique<PFFormattedLineObject>(static_cast<RDLineObject&>(*object), rect));

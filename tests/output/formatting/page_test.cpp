@@ -112,6 +112,13 @@ TEST_CASE("Lines and boxes across sections, columns and pages") {
   }
 }
 
+TEST_CASE("A line at the top of its section is not cut off where that begins the page") {
+  Drawn book;
+  book.rule(book.header(), 0, {.thickness = 60});
+  CHECK(book.page(1)->GetLines()[0]->GetRect() == Rect{0, 60, 3000, 60});
+  CHECK(book.page(3)->GetLines()[0]->GetRect() == Rect{0, kLine, 3000, kLine});
+}
+
 TEST_CASE("A box to the bottom of a section follows a memo over its pages") {
   std::string notes = "1";
   for (int line = 2; line <= 9; ++line) notes += "\r\n" + std::to_string(line);
