@@ -14,6 +14,7 @@
 #include "report/formats/font_families.h"
 #include "report/saved/record_store.h"
 #include "report/sources/data_source_base.h"
+#include "report/sources/page_count.h"
 #include "report/sources/record_reader.h"
 #include "text_ids.h"
 
@@ -226,6 +227,23 @@ ErrorCode DSRecordReader::SetPageCounts(uint32_t total, uint32_t page) {
   const auto text = total == kUnknownPageCount ? QMFormatMessage(textId::pageN, page)
                                                : QMFormatMessage(textId::pageNofM, page, total);
   return storeSpecial(vrSVTPageNofM, text.value_or("").c_str(), nullptr, error::pageCountNotStored);
+}
+
+bool NeedsPageCount(const RDFieldDefinition& field) {
+  if (field.IsFormulaField())
+    return static_cast<const RDFormulaFieldDefinition&>(field).GetProperties().UsesTotalPageCount;
+  return field.IsTotalPageCount();
+}
+
+bool LacksPageCount(DSRecordReader& reader, const RDFieldDefinition& field) {
+  if (!NeedsPageCount(field)) return false;
+  RDFieldDefinition* count =
+      reader.GetReportDefinition().GetFieldManager().FindSpecialVarField(vrSVTTotalPageCount);
+  Ref<DSDataValue> value;
+  const void* bytes = nullptr;
+  if (!count || reader.GetValue(*count, RecordSlot::Current, value)) return false;
+  return value && !value->GetValuePtr(bytes) && bytes &&
+         valueAs<uint32_t>(bytes) == DSRecordReader::kUnknownPageCount;
 }
 
 const FontFamilyList* DSRecordReader::GetFontFamilyList() {

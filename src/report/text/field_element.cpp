@@ -8,6 +8,7 @@
 #include "report/fields/summary_field.h"
 #include "report/formats/default_formats.h"
 #include "report/objects/object_format.h"
+#include "report/sources/page_count.h"
 #include "report/text/text_object.h"
 #include "report/text/value_source.h"
 #include "values/characters.h"
@@ -171,6 +172,9 @@ ErrorCode RDFieldElement::resolve(const TextRecord& record, Resolved& result) co
   const RDFontColour& look = record.look ? *record.look : look_;
   result.look = look.values();
   if (auto e = field_ ? record.values.GetFieldValue(*field_, result.value) : 0) return e;
+  if (record.formulas.reader && field_ && field_->IsTotalPageCount() &&
+      LacksPageCount(*record.formulas.reader, *field_))
+    result.value = nullptr;
   if (!result.value) return 0;
   FormulaContext context = record.formulas;
   context.currentFieldValue = result.value.get();

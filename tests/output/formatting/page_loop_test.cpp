@@ -1,5 +1,7 @@
 #include "formula/variables/value_set.h"
 #include "output/formatting/book.h"
+#include "report/text/field_element.h"
+#include "report/text/text_object.h"
 #include "support/full_report.h"
 
 using namespace vr;
@@ -138,6 +140,34 @@ TEST_CASE_FIXTURE(Counted,
   must(builder().FormatAllPages(paper, changed, 0, [] { return true; }));
   CHECK(formatter().IsLastPageKnown());
   CHECK(wordsOf(*page(1)) == "A a1 a2 1/5");
+}
+
+TEST_CASE("A page that is made before the count of pages is known shows no text that needs it") {
+  Book book;
+  book.paper.cy = 4 * Book::kLine;
+  book.paper.cx = 9 * Book::kWidth;
+  RDFieldDefinition& count = *book.report.fields().FindSpecialVarField(vrSVTTotalPageCount);
+  RDSection& footer = book.pageFooter();
+  book.show(footer, "'p' + ToText(PageNumber, 0)");
+  book.show(footer, count);
+  book.show(footer, "TotalPageCount");
+  book.show(footer, "'of' + ToText(TotalPageCount, 0)");
+  auto text = std::make_unique<RDTextObject>(&footer);
+  const FontRef font = book.report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
+  RDParagraph& paragraph = text->AddParagraph(std::make_unique<RDParagraph>(text.get()));
+  paragraph.AddElement(makeRef<RDTextElement>("all ", font.get(), Color{}));
+  paragraph.AddElement(makeRef<RDFieldElement>(count, font));
+  text->RebuildFieldIndex();
+  text->SetPosition({4 * Book::kWidth, 0});
+  text->SetSize({4 * Book::kWidth, Book::kLine});
+  footer.AddObject(std::move(text));
+
+  PFPageBuilder early = book.builder();
+  early.progressive = true;
+  uint32_t number = 1;
+  must(early.FormatUpToPage(number, book.paper));
+  CHECK(book.wordsOf(*book.formatter().GetPage(1, {.progressive = true})) == "A a1 a2 p1 all");
+  CHECK(book.wordsOf(*book.page(1)) == "A a1 a2 p1 5.00 5.00 of5 all 5");
 }
 
 TEST_CASE_FIXTURE(Counted, "A cancel ends the counting with an error, and the way to a page without one") {

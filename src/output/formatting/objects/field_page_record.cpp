@@ -47,9 +47,10 @@ ErrorCode PFFormattedFieldObject::save(PageContentWriter& stream, Point offset,
                                        std::optional<CellPlace> cell) const {
   if (!IsVisible() && !stream.HasValueFormatOption(vrIncludeHiddenFields)) return 0;
   const bool withValues = stream.HasValueFormatOption(vrIncludeFieldValues);
-  const bool complex = stream.HasValueFormatOption(vrAllowComplexFieldFormatting) && isParagraphValue();
+  const bool complex = stream.HasValueFormatOption(vrAllowComplexFieldFormatting) &&
+                       isParagraphValue() && !lacksPageCount_;
   const void* bytes = nullptr;
-  if (withValues)
+  if (withValues && !lacksPageCount_)
     if (auto e = valueBytes(bytes)) return e;
 
   const uint16_t tag = complex ? (cell ? kParagraphsInCellTag : kParagraphsTag)
@@ -73,6 +74,7 @@ ErrorCode PFFormattedFieldObject::save(PageContentWriter& stream, Point offset,
 std::vector<std::string> PFFormattedFieldObject::shownTexts() const {
   std::vector<std::string> texts;
   if (!IsVisible()) return texts;
+  if (lacksPageCount_) return {""};
   if (valueText_) {
     for (size_t i = 0; i < valueText_->Lines.size(); ++i) texts.emplace_back(valueText_->GetLine(i));
     if (texts.empty()) texts.push_back(valueText_->Text);
@@ -88,7 +90,7 @@ std::vector<std::string> PFFormattedFieldObject::shownTexts() const {
 
 ErrorCode PFFormattedFieldObject::saveValueText(PageContentWriter& stream, bool withValue) const {
   static const FLValueFormat none;
-  const FLValueFormat& text = valueText_ ? *valueText_ : none;
+  const FLValueFormat& text = valueText_ && !lacksPageCount_ ? *valueText_ : none;
   const std::vector<std::string> lines = shownTexts();
   if (lines.size() > UINT16_MAX) return QMSetError(error::notSupported);
   const bool number = IsNumericType(valueType()) && IsVisible();

@@ -13,6 +13,7 @@
 #include "report/formats/value_formatting.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
+#include "report/sources/page_count.h"
 #include "report/sources/record_reader.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
@@ -24,10 +25,8 @@ namespace {
 // By so much a field that is kept together overhangs the page, for its section to move it whole.
 constexpr int32_t kOverhang = 10;
 
-bool needsPageCount(const RDFieldDefinition& field) {
-  if (field.IsFormulaField())
-    return static_cast<const RDFormulaFieldDefinition&>(field).GetProperties().UsesTotalPageCount;
-  return field.IsTotalPageCount() ||
+bool waitsForPageCount(const RDFieldDefinition& field) {
+  return NeedsPageCount(field) ||
          (field.IsSpecialVarField() &&
           static_cast<const RDSpecialVarFieldDefinition&>(field).GetSpecialType() == vrSVTPageNofM);
 }
@@ -174,7 +173,8 @@ ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
   if (auto e = ResolveFontColour(context)) return e;
   takeDesignBounds();
   const RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
-  deferred_ = request.placeholder && !request.pageCountIsKnown && field && needsPageCount(*field);
+  deferred_ = request.placeholder && !request.pageCountIsKnown && field && waitsForPageCount(*field);
+  lacksPageCount_ = !request.pageCountIsKnown && field && LacksPageCount(request.reader, *field);
 
   const PFSplitState* before = resumedFrom(request.pageStateIn);
   const bool hasText = takeUp(before);
@@ -308,11 +308,13 @@ void PFFormattedFieldObject::FitToContent(QMDrawContext& measuring) {
 }
 
 void PFFormattedFieldObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
+  if (lacksPageCount_) return;
   if (!valueText_) return PFFormattedLinesObject::DrawContent(context, clip, offset);
   if (IsVisible()) FLValue::DrawText(*valueText_, context, textRect(offset));
 }
 
 bool PFFormattedFieldObject::FindText(const TextSearch& search, int32_t& position) const {
+  if (lacksPageCount_) return false;
   if (!valueText_) return PFFormattedLinesObject::FindText(search, position);
   return valueText_->FindText(search.text, position,
                               {.caseSensitive = search.matchCase, .wholeWord = search.wholeWord});

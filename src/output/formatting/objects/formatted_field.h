@@ -75,6 +75,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   std::shared_ptr<const RDFieldFormatInstance> fieldFormat_;
   std::optional<FLValueFormat> valueText_;
   bool showsOwnText_ = false;
+  bool lacksPageCount_ = false;  // The text has its room, and is not shown.
 };
 
 class PFFormattedFieldObjectInCrossTab : public InGridCell<PFFormattedFieldObject>,

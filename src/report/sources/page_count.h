@@ -1,0 +1,13 @@
+// Pages can be shown before their total count is known. Then nothing is shown of what needs it.
+#pragma once
+
+namespace vr {
+
+class DSRecordReader;
+class RDFieldDefinition;
+
+bool NeedsPageCount(const RDFieldDefinition&);  // The total count of pages itself, or a formula with it.
+// True while the count is unknown, for a field that needs it.
+bool LacksPageCount(DSRecordReader&, const RDFieldDefinition&);
+
+}  // namespace vr
