@@ -114,8 +114,9 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
   refuse(admits(Need::Editable));
   RDReportObject& object = this->object();
   RDReportDefinition& report = *object.GetReportDefinition();
-  ObjectSectionNotice notice(object, 1, 0);
   const Rect before = object.GetFullRect();
+  const bool mayChange = object.MayGrow() || object.HasConditionalFormulas();
+  ObjectSectionNotice notice(object, object.GetSection(), before, mayChange, 1);
   if (auto e = object.SetAdornment(border)) return e;
   RecordChange();
   const Rect outer = border->GetOuterRect(object.GetContentRect());

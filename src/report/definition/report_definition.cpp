@@ -120,6 +120,7 @@ ErrorCode RDReportDefinition::Initialize(std::unique_ptr<DBDatabaseDefinition> d
   const DatabaseOptionsGroup& user = vr::GetDatabaseOptions();
   SetPerformGroupingOnServer(user.GroupingOnServer);
   SetShowAllHeadersOnDrillDown(user.ShowAllHeadersOnDrillDown);
+  SetSuppressPrintingIfNoRecords(user.suppressPrintingIfNoRecords);
   settings.alwaysSortLocally = user.AlwaysSortLocally;
   settings.displayAlertsOnRefresh = GetNewReportOptions().displayAlertsOnRefresh;
 

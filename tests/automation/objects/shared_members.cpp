@@ -51,6 +51,19 @@ TEST_CASE("A put drops the formula that would overrule it, and does nothing when
   CHECK(shown.report.changes.empty());
 }
 
+TEST_CASE("The notice of a changed frame has the place of the frame from before") {
+  ShownField shown("5");
+  CHECK(shown.client.put("HasDropShadow", true) == S_OK);
+  const Rect framed = shown.object.GetFullRect();
+  REQUIRE(framed != shown.object.GetContentRect());
+  Rect told;
+  shown.report.onChange = [&](int32_t code, QMChangeData* data) {
+    if (code == ChangeObjectMoved) told = static_cast<ObjectSectionNotice&>(*data).rect;
+  };
+  CHECK(shown.client.put("HasDropShadow", false) == S_OK);
+  CHECK(told == framed);
+}
+
 TEST_CASE("Names belong to one object, and only the design has them to give") {
   ShownField shown("5");
   CHECK(shown.client.put("Name", "Frame") == S_OK);

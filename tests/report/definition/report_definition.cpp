@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "framework/options/options_store.h"
 #include "report/bands/rulers.h"
 #include "support/full_report.h"
 
@@ -32,6 +33,18 @@ TEST_CASE("A new report has five sections in print order, and five empty formula
   report.definition().CreateStandardAreas();
   report.definition().CreateStandardAreas();
   CHECK(report.definition().GetSections().size() == 5);
+}
+
+TEST_CASE("A new report starts with the user's options for databases") {
+  DatabaseOptionsGroup& user = GetDatabaseOptions();
+  const DatabaseOptionsGroup before = user;
+  for (const bool on : {true, false}) {
+    user.suppressPrintingIfNoRecords = user.ShowAllHeadersOnDrillDown = on;
+    const TestReport report;
+    CHECK(report.definition().GetSuppressPrintingIfNoRecords() == on);
+    CHECK(report.definition().GetShowAllHeadersOnDrillDown() == on);
+  }
+  user = before;
 }
 
 TEST_CASE("Margins that are not set are the printer's, and 360 where it has none") {
