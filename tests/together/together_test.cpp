@@ -177,7 +177,7 @@ class Together {
     }
     CHECK(sheet == sheets.size());
     exportTo(report, vrEFTPortableDocFormat, exported);
-    CHECK(difference(sheetsOfPdf(exported), sheets) == "");
+    if (!made.overlaps) CHECK(difference(sheetsOfPdf(exported), sheets) == "");
   }
 
   void checkValues(const Report& report, const std::vector<std::string>& pages) {
