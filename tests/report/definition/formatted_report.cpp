@@ -65,7 +65,7 @@ TEST_CASE("A view collects the fields of what it formats") {
   } cases[] = {
       {3, true, true, true, true, true},
       {1, true, false, true, true, false},
-      {2, false, false, false, false, false},
+      {2, false, false, false, false, true},  // Groups are sorted by their totals in any case.
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);
