@@ -57,3 +57,12 @@ for client in client/build/client client/by_pkg_config; do
   pdftotext "$work/orders.rpt.pdf" - | grep -q "Grand total" || fail "$client printed nothing."
   rm "$work/orders.rpt.pdf"
 done
+
+# The README's program exports the demo's report, and its lines for other data lead it to the database's new place.
+code() { sed -n '/^```cpp$/,/^```$/{/^```/d;p}' "$checkout/README.md"; }
+mv orders.db moved.db
+code | sed -n '/^for /,$p' | sed "s|/srv/shop.db|$work/moved.db|" >moving.cpp
+code | sed '/^for /,$d' | sed '/OpenReport("orders/r moving.cpp' >readme.cpp
+c++ -std=c++20 readme.cpp -o readme $(PKG_CONFIG_PATH=$prefix/lib/pkgconfig pkg-config --cflags --libs vantrel-reports)
+said=$(hidden ./readme) || fail "The README's program said: $said"
+pdftotext brasil.pdf - | grep -q "All of Brasil" || fail "The README's program exported nothing."
