@@ -5,7 +5,6 @@
 #include "output/export/job/export_session.h"
 #include "output/export/library_manager.h"
 #include "output/export/request.h"
-#include "output/export/types.h"
 #include "output/print/print_export_job.h"
 #include "platform/system/private_folder.h"
 #include "report/document/report_document.h"
@@ -120,14 +119,13 @@ HRESULT PrintExportJob::ExportView(const ViewContext& view, const GUID& iid) {
 HRESULT PrintExportJob::ExportPages(const ViewContext& view, VARIANT* bytes, const GUID& iid) {
   if (isBusy()) return E_ACCESSDENIED;
   std::optional<PrivateFolder> folder;
+  std::string path;
   const HRESULT status = runExport(&view, iid, [&](ExportRequest& request) {
-    exportOptions.diskFileName = folder.emplace() / "exp";
+    path = folder.emplace() / "exp";
     static_cast<void>(exportOptions.SetDestinationType(vrEDTDiskFile));
-    // Two libraries name their files themselves.
-    const auto* format = FindExportFormatType(exportOptions.formatType);
-    if (format && format->library == "KOMHTML.DLL") exportOptions.htmlFileName = exportOptions.diskFileName;
-    if (format && format->library == "KOMXML.DLL") exportOptions.xmlFileName = exportOptions.diskFileName;
+    // This file goes, so later exports must not find its name in the options.
     ExportOptions inOneFile = exportOptions;
+    inOneFile.diskFileName = inOneFile.htmlFileName = inOneFile.xmlFileName = path;
     inOneFile.htmlEnableSeparatedPages = false;
     inOneFile.xmlAllowMultipleFiles = false;
     const ErrorCode failure = FillExportRequest(inOneFile, request);
@@ -135,7 +133,7 @@ HRESULT PrintExportJob::ExportPages(const ViewContext& view, VARIANT* bytes, con
     return failure;
   });
   if (status != S_OK || state_ != vrPrintingCompleted) return status;
-  return LoadFileIntoVariant(exportOptions.diskFileName, bytes, VT_ARRAY | VT_UI1);
+  return LoadFileIntoVariant(path, bytes, VT_ARRAY | VT_UI1);
 }
 
 }  // namespace vr

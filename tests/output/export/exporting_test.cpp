@@ -66,7 +66,7 @@ TEST_CASE_FIXTURE(Exported, "A report is exported as its options say") {
   CHECK(job->ExportPages({}, &bytes, IReport::iid) == S_OK);
   CHECK(bytesOf(bytes) == "60 lines, 3 records");
   CHECK(options().destinationType == vrEDTDiskFile);
-  CHECK_FALSE(std::filesystem::exists(options().diskFileName));
+  CHECK(options().diskFileName == path);
 }
 
 TEST_CASE_FIXTURE(Exported, "A view is exported with its own records") {

@@ -129,6 +129,20 @@ TEST_CASE_FIXTURE(Delivered,
   CHECK(readFile(programs / "attachment") == readFile(page));
 }
 
+TEST_CASE_FIXTURE(Delivered, "What a viewer exports leaves the names of the options as they were") {
+  options().diskFileName = options().htmlFileName = options().xmlFileName = target;
+  for (const VRExportFormatType format : {vrEFTCommaSeparatedValues, vrEFTHTML40, vrEFTXML}) {
+    CAPTURE(format);
+    choose(vrEDTDiskFile, format);
+    Variant bytes;
+    CHECK(job->ExportPages({}, &bytes, IReport::iid) == S_OK);
+    CHECK(exportIt() == S_OK);
+    CHECK(job->GetState() == vrPrintingCompleted);
+    CHECK(std::filesystem::remove(target));
+  }
+  CHECK(leftNothing());
+}
+
 TEST_CASE("Several files lie beside each other, and a cancel leaves all as they were") {
   KeptReport report(3);
   const TestFolder temporary;
