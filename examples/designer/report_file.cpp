@@ -32,7 +32,14 @@ ReportFile::ReportFile(const client::Application& application, std::string path)
     : report_(path.empty()
                   ? application.NewReport()
                   : withFile(path, "cannot be opened", [&] { return application.OpenReport(path); })),
+      openedFrom_(path),
       path_(std::move(path)) {}
+
+bool ReportFile::uses(const std::string& path) const {
+  std::error_code isMissing;
+  return std::filesystem::equivalent(path, path_, isMissing) ||
+         std::filesystem::equivalent(path, openedFrom_, isMissing);
+}
 
 std::string ReportFile::title() const {
   return path_.empty() ? "Untitled" : nameOf(path_);
@@ -59,11 +66,12 @@ void ReportFile::write(const std::string& path, VRReportFileFormat format) {
   withFile(path, "cannot be saved", [&] { report_.SaveAs(path, format); });
   if (isChanged()) client::check(persistenceOf(report_)->Save(CreateStreamInMemory().get(), true));
   path_ = path;
+  format_ = format;
 }
 
 bool ReportFile::save(CWnd& window) {
   if (path_.empty()) return saveAs(window);
-  write(path_, vr80FileFormat);
+  write(path_, format_);
   return true;
 }
 
@@ -72,6 +80,7 @@ bool ReportFile::saveAs(CWnd& window) {
   CFileDialog dialog(false, "rpt", path_.empty() ? title() + ".rpt" : path_,
                      OFN_PATHMUSTEXIST | OFN_OVERWRITEPROMPT,
                      "Vantrel Reports (*.rpt)|*.rpt|Vantrel Reports of version 7 (*.rpt)|*.rpt||", &window);
+  if (format_ == vr70FileFormat) dialog.filterIndex = kOlderFormat;
   if (dialog.DoModal() != IDOK) return false;
   write(dialog.GetPathName(), dialog.filterIndex == kOlderFormat ? vr70FileFormat : vr80FileFormat);
   return true;

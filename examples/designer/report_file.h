@@ -6,9 +6,6 @@
 #include "client/Report.h"
 #include "platform/window/window.h"
 
-// What a failure tells, in words that help whoever chose the file.
-std::string explain(const vr::client::Failure&);
-
 // Why a file cannot be opened or saved, for whoever chose it.
 std::string reasonOf(const vr::client::Failure&);
 
@@ -19,6 +16,7 @@ class ReportFile {
 
   const vr::client::Report& report() const { return report_; }
   const std::string& path() const { return path_; }  // empty until it is saved
+  bool uses(const std::string& path) const;          // Whoever else opens that file could only read it.
   std::string title() const;
   vr::client::Object project() const;  // the "data" of those members that look for tables
   bool isChanged() const;
@@ -32,5 +30,7 @@ class ReportFile {
  private:
   void write(const std::string& path, vr::VRReportFileFormat);
   vr::client::Report report_;
+  const std::string openedFrom_;  // It keeps this file locked, also when it was saved under another name.
   std::string path_;
+  vr::VRReportFileFormat format_ = vr::vr80FileFormat;  // in which it was saved last
 };

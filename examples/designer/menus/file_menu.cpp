@@ -11,28 +11,33 @@ static bool askInGallery(DesignWindow& w, const ReportFile& file) try {
   throw client::Failure(failure.status, "The report cannot be opened. " + reasonOf(failure));
 }
 
-// The gallery works on a report that nobody sees before it is finished. Its answer does not tell those who
-// cancel from those who want an empty report.
+// The gallery works on a report that nobody sees before it is finished. Then nothing may stand in its way, so
+// the one before is asked for first. The gallery's answer does not tell those who cancel from those who want
+// an empty report.
 static void newReport(DesignWindow& w) {
+  if (!w.file().mayClose(w)) return;
   std::unique_ptr<ReportFile> file = w.newFile();
   const bool isEmpty = askInGallery(w, *file);
   if (isEmpty && !w.file().isUntouched() &&
-      MessageBox(&w, "Go on with an empty report?", "Designer", MB_YESNO | MB_ICONQUESTION) != IDYES)
+      MessageBox(&w, "Go on with an empty report?", "Designer", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) !=
+          IDYES)
     return;
-  if (w.file().mayClose(w)) w.open(std::move(file));
+  w.open(std::move(file));
 }
 
 static void openReport(DesignWindow& w) {
   CFileDialog dialog(true, "rpt", "", OFN_FILEMUSTEXIST, "Vantrel Reports (*.rpt)|*.rpt|All Files|*||", &w);
   if (dialog.DoModal() != IDOK) return;
   const std::string path = dialog.GetPathName();
-  if (path == w.file().path()) {  // Two of them could not both save it.
-    if (!w.file().mayClose(w)) return;
-    w.open(w.newFile());
-    return w.open(w.newFile(path));
-  }
   std::unique_ptr<ReportFile> file = w.newFile(path);  // A damaged one leaves the window as it is.
-  if (w.file().mayClose(w)) w.open(std::move(file));
+  const bool isInUse = w.file().uses(path);
+  if (isInUse) file.reset();  // Two of them could not both save it.
+  if (!w.file().mayClose(w)) return;
+  if (isInUse) {
+    w.open(w.newFile());
+    file = w.newFile(path);
+  }
+  w.open(std::move(file));
 }
 
 // It tells by itself what fails.

@@ -50,6 +50,16 @@ inline std::function<bool(CDialog&)> chooseFile(std::string command, std::string
   };
 }
 
+// A new report from that of a file.
+inline std::function<bool(CDialog&)> startFrom(std::string path) {
+  return [=](CDialog& d) {
+    constexpr uint16_t kGallery = 16819, kFromExisting = 17186;
+    DialogScript(kGallery).check(kFromExisting).press(IDOK).queue();
+    DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
+    return chooseInMenu("File|New")(d);
+  };
+}
+
 // What the designer prints lies in this user's folder.
 struct OwnHome {
   explicit OwnHome(std::string folder) : folder(std::move(folder)) {

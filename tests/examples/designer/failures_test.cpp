@@ -14,18 +14,19 @@ using namespace vr;
 
 namespace {
 
-constexpr uint16_t kFirstDialog = 16819, kFromExisting = 17186;
-
-// A window with a title as its work. Each step is checked to leave that, and to say just what it should.
+// A window with a title as its work. Each step is checked to leave that, and to say just what it should,
+// after a question that the user answers with No.
 struct Work {
   TestFolder folder;
   DesignWindow window;
   DialogScript script = steps().step("work", doing([this] { window.report().setReportTitle("Work"); }));
 
-  void fails(const std::string& name, const std::string& message, std::function<bool(CDialog&)> step) {
+  void fails(const std::string& name, const std::string& message, std::function<bool(CDialog&)> step,
+             const std::string& question = {}) {
     script
         .step(name,
               [=](CDialog& d) {
+                if (!question.empty()) DialogScript::answer(question, IDNO);
                 DialogScript::answer(message, IDOK);
                 return step(d);
               })
@@ -35,14 +36,6 @@ struct Work {
   }
   void end() { sit(window, script.step("leave", leave())); }
 };
-
-std::function<bool(CDialog&)> startFrom(std::string path) {
-  return [=](CDialog& d) {
-    DialogScript(kFirstDialog).check(kFromExisting).press(IDOK).queue();
-    DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
-    return chooseInMenu("File|New")(d);
-  };
-}
 
 }  // namespace
 
@@ -57,7 +50,7 @@ TEST_CASE("A damaged file is told, at Open and in the gallery") {
     work.fails("open " + name, name + " cannot be opened. It is damaged, or no report.",
                chooseFile("File|Open", work.folder / name));
     work.fails("new from " + name, "The report cannot be opened. It is damaged, or no report.",
-               startFrom(work.folder / name));
+               startFrom(work.folder / name), "Save the changes");
   }
   work.end();
 }

@@ -2,12 +2,19 @@
 #include <filesystem>
 
 #include "designer_user.h"
+#include "report/document/report_document.h"
 #include "support/accidents.h"
 
 using namespace vr;
 
 static std::function<bool(CDialog&)> setTitle(DesignWindow& window, const char* title) {
   return doing([&window, title] { window.report().setReportTitle(title); });
+}
+
+static std::function<bool(CDialog&)> isNamed(DesignWindow& window, std::string title) {
+  return [&window, title](CDialog&) {
+    return window.report().ReportTitle() == title;
+  };
 }
 
 TEST_CASE("A report is saved under a name, and opens again") {
@@ -76,4 +83,97 @@ TEST_CASE("What cannot be opened or saved is told, and the work in the window is
                   .expect([&](CDialog&) { return window.file().isChanged() && window.file().path().empty(); })
                   .step("leave", leave()));
   CHECK(!std::filesystem::exists(folder / "work.rpt"));
+}
+
+TEST_CASE("New asks for the report in the window before it makes another one") {
+  const TestFolder folder;
+  DesignWindow window;
+  window.newFile()->report().Save(folder / "other.rpt");
+  const std::string question = "Save the changes to Untitled?";
+  sit(window, steps()
+                  .step("change", setTitle(window, "Work"))
+                  .step("stay",
+                        [&](CDialog& d) {
+                          DialogScript::answer(question, IDCANCEL);
+                          return chooseInMenu("File|New")(d);
+                        })
+                  .step("fail to save",
+                        [&](CDialog& d) {
+                          const FullDisk full(0);
+                          DialogScript::answer(question, IDYES);
+                          DialogScript::answer("work.rpt cannot be saved. Disk full.", IDOK);
+                          return chooseFile("File|New", folder / "work.rpt")(d);
+                        })
+                  .expect(isNamed(window, "Work"))
+                  .step("go on",
+                        [&](CDialog& d) {
+                          DialogScript::answer(question, IDNO);
+                          return startFrom(folder / "other.rpt")(d);
+                        })
+                  .expect(isNamed(window, ""))
+                  .step("leave", leave()));
+}
+
+TEST_CASE("The open file opens again, and can be saved; if it is damaged, the window keeps the report") {
+  const TestFolder folder;
+  const std::string path = folder / "orders.rpt";
+  DesignWindow().newFile()->report().Save(path);
+  DesignWindow window(folder / "./orders.rpt");
+  DialogScript script = steps();
+  const auto opensToEdit = [&](const char* title) {
+    script.step("open", chooseFile("File|Open", path))
+        .step("change", setTitle(window, title))
+        .step("save", chooseInMenu("File|Save"))
+        .expect([&](CDialog&) { return !window.file().isChanged(); });
+  };
+  opensToEdit("Under another spelling");
+  script.step("save as", chooseFile("File|Save As", folder / "copy.rpt"));
+  opensToEdit("After it was saved as a copy");
+  script
+      .step("damage",
+            [&](CDialog& d) {
+              writeFile(folder / "damaged", "this is no report");
+              std::filesystem::rename(folder / "damaged", path);
+              DialogScript::answer("orders.rpt cannot be opened. It is damaged, or no report.", IDOK);
+              return chooseFile("File|Open", path)(d);
+            })
+      .expect(isNamed(window, "After it was saved as a copy"))
+      .step("mend", chooseInMenu("File|Save"))
+      .step("open", chooseFile("File|Open", path))
+      .expect(isNamed(window, "After it was saved as a copy"))
+      .step("close", closeWindow);
+  sit(window, script);
+}
+
+TEST_CASE("A report stays in the format that was chosen for it") {
+  const TestFolder folder;
+  const std::string path = folder / "older.rpt";
+  DesignWindow window;
+  const auto saveAs = [](std::string name, int format) {
+    return [=](CDialog& d) {
+      DialogScript(kFileDialog)
+          .select(CFileDialog::kType, format)
+          .setText(CFileDialog::kName, name)
+          .press(IDOK)
+          .queue();
+      return chooseInMenu("File|Save As")(d);
+    };
+  };
+  const auto isStoredAs = [](std::string name, FileVersion version) {
+    return [=](CDialog&) {
+      const auto stored = makeKept<RDReportDocument>();
+      return !stored->OpenDocumentFile(name, QMDoc::OpenToRead) && stored->fileVersion == version;
+    };
+  };
+  sit(window, steps()
+                  .step("version 7", saveAs(path, 1))
+                  .step("change", setTitle(window, "Older"))
+                  .step("save", chooseInMenu("File|Save"))
+                  .expect(isStoredAs(path, kOlderFileVersion))
+                  .step("save as", chooseFile("File|Save As", folder / "copy.rpt"))
+                  .expect(isStoredAs(folder / "copy.rpt", kOlderFileVersion))
+                  .step("present version", saveAs(folder / "present.rpt", 0))
+                  .step("save", chooseInMenu("File|Save"))
+                  .expect(isStoredAs(folder / "present.rpt", kCurrentFileVersion))
+                  .step("close", closeWindow));
 }
