@@ -116,10 +116,10 @@ static Accelerator acceleratorOf(std::string_view key, uint16_t command) {
   return result;
 }
 
-std::vector<Accelerator> makeAccelerators() {
+std::vector<Accelerator> makeAccelerators(uint8_t without) {
   std::vector<Accelerator> keys;
   forEachCommand([&](const Command& command, uint16_t id) {
-    if (*command.key) keys.push_back(acceleratorOf(command.key, id));
+    if (*command.key && !(command.contexts & without)) keys.push_back(acceleratorOf(command.key, id));
   });
   return keys;
 }

@@ -45,6 +45,6 @@ bool canRun(DesignWindow&, const Command&);
 std::string textOf(const Command&, const std::string& nameNow = {});  // as its menu shows it
 
 vr::CMenu makeMenu();
-vr::CMenu makeContextMenu(DesignWindow&, Context);  // what can be done now
-std::vector<vr::Accelerator> makeAccelerators();
+vr::CMenu makeContextMenu(DesignWindow&, Context);                           // what can be done now
+std::vector<vr::Accelerator> makeAccelerators(uint8_t without = NoContext);  // commands of these contexts
 void addButtons(vr::CToolBarCtrl&, ToolPicture first, ToolPicture last);

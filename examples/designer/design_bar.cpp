@@ -36,6 +36,22 @@ void DesignBar::ShowFont(const std::optional<FONTDESC>& font) {
   sizes_.SetWindowText(font ? std::to_string(pointsOf(*font)) : "");
 }
 
+// What is no size, or not taken, gives way to that of the font.
+void DesignBar::takeTypedSize() {
+  const std::string text = sizes_.GetWindowText();
+  const char* const end = text.data() + text.size();
+  int16_t points = 0;
+  const auto [read, failure] = std::from_chars(text.data(), end, points);
+  shown_.reset();
+  if (failure == std::errc() && read == end && points > 0 && onFontSize) onFontSize(points);
+}
+
+bool DesignBar::PreTranslateMessage(const Msg& m) {
+  const bool takes = m.id == WM_KEYDOWN && m.wParam == VK_RETURN && GetFocus() == sizes_.edit();
+  if (takes) takeTypedSize();
+  return takes || BarWithBoxes::PreTranslateMessage(m);
+}
+
 intptr_t DesignBar::OnMessage(const Msg& m) {
   switch (m.key()) {
     case command(kFontName, CBN_SELCHANGE):

@@ -16,11 +16,14 @@ class DesignBar : public BarWithBoxes {
   void ShowFont(const std::optional<vr::FONTDESC>&);  // nothing: what is selected has none
   std::function<void(const std::string&)> onFontName;
   std::function<void(int points)> onFontSize;
+  bool PreTranslateMessage(const vr::Msg&) override;
 
  protected:
   intptr_t OnMessage(const vr::Msg&) override;
 
  private:
+  void takeTypedSize();
+
   vr::CComboBox names_, sizes_;
   std::optional<vr::FONTDESC> shown_;
 };

@@ -20,7 +20,6 @@ DesignWindow::~DesignWindow() = default;
 
 bool DesignWindow::OnInitDialog() {
   SetMenu(makeMenu());
-  keys = makeAccelerators();
 
   tools_.Create(*this);
   tools_.onFontName = [this](const std::string& name) {
@@ -86,8 +85,19 @@ void DesignWindow::onIdle() try {
 } catch (const client::Failure&) {
 }
 
+// Boxes have texts of their own, which the keys of texts and objects mean there; and in the tree they mean
+// its fields.
+static uint8_t contextsElsewhere() {
+  const CWnd* const focus = CWnd::GetFocus();
+  if (dynamic_cast<const FieldTree*>(focus)) return OfObjects;
+  const bool isBox = focus && (focus->GetClassName() == "EDIT" || focus->GetClassName() == "COMBOBOX");
+  return isBox ? OfObjects | OfText : NoContext;
+}
+
 bool DesignWindow::PreTranslateMessage(const Msg& m) {
-  return (!surface() && preview_.TranslateKey(m)) || CFrameWnd::PreTranslateMessage(m);
+  if (!surface() && preview_.TranslateKey(m)) return true;
+  if (m.id == WM_KEYDOWN) keys = makeAccelerators(contextsElsewhere());
+  return CFrameWnd::PreTranslateMessage(m);
 }
 
 void DesignWindow::endEditing() {
@@ -199,10 +209,13 @@ bool isOfGroup(const client::Section& section) {
   return kind == vrGroupHeader || kind == vrGroupFooter;
 }
 
-static bool isGoing(const client::SubreportObject& subreport, const Change& change) {
+// `shown` is what its tab shows.
+static bool isGoing(const client::SubreportObject& subreport, const client::Report& shown,
+                    const Change& change) {
   const client::Section section = subreport.Parent().as<client::Section>();
   switch (change.code) {
     case Change::ObjectRemoved: return change.object.as<client::SubreportObject>() == subreport;
+    case Change::ObjectContent: return subreport.OpenSubreport() != shown;  // It was imported again.
     case Change::SectionRemoved: return change.section == section;
     case Change::GroupRemoved: return isOfGroup(section);  // Nobody says of which.
     default: return false;
@@ -243,6 +256,6 @@ void DesignWindow::onMainChange(const Change& change) {
   for (size_t i = designs_.size(); i-- > 1;) {
     const client::SubreportObject& subreport = designs_[i].subreport;
     if (change.code == Change::SubreportName) views_.Rename(*designs_[i].surface, subreport.SubreportName());
-    if (isGoing(subreport, change)) closeDesign(i);
+    if (isGoing(subreport, designs_[i].surface->report(), change)) closeDesign(i);
   }
 }

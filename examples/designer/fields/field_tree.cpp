@@ -183,6 +183,9 @@ bool FieldTree::OnChildNotify(const Msg& m, intptr_t& answer) {
       run(node && !node->field && !GetChildItem(node->item) ? kNew : kInsert);
       return false;
     }
+    case TVN_KEYDOWN:
+      if (reinterpret_cast<const NMTVKEYDOWN*>(m.lParam)->key == VK_DELETE) run(kDelete);
+      return false;
     case NM_RCLICK:
       SelectItem(reinterpret_cast<const NMTREEVIEW*>(m.lParam)->newItem.item);
       openMenu(GetCursorPos());

@@ -66,8 +66,8 @@ static void paste(DesignWindow& w) {
 static void selectAll(DesignWindow& w) {
   if (TextEditing* const text = editedText(w)) return text->selectAll();
   std::vector<client::ReportObject> all;
-  for (const client::Section& section : w.report().Sections())
-    for (const client::Object& object : section.ReportObjects())
+  for (const Band& band : w.surface()->bands().all())
+    for (const client::Object& object : band.section.ReportObjects())
       all.push_back(object.as<client::ReportObject>());
   w.surface()->selection.set(std::move(all));
 }

@@ -5,12 +5,18 @@
 #include "client/TextObject.h"
 #include "designer_user.h"
 #include "output/print/viewed.h"
+#include "report/document/report_document.h"
+#include "support/hosted_report.h"
 
 using namespace vr;
 
 static std::string previewOf(DesignWindow& window) {
   const CWnd* const views = window.GetDlgItem(DesignWindow::kViews);
   return wordsOn(views->item<client::PagePane>(ReportViews::kPages)->GetPage().sections);
+}
+
+static int tabsOf(DesignWindow& window) {
+  return window.GetDlgItem(DesignWindow::kViews)->item<CTabCtrl>(TabbedViews::kTabs)->GetItemCount();
 }
 
 static std::function<bool(CDialog&)> shows(DesignWindow& window, std::string words) {
@@ -37,9 +43,6 @@ TEST_CASE("The preview follows the report") {
 TEST_CASE("A subreport has a tab of its own until it is deleted") {
   DesignWindow window;
   client::SubreportObject subreport;
-  const auto tabs = [&] {
-    return window.GetDlgItem(DesignWindow::kViews)->item<CTabCtrl>(TabbedViews::kTabs)->GetItemCount();
-  };
   sit(window,
       steps()
           .step("insert", doing([&] {
@@ -47,11 +50,36 @@ TEST_CASE("A subreport has a tab of its own until it is deleted") {
                   window.openSubreport(subreport);
                   window.openSubreport(subreport);
                 }))
-          .expect([&](CDialog&) { return tabs() == 3; })
+          .expect([&](CDialog&) { return tabsOf(window) == 3; })
           .expect([&](CDialog&) { return bool(window.report().Parent()); })
           .step("rename", doing([&] { subreport.setSubreportName("Better"); }))
           .step("look", looksRight("designer-subreport"))
           .step("delete", doing([&] { window.file().report().Sections()["RH"].DeleteObject(subreport); }))
-          .expect([&](CDialog&) { return tabs() == 2 && !window.report().Parent(); })
+          .expect([&](CDialog&) { return tabsOf(window) == 2 && !window.report().Parent(); })
           .step("leave", leave()));
+}
+
+TEST_CASE("A subreport that is imported again opens as it is now") {
+  const TestFolder folder;
+  const std::string path = folder / "lines.rpt";
+  const client::Report file = client::Application::create().NewReport();
+  file.Sections()["RH"].AddTextObject("New", 0, 0);
+  file.Save(path);
+  DesignWindow window;
+  client::SubreportObject subreport;
+  sit(window, steps()
+                  .step("insert", doing([&] {
+                          subreport = window.report().Sections()["RH"].AddSubreportObject("Lines", 0, 0);
+                          documentOf(subreport.OpenSubreport().get()).importInfo.path = path;
+                          window.openSubreport(subreport);
+                          window.showMainReport();
+                          window.surface()->selection.set({subreport.as<client::ReportObject>()});
+                        }))
+                  .expect([&](CDialog&) { return tabsOf(window) == 3; })
+                  .step("agree", doing([] { DialogScript::answer("close", IDYES); }))
+                  .step("reimport", chooseInMenu("Format|Subreport|Reimport"))
+                  .expect([&](CDialog&) { return tabsOf(window) == 2; })
+                  .step("open", doing([&] { window.openSubreport(subreport); }))
+                  .expect([&](CDialog&) { return window.surface()->find("New") && window.report().Parent(); })
+                  .step("leave", leave()));
 }

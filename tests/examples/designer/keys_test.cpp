@@ -1,0 +1,131 @@
+// Keys mean what has the keyboard: the report, the tree of fields, or a box.
+#include "client/FormulaFieldDefinition.h"
+#include "client/FormulaFieldDefinitions.h"
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/TextObject.h"
+#include "designer_user.h"
+#include "framework/options/options_store.h"
+#include "platform/com/font.h"
+
+using namespace vr;
+
+namespace {
+
+// A report with a selected text, and a formula that nothing uses.
+struct SelectedText {
+  DesignWindow window;
+  client::TextObject text;
+
+  DialogScript begin() {
+    return steps().step("begin", doing([this] {
+                          const client::Report report = window.report();
+                          report.FormulaFields().Add("Next", "1 + 1");
+                          text = report.Sections()["RH"].AddTextObject("Title", 0, 0);
+                          window.surface()->selection.set({text.as<client::ReportObject>()});
+                          window.SendMessage(WM_KICKIDLE);
+                        }));
+  }
+  int32_t objectsIn(const char* section) {
+    return window.file().report().Sections()[section].ReportObjects().Count();
+  }
+  std::function<bool(CDialog&)> hasText() {
+    return [this](CDialog&) {
+      return objectsIn("RH") == 1;
+    };
+  }
+};
+
+}  // namespace
+
+TEST_CASE("Del in the tree deletes the chosen field, not what is selected on the report") {
+  SelectedText report;
+  const auto formulas = [&](int32_t count) {
+    return [&report, count](CDialog&) {
+      return report.window.report().FormulaFields().Count() == count;
+    };
+  };
+  sit(report.window, report.begin()
+                         .step("choose", doing([&] {
+                                 auto& tree = *report.window.item<FieldTree>(DesignWindow::kFields);
+                                 const HTREEITEM kind = tree.GetNextSiblingItem(tree.GetRootItem());
+                                 tree.Expand(kind, TVE_EXPAND);
+                                 tree.SelectItem(tree.GetChildItem(kind));
+                                 tree.SetFocus();
+                               }))
+                         .keys("{Ctrl+X}")
+                         .expect(formulas(1))
+                         .keys("{Delete}")
+                         .expect(formulas(0))
+                         .expect(report.hasText())
+                         .keys("{Ctrl+Z}")
+                         .expect(formulas(1))
+                         .step("to the report", doing([&] { report.window.surface()->SetFocus(); }))
+                         .keys("{Delete}")
+                         .expect([&](CDialog&) { return report.objectsIn("RH") == 0; })
+                         .step("leave", leave()));
+}
+
+TEST_CASE("A font size is typed, and Enter takes it") {
+  SelectedText report;
+  const auto sizes = [&] {
+    return report.window.GetDlgItem(DesignBar::kBar)->item<CComboBox>(DesignBar::kFontSize);
+  };
+  const auto type = doing([&] { sizes()->edit()->SetFocus(); });
+  const auto isSize = [&](int points) {
+    return [&, points](CDialog& d) {
+      d.SendMessage(WM_KICKIDLE);
+      CHECK(sizes()->GetWindowText() == std::to_string(points));
+      CHECK(describe(*report.text.Font().as<IFont>()).size.value == points * 10000);
+      return true;
+    };
+  };
+  sit(report.window, report.begin()
+                         .step("size", type)
+                         .keys("{Ctrl+A}{Delete}135{Backspace}{Enter}")
+                         .expect(isSize(13))
+                         .step("no size", type)
+                         .keys("{Ctrl+A}0{Enter}")
+                         .expect(isSize(13))
+                         .expect(report.hasText())
+                         .step("leave", leave()));
+}
+
+TEST_CASE("The preview's search box has the keys of texts") {
+  SelectedText report;
+  CWnd* search = nullptr;
+  sit(report.window,
+      report.begin()
+          .step("preview", chooseInMenu("View|Preview"))
+          .step("search", doing([&] {
+                  search = report.window.GetDlgItem(ReportViews::kTools)->GetDlgItem(ReportViews::kSearch);
+                  search->SetFocus();
+                }))
+          .keys("Title{Ctrl+A}{Ctrl+X}")
+          .expect([&](CDialog&) { return search->GetWindowText().empty(); })
+          .keys("{Ctrl+V}")
+          .expect([&](CDialog&) { return search->GetWindowText() == "Title"; })
+          .keys("{Ctrl+A}{Delete}")
+          .expect([&](CDialog&) { return search->GetWindowText().empty(); })
+          .expect(report.hasText())
+          .step("leave", leave()));
+}
+
+TEST_CASE("Select All leaves out the sections that are not shown") {
+  const NewReportOptions before = GetNewReportOptions();
+  GetNewReportOptions().ShowHiddenSectionInEditWin = false;
+  SelectedText report;
+  sit(report.window, report.begin()
+                         .step("hide", doing([&] {
+                                 const client::Section hidden = report.window.report().Sections()["PH"];
+                                 hidden.AddTextObject("Hidden", 0, 0);
+                                 hidden.setSuppress(true);
+                               }))
+                         .step("all", chooseInMenu("Edit|Select All"))
+                         .step("delete", chooseInMenu("Edit|Delete"))
+                         .expect([&](CDialog&) { return report.objectsIn("RH") == 0; })
+                         .expect([&](CDialog&) { return report.objectsIn("PH") == 1; })
+                         .step("leave", leave()));
+  GetNewReportOptions() = before;
+}
