@@ -82,7 +82,7 @@ Result<std::string> CMDatabaseTable::SessionUserID() const {
   return info.user;
 }
 
-Result<bool> CMDatabaseTable::TestConnectivity(Ready) const {
+Result<bool> CMDatabaseTable::TestConnectivity(Idle) const {
   if (database().TestTableConnectivity(place_)) return true;
   const QMErrorInfoPtr why = QMGetCurrentError();
   const ErrorCode cause = why ? why->GetRootCode() : ErrorCode();

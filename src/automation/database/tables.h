@@ -47,7 +47,7 @@ class CMDatabaseTable : public AboutDatabase<Faces<CMDatabaseTable, ServedWrappe
   Result<std::string> LogOnDatabaseName() const { return logOnText(&TableLogOn::database); }
   Result<std::string> LogOnUserID() const { return logOnText(&TableLogOn::user); }
   Result<std::string> SessionUserID() const;
-  Result<bool> TestConnectivity(Ready) const;  // A failure only where the driver cannot try it.
+  Result<bool> TestConnectivity(Idle) const;  // A failure only where the driver cannot try it.
   Status SetLogOnInfo(Ready, std::string server, const MatchingText& database, const MatchingText& user,
                       const MatchingText& password);
   Status SetSessionInfo(Ready, std::string user, std::string password);

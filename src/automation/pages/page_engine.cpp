@@ -8,7 +8,7 @@ namespace vr {
 VRImageType CMPageEngine::ImageOptions() const {
   return VRImageType(jobOf(*this).GetImageOptions());
 }
-Status CMPageEngine::SetImageOptions(Ready, VRImageType type) {
+Status CMPageEngine::SetImageOptions(Idle, VRImageType type) {
   if (type != vrDIBImageType && type != vrJPEGImageType) return E_INVALIDARG;
   jobOf(*this).SetImageOptions(type);
   return {};

@@ -14,7 +14,7 @@ class CMPageEngine : public Faces<CMPageEngine, RenderedView, IPageEngine> {
   PageExportTranslator& translator() const override { return translator_; }
 
   VRImageType ImageOptions() const;
-  Status SetImageOptions(Ready, VRImageType);
+  Status SetImageOptions(Idle, VRImageType);
   VRPlaceHolderType PlaceHolderOptions() const;
   Status SetPlaceHolderOptions(VRPlaceHolderType);
   VRValueFormatType ValueFormatOptions() const;

@@ -12,7 +12,7 @@ Kept<CCmdTarget> CMPageGenerator::Pages() {
   return makeKept<CMPages>(*this);
 }
 
-Result<int32_t> CMPageGenerator::GetPageNumberForGroup(Ready, const GroupPathArgument& group) {
+Result<int32_t> CMPageGenerator::GetPageNumberForGroup(Idle, const GroupPathArgument& group) {
   uint32_t page = 0;
   const HRESULT status =
       jobOf(*this).GetPageNumberForGroup(view_, "", group.given, page, IPageGenerator::iid);
@@ -20,7 +20,7 @@ Result<int32_t> CMPageGenerator::GetPageNumberForGroup(Ready, const GroupPathArg
   return int32_t(page);
 }
 
-HRESULT CMPageGenerator::SearchForText(Ready, const std::string& text, VRSearchDirection direction,
+HRESULT CMPageGenerator::SearchForText(Idle, const std::string& text, VRSearchDirection direction,
                                        int32_t& page) {
   uint32_t found = uint32_t(std::max(page, 1));
   const HRESULT status = jobOf(*this).SearchForText(view_, "", text, direction, found, IPageGenerator::iid);
@@ -39,7 +39,7 @@ Result<bool> CMPageGenerator::FindText(Anytime, const std::string& text, VRSearc
   return true;
 }
 
-Result<Kept<CMPageGenerator>> CMPageGenerator::DrillOnGraph(Ready, int32_t page, int32_t x, int32_t y) {
+Result<Kept<CMPageGenerator>> CMPageGenerator::DrillOnGraph(Idle, int32_t page, int32_t x, int32_t y) {
   ViewContext drilled;
   const HRESULT status =
       jobOf(*this).DrillOnGraph(view_, "", uint32_t(page), x, y, drilled, IPageGenerator::iid);
@@ -48,7 +48,7 @@ Result<Kept<CMPageGenerator>> CMPageGenerator::DrillOnGraph(Ready, int32_t page,
   return makeKept<CMPageGenerator>(*engine_, std::move(drilled));
 }
 
-Kept<CMPageGenerator> CMPageGenerator::CreateSubreportPageGenerator(Ready, const GroupPathArgument& group,
+Kept<CMPageGenerator> CMPageGenerator::CreateSubreportPageGenerator(Idle, const GroupPathArgument& group,
                                                                     const DrillDownLevelArgument& drillDown) {
   ViewContext opened = view_;
   opened.groupPath = group.path;
@@ -58,7 +58,7 @@ Kept<CMPageGenerator> CMPageGenerator::CreateSubreportPageGenerator(Ready, const
   return makeKept<CMPageGenerator>(*engine_, std::move(opened));
 }
 
-Result<Variant> CMPageGenerator::Export(Ready, VRRenderResultType) {
+Result<Variant> CMPageGenerator::Export(Idle, VRRenderResultType) {
   Variant bytes;
   const HRESULT status = jobOf(*this).ExportPages(view_, &bytes, IPageGenerator::iid);
   if (failed(status)) return status;

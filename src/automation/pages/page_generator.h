@@ -27,25 +27,25 @@ class CMPageGenerator : public Faces<CMPageGenerator, RenderedView, IPageGenerat
   int32_t yOffset() const { return view_.y.value_or(kNoOffset); }
 
   // ---- Where things stand in it
-  Result<int32_t> GetPageNumberForGroup(Ready, const GroupPathArgument&);  // 0: there is no such group
+  Result<int32_t> GetPageNumberForGroup(Idle, const GroupPathArgument&);  // 0: there is no such group
   // Looks forward from that page on, and leaves the page that has the text. 0 and error::textNotFound
   // without.
-  HRESULT SearchForText(Ready, const std::string& text, VRSearchDirection, int32_t& page);
+  HRESULT SearchForText(Idle, const std::string& text, VRSearchDirection, int32_t& page);
   // The same, but it never fails: then the page stays as it was.
   Result<bool> FindText(Anytime, const std::string& text, VRSearchDirection, VARIANT& page);
 
   // ---- Other views
-  Result<Kept<CMPageGenerator>> DrillOnGraph(Ready, int32_t page, int32_t x, int32_t y);
-  Result<Kept<CMPageGenerator>> DrillOnMap(Ready r, int32_t page, int32_t x, int32_t y) {
-    return DrillOnGraph(r, page, x, y);
+  Result<Kept<CMPageGenerator>> DrillOnGraph(Idle, int32_t page, int32_t x, int32_t y);
+  Result<Kept<CMPageGenerator>> DrillOnMap(Idle idle, int32_t page, int32_t x, int32_t y) {
+    return DrillOnGraph(idle, page, x, y);
   }
-  Result<Kept<CMPageGenerator>> DrillOnSubreport(Ready r, int32_t page, int32_t x, int32_t y) {
-    return DrillOnGraph(r, page, x, y);
+  Result<Kept<CMPageGenerator>> DrillOnSubreport(Idle idle, int32_t page, int32_t x, int32_t y) {
+    return DrillOnGraph(idle, page, x, y);
   }
-  Kept<CMPageGenerator> CreateSubreportPageGenerator(Ready, const GroupPathArgument&,
+  Kept<CMPageGenerator> CreateSubreportPageGenerator(Idle, const GroupPathArgument&,
                                                      const DrillDownLevelArgument&);
 
-  Result<Variant> Export(Ready, VRRenderResultType);  // as the report's export options say
+  Result<Variant> Export(Idle, VRRenderResultType);  // as the report's export options say
 
  private:
   static constexpr int32_t kNoOffset = INT32_MIN;

@@ -18,11 +18,11 @@ int32_t lastPageOf(const CMPageGenerator& generator, const GUID& iid) {
 CMPage::CMPage(CMPageGenerator& generator, int32_t number)
     : Faces(*generator.document()), generator_(keep(generator)), number_(number) {}
 
-bool CMPage::IsLastPage(Ready) const {
+bool CMPage::IsLastPage(Idle) const {
   return lastPageOf(*generator_, IPage::iid) == number_;
 }
 
-Result<bool> CMPage::IsMissingTotalPageCount(Ready) const {
+Result<bool> CMPage::IsMissingTotalPageCount(Idle) const {
   int16_t missing = VARIANT_FALSE;
   const HRESULT status =
       jobOf(*this).IsMissingTotalPageCount(generator_->view(), uint32_t(number_), missing, IPage::iid);
@@ -30,7 +30,7 @@ Result<bool> CMPage::IsMissingTotalPageCount(Ready) const {
   return missing != VARIANT_FALSE;
 }
 
-Result<Variant> CMPage::RenderEPF(Ready, VRRenderResultType) {
+Result<Variant> CMPage::RenderEPF(Idle, VRRenderResultType) {
   PrintExportJob& job = jobOf(*this);
   job.SetValueFormatOptions(vrAllowComplexFieldFormatting);
   Variant bytes;
@@ -39,7 +39,7 @@ Result<Variant> CMPage::RenderEPF(Ready, VRRenderResultType) {
   return bytes;
 }
 
-Result<Variant> CMPage::RenderHTML(Ready, bool links, VRHTMLPageStyle style, VRHTMLToolbarStyle toolbar,
+Result<Variant> CMPage::RenderHTML(Idle, bool links, VRHTMLPageStyle style, VRHTMLToolbarStyle toolbar,
                                    const std::string& baseUrl, VRRenderResultType type) {
   constexpr int32_t kAllTools = vrToolbarRefreshButton | vrToolbarSearchBox;
   if (style < vrPlainPageStyle || style > vrToolbarAtBottomPageStyle) return E_INVALIDARG;
@@ -63,7 +63,7 @@ int32_t CMPages::Count() const {
   return lastPageOf(*generator_, IPages::iid);
 }
 
-Result<Kept<CMPage>> CMPages::Item(Ready, int32_t number) {
+Result<Kept<CMPage>> CMPages::Item(Idle, int32_t number) {
   if (number < 1) return DISP_E_BADINDEX;
   uint32_t reached = uint32_t(number);
   const HRESULT status = jobOf(*this).GetPage(generator_->view(), reached, IPages::iid);

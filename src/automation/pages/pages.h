@@ -13,12 +13,12 @@ class CMPage : public Faces<CMPage, ServedWrapper, IPage> {
 
   CMPageGenerator* Parent() const { return generator_.get(); }
   int32_t PageNumber() const { return number_; }
-  bool IsLastPage(Ready) const;
-  Result<bool> IsMissingTotalPageCount(Ready) const;
+  bool IsLastPage(Idle) const;
+  Result<bool> IsMissingTotalPageCount(Idle) const;
   // The page as the page reader takes it. Fields keep their paragraphs from now on, in all pages of the
   // report.
-  Result<Variant> RenderEPF(Ready, VRRenderResultType);
-  Result<Variant> RenderHTML(Ready, bool links, VRHTMLPageStyle, VRHTMLToolbarStyle,
+  Result<Variant> RenderEPF(Idle, VRRenderResultType);
+  Result<Variant> RenderHTML(Idle, bool links, VRHTMLPageStyle, VRHTMLToolbarStyle,
                              const std::string& baseUrl, VRRenderResultType);
 
  private:
@@ -32,7 +32,7 @@ class CMPages : public Collection<CMPages, IPages> {
 
   CMPageGenerator* Parent() const { return generator_.get(); }
   int32_t Count() const;  // formats them all
-  Result<Kept<CMPage>> Item(Ready, int32_t number);
+  Result<Kept<CMPage>> Item(Idle, int32_t number);
 
  private:
   const Kept<CMPageGenerator> generator_;

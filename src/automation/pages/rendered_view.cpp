@@ -45,7 +45,7 @@ Result<Variant> ToHtml(PageExportTranslator& translator, std::string path, VRRen
   return bytes;
 }
 
-Result<Variant> RenderedView::RenderTotallerETF(Ready, const GroupPathArgument& root, int32_t firstChild,
+Result<Variant> RenderedView::RenderTotallerETF(Idle, const GroupPathArgument& root, int32_t firstChild,
                                                 int16_t levels, const VARIANT& mostGroups,
                                                 VRRenderResultType) {
   Variant bytes;
@@ -55,7 +55,7 @@ Result<Variant> RenderedView::RenderTotallerETF(Ready, const GroupPathArgument& 
   return bytes;
 }
 
-Result<Variant> RenderedView::RenderTotallerHTML(Ready, const GroupPathArgument& root, int32_t firstChild,
+Result<Variant> RenderedView::RenderTotallerHTML(Idle, const GroupPathArgument& root, int32_t firstChild,
                                                  int16_t levels, const VARIANT& mostGroups,
                                                  const GroupPathArgument& open, bool links,
                                                  const std::string& baseUrl, VRRenderResultType type) {

@@ -16,20 +16,20 @@ HRESULT ViewerOutput::Output(const std::string& view) {
   return jobOf(*this).Output(ViewFrom(view), IVantrelViewerOutput::iid);
 }
 
-HRESULT ViewerOutput::SetDialogParentWindow(Ready ready, int32_t window) {
-  return report().SetDialogParentWindow(ready, uint32_t(window));
+HRESULT ViewerOutput::SetDialogParentWindow(Idle idle, int32_t window) {
+  return report().SetDialogParentWindow(idle, uint32_t(window));
 }
 bool ViewerOutput::EnableParameterPrompting() const {
   return report().EnableParameterPrompting();
 }
-void ViewerOutput::SetEnableParameterPrompting(Ready ready, bool on) {
-  report().SetEnableParameterPrompting(ready, on);
+void ViewerOutput::SetEnableParameterPrompting(Idle idle, bool on) {
+  report().SetEnableParameterPrompting(idle, on);
 }
 bool ViewerOutput::DisplayProgressDialog() const {
   return report().DisplayProgressDialog();
 }
-void ViewerOutput::SetDisplayProgressDialog(Ready ready, bool on) {
-  report().SetDisplayProgressDialog(ready, on);
+void ViewerOutput::SetDisplayProgressDialog(Idle idle, bool on) {
+  report().SetDisplayProgressDialog(idle, on);
 }
 
 // ---- Exporting

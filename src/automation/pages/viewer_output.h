@@ -15,11 +15,11 @@ class ViewerOutput : public Faces<ViewerOutput, ViewerBody, IVantrelViewerOutput
   using Faces::Faces;
   HRESULT Output(const std::string& view);  // prints it
   // The others are the report's own.
-  HRESULT SetDialogParentWindow(Ready, int32_t window);
+  HRESULT SetDialogParentWindow(Idle, int32_t window);
   bool EnableParameterPrompting() const;
-  void SetEnableParameterPrompting(Ready, bool);
+  void SetEnableParameterPrompting(Idle, bool);
   bool DisplayProgressDialog() const;
-  void SetDisplayProgressDialog(Ready, bool);
+  void SetDisplayProgressDialog(Idle, bool);
 
  private:
   CMReport& report() const;

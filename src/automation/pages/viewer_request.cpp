@@ -32,7 +32,7 @@ PromptingInfo::PromptingInfo(ServedBody&, const VARIANT& given) {
 
 void PromptingInfo::Apply(RDReportDocument& report) const {
   if (!infos_) return;
-  refuse(reportAdmits(&report, Need::Ready));
+  refuse(reportAdmits(&report, Need::Idle));
   const std::vector<GivenParameter> all = GivenParameters(*infos_);
   std::vector<RDPromptingVarFieldDefinitionProxy*> parameters;
   for (const GivenParameter& given : all) {

@@ -114,7 +114,7 @@ VRReportKind CMReport::Kind() const {
   return VRReportKind(int32_t(definition().settings.kind) + vrColumnarReport);
 }
 
-VRReportFormatStyle CMReport::ReportFormatStyle(Ready) const {
+VRReportFormatStyle CMReport::ReportFormatStyle(Idle) const {
   return VRReportFormatStyle(definition().settings.formatStyle);
 }
 

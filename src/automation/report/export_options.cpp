@@ -8,7 +8,7 @@ ExportOptions& exportOptionsOf(const ServedBody& body) {
   return jobOf(body).exportOptions;
 }
 
-HRESULT CMExportOptions::PromptForExportOptions(Ready) {
+HRESULT CMExportOptions::PromptForExportOptions(Idle) {
   return jobOf(*this).PromptForExportOptions(IExportOptions::iid);
 }
 

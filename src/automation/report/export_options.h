@@ -42,7 +42,7 @@ class CMExportOptions : public Faces<CMExportOptions, ServedWrapper, IExportOpti
   const std::string& FormatDllName() const { return options().formatDllName; }
   const std::string& DestinationDllName() const { return options().destinationDllName; }
   void Reset() { options().Reset(); }
-  HRESULT PromptForExportOptions(Ready);
+  HRESULT PromptForExportOptions(Idle);
 
   // ---- Formats
   static constexpr ExportOption<&Options::useReportDateFormat> UseReportDateFormat{};

@@ -12,7 +12,7 @@ class RDReportDocument;
 struct PrinterSetting {
   int16_t DEVMODE::*value;
   uint32_t bit;
-  Need readNeed = Need::Ready;
+  Need readNeed = Need::Idle;
   static constexpr Need need = Need::Ready;
   PropertyRange range{INT16_MIN, INT16_MAX, {}};
 

@@ -103,7 +103,7 @@ void CMReport::SetEnableGeneratingDataForHiddenObject(bool on) {
   if (std::exchange(main().generatesHiddenData_, on) != on) changed(ChangeReportProperties);
 }
 
-bool CMReport::SavePreviewPicture(Ready) const {
+bool CMReport::SavePreviewPicture(Idle) const {
   return document()->GetMainReport().savePreview;
 }
 

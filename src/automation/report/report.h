@@ -34,14 +34,14 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   void SetVerifyOnEveryPrint(Ready, bool);
   bool MorePrintEngineErrorMessages() const { return options().morePrintEngineErrorMessages; }
   void SetMorePrintEngineErrorMessages(Ready, bool);  // Only a main report's counts, for all its subreports.
-  VRFieldMappingType FieldMappingType(Ready) const { return fieldMapping_; }
+  VRFieldMappingType FieldMappingType(Idle) const { return fieldMapping_; }
   void SetFieldMappingType(Ready, VRFieldMappingType);
   bool PerformGroupingOnServer() const;
   Status SetPerformGroupingOnServer(Ready, bool);  // does nothing while the server cannot
   Result<bool> CanPerformGroupingOnServer() const;
   bool EnableGeneratingDataForHiddenObject() const { return main().generatesHiddenData_; }
   void SetEnableGeneratingDataForHiddenObject(bool);
-  bool SavePreviewPicture(Ready) const;
+  bool SavePreviewPicture(Idle) const;
   void SetSavePreviewPicture(Ready, bool);
 
   static constexpr auto ReportTitle =
@@ -111,7 +111,7 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   // The new group becomes the one of this number, from 0 for the outermost; -1 makes it the innermost.
   Status AddGroup(Ready, int32_t number, const FieldArgument& condition, VRGroupCondition, VRSortDirection);
   Status DeleteGroup(Ready, int32_t number);  // from 1
-  VRReportFormatStyle ReportFormatStyle(Ready) const;
+  VRReportFormatStyle ReportFormatStyle(Idle) const;
   // Totals and group names also come to lie below the fields that they stand for.
   Status SetReportFormatStyle(Ready, VRReportFormatStyle);
 
@@ -123,25 +123,25 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
   Status AutoSetUnboundFieldSource(Ready, VRBindingMatchType, const VARIANT& withSubreports);
 
   // ---- Runs and files (runs.cpp)
-  HRESULT PrintOut(Ready, const VARIANT& promptUser, const VARIANT& copies, const VARIANT& collated,
+  HRESULT PrintOut(Idle, const VARIANT& promptUser, const VARIANT& copies, const VARIANT& collated,
                    const VARIANT& startPage, const VARIANT& stopPage);
-  HRESULT Export(Ready, const VARIANT& promptUser);
+  HRESULT Export(Idle, const VARIANT& promptUser);
   Kept<CCmdTarget> ExportOptions() const;
   void CancelPrinting();
   bool HasSavedData() const;
   void DiscardSavedData(Ready);
   Kept<CCmdTarget> PrintingStatus() const;
-  HRESULT ReadRecords(Ready);
+  HRESULT ReadRecords(Idle);
   Result<Variant> GetNextRows(int32_t startRow, int32_t& rowCount);
   Result<std::string> SQLQueryString() const;
   HRESULT SetSQLQueryString(Ready, std::string);
-  HRESULT SetDialogParentWindow(Ready, uint32_t);
+  HRESULT SetDialogParentWindow(Idle, uint32_t);
   bool EnableParameterPrompting() const;
-  void SetEnableParameterPrompting(Ready, bool);
+  void SetEnableParameterPrompting(Idle, bool);
   bool DisplayProgressDialog() const;
-  void SetDisplayProgressDialog(Ready, bool);
-  Status Save(Ready, const RequiredText& path);
-  Status SaveAs(Ready, const RequiredText& path, VRReportFileFormat);
+  void SetDisplayProgressDialog(Idle, bool);
+  Status Save(Idle, const RequiredText& path);
+  Status SaveAs(Idle, const RequiredText& path, VRReportFileFormat);
 
  private:
   RDReportDefinition& definition() const;

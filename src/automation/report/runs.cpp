@@ -18,12 +18,12 @@ PrintExportJob& jobOf(const ServedBody& body) {
   return *job;
 }
 
-HRESULT CMReport::PrintOut(Ready, const VARIANT& promptUser, const VARIANT& copies, const VARIANT& collated,
+HRESULT CMReport::PrintOut(Idle, const VARIANT& promptUser, const VARIANT& copies, const VARIANT& collated,
                            const VARIANT& startPage, const VARIANT& stopPage) {
   return jobOf(*this).PrintOut(promptUser, copies, collated, startPage, stopPage, IReport::iid);
 }
 
-HRESULT CMReport::Export(Ready, const VARIANT& promptUser) {
+HRESULT CMReport::Export(Idle, const VARIANT& promptUser) {
   return jobOf(*this).Export(promptUser, IReport::iid);
 }
 
@@ -43,20 +43,20 @@ Kept<CCmdTarget> CMReport::PrintingStatus() const {
   return makeKept<CMPrintingStatus>(*document());
 }
 
-HRESULT CMReport::SetDialogParentWindow(Ready, uint32_t window) {
+HRESULT CMReport::SetDialogParentWindow(Idle, uint32_t window) {
   return jobOf(*this).SetDialogParentWindow(IReport::iid, window);
 }
 
 bool CMReport::EnableParameterPrompting() const {
   return jobOf(*this).parameterPrompting;
 }
-void CMReport::SetEnableParameterPrompting(Ready, bool on) {
+void CMReport::SetEnableParameterPrompting(Idle, bool on) {
   jobOf(*this).parameterPrompting = on;
 }
 bool CMReport::DisplayProgressDialog() const {
   return jobOf(*this).displayProgress;
 }
-void CMReport::SetDisplayProgressDialog(Ready, bool on) {
+void CMReport::SetDisplayProgressDialog(Idle, bool on) {
   jobOf(*this).displayProgress = on;
 }
 
@@ -70,7 +70,7 @@ void CMReport::DiscardSavedData(Ready) {
   jobOf(*this).DiscardSavedData();
 }
 
-HRESULT CMReport::ReadRecords(Ready) {
+HRESULT CMReport::ReadRecords(Idle) {
   return jobOf(*this).ReadRecordsEntry(IReport::iid);
 }
 
@@ -120,11 +120,11 @@ Status describeSave(ErrorCode failure) {
   return failure;
 }
 
-Status CMReport::Save(Ready, const RequiredText& path) {
+Status CMReport::Save(Idle, const RequiredText& path) {
   return describeSave(document()->SaveToFile(path.text, false));
 }
 
-Status CMReport::SaveAs(Ready, const RequiredText& path, VRReportFileFormat format) {
+Status CMReport::SaveAs(Idle, const RequiredText& path, VRReportFileFormat format) {
   if (format != vr70FileFormat && format != vr80FileFormat) return E_INVALIDARG;
   return describeSave(document()->SaveToFile(path.text, false, FileFormat(format)));
 }

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "automation/served/arguments.h"
+#include "platform/window/modal.h"
 #include "platform/window/ole_color.h"
 #include "report/bands/section.h"
 #include "report/document/report_document.h"
@@ -27,22 +28,41 @@ class HeldForCall {
   CCmdTarget* object_;
 };
 
-// While a design host's member works, a dialog may be open, in whose loop a run can begin. Such a run serves no
-// messages, or the user could go on in the dialog and change the report under it.
-class DialogsWaitForRuns {
+// While a design host's member works, a dialog may be open, in whose loop programs go on.
+// - A run that begins there serves no messages, or the user could go on in the dialog and change the report.
+// - Nobody else changes the design: the dialog knows the report's objects. Once it is closed, handlers of the
+//   notices that the member's own change brings may do so.
+class DesignerCall {
  public:
-  explicit DialogsWaitForRuns(RDReportDocument& main)
-      : held_(main), main_(main), served_(main.IsMessagePumping()) {
+  explicit DesignerCall(RDReportDocument& main) : held_(main), main_(main), served_(main.IsMessagePumping()) {
     main_.SetMessagePumping(false);
+    innermost_ = this;
   }
-  DialogsWaitForRuns(const DialogsWaitForRuns&) = delete;
-  ~DialogsWaitForRuns() { main_.SetMessagePumping(served_); }
+  DesignerCall(const DesignerCall&) = delete;
+  ~DesignerCall() {
+    innermost_ = outer_;
+    main_.SetMessagePumping(served_);
+  }
+
+  static bool refuses(const ServedBody& body, Need need) {
+    RDReportDocument* report = innermost_ ? body.document() : nullptr;
+    if (!report) return false;
+    // What a handler of a format event sets ends with that printing.
+    const bool edits = need == Need::Ready || (need == Need::Editable && !report->IsPrintFormatting());
+    for (const DesignerCall* call = edits ? innermost_ : nullptr; call; call = call->outer_)
+      if (openModalDialogs() > call->dialogsBefore_ && &report->GetMainReport() == &call->main_) return true;
+    return false;
+  }
 
  private:
+  static thread_local const DesignerCall* innermost_;
+  const DesignerCall* const outer_ = innermost_;
+  const int dialogsBefore_ = openModalDialogs();
   const HeldForCall held_;
   RDReportDocument& main_;
   const bool served_;
 };
+thread_local const DesignerCall* DesignerCall::innermost_ = nullptr;
 
 // Of an object that stands in a section; null for others.
 const RDSection* sectionOf(const QMObjectWithProxy& object) {
@@ -67,9 +87,10 @@ HRESULT runServed(const GUID& iid, ServedBody& body, Need need, Status (*run)(vo
   const HeldForCall held(body.counted());
   const AutomationCall errors;
   if (const HRESULT refused = body.admits(need); failed(refused)) return refused;
-  std::optional<DialogsWaitForRuns> waiting;
+  if (DesignerCall::refuses(body, need)) return E_ACCESSDENIED;
+  std::optional<DesignerCall> designing;
   if (need == Need::Ready && dynamic_cast<DesignerFace*>(&body))
-    waiting.emplace(body.document()->GetMainReport());
+    designing.emplace(body.document()->GetMainReport());
   Status status;
   try {
     status = run(call);

@@ -20,13 +20,15 @@ class RDReportDocument;
 // The state that a member needs: as the first parameter of a function, or in a property's line.
 enum class Need : uint8_t {
   Object,    // It is not gone. The others need that too.
-  Ready,     // Nothing prints: for what changes the design.
+  Idle,      // Nothing prints: for what prints or reads, and leaves the design as it is.
+  Ready,     // Also no dialog of a design host's member is open: for what changes the design.
   Editable,  // Also in the section's own format event, where the change lasts for one printing.
   Running,   // A run is under way, and one of its events is being handled.
   Anytime,   // Not even the object: for a report that is neither new nor opened yet.
 };
 template <Need n>
 struct Needs {};
+using Idle = Needs<Need::Idle>;
 using Ready = Needs<Need::Ready>;
 using Editable = Needs<Need::Editable>;
 using Running = Needs<Need::Running>;

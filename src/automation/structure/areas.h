@@ -61,7 +61,7 @@ class RDAreaProxy : public Faces<RDAreaProxy, ProxyOf<RDArea>, IArea>, public Co
   VRSortDirection SortDirection() const { return groupOptions().GetSortDirection(); }
   Status SetSortDirection(Ready, VRSortDirection);
   // An array of 2 by n texts: names and conditions. Only for a specified order.
-  Result<Variant> SpecifiedGroups(Ready) const;
+  Result<Variant> SpecifiedGroups(Idle) const;
   Status SetSpecifiedGroups(Ready, const VARIANT&);
 
   // ---- A group's ranking. To sort by a summary, choose an order of N groups first.

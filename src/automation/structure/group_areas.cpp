@@ -81,7 +81,7 @@ Status RDAreaProxy::SetSortDirection(Ready, VRSortDirection direction) {
   return {};
 }
 
-Result<Variant> RDAreaProxy::SpecifiedGroups(Ready) const {
+Result<Variant> RDAreaProxy::SpecifiedGroups(Idle) const {
   return specifiedGroupsOf(groupOptions());
 }
 

@@ -14,6 +14,7 @@
 #include "platform/window/dialog_places.h"
 #include "platform/window/internal.h"
 #include "platform/window/keys.h"
+#include "platform/window/modal.h"
 #include "platform/window/script_run.h"
 
 namespace vr {
@@ -170,6 +171,11 @@ struct DialogPeer : ModalPeer {
   }
 };
 
+static thread_local int modalDialogs = 0;
+int openModalDialogs() {
+  return modalDialogs;
+}
+
 int ModalPeer::run() {
   auto keep = shared_from_this();
   CWnd::ReleaseCapture();  // The window that holds the mouse is blocked from now on, and would never let it
@@ -191,10 +197,12 @@ int ModalPeer::run() {
     struct End {
       ModalPeer& p;
       ~End() {
+        --modalDialogs;
         p.loop_ = nullptr;
         p.destroy();
       }
     } end{*this};
+    ++modalDialogs;
     runLoop(loop);
   }
   throughToolkit([&] { destroy(); });

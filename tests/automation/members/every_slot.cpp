@@ -8,6 +8,7 @@
 #include "model/IDTextObject.h"
 #include "model/IFieldDefinition.h"
 #include "model/IReportObject.h"
+#include "model/ISection.h"
 #include "platform/com/categories.h"
 #include "platform/window/script.h"
 
@@ -115,6 +116,17 @@ void asAfterSaving(RDReportDocument& document) {
   document.SetModified(false);
 }
 
+// How it ends when a program deletes all objects that it can reach.
+std::set<HRESULT> deleteAllObjects(const ModelWalk& walk) {
+  std::set<HRESULT> ends;
+  for (const ReachedObject& reached : walk.objects()) {
+    const auto section = reached.object.as<ISection>();
+    HRESULT end = section ? S_OK : S_FALSE;
+    while (end == S_OK) ends.insert(end = section->DeleteObject(Variant(1)));
+  }
+  return ends;
+}
+
 std::unique_ptr<HostedDesign> designWithHistory() {
   auto design = std::make_unique<HostedDesign>();
   for (const DesignerSlot& slot : design->slots)
@@ -202,6 +214,33 @@ TEST_CASE("A design host's user who cancels a dialog changes nothing") {
       CHECK(isUnchanged());
     }
     if (!isUnchanged()) design = designWithHistory();
+  }
+}
+
+TEST_CASE("No program deletes what a design host's dialog edits") {
+  const HostedDesign design;
+  static_cast<void>(DialogScript::failures());
+  for (const DesignerSlot& slot : design.slots) {
+    CAPTURE(described(slot));
+    if (onlyAsks(slot)) continue;
+    const PassedArguments whole{.objects = &design.walk};
+    static_cast<void>(slot.call(whole));
+    const auto dialogs = dialogsIn(DialogScript::failures());
+    // A prompt for parameters that was cancelled is not shown again.
+    if (dialogs.empty() || slot.name() == "IDReport.showSQLQuery") continue;
+    std::set<HRESULT> ends;
+    DialogScript(dialogs[0])
+        .step("delete",
+              [&](CDialog&) {
+                ends = deleteAllObjects(design.walk);
+                return true;
+              })
+        .press(IDOK)
+        .queue();
+    static_cast<void>(slot.call(whole));
+    static_cast<void>(DialogScript::failures());  // Other dialogs may follow.
+    CHECK(ends.contains(E_ACCESSDENIED));
+    CHECK_FALSE(ends.contains(S_OK));
   }
 }
 

@@ -1,11 +1,18 @@
+#include "client/DReport.h"
+#include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/TextObject.h"
 #include "host.h"
 #include "model/IFormulaTextNotice.h"
 #include "model/IObjectSectionNotice.h"
 #include "model/IRenameNotice.h"
 #include "model/ISectionChangeNotice.h"
 #include "platform/com/bstr.h"
+#include "platform/window/script.h"
 #include "report/definition/change.h"
 #include "report/objects/field_object.h"
+#include "support/handles.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -86,4 +93,27 @@ TEST_CASE_FIXTURE(Hosted, "A notice that is kept holds its document and nothing 
   CHECK(report->document().RefCount() == 1);
   kept = nullptr;
   CHECK(report->document().RefCount() == 0);
+}
+
+TEST_CASE_FIXTURE(Hosted, "Beside a host's dialog programs read and print, and edit only when it is closed") {
+  constexpr uint16_t kProperties = 4359;
+  const auto program = handleOf<client::Report>(report->document());
+  const client::Section details = program.Sections()["D"];
+  const int32_t height = details.Height();
+  std::vector<std::string> beside;
+  DialogScript(kProperties)
+      .step("go on",
+            [&](CDialog&) {
+              beside = {failureOf([&] { details.AddTextObject("New", 0, 0); }),
+                        failureOf([&] { details.setHeight(height + 100); }),
+                        failureOf([&] { static_cast<void>(program.PaperSize()); }),
+                        failureOf([&] { program.ReadRecords(); })};
+              return true;
+            })
+      .press(IDOK)
+      .queue();
+  program.as<client::DReport>().changeSummaryInfo(0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(beside == std::vector<std::string>{"E_ACCESSDENIED", "E_ACCESSDENIED", "", ""});
+  CHECK(failureOf([&] { details.setHeight(height + 100); }) == "");
 }
