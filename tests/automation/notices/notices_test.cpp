@@ -1,3 +1,4 @@
+#include "client/Application.h"
 #include "client/DReport.h"
 #include "client/Report.h"
 #include "client/Section.h"
@@ -12,7 +13,9 @@
 #include "platform/window/script.h"
 #include "report/definition/change.h"
 #include "report/objects/field_object.h"
+#include "support/folder.h"
 #include "support/handles.h"
+#include "support/hosted_report.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -95,25 +98,34 @@ TEST_CASE_FIXTURE(Hosted, "A notice that is kept holds its document and nothing 
   CHECK(report->document().RefCount() == 0);
 }
 
-TEST_CASE_FIXTURE(Hosted, "Beside a host's dialog programs read and print, and edit only when it is closed") {
+TEST_CASE("Beside a host's dialog programs read and save, and the host edits from its notices") {
   constexpr uint16_t kProperties = 4359;
-  const auto program = handleOf<client::Report>(report->document());
-  const client::Section details = program.Sections()["D"];
+  const TestFolder folder;
+  client::Report report = client::Application::create().NewReport();
+  client::Section details = report.Sections()["D"];
   const int32_t height = details.Height();
-  std::vector<std::string> beside;
+  std::vector<std::string> beside, later;
   DialogScript(kProperties)
       .step("go on",
             [&](CDialog&) {
               beside = {failureOf([&] { details.AddTextObject("New", 0, 0); }),
                         failureOf([&] { details.setHeight(height + 100); }),
-                        failureOf([&] { static_cast<void>(program.PaperSize()); }),
-                        failureOf([&] { program.ReadRecords(); })};
+                        failureOf([&] { static_cast<void>(report.PaperSize()); }),
+                        failureOf([&] { report.Save(folder / "beside.rpt"); })};
               return true;
             })
       .press(IDOK)
       .queue();
-  program.as<client::DReport>().changeSummaryInfo(0);
+  Host host{documentOf(report.get())};
+  host.hear = [&](int32_t, IUnknown*) {
+    if (details.Height() != height) return;  // That was the host's own change.
+    later.push_back(failureOf([&] { details.setHeight(height + 100); }));
+  };
+  report.as<client::DReport>().changeSummaryInfo(0);
   CHECK(DialogScript::failures() == "");
   CHECK(beside == std::vector<std::string>{"E_ACCESSDENIED", "E_ACCESSDENIED", "", ""});
-  CHECK(failureOf([&] { details.setHeight(height + 100); }) == "");
+  CHECK(later == std::vector<std::string>{""});
+  CHECK(details.Height() == height + 100);
+  details = {};
+  report = {};  // before its host
 }
