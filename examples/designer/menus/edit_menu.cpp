@@ -35,10 +35,6 @@ static void performAll(DesignWindow& w) {
 
 // ---- The clipboard: of the text that is being edited, or else of the selected objects
 
-static TextEditing* editedText(DesignWindow& w) {
-  return w.surface() ? w.surface()->text.get() : nullptr;
-}
-
 static bool canCopy(DesignWindow& w) {
   const TextEditing* const text = editedText(w);
   return text ? text->hasSelection() : anySelected(w);

@@ -98,6 +98,31 @@ static void align(DesignWindow& w) {
   setAlignment(w, alignment);
 }
 
+// ---- The field that is selected in the edited text
+
+static bool isFieldInText(DesignWindow& w) {
+  return isTextEdited(w) && designOfText(w).hasEmbeddedFieldSelected();
+}
+
+template <int32_t twips>
+static void widenFieldInText(DesignWindow& w) {
+  const DTextObject text = designOfText(w);
+  Surface& surface = *w.surface();
+  const Scale& scale = surface.scale();
+  const Rect area = surface.pixelsOf(surface.bands().contentOf(editedText(w)->object()));
+  // The field is measured at the zoom that the editor knows, which may be an older one.
+  text.handleOnScroll(scale.numerator, scale.denominator, area.left, area.top, area.right, area.bottom);
+  Rect field;
+  text.getSelectedEmbededFieldRect(field.left, field.top, field.right, field.bottom);
+  const int32_t width = scale.toTwips(field.width()) + twips;
+  if (width > 0) text.changeEmbeddedFieldSize(width);
+}
+
+static void fitFieldInText(DesignWindow& w) {
+  constexpr int32_t kAsShown = 0;
+  designOfText(w).changeEmbeddedFieldSize(kAsShown);
+}
+
 // ---- Sections
 
 static client::Area areaOfSection(DesignWindow& w) {
@@ -120,6 +145,7 @@ static bool isOneOfSeveral(DesignWindow& w) {
 }
 
 std::span<const Command> formatCommands() {
+  constexpr int32_t kWidthStep = 120;  // twips
   static const Command kCommands[] = {
       {.text = "&Format...",
        .run = formatObjects,
@@ -173,6 +199,23 @@ std::span<const Command> formatCommands() {
        .contexts = OfText,
        .picture = ToolPicture::Justify,
        .isChecked = isAligned<vrJustified>},
+      {""},
+      {.text = "Field in Te&xt|&Format...",
+       .run = dialogOfText<&DTextObject::formatEmbededField>,
+       .can = isFieldInText,
+       .contexts = OfText},
+      {.text = "Field in Te&xt|&Wider",
+       .run = widenFieldInText<kWidthStep>,
+       .can = isFieldInText,
+       .contexts = OfText},
+      {.text = "Field in Te&xt|&Narrower",
+       .run = widenFieldInText<-kWidthStep>,
+       .can = isFieldInText,
+       .contexts = OfText},
+      {.text = "Field in Te&xt|Fit to &Content",
+       .run = fitFieldInText,
+       .can = isFieldInText,
+       .contexts = OfText},
       {""},
       {.text = "&Highlighting...",
        .run = callSelected<&client::DFieldObject::changeHighlight>,

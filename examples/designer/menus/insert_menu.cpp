@@ -9,7 +9,12 @@ using client::DFieldObject;
 using client::DReport;
 using client::DSection;
 
-// ---- Totals of the selected field
+// ---- Totals of the selected field, or else of one that the user chooses
+
+template <auto canBeTotalled>
+static bool canTotal(DesignWindow& w) {
+  return w.selected<DFieldObject>() ? isSelected<canBeTotalled>(w) : is<&DReport::enableInsertSummary>(w);
+}
 
 template <auto insert>
 static void total(DesignWindow& w) {
@@ -41,6 +46,10 @@ static void placeUnbound(DesignWindow& w) {
 std::span<const Command> insertCommands() {
   static const Command kCommands[] = {
       {.text = "&Text Object", .run = place<insertText>},
+      {.text = "Text from &File...",
+       .run = dialogOfText<&client::DTextObject::insertFromFile>,
+       .can = isTextEdited,
+       .contexts = OfText},
       {.text = "&Unbound Field|&Text", .run = placeUnbound<vrStringField>},
       {.text = "&Unbound Field|&Number", .run = placeUnbound<vrNumberField>},
       {.text = "&Unbound Field|&Currency", .run = placeUnbound<vrCurrencyField>},
@@ -59,15 +68,15 @@ std::span<const Command> insertCommands() {
       {.text = "&Group...", .run = call<&DReport::insertGroup>},
       {.text = "&Subtotal...",
        .run = total<&DReport::insertSubtotal>,
-       .can = isSelected<&DFieldObject::canBeSubtotalled>,
+       .can = canTotal<&DFieldObject::canBeSubtotalled>,
        .contexts = OfObjects},
       {.text = "Gr&and Total...",
        .run = total<&DReport::insertGrandTotal>,
-       .can = isSelected<&DFieldObject::canBeGrandTotalled>,
+       .can = canTotal<&DFieldObject::canBeGrandTotalled>,
        .contexts = OfObjects},
       {.text = "Summar&y...",
        .run = total<&DReport::insertSummary>,
-       .can = isSelected<&DFieldObject::canBeSummarized>,
+       .can = canTotal<&DFieldObject::canBeSummarized>,
        .contexts = OfObjects},
       {""},
       {.text = "&Cross-Tab...", .run = place<insertCrossTab>},

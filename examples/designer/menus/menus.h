@@ -33,6 +33,22 @@ inline bool anySelected(DesignWindow& w) {
   return w.surface() && !w.surface()->selection.all().empty();
 }
 
+// ---- The text that is edited in place
+
+inline TextEditing* editedText(DesignWindow& w) {
+  return w.surface() ? w.surface()->text.get() : nullptr;
+}
+inline bool isTextEdited(DesignWindow& w) {
+  return editedText(w) != nullptr;
+}
+inline vr::client::DTextObject designOfText(DesignWindow& w) {
+  return editedText(w)->object().as<vr::client::DTextObject>();
+}
+template <auto member>
+void dialogOfText(DesignWindow& w) {
+  (designOfText(w).*member)(int32_t(w.handle()));
+}
+
 // ---- Members of the report that is designed: one that does it, one that opens a dialog over the window, and
 // one that looks for tables besides
 

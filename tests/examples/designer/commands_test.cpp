@@ -49,7 +49,7 @@ void saveVariedReport(const std::string& folder) {
   const client::Section details = report.Sections()["D"], footer = report.Sections()["RF"];
   details.AddFieldObject("{Orders.quantity}", 0, 0);
   details.AddFieldObject("{Orders.quantity}", 1500, 0);
-  details.AddTextObject("A text", 3000, 0);
+  details.AddTextObject("A text", 3000, 0).as<client::ReportObject>().setWidth(5000);
   int32_t left = 6000;
   for (const VRFieldValueType type :
        {vrStringField, vrBooleanField, vrDateField, vrTimeField, vrDateTimeField})
@@ -94,6 +94,13 @@ std::function<void(DesignWindow&)> clicks(const char* section) {
 void insertSection(DesignWindow& w) {
   w.surface()->section().as<client::DSection>().insertSectionBelow();
 }
+Point startOfText(DesignWindow& w) {  // in pixels
+  const Rect area = w.surface()->pixelsOf(w.surface()->bands().contentOf(objectsOf(w, vrTextObject).front()));
+  return {area.left + 1, area.top + 8};
+}
+void editText(DesignWindow& w) {
+  w.surface()->editText(objectsOf(w, vrTextObject).front(), startOfText(w));
+}
 
 const State kStates[] = {
     {"nothing is selected",
@@ -127,6 +134,14 @@ const State kStates[] = {
     {"a server was asked",
      [](DesignWindow& w) {
        w.report().SQLQueryString();
+     }},
+    {"a text is edited", editText},
+    {"a field in a text",
+     [](DesignWindow& w) {
+       editText(w);
+       w.surface()->text->insert({.special = vrSVTPageNumber});
+       w.surface()->SendMessage(WM_CHAR, '!');
+       clickMouse(*w.surface(), startOfText(w) + Point{4, 0});
      }},
 };
 
@@ -207,6 +222,7 @@ const std::vector<Row> kRows = {
     {"View|Zoom Out", "nothing is selected", "zooms"},
     {"View|Actual Size", "nothing is selected", ""},
     {"Insert|Text Object", "nothing is selected", "waits for a click"},
+    {"Insert|Text from File...", "a text is edited", "opens 1537"},
     {"Insert|Unbound Field|Text", "nothing is selected", "waits for a click"},
     {"Insert|Unbound Field|Number", "nothing is selected", "waits for a click"},
     {"Insert|Unbound Field|Currency", "nothing is selected", "waits for a click"},
@@ -219,9 +235,9 @@ const std::vector<Row> kRows = {
     {"Insert|SQL Expression Field...", "nothing is selected", "opens 16733"},
     {"Insert|Running Total Field...", "nothing is selected", "opens 22000"},
     {"Insert|Group...", "nothing is selected", "opens 17119"},
-    {"Insert|Subtotal...", "a field", "opens 17121"},
-    {"Insert|Grand Total...", "a field", "opens 17122"},
-    {"Insert|Summary...", "a field", "opens 17120"},
+    {"Insert|Subtotal...", "nothing is selected", "opens 17121"},
+    {"Insert|Grand Total...", "nothing is selected", "opens 17122"},
+    {"Insert|Summary...", "nothing is selected", "opens 17120"},
     {"Insert|Cross-Tab...", "nothing is selected", "waits for a click"},
     {"Insert|Chart...", "nothing is selected", "opens 17426"},
     {"Insert|Subreport...", "nothing is selected", "waits for a click"},
@@ -239,6 +255,10 @@ const std::vector<Row> kRows = {
     {"Format|Alignment|Center", "a field", "changes the report"},
     {"Format|Alignment|Right", "a field", "changes the report"},
     {"Format|Alignment|Justified", "a field", "changes the report"},
+    {"Format|Field in Text|Format...", "a field in a text", "opens 17006"},
+    {"Format|Field in Text|Wider", "a field in a text", "does Insert Field in Text Object"},
+    {"Format|Field in Text|Narrower", "a field in a text", "does Insert Field in Text Object"},
+    {"Format|Field in Text|Fit to Content", "a field in a text", "does Insert Field in Text Object"},
     {"Format|Highlighting...", "a field", "opens 16726"},
     {"Format|Summary Operation...", "a summary", "opens 16963"},
     {"Format|Chart|Expert...", "a chart", "opens 17426"},

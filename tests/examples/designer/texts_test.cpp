@@ -60,3 +60,46 @@ TEST_CASE("While a text is edited, keys and menus mean the text; what needs the 
                   .expect(reads("Saved, shown"))
                   .step("leave", leave()));
 }
+
+TEST_CASE("The menu makes a field within a text wider and narrower by the same step at each zoom") {
+  DesignWindow window;
+  int32_t measured = 0;
+  const auto width = [&] {  // of the field, in twips
+    Rect field;
+    window.surface()->text->object().as<client::DTextObject>().getSelectedEmbededFieldRect(
+        field.left, field.top, field.right, field.bottom);
+    return window.surface()->scale().toTwips(field.width());
+  };
+  const auto isWider = [&](int32_t twips) {
+    return [&, twips](CDialog&) {
+      CHECK(width() - measured == twips);
+      return true;
+    };
+  };
+  const auto edit = [&] {
+    const auto text = window.report().Sections()["RH"].AddTextObject("", 300, 0).as<client::ReportObject>();
+    text.setWidth(5000);
+    Surface& surface = *window.surface();
+    const auto start = [&] {
+      const Rect area = surface.pixelsOf(surface.bands().contentOf(text));
+      return Point{area.left + 4, area.top + 8};
+    };
+    surface.editText(text, start());
+    surface.text->insert({.special = vrSVTPageNumber});
+    clickMouse(surface, start());
+    measured = width();
+  };
+  const auto wider = chooseInMenu("Format|Field in Text|Wider");
+  sit(window, steps()
+                  .step("edit", doing(edit))
+                  .step("wider", wider)
+                  .expect(isWider(120))
+                  .step("fit", chooseInMenu("Format|Field in Text|Fit to Content"))
+                  .expect(isWider(0))
+                  .step("narrower", chooseInMenu("Format|Field in Text|Narrower"))
+                  .expect(isWider(-120))
+                  .step("zoom", doing([&] { window.surface()->setZoom(200); }))
+                  .step("wider again", wider)
+                  .expect(isWider(0))
+                  .step("leave", leave()));
+}
