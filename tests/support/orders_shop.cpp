@@ -65,13 +65,17 @@ std::vector<std::string> OrdersShop::column(const std::string& sql) {
   return values;
 }
 
-std::function<bool(CDialog&)> OrdersShop::addsTables(std::vector<std::string> tables) {
+void OrdersShop::queueTables(const std::vector<std::string>& tables) {
   constexpr uint16_t kExplorer = 22743, kTree = 18067, kClose = 17644;
+  DialogScript explorer(kExplorer);
+  explorer.expand(kTree, "ODBC").expand(kTree, "Shop");
+  for (const std::string& table : tables) explorer.doubleClick(kTree, table);
+  explorer.press(kClose).queue();
+}
+
+std::function<bool(CDialog&)> OrdersShop::addsTables(std::vector<std::string> tables) {
   return [tables](CDialog&) {
-    DialogScript explorer(kExplorer);
-    explorer.expand(kTree, "ODBC").expand(kTree, "Shop");
-    for (const std::string& table : tables) explorer.doubleClick(kTree, table);
-    explorer.press(kClose).queue();
+    queueTables(tables);
     return true;
   };
 }

@@ -25,7 +25,8 @@ struct OrdersShop {
   void lookAtFirstPage(const std::string& name) const;      // of what was printed last: looks/NAME.png
   std::vector<std::string> column(const std::string& sql);  // the first one
 
-  // For a step before one that opens the explorer: there the user adds these tables.
+  static void queueTables(const std::vector<std::string>&);  // The user adds them in the explorer that opens next.
+  // The same, as a step before the one that opens it.
   static std::function<bool(CDialog&)> addsTables(std::vector<std::string>);
   // For a step before one that asks for a file.
   static std::function<bool(CDialog&)> choosesFile(std::string path);

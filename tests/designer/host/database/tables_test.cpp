@@ -25,13 +25,12 @@ TEST_CASE("A host adds tables, and the user links them") {
   CHECK_FALSE(shop.document->IsModified());
   CHECK_FALSE(shop.design.canDoDatabaseVisualLink());
 
-  CDialog* none = nullptr;
-  OrdersShop::addsTables({"orders"})(*none);
+  OrdersShop::queueTables({"orders"});
   shop.design.addDatabase(shop.parent, {});
   CHECK(shop.tables() == "orders ");
   CHECK(shop.document->IsModified());
   CHECK(shop.design.canDoDatabaseVisualLink());
-  OrdersShop::addsTables({"customers"})(*none);
+  OrdersShop::queueTables({"customers"});
   DialogScript(kLinking).press(IDOK).queue();
   shop.design.addDatabase(shop.parent, {});
   CHECK(shop.tables() == "orders customers ");
@@ -42,8 +41,7 @@ TEST_CASE("Tables of several drivers are pointed out when one comes, and not aga
   HostedShop shop;
   writeXBaseTable(shop.folder / "staff.dbf", {"ID N(4,0)", {"1"}});
   must(shop.definition().AddTableAtLocation({shop.folder / "staff.dbf"}));
-  CDialog* none = nullptr;
-  OrdersShop::addsTables({"orders"})(*none);
+  OrdersShop::queueTables({"orders"});
   DialogScript::answer("multiple starting points", IDOK);
   DialogScript(kLinking).press(IDOK).queue();
   DialogScript::answer("More than one database driver", IDOK);
