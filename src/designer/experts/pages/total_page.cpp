@@ -53,6 +53,7 @@ bool ChooseTotalPageDialog::CanAdd(const RDFieldDefinition& field) const {
 
 // It gets the operation of the present summary if it can have that.
 int ChooseTotalPageDialog::AddEntry(RDFieldDefinition& field, int) {
+  const GroupPlaces places(settings_);
   const std::vector<VRSummaryType> offered = offeredSummaries(field);
   SummaryOperands summary{&field, offered.front()};
   if (shown_ && std::ranges::count(offered, shown_->operation)) {

@@ -347,6 +347,15 @@ TEST_CASE("A chart goes on showing its group and summary while others come, go a
       {"its operation changes",
        total([](auto& s) { s.select(total_step::kSummaries, 2).select(total_step::kOperation, "minimum"); }),
        "Customers.Country: Min of Orders.Amount"},
+      {"one that only the chart shows, and a total is added",
+       [](ExpertPages& expert) {
+         expert.settings.groups[0]->chartedSummary.Set(
+             &expert.summary(expert.field("Orders.Amount"), 0, vrSTCount));
+         expert.settings.chart.choice.groups.summary = 2;  // behind those of the group
+         expert.play(makeExpertTotalPage,
+                     totalling().select(total_step::kTree, "Quantity").press(total_step::kAdd));
+       },
+       "Customers.Country: Count of Orders.Amount"},
       {"its group moves down",
        group([](auto& s) { s.select(group_step::kGroups, 0).press(group_step::kDown); }),
        "Customers.Name, Customers.Country: " + average},
