@@ -106,7 +106,8 @@ void VFieldMemberPage::editFormula() {
 void VFieldMemberPage::deleteFormula() {
   const RDFormulaFieldDefinition* formula = selectedFormula();
   if (!formula) return;
-  if (formula->IsUsed() || findRow(*formula) >= 0) {
+  UpdateData(true);  // What has left the list is held no longer.
+  if (formula->IsUsedOrHeld() || findRow(*formula) >= 0) {
     QMMessageBox(this, resourceText(textId::formulaInUse), resourceText(textId::deleteFormulaCaption), MB_OK);
     return;
   }

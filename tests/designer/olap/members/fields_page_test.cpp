@@ -312,6 +312,39 @@ TEST_CASE("A formula can be deleted unless something uses it") {
   CHECK(!cube.report.fields().FindFieldByNameAndKind("Free", FieldKind::Formula));
 }
 
+TEST_CASE("A formula that has left the list is deleted by a step that can be undone, unless it is totalled") {
+  const struct {
+    const char* name;
+    bool isTotalled;
+  } cases[] = {{"only listed before", false}, {"totalled", true}};
+  for (const auto& test : cases) {
+    CAPTURE(std::string(test.name));
+    CubeExpert cube;
+    RDFormulaFieldDefinition& net = cube.report.addFormula("Net", "{Sales.Value} * 2");
+    cube.showView("Formulas");
+    cube.add("@Net");
+    cube.expert.save();
+    if (test.isTotalled)
+      cube.expert.settings.groups
+          .Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&cube.report.column("Region"))))
+          .summaries.Add(std::make_unique<GroupWizardSortItem>(SummaryOperands{&net}));
+    cube.expert.show();
+    cube.showView("Formulas");
+    if (test.isTotalled) DialogScript::answer("in use", IDOK);
+    cube.expert.play(DialogScript(page::kPage)
+                         .select(page::kChosen, "@Net")
+                         .press(page::kRemove)
+                         .select(page::kTree, "@Net")
+                         .press(page::kDeleteFormula));
+    const auto isThere = [&] {
+      return cube.report.fields().FindFieldByNameAndKind("Net", FieldKind::Formula);
+    };
+    CHECK(isThere() == test.isTotalled);
+    must(cube.report.document().Undo());
+    CHECK(isThere());
+  }
+}
+
 TEST_CASE("An expert's report of a cube shows the chosen members in the words of their alias table") {
   CubeExpert cube;
   cube.expert.play(DialogScript(page::kPage).expand(page::kTree, "Region"));
