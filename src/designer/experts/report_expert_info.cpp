@@ -110,6 +110,8 @@ void ReportExpertInfo::CopyChoices(const ReportExpertInfo& other) {
     for (const auto which : {SelectionEditor::Records, SelectionEditor::Groups})
       static_cast<void>(selection->SetText(which, other.selection->GetText(which)));
   }
+  // The fields have the headings that were chosen, but the report still shows those before.
+  snapshot->headings = other.snapshot->headings;
   styleIndex = other.styleIndex;
   title = other.title;
   logoPicture = other.logoPicture;

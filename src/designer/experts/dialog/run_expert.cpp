@@ -210,8 +210,11 @@ bool runDialog(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) {
 bool RunReportExpert(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) {
   if (!runDialog(parent, kind, settings)) return false;
   takeOver(parent, settings);
-  if (settings.subreport)
-    if (auto e = changePlacedSubreport(parent, *settings.subreport)) QMReportError(e, parent);
+  if (SubreportChoice* subreport = settings.subreport.get()) {
+    // Both have the same title; that of the report around it holds.
+    if (settings.title && subreport->changes) subreport->changes->title.reset();
+    if (auto e = changePlacedSubreport(parent, *subreport)) QMReportError(e, parent);
+  }
   return true;
 }
 
@@ -224,7 +227,7 @@ ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument& document, std::uni
     if (!RunOLAPGridExpert(parent, settings)) return QMSetError(error::userCancelled);
     if (!ChangesMoreThanGrid(settings)) {
       change = MakeOlapGridChange(settings);
-      return 0;
+      return change ? ErrorCode(0) : QMSetError(error::userCancelled);
     }
   } else {
     if (auto e = settings.InitFromReport()) return e;

@@ -15,7 +15,7 @@ class CWnd;
 bool RunReportExpert(CWnd* parent, ExpertKind, ReportExpertInfo&);
 
 // Runs the expert again that has made the report, and builds that anew. Cancelling answers
-// error::userCancelled.
+// error::userCancelled, and so does an OLAP grid that is to stay as it is.
 //
 // The report stays if nothing but its OLAP grid is to change. `change` is what the caller has to do then, by
 // one step that can be undone; otherwise it is null.

@@ -36,10 +36,16 @@ class ChooseStylePageDialog : public VWizardPageDialog {
   }
   intptr_t OnMessage(const Msg& m) override {
     switch (m.key()) {
-      case command(kTitle, EN_CHANGE): settings_.title = text(kTitle); return 0;
+      case command(kTitle, EN_CHANGE): takeTitle(); return 0;
       case command(kPicture): AskForPicture(this, settings_.logoPicture); return 0;
     }
     return VWizardPageDialog::OnMessage(m);
+  }
+
+  // Filling the box is no choice of a title.
+  void takeTitle() {
+    const std::string title = text(kTitle);
+    if (settings_.title || title != settings_.document->GetSummaryTitle()) settings_.title = title;
   }
 
   ReportExpertInfo& settings_;

@@ -138,18 +138,24 @@ TEST_CASE("A subreport that is placed already changes only when the report aroun
       return true;
     };
   };
-  // The expert for the subreport runs twice, and the user gives up what he has chosen the second time.
-  const auto run = [&](const std::function<bool(CDialog&)>& first, uint16_t button) {
+  // The expert for the subreport runs twice, and the user gives up what he has chosen the second time. Then
+  // he looks at the title of the whole report, and may type another one.
+  const auto givesUp = choosesFields({"day"}, IDCANCEL);
+  const auto run = [&](const std::function<bool(CDialog&)>& first, uint16_t button,
+                       const char* outerTitle = nullptr, const std::function<bool(CDialog&)>& again = {}) {
+    DialogScript style(kStylePage);
+    if (outerTitle) style.setText(kTitle, outerTitle);
     DialogScript(kExpert)
         .select(kTabs, "Subreport")
-        .step("subreport",
-              onPage(DialogScript(kSubreportPage)
-                         .step("source", onPage(DialogScript(kSubreportSource)
-                                                    .setText(kSubreportName, "Inner")
-                                                    .step("first", first)
-                                                    .press(kSubreportExpert)
-                                                    .step("again", choosesFields({"day"}, IDCANCEL))
-                                                    .press(kSubreportExpert)))))
+        .step("subreport", onPage(DialogScript(kSubreportPage)
+                                      .step("source", onPage(DialogScript(kSubreportSource)
+                                                                 .setText(kSubreportName, "Inner")
+                                                                 .step("first", first)
+                                                                 .press(kSubreportExpert)
+                                                                 .step("again", again ? again : givesUp)
+                                                                 .press(kSubreportExpert)))))
+        .select(kTabs, "Style")
+        .step("title", onPage(style))
         .press(button)
         .queue();
     std::unique_ptr<QMCommand> change;
@@ -190,10 +196,28 @@ TEST_CASE("A subreport that is placed already changes only when the report aroun
   run(choosesFields({"quantity"}, IDOK), IDCANCEL);
   CHECK(everything() == before);
   run(choosesFields({"quantity"}, IDOK), IDOK);
-  std::string printed;
-  for (const std::string& line : shop.print(*document)) printed += line + '\n';
-  CHECK_MESSAGE(printed.find("\nproduct quantity\n") != std::string::npos, printed);
+  const auto checkHeadings = [&](const std::string& headings) {
+    std::string printed;
+    for (const std::string& line : shop.print(*document)) printed += line + '\n';
+    CHECK_MESSAGE(printed.find('\n' + headings + '\n') != std::string::npos, printed);
+  };
+  checkHeadings("product quantity");
   CHECK(document->GetSummaryTitle() == "Title of both");
+
+  run(choosesFields({}, IDOK), IDOK, "Title of the whole");
+  CHECK(document->GetSummaryTitle() == "Title of the whole");
+  run(choosesFields({}, IDOK), IDOK);
+  CHECK(document->GetSummaryTitle() == "Title of both");
+
+  const auto finishes = [](const DialogScript& fields) {
+    return [=](CDialog&) {
+      DialogScript(kExpert).select(kTabs, "Fields").step("fields", onPage(fields)).press(IDOK).queue();
+      return true;
+    };
+  };
+  run(finishes(DialogScript(kFieldsPage).setText(kHeading, "Ordered")), IDOK, nullptr,
+      finishes(DialogScript(kFieldsPage)));
+  checkHeadings("Ordered quantity");
 }
 
 TEST_CASE("A cross-tab expert keeps the chart that the user has made of a group") {

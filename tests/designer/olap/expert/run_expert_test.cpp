@@ -96,11 +96,11 @@ void queueLogOn(const Star& star) {
 }
 
 // By the command that the designer submits.
-void runAgain(RDReportDocument& report, DialogScript script, uint16_t button = IDOK) {
+void runAgain(RDReportDocument& report, DialogScript script, ErrorCode expected = 0, uint16_t button = IDOK) {
   DialogScript::answer("will replace your existing report", IDYES);
   script.press(button).queue();
   CHECK(report.SubmitCommand(std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>())) ==
-        (button == IDOK ? ErrorCode(0) : ErrorCode(error::userCancelled)));
+        expected);
   CHECK(DialogScript::failures() == "");
 }
 DialogScript visitAllPages(const std::string& pictures) {
@@ -198,16 +198,17 @@ TEST_CASE("Run again, the expert changes the grid alone, by one step that can be
   report.addGroup(report.field("Customers.Country"));
   report.addField(report.field("Orders.Amount"));
   const std::string before = report.stored();
-  runAgain(report.document(), visitAllPages("16626-"));
+  runAgain(report.document(), visitAllPages("16626-"), error::userCancelled);
   CHECK(report.stored() == before);
 
   const DialogScript changes = DialogScript(kExpert).press(kNext).step(
       "page", onPage(rowsPage().check(kUseAliases, false).click(kRows, "Region").press(kRemove)));
-  runAgain(report.document(), changes, IDCANCEL);
+  runAgain(report.document(), changes, error::userCancelled, IDCANCEL);
   CHECK(report.stored() == before);
   runAgain(report.document(), changes);
   CHECK_FALSE(report.grid().GetDefinition().GetUseAliases());
   CHECK(definition.GetNumberOfGroups() == 1);
+  runAgain(report.document(), DialogScript(kExpert), error::userCancelled);
   must(report.document().Undo());
   CHECK(report.stored() == before);
 }
@@ -238,7 +239,7 @@ TEST_CASE("A chart of a group's totals stays when the expert is run again") {
   must(report.document().SubmitCommand(std::make_unique<InsertChartCommand>(
       report.document(), std::move(data), style, report.reportFooter(), Rect{0, 0, 4000, 3000})));
   const std::string before = report.stored();
-  runAgain(report.document(), visitAllPages("16626-chart-"));
+  runAgain(report.document(), visitAllPages("16626-chart-"), error::userCancelled);
   CHECK(report.stored() == before);
   CHECK(definition.GetNumberOfGroups() == 1);
 }
@@ -291,7 +292,7 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
                                             &addOlapGrid(header, otherStar, shape)};
 
   const std::string before = recordsOf(report);
-  runAgain(document, visitAllPages("16626-pages-"));
+  runAgain(document, visitAllPages("16626-pages-"), error::userCancelled);
   CHECK(recordsOf(report) == before);
   runAgain(document,
            DialogScript(kExpert).press(kNext).step("alias", onPage(rowsPage().check(kUseAliases, false))));
