@@ -204,8 +204,10 @@ TEST_CASE("A subreport that is placed already changes only when the report aroun
   checkHeadings("product quantity");
   CHECK(document->GetSummaryTitle() == "Title of both");
 
-  run(choosesFields({}, IDOK), IDOK, "Title of the whole");
-  CHECK(document->GetSummaryTitle() == "Title of the whole");
+  for (const char* title : {"Title of the whole", "Another title"}) {
+    run(choosesFields({}, IDOK), IDOK, title);
+    CHECK(document->GetSummaryTitle() == title);
+  }
   run(choosesFields({}, IDOK), IDOK);
   CHECK(document->GetSummaryTitle() == "Title of both");
 
