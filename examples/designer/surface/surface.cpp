@@ -59,6 +59,7 @@ const Bands& Surface::bands() {
 void Surface::readAgain() {
   giveUp();
   bands_.reset();
+  isOutdated_ = true;
   settle();
 }
 
@@ -83,7 +84,10 @@ void Surface::onChange(const Change& change) {
   if (change.code == Change::ObjectRemoved) selection.drop(change.object);
   if (!bands_) return;
   const std::optional<std::vector<Rect>> areas = bands_->apply(change);
-  if (!areas) bands_.reset();  // It is read again when the report is done with the change.
+  if (!areas) {  // The report is read again when it is done with the change.
+    bands_.reset();
+    isOutdated_ = true;
+  }
   if (areas && areas->empty()) return;
   giveUp();
   if (areas)
@@ -95,7 +99,7 @@ void Surface::onChange(const Change& change) {
 void Surface::settle() {
   isSettling_ = false;
   if (!*this) return;
-  if (!bands_) {
+  if (std::exchange(isOutdated_, false)) {
     selectShown({selection.all().begin(), selection.all().end()});
     Invalidate();
   }

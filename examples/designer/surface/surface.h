@@ -112,6 +112,7 @@ class Surface : public vr::CWnd {
   vr::Point lastClick_;
   std::vector<vr::client::ReportObject>* inserted_ = nullptr;  // while something is inserted
   bool isSettling_ = false;                                    // A message is under way.
+  bool isOutdated_ = true;                                     // All must be painted anew.
   vr::CToolTipCtrl tips_;
   std::string tip_;
   std::unique_ptr<Changes> changes_;

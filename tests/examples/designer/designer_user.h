@@ -59,7 +59,13 @@ inline std::function<bool(CDialog&)> startFrom(std::string path) {
     return chooseInMenu("File|New")(d);
   };
 }
-
+inline std::function<bool(CDialog&)> printAll() {
+  return [](CDialog& d) {
+    constexpr uint16_t kPrint = 4098;
+    DialogScript(kPrint).press(IDOK).queue();
+    return chooseInMenu("File|Print...")(d);
+  };
+}
 // What the designer prints lies in this user's folder.
 struct OwnHome {
   explicit OwnHome(std::string folder) : folder(std::move(folder)) {

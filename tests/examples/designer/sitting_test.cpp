@@ -22,7 +22,6 @@ enum : uint16_t { kChart = 17426, kChartType = 16736 };
 enum : uint16_t { kNewParameter = 16486, kParameterName = 16987, kParameterType = 16988 };
 enum : uint16_t { kEnterValues = 22744, kValue = 17655 };
 enum : uint16_t { kProperties = 4359, kSummary = 4096, kTitle = 4113 };
-enum : uint16_t { kPrint = 4098 };
 // clang-format on
 
 DialogScript sheet(uint16_t caption, const DialogScript& page) {
@@ -197,13 +196,7 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
   sit(s.window, s.script);
 
   DesignWindow again(s.shop.folder / "large.rpt");
-  sit(again, steps()
-                 .step("print",
-                       [](CDialog& d) {
-                         DialogScript(kPrint).press(IDOK).queue();
-                         return chooseInMenu("File|Print...")(d);
-                       })
-                 .step("close", closeWindow));
+  sit(again, steps().step("print", printAll()).step("close", closeWindow));
   const std::string pdf = s.home.printed("Large orders");
   CHECK(linesOfPdf(pdf).at(1).at(0) == "Größe €: Large orders");
   CHECK(rowsOf(pdf) == s.shop.column(kLargeOrders));

@@ -1,8 +1,7 @@
 // A person who clicks, drags and presses keys at random.
-#include <random>
-
 #include "designer/surface/copying.h"
 #include "designer/surface/inserting.h"
+#include "examples/designer/surface/random_hand.h"
 #include "examples/designer/surface/shown_design.h"
 #include "platform/ole/ole.h"
 #include "platform/window/scroll.h"
@@ -10,9 +9,9 @@
 
 namespace {
 
-class RandomUser {
+class RandomUser : RandomHand {
  public:
-  RandomUser(Design& design, uint32_t seed) : design_(design), choices_(seed) {}
+  RandomUser(Design& design, uint32_t seed) : RandomHand(seed), design_(design) {}
 
   void act() {
     Surface& surface = design_.surface;
@@ -25,8 +24,8 @@ class RandomUser {
     switch (below(16)) {
       case 0: return surface.setZoom(75 + 25 * below(4));
       case 1: surface.SendMessage(WM_VSCROLL, below(2) ? SB_LINEDOWN : SB_LINEUP); return;
-      case 2: return clickMouse(surface, anywhere(), below(2) ? MK_SHIFT : 0);
-      case 3: surface.SendMessage(WM_KEYDOWN, uintptr_t(kKeys[below(5)])); return;
+      case 2: return clickMouse(surface, anywhere(surface), below(2) ? MK_SHIFT : 0);
+      case 3: surface.SendMessage(WM_KEYDOWN, uintptr_t(oneOf(kKeys))); return;
       case 4: design_.host.run([&] { surface.design().performUndo(); }); return;
       case 5: design_.host.run([&] { surface.design().performRedo(); }); return;
       case 6:
@@ -38,30 +37,13 @@ class RandomUser {
         return;
       case 9:
       case 10:
-      case 11: kInsertions[below(5)](surface);
+      case 11: oneOf(kInsertions)(surface);
     }
-    const Point from = anywhere();
-    drag(from, anywhere());
+    drag(surface);
   }
 
  private:
-  int below(int end) { return int(choices_() % uint32_t(end)); }
-  Point anywhere() {  // often at a handle of what is selected
-    const auto selected = design_.surface.selection.all();
-    if (selected.empty() || below(2)) return {below(900), below(300)};
-    const Rect frame = design_.surface.frameOf(selected[0]).GetTrueRect().inflated(-2, -2);
-    return {std::array{frame.left, (frame.left + frame.right) / 2, frame.right - 1}[size_t(below(3))],
-            std::array{frame.top, (frame.top + frame.bottom) / 2, frame.bottom - 1}[size_t(below(3))]};
-  }
-  void drag(Point from, Point to) {
-    const bool givesUp = below(8) == 0;
-    dragMouse({{&design_.surface, from}, {&design_.surface, to}}, 0, [&] {
-      if (givesUp) design_.surface.SendMessage(WM_KEYDOWN, VK_ESCAPE);
-    });
-  }
-
   Design& design_;
-  std::mt19937 choices_;
 };
 
 }  // namespace

@@ -6,8 +6,7 @@
 #include "client/Sections.h"
 #include "client/TextObject.h"
 #include "designer/surface/surface.h"
-#include "platform/com/safe_array.h"
-#include "platform/draw/bitmap.h"
+#include "examples/designer/surface/compared_design.h"
 #include "platform/window/application.h"
 #include "platform/window/picture.h"
 #include "platform/window/script_steps.h"
@@ -67,14 +66,7 @@ struct Design : CWnd {
     return shown.as<ReportObject>().Parent().as<client::DSection>().getAbbreviation() + " " +
            std::to_string(at.x) + "," + std::to_string(at.y);
   }
-  int32_t undoSteps() const {
-    bool can = false;
-    client::Value names;
-    int32_t last = -1;
-    surface.design().canUndoEx(can, names);
-    if (can) client::check(SafeArrayGetUBound(names.parray, 1, &last));
-    return last + 1;
-  }
+  int32_t undoSteps() const { return undoStepsOf(surface.design()); }
   std::string nextUndo() const {
     bool can = false;
     std::string name;
@@ -103,8 +95,3 @@ struct Design : CWnd {
     return picture();
   }
 };
-
-inline bool areEqual(const Bitmap& a, const Bitmap& b) {
-  return a.width() == b.width() && a.height() == b.height() &&
-         std::equal(a.row(0), a.row(a.height()), b.row(0));
-}

@@ -1,0 +1,121 @@
+// A person who tries anything in the designer's window.
+#include <algorithm>
+
+#include "client/Sections.h"
+#include "designer/commands.h"
+#include "designer_user.h"
+#include "examples/designer/surface/random_hand.h"
+#include "platform/window/application.h"
+#include "platform/window/picture.h"
+#include "varied_report.h"
+
+using namespace vr;
+
+namespace {
+
+// All commands but those of the first menu, which opens and saves files, and the one that starts other
+// programs.
+std::vector<uint16_t> designingCommands() {
+  std::vector<uint16_t> ids;
+  uint16_t id = kFirstCommand;
+  for (const Menu& menu : menus())
+    for (const Command& command : menu.commands) {
+      if (command.run && &menu != &menus()[0] && command.text != std::string_view("&Object..."))
+        ids.push_back(id);
+      ++id;
+    }
+  return ids;
+}
+
+class RandomUser : RandomHand {
+ public:
+  RandomUser(DesignWindow& window, uint32_t seed) : RandomHand(seed), window_(window) {}
+
+  void act() {
+    DialogScript::whenUnexpected([this](CDialog& d) {
+      if (below(2)) DialogScript(d.templateId()).press(IDOK).run(d);
+    });
+    DialogScript::answer("?", below(2) ? IDYES : IDNO);
+    actOn(window_.surface());
+    PumpMessages();
+    window_.SendMessage(WM_KICKIDLE);
+    DialogScript::failures();  // Not all that is tried can be done.
+  }
+
+ private:
+  void actOn(Surface* surface) {
+    static constexpr const char* kKeys[] = {"Größe €",  "{Enter}",  "{Delete}", "{Escape}", "{Left}",
+                                            "{Ctrl+A}", "{Ctrl+B}", "{Ctrl+X}", "{Ctrl+V}", "{Ctrl+Z}"};
+    if (!surface) return window_.showMainReport();
+    switch (below(10)) {
+      case 0: return clickMouse(*surface, anywhere(*surface), 0, true);
+      case 1: return clickMouse(*surface, anywhere(*surface), below(2) ? MK_SHIFT : 0);
+      case 2: return steps().keys(oneOf(kKeys)).run(window_);
+      case 3: return dropField(*surface);
+      case 4:
+      case 5: return drag(*surface);
+    }
+    const uint16_t id = oneOf(commands_);
+    if (canRun(window_, *commandOf(id))) window_.SendMessage(WM_COMMAND, id);
+  }
+  void dropField(Surface& surface) {
+    static constexpr const char* kFields[][2] = {
+        {"orders", "quantity"}, {"customers", "name"}, {"Special Fields", "Page Number"}};
+    const auto& [branch, field] = oneOf(kFields);
+    steps().expand(DesignWindow::kFields, branch).click(DesignWindow::kFields, field).run(window_);
+    if (const auto data = window_.item<FieldTree>(DesignWindow::kFields)->selectedData())
+      dropOn(surface, data, DropCopy, anywhere(surface));
+  }
+
+  DesignWindow& window_;
+  const std::vector<uint16_t> commands_ = designingCommands();
+};
+
+Bitmap designOf(DesignWindow& window) {
+  window.showMainReport();
+  Surface& surface = *window.surface();
+  surface.giveUp();
+  surface.endEditing();
+  surface.selection.set({});
+  surface.Invalidate();
+  PumpMessages();
+  return pictureOf(surface);
+}
+
+void useAtRandom(uint32_t seed) {
+  const TestFolder folder;
+  const OwnHome home(folder.path);
+  saveVariedReport(folder.path);
+  DesignWindow window(folder / "varied.rpt");
+  int32_t sections = 0;
+  sit(window, steps()
+                  .step("use", doing([&] {
+                          RandomUser user(window, seed);
+                          for (int i = 0; i < 100; ++i) user.act();
+                          writeLook(designOf(window), "designer-random");
+                          sections = window.report().Sections().Count();
+                        }))
+                  .step("save", chooseFile("File|Save As", folder / "random.rpt"))
+                  .step("leave", closeWindow));
+
+  DesignWindow again(folder / "random.rpt");
+  sit(again, steps()
+                 .expect([&](CDialog&) { return again.report().Sections().Count() == sections; })
+                 .step("print", printAll())
+                 .step("save again", chooseInMenu("File|Save"))
+                 .step("leave", closeWindow));
+  CHECK(!linesOfPdf(home.printed("random.rpt")).empty());
+}
+
+}  // namespace
+
+TEST_CASE("After anything that a person tries, the report is saved, opened and printed") {
+  uint32_t first = 1, last = 2;
+  const char* asked = getenv("VR_SEEDS");
+  REQUIRE((!asked || sscanf(asked, "%u-%u", &first, &last) == 2));
+  for (uint32_t seed = first; seed <= last; ++seed) {
+    CAPTURE(seed);
+    if (asked) fprintf(stderr, "seed %u\n", seed);
+    useAtRandom(seed);
+  }
+}
