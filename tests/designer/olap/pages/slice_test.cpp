@@ -108,17 +108,16 @@ TEST_CASE("The grid is printed once for each chosen member, also after others ar
     std::string text;
     for (const auto& [country, alias] : countries) {
       text += std::string(alias) + "\n2023 2024\n";
-      const auto line = [&, name = country](const char* heading, const std::string& condition) {
-        text += heading;
+      const auto line = [&, name = country](std::string cells, const std::string& condition) {
         for (const auto& row : pages.star.database.query(
                  "SELECT printf('%.2f', sum(amount)) FROM " + std::string(kStarFacts) + " WHERE country = '" +
                  name + "' AND year IS NOT NULL" + condition + " GROUP BY year ORDER BY year"))
-          text += ' ' + row[0];
-        text += '\n';
+          cells += (cells.empty() ? "" : " ") + row[0];
+        text += cells + '\n';
       };
       line("Product Tools", " AND family = 'Tools'");
       line("Toys", " AND family = 'Toys'");
-      line("Total", "");
+      line("", "");  // A member that stands with its children has no heading of its own for their total.
     }
     return text;
   };
