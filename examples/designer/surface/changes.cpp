@@ -39,23 +39,9 @@ std::vector<ReportObject> objectsIn(const VARIANT& array) {
 
 // ---- Each kind of notice fills in what it knows
 
-void take(const client::SectionChangeNotice& n, Change& c) {
-  c.section = n.GetSection();
-}
-void take(const client::SectionIndexNotice& n, Change& c) {
-  c.section = n.GetSection();
-}
-void take(const client::ObjectChangeEvent& n, Change& c) {
-  c.object = n.GetReportObject();
-}
-void take(const client::ReportObjectNotice& n, Change& c) {
-  c.object = n.GetReportObject();
-}
-void take(const client::ReportObjectNotice2& n, Change& c) {
-  c.object = n.GetReportObject();
-}
-void take(const client::ObjectFormatNotice& n, Change& c) {
-  c.object = n.GetReportObject();
+void take(const auto& n, Change& c) {
+  if constexpr (requires { n.GetSection(); }) c.section = n.GetSection();
+  if constexpr (requires { n.GetReportObject(); }) c.object = n.GetReportObject();
 }
 void take(const client::TextObjectNotice& n, Change& c) {
   c.object = n.GetTextObject().as<ReportObject>();
@@ -68,10 +54,6 @@ void take(const client::RenameNotice& n, Change& c) {
 }
 void take(const client::FindResultNotice& n, Change& c) {
   c.found = objectsIn(n.GetFoundObjects());
-}
-void take(const client::ObjectRectNotice& n, Change& c) {
-  c.object = n.GetReportObject();
-  c.section = n.GetSection();
 }
 void take(const client::ObjectSectionNotice& n, Change& c) {
   c.object = n.GetReportObject();

@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "designer/common/measurement.h"
+#include "framework/dialogs/dialog_base.h"
 
 namespace vr {
 
@@ -24,6 +25,15 @@ void DDX_GridOptions(CDataExchange& x, const GridOptionControls& ids, GridOption
   DDX_Measurement(x, ids.indentWidth, indent);
   if (x.save) DDV_MeasurementRange(x, indent, 0, kWidestIndent);
   options.rowLabelIndent = indent;
+}
+
+void EnableGridOptions(const CDialog& page, const GridOptionControls& ids) {
+  const auto control = [&](uint16_t id) -> CWnd& {
+    return dialog_base::control(page, id);
+  };
+  control(ids.repeatLabels).EnableWindow(dialog_base::isChecked(control(ids.keepTogether)));
+  for (const uint16_t id : {ids.indentWidth, ids.indentUnit})
+    control(id).EnableWindow(dialog_base::isChecked(control(ids.indent)));
 }
 
 bool lookAlike(const GridOptions& a, const GridOptions& b) {

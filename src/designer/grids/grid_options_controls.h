@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/grids/object/grid_options.h"
 #include "platform/window/data_exchange.h"
+#include "platform/window/window.h"
 
 namespace vr {
 
@@ -12,6 +13,8 @@ struct GridOptionControls {
   uint16_t indent, indentWidth, indentUnit;
 };
 void DDX_GridOptions(CDataExchange&, const GridOptionControls&, GridOptions&, bool& showCellMargins);
+// Some of them mean nothing while another one isn't checked.
+void EnableGridOptions(const CDialog& page, const GridOptionControls&);
 
 // Whether they agree in what styles set too.
 bool lookAlike(const GridOptions&, const GridOptions&);

@@ -2,7 +2,6 @@
 
 #include "designer/experts/crosstab/grid_lines_dialog.h"
 #include "designer/fields/field_list_item.h"
-#include "designer/grids/grid_options_controls.h"
 #include "engine/grids/grid_condition.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
@@ -62,16 +61,7 @@ void VCrossTabLayoutPage::DoDataExchange(CDataExchange& x) {
     if (!takeAlias()) x.Fail();
   }
   GridOptions& options = grid_.options;
-  DDX_GridOptions(x,
-                  {.cellMargins = kCellMargins,
-                   .keepTogether = kKeepTogether,
-                   .repeatLabels = kRepeatLabels,
-                   .noEmpty = {kNoEmptyRows, kNoEmptyColumns},
-                   .totalsFirst = {kRowTotalsOnTop, kColumnTotalsOnLeft},
-                   .indent = kIndent,
-                   .indentWidth = kIndentWidth,
-                   .indentUnit = kIndentUnit},
-                  options, grid_.showCellMargins);
+  DDX_GridOptions(x, kGridOptions, options, grid_.showCellMargins);
   // The totals of the rows stand in a column.
   DDX_Check(x, kNoRowTotals, grid_.crossTab.hideGrandTotal.columns);
   DDX_Check(x, kNoColumnTotals, grid_.crossTab.hideGrandTotal.rows);
@@ -103,15 +93,14 @@ bool VCrossTabLayoutPage::canSuppress() const {
 void VCrossTabLayoutPage::UpdateControls() {
   const bool isSuppressed = canSuppress() && group()->options.groupFlags[kSuppressSubtotalFlag];
   // An indented label stands in the row of its subtotal.
-  const bool losesLabel = isSuppressed && selected_->axis == Axis::Rows && isChecked(kIndent);
+  const bool losesLabel = isSuppressed && selected_->axis == Axis::Rows && isChecked(kGridOptions.indent);
   setChecked(kSuppressSubtotal, isSuppressed);
   setChecked(kSuppressLabel, losesLabel || (isSuppressed && group()->options.groupFlags[kSuppressLabelFlag]));
   enable(kSuppressSubtotal, canSuppress());
   enable(kSuppressLabel, isSuppressed && !losesLabel);
   enable(kAlias, group());
   enable(kColour, selected_.has_value());
-  enable(kRepeatLabels, isChecked(kKeepTogether));
-  enable({kIndentWidth, kIndentUnit}, isChecked(kIndent));
+  EnableGridOptions(*this, kGridOptions);
 }
 
 // ---- What the user does
@@ -176,7 +165,7 @@ void VCrossTabLayoutPage::suppress(size_t flag, bool on) {
   flags[flag] = on;
   if (flag == kSuppressLabelFlag) return;
   flags[kSuppressLabelFlag] =
-      on && (flags[kSuppressLabelFlag] || (selected_->axis == Axis::Rows && isChecked(kIndent)));
+      on && (flags[kSuppressLabelFlag] || (selected_->axis == Axis::Rows && isChecked(kGridOptions.indent)));
 }
 
 void VCrossTabLayoutPage::editGridLines() {

@@ -5,6 +5,7 @@
 #include "designer/experts/wizard_page_dialog.h"
 #include "designer/format/colour_combo.h"
 #include "designer/grids/grid_format_page.h"
+#include "designer/grids/grid_options_controls.h"
 
 namespace vr {
 
@@ -19,11 +20,17 @@ class VCrossTabLayoutPage : public VWizardPageDialog {
   enum : uint16_t {
     kPage = 16720, kColumns = 17249, kRows,
     kSuppressSubtotal = 17613, kSuppressLabel, kAlias = 17658, kColour = 17612,
-    kCellMargins = 17347, kIndent = 17573, kIndentUnit, kIndentWidth, kGridLines = 17641,
-    kRepeatLabels = 17343, kKeepTogether = 17338, kRowTotalsOnTop = 17273, kColumnTotalsOnLeft = 17572,
-    kNoEmptyRows = 17336, kNoEmptyColumns, kNoRowTotals = 17335, kNoColumnTotals = 17339
+    kGridLines = 17641, kNoRowTotals = 17335, kNoColumnTotals = 17339
   };
   // clang-format on
+  static constexpr GridOptionControls kGridOptions{.cellMargins = 17347,
+                                                   .keepTogether = 17338,
+                                                   .repeatLabels = 17343,
+                                                   .noEmpty = {17336, 17337},
+                                                   .totalsFirst = {17273, 17572},
+                                                   .indent = 17573,
+                                                   .indentWidth = 17575,
+                                                   .indentUnit = 17574};
 
   // A row of one of the lists: a group, or behind these the grand total.
   struct Entry {

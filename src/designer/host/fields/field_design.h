@@ -30,8 +30,20 @@ class DatabaseFieldDesign
   Status browseData(HostWindow);
 };
 
+// What all fields have in common that have a name of their own. Defined in field_edits.cpp, for the classes
+// below.
+template <class Field>
+class NamedFieldDesign : public DesignOf<Field> {
+ public:
+  using DesignOf<Field>::DesignOf;
+
+ protected:
+  Status rename(HostWindow);
+  Status remove();
+};
+
 class FormulaDesign
-    : public Faces<FormulaDesign, DesignOf<RDFormulaFieldDefinition>, IDFormulaFieldDefinition> {
+    : public Faces<FormulaDesign, NamedFieldDesign<RDFormulaFieldDefinition>, IDFormulaFieldDefinition> {
  public:
   using Faces::Faces;
 
@@ -40,8 +52,9 @@ class FormulaDesign
   Status renameFormula(Ready, HostWindow);
 };
 
-class SQLExpressionDesign : public Faces<SQLExpressionDesign, DesignOf<RDSQLExpressionFieldDefinition>,
-                                         IDSQLExpressionFieldDefinition> {
+class SQLExpressionDesign
+    : public Faces<SQLExpressionDesign, NamedFieldDesign<RDSQLExpressionFieldDefinition>,
+                   IDSQLExpressionFieldDefinition> {
  public:
   using Faces::Faces;
 
@@ -50,7 +63,7 @@ class SQLExpressionDesign : public Faces<SQLExpressionDesign, DesignOf<RDSQLExpr
   Status deleteSQLExpressionField(Ready);
 };
 
-class RunningTotalDesign : public Faces<RunningTotalDesign, DesignOf<RDRunningTotalFieldDefinition>,
+class RunningTotalDesign : public Faces<RunningTotalDesign, NamedFieldDesign<RDRunningTotalFieldDefinition>,
                                         IDRunningTotalFieldDefinition> {
  public:
   using Faces::Faces;
@@ -60,8 +73,8 @@ class RunningTotalDesign : public Faces<RunningTotalDesign, DesignOf<RDRunningTo
   Status deleteRunningTotalField(Ready);
 };
 
-class ParameterDesign
-    : public Faces<ParameterDesign, DesignOf<RDPromptingVarFieldDefinition>, IDParameterFieldDefinition> {
+class ParameterDesign : public Faces<ParameterDesign, NamedFieldDesign<RDPromptingVarFieldDefinition>,
+                                     IDParameterFieldDefinition> {
  public:
   using Faces::Faces;
 

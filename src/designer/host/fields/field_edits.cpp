@@ -56,9 +56,17 @@ CommandPtr askForRenaming(CWnd* parent, const RDFieldDefinition& field) {
   return name ? fields.rename(*report.GetDocument(), before, *name) : nullptr;
 }
 
+}  // namespace
+
+template <class Field>
+Status NamedFieldDesign<Field>::rename(HostWindow parent) {
+  return this->submit(askForRenaming(parent, this->object()));
+}
+
 // A field that is used leaves the report first, if the user agrees.
-template <class Submit>
-Status deleteField(RDFieldDefinition& field, Submit submit) {
+template <class Field>
+Status NamedFieldDesign<Field>::remove() {
+  RDFieldDefinition& field = this->object();
   // Counted, it would seem to be used, and its deletion could not be undone.
   const FieldReference watched(nullptr, &field, CountedAs::Nothing);
   RDReportDocument& report = *field.GetReportDefinition()->GetDocument();
@@ -68,14 +76,12 @@ Status deleteField(RDFieldDefinition& field, Submit submit) {
   };
   if (field.GetUseCount() && tell(textId::askDeleteUsedField, MB_YESNO | MB_ICONQUESTION) != IDYES) return {};
   if (!watched) return E_POINTER;  // It has gone meanwhile.
-  if (Status failure = submit(std::make_unique<FieldDefinitionCommand>(report, field))) return failure;
+  if (Status failure = this->submit(std::make_unique<FieldDefinitionCommand>(report, field))) return failure;
   if (!watched) return {};
-  if (!field.GetUseCount()) return submit(kindOf(field).remove(report, field.GetName()));
+  if (!field.GetUseCount()) return this->submit(kindOf(field).remove(report, field.GetName()));
   tell(textId::fieldNotDeleted, MB_OK | MB_ICONEXCLAMATION);
   return {};
 }
-
-}  // namespace
 
 std::string FieldDesign::getFieldFullName() const {
   return object().GetFormulaName();
@@ -94,10 +100,10 @@ Status FormulaDesign::editFormula(Ready, HostWindow parent) {
   return {};
 }
 Status FormulaDesign::renameFormula(Ready, HostWindow parent) {
-  return submit(askForRenaming(parent, object()));
+  return rename(parent);
 }
 Status FormulaDesign::deleteFormula(Ready) {
-  return deleteField(object(), [this](CommandPtr command) { return submit(std::move(command)); });
+  return remove();
 }
 
 Status SQLExpressionDesign::editSQLExpressionField(Ready, HostWindow parent) {
@@ -105,10 +111,10 @@ Status SQLExpressionDesign::editSQLExpressionField(Ready, HostWindow parent) {
   return {};
 }
 Status SQLExpressionDesign::renameSQLExpressionField(Ready, HostWindow parent) {
-  return submit(askForRenaming(parent, object()));
+  return rename(parent);
 }
 Status SQLExpressionDesign::deleteSQLExpressionField(Ready) {
-  return deleteField(object(), [this](CommandPtr command) { return submit(std::move(command)); });
+  return remove();
 }
 
 // ---- Running totals and parameters
@@ -119,10 +125,10 @@ Status RunningTotalDesign::editRunningTotalField(Ready, HostWindow parent) {
   return submit<EditRunningTotalCommand>(object().GetName(), expert.GetRequest());
 }
 Status RunningTotalDesign::renameRunningTotalField(Ready, HostWindow parent) {
-  return submit(askForRenaming(parent, object()));
+  return rename(parent);
 }
 Status RunningTotalDesign::deleteRunningTotalField(Ready) {
-  return deleteField(object(), [this](CommandPtr command) { return submit(std::move(command)); });
+  return remove();
 }
 
 Status ParameterDesign::editParameterField(Ready, HostWindow parent) {
@@ -131,10 +137,10 @@ Status ParameterDesign::editParameterField(Ready, HostWindow parent) {
   return submit(std::move(command));
 }
 Status ParameterDesign::renameParameterField(Ready, HostWindow parent) {
-  return submit(askForRenaming(parent, object()));
+  return rename(parent);
 }
 Status ParameterDesign::deleteParameterField(Ready) {
-  return deleteField(object(), [this](CommandPtr command) { return submit(std::move(command)); });
+  return remove();
 }
 
 }  // namespace vr

@@ -23,11 +23,17 @@ class VOLAPCustomizeStylePage : public VOLAPExpertPage {
   // clang-format off
   enum : uint16_t {
     kPage = 16707, kColumns = 17249, kRows, kColour = 17254, kAlias = 17661,
-    kCellMargins = 17252, kIndent = 17578, kIndentUnit, kIndentWidth, kGridLines = 17641,
-    kKeepTogether = 17273, kRepeatLabels = 17518, kRowTotalsOnTop = 17576, kColumnTotalsOnLeft,
-    kNoEmptyRows = 17519, kNoEmptyColumns
+    kGridLines = 17641
   };
   // clang-format on
+  static constexpr GridOptionControls kGridOptions{.cellMargins = 17252,
+                                                   .keepTogether = 17273,
+                                                   .repeatLabels = 17518,
+                                                   .noEmpty = {17519, 17520},
+                                                   .totalsFirst = {17576, 17577},
+                                                   .indent = 17578,
+                                                   .indentWidth = 17580,
+                                                   .indentUnit = 17579};
 
   // A row of one of the lists: a generation of a dimension.
   struct Entry {
@@ -104,22 +110,12 @@ void VOLAPCustomizeStylePage::DoDataExchange(CDataExchange& x) {
     x.control(kAlias);
     if (!takeAlias()) x.Fail();
   }
-  DDX_GridOptions(x,
-                  {.cellMargins = kCellMargins,
-                   .keepTogether = kKeepTogether,
-                   .repeatLabels = kRepeatLabels,
-                   .noEmpty = {kNoEmptyRows, kNoEmptyColumns},
-                   .totalsFirst = {kRowTotalsOnTop, kColumnTotalsOnLeft},
-                   .indent = kIndent,
-                   .indentWidth = kIndentWidth,
-                   .indentUnit = kIndentUnit},
-                  grid_.style, grid_.showCellMargins);
+  DDX_GridOptions(x, kGridOptions, grid_.style, grid_.showCellMargins);
 }
 
 void VOLAPCustomizeStylePage::UpdateControls() {
   enable({kColour, kAlias}, selected_.has_value());
-  enable(kRepeatLabels, isChecked(kKeepTogether));
-  enable({kIndentWidth, kIndentUnit}, isChecked(kIndent));
+  EnableGridOptions(*this, kGridOptions);
 }
 
 // ---- What the user does

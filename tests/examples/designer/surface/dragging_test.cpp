@@ -1,13 +1,8 @@
 // Drags and arrow keys on the designer's surface.
 #include "client/BoxObject.h"
-#include "client/CrossTabGroups.h"
-#include "client/CrossTabObject.h"
 #include "client/LineObject.h"
-#include "client/ObjectSummaryFieldDefinitions.h"
-#include "examples/designer/surface/shown_design.h"
+#include "examples/designer/surface/cross_tab_design.h"
 #include "framework/options/options_store.h"
-#include "support/handles.h"
-#include "support/test_report.h"
 
 namespace {
 
@@ -194,17 +189,10 @@ TEST_CASE("Arrow keys move the selected objects within their section") {
 
 TEST_CASE("A cell of a cross-tab is resized, but stays where it is") {
   const Grid off(false);
-  const TestReport test;
-  const auto report = handleOf<client::Report>(test.document());
-  const client::CrossTabObject grid = report.Sections()["RH"].AddCrossTabObject(0, 0);
-  grid.RowGroups().Add("{Customers.Country}");
-  grid.SummaryFields().Add("{Orders.Amount}");
-  Design design(report);
+  CrossTabDesign shown;
+  Design& design = *shown.design;
   Surface& surface = design.surface;
-  const Rect cells = *surface.find(grid.Name());
-  clickMouse(surface, {cells.right - 20, cells.bottom - 10});
-  const ReportObject cell = surface.selection.only();
-  REQUIRE(cell);
+  const ReportObject cell = shown.clickLastCell();
   const Rect before = design.contentOf(cell);
   const Rect frame = surface.frameOf(cell).GetTrueRect();
   dragBy(design, {frame.right - 3, (frame.top + frame.bottom) / 2}, {20, 0});

@@ -1,12 +1,9 @@
 // The surface of the designer over new reports, as a person sees and uses it.
 #include "client/Areas.h"
 #include "client/BoxObject.h"
-#include "client/CrossTabGroups.h"
-#include "client/CrossTabObject.h"
 #include "client/LineObject.h"
-#include "client/ObjectSummaryFieldDefinitions.h"
 #include "client/SubreportObject.h"
-#include "examples/designer/surface/shown_design.h"
+#include "examples/designer/surface/cross_tab_design.h"
 #include "framework/options/options_store.h"
 #include "platform/system/thread.h"
 #include "platform/window/scroll.h"
@@ -14,9 +11,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "support/folder.h"
-#include "support/handles.h"
 #include "support/hosted_report.h"
-#include "support/test_report.h"
 
 using namespace vr;
 using client::ReportObject;
@@ -114,20 +109,13 @@ TEST_CASE("Inside an empty box a click finds what lies there, and nothing when t
 }
 
 TEST_CASE("A click in a cross-tab selects what stands in the cell") {
-  const TestReport test;
-  const auto report = handleOf<client::Report>(test.document());
-  const client::CrossTabObject grid = report.Sections()["RH"].AddCrossTabObject(0, 0);
-  grid.RowGroups().Add("{Customers.Country}");
-  grid.SummaryFields().Add("{Orders.Amount}");
-  Design design(report);
+  CrossTabDesign shown;
+  Design& design = *shown.design;
   Surface& surface = design.surface;
-  const Rect cells = *surface.find(grid.Name());
-  clickMouse(surface, {cells.right - 20, cells.bottom - 10});
-  const ReportObject cell = surface.selection.only();
-  REQUIRE(cell);
-  CHECK(cell.Name() != grid.Name());
+  const ReportObject cell = shown.clickLastCell();
+  CHECK(cell.Name() != shown.grid.Name());
   const Rect place = surface.pixelsOf(surface.bands().boxOf(cell));
-  CHECK(place.intersected(cells) == place);
+  CHECK(place.intersected(shown.cells()) == place);
   writeLook(design.picture(), "surface-cells");
 }
 
