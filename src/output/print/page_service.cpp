@@ -162,6 +162,7 @@ HRESULT PrintExportJob::DrillOnGraph(const ViewContext& view, const std::string&
   if (status != S_OK) return RaiseAutomationErrorFromString(iid, error::noDetailData.value);
   if (GetState() != vrPrintingCompleted) return S_OK;
   hit.containingGroupPath = view.groupPath;
+  hit.containingGroupName = view.groupName;
   drilled = std::move(hit);
   return S_OK;
 }

@@ -178,6 +178,10 @@ TEST_CASE("A viewer drills into a group") {
   CHECK(group.drillDownLevel == 2);
   CHECK(group.containingPage == 2);
   CHECK(book.show(1, group) == "B b1 b2 b3 b4");
+  ViewContext within;  // Its heading leads to the group again.
+  CHECK(book.job->DrillOnGraph(group, "", 1, 100, 100, within, kCaller) == S_OK);
+  CHECK(within.containingGroupPath == group.groupPath);
+  CHECK(within.containingGroupName == "B");
   CHECK(book.show(1, {.groupPath = {1, {2}}}) == "C c1 /C");
 
   for (Point miss : {Point{100, 5000}, Point{-1, 0}, Point{100, 300}}) {
