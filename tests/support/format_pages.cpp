@@ -1,10 +1,11 @@
 #include "support/format_pages.h"
 
+#include <stdexcept>
+
 #include "designer/formula/editor_frame.h"
 #include "framework/draw/font_manager.h"
 #include "framework/options/designer_options.h"
 #include "platform/window/controls.h"
-#include "support/test_pch.h"
 #include "text_ids.h"
 #include "values/format.h"
 
@@ -37,7 +38,8 @@ void FormatPages::run(QMPropertyPage& page, const DialogScript& steps) {
   sheet.AddPage(page);
   DialogScript(textId::formatEditor).step("page", onPage(steps)).press(IDOK).queue();
   sheet.DoModal();
-  CHECK(DialogScript::failures() == "");
+  // Benchmarks link this file without the test framework, so it has no CHECK.
+  if (std::string failures = DialogScript::failures(); !failures.empty()) throw std::runtime_error(failures);
 }
 
 std::function<bool(CDialog&)> writesFormula(uint16_t button, std::string text) {
