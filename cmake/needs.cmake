@@ -24,8 +24,12 @@ function(vr_apply_needs target folder)
       if(${name}_FOUND)
         target_link_libraries(${target} PUBLIC PkgConfig::${name})
         get_target_property(options PkgConfig::${name} INTERFACE_COMPILE_OPTIONS)
-        if(VR_FUZZ AND options)  # clang refuses the precompiled header to files that are compiled with it.
-          list(REMOVE_ITEM options -pthread)
+        if(options)
+          # The compiler refuses the precompiled header to files with another macro. This one is for 32-bit systems.
+          list(REMOVE_ITEM options -D_LARGEFILE64_SOURCE)
+          if(VR_FUZZ)  # clang refuses it as well to files with another option.
+            list(REMOVE_ITEM options -pthread)
+          endif()
           set_target_properties(PkgConfig::${name} PROPERTIES INTERFACE_COMPILE_OPTIONS "${options}")
         endif()
       else()  # That is no fault as long as nobody builds this target.

@@ -188,7 +188,7 @@ ErrorCode OlapGridStore::LoadTSLV(QMTSLVStream& contents) {
 }
 
 ErrorCode OlapGridStore::LoadArchive(QMArchive& archive) {
-  uint16_t format;
+  uint16_t format = 0;
   uint32_t id = 0;
   if (auto e = archive.ReadWord(format)) return transferFailed(e);
   if (format)
