@@ -1,7 +1,9 @@
 #include "random_parts.h"
 
+#include "charts/maps/map_object.h"
 #include "client/Area.h"
 #include "client/Areas.h"
+#include "client/BlobFieldObject.h"
 #include "client/CrossTabGroup.h"
 #include "client/CrossTabGroups.h"
 #include "client/CrossTabObject.h"
@@ -14,7 +16,11 @@
 #include "client/VROleObject.h"
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
+#include "report/definition/report_definition.h"
+#include "report/objects/subreport_object.h"
 #include "support/folder.h"
+#include "support/hosted_report.h"
+#include "support/sums_by_group.h"
 
 namespace vr {
 namespace random_parts {
@@ -33,6 +39,7 @@ class Parts {
     if (chance_.oneIn(3)) addSubreport();
     if (chance_.oneIn(3)) addCrossTab();
     if (chance_.oneIn(3)) addChart();
+    if (!groups_.empty() && groups_[0] == "country" && chance_.oneIn(2)) addMap();
   }
 
  private:
@@ -55,10 +62,13 @@ class Parts {
         section.AddTextObject("A text of many words that goes over several lines", 100, 0);
     text.setWidth(2000);
     text.setCanGrow(true);
-    for (const auto& [column, format] :
-         {std::pair{"{sales.note}", vrStandardText}, {"{sales.rich}", vrHTMLText}}) {
+    int32_t left = 2500;
+    for (const auto& [column, format] : {std::pair{"{sales.note}", vrStandardText},
+                                         {"{sales.html}", vrHTMLText},
+                                         {"{sales.rtf}", vrRTFText}}) {
       if (chance_.oneIn(3)) continue;
-      const FieldObject shown = section.AddFieldObject(column, format == vrHTMLText ? 5500 : 2500, 0);
+      const FieldObject shown = section.AddFieldObject(column, left, 0);
+      left += 2600;
       shown.setWidth(2500);
       shown.setHeight(kLine);
       shown.setTextFormat(format);
@@ -67,6 +77,10 @@ class Parts {
   }
 
   void addPicture() {
+    if (chance_.oneIn(2)) {
+      anywhere({"D"}).AddBlobFieldObject("{people.face}", 9000, 0);
+      return;
+    }
     const TestFolder folder;
     writeFile(folder / "picture.bmp", writeBitmapFile(Bitmap(40 + int(chance_.below(40)), 30)));
     anywhere({"RH", "RF", "D", "PH"}).AddPictureObject(folder / "picture.bmp", 9000, 0);
@@ -87,6 +101,10 @@ class Parts {
     constexpr const char* kLinks[] = {"{sales.id}", "{sales.name}", "{sales.pieces}"};
     const char* link = chance_.any(kLinks);
     shown.Links().Add(link, link);
+    if (!chance_.oneIn(4)) return;
+    for (RDSection* section : definition().GetSections())
+      for (const auto& object : section->GetObjects())
+        if (object->IsSubreportObject()) static_cast<RDSubreportObject&>(*object).SetOnDemand(true);
   }
 
   void addCrossTab() {
@@ -109,6 +127,18 @@ class Parts {
     chart.ConditionFields().Add(ofGroups ? "{sales." + groups_[0] + "}" : "{sales.name}");
     chart.SummaryFields().Add(ofGroups ? "Sum ({sales.pieces})" : "{sales.pieces}");
   }
+
+  void addMap() {
+    RDSection& header = *definition().GetSection(AreaKind::Report, 0);
+    header.SetHeight(3000);
+    auto sums = sumsByGroup(definition(), 0, "sales.pieces");
+    definition().InsertObject(
+        std::make_unique<RDMapObject>(
+            header, makeRef<RDMapDefinition>(definition(), std::move(sums), nullptr, makeRef<RDMapStyle>())),
+        header, {0, 0, 6000, 3000});
+  }
+
+  RDReportDefinition& definition() const { return *documentOf(report_.get()).GetReportDefinition(); }
 
   const Report& report_;
   const SampleDatabase& shop_;

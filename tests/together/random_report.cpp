@@ -8,7 +8,12 @@
 #include "client/RunningTotalFieldDefinitions.h"
 #include "client/Section.h"
 #include "orders/report_parts.h"
+#include "platform/draw/bitmap.h"
 #include "random_parts.h"
+#include "report/bands/areas.h"
+#include "report/definition/report_definition.h"
+#include "support/hex.h"
+#include "support/hosted_report.h"
 
 namespace vr {
 namespace random_report {
@@ -16,7 +21,8 @@ namespace random_report {
 using namespace client;
 
 constexpr int kSales = 40, kMostPieces = 9;
-constexpr const char* kCities[] = {"'Lima'", "'lima'", "'Åre'", "'Oslo'", "'O''Hara'", "'São Paulo'", "NULL"};
+constexpr const char* kCountries[] = {"'Peru'",    "'peru'",   "'Åland'", "'Norway'",
+                                      "'O''Hara'", "'Brazil'", "NULL"};
 constexpr const char* kNames[] = {"'Anna'", "'Zoë'", "'Bo'", "'Ångström'", "'zoe'", "'Li'"};
 
 struct Condition {
@@ -27,7 +33,7 @@ constexpr Condition kConditions[] = {
     {"{sales.pieces} > 4", "pieces > 4"},
     {"{sales.pieces} in 2 to 8 and {sales.id} <> 9", "pieces BETWEEN 2 AND 8 AND id <> 9"},
     {"{sales.day} >= Date (2024, 3, 1)", "day >= '2024-03-01'"},
-    {"not IsNull ({sales.city})", "city IS NOT NULL"},
+    {"not IsNull ({sales.country})", "country IS NOT NULL"},
     {"{sales.pieces} > 100", "pieces > 100"},  // none
     {"{sales.id} mod 3 = 1", "id % 3 = 1"},    // No server takes this.
 };
@@ -36,8 +42,20 @@ constexpr Condition kConditions[] = {
 struct GroupColumn {
   const char *name, *sql;
 };
-constexpr GroupColumn kGroupColumns[] = {
-    {"city", "city COLLATE report"}, {"name", "name COLLATE report"}, {"pieces", "pieces"}, {"day", "day"}};
+constexpr GroupColumn kGroupColumns[] = {{"country", "country COLLATE report"},
+                                         {"name", "name COLLATE report"},
+                                         {"pieces", "pieces"},
+                                         {"day", "day"}};
+
+// Named groups of pieces, in an order of their own, and what becomes of the other numbers.
+struct NamedGroups {
+  OthersMode others;
+  const char *order, *condition;
+};
+constexpr NamedGroups kNamedGroups[] = {
+    {OthersMode::Together, "CASE WHEN pieces > 8 THEN 1 WHEN pieces < 3 THEN 2 ELSE 3 END", ""},
+    {OthersMode::OwnGroups, "CASE WHEN pieces > 8 THEN -2 WHEN pieces < 3 THEN -1 ELSE pieces END", ""},
+    {OthersMode::Discarded, "CASE WHEN pieces > 8 THEN 1 ELSE 2 END", " AND (pieces > 8 OR pieces < 3)"}};
 
 class Designer {
  public:
@@ -56,6 +74,7 @@ class Designer {
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
     addRandomParts(report_, shop_, names_, chance_);
     if (!names_.empty() && chance_.oneIn(3)) chooseGroups();
+    if (chance_.oneIn(3)) countPages();
     setOptions();
   }
 
@@ -80,9 +99,24 @@ class Designer {
       report_.AddGroup(int16_t(made_.groups.size()), column(columns[which].name),
                        isDate ? vrGCDaily : vrGCAnyValue, descending ? vrDescendingOrder : vrAscendingOrder);
       names_.push_back(columns[which].name);
-      made_.groups.push_back(columns[which].sql + std::string(descending ? " DESC" : ""));
+      if (names_.back() == "pieces" && chance_.oneIn(2))
+        nameGroups(chance_.any(kNamedGroups));
+      else
+        made_.groups.push_back(columns[which].sql + std::string(descending ? " DESC" : ""));
       columns.erase(columns.begin() + which);
     }
+  }
+  void nameGroups(const NamedGroups& named) {
+    const RDValueRangeList groups{{{"Many", "{sales.pieces} > 8"}, {"Few", "{sales.pieces} < 3"}},
+                                  named.others};
+    RDReportDefinition& report = *documentOf(report_.get()).GetReportDefinition();
+    RDGroupAreaPair& group = *report.GetGroupAreaPair(uint16_t(made_.groups.size()));
+    RDGroupOptions options(group.GetGroupOptions());
+    options.SetSortDirection(vrSpecifiedOrder);
+    options.SetSpecifiedGroups(&groups);
+    group.SetGroupCondition(options);
+    made_.groups.push_back(named.order);
+    made_.condition += named.condition;
   }
   void sort() {
     const bool descending = chance_.oneIn(2);
@@ -94,8 +128,8 @@ class Designer {
     report_.RecordSortFields().Add(column("id"), vrAscendingOrder);
     const Section details = band(report_, "D", kLine);
     show(details, formula("Id", "\"#\" + ToText ({sales.id}, 0, \"\")"), 0, 900);
-    constexpr const char* kColumns[] = {"{sales.name}",   "{sales.city}", "{sales.price}",
-                                        "{sales.pieces}", "{sales.day}",  "{people.born}"};
+    constexpr const char* kColumns[] = {"{sales.name}",   "{sales.country}", "{sales.price}",
+                                        "{sales.pieces}", "{sales.day}",     "{people.born}"};
     int32_t left = 1000;
     for (const char* shown : kColumns)
       if (chance_.oneIn(2)) {
@@ -135,6 +169,10 @@ class Designer {
     const Section line = report_.Areas()["D"].Sections().Add();
     line.setHeight(kLine);
     show(line, formula("Run", "\"R=\" + ToText ({#Run}, 0, \"\")"), 0, 1900);
+  }
+
+  void countPages() {
+    styled(band(report_, "PF", kLine).AddSpecialVarFieldObject(vrSVTPageNofM, 0, 0), 3000, kPlain);
   }
 
   // The groups of a level by their totals, or those alone that have enough.
@@ -203,16 +241,27 @@ static std::string withoutDirection(const std::string& group) {
 
 using random_report::withoutDirection;
 
-std::string randomShop() {
+static std::string inSql(BackEnd server, std::string_view bytes) {
+  std::string digits = hexOf(bytes);
+  std::erase(digits, ' ');
+  return (server == BackEnd::Sqlite ? "X'" : "'\\x") + digits + "'";
+}
+
+std::string randomShop(BackEnd server) {
   using namespace random_report;
   Chance chance(1);
   std::string all =
-      "CREATE TABLE sales(id int, city varchar(20), name varchar(20), price numeric(8, 2), pieces int, day "
-      "date, note varchar(200), rich varchar(200));"
-      "CREATE TABLE people(name varchar(20), born int);";
-  for (const char* name : kNames)
-    all += "INSERT INTO people VALUES (" + std::string(name) + ", " +
-           std::to_string(1970 + chance.below(30)) + ");";
+      "CREATE TABLE sales(id int, country varchar(20), name varchar(20), price numeric(8, 2), pieces int, "
+      "day "
+      "date, note varchar(200), html varchar(200), rtf varchar(200));"
+      "CREATE TABLE people(name varchar(20), born int, face " +
+      std::string(server == BackEnd::Sqlite ? "blob" : "bytea") + ");";
+  for (const char* name : kNames) {
+    const uint32_t year = 1970 + chance.below(30);
+    const std::string face = writeBitmapFile(Bitmap(6 + int(chance.below(9)), 9));
+    all += "INSERT INTO people VALUES (" + std::string(name) + ", " + std::to_string(year) + ", " +
+           (chance.oneIn(4) ? "NULL" : inSql(server, face)) + ");";
+  }
   for (int id = 1; id <= kSales; ++id) {
     const std::string price =
         chance.oneIn(9) ? "NULL"
@@ -221,11 +270,11 @@ std::string randomShop() {
     std::string words;
     for (uint32_t left = chance.below(15); left; --left)
       words += " " + std::string(5 + left % 4, char('a' + left));
-    const std::string city = chance.any(kCities), name = chance.any(kNames),
+    const std::string country = chance.any(kCountries), name = chance.any(kNames),
                       pieces = std::to_string(chance.below(12));
-    all += "INSERT INTO sales VALUES (" + std::to_string(id) + ", " + city + ", " + name + ", " + price +
+    all += "INSERT INTO sales VALUES (" + std::to_string(id) + ", " + country + ", " + name + ", " + price +
            ", " + pieces + ", '2024-0" + day + "', 'Note" + words + "', 'Some <b>bold" + words +
-           "</b><br>and <i>more</i>');";
+           "</b><br>and <i>more</i>', '{\\rtf1 Plain {\\b bold" + words + "}\\par and {\\i more}}');";
   }
   return all;
 }

@@ -12,11 +12,11 @@
 
 namespace vr {
 
-std::string randomShop();  // the statements that make the tables of these reports, for either server
+std::string randomShop(BackEnd);  // the statements that make the tables of these reports
 
 struct RandomReport {
   client::Report report;
-  std::vector<std::string> groups;  // "city COLLATE report DESC"
+  std::vector<std::string> groups;  // "country COLLATE report DESC"
   std::string condition = "1 = 1", sort;
   std::optional<size_t> runningLevel;  // Each record prints "R=SUM" of the pieces so far in its group.
   bool hidesDetails = false;

@@ -33,23 +33,35 @@ std::vector<PageContent> contentsOf(const Report& report) {
   while (!pages.back().isLast);
   return pages;
 }
-std::vector<std::string> wordsOn(const std::vector<PageContent>& pages) {
+
+// A picture is a word too.
+std::string shownOn(const PageContent& page) {
+  std::string words = vr::wordsOn(page.sections);
+  for (const PageSection& section : page.sections)
+    for (const PageObject& object : section.objects)
+      if (object.kind == PageObject::Kind::Picture)
+        words += " picture-" + std::to_string(object.rect.right - object.rect.left);
+  return words;
+}
+std::vector<std::string> shownOn(const std::vector<PageContent>& pages) {
   std::vector<std::string> words;
-  for (const PageContent& page : pages) words.push_back(vr::wordsOn(page.sections));
+  for (const PageContent& page : pages) words.push_back(shownOn(page));
   return words;
 }
 std::vector<std::string> pagesOf(const Report& report) {
-  return wordsOn(contentsOf(report));
+  return shownOn(contentsOf(report));
 }
 
 // A wide page goes over several sheets of paper.
 size_t sheetsOf(const PageContent& page) {
   return size_t(std::max(1, (page.width + page.printable.cx - 1) / page.printable.cx));
 }
+// Their words stand in pictures.
 bool hasChart(const std::vector<PageSection>& sections) {
   return std::ranges::any_of(sections, [](const PageSection& section) {
-    return std::ranges::any_of(
-        section.objects, [](const PageObject& object) { return object.kind == PageObject::Kind::Chart; });
+    return std::ranges::any_of(section.objects, [](const PageObject& object) {
+      return object.kind == PageObject::Kind::Chart || object.kind == PageObject::Kind::Map;
+    });
   });
 }
 
@@ -130,7 +142,7 @@ class Together {
     const RandomReport made = RandomReport::design(application_, sqlite_, seed);
     CAPTURE(made.recordsInSql());
     const std::vector<PageContent> contents = contentsOf(made.report);
-    const std::vector<std::string> pages = wordsOn(contents);
+    const std::vector<std::string> pages = shownOn(contents);
     if (!made.choosesGroups) checkRecords(made, pages);
     checkPaper(made, contents);
     checkValues(made.report, pages);
@@ -213,7 +225,8 @@ class Together {
   }
 
   const TestFolder folder_{"/dev/shm"};  // Storages wait for the disk whenever they commit.
-  const SampleDatabase sqlite_{BackEnd::Sqlite, randomShop()}, postgres_{BackEnd::Postgres, randomShop()};
+  const SampleDatabase sqlite_{BackEnd::Sqlite, randomShop(BackEnd::Sqlite)},
+      postgres_{BackEnd::Postgres, randomShop(BackEnd::Postgres)};
   SqliteDatabase witness_{sqlite_.server()};
   const Application application_ = Application::create();
 };

@@ -1,5 +1,6 @@
 // Formulas, compared with those of the last run. Each belongs to the level at which it is evaluated. When one
 // of a level has changed, all of the level are placed anew and evaluated again.
+#include "database/access/read/read_buffers.h"
 #include "engine/analysis/run.h"
 #include "engine/analysis/value_formulas.h"
 #include "formula/variables/variable.h"
@@ -127,6 +128,21 @@ void DSReportAnalysis::placeGroupNumbers(size_t groups) {
   }
 }
 
+// The longest texts share the room of a record that is too small for all.
+void DSReportAnalysis::measureFormulas(const std::vector<DSFormulaAssociationItem*>& inOrder,
+                                       size_t firstOffset) {
+  std::vector<uint16_t*> texts;
+  size_t used = firstOffset;
+  for (DSFormulaAssociationItem* item : inOrder) {
+    item->room = RoomFor(*item->GetTarget());
+    if (item->GetTarget()->GetValueType() == FieldType::String)
+      texts.push_back(&item->room);
+    else
+      used += item->room;
+  }
+  DBShareTextRoom(std::move(texts), UINT16_MAX - std::min<size_t>(used, UINT16_MAX));
+}
+
 // Only printing keeps no values.
 ErrorCode DSReportAnalysis::layOutFormulas(EvaluationLevel level) {
   std::vector<RDFormulaFieldDefinition*> formulas;
@@ -144,14 +160,16 @@ ErrorCode DSReportAnalysis::layOutFormulas(EvaluationLevel level) {
   }
   size_t offset = (formulas.size() + bit + 7) / 8 + bit * sizeof(uint32_t);
   ItemList<DSFormulaAssociationItem> items;
+  std::vector<DSFormulaAssociationItem*> kept;
   for (RDFormulaFieldDefinition* formula : formulas) {
-    if (level == EvaluationLevel::WhilePrinting) {
-      items.push_back(std::make_unique<DSFormulaAssociationItem>(formula, 0, 0, level));
-      continue;
-    }
-    items.push_back(
-        std::make_unique<DSFormulaAssociationItem>(formula, uint16_t(offset), uint16_t(bit++), level));
-    offset += RoomFor(*formula);
+    items.push_back(std::make_unique<DSFormulaAssociationItem>(formula, 0, 0, level));
+    if (level != EvaluationLevel::WhilePrinting) kept.push_back(items.back().get());
+  }
+  measureFormulas(kept, offset);
+  for (DSFormulaAssociationItem* item : kept) {
+    item->recordOffset = uint16_t(offset);
+    item->nullBitIndex = uint16_t(bit++);
+    offset += item->room;
     if (offset > UINT16_MAX) return QMSetError(error::fieldNotInRecord);
   }
   formulas_[size_t(level)] = std::move(items);

@@ -134,6 +134,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void dropFormulas(Run&);
   std::optional<EvaluationLevel> findOtherVariables() const;
   ErrorCode layOutFormulas(EvaluationLevel);
+  static void measureFormulas(const std::vector<DSFormulaAssociationItem*>& inOrder, size_t firstOffset);
   void placeGroupNumbers(size_t groups);
   void listSectionFormulas(Run&);
   void compareGroupSorts(Run&);  // compare_groups.cpp

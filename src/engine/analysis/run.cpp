@@ -100,12 +100,14 @@ void DSReportAnalysis::followTextOrder(Run& run) {
 // character.
 void DSReportAnalysis::findFormulasWithoutRoom() {
   auto check = [&](EvaluationLevel level, uint16_t end, Change change) {
-    std::vector<FieldPlace> places;
+    std::vector<DSFormulaAssociationItem*> items;
     for (const auto& item : formulas_[size_t(level)])
-      if (item->GetTarget()) places.push_back(PlaceOf(*item));
-    std::ranges::sort(places, {}, &FieldPlace::offset);
-    for (size_t i = 0; i < places.size(); ++i)
-      if (!places[i].fits(i + 1 < places.size() ? places[i + 1].offset : end)) unapplied_.Add(change);
+      if (item->GetTarget()) items.push_back(item.get());
+    std::ranges::sort(items, {}, &DSFieldAssociationItem::recordOffset);
+    if (!items.empty()) measureFormulas(items, items[0]->recordOffset);
+    for (size_t i = 0; i < items.size(); ++i)
+      if (!PlaceOf(*items[i]).fits(i + 1 < items.size() ? items[i + 1]->recordOffset : end))
+        unapplied_.Add(change);
   };
   check(EvaluationLevel::BeforeReading, layout_.beforeReadingLength, Change::BeforeReadingFormulas);
   check(EvaluationLevel::WhileReading, layout_.whileReadingLength, Change::WhileReadingFormulas);

@@ -172,8 +172,7 @@ ErrorCode RDFieldElement::resolve(const TextRecord& record, Resolved& result) co
   const RDFontColour& look = record.look ? *record.look : look_;
   result.look = look.values();
   if (auto e = field_ ? record.values.GetFieldValue(*field_, result.value) : 0) return e;
-  if (record.formulas.reader && field_ && field_->IsTotalPageCount() &&
-      LacksPageCount(*record.formulas.reader, *field_))
+  if (record.formulas.reader && field_ && LacksPageCount(*record.formulas.reader, *field_))
     result.value = nullptr;
   if (!result.value) return 0;
   FormulaContext context = record.formulas;

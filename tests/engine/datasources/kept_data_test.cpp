@@ -53,6 +53,18 @@ constexpr Design kDesigns[] = {
             "WhilePrintingRecords; NumberVar read; NumberVar start; NumberVar n := n + 1; read + start + n"}};
        for (auto& [name, text] : formulas) r.show(r.details(), r.addFormula(name, text));
      }},
+    {"more text formulas than a record has room for, if all were full", 20,
+     [](KeptReport& r) {
+       std::string all;
+       for (int i = 0; i < 100; ++i) {
+         const std::string name = "Name" + std::to_string(i);
+         r.addFormula(name, "{O.City} + '" + name + "'");
+         all += (i ? " + Left ({@" : "Left ({@") + name + "}, 2)";
+       }
+       r.addFormula("All", all);
+       r.sortBy("@All", vrDescendingOrder);
+       r.show("@Name99");
+     }},
     {"a cross-tab for the report, and one for each country", 20,
      [](KeptReport& r) {
        r.addGroup(r.field("O.Country"));

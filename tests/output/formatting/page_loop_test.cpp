@@ -151,12 +151,15 @@ TEST_CASE("A page that is made before the count of pages is known shows no text 
   book.show(footer, "'p' + ToText(PageNumber, 0)");
   book.show(footer, count);
   book.show(footer, "TotalPageCount");
-  book.show(footer, "'of' + ToText(TotalPageCount, 0)");
+  RDFieldDefinition& formula = *book.show(footer, "'of' + ToText(TotalPageCount, 0)").GetFieldDefinition();
   auto text = std::make_unique<RDTextObject>(&footer);
-  const FontRef font = book.report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
+  const FontRef font =
+      book.report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
   RDParagraph& paragraph = text->AddParagraph(std::make_unique<RDParagraph>(text.get()));
   paragraph.AddElement(makeRef<RDTextElement>("all ", font.get(), Color{}));
   paragraph.AddElement(makeRef<RDFieldElement>(count, font));
+  paragraph.AddElement(makeRef<RDTextElement>(" ", font.get(), Color{}));
+  paragraph.AddElement(makeRef<RDFieldElement>(formula, font));
   text->RebuildFieldIndex();
   text->SetPosition({4 * Book::kWidth, 0});
   text->SetSize({4 * Book::kWidth, Book::kLine});
@@ -167,7 +170,7 @@ TEST_CASE("A page that is made before the count of pages is known shows no text 
   uint32_t number = 1;
   must(early.FormatUpToPage(number, book.paper));
   CHECK(book.wordsOf(*book.formatter().GetPage(1, {.progressive = true})) == "A a1 a2 p1 all");
-  CHECK(book.wordsOf(*book.page(1)) == "A a1 a2 p1 5.00 5.00 of5 all 5");
+  CHECK(book.wordsOf(*book.page(1)) == "A a1 a2 p1 5.00 5.00 of5 all 5 of5");
 }
 
 TEST_CASE_FIXTURE(Counted, "A cancel ends the counting with an error, and the way to a page without one") {

@@ -58,22 +58,15 @@ ErrorCode markLinkKeys(DBReadPlan& plan) {
   return 0;
 }
 
-// A character may need four bytes, but hardly any column is full of such. Where not all texts fit into the
-// record, the longest share what the others leave, and a longer value is cut.
 void shareTextRoom(const DBReadPlan& plan, bool recurring, size_t otherBytes) {
-  std::vector<FieldDescription*> texts;
+  std::vector<uint16_t*> texts;
   for (const auto& table : plan.tables)
     for (FieldDescription& field : table->description.fields) {
       if (!field.inRecord || table->IsRecurring() != recurring) continue;
       otherBytes += 1 + (field.type == FieldType::String ? 0 : field.length);
-      if (field.type == FieldType::String) texts.push_back(&field);
+      if (field.type == FieldType::String) texts.push_back(&field.length);
     }
-  std::ranges::sort(texts, {}, &FieldDescription::length);
-  size_t room = kMostTableBytes - std::min(otherBytes, kMostTableBytes), left = texts.size();
-  for (FieldDescription* text : texts) {
-    text->length = uint16_t(std::min<size_t>(text->length, std::max(room / left--, kLeastTextRoom)));
-    room -= std::min<size_t>(room, text->length);
-  }
+  DBShareTextRoom(std::move(texts), kMostTableBytes - std::min(otherBytes, kMostTableBytes));
 }
 
 ErrorCode placeTableFields(DBReadTable& table, RecordExtent& record) {
@@ -123,6 +116,15 @@ ErrorCode placeComputedFields(const std::vector<SQLQueryField>& wanted, RecordEx
 }
 
 }  // namespace
+
+void DBShareTextRoom(std::vector<uint16_t*> lengths, size_t room) {
+  std::ranges::stable_sort(lengths, {}, [](const uint16_t* length) { return *length; });
+  size_t left = lengths.size();
+  for (uint16_t* length : lengths) {
+    *length = uint16_t(std::min<size_t>(*length, std::max(room / left--, kLeastTextRoom)));
+    room -= std::min<size_t>(room, *length);
+  }
+}
 
 bool DBSlotFitsType(FieldType type, uint16_t length) {
   return length >= std::max<uint16_t>(FixedSizeOf(type), 1);

@@ -55,11 +55,15 @@ struct DBReadBuffers {
 };
 
 // Marks the used fields and the link keys in the tables' descriptions, gives them their places and makes the
-// records. Some sixty long texts have as much room as their columns allow; where there are more, they share it,
-// and have at least 255 bytes each. A record of more than 65,535 bytes answers error::notSupported; a field that is too short for its
-// type, error::fileIntegrityError; a link that lacks its index, error::linkIndexMissing; one with another
-// number of fields than its indexes, error::sqlLinkFieldCount.
+// records. Some sixty long texts have as much room as their columns allow; where there are more, they share
+// it, and have at least 255 bytes each. A record of more than 65,535 bytes answers error::notSupported; a
+// field that is too short for its type, error::fileIntegrityError; a link that lacks its index,
+// error::linkIndexMissing; one with another number of fields than its indexes, error::sqlLinkFieldCount.
 ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase&, DBReadPlan&, DBReadBuffers&);
+
+// Shortens the texts of a record that has not room for all. A character may need four bytes, but hardly any
+// text is full of such: the longest share what the others leave, and a longer value is cut.
+void DBShareTextRoom(std::vector<uint16_t*> lengths, size_t room);
 
 // The slots of the table's marked fields, in their order.
 std::vector<DBSlot> DBSlotsOf(const DBReadTable&);
