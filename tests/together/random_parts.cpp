@@ -17,6 +17,7 @@
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/objects/subreport_object.h"
 #include "support/folder.h"
 #include "support/hosted_report.h"

@@ -12,6 +12,7 @@
 #include "random_parts.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "support/hex.h"
 #include "support/hosted_report.h"
 
