@@ -112,7 +112,7 @@ class Parts {
     const Section section = anywhere({"RH", "RF"});
     const CrossTabObject table = section.AddCrossTabObject(0, 0);
     table.RowGroups().Add("{sales.name}");
-    if (chance_.oneIn(3)) table.RowGroups().Add("{sales.city}");
+    if (chance_.oneIn(3)) table.RowGroups().Add("{sales.country}");
     if (!chance_.oneIn(4)) table.ColumnGroups().Add("{sales.day}");
     table.SummaryFields().Add("{sales.pieces}");
     if (chance_.oneIn(3)) table.SummaryFields().Add("{sales.price}");
