@@ -47,6 +47,7 @@ struct FontPeer : ModalPeer {
   }
 };
 
+// The toolkit's dialog outlives the program's for a moment, and still takes a key then.
 Creation dialogOver(CWnd* parent) {
   return {parent ? Peer::of(parent)->client : nullptr};
 }
@@ -60,7 +61,9 @@ std::shared_ptr<Peer> CColorDialog::makeWindow(CWnd* parent) {
   auto p = std::make_shared<ColorPeer>(c);
   p->dialog->setCurrentColor(qt(color_));
   QObject::connect(p->dialog, &QColorDialog::currentColorChanged, p->dialog,
-                   [this](const QColor& q) { color_ = fromQt(q); });
+                   [p = p.get()](const QColor& q) {
+                     if (p->object) static_cast<CColorDialog*>(p->object)->color_ = fromQt(q);
+                   });
   if (auto* buttons = p->dialog->findChild<QDialogButtonBox*>(); buttons && flags_ & CC_SHOWHELP) {
     buttons->addButton(QDialogButtonBox::Help);
     QObject::connect(buttons, &QDialogButtonBox::helpRequested, p->dialog,
@@ -81,7 +84,9 @@ std::shared_ptr<Peer> CFontDialog::makeWindow(CWnd* parent) {
   auto p = std::make_shared<FontPeer>(c);
   p->show(font_);
   QObject::connect(p->dialog, &QFontDialog::currentFontChanged, p->dialog,
-                   [this, p = p.get()](const QFont& q) { font_ = p->chosen(q); });
+                   [p = p.get()](const QFont& q) {
+                     if (p->object) static_cast<CFontDialog*>(p->object)->font_ = p->chosen(q);
+                   });
   return createWindow(p, c, this);
 }
 void CFontDialog::SetCurrentFont(const LOGFONT& f) {

@@ -60,6 +60,21 @@ TEST_CASE("fonts") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("a key that comes after a choice does not choose again") {
+  useDialogs("dialog 100 \"Outer\" 200x80\n  edit 101 button 2 \"Cancel\"");
+  DialogScript::whenUnexpected([](CDialog&) {});  // Nothing is chosen.
+  CDialog outer(100);
+  DialogScript(100)
+      .expect([](CDialog& d) { return CFontDialog({}, &d).DoModal() == IDCANCEL; })
+      .keys("{Enter}")
+      .expect([](CDialog& d) { return CColorDialog({}, 0, &d).DoModal() == IDCANCEL; })
+      .keys("{Enter}")
+      .press(IDCANCEL)
+      .queue();
+  CHECK(outer.DoModal() == IDCANCEL);
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a search dialog tells its owner what to look for") {
   useDialogs(R"(
 dialog 100 "Find" 200x80
