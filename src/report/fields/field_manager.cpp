@@ -1,6 +1,7 @@
 // How the field manager's fields come and go.
 #include "report/fields/field_manager.h"
 
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
 #include "report/fields/formula_field.h"
@@ -288,6 +289,8 @@ ErrorCode RDFieldManager::GetSummaryField(RDReportObject* crossTab, const Summar
 
 ErrorCode RDFieldManager::GetGroupSummaryField(RDAreaPair* pair, const SummaryOperands& operands,
                                                RDSummaryFieldDefinition*& field) {
+  // What is pasted into the details or onto the page totals the whole report.
+  if (pair && pair->GetGroupNumber() < 0) pair = pair->GetReportDefinition()->GetReportAreaPair();
   if ((field = FindSummaryField(pair, nullptr, operands))) return 0;
   return add(std::make_unique<RDSummaryFieldDefinition>(this, pair, operands), field);
 }

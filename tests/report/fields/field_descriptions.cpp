@@ -137,7 +137,7 @@ TEST_CASE("The base of a percentage lies outside the group that it is pasted int
     addGroups(to);
     RDSection* section = to.definition().GetSection(c.kind, 0, c.group);
     auto& pasted = paste(*percentage, to, section);
-    CHECK(pasted.GetAreaPair() == section->GetAreaPair());
+    CHECK(pasted.GetGroupNumber() == std::max<int16_t>(section->GetAreaPair()->GetGroupNumber(), 0));
     CHECK(pasted.GetPercentageBaseGroup() == c.base);
   }
 }
