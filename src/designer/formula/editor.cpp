@@ -56,9 +56,10 @@ ErrorCode EditSelectionFormulaInEditor(CWnd* parent, RDReportDefinition&, RDForm
   return 0;
 }
 
-bool EditSQLExpression(CWnd* parent, RDSQLExpressionFieldDefinition& expression, bool isNew) {
+bool EditSQLExpression(CWnd* parent, RDSQLExpressionFieldDefinition& expression, bool isNew,
+                       QMErrorInfoPtr error) {
   EditedSQLExpression subject(expression, isNew);
-  return runEditor(subject, parent, {.syntaxes = FormulaEditorMode::OneLanguage});
+  return runEditor(subject, parent, {.syntaxes = FormulaEditorMode::OneLanguage, .error = std::move(error)});
 }
 
 }  // namespace vr

@@ -29,6 +29,7 @@ bool EditNamedFormula(CWnd* parent, RDFormulaFieldDefinition&, bool isNew = fals
 bool EditRunningTotalFormula(CWnd* parent, RDFormulaFieldDefinition&, bool isNew = false);
 // For a selection, which keeps its syntax. It may be a copy that stands in no list. 0 also after Cancel.
 ErrorCode EditSelectionFormulaInEditor(CWnd* parent, RDReportDefinition&, RDFormulaFieldDefinition&);
-bool EditSQLExpression(CWnd* parent, RDSQLExpressionFieldDefinition&, bool isNew = false);
+bool EditSQLExpression(CWnd* parent, RDSQLExpressionFieldDefinition&, bool isNew = false,
+                       QMErrorInfoPtr error = {});
 
 }  // namespace vr

@@ -55,8 +55,15 @@ ErrorCode EditedSQLExpression::Check(const FormulaText& text) {
 
 std::optional<FormulaTextRange> EditedSQLExpression::FindError(const QMErrorInfoPtr& failure) const {
   const SQLExpressionErrorInfo* record = FindSQLExpressionError(failure);
-  if (!record) return {};  // With the whole text selected, the next key would replace it.
+  const RDSQLExpressionFieldDefinition* about = findFailedSQLExpression(GetFieldManager(), failure);
+  // With the whole text selected, the next key would replace it.
+  if (!record || record->firstValue == record->kNoPlace || (about && about != expression())) return {};
   return FormulaTextRange{record->firstValue, record->secondValue};
+}
+
+std::string EditedSQLExpression::FindOtherName(const QMErrorInfoPtr& failure) const {
+  const RDSQLExpressionFieldDefinition* about = findFailedSQLExpression(GetFieldManager(), failure);
+  return about && about != expression() && isNamed(*about) ? about->GetName() : std::string();
 }
 
 // ---- The language

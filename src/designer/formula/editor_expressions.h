@@ -15,6 +15,7 @@ class EditedSQLExpression : public FormulaEditorSubject {
   FormulaText GetText() const override;
   ErrorCode Check(const FormulaText&) override;
   std::optional<FormulaTextRange> FindError(const QMErrorInfoPtr&) const override;
+  std::string FindOtherName(const QMErrorInfoPtr&) const override;
   bool NeedsTextToBeSaved() const override { return true; }
 
   std::string GetKeywords(FLSyntax) const override;

@@ -57,6 +57,8 @@ const SpecialVarRow& rowOf(VRSpecialVarType type) {
 
 constexpr std::string_view kOwnerNames[] = {"Group", "Column", "Row"};
 
+std::atomic<uint32_t> lastSerial{0};  // of an SQL expression
+
 }  // namespace
 
 // ---- Special fields
@@ -274,7 +276,7 @@ std::string groupArguments(const RDGroupOptions& group) {
 // ---- SQL expressions
 
 RDSQLExpressionFieldDefinition::RDSQLExpressionFieldDefinition(RDFieldManagerBase* owner, std::string name)
-    : RDFieldDefinition(owner) {
+    : RDFieldDefinition(owner), serial_(++lastSerial) {
   setFirstName(std::move(name));
 }
 
@@ -308,17 +310,19 @@ ErrorCode RDSQLExpressionFieldDefinition::Check() {
   RDReportDefinition* report = GetReportDefinition();
   if (!manager || !report) return QMSetError(error::notSupported);
   valid_ = false;
-  auto refuse = [&](ErrorCode cause) {
+  auto refuse = [&](ErrorCode cause, uint32_t place = SQLExpressionErrorInfo::kNoPlace) {
     std::string reason;
     if (cause) static_cast<void>(QMMakeCurrentError(cause).GetDescribedMessage(reason));
     if (reason.ends_with('.')) reason.pop_back();
-    return QMSetError(error::sqlExpressionNotCompiled, cause, reason.empty() ? text_ : reason);
+    return RaiseSQLExpressionError(error::sqlExpressionNotCompiled, serial_, place, place,
+                                   QMMakeCurrentError(cause), reason.empty() ? text_ : reason);
   };
 
   SQLExpressionResult built;
   const ErrorCode failure = report->GetSQLExpressionTextBuilder().Build(text_, built);
   if (built.isPostponed) return 0;
-  if (failure || !built.accepted) return refuse(failure);
+  if (failure) return refuse(failure);
+  if (!built.accepted) return refuse(0, built.understood);
   SetValueType(built.type);
   SetLength(built.length);
   std::vector<RDFieldDefinition*> fields;

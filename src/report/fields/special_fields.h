@@ -109,8 +109,9 @@ class RDSQLExpressionFieldDefinition : public RDFieldDefinition {
   EvaluationLevel GetEvaluationLevel() const final { return EvaluationLevel::WhileReading; }
   const std::string& GetExpressionText() const { return text_; }
   void SetExpressionText(std::string);
-  ErrorCode Check();  // Does nothing while its owner is busy.
+  ErrorCode Check();  // Does nothing while its owner is busy. Its error tells where the text is wrong.
   bool IsValid() const { return valid_; }
+  uint32_t GetSerial() const { return serial_; }  // by which an error names it; never used again
   void SetValueType(FieldType);
   void SetLength(uint16_t);
   std::vector<RDFieldDefinition*> GetReferencedFields() const;
@@ -128,6 +129,7 @@ class RDSQLExpressionFieldDefinition : public RDFieldDefinition {
  private:
   ErrorCode transferRecord(FieldRecordSink&) override;
 
+  const uint32_t serial_;
   std::string text_;
   NamedFields named_{*this};
   bool valid_ = false;

@@ -2,6 +2,8 @@
 
 #include "database/definition/database_definition.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/special_fields.h"
 #include "report/fields/sql_parser.h"
 
 namespace vr {
@@ -46,6 +48,16 @@ void ShowSQLExpressionErrors(QMErrorInfoPtr chain, CWnd* parent, uint32_t expres
 const SQLExpressionErrorInfo* FindSQLExpressionError(const QMErrorInfoPtr& chain) {
   for (const QMErrorInfo* record = chain.get(); record; record = record->cause().get())
     if (auto* found = dynamic_cast<const SQLExpressionErrorInfo*>(record)) return found;
+  return nullptr;
+}
+
+RDSQLExpressionFieldDefinition* findFailedSQLExpression(const RDFieldManager& fields,
+                                                        const QMErrorInfoPtr& failure) {
+  if (const SQLExpressionErrorInfo* record = FindSQLExpressionError(failure))
+    for (RDFieldDefinition* field : fields.GetFields(FieldKind::SQLExpression))
+      if (auto& expression = static_cast<RDSQLExpressionFieldDefinition&>(*field);
+          expression.GetSerial() == record->expression)
+        return &expression;
   return nullptr;
 }
 

@@ -8,7 +8,9 @@
 
 namespace vr {
 
+class RDFieldManager;
 class RDReportDefinition;
+class RDSQLExpressionFieldDefinition;
 
 struct SQLExpressionResult {
   bool accepted = false;
@@ -16,6 +18,7 @@ struct SQLExpressionResult {
   uint16_t length = 255;
   std::vector<std::string> fieldNames;  // "table.field"; none when the server had to be asked
   bool isPostponed = false;             // Only the server can tell, and it was not to be asked.
+  uint32_t understood = 0;              // Bytes; what follows is wrong, or known only to the server.
 };
 
 // Keeps nothing between two texts, so it always knows the tables as they are.
@@ -30,10 +33,13 @@ class SQLExpressionTextBuilder {
   RDReportDefinition& owner_;
 };
 
-// An error for the editor of SQL expressions, which gives the two values their meaning.
+// An error for the editor of SQL expressions.
 class SQLExpressionErrorInfo : public QMErrorInfo {
  public:
-  const uint32_t expression, firstValue, secondValue;
+  static constexpr uint32_t kNoPlace = UINT32_MAX;
+
+  const uint32_t expression;               // its RDSQLExpressionFieldDefinition::GetSerial
+  const uint32_t firstValue, secondValue;  // The part of the text, in bytes, or kNoPlace.
 
  private:
   friend ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t, uint32_t, uint32_t, QMErrorInfoPtr,
@@ -53,5 +59,7 @@ ErrorCode RaiseSQLExpressionError(ErrorCode, uint32_t expression, uint32_t first
 void ShowSQLExpressionErrors(QMErrorInfoPtr chain, CWnd* parent, uint32_t expression);
 // The answer lives as long as the chain.
 const SQLExpressionErrorInfo* FindSQLExpressionError(const QMErrorInfoPtr& chain);
+// The report's expression that an error is about; null if it is about none, or about one that is gone.
+RDSQLExpressionFieldDefinition* findFailedSQLExpression(const RDFieldManager&, const QMErrorInfoPtr&);
 
 }  // namespace vr

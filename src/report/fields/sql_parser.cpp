@@ -51,17 +51,23 @@ class Parser {
  public:
   Parser(std::string_view text, std::span<const DBTableInfo> tables,
          std::span<const DBScalarFunction> functions)
-      : rest_(text), tables_(tables), functions_(functions) {}
+      : rest_(text), length_(text.size()), tables_(tables), functions_(functions) {}
 
   SQLExpressionResult whole() {
     const Parsed value = expression();
     skipSpace();
-    if (!value || !rest_.empty()) return {};
+    if (!value || !rest_.empty()) return {.understood = uint32_t(length_ - rest_.size())};
     const uint32_t length = value->type == FieldType::String ? value->length : FixedSizeOf(value->type);
     return {true, value->type, uint16_t(length), std::move(fields_)};
   }
 
  private:
+  // The text is wrong from there on.
+  Parsed wrongFrom(std::string_view place) {
+    rest_ = place;
+    return {};
+  }
+
   // ---- Words
   void skipSpace() { rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t\r\n"), rest_.size())); }
   bool comes(std::string_view sign) {
@@ -109,10 +115,12 @@ class Parser {
     while (left && !comes("--")) {
       const bool joins = take("||"), adds = !joins && take("+");
       if (!joins && !adds && !take("-")) break;
+      const std::string_view operand = rest_;
       const Parsed right = term();
       if (!right) return {};
       left = joins || (adds && left->type == FieldType::String) ? joined(*left, *right)
                                                                 : calculated(*left, *right);
+      if (!left) return wrongFrom(operand);
     }
     --depth_;
     return left;
@@ -121,8 +129,11 @@ class Parser {
   Parsed term() {
     Parsed left = factor();
     while (left && (take("*") || take("/") || take("%"))) {
+      const std::string_view operand = rest_;
       const Parsed right = factor();
-      left = right ? calculated(*left, *right) : std::nullopt;
+      if (!right) return {};
+      left = calculated(*left, *right);
+      if (!left) return wrongFrom(operand);
     }
     return left;
   }
@@ -137,22 +148,25 @@ class Parser {
   Parsed value() {
     if (take("(")) return closedBy(")", expression());
     if (take("{")) return closedBy("}", escape());
+    const std::string_view start = rest_;
     if (take("'")) {
       const auto text = quotedUpTo('\'');
-      if (!text || text->size() >= kLongestText) return {};
+      if (!text || text->size() >= kLongestText) return wrongFrom(start);
       return Typed{FieldType::String, uint32_t(text->size() + 1)};
     }
     if (!rest_.empty() && (isDigit(rest_[0]) || rest_[0] == '.')) return number();
     const bool mayBeFunction = !rest_.empty() && beginsName(rest_[0]);
     const auto first = name();
     if (!first) return {};
+    Parsed found;
     if (take(".")) {
       const auto second = name();
-      return second ? column(&*first, *second) : std::nullopt;
+      found = second ? column(&*first, *second) : std::nullopt;
+    } else {
+      if (!comes("(")) found = column(nullptr, *first);
+      if (!found && mayBeFunction) return call(*first, start);
     }
-    if (!comes("("))
-      if (const Parsed found = column(nullptr, *first)) return found;
-    return mayBeFunction ? call(*first, false) : std::nullopt;
+    return found ? found : wrongFrom(start);
   }
 
   Parsed closedBy(std::string_view sign, Parsed inside) {
@@ -176,7 +190,8 @@ class Parser {
     constexpr std::pair<std::string_view, FieldType> kLiterals[] = {
         {"d", FieldType::Date}, {"t", FieldType::Time}, {"ts", FieldType::DateTime}};
     const std::string_view kind = word();
-    if (sameName(kind, "fn")) return call(word(), true);
+    skipSpace();
+    if (const std::string_view start = rest_; sameName(kind, "fn")) return call(word(), start, true);
     for (auto [letters, type] : kLiterals)
       if (sameName(kind, letters) && take("'") && quotedUpTo('\'')) return Typed{type};
     return {};
@@ -199,15 +214,15 @@ class Parser {
     return Typed{found->type, found->length};
   }
 
-  // A name may stand for several functions that differ in their arguments.
-  Parsed call(std::string_view functionName, bool escaped) {
+  // A name may stand for several functions that differ in their arguments. `start` is where the call begins.
+  Parsed call(std::string_view functionName, std::string_view start, bool escaped = false) {
     std::vector<const DBScalarFunction*> named;
     const bool hasParentheses = take("(");
     for (const DBScalarFunction& f : functions_)
       if (f.group != DBScalarFunction::Aggregate && f.escaped == escaped &&
           f.withoutParentheses != hasParentheses && sameName(f.name, functionName))
         named.push_back(&f);
-    if (named.empty()) return {};
+    if (named.empty()) return wrongFrom(start);
 
     std::vector<Typed> arguments;
     if (hasParentheses && !take(")")) {
@@ -229,7 +244,7 @@ class Parser {
       const bool plain = !arguments.empty() && f->namedValues.empty();
       return plain ? Parsed(arguments[0]) : std::nullopt;
     }
-    return {};
+    return wrongFrom(start);
   }
 
   bool takeNamedValue(const std::vector<const DBScalarFunction*>& functions) {
@@ -242,6 +257,7 @@ class Parser {
   }
 
   std::string_view rest_;
+  const size_t length_;
   std::span<const DBTableInfo> tables_;
   std::span<const DBScalarFunction> functions_;
   std::vector<std::string> fields_;

@@ -265,6 +265,36 @@ TEST_CASE("an SQL expression is made of the trees, checked, saved and printed") 
   CHECK(orders.print(*twice) == orders.select("printf('%.2f', quantity + id)"));
 }
 
+TEST_CASE("an error in an SQL expression gets the caret, also if another one was open") {
+  EditedOrders orders;
+  RDSQLExpressionFieldDefinition *fine = nullptr, *wrong = nullptr;
+  must(orders.fields().GetSQLExpressionField("Fine", fine));
+  must(orders.fields().GetSQLExpressionField("Wrong", wrong));
+  fine->SetExpressionText("1 + 1");
+  wrong->SetExpressionText("1 + nothing");
+  const char* const refused = "Error in compiling SQL Expression";
+  DialogScript::answer(refused, IDOK);
+  DialogScript::answer("Do you want to save the current SQL expression?", IDNO);
+  DialogScript::answer(refused, IDOK);
+  EditorScript()
+      .writes("'Größe' || nothing")
+      .tool("Check (Alt+C)")
+      .shows("'Größe' || |nothing")
+      .step("another editor",
+            [&](CDialog&) {
+              const ErrorCode e = wrong->Check();
+              const bool opened = EditSQLExpression(nullptr, *wrong, false, QMMakeCurrentError(e));
+              PumpMessages();
+              return e && !opened;
+            })
+      .titled("SQL Expression Editor: Wrong")
+      .shows("1 + |nothing")
+      .keys("{Escape}")
+      .queue();
+  CHECK(!EditSQLExpression(nullptr, *fine));
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("quotes within names are part of them in SQL") {
   EditedOrders orders;
   orders.database().execute(

@@ -86,6 +86,27 @@ TEST_CASE_FIXTURE(OnServer, "What is wrong, or unknown here, is left to the serv
   }
 }
 
+TEST_CASE_FIXTURE(OnServer, "An error tells where the text is wrong, but for a failure of the server") {
+  RDSQLExpressionFieldDefinition* expression = nullptr;
+  must(report.fields().GetSQLExpressionField("Odd", expression));
+  const auto refusal = [&](std::string text) {
+    expression->SetExpressionText(std::move(text));
+    CHECK(expression->Check() == error::sqlExpressionNotCompiled);
+    CHECK(findFailedSQLExpression(report.fields(), QMGetCurrentError()) == expression);
+    return FindSQLExpressionError(QMGetCurrentError())->firstValue;
+  };
+  for (std::string marked :
+       {"Amount + |Orders.Nothing * 2", "Amount * |Name", "2 - |Country", "(1|", "1 |2", "ROUND(|Nothing)",
+        "1 + |ROUND(Name)", "{fn |nothing(1)}", "Name || |'open", "1 |; DROP TABLE Orders", "|"}) {
+    CAPTURE(marked);
+    std::string text = marked;
+    const size_t place = marked.rfind('|');
+    CHECK(refusal(text.erase(place, 1)) == place);
+  }
+  server().functionsAnswer = DriverCode::MemoryFull;
+  CHECK(refusal("Amount") == SQLExpressionErrorInfo::kNoPlace);
+}
+
 TEST_CASE_FIXTURE(OnServer, "The check follows the tables, and recovers from a server's failure") {
   server().functionsAnswer = DriverCode::MemoryFull;
   SQLExpressionResult result;

@@ -8,6 +8,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/fields/sql_expression.h"
 
 namespace vr {
 namespace {
@@ -28,16 +29,6 @@ RDFormulaFieldDefinition* findFailed(const RDReportDefinition& report, const QME
   return found;
 }
 
-RDSQLExpressionFieldDefinition* findInvalidExpression(const RDReportDefinition& report) {
-  RDSQLExpressionFieldDefinition* found = nullptr;
-  report.GetFieldManager().ForEach<RDSQLExpressionFieldDefinition>(
-      [&](RDSQLExpressionFieldDefinition& expression) {
-        if (!expression.IsValid()) found = &expression;
-        return !found;
-      });
-  return found;
-}
-
 }  // namespace
 
 void RepairFormulas(CWnd* parent, RDReportDocument& document, QMErrorInfoPtr failure) {
@@ -54,8 +45,8 @@ void RepairFormulas(CWnd* parent, RDReportDocument& document, QMErrorInfoPtr fai
     if (!e) return;
     failure = QMMakeCurrentError(e);
   }
-  if (RDSQLExpressionFieldDefinition* expression = findInvalidExpression(report))
-    EditSQLExpression(parent, *expression);
+  if (auto* expression = findFailedSQLExpression(report.GetFieldManager(), failure))
+    EditSQLExpression(parent, *expression, /*isNew=*/false, failure);
   else
     QMReportError(QMSetCurrentError(failure), parent);
 }
