@@ -9,7 +9,7 @@
 #include "report/document/report_tree.h"
 #include "report/needs/automation.h"
 #include "report/needs/output.h"
-#include "report/objects/report_object.h"
+#include "report/objects/picture_object.h"
 #include "report/sources/data_source_manager.h"
 #include "text_ids.h"
 
@@ -18,7 +18,6 @@ namespace {
 
 // Dispatch ids
 constexpr int32_t kName = -800, kHeight = 105, kSubreportName = 158;
-constexpr int32_t kSectionOptions[] = {112, 114, 193, 194, 116, 195, 196, 197, 198};
 enum Event : int32_t { NoData = 1, BeforeFormatPage, AfterFormatPage, FieldMapping = 484 };
 
 // Sinks get the notice only with these codes.
@@ -38,7 +37,11 @@ void raise(QMObjectWithProxy& object, int32_t dispatchId) {
 
 void raiseForObject(int32_t code, RDReportObject& object) {
   switch (code) {
-    case ChangeObjectMoved: return object.RaisePositionChanges();
+    case ChangeObjectMoved:
+      object.RaisePositionChanges();
+      // A picture's scale follows its size.
+      if (auto* picture = dynamic_cast<RDGraphicObject*>(&object)) picture->RaiseCropScaleChanges();
+      return;
     case ChangeFieldFormat: return object.RaisePropertyChanges(true);
     case ChangeObjectFont: return object.RefreshTextProxy();
     case ChangeObjectFormat: return object.RaiseObjectFormatChanges();
@@ -80,8 +83,7 @@ void RDReportDocument::UpdateDesignerProxies(int32_t hint, QMChangeData* notice)
     raiseForObject(hint, about->object);
   } else if (auto* about = dynamic_cast<SectionIndexNotice*>(notice)) {
     if (hint == ChangeSectionHeight) raise(about->section, kHeight);
-    if (hint == ChangeSections)
-      for (int32_t id : kSectionOptions) raise(about->section, id);
+    if (hint == ChangeSections) about->section.NotifyOptionsChanged();
   } else if (auto* about = dynamic_cast<RenameNotice*>(notice)) {
     const bool isObject = dynamic_cast<RDReportObject*>(&about->object);
     if (hint == ChangeObjectName && (isObject || dynamic_cast<RDSection*>(&about->object)))

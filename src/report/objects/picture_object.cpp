@@ -19,8 +19,11 @@ void RDGraphicObject::ComputeCropScale(const PictureScale& wanted) {
   const Size natural = GetNaturalSize().value_or(scale_.UnscaleSize(before));
   scale_ = wanted;
   RDReportObject::SetSize(scale_.Apply(natural));
-  if (RDReportDefinition* report = GetReportDefinition(); report && GetSize() != before)
+  RDReportDefinition* report = GetReportDefinition();
+  if (report && GetSize() != before)
     report->Notify(ChangeObjectMoved, &notice);
+  else
+    RaiseCropScaleChanges();
 }
 
 void RDGraphicObject::RestorePictureGeometry(Size natural, const Rect& crop, const Rect& place) {

@@ -1,9 +1,13 @@
 // The tree of reports, change notices, commands and events.
+#include <set>
+
 #include "files.h"
 #include "framework/document/history.h"
 #include "model/IReportChangeSink.h"
 #include "model/IReportEvent.h"
+#include "report/commands/objects/move_resize.h"
 #include "report/document/report_template.h"
+#include "report/objects/blob_object.h"
 
 using namespace vr;
 
@@ -13,8 +17,14 @@ namespace {
 template <class I>
 class Listener : public I {
  public:
-  Listener(RDReportDocument& report, const GUID& iid) : iid_(iid) {
+  Listener(RDReportDocument& report, const GUID& iid) {
     REQUIRE(report.FindConnectionPoint(iid, point_.out()) == S_OK);
+  }
+  Listener(RDReportObject& object, const GUID& iid) {
+    ComPtr<IConnectionPointContainer> points;
+    const GUID& container = IConnectionPointContainer::iid;
+    REQUIRE(object.GetProxy()->ExternalQueryInterface(container, points.outVoid()) == S_OK);
+    REQUIRE(points->FindConnectionPoint(iid, point_.out()) == S_OK);
   }
   void listen() { REQUIRE(point_->Advise(this, &cookie_) == S_OK); }
   virtual ~Listener() { static_cast<void>(point_->Unadvise(cookie_)); }
@@ -26,7 +36,6 @@ class Listener : public I {
   uint32_t Release() override { return 1; }
 
  private:
-  GUID iid_;
   ComPtr<IConnectionPoint> point_;
   uint32_t cookie_ = 0;
 };
@@ -39,6 +48,16 @@ struct Changes : Listener<IReportChangeSink> {
   }
   std::string heard;
   HRESULT answer = S_OK;
+};
+
+struct Properties : Listener<IPropertyNotifySink> {
+  explicit Properties(RDReportObject& object) : Listener(object, IPropertyNotifySink::iid) { listen(); }
+  HRESULT OnChanged(int32_t id) override {
+    heard.insert(id);
+    return S_OK;
+  }
+  HRESULT OnRequestEdit(int32_t) override { return S_OK; }
+  std::set<int32_t> heard;  // dispatch ids
 };
 
 struct Events : Listener<IDispatch> {
@@ -104,6 +123,36 @@ TEST_CASE("A deleted subreport leaves the main report's notices and parameters w
   changes.heard.clear();
   report->definition().SetSuppressPrintingIfNoRecords(true);
   CHECK(changes.heard == "1051 ");
+}
+
+TEST_CASE("Whoever shows a picture's properties hears of its cropping and its scale") {
+  Kept<FiledReport> report = FiledReport::empty();
+  RDSection& details = *report->definition().GetSection(AreaKind::Detail);
+  auto& photo = static_cast<RDBlobFieldObject&>(details.AddObject(
+      std::make_unique<RDBlobFieldObject>(&details, &fieldOf(report->definition(), "Orders.Photo"))));
+  photo.SetNaturalSize({2000, 1000});
+  photo.ComputeCropScale({});
+  const std::pair<const char*, std::function<void()>> kChanges[] = {
+      {"cropped",
+       [&] {
+         photo.ComputeCropScale({{1000, 0, 0, 0}});
+       }},
+      {"cropped at the other side, with the same size",
+       [&] {
+         photo.ComputeCropScale({{0, 0, 1000, 0}});
+       }},
+      {"resized",
+       [&] {
+         must(report->SubmitCommand(std::make_unique<MoveResizeCommand>(
+             *report, photo, MoveResizeRequest{.rect = {0, 0, 3000, 1000}})));
+       }},
+  };
+  for (const auto& [change, make] : kChanges) {
+    CAPTURE(change);
+    const Properties properties(photo);
+    make();
+    for (int32_t id = 237; id <= 242; ++id) CHECK(properties.heard.contains(id));
+  }
 }
 
 TEST_CASE("A change through the object model ends undo and redo") {
