@@ -4,13 +4,13 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/record_taking.h"
-#include "platform/system/locale.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/special_fields.h"
+#include "report/saved/stream_descriptor.h"
 
 namespace vr {
 namespace {
@@ -68,17 +68,9 @@ ErrorCode DSDataSource::RefreshSpecialFields() {
 }
 
 std::string DSDataSource::GetDataDateTimeText() const {
-  if (dataDateTime_.day == kNoDate) return {};
-  const CalendarDate date = QMDayNumberToDate(dataDateTime_.day);
-  const TimeOfDay time = QMSecondsToTime(dataDateTime_.seconds);
-  const SYSTEMTIME moment{.wYear = uint16_t(date.year),
-                          .wMonth = date.month,
-                          .wDay = date.day,
-                          .wHour = time.hour,
-                          .wMinute = time.minute,
-                          .wSecond = time.second};
-  return GetDateFormat(LOCALE_USER_DEFAULT, moment).value_or("") + " " +
-         GetTimeFormat(LOCALE_USER_DEFAULT, moment).value_or("");
+  std::string text;
+  if (dataDateTime_.day != kNoDate) FormatSavedDataTime(dataDateTime_.day, dataDateTime_.seconds, text);
+  return text;
 }
 
 // ---- Formulas

@@ -1,23 +1,16 @@
 // What every data source does for its readers: variables and cancelling.
-#include "framework/app/message.h"
 #include "platform/system/time.h"
-#include "platform/window/message_box.h"
 #include "report/definition/change.h"
 #include "report/definition/formula_interface.h"
 #include "report/document/report_document.h"
+#include "report/saved/read_progress.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/record_reader.h"
-#include "text_ids.h"
 
 namespace vr {
 namespace {
 
 constexpr uint32_t kProgressInterval = 500;  // milliseconds
-
-bool askWhetherToUseDataReadSoFar() {
-  return QMMessageBoxIds(textId::useDataReadSoFar, textId::askUseDataReadSoFar, MB_YESNO | MB_ICONQUESTION) ==
-         IDYES;
-}
 
 }  // namespace
 
@@ -90,9 +83,8 @@ bool DSDataSourceBase::CheckCancel(bool force) {
 
 bool DSDataSourceBase::DecideCancel(bool limitReached) {
   if (!cancelled_ || IsComplete() || HasSavedData()) return cancelled_;
-  const bool keepsWhatWasRead = ReadsAllFirst()
-                                    ? std::exchange(askBeforeStop_, false) && askWhetherToUseDataReadSoFar()
-                                    : !cancelEndsReading_;
+  const bool keepsWhatWasRead =
+      ReadsAllFirst() ? std::exchange(askBeforeStop_, false) && askToUseDataReadSoFar() : !cancelEndsReading_;
   if (keepsWhatWasRead) cancelled_ = false;
   if (keepsWhatWasRead || limitReached) stopRequested_ = true;
   return cancelled_;

@@ -43,8 +43,9 @@ ErrorCode KeptSummaryChoice::findSummaryLike(const RDSummaryFieldDefinition& pre
   RDSummaryFieldDefinition* found = nullptr;
   if (auto e = check(field)) return e;
   if (auto e = findSecond(*present.GetReportDefinition(), second)) return e;
-  if (auto e = present.GetFieldManager()->GetSummaryField(
-          present.GetCrossTab(), {&field, choice_.operation, second.get(), choice_.parameter}, found))
+  if (auto e = present.GetFieldManager()->GetSummaryFieldLike(
+          present, {.operation = choice_.operation, .second = second.get(), .parameter = choice_.parameter},
+          found))
     return e;
   summary.Set(found);
   return 0;

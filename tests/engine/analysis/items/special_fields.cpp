@@ -40,4 +40,5 @@ TEST_CASE_FIXTURE(Orders, "Special fields tell of the report, its file and its d
     CHECK(kStoredSpecialFields[i].type == cases[i].first);
     CHECK(kStoredSpecialFields[i].value(source()) == cases[i].second);
   }
+  CHECK(source().GetDataDateTimeText().starts_with("Today  "));
 }
