@@ -52,7 +52,7 @@ bool DictStoredCatalog::findShared(const std::string& path, std::shared_ptr<Dict
   const std::lock_guard guard(openCatalogs().lock);
   for (const auto& entry : openCatalogs().list) {
     const std::shared_ptr<DictStoredCatalog> open = entry.lock();
-    if (!open || open->thread_ != std::this_thread::get_id() || open->GetLocation().GetFullPath() != wanted)
+    if (!open || open->threadId_ != currentThreadId() || open->GetLocation().GetFullPath() != wanted)
       continue;
     catalog = open;
     return true;
@@ -94,11 +94,11 @@ ErrorCode DictStoredCatalog::Create(QMTLVFile& file, const std::string& path, Di
               [&](DictStoredCatalog& made) { return made.LoadFromStream(file, path, true); });
 }
 
-void DictStoredCatalog::CloseThreadCatalogs() {
+void DictStoredCatalog::CloseThreadCatalogs(uint32_t threadId) {
   const std::lock_guard guard(openCatalogs().lock);
-  std::erase_if(openCatalogs().list, [](const auto& entry) {
+  std::erase_if(openCatalogs().list, [threadId](const auto& entry) {
     const std::shared_ptr<DictStoredCatalog> catalog = entry.lock();
-    return !catalog || catalog->thread_ == std::this_thread::get_id();
+    return !catalog || catalog->threadId_ == threadId;
   });
 }
 

@@ -8,7 +8,6 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <vector>
 
 #include "database/access/file_location.h"
@@ -19,6 +18,7 @@
 #include "database/documents/field_manager.h"
 #include "database/documents/source_list.h"
 #include "framework/files/tlv_file.h"
+#include "platform/system/thread.h"
 
 namespace vr {
 
@@ -36,7 +36,7 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   // Reads a catalog from records.
   static ErrorCode Create(QMTLVFile&, const std::string& path, DictSharing,
                           std::shared_ptr<DictCatalog>& catalog);
-  static void CloseThreadCatalogs();  // Those of the calling thread are shared no longer.
+  static void CloseThreadCatalogs(uint32_t threadId = currentThreadId());  // They are shared no longer.
   static void CloseAll();             // For the end of the process: also unloads the libraries of the tables.
 
   // An empty catalog, which is in no list.
@@ -93,9 +93,6 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   static constexpr size_t kMostLoadedRows = 1 << 18;
   ErrorCode CountLoadedRows(size_t);
   void ForgetLoadedRows(size_t count) { contents_->loadedRows -= count; }
-
-  // The tables of its file; null for a catalog from records or from the component.
-  DictUnpackedTables* GetTableFiles() const { return contents_->files.get(); }
 
   // ---- DictCatalog
   uint32_t NextId() override { return ++contents_->lastId; }
@@ -154,7 +151,7 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   ErrorCode loadQueryParts(QMTLVFile&, DictQueryView&);
   ErrorCode compileFormulas();
 
-  const std::thread::id thread_ = std::this_thread::get_id();
+  const uint32_t threadId_ = currentThreadId();
   bool isModified_ = false;
   int fieldFileUsers_ = 0;
   bool fieldFilesAreOpen_ = false;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/access/registry/ended_threads.h"
 #include "database/access/registry/first_failure.h"
 #include "database/drivers/dictionary_driver.h"
 #include "database/drivers/directory_driver.h"
@@ -80,6 +81,8 @@ template <class Driver>
 ErrorCode DBDriverRegistry::getDriver(std::string_view name, std::shared_ptr<Driver>& driver) {
   if (name.find_first_of("/\\:") != name.npos) return QMSetError(error::notSupported);
   const std::string logicalName = DBLogicalDriverName(name);
+  DBClearUpAfterThreads();
+  DBNoteThreadEnd();
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
   auto entry = std::ranges::find_if(loaded_, [&](const LoadedDriver& loaded) {
@@ -127,12 +130,15 @@ ErrorCode DBDriverRegistry::GetDriver(std::string_view name, std::shared_ptr<Phy
   return 0;
 }
 
-ErrorCode DBDriverRegistry::DetachThread() {
+ErrorCode DBDriverRegistry::DetachThread(uint32_t threadId) {
+  const bool isOwn = threadId == currentThreadId();
   DBReadWriteLockGuard guard(lock_);
   guard.LockExclusive();
   FirstFailure failure;
   for (LoadedDriver& loaded : loaded_) {
-    if (!loaded.threads.erase(currentThreadId())) continue;
+    if (!loaded.threads.erase(threadId)) continue;
+    // A library that keeps something for each thread has heard of the end of another one by itself.
+    if (!isOwn && loaded.driver->IsThreadSafe()) continue;
     if (auto* fileDriver = dynamic_cast<PhysDbDriver*>(loaded.driver.get()))
       failure.Note(fileDriver->TermSession());
     loaded.driver->ThreadUninit();

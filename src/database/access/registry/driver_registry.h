@@ -49,8 +49,8 @@ class DBDriverRegistry {
   ErrorCode GetDriver(std::string_view name, std::shared_ptr<PhysSQLDriver>&);
   ErrorCode GetDriver(std::string_view name, std::shared_ptr<OlapDriver>&);
 
-  // Ends the calling thread's use of every driver, and answers the first failure.
-  ErrorCode DetachThread();
+  // Ends a thread's use of every driver, and answers the first failure.
+  ErrorCode DetachThread(uint32_t threadId = currentThreadId());
   // Logs every session off, ends and unloads the drivers and forgets which are installed. It goes on after a
   // failure, and answers the first. No other thread may work with a database meanwhile.
   ErrorCode CloseAll();

@@ -29,7 +29,7 @@ void forEachSessionSlot(const std::function<void(DBSessionSlot&)>& visit) {
 std::vector<DBSessionHandle> sessionsOfThread(DBSessionRelease release) {
   std::vector<DBSessionHandle> handles;
   for (const DBSessionEntry& entry : DBRegistry().ListSessions())
-    if (entry.threadId == currentThreadId() &&
+    if (entry.threadId == release.threadId &&
         (release.kept || !DBRegistry().LookupSession(entry.handle)->keep))
       handles.push_back(entry.handle);
   return handles;

@@ -4,6 +4,7 @@
 
 #include "database/access/registry/session_handle.h"
 #include "framework/base/error.h"
+#include "platform/system/thread.h"
 
 namespace vr {
 
@@ -37,8 +38,9 @@ ErrorCode DBReleaseDefinitionSessions(DBConnectionRecord&);
 struct DBSessionRelease {
   bool kept = false;  // Sessions that are to be kept go too.
   bool used = false;  // Sessions that tables use go too, and the tables forget them.
+  uint32_t threadId = currentThreadId();
 };
-// Logs off the sessions of the calling thread. It goes on after a failure, and answers the first.
+// Logs off the sessions of a thread. It goes on after a failure, and answers the first.
 ErrorCode DBReleaseThreadSessions(DBSessionRelease = {});
 
 }  // namespace vr

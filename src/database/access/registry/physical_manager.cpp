@@ -25,12 +25,12 @@ ErrorCode DBPhysicalManager::LogOffServer(std::string_view driverName, const DBL
   return inDatabaseLayer([&] { return DBLogOffServerByName(driverName, logOn); });
 }
 
-ErrorCode DBPhysicalManager::ThreadEnd() {
-  return inDatabaseLayer([] {
+ErrorCode DBPhysicalManager::ThreadEnd(uint32_t threadId) {
+  return inDatabaseLayer([threadId] {
     FirstFailure failure;
-    DictStoredCatalog::CloseThreadCatalogs();
-    failure.Note(DBReleaseThreadSessions({.kept = true, .used = true}));
-    failure.Note(DBRegistry().DetachThread());
+    DictStoredCatalog::CloseThreadCatalogs(threadId);
+    failure.Note(DBReleaseThreadSessions({.kept = true, .used = true, .threadId = threadId}));
+    failure.Note(DBRegistry().DetachThread(threadId));
     return failure.Raise();
   });
 }

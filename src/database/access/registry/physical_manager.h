@@ -10,8 +10,9 @@ ErrorCode LogOnServer(DBClientLogOn, DBSessionHandle&);
 ErrorCode LogOffServer(std::string_view driverName, const DBLogOnTexts&);
 
 // For a thread that has ended its database work: its sessions are logged off, the tables that used them
-// forget them, and the drivers are told. Also: DBLayerThreadEnd.
-ErrorCode ThreadEnd();
+// forget them, and the drivers are told. What a thread leaves behind when it ends is cleared up later
+// (ended_threads.h). Also: DBLayerThreadEnd.
+ErrorCode ThreadEnd(uint32_t threadId = currentThreadId());
 // When the engine stops: all sessions end and all drivers are unloaded. Reports that are still open keep
 // their tables, and the next use starts the layer again. Also: DBLayerTerm.
 ErrorCode Stop();

@@ -252,6 +252,21 @@ TEST_CASE_FIXTURE(LogOnTest, "The user chooses a server, logs on and chooses a t
   CHECK(dialogs.shown.size() == 1);
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "What a thread leaves behind is logged off when a driver is next asked for") {
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  std::thread([&] {
+    CHECK(clientLogOn(logOnOf("Shop", "Ann")) == 0);
+    CHECK(DBOpenTableSession(report, table) == 0);
+  }).join();
+  CHECK(server.connections == 2);
+  CHECK(table.session != kNoSession);
+
+  std::shared_ptr<PhysSQLDriver> driver;
+  CHECK(DBRegistry().GetDriver(ServerPuppet::kName, driver) == 0);
+  CHECK(server.connections == 1);
+  CHECK(table.session == kNoSession);
+}
+
 TEST_CASE_FIXTURE(ThreadSafeDriverTest, "Threads log on at once, and each has a session of its own") {
   ServerPuppet server;
   DBConnectionRecord mainReport;
