@@ -52,6 +52,13 @@ void writeXBaseTable(const std::string& path, const XBaseTable& table) {
   outputOf(command);
 }
 
+void writeXBaseIndex(const std::string& path, std::string_view keys) {
+  constexpr size_t kKeyLengthOffset = 12, kKeysOffset = 24;
+  std::string head(512, '\0');
+  head[kKeyLengthOffset] = 24;
+  writeFile(path, head.replace(kKeysOffset, keys.size(), keys));
+}
+
 std::string xbaseRowsOf(const std::string& path) {
   return outputOf({kSystemPython, "-c", kXBaseReader, path});
 }

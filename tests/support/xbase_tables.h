@@ -7,6 +7,7 @@
 // "2024-02-29 13:05:00", binary memos in hexadecimal, and NULL.
 #pragma once
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct XBaseTable {
@@ -21,6 +22,8 @@ struct XBaseTable {
 
 // Also writes the memo file, if the table has memos. Throws when the program fails.
 void writeXBaseTable(const std::string& path, const XBaseTable&);
+// The head of an index file, which is all that a driver reads to know its keys: "NAME+ID".
+void writeXBaseIndex(const std::string& path, std::string_view keys);
 
 // The rows that are not deleted, each ended by a line feed. Numbers have 15 digits at most. The reader does
 // not know the bits for null.

@@ -125,6 +125,7 @@ ErrorCode DBAttachIndex(CWnd* owner, DBOpenedDatabase& database, DBTableRecord& 
 }
 
 ErrorCode DBAttachIndexWithMessage(CWnd* owner, DBOpenedDatabase& database, std::string_view name) {
+  if (database.HasDocument()) return DBChooseIndexFile(owner, database, name);
   DBTableRecord* table = nullptr;
   if (auto e = DBFindTableHandle(database, name, table)) return e;
   bool attached = false;
@@ -154,6 +155,10 @@ ErrorCode DBChooseIndexFile(CWnd* owner, DBOpenedDatabase& database, std::string
 }
 
 ErrorCode DBTableLacksIndexInfo(const DBOpenedDatabase& database, std::string_view name, bool& lacks) {
+  if (database.HasDocument()) {
+    lacks = DBDocTableLacksIndexInfo(database, name);
+    return 0;
+  }
   DBTableRecord* table = nullptr;
   if (auto e = DBFindTableHandle(database, name, table)) return e;
   bool knowsAll = false;

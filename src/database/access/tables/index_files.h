@@ -1,5 +1,6 @@
 // Index files that a driver does not find by itself, and what is known of a table's indexes. A name that no
-// table of the report has answers error::databaseFileNotFound.
+// table of the report has answers error::databaseFileNotFound. With a document, the names are those of its
+// physical tables.
 #pragma once
 #include "database/access/opened_database.h"
 
@@ -14,7 +15,8 @@ ErrorCode DBFindTableHandle(const DBOpenedDatabase&, std::string_view name, DBTa
 // table. One that the driver does not recognise is no failure, and is not `attached`. Cancelling answers
 // error::userCancelled; a server table error::notSupported, and a prepared read error::databaseAlreadyRead.
 ErrorCode DBAttachIndex(CWnd* owner, DBOpenedDatabase&, DBTableRecord&, bool& attached);
-// The same, and it tells the user of the success. Attaching nothing answers error::userCancelled.
+// The same, and it tells the user of the success. Attaching nothing answers error::userCancelled. With a
+// document it does as DBChooseIndexFile.
 ErrorCode DBAttachIndexWithMessage(CWnd* owner, DBOpenedDatabase&, std::string_view table);
 // Gives the current form of a table what the index files attached to its stored form hold now. A file that
 // can no longer be read is left out.

@@ -43,6 +43,28 @@ TEST_CASE_FIXTURE(AccessTest,
   CHECK(DBDefSetTableFileLocation(database, 3, {"x"}) == error::notSupported);
 }
 
+TEST_CASE_FIXTURE(TablesTest, "An index is added to a document's table as to a report's own") {
+  writeXBaseIndex(folder / "names.ndx", "NAME");
+  TestDocument document;
+  document.addFile("people", writeFileTable("people.dbf"));
+  DBOpenedDatabase shown;
+  REQUIRE(shown.SetDocument(&document) == 0);
+  bool lacks = false;
+  CHECK(DBTableLacksIndexInfo(shown, "people", lacks) == 0);
+  CHECK(lacks);
+
+  const auto countIndexes = [&] { return document.CollectTables().front()->BuildIndexInfo().indexes.size(); };
+  const size_t before = countIndexes();
+  CHECK(DBAttachIndexWithMessage(nullptr, shown, "people") == 0);  // The user cancels.
+  CHECK(countIndexes() == before);
+  user.answers = {folder / "names.ndx"};
+  CHECK(DBAttachIndexWithMessage(nullptr, shown, "people") == 0);
+  CHECK(countIndexes() == before + 1);
+
+  CHECK(DBTableLacksIndexInfo(shown, "nobody", lacks) == 0);
+  CHECK_FALSE(lacks);
+}
+
 TEST_CASE_FIXTURE(AccessTest, "A document's stored procedure takes its values as texts") {
   const SampleDatabase shop(BackEnd::Postgres,
                             "CREATE FUNCTION twice(n integer) RETURNS TABLE(doubled integer) LANGUAGE sql "

@@ -132,10 +132,7 @@ TEST_CASE("A table holds the host's record set for as long as it has its address
 
 TEST_CASE_FIXTURE(TablesTest, "An index beside the table is attached, and stays through verification") {
   REQUIRE(DBChooseTableForAlias(database, {.path = writeFileTable("people.dbf")}) == 0);
-  constexpr size_t kKeyExpressionOffset = 24;
-  std::string index(512, '\0');
-  index[12] = 24;  // This is the length of a key.
-  writeFile(folder / "both.ndx", index.replace(kKeyExpressionOffset, 7, "NAME+ID"));
+  writeXBaseIndex(folder / "both.ndx", "NAME+ID");
   writeFile(folder / "letter.txt", "Dear Ann");
 
   CHECK(DBAttachIndexWithMessage(nullptr, database, "nobody") == error::databaseFileNotFound);
