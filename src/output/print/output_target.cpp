@@ -101,6 +101,10 @@ ErrorCode PageOutputTarget::FormatAllPages(QMDrawContext& measuring, bool& state
   });
 }
 
+void PageOutputTarget::OnPageChosen(uint32_t page) {
+  if (listener_) listener_->OnGeneratingPage(page);
+}
+
 void PageOutputTarget::OnPageFormatted(uint32_t page, bool) {
   if (listener_) listener_->OnFormattingPage(page);
 }

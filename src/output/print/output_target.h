@@ -91,15 +91,9 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
                         Ref<DSReportParameters>&);
 
   // ---- Pages as streams (page_service_output.cpp)
-  struct RenderedPage {
-    uint32_t number = 1;  // Beyond the end it is that of the last page.
-    bool last = true, lacksPageCount = false, hasPlaceHolders = false;
-  };
-  // Writes the page as PFPageContentStream does. A report without pages gives an empty page.
-  ErrorCode RenderPageToStream(uint32_t page, QMDrawContext& measuring, const PFOptionTable&, QMFileBase&,
-                               RenderedPage* rendered = nullptr);
-  // The same for a viewer, which may cancel: see FormatPageToShow. error::userCancelled: there is no page.
-  ErrorCode RenderPageToShow(uint32_t page, QMDrawContext& measuring, const PFOptionTable&, QMFileBase&);
+  // Writes the page as PFPageContentStream does. A report without pages gives an empty page. The viewer may
+  // cancel: see FormatPageToShow. error::userCancelled: there is no page.
+  ErrorCode RenderPageToStream(uint32_t page, QMDrawContext& measuring, const PFOptionTable&, QMFileBase&);
   void ApplyPlaceHolders(const PFOptionTable&);  // Whether pages may wait for what is known later.
 
  protected:
@@ -115,8 +109,9 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
   ErrorCode reachPageState(uint32_t page, QMDrawContext& measuring, PFPageState*&);
   ErrorCode findRecord(RDFormulaFieldDefinition&, uint32_t first, uint32_t end, bool forward,
                        const PFFormattedPage&, bool& found);
-  ErrorCode writePage(Ref<PFFormattedPage>, const PFOptionTable&, QMFileBase&, RenderedPage* = nullptr);
+  ErrorCode writePage(Ref<PFFormattedPage>, const PFOptionTable&, QMFileBase&);
   ErrorCode pageAt(uint32_t number, Point, QMDrawContext& measuring, Ref<PFFormattedPage>&);
+  void OnPageChosen(uint32_t page) override;
   void OnPageFormatted(uint32_t page, bool last) override;
   DSReadProgressListener* GetReadListener() override { return listener_.get(); }
 };

@@ -173,7 +173,7 @@ HRESULT PrintExportJob::RenderPageToFile(const ViewContext& view, uint32_t page,
                                          const GUID& iid) {
   return runFor(&view, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) {
     return fillTemporaryFile("epf", path, [&](QMFileBase& file) {
-      return output.RenderPageToShow(page, measuring, pageOptions, file);
+      return output.RenderPageToStream(page, measuring, pageOptions, file);
     });
   });
 }
@@ -184,7 +184,7 @@ HRESULT PrintExportJob::RenderEPF(const ViewContext& view, const std::string& se
   const HRESULT status =
       runSelected(&view, selection, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) {
         return fillTemporaryFile("epf", path, [&](QMFileBase& file) {
-          return output.RenderPageToShow(page, measuring, pageOptions, file);
+          return output.RenderPageToStream(page, measuring, pageOptions, file);
         });
       });
   return loadAndRemove(status, path, bytes);

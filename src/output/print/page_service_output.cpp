@@ -68,18 +68,7 @@ void PageOutputTarget::ApplyPlaceHolders(const PFOptionTable& options) {
 }
 
 ErrorCode PageOutputTarget::RenderPageToStream(uint32_t number, QMDrawContext& measuring,
-                                               const PFOptionTable& options, QMFileBase& file,
-                                               RenderedPage* rendered) {
-  ApplyPlaceHolders(options);
-  Ref<PFFormattedPage> page;
-  const ErrorCode failure = FormatPage(number, measuring, page);
-  progressive = false;
-  return failure ? QMSetError(error::pageRenderingFailed, failure)
-                 : writePage(std::move(page), options, file, rendered);
-}
-
-ErrorCode PageOutputTarget::RenderPageToShow(uint32_t number, QMDrawContext& measuring,
-                                             const PFOptionTable& options, QMFileBase& file) {
+                                               const PFOptionTable& options, QMFileBase& file) {
   ApplyPlaceHolders(options);
   Ref<PFFormattedPage> page;
   const ErrorCode failure = FormatPageToShow(number, measuring, page);
@@ -89,18 +78,14 @@ ErrorCode PageOutputTarget::RenderPageToShow(uint32_t number, QMDrawContext& mea
 }
 
 ErrorCode PageOutputTarget::writePage(Ref<PFFormattedPage> page, const PFOptionTable& options,
-                                      QMFileBase& file, RenderedPage* rendered) {
+                                      QMFileBase& file) {
   if (!file.IsOpen()) return QMSetError(error::pageRenderingFailed, QMSetError(error::invalidFileHandle));
-  const bool isEmpty = !page;
-  if (isEmpty)
+  if (!page)
     page = makeRef<PFFormattedPage>(1, paperSize(), findFormatter(), source_->GetFormattedReport());
 
   PFPageContentStream stream(&file);
   stream.CopyOptions(options);
   if (auto e = page->Save(stream)) return e;
-  if (rendered)
-    *rendered = {page->GetPageNumber(), isEmpty || page->lastPage, page->formattedBeforeCountWasKnown,
-                 stream.HasPlaceHolders()};
   return stream.Flush();
 }
 
