@@ -3,6 +3,7 @@
 #include "automation/application/engine_stop.h"
 #include "framework/base/error.h"
 #include "model/library.h"
+#include "mxlib/system/delay_load.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -16,6 +17,7 @@ ReportModuleApp* GetReportModuleApp() {
 }
 
 bool ReportModuleApp::InitInstance() {
+  InstallDelayLoadFailureHook();
   constexpr uint32_t kResourceVersion = 0x08000000;
   const std::optional<std::string> maker = LoadString(textId::companyName),
                                    title = LoadString(textId::designerComponent);
