@@ -37,7 +37,7 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   static ErrorCode Create(QMTLVFile&, const std::string& path, DictSharing,
                           std::shared_ptr<DictCatalog>& catalog);
   static void CloseThreadCatalogs(uint32_t threadId = currentThreadId());  // They are shared no longer.
-  static void CloseAll();             // For the end of the process: also unloads the libraries of the tables.
+  static void CloseAll();  // For the end of the process: also unloads the libraries of the tables.
 
   // An empty catalog, which is in no list.
   DictStoredCatalog();

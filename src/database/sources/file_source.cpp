@@ -1,5 +1,7 @@
 #include "database/sources/file_source.h"
 
+#include <algorithm>
+
 #include "database/access/read/data_file.h"
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_registry.h"
@@ -136,6 +138,10 @@ ErrorCode DBFileTableSource::FetchIndexesFromDriver(const std::string& indexPath
   TableIndexes indexes;
   if (auto e = driver_->FetchDataFileInfo(file.Handle(), table)) return e;
   if (auto e = driver_->FetchDataFileIndexInfo(file.Handle(), &table, indexes)) return e;
+  // The driver also lists those that it finds by itself.
+  std::erase_if(indexes.indexes, [known = BuildIndexInfo().indexes](const IndexDescription& index) {
+    return std::ranges::count(known, index) > 0;
+  });
   if (auto e = addIndexes(indexes)) return e;
   return file.Close();
 }

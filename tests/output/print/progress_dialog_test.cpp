@@ -68,7 +68,9 @@ TEST_CASE("Cancel Printing on page 3 leaves no file") {
   };
   CHECK(book.print() == S_OK);
   CHECK(book.onlooker.seen ==
-        "Printing Page 1, Copy:  1; Printing Page 2, Copy:  1; Printing Page 3, Copy:  1; ");
+        "Printing Page 1, Copy:  1; Generating Page 1, Copy:  1; Printing Page 1, Copy:  1; "
+        "Generating Page 2, Copy:  1; Printing Page 2, Copy:  1; "
+        "Generating Page 3, Copy:  1; Printing Page 3, Copy:  1; ");
   CHECK(DialogScript::failures() == "");
   CHECK(book.job->GetState() == vrPrintingCancelled);
   CHECK(std::filesystem::is_empty(book.folder.path));

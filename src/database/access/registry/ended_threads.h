@@ -1,5 +1,6 @@
-// Threads that end without a word to the database layer. One may end while another uses the engine, which takes
-// no locks then. So its end is only noted, and the next thread that asks for a driver clears up after it.
+// Threads that end without a word to the database layer. One may end while another uses the engine, which
+// takes no locks then. So its end is only noted, and the next thread that asks for a driver clears up after
+// it.
 #pragma once
 
 namespace vr {

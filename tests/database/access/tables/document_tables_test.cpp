@@ -53,7 +53,9 @@ TEST_CASE_FIXTURE(TablesTest, "An index is added to a document's table as to a r
   CHECK(DBTableLacksIndexInfo(shown, "people", lacks) == 0);
   CHECK(lacks);
 
-  const auto countIndexes = [&] { return document.CollectTables().front()->BuildIndexInfo().indexes.size(); };
+  const auto countIndexes = [&] {
+    return document.CollectTables().front()->BuildIndexInfo().indexes.size();
+  };
   const size_t before = countIndexes();
   CHECK(DBAttachIndexWithMessage(nullptr, shown, "people") == 0);  // The user cancels.
   CHECK(countIndexes() == before);
