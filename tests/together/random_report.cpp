@@ -9,6 +9,7 @@
 #include "client/Section.h"
 #include "orders/report_parts.h"
 #include "platform/draw/bitmap.h"
+#include "random_looks.h"
 #include "random_parts.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
@@ -74,6 +75,7 @@ class Designer {
     if (chance_.oneIn(5)) made_.hidesDetails = true;
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
     addRandomParts(report_, shop_, names_, chance_);
+    if (chance_.oneIn(2)) addRandomLooks(definition(), chance_);
     if (!names_.empty() && chance_.oneIn(3)) chooseGroups();
     if (chance_.oneIn(3)) countPages();
     setOptions();
@@ -110,8 +112,7 @@ class Designer {
   void nameGroups(const NamedGroups& named) {
     const RDValueRangeList groups{{{"Many", "{sales.pieces} > 8"}, {"Few", "{sales.pieces} < 3"}},
                                   named.others};
-    RDReportDefinition& report = *documentOf(report_.get()).GetReportDefinition();
-    RDGroupAreaPair& group = *report.GetGroupAreaPair(uint16_t(made_.groups.size()));
+    RDGroupAreaPair& group = *definition().GetGroupAreaPair(uint16_t(made_.groups.size()));
     RDGroupOptions options(group.GetGroupOptions());
     options.SetSortDirection(vrSpecifiedOrder);
     options.SetSpecifiedGroups(&groups);
@@ -216,6 +217,7 @@ class Designer {
     }
   }
 
+  RDReportDefinition& definition() const { return *documentOf(report_.get()).GetReportDefinition(); }
   Object column(const std::string& name) const {
     return report_.Database().Tables()[1].Fields().GetItemByName(name);
   }

@@ -6,6 +6,7 @@
 #include "client/viewer/page_source.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
+#include "random_changes.h"
 #include "random_report.h"
 #include "report/definition/report_definition.h"
 #include "support/handles.h"
@@ -105,6 +106,7 @@ std::string difference(const Pages& pages, const Pages& expected) {
   return "";
 }
 
+// A group of "Peru" and "peru" has the name that comes first, and nothing says which does.
 std::vector<std::string> lowerCase(std::vector<std::string> pages) {
   for (std::string& page : pages)
     std::ranges::transform(page, page.begin(),
@@ -147,6 +149,7 @@ class Together {
     checkPaper(made, contents);
     checkValues(made.report, pages);
     checkFiles(made.report, pages);
+    checkChanges(made.report, seed);
     checkPostgres(seed, pages);
   }
 
@@ -213,7 +216,19 @@ class Together {
     }
   }
 
-  // Where a group holds "Lima" and "lima", its name is the one that the server delivers first.
+  // The records of a run and those of a file bear the same changes as the tables.
+  void checkChanges(const Report& shown, uint32_t seed) {
+    const Report opened = application_.OpenReport(folder_ / "saved.rpt"),
+                 fresh = RandomReport::design(application_, sqlite_, seed).report;
+    RandomReport::setParameters(opened);
+    std::string changes;
+    for (const Report& report : {fresh, opened, shown}) changes = changeRandomly(report, seed);
+    CAPTURE(changes);
+    const std::vector<std::string> pages = lowerCase(pagesOf(fresh));
+    CHECK(difference(lowerCase(pagesOf(opened)), pages) == "");
+    CHECK(difference(lowerCase(pagesOf(shown)), pages) == "");
+  }
+
   void checkPostgres(uint32_t seed, const std::vector<std::string>& pages) {
     for (const bool serverHelps : {false, true}) {
       CAPTURE(serverHelps);

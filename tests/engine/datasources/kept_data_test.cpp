@@ -178,6 +178,18 @@ TEST_CASE("A group that takes records in which it had discarded has them read ag
   }
 }
 
+TEST_CASE("A selection that is narrowed before the first page is shown holds among the saved records") {
+  for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
+    CAPTURE(int(format));
+    KeptReport report;
+    report.select("{O.Amount} > 5");
+    report.pages();
+    KeptReport opened(report.save(format));
+    opened.select("{O.Amount} > 18");
+    CHECK(opened.pages() == "r 19.00 q 20.00 p 21.00");
+  }
+}
+
 TEST_CASE("Formulas that are edited later compute from what the file holds") {
   const std::pair<const char*, const char*> edits[] = {
       {"@Before", "BeforeReadingRecords; NumberVar start := 200"},

@@ -91,13 +91,17 @@ ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   return finishLoading();
 }
 
-// The items are stored without their formulas, which are the report's. That of the record selection gets no
-// copy: the selection counts as the one for which the records were read.
+// The items are stored without their formulas, which are the report's. They take them as the file has them, so
+// that an edit before the first run is noticed.
 void DSReportAnalysis::attachSelections() {
-  if (recordSelection_) recordSelection_->SetTarget(report_->GetRecordSelectionFormula());
-  if (!groupSelection_) return;
-  groupSelection_->SetTarget(report_->GetDefinition().GetGroupSelectionFormula());
-  groupSelection_->RefreshCompiledCopy();
+  const std::pair<DSFormulaAssociationItem*, RDFormulaFieldDefinition*> selections[] = {
+      {recordSelection_.get(), report_->GetRecordSelectionFormula()},
+      {groupSelection_.get(), report_->GetDefinition().GetGroupSelectionFormula()}};
+  for (const auto& [item, formula] : selections) {
+    if (!item) continue;
+    item->SetTarget(formula);
+    item->RefreshCompiledCopy();
+  }
 }
 
 ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {

@@ -1,0 +1,86 @@
+#include "random_changes.h"
+
+#include "chance.h"
+#include "client/Area.h"
+#include "client/Areas.h"
+#include "client/FieldObject.h"
+#include "client/FormulaFieldDefinitions.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/SortField.h"
+#include "client/SortFields.h"
+#include "orders/report_parts.h"
+
+namespace vr {
+namespace random_changes {
+
+using namespace client;
+
+int groupsOf(const Report& report) {
+  return (report.Areas().Count() - 5) / 2;  // beside the report, the page and the details
+}
+Section footerOf(const Report& report, Chance& chance) {
+  const uint32_t level = chance.below(size_t(groupsOf(report)) + 1);
+  return report.Sections()[level ? "GF" + std::to_string(level) : "RF"];
+}
+Object column(const Report& report, const char* name) {
+  return report.Database().Tables()[1].Fields().GetItemByName(name);
+}
+
+void selectFewer(const Report& report, Chance& chance) {
+  constexpr const char* kConditions[] = {"{sales.pieces} <> 5", "{sales.id} > 11", "{sales.name} <> \"Bo\""};
+  const std::string now = report.RecordSelectionFormula();
+  report.setRecordSelectionFormula((now.empty() ? "" : "(" + now + ") and ") + chance.any(kConditions));
+}
+void turnSort(const Report& report, Chance&) {
+  const SortField first = report.RecordSortFields()[1];
+  first.setSortDirection(first.SortDirection() == vrAscendingOrder ? vrDescendingOrder : vrAscendingOrder);
+}
+void turnGroup(const Report& report, Chance& chance) {
+  if (!groupsOf(report)) return;
+  const Area header = report.Areas()["GH" + std::to_string(1 + chance.below(size_t(groupsOf(report))))];
+  const VRSortDirection now = header.SortDirection();
+  if (now == vrAscendingOrder || now == vrDescendingOrder)
+    header.setSortDirection(now == vrAscendingOrder ? vrDescendingOrder : vrAscendingOrder);
+}
+void addGroup(const Report& report, Chance& chance) {
+  constexpr const char* kColumns[] = {"name", "country", "pieces"};
+  report.AddGroup(int16_t(chance.below(size_t(groupsOf(report)) + 1)), column(report, chance.any(kColumns)),
+                  vrGCAnyValue, vrAscendingOrder);
+}
+void addTotal(const Report& report, Chance& chance) {
+  constexpr VRSummaryType kTotals[] = {vrSTSum, vrSTMaximum, vrSTDistinctCount, vrSTDMedian};
+  const Section footer = footerOf(report, chance);
+  footer.setSuppress(false);
+  footer.AddSummaryFieldObject("{sales.pieces}", chance.any(kTotals), 8000, 0);
+}
+void addFormula(const Report& report, Chance& chance) {
+  constexpr const char* kFormulas[] = {"{sales.pieces} * 2", "UpperCase ({sales.name})", "RecordNumber",
+                                       "WhilePrintingRecords; NumberVar n := n + {sales.pieces}"};
+  report.FormulaFields().Add("More", chance.any(kFormulas));
+  band(report, "D", kLine).AddFieldObject("{@More}", 8000, 0);
+}
+void showGroupsOnly(const Report& report, Chance&) {
+  report.Areas()["D"].setHideForDrillDown(true);
+}
+
+constexpr struct {
+  const char* name;
+  void (*make)(const Report&, Chance&);
+} kChanges[] = {{"select fewer", selectFewer},       {"turn a sort", turnSort}, {"turn a group", turnGroup},
+                {"add a group", addGroup},           {"add a total", addTotal}, {"add a formula", addFormula},
+                {"hide the details", showGroupsOnly}};
+
+}  // namespace random_changes
+
+std::string changeRandomly(const client::Report& report, uint32_t seed) {
+  using random_changes::kChanges;
+  Chance chance(seed);
+  const uint32_t first = chance.below(std::size(kChanges)),
+                 second = (first + 1 + chance.below(std::size(kChanges) - 1)) % std::size(kChanges);
+  kChanges[first].make(report, chance);
+  kChanges[second].make(report, chance);
+  return kChanges[first].name + std::string(", ") + kChanges[second].name;
+}
+
+}  // namespace vr

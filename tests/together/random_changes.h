@@ -1,0 +1,10 @@
+// What somebody may change in a random report once it has its data.
+#pragma once
+#include "client/Report.h"
+
+namespace vr {
+
+// Two changes that follow from the seed, and their names. What a report cannot have is left out.
+std::string changeRandomly(const client::Report&, uint32_t seed);
+
+}  // namespace vr
