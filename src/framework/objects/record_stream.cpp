@@ -7,7 +7,8 @@ namespace vr {
 namespace {
 
 constexpr size_t kBufferSize = 64512;
-constexpr ptrdiff_t kLongestHeader = 10;
+constexpr ptrdiff_t kLongestHeader =
+    10;  // Behind the buffer is room for one, so that none is read past the end.
 
 // The header word.
 constexpr int kLengthCodeShift = 14;
@@ -17,44 +18,77 @@ constexpr uint8_t kLengthSizes[] = {0, 1, 2, 4};
 
 constexpr char32_t kSymbolPage = 0xF000;
 
-using Chunk = int8_t __attribute__((vector_size(16)));
+using SixteenBytes = int8_t __attribute__((vector_size(16)));
+using EightBytes = int8_t __attribute__((vector_size(8)));
+using FourBytes = int8_t __attribute__((vector_size(4)));
+using OneByte = int8_t __attribute__((vector_size(1)));
+using TwoNumbers = int64_t __attribute__((vector_size(16)));
 
-// Calls visit(piece, offset) for at least one piece's worth of bytes. The last piece overlaps the one before
-// it, so that no single bytes are left.
-template <class Piece, class F>
-void forEachPiece(const void* bytes, size_t count, F&& visit) {
-  auto visitAt = [&](size_t at) {
-    Piece piece;
-    memcpy(&piece, static_cast<const char*>(bytes) + at, sizeof piece);
-    visit(piece, at);
+// Calls visit(piece, offset) until all bytes have been in a piece. The last one overlaps the one before it,
+// so that few bytes are visited alone.
+template <class F>
+[[gnu::always_inline]] inline void forEachPiece(const void* bytes, size_t count, F&& visit) {
+  auto visitAll = [&]<class Piece>(Piece piece) {
+    auto visitAt = [&](size_t at) {
+      memcpy(&piece, static_cast<const char*>(bytes) + at, sizeof piece);
+      visit(piece, at);
+    };
+    const size_t last = count - sizeof piece;
+    for (size_t at = 0; at < last; at += sizeof piece) visitAt(at);
+    visitAt(last);
   };
-  const size_t last = count - sizeof(Piece);
-  for (size_t at = 0; at < last; at += sizeof(Piece)) visitAt(at);
-  visitAt(last);
+  if (count >= sizeof(SixteenBytes))
+    visitAll(SixteenBytes());
+  else if (count >= sizeof(EightBytes))
+    visitAll(EightBytes());
+  else if (count >= sizeof(FourBytes))
+    visitAll(FourBytes());
+  else if (count)
+    visitAll(OneByte());
 }
 
-void copyMasked(uint8_t* to, const uint8_t* from, size_t count, uint8_t mask) {
-  auto copy = [&]<class Piece>(Piece pattern) {
-    forEachPiece<Piece>(from, count, [&](Piece piece, size_t at) {
-      piece ^= pattern;
-      memcpy(to + at, &piece, sizeof piece);
-    });
-  };
-  if (count >= sizeof(Chunk))
-    copy(Chunk{} + int8_t(mask));
-  else if (count >= sizeof(uint32_t))
-    copy(uint32_t(mask * 0x01010101u));
-  else if (count)
-    copy(mask);
+// Copies bytes with the mask on them, and shows them to `watch` as they are written.
+template <class F>
+[[gnu::always_inline]] inline void copyMasked(void* to, const void* from, size_t count, uint8_t mask,
+                                              F&& watch) {
+  const SixteenBytes pattern = SixteenBytes{} + int8_t(mask);
+  forEachPiece(from, count, [&]<class Piece>(Piece piece, size_t at) {
+    Piece masked;
+    memcpy(&masked, &pattern, sizeof masked);
+    masked ^= piece;
+    watch(masked);
+    memcpy(static_cast<char*>(to) + at, &masked, sizeof masked);
+  });
+}
+
+void copyMasked(void* to, const void* from, size_t count, uint8_t mask) {
+  copyMasked(to, from, count, mask, [](auto) {});
 }
 
 // Most texts need neither cutting nor repair: they are ASCII without a 0.
+class PlainCheck {
+ public:
+  template <class Piece>
+  void add(Piece piece) {
+    const Piece plain = piece > 0;
+    SixteenBytes widened = kAll;
+    memcpy(&widened, &plain, sizeof plain);
+    plain_ &= widened;
+  }
+  bool isPlain() const {
+    const auto halves = std::bit_cast<TwoNumbers>(plain_);
+    return (halves[0] & halves[1]) == -1;
+  }
+
+ private:
+  static constexpr SixteenBytes kAll = SixteenBytes{} - 1;
+  SixteenBytes plain_ = kAll;
+};
+
 bool isPlain(std::string_view text) {
-  if (text.size() < sizeof(Chunk))
-    return std::all_of(text.begin(), text.end(), [](int8_t c) { return c > 0; });
-  Chunk others{};
-  forEachPiece<Chunk>(text.data(), text.size(), [&](Chunk chunk, size_t) { others |= chunk <= 0; });
-  return !std::bit_cast<__uint128_t>(others);
+  PlainCheck check;
+  forEachPiece(text.data(), text.size(), [&](auto piece, size_t) { check.add(piece); });
+  return check.isPlain();
 }
 
 // A character that the end cuts off is left out.
@@ -73,7 +107,7 @@ std::string repaired(std::string_view text) {
 QMTSLVStream::QMTSLVStream(QMFileBase* file, uint16_t defaultVersion, uint16_t saveFormat)
     : DefaultVersion(defaultVersion),
       SaveFormat(saveFormat),
-      buffer_(std::make_unique_for_overwrite<uint8_t[]>(kBufferSize)) {
+      buffer_(std::make_unique_for_overwrite<uint8_t[]>(kBufferSize + kLongestHeader)) {
   emptyBuffer(0);
   static_cast<void>(AttachFile(file));  // a file that does not tell its position refuses everything else too
 }
@@ -282,28 +316,52 @@ ErrorCode QMTSLVStream::WriteStringOrNull(const std::string* text, uint8_t chars
 
 // ---- Reading records
 
-// Headers are read without regard to the end of the record around them.
+// Headers are read without regard to the end of the record around them. All that follows the tag fits into
+// eight bytes, of which the first are always the next to be read.
 [[gnu::always_inline]] inline ErrorCode QMTSLVStream::takeHeader(Header& header) {
   if (filled_ - next_ < kLongestHeader)
     if (auto e = fill(kLongestHeader)) return e;
-  if (filled_ - next_ < 2) return QMSetError(error::endOfFile);
-  const auto word = takeUnchecked<uint16_t>();
+  uint8_t* at = next_;
+  auto eightBytes = [&] {
+    uint64_t stored;
+    memcpy(&stored, at, sizeof stored);
+    return converted(stored);
+  };
+  uint64_t bytes = eightBytes();
+  const uint16_t word = uint16_t(bytes >> 48);
+  header.tag = word & kShortTag;
+  if (word & kTagFollows) {
+    at += 2;
+    bytes = eightBytes();
+    header.tag = uint16_t(bytes >> 48);
+  }
+  at += 2;
+  bytes <<= 16;
+  header.version = DefaultVersion;
+  if (word & kHasVersion) {
+    header.version = uint16_t(bytes >> 48);
+    at += 2;
+    bytes <<= 16;
+  }
   const uint8_t lengthSize = kLengthSizes[word >> kLengthCodeShift];
-  if (filled_ - next_ < (word & kTagFollows ? 2 : 0) + (word & kHasVersion ? 2 : 0) + lengthSize)
-    return QMSetError(error::endOfFile);
-  header.tag = word & kTagFollows ? takeUnchecked<uint16_t>() : word & kShortTag;
-  header.version = word & kHasVersion ? takeUnchecked<uint16_t>() : DefaultVersion;
-  const uint32_t length = lengthSize == 4   ? takeUnchecked<uint32_t>()
-                          : lengthSize == 2 ? takeUnchecked<uint16_t>()
-                          : lengthSize == 1 ? takeUnchecked<uint8_t>()
-                                            : 0;
+  const auto length = uint32_t(bytes >> 32 >> (32 - 8 * lengthSize));
+  at += lengthSize;
+  if (at > filled_) return QMSetError(error::endOfFile);
+  next_ = at;
   header.frame = {position(), length, lengthSize, uint8_t(word & kMasked ? header.tag : 0),
                   bool(word & kCountedTexts)};
-  return checkFileReaches(position() + length);
+  const uint64_t end = header.frame.start + length;
+  return end <= fileLength_ ? 0 : checkFileReaches(end);
 }
 
 [[gnu::always_inline]] inline void QMTSLVStream::enter(const Frame& frame) {
-  reading_.emplace_back() = frame;
+  Frame& own = reading_.emplace_back();
+  own.start =
+      frame.start;  // one by one, or the processor waits for the small ones before it copies the whole
+  own.length = frame.length;
+  own.lengthSize = frame.lengthSize;
+  own.mask = frame.mask;
+  own.prefixStrings = frame.prefixStrings;
   mask_ ^= frame.mask;
   boundReading();
 }
@@ -323,10 +381,12 @@ ErrorCode QMTSLVStream::ReadRecordHeader(uint16_t& tag, uint16_t& version, uint3
   return 0;
 }
 
-ErrorCode QMTSLVStream::FindRecord(uint16_t tag, uint16_t& version, uint16_t stopTag, uint32_t& length) {
+[[gnu::flatten]] ErrorCode QMTSLVStream::FindRecord(uint16_t tag, uint16_t& version, uint16_t stopTag,
+                                                    uint32_t& length) {
   length = 0;
   const bool bounded = !reading_.empty() && reading_.back().lengthSize == 4;  // shorter ones may have wrapped
-  while (!bounded || BytesLeftInRecord()) {
+  const uint64_t end = bounded ? reading_.back().start + reading_.back().length : UINT64_MAX;
+  while (position() < end) {
     const uint64_t before = position();
     Header header{};
     if (auto e = takeHeader(header)) return e;
@@ -463,24 +523,39 @@ ErrorCode QMTSLVStream::takeUntilZero(std::string& text) {
   }
 }
 
-ErrorCode QMTSLVStream::takeText(std::string& text, bool& present) {
+[[gnu::always_inline]] inline ErrorCode QMTSLVStream::takeText(std::string& text, bool& present) {
   present = true;
+  bool plain = false;  // also when nobody has looked
   if (reading_.empty() || !reading_.back().prefixStrings) {
     if (auto e = takeUntilZero(text)) return e;
   } else {
     uint32_t count;
     if (auto e = take(count)) return e;
     present = count != 0;
-    if (readEnd_ - next_ < count)
+    if (!present) {
+      text.clear();
+      return 0;
+    }
+    uint8_t last;
+    if (readEnd_ - next_ >= count) {
+      PlainCheck check;
+      text.resize(count - 1);
+      copyMasked(text.data(), next_, count - 1, mask_, [&](auto piece) { check.add(piece); });
+      plain = check.isPlain();
+      last = next_[count - 1] ^ mask_;
+      next_ += count;
+    } else {
       if (auto e = checkRecordHolds(count)) return e;
-    uint8_t last = 0;
-    text.resize(count - present);
-    if (auto e = ReadBytes(text.data(), text.size())) return e;
-    if (present)
+      text.resize(count - 1);
+      if (auto e = ReadBytes(text.data(), text.size())) return e;
       if (auto e = take(last)) return e;
-    if (last) text += char(last);
+    }
+    if (last) {
+      text += char(last);
+      plain = false;
+    }
   }
-  if (text.empty() || isPlain(text)) return 0;
+  if (plain || text.empty() || isPlain(text)) return 0;
   if (!isValidText(text)) text = repaired(text);
   text.resize(strlen(text.c_str()));
   return 0;

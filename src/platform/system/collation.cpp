@@ -268,9 +268,11 @@ uint64_t sortKeyPrefix(LCID id, std::string_view text) {
 
 template <class Change>
 static std::string changed(std::string_view text, Change change) {
-  std::string result;
-  result.reserve(text.size());
-  for (size_t at = 0; at < text.size();) appendCharacter(result, char32_t(change(nextCharacter(text, at))));
+  std::string result(text);
+  size_t at = 0;
+  for (; at < text.size() && uint8_t(text[at]) < 0x80; ++at) result[at] = char(change(char32_t(text[at])));
+  result.resize(at);  // the rest may change its length
+  while (at < text.size()) appendCharacter(result, char32_t(change(nextCharacter(text, at))));
   return result;
 }
 

@@ -139,11 +139,15 @@ ErrorCode RDFormatOptionsBase::saveFormulas(QMTSLVStream& stream, const FormulaO
 
 ErrorCode RDFormatOptionsBase::loadFormulas(QMTSLVStream& stream, const FormulaOrder& order,
                                             NameOfAttribute nameOf) {
+  RDFieldManager* fields = fieldManagerOf(stream);
+  if (!fields) return QMSetError(error::notSupported);
   for (uint8_t i = 0; i < order.count; ++i) {
-    FormulaReference read(nullptr, CountedAs::Nothing);
+    RDFieldDefinition* field = nullptr;
     if (i < order.count - order.later || stream.BytesLeftInRecord())
-      if (auto e = read.Load(stream)) return e;
-    takeStoredFormula(order.attributes[i], read.get(), nameOf, false);
+      if (auto e = fields->LoadFieldReferenceTSLV(field, stream)) return e;
+    auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(field);
+    if (field && !formula) return QMSetError(error::unsupportedVersion);
+    takeStoredFormula(order.attributes[i], formula, nameOf, false);
   }
   return 0;
 }
