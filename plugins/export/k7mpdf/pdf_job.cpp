@@ -9,7 +9,24 @@ PdfJob::PdfJob(const FormatJobRequest& request)
 
 void PdfJob::start() {
   PageJob::start();
-  writer_.emplace([this](std::string_view bytes) { output().write(bytes); });
+  writer_.emplace([this](std::string_view bytes) {
+    std::lock_guard lock(mutex_);
+    written_ += bytes;
+  });
+}
+
+void PdfJob::page(uint32_t number, bool isLast, std::string_view content) {
+  drawing_.Add([=, this, content = std::string(content)] { PageJob::page(number, isLast, content); });
+  handOver();
+}
+
+void PdfJob::handOver() {
+  std::string bytes;
+  {
+    std::lock_guard lock(mutex_);
+    bytes.swap(written_);
+  }
+  output().write(bytes);
 }
 
 void PdfJob::choosePaper(const PageContent& page) {
@@ -43,7 +60,9 @@ void PdfJob::write(const PageContent& page) {
 }
 
 void PdfJob::finish() {
+  drawing_.Finish();
   if (writer_->finish(title_)) throw ExportFailure(kExportNoMemory);
+  handOver();
   PageJob::finish();
 }
 

@@ -1,9 +1,11 @@
-// Pages as a PDF. They look as they do when they are printed.
+// Pages as a PDF. They look as they do when they are printed. A thread of its own draws them, while the
+// engine formats the next ones; the engine's callbacks hear only from its own thread.
 #pragma once
 #include <optional>
 
 #include "platform/print/pdf_target.h"
 #include "plugins/export/common/pages/page_job.h"
+#include "plugins/export/k7mpdf/background_work.h"
 
 namespace vr {
 
@@ -11,17 +13,22 @@ class PdfJob : public PageJob {
  public:
   explicit PdfJob(const FormatJobRequest&);
   void start() override;
+  void page(uint32_t number, bool isLast, std::string_view content) override;
   void finish() override;
   std::vector<PageRange> pageRanges() override { return ranges_; }
 
  private:
   void write(const PageContent&) override;
   void choosePaper(const PageContent&);
+  void handOver();  // what is written so far
 
   const std::vector<PageRange> ranges_;
   const std::string title_;
   std::optional<PdfWriter> writer_;
   std::shared_ptr<PdfTarget> target_;  // for pages of one size
+  std::mutex mutex_;
+  std::string written_;     // waits for the engine's thread
+  BackgroundWork drawing_;  // It ends before all that it works with.
 };
 
 }  // namespace vr

@@ -8,7 +8,7 @@ namespace vr {
 class PageJob : public FormatJob {
  public:
   void start() override { output_ = openOutput(); }
-  void page(uint32_t number, bool isLast, std::string_view content) final;
+  void page(uint32_t number, bool isLast, std::string_view content) override;
   void finish() override { output_->finish(); }
 
  protected:

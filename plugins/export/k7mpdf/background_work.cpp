@@ -1,0 +1,80 @@
+#include "plugins/export/k7mpdf/background_work.h"
+
+#include <system_error>
+
+namespace vr {
+
+constexpr size_t kMostWaiting = 4;
+
+BackgroundWork::~BackgroundWork() {
+  {
+    std::lock_guard lock(mutex_);
+    waiting_ = {};
+  }
+  end();
+}
+
+void BackgroundWork::Add(std::function<void()> work) {
+  if (!start()) return work();
+  std::unique_lock lock(mutex_);
+  changed_.wait(lock, [&] { return waiting_.size() < kMostWaiting; });
+  rethrow();
+  waiting_.push(std::move(work));
+  changed_.notify_all();
+}
+
+void BackgroundWork::Finish() {
+  end();
+  rethrow();
+}
+
+// False: the system has no more threads.
+bool BackgroundWork::start() {
+  if (thread_.joinable()) return true;
+  ending_ = false;
+  try {
+    thread_ = std::thread(&BackgroundWork::run, this);
+  } catch (const std::system_error&) {
+    return false;
+  }
+  return true;
+}
+
+void BackgroundWork::run() {
+  std::unique_lock lock(mutex_);
+  for (;;) {
+    changed_.wait(lock, [&] { return ending_ || !waiting_.empty(); });
+    if (waiting_.empty()) return;
+    const std::function<void()> work = std::move(waiting_.front());
+    waiting_.pop();
+    changed_.notify_all();
+    lock.unlock();
+    std::exception_ptr failure;
+    try {
+      work();
+    } catch (...) {
+      failure = std::current_exception();
+    }
+    lock.lock();
+    if (!failure) continue;
+    failure_ = failure;
+    waiting_ = {};
+    changed_.notify_all();
+  }
+}
+
+void BackgroundWork::end() {
+  if (!thread_.joinable()) return;
+  {
+    std::lock_guard lock(mutex_);
+    ending_ = true;
+  }
+  changed_.notify_all();
+  thread_.join();
+}
+
+void BackgroundWork::rethrow() {
+  if (failure_) std::rethrow_exception(failure_);
+}
+
+}  // namespace vr

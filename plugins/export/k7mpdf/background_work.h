@@ -1,0 +1,35 @@
+// Work that one thread does in order, while the caller goes on. What it throws, the next call throws again;
+// then the rest is dropped. All calls come from one thread.
+#pragma once
+#include <condition_variable>
+#include <exception>
+#include <functional>
+#include <mutex>
+#include <queue>
+#include <thread>
+
+namespace vr {
+
+class BackgroundWork {
+ public:
+  BackgroundWork() = default;
+  ~BackgroundWork();  // waits only for the work that has begun
+
+  void Add(std::function<void()>);  // Waits while much is waiting already.
+  void Finish();                    // Waits until all is done.
+
+ private:
+  bool start();
+  void run();
+  void end();
+  void rethrow();
+
+  std::thread thread_;
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  std::queue<std::function<void()>> waiting_;
+  bool ending_ = false;
+  std::exception_ptr failure_;
+};
+
+}  // namespace vr

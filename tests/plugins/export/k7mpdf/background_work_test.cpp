@@ -1,0 +1,28 @@
+#include "plugins/export/k7mpdf/background_work.h"
+
+#include <numeric>
+
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("Work in the background is done in order") {
+  std::vector<int> done, all(20);
+  std::iota(all.begin(), all.end(), 0);
+  BackgroundWork work;
+  for (int i : all) work.Add([&done, i] { done.push_back(i); });
+  work.Finish();
+  CHECK(done == all);
+}
+
+TEST_CASE("A failure in the background comes out at a later call, and nothing is done after it") {
+  bool goesOn = false;
+  BackgroundWork work;
+  auto addAndFinish = [&] {
+    work.Add([] { throw std::runtime_error("disk full"); });
+    work.Add([&] { goesOn = true; });
+    work.Finish();
+  };
+  CHECK_THROWS_WITH(addAndFinish(), "disk full");
+  CHECK(!goesOn);
+}
