@@ -3,6 +3,9 @@
 //   12.5,"Smith, ""Joe""",2026-01-31   CR LF
 //
 // A null is nothing between two separators, an empty text is two quotes.
+#include <algorithm>
+#include <array>
+
 #include "platform/base/text.h"
 #include "plugins/export/common/data_dialog.h"
 #include "plugins/export/common/plain_text.h"
@@ -22,7 +25,7 @@ class SeparatedValues : public TableJob {
  public:
   SeparatedValues(const ExportReportInfo& report, Style style, CellTexts texts)
       : TableJob(report), style_(std::move(style)), texts_(std::move(texts)) {
-    special_ = style_.separator + style_.quote + "\r\n";
+    for (const char c : style_.separator + style_.quote + "\r\n") isSpecial_[uint8_t(c)] = true;
   }
 
   void start() override { output_ = engineOutput(job(), 0); }
@@ -37,8 +40,8 @@ class SeparatedValues : public TableJob {
     isFirst_ = false;
     if (value.isNull) return;
     const std::string_view text = texts_.textOf(job(), column, value);
-    const bool isQuoted = text.empty() || text.find_first_of(special_) != text.npos ||
-                          (style_.quotesAllTexts && isText(column.type));
+    const bool isQuoted = text.empty() || (style_.quotesAllTexts && isText(column.type)) ||
+                          std::ranges::any_of(text, [&](char c) { return isSpecial_[uint8_t(c)]; });
     if (isQuoted)
       writeQuoted(text);
     else
@@ -61,7 +64,7 @@ class SeparatedValues : public TableJob {
   }
 
   const Style style_;
-  std::string special_;  // what has to be quoted
+  std::array<bool, 256> isSpecial_{};  // by byte; a value with one of them is quoted
   CellTexts texts_;
   std::unique_ptr<FormatOutput> output_;
   bool isFirst_ = true;

@@ -13,15 +13,6 @@
 namespace vr {
 namespace {
 
-constexpr uint32_t kInterval = 1000;  // milliseconds
-
-bool isDue(uint32_t& last) {
-  const uint32_t now = GetTickCount();
-  if (now - last <= kInterval) return false;
-  last = now;
-  return true;
-}
-
 // The formulas that the details show, and whose values lie with the records.
 std::vector<RDFieldDefinition*> formulasOfDetails(const ExportReportInfo& report,
                                                   const ExportLayout& layout) {
@@ -68,7 +59,7 @@ ErrorCode ExportJob::Run(ExportProgressDialog* dialog) {
   QMClearError();  // What a callback leaves is of this job.
   if (auto e = startLibrary()) return exportFailure(e);
   if (dialog_) dialog_->BeginBusy();
-  lastProgress_ = lastCheck_ = GetTickCount();
+  second_ = GetTickCount();
   if (auto e = ProcessData()) return e;
   progress_->ShowPercent(100);
   if (dialog_) dialog_->EndBusy();
@@ -122,18 +113,21 @@ ErrorCode ExportJob::checked(int32_t answer) {
 
 // ---- Once a second
 
+bool ExportJob::IsSecondOver() {
+  const uint32_t now = GetTickCount();
+  if (now - second_ <= 1000) return false;
+  second_ = now;
+  return true;
+}
+
 void ExportJob::ShowProgress(uint32_t record) {
-  if (!dialog_ || !isDue(lastProgress_)) return;
+  if (!dialog_) return;
   session_.SetCurrentRecord(record + 1);
   progress_->ShowCurrent(record + 1);
   if (recordCount_)
     progress_->OnRecordProgress(record, recordCount_);
   else
     progress_->ShowPercent(100);
-}
-
-bool ExportJob::CheckCancel() {
-  return isDue(lastCheck_) && session_.CheckCancel();
 }
 
 // ---- Records
@@ -143,7 +137,7 @@ ErrorCode ExportJob::checkFormulas() {
   const std::vector<RDFieldDefinition*> formulas =
       formulasOfDetails(session_.GetReport(), session_.GetLayout());
   if (formulas.empty()) return 0;
-  while (!reader_->IsEndOfData() && !CheckCancel()) {
+  while (!reader_->IsEndOfData() && !(IsSecondOver() && session_.CheckCancel())) {
     Ref<DSDataValue> value;
     for (RDFieldDefinition* formula : formulas)
       if (auto e = reader_->GetValue(*formula, RecordSlot::Current, value)) return exportFailure(e);
@@ -159,7 +153,6 @@ ErrorCode ExportJob::ProcessData() {
   if (reader_->IsEndOfData()) return sendRecord(0, true);
   const uint16_t groups = reader_->GetReportDefinition().GetNumberOfGroups();
   for (uint32_t record = 0; !reader_->IsEndOfData(); ++record) {
-    ShowProgress(record);
     const bool isLast = reader_->IsLastRecord();
     const uint16_t endLevel = reader_->EndsGroup() ? reader_->GetEndLevel() : 0;
     const SkipLevel hidden = reader_->GetSkipLevel();
@@ -168,7 +161,11 @@ ErrorCode ExportJob::ProcessData() {
         (reader_->EndsGroup() && *hidden > reader_->GetEndLevel()))
       if (auto e = sendRecord(isLast ? groups : endLevel ? uint16_t(groups - endLevel + 1) : 0, isLast))
         return exportFailure(e);
-    if (CheckCancel() || isLast) break;
+    if (isLast) break;
+    if (IsSecondOver()) {
+      if (session_.CheckCancel()) break;
+      ShowProgress(record + 1);
+    }
     if (auto e = reader_->ReadNextForPage(progress_.get())) return exportFailure(e);
   }
   return 0;

@@ -47,8 +47,8 @@ class ExportJob : public ExportJobContext {
   virtual ErrorCode ProcessData();
   virtual void DescribeCallbacks(ExportJobInfo&) const;
 
+  bool IsSecondOver();                 // True once a second: then progress is shown, and a cancel heard.
   void ShowProgress(uint32_t record);  // counted from 0
-  bool CheckCancel();                  // Both look at the time, and act once a second.
   ErrorCode checked(int32_t answer);   // The error for what the library has answered.
   DSDataSourceBase& source() const { return *source_.get(); }
 
@@ -88,7 +88,7 @@ class ExportJob : public ExportJobContext {
 
   ExportProgressDialog* dialog_ = nullptr;
   std::unique_ptr<ExportProgressListener> progress_;
-  uint32_t lastProgress_ = 0, lastCheck_ = 0;  // ticks
+  uint32_t second_ = 0;  // when it began, in ticks
 };
 
 class RecordExportJob final : public ExportJob {

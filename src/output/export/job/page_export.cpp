@@ -84,9 +84,11 @@ class PageExportJob::Pages final : public PrintPageOutput {
     current_ = number;
     if (needed)
       if (auto e = handOver(number, *page)) return e;
-    stopped_ = job_.CheckCancel();
+    const bool isSecondOver = job_.IsSecondOver();
+    stopped_ = isSecondOver && job_.session_.CheckCancel();
     more = !stopped_ && !page->lastPage;
-    if (const uint32_t next = more ? firstRecordOf(number + 1) : 0) job_.ShowProgress(next - 1);
+    if (const uint32_t next = more && isSecondOver ? firstRecordOf(number + 1) : 0)
+      job_.ShowProgress(next - 1);
     return 0;
   }
 
