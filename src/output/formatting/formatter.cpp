@@ -66,6 +66,13 @@ bool PFReportFormatter::NeedsTotalPageCount() const {
   return showsPageCount(document_);
 }
 
+// Nobody goes back then. New pages find room in the memory of those before, which the processor still has at
+// hand.
+void PFReportFormatter::SetFormatsPagesOnce(bool once) {
+  formatsPagesOnce_ = once;
+  cache_->recentPages = once ? 1 : 3;
+}
+
 void PFReportFormatter::HoldLatest(DSDataSourceBase& ofSubreport) {
   lacksSubreports_ = true;
   for (const DataSourceUse& held : latestSubreports_)

@@ -72,7 +72,7 @@ class PFReportFormatter : public ReportFormatter {
   // ---- The records of subreports. Where no page is formatted a second time, they go with their last page.
   // The latest are held all the same: what does not fit on a page is wanted again at once.
   bool KeepsSubreports() const { return !formatsPagesOnce_ || NeedsTotalPageCount(); }
-  void SetFormatsPagesOnce(bool once) { formatsPagesOnce_ = once; }
+  void SetFormatsPagesOnce(bool once);
   void HoldLatest(DSDataSourceBase& ofSubreport);
   bool HasSubreportsOfAllPages() const { return !lacksSubreports_; }  // of those formatted so far
 

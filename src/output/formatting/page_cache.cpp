@@ -4,8 +4,6 @@
 
 namespace vr {
 
-constexpr size_t kRecentPages = 3;
-
 PFPageCache::PFPageCache(PFReportFormatter* formatter) : formatter_(formatter) {}
 PFPageCache::~PFPageCache() = default;
 
@@ -38,7 +36,7 @@ void PFPageCache::Add(Ref<PFFormattedPage> page) {
   } else {
     Remove(page->GetPageNumber());
     recent_.insert(recent_.begin(), std::move(page));
-    if (recent_.size() > kRecentPages) recent_.pop_back();
+    if (recent_.size() > recentPages) recent_.pop_back();
   }
 }
 

@@ -1,4 +1,4 @@
-// The pages of one formatter that are most likely to be asked for again: the first, the last, and the three
+// The pages of one formatter that are most likely to be asked for again: the first, the last, and some
 // others that were used most recently.
 #pragma once
 #include <vector>
@@ -23,6 +23,8 @@ class PFPageCache : public QMObject {
   void Remove(uint32_t page);
   void DiscardFrom(uint32_t page);
   void FlushFirstPage();  // The first page becomes the preview picture of its document.
+
+  size_t recentPages = 3;
 
  private:
   template <class Test>

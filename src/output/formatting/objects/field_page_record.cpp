@@ -47,8 +47,8 @@ ErrorCode PFFormattedFieldObject::save(PageContentWriter& stream, Point offset,
                                        std::optional<CellPlace> cell) const {
   if (!IsVisible() && !stream.HasValueFormatOption(vrIncludeHiddenFields)) return 0;
   const bool withValues = stream.HasValueFormatOption(vrIncludeFieldValues);
-  const bool complex = stream.HasValueFormatOption(vrAllowComplexFieldFormatting) &&
-                       isParagraphValue() && !lacksPageCount_;
+  const bool complex =
+      stream.HasValueFormatOption(vrAllowComplexFieldFormatting) && isParagraphValue() && !lacksPageCount_;
   const void* bytes = nullptr;
   if (withValues && !lacksPageCount_)
     if (auto e = valueBytes(bytes)) return e;
@@ -66,7 +66,7 @@ ErrorCode PFFormattedFieldObject::save(PageContentWriter& stream, Point offset,
     if (auto e = stream.WriteByte(bytes != nullptr)) return e;
   }
   if (bytes)
-    if (auto e = stream.WriteValue(valueType(), bytes)) return e;
+    if (auto e = stream.WriteValue(valueType_, bytes)) return e;
   if (auto e = stream.EndRecord()) return e;
   return complex ? saveLines(stream, cell.has_value(), 4) : 0;
 }
@@ -93,9 +93,9 @@ ErrorCode PFFormattedFieldObject::saveValueText(PageContentWriter& stream, bool 
   const FLValueFormat& text = valueText_ && !lacksPageCount_ ? *valueText_ : none;
   const std::vector<std::string> lines = shownTexts();
   if (lines.size() > UINT16_MAX) return QMSetError(error::notSupported);
-  const bool number = IsNumericType(valueType()) && IsVisible();
+  const bool number = IsNumericType(valueType_) && IsVisible();
   const bool neverClipped =
-      number && !(valueType() == FieldType::Currency ? fieldFormat_->currency : fieldFormat_->number)
+      number && !(valueType_ == FieldType::Currency ? fieldFormat_->currency : fieldFormat_->number)
                      ->allowFieldClipping;
   const uint8_t charSet = fontColour_ && fontColour_->font ? fontColour_->font->GetCharSet() : 1;
 

@@ -85,19 +85,14 @@ ErrorCode RDFieldObjectInCrossTab::CreateFormattedObjectInGrid(std::unique_ptr<P
 }
 
 PFFormattedFieldObject::PFFormattedFieldObject(RDFieldObject& object, PFFormattedSection* section)
-    : PFFormattedLinesObject(object, section) {}
+    : PFFormattedLinesObject(object, section) {
+  if (const RDFieldDefinition* field = object.GetFieldDefinition()) valueType_ = field->GetValueType();
+}
 
 // ---- Its value
 
-FieldType PFFormattedFieldObject::valueType() const {
-  if (showsOwnText_) return FieldType::String;
-  const RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
-  return field ? field->GetValueType() : FieldType::Unknown;
-}
-
 bool PFFormattedFieldObject::isParagraphValue() const {
-  const FieldType type = valueType();
-  return type == FieldType::String || type == FieldType::PersistentMemo;
+  return valueType_ == FieldType::String || valueType_ == FieldType::PersistentMemo;
 }
 
 ErrorCode PFFormattedFieldObject::valueBytes(const void*& bytes) const {
@@ -123,11 +118,11 @@ ErrorCode PFFormattedFieldObject::TakeValue(DSRecordReader& reader, Ref<DSDataVa
   FLNamedValues cell;
   if (auto e = describeRecord(context, cell)) return e;
   if (!showsOwnText_) context.currentFieldValue = value.get();
-  if (auto e = format.Evaluate(context, valueType(), fieldFormat_)) return e;
+  if (auto e = format.Evaluate(context, valueType_, fieldFormat_)) return e;
   const void* bytes = nullptr;
   if (value)
     if (auto e = value->GetValuePtr(bytes)) return e;
-  if (!RDFieldObject::ShowsValue(valueType(), bytes, *fieldFormat_)) return 0;
+  if (!RDFieldObject::ShowsValue(valueType_, bytes, *fieldFormat_)) return 0;
   value_ = life == ValueLife::Lasts ? std::move(value) : lasting(std::move(value), *field, bytes);
   return 0;
 }
@@ -144,7 +139,7 @@ void PFFormattedFieldObject::UnloadValue() {
 bool PFFormattedFieldObject::IsBlank() const {
   if (!IsVisible()) return true;
   const void* bytes;
-  if (!IsStringOrMemoType(valueType()) || valueBytes(bytes) || !QMIsAllWhiteSpace(valueText(bytes)))
+  if (!IsStringOrMemoType(valueType_) || valueBytes(bytes) || !QMIsAllWhiteSpace(valueText(bytes)))
     return false;
   const LogicalFont* font = fontColour_ ? fontColour_->font.get() : GetReportObject().GetFont();
   return !font || !(font->IsUnderline() || font->IsStrikeout());
@@ -244,7 +239,7 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
 
   const RDFieldDefinition& field = *GetReportObject().GetFieldDefinition();
   text.Rotation = format_->rotation;
-  if (auto e = field.GetValueType() == FieldType::TransientMemo
+  if (auto e = valueType_ == FieldType::TransientMemo
                    ? FLValue::FormatValue(text, FieldType::PersistentMemo, *value_, *fieldFormat_, box)
                    : FLValue::FormatForPage(text, field, value_.get(), *format_, *fieldFormat_, box)) {
     valueText_.reset();

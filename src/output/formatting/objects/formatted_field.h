@@ -16,7 +16,10 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   explicit PFFormattedFieldObject(RDFieldObject&, PFFormattedSection* = nullptr);
 
   // Call it first if the value is a text, whatever the type of the field that the object shows.
-  void ShowOwnText() { showsOwnText_ = true; }
+  void ShowOwnText() {
+    showsOwnText_ = true;
+    valueType_ = FieldType::String;
+  }
   // Resolves the field format, and keeps the value if that prints. The value may be null. One that does not
   // last is copied, for its bytes may lie in the record.
   enum class ValueLife : uint8_t { ThisRecord, Lasts };
@@ -52,7 +55,6 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   ErrorCode describeRecord(FormulaContext&, std::vector<FLNamedValue>& cell) const override;
 
  private:
-  FieldType valueType() const;
   bool isParagraphValue() const;
   ErrorCode valueBytes(const void*&) const;  // null without a value
   ErrorCode format(const FormatRequest&);
@@ -74,6 +76,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   std::shared_ptr<const RDFontColourInstance> fontColour_;
   std::shared_ptr<const RDFieldFormatInstance> fieldFormat_;
   std::optional<FLValueFormat> valueText_;
+  FieldType valueType_ = FieldType::Unknown;  // Some fields search the report for it.
   bool showsOwnText_ = false;
   bool lacksPageCount_ = false;  // The text has its room, and is not shown.
 };
