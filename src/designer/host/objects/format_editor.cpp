@@ -34,12 +34,22 @@ class HeldObjects {
   Objects remaining() const {
     Objects objects;
     for (const ComPtr<IDispatch>& proxy : proxies_)
-      if (auto* object = dynamic_cast<RDReportObject*>(QMProxy::FromUnknown(proxy.get())))
-        objects.push_back(object);
+      if (RDReportObject* const object = behind(proxy)) objects.push_back(object);
     return objects;
+  }
+  // To clients that show the properties of an object beside the design.
+  void announceProperties() const {
+    for (const ComPtr<IDispatch>& proxy : proxies_)
+      for (const auto raise : {&RDReportObject::RaiseBorderChanges, &RDReportObject::RaiseObjectFormatChanges,
+                               &RDReportObject::RaisePositionChanges})
+        if (RDReportObject* const object = behind(proxy)) (object->*raise)();
   }
 
  private:
+  static RDReportObject* behind(const ComPtr<IDispatch>& proxy) {
+    return dynamic_cast<RDReportObject*>(QMProxy::FromUnknown(proxy.get()));
+  }
+
   std::vector<ComPtr<IDispatch>> proxies_;
 };
 
@@ -89,6 +99,7 @@ Status formatDrawings(CWnd* parent, RDReportDocument& document, const Objects& o
   for (RDReportObject* const object : held.remaining())
     if (auto* const drawing = dynamic_cast<RDDrawingObject*>(object))
       if (auto e = applyToDrawing(*drawing, *sheet)) return e;
+  held.announceProperties();
   return {};
 }
 
@@ -162,6 +173,7 @@ Status formatObjects(CWnd* parent, RDReportDocument& document, Objects objects) 
     tellObjectMoved(notice);
   else
     document.UpdateAllViews(nullptr, ChangeSeveralObjects);
+  held.announceProperties();
   return failure;
 }
 

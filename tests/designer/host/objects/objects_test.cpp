@@ -1,4 +1,6 @@
 // What a design host does with single objects, and the Format Editor for a selection.
+#include <set>
+
 #include "client/DFieldObject.h"
 #include "client/DReport.h"
 #include "client/DReportObject.h"
@@ -7,8 +9,11 @@
 #include "client/Section.h"
 #include "designer/format/objects/drawing_format.h"
 #include "model/IDFieldObject.h"
+#include "platform/base/text.h"
+#include "platform/com/connection.h"
 #include "platform/com/font.h"
 #include "platform/window/script_steps.h"
+#include "report/objects/blob_object.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"
 #include "support/design_host.h"
@@ -131,7 +136,9 @@ enum : uint16_t {
   kCommonPage = 16405,
   kSuppressDuplicates = 16517,
   kDrawingPage = 16543,
-  kWidest = 17166
+  kWidest = 17166,
+  kPicturePage = 16547,
+  kScaledWidth = 17115
 };
 
 void queueEditor(const std::vector<DialogScript>& pages, uint16_t button = IDOK) {
@@ -195,6 +202,55 @@ TEST_CASE("Sections grow with the lines and boxes that get wider") {
   }
   CHECK(s.details().GetHeight() >= before);
   CHECK(s.undoName() == "");
+}
+
+// A client that shows an object's properties, and reads each one anew that is said to have changed.
+class PropertyWindow : public Parts<CCmdTarget, IPropertyNotifySink> {
+ public:
+  HRESULT OnChanged(int32_t id) override {
+    changed_.insert(id);
+    return S_OK;
+  }
+  HRESULT OnRequestEdit(int32_t) override { return S_OK; }
+  bool hasHeardOf(IDispatch& object, std::string_view property) const {
+    const std::u16string name = toUtf16(property);
+    const char16_t* const names = name.c_str();
+    int32_t id = 0;
+    REQUIRE(object.GetIDsOfNames({}, &names, 1, 0, &id) == S_OK);
+    return changed_.contains(id);
+  }
+
+ private:
+  std::set<int32_t> changed_;
+};
+
+TEST_CASE("Clients hear which properties the Format Editor has changed") {
+  DesignedObjects s;
+  const struct {
+    RDReportObject& object;
+    DialogScript page;
+    std::vector<const char*> properties;
+  } kCases[] = {
+      {s.addLine(), DialogScript(kDrawingPage).press(kWidest), {"LineThickness", "Suppress", "Bottom"}},
+      {s.addBox(), DialogScript(kDrawingPage).press(kWidest), {"LineThickness", "FillColor", "Suppress"}},
+      {s.add(std::make_unique<RDBlobFieldObject>(&s.details(), &s.field("Orders.Photo"))),
+       DialogScript(kPicturePage).setText(kScaledWidth, "200"),
+       {"XScaling", "Width"}},
+  };
+  for (const auto& [object, page, properties] : kCases) {
+    IDispatch* const client = object.GetIDispatch(false);
+    auto* const window = new PropertyWindow;
+    const ComPtr<IPropertyNotifySink> sink(window);
+    uint32_t cookie = 0;
+    REQUIRE(advise(client, IPropertyNotifySink::iid, sink.get(), &cookie) == S_OK);
+    queueEditor({page});
+    s.design.formatReportObjects(client::Value(selected({&object})), 0);
+    for (const char* property : properties) {
+      CAPTURE(property);
+      CHECK(window->hasHeardOf(*client, property));
+    }
+  }
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Fields tell what can be done with them, and open their dialogs") {
