@@ -29,7 +29,6 @@ constexpr int32_t kUnseen[] = {
     Change::ParameterEdited,
     Change::ParameterAdded,
     Change::ParameterDeleted,
-    Change::Guidelines,
     Change::SortFields,
     Change::SubreportLinks,
     Change::SavedDataDiscarded,
@@ -185,6 +184,7 @@ void Bands::forget(const PlacedObject& placed) {
 std::optional<std::vector<Rect>> Bands::apply(const Change& change) {
   if (std::ranges::count(kUnseen, change.code)) return std::vector<Rect>();
   if (change.code == Change::SectionHeight && change.section) return applyHeight(change);
+  if (change.code == Change::Guidelines) return followGuidelines();
   if (change.object && std::ranges::count(kOfObjects, change.code)) return applyToObject(change);
   return {};
 }
@@ -204,6 +204,18 @@ std::vector<Rect> Bands::applyHeight(const Change& change) {
     if (placed.box != before) top = std::min(top, onSurface(placed).top);
   }
   return {{0, top, kFar, kFar}};
+}
+
+// They take along what is attached to them, without a word about each object.
+std::vector<Rect> Bands::followGuidelines() {
+  std::vector<Rect> areas;
+  for (auto& [_, placed] : objects_) {
+    const Rect before = onSurface(placed);
+    forget(placed);
+    place(placed);
+    if (onSurface(placed) != before) areas.insert(areas.end(), {before, onSurface(placed)});
+  }
+  return areas;
 }
 
 std::vector<Rect> Bands::applyToObject(const Change& change) {

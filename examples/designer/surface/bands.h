@@ -80,6 +80,7 @@ class Bands {
   void stack();               // the tops of the bands
   vr::Rect onSurface(const PlacedObject&) const;
   std::vector<vr::Rect> applyHeight(const Change&);
+  std::vector<vr::Rect> followGuidelines();
   std::vector<vr::Rect> applyToObject(const Change&);
 
   ViewOptions options_;

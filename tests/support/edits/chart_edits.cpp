@@ -75,6 +75,7 @@ Data anyData(EditedReport& report, Choices& choices, const RDSection& section) {
 
 Ref<RDChartStyle> anyStyle(EditedReport& report, Choices& choices, RDChartStyle* like = nullptr) {
   auto style = like ? makeRef<RDChartStyle>(*like) : makeRef<RDChartStyle>(report.definition());
+  style->DetachGraph();
   style->settings.types = choices.from(kTypes);
   style->settings.ResetAxisOptions();
   if (choices.oneIn(2)) style->settings.title(ChartText::Title) = {"Sales of \"Süd\"", false};

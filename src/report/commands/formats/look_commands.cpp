@@ -40,18 +40,18 @@ class SetBorderValues : public ValueCommand<BorderValues, ObjectCommand> {
   ErrorCode set(const BorderValues& border) override {
     RDReportObject* object = nullptr;
     if (auto e = findObject(object)) return e;
-    RDAdornmentType changed = *object->GetAdornment();
-    changed.SetValues(border);
+    RDAdornmentType adornment = *object->GetAdornment();
+    adornment.SetValues(border);
     if (auto* grid = dynamic_cast<GridContents*>(object->GetOwningGridObject())) {
       ObjectSectionNotice notice(*object, 0, 0);
-      if (auto e = object->SetAdornment(changed)) return e;
+      if (auto e = object->SetAdornment(adornment)) return e;
       grid->OnBorderChanged();
       tellObjectMoved(notice);
-    } else if (auto e = object->SetAdornment(changed)) {
+    } else if (auto e = object->SetAdornment(adornment)) {
       return e;
     }
-    object->RaiseBorderChanges();
-    GetReportDefinition().MarkModified();
+    ReportObjectNotice changed(*object);
+    GetReportDefinition().Changed(ChangeObjectProperties, &changed);
     return 0;
   }
 };

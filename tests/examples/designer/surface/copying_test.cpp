@@ -10,7 +10,7 @@
 TEST_CASE("Copied objects are pasted where the last click was, with their places to each other") {
   clearClipboard();
   CHECK_FALSE(canPaste());
-  Design design;
+  ShownDesign design;
   Surface& surface = design.surface;
   const auto one = design.addText("RH", "One", 300, 100).as<ReportObject>();
   const auto two = design.addText("PH", "Two", 1500, 50).as<ReportObject>();
@@ -44,7 +44,7 @@ TEST_CASE("Copied objects are pasted where the last click was, with their places
 }
 
 TEST_CASE("What cannot be pasted cannot be copied, and leaves the clipboard alone") {
-  Design design;
+  ShownDesign design;
   const auto text = design.addText("RH", "One", 300, 100).as<ReportObject>();
   const auto inner = design.section("RF").AddSubreportObject("Inner", 0, 0).as<ReportObject>();
   design.surface.selection.set({text});

@@ -11,7 +11,7 @@ struct CrossTabDesign {
   const TestReport test;
   const client::Report report = handleOf<client::Report>(test.document());
   const client::CrossTabObject grid = report.Sections()["RH"].AddCrossTabObject(0, 0);
-  std::optional<Design> design;
+  std::optional<ShownDesign> design;
 
   CrossTabDesign() {
     grid.RowGroups().Add("{Customers.Country}");

@@ -18,7 +18,7 @@ struct Grid {
 
 constexpr int kPixel = 15;  // twips
 
-void dragBy(Design& design, Point from, Point by) {
+void dragBy(ShownDesign& design, Point from, Point by) {
   dragMouse(design.surface, {from, from + Point{by.x / 2, by.y / 2}, from + by});
 }
 
@@ -26,7 +26,7 @@ void dragBy(Design& design, Point from, Point by) {
 
 TEST_CASE("A drag moves the selected objects, also into another section, as one step") {
   const Grid off(false);
-  Design design;
+  ShownDesign design;
   const auto one = design.addText("RH", "One", 300, 100), two = design.addText("RH", "Two", 3000, 50),
              other = design.addText("D", "Other", 300, 0);
   const std::string before = design.placeOf(one), next = design.nextUndo();
@@ -56,7 +56,7 @@ TEST_CASE("A drag moves the selected objects, also into another section, as one 
 }
 
 TEST_CASE("A click moves nothing, and Escape ends a drag without a change") {
-  Design design;
+  ShownDesign design;
   const auto one = design.addText("RH", "One", 310, 110), two = design.addText("RH", "Two", 3000, 50);
   const std::string before = design.placeOf(one), next = design.nextUndo();
   design.surface.selection.set({one.as<ReportObject>(), two.as<ReportObject>()});
@@ -74,7 +74,7 @@ TEST_CASE("A click moves nothing, and Escape ends a drag without a change") {
 
 TEST_CASE("Objects snap to the grid, and stay on the paper") {
   const Grid on(true);
-  Design design;
+  ShownDesign design;
   const auto text = design.addText("RH", "Text", 310, 110);
   const int32_t width = design.surface.bands().size().cx;
   dragBy(design, design.middleOf("Text"), {20, 2});
@@ -87,7 +87,7 @@ TEST_CASE("Objects snap to the grid, and stay on the paper") {
 
 TEST_CASE("Each of the eight handles moves its edges") {
   const Grid off(false);
-  Design design;
+  ShownDesign design;
   const auto text = design.addText("D", "Text", 3000, 450);
   text.setWidth(1500);
   text.setHeight(300);
@@ -118,7 +118,7 @@ TEST_CASE("Each of the eight handles moves its edges") {
 
 TEST_CASE("Lines and boxes are moved and resized across sections") {
   const Grid off(false);
-  Design design;
+  ShownDesign design;
   const client::BoxObject box = design.section("RH").AddBoxObject(300, 60, 3000, 150, design.section("PH"));
   const client::LineObject line = design.section("D").AddLineObject(300, 300, 3000, 300);
   design.section("D").setHeight(600);
@@ -152,7 +152,7 @@ TEST_CASE("Lines and boxes are moved and resized across sections") {
 
 TEST_CASE("A section's lower edge is dragged, but not above its objects") {
   const Grid off(false);
-  Design design;
+  ShownDesign design;
   const auto text = design.addText("PH", "Text", 300, 100);
   PumpMessages();
   Surface& surface = design.surface;
@@ -168,7 +168,7 @@ TEST_CASE("A section's lower edge is dragged, but not above its objects") {
 }
 
 TEST_CASE("Arrow keys move the selected objects within their section") {
-  Design design;
+  ShownDesign design;
   const auto text = design.addText("PH", "Text", 300, 100);
   design.surface.selection.set({text.as<ReportObject>()});
   const auto press = [&](std::initializer_list<int> keys) {
@@ -190,7 +190,7 @@ TEST_CASE("Arrow keys move the selected objects within their section") {
 TEST_CASE("A cell of a cross-tab is resized, but stays where it is") {
   const Grid off(false);
   CrossTabDesign shown;
-  Design& design = *shown.design;
+  ShownDesign& design = *shown.design;
   Surface& surface = design.surface;
   const ReportObject cell = shown.clickLastCell();
   const Rect before = design.contentOf(cell);

@@ -14,7 +14,7 @@
 namespace {
 
 // The only selected object, with its place.
-std::string inserted(Design& design) {
+std::string inserted(ShownDesign& design) {
   const ReportObject object = design.surface.selection.only();
   return object ? design.placeOf(object) : "nothing";
 }
@@ -22,7 +22,7 @@ std::string inserted(Design& design) {
 }  // namespace
 
 TEST_CASE("An outline follows the mouse until a click places the object, which is then selected") {
-  Design design;
+  ShownDesign design;
   Surface& surface = design.surface;
   const auto field = design.report.FormulaFields().Add("Net", "100").as<client::FieldDefinition>();
   const struct {
@@ -61,7 +61,7 @@ TEST_CASE("A picture that was chosen is kept until it is placed, or given up") {
   const TestFolder folder;
   const std::string path = folder / "Logo.png";
   writeFile(path, writePng(Bitmap(40, 20)));
-  Design design;
+  ShownDesign design;
   Surface& surface = design.surface;
   const auto choose = [&] {
     DialogScript(kFileDialog).setText(CFileDialog::kName, path).press(IDOK).queue();
@@ -85,7 +85,7 @@ TEST_CASE("A picture that was chosen is kept until it is placed, or given up") {
 }
 
 TEST_CASE("Lines and boxes are drawn by a drag, also across sections") {
-  Design design;
+  ShownDesign design;
   Surface& surface = design.surface;
   const Point start = design.placeIn("Report Header", {600, 120});
   const auto draw = [&](void (*insert)(Surface&), Point from, Point to) {
@@ -117,7 +117,7 @@ TEST_CASE("Lines and boxes are drawn by a drag, also across sections") {
 }
 
 TEST_CASE("Fields of another window are dropped where their outline is") {
-  Design design;
+  ShownDesign design;
   const auto field = design.report.FormulaFields().Add("Net", "100").as<client::FieldDefinition>();
   const ClipFormat format = RegisterClipboardFormat("Test Field");
   const FieldDrops drops(design.surface, [&](const DataObject& data) -> std::optional<DraggedField> {

@@ -11,7 +11,7 @@ namespace {
 
 class RandomUser : RandomHand {
  public:
-  RandomUser(Design& design, uint32_t seed) : RandomHand(seed), design_(design) {}
+  RandomUser(ShownDesign& design, uint32_t seed) : RandomHand(seed), design_(design) {}
 
   void act() {
     Surface& surface = design_.surface;
@@ -43,7 +43,7 @@ class RandomUser : RandomHand {
   }
 
  private:
-  Design& design_;
+  ShownDesign& design_;
 };
 
 }  // namespace
@@ -53,7 +53,7 @@ TEST_CASE("After random clicks, drags and keys the surface shows the report, whi
   for (const uint32_t seed : {1, 2}) {
     CAPTURE(seed);
     clearClipboard();
-    Design design;
+    ShownDesign design;
     RandomUser user(design, seed);
     for (int i = 0; i < 100; ++i) {
       CAPTURE(i);

@@ -32,12 +32,12 @@ struct Host : DesignHost {
   void showContextMenu(Point) override { heard += "menu "; }
 };
 
-struct Design : CWnd {
+struct ShownDesign : CWnd {
   Host host;
   const client::Report report;
   Surface surface{host, report};
 
-  explicit Design(client::Report opened = client::Application::create().NewReport())
+  explicit ShownDesign(client::Report opened = client::Application::create().NewReport())
       : report(std::move(opened)) {
     REQUIRE(Create(nullptr, {0, 0, 900, 700}, 0));
     ShowWindow();

@@ -17,7 +17,7 @@ using namespace vr;
 using client::ReportObject;
 
 TEST_CASE("Clicks and a rubber band select objects") {
-  Design design;
+  ShownDesign design;
   design.addText("RH", "Title", 300, 100);
   design.addText("D", "One", 300, 0);
   design.addText("D", "Two", 3000, 0);
@@ -48,7 +48,7 @@ TEST_CASE("Clicks and a rubber band select objects") {
 }
 
 TEST_CASE("The surface scrolls while something is dragged outside, and Escape ends that") {
-  Design design;
+  ShownDesign design;
   design.section("PH").setHeight(15000);
   design.addText("RH", "Title", 300, 100);
   PumpMessages();
@@ -74,7 +74,7 @@ TEST_CASE("The surface scrolls while something is dragged outside, and Escape en
 }
 
 TEST_CASE("The surface knows the section that was clicked, and asks its host for menus and subreports") {
-  Design design;
+  ShownDesign design;
   design.section("RF").AddSubreportObject("Inner", 0, 0);
   PumpMessages();
   Surface& surface = design.surface;
@@ -90,7 +90,7 @@ TEST_CASE("The surface knows the section that was clicked, and asks its host for
 }
 
 TEST_CASE("Inside an empty box a click finds what lies there, and nothing when there is nothing") {
-  Design design;
+  ShownDesign design;
   const client::BoxObject box = design.section("RH").AddBoxObject(200, 60, 5000, 100, design.section("D"));
   design.addText("PH", "Inside", 1000, 100);
   PumpMessages();
@@ -110,7 +110,7 @@ TEST_CASE("Inside an empty box a click finds what lies there, and nothing when t
 
 TEST_CASE("A click in a cross-tab selects what stands in the cell") {
   CrossTabDesign shown;
-  Design& design = *shown.design;
+  ShownDesign& design = *shown.design;
   Surface& surface = design.surface;
   const ReportObject cell = shown.clickLastCell();
   CHECK(cell.Name() != shown.grid.Name());
@@ -120,7 +120,7 @@ TEST_CASE("A click in a cross-tab selects what stands in the cell") {
 }
 
 TEST_CASE("Drags are undone and redone with the pictures from before, and Find shows what it finds") {
-  Design design;
+  ShownDesign design;
   const auto text = design.addText("PF", "Text", 300, 100).as<ReportObject>();
   design.section("PH").setHeight(15000);
   const client::DReport report = design.surface.design();
@@ -152,7 +152,7 @@ TEST_CASE("Drags are undone and redone with the pictures from before, and Find s
 
 TEST_CASE("The user's options say what the surface shows, and where things snap to") {
   const NewReportOptions before = GetNewReportOptions();
-  Design design;
+  ShownDesign design;
   design.section("PH").setSuppress(true);
   design.addText("RH", "Title", 300, 100).setSuppress(true);
   NewReportOptions& options = GetNewReportOptions();
@@ -176,7 +176,7 @@ TEST_CASE("The user's options say what the surface shows, and where things snap 
 }
 
 TEST_CASE("A tip tells what lies under the mouse") {
-  Design design;
+  ShownDesign design;
   design.addText("RH", "Title", 300, 100);
   PumpMessages();
   const auto tipAt = [&](Point pixel) -> std::string {
@@ -192,7 +192,7 @@ TEST_CASE("A tip tells what lies under the mouse") {
 }
 
 TEST_CASE("The picture that notices keep up is the one that is drawn afresh") {
-  Design design;
+  ShownDesign design;
   Surface& surface = design.surface;
   const client::TextObject title = design.addText("RH", "Größe €", 300, 100);
   const client::TextObject other = design.addText("D", "Other", 1500, 50);

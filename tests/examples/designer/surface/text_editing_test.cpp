@@ -11,8 +11,8 @@
 
 namespace {
 
-struct Typing : Design {
-  using Design::Design;
+struct Typing : ShownDesign {
+  using ShownDesign::ShownDesign;
   void press(uint16_t key) { surface.SendMessage(WM_KEYDOWN, key); }
   void type(std::string_view typed) {
     for (size_t at = 0; at < typed.size();) surface.SendMessage(WM_CHAR, nextCharacter(typed, at));
