@@ -19,17 +19,35 @@ namespace {
 
 // ---- Database files
 
+bool isSqliteFile(const std::string& path) {
+  constexpr std::string_view kBeginning("SQLite format 3\0", 16);
+  char bytes[kBeginning.size()];
+  try {
+    return CFile(path, CFile::shareDenyNone).Read(bytes, sizeof bytes) == sizeof bytes &&
+           std::string_view(bytes, sizeof bytes) == kBeginning;
+  } catch (const CFileException&) {
+    return false;
+  }
+}
+
+// The driver for data sources reads SQLite files, as servers that are named by their paths.
 ExplorerNode& addFileNode(ExplorerNode& folder, const std::string& path) {
   ExplorerNode& node =
       folder.AddChild(std::make_unique<ExplorerNode>(ExplorerNodeKind::Server, fileNameOf(path)));
+  if (isSqliteFile(path)) {
+    SetDataSource(node, path);
+    return node;
+  }
   node.SetProperty(ExplorerProperty::Directory, path);
   node.SetSourceType(ExplorerSourceType::File);
   return node;
 }
 
 ErrorCode browseForFiles(ExplorerNode& folder, const DataExplorerTask& task) {
+  std::string filters = fileDialogFilters(DBDatabaseFileFilters());
+  filters.pop_back();  // the end of the list
   QMPreviewFileDialog dialog(/*open=*/true, {}, {}, OFN_ALLOWMULTISELECT | OFN_HIDEREADONLY,
-                             fileDialogFilters(DBDatabaseFileFilters()), task.owner);
+                             filters + resourceText(textId::sqlFileFilter), task.owner);
   dialog.initialFolder = GetReportDirectory();
   if (dialog.DoModal() != IDOK) return QMSetError(error::userCancelled);
   SetReportDirectory(dialog.GetPathName());
@@ -38,7 +56,7 @@ ErrorCode browseForFiles(ExplorerNode& folder, const DataExplorerTask& task) {
   for (const std::string& path : paths) addFileNode(folder, path);
   if (paths.size() != 1) return 0;
   ExplorerNode& only = folder.GetChild(folder.GetChildCount() - 1);
-  const ErrorCode result = OpenFileNode(only, task, ExplorerAction::Open);
+  const ErrorCode result = OpenServerOrFile(only, task, ExplorerAction::Open);
   only.expanded = !result;
   return result;
 }
@@ -118,6 +136,11 @@ ErrorCode OpenFileNode(ExplorerNode& node, const DataExplorerTask&, ExplorerActi
   AddToHistory(node);
   AddTableNodes(node, ExplorerSourceType::File, std::move(tables));
   return DBCloseOpened(file);
+}
+
+ErrorCode OpenServerOrFile(ExplorerNode& node, const DataExplorerTask& task, ExplorerAction action) {
+  const bool isFile = node.GetSourceType() == ExplorerSourceType::File;
+  return (isFile ? OpenFileNode : OpenServerNode)(node, task, action);
 }
 
 uint32_t DocumentsFolderText() {

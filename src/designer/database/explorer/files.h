@@ -8,6 +8,8 @@ namespace vr {
 ErrorCode FillDatabaseFiles(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction);
 // Lists the tables of a file, a dictionary or a directory.
 ErrorCode OpenFileNode(ExplorerNode&, const DataExplorerTask&, ExplorerAction);
+// As the node's source says.
+ErrorCode OpenServerOrFile(ExplorerNode&, const DataExplorerTask&, ExplorerAction);
 
 // The actions that find dictionaries and queries, and what the bridge reaches where it is installed.
 ErrorCode FillDocuments(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction);

@@ -187,6 +187,13 @@ void addNodes(ExplorerNode& parent, TableNodes nodes) {
 
 }  // namespace
 
+void SetDataSource(ExplorerNode& node, const std::string& name) {
+  node.SetProperty(ExplorerProperty::DriverName, kDataSourceDriver);
+  node.SetProperty(ExplorerProperty::ServerType, kNamelessDataSource + name);
+  node.SetProperty(ExplorerProperty::Server, name);
+  node.SetSourceType(ExplorerSourceType::Server);
+}
+
 ErrorCode FillCurrentConnections(ExplorerNode& folder, const DataExplorerTask&, ExplorerAction) {
   for (const DBSessionEntry& entry : DBRegistry().ListSessions()) {
     const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(entry.handle);

@@ -25,6 +25,8 @@ ErrorCode OpenServerNode(ExplorerNode&, const DataExplorerTask&, ExplorerAction)
 // Logs on to the server of the node, or to that above a table. An open session of the same log-on serves. The
 // node remembers what the log-on has given, and a new connection enters the history.
 ErrorCode LogOnNode(ExplorerNode&, DBSessionHandle&);
+// Makes the node the server of a data source, or of a SQLite file by its path.
+void SetDataSource(ExplorerNode&, const std::string& name);
 // Logs off the server, whoever has logged on to it.
 ErrorCode LogOffServerNode(const ExplorerNode&);
 

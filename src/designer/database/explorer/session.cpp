@@ -32,11 +32,6 @@ ErrorCode fillHistory(ExplorerNode& folder, const DataExplorerTask&, ExplorerAct
   return 0;
 }
 
-ErrorCode openServerOrFile(ExplorerNode& node, const DataExplorerTask& task, ExplorerAction action) {
-  const bool isFile = node.GetSourceType() == ExplorerSourceType::File;
-  return (isFile ? OpenFileNode : OpenServerNode)(node, task, action);
-}
-
 // When a node that has been filled is filled again as it opens.
 enum class Refresh : uint8_t { Never, Always, ForAnotherTask, ForOtherOptions };
 
@@ -56,7 +51,7 @@ constexpr FillRule kFillRules[] = {
     {ExplorerRole::MoreDataSources, Kind::Folder, Refresh::ForAnotherTask, FillMoreDataSources},
     {ExplorerRole::Documents, Kind::Folder, Refresh::Never, FillDocuments},
     {ExplorerRole::None, Kind::DriverEntry, Refresh::Never, OpenDriverEntry},
-    {ExplorerRole::None, Kind::Server, Refresh::ForOtherOptions, openServerOrFile},
+    {ExplorerRole::None, Kind::Server, Refresh::ForOtherOptions, OpenServerOrFile},
     {ExplorerRole::None, Kind::BridgeSource, Refresh::ForOtherOptions, OpenBridgeSource},
     {ExplorerRole::None, Kind::BridgeCatalog, Refresh::Never, OpenBridgeCatalog},
     {ExplorerRole::None, Kind::FindDatabaseFile, Refresh::Never, FindDocument},

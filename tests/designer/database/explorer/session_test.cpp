@@ -388,6 +388,8 @@ TEST_CASE_FIXTURE(ExploredShop, "Database files, found in the data folder or by 
   find("\"" + elsewhere / "clients.dbf" + "\" \"" + folder / "ORDERS.DBF" + "\"");
   CHECK(node(*explorer, "Database Files").GetChildCount() == 5);
   CHECK(node(*explorer, "Database Files/clients.dbf").GetChildCount() == 0);  // Only a single one is opened.
+  find(shop.server());
+  CHECK(children(node(*explorer, "Database Files").GetChild(5)) == "big, Customers, orders");
 
   ExplorerNode* const picked[] = {&node(*explorer, "Database Files/ORDERS.DBF/ORDERS"),
                                   &node(*explorer, "Database Files/shop.ddf/Old clients")};
