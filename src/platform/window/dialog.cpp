@@ -204,6 +204,8 @@ int ModalPeer::run() {
     } end{*this};
     ++modalDialogs;
     runLoop(loop);
+    // Not every window manager gives the keyboard back after several dialogs in turn.
+    if (wasActive_ && widget && parent()) parent()->widget->window()->activateWindow();
   }
   throughToolkit([&] { destroy(); });
   return result;
@@ -212,7 +214,10 @@ void ModalPeer::finish(int r) {
   if (finished) return;
   finished = true;
   result = r;
-  if (widget) widget->hide();
+  if (widget) {
+    wasActive_ = widget->isActiveWindow();
+    widget->hide();
+  }
   if (loop_) loop_->quit();
 }
 

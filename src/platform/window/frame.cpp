@@ -4,6 +4,7 @@
 #include <QEvent>
 #include <QMainWindow>
 #include <QMenuBar>
+#include <QStatusBar>
 #include <QToolBar>
 
 #include "platform/window/accelerators.h"
@@ -11,6 +12,7 @@
 #include "platform/window/event_filter.h"
 #include "platform/window/internal.h"
 #include "platform/window/menu_view.h"
+#include "platform/window/status_bar.h"
 #include "platform/window/style.h"
 #include "platform/window/tool_bar.h"
 
@@ -42,7 +44,8 @@ constexpr Qt::DockWidgetArea kAreas[] = {Qt::LeftDockWidgetArea, Qt::RightDockWi
 QWidget* dockOf(const CWnd& bar) {
   Peer* p = Peer::of(&bar);
   QWidget* w = p ? p->widget->parentWidget() : nullptr;
-  while (w && !qobject_cast<QDockWidget*>(w) && !qobject_cast<QToolBar*>(w)) w = w->parentWidget();
+  while (w && !qobject_cast<QDockWidget*>(w) && !qobject_cast<QToolBar*>(w) && !qobject_cast<QStatusBar*>(w))
+    w = w->parentWidget();
   return w;
 }
 
@@ -108,6 +111,7 @@ void CFrameWnd::DockControlBar(CWnd& bar, DockSide side, int extent) {
     });
     return f->addToolBar(Qt::ToolBarArea(kAreas[int(side)]), dock);
   }
+  if (dynamic_cast<CStatusBar*>(&bar)) return f->statusBar()->addWidget(w, 1);  // It stays where it is.
   auto* dock = new QDockWidget(f);
   name(dock);
   dock->setWidget(w);

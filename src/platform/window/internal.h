@@ -298,6 +298,7 @@ struct ModalPeer : Peer {
 
  private:
   QEventLoop* loop_ = nullptr;
+  bool wasActive_ = false;
 };
 
 // A class of windows, found by name without case.
