@@ -303,7 +303,10 @@ ErrorCode RDFieldObject::FormatShownText(FLValueFormat& shown, const FLValueBox&
   if (!GetNewReportOptions().ShowFields || !GetSection())
     return FLValue::FormatSampleForField(shown, valueType(), field_->GetLength(), object, format, room);
   if (!object.horAlignment && field_->IsNumeric()) room.alignment = vrRightAlign;
-  return FLValue::FormatForField(shown, field_->GetShortName(), object, format, room);
+  if (auto e = FLValue::FormatForField(shown, field_->GetShortName(), object, format, room)) return e;
+  const int32_t width = object.rotation ? box.size.cy : box.size.cx;
+  if (shown.GetTextWidth() > width) shown.Alignment = vrLeftAlign;  // The beginning of a name says most.
+  return 0;
 }
 
 bool RDFieldObject::DrawContent(QMDrawContext& context, Point offset, std::optional<Color> text) {
