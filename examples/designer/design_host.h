@@ -11,6 +11,8 @@ class DesignHost {
   // The one door for calls that edit. A failure is told, and leaves the window as it was; the answer is false
   // then.
   virtual bool run(const std::function<void()>& work) = 0;
+  // Of a text in place. Whatever works on the report or its fields calls it first.
+  virtual void endEditing() {}
   // The "data" of those members that look for tables.
   virtual vr::client::Object project() const { return {}; }
   virtual void openSubreport(const vr::client::SubreportObject&) = 0;

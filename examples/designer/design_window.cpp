@@ -7,6 +7,8 @@
 #include "client/SubreportObject.h"
 #include "designer/commands.h"
 #include "designer/looks.h"
+#include "designer/printed_file.h"
+#include "designer/surface/user_unit.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
 
@@ -45,11 +47,17 @@ bool DesignWindow::OnInitDialog() {
   views_.CreateEx(0, views_.windowClass(), "", WS_CHILD | WS_VISIBLE, {}, this, kViews);
   preview_.Create(views_);
   preview_.ShowBars(false);
+  preview_.onPage = [this](const std::string& titleAndPage) {
+    pageShown_ = titleAndPage.substr(titleAndPage.rfind("page "));
+  };
   views_.Insert(0, "Preview", preview_.pages());
   views_.onChange = [this] {
     onTab();
   };
   SetClient(views_);
+  status_.CreateEx(0, status_.windowClass(), "", WS_CHILD | WS_VISIBLE, {}, this, kStatus);
+  status_.SetPanes({0, 330});
+  DockControlBar(status_, DockSide::Bottom);
   MoveWindow({0, 0, 1100, 800});
   CenterWindow();
 
@@ -61,13 +69,14 @@ bool DesignWindow::OnInitDialog() {
 
 intptr_t DesignWindow::OnMessage(const Msg& m) {
   if (!surface())
-    if (const auto answer = preview_.Answer(m)) return *answer;
+    if (const auto answer = answerOfPreview(m)) return *answer;
   if (m.id == WM_KICKIDLE) onIdle();
   const Command* const command = m.id == WM_COMMAND ? commandOf(m.control()) : nullptr;
   if (!command) return CFrameWnd::OnMessage(m);
   const bool can = canRun(*this, *command);
   if (m.code() != CN_UPDATE_COMMAND_UI) {
     if (can && !(command->contexts & (OfText | KeepsText))) endEditing();
+    if (can) tell("");
     if (can) run([&] { command->run(*this); });
     return 0;
   }
@@ -78,8 +87,34 @@ intptr_t DesignWindow::OnMessage(const Msg& m) {
   return 1;
 }
 
+std::optional<intptr_t> DesignWindow::answerOfPreview(const Msg& m) {
+  std::optional<intptr_t> answer;
+  const auto ask = [&] {
+    answer = preview_.Answer(m);
+  };
+  if (m.key() == command(ReportViews::kPrint))
+    print(ask);
+  else
+    ask();
+  return answer;
+}
+
+std::string DesignWindow::placeShown() {
+  if (!surface()) return pageShown_;
+  const size_t selected = surface()->selection.all().size();
+  if (selected != 1) return selected ? std::to_string(selected) + " objects" : "";
+  const client::ReportObject object = surface()->selection.only();
+  const UserUnit unit = UserUnit::now();
+  const auto text = [&](int32_t one, const char* between, int32_t other) {
+    return unit.text(one) + between + unit.text(other) + ' ' + unit.name;
+  };
+  return text(object.Width(), " × ", object.Height()) + " at " + text(object.Left(), "; ", object.Top());
+}
+
 // What the report cannot say now, such as while it prints, is shown the next time.
 void DesignWindow::onIdle() try {
+  showTitle();
+  status_.SetPaneText(1, placeShown(), false);
   tools_.ShowFont(selectedFont(*this));
   if (surface() && showsFields_) fields_.Update();
 } catch (const client::Failure&) {
@@ -149,7 +184,18 @@ void DesignWindow::open(std::unique_ptr<ReportFile> file) {
 }
 
 void DesignWindow::showTitle() {
-  SetWindowText(file_->title() + " - Designer");
+  const std::string title = (file_->isChanged() ? "*" : "") + file_->title() + " - Designer";
+  if (GetWindowText() != title) SetWindowText(title);
+}
+
+void DesignWindow::tell(const std::string& news) {
+  status_.SetPaneText(0, news);
+}
+
+void DesignWindow::print(const std::function<void()>& work) {
+  const PrintedFile file;
+  work();
+  if (const std::string path = file.path(); !path.empty()) tell("The pages are in " + path);
 }
 
 client::Report DesignWindow::report() {
@@ -162,6 +208,7 @@ client::DReport DesignWindow::design() {
 }
 
 void DesignWindow::readAgain() {
+  fields_.ReadAgain();
   for (const Design& design : designs_) design.surface->readAgain();
 }
 

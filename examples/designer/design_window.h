@@ -13,13 +13,14 @@
 #include "designer/surface/inserting.h"
 #include "designer/surface/surface.h"
 #include "designer/tabbed_views.h"
+#include "platform/window/status_bar.h"
 #include "viewer/report_views.h"
 
 bool isOfGroup(const vr::client::Section&);
 
 class DesignWindow : public vr::CFrameWnd, public DesignHost {
  public:
-  enum Id : uint16_t { kFrame = 1100, kViews, kSurface, kFields };
+  enum Id : uint16_t { kFrame = 1100, kViews, kSurface, kFields, kStatus = 1110 };
 
   explicit DesignWindow(std::string path = {});  // empty: a new report
   ~DesignWindow() override;
@@ -28,8 +29,10 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   // ---- The report
   ReportFile& file() { return *file_; }
   std::unique_ptr<ReportFile> newFile(std::string path = {}) const;
-  void open(std::unique_ptr<ReportFile>);  // in place of the one before
-  void showTitle();                        // after it was saved under another name
+  void open(std::unique_ptr<ReportFile>);         // in place of the one before
+  void showTitle();                               // with a star for what is not saved
+  void tell(const std::string& news);             // below the report, until the next command
+  void print(const std::function<void()>& work);  // and tells where the pages are, if that is a file
 
   // ---- What is shown
   Surface* surface();            // null: the preview
@@ -56,6 +59,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   bool showsFields() const { return showsFields_; }
 
   bool run(const std::function<void()>& work) override;
+  void endEditing() override;
   vr::client::Object project() const override { return file_->project(); }
   void openSubreport(const vr::client::SubreportObject&) override;
   void showContextMenu(vr::Point onScreen) override;
@@ -75,7 +79,8 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void addDesign(const vr::client::Report&, const vr::client::SubreportObject&, const std::string& title);
   void closeDesign(size_t);
   void onMainChange(const Change&);
-  void endEditing();  // of a text
+  std::optional<intptr_t> answerOfPreview(const vr::Msg&);
+  std::string placeShown();  // of what is selected, or the page
   void onTab();
   void onIdle();
 
@@ -91,4 +96,6 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   DesignBar tools_;
   FieldTree fields_{*this};
   ReportViews preview_{*this};
+  std::string pageShown_;  // "page 2 of 7"
+  vr::CStatusBar status_;
 };

@@ -163,6 +163,7 @@ void FieldTree::run(uint16_t command) {
   const FieldKind& kind = *selected->kind;
   const std::optional<ListedField> field = selected->field;
   const int32_t window = int32_t(GetTopLevelParent()->handle());
+  if (command != kInsert) host_.endEditing();  // What is inserted goes into the text that is edited.
   if (command == kNew && kind.create)
     host_.run([&] { kind.create(report_.as<client::DReport>(), window, host_.project()); });
   if (command == kInsert && field && onInsert) onInsert(field->offer);

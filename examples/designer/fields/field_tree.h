@@ -16,8 +16,9 @@ class FieldTree : public vr::CTreeCtrl {
   std::function<void(const DraggedField&)> onInsert;  // a double click
 
   void Show(const vr::client::Report&);
-  void onChange(const Change&);  // of that report
-  void Update();                 // after changes, once there is nothing else to do
+  void onChange(const Change&);             // of that report
+  void ReadAgain() { isCurrent_ = false; }  // after a change that the report does not tell
+  void Update();                            // after changes, once there is nothing else to do
 
   std::shared_ptr<vr::DataObject> selectedData() const;  // What a drag carries; null: the row is no field.
   std::optional<DraggedField> fieldOf(const vr::DataObject&) const;

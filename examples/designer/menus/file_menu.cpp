@@ -46,6 +46,10 @@ static void saveCopy(DesignWindow& w) try {
 } catch (const client::Failure&) {
 }
 
+static void print(DesignWindow& w) {
+  w.print([&] { w.file().report().PrintOut(true); });
+}
+
 std::span<const Command> fileCommands() {
   static const Command kCommands[] = {
       {.text = "&New...", .run = newReport, .can = always, .key = "Ctrl+N", .picture = ToolPicture::New},
@@ -69,11 +73,7 @@ std::span<const Command> fileCommands() {
       {""},
       {.text = "Pa&ge Setup...", .run = dialog<&DReport::changePageSetup>},
       {.text = "P&rinter Setup...", .run = dialog<&DReport::PrinterSetup>},
-      {.text = "&Print...",
-       .run = [](DesignWindow& w) { w.file().report().PrintOut(true); },
-       .can = always,
-       .key = "Ctrl+P",
-       .picture = ToolPicture::Print},
+      {.text = "&Print...", .run = print, .can = always, .key = "Ctrl+P", .picture = ToolPicture::Print},
       {.text = "&Export...", .run = [](DesignWindow& w) { w.file().report().Export(true); }, .can = always},
       {""},
       {.text = "&Document Properties...", .run = dialog<&DReport::changeSummaryInfo>, .can = showsMainReport},

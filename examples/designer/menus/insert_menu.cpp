@@ -82,15 +82,13 @@ std::span<const Command> insertCommands() {
       {.text = "&Cross-Tab...", .run = place<insertCrossTab>},
       {.text = "C&hart...", .run = chart},
       {.text = "Su&breport...",
-       .run =
-           [](DesignWindow& w) {
-             insertSubreport(*w.surface(), w.file().project());
-           }},
+       .run = [](DesignWindow& w) { insertSubreport(*w.surface(), w.file().project()); },
+       .can = showsMainReport},
       {.text = "&Line", .run = place<insertLine>},
       {.text = "Bo&x", .run = place<insertBox>},
       {.text = "P&icture...", .run = place<insertPicture>},
       {.text = "&Object...", .run = place<insertOleObject>},
-      {.text = "Hyperlin&k...", .run = place<insertHyperlink>},
+      {.text = "Hyperlin&k...", .run = place<insertHyperlink>, .can = showsMainReport},
   };
   return kCommands;
 }

@@ -1,8 +1,8 @@
 // What a surface shows: bands, the grid, the objects, the selection, the gesture, and then the headings over
 // all.
 #include "designer/surface/surface.h"
+#include "designer/surface/user_unit.h"
 #include "platform/draw/dc.h"
-#include "platform/system/locale.h"
 #include "platform/window/application.h"
 
 using namespace vr;
@@ -52,18 +52,10 @@ void drawGrid(CDC& dc, const Scale& scale, int32_t grid, const Rect& paper) {
     }
 }
 
-// A unit of length and the marks in it. Those of whole units have their number.
-struct Ruler {
-  int32_t twips;
-  int marks;
-  static Ruler ofUser() {
-    return GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_IMEASURE) == "0" ? Ruler{567, 2} : Ruler{1440, 8};
-  }
-};
-
-// Along the longer side of the strip. `start` is the pixel of its zero.
+// Along the longer side of the strip. `start` is the pixel of its zero. The marks of whole units have their
+// number.
 void drawRuler(CDC& dc, const Scale& scale, const Rect& strip, int start, int32_t length, bool across) {
-  const Ruler ruler = Ruler::ofUser();
+  const UserUnit ruler = UserUnit::now();
   dc.FillSolidRect(strip, kWhite);
   const int depth = across ? strip.height() : strip.width();
   for (int i = 1; i * ruler.twips / ruler.marks <= length; ++i) {

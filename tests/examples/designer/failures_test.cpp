@@ -75,7 +75,7 @@ TEST_CASE("A full disk at Save leaves the file and the work as they were, and th
              onFullDisk(chooseFile("File|Save As", work.folder / "other.rpt")));
   work.script
       .expect(
-          [&](CDialog& d) { return readFile(path) == before && d.GetWindowText() == "work.rpt - Designer"; })
+          [&](CDialog& d) { return readFile(path) == before && d.GetWindowText() == "*work.rpt - Designer"; })
       .step("save", chooseInMenu("File|Save"))
       .expect([&](CDialog&) { return !work.window.file().isChanged() && readFile(path) != before; })
       .step("close", closeWindow);

@@ -6,6 +6,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "designer_user.h"
+#include "framework/options/options_store.h"
 #include "support/sqlite_rows.h"
 
 using namespace vr;
@@ -21,6 +22,7 @@ static std::string rowsFrom(const FieldTree& tree, HTREEITEM item, const std::st
 }
 
 TEST_CASE("The tree shows the report's fields, and follows it") {
+  const DatabaseOptionsGroup before = GetDatabaseOptions();
   const TestFolder folder;
   SqliteDatabase(folder / "shop.db").execute("CREATE TABLE Orders (id INTEGER, day DATE)");
   DesignWindow window;
@@ -49,5 +51,11 @@ TEST_CASE("The tree shows the report's fields, and follows it") {
                   tree.Expand(tree.GetChildItem(tree.GetRootItem()), TVE_EXPAND);
                 }))
           .step("look", looksRight("designer-fields"))
+          .step("sort", doing([&] {
+                  GetDatabaseOptions().SortFieldNames = true;
+                  window.readAgain();
+                }))
+          .step("sorted", shows("Database Fields\n Orders\n  day\n  id*\nFormula Fields\n Next*\n"))
           .step("leave", leave()));
+  GetDatabaseOptions() = before;
 }

@@ -1,6 +1,8 @@
 // The designer's files.
 #include <filesystem>
 
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "designer_user.h"
 #include "report/document/report_document.h"
 #include "support/accidents.h"
@@ -23,6 +25,7 @@ TEST_CASE("A report is saved under a name, and opens again") {
   DesignWindow window;
   const auto isCalled = [](const char* title) {
     return [title](CDialog& d) {
+      d.SendMessage(WM_KICKIDLE);
       return d.GetWindowText() == title;
     };
   };
@@ -30,6 +33,7 @@ TEST_CASE("A report is saved under a name, and opens again") {
                   .expect(isCalled("Untitled - Designer"))
                   .step("look", looksRight("designer-empty"))
                   .step("change", setTitle(window, "Größe"))
+                  .expect(isCalled("*Untitled - Designer"))
                   .step("save", chooseFile("File|Save", path))
                   .expect(isCalled("orders.rpt - Designer"))
                   .expect([&](CDialog&) { return !window.file().isChanged(); })
@@ -39,6 +43,30 @@ TEST_CASE("A report is saved under a name, and opens again") {
                   .step("open", chooseFile("File|Open", path))
                   .expect([&](CDialog&) { return window.report().ReportTitle() == "Größe 2"; })
                   .step("close", closeWindow));
+}
+
+TEST_CASE("Who prints is told which file has the pages") {
+  const TestFolder folder;
+  const OwnHome home(folder.path);
+  DesignWindow window;
+  const auto tells = [&](const std::string& file) {
+    return [&, file](CDialog&) {
+      const auto& status = *window.item<CStatusBar>(DesignWindow::kStatus);
+      return status.GetPaneText(0) == (file.empty() ? "" : "The pages are in " + file);
+    };
+  };
+  sit(window, steps()
+                  .step("work", doing([&] {
+                          window.report().Sections()["RH"].AddTextObject("Work", 0, 0);
+                          window.report().setReportTitle("Work");
+                        }))
+                  .step("print", printAll())
+                  .expect(tells(home.printed("Work")))
+                  .step("print again", printAll())
+                  .expect(tells(home.printed("Work (2)")))
+                  .step("another command", chooseInMenu("View|Zoom In"))
+                  .expect(tells(""))
+                  .step("leave", leave()));
 }
 
 TEST_CASE("Closing a changed report asks") {

@@ -52,12 +52,15 @@ TEST_CASE("Del in the tree deletes the chosen field, not what is selected on the
                                  const HTREEITEM kind = tree.GetNextSiblingItem(tree.GetRootItem());
                                  tree.Expand(kind, TVE_EXPAND);
                                  tree.SelectItem(tree.GetChildItem(kind));
+                                 Surface& surface = *report.window.surface();
+                                 surface.editText(report.text.as<client::ReportObject>(), {});
                                  tree.SetFocus();
                                }))
                          .keys("{Ctrl+X}")
                          .expect(formulas(1))
                          .keys("{Delete}")
                          .expect(formulas(0))
+                         .expect([&](CDialog&) { return !report.window.surface()->text; })
                          .expect(report.hasText())
                          .keys("{Ctrl+Z}")
                          .expect(formulas(1))

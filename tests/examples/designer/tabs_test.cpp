@@ -52,6 +52,9 @@ TEST_CASE("A subreport has a tab of its own until it is deleted") {
                 }))
           .expect([&](CDialog&) { return tabsOf(window) == 3; })
           .expect([&](CDialog&) { return bool(window.report().Parent()); })
+          .expect([](CDialog& d) {  // It can hold no other one.
+            return !chooseInMenu("Insert|Subreport")(d) && !chooseInMenu("Insert|Hyperlink")(d);
+          })
           .step("rename", doing([&] { subreport.setSubreportName("Better"); }))
           .step("look", looksRight("designer-subreport"))
           .step("delete", doing([&] { window.file().report().Sections()["RH"].DeleteObject(subreport); }))
