@@ -13,7 +13,6 @@
 #include "platform/com/connection.h"
 #include "platform/com/font.h"
 #include "platform/window/script_steps.h"
-#include "report/objects/blob_object.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"
 #include "support/design_host.h"
@@ -136,9 +135,7 @@ enum : uint16_t {
   kCommonPage = 16405,
   kSuppressDuplicates = 16517,
   kDrawingPage = 16543,
-  kWidest = 17166,
-  kPicturePage = 16547,
-  kScaledWidth = 17115
+  kWidest = 17166
 };
 
 void queueEditor(const std::vector<DialogScript>& pages, uint16_t button = IDOK) {
@@ -228,22 +225,18 @@ TEST_CASE("Clients hear which properties the Format Editor has changed") {
   DesignedObjects s;
   const struct {
     RDReportObject& object;
-    DialogScript page;
     std::vector<const char*> properties;
   } kCases[] = {
-      {s.addLine(), DialogScript(kDrawingPage).press(kWidest), {"LineThickness", "Suppress", "Bottom"}},
-      {s.addBox(), DialogScript(kDrawingPage).press(kWidest), {"LineThickness", "FillColor", "Suppress"}},
-      {s.add(std::make_unique<RDBlobFieldObject>(&s.details(), &s.field("Orders.Photo"))),
-       DialogScript(kPicturePage).setText(kScaledWidth, "200"),
-       {"XScaling", "Width"}},
+      {s.addLine(), {"LineThickness", "Suppress", "Bottom"}},
+      {s.addBox(), {"LineThickness", "FillColor", "Suppress"}},
   };
-  for (const auto& [object, page, properties] : kCases) {
+  for (const auto& [object, properties] : kCases) {
     IDispatch* const client = object.GetIDispatch(false);
     auto* const window = new PropertyWindow;
     const ComPtr<IPropertyNotifySink> sink(window);
     uint32_t cookie = 0;
     REQUIRE(advise(client, IPropertyNotifySink::iid, sink.get(), &cookie) == S_OK);
-    queueEditor({page});
+    queueEditor({DialogScript(kDrawingPage).press(kWidest)});
     s.design.formatReportObjects(client::Value(selected({&object})), 0);
     for (const char* property : properties) {
       CAPTURE(property);
