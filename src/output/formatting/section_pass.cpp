@@ -25,7 +25,7 @@ class SectionFormatPass::Fitting {
       pass_.spare_ = makeRef<PFPageState>(PFPageState::After{}, *pass_.page_);
     line_ = highestLine = line;
     bottom = 0;
-    carriesOver = false;
+    carriesOver = lacksRoom = false;
     blank = true;
     for (const PFObjectLayout& object : layout.GetObjects())
       if (auto e = fit(object)) return e;
@@ -36,6 +36,7 @@ class SectionFormatPass::Fitting {
   int32_t bottom = 0, highestLine = 0;
   bool carriesOver = false, blank = true;
   bool crossesLine = false;  // An object reached below the line in one of the tries.
+  bool lacksRoom = false;    // The try failed because a grid has no room for its first row.
 
  private:
   FLVariableSnapshot* nextPage() const {
@@ -93,7 +94,10 @@ class SectionFormatPass::Fitting {
                             .placeholder = pass_.placeholdersAllowed,
                             .pageCountIsKnown = pass_.pageCountIsKnown,
                             .formatter = &pass_.formatter_};
-    if (auto e = piece->Format(dropped, how)) return QMSetError(error::objectNotFormatted, e);
+    if (auto e = piece->Format(dropped, how)) {
+      lacksRoom = e == error::gridDoesNotFit;
+      return QMSetError(error::objectNotFormatted, e);
+    }
     if (dropped) {
       if (!request_.reader.CheckCancel()) moveOn(*piece, design.top);
       return 0;
@@ -190,7 +194,14 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
 
   int32_t line = available;
   for (;; line = fitting.highestLine) {
-    if (auto e = fitting.tryAbove(layout, line)) return QMSetError(error::sectionNotFormatted, e);
+    if (auto e = fitting.tryAbove(layout, line)) {
+      if (!fitting.lacksRoom || line >= available || line <= minimumSplitHeight_)
+        return QMSetError(error::sectionNotFormatted, e);
+      // The page has the room: what moved the line up is cut instead.
+      minimumSplitHeight_ = line;
+      fitting.highestLine = available;
+      continue;
+    }
     if (fitting.carriesOver && !cut && (request.overflow == Overflow::Move || fitting.highestLine == 0))
       return 0;
     if (fitting.highestLine == line) break;

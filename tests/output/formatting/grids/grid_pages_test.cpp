@@ -194,6 +194,24 @@ TEST_CASE("a row that is higher than a page fails, and says why") {
   CHECK(QMGetCurrentError()->HasCode(error::gridDoesNotFit));
 }
 
+TEST_CASE("a cross-tab has room beside what is higher than a page") {
+  for (int32_t top = 360; top < 1500; top += 60) {
+    CAPTURE(top);
+    Book book;
+    book.paper = {6000, 12 * Book::kLine};
+    RDSection& footer = book.section(AreaKind::Report, false);
+    Book::options(footer).keepTogether = Book::options(*footer.GetArea()).keepTogether = false;
+    Book::options(footer).newPageBefore = true;
+    addCrossTab(footer, {.rows = {"T.Item"}, .summaries = {{"T.Amount"}}}, {0, 350});
+    RDFieldObject& high = book.show(footer, "'high'");
+    high.SetPosition({4000, top});
+    high.SetSize({900, book.paper.cy});
+    footer.SetHeight(top + book.paper.cy);
+    const std::string pages = book.read();
+    for (const char* shown : {"high", "36.00"}) CHECK(pages.find(shown) != std::string::npos);
+  }
+}
+
 TEST_CASE("a cross-tab in a subreport goes on with the subreport") {
   Customers customers({{"Ana", 5}, {"Bo", 2}});
   customers.paper = {9000, 9 * Customers::kLine};
