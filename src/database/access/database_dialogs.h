@@ -13,6 +13,8 @@
 namespace vr {
 
 class DBOpenedDatabase;
+class DictCatalog;
+class DictDocument;
 struct DBTableList;
 class DSPromptingVarValue;
 struct DBLogOnInfo;
@@ -107,6 +109,9 @@ class DatabaseDialogs {
   // The file dialog for an index file. It starts at `path`.
   virtual ErrorCode ChooseIndexFile(CWnd* owner, const std::string& title, const std::vector<DBFileFilter>&,
                                     std::string& path);
+  // The view of a dictionary through which a report is to read. It asks only if there are several, and begins
+  // with the one that is called like `view`, which may be null or of another dictionary.
+  virtual ErrorCode ChooseView(CWnd* owner, DictCatalog&, DictDocument*& view);
   // "File Open", for a dictionary or a query. It starts at `path`.
   virtual ErrorCode ChooseDictionary(CWnd* owner, std::string& path);
   // The explorer and "Choose New Location", for the dictionary or query that a report reads through.

@@ -33,7 +33,7 @@ ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& 
   DBTableList changes;
   DBDefFillTableList(database, changes);
   changes.KeepCurrentAsStored();
-  if (auto e = DBAttachDocumentFile(database, path)) return e;
+  if (auto e = DBAttachDocumentFile(database, path, {}, {.asks = true, .owner = request.owner})) return e;
   DBDefFillTableList(database, changes);
   if (request.locationChanges) *request.locationChanges = std::move(changes);
   request.changed = true;

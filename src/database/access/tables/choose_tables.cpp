@@ -84,7 +84,8 @@ ErrorCode DBChooseTableForAlias(DBOpenedDatabase& database, const DBFileTableReq
   }
 
   if (opened.kind == DBOpenedKind::DictionaryDocument || opened.kind == DBOpenedKind::QueryFile) {
-    const ErrorCode result = DBAttachDocumentFile(database, opened.path);
+    const ErrorCode result =
+        DBAttachDocumentFile(database, opened.path, {}, {.asks = request.path.empty()});
     return result == error::fileNotOpened ? QMSetError(error::databaseFileNotFound, result) : result;
   }
   if (opened.kind == DBOpenedKind::Directory && !request.tableName.empty())
@@ -123,13 +124,17 @@ ErrorCode DBFillFromDirectory(DBOpenedDatabase& database, const DBLogOnInfo& ope
   return addOpenedTables(database, opened, {});
 }
 
-ErrorCode DBAttachDocumentFile(DBOpenedDatabase& database, const std::string& path,
-                               const std::string& entry) {
+ErrorCode DBAttachDocumentFile(DBOpenedDatabase& database, const std::string& path, const std::string& entry,
+                               DBViewChoice choice) {
   if (database.read) return QMSetError(error::databaseAlreadyRead);
   std::shared_ptr<DictCatalog> catalog;
   if (auto e = DictCatalog::OpenFile(path, entry, catalog)) return QMSetError(error::fileNotOpened, e, path);
   DictDocument* document = catalog->GetDocument();
   if (!document) return QMSetError(error::notSupported);
+  if (choice.asks) {
+    document = database.document;
+    if (auto e = GetDatabaseDialogs().ChooseView(choice.owner, *catalog, document)) return e;
+  }
   if (auto e = openQueryForChoice(*document, path)) return e;
   if (auto e = database.SetDocument(document)) return e;
   database.catalog = std::move(catalog);
@@ -147,7 +152,8 @@ ErrorCode DBRunDatabaseChoice(DBOpenedDatabase& database, DBDatabaseChoice& choi
   const bool isNamed = !choice.path.empty();
   if (!isNamed)
     if (auto e = askForDocument(choice)) return e;
-  if (auto e = DBAttachDocumentFile(database, choice.path, choice.entry)) return e;
+  const DBViewChoice view{.asks = choice.entry.empty(), .owner = choice.owner};
+  if (auto e = DBAttachDocumentFile(database, choice.path, choice.entry, view)) return e;
   if (!choice.entry.empty()) return 0;
   if (isNamed && database.document->AsQuery())
     SetExportDirectory(choice.path);

@@ -40,11 +40,17 @@ ErrorCode DBChooseTableEx(DBOpenedDatabase&, const DBServerTableRequest&);
 // Adds what has been opened, as the explorer does with its selection.
 ErrorCode DBFillFromDirectory(DBOpenedDatabase&, const DBLogOnInfo&);
 
+// Who says which view of a dictionary is meant: the user, or nobody, and then it is the first.
+struct DBViewChoice {
+  bool asks = false;
+  CWnd* owner = nullptr;
+};
 // Lets the database read through the document of this dictionary or query file, or of one entry in it, and
 // stores the path as its location. A query is opened once to learn its columns. A file that does not open
 // answers error::fileNotOpened, one without a document error::notSupported, and a query that does not open
 // error::unknownDatabaseType. After a failure nothing has changed.
-ErrorCode DBAttachDocumentFile(DBOpenedDatabase&, const std::string& path, const std::string& entry = {});
+ErrorCode DBAttachDocumentFile(DBOpenedDatabase&, const std::string& path, const std::string& entry = {},
+                               DBViewChoice = {});
 
 enum class DBChoiceKind { Explorer, Dictionary = 2, DictionaryName = 3, Query = 4 };
 struct DBDatabaseChoice {

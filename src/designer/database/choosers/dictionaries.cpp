@@ -67,10 +67,10 @@ ErrorCode chooseRow(CWnd* parent, uint32_t caption, uint32_t prompt, const std::
   return isChosen ? ErrorCode{} : QMSetError(error::userCancelled);
 }
 
-ErrorCode chooseView(CWnd* parent, const std::string& preferred, DictionaryChoice& choice) {
-  DictStoredCatalog& catalog = *choice.catalog;
-  choice.view = catalog.GetViewCount() == 1 ? &catalog.GetView(0) : catalog.FindQuery();
-  if (choice.view) return 0;
+ErrorCode chooseView(CWnd* parent, const std::string& preferred, const DictStoredCatalog& catalog,
+                     DictView*& chosen) {
+  chosen = catalog.GetViewCount() == 1 ? &catalog.GetView(0) : catalog.FindQuery();
+  if (chosen) return 0;
   std::vector<ListChoiceRow> rows;
   int row = 0;
   for (size_t view = 0; view < catalog.GetViewCount(); ++view) {
@@ -78,7 +78,7 @@ ErrorCode chooseView(CWnd* parent, const std::string& preferred, DictionaryChoic
     if (rows.back().text == preferred) row = int(view);
   }
   if (auto e = chooseRow(parent, textId::chooseView, textId::viewsPrompt, rows, row)) return e;
-  choice.view = &catalog.GetView(size_t(row));
+  chosen = &catalog.GetView(size_t(row));
   return 0;
 }
 
@@ -124,7 +124,7 @@ ErrorCode ChooseDictionaryView(CWnd* parent, DictionaryChoice& choice, Dictionar
     if (auto e = choice.catalog->Reopen(path)) return QMSetError(error::databaseFileError, e, path);
     choice.path = path;
   }
-  return chooseView(parent, preferred, choice);
+  return chooseView(parent, preferred, *choice.catalog, choice.view);
 }
 
 // ---- Reports
@@ -177,6 +177,17 @@ ErrorCode ChooseReportFile(CWnd* parent, std::string& dictionary, std::string& r
     if (auto e = openDictionary(path, catalog)) return QMSetError(error::databaseFileNotFound, e, path);
   }
   return chooseListedReport(parent, *catalog, dictionary, report);
+}
+
+ErrorCode DatabaseDialogs::ChooseView(CWnd* owner, DictCatalog& catalog, DictDocument*& document) {
+  const auto* present = dynamic_cast<const DictView*>(document);
+  const std::string preferred = present ? present->GetName() : "";
+  DictView* view = nullptr;
+  if (auto e = chooseView(owner ? owner : GetMainWindow(), preferred,
+                          dynamic_cast<const DictStoredCatalog&>(catalog), view))
+    return e;
+  document = &view->AsDocument();
+  return 0;
 }
 
 // "File Open", for what a report is to read through. It may also be a query.

@@ -94,6 +94,28 @@ TEST_CASE("A report is to read through a dictionary that the user chooses") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("A report reads through the view that the user chooses, and by itself through the first") {
+  ShopDictionary shop;
+  shop.addView("Short", {{"Kunden", {"Number=clients.ID"}}});
+  shop.write();
+  const auto viewOf = [](const DBOpenedDatabase& database) {
+    return dynamic_cast<const DictView&>(*database.document).GetName();
+  };
+  DBOpenedDatabase database;
+  DBDatabaseChoice choice{.kind = DBChoiceKind::Dictionary, .path = shop.path};
+  DialogScript(kList).press(IDCANCEL).queue();
+  CHECK(DBRunDatabaseChoice(database, choice) == error::userCancelled);
+  CHECK(!database.HasDocument());
+  DialogScript(kList).select(kRows, "Short").press(IDOK).queue();
+  CHECK(DBRunDatabaseChoice(database, choice) == 0);
+  CHECK(viewOf(database) == "Short");
+
+  DBOpenedDatabase other;
+  CHECK(DBAttachDocumentFile(other, shop.path) == 0);
+  CHECK(viewOf(other) != "Short");
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Of several views the user chooses one, also when the dictionary has moved") {
   ListedReports file("views.dc5"), other("other.dc5");
   for (const char* view : {"Sales", "Stock", "Staff"}) file.addView(view, "r", "/r.rpt");
