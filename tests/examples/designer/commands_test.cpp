@@ -352,7 +352,7 @@ class Explorer {
 const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
     {"experts_test.cpp and sitting_test.cpp open it",
      {16545, 16546, 16548, 16572, 16594, 16595, 16664, 22744}},
-    {"a cube's", {16578, 16583, 16590, 16602, 16604, 16623, 16624, 16625, 16626, 16700,
+    {"a cube's", {16578, 16602, 16604, 16623, 16624, 16625, 16626, 16700,
                   16702, 16706, 16707, 16712, 16716, 16719, 16778, 16801, 50596, 50705}},
     {"of the format that an export has", {50460, 50461, 50462, 50463, 50464, 50470, 50471, 50472, 50520}},
     {"while a run lasts", {16403, 16497}},
@@ -366,7 +366,7 @@ const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
     {"of the formula editor, which is another frame", {17413}},
     {"of databases of other kinds, or that have changed", {16550, 16584, 16640, 16647, 16717, 50304, 50305}},
     {"part of another dialog", {102, 1536, 4102, 16645}},
-    {"for hosts: nothing here asks for it", {1541, 1542, 16600, 16601}},
+    {"for hosts: nothing here asks for it", {1541, 1542, 16583, 16600}},
 };
 
 std::set<int> allTemplates() {

@@ -18,6 +18,13 @@ Generation generationOf(const VCrossTabGroupDescription& group) {
   return column ? Generation{column->GetNameWithoutGeneration(), column->GetGeneration()} : Generation{};
 }
 
+template <class F>
+void followSummaries(VCrossTabDescription& grid, F&& newPlace) {
+  for (Axis axis : kAxes)
+    for (VCrossTabGroupDescription& group : grid.groups[axis])
+      group.options.rankingSummary = uint16_t(newPlace(group.options.rankingSummary));
+}
+
 }  // namespace
 
 bool isCubeMeasure(const RDFieldDefinition& field) {
@@ -41,6 +48,30 @@ VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription& grid, RDF
 
 VCrossTabSummarizedField newCrossTabSummary(RDFieldDefinition& field) {
   return {&field, field.IsNumeric() ? vrSTSum : vrSTCount};
+}
+
+void insertSummary(VCrossTabDescription& grid, size_t place, const VCrossTabSummarizedField& summary) {
+  if (!grid.summaries.empty())
+    followSummaries(grid, [&](size_t ranking) { return ranking + (ranking >= place); });
+  grid.summaries.insert(grid.summaries.begin() + ptrdiff_t(place), summary);
+}
+
+void moveSummary(VCrossTabDescription& grid, size_t from, size_t to) {
+  const auto moved = grid.summaries.begin() + ptrdiff_t(from), target = grid.summaries.begin() + ptrdiff_t(to);
+  if (from < to)
+    std::rotate(moved, moved + 1, target + 1);
+  else
+    std::rotate(target, moved, moved + 1);
+  followSummaries(grid, [&](size_t ranking) {
+    if (ranking == from) return to;
+    return ranking - (from < ranking && ranking <= to) + (to <= ranking && ranking < from);
+  });
+}
+
+void removeSummary(VCrossTabDescription& grid, size_t place) {
+  grid.summaries.erase(grid.summaries.begin() + ptrdiff_t(place));
+  followSummaries(grid,
+                  [&](size_t ranking) { return ranking == place ? 0 : ranking - (ranking > place); });
 }
 
 size_t placeOfGeneration(const std::vector<VCrossTabGroupDescription>& groups,

@@ -5,6 +5,7 @@
 #include "designer/formula/editor.h"
 #include "designer/formula/new_formula.h"
 #include "designer/grouping/grouping_sheet.h"
+#include "designer/sorting/cross_tab_sort_expert.h"
 #include "designer/sorting/summary_choices.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
@@ -43,7 +44,7 @@ RDFieldDefinition* VCrossTabPage::fieldOf(const Entry& entry) const {
 std::optional<VCrossTabPage::Entry> VCrossTabPage::add(List list, size_t place, RDFieldDefinition& field) {
   if (list == Summaries) {
     place = std::min(place, grid_.summaries.size());
-    grid_.summaries.insert(grid_.summaries.begin() + ptrdiff_t(place), newCrossTabSummary(field));
+    insertSummary(grid_, place, newCrossTabSummary(field));
     return Entry{list, place};
   }
   if (!isCubeMeasure(field)) return addGroup(list, place, newCrossTabGroup(grid_, field));
@@ -64,23 +65,19 @@ std::optional<VCrossTabPage::Entry> VCrossTabPage::addGroup(List list, size_t pl
 
 void VCrossTabPage::remove(const Entry& entry) {
   if (entry.list == Summaries)
-    grid_.summaries.erase(grid_.summaries.begin() + ptrdiff_t(entry.row));
+    removeSummary(grid_, entry.row);
   else
     groups(entry.list).erase(groups(entry.list).begin() + ptrdiff_t(entry.row));
 }
 
 void VCrossTabPage::move(const Entry& entry, size_t to) {
-  const auto moveIn = [&](auto& list) {
-    const auto from = list.begin() + ptrdiff_t(entry.row), target = list.begin() + ptrdiff_t(to);
-    if (from < target)
-      std::rotate(from, from + 1, target + 1);
-    else
-      std::rotate(target, from, from + 1);
-  };
-  if (entry.list == Summaries)
-    moveIn(grid_.summaries);
+  if (entry.list == Summaries) return moveSummary(grid_, entry.row, to);
+  auto& moved = groups(entry.list);
+  const auto from = moved.begin() + ptrdiff_t(entry.row), target = moved.begin() + ptrdiff_t(to);
+  if (from < target)
+    std::rotate(from, from + 1, target + 1);
   else
-    moveIn(groups(entry.list));
+    std::rotate(target, from, from + 1);
 }
 
 // A group stays what it is among the other groups. All else begins anew from the field. What the target
@@ -167,6 +164,7 @@ void VCrossTabPage::UpdateControls() {
   RDFieldDefinition* field = item ? item->GetField() : nullptr;
   enable(kBrowse, field && !isCubeMeasure(*field));
   const bool hasGroup = !groups(Rows).empty() || !groups(Columns).empty();
+  enable(kTopN, hasGroup && !grid_.summaries.empty());
   SendWizardCommand(GetParent(), !grid_.summaries.empty() && (hasGroup || !needsGroup_));
 }
 
@@ -180,6 +178,7 @@ intptr_t VCrossTabPage::OnMessage(const Msg& m) {
     case command(kRemove): removeSelected(); return 0;
     case command(kGroupOptions): changeOptions(); return 0;
     case command(kChangeSummary): changeSummary(); return 0;
+    case command(kTopN): rankGroups(); return 0;
     case command(kNewFormula): makeFormula(); return 0;
     case command(kEditFormula): editFormula(); return 0;
     case command(kBrowse): BrowseFieldDataFromList(this, selectedItem()); return 0;
@@ -268,6 +267,25 @@ void VCrossTabPage::changeOptions() {
   GroupDesign design{options};
   const GroupingUse use = entry->list == Rows ? GroupingUse::CrossTabRow : GroupingUse::CrossTabColumn;
   if (askForGroup(this, report_, use, design)) options = design.options;
+}
+
+// The first or last rows and columns, by a summary.
+void VCrossTabPage::rankGroups() {
+  std::vector<RDGroupOptions*> edited;
+  QMOwnerArray<RDGroupOptions> options;
+  for (List list : {Rows, Columns})
+    for (VCrossTabGroupDescription& group : groups(list)) {
+      edited.push_back(&group.options);
+      options.Add(std::make_unique<RDGroupOptions>(group.options));
+    }
+  std::vector<SummaryOperands> summaries;
+  for (const VCrossTabSummarizedField& summary : grid_.summaries)
+    summaries.push_back({.field = summary.field.get(),
+                         .operation = summary.operation,
+                         .second = summary.secondField.get(),
+                         .parameter = summary.parameter});
+  if (!RunCrossTabTopNExpert(this, options, summaries)) return;
+  for (size_t i = 0; i < edited.size(); ++i) *edited[i] = *options[int32_t(i)];
 }
 
 void VCrossTabPage::changeSummary() {

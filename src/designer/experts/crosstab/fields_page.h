@@ -26,7 +26,7 @@ class VCrossTabPage : public VWizardPageDialog {
   enum : uint16_t {
     kPage = 22006, kTree = 16407, kTreePlace = 17615, kRows = 17034, kColumns, kSummaries = 17693,
     kAddColumn = 17170, kAddRow = 17603, kAddSummary = 17605, kRemove, kNewFormula = 17608, kChangeSummary = 17610,
-    kGroupOptions, kEditFormula = 17221, kBrowse = 16690
+    kGroupOptions, kTopN, kEditFormula = 17221, kBrowse = 16690
   };
   // clang-format on
   enum List : size_t { Columns, Rows, Summaries, ListCount };
@@ -64,6 +64,7 @@ class VCrossTabPage : public VWizardPageDialog {
   void drop(const VFieldDrag&);
   void changeOptions();
   void changeSummary();
+  void rankGroups();
   RDFormulaFieldDefinition* selectedFormula() const;
   void makeFormula();
   void editFormula();

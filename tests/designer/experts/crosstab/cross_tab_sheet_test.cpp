@@ -201,6 +201,39 @@ TEST_CASE("A summary and a group get other options") {
   CHECK(chosen->summaries[0].operation == vrSTAverage);
 }
 
+TEST_CASE("The first rows are chosen by a summary, and follow it to another place") {
+  constexpr uint16_t kTopNExpert = 16601, kType = 1710, kRankedBy = 1713, kNumber = 1719;
+  const auto rankingAfter = [&](const std::function<void(DialogScript&)>& steps) {
+    EditedCrossTab report;
+    DialogScript page = fieldsPage().click(kTree, "Customers.Name").press(kAddSummary).press(kTopN);
+    steps(page);
+    const auto chosen = report.run(DialogScript(kSheet).step("rank", [=](CDialog& sheet) {
+      DialogScript(kTopNExpert)
+          .select(kType, "Top N")
+          .select(kRankedBy, "Count of Customers.Name")
+          .setText(kNumber, "2")
+          .press(IDOK)
+          .queue();
+      return onPage(page)(sheet);
+    }));
+    REQUIRE(chosen);
+    const RDGroupOptions& rows = chosen->groups.rows[0].options;
+    CHECK(rows.GetTopOrBottomN() == 2);
+    CHECK(chosen->groups.rows[1].options.GetTopOrBottomN() == 0);
+    return rows.rankingSummary;
+  };
+  const char *const first = "Sum of Orders.Amount", *const second = "Count of Customers.Name";
+  CHECK(rankingAfter([](DialogScript&) {}) == 1);
+  CHECK(rankingAfter([&](DialogScript& page) { page.select(kSummaries, first).press(kRemove); }) == 0);
+  CHECK(rankingAfter([&](DialogScript& page) { page.select(kSummaries, second).press(kRemove); }) == 0);
+  CHECK(rankingAfter([&](DialogScript& page) {
+          page.step("up", drag({kSummaries, second}, {kSummaries, first}));
+        }) == 0);
+  CHECK(rankingAfter([&](DialogScript& page) {
+          page.step("down", drag({kSummaries, first}, {kSummaries, second}));
+        }) == 0);
+}
+
 TEST_CASE("A style stays what it is until the look of the grid is changed") {
   const struct {
     const char* name;
