@@ -2,11 +2,20 @@
 
 using vr::client::DReport;
 
+// Tables, or cubes that only grids read.
+static bool hasPlaces(DesignWindow& w) {
+  if (!w.surface() || hasTables(w)) return w.surface();
+  for (const Band& band : w.surface()->bands().all())
+    for (const vr::client::Object& object : band.section.ReportObjects())
+      if (object.as<vr::client::ReportObject>().Kind() == vr::vrOlapGridObject) return true;
+  return false;
+}
+
 std::span<const Command> databaseCommands() {
   static const Command kCommands[] = {
       {.text = "&Add Tables...", .run = dialogWithTables<&DReport::addDatabase>},
       {.text = "&Remove Tables...", .run = dialog<&DReport::removeDatabase>, .can = hasTables},
-      {.text = "Set &Location...", .run = dialogWithTables<&DReport::setDatabaseLocation>, .can = hasTables},
+      {.text = "Set &Location...", .run = dialogWithTables<&DReport::setDatabaseLocation>, .can = hasPlaces},
       {.text = "Set A&lias...", .run = dialog<&DReport::setAliasName>, .can = hasTables},
       {.text = "Lin&ks...",
        .run = dialog<&DReport::doDatabaseVisualLink>,

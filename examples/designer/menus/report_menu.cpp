@@ -6,6 +6,10 @@ using vr::client::DReport;
 static void select(DesignWindow& w) {
   w.design().selectExpert(int32_t(w.handle()), w.selected<vr::client::FieldObject>());
 }
+// Without groups, those of a cube's members.
+static bool canSortGroups(DesignWindow& w) {
+  return hasGroups(w) ? w.design().getNSummaryFieldsInGroup() > 0 : is<&DReport::isOLAPReport>(w);
+}
 static void sortGroups(DesignWindow& w) {
   w.design().editGroupSortOrder(int32_t(w.handle()), w.selected<vr::client::FieldObject>());
 }
@@ -19,12 +23,7 @@ std::span<const Command> reportCommands() {
       {.text = "&Group Expert...", .run = dialog<&DReport::changeGroupExpert>, .can = hasGroups},
       {.text = "&Delete Group...", .run = dialog<&DReport::DeleteGroup>, .can = hasGroups},
       {.text = "Sort &Records...", .run = dialog<&DReport::editReportRecordSortOrder>},
-      {.text = "S&ort Groups...",
-       .run = sortGroups,
-       .can =
-           [](DesignWindow& w) {
-             return hasGroups(w) && w.design().getNSummaryFieldsInGroup() > 0;
-           }},
+      {.text = "S&ort Groups...", .run = sortGroups, .can = canSortGroups},
       {.text = "&Hierarchical Grouping...",
        .run = dialog<&DReport::changeReportHierarchicalOptions>,
        .can = hasGroups},

@@ -15,7 +15,9 @@ namespace vr {
 
 enum class ExpertKind : int32_t;
 enum class GroupingUse;
+class RDOlapGridObject;
 struct DatabaseVerification;
+struct DBTableList;
 struct HostDesigners;
 
 class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDReport> {
@@ -168,6 +170,8 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   Status endTableChange(ChangeCode = ChangeDatabaseOptions);
   ErrorCode verify(const DatabaseVerification&);
   void warnOfSeveralDrivers(CWnd* parent) const;
+  Status moveGrid(CWnd* parent, const RDOlapGridObject&);
+  Status moveGrids(CWnd* parent, const DBTableList& changes);
 };
 
 }  // namespace vr

@@ -45,6 +45,7 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
     steps.run(ClearPreviousSummaries);
     steps.run(UpdatePreviousGroups);
   }
+  if (settings.olapSource) document.SetOlapFlag(true);
   if (settings.olapSource && !isForOlap) steps.run(ApplyCubeSettings);
   if (isForLabels) {
     steps.run(SetUpLabelPage);

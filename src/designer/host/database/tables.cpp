@@ -7,7 +7,9 @@
 #include "designer/host/database/repair_formulas.h"
 #include "designer/host/report_design.h"
 #include "designer/linking/linking_expert.h"
+#include "designer/olap/location_commands.h"
 #include "framework/app/message.h"
+#include "olap/grid/olap_grid_object.h"
 #include "platform/window/message_box.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
@@ -63,6 +65,7 @@ ErrorCode ReportDesign::changeTables(CWnd* parent, const std::function<ErrorCode
 }
 
 Status ReportDesign::endTableChange(ChangeCode change) {
+  object().SetOlapFlag(object().AnyReportHasOlapCubes());
   const QMErrorInfoPtr failure =
       QMMakeCurrentError(guarded([&] { return report().GetFieldManager().SyncDatabaseParameters(true); }));
   if (auto status = endDatabaseChange(object(), change)) return status;
@@ -120,6 +123,8 @@ Status ReportDesign::setAliasName(Ready, HostWindow parent) {
 
 Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* data) {
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
+  if (const auto grids = report().GetOlapGrids(); !grids.empty() && database.GetTableCount() == 0)
+    return moveGrid(parent, static_cast<RDOlapGridObject&>(*grids.front()));
   DBTableList changes;
   QMErrorInfoPtr failure;  // Tables that have moved stay there, also when they cannot be verified.
   if (IsShapeCommand(database)) {
@@ -139,7 +144,29 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
       subreport->GetDatabaseDefinition().ApplyTableLocations(changes);
   object().GetDataSourceManager()->DiscardSavedData(true);
   if (auto status = endTableChange(ChangeTableLocations)) return status;
+  if (auto status = moveGrids(parent, changes)) return status;
   return unlessCancelled(QMSetCurrentError(failure));
+}
+
+// It may take the others along.
+Status ReportDesign::moveGrid(CWnd* parent, const RDOlapGridObject& grid) {
+  return unlessCancelled(
+      object().SubmitCommand(std::make_unique<RDOlapGridSetLocationCommand>(object(), grid, parent)));
+}
+
+// Grids read their cubes by themselves, but may follow the tables that lie there too. Who says no is asked no
+// more.
+Status ReportDesign::moveGrids(CWnd* parent, const DBTableList& changes) {
+  for (const auto& [index, current, stored] : changes.nodes) {
+    const bool hasMoved = stored && current && stored->kind == DBTableEntry::Kind::Server &&
+                          (stored->location != current->location || stored->logOn != current->logOn);
+    if (!hasMoved) continue;
+    requireReady();
+    if (auto e = object().SubmitCommand(
+            std::make_unique<RDOlapGridPropagateLocationCommand>(object(), *stored, parent)))
+      return unlessCancelled(e);
+  }
+  return {};
 }
 
 // ---- How they are linked

@@ -2,6 +2,7 @@
 
 #include "designer/grouping/grouping_sheet.h"
 #include "designer/host/report_design.h"
+#include "designer/olap/members/top_n.h"
 #include "designer/sections/section_sheet.h"
 #include "designer/sorting/group_dialogs.h"
 #include "designer/sorting/group_sort_expert.h"
@@ -91,7 +92,12 @@ Status ReportDesign::editReportRecordSortOrder(Ready, HostWindow parent) {
   return submit<SortRecordsCommand>(sorts);
 }
 
+// Without groups, the report of a cube may show the first members of a dimension.
 Status ReportDesign::editGroupSortOrder(Ready, HostWindow parent, RDFieldObject* object) {
+  if (!report().GetNumberOfGroups() && report().GetDatabaseDefinition().CountCubes() > 0) {
+    RunTopNDialog(parent, this->object());
+    return {};
+  }
   const RDFieldDefinition* const field = object ? object->GetFieldDefinition() : nullptr;
   if (RunGroupSortExpert(parent, report(), field && field->IsSummaryField() ? field : nullptr))
     this->object().SetModified(true);

@@ -1,0 +1,94 @@
+// A design host's commands on the cubes of a report.
+#include "client/DReport.h"
+#include "olap/grid/olap_grid_object.h"
+#include "olap/outline/star_report.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
+#include "support/dialog_look.h"
+#include "support/handles.h"
+#include "support/olap_grid.h"
+
+namespace vr {
+namespace {
+
+constexpr uint16_t kTablePlaces = 16674, kMoveTable = 2400, kChangeCube = 16712, kLogOn = 17250,
+                   kTypeDialog = 16700;
+
+void chooseFile(const Star& star) {
+  DialogScript(kFileDialog).setText(CFileDialog::kName, star.definition).press(IDOK).queue();
+}
+
+void chooseCube(const Star& star) {
+  DialogScript(kChangeCube).press(kLogOn).press(IDOK).queue();
+  DialogScript(kTypeDialog).press(IDOK).queue();
+  chooseFile(star);
+}
+
+std::string cubeOf(const RDReportDefinition& report) {
+  const auto& grid = static_cast<const RDOlapGridObject&>(*report.GetOlapGrids().at(0));
+  return grid.GetDefinition().GetCubeInfo()->GetTexts().databaseName;
+}
+
+struct ParentWindow : CWnd {
+  ParentWindow() { REQUIRE(Create(nullptr, {0, 0, 200, 200}, 0)); }
+};
+
+}  // namespace
+
+TEST_CASE("OLAP grids follow a table of their cube, if the user wants it") {
+  const Star star, other;
+  for (const int answer : {IDYES, IDNO}) {
+    StarReport report(star);
+    addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+    const ParentWindow window;
+    DialogScript(kTablePlaces).press(kMoveTable).press(IDOK).queue();
+    chooseFile(other);
+    DialogScript::answer("up to date", IDOK);
+    DialogScript::answer("Propagate the new location", answer);
+    if (answer == IDYES) chooseCube(other);
+    handleOf<client::DReport>(report.document()).setDatabaseLocation(int32_t(window.handle()), {});
+    CHECK(DialogScript::failures() == "");
+    CHECK(report.tables.table("Sales").logOn->serverName == other.definition);
+    CHECK(cubeOf(report.definition()) == (answer == IDYES ? other : star).definition);
+  }
+}
+
+TEST_CASE("The location of a report that has only OLAP grids is that of their cube") {
+  const Star star, other;
+  LinkedReport report;
+  addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  const ParentWindow window;
+  const auto design = handleOf<client::DReport>(report.document());
+  report.document().SetModified(false);
+  DialogScript(kChangeCube).press(IDCANCEL).queue();
+  design.setDatabaseLocation(int32_t(window.handle()), {});
+  CHECK_FALSE(report.document().IsModified());
+  chooseCube(other);
+  design.setDatabaseLocation(int32_t(window.handle()), {});
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.document().IsModified());
+  CHECK(cubeOf(report.definition()) == other.definition);
+}
+
+TEST_CASE("Without groups, the first members of a cube's dimension are chosen") {
+  constexpr uint16_t kTopN = 16604, kDimension = 17224, kHasTop = 17225, kTop = 17229;
+  const Star star;
+  StarReport report(star);
+  report.show("Region", {{"Gen2,Region", olapCode::Generation, 2}});
+  report.values();
+  const ParentWindow window;
+  DialogScript(kTopN)
+      .select(kDimension, "Sales.Region")
+      .check(kHasTop)
+      .setText(kTop, "1")
+      .press(IDOK)
+      .queue();
+  handleOf<client::DReport>(report.document()).editGroupSortOrder(int32_t(window.handle()), {});
+  CHECK(DialogScript::failures() == "");
+  OLAPDatabase::TopN counts;
+  must(OLAPDatabase::GetOptions(report.tables.database, report.column("Region").GetFieldHandle(), counts));
+  CHECK(counts.top == 1);
+}
+
+}  // namespace vr
