@@ -21,7 +21,6 @@ enum class FieldBrowseKind {
 class VFieldBrowseList {
  public:
   explicit VFieldBrowseList(bool withParameters = false) : withParameters_(withParameters) {}
-  virtual ~VFieldBrowseList() = default;
 
   // Its values are read when they are first asked for. Null: there are none.
   void SetOwner(RDFieldDefinition*);
@@ -37,10 +36,8 @@ class VFieldBrowseList {
   // no quotes. Nothing: there is no such row.
   std::optional<std::string> GetValueText(int index, bool display);
 
- protected:
-  virtual bool ReadValues(BrowsedValues&);  // False: they are asked for again the next time.
-
  private:
+  bool ReadValues(BrowsedValues&);  // False: they are asked for again the next time.
   void forget();
 
   FieldReference field_{nullptr, CountedAs::Nothing};

@@ -18,8 +18,6 @@ class DialogWithHelp : public TDialog {
   void SetupDialog() override;  // Derived dialogs call it first.
   bool TransferData(bool save) override;
 
-  uint32_t dialogFlags_ = 0;  // for derived dialogs
-
  private:
   std::vector<CWnd*> tabStops() const;
 };

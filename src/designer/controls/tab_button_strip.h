@@ -48,7 +48,6 @@ class VTabButtonStrip {
   void Layout(Scrolling);
   void ScrollLeft();
   void ScrollRight();
-  int GetFirstVisible() const { return firstVisible_; }
   // These three answer the tab that should be the first one in sight, and change nothing.
   int EnsureVisible(int index) const;
   int ScrollToSelected() const;

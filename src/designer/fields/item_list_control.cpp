@@ -77,7 +77,6 @@ bool ItemListControl::ToggleCurrentChildren() {
 void ItemListControl::SetPartner(ItemListPartner* partner) {
   partner_ = partner;
   if (partner_) partner_->AttachList(*this);
-  UpdatePartner();
 }
 
 void ItemListControl::SetActionButton(CWnd* button) {
@@ -86,7 +85,6 @@ void ItemListControl::SetActionButton(CWnd* button) {
 }
 
 void ItemListControl::UpdateControls() {
-  UpdatePartner();
   UpdateActionButton();
 }
 

@@ -50,7 +50,6 @@ class ItemListControl : public ControlObject<QMDragListBox> {
   virtual void UpdateControls();
 
  protected:
-  virtual void UpdatePartner() {}
   virtual void UpdateActionButton();
   virtual void OnEntrySetFocus();
   virtual void OnEntrySelChange();

@@ -98,7 +98,7 @@ void VCommonFormatPage::UpdateControls() {
          isChecked(kCanGrow) && !edited.isBlobField && !edited.isSubreport);
 
   const bool hasFormulas = formulas_.GetOwner().fields;
-  show({kToolTipLabel, kToolTipFormula}, hasFormulas && !hidesToolTip_);
+  show({kToolTipLabel, kToolTipFormula}, hasFormulas);
   show({kRotationLabel, kRotation, kDegreesLabel}, isText || isField);
   show(kRotationFormula, hasFormulas && (isText || isField));
   show({kSeparator, kSuppressDuplicates}, isText || isField);

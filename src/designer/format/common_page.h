@@ -8,15 +8,12 @@ class VCommonFormatPage : public VFormatPage {
  public:
   VCommonFormatPage() : VFormatPage(kTemplate) {}
   void Init(FormatSample&, const FormulaOwner&) override;
-  void HideToolTipText() { hidesToolTip_ = true; }  // Call it before the page opens.
 
  private:
   static constexpr uint16_t kTemplate = 16405;
   void OnRowChanged(uint16_t control) override;
   void UpdateControls() override;
   bool mayGrow() const;
-
-  bool hidesToolTip_ = false;
 };
 
 }  // namespace vr

@@ -24,14 +24,6 @@ class VObjectPropertySheet : public QMPropertySheet {
  public:
   VObjectPropertySheet(CWnd* parent, RDReportObject&, FormatTab start = FormatTab::Common);
 
-  // Call these before the sheet opens. Without a tool tip, the value of a field is its hyperlink only if it
-  // is offered behind that.
-  void HideToolTipText() {
-    common_.HideToolTipText();
-    hyperlink_.OfferFieldValue(false);
-  }
-  void OfferFieldValueAsHyperlink() { hyperlink_.OfferFieldValue(true); }
-
   // Gives the object what was changed. The command only ends undo and redo. Null: nothing was changed, or the
   // user was told why it failed.
   virtual std::unique_ptr<QMCommand> AddChangeCommands();

@@ -6,7 +6,7 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kStubLength = 10, kHitDistance = 3, kMarkerSize = 5;
+constexpr int32_t kStubLength = 10, kHitDistance = 3;
 
 bool isNear(double expected, int32_t actual) {
   return std::abs(actual - int32_t(expected + 0.5)) <= kHitDistance;
@@ -31,14 +31,6 @@ bool LinkLine::HitTest(Point p) const {
   const Point along = {p.x - from.x - kStubLength, p.y - from.y};
   if (std::abs(across) >= std::abs(down)) return isNear(double(along.x) * down / across, along.y);
   return isNear(double(along.y) * across / down, along.x);
-}
-
-Rect LinkLine::GetInvalidationRect() const {
-  const Point from = start.at, to = end.at;
-  const bool crossesBack = to.x - from.x < kStubLength;
-  return Rect{crossesBack ? to.x - kStubLength : from.x, std::min(from.y, to.y),
-              crossesBack ? from.x + kStubLength : to.x, std::max(from.y, to.y)}
-      .inflated(kMarkerSize, kMarkerSize);
 }
 
 }  // namespace vr

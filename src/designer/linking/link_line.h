@@ -11,7 +11,6 @@ struct LinkLine {
 
   std::array<Point, 4> GetCorners() const;
   bool HitTest(Point) const;         // Up to 3 pixels beside it still count.
-  Rect GetInvalidationRect() const;  // what it covers with its markers
 
   bool operator==(const LinkLine&) const = default;
 };

@@ -13,9 +13,6 @@ class VHyperlinkPage : public VFormatPage {
   // With Report the page does nothing but ask for a report file.
   explicit VHyperlinkPage(HyperlinkKind preset = HyperlinkKind::None);
   void Init(FormatSample&, const FormulaOwner&) override;
-  // Whether the field's own value can be the hyperlink. Without a word, those of texts in the database can.
-  // Call it between Init and the opening of the page.
-  void OfferFieldValue(bool on) { offersFieldValue_ = on; }
   const std::string& GetHyperlinkText() const { return now_.text; }
 
  protected:
@@ -41,7 +38,7 @@ class VHyperlinkPage : public VFormatPage {
   RDReportObjectFormat& format() const { return sample().object; }
 
   Choice before_, now_;
-  bool offersFieldValue_ = false;
+  bool offersFieldValue_ = false;  // That of a text in the database can be the hyperlink.
 };
 
 // Asks for a report file that becomes a subreport.
