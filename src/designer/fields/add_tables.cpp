@@ -2,7 +2,11 @@
 
 #include "database/access/tables/choose_tables.h"
 #include "database/definition/database_definition.h"
+#include "designer/database/choosers/database_file.h"
+#include "designer/database/choosers/server_tables.h"
+#include "designer/database/explorer/window/run_explorer.h"
 #include "designer/fields/dictionary_tables.h"
+#include "designer/olap/expert/log_on_dialog.h"
 #include "framework/app/message.h"
 #include "framework/options/options_store.h"
 #include "platform/window/application.h"
@@ -46,13 +50,13 @@ int32_t placeOf(int32_t begin, int32_t end, float fraction, int32_t length, int3
 bool VAddTableController::AddFromFiles(CWnd* parent, TableAdding adding) {
   if (!HasTarget()) return false;
   adding_ = adding;
-  return RunTableDialogs(parent, &TableDialogs::ChooseDatabaseFile, &TableDialogs::RunChooseSQLTableDialog);
+  return RunTableDialogs(parent, ChooseDatabaseFile, RunChooseSQLTableDialog);
 }
 
 bool VAddTableController::AddFromServers(CWnd* parent, TableAdding adding) {
   if (!HasTarget()) return false;
   adding_ = adding;
-  return RunTableDialogs(parent, &TableDialogs::RunChooseSQLTableDialog, &TableDialogs::ChooseDatabaseFile);
+  return RunTableDialogs(parent, RunChooseSQLTableDialog, ChooseDatabaseFile);
 }
 
 bool VAddTableController::AddByDefaultType(CWnd* parent, bool single) {
@@ -64,14 +68,14 @@ bool VAddTableController::AddByDefaultType(CWnd* parent, bool single) {
 bool VAddTableController::AddOLAPCubes(CWnd* parent, TableAdding adding) {
   if (!HasTarget()) return false;
   adding_ = adding;
-  RunDialogs(parent, {&TableDialogs::RunOLAPLogOnDialog});
+  RunDialogs(parent, {RunOLAPLogOnDialog});
   if (parent) parent->SetFocus();
   return added_;
 }
 
 bool VAddTableController::RunTableDialogs(CWnd* parent, Dialog first, Dialog second) {
   // The explorer adds tables only to reports.
-  if (report_ && !GetDialogs().IsExplorerTaken())
+  if (report_ && !DataExplorerScope::IsTaken())
     RunExplorer(parent);
   else
     RunDialogs(parent, {first, second});
@@ -79,10 +83,19 @@ bool VAddTableController::RunTableDialogs(CWnd* parent, Dialog first, Dialog sec
 }
 
 void VAddTableController::RunExplorer(CWnd* parent) {
+  struct Listener final : DataExplorerListener {
+    explicit Listener(VAddTableController& tables) : tables(tables) {}
+    void OnTablesChanged(DBOpenedDatabase&) override {
+      const uint16_t before = std::exchange(count, tables.report_->GetTableCount());
+      tables.added_ = tables.added_ || count > before;
+      tables.OnTableOpened();
+    }
+    VAddTableController& tables;
+    uint16_t count = tables.report_->GetTableCount();
+  } listener(*this);
   const DisabledWindow disabled(parent);
-  DBDatabaseChoice choice{.owner = parent};
-  const ErrorCode failure = DBRunDatabaseChoice(report_->GetOpenedDatabase(), choice);
-  added_ = !failure;
+  added_ = false;
+  const ErrorCode failure = RunDataExplorerForReport(parent, report_->GetOpenedDatabase(), &listener);
   if (failure && failure != error::userCancelled) QMReportError(failure, parent);
 }
 
@@ -93,13 +106,17 @@ void VAddTableController::RunDialogs(CWnd* parent, std::vector<Dialog> inTurn) {
   for (size_t round = 0; goOn; ++round) {
     if (!CanAdd()) return MessageBeep();
     goOn = false;
-    const ErrorCode failure = (GetDialogs().*inTurn[round % inTurn.size()])(parent, *this, goOn);
+    const ErrorCode failure = inTurn[round % inTurn.size()](parent, *this, goOn);
     if (failure && failure != error::userCancelled) return QMReportError(failure, parent);
     goOn = goOn && adding_.repeat;
   }
 }
 
 // ---- What they ask for
+
+void VAddTableController::OnTableOpened() const {
+  if (onTableOpened) onTableOpened();
+}
 
 bool VAddTableController::CanAdd() const {
   return report_ || (view_ && canAddTablesTo(*catalog_, *view_));

@@ -5,6 +5,7 @@
 //
 // The dialogs call the controller: when they open and close, and for each table that the user picks.
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "database/access/registry/session_handle.h"
@@ -18,22 +19,7 @@ class CWnd;
 class DBDatabaseDefinition;
 class DictStoredCatalog;
 class DictView;
-class VAddTableController;
 struct DBDataFileRequest;
-
-// The dialogs from which tables are picked. Each sets `goOn` when the user asks for another source.
-class TableDialogs {
- public:
-  virtual ~TableDialogs() = default;
-  // While the explorer serves another window, the two dialogs below take its place.
-  virtual bool IsExplorerTaken() { return false; }
-  // "Choose SQL Table": calls OpenTable.
-  virtual ErrorCode RunChooseSQLTableDialog(CWnd* parent, VAddTableController&, bool& goOn);
-  // "Choose Database File": calls OpenFile.
-  virtual ErrorCode ChooseDatabaseFile(CWnd* parent, VAddTableController&, bool& goOn);
-  // Logs on to an OLAP server, and lets the user choose a cube.
-  virtual ErrorCode RunOLAPLogOnDialog(CWnd* parent, VAddTableController&, bool& goOn);
-};
 
 struct TableAdding {
   bool single = false;  // A dialog closes after the first table.
@@ -48,8 +34,12 @@ class VAddTableController {
   virtual ~VAddTableController() = default;
   void SetTarget(DBDatabaseDefinition* report) { report_ = report; }
 
+  // A table has come or gone, or could not be opened. The dialog is still open.
+  std::function<void()> onTableOpened;
+
   // All answer whether something was added. The parent is disabled meanwhile. What a dialog can't do is
-  // shown.
+  // shown. Reports get their tables from the explorer. While that serves another window, and for
+  // dictionaries, the other dialogs take turns.
   bool AddFromFiles(CWnd* parent, TableAdding);
   bool AddFromServers(CWnd* parent, TableAdding);
   bool AddOLAPCubes(CWnd* parent, TableAdding);
@@ -65,14 +55,12 @@ class VAddTableController {
   bool OpenFile(const std::string& path);
   bool OpenTable(const std::string& location, TableKind, DBSessionHandle);
 
- protected:
-  virtual void OnTableOpened() {}  // also after a failure
-  virtual TableDialogs& GetDialogs();
-
  private:
-  using Dialog = ErrorCode (TableDialogs::*)(CWnd*, VAddTableController&, bool& goOn);
+  // Sets `goOn` when the user asks for another source.
+  using Dialog = ErrorCode (*)(CWnd* parent, VAddTableController&, bool& goOn);
 
   bool HasTarget() const { return report_ || view_; }
+  void OnTableOpened() const;
   bool RunTableDialogs(CWnd* parent, Dialog first, Dialog second);
   void RunExplorer(CWnd* parent);
   void RunDialogs(CWnd* parent, std::vector<Dialog> inTurn);

@@ -96,9 +96,8 @@ class LinkSet {
   LinkBox& AddBox(DBTableItemBase&);  // at the place that the table remembers, or else at the free one
   // The user has removed these from the diagram. Their links go too.
   void RemoveBoxes(std::span<LinkBox* const>);
-  void RemoveBoxesWithoutTable();  // after tables may have been removed from the report
-  void RememberPlaces();           // The tables keep those of their boxes.
-  void CloseAllBoxes();            // and remember their places
+  void RememberPlaces();  // The tables keep those of their boxes.
+  void CloseAllBoxes();   // and remember their places
 
   // ---- Links. Where they may show messages, false says that the user knows why.
 

@@ -93,10 +93,6 @@ void LinkSet::RemoveBoxes(std::span<LinkBox* const> removed) {
   removeBoxesIf([&](const LinkBox& box) { return std::ranges::count(removed, &box) > 0; });
 }
 
-void LinkSet::RemoveBoxesWithoutTable() {
-  removeBoxesIf([](const LinkBox& box) { return !box.GetTable(); });
-}
-
 void LinkSet::RememberPlaces() {
   for (const auto& box : boxes_)
     if (box->GetTable()) box->GetTable()->SetRect(box->place);

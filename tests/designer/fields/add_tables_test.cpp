@@ -1,107 +1,121 @@
 #include "designer/fields/add_tables.h"
 
+#include "designer/database/choosers/database_file.h"
+#include "designer/database/explorer/session.h"
 #include "framework/options/options_store.h"
 #include "platform/window/application.h"
-#include "support/folder.h"
+#include "platform/window/standard_dialogs.h"
+#include "support/linked_tables.h"
+#include "support/sample_database.h"
+#include "support/shop_source.h"
 #include "support/stage.h"
-#include "support/test_report.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
 
 namespace {
 
-// Plays the dialogs: notes which one was opened, and picks the next of `files` in it.
-struct PlayedDialogs : TableDialogs {
-  std::string opened;
-  std::vector<std::string> files;
-  bool explorerIsTaken = true;
-
-  bool IsExplorerTaken() override { return explorerIsTaken; }
-  ErrorCode RunChooseSQLTableDialog(CWnd* parent, VAddTableController& tables, bool& goOn) override {
-    return play("SQL", parent, tables, goOn);
-  }
-  ErrorCode ChooseDatabaseFile(CWnd* parent, VAddTableController& tables, bool& goOn) override {
-    return play("file", parent, tables, goOn);
-  }
-  ErrorCode RunOLAPLogOnDialog(CWnd* parent, VAddTableController& tables, bool& goOn) override {
-    return play("OLAP", parent, tables, goOn);
-  }
-  ErrorCode play(const char* name, CWnd* parent, VAddTableController& tables, bool& goOn) {
-    addWord(opened, name);
-    CHECK(!parent->IsWindowEnabled());
-    if (!files.empty()) {
-      tables.OpenFile(files.front());
-      files.erase(files.begin());
-    }
-    goOn = !files.empty();
-    return 0;
-  }
-};
-
-struct Controller : VAddTableController {
-  using VAddTableController::VAddTableController;
-  TableDialogs& GetDialogs() override { return dialogs; }
-  PlayedDialogs dialogs;
-};
-
 std::string writeTable(const TestFolder& folder, const std::string& name) {
   writeXBaseTable(folder / name, {"ID N(4,0); NAME C(10)", {"1|Ann"}});
   return folder / name;
+}
+
+std::string tablesOf(const LinkedTables& report) {
+  std::string names;
+  for (const auto& table : report.database.Connection().Tables()) addWord(names, table->name);
+  return names;
 }
 
 }  // namespace
 
 TEST_CASE("Tables of files come into the report, and their folder is remembered") {
   TestFolder folder;
-  TestReport report;
-  Controller tables(&report.definition().GetDatabaseDefinition());
-  const auto count = [&] {
-    return report.definition().GetDatabaseDefinition().GetTableCount();
+  LinkedTables report;
+  VAddTableController tables(&report.definition);
+  int told = 0;
+  tables.onTableOpened = [&] {
+    ++told;
   };
-  const uint16_t before = count();
   CHECK(tables.OpenFile(writeTable(folder, "people.dbf")));
-  CHECK(count() == before + 1);
+  CHECK(tablesOf(report) == "people");
   CHECK(GetReportDirectory() == folder / "");
 
   DialogScript::answer("missing.dbf", IDOK);
   CHECK(!tables.OpenFile(folder / "missing.dbf"));
-  CHECK(count() == before + 1);
-  CHECK(DialogScript::failures() == "");
+  CHECK(tablesOf(report) == "people");
+  CHECK(told == 2);
 
-  Controller nowhere(nullptr);
+  VAddTableController nowhere(nullptr);
   CHECK(
       (!nowhere.CanAdd() && !nowhere.OpenFile(folder / "people.dbf") && !nowhere.AddFromFiles(nullptr, {})));
-  CHECK(nowhere.dialogs.opened == "");
+  CHECK(DialogScript::failures() == "");
 }
 
-TEST_CASE("The dialogs take turns while the user goes on") {
-  TestFolder folder;
-  const std::vector<std::string> files = {writeTable(folder, "one.dbf"), writeTable(folder, "two.dbf"),
-                                          writeTable(folder, "three.dbf")};
+TEST_CASE("The explorer tells of each table that comes or goes") {
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE orders(id int); CREATE TABLE people(id int)");
+  const ShopSource source(shop.server());
+  LinkedTables report;
+  VAddTableController tables(&report.definition);
+  std::string told;
+  tables.onTableOpened = [&] {
+    told += "[" + tablesOf(report) + "]";
+  };
   Stage stage("text \"Tables\"");
   stage.open();
-  struct Case {
-    bool (VAddTableController::*add)(CWnd*, TableAdding);
-    int picks;
-    bool repeat;
-    const char* opened;
+  ShopSource::explorer()
+      .doubleClick(ShopSource::kTree, "people")
+      .doubleClick(ShopSource::kTree, "orders")
+      .click(ShopSource::kTree, "people")
+      .press(ShopSource::kRemove)
+      .expect([&](CDialog&) { return !stage.IsWindowEnabled(); })
+      .press(ShopSource::kClose)
+      .queue();
+  CHECK(tables.AddFromFiles(&stage, {}));
+  CHECK(told == "[people][people orders][orders]");
+  CHECK(stage.IsWindowEnabled());
+
+  ShopSource::explorer().press(ShopSource::kClose).queue();
+  CHECK(!tables.AddFromFiles(&stage, {}));
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("While the explorer serves another window, two dialogs take turns as the user goes on") {
+  constexpr uint16_t kServerTable = 16640, kTables = 4076, kDatabaseFile = 4072;
+  const TestFolder folder;
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE orders(id int); CREATE TABLE goods(id int)");
+  for (const char* name : {"people.dbf", "stores.dbf", "years.dbf"}) writeTable(folder, name);
+  SetReportDirectory(folder / "people.dbf");
+  LinkedTables report;
+  report.addServerTable("first", sqliteLogOn(shop.server()), "orders");  // So there is a server.
+  const DataExplorerScope explorerOfAnotherWindow({});
+  VAddTableController tables(&report.definition);
+  Stage stage("text \"Tables\"");
+  stage.open();
+  const auto fileThen = [&](const char* name, uint16_t button) {
+    return DialogScript(kFileDialog)
+        .setText(CFileDialog::kName, name)
+        .press(IDOK)
+        .expect([&](CDialog&) { return !stage.IsWindowEnabled(); })
+        .press(button);
   };
-  for (const auto& [add, picks, repeat, opened] : {
-           Case{&VAddTableController::AddFromFiles, 3, true, "file SQL file"},
-           {&VAddTableController::AddFromServers, 2, true, "SQL file"},
-           {&VAddTableController::AddFromFiles, 3, false, "file"},
-           {&VAddTableController::AddOLAPCubes, 2, true, "OLAP OLAP"},
-           {&VAddTableController::AddFromFiles, 0, true, "file"},
-       }) {
-    CAPTURE(opened);
-    TestReport report;
-    Controller tables(&report.definition().GetDatabaseDefinition());
-    tables.dialogs.files.assign(files.begin(), files.begin() + picks);
-    CHECK((tables.*add)(&stage, {.repeat = repeat}) == (picks > 0));
-    CHECK(tables.dialogs.opened == opened);
-    CHECK(stage.IsWindowEnabled());
-  }
+  const auto tableThen = [](const char* name, uint16_t button) {
+    return DialogScript(kServerTable).select(kTables, name).press(IDOK).press(button);
+  };
+
+  fileThen("people.dbf", DBFileOpenDlg::kServerTable).queue();
+  tableThen("orders", kDatabaseFile).queue();
+  fileThen("stores.dbf", IDCANCEL).queue();
+  CHECK(tables.AddFromFiles(&stage, {.repeat = true}));
+  CHECK(tablesOf(report) == "first people orders stores");
+
+  tableThen("goods", kDatabaseFile).queue();
+  fileThen("years.dbf", IDCANCEL).queue();
+  CHECK(tables.AddFromServers(&stage, {.repeat = true}));
+  CHECK(tablesOf(report) == "first people orders stores goods years");
+
+  DialogScript::answer("Not supported.", IDOK);  // No server has a log-on for its cubes.
+  CHECK(!tables.AddOLAPCubes(&stage, {.repeat = true}));
+  CHECK(stage.IsWindowEnabled());
   CHECK(DialogScript::failures() == "");
 }
 

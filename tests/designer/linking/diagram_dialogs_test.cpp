@@ -1,6 +1,7 @@
 // The dialogs that the diagram opens.
 #include "designer/linking/linked_report.h"
 #include "support/dialog_look.h"
+#include "support/shop_source.h"
 
 using namespace vr;
 
@@ -26,7 +27,13 @@ bool isEnabled(const CDialog& dialog, uint16_t control) {
 TEST_CASE("the user chooses which tables the diagram shows") {
   LinkedReport report(kTables, "a b c");
   report.tables.link({"a.x", "b.x"});
-  PickedTable picked(report, "d");
+  const ShopSource source(report.folder / "shop.db");
+  CDialog* chooser = nullptr;
+  const auto hides = [&](std::string tables) {
+    return [=, &chooser](CDialog&) {
+      return rowsOf(*chooser, 1301) == tables;
+    };
+  };
   DialogScript(kLinkingExpert)
       .press(2000)
       .expect(inDiagram([](const DiagramUser& user) {
@@ -36,7 +43,8 @@ TEST_CASE("the user chooses which tables the diagram shows") {
       .press(IDCANCEL)
       .queue();
   DialogScript(kChooseTables)
-      .expect([](CDialog& dialog) {
+      .expect([&](CDialog& dialog) {
+        chooser = &dialog;
         CHECK(rowsOf(dialog, 1302) == "a b");
         CHECK(rowsOf(dialog, 1300) == "c");
         CHECK(rowsOf(dialog, 1301) == "");
@@ -58,6 +66,16 @@ TEST_CASE("the user chooses which tables the diagram shows") {
       .press(1306)
       .step("look", looksRight())
       .press(IDOK)
+      .queue();
+  ShopSource::explorer()
+      .doubleClick(ShopSource::kTree, "d")
+      .expect(hides("c d"))
+      .click(ShopSource::kTree, "d")
+      .press(ShopSource::kRemove)
+      .expect(hides("c"))
+      .doubleClick(ShopSource::kTree, "d")
+      .expect(hides("c d"))
+      .press(ShopSource::kClose)
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
 }
@@ -149,7 +167,7 @@ TEST_CASE("without tables the diagram says where they come from") {
           return dialog->IsWindowVisible();
     return false;
   };
-  PickedTable picked(report, "a");
+  const ShopSource source(report.folder / "shop.db");
   DialogScript(kLinkingExpert)
       .step("add one", inDiagram([&](const DiagramUser& user) {
               CHECK(isPrompted(user));
@@ -159,5 +177,6 @@ TEST_CASE("without tables the diagram says where they come from") {
             }))
       .press(IDCANCEL)
       .queue();
+  ShopSource::queueTables({"a"});
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
 }

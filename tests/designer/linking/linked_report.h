@@ -4,7 +4,6 @@
 //   DialogScript(kLinkingExpert).step("link", [](CDialog& d) {
 //     DiagramUser(d).dragField("orders.customer", "customers.id"); ...
 #pragma once
-#include "database/access/database_dialogs.h"
 #include "designer/linking/diagram.h"
 #include "designer/linking/diagram/link_diagram.h"
 #include "designer/linking/linking_expert.h"
@@ -43,23 +42,6 @@ struct LinkedReport {
     for (const auto& row : database.query(query)) rows.push_back(row.at(0));
     return rows;
   }
-};
-
-// The user picks a table of the report's file in the explorer.
-class PickedTable : public DatabaseDialogs {
- public:
-  PickedTable(LinkedReport& report, std::string name)
-      : report_(report), name_(std::move(name)), former_(SetDatabaseDialogs(this)) {}
-  ~PickedTable() override { SetDatabaseDialogs(former_); }
-  ErrorCode ExploreForReport(DBOpenedDatabase&) override {
-    report_.tables.addServerTable(name_, sqliteLogOn(report_.folder / "shop.db"));
-    return 0;
-  }
-
- private:
-  LinkedReport& report_;
-  const std::string name_;
-  DatabaseDialogs* const former_;
 };
 
 // What the user's mouse does in the diagram.

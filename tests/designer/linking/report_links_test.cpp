@@ -91,7 +91,7 @@ TEST_CASE("a table that leaves the report takes its box and links along") {
   for (const char* link : {"a.x b.x", "b.x c.x"}) REQUIRE(diagram.link(link));
   CHECK(diagram.database.Connection().Remove(*diagram.database.Connection().Tables()[2]) == 0);
   CHECK(diagram.set.WriteLinksToReport() == 0);
-  diagram.set.RemoveBoxesWithoutTable();
+  diagram.set.ReloadDiagram();
   CHECK(diagram.links() == "a.x>b.x");
   CHECK(diagram.set.GetBoxes().size() == 2);
 }

@@ -64,7 +64,7 @@ ErrorCode DatabaseDialogs::ChooseDatabase(CWnd* owner, const std::vector<DBFileF
   return 0;
 }
 
-ErrorCode TableDialogs::ChooseDatabaseFile(CWnd* parent, VAddTableController& tables, bool& goOn) {
+ErrorCode ChooseDatabaseFile(CWnd* parent, VAddTableController& tables, bool& goOn) {
   const int result = DBFileOpenDlg(parent, DBDatabaseFileFilters(), &tables).DoModal();
   goOn = result == DBFileOpenDlg::kServerTable;
   return result == IDCANCEL ? QMSetError(error::userCancelled) : ErrorCode{};

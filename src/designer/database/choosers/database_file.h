@@ -25,4 +25,7 @@ class DBFileOpenDlg : public CFileDialog {
   VAddTableController* const tables_;
 };
 
+// Adds tables of files. `goOn`: the user asks for one on a server.
+ErrorCode ChooseDatabaseFile(CWnd* parent, VAddTableController&, bool& goOn);
+
 }  // namespace vr

@@ -8,7 +8,6 @@
 #include "database/access/registry/server_choice.h"
 #include "designer/controls/dialog_with_help.h"
 #include "designer/database/choosers/table_names.h"
-#include "designer/database/explorer/session.h"
 #include "designer/database/location/server_lines.h"
 #include "designer/fields/add_tables.h"
 #include "framework/app/message.h"
@@ -20,40 +19,38 @@ namespace {
 
 class VChooseSQLTableDialog : public DialogWithHelp, public DBServerTableChooser {
  public:
-  VChooseSQLTableDialog(CWnd* parent, bool mayWantFile)
-      : DialogWithHelp(parent, kDialog), mayWantFile_(mayWantFile) {}
+  VChooseSQLTableDialog(CWnd* parent, VAddTableController& sink)
+      : DialogWithHelp(parent, kDialog), sink_(sink) {}
 
-  ServerTableChoice choice;
-
-  bool WantsSwitch() const override { return mayWantFile_; }
+  bool WantsSwitch() const override { return sink_.GetRepeat(); }
   void SetSessions(std::vector<DBSessionChoice>) override;
   ErrorCode FillTableList(size_t& count) override;
-  void TakeOnlyTable() override { takeTable(0); }
+  void TakeOnlyTable() override { addTable(0); }
   ErrorCode Run(CWnd* owner, bool& switchWanted) override;
 
- protected:
+ private:
+  enum : uint16_t { kDialog = 16640, kLogOn = 4070, kServers = 4071, kDatabaseFile = 4072, kTables = 4076 };
+
+  void SetupDialog() override;
   bool TransferData(bool save) override;
   void UpdateControls() override;
   intptr_t OnMessage(const Msg&) override;
-  virtual void takeTable(size_t row);
+  void OnOK() override;
 
-  enum : uint16_t { kDialog = 16640, kLogOn = 4070, kServers = 4071, kDatabaseFile = 4072, kTables = 4076 };
-  TDialogListBox tableList_{this, kTables};
-
- private:
+  bool addTable(size_t row);
   void showServers();
   void showTables();
   void logOn();
   void listSessions();
   void askForFile();
 
-  const bool mayWantFile_;
+  VAddTableController& sink_;
   bool wantsFile_ = false;
   std::vector<DBSessionChoice> sessions_;
   size_t server_ = 0;  // the row of the selected session
   std::vector<SQLTableName> tables_;
   DBSessionHandle listed_ = kNoSession;  // whose tables they are
-  TDialogListBox serverList_{this, kServers};
+  TDialogListBox serverList_{this, kServers}, tableList_{this, kTables};
 };
 
 // ---- The sessions and their tables
@@ -89,8 +86,8 @@ ErrorCode VChooseSQLTableDialog::FillTableList(size_t& count) {
   return 0;
 }
 
-void VChooseSQLTableDialog::takeTable(size_t row) {
-  if (row < tables_.size()) choice = {tables_[row].location, tables_[row].kind, listed_};
+bool VChooseSQLTableDialog::addTable(size_t row) {
+  return row < tables_.size() && sink_.OpenTable(tables_[row].location, tables_[row].kind, listed_);
 }
 
 // ---- The dialog
@@ -102,20 +99,33 @@ ErrorCode VChooseSQLTableDialog::Run(CWnd*, bool& switchWanted) {
   return 0;
 }
 
+void VChooseSQLTableDialog::SetupDialog() {
+  DialogWithHelp::SetupDialog();
+  sink_.OnDialogOpened(*this);
+  if (sink_.GetSingleAdd()) return;
+  setText(IDOK, resourceText(textId::addButton));
+  setText(IDCANCEL, resourceText(textId::doneButton));
+}
+
 bool VChooseSQLTableDialog::TransferData(bool save) {
-  if (save)
-    takeTable(size_t(tableList_.GetCurSel()));
-  else
-    showServers();
+  if (!save) showServers();
   return true;
 }
 
 void VChooseSQLTableDialog::UpdateControls() {
-  enable(IDOK, tableList_.GetCurSel() >= 0);
-  enable(kDatabaseFile, mayWantFile_);
+  enable(IDOK, tableList_.GetCurSel() >= 0 && sink_.CanAdd());
+  enable(kDatabaseFile, sink_.GetRepeat());
+}
+
+// It stays open for the next table.
+void VChooseSQLTableDialog::OnOK() {
+  if (!addTable(size_t(tableList_.GetCurSel()))) return;
+  tableList_.SetCurSel(-1);
+  if (sink_.GetSingleAdd() || !sink_.CanAdd()) EndDialog(IDOK);
 }
 
 intptr_t VChooseSQLTableDialog::OnMessage(const Msg& m) {
+  if (m.id == WM_DESTROY) sink_.OnDialogClosing();
   switch (m.key()) {
     case command(kServers, LBN_SELCHANGE):
       server_ = size_t(serverList_.GetCurSel());
@@ -153,7 +163,7 @@ void VChooseSQLTableDialog::showTables() {
 }
 
 void VChooseSQLTableDialog::logOn() {
-  bool wantsFile = mayWantFile_;
+  bool wantsFile = sink_.GetRepeat();
   if (auto e = DBLogOnInteractive(wantsFile)) {
     if (e != error::userCancelled) QMReportError(e, this);
     return;
@@ -176,67 +186,10 @@ void VChooseSQLTableDialog::askForFile() {
   EndDialog(IDOK);
 }
 
-// ---- Adding tables one after another
-
-class VAddSQLTableDialog : public VChooseSQLTableDialog {
- public:
-  VAddSQLTableDialog(CWnd* parent, VAddTableController& sink)
-      : VChooseSQLTableDialog(parent, sink.GetRepeat()), sink_(sink) {}
-
- private:
-  void SetupDialog() override {
-    VChooseSQLTableDialog::SetupDialog();
-    sink_.OnDialogOpened(*this);
-    if (sink_.GetSingleAdd()) return;
-    setText(IDOK, resourceText(textId::addButton));
-    setText(IDCANCEL, resourceText(textId::doneButton));
-  }
-
-  void UpdateControls() override {
-    VChooseSQLTableDialog::UpdateControls();
-    if (!sink_.CanAdd()) enable(IDOK, false);
-  }
-
-  intptr_t OnMessage(const Msg& m) override {
-    if (m.id == WM_DESTROY) sink_.OnDialogClosing();
-    return VChooseSQLTableDialog::OnMessage(m);
-  }
-
-  void OnOK() override {
-    takeTable(size_t(tableList_.GetCurSel()));
-    if (!isAdded_) return;
-    tableList_.SetCurSel(-1);
-    if (sink_.GetSingleAdd() || !sink_.CanAdd()) EndDialog(IDOK);
-  }
-
-  void takeTable(size_t row) override {
-    VChooseSQLTableDialog::takeTable(row);
-    isAdded_ = sink_.OpenTable(choice.location, choice.kind, choice.session);
-  }
-
-  VAddTableController& sink_;
-  bool isAdded_ = false;
-};
-
 }  // namespace
 
-ErrorCode ChooseServerTable(CWnd* owner, ServerTableChoice& choice, bool& wantsFile) {
-  VChooseSQLTableDialog dialog(owner, std::exchange(wantsFile, false));
-  if (auto e = DBChooseServerTable(owner, dialog, wantsFile)) return e;
-  choice = dialog.choice;
-  return 0;
-}
-
-TableDialogs& VAddTableController::GetDialogs() {
-  struct Dialogs : TableDialogs {
-    bool IsExplorerTaken() override { return DataExplorerScope::IsTaken(); }
-  };
-  static Dialogs dialogs;
-  return dialogs;
-}
-
-ErrorCode TableDialogs::RunChooseSQLTableDialog(CWnd* parent, VAddTableController& tables, bool& goOn) {
-  VAddSQLTableDialog dialog(parent, tables);
+ErrorCode RunChooseSQLTableDialog(CWnd* parent, VAddTableController& tables, bool& goOn) {
+  VChooseSQLTableDialog dialog(parent, tables);
   goOn = false;
   return DBChooseServerTable(parent, dialog, goOn);
 }

@@ -1,22 +1,14 @@
-// "Choose SQL Table": a table of one of the servers that the user is logged on to.
+// "Choose SQL Table": adds tables of the servers that the user is logged on to.
 #pragma once
-#include <string>
-
-#include "database/access/registry/session_handle.h"
-#include "database/drivers/driver_api.h"
 #include "framework/base/error.h"
 
 namespace vr {
 
 class CWnd;
+class VAddTableController;
 
-struct ServerTableChoice {
-  std::string location;
-  TableKind kind = TableKind::Recurring;
-  DBSessionHandle session = kNoSession;
-};
-// Without a session the user logs on first. `wantsFile` says whether a database file may be asked for
-// instead, and then whether it was. Cancelling answers error::userCancelled.
-ErrorCode ChooseServerTable(CWnd* owner, ServerTableChoice&, bool& wantsFile);
+// Without a session the user logs on first. `goOn`: he asks for a database file. Cancelling answers
+// error::userCancelled.
+ErrorCode RunChooseSQLTableDialog(CWnd* parent, VAddTableController&, bool& goOn);
 
 }  // namespace vr

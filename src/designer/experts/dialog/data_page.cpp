@@ -19,6 +19,7 @@ namespace vr {
 namespace {
 
 constexpr std::string_view kCommandDriver = "xqsado.dll";
+constexpr float kAcross = 5, kDown = 2.5F;  // where the dialogs open that add tables
 
 // A server of the driver for commands, and no other.
 ErrorCode logOnToCommandServer(CWnd* owner) {
@@ -63,7 +64,11 @@ intptr_t VReportExpertDataPage::OnMessage(const Msg& m) {
   switch (m.key()) {
     case command(kOther):
       add([this]() -> ErrorCode {
-        VPlacedAddTableController(&database(), *GetParent(), 0, 0).AddByDefaultType(false);
+        VPlacedAddTableController tables(&database(), *GetParent(), kAcross, kDown);
+        tables.onTableOpened = [this] {
+          listTables(countTables() - 1);
+        };
+        tables.AddByDefaultType(false);
         return 0;
       });
       return 0;
@@ -157,7 +162,7 @@ void VReportExpertDataPage::addFromProject() {
   add([this]() -> ErrorCode {
     if (auto e = logOnToCommandServer(this)) return e;
     const DataExplorerScope withoutExplorer({});
-    VPlacedAddTableController(&database(), *GetParent(), 0, 0).AddFromServers({});
+    VPlacedAddTableController(&database(), *GetParent(), kAcross, kDown).AddFromServers({});
     return 0;
   });
 }

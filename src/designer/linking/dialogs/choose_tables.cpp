@@ -124,13 +124,17 @@ void VChooseLinkTablesDialog::moveAll(VMoveListBox& from, VMoveListBox& to) {
   for (int row = from.GetCount(); row-- > 0;) from.MoveEntryTo(row, to);
 }
 
-// New tables arrive in the visible list, selected.
+// New tables arrive in the invisible list as the user adds them, and then move to the visible one.
 void VChooseLinkTablesDialog::addTables() {
-  const LinkContext::Tables before = set_.GetContext().GetTables();
-  if (!tables_.AddFromFiles({.repeat = true})) return;
   keepSelection(nullptr);
-  for (DBTableItemBase* table : set_.GetContext().GetTables())
-    if (!std::ranges::count(before, table)) visible_.SetSel(visible_.AddString(table->GetName()));
+  tables_.onTableOpened = [this, before = set_.GetContext().GetTables(), hidden = rowsOf(invisible_)] {
+    for (int row = invisible_.GetCount(); row-- > 0;)
+      if (!hidden.contains(invisible_.GetText(row))) invisible_.DeleteString(row);
+    for (const DBTableItemBase* table : set_.GetContext().GetTables())
+      if (!std::ranges::count(before, table)) invisible_.SetSel(invisible_.AddString(table->GetName()));
+  };
+  tables_.AddFromFiles({.repeat = true});
+  invisible_.MoveSelectionTo(visible_);
 }
 
 void VChooseLinkTablesDialog::describeTable() {

@@ -142,7 +142,7 @@ std::string askForOlapDatabase(CWnd* parent, DBSessionHandle& session) {
   return dialog.GetLocation();
 }
 
-ErrorCode TableDialogs::RunOLAPLogOnDialog(CWnd* parent, VAddTableController& tables, bool& goOn) {
+ErrorCode RunOLAPLogOnDialog(CWnd* parent, VAddTableController& tables, bool& goOn) {
   goOn = false;
   DBSessionHandle session = kNoSession;
   if (auto e = OLAPServerLogOnStep(session)) return e;

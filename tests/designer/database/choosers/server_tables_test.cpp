@@ -1,5 +1,4 @@
-#include "designer/database/choosers/server_tables.h"
-
+// "Choose SQL Table", which takes the explorer's place while that serves another window.
 #include <set>
 
 #include "database/access/database_dialogs.h"
@@ -11,10 +10,12 @@
 #include "framework/options/options_store.h"
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
 #include "support/dialog_look.h"
 #include "support/linked_tables.h"
 #include "support/sample_database.h"
+#include "support/stage.h"
 
 namespace vr {
 namespace {
@@ -56,14 +57,27 @@ struct Servers : DatabaseDialogs {
       BackEnd::Sqlite,
       "CREATE TABLE goods(id int); CREATE TABLE Goods2(id int); CREATE VIEW cheap AS SELECT id FROM goods"},
       stock{BackEnd::Postgres, "CREATE TABLE parts(id int)"};
+  const DataExplorerScope explorerOfAnotherWindow{DataExplorerTask{}};
   DatabaseDialogs* const before;
 };
+
+// The tables that the user adds to a new report in the next dialog.
+std::string addedTables(TableAdding adding = {.single = true}) {
+  LinkedTables report;
+  VAddTableController tables(&report.definition);
+  const bool isAdded = tables.AddFromServers(nullptr, adding);
+  std::string added;
+  for (const auto& table : report.database.Connection().Tables())
+    addWord(added, table->location + "@" + table->logOn->serverName);
+  CHECK(isAdded == !added.empty());
+  return added;
+}
 
 }  // namespace
 
 TEST_CASE_FIXTURE(Servers, "A table is chosen on one of the servers") {
   logOn(shop);
-  const DBSessionHandle second = logOn(stock);
+  logOn(stock);
   const std::string lines = "Server Type:|ODBC - " + stock.server() + "|Server Name:|" + stock.server() +
                             "|Database:||User ID:|" + kPostgresUser + "|";
   const auto tellsOfStock = [=](CDialog& dialog) {
@@ -72,25 +86,19 @@ TEST_CASE_FIXTURE(Servers, "A table is chosen on one of the servers") {
     CHECK(texts == lines);
     return true;
   };
-  ServerTableChoice choice;
-  bool wantsFile = false;
   DialogScript(kChooseTable)
       .step("look", looksRight())
       .select(kServers, 1)
       .expect(tellsOfStock)
       .doubleClick(kTables, "public.parts")
       .queue();
-  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
-  CHECK(choice.location == "public.parts");
-  CHECK(choice.session == second);
+  CHECK(addedTables() == "public.parts@" + stock.server());
 
-  wantsFile = true;
   DialogScript(kChooseTable).press(kAskForFile).queue();
-  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
-  CHECK(wantsFile);
-  wantsFile = false;
+  DialogScript(kFileDialog).press(IDCANCEL).queue();
+  CHECK(addedTables({.single = true, .repeat = true}) == "");
   DialogScript(kChooseTable).press(IDCANCEL).queue();
-  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == error::userCancelled);
+  CHECK(addedTables() == "");
 }
 
 TEST_CASE_FIXTURE(Servers, "A procedure that is called like a table is one when it is selected") {
@@ -98,22 +106,28 @@ TEST_CASE_FIXTURE(Servers, "A procedure that is called like a table is one when 
   logOn(stock);
   bool& listsProcedures = GetDatabaseOptions().IncludeStoredProcedure;
   const bool before = std::exchange(listsProcedures, true);
+  LinkedTables report;
+  VAddTableController tables(&report.definition);
+  DialogScript(kChooseTable)
+      .select(kTables, 0)
+      .press(IDOK)
+      .select(kTables, 1)
+      .press(IDOK)
+      .press(IDCANCEL)
+      .queue();
+  constexpr uint16_t kAliasName = 16659, kAlias = 3001;
+  DialogScript(kAliasName).setText(kAlias, "second").press(IDOK).queue();
+  CHECK(tables.AddFromServers(nullptr, {}));
   std::set<TableKind> kinds;
-  for (int row : {0, 1}) {
-    ServerTableChoice choice;
-    bool wantsFile = false;
-    DialogScript(kChooseTable).select(kTables, row).press(IDOK).queue();
-    REQUIRE(ChooseServerTable(nullptr, choice, wantsFile) == 0);
-    CHECK(choice.location == "public.parts");
-    kinds.insert(choice.kind);
+  for (const auto& table : report.database.Connection().Tables()) {
+    CHECK(table->location == "public.parts");
+    kinds.insert(table->kind);
   }
   CHECK(kinds.size() == 2);
   listsProcedures = before;
 }
 
 TEST_CASE_FIXTURE(Servers, "Whoever is not logged on does so first, and the only table is taken at once") {
-  ServerTableChoice choice;
-  bool wantsFile = false;
   DialogScript(kServerTypeDialog).select(kServerTypes, "ODBC - " + stock.server()).press(IDOK).queue();
   DialogScript(sql::kLogOnDialog)
       .setText(kUserBox, kPostgresUser)
@@ -123,15 +137,12 @@ TEST_CASE_FIXTURE(Servers, "Whoever is not logged on does so first, and the only
       .press(IDOK)
       .queue();
   DialogScript::answer("server succeeded.", IDOK);
-  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
-  CHECK(choice.location == "public.parts");
+  CHECK(addedTables() == "public.parts@" + stock.server());
 }
 
 TEST_CASE_FIXTURE(Servers,
                   "Another log-on within the dialog shows its server, and a failed one changes nothing") {
   logOn(stock);
-  ServerTableChoice choice;
-  bool wantsFile = false;
   DialogScript(kChooseTable)
       .press(kLogOn)
       .expect(hasServers(1))
@@ -143,15 +154,13 @@ TEST_CASE_FIXTURE(Servers,
   DialogScript(kServerTypeDialog).select(kServerTypes, "ODBC - " + stock.server()).press(IDOK).queue();
   DialogScript(sql::kLogOnDialog).setText(kServerBox, shop.server()).press(IDOK).queue();
   DialogScript::answer("server succeeded.", IDOK);
-  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
-  CHECK(choice.location == "goods");
+  CHECK(addedTables() == "goods@" + shop.server());
 }
 
 TEST_CASE_FIXTURE(Servers, "Tables are added to a report until the user is done") {
   LinkedTables report;
   VAddTableController tables(&report.definition);
   logOn(shop);
-  const DataExplorerScope explorerOfAnotherWindow({});
   const auto waitsForTheNext = [](CDialog& dialog) {
     return !dialog.GetDlgItem(IDOK)->IsWindowEnabled() && dialog.GetDlgItem(IDOK)->GetWindowText() == "Add" &&
            dialog.GetDlgItem(IDCANCEL)->GetWindowText() == "Done";
@@ -177,8 +186,6 @@ TEST_CASE_FIXTURE(Servers, "A server that has gone is told of, and leaves the li
   logOn(shop);
   stock.execute("CREATE USER leaving PASSWORD '" + std::string(kPostgresPassword) + "'");
   logOn(stock, "leaving");
-  ServerTableChoice choice;
-  bool wantsFile = false;
   DialogScript(kChooseTable)
       .step("the server goes",
             [&](CDialog&) {
@@ -193,8 +200,7 @@ TEST_CASE_FIXTURE(Servers, "A server that has gone is told of, and leaves the li
       .queue();
   DialogScript::answer("Server has not yet been opened.", IDOK);
   DialogScript::answer("is not permitted to log in", IDOK);
-  CHECK(ChooseServerTable(nullptr, choice, wantsFile) == 0);
-  CHECK(choice.location == "goods");
+  CHECK(addedTables() == "goods@" + shop.server());
 }
 
 }  // namespace vr

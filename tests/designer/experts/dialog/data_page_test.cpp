@@ -55,6 +55,37 @@ TEST_CASE("A table can be removed while nothing rests on it") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("The page lists each table as it is added, beside the explorer") {
+  const OrdersShop shop;
+  ReportExpertInfo settings;
+  CDialog* page = nullptr;
+  const auto lists = [&](std::string tables) {
+    return [=, &page](CDialog&) {
+      return tablesAre(tables)(*page);
+    };
+  };
+  onDataPage(DialogScript(kDataPage)
+                 .expect([&](CDialog& shown) {
+                   page = &shown;
+                   return true;
+                 })
+                 .press(kOther)
+                 .expect(tablesAre(">customers ")))
+      .queue();
+  ShopSource::explorer()
+      .doubleClick(ShopSource::kTree, "customers")
+      .expect(lists(">customers "))
+      .doubleClick(ShopSource::kTree, "orders")
+      .expect(lists("customers >orders "))
+      .click(ShopSource::kTree, "orders")
+      .press(ShopSource::kRemove)
+      .expect(lists(">customers "))
+      .press(ShopSource::kClose)
+      .queue();
+  CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("What other steps have chosen survives that the last table goes and none is added") {
   OrdersShop shop;
   ReportExpertInfo settings;

@@ -26,9 +26,9 @@ ErrorCode DatabaseDialogs::ExploreLogOns(bool& shown) {
   return 0;
 }
 
-ErrorCode RunDataExplorerForReport(CWnd* owner, DBOpenedDatabase& database) {
+ErrorCode RunDataExplorerForReport(CWnd* owner, DBOpenedDatabase& database, DataExplorerListener* listener) {
   if (DataExplorerScope::IsTaken()) return QMSetError(error::userCancelled);
-  VDataExplorerDialog(owner ? owner : GetMainWindow(), {.database = &database}).DoModal();
+  VDataExplorerDialog(owner ? owner : GetMainWindow(), {.database = &database, .listener = listener}).DoModal();
   return 0;
 }
 
