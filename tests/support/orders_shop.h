@@ -6,10 +6,10 @@
 #include "designer/experts/dialog/run_expert.h"
 #include "framework/options/database_options.h"
 #include "platform/window/script_steps.h"
-#include "support/shop_source.h"
 #include "support/expert_ids.h"
 #include "support/folder.h"
 #include "support/orders_database.h"
+#include "support/shop_source.h"
 #include "support/test_report.h"
 
 namespace vr {

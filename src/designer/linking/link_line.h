@@ -10,7 +10,7 @@ struct LinkLine {
   LinkLineEnd start, end;  // at the from-box and the to-box
 
   std::array<Point, 4> GetCorners() const;
-  bool HitTest(Point) const;         // Up to 3 pixels beside it still count.
+  bool HitTest(Point) const;  // Up to 3 pixels beside it still count.
 
   bool operator==(const LinkLine&) const = default;
 };

@@ -84,8 +84,7 @@ ErrorCode DBChooseTableForAlias(DBOpenedDatabase& database, const DBFileTableReq
   }
 
   if (opened.kind == DBOpenedKind::DictionaryDocument || opened.kind == DBOpenedKind::QueryFile) {
-    const ErrorCode result =
-        DBAttachDocumentFile(database, opened.path, {}, {.asks = request.path.empty()});
+    const ErrorCode result = DBAttachDocumentFile(database, opened.path, {}, {.asks = request.path.empty()});
     return result == error::fileNotOpened ? QMSetError(error::databaseFileNotFound, result) : result;
   }
   if (opened.kind == DBOpenedKind::Directory && !request.tableName.empty())

@@ -57,7 +57,8 @@ void insertSummary(VCrossTabDescription& grid, size_t place, const VCrossTabSumm
 }
 
 void moveSummary(VCrossTabDescription& grid, size_t from, size_t to) {
-  const auto moved = grid.summaries.begin() + ptrdiff_t(from), target = grid.summaries.begin() + ptrdiff_t(to);
+  const auto moved = grid.summaries.begin() + ptrdiff_t(from),
+             target = grid.summaries.begin() + ptrdiff_t(to);
   if (from < to)
     std::rotate(moved, moved + 1, target + 1);
   else
@@ -70,8 +71,7 @@ void moveSummary(VCrossTabDescription& grid, size_t from, size_t to) {
 
 void removeSummary(VCrossTabDescription& grid, size_t place) {
   grid.summaries.erase(grid.summaries.begin() + ptrdiff_t(place));
-  followSummaries(grid,
-                  [&](size_t ranking) { return ranking == place ? 0 : ranking - (ranking > place); });
+  followSummaries(grid, [&](size_t ranking) { return ranking == place ? 0 : ranking - (ranking > place); });
 }
 
 size_t placeOfGeneration(const std::vector<VCrossTabGroupDescription>& groups,

@@ -10,8 +10,8 @@ bool isCubeMeasure(const RDFieldDefinition&);  // Of a cube, only that is no row
 VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription&, RDFieldDefinition&);
 VCrossTabSummarizedField newCrossTabSummary(RDFieldDefinition&);  // its sum, or else its count
 
-// Rows and columns know the summary that ranks them by its place, and follow it. Once it is removed, the first
-// takes over.
+// Rows and columns know the summary that ranks them by its place, and follow it. Once it is removed, the
+// first takes over.
 void insertSummary(VCrossTabDescription&, size_t place, const VCrossTabSummarizedField&);
 void moveSummary(VCrossTabDescription&, size_t from, size_t to);
 void removeSummary(VCrossTabDescription&, size_t place);

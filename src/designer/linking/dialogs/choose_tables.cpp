@@ -76,7 +76,7 @@ void VChooseLinkTablesDialog::SetupDialog() {
 void VChooseLinkTablesDialog::listTables() {
   for (const DBTableItemBase* table : set_.GetContext().GetTables()) {
     const LinkBox* box = set_.FindBoxByTable(table);
-    CListBox& list = !box                    ? static_cast<CListBox&>(invisible_)
+    CListBox& list = !box                     ? static_cast<CListBox&>(invisible_)
                      : set_.IsBoxLinked(*box) ? static_cast<CListBox&>(linked_)
                                               : visible_;
     list.AddString(table->GetName());
@@ -93,8 +93,9 @@ void VChooseLinkTablesDialog::keepSelection(CListBox* list) {
 
 DBTableItemBase* VChooseLinkTablesDialog::selectedTable() const {
   std::string name;
-  for (const CListBox* list : {static_cast<const CListBox*>(&linked_), static_cast<const CListBox*>(&visible_),
-                               static_cast<const CListBox*>(&invisible_)}) {
+  for (const CListBox* list :
+       {static_cast<const CListBox*>(&linked_), static_cast<const CListBox*>(&visible_),
+        static_cast<const CListBox*>(&invisible_)}) {
     const std::vector<int> rows = selectedRows(*list);
     if (rows.size() != 1) continue;
     name = list->GetText(rows.front());

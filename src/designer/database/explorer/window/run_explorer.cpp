@@ -28,7 +28,8 @@ ErrorCode DatabaseDialogs::ExploreLogOns(bool& shown) {
 
 ErrorCode RunDataExplorerForReport(CWnd* owner, DBOpenedDatabase& database, DataExplorerListener* listener) {
   if (DataExplorerScope::IsTaken()) return QMSetError(error::userCancelled);
-  VDataExplorerDialog(owner ? owner : GetMainWindow(), {.database = &database, .listener = listener}).DoModal();
+  VDataExplorerDialog(owner ? owner : GetMainWindow(), {.database = &database, .listener = listener})
+      .DoModal();
   return 0;
 }
 
