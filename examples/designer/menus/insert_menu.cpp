@@ -29,7 +29,8 @@ static void runningTotal(DesignWindow& w) {
 }
 
 static void chart(DesignWindow& w) {
-  w.design().insertChart(int32_t(w.handle()), w.selected<client::CrossTabObject>());
+  const auto shown = w.selected<client::CrossTabObject>();
+  w.surface()->insert([&] { w.design().insertChart(int32_t(w.handle()), shown); });
 }
 
 // ---- What a click or a drag then places

@@ -335,8 +335,12 @@ void Surface::onRelease(Point pixel, uintptr_t keys) {
 
 void Surface::onDoubleClick(Point pixel) {
   const ReportObject under = bands().objectAt(twipsAt(pixel));
-  if (const auto subreport = under.as<client::SubreportObject>()) host.openSubreport(subreport);
-  if (under.as<client::TextObject>()) editText(under, pixel);
+  if (const auto subreport = under.as<client::SubreportObject>())
+    host.openSubreport(subreport);
+  else if (under.as<client::TextObject>())
+    editText(under, pixel);
+  else if (under)
+    host.run([&] { under.as<client::DReportObject>().formatObject(int32_t(GetTopLevelParent()->handle())); });
 }
 
 // It is that of what lies under the mouse.

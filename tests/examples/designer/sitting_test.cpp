@@ -1,6 +1,7 @@
 // One sitting: a report from nothing to its pages, by mouse, keys and dialogs alone.
 #include <algorithm>
 
+#include "client/GraphObject.h"
 #include "designer/formula/pane.h"
 #include "designer/linking/linked_report.h"
 #include "designer_user.h"
@@ -177,6 +178,7 @@ TEST_CASE("A person makes a report from nothing, and its pages hold what the dat
       .step("wait", hasKeyboard)
       .keys("{Ctrl+A}{Ctrl+B}{Escape}");
   s.choose("Insert|Chart", {sheet(kChart, DialogScript(kChartType))});
+  s.script.expect([&](CDialog&) { return bool(s.window.selected<client::GraphObject>()); });
 
   s.choose("Insert|Parameter", {DialogScript(kNewParameter)
                                     .setText(kParameterName, "Least")

@@ -89,6 +89,17 @@ TEST_CASE("The surface knows the section that was clicked, and asks its host for
   CHECK(surface.section() == design.section("RF"));
 }
 
+TEST_CASE("A double click opens the Format Editor of what is no text") {
+  ShownDesign design;
+  design.section("D").AddLineObject(200, 100, 6000, 100).setName("Line");
+  PumpMessages();
+  constexpr uint16_t kFormatEditor = 17006;
+  DialogScript(kFormatEditor).press(IDCANCEL).queue();
+  clickMouse(design.surface, design.middleOf("Line"), 0, true);
+  CHECK(DialogScript::failures() == "");
+  CHECK(design.nextUndo() == "");
+}
+
 TEST_CASE("Inside an empty box a click finds what lies there, and nothing when there is nothing") {
   ShownDesign design;
   const client::BoxObject box = design.section("RH").AddBoxObject(200, 60, 5000, 100, design.section("D"));
