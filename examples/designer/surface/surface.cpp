@@ -346,6 +346,7 @@ void Surface::onDoubleClick(Point pixel) {
 // It is that of what lies under the mouse.
 void Surface::onContextMenu(Point onScreen) {
   giveUp();
+  tips_.Pop();
   constexpr Point kByKeyboard{-1, -1};
   if (onScreen == kByKeyboard)
     return host.showContextMenu(ClientToScreen(pixelsOf(bands().boxOf(selection.only())).topLeft()));

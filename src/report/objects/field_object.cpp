@@ -11,6 +11,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 #include "report/fields/type_word.h"
 #include "report/formats/border.h"
@@ -25,6 +26,14 @@ namespace vr {
 namespace {
 
 constexpr uint32_t kLongestSample = 40, kLongestSampleInCell = 12;
+
+// The groups of a cross-tab have numbers that are unique in the report. People count them from 1.
+std::string nameInDesign(const RDFieldDefinition& field) {
+  const auto* group = dynamic_cast<const RDGroupNameFieldDefinition*>(&field);
+  if (!group || group->GetGroupKind() == GroupOwner::Report) return field.GetShortName();
+  const auto numberInGrid = uint8_t(group->GetGroupNumber());
+  return RDGroupNameFieldDefinition(nullptr, group->GetGroupKind(), numberInGrid).GetShortName();
+}
 
 int32_t lineHeight(const FontMetrics& font) {
   return font.ascent + font.descent + font.externalLeading;
@@ -303,7 +312,7 @@ ErrorCode RDFieldObject::FormatShownText(FLValueFormat& shown, const FLValueBox&
   if (!GetNewReportOptions().ShowFields || !GetSection())
     return FLValue::FormatSampleForField(shown, valueType(), field_->GetLength(), object, format, room);
   if (!object.horAlignment && field_->IsNumeric()) room.alignment = vrRightAlign;
-  if (auto e = FLValue::FormatForField(shown, field_->GetShortName(), object, format, room)) return e;
+  if (auto e = FLValue::FormatForField(shown, nameInDesign(*field_), object, format, room)) return e;
   const int32_t width = object.rotation ? box.size.cy : box.size.cx;
   if (shown.GetTextWidth() > width) shown.Alignment = vrLeftAlign;  // The beginning of a name says most.
   return 0;

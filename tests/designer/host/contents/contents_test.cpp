@@ -2,6 +2,7 @@
 #include <set>
 
 #include "client/DCrossTabObject.h"
+#include "client/DFieldObject.h"
 #include "client/DGraphObject.h"
 #include "client/DReport.h"
 #include "client/DSubreportObject.h"
@@ -145,4 +146,15 @@ TEST_CASE("A subreport is imported again from its file only when the user agrees
   CHECK(design.ReimportSubreport());
   CHECK(objects() == 1);
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The design counts the groups of each cross-tab from 1") {
+  const TestReport report;
+  RDSection& footer = *report.definition().GetSection(AreaKind::Report, 0, 0, false);
+  for (int i = 0; i < 2; ++i) {
+    const RDCrossTabObject& grid =
+        addCrossTab(footer, {.rows = {"Customers.Country"}, .summaries = {"Orders.Amount"}});
+    RDReportObject& label = *grid.GetDefinition().GetGroup(Axis::Rows, 0)->GetLabel();
+    CHECK(hostsHandle<client::DFieldObject>(label).getFieldFormattedName() == "Row #1 Name");
+  }
 }
