@@ -3,9 +3,9 @@
 #pragma once
 #include <optional>
 
+#include "platform/print/background_work.h"
 #include "platform/print/pdf_target.h"
 #include "plugins/export/common/pages/page_job.h"
-#include "plugins/export/k7mpdf/background_work.h"
 
 namespace vr {
 

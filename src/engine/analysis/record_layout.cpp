@@ -244,11 +244,11 @@ void DSReportAnalysis::numberValues() {
 
 ErrorCode DSReportAnalysis::DescribeValue(const RDFieldDefinition& field, ValueDescription& description) {
   const bool isRead = field.IsDatabaseField() || field.IsSQLExpressionField();
-  const auto known = values_.find(&field);
-  if (isRead && (known == values_.end() || !known->second.field ||
-                 known->second.description.origin == Origin::Computed))
+  const auto at = values_.find(&field);
+  const bool isKnown = at != values_.end() && at->second.field;
+  if (isRead && !(isKnown && at->second.description.origin != Origin::Computed))
     return QMSetError(error::fieldWithoutValue);
-  description = numbered(const_cast<RDFieldDefinition&>(field)).description;
+  description = (isKnown ? at->second : numbered(const_cast<RDFieldDefinition&>(field))).description;
   return 0;
 }
 

@@ -91,7 +91,8 @@ void PdfTarget::beginPage() {
 void PdfTarget::endPage() {
   if (inText_) content_ += "ET ";
   double width = device_.paper.cx * point_, height = device_.paper.cy * point_;
-  std::string body = std::exchange(content_, {});
+  content_.swap(body_);  // Both keep their memory for the next page.
+  content_.clear();
   matrix({point_, 0, 0, -point_, device_.margin.x * point_, height - device_.margin.y * point_});
   content_ += "cm ";
   if (blended_) {  // paper is white only where something is painted
@@ -101,7 +102,7 @@ void PdfTarget::endPage() {
     content_ += "re f 0 g ";
   }
   content_ += "q ";
-  content_ += body;
+  content_ += body_;
   content_ += 'Q';
   std::string resources;
   std::string_view kind;

@@ -67,7 +67,7 @@ class PdfTarget final : public DrawTarget {
   DeviceInfo device_;
   double point_;  // a device unit in points
   bool open_ = false;
-  std::string content_;
+  std::string content_, body_;
   std::set<std::pair<std::string_view, int>> used_;
   State state_;
   std::optional<Clip> clip_;

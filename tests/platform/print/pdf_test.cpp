@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include "platform/draw/bitmap.h"
+#include "platform/print/pdf_writer.h"
 #include "platform/print/printer.h"
 #include "support/folder.h"
 
@@ -224,6 +225,22 @@ TEST_CASE("pages have the paper's size, and the document its title") {
   information = outputOf({"pdfinfo", path});
   CHECK(contains(information, "841.95 x 595.35"));
   CHECK(contains(information, "Pages:           3"));
+}
+
+TEST_CASE("the same pages give the same bytes, however long each takes to pack") {
+  const auto write = [] {
+    std::string pdf;
+    PdfWriter writer([&](std::string_view bytes) { pdf += bytes; });
+    for (size_t page = 0; page < 50; ++page) {
+      writer.addPage(600, 800, "", std::string(page % 3 ? 100 : 300'000, char('a' + page % 26)));
+      if (page % 7 == 0) writer.writeStream(writer.newNumber(), "", "a picture of the next page");
+    }
+    CHECK(writer.finish("") == 0);
+    return pdf.substr(0, pdf.find("/CreationDate"));  // It and the identity differ.
+  };
+  const std::string once = write();
+  CHECK(once.size() > 1000);
+  CHECK(write() == once);
 }
 
 #ifndef __SANITIZE_ADDRESS__  // it keeps what was freed

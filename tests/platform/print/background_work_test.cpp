@@ -1,4 +1,4 @@
-#include "plugins/export/k7mpdf/background_work.h"
+#include "platform/print/background_work.h"
 
 #include <numeric>
 

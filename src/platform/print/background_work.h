@@ -21,13 +21,12 @@ class BackgroundWork {
  private:
   bool start();
   void run();
-  void end();
   void rethrow();
 
   std::thread thread_;
   std::mutex mutex_;
   std::condition_variable changed_;
-  std::queue<std::function<void()>> waiting_;
+  std::queue<std::function<void()>> waiting_;  // The first is being done.
   bool ending_ = false;
   std::exception_ptr failure_;
 };

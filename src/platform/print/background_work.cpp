@@ -1,4 +1,4 @@
-#include "plugins/export/k7mpdf/background_work.h"
+#include "platform/print/background_work.h"
 
 #include <system_error>
 
@@ -7,11 +7,13 @@ namespace vr {
 constexpr size_t kMostWaiting = 4;
 
 BackgroundWork::~BackgroundWork() {
+  if (!thread_.joinable()) return;
   {
     std::lock_guard lock(mutex_);
-    waiting_ = {};
+    ending_ = true;
   }
-  end();
+  changed_.notify_all();
+  thread_.join();
 }
 
 void BackgroundWork::Add(std::function<void()> work) {
@@ -24,14 +26,14 @@ void BackgroundWork::Add(std::function<void()> work) {
 }
 
 void BackgroundWork::Finish() {
-  end();
+  std::unique_lock lock(mutex_);
+  changed_.wait(lock, [&] { return waiting_.empty(); });
   rethrow();
 }
 
 // False: the system has no more threads.
 bool BackgroundWork::start() {
   if (thread_.joinable()) return true;
-  ending_ = false;
   try {
     thread_ = std::thread(&BackgroundWork::run, this);
   } catch (const std::system_error&) {
@@ -44,10 +46,8 @@ void BackgroundWork::run() {
   std::unique_lock lock(mutex_);
   for (;;) {
     changed_.wait(lock, [&] { return ending_ || !waiting_.empty(); });
-    if (waiting_.empty()) return;
-    const std::function<void()> work = std::move(waiting_.front());
-    waiting_.pop();
-    changed_.notify_all();
+    if (ending_) return;
+    const std::function<void()>& work = waiting_.front();  // stays where it is while others are added
     lock.unlock();
     std::exception_ptr failure;
     try {
@@ -56,21 +56,14 @@ void BackgroundWork::run() {
       failure = std::current_exception();
     }
     lock.lock();
-    if (!failure) continue;
-    failure_ = failure;
-    waiting_ = {};
+    if (failure) {
+      failure_ = failure;
+      waiting_ = {};
+    } else {
+      waiting_.pop();
+    }
     changed_.notify_all();
   }
-}
-
-void BackgroundWork::end() {
-  if (!thread_.joinable()) return;
-  {
-    std::lock_guard lock(mutex_);
-    ending_ = true;
-  }
-  changed_.notify_all();
-  thread_.join();
 }
 
 void BackgroundWork::rethrow() {
