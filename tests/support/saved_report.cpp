@@ -1,103 +1,99 @@
 #include "support/saved_report.h"
 
+#include "framework/draw/font_manager.h"
+#include "framework/options/designer_options.h"
+#include "report/definition/formatted_report.h"
+#include "report/objects/blob_object.h"
+#include "report/objects/field_object.h"
+#include "report/saved/record_store.h"
+#include "report/saved/saved_records.h"
 #include "report/sources/prompting_value.h"
 
 namespace vr {
+namespace {
 
-void MadeUpSource::makeUp(uint32_t row, DSRecordStore& record) {
-  record.record.assign(kShape.recordLength, {});
-  const std::string name = "Björn " + std::to_string(row * 7919 % 1000);
-  memcpy(&record.record[kNumber.offset], &row, sizeof row);
-  kNumber.setPresent(record.record.data(), true);
-  if (row % 7) memcpy(&record.record[kName.offset], name.data(), name.size());
-  kName.setPresent(record.record.data(), row % 7);
-  record.SetSequenceNumber(row);
-  record.memos = {DSMemoValueBuffer(FieldType::PersistentMemo), DSMemoValueBuffer(FieldType::Blob)};
-  if (row % 3) record.memos[0].SetText(row % 500 == 1 ? std::string(70000, 'x') + name : name);
-  if (row % 5 == 0) record.memos[1].SetBlock(std::string("\0\377\0", 3) + name);
-}
+constexpr uint32_t kRowsOfSubreports = 10;  // of the first one; the next has one more
 
-std::string MadeUpSource::check() {
-  if (!records_) return "no records";
-  DSRecordStore read, expected;
-  for (uint32_t row = 0; row < records_->GetRecordCount(); ++row) {
-    makeUp(row, expected);
-    read.memos = {DSMemoValueBuffer(FieldType::PersistentMemo), DSMemoValueBuffer(FieldType::Blob)};
-    bool same = !records_->ReadRecord(row, read) && read.record == expected.record;
-    for (size_t i = 0; same && i < 2; ++i)
-      same = !read.memos[i].Load() && read.memos[i].GetBlock() == expected.memos[i].GetBlock();
-    if (!same) return "record " + std::to_string(row) + " is wrong";
-  }
-  return std::to_string(records_->GetRecordCount()) + " records";
-}
-
-const RecordLayout& MadeUpSource::layout(RecordKind kind) const {
-  static const RecordLayout kLayout{{kNumber, kName}};
-  return kind == RecordKind::Record ? kLayout : DSDataSourceBase::layout(kind);
-}
-
-ErrorCode MadeUpSource::ReadAllRecords(DSReadProgressListener*) {
-  if (auto e = onRead ? onRead(*this) : 0) return e;
-  records_ = CreateSavedRecords(kShape, *this);
-  DSRecordStore record;
-  for (uint32_t row = 0; row < rows; ++row) {
-    makeUp(row, record);
-    if (auto e = records_->AppendRecord(record)) return e;
-  }
-  return records_->FinishReading();
-}
-
-ErrorCode MadeUpSource::AskGroupNodeByPath(const GroupPath& path,
-                                           std::unique_ptr<DSDrillDownParameters>& group) {
-  group = std::make_unique<DSDrillDownParameters>();
-  group->groupPath = path;
-  if (describeGroup) describeGroup(*group);
-  return 0;
-}
-
-ErrorCode MadeUpSource::SaveTSLV(QMTSLVStream& stream) {
-  if (auto e = onSave ? onSave(*this) : 0) return e;
-  if (auto e = SaveKind(stream)) return e;
-  if (auto e = SaveLinks(stream)) return e;
-  if (auto e = GetParameters().SaveTSLV(stream)) return e;
-  return records_ ? records_->SaveTSLV(stream) : QMSetError(error::notSupported);
-}
-
-ErrorCode MadeUpSource::LoadTSLV(QMTSLVStream& stream, bool) {
-  std::unique_ptr<DSDataSourceParameters> parameters;
-  if (auto e = LoadLinks(stream)) return e;
-  if (auto e = DSDataSourceParameters::CreateFromTSLV(stream, parameters)) return e;
-  SetParameters(*parameters);
-  records_ = makeRef<SRSavedRecords>(*this);
-  return records_->LoadTSLV(stream);
-}
-
-ErrorCode MadeUpAnalysis::CanRead(DSDataSourceBase& source, bool& can) {
-  return source.GetFormattedReport().GetDefinition().GetDatabaseDefinition().CanGroupOnServer(can);
-}
-
-const DataSourceFactories kMadeUpSources{
-    [](RDFormattedReport&, Ref<DSDataSourceAnalysis>& made) -> ErrorCode {
-      made = makeRef<MadeUpAnalysis>();
-      return 0;
-    },
-    [](RDFormattedReport& report, const DSDataSourceParameters& parameters,
-       DataSourceFactories::Source& made) -> ErrorCode {
-      made = std::make_unique<MadeUpSource>(report, parameters);
-      return 0;
-    },
-    [](DSDataSourceBase* parent, const DSDataSourceParameters& parameters,
-       DataSourceFactories::Source& made) -> ErrorCode {
-      if (!parent) return error::notSupported;
-      made = std::make_unique<MadeUpSource>(parent->GetFormattedReport(), parameters, SourceKind::DrillDown);
-      return 0;
-    },
-    [](SourceKind kind, RDFormattedReport& report, DataSourceFactories::Source& made) -> ErrorCode {
-      made = std::make_unique<MadeUpSource>(report, DSDataSourceParameters(), kind);
-      return 0;
-    },
-    kEngineDataSources.readArchived,
+struct MadeUpColumn {
+  const char* name;
+  ValueBytes (*value)(uint32_t row);
 };
+
+std::string customerOf(uint32_t row) {
+  return "Björn " + std::to_string(row * 7919 % 1000);
+}
+
+constexpr MadeUpColumn kColumns[] = {
+    {"Orders.Id",
+     [](uint32_t row) {
+       return ValueBytes::Of(row);
+     }},
+    {"Customers.Name",
+     [](uint32_t row) {
+       return row % 7 ? ValueBytes::OfText(customerOf(row)) : ValueBytes();
+     }},
+    {"Orders.Notes",
+     [](uint32_t row) {
+       if (row % 3 == 0) return ValueBytes();
+       return ValueBytes::OfText((row % 500 == 1 ? std::string(70000, 'x') : "") + customerOf(row));
+     }},
+    {"Orders.Photo",
+     [](uint32_t row) {
+       const std::string bytes = std::string("\0\377\0", 3) + customerOf(row);
+       return row % 5 ? ValueBytes() : ValueBytes(bytes.data(), bytes.size());
+     }},
+};
+
+// Gives the report's tables so many rows, and shows all that is made up.
+void makeUp(RDReportDefinition& report, uint32_t rows) {
+  const TestDatabase database(report.GetDatabaseDefinition());
+  RDSection& details = *report.GetSection(AreaKind::Detail);
+  database.linkTables();
+  for (TestServer::Table& table : database.server().tables)
+    for (TestServer::Column& column : table.columns) column.rows.resize(rows);
+  for (const MadeUpColumn& made : kColumns) {
+    std::vector<ValueBytes>& values = database.column(made.name).rows;
+    for (uint32_t row = 0; row < rows; ++row) values[row] = made.value(row);
+    RDFieldDefinition& field = fieldOf(report, made.name);
+    if (IsBinaryType(field.GetValueType()))
+      details.AddObject(std::make_unique<RDBlobFieldObject>(&details, &field));
+    else
+      showField(details, field);
+  }
+}
+
+// A value that cannot be read is as good as none.
+ValueBytes valueOf(DSRecordStore& record, RDFieldDefinition& field) {
+  Ref<DSDataValue> value;
+  const void* bytes = nullptr;
+  if (record.GetValue(field, value) || !value || value->GetValuePtr(bytes)) return {};
+  const auto* spilled = dynamic_cast<const DSSpilledDataValue*>(value.get());
+  return ValueBytes::Copy(field.GetValueType(), bytes, spilled ? spilled->GetLength() : 0);
+}
+
+// "1000 records" when each is as it was made up.
+std::string compareRecords(DSDataSourceBase& source) {
+  SRSavedRecords* saved = source.HasSavedData() ? source.GetSavedRecords(/*load=*/true) : nullptr;
+  if (!saved) return "no records";
+  std::vector<RDFieldDefinition*> fields;
+  for (const MadeUpColumn& made : kColumns)
+    if (source.GetFormattedReport().GetDefinition().GetFieldManager().FindFieldByName(made.name,
+                                                                                      fields.emplace_back()))
+      return "no field " + std::string(made.name);
+  DSRecordStore record(&source);
+  for (uint32_t row = 0; row < saved->GetRecordCount(); ++row) {
+    const std::string name = "record " + std::to_string(row);
+    if (saved->ReadRecord(row, record, SRSavedRecords::AllParts, /*naturalOrder=*/true))
+      return name + " cannot be read";
+    record.BeginRecord();
+    for (size_t i = 0; i < fields.size(); ++i)
+      if (valueOf(record, *fields[i]) != kColumns[i].value(row))
+        return name + " has another " + kColumns[i].name;
+  }
+  return std::to_string(saved->GetRecordCount()) + " records";
+}
+
+}  // namespace
 
 RDFieldDefinition& fieldOf(RDReportDefinition& report, std::string_view formulaName) {
   RDFieldDefinition* found = nullptr;
@@ -111,10 +107,6 @@ RDReportObject& showField(RDSection& section, RDFieldDefinition& field) {
   return section.AddObject(std::make_unique<RDFieldObject>(&section, &field, font, Color{}));
 }
 
-FiledReport::FiledReport() {
-  setDataSourceFactories(kMadeUpSources);
-}
-
 Kept<FiledReport> FiledReport::empty() {
   auto report = makeKept<FiledReport>();
   if (!report->ResetReportDefinition()) throw std::runtime_error("no report");
@@ -126,6 +118,7 @@ Kept<FiledReport> FiledReport::empty() {
 Kept<FiledReport> FiledReport::sample(uint32_t rows) {
   Kept<FiledReport> report = empty();
   RDReportDefinition& definition = report->definition();
+  RDSection& details = *definition.GetSection(AreaKind::Detail);
   report->SetReportName("Orders");
   RDPromptingVarFieldDefinition* parameter = nullptr;
   RDFormulaFieldDefinition* formula = nullptr;
@@ -134,15 +127,18 @@ Kept<FiledReport> FiledReport::sample(uint32_t rows) {
   must(definition.GetFieldManager().AddFormulaField("Running", {}, formula));
   formula->SetFormulaText(
       "WhilePrintingRecords; CurrencyVar soFar := soFar + {Orders.Amount}; soFar > {?Least}");
-  showField(*definition.GetSection(AreaKind::Detail), *formula);
-  for (const char* name : {"Lines", "Notes"}) report->addSubreport(name);
+  showField(details, *formula);
+  makeUp(definition, rows);
+  uint32_t rowsOfSubreport = kRowsOfSubreports;
+  for (const char* name : {"Lines", "Notes"})
+    makeUp(*report->addSubreport(name).GetSubreportDefinition(), rowsOfSubreport++);
 
   report->addParameters();
-  DSDataSourceParameters& values = *report->parameters->Find(*report);
   const double five = 5 * kNumberScale;
-  values.FindPromptingValue(parameter->GetSequenceNumber())->SetSingleValue(&five);
-  MadeUpSource& main = read(values, rows);
-  for (int32_t i = 0; i < 2; ++i) main.AddChild(read(*report->GetSubreport(i), 10 + i));
+  report->parameters->Find(*report)
+      ->FindPromptingValue(parameter->GetSequenceNumber())
+      ->SetSingleValue(&five);
+  must(report->readAll());
   return report;
 }
 
@@ -168,21 +164,24 @@ void FiledReport::addParameters() {
   AddParameterSet(*parameters);
 }
 
-MadeUpSource& FiledReport::sourceFor(const DSDataSourceParameters& parameters) {
+ErrorCode FiledReport::readAll() {
+  bool complete = true, usable = true;
+  if (auto e = sources().ReadRecordsFor(*parameters, complete, usable, /*read=*/true, /*olderFormat=*/false))
+    return e;
+  return complete && usable ? 0 : QMSetError(error::notSupported);
+}
+
+DSDataSourceBase& FiledReport::sourceFor(const DSDataSourceParameters& parameters) {
   DSDataSourceBase* source = nullptr;
   must(parameters.GetReport()->GetDataSourceManager()->GetDataSource(parameters, source));
-  return static_cast<MadeUpSource&>(*source);
+  return *source;
 }
 
-MadeUpSource& FiledReport::read(RDReportDocument& report, uint32_t rows) {
-  return read(DSDataSourceParameters(&report), rows);
-}
-
-MadeUpSource& FiledReport::read(const DSDataSourceParameters& parameters, uint32_t rows) {
-  MadeUpSource& source = sourceFor(parameters);
-  source.rows = rows;
-  must(source.ReadAllRecords(nullptr));
-  return source;
+DSDataSourceBase& FiledReport::read(RDReportDocument& report) {
+  DSDataSourceBase* source = &sourceFor(DSDataSourceParameters(&report));
+  must(report.GetDataSourceManager()->PrepareDataSources(source, {}));
+  must(source->ReadAllRecords(nullptr));
+  return *source;
 }
 
 std::string FiledReport::describe() {
@@ -190,7 +189,7 @@ std::string FiledReport::describe() {
   forEachReport(*this, [&](RDReportDocument& report) {
     text += (text.empty() ? "" : "; ") + report.GetReportName() + ":";
     for (int32_t i = 0; DSDataSourceBase* source = report.GetDataSourceManager()->GetDataSourceAt(i); ++i)
-      text += " " + static_cast<MadeUpSource*>(source)->check();
+      text += " " + compareRecords(*source);
   });
   return text;
 }

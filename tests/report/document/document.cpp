@@ -200,7 +200,8 @@ TEST_CASE("The main report keeps what its subreports share") {
   Kept<FiledReport> report = FiledReport::sample(1);
   RDReportDocument& subreport = *report->GetSubreport(0);
   CHECK(subreport.GetSpillStorage() == report->GetSpillStorage());
-  CHECK((subreport.BumpDataReadCounter() == 1 && report->BumpDataReadCounter() == 2));
+  const uint16_t readings = subreport.BumpDataReadCounter();
+  CHECK(report->BumpDataReadCounter() == readings + 1);
   report->SetMessagePumping(false);
   subreport.SetMessagePumping(true);
   CHECK((!subreport.IsMessagePumping() && !subreport.PumpMessages()));

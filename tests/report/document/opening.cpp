@@ -146,23 +146,6 @@ TEST_CASE("Loading takes streams out of the storage, but not out of the file") {
   CHECK(readFile(sample.file) == before);
 }
 
-TEST_CASE("Saved data that nobody can read yet are not saved over") {
-  SavedSample sample;
-  auto report = makeKept<FiledReport>();
-  DataSourceFactories factories = kMadeUpSources;
-  factories.createForLoading = [](SourceKind, RDFormattedReport&, DataSourceFactories::Source&) {
-    return QMSetError(error::notImplemented);
-  };
-  setDataSourceFactories(factories);
-  REQUIRE(!report->OpenDocumentFile(sample.file, QMDoc::OpenToEdit));
-  CHECK(report->describe() == FiledReport::kSampleWithoutData);
-  CHECK(report->DoFileSave() == error::notImplemented);
-  CHECK(!report->DoSave(sample / "b.rpt", true));
-  CHECK(!report->DoFileSave());
-  setDataSourceFactories(kMadeUpSources);
-  CHECK(describeFile(sample.file) == FiledReport::sampleOf(20));
-}
-
 TEST_CASE("A report of a later version opens with a word about it") {
   SavedSample sample;
   changeStream(sample.file, "Contents", [](std::string bytes) {

@@ -5,6 +5,7 @@
 
 #include "files.h"
 #include "platform/system/file.h"
+#include "report/objects/field_object.h"
 #include "report/objects/subreport_links.h"
 
 using namespace vr;

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "files.h"
+#include "framework/app/module_app.h"
 #include "framework/document/summary_info.h"
 #include "support/accidents.h"
 
@@ -96,7 +97,8 @@ TEST_CASE("Another program lists the streams") {
         "SummaryInformation, Contents, DataSourceManager, Database (TLV), MemoValuesStream, ReportInfo, "
         "ReportParametersStream, "
         "SavedRecordsStream, Subdocument 1/Contents, Subdocument 1/DataSourceManager, "
-        "Subdocument 1/Database (TLV), Subdocument 1/MemoValuesStream, Subdocument 1/SavedRecordsStream, ");
+        "Subdocument 1/Database (TLV), Subdocument 1/MemoValuesStream, Subdocument 1/SavedRecordsStream, "
+        "Subdocument 1/TotallerStream, TotallerStream, ");
 }
 
 TEST_CASE("After any save the open report reads all its records") {
@@ -143,7 +145,7 @@ TEST_CASE("A host's storage holds each stream once, and the records stay with th
       CHECK(report->describe() == FiledReport::sampleOf(1500));
       std::vector<StorageStat> elements;
       REQUIRE(written->Elements(elements) == S_OK);
-      CHECK(elements.size() == (withData ? 10 : 6));
+      CHECK(elements.size() == (withData ? 11 : 6));
 
       report = makeKept<FiledReport>();
       REQUIRE(!report->OnOpenEmbedding(written));
@@ -217,10 +219,13 @@ TEST_CASE("Sixteen threads open one report at once") {
   TestFolder folder;
   REQUIRE(!FiledReport::sample(3000)->DoSave(folder / "a", true));
   std::array<std::string, 16> found;
+  QMModuleApp app;
+  app.SetThreadSafe(true);
   {
     std::vector<std::jthread> threads;
     for (std::string& text : found)
       threads.emplace_back([&] { static_cast<void>(guarded([&] { text = describeFile(folder / "a"); })); });
   }
+  app.SetThreadSafe(false);
   for (const std::string& text : found) CHECK(text == FiledReport::sampleOf(3000));
 }

@@ -7,23 +7,49 @@
 #include "platform/window/application.h"
 #include "report/needs/designer.h"
 #include "report/sources/prompting_value.h"
+#include "support/accidents.h"
 #include "support/without_display.h"
 
 using namespace vr;
 
 namespace {
 
-struct Hooks {
-  ~Hooks() { MadeUpSource::onRead = MadeUpSource::onSave = nullptr; }
-};
-
 struct View : ReportView {
   bool accepts = true;
+  std::function<void()> onCall;
   void OnUpdate(QMView*, int32_t, QMChangeData*) override {}
   bool Close() override { return true; }
   bool AcceptsLoadedData() override { return accepts; }
-  bool AcceptsSavedData(bool) override { return accepts; }
-  bool AcceptsReadingForSave(bool) override { return accepts; }
+  bool AcceptsSavedData(bool) override { return answer(); }
+  bool AcceptsReadingForSave(bool) override { return answer(); }
+
+ private:
+  bool answer() const {
+    if (onCall) onCall();
+    return accepts;
+  }
+};
+
+constexpr const char* kDriverFailure = "Error detected by database DLL.";  // without a message of its own
+enum class Reading { Succeeds, Fails, IsCancelled };
+
+// Its eight orders are to be read again.
+struct UnreadReport {
+  explicit UnreadReport(Reading reading = Reading::Succeeds) {
+    source->DiscardSavedData();
+    TestServer& server = report->database().server();
+    if (reading == Reading::Fails) server.failsAtRow = server.rowsRead + 1;
+    if (reading == Reading::IsCancelled)
+      view.onCall = [this] {
+        source->SetCancelled(true, CancelScope::OnlyThis);
+      };
+    report->AddView(view);
+  }
+  ~UnreadReport() { report->RemoveView(view); }
+
+  View view;  // It is asked before the reading begins.
+  Kept<FiledReport> report = FiledReport::sample(8);
+  const DataSourceUse source{report->sources().GetDataSourceAt(0)};
 };
 
 }  // namespace
@@ -60,27 +86,24 @@ TEST_CASE("A report has saved data when all its subreports have") {
 TEST_CASE("Data that are not complete") {
   const struct {
     int answer;
-    ErrorCode reading, code;
+    Reading reading;
+    ErrorCode code;
     std::string saved;
   } cases[] = {
-      {IDYES, 0, 0, FiledReport::sampleOf(8)},
-      {IDYES, error::diskFull, 0, std::string(FiledReport::kSampleWithoutData)},
-      {IDYES, error::userCancelled, error::userCancelled, ""},
-      {IDNO, 0, 0, std::string(FiledReport::kSampleWithoutData)},
-      {IDCANCEL, 0, error::userCancelled, ""},
+      {IDYES, Reading::Succeeds, 0, FiledReport::sampleOf(8)},
+      {IDYES, Reading::Fails, 0, std::string(FiledReport::kSampleWithoutData)},
+      {IDYES, Reading::IsCancelled, error::userCancelled, ""},
+      {IDNO, Reading::Succeeds, 0, std::string(FiledReport::kSampleWithoutData)},
+      {IDCANCEL, Reading::Succeeds, error::userCancelled, ""},
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);
     TestFolder folder;
-    Kept<FiledReport> report = FiledReport::sample(8);
+    const UnreadReport unread(c.reading);
+    const Kept<FiledReport>& report = unread.report;
     report->SetSecondSavedDataFlag(false);
-    const DataSourceUse source(report->sources().GetDataSourceAt(0));
-    source->DiscardSavedData();
-    Hooks hooks;
-    MadeUpSource::onRead = [&](MadeUpSource&) {
-      return c.reading;
-    };
     answerReadAll(c.answer);
+    if (c.reading == Reading::Fails) DialogScript::answer(kDriverFailure, IDOK);
     CHECK(report->DoSave(folder / "a", true) == c.code);
     CHECK(DialogScript::failures() == "");
     CHECK((report->IsSaveDataWithReport() && !report->IsSecondSavedDataFlag()));
@@ -107,84 +130,73 @@ TEST_CASE("Where nobody can be asked, a report is read for its save, or at least
   };
   const struct {
     void (*save)(FiledReport&, const std::string&);
-    ErrorCode reading;
+    Reading reading;
     std::string saved;
   } cases[] = {
-      {noDisplay, 0, FiledReport::sampleOf(8)},
-      {noDisplay, error::userCancelled, std::string(FiledReport::kSampleWithoutData)},
-      {program, 0, FiledReport::sampleOf(8)},
-      {program, error::diskFull, std::string(FiledReport::kSampleWithoutData)},
-      {host, 0, FiledReport::sampleOf(8)},
-      {host, error::diskFull, std::string(FiledReport::kSampleWithoutData)},
+      {noDisplay, Reading::Succeeds, FiledReport::sampleOf(8)},
+      {noDisplay, Reading::IsCancelled, std::string(FiledReport::kSampleWithoutData)},
+      {program, Reading::Succeeds, FiledReport::sampleOf(8)},
+      {program, Reading::Fails, std::string(FiledReport::kSampleWithoutData)},
+      {host, Reading::Succeeds, FiledReport::sampleOf(8)},
+      {host, Reading::Fails, std::string(FiledReport::kSampleWithoutData)},
   };
   if (hasDisplay()) CHECK_NOTHROW(runWithoutDisplay("Where nobody can be asked*"));
   for (auto& c : cases) {
     if (c.save == noDisplay && hasDisplay()) continue;
     CAPTURE(&c - cases);
     TestFolder folder;
-    Kept<FiledReport> report = FiledReport::sample(8);
-    const DataSourceUse source(report->sources().GetDataSourceAt(0));
-    source->DiscardSavedData();
-    Hooks hooks;
-    MadeUpSource::onRead = [&](MadeUpSource&) {
-      return c.reading;
-    };
-    c.save(*report, folder / "a");
-    CHECK((describeFile(folder / "a") == c.saved && report->IsSaveDataWithReport()));
+    const UnreadReport unread(c.reading);
+    if (c.reading == Reading::Fails) DialogScript::answer(kDriverFailure, IDOK);
+    c.save(*unread.report, folder / "a");
+    CHECK(DialogScript::failures() == "");
+    CHECK((describeFile(folder / "a") == c.saved && unread.report->IsSaveDataWithReport()));
   }
 }
 
 TEST_CASE("After an export that could not read all records, a save looks for them again") {
   TestFolder folder;
-  Kept<FiledReport> report = FiledReport::sample(8);
-  const DataSourceUse source(report->sources().GetDataSourceAt(0));
-  source->DiscardSavedData();
-  Hooks hooks;
-  ErrorCode reading = error::userCancelled;
-  MadeUpSource::onRead = [&](MadeUpSource&) {
-    return reading;
-  };
+  const UnreadReport unread;
   bool complete = false, usable = false;
-  CHECK(report->CheckSavedDataComplete(complete, usable, {.read = true}) == error::userCancelled);
-  reading = 0;
-  must(report->SaveToFile(folder / "a", false));
+  unread.source->SetCancelled(true, CancelScope::OnlyThis);
+  CHECK(unread.report->CheckSavedDataComplete(complete, usable, {.read = true}) == error::userCancelled);
+  unread.source->SetCancelled(false, CancelScope::OnlyThis);
+  must(unread.report->SaveToFile(folder / "a", false));
   CHECK(describeFile(folder / "a") == FiledReport::sampleOf(8));
 }
 
 TEST_CASE("While a report is read for a save, and while it is written, it takes no change and stays open") {
   TestFolder folder;
-  Kept<FiledReport> report = FiledReport::sample(8);
-  const DataSourceUse source(report->sources().GetDataSourceAt(0));
-  source->DiscardSavedData();
-  Hooks hooks;
+  UnreadReport unread;
+  const Kept<FiledReport>& report = unread.report;
   int tries = 0;
-  MadeUpSource::onRead = MadeUpSource::onSave = [&](MadeUpSource&) {
+  unread.view.onCall = [&] {
     ++tries;
     CHECK(report->RecordChange() == error::fileInUse);
     CHECK(report->Undo() == error::fileInUse);
     CHECK(report->DiscardAllSavedData() == error::fileInUse);
     CHECK(report->SaveToFile(folder / "b", true) == error::fileInUse);
     report->OnCloseDocument();
-    return ErrorCode();
   };
   answerReadAll(IDYES);
   CHECK(!report->DoSave(folder / "a", true));
-  CHECK((DialogScript::failures() == "" && tries == 4 && !report->IsClosing()));
+  CHECK(DialogScript::failures() == "");
+  CHECK((tries == 3 && !report->IsClosing()));
   CHECK(describeFile(folder / "a") == FiledReport::sampleOf(8));
 }
 
 TEST_CASE("A data source that cannot be written fails the save and changes nothing") {
+  constexpr int kWriteOfRecords = 8;  // one of some twenty
   TestFolder folder;
-  Kept<FiledReport> report = FiledReport::sample(8);
+  Kept<FiledReport> report = FiledReport::sample(3000);
   report->fileVersion = {7, 1};
-  Hooks hooks;
-  MadeUpSource::onSave = [](MadeUpSource& source) {
-    return source.rows == 8 ? error::diskFull : ErrorCode();
-  };
-  const ErrorCode e = report->DoSave(folder / "a", true);
+  ErrorCode e;
+  {
+    const FullDisk disk(kWriteOfRecords);
+    e = report->DoSave(folder / "a", true);
+  }
   CHECK((failedWith(e, error::savedDataNotSaved) && failedWith(e, error::diskFull)));
   CHECK((report->fileVersion == FileVersion{7, 1} && report->IsModified() && !QMFileExists(folder / "a")));
-  CHECK(report->describe() == FiledReport::sampleOf(8));
+  CHECK(report->describe() == FiledReport::sampleOf(3000));
   CHECK(report->GetSubreport(0)->SaveToFile(folder / "a", false) == error::notSupported);
 }
 

@@ -104,7 +104,6 @@ TEST_CASE("A cancelled prompt counts as an answer") {
 }
 
 TEST_CASE("A preparation asks only when it may, and its data source gets the answers") {
-  setDataSourceFactories(kMadeUpSources);
   AskingReport report;
   report.answer = [&](DSPromptingVarValue& value) {
     if (value.GetField() == &report.names) value.SetSingleValue("Ann");
@@ -168,7 +167,6 @@ TEST_CASE_FIXTURE(ProcedureReport,
 }
 
 TEST_CASE_FIXTURE(ProcedureReport, "A data source hands the database its values before a query") {
-  setDataSourceFactories(kMadeUpSources);
   fill(false);
   bool changed = false;
   CHECK(HandParametersToDatabase(FiledReport::sourceFor(values()), DatabaseParameters::All, changed) == 0);

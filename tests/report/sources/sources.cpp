@@ -1,24 +1,18 @@
 // The manager: which data sources it makes for which levels, and when they go.
+#include "report/definition/formatted_report.h"
+#include "report/definition/sort_field.h"
 #include "report/document/files.h"
 #include "report/selection/range_tree.h"
 #include "report/sources/grouping_levels.h"
 #include "support/full_report.h"
+#include "support/linked_tables.h"
+#include "support/sample_database.h"
 
 using namespace vr;
 
 namespace {
 
-// Grouped on the server by country and customer, with hidden details.
-struct Grouped : TestReport {
-  Grouped() {
-    setDataSourceFactories(kMadeUpSources);
-    definition().SetPerformGroupingOnServer(true);
-    addGroup(field("Customers.Country"));
-    addGroup(field("Customers.Name"));
-    database().server().claimsToGroup = true;
-    show(3, field("Orders.Amount"));
-    hide(3);
-  }
+struct Design : TestReport {
   DSDataSourceManager& sources() const { return *document().GetDataSourceManager(); }
   RDAreaPair& pair(uint16_t level) const { return *definition().GetAreaPairForLevel(level); }
   RDGroupOptions& group(uint16_t level) const {
@@ -57,6 +51,61 @@ struct Grouped : TestReport {
     return DSDataSourceParameters(&document(), std::move(group));
   }
   DSDataSourceParameters top() const { return DSDataSourceParameters(&document()); }
+};
+
+// Grouped on the server by country and customer, with hidden details.
+struct Grouped : Design {
+  Grouped() {
+    definition().SetPerformGroupingOnServer(true);
+    addGroup(field("Customers.Country"));
+    addGroup(field("Customers.Name"));
+    database().server().claimsToGroup = true;
+    show(3, field("Orders.Amount"));
+    hide(3);
+  }
+  void setRows(std::string_view column, std::vector<ValueBytes> values) const {
+    for (TestServer::Table& table : database().server().tables)
+      for (TestServer::Column& each : table.columns) each.rows.resize(values.size());
+    database().column(column).rows = std::move(values);
+  }
+};
+
+// Five countries with three customers each, on a server that does group.
+const SampleDatabase& customersOfAll() {
+  static const SampleDatabase kDatabase(BackEnd::Sqlite, R"(
+      CREATE TABLE Customers (Country varchar(10), Name varchar(10), Town varchar(10));
+      WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < 14)
+      INSERT INTO Customers SELECT char(65 + i / 3), char(112 + i % 3), 'Town ' || i FROM n;)");
+  return kDatabase;
+}
+
+// The report's only table from then on.
+class Customers {
+ public:
+  explicit Customers(RDReportDefinition& report, const SampleDatabase& database = customersOfAll())
+      : tables_(withoutTables(report)) {
+    tables_.addServerTable("Customers", sqliteLogOn(database.server()));
+    report.SetPerformGroupingOnServer(true);
+  }
+
+ private:
+  static DBDatabaseDefinition& withoutTables(RDReportDefinition& report) {
+    TestDatabase(report.GetDatabaseDefinition()).setTables({});
+    return report.GetDatabaseDefinition();
+  }
+  LinkedTables tables_;
+};
+
+// By country and customer, of whom only the countries are shown.
+struct Served : Design {
+  Served() {
+    for (const char* name : {"Customers.Country", "Customers.Name"}) addGroup(field(name));
+    for (uint16_t level : {2, 3}) {
+      show(level, field("Customers.Town"));
+      hide(level);
+    }
+  }
+  const Customers customers{definition()};
 };
 
 std::string lastLevels(const LevelRanges& ranges) {
@@ -173,9 +222,7 @@ TEST_CASE("Level pairs") {
 }
 
 TEST_CASE("A drill-down makes the data sources above it, and they go with their last user") {
-  Grouped report;
-  report.hide(2);
-  report.show(2, report.field("Orders.Amount"));
+  Served report;
   DataSourceUse deepest(&FiledReport::sourceFor(report.into({4, 2})));
   CHECK(report.sources().GetLevelRanges() == LevelRanges{{0, 1}, {0, 3}});
   CHECK(listOf(report.sources()) == "main 0/1, main 1/3, drill 2/3");
@@ -188,10 +235,6 @@ TEST_CASE("A drill-down makes the data sources above it, and they go with their 
   deepest.Set(nullptr);
   CHECK(listOf(report.sources()) == "main 0/1, main 1/3, drill 2/3");
 
-  static_cast<MadeUpSource*>(sibling->GetParentSource())->allowsDrillDown = false;
-  DSDataSourceBase* refused = nullptr;
-  CHECK(
-      (report.sources().GetDataSource(report.into({4, 1}), refused) == error::drillDownRefused && !refused));
   sibling.Set(nullptr);
   CHECK(listOf(report.sources()) == "");
 }
@@ -225,37 +268,41 @@ TEST_CASE("A formula that does not compile stops the preparation") {
 
 TEST_CASE("Stale data stay unless they are useless, or the caller wants them gone") {
   const struct {
-    bool stale, usable, discard, kept;
-  } cases[] = {{false, false, true, true},
-               {true, true, false, true},
-               {true, true, true, false},
-               {true, false, false, false}};
+    const char* selection;  // It makes them stale, and useless if totals of groups do not tell its field.
+    bool discard, kept;
+  } cases[] = {{"", true, true},
+               {"{Customers.Country} <> 'A'", false, true},
+               {"{Customers.Country} <> 'A'", true, false},
+               {"{Customers.Town} <> 'Town 1'", false, false}};
   for (auto& c : cases) {
-    Grouped report;
-    DSDataSourceBase* source = &FiledReport::read(report.document(), 1);
-    auto& analysis = static_cast<MadeUpAnalysis&>(*source->GetAnalysis());
-    analysis.stale = c.stale;
-    analysis.usable = c.usable;
-    CHECK(!report.sources().PrepareDataSources(source, {.discardStaleData = c.discard}));
-    CHECK((source->HasSavedData() == c.kept &&
-           static_cast<MadeUpSource*>(source)->markedForRefresh == c.stale));
+    CAPTURE(std::string(c.selection));
+    Served report;
+    DSDataSourceBase* source = &FiledReport::read(report.document());
+    const DataSourceUse use(source);
+    must(report.definition().SetSelectionFormula(*report.definition().GetRecordSelectionFormula(),
+                                                 c.selection, FLSyntax::Vantrel));
+    report.changes.clear();
+    CHECK(!report.document().GetDataSourceManager()->PrepareDataSources(source,
+                                                                        {.discardStaleData = c.discard}));
+    CHECK(source->HasSavedData() == c.kept);
     CHECK((report.sent(ChangeSavedDataDiscarded) == !c.kept &&
-           report.sent(ChangeAlerts) == (c.stale && c.kept)));
+           report.sent(ChangeAlerts) == (*c.selection && c.kept)));
   }
 }
 
 TEST_CASE("After discarded data the database is verified once") {
-  Grouped report;
+  TestReport report;
+  DSDataSourceManager& sources = *report.document().GetDataSourceManager();
   report.database().definition().SetVerifyOnEveryPrint(true);
   int verified = 0;
   auto prepare = [&] {
     ++report.database().column("Customers.Name").length;
-    DSDataSourceBase* source = &FiledReport::sourceFor(report.top());
-    CHECK(!report.sources().PrepareDataSources(source, {}));
+    DSDataSourceBase* source = &FiledReport::sourceFor(DSDataSourceParameters(&report.document()));
+    CHECK(!sources.PrepareDataSources(source, {}));
     return verified += !report.database().definition().HasChanged();
   };
   CHECK(prepare() == 0);
-  report.sources().DiscardSavedData(true);
+  sources.DiscardSavedData(true);
   CHECK((prepare() == 1 && prepare() == 1));
 }
 
@@ -263,56 +310,60 @@ TEST_CASE("Records that raised alerts, and a subreport's share, are picked from 
   Grouped report;
   DSDataSourceParameters raised = report.top();
   raised.AddAlert(addAlert(report, "Refund", ""));
-  MadeUpSource& picked = FiledReport::sourceFor(raised);
+  DSDataSourceBase& picked = FiledReport::sourceFor(raised);
   DSDataSourceBase* all = report.sources().FindDataSource(report.top());
   CHECK((all && all->IsComplete() && picked.GetEffectiveSource() == all));
 
   DSDataSourceParameters share = report.into({}), another = share;
   another.GetDrillDownParameters()->firstRecord = 5;
-  MadeUpSource& first = FiledReport::sourceFor(share);
+  DSDataSourceBase& first = FiledReport::sourceFor(share);
   CHECK((&first != all && &first != &FiledReport::sourceFor(another) &&
          &first == &FiledReport::sourceFor(share)));
   CHECK(!report.sources().FindNodeOf(first)->GetParent());
 
   first.AddUse();
   first.AddUse();
+  all->DiscardSavedData();
   report.sources().DropSourcesWithoutSavedData();
   CHECK((first.GetUseCount() == 1 && !report.sources().FindDataSourceForSubreport(another)));
 }
 
 TEST_CASE("Data sources are stored by their levels, and named by that place") {
   TestFolder folder;
-  Kept<FiledReport> report = FiledReport::sample(1);
-  RDReportDocument& subreport = *report->GetSubreport(0);
-  RDReportDefinition& definition = *subreport.GetReportDefinition();
+  Kept<FiledReport> report = FiledReport::empty();
+  RDReportDefinition& definition = *report->addSubreport("Lines").GetSubreportDefinition();
+  RDReportDocument& subreport = *definition.GetDocument();
+  RDSection& details = *definition.GetSection(AreaKind::Detail);
+  must(definition.RemoveObject(*details.GetObjects()[0]));
+  const Customers customers(definition);
   RDFieldDefinition& country = fieldOf(definition, "Customers.Country");
   definition.InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(0, &definition))
       .SetGroupCondition(RDGroupOptions(&country));
-  definition.SetPerformGroupingOnServer(true);
+  showField(details, fieldOf(definition, "Customers.Town"));
   definition.ToggleAreaHideForDrillDown(definition.GetDetailArea()->GetHeaderArea());
-  subreport.GetDataSourceManager()->DropAll();
 
-  auto child = [&](uint16_t depth, uint32_t rows) {
-    auto group = std::make_unique<DSDrillDownParameters>();
-    group->groupPath = {depth, {9}};
-    group->SetCondition(&country, "Chile");
-    MadeUpSource& source = FiledReport::sourceFor(DSDataSourceParameters(&subreport, std::move(group)));
-    source.rows = rows;
-    must(source.ReadAllRecords(nullptr));
-    report->sources().GetDataSourceAt(0)->AddChild(source);
+  report->addParameters();
+  DSDataSourceBase &orders = FiledReport::read(*report), &groups = FiledReport::read(subreport);
+  const DataSourceUse use(&groups);
+  auto drillInto = [&](const GroupPath& path) {
+    std::unique_ptr<DSDrillDownParameters> group;
+    must(groups.AskGroupNodeByPath(path, group));
+    DSDataSourceBase* source = &FiledReport::sourceFor(DSDataSourceParameters(&subreport, std::move(group)));
+    must(subreport.GetDataSourceManager()->PrepareDataSources(source, {}));
+    must(source->ReadAllRecords(nullptr));
+    orders.AddChild(*source);
   };
-  FiledReport::read(subreport, 4);
-  child(1, 5);  // in the second range
-  child(0, 6);  // in the first range, but made later
+  drillInto({1, {2}});  // in the second range
+  drillInto({});        // in the first range, but made later
   REQUIRE(!report->DoSave(folder / "a", true));
 
   Kept<FiledReport> copy = FiledReport::open(folder / "a");
-  CHECK(copy->describe() == "Orders: 1 records; Lines: 4 records 6 records 5 records; Notes: 11 records");
+  CHECK(listOf(*copy->GetSubreport(0)->GetDataSourceManager()) == "main 0/1, drill 0/1, main 1/2");
   auto& children = copy->sources().GetDataSourceAt(0)->GetChildren();
-  REQUIRE(children.size() == 3);
-  CHECK((static_cast<MadeUpSource*>(children[1])->check() == "5 records" && children[1]->GetParentSource()));
-  const DSDrillDownParameters& group = *children[1]->GetParameters().GetDrillDownParameters();
-  CHECK((group.GetConditionValue() == ValueBytes::OfText("Chile") && group.groupPath == GroupPath{1, {9}}));
+  const auto child = std::ranges::find(children, 1, &DSDataSourceBase::GetDepth);
+  REQUIRE((children.size() == 3 && child != children.end() && (*child)->GetParentSource()));
+  const DSDrillDownParameters& group = *(*child)->GetParameters().GetDrillDownParameters();
+  CHECK((group.GetConditionValue() == ValueBytes::OfText("C") && group.groupPath == GroupPath{1, {2}}));
 }
 
 TEST_CASE("A drill-down's query is restricted to the period of its group") {
@@ -342,9 +393,7 @@ TEST_CASE("A drill-down's query is restricted to the period of its group") {
     Grouped report;
     RDFieldDefinition& field = report.field(c.field);
     report.definition().GetGroupAreaPair(0)->SetGroupCondition(RDGroupOptions(&field, c.condition));
-    FiledReport::read(report.document(), 1).describeGroup = [&](DSDrillDownParameters& group) {
-      group.SetCondition(&field, c.value.data());
-    };
+    report.setRows(c.field, {c.value});
     ServerSelectionRangeTree tree;
     REQUIRE(!report.sources().BuildDrillDownRanges(tree, FiledReport::sourceFor(report.into({0}))));
     const SelectionRangeSet& range = tree.GetRoot().ranges;
@@ -355,19 +404,24 @@ TEST_CASE("A drill-down's query is restricted to the period of its group") {
 }
 
 TEST_CASE("A group without a value, and one that gathers all but the groups before it") {
-  const char* const kCountries[] = {"Chile", "Peru", nullptr, "Others"};
+  static const SampleDatabase kDatabase(BackEnd::Sqlite, R"(
+      CREATE TABLE Customers (Country varchar(10), Orders int);
+      INSERT INTO Customers VALUES ('Cuba', 1), ('Chile', 9), (NULL, 3), ('Peru', 5);)");
   const struct {
+    uint16_t top;  // by their orders
     uint32_t group;
-    bool gathers;
     const char* admitted;
-  } cases[] = {{1, false, "Peru"}, {2, false, "null"}, {2, true, "Cuba null"}, {3, true, "Cuba"}};
+  } cases[] = {{3, 1, "Peru"}, {3, 2, "null"}, {2, 2, "Cuba null"}, {3, 3, "Cuba"}};
   for (auto& c : cases) {
-    Grouped report;
-    RDFieldDefinition& country = report.field("Customers.Country");
-    FiledReport::read(report.document(), 1).describeGroup = [&](DSDrillDownParameters& group) {
-      group.SetCondition(&country, kCountries[group.groupPath.entry[0]]);
-      group.severalValues = c.gathers && group.groupPath.entry[0] == c.group;
-    };
+    CAPTURE(&c - cases);
+    Design report;
+    const Customers customers(report.definition(), kDatabase);
+    RDGroupOptions top(&report.field("Customers.Country"));
+    top.SetTopOrBottomN(c.top, /*discardOthers=*/false);
+    report.addGroup(report.field("Customers.Country")).SetGroupCondition(top);
+    RDSummaryFieldDefinition& total = report.summary(report.field("Customers.Orders"), 1);
+    report.show(1, total);
+    report.definition().SetGroupSortField(0, std::make_unique<RDSortField>(&total, vrDescendingOrder));
     ServerSelectionRangeTree tree;
     REQUIRE(!report.sources().BuildDrillDownRanges(tree, FiledReport::sourceFor(report.into({c.group}))));
     std::string admitted;

@@ -25,12 +25,7 @@ struct LinkedReport {
     must(lines.GetFieldManager().AddParameterField("Pm-Amount", FieldType::Number, {}, parameter));
     use.Set(parameter);
     link(fieldOf(report->definition(), "Orders.Amount"));
-    MadeUpSource::onRead = [&](MadeUpSource&) {
-      ++readings;
-      return readingResult;
-    };
   }
-  ~LinkedReport() { MadeUpSource::onRead = nullptr; }
 
   void link(RDFieldDefinition& mainField) {
     auto links = std::make_unique<RDSubreportPromptingVarLinkObject>();
@@ -43,16 +38,16 @@ struct LinkedReport {
     return subreport.RefreshData({*report->parameters, readMissing}, *reader, ready);
   }
   size_t sourceCount() { return lines.GetDocument()->GetDataSourceManager()->GetDataSourceCount(); }
+  TestServer& server() { return TestDatabase(lines.GetDatabaseDefinition()).server(); }
+  size_t readings() { return server().rowsRead / TestDatabase::kRows; }
 
   Kept<FiledReport> report = FiledReport::empty();
   RDSubreportObject& subreport = report->addSubreport("Lines");
   RDReportDefinition& lines = *subreport.GetSubreportDefinition();
   RDPromptingVarFieldDefinition* parameter = nullptr;
   FieldReference use;
-  MadeUpSource& parent = FiledReport::read(*report, 3);
+  DSDataSourceBase& parent = FiledReport::read(*report);
   Ref<AmountReader> reader = makeRef<AmountReader>(parent);
-  int readings = 0;
-  ErrorCode readingResult{};
   bool ready = false;
 };
 
@@ -64,7 +59,7 @@ TEST_CASE_FIXTURE(LinkedReport,
     CHECK(refresh(amount) == 0);
     CHECK(ready);
   }
-  CHECK(readings == 2);
+  CHECK(readings() == 2);
   CHECK(sourceCount() == 2);
   REQUIRE(parent.GetChildren().size() == 2);
   const uint16_t id = parameter->GetSequenceNumber();
@@ -122,7 +117,7 @@ TEST_CASE_FIXTURE(LinkedReport, "A parameter of the main report hands on all its
 
 TEST_CASE_FIXTURE(LinkedReport, "What cannot be linked or read is a failure of the subreport") {
   SUBCASE("reading") {
-    readingResult = QMSetError(error::userCancelled);
+    server().openAnswer = DriverCode::UserCancelled;
     CHECK(refresh(100) == error::subreportDataNotRead);
     CHECK(QMGetCurrentError()->HasCode(error::userCancelled));
   }
@@ -130,7 +125,7 @@ TEST_CASE_FIXTURE(LinkedReport, "What cannot be linked or read is a failure of t
     link(fieldOf(report->definition(), "Customers.Name"));
     CHECK(refresh(100) == error::subreportDataNotRead);
     CHECK(QMGetCurrentError()->HasCode(error::parameterValuesNotFound));
-    CHECK(readings == 0);
+    CHECK(readings() == 0);
   }
   SUBCASE("no parameters") {
     report->parameters->Remove(*lines.GetDocument());
