@@ -233,7 +233,7 @@ TEST_CASE("a named group is defined by conditions, and changed later") {
 
   // What is looked at stays.
   const RDValueRangeList before = groups();
-  const DialogScript cancelled = DialogScript(kDefine).press(IDCANCEL);
+  const DialogScript cancelled = DialogScript(kDefine).select(kTabs, "OR Orders.quantity").press(IDCANCEL);
   report.change(DialogScript(kChange)
                     .step("groups", onPage(DialogScript(kNamed).select(kGroups, 0).press(kEdit)))
                     .step("common", onPage(DialogScript(kCommon).check(kKeep)))
