@@ -233,14 +233,16 @@ std::unique_ptr<Gesture> dragHandle(Surface& surface, Point pixel) {
   return drag->canMoveHeld() ? std::move(drag) : nullptr;
 }
 
+// By the first one that can be moved. What stands in a cross-tab cannot.
 void nudgeSelection(Surface& surface, Point direction) {
-  if (surface.selection.all().empty()) return;
   const ViewOptions& options = surface.bands().options();
   const int32_t step = options.snaps && options.gridSize > 0 ? options.gridSize : surface.scale().toTwips(1);
-  ObjectDrag drag(surface, surface.selection.all().front(), {}, AllEdges, ObjectDrag::Reach::WithinSection);
-  if (!drag.canMoveHeld()) return;
-  drag.moveTo({direction.x * step, direction.y * step}, 0);
-  drag.finish();
+  for (const ReportObject& object : surface.selection.all()) {
+    ObjectDrag drag(surface, object, {}, AllEdges, ObjectDrag::Reach::WithinSection);
+    if (!drag.canMoveHeld()) continue;
+    drag.moveTo({direction.x * step, direction.y * step}, 0);
+    return drag.finish();
+  }
 }
 
 void showCursorAt(Surface& surface, Point pixel) {

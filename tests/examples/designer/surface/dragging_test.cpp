@@ -201,4 +201,9 @@ TEST_CASE("A cell of a cross-tab is resized, but stays where it is") {
   surface.readAgain();
   dragBy(design, surface.pixelsOf(surface.bands().boxOf(cell)).topLeft() + Point{5, 5}, {0, 40});
   CHECK(design.contentOf(cell).topLeft() == before.topLeft());
+  const auto text = design.addText("PH", "Text", 300, 100);
+  surface.selection.set({cell, text.as<ReportObject>()});
+  surface.SendMessage(WM_KEYDOWN, VK_RIGHT);
+  CHECK(design.contentOf(cell).topLeft() == before.topLeft());
+  CHECK(design.placeOf(text) == "PH 315,100");
 }
