@@ -95,11 +95,13 @@ void FieldTree::fill(std::vector<Node>& nodes) {
   std::set<std::string> open;
   for (const Node& node : nodes_)
     if (GetItemState(node.item, TVIS_EXPANDED)) open.insert(node.path);
-  const auto hasTable = [](const Node& node) {
-    return node.field && !node.field->table.empty();
-  };
-  if (std::ranges::none_of(nodes_, hasTable))
-    open.insert(fieldKinds()[0].title);  // The first tables are seen.
+  for (const FieldKind& kind : fieldKinds()) {  // The first tables are seen, and so is a first new field.
+    const bool isDatabase = &kind == fieldKinds().data();
+    const auto isOfKind = [&](const Node& node) {
+      return node.field && node.kind == &kind;
+    };
+    if ((isDatabase || !nodes_.empty()) && std::ranges::none_of(nodes_, isOfKind)) open.insert(kind.title);
+  }
   const std::string selected = selectedNode() ? selectedNode()->path : "";
 
   DeleteAllItems();

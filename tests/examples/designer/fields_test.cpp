@@ -44,6 +44,10 @@ TEST_CASE("The tree shows the report's fields, and follows it") {
           .step("its columns", shows("Database Fields\n Orders\n  id\n  day\nFormula Fields\n"))
           .step("a formula", doing([&] { window.report().FormulaFields().Add("Next", "{Orders.id} + 1"); }))
           .step("the formula", shows("Database Fields\n Orders\n  id\n  day\nFormula Fields\n Next\n"))
+          .expect([&](CDialog&) {
+            auto& tree = *window.item<FieldTree>(DesignWindow::kFields);
+            return bool(tree.GetItemState(tree.GetNextSiblingItem(tree.GetRootItem()), TVIS_EXPANDED));
+          })
           .step("used", doing([&] { window.report().Sections()["D"].AddFieldObject("{@Next}", 0, 0); }))
           .step("it is used", shows("Database Fields\n Orders\n  id*\n  day\nFormula Fields\n Next*\n"))
           .step("open", doing([&] {
