@@ -247,8 +247,11 @@ void DesignWindow::closeSubreport() {
     if (designs_[i].surface.get() == surface()) return closeDesign(i);
 }
 
-void DesignWindow::showPreview() {
-  views_.Show(preview_.pages());
+void DesignWindow::switchPreview() {
+  if (surface()) return views_.Show(preview_.pages());
+  const auto before =
+      std::ranges::find(designs_, designed_, [](const Design& design) { return design.surface.get(); });
+  views_.Show(*(before == designs_.end() ? designs_.front() : *before).surface);
 }
 
 bool isOfGroup(const client::Section& section) {
@@ -287,6 +290,7 @@ void DesignWindow::onTab() {
   ShowControlBar(fields_, !isPreview && showsFields_);
   views_.shown()->SetFocus();
   if (!isPreview) {
+    designed_ = surface();
     fields_.Show(report());
     fieldsChanges_ =
         std::make_unique<Changes>(report(), [this](const Change& change) { fields_.onChange(change); });

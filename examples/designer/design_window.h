@@ -51,8 +51,8 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
     }
     return found;
   }
-  void readAgain();  // after the user's options have changed
-  void showPreview();
+  void readAgain();      // after the user's options have changed
+  void switchPreview();  // to the pages, and back to the design
   void showMainReport();
   void closeSubreport();
   void showFields(bool);
@@ -90,6 +90,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   std::vector<Design> designs_;             // in the order of their tabs
   std::unique_ptr<Changes> mainChanges_;    // of the main report
   std::unique_ptr<Changes> fieldsChanges_;  // of the report whose fields are shown
+  const Surface* designed_ = nullptr;       // the design that is shown, or was before the preview
   bool showsFields_ = true;
 
   TabbedViews views_;

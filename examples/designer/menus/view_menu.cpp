@@ -8,10 +8,14 @@ static void zoom(DesignWindow& w) {
 std::span<const Command> viewCommands() {
   static const Command kCommands[] = {
       {.text = "&Preview",
-       .run = [](DesignWindow& w) { w.showPreview(); },
+       .run = [](DesignWindow& w) { w.switchPreview(); },
        .can = always,
        .key = "F5",
-       .picture = ToolPicture::Preview},
+       .picture = ToolPicture::Preview,
+       .isChecked =
+           [](DesignWindow& w) {
+             return !w.surface();
+           }},
       {.text = "&Close Subreport",
        .run = [](DesignWindow& w) { w.closeSubreport(); },
        .can = showsSubreport,
