@@ -170,6 +170,7 @@ ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecord
   if (field.IsSummaryField())
     if (auto e = readUntil([&] { return isGroupComplete(wholeLevel, number); })) return e;
   if (!EnsureTotaller() || (level && number >= totaller_->GetRecordCount())) return 0;
+  if (level > totaller_->GetInfo().GetGroupCount()) return 0;  // A name that was pasted after its group went.
   SubtotalHandle group;
   if (auto e = totaller_->GetSubtotalForRecord(uint16_t(level), level ? number : 0, group); e || !group)
     return e;

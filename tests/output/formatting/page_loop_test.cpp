@@ -1,5 +1,6 @@
 #include "formula/variables/value_set.h"
 #include "output/formatting/book.h"
+#include "report/fields/special_fields.h"
 #include "report/text/field_element.h"
 #include "report/text/text_object.h"
 #include "support/full_report.h"
@@ -75,6 +76,15 @@ TEST_CASE("A running total in the page footer ends with the page's last record")
     Book::options(book.footer()).suppress = false;
     CHECK(book.read() == "A /A =6 | B /B =28 | C /C =36");
   }
+}
+
+TEST_CASE("The name of a group that has gone is empty") {
+  Book book;
+  book.paper.cy = 20 * Book::kLine;
+  RDGroupNameFieldDefinition* name = nullptr;
+  must(book.report.fields().GetGroupNameField(GroupOwner::Report, 1, name));  // pasted after it was deleted
+  book.show(book.footer(), *name);
+  CHECK(book.read() == "A a1 a2 a3 /A B b1 b2 b3 b4 /B C c1 /C");
 }
 
 TEST_CASE("Groups show the same whether or not their hidden details are read") {
