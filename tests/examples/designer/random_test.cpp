@@ -62,6 +62,7 @@ class RandomUser : RandomHand {
     static constexpr const char* kFields[][2] = {
         {"orders", "quantity"}, {"customers", "name"}, {"Special Fields", "Page Number"}};
     const auto& [branch, field] = oneOf(kFields);
+    if (!window_.item<FieldTree>(DesignWindow::kFields)->IsWindowVisible()) return;
     steps().expand(DesignWindow::kFields, branch).click(DesignWindow::kFields, field).run(window_);
     if (const auto data = window_.item<FieldTree>(DesignWindow::kFields)->selectedData())
       dropOn(surface, data, DropCopy, anywhere(surface));
