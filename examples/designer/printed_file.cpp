@@ -5,20 +5,22 @@
 
 using namespace vr;
 
-static std::set<std::string> filesOfPrinters() {
-  std::set<std::string> files;
-  for (const PrinterInfo& printer : printers()) {
-    const auto place = fileStatus(printer.port);
-    if (!place || !place->isFolder) continue;
-    for (const std::string& name : filesIn(printer.port, "*.pdf")) files.insert(printer.port + "/" + name);
-  }
-  return files;
+PrintedFile::PrintedFile() {
+  for (const PrinterInfo& printer : printers())
+    if (const auto place = fileStatus(printer.port); place && place->isFolder)
+      folders_.push_back(printer.port);
+  before_ = files();
 }
 
-PrintedFile::PrintedFile() : before_(filesOfPrinters()) {}
+std::set<std::string> PrintedFile::files() const {
+  std::set<std::string> all;
+  for (const std::string& folder : folders_)
+    for (const std::string& name : filesIn(folder, "*.pdf")) all.insert(folder + "/" + name);
+  return all;
+}
 
 std::string PrintedFile::path() const {
-  for (const std::string& file : filesOfPrinters())
+  for (const std::string& file : files())
     if (!before_.contains(file)) return file;
   return "";
 }

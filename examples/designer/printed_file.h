@@ -2,11 +2,15 @@
 #pragma once
 #include <set>
 #include <string>
+#include <vector>
 
 class PrintedFile {
  public:
   PrintedFile();             // before the print
   std::string path() const;  // after it; empty: there is none
  private:
-  const std::set<std::string> before_;
+  std::set<std::string> files() const;
+
+  std::vector<std::string> folders_;  // where printers write
+  std::set<std::string> before_;
 };
