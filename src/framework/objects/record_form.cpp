@@ -5,8 +5,9 @@ namespace {
 
 // One number through a writer and a reader that both records and archives have.
 template <class Stream, class Written, class Read, class Value>
-ErrorCode pass(bool storing, Stream& stream, ErrorCode (Stream::*write)(Written),
-               ErrorCode (Stream::*read)(Read&), Value& v) {
+[[gnu::always_inline]] inline ErrorCode pass(bool storing, Stream& stream,
+                                             ErrorCode (Stream::*write)(Written),
+                                             ErrorCode (Stream::*read)(Read&), Value& v) {
   if (storing) return (stream.*write)(Written(v));
   Read stored;
   if (auto e = (stream.*read)(stored)) return e;
@@ -15,7 +16,7 @@ ErrorCode pass(bool storing, Stream& stream, ErrorCode (Stream::*write)(Written)
 }
 
 template <class Stream>
-ErrorCode passFixed(bool storing, Stream& stream, As as, int64_t& v) {
+[[gnu::always_inline]] inline ErrorCode passFixed(bool storing, Stream& stream, As as, int64_t& v) {
   switch (as) {
     case As::Byte: return pass(storing, stream, &Stream::WriteByte, &Stream::ReadByte, v);
     case As::Short: return pass(storing, stream, &Stream::WriteShort, &Stream::ReadShort, v);

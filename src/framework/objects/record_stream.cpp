@@ -355,9 +355,9 @@ ErrorCode QMTSLVStream::WriteStringOrNull(const std::string* text, uint8_t chars
 }
 
 [[gnu::always_inline]] inline void QMTSLVStream::enter(const Frame& frame) {
+  // Copied as a whole, it would wait until the processor has stored its small members.
   Frame& own = reading_.emplace_back();
-  own.start =
-      frame.start;  // one by one, or the processor waits for the small ones before it copies the whole
+  own.start = frame.start;
   own.length = frame.length;
   own.lengthSize = frame.lengthSize;
   own.mask = frame.mask;

@@ -31,11 +31,17 @@ static_assert(sizeof(RawReference) == 6 && std::endian::native == std::endian::l
 
 ErrorCode readReference(QMTSLVStream& stream, StoredReference& reference) {
   std::string name;  // for people who look into the file
-  int32_t kind;
+  uint16_t kind;
   if (auto e = stream.ReadString(name)) return e;
-  if (auto e = stream.ReadCompactWordValue(kind)) return e;
+  if (auto e = stream.ReadCompactWord(kind)) return e;
   reference.kind = FieldKind(kind);
   return stream.ReadWord(reference.index);
+}
+
+ErrorCode writeReference(QMTSLVStream& stream, const std::string* name, const StoredReference& reference) {
+  if (auto e = stream.WriteStringOrNull(name)) return e;
+  if (auto e = stream.WriteBool(int(reference.kind))) return e;
+  return stream.WriteWord(reference.index);
 }
 
 ErrorCode badReference(ErrorCode cause = 0) {
@@ -116,10 +122,9 @@ RDFieldDefinition* RDFieldManager::GetFieldByKindAndIndex(FieldKind kind, uint16
 // ---- References in records
 
 ErrorCode RDFieldManager::SaveFieldReferenceTSLV(const RDFieldDefinition* field, QMTSLVStream& stream) const {
-  const std::string name = field ? field->GetFormulaName() : std::string();
-  if (auto e = stream.WriteStringOrNull(field ? &name : nullptr)) return e;
-  if (auto e = stream.WriteBool(field ? int(field->GetStorageKind()) : 0)) return e;
-  return stream.WriteWord(GetFieldIndex(field));
+  if (!field) return writeReference(stream, nullptr, {});
+  const std::string name = field->GetFormulaName();
+  return writeReference(stream, &name, {field->GetStorageKind(), GetFieldIndex(field)});
 }
 
 ErrorCode RDFieldManager::resolve(FieldKind kind, uint16_t index, RDFieldDefinition*& field) {

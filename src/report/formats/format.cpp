@@ -145,6 +145,7 @@ ErrorCode RDFormatOptionsBase::loadFormulas(QMTSLVStream& stream, const FormulaO
     RDFieldDefinition* field = nullptr;
     if (i < order.count - order.later || stream.BytesLeftInRecord())
       if (auto e = fields->LoadFieldReferenceTSLV(field, stream)) return e;
+    if (!field && formulas_.empty()) continue;
     auto* formula = dynamic_cast<RDFormulaFieldDefinition*>(field);
     if (field && !formula) return QMSetError(error::unsupportedVersion);
     takeStoredFormula(order.attributes[i], formula, nameOf, false);
