@@ -60,10 +60,9 @@ std::shared_ptr<Peer> CColorDialog::makeWindow(CWnd* parent) {
   Creation c = dialogOver(parent);
   auto p = std::make_shared<ColorPeer>(c);
   p->dialog->setCurrentColor(qt(color_));
-  QObject::connect(p->dialog, &QColorDialog::currentColorChanged, p->dialog,
-                   [p = p.get()](const QColor& q) {
-                     if (p->object) static_cast<CColorDialog*>(p->object)->color_ = fromQt(q);
-                   });
+  QObject::connect(p->dialog, &QColorDialog::currentColorChanged, p->dialog, [p = p.get()](const QColor& q) {
+    if (p->object) static_cast<CColorDialog*>(p->object)->color_ = fromQt(q);
+  });
   if (auto* buttons = p->dialog->findChild<QDialogButtonBox*>(); buttons && flags_ & CC_SHOWHELP) {
     buttons->addButton(QDialogButtonBox::Help);
     QObject::connect(buttons, &QDialogButtonBox::helpRequested, p->dialog,
@@ -83,10 +82,9 @@ std::shared_ptr<Peer> CFontDialog::makeWindow(CWnd* parent) {
   Creation c = dialogOver(parent);
   auto p = std::make_shared<FontPeer>(c);
   p->show(font_);
-  QObject::connect(p->dialog, &QFontDialog::currentFontChanged, p->dialog,
-                   [p = p.get()](const QFont& q) {
-                     if (p->object) static_cast<CFontDialog*>(p->object)->font_ = p->chosen(q);
-                   });
+  QObject::connect(p->dialog, &QFontDialog::currentFontChanged, p->dialog, [p = p.get()](const QFont& q) {
+    if (p->object) static_cast<CFontDialog*>(p->object)->font_ = p->chosen(q);
+  });
   return createWindow(p, c, this);
 }
 void CFontDialog::SetCurrentFont(const LOGFONT& f) {

@@ -1,5 +1,6 @@
 // A person who tries anything in the designer's window.
 #include <algorithm>
+#include <sstream>
 
 #include "client/Sections.h"
 #include "designer/commands.h"
@@ -32,9 +33,7 @@ class RandomUser : RandomHand {
   RandomUser(DesignWindow& window, uint32_t seed) : RandomHand(seed), window_(window) {}
 
   void act() {
-    DialogScript::whenUnexpected([this](CDialog& d) {
-      if (below(2)) DialogScript(d.templateId()).press(IDOK).run(d);
-    });
+    DialogScript::whenUnexpected([this](CDialog& d) { use(d); });
     DialogScript::answer("?", below(2) ? IDYES : IDNO);
     actOn(window_.surface());
     PumpMessages();
@@ -56,7 +55,43 @@ class RandomUser : RandomHand {
       case 5: return drag(*surface);
     }
     const uint16_t id = oneOf(commands_);
-    if (canRun(window_, *commandOf(id))) window_.SendMessage(WM_COMMAND, id);
+    if (!canRun(window_, *commandOf(id))) return;
+    tell(commandOf(id)->text);
+    window_.SendMessage(WM_COMMAND, id);
+  }
+
+  // Tries some controls of a dialog, and mostly chooses OK.
+  void use(CDialog& dialog) {
+    const HWND window = dialog.handle();
+    const auto isOpen = [&] {
+      return windowFrom(window) && dialog.IsWindowVisible();
+    };
+    tell(dialog.GetWindowText());
+    ++openDialogs_;
+    for (int tries = openDialogs_ < kMostDialogs ? below(12) : 0; tries > 0 && isOpen(); --tries) {
+      std::vector<CWnd*> controls;
+      findControls(dialog, controls);
+      if (!controls.empty()) dragWithin(*oneOf(controls));
+      PumpMessages();
+    }
+    --openDialogs_;
+    if (below(4) && isOpen()) DialogScript(dialog.templateId()).press(IDOK).run(dialog);
+  }
+  static void findControls(const CWnd& within, std::vector<CWnd*>& found) {
+    for (CWnd* child : within.children()) {
+      if (!child->IsWindowVisible() || !child->IsWindowEnabled()) continue;
+      const uint32_t id = child->GetDlgCtrlID();
+      if (id != IDOK && id != IDCANCEL) found.push_back(child);
+      findControls(*child, found);
+    }
+  }
+  void dragWithin(CWnd& control) {
+    const Rect area = control.GetClientRect();
+    const auto place = [&] {
+      return Point{below(std::max(area.width(), 1)), below(std::max(area.height(), 1))};
+    };
+    const Point from = place();
+    dragMouse(control, {from, below(3) ? from : place()});
   }
   void dropField(Surface& surface) {
     static constexpr const char* kFields[][2] = {
@@ -68,7 +103,13 @@ class RandomUser : RandomHand {
       dropOn(surface, data, DropCopy, anywhere(surface));
   }
 
+  void tell(const std::string& what) const {
+    if (getenv("VR_SEEDS")) fprintf(stderr, "%*s%s\n", 2 + 2 * openDialogs_, "", what.c_str());
+  }
+
+  static constexpr int kMostDialogs = 5;  // above each other
   DesignWindow& window_;
+  int openDialogs_ = 0;
   const std::vector<uint16_t> commands_ = designingCommands();
 };
 
@@ -100,11 +141,17 @@ void useAtRandom(uint32_t seed) {
                   .step("leave", closeWindow));
 
   DesignWindow again(folder / "random.rpt");
-  sit(again, steps()
-                 .expect([&](CDialog&) { return again.report().Sections().Count() == sections; })
-                 .step("print", printAll())
-                 .step("save again", chooseInMenu("File|Save"))
-                 .step("leave", closeWindow));
+  steps()
+      .expect([&](CDialog&) { return again.report().Sections().Count() == sections; })
+      .step("print", printAll())
+      .step("save again", chooseInMenu("File|Save"))
+      .step("leave", closeWindow)
+      .queue();
+  again.DoModal();
+  // Tables that have lost their link are printed with a warning.
+  std::istringstream asked(DialogScript::failures());
+  for (std::string line; std::getline(asked, line);)
+    CHECK(line.starts_with("nobody answered \"Error in file links.Warning"));
   CHECK(!linesOfPdf(home.printed("random.rpt")).empty());
 }
 
