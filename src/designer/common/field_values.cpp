@@ -59,6 +59,7 @@ std::vector<ValueBytes> DistinctValues::TakeSorted() {
   });
 
   std::vector<ValueBytes> sorted;
+  sorted.reserve(keyed.size());
   for (const Keyed& next : keyed)
     if (sorted.empty() || order(sorted.back().data(), next.value->data()) != 0)
       sorted.push_back(std::move(*next.value));
@@ -178,6 +179,7 @@ ErrorCode addDatabaseValues(const RDDatabaseFieldDefinition& field, FLLiteralSty
     if (auto e = readColumn(field, limit, found)) return e;
     sorted = found.TakeSorted();
   }
+  values.reserve(values.size() + sorted.size());
   for (ValueBytes& value : sorted)
     values.push_back(
         {FLValue::WriteFormulaLiteral(field.GetValueType(), value.data(), style), std::move(value)});
