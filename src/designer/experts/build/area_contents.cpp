@@ -52,6 +52,7 @@ ErrorCode buildAreaText(ExpertBuild& build, const AreaContent& at) {
     const Rect place = FindFreePlace(section, {0, 0, section.GetWidth(), height});
     if (auto e = InsertObject(build, InsertTextObjectCommand(build.document, section, place), content.object))
       return e;
+    content.object->SetCanGrow(true);  // Its fields may have longer values than their names.
   }
   return showText(build, *content.text, static_cast<RDTextObject&>(*content.object));
 }

@@ -67,6 +67,22 @@ constexpr struct Sample {
 
 }  // namespace
 
+TEST_CASE("A letter has room for whatever its fields hold") {
+  ExpertReport report(ExpertKind::FormLetter);
+  report.choose({"Customers.Name"});
+  RDTextObject& letter = *report.settings().detailContent.CreateTextObject(report.section(AreaKind::Detail));
+  RDFormulaFieldDefinition* thanks = nullptr;
+  must(report.definition().GetFieldManager().AddFormulaField("Thanks", {}, thanks));
+  thanks->SetFormulaText("ReplicateString ('thanks ', 30) + 'truly'");
+  must(letter.SetText("Many "));
+  RDParagraph& paragraph = *letter.GetParagraphs()[0];
+  paragraph.AddElement(
+      makeRef<RDFieldElement>(*thanks, paragraph.GetElements()[0]->GetFontColour().GetFont()));
+  letter.RebuildFieldIndex();
+  report.build();
+  CHECK(report.print().find("truly") != std::string::npos);
+}
+
 TEST_CASE("The other experts make their reports, and leave them as they are when they run again") {
   for (const Sample& sample : kSamples) {
     CAPTURE(std::string(sample.name));
