@@ -6,6 +6,7 @@
 #include <charconv>
 #include <cmath>
 #include <ctime>
+#include <utility>
 
 #include "platform/base/guid.h"
 #include "platform/base/text.h"

@@ -169,7 +169,10 @@ void PFFormattedGridObject::drawHeadingBackground(QMDrawContext& context, const 
 // ---- Drawing
 
 const std::vector<GridLine>& PFFormattedGridObject::GetLines() {
-  if (!lines_) listLines(lines_.emplace());
+  if (lines_) return *lines_;
+  lines_.emplace().reserve(bands_.rows.size() + bands_.columns.size() + 2 * headings_.size() +
+                           std::size(kBordersOfLabels) + std::size(kBorders) + labelColumns_.size());
+  listLines(*lines_);
   return *lines_;
 }
 
@@ -204,8 +207,10 @@ void PFFormattedGridObject::DrawContent(QMDrawContext& context, const Rect& clip
     if (heading->object) heading->object->Draw(context, clip, offset);
   }
 
+  const std::vector<GridLine>& lines = GetLines();
   std::vector<GridLine> shown;
-  for (const GridLine& line : GetLines())
+  shown.reserve(lines.size());
+  for (const GridLine& line : lines)
     if (meet(line.rect.inflated(1, 1).moved(at), visible)) shown.push_back(line);
   drawGridLines(context, shown, GetGridObject().GetStyle().options.lines, at);
 }
