@@ -23,9 +23,6 @@ Section footerOf(const Report& report, Chance& chance) {
   const uint32_t level = chance.below(size_t(groupsOf(report)) + 1);
   return report.Sections()[level ? "GF" + std::to_string(level) : "RF"];
 }
-Object column(const Report& report, const char* name) {
-  return report.Database().Tables()[1].Fields().GetItemByName(name);
-}
 
 void selectFewer(const Report& report, Chance& chance) {
   constexpr const char* kConditions[] = {"{sales.pieces} <> 5", "{sales.id} > 11", "{sales.name} <> \"Bo\""};
@@ -44,9 +41,9 @@ void turnGroup(const Report& report, Chance& chance) {
     header.setSortDirection(now == vrAscendingOrder ? vrDescendingOrder : vrAscendingOrder);
 }
 void addGroup(const Report& report, Chance& chance) {
-  constexpr const char* kColumns[] = {"name", "country", "pieces"};
-  report.AddGroup(int16_t(chance.below(size_t(groupsOf(report)) + 1)), column(report, chance.any(kColumns)),
-                  vrGCAnyValue, vrAscendingOrder);
+  report.AddGroup(int16_t(chance.below(size_t(groupsOf(report)) + 1)),
+                  report.Database().Tables()[2].Fields().GetItemByName("born"), vrGCAnyValue,
+                  vrAscendingOrder);
 }
 void addTotal(const Report& report, Chance& chance) {
   constexpr VRSummaryType kTotals[] = {vrSTSum, vrSTMaximum, vrSTDistinctCount, vrSTDMedian};

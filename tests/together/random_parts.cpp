@@ -40,7 +40,7 @@ class Parts {
     if (chance_.oneIn(3)) addSubreport();
     if (chance_.oneIn(3)) addCrossTab();
     if (chance_.oneIn(3)) addChart();
-    if (!groups_.empty() && groups_[0] == "country" && chance_.oneIn(2)) addMap();
+    if (!groups_.empty() && groups_[0] == "{sales.country}" && chance_.oneIn(2)) addMap();
   }
 
  private:
@@ -88,7 +88,8 @@ class Parts {
   }
 
   void addSubreport() {
-    const SubreportObject shown = anywhere({"RH", "RF", "D"}).AddSubreportObject("Inner", 200, 0);
+    const Section section = anywhere({"RH", "RF", "D"});
+    const SubreportObject shown = section.AddSubreportObject("Inner", 200, 0);
     shown.setWidth(8000);
     shown.setHeight(kLine);
     const Report inner = shown.OpenSubreport();
@@ -99,6 +100,13 @@ class Parts {
     styled(band(inner, "D", kLine).AddFieldObject("{@Inner}", 0, 0), 2000, kPlain);
     if (chance_.oneIn(2))
       styled(band(inner, "RF", kLine).AddSummaryFieldObject("{sales.price}", vrSTSum, 2100, 0), 4000, kPlain);
+    if (chance_.oneIn(3)) {
+      inner.AddGroup(0, inner.Database().Tables()[1].Fields().GetItemByName("pieces"), vrGCAnyValue,
+                     vrDescendingOrder);
+      styled(band(inner, "GF1", kLine).AddSummaryFieldObject("{sales.price}", vrSTMaximum, 2100, 0), 4000,
+             kPlain);
+    }
+    if (chance_.oneIn(3)) shareVariable(inner, section);
     constexpr const char* kLinks[] = {"{sales.id}", "{sales.name}", "{sales.pieces}"};
     const char* link = chance_.any(kLinks);
     shown.Links().Add(link, link);
@@ -108,12 +116,28 @@ class Parts {
         if (object->IsSubreportObject()) static_cast<RDSubreportObject&>(*object).SetOnDemand(true);
   }
 
+  // The subreport counts its records for the section behind it.
+  void shareVariable(const Report& inner, const Section& section) {
+    inner.FormulaFields().Add("Seen", "WhilePrintingRecords; Shared NumberVar seen := seen + 1; \"\"");
+    band(inner, "D", kLine).AddFieldObject("{@Seen}", 4000, 0);
+    report_.FormulaFields().Add("Seen",
+                                "WhilePrintingRecords; Shared NumberVar seen; \"seen\" + ToText (seen, 0)");
+    const Section behind = section.Parent().Sections().Add();
+    behind.setHeight(kLine);
+    behind.AddFieldObject("{@Seen}", 0, 0);
+  }
+
   void addCrossTab() {
     const Section section = anywhere({"RH", "RF"});
     const CrossTabObject table = section.AddCrossTabObject(0, 0);
     table.RowGroups().Add("{sales.name}");
     if (chance_.oneIn(3)) table.RowGroups().Add("{sales.country}");
-    if (!chance_.oneIn(4)) table.ColumnGroups().Add("{sales.day}");
+    if (!chance_.oneIn(4)) {
+      const CrossTabGroup days = table.ColumnGroups().Add("{sales.day}");
+      if (chance_.oneIn(2)) days.setCondition(vrGCMonthly);
+    }
+    if (chance_.oneIn(4)) table.setEnableSuppressEmptyRows(true);
+    if (chance_.oneIn(4)) table.setEnableRepeatRowLabels(true);
     table.SummaryFields().Add("{sales.pieces}");
     if (chance_.oneIn(3)) table.SummaryFields().Add("{sales.price}");
     if (chance_.oneIn(3)) anywhere({"RH", "RF"}).AddGraphObject(vrCrossTabGraph, 0, 0, table);
@@ -125,7 +149,7 @@ class Parts {
                                   .AddGraphObject(ofGroups ? vrGroupGraph : vrDetailGraph, 0, 300);
     chart.setWidth(6000);
     chart.setHeight(3000);
-    chart.ConditionFields().Add(ofGroups ? "{sales." + groups_[0] + "}" : "{sales.name}");
+    chart.ConditionFields().Add(ofGroups ? groups_[0] : "{sales.name}");
     chart.SummaryFields().Add(ofGroups ? "Sum ({sales.pieces})" : "{sales.pieces}");
   }
 

@@ -40,14 +40,19 @@ constexpr Condition kConditions[] = {
     {"{sales.id} mod 3 = 1", "id % 3 = 1"},    // No server takes this.
 };
 
-// Columns that make groups, and how SQL compares them.
-struct GroupColumn {
+// Fields that make groups, and how SQL compares them.
+struct GroupField {
   const char *name, *sql;
+  VRGroupCondition condition = vrGCAnyValue;
+  const char* period = "";  // as totals name it
 };
-constexpr GroupColumn kGroupColumns[] = {{"country", "country COLLATE report"},
-                                         {"name", "name COLLATE report"},
-                                         {"pieces", "pieces"},
-                                         {"day", "day"}};
+constexpr GroupField kGroupFields[] = {
+    {"{sales.country}", "country COLLATE report"},
+    {"{sales.name}", "name COLLATE report"},
+    {"{sales.pieces}", "pieces"},
+    {"{sales.day}", "day", vrGCDaily},
+    {"{sales.day}", "strftime('%Y-%m', day)", vrGCMonthly, ", \"monthly\""},
+    {"{@Letters}", "length(name)"}};
 
 // Named groups of pieces, in an order of their own, and what becomes of the other numbers.
 struct NamedGroups {
@@ -72,6 +77,10 @@ class Designer {
     showHeadings();
     for (size_t level = 0; level <= made_.groups.size(); ++level) showTotals(level);
     if (chance_.oneIn(2)) runTotal();
+    if (chance_.oneIn(4)) runOtherTotal();
+    // Then no country is null.
+    if (made_.condition.find("NULL") == made_.condition.npos && chance_.oneIn(4))
+      report_.setConvertNullFieldToDefault(true);
     if (chance_.oneIn(5)) made_.hidesDetails = true;
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
     addRandomParts(report_, shop_, names_, chance_);
@@ -94,19 +103,21 @@ class Designer {
     made_.condition += " AND pieces <= " + std::to_string(kMostPieces);
   }
   void group() {
-    std::vector<GroupColumn> columns(std::begin(kGroupColumns), std::end(kGroupColumns));
+    formula("Letters", "Length ({sales.name})");
+    std::vector<GroupField> fields(std::begin(kGroupFields), std::end(kGroupFields));
     for (uint32_t left = chance_.below(4); left; --left) {
-      const uint32_t which = chance_.below(columns.size());
+      const uint32_t which = chance_.below(fields.size());
       const bool descending = chance_.oneIn(3);
-      const bool isDate = columns[which].name == std::string_view("day");
-      report_.AddGroup(int16_t(made_.groups.size()), column(columns[which].name),
-                       isDate ? vrGCDaily : vrGCAnyValue, descending ? vrDescendingOrder : vrAscendingOrder);
-      names_.push_back(columns[which].name);
-      if (names_.back() == "pieces" && chance_.oneIn(2))
+      const GroupField field = fields[which];
+      std::erase_if(fields, [&](const GroupField& other) { return other.name == field.name; });
+      report_.AddGroup(int16_t(made_.groups.size()), fieldNamed(field.name), field.condition,
+                       descending ? vrDescendingOrder : vrAscendingOrder);
+      names_.push_back(field.name);
+      conditions_.push_back(field.name + std::string(field.period));
+      if (names_.back() == "{sales.pieces}" && chance_.oneIn(2))
         nameGroups(chance_.any(kNamedGroups));
       else
-        made_.groups.push_back(columns[which].sql + std::string(descending ? " DESC" : ""));
-      columns.erase(columns.begin() + which);
+        made_.groups.push_back(field.sql + std::string(descending ? " DESC" : ""));
     }
   }
   void nameGroups(const NamedGroups& named) {
@@ -148,17 +159,23 @@ class Designer {
   void showTotals(size_t level) {
     const std::string number = std::to_string(level);
     const Section footer = band(report_, level ? ("GF" + number).c_str() : "RF", kLine);
-    const std::string of = level ? ", {sales." + names_[level - 1] + "})" : ")";
+    const std::string of = level ? ", " + conditions_[level - 1] + ")" : ")";
     show(footer,
          formula("Count " + number, "\"N" + number + "=\" + ToText (Count ({sales.id}" + of + ", 0, \"\")"),
          0, 1900);
     show(footer,
          formula("Sum " + number, "\"S" + number + "=\" + ToText (Sum ({sales.pieces}" + of + ", 0, \"\")"),
          2000, 3900);
-    constexpr VRSummaryType kTotals[] = {vrSTSum,     vrSTAverage, vrSTMaximum,
-                                         vrSTMinimum, vrSTCount,   vrSTDistinctCount};
+    constexpr VRSummaryType kTotals[] = {vrSTSum,           vrSTAverage,     vrSTMaximum,
+                                         vrSTMinimum,       vrSTCount,       vrSTDMedian,
+                                         vrSTDistinctCount, vrSTPopVariance, vrSTDMode};
     if (chance_.oneIn(2))
       styled(footer.AddSummaryFieldObject("{sales.price}", chance_.any(kTotals), 4000, 0), 5900, kBold);
+    if (chance_.oneIn(5))
+      styled(footer.AddSummaryFieldObject("{sales.name}", vrSTDNthLargest, 8000, 0, 2), 9900, kBold);
+    else if (chance_.oneIn(4))
+      styled(footer.AddSummaryFieldObject("{sales.price}", vrSTDWeightedAvg, 8000, 0, "{sales.pieces}"), 9900,
+             kBold);
   }
 
   // The sum of the pieces so far, from the beginning of the report or of a group.
@@ -173,6 +190,19 @@ class Designer {
     show(line, formula("Run", "\"R=\" + ToText ({#Run}, 0, \"\")"), 0, 1900);
   }
 
+  // Totals that count only some records, and begin anew where a field changes.
+  void runOtherTotal() {
+    const RunningTotalFieldDefinition total = report_.RunningTotalFields().Add("Other");
+    total.SetSummarizedField("{sales.price}");
+    total.setSummaryType(chance_.oneIn(2) ? vrSTMaximum : vrSTCount);
+    if (chance_.oneIn(2))
+      total.setEvaluateConditionFormula("{sales.pieces} mod 2 = 0");
+    else
+      total.SetEvaluateConditionField(column("name"));
+    if (chance_.oneIn(2)) total.SetResetConditionField(column("country"));
+    show(report_.Sections()["D"], "{#Other}", 10000, 10400);
+  }
+
   void countPages() {
     styled(band(report_, "PF", kLine).AddSpecialVarFieldObject(vrSVTPageNofM, 0, 0), 3000, kPlain);
   }
@@ -183,7 +213,7 @@ class Designer {
     const size_t level = 1 + chance_.below(names_.size());
     const std::string number = std::to_string(level);
     if (chance_.oneIn(3)) {
-      report_.setGroupSelectionFormula("Sum ({sales.pieces}, {sales." + names_[level - 1] + "}) > 20");
+      report_.setGroupSelectionFormula("Sum ({sales.pieces}, " + conditions_[level - 1] + ") > 20");
       return;
     }
     styled(report_.Sections()["GF" + number].AddSummaryFieldObject("{sales.pieces}", vrSTSum, 6000, 0), 7900,
@@ -221,6 +251,10 @@ class Designer {
   Object column(const std::string& name) const {
     return report_.Database().Tables()[1].Fields().GetItemByName(name);
   }
+  Object fieldNamed(const std::string& name) const {
+    return name == "{@Letters}" ? report_.FormulaFields().GetItemByName("Letters")
+                                : column(name.substr(7, name.size() - 8));
+  }
   std::string formula(const std::string& name, const std::string& text) const {
     report_.FormulaFields().Add(name, text);
     return "{@" + name + "}";
@@ -233,7 +267,7 @@ class Designer {
   const Report& report_;
   const SampleDatabase& shop_;
   Chance chance_;
-  std::vector<std::string> names_;
+  std::vector<std::string> names_, conditions_;  // of the groups' fields, and with their periods
 };
 
 static std::string withoutDirection(const std::string& group) {

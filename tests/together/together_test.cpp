@@ -234,7 +234,8 @@ class Together {
       CAPTURE(serverHelps);
       const RandomReport made = RandomReport::design(application_, postgres_, seed);
       made.report.setUseIndexForSpeed(serverHelps);
-      made.report.setPerformGroupingOnServer(serverHelps);
+      if (!made.report.ConvertNullFieldToDefault())  // Grouping on the server would end that.
+        made.report.setPerformGroupingOnServer(serverHelps);
       CHECK(difference(lowerCase(pagesOf(made.report)), lowerCase(pages)) == "");
     }
   }

@@ -39,7 +39,7 @@ std::string defaultName() {
 
 // The paper of the user's country: A4 nearly everywhere.
 int16_t usualPaper() {
-  locale_t locale = newlocale(LC_ALL_MASK, "", nullptr);
+  locale_t locale = newlocale(LC_PAPER_MASK, "", nullptr);
   if (!locale) return DMPAPER_A4;
   intptr_t millimetres = intptr_t(nl_langinfo_l(_NL_PAPER_HEIGHT, locale));
   freelocale(locale);
