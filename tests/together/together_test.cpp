@@ -4,6 +4,7 @@
 
 #include "client/ExportOptions.h"
 #include "client/viewer/page_source.h"
+#include "output/content/view_names_api.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
 #include "random_changes.h"
@@ -26,13 +27,16 @@ Words wordsIn(const std::string& text) {
   return Words(std::istream_iterator<std::string>(in), {});
 }
 
+std::vector<PageContent> contentsOf(client::PageSource& source, const client::ReportViewName& view = {}) {
+  std::vector<PageContent> pages;
+  do pages.push_back(source.GetPage(view, int32_t(pages.size()) + 1));
+  while (!pages.back().isLast);
+  return pages;
+}
 std::vector<PageContent> contentsOf(const Report& report) {
   report.setDisplayProgressDialog(false);
   client::PageSource source(report.get());
-  std::vector<PageContent> pages;
-  do pages.push_back(source.GetPage({}, int32_t(pages.size()) + 1));
-  while (!pages.back().isLast);
-  return pages;
+  return contentsOf(source);
 }
 
 // A picture is a word too.
@@ -146,6 +150,7 @@ class Together {
     const std::vector<PageContent> contents = contentsOf(made.report);
     const std::vector<std::string> pages = shownOn(contents);
     if (!made.choosesGroups) checkRecords(made, pages);
+    if (!made.choosesGroups) checkGroup(made, seed);
     checkPaper(made, contents);
     checkValues(made.report, pages);
     checkFiles(made.report, pages);
@@ -165,6 +170,24 @@ class Together {
       const std::string number = std::to_string(level) + "=";
       CHECK(marked(pages, "N" + number, "S" + number) == joined(witness_.query(made.totalsInSql(level))));
     }
+  }
+
+  // A group by itself shows the records that its total counts. Those that wait for a drill-down wait for one
+  // into the innermost group.
+  void checkGroup(const RandomReport& made, uint32_t seed) {
+    client::PageSource source(made.report.get());
+    const GroupTree tree = source.GetGroupTree({});
+    if (tree.groups.empty()) return;
+    const TreeGroup& group = tree.groups[seed % tree.groups.size()];
+    if (made.hidesDetails && group.path.size() < made.groups.size()) return;
+    CAPTURE(pathText(group.path));
+    const std::vector<std::string> pages = shownOn(contentsOf(source, {pathText(group.path)}));
+    const Words records = wordsIn(marked(pages, "#"));
+    CHECK(marked(pages, "N" + std::to_string(group.path.size())) ==
+          "N" + std::to_string(group.path.size()) + "=" + std::to_string(records.size()) + " ");
+    const std::string all = joined(witness_.query(made.recordsInSql()));
+    CHECK(
+        std::ranges::all_of(records, [&](const std::string& id) { return all.find(id + " ") != all.npos; }));
   }
 
   // A PDF has the words in the order of its lines, and those of charts too.

@@ -39,6 +39,11 @@ ErrorCode totalLength(size_t a, size_t b, uint16_t& length) {
   return 0;
 }
 
+uint16_t levelOfValue(const RDFieldDefinition& field) {
+  const int32_t level = groupLevelOf(field);
+  return level >= 0 ? uint16_t(level) : ValueDescription::kNoLevel;
+}
+
 // A summary or a column that is read in vain answers only its own failure.
 template <class Item>
 ErrorCode place(Item& item, ErrorCode found, const DBFieldPosition& position) {
@@ -193,8 +198,7 @@ DSReportAnalysis::Value& DSReportAnalysis::numbered(RDFieldDefinition& field) {
   Value& value = values_[&field];
   if (value.field) return value;
   value.field.Set(&field);
-  value.description = {Origin::Computed, valueCount_++};
-  if (const int32_t level = groupLevelOf(field); level >= 0) value.description.level = uint16_t(level);
+  value.description = {.origin = Origin::Computed, .index = valueCount_++, .level = levelOfValue(field)};
   return value;
 }
 
@@ -210,7 +214,10 @@ void DSReportAnalysis::describe(DSFieldAssociationItem& item) {
 // A summary that the server delivers is still computed for printing: its group may have several records.
 void DSReportAnalysis::numberValues() {
   std::erase_if(values_, [](auto& entry) { return !entry.second.field; });
-  for (auto& [field, value] : values_) value.description.origin = Origin::Computed;
+  for (auto& [field, value] : values_) {
+    value.description.origin = Origin::Computed;
+    value.description.level = levelOfValue(*field);  // Groups may have come or gone around that of the value.
+  }
 
   recordLayout_.fields.clear();
   formulaLayout_.fields = groupNumbers_;

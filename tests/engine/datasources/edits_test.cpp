@@ -409,8 +409,7 @@ TEST_CASE("Groups in original order are those of the selected records, whenever 
     o.addGroup(o.field("O.City"));
   };
   constexpr auto sortDown = [](Orders& o) {
-    o.definition().SetRecordSortField(0,
-                                      std::make_unique<RDSortField>(&o.field("O.Id"), vrDescendingOrder));
+    o.definition().SetRecordSortField(0, std::make_unique<RDSortField>(&o.field("O.Id"), vrDescendingOrder));
   };
   const std::vector<void (*)(Orders&)> histories[] = {
       {readAll, selectNoPeru, groupByCountry, groupByCity, selectAll},
@@ -431,4 +430,13 @@ TEST_CASE("Groups in original order are those of the selected records, whenever 
       CHECK(pages(edited) == pages(fresh));
     }
   }
+}
+
+TEST_CASE_FIXTURE(Orders, "A group's totals stay its own when another group is put around it") {
+  RDGroupAreaPair& cities = addGroup(field("O.City"));
+  RDFieldDefinition& total = showTotal(1);
+  CHECK(column(total) == "14 14 50 2 2 10 10");
+  definition().ReorderGroups(std::vector{&addGroup(field("O.Country")), &cities});
+  must(load());
+  CHECK(column(total) == "50 14 14 10 10 2 2");
 }
