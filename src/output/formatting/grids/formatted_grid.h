@@ -40,8 +40,9 @@ class PFGridPlace : public GridCellValues {
   mutable GroupValueList groups_;
 };
 
-// One placed cell. Objects that show no value are null, so that the others keep their places. Also called
-// PFCrossTabGridCell and PFOlapGridCell.
+// One placed cell. Objects that show no value are null, so that the others keep their places; there are none
+// where nothing is shown, as in most cells of a large grid. Also called PFCrossTabGridCell and
+// PFOlapGridCell.
 class PFGridCell : public PFGridPlace, public Pooled<PFGridCell, 8192> {
  public:
   PFGridCell(PFFormattedGridObject& piece, const Rect& rect, const RDGridCell& design,

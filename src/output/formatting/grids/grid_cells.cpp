@@ -57,12 +57,12 @@ ErrorCode PFGridCell::GetSummaryValue(const DSGridCell& cell, size_t object, Ref
 }
 
 ErrorCode PFGridCell::Format(const FormatRequest& request, const DSGridCell& values) {
-  objects.resize(design.GetObjectCount());
-  for (size_t i = 0; i < objects.size(); ++i) {
+  for (size_t i = 0; i < design.GetObjectCount(); ++i) {
     RDFieldObjectInCrossTab& object = *design.GetObjectAt(i);
     Ref<DSDataValue> value;
     if (auto e = GetSummaryValue(values, i, value)) return e;
     if (!value) continue;
+    objects.resize(design.GetObjectCount());
     if (auto e = object.CreateFormattedObjectInGrid(objects[i], request.reader, this, value.get()))
       return QMSetError(error::objectNotFormatted, e);
     if (auto e = formatIn(*this, objects[i], request)) return e;
