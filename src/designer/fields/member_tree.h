@@ -5,8 +5,10 @@
 #pragma once
 #include <span>
 
+#include "database/definition/database_definition.h"
 #include "designer/fields/field_tree_filler.h"
 #include "report/fields/field_reference.h"
+#include "report/fields/formula_field.h"
 
 namespace vr {
 

@@ -1,6 +1,7 @@
 #include "designer/grouping/group_rules.h"
 
 #include "designer/grouping/group_choices.h"
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/formula_field.h"
 

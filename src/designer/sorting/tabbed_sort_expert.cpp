@@ -1,5 +1,6 @@
 #include "designer/sorting/tabbed_sort_expert.h"
 
+#include "framework/app/message.h"
 #include "platform/window/notifications.h"
 #include "platform/window/tab.h"
 #include "report/fields/field_definition.h"

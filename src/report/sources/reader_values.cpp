@@ -8,6 +8,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/running_totals.h"
 #include "report/fields/special_fields.h"

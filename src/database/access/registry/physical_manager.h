@@ -2,6 +2,7 @@
 // error::physicalDatabaseNotFound, with the layer's own code as the cause.
 #pragma once
 #include "database/access/registry/log_on.h"
+#include "platform/system/thread.h"
 
 namespace vr::DBPhysicalManager {
 

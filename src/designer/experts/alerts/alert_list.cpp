@@ -1,7 +1,6 @@
 #include "designer/experts/alerts/alert_list.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "designer/experts/alerts/alert_dialog.h"
 #include "framework/app/message.h"
@@ -118,7 +117,7 @@ void VReportAlertListDialog::deleteAlerts() {
     return;
   }
   if (e) return QMReportError(e, this);
-  for (int row : std::views::reverse(rows)) list_->DeleteItem(row);
+  for (auto row = rows.rbegin(); row != rows.rend(); ++row) list_->DeleteItem(*row);
   select(std::min(rows[0], list_->GetItemCount() - 1));
 }
 

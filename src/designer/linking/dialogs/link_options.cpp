@@ -5,6 +5,8 @@
 #include "designer/controls/dialog_with_help.h"
 #include "designer/linking/join_types.h"
 #include "framework/app/message.h"
+#include "framework/dialogs/control_dialog.h"
+#include "framework/dialogs/dialog_items.h"
 
 namespace vr {
 namespace {

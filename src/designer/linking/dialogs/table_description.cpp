@@ -3,6 +3,7 @@
 #include "database/definition/table_item.h"
 #include "designer/common/browse_field.h"
 #include "designer/linking/index_service.h"
+#include "framework/dialogs/control_dialog.h"
 #include "framework/dialogs/dialog_items.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"

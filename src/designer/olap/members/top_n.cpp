@@ -9,6 +9,7 @@
 #include "framework/dialogs/dialog.h"
 #include "olap/outline/olap_database.h"
 #include "platform/window/controls.h"
+#include "platform/window/message_box.h"
 #include "report/bands/areas.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
