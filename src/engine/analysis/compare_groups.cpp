@@ -190,8 +190,4 @@ void DSReportAnalysis::compareSortKeys(Run& run) {
   sortKeys_ = std::move(keys);
 }
 
-bool DSReportAnalysis::HasFormulaSortKey() const {
-  return std::ranges::any_of(sortKeys_, [](const SortField& key) { return key.place.inFormulaRecord; });
-}
-
 }  // namespace vr

@@ -55,7 +55,6 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // In the order in which they sort records. Groups around a drill-down come last: a top N may have gathered
   // several, whose records the groups within are to share.
   std::vector<const RDGroupAreaPair*> GetGroupsBySorting() const;
-  bool HasFormulaSortKey() const;  // Also true for the number of a group in original order.
   // What is known before reading has its place in the record of that, all else in every record. Values
   // without a place are computed. A column that is not read answers error::fieldWithoutValue. The index of a
   // field stays the same from run to run.
@@ -84,7 +83,6 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // For `spill` see DSTotallerInfo::SetSpill.
   ErrorCode GetTotallerInfo(Ref<DSTotallerInfo>&, bool spill = false);
   bool NeedsRecordOrder() const { return needsRecordOrder_; }
-  uint16_t GetSummaryLevel() const { return summaryLevel_; }  // see reading_order.h
 
   // ---- The saved form (saved_form.cpp)
   ErrorCode SaveTSLV(QMTSLVStream&) override;
@@ -160,7 +158,6 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   Ref<RDFormattedReport> report_;
   LevelRange range_;
   bool coversDetails_ = false, needsRecordOrder_ = false;
-  uint16_t summaryLevel_ = kNoIndex;
   uint32_t run_, runBefore_, version_ = kCurrentVersion;
   Changes changes_;
   Changes unapplied_;  // found by runs that have failed

@@ -83,7 +83,6 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   followTextOrder(run);
 
   needsRecordOrder_ = vr::NeedsRecordOrder(*this);
-  summaryLevel_ = ComputeSummaryLevel(*this);
   return 0;
 }
 

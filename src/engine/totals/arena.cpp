@@ -38,20 +38,10 @@ void DSTotallerArena::GiveBack(void* memory, size_t size) {
   first = memory;
 }
 
-void DSTotallerArena::FreeAll() {
-  blocks_.clear();
-  givenBack_.clear();
-  room_ = openBlock_ = {};
-}
-
 void DSTotallerArena::Reuse() {
   std::erase_if(blocks_, [&](auto& block) { return block.get() != openBlock_.data(); });
   givenBack_.clear();
   room_ = openBlock_;
-}
-
-void DSTotallerArena::ReleaseUse() {
-  if (!--uses_) FreeAll();
 }
 
 ArenaValue::ArenaValue(DSTotallerArena& arena, std::string_view bytes) : size_(uint32_t(bytes.size())) {

@@ -32,13 +32,8 @@ class DSTotallerArena : public RefCounted {
   void* Borrow(size_t size);
   void GiveBack(void*, size_t size);
 
-  void FreeAll();
-  void Reuse();  // Like FreeAll, but it keeps a block for what comes next.
+  void Reuse();  // Gives everything back, but keeps a block for what comes next.
   size_t GetBlockCount() const { return blocks_.size(); }
-
-  // These count the totallers that share the arena for a while. The last release empties it.
-  void AddUse() { ++uses_; }
-  void ReleaseUse();
 
  private:
   static constexpr size_t kAlignment = 8;
@@ -48,7 +43,6 @@ class DSTotallerArena : public RefCounted {
   std::span<std::byte> openBlock_, room_;  // the room is what is left of it
   size_t nextBlockSize_;
   std::vector<void*> givenBack_;  // for each power of two, a chain through the first bytes
-  uint32_t uses_ = 0;
 };
 
 // A growing array in an arena. A copy shares the items.

@@ -219,15 +219,7 @@ ErrorCode DSTotaller::CreateSpilledCopy(Slot& copy, TempStorageCache* files,
 DSTotaller::DSTotaller(DSTotallerInfo& info, DSDataSourceBase& source, SuppliedTotals supplied)
     : DSTotallerBase(info, source, error::subtotalNotFound), supplied_(std::move(supplied)) {}
 
-DSTotaller::~DSTotaller() {
-  if (sharesSecondArena_) secondArena_->ReleaseUse();
-}
-
-void DSTotaller::SetSecondArena(DSTotallerArena& arena) {
-  arena.AddUse();
-  if (std::exchange(sharesSecondArena_, true)) secondArena_->ReleaseUse();
-  secondArena_ = Ref<DSTotallerArena>(&arena);
-}
+DSTotaller::~DSTotaller() = default;
 
 ErrorCode DSTotaller::Init() {
   if (auto e = DSTotallerBase::Init()) return e;

@@ -40,7 +40,6 @@ class DSTotallerBase : public QMObject {
  public:
   ~DSTotallerBase() override;
   const DSTotallerInfo& GetInfo() const { return *info_; }
-  void SetInfo(DSTotallerInfo& info) { info_ = Ref<DSTotallerInfo>(&info); }  // Call it before Init.
   DSDataSourceBase& GetDataSource() const { return source_; }
   void SetListener(DSReadProgressListener*);
   bool IsCancelled() const;
@@ -105,7 +104,7 @@ class DSTotallerBase : public QMObject {
   };
   std::vector<OthersMark> findOthersMarks() const;
 
-  Ref<DSTotallerInfo> info_;
+  const Ref<DSTotallerInfo> info_;
   DSDataSourceBase& source_;
   const ErrorCode notFound_;
   Ref<DSRecordStore> buffer_;
@@ -131,10 +130,7 @@ class DSTotaller : public DSTotallerBase {
 
   DSTotaller(DSTotallerInfo&, DSDataSourceBase&, SuppliedTotals = {});
   ~DSTotaller() override;
-  virtual DSTotallerArena& GetArena() { return *arena_; }  // The arena of its subtotals.
-  // The arena of the value grids within its groups.
-  DSTotallerArena& GetSecondArena() { return *secondArena_; }
-  void SetSecondArena(DSTotallerArena&);
+  DSTotallerArena& GetArena() { return arena_; }  // The arena of its subtotals.
 
   ErrorCode Init() override;
   ErrorCode AddRecord(DSRecordStore&) override;
@@ -161,9 +157,8 @@ class DSTotaller : public DSTotallerBase {
 
   SuppliedTotals supplied_;
   static constexpr size_t kFirstBlock = 512;  // Most subreports have few groups, if any.
-  Ref<DSTotallerArena> arena_ = makeRef<DSTotallerArena>(kFirstBlock);
-  Ref<DSTotallerArena> secondArena_ = makeRef<DSTotallerArena>(kFirstBlock);
-  bool sharesSecondArena_ = false, takesRecords_ = true, finished_ = false;
+  DSTotallerArena arena_{kFirstBlock};
+  bool takesRecords_ = true, finished_ = false;
   std::vector<TotallerLevel> levels_;
   DSReportSubtotaller* report_ = nullptr;
   std::array<uint32_t, GroupPath::kMostLevels + 1> groupCounts_{1};

@@ -90,10 +90,30 @@ TEST_CASE_FIXTURE(LinkedTablesTest, "A link reaches its to-fields through indexe
   link.FindIndexes(std::vector<std::string>{"Zip", "City"});
   CHECK(link.indexes == Numbers{0, 1});
   CHECK(link.ToFields() == Numbers{0, 1});
+  CHECK(link.FromLength() == 20);
   CHECK(DBLinkFindFieldUse({link}, places, 1));
   CHECK_FALSE(DBLinkFindFieldUse({link}, places, 2));
   link.FindIndexes(std::vector<std::string>{"zip"});
   CHECK_FALSE(link.hasIndex);
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "A join type is that of all links from one table to the other") {
+  report.links = {{&orders, {1}, &places}, {&orders, {2}, &places}, {&places, {0}, &orders}};
+  DBLinkSetJoinType(report.links, orders, places, SQLJoinType::LeftOuter);
+  CHECK(report.links[0].joinType == SQLJoinType::LeftOuter);
+  CHECK(report.links[1].joinType == SQLJoinType::LeftOuter);
+  CHECK(report.links[2].joinType != SQLJoinType::LeftOuter);
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "Indexes know their fields by number") {
+  const DBIndexRecord* index = nullptr;
+  REQUIRE(DBTableGetIndex(places, 2, index) == 0);
+  CHECK((DBIndexHasField(*index, 0) && !DBIndexHasField(*index, 2)));
+  CHECK(DBTableGetIndex(places, 3, index) == error::dictionaryIntegrityError);
+  DBTableRenumberField(places, 0, 2);
+  CHECK(places.indexes[0].keyFields == Numbers{2});
+  CHECK(index->keyFields == Numbers{1, 2});
+  CHECK((DBTableIndexesUseField(places, 2) && !DBTableIndexesUseField(places, 0)));
 }
 
 TEST_CASE_FIXTURE(LinkedTablesTest, "Only generated indexes can be removed") {
@@ -201,6 +221,27 @@ TEST_CASE_FIXTURE(LinkedTablesTest,
   DBSetLocations(report, locations);
   CHECK(orders.GetFullPath() == "/new/Sales.dbf");
   CHECK(places.GetFullPath() == "/other/Places.dbf");
+  CHECK(DBSamePath(report, places, "/other/Places.dbf"));
+  CHECK_FALSE(DBSamePath(report, places, "/data/Places.dbf"));
+}
+
+TEST_CASE_FIXTURE(LinkedTablesTest, "Tables are sought by the folder or the name of their database's file") {
+  orders.databaseFile = {"/shop/sales.mdb", "Orders"};
+  places.databaseFile = {"/shop/sales.mdb", "Places"};
+  const struct {
+    DBFileLocation location;
+    bool matches;
+  } cases[] = {
+      {{.fileName = "SALES.mdb", .folder = "/old/"}, true},
+      {{.fileName = "stock.mdb", .folder = "/shop/"}, true},
+      {{.fileName = "stock.mdb", .folder = "/old/"}, false},
+  };
+  for (const auto& c : cases) CHECK(DBSecondLocationMatches(report, std::span(&c.location, 1)) == c.matches);
+
+  places.databaseFile->path = "/shop/stock.mdb";
+  DBSetDatabaseTexts(report, "/shop/sales.mdb", "UID=ann", "/copy/sales.mdb");
+  CHECK(orders.connectText + " " + orders.secondLocation == "UID=ann /copy/sales.mdb");
+  CHECK(places.connectText == "");
 }
 
 TEST_CASE_FIXTURE(LinkedTablesTest,

@@ -159,6 +159,18 @@ TEST_CASE_FIXTURE(Orders, "Many records come in SQLite's order, with its totals"
   CHECK(reader->IsEndOfData());
 }
 
+TEST_CASE_FIXTURE(Orders, "A total waits for the records that are still to be read") {
+  db.execute(R"(WITH RECURSIVE n(i) AS (SELECT 8 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)
+                INSERT INTO o (id, cents) SELECT i, 100 FROM n)");
+  RDFieldDefinition& total = showTotal(0);
+  must(prepare());
+  CHECK_FALSE(source().ReadsAllFirst());
+  auto reader = open();
+  CHECK_FALSE(source().IsReadingComplete());
+  CHECK(text(*reader, total) == "5069");
+  CHECK(source().IsReadingComplete());
+}
+
 TEST_CASE("Formulas are evaluated at their time, and once") {
   const std::pair<const char*, const char*> cases[] = {
       // The orders print as 6 1 3 4 7 2 5.

@@ -324,11 +324,8 @@ TEST_CASE("An arena takes blocks as it needs them, and uses again what it is giv
   arena.GiveBack(borrowed, 100);
   CHECK(arena.Borrow(128) == borrowed);
 
-  arena.AddUse();
-  arena.AddUse();
-  arena.ReleaseUse();
-  CHECK(arena.GetBlockCount() == 2);
-  arena.ReleaseUse();
-  CHECK(arena.GetBlockCount() == 0);
+  arena.Reuse();
+  CHECK(arena.GetBlockCount() == 1);
   CHECK(*arena.Make<double>(1.5) == 1.5);
+  CHECK(arena.GetBlockCount() == 1);
 }

@@ -46,6 +46,53 @@ TEST_CASE("Variables count each section once, and a page comes out the same at a
   CHECK(book.read() == pages);
 }
 
+TEST_CASE("A total is complete wherever it is shown") {
+  const struct {
+    const char* where;
+    void (*design)(Book&);
+    const char* pages;
+  } cases[] = {
+      {"the report's, at its beginning",
+       [](Book& b) { b.show(b.section(AreaKind::Report, true), "'=' + ToText(Sum({T.Amount}), 0)"); },
+       "=36 A a1 a2 a3 /A B b1 b2 b3 b4 /B C c1 /C"},
+      {"the report's, on each page",
+       [](Book& b) {
+         b.paper.cy = 8 * Book::kLine;
+         b.show(b.pageFooter(), "'=' + ToText(Sum({T.Amount}), 0)");
+       },
+       "A a1 a2 a3 /A B b1 =36 | b2 b3 b4 /B C c1 /C =36"},
+      {"a group's, in its header",
+       [](Book& b) { b.show(b.header(), "'=' + ToText(Sum({T.Amount}, {T.Group}), 0)"); },
+       "A =6 a1 a2 a3 /A B =22 b1 b2 b3 b4 /B C =8 c1 /C"},
+      {"a group's, beside each record",
+       [](Book& b) { b.show(b.details(), "ToText({T.Amount} % Sum({T.Amount}, {T.Group}), 0)"); },
+       "A a1 17 a2 33 a3 50 /A B b1 18 b2 23 b3 27 b4 32 /B C c1 100 /C"},
+      {"an outer group's, in the footer of an inner one",
+       [](Book& b) {
+         RDGroupAreaPair& inner = b.report.addGroup(b.report.field("T.Item"));
+         for (RDArea* area : {&inner.GetHeaderArea(), &inner.GetFooterArea()})
+           area->GetSections()[0]->SetHeight(0);
+         b.options(b.details()).suppress = true;
+         b.show(*inner.GetFooterArea().GetSections()[0], "'=' + ToText(Sum({T.Amount}, {T.Group}), 0)");
+       },
+       "A =6 =6 =6 /A B =22 =22 =22 =22 /B C =8 /C"},
+      {"a group's, in the selection of groups",
+       [](Book& b) {
+         RDReportDefinition& report = b.report.definition();
+         must(report.SetSelectionFormula(*report.GetGroupSelectionFormula(), "Sum({T.Amount}, {T.Group}) > 7",
+                                         FLSyntax::Vantrel));
+       },
+       "B b1 b2 b3 b4 /B C c1 /C"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(std::string(c.where));
+    Book book;
+    book.paper.cy = 30 * Book::kLine;
+    c.design(book);
+    CHECK(book.read() == c.pages);
+  }
+}
+
 TEST_CASE("A running total in the page footer ends with the page's last record") {
   Book book;
   book.paper.cy = 4 * Book::kLine;

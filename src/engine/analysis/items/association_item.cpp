@@ -8,32 +8,6 @@ namespace vr {
 namespace {
 
 template <class Item>
-std::unique_ptr<DSFieldAssociationItem> makeItem(RDFieldDefinition& field, uint16_t offset, uint16_t bit) {
-  return std::make_unique<Item>(&field, offset, bit);
-}
-template <class Item, class Field>
-std::unique_ptr<DSFieldAssociationItem> makeSummaryItem(RDFieldDefinition& field, uint16_t, uint16_t) {
-  return std::make_unique<Item>(static_cast<Field*>(&field));
-}
-std::unique_ptr<DSFieldAssociationItem> makeFormulaItem(RDFieldDefinition& field, uint16_t offset,
-                                                        uint16_t bit) {
-  return std::make_unique<DSFormulaAssociationItem>(static_cast<RDFormulaFieldDefinition*>(&field), offset,
-                                                    bit, field.GetEvaluationLevel());
-}
-
-constexpr struct {
-  FieldKind kind;
-  std::unique_ptr<DSFieldAssociationItem> (*make)(RDFieldDefinition&, uint16_t offset, uint16_t bit);
-} kItemKinds[] = {
-    {FieldKind::Database, makeItem<DSDatabaseFieldAssociationItem>},
-    {FieldKind::SQLExpression, makeItem<DSSQLExpressionAssociationItem>},
-    {FieldKind::SpecialVar, makeItem<DSSpecialFieldAssociationItem>},
-    {FieldKind::Formula, makeFormulaItem},
-    {FieldKind::Summary, makeSummaryItem<DSSummaryAssociationItem, RDSummaryFieldDefinition>},
-    {FieldKind::RunningTotal, makeSummaryItem<DSRunningTotalAssociationItem, RDRunningTotalFieldDefinition>},
-};
-
-template <class Item>
 std::unique_ptr<DSAssociationItem> makeArchivedItem() {
   return std::make_unique<Item>();
 }
@@ -48,13 +22,6 @@ constexpr std::unique_ptr<DSAssociationItem> (*kArchivedKinds[])() = {
 };
 
 }  // namespace
-
-std::unique_ptr<DSFieldAssociationItem> MakeAssociationItem(RDFieldDefinition& field, uint16_t recordOffset,
-                                                            uint16_t nullBitIndex) {
-  for (const auto& [kind, make] : kItemKinds)
-    if (kind == field.GetStorageKind()) return make(field, recordOffset, nullBitIndex);
-  return std::make_unique<DSFieldAssociationItem>(&field, recordOffset, nullBitIndex);
-}
 
 void DSAssociationItem::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
   if (hint == HintDeleted && target_.Is(source)) SetTarget(nullptr);

@@ -62,7 +62,7 @@ class DSFieldAssociationItem : public DSAssociationItem {
   ErrorCode SerializeEx(QMArchive&) override;
 
   uint16_t recordOffset, nullBitIndex;
-  bool fromServer = false;        // A summary that the database server delivers with each record.
+  bool fromServer = false;  // A summary that the database server delivers with each record.
   // These two are not stored.
   uint16_t memoIndex = kNoIndex;  // the place of a memo or blob in the record's list
   uint16_t room = UINT16_MAX;     // for a text that shares the record with many others
@@ -70,9 +70,6 @@ class DSFieldAssociationItem : public DSAssociationItem {
  protected:
   virtual ErrorCode transferRecord(FieldSink& sink) { return TransferPlace(sink); }
 };
-// By the kind of the field.
-std::unique_ptr<DSFieldAssociationItem> MakeAssociationItem(RDFieldDefinition&, uint16_t recordOffset,
-                                                            uint16_t nullBitIndex);
 
 class DSDatabaseFieldAssociationItem : public DSFieldAssociationItem {
  public:

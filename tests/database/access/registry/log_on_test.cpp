@@ -93,6 +93,29 @@ TEST_CASE_FIXTURE(LogOnTest, "A report shares a session of its database, and nev
   CHECK(server.connections == 1);
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "An open session tells its texts, and whose it is") {
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  std::array<DBLabelledText, 4> texts;
+  REQUIRE(DBDescribeSession(table.session, texts) == 0);
+  CHECK(texts[0].text + " " + texts[1].text + " " + texts[2].text + " " + texts[3].text ==
+        "Test Server Main Shop Ann");
+  CHECK(DBLogOnMatchesSession(logOnOf("shop", "ann"), table.session, DBLogOnMatch::User));
+  CHECK_FALSE(DBLogOnMatchesSession(logOnOf("Shop", "Bob"), table.session, DBLogOnMatch::User));
+  bool uses = false;
+  CHECK((DBSessionUsesTableDriver(table.session, table, uses) == 0 && uses));
+  CHECK((DBSessionUsesTableDriver(kNoSession, table, uses) == 0 && !uses));
+
+  const DBSessionHandle closed = table.session;
+  CHECK(DBReleaseThreadSessions({.used = true}) == 0);
+  CHECK(DBDescribeSession(closed, texts) == error::notSupported);
+  CHECK_FALSE(DBLogOnMatchesSession(logOnOf("Shop", "Ann"), closed, DBLogOnMatch::User));
+
+  std::vector<std::string> types;
+  CHECK(DBFetchServerDatabaseName(ServerPuppet::kName, "", types) == 0);
+  CHECK(types == std::vector<std::string>{"Test Server"});
+  CHECK(DBFetchServerDatabaseName("XQSGONE.DLL", "", types) == error::driverLibraryNotFound);
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "A report's log-on that fails says why") {
   const struct {
     DBServerLogOn logOn;

@@ -15,12 +15,14 @@ TEST_CASE_FIXTURE(AccessTest,
   const SampleDatabase first(BackEnd::Sqlite, "CREATE TABLE a(n integer); CREATE TABLE b(n integer)"),
       second(BackEnd::Sqlite, "CREATE TABLE a(n integer)");
   TestDocument document;
-  TestDictTable& orders = document.addFile("orders", folder / "orders.dbf");
+  DictStoredTable& orders = document.addFile("orders", folder / "orders.dbf");
   document.addServerTable("a", sqliteLogOn(first.server()));
   document.addServerTable("b", sqliteLogOn(first.server()));
   DBOpenedDatabase database;
   REQUIRE(database.SetDocument(&document) == 0);
   CHECK(DBDefCountSessionTables(database) == 3);
+  CHECK(DBDefCountTablesOrQuery(database) == 3);
+  CHECK_FALSE(DBDefQueryFlag(database));
   CHECK(DBDefFirstTableWithParams(database) == std::nullopt);
 
   DBFieldHandle item = kNoFieldHandle;
@@ -76,6 +78,15 @@ TEST_CASE_FIXTURE(AccessTest, "A document's stored procedure takes its values as
   DBOpenedDatabase database;
   REQUIRE(database.SetDocument(&document) == 0);
   CHECK(DBDefFirstTableWithParams(database) == 0);
+  size_t count = 0;
+  CHECK(DBDefParamCountAt(database, {}, count) == 0);
+  CHECK(count == 1);
+  std::string name;
+  SQLDataType type{};
+  CHECK(DBDefParamNameAndType(database, {}, 0, name, type) == 0);
+  CHECK(name == "n");
+  CHECK(type == SQLDataType::Integer);
+  CHECK(DBDefParamNameAndType(database, {}, 1, name, type) == error::invalidParameterValues);
   // Its stored form tells no null from a missing value.
   for (const auto& [given, kept] : {std::pair("21", "21"), {"VRWNull", ""}}) {
     std::string text;

@@ -165,4 +165,21 @@ TEST_CASE_FIXTURE(TablesTest,
   for (const auto& [name, position] : cases)
     CHECK(DBDefFindFieldIndexPosition(database, use(name), DBWithoutIndexes::PlainFieldsAreKeys) == position);
   CHECK(DBDefCountUsedTableFields(database, connection.ItemOf(keyed)) == 4);
+
+  keyed.fields[1].trailingWords[0] = 1;
+  CHECK(DBDefIsKeyField(database, "keyed.b"));
+  CHECK_FALSE(DBDefIsKeyField(database, "keyed.a"));
+  keyed.fields[1].values = {{"1", "one"}};
+  CHECK_FALSE(DBDefIsKeyField(database, "keyed.b"));
+
+  DBDefRemoveLinkBetween(database, keyed, bare);
+  CHECK(connection.links.size() == 1);
+  DBDefRemoveLinkBetween(database, bare, keyed);
+  CHECK(connection.links.empty());
+
+  std::string path;
+  REQUIRE(DBDefSetTableNameFromHandle(database, 1, "/new/bare.dbf") == 0);
+  REQUIRE(DBDefGetTableNameHandle(database, 1, path) == 0);
+  CHECK(path == "/new/bare.dbf");
+  CHECK(DBDefGetTableNameHandle(database, 2, path) == error::databaseFileNotFound);
 }

@@ -42,30 +42,6 @@ TEST_CASE("A formula has changed when it compiles to something else") {
   CHECK_FALSE(CompiledCopy(&formula).Matches(nullptr));
 }
 
-TEST_CASE("The kind of a field decides what its item remembers") {
-  TestReport report;
-  RDFieldDefinition& amount = report.field("Orders.Amount");
-  RDSQLExpressionFieldDefinition* expression = nullptr;
-  must(report.fields().GetSQLExpressionField("Upper", expression));
-  RDSpecialVarFieldDefinition* printDate = nullptr;
-  must(report.fields().GetSpecialVarField(vrSVTPrintDate, printDate));
-  const std::pair<RDFieldDefinition*, const std::type_info&> cases[] = {
-      {&amount, typeid(DSDatabaseFieldAssociationItem)},
-      {expression, typeid(DSSQLExpressionAssociationItem)},
-      {printDate, typeid(DSSpecialFieldAssociationItem)},
-      {&report.addFormula("Net", "1"), typeid(DSFormulaAssociationItem)},
-      {&report.summary(amount), typeid(DSSummaryAssociationItem)},
-      {&addRunningTotal(report, "So far", amount), typeid(DSRunningTotalAssociationItem)},
-      {&report.addParameter("Least", FieldType::Number), typeid(DSFieldAssociationItem)},
-  };
-  for (auto& [field, type] : cases) {
-    const auto item = MakeAssociationItem(*field, 12, 3);
-    CHECK(typeid(*item) == type);
-    CHECK(item->RefersTo(field));
-    CHECK(field->GetHoldCount() > 0);
-  }
-}
-
 TEST_CASE("An item hears of its field until that ends") {
   TestReport report;
   RDFormulaFieldDefinition& formula = report.addFormula("Net", "1");
