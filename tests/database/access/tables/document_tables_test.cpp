@@ -15,7 +15,7 @@ TEST_CASE_FIXTURE(AccessTest,
   const SampleDatabase first(BackEnd::Sqlite, "CREATE TABLE a(n integer); CREATE TABLE b(n integer)"),
       second(BackEnd::Sqlite, "CREATE TABLE a(n integer)");
   TestDocument document;
-  DictStoredTable& orders = document.addFile("orders", folder / "orders.dbf");
+  TestDictTable& orders = document.addFile("orders", folder / "orders.dbf");
   document.addServerTable("a", sqliteLogOn(first.server()));
   document.addServerTable("b", sqliteLogOn(first.server()));
   DBOpenedDatabase database;
