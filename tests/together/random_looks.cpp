@@ -79,6 +79,13 @@ void addRandomLooks(RDReportDefinition& report, Chance& chance) {
         formula(report, std::string(kUnnamedFormula), text, {FLFormulaKind::Format, kFlagAttribute});
     body[chance.below(body.size())]->GetDesignOptions().SetFormula(option, &decides);
   }
+  if (chance.oneIn(6)) {
+    report.settings.kind = ReportKind::MultipleColumns;
+    report.settings.layout = {.width = 5000,
+                              .horizontalGap = 200,
+                              .printingDirection = int32_t(chance.below(2)),
+                              .formatGroups = chance.oneIn(3)};
+  }
   if (chance.oneIn(2)) return;
   RDArea& area = report.GetDetailArea()->GetHeaderArea();
   RDSection& section =
