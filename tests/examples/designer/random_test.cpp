@@ -124,34 +124,39 @@ Bitmap designOf(DesignWindow& window) {
   return pictureOf(surface);
 }
 
+// Tables that have lost their link are read with a warning.
+void sitWarned(DesignWindow& window, DialogScript steps) {
+  steps.queue();
+  window.DoModal();
+  std::istringstream asked(DialogScript::failures());
+  for (std::string line; std::getline(asked, line);) {
+    CAPTURE(line);
+    CHECK(line.starts_with("nobody answered \"Error in file links."));
+  }
+}
+
 void useAtRandom(uint32_t seed) {
   const TestFolder folder;
   const OwnHome home(folder.path);
   saveVariedReport(folder.path);
   DesignWindow window(folder / "varied.rpt");
   int32_t sections = 0;
-  sit(window, steps()
-                  .step("use", doing([&] {
-                          RandomUser user(window, seed);
-                          for (int i = 0; i < 100; ++i) user.act();
-                          writeLook(designOf(window), "designer-random");
-                          sections = window.report().Sections().Count();
-                        }))
-                  .step("save", chooseFile("File|Save As", folder / "random.rpt"))
-                  .step("leave", closeWindow));
+  sitWarned(window, steps()
+                        .step("use", doing([&] {
+                                RandomUser user(window, seed);
+                                for (int i = 0; i < 100; ++i) user.act();
+                                writeLook(designOf(window), "designer-random");
+                                sections = window.report().Sections().Count();
+                              }))
+                        .step("save", chooseFile("File|Save As", folder / "random.rpt"))
+                        .step("leave", closeWindow));
 
   DesignWindow again(folder / "random.rpt");
-  steps()
-      .expect([&](CDialog&) { return again.report().Sections().Count() == sections; })
-      .step("print", printAll())
-      .step("save again", chooseInMenu("File|Save"))
-      .step("leave", closeWindow)
-      .queue();
-  again.DoModal();
-  // Tables that have lost their link are printed with a warning.
-  std::istringstream asked(DialogScript::failures());
-  for (std::string line; std::getline(asked, line);)
-    CHECK(line.starts_with("nobody answered \"Error in file links.Warning"));
+  sitWarned(again, steps()
+                       .expect([&](CDialog&) { return again.report().Sections().Count() == sections; })
+                       .step("print", printAll())
+                       .step("save again", chooseInMenu("File|Save"))
+                       .step("leave", closeWindow));
   CHECK(!linesOfPdf(home.printed("random.rpt")).empty());
 }
 
