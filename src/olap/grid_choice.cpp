@@ -32,19 +32,6 @@ ErrorCode ResetOlapChoices(OlapGridChoice& choice, RDFieldManager& fields, OlapC
   return 0;
 }
 
-ErrorCode findItemAt(const RDOlapSelectionList& selections, size_t position, RDFieldManager& fields,
-                     OlapCube& cube, RDFieldDefinition*& field) {
-  field = nullptr;
-  for (const Ref<RDOlapDimensionSelection>& selection : selections) {
-    const size_t count = selection->GetGenerationCount();
-    if (position < count)
-      return fields.GetGenerationFieldByName(&cube, selection->dimension,
-                                             uint16_t(selection->firstGeneration + position), field);
-    position -= count;
-  }
-  return QMSetError(error::notSupported);
-}
-
 bool IsFieldOfDimension(std::string_view dimension, const RDFieldDefinition& field) {
   auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(&field);
   return column && column->GetTableAlias() == dimension;

@@ -39,11 +39,6 @@ OlapGridChoice ReadOlapGridChoices(const RDOlapGridObject&);
 // the default member; one whose member cannot be found is left out.
 ErrorCode ResetOlapChoices(OlapGridChoice&, RDFieldManager&, OlapCube*);
 
-// Finds or makes the field of the generation that stands at a row's or column's position. Positions count the
-// generations of all selections. Past the last one it answers 14596 and null.
-ErrorCode findItemAt(const RDOlapSelectionList&, size_t position, RDFieldManager&, OlapCube&,
-                     RDFieldDefinition*&);
-
 // Whether the field is a column of the dimension's table, as the server driver shows cubes.
 bool IsFieldOfDimension(std::string_view dimension, const RDFieldDefinition&);
 

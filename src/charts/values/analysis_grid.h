@@ -33,7 +33,6 @@ class DSAnalysisGrid : public QMRefObject {
   size_t AddGroup(std::string_view name) { return groups_.Append(name); }
   size_t AddSeries(std::string_view name) { return series_.Append(name); }
   std::optional<size_t> FindGroup(std::string_view name) const { return groups_.Find(name); }
-  std::optional<size_t> FindSeries(std::string_view name) const { return series_.Find(name); }
   size_t FindOrAddGroup(std::string_view name) { return groups_.FindOrAppend(name); }
   size_t FindOrAddSeries(std::string_view name) { return series_.FindOrAppend(name); }
 

@@ -102,7 +102,7 @@ class DatabaseDialogs {
   // "Remove Database from Report", "Set Location" or "Set Alias". It changes the tables in place, and counts
   // as confirmed when it has changed one.
   virtual ErrorCode EditTables(DBOpenedDatabase&, DatabaseLocationRequest&);
-  // The explorer, in which the user adds tables to a report.
+  // The explorer, in which the user adds tables to a report. Also: DBDefShowDataExplorer.
   virtual ErrorCode ExploreForReport(DBOpenedDatabase&);
   // "Map Fields": the user pairs the report's fields with those of the table as it is now, or leaves them.
   virtual ErrorCode MapFields(std::vector<DBFieldMapItem>&, const DBTableRecord& current);

@@ -48,11 +48,6 @@ ErrorCode DBDefDeleteTable(DBOpenedDatabase& database, DBTableRecord& table) {
   return DBDefRemoveTableWithFields(database, table);
 }
 
-ErrorCode DBDefShowDataExplorer(DBOpenedDatabase& database) {
-  const ErrorCode result = GetDatabaseDialogs().ExploreForReport(database);
-  return result == error::userCancelled ? ErrorCode{} : result;
-}
-
 ErrorCode DBDefRunLocationDialog(DBOpenedDatabase& database, DatabaseLocationRequest& request) {
   request.changed = request.propagated = false;
   if (database.Connection().Tables().empty()) return QMSetError(error::databaseFileNotFound);

@@ -20,9 +20,6 @@ ErrorCode DBDefDestroy(std::unique_ptr<DBOpenedDatabase>&);
 // answer is error::tableInUse, and during a read error::databaseAlreadyRead.
 ErrorCode DBDefDeleteTable(DBOpenedDatabase&, DBTableRecord&);
 
-// Lets the user add tables in the explorer. Closing it is no failure.
-ErrorCode DBDefShowDataExplorer(DBOpenedDatabase&);
-
 // Runs the dialog that lists the tables. Answers error::databaseFileNotFound when there are none, and
 // error::userCancelled when the user has changed nothing. Also: DBDefSetLocation, DBDefSetLocationMode2.
 ErrorCode DBDefRunLocationDialog(DBOpenedDatabase&, DatabaseLocationRequest&);

@@ -277,9 +277,4 @@ DictTable* DictFieldManager::FindTableByPhysicalId(uint32_t id) const {
   return nullptr;
 }
 
-DBTableSource* DictFieldManager::FindShownSourceById(uint32_t id) const {
-  const DictTable* table = FindTableByPhysicalId(id);
-  return table ? table->GetPhysicalTable() : nullptr;
-}
-
 }  // namespace vr

@@ -116,9 +116,8 @@ class DictFieldManager final : public DictFieldManagerBase {
 
   DBTableField* FindPhysicalField(std::string_view tableName, std::string_view fieldName) const;
   DBTableField* FindPhysicalFieldById(uint32_t) const;
-  // The first of the owner's tables that shows the physical table with this id.
+  // The first of the owner's tables that shows the physical table with this id (GetPhysicalTable).
   DictTable* FindTableByPhysicalId(uint32_t) const;
-  DBTableSource* FindShownSourceById(uint32_t) const;  // That physical table.
 
   // ---- Stored forms (field_manager_records.cpp). They fail as those of DBTableSource do; what was loaded
   // before the failure stays.

@@ -20,8 +20,6 @@ class RDCrossTabDefinition : public RDGridObjectDefinition {
 
   size_t GetGroupCount(Axis axis) const override { return GetCount(axis) ? GetCount(axis) - 1 : 0; }
   RDGridGroup* GetGroup(Axis axis, size_t i) const override { return GetAt(axis, i + 1); }
-  bool HasCellMatrix() const override { return true; }
-  size_t GetMatrixCount(Axis axis) const override { return GetCount(axis); }
   ErrorCode Pivot() override;
 
   // ---- Groups. The first on a side brings the grand total along.

@@ -19,10 +19,6 @@ std::optional<size_t> RDGridObjectDefinition::GetIndexOf(const RDGridGroup& grou
   return GetAt(group.GetAxis(), group.place_) == &group ? std::optional(group.place_) : std::nullopt;
 }
 
-bool RDGridObjectDefinition::IsInLastDimension(Axis axis, size_t place) const {
-  return GetDimensionOf(axis, place) + 1 == GetDimensionCount(axis);
-}
-
 // ---- Cells
 
 size_t RDGridObjectDefinition::GetCellCount() const {

@@ -45,11 +45,8 @@ class RDGridObjectDefinition : public QMObject {
   virtual size_t GetDimensionFirst(Axis, size_t dimension) const { return 0; }
   virtual size_t GetDimensionSize(Axis axis, size_t dimension) const { return GetCount(axis); }
   virtual size_t GetDimensionOf(Axis, size_t place) const { return 0; }
-  bool IsInLastDimension(Axis, size_t place) const;
 
   // ---- Cells, column by column: those of the first column from its first row on, and so on
-  virtual bool HasCellMatrix() const { return false; }
-  virtual size_t GetMatrixCount(Axis) const { return 0; }  // of the groups that take part in cells
   size_t GetCellCount() const;
   RDGridCell* GetCellAt(size_t i) const;
   RDGridCell* FindCell(const RDGridGroup& row, const RDGridGroup& column) const;

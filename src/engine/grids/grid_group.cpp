@@ -198,10 +198,6 @@ bool RDGridGroup::ResizeObject(const RDReportObject& object, const Rect& rect) {
   return false;
 }
 
-void RDGridGroup::FitCellsTo(const Rect& rect) {
-  for (RDGridCell* cell : cells_) cell->ResizeObjects(axis_, rect, {});
-}
-
 // ---- Its heading
 
 // Its first cell. A group without cells is measured by the next one that has any.

@@ -73,7 +73,6 @@ class RDGridGroup : public QMObject {
   void ComputeSize();  // from its cells
   // Gives all its cells the rectangle's height in that row of objects, or its width. False if none holds it.
   bool ResizeObject(const RDReportObject&, const Rect&);
-  void FitCellsTo(const Rect&);
 
   // ---- Its heading. All sizes but `header` count in the margin and the spacing of the first cell.
   Size header;  // what is reserved for the total

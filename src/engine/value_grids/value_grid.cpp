@@ -105,10 +105,6 @@ DSGridNode& DSValueGrid::AppendNode(Axis axis, uint16_t level, std::array<Ref<DS
   return node;
 }
 
-uint32_t DSValueGrid::CountLeaves(Axis axis) const {
-  return uint32_t(std::ranges::count(nodes_[axis], false, [](auto& node) { return node->isSpanning; }));
-}
-
 void DSValueGrid::reorder(Axis axis, const std::vector<uint32_t>& places) {
   auto& nodes = nodes_[axis];
   std::vector<std::unique_ptr<DSGridNode>> ordered;

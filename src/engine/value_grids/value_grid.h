@@ -37,8 +37,6 @@ class DSGridNode {
     return parent_;
   }  // the total of its group; null below a cross-tab's grand total
   DSGridNode* GetAncestorAtLevel(uint16_t) const;  // null if there is none
-  const std::vector<DSGridNode*>& GetSameDimensionChildren() const { return sameDimensionChildren_; }
-  const std::vector<DSGridNode*>& GetOtherChildren() const { return otherChildren_; }
 
   std::array<Ref<DSDataValue>, 3> values;  // none for totals
   bool isOthers = false;                   // gathers the groups that a top N leaves out
@@ -108,9 +106,6 @@ class DSValueGrid : public QMRefObject {
   // In display order only if that is asked for, and the object's style puts totals first on that side.
   DSGridNode& GetNode(Axis, uint32_t place, GridOrder = GridOrder::Source) const;
   DSGridNode& AppendNode(Axis, uint16_t level, std::array<Ref<DSDataValue>, 3> values, bool spanning = false);
-  // Those that no total follows.
-  const std::vector<DSGridNode*>& GetRoots(Axis axis) const { return roots_[axis]; }
-  uint32_t CountLeaves(Axis) const;  // those that do not span others
 
   // ---- Cells
   // Where there are no data it answers the blank cell. That is one for the whole grid: the next call moves

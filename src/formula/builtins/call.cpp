@@ -14,10 +14,6 @@ bool FLCall::ReturnArray(std::span<FLRunValue> elements) {
   return Return(FLRunValue::Array(elements));
 }
 
-bool FLCall::ReturnCheckedDate(int64_t day) {
-  return FLIsDateInRange(day) ? Return(FLRunValue::Date(int32_t(day))) : Fail(error::yearOutOfRange);
-}
-
 bool FLCall::ReturnFieldData(FieldType type, const void* data) {
   if (!data) return ReturnNoValue();
   FLRunValue value = FLValueOfFieldData(type, data);

@@ -57,7 +57,6 @@ class FLCall {
   bool ReturnBoolean(bool truth) { return Return(FLRunValue::Boolean(truth)); }
   bool ReturnString(std::string_view text) { return Return(FLRunValue::String(text)); }
   bool ReturnArray(std::span<FLRunValue> elements);   // no more than the stack could hold
-  bool ReturnCheckedDate(int64_t day);                // error::yearOutOfRange outside the years 1 to 9999
   bool ReturnFieldData(FieldType, const void* data);  // Null data do as ReturnNoValue.
   bool ReturnNoValue() { return evaluation.EndWithoutValue(); }
 

@@ -226,11 +226,4 @@ std::vector<const FLParseNode*> FLListItems(const FLParseNode* list) {
   return items;
 }
 
-void FLFixListEnds(FLParseNode* list) {
-  if (!list) return;
-  const FLParseNode* last = list;
-  while (last->is(N::List) && last->right) last = last->right.get();
-  for (; list != last; list = list->right.get()) list->end = last->end;
-}
-
 }  // namespace vr

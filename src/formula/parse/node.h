@@ -101,10 +101,6 @@ struct FLParseNode {
 
   bool is(FLNodeKind k) const { return kind == k; }
   bool IsConstant() const { return std::holds_alternative<FLRunValue>(data); }
-  bool IsLeaf() const {
-    return IsConstant() || (kind >= FLNodeKind::Field && kind <= FLNodeKind::Variable) ||
-           is(FLNodeKind::Alert);
-  }
 
   // ---- Each is asked only of the nodes that have it.
   const FLRunValue& value() const { return std::get<FLRunValue>(data); }
@@ -126,7 +122,6 @@ struct FLParseNode {
 size_t FLCountList(const FLParseNode* list);
 std::vector<FLNodePtr*> FLSplitList(FLNodePtr& list);  // the slots of its items
 std::vector<const FLParseNode*> FLListItems(const FLParseNode* list);
-void FLFixListEnds(FLParseNode* list);  // every cell ends where the last item does
 
 // ---- Walking
 

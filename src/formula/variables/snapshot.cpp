@@ -1,6 +1,8 @@
 #include "formula/variables/snapshot.h"
 
 #include <algorithm>
+#include <map>
+#include <optional>
 
 namespace vr {
 namespace {
@@ -17,10 +19,6 @@ class RunLength {
   std::optional<int32_t> length_;
 };
 
-FLVariableSnapshot* pageStateOf(const FLSubreportEntry* entry) {
-  return entry && entry->KeepsPageState() ? entry->snapshot.get() : nullptr;
-}
-
 }  // namespace
 
 FLSubreportEntry::FLSubreportEntry(const RDReportObject* key, Ref<FLVariableSnapshot> snapshot)
@@ -29,25 +27,13 @@ FLSubreportEntry::~FLSubreportEntry() = default;
 
 // ---- One page
 
-FLVariableSnapshot::FLVariableSnapshot(uint32_t pageNumber, FormatterValues values,
-                                       const FLSnapshotSource* reader, Ref<FLStateHolder> holder,
-                                       int32_t pageInNumbering)
-    : pageInNumbering(pageInNumbering),
-      pagesInNumbering(int32_t(pageNumber)),
-      formatterValues(values),
-      pageNumber_(pageNumber),
-      stateHolder_(std::move(holder)) {
-  if (reader) reader->GetPositionInfo(recordPosition);
-}
+FLVariableSnapshot::FLVariableSnapshot(uint32_t pageNumber, int32_t pageInNumbering)
+    : pageInNumbering(pageInNumbering), pagesInNumbering(int32_t(pageNumber)), pageNumber_(pageNumber) {}
 
-FLVariableSnapshot::FLVariableSnapshot(const FLVariableSnapshot& previous, FormatterValues values,
-                                       const FLSnapshotSource* reader, Ref<FLStateHolder> holder,
-                                       int32_t value)
-    : FLVariableSnapshot(previous.pageNumber_ + 1, values, reader, std::move(holder),
+FLVariableSnapshot::FLVariableSnapshot(After, const FLVariableSnapshot& previous)
+    : FLVariableSnapshot(previous.pageNumber_ + 1,
                          previous.restartNumbering ? 1 : previous.pageInNumbering + 1) {
-  pagesInNumbering = previous.pagesInNumbering == kUnknownPages ? pageInNumbering : previous.pagesInNumbering;
-  formatterValue = value;
-  valueSets_ = previous.valueSets_;
+  pagesInNumbering = previous.pagesInNumbering;
 }
 
 bool FLVariableSnapshot::IsEqual(const QMObject* other) const {
@@ -58,41 +44,6 @@ bool FLVariableSnapshot::IsEqual(const QMObject* other) const {
 bool FLVariableSnapshot::IsLessThan(const QMSortableObject* other) const {
   auto* snapshot = dynamic_cast<const FLVariableSnapshot*>(other);
   return snapshot && pageNumber_ < snapshot->pageNumber_;
-}
-
-FLVariableValueSet* FLVariableSnapshot::GetValueSet(const void* key) const {
-  const auto found = std::ranges::find(valueSets_, key, &KeyedSet::key);
-  return found == valueSets_.end() ? nullptr : found->set.get();
-}
-
-void FLVariableSnapshot::SetValueSet(const void* key, Ref<FLVariableValueSet> set) {
-  if (!valueSets_.empty() && valueSets_.back().key == key) valueSets_.pop_back();
-  valueSets_.push_back({key, std::move(set)});
-}
-
-ErrorCode FLVariableSnapshot::CapturePrintingValues(FLSnapshotSource& reader) {
-  if (!stateHolder_) stateHolder_ = makeRef<FLStateHolder>();
-  Ref<FLVariableValueSet> set;
-  if (auto e = reader.EvaluateVariables(set, FLValueSetKind::Printing)) return e;
-  stateHolder_->values = std::move(set);
-  return 0;
-}
-
-ErrorCode FLVariableSnapshot::CaptureSharedValues(const void* key, FLSnapshotSource& reader) {
-  Ref<FLVariableValueSet> set;
-  if (auto e = reader.EvaluateVariables(set, FLValueSetKind::SharedOnly)) return e;
-  SetValueSet(key, std::move(set));
-  return 0;
-}
-
-void FLVariableSnapshot::TakeValuesOf(const FLVariableSnapshot& other) {
-  stateHolder_ = other.stateHolder_;
-  valueSets_ = other.valueSets_;
-  for (const auto& entry : subreports_) {
-    FLVariableSnapshot* own = pageStateOf(entry.get());
-    const FLVariableSnapshot* theirs = pageStateOf(other.FindSubreport(entry->key));
-    if (own && theirs) own->TakeValuesOf(*theirs);
-  }
 }
 
 FLSubreportEntry* FLVariableSnapshot::FindSubreport(const RDReportObject* key) const {
@@ -107,16 +58,6 @@ void FLVariableSnapshot::AddSubreport(std::unique_ptr<FLSubreportEntry> entry) {
 
 void FLVariableSnapshot::RemoveSubreport(const RDReportObject* key) {
   std::erase_if(subreports_, [&](const auto& entry) { return entry->key == key; });
-}
-
-void FLVariableSnapshot::SetKeyedValue(const void* key, uint32_t secondKey, int32_t value) {
-  keyedValues_[{key, secondKey}] = value;
-}
-
-bool FLVariableSnapshot::FindKeyedValue(const void* key, uint32_t secondKey, int32_t& value) const {
-  const auto found = keyedValues_.find({key, secondKey});
-  value = found == keyedValues_.end() ? 1 : found->second;
-  return found != keyedValues_.end();
 }
 
 // ---- All pages
@@ -145,10 +86,7 @@ FLVariableSnapshot* FLVariableSnapshotList::Find(uint32_t page) {
 bool FLVariableSnapshotList::Add(Ref<FLVariableSnapshot> snapshot) {
   const uint32_t page = snapshot->GetPageNumber();
   const size_t place = firstFrom(page);
-  if (place < snapshots_.size() && snapshots_[place]->GetPageNumber() == page) {
-    snapshots_[place]->TakeValuesOf(*snapshot);
-    return true;
-  }
+  if (place < snapshots_.size() && snapshots_[place]->GetPageNumber() == page) return true;
   if (GetLast() && GetLastPageNumber() + 1 == page && GetLast()->restartNumbering)
     snapshot->pageInNumbering = 1;
   snapshots_.insert(snapshots_.begin() + ptrdiff_t(place), std::move(snapshot));
@@ -173,7 +111,7 @@ void FLVariableSnapshotList::ResolvePageCounts() {
     const auto& page = snapshots_[i];
     ofReport.tell(*page);
     for (const auto& entry : page->GetSubreports())
-      if (FLVariableSnapshot* subreportPage = pageStateOf(entry.get())) {
+      if (FLVariableSnapshot* subreportPage = entry->snapshot.get()) {
         RunLength& run = ofSubreports[entry->key];
         run.tell(*subreportPage);
         if (subreportPage->GetPageNumber() == 2) run = {};  // What comes before is another record's.

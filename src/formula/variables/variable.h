@@ -16,7 +16,6 @@ class FLFormulaVariable : public QMObjectWithDependencies,
   const std::string& GetName() const { return name_; }
   FLValueType GetValueType() const { return type_; }
   FLScope GetScope() const { return scope_; }
-  FLFormulaVariableManager* GetManager() const { return manager_; }  // null once it has left
 
   // These count the formulas that use it, and compiles under way. When a release leaves neither, it leaves
   // its manager.

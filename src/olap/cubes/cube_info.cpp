@@ -151,11 +151,6 @@ ErrorCode RDOlapCubeInfo::LogOnToServer(std::string_view driver, DBSessionHandle
   return e ? QMSetError(error::olapDllNotOpened, e, client.driverName) : 0;
 }
 
-ErrorCode RDOlapCubeInfo::ShowLogOnDialog() {
-  DBSessionHandle session = kNoSession;
-  return LogOnToServer(/*driver=*/{}, session);
-}
-
 ErrorCode RDOlapCubeInfo::TestConnection() {
   ComPtr<IOlapConnection> connection;
   if (!connection_) return Connect(connection);

@@ -45,7 +45,6 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   // How it is reached from now on. What is open stays open until Clear.
   void SetTexts(OlapCubeTexts texts) { texts_ = std::move(texts); }
   void SetPassword(std::string password) { password_ = std::move(password); }  // for the next Connect
-  bool IsConnected() const { return bool(connection_); }
   bool IsOpen() const { return bool(cube_); }
 
   // ---- Each of these opens what is not open yet, and keeps it.
@@ -57,9 +56,8 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
   ErrorCode GetDimensionNames(std::vector<std::string>&) override;  // or error::cubeDimensionsNotRead
   ErrorCode GetLogOnInfo(OlapLogOnTexts&);                          // or error::cubeLogOnInfoFailed
   // Logs on to a driver that shows the cube as tables, which asks for a missing password. Without a name, it
-  // is that of GetLogOnInfo. Answers error::olapDllNotOpened.
+  // is that of GetLogOnInfo. Answers error::olapDllNotOpened. Also: ShowLogOnDialog.
   ErrorCode LogOnToServer(std::string_view driver, DBSessionHandle&);
-  ErrorCode ShowLogOnDialog();  // for the usual driver; the session stays open
   // Whether the database can be reached now. What is open stays untouched.
   ErrorCode TestConnection();
 

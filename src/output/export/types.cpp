@@ -200,10 +200,6 @@ std::span<const ExportFormatType> GetExportFormatTypes() {
   return kFormats;
 }
 
-std::span<const ExportDestinationType> GetExportDestinationTypes() {
-  return kDestinations;
-}
-
 const ExportFormatType* FindExportFormatType(VRExportFormatType type) {
   return findRow(kFormats, [&](auto& row) { return row.type == type; });
 }

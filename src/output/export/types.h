@@ -26,7 +26,6 @@ using ExportFormatType = ExportTypeOf<VRExportFormatType>;
 using ExportDestinationType = ExportTypeOf<VRExportDestinationType>;
 
 std::span<const ExportFormatType> GetExportFormatTypes();
-std::span<const ExportDestinationType> GetExportDestinationTypes();
 
 // Null: there is none. A library may be named as it was in older times ("KOMPDF") or as it is now ("k7mpdf").
 const ExportFormatType* FindExportFormatType(VRExportFormatType);

@@ -73,9 +73,6 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   void DrawBackground(QMDrawContext&, Point offset) const;
   void Draw(QMDrawContext&, const Rect& clip, Point offset) const;
   PFFormattedObject* HitTest(Point inSection) const;
-  // These go in reading order. From null they answer the first and the last object; at the end, null.
-  PFFormattedObject* GetNextObject(const PFFormattedObject* after = nullptr) const;
-  PFFormattedObject* GetPreviousObject(const PFFormattedObject* before = nullptr) const;
   bool FindText(const TextSearch&, TextCursor&, bool forward) const;
   // Answers false unless the section is a group's or the report's.
   bool GetGroupPath(GroupPath&, std::string* name = nullptr) const;

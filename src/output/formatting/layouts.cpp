@@ -16,9 +16,7 @@ PFSectionLayout::PFSectionLayout(const RDSection& section) {
   for (auto& object : section.GetObjects()) {
     if (object->IsDrawingObject()) continue;
     if (object->IsSubreportObject()) subreports_.push_back(object.get());
-    const PFObjectLayout& layout = objects_.emplace_back(*object);
-    // One that sticks out makes the section taller wherever it is shown.
-    objectsVary_ |= layout.VariesPerRecord() || layout.fullRect.bottom > section.GetHeight();
+    objects_.emplace_back(*object);
   }
 }
 

@@ -30,13 +30,10 @@ class PFSectionLayout {
   // The objects in drawing order, without lines and boxes, which the page draws.
   const std::vector<PFObjectLayout>& GetObjects() const { return objects_; }
   const std::vector<RDReportObject*>& GetSubreportObjects() const { return subreports_; }
-  // True if its height is not simply the design's.
-  bool NeedsPerRecordFormatting() const { return objectsVary_; }
 
  private:
   std::vector<PFObjectLayout> objects_;
   std::vector<RDReportObject*> subreports_;
-  bool objectsVary_ = false;
 };
 
 class PFFormatterObjectLists {

@@ -321,7 +321,6 @@ void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, bool forced) {
   page_->sectionBreak = forced;
   lastConsumed_ = std::move(place.lastConsumed);
   rest->start = std::move(place.start);
-  rest->recordPosition = rest->start.record->position;
   next_ = std::move(rest);
 }
 

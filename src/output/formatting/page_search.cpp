@@ -78,14 +78,6 @@ PFFormattedObject* PFFormattedSection::HitTest(Point point) const {
   return nullptr;
 }
 
-PFFormattedObject* PFFormattedSection::GetNextObject(const PFFormattedObject* after) const {
-  return neighbour(*this, after, true);
-}
-
-PFFormattedObject* PFFormattedSection::GetPreviousObject(const PFFormattedObject* before) const {
-  return neighbour(*this, before, false);
-}
-
 bool PFFormattedSection::FindText(const TextSearch& search, TextCursor& cursor, bool forward) const {
   const bool resumes = cursor.object >= 0 && size_t(cursor.object) < objects_.size();
   int32_t position = resumes ? cursor.position : -1;

@@ -2,6 +2,8 @@
 // the page again at any time.
 #pragma once
 #include "formula/variables/snapshot.h"
+#include "formula/variables/value_set.h"
+#include "values/record_position.h"
 
 namespace vr {
 
@@ -32,9 +34,8 @@ struct PFSectionStart {
 // Its page's number restarts when pageInNumbering is 1, the next page's when restartNumbering is set.
 class PFPageState : public FLVariableSnapshot {
  public:
-  PFPageState() : FLVariableSnapshot(1, {}, nullptr, nullptr, 1) {}  // Makes the state of the first page.
-  struct After {};
-  PFPageState(After, const PFPageState& previous) : FLVariableSnapshot(previous, {}, nullptr, nullptr, 0) {}
+  PFPageState() : FLVariableSnapshot(1) {}  // Makes the state of the first page.
+  PFPageState(After after, const PFPageState& previous) : FLVariableSnapshot(after, previous) {}
 
   PFSectionStart start;
   int32_t resumeOffset = 0;  // the height of that section on earlier pages; its objects have split states

@@ -89,10 +89,6 @@ uint32_t SafeArrayGetDim(const SAFEARRAY* array) {
   return array ? uint32_t(array->bounds.size()) : 0;
 }
 
-uint32_t SafeArrayGetElemsize(const SAFEARRAY* array) {
-  return array ? array->elementSize : 0;
-}
-
 HRESULT SafeArrayGetLBound(const SAFEARRAY* array, uint32_t dimension, int32_t* bound) {
   if (!array || !bound) return E_INVALIDARG;
   if (!dimension || dimension > array->bounds.size()) return DISP_E_BADINDEX;

@@ -13,7 +13,6 @@ HRESULT SafeArrayDestroy(SAFEARRAY*);               // answers DISP_E_ARRAYISLOC
 HRESULT SafeArrayCopy(const SAFEARRAY*, SAFEARRAY** to);
 HRESULT SafeArrayGetVartype(const SAFEARRAY*, VarType*);
 uint32_t SafeArrayGetDim(const SAFEARRAY*);
-uint32_t SafeArrayGetElemsize(const SAFEARRAY*);
 HRESULT SafeArrayGetLBound(const SAFEARRAY*, uint32_t dimension, int32_t*);  // dimensions count from 1
 HRESULT SafeArrayGetUBound(const SAFEARRAY*, uint32_t dimension, int32_t*);
 HRESULT SafeArrayGetElement(const SAFEARRAY*, const int32_t* indices,

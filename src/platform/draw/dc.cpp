@@ -265,9 +265,6 @@ Color CDC::GetTextColor() const {
 Color CDC::SetBkColor(Color c) {
   return std::exchange(s_->v.backColor, c);
 }
-Color CDC::GetBkColor() const {
-  return s_->v.backColor;
-}
 bool CDC::SetBkOpaque(bool opaque) {
   return std::exchange(s_->v.opaque, opaque);
 }

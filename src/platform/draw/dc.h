@@ -163,7 +163,6 @@ class CDC {
   Color SetTextColor(Color);
   Color GetTextColor() const;
   Color SetBkColor(Color);
-  Color GetBkColor() const;
   bool SetBkOpaque(bool);
   uint32_t SetTextAlign(uint32_t);
   void SetTextJustification(int32_t extra, int32_t spaces);  // extra width, shared by so many spaces
@@ -211,7 +210,6 @@ class CDC {
   // Tabs go to the next of the stops, counted from the origin; one stop repeats, none: every eight average
   // characters.
   Size TabbedTextOut(Point, std::string_view, const std::vector<int32_t>& stops, int32_t origin);
-  Size GetTabbedTextExtent(std::string_view, const std::vector<int32_t>& stops) const;
   Size GetTextExtent(std::string_view) const;
   Size GetTextExtentEx(std::string_view,
                        std::vector<int32_t>& ends) const;  // the width up to and with each byte

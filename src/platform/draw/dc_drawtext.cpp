@@ -206,9 +206,4 @@ Size CDC::TabbedTextOut(Point at, std::string_view text, const std::vector<int32
   return {end - (at.x - origin), GetTextMetrics().height};
 }
 
-Size CDC::GetTabbedTextExtent(std::string_view text, const std::vector<int32_t>& stops) const {
-  Tabs tabs = tabsOf(*this, stops);
-  return {walkTabs(*this, text, &tabs, 0, [](std::string_view, int32_t) {}), GetTextMetrics().height};
-}
-
 }  // namespace vr

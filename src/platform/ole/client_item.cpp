@@ -113,7 +113,6 @@ bool COleClientItem::create(Fill fill) {
   if (failed(status)) return answer(status);
   Close(OLECLOSE_NOSAVE);
   object_ = std::move(object);
-  object_->changed();
   inDocument_ = false;
   changed(OleChange::Changed);
   return answer(S_OK);
@@ -150,9 +149,6 @@ bool COleClientItem::CreateFromStorage(IStorage& source) {
     return succeeded(status) ? storage.SetClass(stat.clsid) : status;
   });
 }
-bool COleClientItem::CreateFromOle1(std::string_view stream) {
-  return create([&](IStorage& storage) { return OleConvertOLESTREAMToIStorage(stream, storage); });
-}
 bool COleClientItem::CreateFromData(const DataObject& data) {
   if (auto storage = embeddedIn(data)) return CreateFromStorage(*storage);
   std::string file = fileIn(data);
@@ -187,12 +183,6 @@ bool COleClientItem::CanCreateStaticFromData(const DataObject& data) {
 }
 
 // ---- Looking
-
-void COleClientItem::SetDrawAspect(uint32_t aspect) {
-  if (record_.aspect == aspect) return;
-  record_.aspect = aspect;
-  changed(OleChange::Aspect);
-}
 
 bool COleClientItem::GetExtent(Size& extent, uint32_t aspect) const {
   auto known = object_ ? object_->extent(aspect ? aspect : record_.aspect) : std::nullopt;
@@ -332,9 +322,7 @@ HRESULT COleClientItem::saveServer() {
   if (!serverData_) return S_OK;
   if (!object_->storage()) return STG_E_REVERTED;
   HRESULT status = serverData_->Save(object_->storage(), true);
-  if (succeeded(status)) status = serverData_->SaveCompleted(nullptr);
-  if (succeeded(status)) object_->changed();
-  return status;
+  return succeeded(status) ? serverData_->SaveCompleted(nullptr) : status;
 }
 
 void COleClientItem::Close(uint32_t save) {

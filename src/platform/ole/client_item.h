@@ -33,7 +33,6 @@ class COleClientItem : public CCmdTarget {
   bool CreateLinkFromData(const DataObject&);
   bool CreateStaticFromData(const DataObject&, ClipFormat = 0);  // 0: the best picture that is there
   bool CreateFromStorage(IStorage&);                             // Makes a copy of the object in the storage.
-  bool CreateFromOle1(std::string_view stream);
   static bool CanCreateFromData(const DataObject&);
   static bool CanCreateLinkFromData(const DataObject&);
   static bool CanCreateStaticFromData(const DataObject&);
@@ -46,7 +45,6 @@ class COleClientItem : public CCmdTarget {
   HRESULT GetLastStatus() const { return status_; }
   COleDocument* GetDocument() const { return document_; }
   uint32_t GetDrawAspect() const { return record_.aspect; }
-  void SetDrawAspect(uint32_t);
   // Answers false if no picture tells the extent.
   bool GetExtent(Size& hundredthsOfMillimetre, uint32_t aspect = 0) const;
   bool GetExtentInTwips(Size&, uint32_t aspect = 0) const;

@@ -183,14 +183,12 @@ HRESULT StoredObject::setPresentation(const Presentation& p) {
       writeStream(*storage_, stream, stream == kContents ? writePictureFile(p) : writePresentation(p));
   pictures_.clear();
   searched_ = false;
-  dirty_ = true;
   return status;
 }
 
 HRESULT StoredObject::setLink(const LinkSource& link) {
   if (!storage_) return STG_E_REVERTED;
   link_ = link;
-  dirty_ = true;
   return writeStream(*storage_, kOleStream, writeOleStream(&link));
 }
 
@@ -201,7 +199,6 @@ HRESULT StoredObject::save(IStorage& to) {
     status = storage_->CopyTo(to);
     if (succeeded(status)) status = to.SetClass(class_.clsid);
   }
-  if (succeeded(status)) dirty_ = false;
   return status;
 }
 

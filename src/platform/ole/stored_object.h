@@ -45,8 +45,6 @@ class StoredObject {
   HRESULT setLink(const LinkSource&);
 
   IStorage* storage() const { return storage_.get(); }  // null between handing off and taking the next
-  bool isDirty() const { return dirty_; }
-  void changed() { dirty_ = true; }
   HRESULT save(IStorage& to);  // Writes all that it has. Saving to its own storage writes nothing.
   void handOffStorage() { storage_ = nullptr; }
   void takeStorage(ComPtr<IStorage>);  // The new storage must hold the same already.
@@ -68,7 +66,6 @@ class StoredObject {
   std::optional<LinkSource> link_;
   mutable std::vector<Picture> pictures_;  // decoded when first asked for: many objects are never looked at
   mutable bool searched_ = false;
-  bool dirty_ = false;
 };
 
 // Fill an empty storage with a new object.

@@ -23,12 +23,9 @@ uint8_t shareMode(uint32_t flags) {
                  : writes(flags)                           ? S::writes
                                                            : S::reads;
   switch (flags & kSharing) {
-    case CFile::shareDenyNone:
-      return mode;
-    case CFile::shareDenyWrite:
-      return mode | S::deniesWriting;
-    case CFile::shareDenyRead:
-      return mode | S::deniesReading;
+    case CFile::shareDenyNone: return mode;
+    case CFile::shareDenyWrite: return mode | S::deniesWriting;
+    case CFile::shareDenyRead: return mode | S::deniesReading;
     case CFile::shareCompat:
       if (!writes(flags)) return mode | S::deniesWriting;
   }
@@ -160,27 +157,6 @@ void CFile::Close() {
 
 void CFile::Abort() noexcept {
   impl_.reset();
-}
-
-static void lockRange(int descriptor, short type, uint64_t position, uint64_t count,
-                      const std::string& path) {
-  if (!count || position >= kEndOfData) return;
-  struct flock lock = {};
-  lock.l_type = type;
-  lock.l_whence = SEEK_SET;
-  lock.l_start = off_t(position);
-  lock.l_len = off_t(std::min(count, kEndOfData - position));
-  if (fcntl(descriptor, F_OFD_SETLK, &lock)) throwFileError(path, errno == EACCES ? EAGAIN : errno);
-}
-
-void CFile::LockRange(uint64_t position, uint64_t count) {
-  Impl& file = opened();
-  lockRange(file.descriptor, writes(file.flags) ? F_WRLCK : F_RDLCK, position, count, file.path);
-}
-
-void CFile::UnlockRange(uint64_t position, uint64_t count) {
-  Impl& file = opened();
-  lockRange(file.descriptor, F_UNLCK, position, count, file.path);
 }
 
 const std::string& CFile::GetFilePath() const {

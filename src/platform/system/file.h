@@ -44,8 +44,6 @@ class CFile {
   virtual void Close();
   virtual void Abort() noexcept;  // closes without a word about failures
   virtual bool IsOpen() const { return impl_ != nullptr; }
-  virtual void LockRange(uint64_t position, uint64_t count);
-  virtual void UnlockRange(uint64_t position, uint64_t count);
   const std::string& GetFilePath() const;
 
  private:

@@ -98,20 +98,10 @@ std::optional<std::string> environmentVariable(const char* name) {
   return value ? std::optional<std::string>(value) : std::nullopt;
 }
 
-std::string computerName() {
-  char name[256] = "";
-  gethostname(name, sizeof name - 1);
-  return name;
-}
-
 static std::string fromUserRecord(char* passwd::*field) {
   char buffer[4096];
   passwd record, *found = nullptr;
   return !getpwuid_r(geteuid(), &record, buffer, sizeof buffer, &found) && found ? found->*field : "";
-}
-
-std::string userName() {
-  return fromUserRecord(&passwd::pw_name);
 }
 
 std::string homeFolder() {
@@ -122,17 +112,6 @@ std::string homeFolder() {
 std::string settingsFolder() {
   auto named = environmentVariable("XDG_CONFIG_HOME");
   return named && named->starts_with('/') ? *named : homeFolder() + "/.config";
-}
-
-uint64_t availableMemory() {
-  std::ifstream figures("/proc/meminfo");
-  for (std::string name, unit; figures >> name;) {
-    uint64_t kilobytes = 0;
-    figures >> kilobytes;
-    std::getline(figures, unit);
-    if (name == "MemAvailable:") return kilobytes * 1024;
-  }
-  return UINT64_MAX;
 }
 
 // Desktops name the user's folders in a file of lines such as XDG_DOCUMENTS_DIR="$HOME/Documents".
@@ -150,16 +129,13 @@ static std::string desktopFolder(const std::string& name) {
 std::string specialFolder(SpecialFolder which) {
   std::string home = homeFolder(), folder;
   switch (which) {
-    case SpecialFolder::Desktop:
-      folder = desktopFolder("DESKTOP");
-      break;
+    case SpecialFolder::Desktop: folder = desktopFolder("DESKTOP"); break;
     case SpecialFolder::Documents:
       folder = desktopFolder("DOCUMENTS");
       if (folder.empty()) folder = fileExists(home + "/Documents") ? home + "/Documents" : home;
       break;
     case SpecialFolder::Favorites:
-    case SpecialFolder::Recent:
-      break;  // desktops keep lists of these, not folders
+    case SpecialFolder::Recent: break;  // desktops keep lists of these, not folders
   }
   return fileExists(folder) ? folder : std::string();
 }

@@ -29,11 +29,8 @@ class Program {
 bool openDocument(const std::string& target);
 
 std::optional<std::string> environmentVariable(const char* name);
-std::string computerName();
-std::string userName();
 std::string homeFolder();
 std::string settingsFolder();  // the XDG configuration folder
-uint64_t availableMemory();    // bytes that can still be had without swapping
 
 enum class SpecialFolder { Desktop = 0, Documents = 5, Favorites = 6, Recent = 8 };
 std::string specialFolder(SpecialFolder);  // empty when there is none

@@ -1,8 +1,6 @@
 #include "platform/system/thread.h"
 
 #include <pthread.h>
-#include <sys/resource.h>
-#include <unistd.h>
 
 #include <chrono>
 #include <condition_variable>
@@ -213,7 +211,6 @@ void setWindowPump(WindowPump* pump) {
 
 struct Thread::Running {
   std::thread thread;
-  std::atomic<pid_t> kernelId{0};
 };
 
 Thread::Thread(const std::string& name, std::function<void()> body) : running_(std::make_unique<Running>()) {
@@ -225,8 +222,6 @@ Thread::Thread(const std::string& name, std::function<void()> body) : running_(s
     running_->thread = std::thread([this, plain, name, body = std::move(body)] {
       become(id_, plain);
       pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());
-      running_->kernelId = gettid();
-      running_->kernelId.notify_all();
       body();
     });
   } catch (const std::system_error&) {
@@ -238,11 +233,6 @@ Thread::Thread(const std::string& name, std::function<void()> body) : running_(s
 
 Thread::~Thread() {
   running_->thread.join();
-}
-
-bool Thread::raisePriority() {
-  running_->kernelId.wait(0);
-  return !setpriority(PRIO_PROCESS, id_t(running_->kernelId), -1);
 }
 
 bool PostThreadMessage(uint32_t thread, uint32_t id, uintptr_t wParam, intptr_t lParam) {

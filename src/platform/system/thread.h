@@ -79,7 +79,6 @@ class Thread {
   Thread(const Thread&) = delete;
   uint32_t id() const { return id_; }
   CSyncObject& ended() { return ended_; }
-  bool raisePriority();  // one step above normal; false where the system does not allow it
 
  private:
   struct Running;

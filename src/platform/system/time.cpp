@@ -154,19 +154,6 @@ std::optional<SYSTEMTIME> localTime(FILETIME t) {
   return fields(seconds + localFields(seconds).tm_gmtoff, int(ticks / 10'000));
 }
 
-std::optional<FILETIME> fileTimeOfLocal(const SYSTEMTIME& t) {
-  auto local = fileTime(t);
-  if (!local) return {};
-  // The offset in force just before and after tells both readings; a time that clocks skip counts as before
-  // the change.
-  time_t seconds = secondsOf(*local).seconds;
-  long before = localFields(seconds - kSecondsADay).tm_gmtoff,
-       after = localFields(seconds + kSecondsADay).tm_gmtoff;
-  for (long offset : {before, after})
-    if (localFields(seconds - offset).tm_gmtoff == offset) return FILETIME(int64_t(*local) - offset * kTicks);
-  return FILETIME(int64_t(*local) - before * kTicks);
-}
-
 std::optional<SYSTEMTIME> systemTime(DATE date) {
   if (!(date > kFirstDate - 1.0 && date < kLastDate + 1.0)) return {};  // also not a number
   double whole = std::trunc(date);

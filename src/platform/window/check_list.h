@@ -1,4 +1,4 @@
-// List boxes with a check box before each text, and list boxes whose rows the user drags to another place.
+// List boxes with a check box before each text.
 #pragma once
 #include "platform/window/controls.h"
 
@@ -16,26 +16,6 @@ class CCheckListBox : public CListBox {
   void SetCheck(int row, int state) { SendMessage(CLB_SETCHECK, uintptr_t(row), state); }
   bool IsEnabled(int row) const { return ask(CLB_ISENABLED, uintptr_t(row)); }
   void Enable(int row, bool on = true) { SendMessage(CLB_ENABLE, uintptr_t(row), on); }
-};
-
-// A drag begins when the mouse has left the place where a row was pressed. The base moves the row there;
-// points are in client coordinates.
-class CDragListBox : public CListBox {
- public:
-  virtual bool BeginDrag(Point) { return true; }  // Answers false if the row cannot be dragged.
-  virtual CursorKind Dragging(Point) { return CursorKind::Hand; }
-  virtual void CancelDrag(Point) {}  // Escape, or the right button
-  virtual void Dropped(int from, Point);
-  int ItemFromPt(Point) const;  // -1: beside the rows
-
- protected:
-  intptr_t OnMessage(const Msg&) override;
-
- private:
-  void endDrag(Point, bool drop);
-  Point pressPoint_;
-  int pressed_ = -1;
-  bool dragging_ = false;
 };
 
 }  // namespace vr

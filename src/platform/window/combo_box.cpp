@@ -132,17 +132,11 @@ struct ComboPeer : Peer {
 
   static std::optional<RowMessage> rowMessage(uint32_t id) {
     static constexpr std::pair<uint32_t, RowMessage> kMessages[] = {
-        {CB_ADDSTRING, RowMessage::Add},
-        {CB_INSERTSTRING, RowMessage::Insert},
-        {CB_DELETESTRING, RowMessage::Delete},
-        {CB_RESETCONTENT, RowMessage::Reset},
-        {CB_GETCOUNT, RowMessage::Count},
-        {CB_GETLBTEXT, RowMessage::Text},
-        {CB_GETLBTEXTLEN, RowMessage::TextLength},
-        {CB_GETITEMDATA, RowMessage::Data},
-        {CB_SETITEMDATA, RowMessage::SetData},
-        {CB_FINDSTRING, RowMessage::Find},
-        {CB_FINDSTRINGEXACT, RowMessage::FindExact}};
+        {CB_ADDSTRING, RowMessage::Add},       {CB_INSERTSTRING, RowMessage::Insert},
+        {CB_DELETESTRING, RowMessage::Delete}, {CB_RESETCONTENT, RowMessage::Reset},
+        {CB_GETCOUNT, RowMessage::Count},      {CB_GETLBTEXT, RowMessage::Text},
+        {CB_GETITEMDATA, RowMessage::Data},    {CB_SETITEMDATA, RowMessage::SetData},
+        {CB_FINDSTRING, RowMessage::Find},     {CB_FINDSTRINGEXACT, RowMessage::FindExact}};
     for (auto& [message, what] : kMessages)
       if (message == id) return what;
     return {};
@@ -195,15 +189,6 @@ struct ComboPeer : Peer {
       }
       case CB_SHOWDROPDOWN: m.wParam ? combo->showPopup() : combo->hidePopup(); return 1;
       case CB_GETDROPPEDSTATE: return combo->view()->isVisible();
-      case CB_GETDROPPEDCONTROLRECT: {
-        QWidget* popup = combo->view()->window();
-        QRect box(combo->mapToGlobal(QPoint(0, 0)), combo->size());
-        int height = popup->isVisible() ? popup->height()
-                                        : std::min(rows.count(), combo->maxVisibleItems()) *
-                                              combo->view()->sizeHintForRow(0);
-        *reinterpret_cast<Rect*>(m.lParam) = rectOf(box.adjusted(0, 0, 0, std::max(0, height)));
-        return 1;
-      }
       case CB_SETDROPPEDWIDTH: combo->view()->setMinimumWidth(row); return row;
       case CB_GETDROPPEDWIDTH: return std::max(combo->width(), combo->view()->minimumWidth());
       case CB_GETHORIZONTALEXTENT: return rows.extent;
@@ -266,11 +251,6 @@ void CComboBox::GetEditSel(int& start, int& end) const {
 }
 bool CComboBox::SetEditSel(int start, int end) {
   return ask(CB_SETEDITSEL, 0, uint16_t(start) | intptr_t(uint16_t(end)) << 16) != CB_ERR;
-}
-Rect CComboBox::GetDroppedControlRect() const {
-  Rect r;
-  ask(CB_GETDROPPEDCONTROLRECT, 0, intptr_t(&r));
-  return r;
 }
 CEdit* CComboBox::edit() const {
   for (CWnd* c : children())

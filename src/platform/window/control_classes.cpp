@@ -14,14 +14,13 @@ namespace vr {
 extern const ControlClass kPlainClass, kStaticClass, kEditClass, kCodeEditClass, kButtonClass, kListBoxClass,
     kComboBoxClass;
 extern const ControlClass kTreeClass, kTableClass, kHeaderClass, kTabClass, kScrollBarClass, kSliderClass,
-    kProgressClass, kSpinClass, kDateClass, kHotKeyClass, kCheckListClass, kToolBarClass, kStatusBarClass,
-    kToolTipClass;
+    kProgressClass, kSpinClass, kDateClass, kCheckListClass, kToolBarClass, kStatusBarClass, kToolTipClass;
 
 static const ControlClass* const kClasses[] = {
-    &kPlainClass,    &kStaticClass,    &kEditClass,    &kCodeEditClass, &kButtonClass, &kListBoxClass,
-    &kComboBoxClass, &kTreeClass,      &kTableClass,   &kHeaderClass,   &kTabClass,    &kScrollBarClass,
-    &kSliderClass,   &kProgressClass,  &kSpinClass,    &kDateClass,     &kHotKeyClass, &kCheckListClass,
-    &kToolBarClass,  &kStatusBarClass, &kToolTipClass,
+    &kPlainClass,   &kStaticClass,    &kEditClass,    &kCodeEditClass,  &kButtonClass,
+    &kListBoxClass, &kComboBoxClass,  &kTreeClass,    &kTableClass,     &kHeaderClass,
+    &kTabClass,     &kScrollBarClass, &kSliderClass,  &kProgressClass,  &kSpinClass,
+    &kDateClass,    &kCheckListClass, &kToolBarClass, &kStatusBarClass, &kToolTipClass,
 };
 
 namespace {

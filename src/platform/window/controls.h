@@ -30,10 +30,9 @@ inline constexpr uint32_t EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET
                           STM_SETIMAGE = 0x0172, CB_GETEDITSEL = 0x0140, CB_LIMITTEXT = 0x0141,
                           CB_SETEDITSEL = 0x0142, CB_ADDSTRING = 0x0143, CB_DELETESTRING = 0x0144,
                           CB_DIR = 0x0145, CB_GETCOUNT = 0x0146, CB_GETCURSEL = 0x0147, CB_GETLBTEXT = 0x0148,
-                          CB_GETLBTEXTLEN = 0x0149, CB_INSERTSTRING = 0x014A, CB_RESETCONTENT = 0x014B,
-                          CB_FINDSTRING = 0x014C, CB_SELECTSTRING = 0x014D, CB_SETCURSEL = 0x014E,
-                          CB_SHOWDROPDOWN = 0x014F, CB_GETITEMDATA = 0x0150, CB_SETITEMDATA = 0x0151,
-                          CB_GETDROPPEDCONTROLRECT = 0x0152, CB_SETITEMHEIGHT = 0x0153,
+                          CB_INSERTSTRING = 0x014A, CB_RESETCONTENT = 0x014B, CB_FINDSTRING = 0x014C,
+                          CB_SELECTSTRING = 0x014D, CB_SETCURSEL = 0x014E, CB_SHOWDROPDOWN = 0x014F,
+                          CB_GETITEMDATA = 0x0150, CB_SETITEMDATA = 0x0151, CB_SETITEMHEIGHT = 0x0153,
                           CB_GETITEMHEIGHT = 0x0154, CB_GETDROPPEDSTATE = 0x0157, CB_FINDSTRINGEXACT = 0x0158,
                           CB_GETTOPINDEX = 0x015B, CB_SETTOPINDEX = 0x015C, CB_GETHORIZONTALEXTENT = 0x015D,
                           CB_SETHORIZONTALEXTENT = 0x015E, CB_GETDROPPEDWIDTH = 0x015F,
@@ -187,7 +186,6 @@ class CComboBox : public CWnd {
   int GetCurSel() const { return ask(CB_GETCURSEL); }
   int SetCurSel(int index) { return int(SendMessage(CB_SETCURSEL, uintptr_t(index))); }
   std::string GetLBText(int index) const;
-  int GetLBTextLen(int index) const { return ask(CB_GETLBTEXTLEN, uintptr_t(index)); }
   uintptr_t GetItemData(int index) const;
   int SetItemData(int index, uintptr_t data) {
     return int(SendMessage(CB_SETITEMDATA, uintptr_t(index), intptr_t(data)));
@@ -200,7 +198,6 @@ class CComboBox : public CWnd {
   void LimitText(int characters = 0) { SendMessage(CB_LIMITTEXT, uintptr_t(characters)); }
   void ShowDropDown(bool open = true) { SendMessage(CB_SHOWDROPDOWN, open); }
   bool GetDroppedState() const { return ask(CB_GETDROPPEDSTATE) != 0; }
-  Rect GetDroppedControlRect() const;  // on the screen
   void SetDroppedWidth(int pixels) { SendMessage(CB_SETDROPPEDWIDTH, uintptr_t(pixels)); }
   int GetItemHeight(int index = 0) const { return ask(CB_GETITEMHEIGHT, uintptr_t(index)); }
   int SetItemHeight(int index, int height) {

@@ -34,7 +34,6 @@ class CFindReplaceDialog : public CDialog {
   const std::string& GetReplaceString() const { return replace_; }
   bool SearchDown() const { return flags_ & FR_DOWN; }
   bool MatchCase() const { return flags_ & FR_MATCHCASE; }
-  bool MatchWholeWord() const { return flags_ & FR_WHOLEWORD; }
   bool FindNext() const { return flags_ & FR_FINDNEXT; }
   bool ReplaceCurrent() const { return flags_ & FR_REPLACE; }
   bool ReplaceAll() const { return flags_ & FR_REPLACEALL; }

@@ -203,7 +203,7 @@ struct TablePeer : TableViewPeer {
       return head && n.from == head->handle && n.code == HDN_ITEMCLICK ? notifyParent(click, LVN_COLUMNCLICK)
                                                                        : 0;
     }
-    if (m.id < LVM_GETIMAGELIST || m.id > LVM_GETEXTENDEDLISTVIEWSTYLE) return ItemViewPeer::answer(m);
+    if (m.id < LVM_GETIMAGELIST || m.id > LVM_SETEXTENDEDLISTVIEWSTYLE) return ItemViewPeer::answer(m);
     if (m.id == LVM_EDITLABEL) {
       if (!there(int(m.wParam)) || !(style & LVS_EDITLABELS)) return 0;
       return editLabel(int(m.wParam)) ? editControl() : 0;
@@ -253,7 +253,6 @@ struct TablePeer : TableViewPeer {
         return there(item);
       case LVM_HITTEST: return rowAt({int16_t(m.lParam), int16_t(m.lParam >> 16)});
       case LVM_GETTOPINDEX: return std::max(0, rowAt({0, 0}));
-      case LVM_GETCOUNTPERPAGE: return rowsInSight();
       case LVM_GETEDITCONTROL: return editControl();
 
       case LVM_INSERTCOLUMN: return head->insert(item, *reinterpret_cast<const HDITEM*>(m.lParam));
@@ -281,7 +280,6 @@ struct TablePeer : TableViewPeer {
                                                    : m.wParam == LVSIL_SMALL ? small
                                                                              : large;
         return 0;
-      case LVM_GETEXTENDEDLISTVIEWSTYLE: return extended;
       case LVM_SETEXTENDEDLISTVIEWSTYLE: {  // wParam: which of them, 0 for all
         uint32_t before = extended, mask = m.wParam ? uint32_t(m.wParam) : ~0u;
         extended = (extended & ~mask) | (uint32_t(m.lParam) & mask);

@@ -22,9 +22,9 @@ inline constexpr uint32_t LVM_GETIMAGELIST = 0x1002, LVM_SETIMAGELIST = 0x1003, 
                           LVM_GETITEMRECT = 0x100E, LVM_HITTEST = 0x1012, LVM_ENSUREVISIBLE = 0x1013,
                           LVM_EDITLABEL = 0x1017, LVM_GETEDITCONTROL = 0x1018, LVM_INSERTCOLUMN = 0x101B,
                           LVM_DELETECOLUMN = 0x101C, LVM_GETCOLUMNWIDTH = 0x101D, LVM_SETCOLUMNWIDTH = 0x101E,
-                          LVM_GETHEADER = 0x101F, LVM_GETTOPINDEX = 0x1027, LVM_GETCOUNTPERPAGE = 0x1028,
-                          LVM_SETITEMSTATE = 0x102B, LVM_SORTITEMS = 0x1030, LVM_GETSELECTEDCOUNT = 0x1032,
-                          LVM_SETEXTENDEDLISTVIEWSTYLE = 0x1036, LVM_GETEXTENDEDLISTVIEWSTYLE = 0x1037;
+                          LVM_GETHEADER = 0x101F, LVM_GETTOPINDEX = 0x1027, LVM_SETITEMSTATE = 0x102B,
+                          LVM_SORTITEMS = 0x1030, LVM_GETSELECTEDCOUNT = 0x1032,
+                          LVM_SETEXTENDEDLISTVIEWSTYLE = 0x1036;
 inline constexpr int32_t LVN_ITEMCHANGED = -101, LVN_BEGINLABELEDIT = -105, LVN_ENDLABELEDIT = -106,
                          LVN_COLUMNCLICK = -108;
 inline constexpr uint32_t LVIF_TEXT = 1, LVIF_IMAGE = 2, LVIF_PARAM = 4, LVIF_STATE = 8;
@@ -104,13 +104,11 @@ class CListCtrl : public CWnd {
   int HitTest(Point) const;  // -1: none
   bool GetItemRect(int item, Rect& r) const { return ask(LVM_GETITEMRECT, uintptr_t(item), intptr_t(&r)); }
   int GetTopIndex() const { return int(ask(LVM_GETTOPINDEX)); }
-  int GetCountPerPage() const { return int(ask(LVM_GETCOUNTPERPAGE)); }
   CEdit* EditLabel(int item) { return edit(SendMessage(LVM_EDITLABEL, uintptr_t(item))); }
   CEdit* GetEditControl() const { return edit(ask(LVM_GETEDITCONTROL)); }  // null when nothing is edited
 
   void SetImageList(const CImageList& l, uint32_t kind) { SendMessage(LVM_SETIMAGELIST, kind, intptr_t(&l)); }
   CImageList GetImageList(uint32_t kind) const;
-  uint32_t GetExtendedStyle() const { return uint32_t(ask(LVM_GETEXTENDEDLISTVIEWSTYLE)); }
   void SetExtendedStyle(uint32_t s) { SendMessage(LVM_SETEXTENDEDLISTVIEWSTYLE, 0, s); }
 
  private:

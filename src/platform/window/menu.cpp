@@ -5,7 +5,6 @@
 #include <QMenu>
 #include <QPointer>
 
-#include "platform/draw/bitmap.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/internal.h"
 #include "platform/window/menu_view.h"
@@ -47,10 +46,6 @@ CMenu::Item* CMenu::at(int item, uint32_t by) {
   return p.menu ? &p.menu->items_[p.position] : nullptr;
 }
 
-uint16_t CMenu::GetMenuItemID(int position) const {
-  const Item* i = at(position, MF_BYPOSITION);
-  return i ? i->command : 0;
-}
 CMenu* CMenu::GetSubMenu(int position) {
   Item* i = at(position, MF_BYPOSITION);
   return i ? i->popup.get() : nullptr;
@@ -96,11 +91,6 @@ bool CMenu::EnableMenuItem(int item, uint32_t flags) {
 bool CMenu::CheckMenuItem(int item, uint32_t flags) {
   return change(at(item, flags), MF_CHECKED, flags);
 }
-bool CMenu::SetMenuItemBitmap(int item, uint32_t by, const Bitmap& b) {
-  Item* i = at(item, by);
-  if (i) i->picture = std::make_shared<Bitmap>(b);
-  return i != nullptr;
-}
 
 void CMenu::UpdateCommands(CWnd& target) {
   for (auto& i : items_) {
@@ -132,7 +122,6 @@ static void fill(QMenu& view, CMenu& menu, HWND owner, const std::function<void(
     a->setEnabled(!(i.state & MF_GRAYED));
     a->setCheckable(i.state & MF_CHECKED);
     a->setChecked(i.state & MF_CHECKED);
-    if (i.picture) a->setIcon(QIcon(pixmap(*i.picture)));
     ++position;
   }
 }

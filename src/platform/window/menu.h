@@ -33,8 +33,7 @@ class CMenu {
   bool LoadMenu(uint16_t resource);  // Answers false if there is no such menu.
 
   int GetMenuItemCount() const { return int(items_.size()); }
-  uint16_t GetMenuItemID(int position) const;  // 0: no command stands there
-  CMenu* GetSubMenu(int position);             // null: it is no popup
+  CMenu* GetSubMenu(int position);  // null: it is no popup
   // An item is a position or a command, which is also looked for in the popups.
   std::string GetMenuString(int item, uint32_t by) const;
   int GetMenuState(int item, uint32_t by) const;  // MF_; -1: there is none
@@ -44,9 +43,8 @@ class CMenu {
   bool InsertMenu(int before, uint32_t flags, uint16_t command = 0,
                   std::string_view text = {});  // flags say by what
   bool DeleteMenu(int item, uint32_t by);
-  bool EnableMenuItem(int item, uint32_t flags);                 // MF_GRAYED or not
-  bool CheckMenuItem(int item, uint32_t flags);                  // MF_CHECKED or not
-  bool SetMenuItemBitmap(int item, uint32_t by, const Bitmap&);  // a copy, left of the text
+  bool EnableMenuItem(int item, uint32_t flags);  // MF_GRAYED or not
+  bool CheckMenuItem(int item, uint32_t flags);   // MF_CHECKED or not
 
   void UpdateCommands(CWnd& target);  // asks for each command (window/command_ui.h)
   bool TrackPopupMenu(Point onScreen,
@@ -56,7 +54,6 @@ class CMenu {
     uint32_t state;  // MF_
     uint16_t command;
     std::string text;  // with access key, and behind a tab the key that does the same
-    std::shared_ptr<Bitmap> picture;
     std::unique_ptr<CMenu> popup;
   };
   const std::vector<Item>& items() const { return items_; }

@@ -30,8 +30,6 @@ class CPrintDialog : public CDialog {
   int minPage = 1, maxPage = 0xFFFF, fromPage = 1, toPage = 1, copies = 1;
 
   bool PrintRange() const { return flags & PD_PAGENUMS; }
-  bool PrintSelection() const { return flags & PD_SELECTION; }
-  bool PrintCollate() const { return flags & PD_COLLATE; }
 
  protected:
   intptr_t OnMessage(const Msg&) override;
@@ -53,17 +51,6 @@ class CPrintDialog : public CDialog {
   int chosen_ = 0;
   DEVMODE settings_;
   std::shared_ptr<Bitmap> sheet_;
-};
-
-// Paper, printer and margins; the template is the layer's own.
-class CPageSetupDialog : public CPrintDialog {
- public:
-  explicit CPageSetupDialog(CWnd* parent = nullptr);
-  Rect margins{1440, 1440, 1440, 1440};  // twips from each edge
-
- protected:
-  bool OnInitDialog() override;
-  void OnOK() override;
 };
 
 }  // namespace vr

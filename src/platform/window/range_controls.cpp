@@ -130,9 +130,7 @@ struct SliderPeer : Peer {
       case TBM_SETPOS: return quietly(*this, [&] { slider->setValue(value); });
       case TBM_SETRANGEMIN: return quietly(*this, [&] { slider->setMinimum(value); });
       case TBM_SETRANGEMAX: return quietly(*this, [&] { slider->setMaximum(value); });
-      case TBM_SETTICFREQ: slider->setTickInterval(int(m.wParam)); return 0;
       case TBM_SETPAGESIZE: slider->setPageStep(value); return 0;
-      case TBM_SETLINESIZE: slider->setSingleStep(value); return 0;
     }
     return Peer::answer(m);
   }
@@ -140,7 +138,7 @@ struct SliderPeer : Peer {
 
 struct ProgressPeer : Peer {
   Hosted<QProgressBar>* bar;
-  int step = 10;
+  static constexpr int kStep = 10;
   explicit ProgressPeer(const Creation& c) : Peer(c) {
     bar = attach<QProgressBar>(c);
     bar->setTextVisible(false);
@@ -157,8 +155,7 @@ struct ProgressPeer : Peer {
       case WM_GETDLGCODE: return DLGC_STATIC;
       case PBM_GETPOS: return bar->value();
       case PBM_SETPOS: return move(int(m.wParam));
-      case PBM_SETSTEP: return std::exchange(step, int(m.wParam));
-      case PBM_STEPIT: return move(bar->value() + step);
+      case PBM_STEPIT: return move(bar->value() + kStep);
       case PBM_SETRANGE32:
         bar->setRange(int(m.wParam), int(m.lParam));
         move(bar->value());

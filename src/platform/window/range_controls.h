@@ -42,7 +42,7 @@ class CScrollBar : public CWnd {
 inline constexpr uint32_t TBS_AUTOTICKS = 1, TBS_VERT = 2, TBS_NOTICKS = 0x10;
 inline constexpr uint32_t TBM_GETPOS = 0x0400, TBM_GETRANGEMIN = 0x0401, TBM_GETRANGEMAX = 0x0402,
                           TBM_SETPOS = 0x0405, TBM_SETRANGEMIN = 0x0407, TBM_SETRANGEMAX = 0x0408,
-                          TBM_SETTICFREQ = 0x0414, TBM_SETPAGESIZE = 0x0415, TBM_SETLINESIZE = 0x0417;
+                          TBM_SETPAGESIZE = 0x0415;
 
 class CSliderCtrl : public CWnd {
  public:
@@ -53,13 +53,11 @@ class CSliderCtrl : public CWnd {
     SendMessage(TBM_SETRANGEMIN, 1, min);
     SendMessage(TBM_SETRANGEMAX, 1, max);
   }
-  void SetTicFreq(int every) { SendMessage(TBM_SETTICFREQ, uintptr_t(every)); }
   void SetPageSize(int n) { SendMessage(TBM_SETPAGESIZE, 0, n); }
-  void SetLineSize(int n) { SendMessage(TBM_SETLINESIZE, 0, n); }
 };
 
-inline constexpr uint32_t PBM_SETPOS = 0x0402, PBM_SETSTEP = 0x0404, PBM_STEPIT = 0x0405,
-                          PBM_SETRANGE32 = 0x0406, PBM_GETPOS = 0x0408;
+inline constexpr uint32_t PBM_SETPOS = 0x0402, PBM_STEPIT = 0x0405, PBM_SETRANGE32 = 0x0406,
+                          PBM_GETPOS = 0x0408;
 
 class CProgressCtrl : public CWnd {
  public:
@@ -67,15 +65,14 @@ class CProgressCtrl : public CWnd {
   void SetRange32(int min, int max) { SendMessage(PBM_SETRANGE32, uintptr_t(min), max); }
   int GetPos() const { return int(const_cast<CProgressCtrl*>(this)->SendMessage(PBM_GETPOS)); }
   int SetPos(int to) { return int(SendMessage(PBM_SETPOS, uintptr_t(to))); }  // Answers the one from before.
-  int SetStep(int n) { return int(SendMessage(PBM_SETSTEP, uintptr_t(n))); }
   int StepIt() { return int(SendMessage(PBM_STEPIT)); }
 };
 
 // A spin control steps the number in the edit beside it, its buddy. Before each step UDN_DELTAPOS tells it;
 // non-zero refuses.
 inline constexpr uint32_t UDS_WRAP = 1, UDS_SETBUDDYINT = 2, UDS_AUTOBUDDY = 0x10, UDS_ARROWKEYS = 0x20;
-inline constexpr uint32_t UDM_SETPOS = 0x0467, UDM_GETPOS = 0x0468, UDM_SETBUDDY = 0x0469,
-                          UDM_GETBUDDY = 0x046A, UDM_SETRANGE32 = 0x046F, UDM_GETRANGE32 = 0x0470;
+inline constexpr uint32_t UDM_SETPOS = 0x0467, UDM_GETPOS = 0x0468, UDM_GETBUDDY = 0x046A,
+                          UDM_SETRANGE32 = 0x046F, UDM_GETRANGE32 = 0x0470;
 inline constexpr int32_t UDN_DELTAPOS = -722;
 struct NMUPDOWN : NotifyHeader {
   int pos = 0, delta = 0;  // a handler may change delta
@@ -89,7 +86,6 @@ class CSpinButtonCtrl : public CWnd {
   Range GetRange() const;
   void SetRange(int min, int max) { SendMessage(UDM_SETRANGE32, uintptr_t(min), max); }
   CWnd* GetBuddy() const { return windowFrom(HWND(ask(UDM_GETBUDDY))); }
-  void SetBuddy(CWnd* edit) { SendMessage(UDM_SETBUDDY, edit ? edit->handle() : 0); }
 
  private:
   intptr_t ask(uint32_t id, uintptr_t w = 0, intptr_t l = 0) const {

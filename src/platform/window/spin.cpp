@@ -94,7 +94,6 @@ struct SpinPeer : Peer {
       case UDM_SETRANGE32: range = {int(m.wParam), int(m.lParam)}; return 0;
       case UDM_GETRANGE32: *reinterpret_cast<Range*>(m.lParam) = range; return 0;
       case UDM_GETBUDDY: return buddy;
-      case UDM_SETBUDDY: setBuddy(HWND(m.wParam)); return 0;
     }
     return Peer::answer(m);
   }

@@ -45,7 +45,6 @@ struct StatusPeer : Peer {
         setPanes({widths, widths + m.wParam});
         return 1;
       }
-      case SB_GETPARTCOUNT: return intptr_t(panes.size());
       case SB_SETTEXT:
         if (pane) pane->setText(qt(reinterpret_cast<const char*>(m.lParam)));
         return pane != nullptr;

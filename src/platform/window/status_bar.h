@@ -7,8 +7,7 @@
 
 namespace vr {
 
-inline constexpr uint32_t SB_SETTEXT = 0x0401, SB_GETTEXT = 0x0402, SB_SETPARTS = 0x0404,
-                          SB_GETPARTCOUNT = 0x0406;
+inline constexpr uint32_t SB_SETTEXT = 0x0401, SB_GETTEXT = 0x0402, SB_SETPARTS = 0x0404;
 
 class CStatusBar : public CWnd {
  public:
@@ -16,7 +15,6 @@ class CStatusBar : public CWnd {
   bool SetPanes(const std::vector<int>& widths) {  // 0: takes the room that is left
     return SendMessage(SB_SETPARTS, widths.size(), intptr_t(widths.data()));
   }
-  int GetPaneCount() const { return int(const_cast<CStatusBar*>(this)->SendMessage(SB_GETPARTCOUNT)); }
   // With `update` the text is visible at once.
   bool SetPaneText(int pane, std::string_view, bool update = true);
   std::string GetPaneText(int pane) const;

@@ -311,9 +311,6 @@ int TableViewPeer::rowAt(QPoint p) const {
 int TableViewPeer::columnAt(QPoint p) const {
   return shape.flow == TableFlow::Rows ? head->header->logicalIndexAt(p.x()) : 0;
 }
-int TableViewPeer::rowsInSight() const {
-  return table_->rowsInSight();
-}
 int TableViewPeer::widestText(int column) const {
   return table_->widestText(column);
 }

@@ -30,7 +30,6 @@ struct TableViewPeer : ItemViewPeer {
 
   int rowAt(QPoint) const;     // in any column; -1: none
   int columnAt(QPoint) const;  // -1: beside them
-  int rowsInSight() const;
   int widestText(int column) const;
   bool editLabel(int row);
 

@@ -227,7 +227,6 @@ struct ToolBarPeer : Peer {
       case WM_SIZE: changed(); return 0;
       case TB_ENABLEBUTTON: return setState(m.wParam, TBSTATE_ENABLED, m.lParam);
       case TB_CHECKBUTTON: return setState(m.wParam, TBSTATE_CHECKED, m.lParam);
-      case TB_PRESSBUTTON: return setState(m.wParam, TBSTATE_PRESSED, m.lParam);
       case TB_HIDEBUTTON: return setState(m.wParam, TBSTATE_HIDDEN, m.lParam);
       case TB_GETSTATE: return indexOf(m.wParam) < 0 ? -1 : buttons[size_t(indexOf(m.wParam))].state;
       case TB_SETSTATE:
@@ -240,23 +239,10 @@ struct ToolBarPeer : Peer {
                        *reinterpret_cast<const TBBUTTON*>(m.lParam));
         changed();
         return 1;
-      case TB_DELETEBUTTON:
-        if (there) {
-          buttons.erase(buttons.begin() + i);
-          changed();
-        }
-        return there;
       case TB_GETBUTTON:
         if (there) *reinterpret_cast<TBBUTTON*>(m.lParam) = buttons[size_t(i)];
         return there;
-      case TB_SETBUTTON:
-        if (there) {
-          buttons[size_t(i)] = *reinterpret_cast<const TBBUTTON*>(m.lParam);
-          changed();
-        }
-        return there;
       case TB_BUTTONCOUNT: return intptr_t(buttons.size());
-      case TB_COMMANDTOINDEX: return indexOf(m.wParam);
       case TB_GETITEMRECT:
         if (there) *reinterpret_cast<Rect*>(m.lParam) = rectOf(places[size_t(i)]);
         return there;

@@ -16,12 +16,11 @@ inline constexpr uint8_t TBSTYLE_BUTTON = 0, TBSTYLE_SEP = 1, TBSTYLE_CHECK = 2,
                          TBSTYLE_CHECKGROUP = 6;  // one of those side by side is down
 // A style of the bar: texts stand beside the pictures, not below.
 inline constexpr uint32_t TBSTYLE_LIST = 0x1000;
-inline constexpr uint32_t TB_ENABLEBUTTON = 0x0401, TB_CHECKBUTTON = 0x0402, TB_PRESSBUTTON = 0x0403,
-                          TB_HIDEBUTTON = 0x0404, TB_SETSTATE = 0x0411, TB_GETSTATE = 0x0412,
-                          TB_INSERTBUTTON = 0x0415, TB_DELETEBUTTON = 0x0416, TB_GETBUTTON = 0x0417,
-                          TB_BUTTONCOUNT = 0x0418, TB_COMMANDTOINDEX = 0x0419, TB_GETITEMRECT = 0x041D,
-                          TB_SETBUTTONSIZE = 0x041F, TB_GETMAXSIZE = 0x0453, TB_SETBUTTON = 0x0442,
-                          TB_SETIMAGELIST = 0x0430, TB_GETIMAGELIST = 0x0431, TB_HITTEST = 0x0445;
+inline constexpr uint32_t TB_ENABLEBUTTON = 0x0401, TB_CHECKBUTTON = 0x0402, TB_HIDEBUTTON = 0x0404,
+                          TB_SETSTATE = 0x0411, TB_GETSTATE = 0x0412, TB_INSERTBUTTON = 0x0415,
+                          TB_GETBUTTON = 0x0417, TB_BUTTONCOUNT = 0x0418, TB_GETITEMRECT = 0x041D,
+                          TB_SETBUTTONSIZE = 0x041F, TB_GETMAXSIZE = 0x0453, TB_SETIMAGELIST = 0x0430,
+                          TB_GETIMAGELIST = 0x0431, TB_HITTEST = 0x0445;
 
 struct TBBUTTON {
   int image = -1;
@@ -53,17 +52,10 @@ class CToolBarCtrl : public CWnd {
   bool InsertButton(int at, const TBBUTTON& b) {
     return SendMessage(TB_INSERTBUTTON, uintptr_t(at), intptr_t(&b));
   }
-  bool DeleteButton(int index) { return SendMessage(TB_DELETEBUTTON, uintptr_t(index)); }
   bool GetButton(int index, TBBUTTON& b) const { return ask(TB_GETBUTTON, uintptr_t(index), intptr_t(&b)); }
-  bool SetButton(int index, const TBBUTTON& b) {
-    return SendMessage(TB_SETBUTTON, uintptr_t(index), intptr_t(&b));
-  }
   int GetButtonCount() const { return int(ask(TB_BUTTONCOUNT)); }
-  // Answers -1 if it is not there.
-  int CommandToIndex(uint16_t command) const { return int(ask(TB_COMMANDTOINDEX, command)); }
   bool EnableButton(uint16_t command, bool on = true) { return SendMessage(TB_ENABLEBUTTON, command, on); }
   bool CheckButton(uint16_t command, bool on = true) { return SendMessage(TB_CHECKBUTTON, command, on); }
-  bool PressButton(uint16_t command, bool on = true) { return SendMessage(TB_PRESSBUTTON, command, on); }
   bool HideButton(uint16_t command, bool on = true) { return SendMessage(TB_HIDEBUTTON, command, on); }
   // TBSTATE_ bits; -1 if there is no such button.
   int GetState(uint16_t command) const { return int(ask(TB_GETSTATE, command)); }

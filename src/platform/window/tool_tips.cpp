@@ -143,13 +143,6 @@ struct TipPeer : Peer {
         return 0;
       case TTM_ADDTOOL: add(*info); return 1;
       case TTM_DELTOOL: drop(info->window, info->id); return 0;
-      case TTM_UPDATETIPTEXT:
-        if (Tool* t = find(info->window, info->id)) t->text = info->text;
-        if (label->isVisible()) {
-          label->setText(qt(info->text));
-          label->adjustSize();
-        }
-        return 0;
       case TTM_RELAYEVENT: relay(*reinterpret_cast<const Msg*>(m.lParam)); return 0;
       case TTM_TRACKACTIVATE:
         if (Tool* t = find(info->window, info->id); t && m.wParam)
@@ -164,10 +157,6 @@ struct TipPeer : Peer {
         return 0;
       }
       case TTM_SETDELAYTIME: (m.wParam == TTDT_INITIAL ? rests : stays) = int(m.lParam); return 0;
-      case TTM_SETMAXTIPWIDTH:
-        label->setWordWrap(m.lParam > 0);
-        label->setMaximumWidth(m.lParam > 0 ? int(m.lParam) : QWIDGETSIZE_MAX);
-        return 0;
       case TTM_POP: hide(); return 0;
     }
     return Peer::answer(m);

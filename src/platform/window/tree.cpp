@@ -14,17 +14,6 @@ HTREEITEM CTreeCtrl::InsertItem(std::string_view text, int image, int selectedIm
                       .image = image,
                       .selectedImage = selectedImage}});
 }
-bool CTreeCtrl::GetItemImage(HTREEITEM i, int& image, int& selectedImage) const {
-  TVITEM t{.mask = TVIF_IMAGE | TVIF_SELECTEDIMAGE, .item = i};
-  if (!GetItem(t)) return false;
-  image = t.image;
-  selectedImage = t.selectedImage;
-  return true;
-}
-bool CTreeCtrl::SetItemImage(HTREEITEM i, int image, int selectedImage) {
-  return SetItem(
-      {.mask = TVIF_IMAGE | TVIF_SELECTEDIMAGE, .item = i, .image = image, .selectedImage = selectedImage});
-}
 HTREEITEM CTreeCtrl::HitTest(Point at, uint32_t* flags) const {
   TVHITTESTINFO h{at};
   ask(TVM_HITTEST, 0, intptr_t(&h));

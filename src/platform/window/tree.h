@@ -26,8 +26,8 @@ inline constexpr uint32_t TVM_INSERTITEM = 0x1100, TVM_DELETEITEM = 0x1101, TVM_
                           TVM_GETNEXTITEM = 0x110A, TVM_SELECTITEM = 0x110B, TVM_GETITEM = 0x110C,
                           TVM_SETITEM = 0x110D, TVM_EDITLABEL = 0x110E, TVM_GETEDITCONTROL = 0x110F,
                           TVM_GETVISIBLECOUNT = 0x1110, TVM_HITTEST = 0x1111, TVM_SORTCHILDREN = 0x1113,
-                          TVM_ENSUREVISIBLE = 0x1114, TVM_ENDEDITLABELNOW = 0x1116,
-                          TVM_SETITEMHEIGHT = 0x111B, TVM_GETITEMHEIGHT = 0x111C, TVM_GETCHANGECOUNT = 0x11F0;
+                          TVM_ENSUREVISIBLE = 0x1114, TVM_SETITEMHEIGHT = 0x111B, TVM_GETITEMHEIGHT = 0x111C,
+                          TVM_GETCHANGECOUNT = 0x11F0;
 inline constexpr int32_t TVN_SELCHANGING = -401, TVN_SELCHANGED = -402, TVN_ITEMEXPANDING = -405,
                          TVN_ITEMEXPANDED = -406, TVN_BEGINDRAG = -407, TVN_BEGINRDRAG = -408,
                          TVN_BEGINLABELEDIT = -410, TVN_ENDLABELEDIT = -411, TVN_KEYDOWN = -412;
@@ -104,8 +104,6 @@ class CTreeCtrl : public CWnd {
   bool SetItemState(HTREEITEM i, uint32_t state, uint32_t mask) {
     return SetItem({.mask = TVIF_STATE, .item = i, .state = state, .stateMask = mask});
   }
-  bool GetItemImage(HTREEITEM, int& image, int& selectedImage) const;
-  bool SetItemImage(HTREEITEM, int image, int selectedImage);
   bool GetCheck(HTREEITEM i) const {
     return GetItemState(i, TVIS_STATEIMAGEMASK) >> 12 == 2;
   }  // TVS_CHECKBOXES
@@ -116,7 +114,6 @@ class CTreeCtrl : public CWnd {
   HTREEITEM GetNextItem(HTREEITEM i, uint32_t code) const { return HTREEITEM(ask(TVM_GETNEXTITEM, code, i)); }
   HTREEITEM GetRootItem() const { return GetNextItem(0, TVGN_ROOT); }  // the first
   HTREEITEM GetSelectedItem() const { return GetNextItem(0, TVGN_CARET); }
-  HTREEITEM GetDropHilightItem() const { return GetNextItem(0, TVGN_DROPHILITE); }
   HTREEITEM GetFirstVisibleItem() const { return GetNextItem(0, TVGN_FIRSTVISIBLE); }
   HTREEITEM GetChildItem(HTREEITEM i) const { return GetNextItem(i, TVGN_CHILD); }
   HTREEITEM GetParentItem(HTREEITEM i) const { return GetNextItem(i, TVGN_PARENT); }
@@ -129,7 +126,6 @@ class CTreeCtrl : public CWnd {
   bool Select(HTREEITEM i, uint32_t code) { return SendMessage(TVM_SELECTITEM, code, i); }
   bool SelectItem(HTREEITEM i) { return Select(i, TVGN_CARET); }  // 0: none
   bool SelectDropTarget(HTREEITEM i) { return Select(i, TVGN_DROPHILITE); }
-  bool SelectSetFirstVisible(HTREEITEM i) { return Select(i, TVGN_FIRSTVISIBLE); }
   bool Expand(HTREEITEM i, uint32_t action) { return SendMessage(TVM_EXPAND, action, i); }
   bool EnsureVisible(HTREEITEM i) { return SendMessage(TVM_ENSUREVISIBLE, 0, i); }
   bool SortChildren(HTREEITEM i) { return SendMessage(TVM_SORTCHILDREN, 0, i); }  // not what is below them
@@ -137,7 +133,6 @@ class CTreeCtrl : public CWnd {
   bool GetItemRect(HTREEITEM, Rect&, bool textOnly) const;  // Answers false if the item is not visible.
   CEdit* EditLabel(HTREEITEM i) { return edit(SendMessage(TVM_EDITLABEL, 0, i)); }
   CEdit* GetEditControl() const { return edit(ask(TVM_GETEDITCONTROL)); }  // null when nothing is edited
-  bool EndEditLabelNow(bool cancel) { return SendMessage(TVM_ENDEDITLABELNOW, cancel); }
 
   void SetImageList(const CImageList& l, uint32_t kind) { SendMessage(TVM_SETIMAGELIST, kind, intptr_t(&l)); }
   CImageList GetImageList(uint32_t kind) const;

@@ -401,7 +401,6 @@ struct TreePeer : ItemViewPeer {
       }
       case TVM_EDITLABEL: return editLabel(items->find(HTREEITEM(m.lParam))) ? editControl() : 0;
       case TVM_GETEDITCONTROL: return editControl();
-      case TVM_ENDEDITLABELNOW: endEdit(m.wParam); return 1;
       case TVM_HITTEST: {
         auto& h = *reinterpret_cast<TVHITTESTINFO*>(m.lParam);
         TreeNode* n;

@@ -51,9 +51,6 @@ bool CWnd::SubclassDlgItem(uint16_t id, CWnd& parent) {
   CWnd* control = parent.GetDlgItem(id);
   return control && SubclassWindow(*control);
 }
-void CWnd::UnsubclassWindow() {
-  if (peer_ && peer_->own && peer_->own.get() != this) peer_->bind(peer_->own.get());
-}
 
 // ---- messages
 

@@ -74,7 +74,6 @@ class CWnd : public CCmdTarget {
   }
   bool SubclassDlgItem(uint16_t id, CWnd& parent);
   bool SubclassWindow(CWnd& window);  // takes the window over from its present object
-  void UnsubclassWindow();            // gives it back
   uint16_t GetDlgCtrlID() const;
   CWnd* GetParent() const;
   CWnd* GetTopLevelParent() const;

@@ -152,10 +152,6 @@ ErrorCode RDFormattedReport::AddMissingSummaries(uint16_t lowestLevel) {
   return 0;
 }
 
-bool RDFormattedReport::HasPercentageSummary() const {
-  return std::ranges::any_of(summaries(), &RDSummaryFieldDefinition::IsPercentage);
-}
-
 bool RDFormattedReport::NeedsRunningTotalsOrAlerts() const {
   if (usedFields_ &&
       std::ranges::any_of(usedFields_->GetFields(FieldKind::RunningTotal), &RDFieldDefinition::IsUsed))

@@ -50,7 +50,6 @@ class RDFormattedReport : public QMObject, public RefCounted {
   void CollectUsedObjects(FieldCollector&) const;
   void CollectPairFields(const RDAreaPair&, FieldCollector&) const;
   bool NeedsRunningTotalsOrAlerts() const;
-  bool HasPercentageSummary() const;  // Also called HasSummaryKind19.
 
   // The report's data sources share these two. They are made on first use, and are null without a document.
   TempStorageCache* GetSpillFilePool();

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "formula/variables/snapshot.h"
+#include "formula/variables/value_set.h"
 #include "values/data_value.h"
 #include "values/record_position.h"
 
@@ -33,7 +33,7 @@ struct ValueDescription;
 // the group of this level. None: it reads every record.
 using SkipLevel = std::optional<uint16_t>;
 
-class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSource {
+class DSRecordReader : public QMObject, public RefCounted {
  public:
   static constexpr uint32_t kUnknownPageCount = 0xFFFFFFFF;
 
@@ -55,7 +55,7 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   ErrorCode ReadNext(DSReadProgressListener* = nullptr, SkipLevel = {});  // a record may ask for a skip too
   // Reuses its record objects: a value that borrows a record's bytes is good for two steps.
   ErrorCode ReadNextForPage(DSReadProgressListener* = nullptr, SkipLevel = {});
-  void GetPositionInfo(RecordPosition&) const final;  // leaves the parts of missing records as they are
+  void GetPositionInfo(RecordPosition&) const;  // leaves the parts of missing records as they are
 
   // ---- The current record
   DSRecordStore* GetRecord(RecordSlot slot = RecordSlot::Current) const;
@@ -131,7 +131,7 @@ class DSRecordReader : public QMObject, public RefCounted, public FLSnapshotSour
   ErrorCode SetVariableValues(const FLVariableValueSet*);
   // Null restores them as they were when all records were read.
   ErrorCode RestoreVariables(const FLVariableValueSet*);
-  ErrorCode EvaluateVariables(Ref<FLVariableValueSet>& newSet, FLValueSetKind) final;
+  ErrorCode EvaluateVariables(Ref<FLVariableValueSet>& newSet, FLValueSetKind);
   uint32_t MapRecordNumber(uint32_t) const;
   bool CheckCancel(bool force = false);
   bool IsStopRequested() const;

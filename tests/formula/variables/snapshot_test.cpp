@@ -1,28 +1,14 @@
 #include "formula/variables/snapshot.h"
 
-#include "reports.h"
-
 using namespace vr;
 
 namespace {
 
-struct Reader final : FLSnapshotSource {
-  void GetPositionInfo(RecordPosition& position) const override { position.records[1].number = record; }
-  ErrorCode EvaluateVariables(Ref<FLVariableValueSet>& set, FLValueSetKind kind) override {
-    if (!failure) set = FLVariableValueSet::Create(*report.values, kind);
-    return failure;
-  }
-  ReportWithValues report;
-  uint32_t record = 0;
-  ErrorCode failure;
-};
-
 Ref<FLVariableSnapshot> pageNumbered(uint32_t page, int32_t inNumbering = 1) {
-  return makeRef<FLVariableSnapshot>(page, FLVariableSnapshot::FormatterValues{}, nullptr, nullptr,
-                                     inNumbering);
+  return makeRef<FLVariableSnapshot>(page, inNumbering);
 }
-Ref<FLVariableSnapshot> pageAfter(const FLVariableSnapshot& previous, const Reader* reader = nullptr) {
-  return makeRef<FLVariableSnapshot>(previous, FLVariableSnapshot::FormatterValues{}, reader, nullptr, 0);
+Ref<FLVariableSnapshot> pageAfter(const FLVariableSnapshot& previous) {
+  return makeRef<FLVariableSnapshot>(FLVariableSnapshot::After{}, previous);
 }
 
 FLVariableSnapshotList listOf(uint32_t pages, uint32_t restartAfter = 0) {
@@ -54,26 +40,6 @@ FLVariableSnapshot& addSubreport(FLVariableSnapshot& page, const RDReportObject*
 }
 
 }  // namespace
-
-TEST_CASE("A page that is formatted again sees the variables as they were") {
-  Reader reader;
-  TestFormula& counter = reader.report.compile("WhilePrintingRecords; numberVar n := n + 1");
-  FLVariableSnapshotList list = listOf(1);
-  for (reader.record = 1; reader.record <= 6; ++reader.record) {
-    REQUIRE(!counter.evaluate());
-    auto next = pageAfter(*list.GetLast(), &reader);
-    REQUIRE(!next->CapturePrintingValues(reader));
-    CHECK(!list.Add(next));
-  }
-  FLVariableSnapshot& third = *list.Find(3);
-  reader.failure = error::userCancelled;
-  CHECK(third.CapturePrintingValues(reader) == error::userCancelled);
-
-  CHECK(third.recordPosition.records[1].number == 2);
-  REQUIRE(!reader.report.values->Update(third.GetStateHolder()->values.get()));
-  REQUIRE(!counter.evaluate());
-  CHECK(counter.GetResult().amount() == 3);
-}
 
 TEST_CASE("Pages are found in any order") {
   CHECK(!FLVariableSnapshotList().Find(0));
@@ -110,38 +76,10 @@ TEST_CASE("Page counts are resolved for each run, once the last page is known") 
   CHECK(!list.IsLastPageKnown());
 }
 
-TEST_CASE("A second snapshot of a page hands its values to the first") {
-  Reader reader;
-  FLVariableSnapshotList list = listOf(2);
-  FLVariableSnapshot &old = *list.GetLast(), &oldSubreport = addSubreport(old, kFirst, 2);
-  auto again = pageNumbered(2);
-  REQUIRE(!again->CapturePrintingValues(reader));
-  REQUIRE(!again->CaptureSharedValues(&reader, reader));
-  REQUIRE(!addSubreport(*again, kFirst, 2).CapturePrintingValues(reader));
-
-  CHECK(list.Add(again));
-  CHECK(list.GetLast() == &old);
-  CHECK(old.GetStateHolder() == again->GetStateHolder());
-  CHECK(oldSubreport.GetStateHolder());
-  CHECK(pageAfter(old)->GetValueSet(&reader)->GetKind() == FLValueSetKind::SharedOnly);
-}
-
-TEST_CASE("What a snapshot keeps under keys") {
+TEST_CASE("An object that goes on replaces what it left before") {
   const auto page = pageNumbered(1);
-  const auto a = makeRef<FLVariableValueSet>(), b = makeRef<FLVariableValueSet>();
-  page->SetValueSet(kFirst, a);
-  page->SetValueSet(kFirst, b);
-  page->SetValueSet(kSecond, a);
-  page->SetValueSet(kFirst, a);  // only the last entry is ever replaced
-  CHECK(page->GetValueSet(kFirst) == b.get());
-
   addSubreport(*page, kFirst, 2);
   CHECK(addSubreport(*page, kFirst, 3).GetPageNumber() == 3);
   page->RemoveSubreport(kFirst);
   CHECK(!page->FindSubreport(kFirst));
-
-  int32_t value = 0;
-  page->SetKeyedValue(kFirst, 7, 42);
-  CHECK((page->FindKeyedValue(kFirst, 7, value) && value == 42));
-  CHECK((!page->FindKeyedValue(kFirst, 8, value) && value == 1));
 }

@@ -213,19 +213,6 @@ TEST_CASE("failures tell their cause") {
   CHECK(readFile(path) == "text");
 }
 
-TEST_CASE("ranges are locked between openers") {
-  TestFolder folder;
-  std::string path = folder / "ranges";
-  writeFile(path, "0123456789");
-  F one(path, F::modeReadWrite | F::shareDenyNone), two(path, F::modeReadWrite | F::shareDenyNone);
-  one.LockRange(0, 5);
-  CHECK(causeOf([&] { two.LockRange(4, 1); }) == CFileException::lockViolation);
-  two.LockRange(5, UINT64_MAX);  // to the end of all data, where sharing is noted
-  F three(path, F::modeRead | F::shareDenyNone);
-  one.UnlockRange(0, 5);
-  two.LockRange(0, 5);
-}
-
 TEST_CASE("a temporary file is new, and its owner's alone") {
   char folder[] = "/dev/shm/vr-XXXXXX";  // in memory, since it gets all 65,536 names
   REQUIRE(mkdtemp(folder));

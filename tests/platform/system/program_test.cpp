@@ -56,10 +56,3 @@ TEST_CASE("only harmless addresses and existing files are opened") {
   CHECK(lines() == opened);
   setenv("PATH", oldPath.c_str(), 1);
 }
-
-TEST_CASE("the machine tells about itself") {
-  CHECK(userName() == outputOf({"id", "-un"}).substr(0, userName().size()));
-  CHECK(computerName() + "\n" == outputOf({"uname", "-n"}));
-  CHECK(availableMemory() > 1'000'000);
-  CHECK(availableMemory() < 1ull << 50);
-}

@@ -85,20 +85,20 @@ TEST_CASE("the time zone tells when clocks change") {
   }
 }
 
-TEST_CASE("local times are read back, also when clocks change") {
+TEST_CASE("times become local, also when clocks change") {
   Zone zone("CET-1CEST,M3.5.0,M10.5.0/3");
   struct {
     SYSTEMTIME local, universal;
   } cases[] = {
       {at(2024, 1, 15, 12), at(2024, 1, 15, 11)},
       {at(2024, 7, 15, 12), at(2024, 7, 15, 10)},
-      {at(2024, 10, 27, 2, 30), at(2024, 10, 27, 0, 30)},  // there twice: the first
+      {at(2024, 10, 27, 2, 30), at(2024, 10, 27, 0, 30)},
+      {at(2024, 10, 27, 2, 30), at(2024, 10, 27, 1, 30)},  // there twice
       {at(2024, 10, 27, 3), at(2024, 10, 27, 2)},
-      {at(2024, 3, 31, 2, 30), at(2024, 3, 31, 1, 30)},  // skipped: as if clocks had not changed yet
+      {at(2024, 3, 31, 3, 30), at(2024, 3, 31, 1, 30)},
   };
   for (auto& c : cases) {
     CAPTURE(c.local.wMonth);
-    CHECK(fileTimeOfLocal(c.local) == fileTime(c.universal));
-    if (c.local.wMonth != 3) CHECK(localTime(*fileTime(c.universal)) == c.local);
+    CHECK(localTime(*fileTime(c.universal)) == c.local);
   }
 }

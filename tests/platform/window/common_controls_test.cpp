@@ -1,10 +1,9 @@
-// Tabs, numbers in a range, dates, keys, check lists and bars.
+// Tabs, numbers in a range, dates, check lists and bars.
 #include "platform/draw/dc.h"
 #include "platform/window/application.h"
 #include "platform/window/check_list.h"
 #include "platform/window/date_time.h"
 #include "platform/window/dialogs.h"
-#include "platform/window/hot_key.h"
 #include "platform/window/range_controls.h"
 #include "platform/window/script.h"
 #include "platform/window/status_bar.h"
@@ -30,7 +29,7 @@ dialog 100 "Controls" 300x200
   tab 101
   text "Width" slider 102  scroll 103
   edit 104 spin 105  date 106 time 107
-  list 108 checkitems  custom 109 msctls_hotkey32 80x14
+  list 108 checkitems
   button 1 "OK")");
   }
   std::string heard;
@@ -52,7 +51,6 @@ dialog 100 "Controls" 300x200
         tell(written(reinterpret_cast<NMDATETIMECHANGE*>(m.lParam)->time));
         return 0;
       case command(108, CLBN_CHKCHANGE): tell("check"); return 0;
-      case command(109, EN_CHANGE): tell("key"); return 0;
     }
     return CDialog::OnMessage(m);
   }
@@ -108,7 +106,6 @@ TEST_CASE("what the user does to controls is told") {
       {[](auto& s) { s.setText(106, "1999-12-31"); }, "1999-12-31 13:05:07", 106, "1999-12-31"},
       {[](auto& s) { s.setText(107, "08:00:00"); }, "2000-02-29 08:00:00", 107, "08:00"},
       {[](auto& s) { s.clickCheck(108, "two"); }, "check", 108, "01"},
-      {[](auto& s) { s.press(109).keys("{Ctrl+K}"); }, "key", 109, "Ctrl+K"},
   };
   Controls d;
   DialogScript script(100);
@@ -292,31 +289,6 @@ TEST_CASE("a tip asks for its text when the mouse rests on its tool") {
   CHECK(!mouse(100));
   list.tip.Activate(false);
   CHECK(!mouse(10));
-}
-
-TEST_CASE("rows are dragged to another place") {
-  CWnd parent;
-  REQUIRE(parent.Create(nullptr, {0, 0, 200, 200}, 0));
-  CDragListBox list;
-  REQUIRE(list.CreateEx(0, "LISTBOX", "", WS_CHILD | WS_VISIBLE, {0, 0, 100, 100}, &parent, 5));
-  for (auto* t : {"a", "b", "c"}) list.AddString(t);
-  auto order = [&] {
-    return list.GetText(0) + list.GetText(1) + list.GetText(2);
-  };
-  auto drag = [&](int from, int to, uint32_t end) {
-    auto at = [&](int row) {
-      return intptr_t(5 | (list.GetItemRect(row).top + 5) << 16);
-    };
-    list.SendMessage(WM_LBUTTONDOWN, MK_LBUTTON, at(from));
-    list.SendMessage(WM_MOUSEMOVE, MK_LBUTTON, at(to));
-    list.SendMessage(end, 0, at(to));
-    return order();
-  };
-  CHECK(drag(0, 2, WM_LBUTTONUP) == "bca");
-  CHECK(drag(2, 1, WM_LBUTTONUP) == "bac");
-  CHECK(drag(0, 0, WM_LBUTTONUP) == "bac");
-  CHECK(drag(0, 2, WM_RBUTTONDOWN) == "bac");
-  CHECK(!CWnd::GetCapture());
 }
 
 TEST_CASE("panes of a status bar, and progress") {

@@ -1,10 +1,9 @@
-// Colours, fonts, finding, and windows that share their room.
+// Colours, fonts and finding.
 #include "platform/window/choice_dialogs.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/find_dialog.h"
 #include "platform/window/script.h"
-#include "platform/window/splitter.h"
 #include "platform/window/standard_dialogs.h"
 #include "platform/window/style.h"
 #include "support/test_pch.h"
@@ -118,17 +117,4 @@ dialog 100 "Find" 200x80
 
   owner.find = new CFindReplaceDialog(100);  // goes with its owner
   REQUIRE(owner.find->Create(&owner, "x"));
-}
-
-TEST_CASE("panes share the room of their splitter") {
-  CWnd parent;
-  REQUIRE(parent.Create(nullptr, {0, 0, 400, 200}, 0));
-  CSplitterWnd s;
-  REQUIRE(s.CreateStatic(&parent, true, {0, 0, 300, 100}));
-  CEdit panes[3];
-  for (auto& p : panes) REQUIRE(p.CreateEx(0, p.windowClass(), "", WS_CHILD | WS_VISIBLE, {}, &s, 0));
-  parent.ShowWindow();
-  s.SetPaneSize(1, 150);
-  CHECK(s.GetPaneSize(1) == 150);
-  CHECK(panes[1].GetClientRect().width() == 150);
 }

@@ -86,25 +86,3 @@ TEST_CASE("a printer, its paper and how it lies") {
   CHECK(d.devNames->device == "PDF");
   CHECK(d.devNames->isDefault);
 }
-
-TEST_CASE("margins leave something of the page") {
-  useSystemDialogs();
-  setenv("LC_MEASUREMENT", "en_US.UTF-8", 1);
-  reloadRegionalSettings();
-  CPageSetupDialog d;
-  d.devMode = DEVMODE{.fields = DM_PAPERSIZE, .paperSize = DMPAPER_LETTER};
-  DialogScript::answer("between 0.00 and 6.88", IDOK);  // 8.5 inches, less the left margin and an eighth
-  DialogScript(kPageSetupDialog)
-      .expect([](CDialog& f) { return f.GetDlgItem(1155)->GetWindowText() == "1.00"; })
-      .setText(1155, "1.5")
-      .setText(1157, "7")
-      .press(IDOK)
-      .setText(1157, "0.25")
-      .press(IDOK)
-      .queue();
-  CHECK(d.DoModal() == IDOK);
-  CHECK(DialogScript::failures() == "");
-  CHECK(d.margins == Rect{2160, 1440, 360, 1440});
-  unsetenv("LC_MEASUREMENT");
-  reloadRegionalSettings();
-}

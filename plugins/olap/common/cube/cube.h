@@ -40,7 +40,6 @@ class Cube {
 
   // Whether facts lack the dimension's row. Until a read has asked for the dimension, nobody knows, and it
   // may.
-  bool mayHaveStrays(uint32_t dimension) const { return mayHaveStrays_[dimension]; }
   // A member that only strays have is shown only where there are some.
   bool isShown(MemberPlace place) const {
     return !dimensions_[place.dimension][place.member].isForStrays || mayHaveStrays_[place.dimension];

@@ -80,12 +80,6 @@ ErrorCode DBDefGetQuoteChars(DBOpenedDatabase& database, DBQuoteChars& quotes) {
   });
 }
 
-ErrorCode DBDefGetFunctionInfo(DBOpenedDatabase& database, std::vector<DBScalarFunction>& functions) {
-  return askFirstServer(database, [&](PhysSQLDriver& driver, SQLSession session) {
-    return driver.SQLGetFunctionInfoFromServer(session, functions);
-  });
-}
-
 ErrorCode DBDefGetScalarFunctions(DBOpenedDatabase& database, std::vector<DBScalarFunction>& functions) {
   DBTableLogOnInfo server(database);
   if (!server.UsesServer()) return 0;

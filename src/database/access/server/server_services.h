@@ -14,12 +14,12 @@ struct DBQuoteChars {
   std::string opening, closing;
 };
 ErrorCode DBDefGetQuoteChars(DBOpenedDatabase&, DBQuoteChars&);
-ErrorCode DBDefGetFunctionInfo(DBOpenedDatabase&, std::vector<DBScalarFunction>&);  // Also: its free call.
 
 // ---- The same for a report's SQL expressions, which show no messages.
 
 // Appends the server's functions. It does not log on, for expressions are compiled when a report is opened:
-// without a session there are those that the driver knows all its servers to have.
+// without a session there are those that the driver knows all its servers to have. Also:
+// DBDefGetFunctionInfo.
 ErrorCode DBDefGetScalarFunctions(DBOpenedDatabase&, std::vector<DBScalarFunction>&);
 bool DBDefCheckSQLExpression(DBOpenedDatabase&, std::string_view text, FieldType&, uint16_t& length);
 

@@ -112,18 +112,6 @@ void RDGridObject::CollectOrderFields(std::vector<RDFieldDefinition*>& fields, b
                [&](RDGridGroup& group) { group.GetCondition().CollectOrderField(fields, customOrder); });
 }
 
-void RDGridObject::RelayoutAndNotify(bool hadConditionalFormulas) {
-  RDReportDefinition* report = GetReportDefinition();
-  if (!report) return Layout();
-  ObjectSectionNotice notice(*this, GetSection(), GetFullRect(), hadConditionalFormulas, 0);
-  Layout();
-  const int32_t bottom = GetFullRect().bottom;
-  if (bottom > GetSection()->GetHeight())
-    report->SetSectionHeight(*GetSection(), bottom, false);
-  else
-    report->Changed(ChangeObjectMoved, &notice);
-}
-
 // ---- Its objects
 
 void RDGridObject::forEachObject(const std::function<void(RDReportObject&)>& visit) const {

@@ -52,8 +52,6 @@ class RDGridObject : public RDReportObject, public GridCellOwner {
     RDReportObject* object = nullptr;
   };
   virtual Hit GetCursorHitInfo(Point inSection) const;
-  // After a change of formats. The section grows if the grid needs it.
-  void RelayoutAndNotify(bool hadConditionalFormulas);
   virtual ErrorCode Pivot() { return definition_->Pivot(); }
   void CollectOrderFields(std::vector<RDFieldDefinition*>&, bool customOrder) const;
 

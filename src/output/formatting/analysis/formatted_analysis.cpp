@@ -17,7 +17,6 @@ namespace vr {
 // ---- Formatting
 
 ErrorCode PFFormattedAnalysisObject::Format(bool&, const FormatRequest& request) {
-  formatted_ = true;
   continued_ = false;
   instance_ = nullptr;
   grid_ = nullptr;

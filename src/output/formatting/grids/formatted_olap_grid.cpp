@@ -68,10 +68,7 @@ void PFFormattedOlapGridObject::coverHeading() {
 ErrorCode PFFormattedOlapGridObject::formatHeading(bool& dropped, const FormatRequest& request) {
   const PFSplitState* before = resumedFrom(request.pageStateIn);
   if (before && before->headingDone) return 0;
-  const Ref<FLVariableSnapshot> rest =
-      request.pageStateOut
-          ? makeRef<FLVariableSnapshot>(0u, FLVariableSnapshot::FormatterValues{}, nullptr, nullptr, 0)
-          : nullptr;
+  const Ref<FLVariableSnapshot> rest = request.pageStateOut ? makeRef<FLVariableSnapshot>(0u) : nullptr;
   FormatRequest how = request;
   how.pageStateIn = before ? before->heading.get() : nullptr;
   how.pageStateOut = rest.get();

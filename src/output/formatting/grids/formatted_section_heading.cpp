@@ -64,7 +64,6 @@ ErrorCode PFFormattedSectionHeadingObject::addRow(size_t line, int32_t top, cons
 }
 
 ErrorCode PFFormattedSectionHeadingObject::Format(bool& dropped, const FormatRequest& request) {
-  formatted_ = true;
   continued_ = false;
   rows_.clear();
   if (auto e = ResolveFormats({&request.reader})) return e;

@@ -66,7 +66,6 @@ void PFFormattedGridObject::clear() {
 // ---- Formatting
 
 ErrorCode PFFormattedGridObject::Format(bool& dropped, const FormatRequest& request) {
-  formatted_ = true;
   continued_ = false;
   clear();
   const ErrorCode failure = guarded([&] { return format(dropped, request); });
@@ -184,7 +183,6 @@ PFFormattedGridObject& PFFormattedGridObject::addPiece(PFFormattedGridObject& be
   next->format_ = format_;
   next->resumed_ = resumed_;
   next->continued_ = continued_;
-  next->formatted_ = true;
   next->values_ = values_;
   next->bands_.rows = bands_.rows;
   next->previousPiece_ = &before;

@@ -153,7 +153,6 @@ ErrorCode PFFormattedFieldObject::ResolveFontColour(const FormulaContext& contex
 }
 
 ErrorCode PFFormattedFieldObject::Format(bool&, const FormatRequest& request) {
-  formatted_ = true;
   continued_ = false;
   const ErrorCode failure = guarded([&] { return format(request); });
   return failure && failure != error::fieldNotFormatted ? QMSetError(error::fieldNotFormatted, failure)

@@ -95,7 +95,6 @@ ErrorCode PFFormattedObject::PlaceAtDesignBounds(DSRecordReader& reader) {
 }
 
 ErrorCode PFFormattedObject::Format(bool&, const FormatRequest&) {
-  formatted_ = true;
   if (resumed_) position_.y = GetTopBorderExtent();
   return 0;
 }

@@ -132,13 +132,11 @@ class PFFormattedObject : public QMObject {
   virtual ErrorCode Format(bool& dropped, const FormatRequest&);
   // What stands on the sheets to the right. It belongs to the same section.
   virtual std::vector<std::unique_ptr<PFFormattedObject>> TakeFurtherPieces() { return {}; }
-  bool IsFormatted() const { return formatted_; }
   bool noContent = false;  // only its size is wanted
 
   // ---- Page breaks
   bool IsResumed() const { return resumed_; }
   bool IsContinued() const { return continued_; }
-  int32_t GetResumeOffset() const { return resumeOffset_; }
   bool IsOpenAtPageBreak() const;
   virtual bool CanSplit() const;
   // Cuts the object at the break line. If nothing of it fits, `kept` is false and it is as it was.
@@ -192,7 +190,7 @@ class PFFormattedObject : public QMObject {
   std::shared_ptr<const RDReportObjectFormatInstance> format_;
   std::shared_ptr<const RDAdornmentTypeInstance> border_;
   int32_t resumeOffset_ = 0;
-  bool resumed_ = false, continued_ = false, unsplittable_ = false, formatted_ = false, deferred_ = false;
+  bool resumed_ = false, continued_ = false, unsplittable_ = false, deferred_ = false;
 
  private:
   BorderDrawing openEdges() const;

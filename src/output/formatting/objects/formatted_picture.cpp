@@ -88,7 +88,6 @@ ErrorCode RDOleObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject>&
 // ---- What all have in common
 
 ErrorCode PFFormattedGraphicObject::resolveAndPlace(const FormatRequest& request) {
-  formatted_ = true;
   continued_ = false;
   if (auto e = ResolveFormats({&request.reader})) return QMSetError(error::objectNotPlaced, e);
   takeDesignBounds();
@@ -96,7 +95,6 @@ ErrorCode PFFormattedGraphicObject::resolveAndPlace(const FormatRequest& request
 }
 
 ErrorCode PFFormattedGraphicObject::Format(bool&, const FormatRequest& request) {
-  formatted_ = true;
   if (auto e = PlaceAtDesignBounds(request.reader)) return QMSetError(error::graphicNotPlaced, e);
   return 0;
 }

@@ -53,7 +53,6 @@ RDTextObject& PFFormattedTextObject::textObject() const {
 // ---- Formatting
 
 ErrorCode PFFormattedTextObject::Format(bool&, const FormatRequest& request) {
-  formatted_ = true;
   continued_ = false;
   const ErrorCode failure = guarded([&] { return format(request); });
   return failure ? QMSetError(error::textNotMeasured, failure) : 0;

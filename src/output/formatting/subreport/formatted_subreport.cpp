@@ -75,7 +75,6 @@ RDReportDefinition& PFFormattedSubreportObject::GetSubreportOnPage() const {
 // ---- Formatting
 
 ErrorCode PFFormattedSubreportObject::Format(bool&, const FormatRequest& request) {
-  formatted_ = true;
   continued_ = unsplittable_ = false;
   page_ = nullptr;
   const ErrorCode failure = guarded([&] { return format(request); });

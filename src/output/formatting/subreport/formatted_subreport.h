@@ -48,7 +48,6 @@ class PFFormattedSubreportObject : public OfSubreport<PFFormattedObject>,
  public:
   explicit PFFormattedSubreportObject(RDSubreportObject&, PFFormattedSection* = nullptr);
 
-  const std::string& GetTabCaption() const { return tabCaption_; }
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
@@ -80,7 +79,6 @@ class PFFormattedSubreportCaption : public OfSubreport<PFFormattedLinesObject>,
  public:
   explicit PFFormattedSubreportCaption(RDSubreportObject&, PFFormattedSection* = nullptr);
 
-  const std::string& GetTabCaption() const { return tabCaption_; }
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   void RegisterResources(PageContentWriter&) override;
 

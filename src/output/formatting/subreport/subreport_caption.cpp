@@ -37,7 +37,6 @@ RDSubreportObject& PFFormattedSubreportCaption::subreport() const {
 }
 
 ErrorCode PFFormattedSubreportCaption::Format(bool&, const FormatRequest& request) {
-  formatted_ = true;
   continued_ = false;
   const ErrorCode failure = guarded([&] { return format(request); });
   return failure ? QMSetError(error::subreportNotFormatted, failure) : 0;

@@ -110,9 +110,7 @@ struct Sheet {
                     [&](auto& format) { format.string.edit().maxNumberOfLines = most; });
   }
 
-  static Ref<FLVariableSnapshot> newState() {
-    return makeRef<FLVariableSnapshot>(1u, FLVariableSnapshot::FormatterValues{}, nullptr, nullptr, 1);
-  }
+  static Ref<FLVariableSnapshot> newState() { return makeRef<FLVariableSnapshot>(1u); }
 
   Piece format(RDReportObject& object, const FormatRequest& request) {
     Piece piece;
