@@ -1,7 +1,5 @@
 #include "support/test_report.h"
 
-#include "report/sources/analysis.h"
-
 namespace vr {
 
 void must(ErrorCode code) {
@@ -47,13 +45,11 @@ ErrorCode TestReader::GetValue(RDFieldDefinition& field, RecordSlot slot, Ref<DS
 }
 
 TestReport::TestReport(Empty) : document_(makeKept<Document>(*this)) {
-  setDataSourceFactories(kEngineDataSources);
   if (!document_->StartNewDocument()) throw std::runtime_error("no storage");
   must(TestDatabase::NewDefinition()->SaveToReport(*document_));
 }
 
 TestReport::TestReport() : document_(makeKept<Document>(*this)) {
-  setDataSourceFactories(kEngineDataSources);
   if (!document_->ResetReportDefinition()) throw std::runtime_error("no storage");
   must(definition().Initialize(TestDatabase::NewDefinition(), std::make_unique<UnPrinter>(), true));
   must(definition().FinishLoading());

@@ -76,7 +76,7 @@ ErrorCode RDReportDocument::SerializeEx(QMArchive& archive, intptr_t withoutData
   if (withData && !failure && !definition_->GetOlapGrids().empty())
     failure = sources_->GetOlapGridStore().LoadArchive(archive);
   if (failure) {
-    AbandonSavedData(failure);
+    AbandonSavedData();
     withData = false;
   }
   return finishLoading(withData, withoutData ? 0 : savedDataFlags);

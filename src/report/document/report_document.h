@@ -191,10 +191,8 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ErrorCode AnalyseAllReports(ReportAnalysis);
   ErrorCode CheckSavedDataComplete(bool& complete, bool& usable, SavedDataCheck);
   void PrepareSavedDataForSave(bool& cancel, bool olderFormat);  // May leave the data out of the next save.
-  ErrorCode FlushAllSavedData();
-  void MarkAllSavedDataForRemoval();
   void DropAllSourcesWithoutSavedData();
-  void AbandonSavedData(ErrorCode why);  // Gives up saved data that could not be loaded.
+  void AbandonSavedData();  // Gives up saved data that could not be loaded.
 
   static constexpr uint16_t kSaveDataCommand = 45074, kOlapFlagCommand = 45267;
   struct CommandState {
@@ -352,12 +350,11 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
 
   StreamNames replacedStreams_;
   std::optional<BeforeSave> beforeSave_;
-  std::unique_ptr<SaveScope> saveScope_;  // This and the next six are used only in a main report.
+  std::unique_ptr<SaveScope> saveScope_;  // This and the next five are used only in a main report.
   bool withoutDataOnce_ = false;          // for the next save
   bool savingWithoutData_ = false, savingCopy_ = false;
   bool isDataChecked_ = false;   // for the save that is about to begin
   bool inHostsStorage_ = false;  // True while it is being opened from a host's storage.
-  bool skippedRecords_ = false;  // its file holds what it could not read, and a save would lose that
 
   DateTime printDateTime_{-1, -1};
   bool printDateFixed_ = false;

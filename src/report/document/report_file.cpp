@@ -63,7 +63,6 @@ ErrorCode RDReportDocument::OpenDocumentFile(const std::string& path, OpenMode m
   if (IsSaving()) return QMSetError(error::fileInUse);
   const ErrorCode failure = guarded([&] {
     const OpenPermit permit;
-    skippedRecords_ = false;
     inHostsStorage_ = path.empty();
     const bool withoutData = mode == OpenWithoutData;
     const ErrorCode e = !path.empty() ? importOlderReportFile(*this, path, withoutData)
@@ -253,7 +252,6 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& path, intptr_t a
   const bool older = formatOf(argument) == FileFormat::Older;
   const bool inPlace = path.empty() || QMComparePaths(path, GetPathName());
   const bool isCopy = !remember && !inPlace;
-  if (inPlace && skippedRecords_) return QMSetError(error::notImplemented);
   if (auto e = older ? checkOlderFormat() : 0) return e;
   warnAboutOlderFormat = true;
 
@@ -272,10 +270,7 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& path, intptr_t a
   if (failure || isCopy) tellDatabaseThePath(GetPathName());
   if (failure) return QMSetCurrentError(cause);
 
-  // The file is in its place: whatever fails now, the save has succeeded.
-  if (auto e = guarded([&] { return FlushAllSavedData(); })) ReportError(e);
   if (isCopy || path.empty()) return 0;
-  skippedRecords_ = false;
   clearValuesOf(*this, vrSVTFilename);
   SetTitle(fileNameOf(path));
   UpdateAllViews(nullptr, ChangeTitle);

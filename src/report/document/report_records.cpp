@@ -168,12 +168,11 @@ bool RDReportDocument::loadSavedData(QMTSLVStream& contents, uint32_t directoryI
       if (auto e = drawings->LoadTSLV(contents)) return e;
     return 0;
   });
-  if (failure) AbandonSavedData(failure);
+  if (failure) AbandonSavedData();
   return found && !failure;
 }
 
-void RDReportDocument::AbandonSavedData(ErrorCode why) {
-  GetMainReport().skippedRecords_ |= QMMakeCurrentError(why)->HasCode(error::notImplemented);
+void RDReportDocument::AbandonSavedData() {
   closeSharedStreams();
   sources_->DropAll();
   dropParameterSets();
@@ -288,11 +287,7 @@ ErrorCode RDReportDocument::writeSavedData(QMTSLVStream& contents, uint32_t dire
   if (savesData() && format == SaveFormat::Current)
     if (auto e = sources_->PrepareSavedRecords()) return e;
   if (auto e = sources_->CloseSharedStreams()) return e;
-  if (!savesData()) {
-    if (!GetMainReport().savingCopy_) return sources_->ForgetSavedDataStreams();
-    sources_->MarkSavedDataForRemoval();
-    return 0;
-  }
+  if (!savesData()) return GetMainReport().savingCopy_ ? ErrorCode() : sources_->ForgetSavedDataStreams();
   if (auto e = sources_->Save(directoryId, format)) return e;
   if (auto e = SaveParametersStream(format)) return e;
   if (!definition_->GetOlapGrids().empty())

@@ -68,14 +68,6 @@ ErrorCode RDReportDocument::AnalyseAllReports(ReportAnalysis how) {
       *this, [&](DSDataSourceManager& sources) { return sources.AnalyseAll(how.direct, how.force); });
 }
 
-ErrorCode RDReportDocument::FlushAllSavedData() {
-  return forEachManager(*this, std::mem_fn(&DSDataSourceManager::FlushSavedData));
-}
-
-void RDReportDocument::MarkAllSavedDataForRemoval() {
-  forEachManager(*this, std::mem_fn(&DSDataSourceManager::MarkSavedDataForRemoval));
-}
-
 void RDReportDocument::DropAllSourcesWithoutSavedData() {
   forEachManager(*this, [](DSDataSourceManager& sources) {
     sources.DropSourcesWithoutSavedData();

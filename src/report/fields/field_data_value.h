@@ -11,7 +11,6 @@ class DSFieldDataValue : public DSDataValue, public Pooled<DSFieldDataValue, 819
  public:
   explicit DSFieldDataValue(RDFieldDefinition* field = nullptr, const void* bytes = nullptr)
       : field_(field), bytes_(bytes) {}
-  void SetValuePtr(const void* bytes) { bytes_ = bytes; }
   static ValueBytes CopyBytes(const void* bytes, const RDFieldDefinition&);
 
   bool IsEqual(const QMObject* other) const override;        // True for any value of the same field.

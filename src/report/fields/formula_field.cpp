@@ -296,10 +296,6 @@ void RDFormulaFieldDefinition::SetAlertProperties(bool usesAlerts, bool assignsS
   compiled_.properties.AssignsShared = assignsShared;
 }
 
-void RDFormulaFieldDefinition::MarkUsesDefaultAttribute() {
-  compiled_.properties.UsesDefaultAttribute = true;
-}
-
 bool RDFormulaFieldDefinition::IsEmpty() const {
   const FLProperties& properties = GetProperties();
   return !properties.AssignsGlobalOrShared && !properties.UsesPreviousOrNext &&

@@ -62,7 +62,6 @@ class RDFormulaFieldDefinition : public RDFieldDefinition, public FLFormula {
   std::vector<RDFieldDefinition*> GetReferencedFields() const;
   // Sets what a stored description says of the formula.
   void SetAlertProperties(bool usesAlerts, bool assignsShared);
-  void MarkUsesDefaultAttribute();
   bool IsEmpty() const;  // True if it keeps no state between records. Also called IsPlain.
   EvaluationLevel GetEvaluationLevel() const final;
   bool IsStringSensitive() const final { return GetProperties().ComparesStrings; }

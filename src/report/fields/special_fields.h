@@ -68,8 +68,7 @@ class RDGroupNameFieldDefinition : public RDFieldDefinition {
     groupNumber_ = number;
   }
   RDFieldDefinition* GetConditionField() const;
-  RDFieldDefinition* GetAttachedField() const { return attached_.get(); }  // the group's name formula
-  void SetAttachedField(RDFieldDefinition* field) { attached_.Set(field); }
+  void SetAttachedField(RDFieldDefinition* field) { attached_.Set(field); }  // the group's name formula
 
   FieldType GetValueType() const final;
   EvaluationLevel GetEvaluationLevel() const final { return EvaluationLevel::WhilePrinting; }

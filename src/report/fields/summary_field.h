@@ -95,9 +95,6 @@ class RDSummaryFieldDefinition : public RDSummaryFieldDefinitionBase {
   SummaryLocation GetLocationKind() const { return location_; }
   RDAreaPair* GetAreaPair() const { return pair_; }
   RDReportObject* GetCrossTab() const { return location_ == SummaryLocation::CrossTab ? object_ : nullptr; }
-  RDReportObject* GetAnalysisObject() const {
-    return location_ == SummaryLocation::AnalysisObject ? object_ : nullptr;
-  }
   int16_t GetGroupNumber() const;  // Answers 0 for the report, and -1 without a pair.
   bool IsGroupOrNoPair() const;
   bool IsShownInArea(const RDAreaPairIdentifier&, bool forced) const;

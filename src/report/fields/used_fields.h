@@ -16,7 +16,6 @@ class DSFieldManagerInterface : public RDFieldManagerInterface {
  public:
   explicit DSFieldManagerInterface(RDFieldManager& source);
   ~DSFieldManagerInterface() override;
-  RDFieldManager& GetSourceManager() const { return source_; }
 
   void AddUsedField(RDFieldDefinition*, FieldReach = {});  // A field without a use is not added.
   void RemoveUsedField(RDFieldDefinition*, FieldReach = {});

@@ -242,7 +242,6 @@ class RDFormat : public RDFormatOptionsBase {
   void SetValues(V values) {
     values_ = values == *sharedDefaults<V>() ? sharedDefaults<V>() : std::make_shared<V>(std::move(values));
   }
-  void ShareValues(const RDFormat& other) { values_ = other.values_; }
 
   RDFormulaFieldDefinition* GetFormula(A a) const { return formula(uint8_t(a), Pass::Conditional); }
   bool HasFormula(A a) const { return hasText(GetFormula(a)); }

@@ -55,7 +55,6 @@ class RDGroupOptions : public QMObjectWithDependencies {
   void Attach(GroupOwner, uint16_t number, RDReportDefinition*, bool attached);
   void SetAttached(bool);
   void SetLinkedOwner(RDGroupAreaPair*);
-  bool IsAttached() const { return attached_; }
   GroupOwner GetOwnerKind() const { return ownerKind_; }
   uint16_t GetNumber() const { return number_; }  // from 0
   RDGroupAreaPair* GetLinkedOwner() const { return linkedGroup_; }

@@ -26,7 +26,6 @@ class RecordArray {
     return page < pages_.size() ? pages_[page].get() : nullptr;
   }
   uint32_t GetPageRecordCount(size_t page) const;  // Works for the current page too.
-  uint32_t GetFirstNumber(uint16_t page) const { return firsts_[page]; }
   bool HasPartialPages(bool excludeLast) const;
   uint64_t GetBytesInMemory() const { return uint64_t(GetCurrentCount() + closedInMemory_) * shape_.width; }
   uint64_t GetTotalSize(bool storedForm) const;

@@ -44,7 +44,6 @@ class SRSavedRecords : public QMObject, public RefCounted {
   // With `propagate`, the set becomes unsorted if there are no fields, and sorted otherwise.
   void SetSortFields(SortFieldList, bool propagate);
   const SortFieldList& GetSortFields() const { return order_.GetFields(); }
-  void SetMemosEnabled(bool on) { memosEnabled_ = on; }
   RecordKindMap& GetKindMap() { return kinds_; }  // The map lives as long as the set.
 
   // ---- Filling. The caller puts the count of the records before it into each, as its sequence number.

@@ -31,12 +31,9 @@ class DSDataSourceAnalysis : public QMObject, public RefCounted {
   virtual ErrorCode CanRead(DSDataSourceBase&, bool& can) { return 0; }
   virtual ErrorCode GetResult(bool& savedDataNeedRefresh) = 0;
   virtual bool CanUseSavedData() const { return true; }  // Also true when no saved data are in use.
-  virtual QMObject* GetSharedSummary() const { return nullptr; }
 
   // ---- In the directory of saved data
-  virtual ErrorCode CheckStorable() const { return 0; }
   virtual ErrorCode CompareWithReport(QMTSLVStream&) = 0;  // reads what SaveTSLV wrote
-  virtual bool RenumbersRecords() const { return false; }
 
   std::unique_ptr<QMObject> legacySavedData;  // the reader of an imported older report's data
 };
@@ -51,8 +48,5 @@ struct DataSourceFactories {
   ErrorCode (*readArchived)(QMArchive&, RDFormattedReport&, DSDataSourceAnalysis&, Source&);
 };
 extern const DataSourceFactories kEngineDataSources;
-// Sets the factories for all reports, and answers those from before. The table must outlive its use.
-const DataSourceFactories& setDataSourceFactories(const DataSourceFactories&);
-const DataSourceFactories& dataSourceFactories();
 
 }  // namespace vr

@@ -63,7 +63,7 @@ ErrorCode DSDataSourceNodeList::GetFormattedReport(RDFormattedReport*& report, b
     if (auto e = report_->Build({range_.first, range_.last, coversDetails(), withPagePair, direct})) return e;
   }
   if (!analysis_)
-    if (auto e = dataSourceFactories().createAnalysis(*report_, analysis_)) return e;
+    if (auto e = kEngineDataSources.createAnalysis(*report_, analysis_)) return e;
   analysis_->SetGroupRange(range_, coversDetails());
   prepared_ = true;
   report = report_.get();

@@ -180,7 +180,6 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual bool IsReadingComplete() const { return IsComplete(); }
   virtual ErrorCode ReadAllRecords(DSReadProgressListener*) = 0;
   ErrorCode PromptForParameters();  // Gives the database the values of its queries' parameters.
-  virtual ErrorCode PrepareRecordSelection() { return 0; }
   virtual ErrorCode CloseQuery() { return 0; }
   virtual void MarkForRefresh() {}  // the next analysis has it read and select again
   virtual void ClearCachedRecordValues() {}
@@ -192,7 +191,6 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
 
   // ---- Drilling down. None where there is no group; a failure is error::groupNotFound.
   using DrillDown = std::unique_ptr<DSDrillDownParameters>;
-  virtual bool AllowsDrillDown() const { return true; }
   virtual ErrorCode AskGroupNodeByPath(const GroupPath&, std::unique_ptr<DSDrillDownParameters>&);
   ErrorCode AskGroupNode(uint16_t level, uint32_t record, DrillDown&, GroupPath* = nullptr);
   // Describes a drill-down into a child of the record's group, or into that child's own child of the given
@@ -200,7 +198,6 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   ErrorCode FindRecordForValues(uint16_t level, uint32_t record, uint32_t child,
                                 std::optional<std::string_view> name, DrillDown&, GroupPath* = nullptr);
   virtual ErrorCode QueryGroupByPath(const GroupPath&, GroupPlace&);
-  virtual void PositionOn(const GroupPlace&) {}  // Tells a drill-down source where its group lies.
 
   // ---- For its saved records. A value is its bytes, or null.
   virtual SRSavedRecords* GetSavedRecords(bool load) { return nullptr; }
@@ -235,18 +232,9 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
     return 0;
   }
   virtual ErrorCode PrepareSavedRecords() { return 0; }  // Called before a save in the current format.
-  virtual ErrorCode FlushSavedData() { return 0; }       // Called after a save.
-  virtual void MarkSavedDataForRemoval() {}              // Called when a copy is saved without the data.
   // Called when the report is saved without its data, and will leave their streams behind. The data source
   // loads what it still needs.
   virtual ErrorCode ForgetSavedDataStreams() { return 0; }
-  // The stretch of record numbers that a data source has. A save may move it.
-  struct RecordNumbers {
-    uint32_t first = 0, count = 0;
-    bool fixed = true;
-  };
-  virtual RecordNumbers GetRecordNumbers() const { return {}; }
-  virtual void SetFirstRecordNumber(uint32_t) {}
 
   // SaveTSLV begins with SaveKind; LoadTSLV reads what follows that, its parameters among it.
   virtual ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) = 0;

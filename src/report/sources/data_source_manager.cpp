@@ -122,14 +122,6 @@ ErrorCode DSDataSourceManager::GetFormattedReport(uint16_t depth, RDFormattedRep
   return list->GetFormattedReport(report);
 }
 
-QMObject* DSDataSourceManager::GetSharedSummary(const DSDataSourceBase& source) const {
-  const LevelRange* range = findRange(source.GetDepth());
-  for (const Ref<DSDataSourceNodeList>& list : lists_)
-    if (range && list->GetGroupRange() == *range && list->GetAnalysis())
-      return list->GetAnalysis()->GetSharedSummary();
-  return nullptr;
-}
-
 // ---- Making
 
 ErrorCode DSDataSourceManager::RegisterDataSource(std::unique_ptr<DSDataSourceBase> source, bool detached) {
@@ -169,10 +161,8 @@ ErrorCode DSDataSourceManager::createDrillDown(DSDataSourceBase* parent,
                                                const DSDataSourceParameters& parameters,
                                                DSDataSourceBase*& result) {
   std::unique_ptr<DSDataSourceBase> made;
-  if (auto e = dataSourceFactories().createDrillDown(parent, parameters, made))
+  if (auto e = kEngineDataSources.createDrillDown(parent, parameters, made))
     return QMSetError(error::dataSourceNotCreated, e);
-  if (made->GetDepth())
-    if (auto e = made->PrepareRecordSelection()) return e;
   result = made.get();
   return RegisterDataSource(std::move(made));
 }
@@ -183,7 +173,6 @@ ErrorCode DSDataSourceManager::createAtDepth(const DSDataSourceParameters& param
   const uint16_t depth = parameters.GetGroupPath().count;
   if (depth && std::ranges::count(ranges_, depth, &LevelRange::last) == 0) {
     if (!current) return QMSetError(error::notSupported);
-    if (!current->AllowsDrillDown()) return QMSetError(error::drillDownRefused);
     return createDrillDown(current, parameters, current);
   }
 
@@ -192,7 +181,7 @@ ErrorCode DSDataSourceManager::createAtDepth(const DSDataSourceParameters& param
   std::unique_ptr<DSDataSourceBase> made;
   if (auto e = listOfDepth(depth, list)) return e;
   if (auto e = list->GetFormattedReport(report, direct)) return e;
-  if (auto e = dataSourceFactories().createSource(*report, parameters, made))
+  if (auto e = kEngineDataSources.createSource(*report, parameters, made))
     return QMSetError(error::dataSourceNotCreated, e);
   if (parameters.HasAlerts() && current && !current->IsTopLevel()) made->Attach(*current);
   current = made.get();
@@ -251,11 +240,7 @@ ErrorCode DSDataSourceManager::PositionDrillDownSource(DSDataSourceBase& source)
   const DataSourceHold held(&source);
   DSDataSourceBase* parent = &node->GetParent()->GetDataSource();
   if (auto e = readWhole(parent)) return e;
-  if (!held) return QMSetError(error::notSupported);
-  GroupPlace place;
-  if (auto e = parent->QueryGroupByPath(source.GetParameters().GetGroupPath(), place)) return e;
-  source.PositionOn(place);
-  return 0;
+  return held ? 0 : QMSetError(error::notSupported);
 }
 
 // ---- Ending

@@ -53,7 +53,6 @@ class DSDataSourceManager : public QMObject {
   // Gives the view of the report for the data sources of this depth, or of depth 0.
   ErrorCode GetFormattedReport(uint16_t depth, RDFormattedReport*&);
   ErrorCode GetFirstFormattedReport(RDFormattedReport*& report) { return GetFormattedReport(0, report); }
-  QMObject* GetSharedSummary(const DSDataSourceBase&) const;
 
   void DropSourcesWithoutUsers();
   void DropUnusedSources();    // Like DropSourcesWithoutUsers, but keeps those with saved data.
@@ -109,8 +108,6 @@ class DSDataSourceManager : public QMObject {
   ErrorCode PrepareSavedRecords();  // Call it before a save in the current format.
   ErrorCode CloseSharedStreams();
   ErrorCode ForgetSavedDataStreams();
-  ErrorCode FlushSavedData();
-  void MarkSavedDataForRemoval();
   void AttachStorage(IStorage*);
   void DetachStorage() { AttachStorage(nullptr); }
   void ClearCachedRecordValues();
@@ -165,10 +162,10 @@ class DSDataSourceManager : public QMObject {
   RDReportDocument& document_;
   std::unique_ptr<DrawingStore> instances_, grids_;  // made on first use
   std::unique_ptr<OlapGridValues> olapGrids_;
-  std::vector<Entry> entries_;                       // in the order of registration
-  std::multimap<size_t, DSDataNode*> roots_;         // by the hashes of their values
-  Lists lists_;                                      // by their last level
-  std::unique_ptr<DataSourceWatch> reading_;         // whose query was opened last
+  std::vector<Entry> entries_;                // in the order of registration
+  std::multimap<size_t, DSDataNode*> roots_;  // by the hashes of their values
+  Lists lists_;                               // by their last level
+  std::unique_ptr<DataSourceWatch> reading_;  // whose query was opened last
   LevelRanges ranges_, secondPassRanges_;
   bool rangesStale_ = true;
   bool databaseChecked_ = true, definitionCheckPending_ = false;

@@ -228,10 +228,6 @@ SkipLevel DSRecordReader::GetSkipLevel() const {
   return current_ && current_->skipLevel != DSRecordStore::kNoLevel ? current_->skipLevel : SkipLevel();
 }
 
-void DSRecordReader::SetSkipLevel(SkipLevel level) {
-  if (current_) current_->skipLevel = level.value_or(DSRecordStore::kNoLevel);
-}
-
 // ---- Groups
 
 std::optional<GroupPlace> DSRecordReader::findGroup(uint32_t record, uint16_t level) const {

@@ -72,7 +72,6 @@ class DSRecordReader : public QMObject, public RefCounted {
   uint16_t GetEndLevel() const;    // Footers are due outwards to this level.
   void MarkCurrentEndsAndStarts();
   SkipLevel GetSkipLevel() const;  // The level from which the record asks for its details to be skipped.
-  void SetSkipLevel(SkipLevel);
   // The skip level, or -1 if there is none.
   int16_t GetRecordLevel() const { return int16_t(GetSkipLevel().value_or(0xFFFF)); }
   bool inRepeatedGroupHeader = false;  // The page formatter sets this and the next.

@@ -66,19 +66,6 @@ ErrorCode readEntries(QMArchive& archive, uint16_t archiveVersion, std::vector<A
   });
 }
 
-// Records that no data source has any more are not stored, so those behind them move up.
-void renumberRecords(std::vector<DSDataSourceBase*> sources) {
-  std::ranges::stable_sort(sources, {},
-                           [](DSDataSourceBase* source) { return source->GetRecordNumbers().first; });
-  uint32_t next = 0;
-  for (DSDataSourceBase* source : sources) {
-    const DSDataSourceBase::RecordNumbers numbers = source->GetRecordNumbers();
-    if (!source->IsTopLevel() || numbers.fixed) continue;
-    source->SetFirstRecordNumber(next);
-    next += numbers.count;
-  }
-}
-
 ErrorCode writeList(QMTSLVStream& stream, DSDataSourceNodeList& list) {
   const std::vector<DSDataSourceBase*>& sources = list.GetDataSources();
   if (sources.size() > UINT16_MAX) return QMSetError(error::notSupported);
@@ -88,7 +75,6 @@ ErrorCode writeList(QMTSLVStream& stream, DSDataSourceNodeList& list) {
   RangeHead head{list.GetGroupRange(), uint16_t(sources.size())};
   if (auto e = writeRecord(stream, head, kRangeForm)) return e;
   if (auto e = list.GetAnalysis()->SaveTSLV(stream)) return e;
-  if (list.GetAnalysis()->RenumbersRecords()) renumberRecords(sources);
   for (DSDataSourceBase* source : sources)
     if (auto e = source->SaveTSLV(stream)) return e;
   return writeMark(stream, kRangeEnd);
@@ -183,7 +169,7 @@ ErrorCode DSDataSourceManager::readSource(QMTSLVStream& stream, DSDataSourceNode
   if (kind != SourceKind::Main && kind != SourceKind::DrillDown) return 0;
 
   std::unique_ptr<DSDataSourceBase> source;
-  if (auto e = dataSourceFactories().createForLoading(kind, *list.GetExistingFormattedReport(), source))
+  if (auto e = kEngineDataSources.createForLoading(kind, *list.GetExistingFormattedReport(), source))
     return e;
   source->SetAnalysis(list.GetAnalysis());
   source->SetStorage(document_.rootStorage.get());
@@ -206,8 +192,8 @@ ErrorCode DSDataSourceManager::loadDataSource(const SavedDataSourceEntry& entry,
   bool exists;
   if (auto e = readArchivedStream(
           document_, entry.dataSource, streamNameOf(entry), exists, [&](QMArchive& archive) {
-            return dataSourceFactories().readArchived(archive, *list.GetExistingFormattedReport(),
-                                                      *list.GetAnalysis(), source);
+            return kEngineDataSources.readArchived(archive, *list.GetExistingFormattedReport(),
+                                                   *list.GetAnalysis(), source);
           }))
     return e;
   if (!exists) return QMSetError(error::memoryFull);
@@ -225,7 +211,7 @@ ErrorCode DSDataSourceManager::ReadDataSources(QMArchive& archive, bool& found, 
     if (failure) deleteDataSourceStreams(entry);
   }
   found = !failure;
-  if (failure) document_.AbandonSavedData(failure);
+  if (failure) document_.AbandonSavedData();
   return 0;
 }
 
@@ -252,11 +238,8 @@ ErrorCode DSDataSourceManager::CheckStorable() const {
   };
   for (const Ref<DSDataSourceNodeList>& list : lists_)
     if (tooMany(list->GetDataSources())) return QMSetError(error::notSupported);
-  for (const Entry& entry : entries_) {
+  for (const Entry& entry : entries_)
     if (tooMany(entry.source->GetChildren())) return QMSetError(error::notSupported);
-    if (const DSDataSourceAnalysis* analysis = entry.source->GetAnalysis())
-      if (auto e = analysis->CheckStorable()) return e;
-  }
   return 0;
 }
 
@@ -292,14 +275,6 @@ ErrorCode DSDataSourceManager::CloseSharedStreams() {
 
 ErrorCode DSDataSourceManager::ForgetSavedDataStreams() {
   return forEachSource(&DSDataSourceBase::ForgetSavedDataStreams);
-}
-
-ErrorCode DSDataSourceManager::FlushSavedData() {
-  return forEachSource(&DSDataSourceBase::FlushSavedData);
-}
-
-void DSDataSourceManager::MarkSavedDataForRemoval() {
-  for (const Entry& entry : entries_) entry.source->MarkSavedDataForRemoval();
 }
 
 void DSDataSourceManager::AttachStorage(IStorage* storage) {

@@ -92,20 +92,6 @@ void RDTextObject::setDesignAlignment(int32_t alignment) {
   changeWholeText(engine_.get(), [&](auto& editor) { editor.SetAlignment(alignment); });
 }
 
-ErrorCode RDTextObject::prepareUndo(std::unique_ptr<RDRichTextUndoState>& undo) {
-  undo = nullptr;
-  if (!engine_) return 0;
-  engine_->SelectAll();
-  return engine_->PrepareUndoForFormat(undo);
-}
-
-ErrorCode RDTextObject::SetHorAlignmentWithUndo(int32_t alignment,
-                                                std::unique_ptr<RDRichTextUndoState>& undo) {
-  const ErrorCode failure = prepareUndo(undo);
-  setDesignAlignment(alignment);
-  return failure;
-}
-
 int32_t RDTextObject::GetIndentValue(Indent which) const {
   return firstFormat().indent(which);
 }
@@ -209,18 +195,6 @@ bool RDTextObject::ApplyCharFormatToSelectedFields(const FontCharFormat& changes
     field.SetColour(colour);
   };
   return !(engine_ && replaceEmbeds(engine_->GetSelection(), change)) && applied;
-}
-
-bool RDTextObject::ApplyCharFormatWithUndo(const FontCharFormat& changes,
-                                           std::unique_ptr<RDRichTextUndoState>& undo) {
-  return !prepareUndo(undo) && ApplyCharFormat(changes);
-}
-
-bool RDTextObject::ApplyCharFormatAndColourWithUndo(const FontCharFormat& changes, Color colour,
-                                                    std::unique_ptr<RDRichTextUndoState>& undo) {
-  if (!ApplyCharFormatWithUndo(changes, undo)) return false;
-  SetTextColour(colour);
-  return true;
 }
 
 const RDFontColour* RDTextObject::GetFirstFontColour() const {

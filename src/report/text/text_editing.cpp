@@ -138,7 +138,7 @@ ErrorCode RDTextObject::takeIntoOwnReport(RDFieldElement& element) {
 }
 
 ErrorCode RDTextObject::InsertFieldIntoEngine(RDFieldElement& field,
-                                              std::unique_ptr<RDRichTextUndoState>* undo, bool adjust) {
+                                              std::unique_ptr<RDRichTextUndoState>* undo) {
   std::string shown;
   if (auto e = EnsureEngineDocument()) return e;
   if (auto e = takeIntoOwnReport(field)) return e;
@@ -149,11 +149,7 @@ ErrorCode RDTextObject::InsertFieldIntoEngine(RDFieldElement& field,
   Size size{field.width, metrics.ascent + metrics.descent};
   if (!size.cx) size.cx = widthOnPage(field, std::move(shown));
 
-  const bool suspendedBefore = std::exchange(adjustmentSuspended_, adjustmentSuspended_ || adjust);
-  const ErrorCode failure =
-      guarded([&] { return engine_->InsertFieldWithUndo(field, size, metrics.descent, undo, MayGrow()); });
-  adjustmentSuspended_ = suspendedBefore;
-  if (failure) return failure;
+  if (auto e = engine_->InsertFieldWithUndo(field, size, metrics.descent, undo, MayGrow())) return e;
   field.SetOwner(this);
   // The look is for what is typed behind the field. What it replaced must come back in its own.
   const int32_t caret = engine_->GetSelection().end;
@@ -223,7 +219,7 @@ ErrorCode RDTextObject::BeginInPlaceEdit(CWnd& window, const Rect* client) {
   StartHighlight(&window);
   if (client) SetWindowArea(*client);
   window.SetFocus();
-  if (!editDepth_++) editModified_ = engine_->changed = false;
+  if (!editDepth_++) engine_->changed = false;
   engine_->SetSelection(savedSelection_);
   engine_->ScrollToView();
   return 0;
@@ -235,9 +231,9 @@ void RDTextObject::EndInPlaceEdit(CWnd* window) {
   savedSelection_ = engine_->GetSelection();
   engine_->SetSelection({savedSelection_.begin, savedSelection_.begin});
   SetEditHighlight(false);
-  editModified_ = engine_->changed;
+  const bool modified = engine_->changed;
   engine_->SetDisplayMode();
-  if (editDepth_ || (!editModified_ && engine_->GetEmbedCount() == GetFieldElementCount())) return;
+  if (editDepth_ || (!modified && engine_->GetEmbedCount() == GetFieldElementCount())) return;
   if (window) window->InvalidateRect(engine_->GetAreaBounds());
   report(SyncParagraphsFromEngine());
 }

@@ -75,7 +75,6 @@ class RDTextObject : public RDReportObject {
   // ---- Attributes (text_attributes.cpp). Getters read the first paragraph, setters change all.
   int32_t GetHorAlignment() const;
   void SetHorAlignment(int32_t);
-  ErrorCode SetHorAlignmentWithUndo(int32_t, std::unique_ptr<RDRichTextUndoState>&);
   int32_t GetIndentValue(Indent) const;
   void SetParagraphIndent(Indent, int32_t);
   void GetLineSpacing(int32_t& value, VRLineSpacingType&) const;
@@ -90,8 +89,6 @@ class RDTextObject : public RDReportObject {
   void SetTextColour(Color);
   bool ApplyCharFormat(const FontCharFormat&);  // Answers false if no such font can be had.
   bool ApplyCharFormatToSelectedFields(const FontCharFormat&, Color);
-  bool ApplyCharFormatWithUndo(const FontCharFormat&, std::unique_ptr<RDRichTextUndoState>&);
-  bool ApplyCharFormatAndColourWithUndo(const FontCharFormat&, Color, std::unique_ptr<RDRichTextUndoState>&);
   const RDFontColour* GetFontColour() const override { return GetFirstFontColour(); }
   const RDFontColour* GetFirstFontColour() const;
   void SetFirstFontColour(const RDFontColour&);
@@ -146,25 +143,21 @@ class RDTextObject : public RDReportObject {
   ErrorCode OnParagraphsChanged();
   RDPaigeManager* GetPaigeManager() const;
   static void LinkFieldElements(RDRichTextDocument&, RDTextObject* owner);
-  // These replace the editor's selection. With `adjust`, the object does not follow the text's size
-  // meanwhile.
+  // These replace the editor's selection.
   ErrorCode InsertElementIntoEngine(RDParagraphElement&);  // text or a field, with its look
-  ErrorCode InsertFieldIntoEngine(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr,
-                                  bool adjust = false);
+  ErrorCode InsertFieldIntoEngine(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr);
   ErrorCode InsertFieldAtSelection(RDFieldElement&, std::unique_ptr<RDRichTextUndoState>* = nullptr);
-  bool IsSizeAdjustmentSuspended() const { return adjustmentSuspended_; }
 
   // Each beginning needs its end; one that fails needs none. The rectangle is the text's, in the window.
   ErrorCode BeginInPlaceEdit(CWnd&, const Rect* client = nullptr);
   void EndInPlaceEdit(CWnd* = nullptr);
   bool IsInEditHighlight() const { return editHighlight_; }
-  bool WasEditModified() const { return editModified_; }
   void SetEditHighlight(bool on);
   void StartHighlight(CWnd*);
   void StopHighlight();
   void SetEngineBackColour(bool editing, bool selected);
   void SetWindowArea(const Rect& pixels);  // where a window shows the text, before its zoom
-  void SetEditArea(const Rect&);  // Also called SetEngineRect.
+  void SetEditArea(const Rect&);           // Also called SetEngineRect.
   void SetEngineSelection(TextRange);
 
   // ---- The clipboard, and imports (text_clipboard.cpp)
@@ -217,7 +210,6 @@ class RDTextObject : public RDReportObject {
 
   void setDesignAlignment(int32_t);
   void setDesignColour(Color);
-  ErrorCode prepareUndo(std::unique_ptr<RDRichTextUndoState>&);
   ErrorCode replaceEmbeds(TextRange, const std::function<void(RDFieldElement&)>& change);
 
   bool isBeingEdited() const { return editHighlight_ || editDepth_; }
@@ -245,7 +237,7 @@ class RDTextObject : public RDReportObject {
   Ref<RDRichTextDocument> engine_;
   TextRange savedSelection_;
   uint16_t editDepth_ = 0;
-  bool editHighlight_ = false, editModified_ = false, adjustmentSuspended_ = false;
+  bool editHighlight_ = false;
 };
 
 class RDTextObjectInCrossTab : public RDTextObject {

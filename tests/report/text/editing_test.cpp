@@ -82,9 +82,9 @@ TEST_CASE_FIXTURE(Editing, "Setters change the editor's text too") {
   REQUIRE_FALSE(editorOf(text).GetParagraphFormat(1, theirs));
   CHECK(theirs.lineSpacing == 240);
 
-  std::unique_ptr<RDRichTextUndoState> undo;
   REQUIRE_FALSE(text.SetCharacterSpacing(130));
-  CHECK((text.ApplyCharFormatAndColourWithUndo(report.font(300)->GetCharFormat(), Color(5), undo) && undo));
+  CHECK(text.ApplyCharFormat(report.font(300)->GetCharFormat()));
+  text.SetTextColour(Color(5));
   text.SetEngineSelection({6, 9});
   CHECK(text.ApplyCharFormatToSelectedFields({.mask = CFM_SIZE, .size = 400}, Color(6)));
   REQUIRE_FALSE(text.SyncParagraphsFromEngine());

@@ -96,7 +96,7 @@ Status TextDesign::changeEmbeddedFieldSize(Ready, int32_t width) {
   changed->width = width;
   const TextBeforeEdit before(text);
   RDRichTextEditor::UndoState undo;
-  if (auto e = text.InsertFieldIntoEngine(*changed, &undo, true)) return e;
+  if (auto e = text.InsertFieldIntoEngine(*changed, &undo)) return e;
   editor().SelectEmbedBeforeCaret();
   return submit<InsertFieldInTextCommand>(textId::insertFieldInText, text, std::move(undo), before);
 }
