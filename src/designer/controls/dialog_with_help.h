@@ -22,11 +22,4 @@ class DialogWithHelp : public TDialog {
   std::vector<CWnd*> tabStops() const;
 };
 
-inline void EnableButtonCheck(CWnd& button, bool checked) {
-  button.SendMessage(BM_SETCHECK, checked ? BST_CHECKED : BST_UNCHECKED);
-}
-inline std::string GetWindowTextAlloc(const CWnd& control) {
-  return control.GetWindowText();
-}
-
 }  // namespace vr

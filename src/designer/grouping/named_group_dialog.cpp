@@ -48,7 +48,7 @@ class DefineNamedGroupDialog : public DialogWithHelp {
   void addTabs() {
     const std::string field = FieldDisplayName(editor_.GetField(0), true);
     for (int tab = alternatives_.GetItemCount() - 1; size_t(tab) < editor_.GetCount(); ++tab)
-      alternatives_.InsertItem(tab, tab ? "OR " + field : field);
+      alternatives_.InsertItem(tab, tab ? QMFormatMessage(textId::orField, field).value_or(field) : field);
   }
   void select(size_t alternative) {
     editor_.Select(alternative);

@@ -101,11 +101,4 @@ HRESULT GetDataEnvironmentConnection(const DataEnvironmentItem& command,
   return S_OK;
 }
 
-ComPtr<IDispatch> FindDataEnvironmentCommand(const DataEnvironmentItem& item,
-                                             const std::vector<DataEnvironmentItem>& list) {
-  for (const DataEnvironmentItem& other : list)
-    if (other.environment == item.environment) return other.object;
-  return {};
-}
-
 }  // namespace vr

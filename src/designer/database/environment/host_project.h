@@ -36,9 +36,6 @@ struct DataEnvironmentConnection {
 HRESULT GetDataEnvironmentConnection(const DataEnvironmentItem& command,
                                      const std::vector<DataEnvironmentItem>& connections,
                                      DataEnvironmentConnection&);
-// The object of the first item of the same data environment, or null.
-ComPtr<IDispatch> FindDataEnvironmentCommand(const DataEnvironmentItem&,
-                                             const std::vector<DataEnvironmentItem>&);
 
 // What the host's designer for data environments answers to QueryInterface.
 inline constexpr GUID kDataEnvironmentInterface{"B257B8C1-84F6-11D0-B3B0-00A0C9055D8E"};
