@@ -63,7 +63,7 @@ void CMenu::AppendMenu(uint32_t flags, uint16_t command, std::string_view text) 
   InsertMenu(GetMenuItemCount(), flags | MF_BYPOSITION, command, text);
 }
 CMenu& CMenu::AppendPopup(std::string_view text) {
-  items_.push_back({MF_POPUP, 0, std::string(text), nullptr, std::make_unique<CMenu>()});
+  items_.push_back({MF_POPUP, 0, std::string(text), std::make_unique<CMenu>()});
   return *items_.back().popup;
 }
 bool CMenu::InsertMenu(int before, uint32_t flags, uint16_t command, std::string_view text) {
@@ -72,7 +72,7 @@ bool CMenu::InsertMenu(int before, uint32_t flags, uint16_t command, std::string
   uint32_t state = flags & (MF_GRAYED | MF_CHECKED | MF_SEPARATOR);
   p.menu->items_.insert(
       p.menu->items_.begin() + ptrdiff_t(p.position),
-      Item{state, state & MF_SEPARATOR ? uint16_t(0) : command, std::string(text), nullptr, nullptr});
+      Item{state, state & MF_SEPARATOR ? uint16_t(0) : command, std::string(text), nullptr});
   return true;
 }
 bool CMenu::DeleteMenu(int item, uint32_t by) {
