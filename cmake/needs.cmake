@@ -25,11 +25,9 @@ function(vr_apply_needs target folder)
         target_link_libraries(${target} PUBLIC PkgConfig::${name})
         get_target_property(options PkgConfig::${name} INTERFACE_COMPILE_OPTIONS)
         if(options)
-          # The compiler refuses the precompiled header to files with another macro. This one is for 32-bit systems.
-          list(REMOVE_ITEM options -D_LARGEFILE64_SOURCE)
-          if(VR_FUZZ)  # clang refuses it as well to files with another option.
-            list(REMOVE_ITEM options -pthread)
-          endif()
+          # The compiler refuses the precompiled header to files with other macros or options than its own. These two
+          # change nothing: one is for 32-bit systems, and threads are part of the C library.
+          list(REMOVE_ITEM options -D_LARGEFILE64_SOURCE -pthread)
           set_target_properties(PkgConfig::${name} PROPERTIES INTERFACE_COMPILE_OPTIONS "${options}")
         endif()
       else()  # That is no fault as long as nobody builds this target.
