@@ -7,6 +7,8 @@
 #include "database/definition/work.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
+#include "database/documents/field_manager.h"
+#include "database/sources/table_source.h"
 
 namespace vr {
 namespace {
@@ -29,45 +31,115 @@ void takeLinkSettings(const DBLinkInfo& info, DBTableLink& link) {
 }
 
 // ---- The links that a document keeps
+//
+// The tables that a view shows have fields of any physical tables, and its links join those of its catalog's
+// own document, which stand for a physical table each.
 
-std::optional<uint16_t> placeOfShownTable(const DictDocument& document, const DBTableItemBase* table) {
-  for (uint16_t place = 0; place < document.GetTableCount(); ++place)
-    if (&document.GetTable(place) == table) return place;
+bool showTheSame(const DictField& field, const DictField& other) {
+  if (field.GetPhysicalField() || other.GetPhysicalField())
+    return field.GetPhysicalField() == other.GetPhysicalField();
+  return field.GetReferenceName() == other.GetReferenceName();
+}
+
+std::optional<uint16_t> findPlaceOfSame(const DBFieldItems& fields, const DBFieldItemBase& wanted) {
+  const auto found = std::ranges::find_if(fields, [&](const DBFieldItemBase* field) {
+    return showTheSame(dynamic_cast<const DictField&>(*field), dynamic_cast<const DictField&>(wanted));
+  });
+  if (found == fields.end()) return {};
+  return uint16_t(found - fields.begin());
+}
+
+// One side of a link as a table of the document shows it.
+struct ShownSide {
+  uint16_t table;
+  std::vector<std::optional<uint16_t>> fields;  // The places of those that it shows.
+  bool showsAll = false;
+};
+
+bool showsFieldOf(const DBFieldItems& shown, const DBTableSource* source) {
+  return std::ranges::any_of(shown, [&](const DBFieldItemBase* item) {
+    const DBTableField* physical = dynamic_cast<const DictField&>(*item).GetPhysicalField();
+    return physical && &physical->GetOwner() == source;
+  });
+}
+
+// The tables that show all of the fields come first, then those that show others of the same table.
+std::vector<ShownSide> findShownSides(const DictDocument& document, const DBTableItemBase& table,
+                                      const DBFieldItems& joined) {
+  const DBTableSource* source = dynamic_cast<const DictTable&>(table).GetPhysicalTable();
+  std::vector<ShownSide> sides;
+  for (uint16_t place = 0; place < document.GetTableCount(); ++place) {
+    const DBFieldItems shown = document.GetTable(place).GetFieldList();
+    ShownSide side = {.table = place, .showsAll = !joined.empty()};
+    for (const DBFieldItemBase* field : joined) {
+      side.fields.push_back(findPlaceOfSame(shown, *field));
+      side.showsAll &= side.fields.back().has_value();
+    }
+    if (side.showsAll || showsFieldOf(shown, source)) sides.push_back(std::move(side));
+  }
+  std::ranges::stable_partition(sides, std::identity(), &ShownSide::showsAll);
+  return sides;
+}
+
+// Nothing when the document does not show two tables that it joins.
+std::optional<DBLinkInfo> describeShownLink(const DictDocument& document, const DBTableLink& link) {
+  const auto toSides = findShownSides(document, *link.toTable, link.toFields);
+  for (const ShownSide& from : findShownSides(document, *link.fromTable, link.fromFields))
+    for (const ShownSide& to : toSides) {
+      if (from.table == to.table) continue;
+      DBLinkInfo info = {.fromTable = from.table,
+                         .toTable = to.table,
+                         .joinType = link.joinType,
+                         .lookupType = link.lookupType,
+                         .partialMatch = link.partialMatch,
+                         .index = link.indexNumber};
+      // Where the joined table itself lacks a key's field, it is not known which belong together.
+      const size_t pairs = from.fields.size() == to.fields.size() ? to.fields.size() : 0;
+      for (size_t pair = 0; pair < pairs; ++pair) {
+        if (!from.fields[pair] || !to.fields[pair]) continue;
+        info.fromFields.push_back(*from.fields[pair]);
+        info.toFields.push_back(*to.fields[pair]);
+      }
+      return info;
+    }
   return {};
 }
 
-bool placeShownFields(DBTableItemBase& table, const DBFieldItems& fields, std::vector<uint16_t>& places) {
-  const DBFieldItems all = table.GetFieldList();
-  for (const DBFieldItemBase* field : fields) {
-    const auto found = std::ranges::find(all, field);
-    if (found == all.end()) return false;
-    places.push_back(uint16_t(found - all.begin()));
-  }
-  return true;
-}
+struct ShownLink {
+  size_t position;  // among the document's
+  DBLinkInfo info;
+};
 
-bool takeShownFields(DictTable& table, std::span<const uint16_t> places, DBFieldItems& fields) {
-  const DBFieldItems all = table.GetFieldList();
-  for (const uint16_t place : places) fields.push_back(place < all.size() ? all[place] : nullptr);
-  return std::ranges::count(fields, nullptr) == 0;
-}
-
-ErrorCode describeDocumentLink(DBOpenedDatabase& database, uint16_t place, DBLinkInfo& info) {
+ErrorCode listShownLinks(DBOpenedDatabase& database, std::vector<ShownLink>& shown) {
   std::vector<std::unique_ptr<DBTableLink>> links;
   if (auto e = DBDefBuildQueryLinks(database, links)) return e;
-  const DBTableLink& link = *links[place];
-  const auto from = placeOfShownTable(*database.document, link.fromTable);
-  const auto to = placeOfShownTable(*database.document, link.toTable);
-  if (!from || !to) return QMSetError(error::dictionaryIntegrityError);
-  info = {.fromTable = *from,
-          .toTable = *to,
-          .joinType = link.joinType,
-          .lookupType = link.lookupType,
-          .partialMatch = link.partialMatch,
-          .index = link.indexNumber};
-  const bool placed = placeShownFields(*link.fromTable, link.fromFields, info.fromFields) &&
-                      placeShownFields(*link.toTable, link.toFields, info.toFields);
-  return placed ? 0 : QMSetError(error::dictionaryIntegrityError);
+  for (size_t position = 0; position < links.size(); ++position)
+    if (auto info = describeShownLink(*database.document, *links[position]))
+      shown.push_back({position, *std::move(info)});
+  return 0;
+}
+
+// The table that a link of these fields joins, and its own fields for them. Formulas have a table of their
+// own. Answers null when there is none.
+DictTable* findJoinedSide(const DictDocument& document, DictTable& shown, std::span<const uint16_t> places,
+                          DBFieldItems& joined) {
+  const DictFieldManager& manager = document.GetFieldManager();
+  const DBFieldItems all = shown.GetFieldList();
+  DictTable* table = shown.GetPhysicalTable() ? &shown : nullptr;
+  for (const uint16_t place : places) {
+    if (place >= all.size()) return nullptr;
+    const DBTableField* physical = dynamic_cast<const DictField&>(*all[place]).GetPhysicalField();
+    if (physical && !table) table = manager.FindTableByPhysicalId(physical->GetOwner().GetID());
+  }
+  if (!table) table = &manager.GetFormulaTable();
+  for (const uint16_t place : places) {
+    const bool isFormula = dynamic_cast<const DictField&>(*all[place]).IsFormulaField();
+    const DBFieldItems own = (isFormula ? manager.GetFormulaTable() : *table).GetFieldList();
+    const auto found = findPlaceOfSame(own, *all[place]);
+    if (!found) return nullptr;
+    joined.push_back(own[*found]);
+  }
+  return table;
 }
 
 // Only the first `among` links are looked at.
@@ -82,28 +154,37 @@ ErrorCode addDocumentLink(DictDocument& document, const DBLinkInfo& info) {
   DictTable &from = document.GetTable(info.fromTable), &to = document.GetTable(info.toTable);
   const size_t countBefore = document.GetLinkCount();
   DBTableLink link(document);
-  link.fromTable = &from;
-  link.toTable = &to;
+  DictTable* joinedFrom = findJoinedSide(document, from, info.fromFields, link.fromFields);
+  DictTable* joinedTo = findJoinedSide(document, to, info.toFields, link.toFields);
+  link.fromTable = joinedFrom;
+  link.toTable = joinedTo;
   link.AcquireTables();
   takeLinkSettings(info, link);
-  if (&from == &to || !hasKnownTypes(info) || !takeShownFields(from, info.fromFields, link.fromFields) ||
-      !takeShownFields(to, info.toFields, link.toFields) || !link.Apply())
+  if (&from == &to || joinedFrom == joinedTo || !hasKnownTypes(info) || !link.Apply())
     return QMSetError(error::fieldsNotLinked, 0, to.GetName());
-  removeDocumentLinks(document, from, to, countBefore);
+  removeDocumentLinks(document, *joinedFrom, *joinedTo, countBefore);
   return 0;
 }
 
 }  // namespace
 
 uint16_t DBDatabaseDefinition::GetLinkCount() const {
-  return uint16_t(UsesDictionary() ? database_->document->GetLinkCount()
-                                   : database_->Connection().links.size());
+  if (!UsesDictionary()) return uint16_t(database_->Connection().links.size());
+  std::vector<ShownLink> links;
+  // What is wrong with them is told when one is asked for.
+  return uint16_t(listShownLinks(*database_, links) ? database_->document->GetLinkCount() : links.size());
 }
 
 ErrorCode DBDatabaseDefinition::GetLinkInfo(uint16_t place, DBLinkInfo& info) const {
   info = {};
+  if (UsesDictionary()) {
+    std::vector<ShownLink> links;
+    if (auto e = listShownLinks(*database_, links)) return e;
+    if (place >= links.size()) return QMSetError(error::notSupported);
+    info = std::move(links[place].info);
+    return 0;
+  }
   if (place >= GetLinkCount()) return QMSetError(error::notSupported);
-  if (UsesDictionary()) return describeDocumentLink(*database_, place, info);
   const DBLinkRecord& link = database_->Connection().links[place];
   info = {.fromTable = uint16_t(*DBDefGetSessionIndex(*database_, *link.from)),
           .toTable = uint16_t(*DBDefGetSessionIndex(*database_, *link.to)),
@@ -145,8 +226,11 @@ ErrorCode DBDatabaseDefinition::RemoveLink(uint16_t fromTable, uint16_t toTable)
   if (UsesDictionary()) {
     if (std::max(fromTable, toTable) >= GetTableCount()) return QMSetError(error::notSupported);
     if (auto e = requireNoRead()) return e;
-    DictDocument& document = *database_->document;
-    removeDocumentLinks(document, document.GetTable(fromTable), document.GetTable(toTable), GetLinkCount());
+    std::vector<ShownLink> links;
+    if (auto e = listShownLinks(*database_, links)) return e;
+    for (size_t i = links.size(); i-- > 0;)
+      if (links[i].info.fromTable == fromTable && links[i].info.toTable == toTable)
+        database_->document->RemoveLink(links[i].position);
     return 0;
   }
   DBTableRecord *from = nullptr, *to = nullptr;

@@ -5,6 +5,9 @@
 namespace vr {
 
 // Tables and fields are named by their places. The fields are joined pairwise.
+//
+// The view of a dictionary may hide what joins its tables. Pairs of fields that it does not show are left
+// out, and a link of a table that it does not show at all is not listed.
 struct DBLinkInfo {
   uint16_t fromTable = 0, toTable = 0;
   std::vector<uint16_t> fromFields, toFields;

@@ -1,7 +1,10 @@
 #include "database/dictionary/link.h"
 
-#include "support/dictionary_maker.h"
+#include "database/definition/link_info.h"
 #include "framework/files/memory_file.h"
+#include "support/dictionary_maker.h"
+#include "support/linked_tables.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
 
@@ -126,4 +129,65 @@ TEST_CASE("A link's record has room for ten fields, and may name formulas") {
   link.SetFromFields(std::vector(11, field));
   CHECK(saved(bytes) == error::notSupported);
   link.Close();
+}
+
+TEST_CASE("A report lists, removes and makes the links of its view by the tables that the view shows") {
+  ShopDictionary file;
+  file.addView(
+      "Keys",
+      {{"People", {"Name=clients.NAME", "Key=clients.ID"}}, {"Sales", {"Nr=orders.ID", "Of=orders.CLIENT"}}},
+      {{"orders.CLIENT", "clients.ID"}});
+  const auto catalog = file.writeAndOpen();
+  const auto open = [&](LinkedTables& report, const char* view) {
+    REQUIRE(report.database.SetDocument(&catalog->FindViewByName(view)->AsDocument()) == 0);
+    report.database.catalog = catalog;
+  };
+  DBLinkInfo link;
+  {
+    LinkedTables report;
+    open(report, "Sales");
+    REQUIRE(report.definition.GetLinkCount() == 1);
+    REQUIRE(report.definition.GetLinkInfo(0, link) == 0);
+    // The view does not show the client's number among the orders.
+    CHECK(link == DBLinkInfo{.fromTable = 1, .toTable = 0, .index = 0});
+  }
+  LinkedTables report;
+  open(report, "Keys");
+  REQUIRE(report.definition.GetLinkCount() == 1);
+  REQUIRE(report.definition.GetLinkInfo(0, link) == 0);
+  CHECK(link == DBLinkInfo{.fromTable = 1, .toTable = 0, .fromFields = {1}, .toFields = {1}, .index = 0});
+
+  CHECK(report.definition.RemoveLink(0, 1) == 0);
+  CHECK(report.definition.GetLinkCount() == 1);
+  CHECK(report.definition.RemoveLink(1, 0) == 0);
+  CHECK(report.definition.GetLinkCount() == 0);
+
+  DBLinkInfo wrong = link;
+  wrong.toFields = {9};
+  CHECK(report.definition.AddLink(wrong) == error::fieldsNotLinked);
+  for (const bool isThere : {false, true}) {
+    CAPTURE(isThere);
+    REQUIRE(report.definition.AddLink(link) == 0);
+    REQUIRE(report.definition.GetLinkCount() == 1);
+    DBLinkInfo made;
+    REQUIRE(report.definition.GetLinkInfo(0, made) == 0);
+    CHECK(made == link);
+  }
+  report.use("Sales.Nr People.Name");
+  CHECK(report.rows() == std::vector<std::string>{"10|Dürr", "11|Abel", "12|Dürr", "13|"});
+}
+
+TEST_CASE("A link through a table that the view does not show joins, but has no place in the list") {
+  ShopDictionary file;
+  writeXBaseTable(file.folder / "bills.dbf", {"NR N(4,0); ORDER N(4,0)", {"1|11", "2|10"}});
+  file.addTable("bills", file.folder / "bills.dbf");
+  file.addView("Other", {{"Bills", {"Nr=bills.NR"}}, {"Clients", {"Name=clients.NAME"}}},
+               {{"bills.ORDER", "orders.ID"}, {"orders.CLIENT", "clients.ID"}});
+  const auto catalog = file.writeAndOpen();
+  LinkedTables report;
+  REQUIRE(report.database.SetDocument(&catalog->FindViewByName("Other")->AsDocument()) == 0);
+  report.database.catalog = catalog;
+  CHECK(report.definition.GetLinkCount() == 0);
+  report.use("Bills.Nr Clients.Name");
+  CHECK(report.rows() == std::vector<std::string>{"1|Abel", "2|Dürr"});
 }
