@@ -127,6 +127,16 @@ std::vector<std::string> sheetsOfPdf(const std::string& path) {
   return sheets;
 }
 
+// Nothing that begins at its section's edge, such as that of a column, or beyond it appears on paper. The
+// stream keeps it.
+std::string wordsOnPaper(std::vector<PageSection> sections) {
+  constexpr int32_t kSliver = 2;  // all that is left of a field that was put beyond a column
+  for (PageSection& section : sections)
+    std::erase_if(section.objects,
+                  [&](const PageObject& object) { return object.rect.left >= section.rect.right - kSliver; });
+  return vr::wordsOn(sections);
+}
+
 Words sortedWords(const std::string& text) {
   Words words = wordsIn(text);
   std::ranges::sort(words);
@@ -203,7 +213,7 @@ class Together {
       CAPTURE(page.number);
       // What stands at the edge of a sheet is cut, and continues on the next one.
       if (!made.overlaps && sheetsOf(page) == 1 && sheet < sheets.size()) {
-        Words onPaper = sortedWords(sheets[sheet]), shown = sortedWords(vr::wordsOn(page.sections)), missing;
+        Words onPaper = sortedWords(sheets[sheet]), shown = sortedWords(wordsOnPaper(page.sections)), missing;
         if (hasChart(page.sections)) {
           std::ranges::set_difference(shown, onPaper, std::back_inserter(missing));
           onPaper = missing;
