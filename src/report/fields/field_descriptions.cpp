@@ -188,10 +188,10 @@ ErrorCode DescriptionReader::readGeneration(RDFieldDefinition*& field) {
 
 // ---- Summaries and running totals
 
-// Page and details count as inside all groups.
+// What is pasted into the details or onto the page totals the whole report, and so does its base.
 RDAreaPair* DescriptionReader::percentageBase(uint16_t level) const {
   const RDReportDefinition& report = *fields_.GetReportDefinition();
-  const uint16_t own = pair_ ? uint16_t(pair_->GetGroupNumber()) : kNoIndex;
+  const uint16_t own = pair_ ? uint16_t(std::max<int16_t>(pair_->GetGroupNumber(), 0)) : kNoIndex;
   const bool isAsKept = base_ == PercentageBase::AsKept && level <= report.GetNumberOfGroups();
   if (!isAsKept && level >= own) level = own ? own - 1 : 0;
   return level <= report.GetNumberOfGroups() ? report.GetAreaPairForLevel(level) : nullptr;

@@ -129,7 +129,7 @@ TEST_CASE("The base of a percentage lies outside the group that it is pasted int
     int16_t base;
   } cases[] = {
       {AreaKind::Group, 3, 3},  {AreaKind::Group, 2, 2}, {AreaKind::Group, 1, 1},  {AreaKind::Group, 0, 0},
-      {AreaKind::Report, 0, 0}, {AreaKind::Page, 0, 3},  {AreaKind::Detail, 0, 3},
+      {AreaKind::Report, 0, 0}, {AreaKind::Page, 0, 0},  {AreaKind::Detail, 0, 0},
   };
   for (auto& c : cases) {
     CAPTURE(&c - cases);
