@@ -261,6 +261,29 @@ TEST_CASE("Requests of one thread may share a catalog that is open") {
   CHECK(rowsOf(first, *first->GetDocument(), "Kunden.Name") == Lines{"Abel", "Dürr", "Cruz"});
 }
 
+TEST_CASE("A report keeps its view, by name, when its dictionary is attached anew or another one is") {
+  ShopDictionary file, other;
+  file.addView("Clients", {{"People", {"Name=clients.NAME"}}});
+  other.addView("Clients", {{"People", {"Name=clients.NAME"}}});
+  ShopDictionary without;
+  for (ShopDictionary* one : {&file, &other, &without}) one->write();
+  LinkedTables report;
+  const auto shown = [&] { return dynamic_cast<DictView&>(*report.database.document).GetName(); };
+  REQUIRE(DBAttachDocumentFile(report.database, file.path) == 0);
+  CHECK(shown() == "Sales");  // the first
+
+  const auto catalog = file.open();
+  REQUIRE(report.database.SetDocument(&catalog->FindViewByName("Clients")->AsDocument()) == 0);
+  const struct {
+    const ShopDictionary& attached;
+    const char* view;
+  } cases[] = {{file, "Clients"}, {other, "Clients"}, {without, "Sales"}};
+  for (const auto& c : cases) {
+    REQUIRE(DBAttachDocumentFile(report.database, c.attached.path) == 0);
+    CHECK(shown() == c.view);
+  }
+}
+
 TEST_CASE("Two reports read one dictionary at the same time") {
   ShopDictionary file;
   file.write();

@@ -6,7 +6,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/tables/table_places.h"
-#include "database/dictionary/document.h"
+#include "database/dictionary/catalog.h"
 #include "database/sources/table_source.h"
 #include "framework/base/path.h"
 #include "framework/options/options_store.h"
@@ -60,6 +60,15 @@ ErrorCode openQueryForChoice(DictDocument& document, const std::string& path) {
   const ErrorCode result = query->Run(/*readRows=*/false);
   query->openForChoice = false;
   return result ? QMSetError(error::unknownDatabaseType, result, path) : result;
+}
+
+// The view that is called like the one in use; else the catalog's own document, which may be null.
+DictDocument* documentLike(DictDocument* present, DictCatalog& catalog) {
+  DictDocument* own = catalog.GetDocument();
+  const auto* view = dynamic_cast<const DictView*>(present);
+  if (!own || own->AsQuery() || !view) return own;
+  DictView* same = static_cast<DictStoredCatalog&>(catalog).FindViewByName(view->GetName());
+  return same ? &same->AsDocument() : own;
 }
 
 ErrorCode askForDocument(DBDatabaseChoice& choice) {
@@ -128,7 +137,7 @@ ErrorCode DBAttachDocumentFile(DBOpenedDatabase& database, const std::string& pa
   if (database.read) return QMSetError(error::databaseAlreadyRead);
   std::shared_ptr<DictCatalog> catalog;
   if (auto e = DictCatalog::OpenFile(path, entry, catalog)) return QMSetError(error::fileNotOpened, e, path);
-  DictDocument* document = catalog->GetDocument();
+  DictDocument* document = documentLike(database.document, *catalog);
   if (!document) return QMSetError(error::notSupported);
   if (choice.asks) {
     document = database.document;
