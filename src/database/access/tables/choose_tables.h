@@ -40,7 +40,7 @@ ErrorCode DBChooseTableEx(DBOpenedDatabase&, const DBServerTableRequest&);
 // Adds what has been opened, as the explorer does with its selection.
 ErrorCode DBFillFromDirectory(DBOpenedDatabase&, const DBLogOnInfo&);
 
-// Who says which view of a dictionary is meant: the user, or nobody, and then it is the first.
+// Who says which view is meant: the user, or nobody, and then it is that of the present name, or the first.
 struct DBViewChoice {
   bool asks = false;
   CWnd* owner = nullptr;
