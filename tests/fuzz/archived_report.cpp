@@ -1,5 +1,6 @@
 // Any "Contents" of a report of version 5 are refused, or open and are saved without harm.
 #include "support/damaged_report.h"
+#include "whole_report.h"
 
 using namespace vr;
 

@@ -6,6 +6,7 @@
 #include "platform/window/script.h"
 #include "support/folder.h"
 #include "support/orders_report.h"
+#include "whole_report.h"
 
 using namespace vr;
 
