@@ -1,5 +1,4 @@
-// The "Cross-Tab Top N/Sort Expert": the first or last rows and columns of a cross-tab by one of its
-// summaries.
+// The "Cross-Tab Top N/Sort Expert": the first or last rows of a cross-tab by one of its summaries.
 #pragma once
 #include <span>
 

@@ -164,7 +164,7 @@ void VCrossTabPage::UpdateControls() {
   RDFieldDefinition* field = item ? item->GetField() : nullptr;
   enable(kBrowse, field && !isCubeMeasure(*field));
   const bool hasGroup = !groups(Rows).empty() || !groups(Columns).empty();
-  enable(kTopN, hasGroup && !grid_.summaries.empty());
+  enable(kTopN, !groups(Rows).empty() && !grid_.summaries.empty());
   SendWizardCommand(GetParent(), !grid_.summaries.empty() && (hasGroup || !needsGroup_));
 }
 
@@ -269,15 +269,14 @@ void VCrossTabPage::changeOptions() {
   if (askForGroup(this, report_, use, design)) options = design.options;
 }
 
-// The first or last rows and columns, by a summary.
+// The first or last rows, by a summary. Columns are never cut.
 void VCrossTabPage::rankGroups() {
   std::vector<RDGroupOptions*> edited;
   QMOwnerArray<RDGroupOptions> options;
-  for (List list : {Rows, Columns})
-    for (VCrossTabGroupDescription& group : groups(list)) {
-      edited.push_back(&group.options);
-      options.Add(std::make_unique<RDGroupOptions>(group.options));
-    }
+  for (VCrossTabGroupDescription& group : groups(Rows)) {
+    edited.push_back(&group.options);
+    options.Add(std::make_unique<RDGroupOptions>(group.options));
+  }
   std::vector<SummaryOperands> summaries;
   for (const VCrossTabSummarizedField& summary : grid_.summaries)
     summaries.push_back({.field = summary.field.get(),

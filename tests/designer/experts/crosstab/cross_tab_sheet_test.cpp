@@ -234,6 +234,33 @@ TEST_CASE("The first rows are chosen by a summary, and follow it to another plac
         }) == 0);
 }
 
+TEST_CASE("Only rows can be ranked") {
+  constexpr uint16_t kTopNExpert = 16601, kGroups = 1700;
+  const auto isEnabled = [](uint16_t control, bool enabled) {
+    return [=](CDialog& page) {
+      return page.GetDlgItem(control)->IsWindowEnabled() == enabled;
+    };
+  };
+  const auto hasTwoTabs = [](CDialog&) {
+    DialogScript(kTopNExpert)
+        .expect([](CDialog& expert) { return expert.item<CTabCtrl>(kGroups)->GetItemCount() == 2; })
+        .press(IDCANCEL)
+        .queue();
+    return true;
+  };
+  EditedCrossTab report;
+  CHECK(report.runFields(fieldsPage()
+                             .step("two rows", hasTwoTabs)
+                             .press(kTopN)
+                             .select(kRows, 0)
+                             .press(kRemove)
+                             .step("one row", isEnabled(kTopN, true))
+                             .select(kRows, 0)
+                             .press(kRemove)
+                             .step("only a column", isEnabled(kTopN, false))) ==
+        "| Orders.Date | Sum of Orders.Amount ");
+}
+
 TEST_CASE("A style stays what it is until the look of the grid is changed") {
   const struct {
     const char* name;
