@@ -1,5 +1,6 @@
 // The tables of a report. None of their changes can be undone, nor what came before them.
 #include "database/definition/handle_services.h"
+#include "database/definition/stored_document.h"
 #include "database/definition/table_list.h"
 #include "designer/database/environment/environment_tables.h"
 #include "designer/database/explorer/window/run_explorer.h"
@@ -49,6 +50,12 @@ class KeptErrors : public QMErrorSink {
   RDReportDocument& report_;
   std::vector<QMErrorInfoPtr> errors_;
 };
+
+// Grids that lose dimensions have moved all the same, and the command has told the user.
+ErrorCode submitMove(RDReportDocument& report, std::unique_ptr<QMCommand> command) {
+  const ErrorCode e = report.SubmitCommand(std::move(command));
+  return e == error::gridDimensionsNotFound || e == error::sliceDimensionsNotFound ? 0 : e;
+}
 
 }  // namespace
 
@@ -123,7 +130,8 @@ Status ReportDesign::setAliasName(Ready, HostWindow parent) {
 
 Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* data) {
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
-  if (const auto grids = report().GetOlapGrids(); !grids.empty() && database.GetTableCount() == 0)
+  if (const auto grids = report().GetOlapGrids();
+      !grids.empty() && database.GetTableCount() == 0 && !DBIsBasedOnDocument(database.GetOpenedDatabase()))
     return moveGrid(parent, static_cast<RDOlapGridObject&>(*grids.front()));
   DBTableList changes;
   QMErrorInfoPtr failure;  // Tables that have moved stay there, also when they cannot be verified.
@@ -151,7 +159,7 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
 // It may take the others along.
 Status ReportDesign::moveGrid(CWnd* parent, const RDOlapGridObject& grid) {
   return unlessCancelled(
-      object().SubmitCommand(std::make_unique<RDOlapGridSetLocationCommand>(object(), grid, parent)));
+      submitMove(object(), std::make_unique<RDOlapGridSetLocationCommand>(object(), grid, parent)));
 }
 
 // Grids read their cubes by themselves, but may follow the tables that lie there too. Who says no is asked no
@@ -162,8 +170,8 @@ Status ReportDesign::moveGrids(CWnd* parent, const DBTableList& changes) {
                           (stored->location != current->location || stored->logOn != current->logOn);
     if (!hasMoved) continue;
     requireReady();
-    if (auto e = object().SubmitCommand(
-            std::make_unique<RDOlapGridPropagateLocationCommand>(object(), *stored, parent)))
+    if (auto e = submitMove(object(),
+                            std::make_unique<RDOlapGridPropagateLocationCommand>(object(), *stored, parent)))
       return unlessCancelled(e);
   }
   return {};

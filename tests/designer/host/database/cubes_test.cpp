@@ -25,6 +25,13 @@ void chooseCube(const Star& star) {
   chooseFile(star);
 }
 
+// The cube of a star whose regions have another name, so that grids lose them.
+void renameRegion(const Star& star) {
+  std::string cubes = readFile(star.definition);
+  cubes.replace(cubes.find("dimension Region"), 16, "dimension Place");
+  writeFile(star.definition, cubes);
+}
+
 std::string cubeOf(const RDReportDefinition& report) {
   const auto& grid = static_cast<const RDOlapGridObject&>(*report.GetOlapGrids().at(0));
   return grid.GetDefinition().GetCubeInfo()->GetTexts().databaseName;
@@ -69,6 +76,29 @@ TEST_CASE("The location of a report that has only OLAP grids is that of their cu
   CHECK(DialogScript::failures() == "");
   CHECK(report.document().IsModified());
   CHECK(cubeOf(report.definition()) == other.definition);
+}
+
+TEST_CASE("A grid that loses a dimension in its new cube has moved, and the user hears of it once") {
+  const Star star, other, changed;
+  renameRegion(changed);
+  const ParentWindow window;
+  const auto move = [&](LinkedReport& report) {
+    addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+    chooseCube(changed);
+    DialogScript::answer("Dimension(s) used in OLAP grid", IDOK);
+    handleOf<client::DReport>(report.document()).setDatabaseLocation(int32_t(window.handle()), {});
+    CHECK(DialogScript::failures() == "");
+    CHECK(cubeOf(report.definition()) == changed.definition);
+  };
+  LinkedReport onlyGrid;
+  move(onlyGrid);
+
+  StarReport withTable(star);
+  DialogScript(kTablePlaces).press(kMoveTable).press(IDOK).queue();
+  chooseFile(other);
+  DialogScript::answer("up to date", IDOK);
+  DialogScript::answer("Propagate the new location", IDYES);
+  move(withTable);
 }
 
 TEST_CASE("Without groups, the first members of a cube's dimension are chosen") {
