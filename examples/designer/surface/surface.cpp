@@ -334,6 +334,7 @@ void Surface::onRelease(Point pixel, uintptr_t keys) {
 }
 
 void Surface::onDoubleClick(Point pixel) {
+  if (!isOnPaper(pixel)) return;
   const ReportObject under = bands().objectAt(twipsAt(pixel));
   if (const auto subreport = under.as<client::SubreportObject>())
     host.openSubreport(subreport);

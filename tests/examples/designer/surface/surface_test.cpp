@@ -100,6 +100,21 @@ TEST_CASE("A double click opens the Format Editor of what is no text") {
   CHECK(design.nextUndo() == "");
 }
 
+TEST_CASE("A double click on the headings leaves what is scrolled behind them alone") {
+  ShownDesign design;
+  design.section("D").AddLineObject(0, 100, 9000, 100).setName("Line");
+  design.surface.setZoom(200);
+  design.surface.SendMessage(WM_HSCROLL, SB_PAGEDOWN);
+  PumpMessages();
+  constexpr uint16_t kFormatEditor = 17006;
+  const Rect line = *design.surface.find("Line");
+  const Point onPaper{line.right - 20, design.middleOf("Line").y};
+  DialogScript(kFormatEditor).press(IDCANCEL).queue();
+  clickMouse(design.surface, onPaper, 0, true);
+  clickMouse(design.surface, {5, onPaper.y}, 0, true);
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Inside an empty box a click finds what lies there, and nothing when there is nothing") {
   ShownDesign design;
   const client::BoxObject box = design.section("RH").AddBoxObject(200, 60, 5000, 100, design.section("D"));
