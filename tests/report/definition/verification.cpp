@@ -113,10 +113,10 @@ TEST_CASE("What keeps a report from running") {
        [](TestReport& r, FieldReference&) {
          r.definition().GetSection(AreaKind::Page)->SetHeight(20000);
        }},
-      {29851,
+      {0,
        [](TestReport& r, FieldReference& use) {
-         use.Set(&r.summary(r.field("Orders.Amount"), 1));
-       }},  // details
+         use.Set(&r.summary(r.field("Orders.Amount"), 1));  // in the details: the whole report's
+       }},
       {29830,
        [](TestReport& r, FieldReference& use) {
          use.Set(&r.summary(late(r), 0, vrSTDPercentage));

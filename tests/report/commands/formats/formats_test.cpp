@@ -33,7 +33,8 @@ TEST_CASE("commands on looks have names for Undo, and tell what they change") {
   };
   const Codes inserted{ChangeObjectInserted}, moved{ChangeObjectMoved}, format{ChangeObjectFormat};
   check(report.submit<ChangeObjectFormatCommand>(object, right), "Change Format", format, format);
-  check(report.submit<ChangeAdornmentCommand>(object, lines), "Change Object Adornment", moved, moved);
+  check(report.submit<ChangeAdornmentCommand>(object, lines), "Change Object Adornment",
+        {ChangeObjectProperties, ChangeObjectMoved}, {ChangeObjectMoved, ChangeObjectProperties});
   check(report.submit<HighlightingCommand>(object, std::vector{HighlightRule{.value1 = "100"}}),
         "Highlighting", moved, moved);
   check(report.submit<StackingOrderCommand>(object, textId::sendBackward), "Send Backward", inserted,
