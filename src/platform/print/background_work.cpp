@@ -1,6 +1,6 @@
 #include "platform/print/background_work.h"
 
-#include <system_error>
+#include "platform/system/start_thread.h"
 
 namespace vr {
 
@@ -17,7 +17,7 @@ BackgroundWork::~BackgroundWork() {
 }
 
 void BackgroundWork::Add(std::function<void()> work) {
-  if (!start()) return work();
+  if (!startThread(thread_, &BackgroundWork::run, this)) return work();
   std::unique_lock lock(mutex_);
   changed_.wait(lock, [&] { return waiting_.size() < kMostWaiting; });
   rethrow();
@@ -29,17 +29,6 @@ void BackgroundWork::Finish() {
   std::unique_lock lock(mutex_);
   changed_.wait(lock, [&] { return waiting_.empty(); });
   rethrow();
-}
-
-// False: the system has no more threads.
-bool BackgroundWork::start() {
-  if (thread_.joinable()) return true;
-  try {
-    thread_ = std::thread(&BackgroundWork::run, this);
-  } catch (const std::system_error&) {
-    return false;
-  }
-  return true;
 }
 
 void BackgroundWork::run() {

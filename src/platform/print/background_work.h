@@ -19,7 +19,6 @@ class BackgroundWork {
   void Finish();                    // Waits until all is done.
 
  private:
-  bool start();
   void run();
   void rethrow();
 

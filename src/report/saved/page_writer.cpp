@@ -1,7 +1,6 @@
 #include "report/saved/page_writer.h"
 
-#include <system_error>
-
+#include "platform/system/start_thread.h"
 #include "report/saved/record_array.h"
 
 namespace vr {
@@ -38,14 +37,8 @@ void PageWriter::SubmitPage(RecordArray& array, RecordIndexPage& page) {
 }
 
 bool PageWriter::start() {
-  if (worker_.joinable()) return true;
-  stopping_ = false;
-  try {
-    worker_ = std::thread(&PageWriter::work, this);
-  } catch (const std::system_error&) {
-    return false;
-  }
-  return true;
+  if (!worker_.joinable()) stopping_ = false;
+  return startThread(worker_, &PageWriter::work, this);
 }
 
 void PageWriter::work() {
