@@ -228,9 +228,12 @@ ErrorCode DBDatabaseDefinition::RemoveLink(uint16_t fromTable, uint16_t toTable)
     if (auto e = requireNoRead()) return e;
     std::vector<ShownLink> links;
     if (auto e = listShownLinks(*database_, links)) return e;
-    for (size_t i = links.size(); i-- > 0;)
-      if (links[i].info.fromTable == fromTable && links[i].info.toTable == toTable)
-        database_->document->RemoveLink(links[i].position);
+    std::erase_if(links, [&](const ShownLink& link) {
+      return link.info.fromTable != fromTable || link.info.toTable != toTable;
+    });
+    // A shown table can have the fields of several, and so several links to another: none goes by mistake.
+    if (links.size() > 1) return QMSetError(error::notSupported);
+    if (!links.empty()) database_->document->RemoveLink(links[0].position);
     return 0;
   }
   DBTableRecord *from = nullptr, *to = nullptr;

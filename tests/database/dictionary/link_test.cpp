@@ -131,6 +131,21 @@ TEST_CASE("A link's record has room for ten fields, and may name formulas") {
   link.Close();
 }
 
+TEST_CASE("Of several links between two shown tables none is removed by mistake") {
+  ShopDictionary file;
+  file.addView(
+      "Twice",
+      {{"People", {"Name=clients.NAME", "Key=clients.ID"}}, {"Sales", {"Nr=orders.ID", "Of=orders.CLIENT"}}},
+      {{"orders.CLIENT", "clients.ID"}, {"orders.ID", "clients.ID"}});
+  const auto catalog = file.writeAndOpen();
+  LinkedTables report;
+  REQUIRE(report.database.SetDocument(&catalog->FindViewByName("Twice")->AsDocument()) == 0);
+  report.database.catalog = catalog;
+  REQUIRE(report.definition.GetLinkCount() == 2);
+  CHECK(report.definition.RemoveLink(1, 0) == error::notSupported);
+  CHECK(report.definition.GetLinkCount() == 2);
+}
+
 TEST_CASE("A report lists, removes and makes the links of its view by the tables that the view shows") {
   ShopDictionary file;
   file.addView(
