@@ -1,6 +1,8 @@
 // A grid of 300 regions by 40 periods, three generations each, over a million facts: from connecting to the
 // cube to the filled value grid. The peer is one GROUP BY with its joins, for the finest cells only, over the
 // same file. Also the memory that the grid takes.
+#include "support/olap_grid.h"
+
 #include <sqlite3.h>
 #include <sys/resource.h>
 
@@ -9,7 +11,6 @@
 #include "compare.h"
 #include "olap/values/olap_value_grid.h"
 #include "support/folder.h"
-#include "support/olap_grid.h"
 #include "support/sqlite_rows.h"
 #include "support/test_report.h"
 

@@ -18,8 +18,8 @@ using namespace vr;
 
 namespace {
 
-constexpr const char* kColumns[] = {"orders.id",       "orders.placed",  "orders.amount",    "orders.quantity",
-                                    "orders.shipped",  "customers.name", "customers.country"};
+constexpr const char* kColumns[] = {"orders.id",      "orders.placed",  "orders.amount",    "orders.quantity",
+                                    "orders.shipped", "customers.name", "customers.country"};
 constexpr char kJoin[] =
     "SELECT o.id, o.placed, o.quantity, o.shipped, c.name, c.country, o.amount"
     " FROM orders o JOIN customers c ON o.customer = c.id WHERE o.quantity > 1";
@@ -38,11 +38,12 @@ struct ShopReport : TestReport {
     for (uint16_t level : {0, 1, 2})
       show(summary(field("orders.amount"), level),
            *definition().GetAreaPairForLevel(level)->GetFooterArea().GetSections()[0]);
-    QMThrowError(definition().SetSelectionFormula(*definition().GetRecordSelectionFormula(), "{orders.quantity} > 1",
-                                          FLSyntax::Vantrel));
+    QMThrowError(definition().SetSelectionFormula(*definition().GetRecordSelectionFormula(),
+                                                  "{orders.quantity} > 1", FLSyntax::Vantrel));
   }
   void show(RDFieldDefinition& shown, RDSection& section) {
-    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &shown, nullptr), section, {0, 0, 900, 200});
+    definition().InsertObject(std::make_unique<RDFieldObject>(&section, &shown, nullptr), section,
+                              {0, 0, 900, 200});
   }
 
   double walk() {

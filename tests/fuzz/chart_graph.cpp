@@ -1,5 +1,5 @@
-// Any text that is read as a graph can be written again, laid out and drawn. The first bytes say how much data the
-// graph has.
+// Any text that is read as a graph can be written again, laid out and drawn. The first bytes say how much
+// data the graph has.
 #include "platform/draw/dc.h"
 #include "plugins/chart/qztsdk80/drawing.h"
 #include "plugins/chart/qztsdk80/graph_file.h"
@@ -14,7 +14,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   ChartGraph graph;
   if (!readGraph({reinterpret_cast<const char*>(data) + 2, size - 2}, graph)) return 0;
   ChartGraph again;
-  if (!readGraph(writeGraph(graph), again) || again.attributes != graph.attributes || again.titles != graph.titles)
+  if (!readGraph(writeGraph(graph), again) || again.attributes != graph.attributes ||
+      again.titles != graph.titles)
     __builtin_trap();
   for (int s = 0; s < series; ++s)
     for (int g = 0; g < groups; ++g) graph.values.set(s, g, data[size_t(s * 20 + g) % size] - 100.);

@@ -15,8 +15,8 @@ class RunningQuery {
 
   // A field for each column. Where the database does not tell a type or a length, the first rows do.
   const std::vector<SavedField>& fields() const { return fields_; }
-  // Adds the next row to the table, and answers false at the end. Once it has failed, it fails in the same way
-  // at every call.
+  // Adds the next row to the table, and answers false at the end. Once it has failed, it fails in the same
+  // way at every call.
   bool appendNext(SavedTable&);
 
  private:

@@ -2,9 +2,9 @@
 #pragma once
 #include <string>
 
+#include "output/content/group_tree_api.h"
 #include "output/content/page_reader_api.h"
 #include "output/export/translator_api.h"
-#include "output/content/group_tree_api.h"
 
 namespace vr {
 

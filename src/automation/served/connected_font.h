@@ -20,7 +20,7 @@ class ConnectedFont {
   Result<ComPtr<IFontDisp>> Get(const LogicalFont* inForce);
   // Takes a client's font object in its place, and gives the object its font.
   Status Put(IFontDisp*);
-  Status Hold(IFontDisp*);  // The same for an object that has the font already.
+  Status Hold(IFontDisp*);                   // The same for an object that has the font already.
   void Refresh(const LogicalFont* inForce);  // Drops the font object unless it still is this font.
   void Drop();                               // The next Get makes a new one.
 

@@ -54,9 +54,8 @@ class Changes {
 };
 
 // The totals have to be made anew.
-inline constexpr Changes kGroupingChanges{Change::Summaries,        Change::Groups,     Change::CrossTabs,
-                                          Change::GroupSort,        Change::GroupTopN,
-                                          Change::GroupNameFormula};
+inline constexpr Changes kGroupingChanges{Change::Summaries, Change::Groups,    Change::CrossTabs,
+                                          Change::GroupSort, Change::GroupTopN, Change::GroupNameFormula};
 // These two only say more about Change::Groups.
 inline constexpr Changes kChangesOfOthers{Change::KeptOthersGroups, Change::KeptOthersGone};
 

@@ -20,7 +20,7 @@
 namespace vr {
 class RDFieldDefinition;
 class RDSection;
-}
+}  // namespace vr
 
 namespace vr::older {
 

@@ -1,9 +1,9 @@
 #include "framework/controls/balloon_help.h"
 
+#include "framework/base/user_language.h"
 #include "framework/controls/main_window.h"
 #include "framework/dialogs/private_messages.h"
 #include "framework/draw/shared_gdi.h"
-#include "framework/base/user_language.h"
 #include "platform/window/client_dc.h"
 
 namespace vr {

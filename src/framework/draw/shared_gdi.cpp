@@ -4,9 +4,9 @@
 
 #include "framework/app/lock.h"
 #include "framework/app/system.h"
+#include "framework/base/user_language.h"
 #include "framework/draw/draw_context.h"
 #include "platform/draw/bitmap.h"
-#include "framework/base/user_language.h"
 #include "platform/window/application.h"
 #include "platform/window/image_list.h"
 

@@ -4,8 +4,8 @@
 
 #include "framework/app/system.h"
 #include "framework/base/text.h"
-#include "platform/base/text.h"
 #include "framework/base/user_language.h"
+#include "platform/base/text.h"
 #include "platform/window/application.h"
 
 namespace vr {

@@ -66,8 +66,7 @@ struct Span {
     // A horizontal line lies above its place. At the top of the page it would lie outside.
     if (isHorizontalLine())
       top = bottom = std::max(bottom, object->GetPosition().y - object->GetFullRect().top);
-    const Rect rect{x + object->GetPosition().x, top, x + object->endPoint.x,
-                    std::max(top, bottom)};
+    const Rect rect{x + object->GetPosition().x, top, x + object->endPoint.x, std::max(top, bottom)};
     if (object->IsLineObject())
       pieces.push_back(std::make_unique<PFFormattedLineObject>(static_cast<RDLineObject&>(*object), rect));
     else

@@ -80,8 +80,7 @@ ErrorCode PageOutputTarget::RenderPageToStream(uint32_t number, QMDrawContext& m
 ErrorCode PageOutputTarget::writePage(Ref<PFFormattedPage> page, const PFOptionTable& options,
                                       QMFileBase& file) {
   if (!file.IsOpen()) return QMSetError(error::pageRenderingFailed, QMSetError(error::invalidFileHandle));
-  if (!page)
-    page = makeRef<PFFormattedPage>(1, paperSize(), findFormatter(), source_->GetFormattedReport());
+  if (!page) page = makeRef<PFFormattedPage>(1, paperSize(), findFormatter(), source_->GetFormattedReport());
 
   PFPageContentStream stream(&file);
   stream.CopyOptions(options);

@@ -8,8 +8,8 @@ namespace vr {
 
 std::string guidText(const GUID& g) {
   char text[39];
-  snprintf(text, sizeof text, "{%08X-%04X-%04X-%02X%02X-%02X%02X%02X%02X%02X%02X}", g.a, g.b, g.c, g.d[0], g.d[1],
-           g.d[2], g.d[3], g.d[4], g.d[5], g.d[6], g.d[7]);
+  snprintf(text, sizeof text, "{%08X-%04X-%04X-%02X%02X-%02X%02X%02X%02X%02X%02X}", g.a, g.b, g.c, g.d[0],
+           g.d[1], g.d[2], g.d[3], g.d[4], g.d[5], g.d[6], g.d[7]);
   return text;
 }
 

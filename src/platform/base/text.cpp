@@ -10,17 +10,20 @@ constexpr bool isTail(char c) {
   return (c & 0xC0) == 0x80;
 }
 
-// 1252 is what nearly all stored bytes are in; 0x80 to 0x9F differ from Latin-1. The five unused bytes stay as they
-// are, so that every byte survives a round trip.
-constexpr uint16_t k1252[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-                                0x2039, 0x0152, 0x8D,   0x017D, 0x8F,   0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-                                0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+// 1252 is what nearly all stored bytes are in; 0x80 to 0x9F differ from Latin-1. The five unused bytes stay
+// as they are, so that every byte survives a round trip.
+constexpr uint16_t k1252[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
+                                0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
 
 class Converter {
  public:
   explicit Converter(uint32_t codePage) {
     UErrorCode status = U_ZERO_ERROR;
-    std::string name = codePage == 65001 ? "UTF-8" : codePage == 20127 ? "US-ASCII" : "windows-" + std::to_string(codePage);
+    std::string name = codePage == 65001   ? "UTF-8"
+                       : codePage == 20127 ? "US-ASCII"
+                                           : "windows-" + std::to_string(codePage);
     converter_ = ucnv_open(name.c_str(), &status);
     if (U_FAILURE(status)) {
       status = U_ZERO_ERROR;
@@ -46,7 +49,10 @@ class Converter {
 char32_t nextCharacter(std::string_view text, size_t& position) {
   uint8_t lead = uint8_t(text[position++]);
   if (lead < 0x80) return lead;
-  int tails = lead >= 0xF0 && lead < 0xF5 ? 3 : lead >= 0xE0 && lead < 0xF0 ? 2 : lead >= 0xC2 && lead < 0xE0 ? 1 : 0;
+  int tails = lead >= 0xF0 && lead < 0xF5   ? 3
+              : lead >= 0xE0 && lead < 0xF0 ? 2
+              : lead >= 0xC2 && lead < 0xE0 ? 1
+                                            : 0;
   if (!tails || position + tails > text.size()) return kDamaged;
   char32_t c = lead & (0x3F >> tails);
   for (int i = 0; i < tails; ++i) {
@@ -68,7 +74,8 @@ void appendCharacter(std::string& to, char32_t c) {
     if (c >= 0xD800 && c < 0xE000) c = kDamaged;
     to += {char(0xE0 | c >> 12), char(0x80 | (c >> 6 & 0x3F)), char(0x80 | (c & 0x3F))};
   } else if (c <= 0x10FFFF) {
-    to += {char(0xF0 | c >> 18), char(0x80 | (c >> 12 & 0x3F)), char(0x80 | (c >> 6 & 0x3F)), char(0x80 | (c & 0x3F))};
+    to += {char(0xF0 | c >> 18), char(0x80 | (c >> 12 & 0x3F)), char(0x80 | (c >> 6 & 0x3F)),
+           char(0x80 | (c & 0x3F))};
   } else {
     appendCharacter(to, kDamaged);
   }

@@ -1,4 +1,5 @@
-// Text in memory is UTF-8; a character is a code point. Old byte text is converted where it is read and written.
+// Text in memory is UTF-8; a character is a code point. Old byte text is converted where it is read and
+// written.
 #pragma once
 #include <cstdint>
 #include <string>

@@ -24,7 +24,9 @@ struct Rect {  // right and bottom lie outside
   constexpr bool empty() const { return right <= left || bottom <= top; }
   constexpr bool contains(Point p) const { return p.x >= left && p.x < right && p.y >= top && p.y < bottom; }
   constexpr Rect moved(Point by) const { return {left + by.x, top + by.y, right + by.x, bottom + by.y}; }
-  constexpr Rect inflated(int32_t dx, int32_t dy) const { return {left - dx, top - dy, right + dx, bottom + dy}; }
+  constexpr Rect inflated(int32_t dx, int32_t dy) const {
+    return {left - dx, top - dy, right + dx, bottom + dy};
+  }
   Rect normalized() const;
   Rect intersected(const Rect&) const;  // empty: all 0
   Rect united(const Rect&) const;       // an empty one does not count
@@ -44,7 +46,8 @@ constexpr uint8_t blueOf(Color c) {
   return uint8_t(uint32_t(c) >> 16);
 }
 
-int32_t MulDiv(int32_t a, int32_t b, int32_t c);  // a * b / c, rounded half away from 0; -1 when it does not fit
+int32_t MulDiv(int32_t a, int32_t b,
+               int32_t c);  // a * b / c, rounded half away from 0; -1 when it does not fit
 
 using HWND = uint32_t;  // serial numbers, never used again; 0 is none
 using HDC = uint32_t;

@@ -1,5 +1,5 @@
-// Enhanced metafiles: drawings recorded as records that any device context can play. Old and placeable metafiles are
-// read too.
+// Enhanced metafiles: drawings recorded as records that any device context can play. Old and placeable
+// metafiles are read too.
 #pragma once
 #include <memory>
 #include <optional>
@@ -13,13 +13,13 @@ namespace vr {
 class CDC;
 class Metafile {
  public:
-  // Enhanced, old or placeable. An old one does not know its size: the clipboard and files carry it beside it, in
-  // hundredths of a millimetre.
+  // Enhanced, old or placeable. An old one does not know its size: the clipboard and files carry it beside
+  // it, in hundredths of a millimetre.
   static std::optional<Metafile> read(std::string_view bytes, Size sizeOfOldOne = {});
-  const std::string& bytes() const { return bytes_; }           // as an enhanced metafile
-  Rect bounds() const;                                          // device units
-  Size size() const;                                            // hundredths of a millimetre
-  std::string oldFormat() const;                                // for peers that know only that
+  const std::string& bytes() const { return bytes_; }  // as an enhanced metafile
+  Rect bounds() const;                                 // device units
+  Size size() const;                                   // hundredths of a millimetre
+  std::string oldFormat() const;                       // for peers that know only that
 
  private:
   friend class MetafileRecorder;

@@ -54,20 +54,12 @@ std::string textOf(const Token& token, const Place& place) {
   for (size_t i = 0; i < token.chars.size(); ++i) {
     char c = token.chars[i];
     if (c == '\\') switch (c = token.chars[++i]) {
-        case 'n':
-          c = '\n';
-          break;
-        case 'r':
-          c = '\r';
-          break;
-        case 't':
-          c = '\t';
-          break;
+        case 'n': c = '\n'; break;
+        case 'r': c = '\r'; break;
+        case 't': c = '\t'; break;
         case '\\':
-        case '"':
-          break;
-        default:
-          fail(place, "the text has an unknown \"\\\"; there are \\n \\r \\t \\\" \\\\");
+        case '"': break;
+        default: fail(place, "the text has an unknown \"\\\"; there are \\n \\r \\t \\\" \\\\");
       }
     text += c;
   }

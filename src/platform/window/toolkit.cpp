@@ -1,7 +1,7 @@
 // Values as the toolkit has them.
-#include <QPixmap>
 #include <QColor>
 #include <QImage>
+#include <QPixmap>
 #include <QRect>
 #include <QString>
 

@@ -66,7 +66,7 @@ enum ChangeCode : int32_t {
   ChangeRunningTotalDeleted = 1056,  // also when a deleted one comes back
   ChangeRunningTotalAdded = 1057,
   ChangeRunningTotalEdited = 1058,
-  ChangeRunningTotalName = 1059,   // FieldTextNotice
+  ChangeRunningTotalName = 1059,  // FieldTextNotice
   ChangeSQLExpressionAdded = 1060,
   ChangeSQLExpressionDeleted = 1061,
   ChangeSQLExpressionText = 1062,  // FieldTextNotice
@@ -83,8 +83,8 @@ enum ChangeCode : int32_t {
   ChangeSubreportName = 2002,  // RenameNotice
   ChangeReportOption = 2003,
   ChangeReportProperties = 2004,  // title, author and others that concern no page at once
-  ChangeFindResult = 2005,     // FindResultNotice
-  ChangeAlertName = 2006,      // RenameNotice, with the new name
+  ChangeFindResult = 2005,        // FindResultNotice
+  ChangeAlertName = 2006,         // RenameNotice, with the new name
   ChangeAlerts = 2007,
 };
 

@@ -58,9 +58,9 @@ class DSDataSourceNodeList : public RefCounted {
   // others have it already.
   ErrorCode Analyse(const AnalysisRequest&, DSDataSourceBase* newSource = nullptr);
   ErrorCode GetAnalysisResult(bool& savedDataNeedRefresh, bool direct);
-  void Invalidate();  // Call it when the report has changed.
+  void Invalidate();                                               // Call it when the report has changed.
   bool IsOutdated() const { return dirty_ && !sources_.empty(); }  // Its data sources know an older report.
-  void Clear();       // Drops the analysis. Also called ReleaseAnalysis.
+  void Clear();  // Drops the analysis. Also called ReleaseAnalysis.
 
  private:
   bool coversDetails() const;

@@ -126,8 +126,7 @@ class LevelSearch {
   }
 
   void checkFormula(const RDFormulaFieldDefinition& formula) {
-    if (formula.GetProperties().UsesPreviousOrNext)
-      raise(details_, "Refers to the record before or after");
+    if (formula.GetProperties().UsesPreviousOrNext) raise(details_, "Refers to the record before or after");
     for (auto& variable : formula.GetCompiled().variables)
       raise(levelIn(usage_.variableLevels, variable.get()),
             "Refers to formula variable that is modified at lower level");

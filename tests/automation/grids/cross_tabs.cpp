@@ -252,7 +252,8 @@ TEST_CASE_FIXTURE(ClientCrossTab, "A host that reads the pages at each notice ha
   CHECK(read == before);
 }
 
-TEST_CASE_FIXTURE(ClientCrossTab, "In the format event of its section, only what all objects share can change") {
+TEST_CASE_FIXTURE(ClientCrossTab,
+                  "In the format event of its section, only what all objects share can change") {
   const CrossTabGroup group = crossTab.RowGroups().Add("{O.Country}");
   crossTab.SummaryFields().Add("{O.Amount}");
   const std::function<void()> refused[] = {

@@ -9,29 +9,30 @@ using namespace vr;
 TEST_CASE("Clients change what all objects share") {
   ShownField shown("5");
   const HRESULT invalidStyle = automationStatus(error::invalidLineStyle);
-  checkPuts(shown, {
-                       {"Left", 300, S_OK, 300},
-                       {"Left", -1, E_INVALIDARG, 300},
-                       {"Top", 40, S_OK, 40},
-                       {"Top", -1, automationStatus(error::invalidNegativeValue), 40},
-                       {"Width", 60, S_OK, 60},
-                       {"Width", 59, E_INVALIDARG, 60},
-                       {"Height", 59, E_INVALIDARG, 200},
-                       {"Top", (1 << 20) - 100, E_INVALIDARG, 40},  // Its bottom would lie beyond all lengths.
-                       {"Left", INT32_MAX, E_INVALIDARG, 300},
-                       {"Top", INT32_MAX, E_INVALIDARG, 40},
-                       {"Width", INT32_MAX, E_INVALIDARG, 60},
-                       {"Height", INT32_MAX, E_INVALIDARG, 200},
-                       {"TopLineStyle", vrLSDotLine, S_OK, vrLSDotLine},
-                       {"TopLineStyle", 5, invalidStyle, vrLSDotLine},
-                       {"HasDropShadow", 1, S_OK, -1},
-                       {"Suppress", -1, S_OK, -1},
-                       {"KeepTogether", 0, S_OK, 0},
-                       {"CloseAtPageBreak", 0, S_OK, 0},
-                       {"BackColor", 0x0000FF, S_OK, 0x0000FF},
-                       {"BackColor", -1, S_OK, -1},
-                       {"BackColor", 0x7F000000, E_INVALIDARG, -1},
-                   });
+  checkPuts(shown,
+            {
+                {"Left", 300, S_OK, 300},
+                {"Left", -1, E_INVALIDARG, 300},
+                {"Top", 40, S_OK, 40},
+                {"Top", -1, automationStatus(error::invalidNegativeValue), 40},
+                {"Width", 60, S_OK, 60},
+                {"Width", 59, E_INVALIDARG, 60},
+                {"Height", 59, E_INVALIDARG, 200},
+                {"Top", (1 << 20) - 100, E_INVALIDARG, 40},  // Its bottom would lie beyond all lengths.
+                {"Left", INT32_MAX, E_INVALIDARG, 300},
+                {"Top", INT32_MAX, E_INVALIDARG, 40},
+                {"Width", INT32_MAX, E_INVALIDARG, 60},
+                {"Height", INT32_MAX, E_INVALIDARG, 200},
+                {"TopLineStyle", vrLSDotLine, S_OK, vrLSDotLine},
+                {"TopLineStyle", 5, invalidStyle, vrLSDotLine},
+                {"HasDropShadow", 1, S_OK, -1},
+                {"Suppress", -1, S_OK, -1},
+                {"KeepTogether", 0, S_OK, 0},
+                {"CloseAtPageBreak", 0, S_OK, 0},
+                {"BackColor", 0x0000FF, S_OK, 0x0000FF},
+                {"BackColor", -1, S_OK, -1},
+                {"BackColor", 0x7F000000, E_INVALIDARG, -1},
+            });
 }
 
 TEST_CASE("A put drops the formula that would overrule it, and does nothing when nothing changes") {

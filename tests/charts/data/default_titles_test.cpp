@@ -116,8 +116,14 @@ TEST_CASE("The titles of charts of cross-tabs") {
   } cases[] = {
       {Rows, false, kBars, {"Sum of Amount / Country", "", "", "Country", "Sum of Amount", ""}},
       {Rows, true, kBars, {"Sum of Amount / Country & Name", "", "", "Country & Name", "Sum of Amount", ""}},
-      {Columns, true, kRisers, {"Sum of Amount / Date & Country", "", "", "Date", "Sum of Amount", "Country"}},
-      {RowsByColumns, true, kBars, {"Sum of Amount / Country & Date", "", "", "Country & Date", "Sum of Amount", ""}},
+      {Columns,
+       true,
+       kRisers,
+       {"Sum of Amount / Date & Country", "", "", "Date", "Sum of Amount", "Country"}},
+      {RowsByColumns,
+       true,
+       kBars,
+       {"Sum of Amount / Country & Date", "", "", "Country & Date", "Sum of Amount", ""}},
   };
   TestReport report;
   RDCrossTabObject& crossTab = addCrossTab(report.details(), {.rows = {"Customers.Country", "Customers.Name"},

@@ -14,7 +14,8 @@ TEST_CASE_FIXTURE(AccessTest,
   TestFolder folder, other;
   std::filesystem::create_directory(folder / "data");
   for (const char* name : {"shop.db", "data/big.db", "Listed"}) writeFile(folder / name, "");
-  setRegistryValue(HKEY_CURRENT_USER, "Software\\ODBC\\ODBC.INI\\Listed", "Driver", {std::string("PostgreSQL")});
+  setRegistryValue(HKEY_CURRENT_USER, "Software\\ODBC\\ODBC.INI\\Listed", "Driver",
+                   {std::string("PostgreSQL")});
 
   const std::pair<std::string, std::string> cases[] = {
       {"shop.db", folder / "shop.db"},

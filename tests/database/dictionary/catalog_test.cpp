@@ -3,9 +3,9 @@
 #include <thread>
 
 #include "database/access/tables/choose_tables.h"
-#include "support/dictionary_maker.h"
 #include "framework/files/memory_file.h"
 #include "platform/ole/byte_reader.h"
+#include "support/dictionary_maker.h"
 #include "support/linked_tables.h"
 #include "support/sqlite_rows.h"
 
@@ -268,7 +268,9 @@ TEST_CASE("A report keeps its view, by name, when its dictionary is attached ane
   ShopDictionary without;
   for (ShopDictionary* one : {&file, &other, &without}) one->write();
   LinkedTables report;
-  const auto shown = [&] { return dynamic_cast<DictView&>(*report.database.document).GetName(); };
+  const auto shown = [&] {
+    return dynamic_cast<DictView&>(*report.database.document).GetName();
+  };
   REQUIRE(DBAttachDocumentFile(report.database, file.path) == 0);
   CHECK(shown() == "Sales");  // the first
 

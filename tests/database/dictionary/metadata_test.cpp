@@ -1,10 +1,10 @@
 // A dictionary that a component describes.
 #include "database/dictionary/metadata_api.h"
-#include "support/dictionary_maker.h"
 #include "platform/com/bstr.h"
 #include "platform/com/class_factory.h"
 #include "platform/com/safe_array.h"
 #include "platform/com/variant.h"
+#include "support/dictionary_maker.h"
 
 using namespace vr;
 

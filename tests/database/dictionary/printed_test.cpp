@@ -1,7 +1,7 @@
 // Reports that are based on dictionaries, from the tables to the pages.
 #include "database/access/tables/choose_tables.h"
-#include "support/dictionary_maker.h"
 #include "platform/base/text.h"
+#include "support/dictionary_maker.h"
 #include "support/kept_report.h"
 #include "support/makers/makers.h"
 #include "support/sqlite_rows.h"

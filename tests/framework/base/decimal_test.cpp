@@ -12,8 +12,14 @@ TEST_CASE("The point of a decimal number is moved without rounding") {
     int places;
     double moved;
   } cases[] = {
-      {0.29, 2, 29},          {-1.15, 2, -115}, {0.297, 2, 29.7}, {0.0007, 2, 0.07},
-      {123456789.123, 2, 12345678912.3},  {29, -2, 0.29},   {1e300, 2, 1e302}, {1e307, 2, HUGE_VAL},
+      {0.29, 2, 29},
+      {-1.15, 2, -115},
+      {0.297, 2, 29.7},
+      {0.0007, 2, 0.07},
+      {123456789.123, 2, 12345678912.3},
+      {29, -2, 0.29},
+      {1e300, 2, 1e302},
+      {1e307, 2, HUGE_VAL},
   };
   for (auto& c : cases) CHECK(movePoint(c.number, c.places) == c.moved);
 

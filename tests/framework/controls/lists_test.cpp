@@ -195,7 +195,7 @@ TEST_CASE("a combo box completes what is typed") {
     int row;
     const char* heard = "";
   } cases[] = {
-      {"ge", "Ge[orgia]", 0},       {"ger", "Ger[many]", 1},         {"gex", "Gex[]", -1},
+      {"ge", "Ge[orgia]", 0},        {"ger", "Ger[many]", 1},         {"gex", "Gex[]", -1},
       {"ge{Backspace}", "Ge[]", -1}, {"ge{Delete}r", "Ger[many]", 1}, {"ger{Enter}", "Ger[many]", 1, "enter"},
   };
   for (auto& c : cases) {

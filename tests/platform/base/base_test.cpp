@@ -7,8 +7,15 @@ using namespace vr;
 TEST_CASE("MulDiv rounds half away from zero and answers -1 beyond 32 bits") {
   struct {
     int32_t a, b, c, result;
-  } cases[] = {{10, 3, 4, 8},   {-10, 3, 4, -8},         {7, 1, 2, 4},          {-7, 1, 2, -4},        {7, 1, -2, -4},
-               {1, 1, 0, -1},   {INT32_MAX, 2, 2, INT32_MAX}, {INT32_MAX, 2, 1, -1}, {INT32_MIN, 1, 1, INT32_MIN}};
+  } cases[] = {{10, 3, 4, 8},
+               {-10, 3, 4, -8},
+               {7, 1, 2, 4},
+               {-7, 1, 2, -4},
+               {7, 1, -2, -4},
+               {1, 1, 0, -1},
+               {INT32_MAX, 2, 2, INT32_MAX},
+               {INT32_MAX, 2, 1, -1},
+               {INT32_MIN, 1, 1, INT32_MIN}};
   for (auto& c : cases) CHECK(MulDiv(c.a, c.b, c.c) == c.result);
 }
 
@@ -32,14 +39,17 @@ TEST_CASE("GUIDs are read in any letter case, with or without braces") {
 }
 
 TEST_CASE("text survives UTF-16, and damaged text is repaired byte by byte") {
-  for (const char* text : {"", "plain", "Größe €", "Ελλάδα", "𝄞 and 😀"}) CHECK(fromUtf16(toUtf16(text)) == text);
+  for (const char* text : {"", "plain", "Größe €", "Ελλάδα", "𝄞 and 😀"})
+    CHECK(fromUtf16(toUtf16(text)) == text);
   CHECK(characterCount("Größe €𝄞") == 8);
   CHECK(characterStart("a€b", 3) == 1);
   struct {
     std::string bytes, repaired;
-  } cases[] = {{"a\xFF" "b", "a\uFFFDb"},
+  } cases[] = {{"a\xFF"
+                "b",
+                "a\uFFFDb"},
                {"\xC3", "\uFFFD"},
-               {"\xC0\x80", "\uFFFD\uFFFD"},           // 0 in two bytes
+               {"\xC0\x80", "\uFFFD\uFFFD"},            // 0 in two bytes
                {"\xED\xA0\x80", "\uFFFD\uFFFD\uFFFD"},  // half of a pair
                {"\xF5\x80\x80\x80", "\uFFFD\uFFFD\uFFFD\uFFFD"}};
   for (auto& c : cases) {
@@ -54,10 +64,13 @@ TEST_CASE("code pages: every byte of 1252 survives, characters it lacks become a
   std::string all;
   for (int i = 0; i < 256; ++i) all += char(i);
   CHECK(toCodePage(fromCodePage(all)) == all);
-  CHECK(fromCodePage("Gr\xF6\xDF" "e \x80") == "Größe €");
+  CHECK(fromCodePage("Gr\xF6\xDF"
+                     "e \x80") == "Größe €");
   CHECK(toCodePage("Ωmega") == "?mega");
   CHECK(fromCodePage("\xC5\xEB\xEB\xDC\xF2", 1253) == "Ελλάς");
   CHECK(toCodePage("Ελλάς", 1253) == "\xC5\xEB\xEB\xDC\xF2");
   CHECK(fromCodePage("\x83\x65", 932) == "テ");
-  CHECK(toCodePage("Größe", 850) == "Gr\x94\xE1" "e");
+  CHECK(toCodePage("Größe", 850) ==
+        "Gr\x94\xE1"
+        "e");
 }

@@ -31,9 +31,9 @@ TEST_CASE("The drawing order") {
     ObjectOrder order;
     int32_t to;
   } cases[] = {
-      {1, ObjectOrder::Forward, 2},   {3, ObjectOrder::Forward, -1},  {0, ObjectOrder::ToFront, 3},
-      {3, ObjectOrder::ToFront, -1},  {2, ObjectOrder::Backward, 1},  {0, ObjectOrder::Backward, -1},
-      {3, ObjectOrder::ToBack, 0},    {0, ObjectOrder::ToBack, -1},
+      {1, ObjectOrder::Forward, 2},  {3, ObjectOrder::Forward, -1}, {0, ObjectOrder::ToFront, 3},
+      {3, ObjectOrder::ToFront, -1}, {2, ObjectOrder::Backward, 1}, {0, ObjectOrder::Backward, -1},
+      {3, ObjectOrder::ToBack, 0},   {0, ObjectOrder::ToBack, -1},
   };
   BandsReport report;
   for (int i = 0; i < 4; ++i) report.addObject(report.details(), {});

@@ -22,7 +22,7 @@ class Pdf {
     return outputOf({"pdftotext", how, job_.path(), "-"});
   }
   std::string fonts() const { return outputOf({"pdffonts", job_.path()}); }  // once it was read
-  std::map<std::string, Rect> words() {  // twips
+  std::map<std::string, Rect> words() {                                      // twips
     constexpr char kWord[] = R"( <word xMin="%lf" yMin="%lf" xMax="%lf" yMax="%lf">%99[^<])";
     auto twips = [](double points) {
       return int32_t(std::lround(points * kTwipsPerPoint));

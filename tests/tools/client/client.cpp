@@ -1,6 +1,6 @@
 // A client of the installed library:  client REPORT PLUGIN...
-// It shows where the library and its texts lie, and one of the texts. The plugins must load. Then it prints the
-// report to a PDF beside it, twice, so that the engine ends and starts again.
+// It shows where the library and its texts lie, and one of the texts. The plugins must load. Then it prints
+// the report to a PDF beside it, twice, so that the engine ends and starts again.
 #include <automation/exports.h>
 #include <client/Application.h>
 #include <errors.h>

@@ -2,8 +2,8 @@
 #pragma once
 #include <functional>
 
-#include "framework/base/error.h"
 #include "database/definition/read_request.h"
+#include "framework/base/error.h"
 
 namespace vr {
 

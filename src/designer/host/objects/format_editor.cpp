@@ -134,7 +134,8 @@ std::unique_ptr<VObjectPropertySheet> makeSheet(CWnd* parent, Objects& objects) 
     return object->IsFieldObject() || object->IsTextObject();
   };
   if (std::ranges::all_of(objects, showsText)) {
-    std::stable_partition(objects.begin(), objects.end(), [](auto* object) { return object->IsTextObject(); });
+    std::stable_partition(objects.begin(), objects.end(),
+                          [](auto* object) { return object->IsTextObject(); });
     return std::make_unique<VTextPropertySheet>(parent, dynamic_cast<RDTextObject&>(*objects.front()));
   }
   if (auto* const picture = dynamic_cast<RDGraphicObject*>(objects.front()); picture && isOne)

@@ -6,13 +6,13 @@ namespace vr {
 class RDReportDefinition;
 
 struct LinkTableChoice {
-  std::vector<LinkBox*> removed;          // None of them is linked.
-  std::vector<DBTableItemBase*> added;    // They have no box yet.
+  std::vector<LinkBox*> removed;        // None of them is linked.
+  std::vector<DBTableItemBase*> added;  // They have no box yet.
   bool smartLink = false;
 };
 
-// "Choose Tables To Use In Visual Linking". It changes neither boxes nor links, but the user may add tables to
-// the report there, and indexes. Nothing: he cancelled.
+// "Choose Tables To Use In Visual Linking". It changes neither boxes nor links, but the user may add tables
+// to the report there, and indexes. Nothing: he cancelled.
 std::optional<LinkTableChoice> askForLinkTables(CWnd& parent, RDReportDefinition&, LinkSet&);
 
 }  // namespace vr

@@ -10,8 +10,8 @@ namespace vr {
 class QMCommand;
 class ReportExpertInfo;
 
-// Whether the user has also chosen another cube, chart or groups, or a grid that the report does not have. The
-// report must be built anew then.
+// Whether the user has also chosen another cube, chart or groups, or a grid that the report does not have.
+// The report must be built anew then.
 bool ChangesMoreThanGrid(const ReportExpertInfo&);
 
 // Gives the grid what was chosen, by one step that can be undone. Where it stands in the groups of its pages,

@@ -140,8 +140,8 @@ std::optional<ValueBytes> OfferedValueInput::GetValue() {
   if (const OfferedValue* present = chosen()) return present->value;
   auto value = readTyped();
   if (value && !typedOneOf_.empty() && std::ranges::find(typedOneOf_, *value) == typedOneOf_.end()) {
-    QMMessageBox(&owner_, resourceText(error::incorrectPassword.value), resourceText(textId::enterParameterValues),
-                 MB_ICONEXCLAMATION);
+    QMMessageBox(&owner_, resourceText(error::incorrectPassword.value),
+                 resourceText(textId::enterParameterValues), MB_ICONEXCLAMATION);
     SetFocus();
     return {};
   }

@@ -47,7 +47,7 @@ class OfferedValueInput {
   TypedValueCombo combo_;
   ValueInput input_;
   FieldType type_ = FieldType::String;
-  std::vector<OfferedValue> offered_;  // the rows of the list
+  std::vector<OfferedValue> offered_;   // the rows of the list
   std::vector<ValueBytes> typedOneOf_;  // Nothing else may be typed, unless it is empty.
   std::optional<OfferedValue> chosen_;
   std::string chosenText_;  // As long as the input has it, the chosen value holds.

@@ -91,8 +91,8 @@ ErrorCode DSReportAnalysis::CompareWithReport(QMTSLVStream& stream) {
   return finishLoading();
 }
 
-// The items are stored without their formulas, which are the report's. They take them as the file has them, so
-// that an edit before the first run is noticed.
+// The items are stored without their formulas, which are the report's. They take them as the file has them,
+// so that an edit before the first run is noticed.
 void DSReportAnalysis::attachSelections() {
   const std::pair<DSFormulaAssociationItem*, RDFormulaFieldDefinition*> selections[] = {
       {recordSelection_.get(), report_->GetRecordSelectionFormula()},

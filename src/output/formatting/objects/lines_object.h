@@ -41,13 +41,13 @@ class PFFormattedLinesObject : public PFFormattedObject {
   bool isRotated() const;
   virtual bool canGrow() const;
   virtual uint32_t mostLines() const { return 0; }  // of a text that grows; 0 means no limit
-  Size textRoom() const;  // inside the insets
+  Size textRoom() const;                            // inside the insets
   int32_t verticalInsets() const;
   Rect textRect(Point offset) const;
   int32_t roomOnPage(const FormatRequest&) const;  // for its lines
 
   // ---- The steps of Format
-  bool takeUp(const PFSplitState*);           // Answers false if only its box goes on.
+  bool takeUp(const PFSplitState*);  // Answers false if only its box goes on.
   void layOutParagraphs();
   // Finds the size that shows all lines of a turned text that can grow; other objects stay as they are.
   // `layOut` makes the lines anew for the size that the object has then.

@@ -43,7 +43,8 @@ class PageContentWriter : public QMTSLVStream, public PageFontTable {
   virtual void AddObjectFormat(const RDReportObjectFormatInstance*) = 0;
   virtual void AddBorder(const RDAdornmentTypeInstance*) = 0;
   virtual void AddReportObject(RDReportObject&) = 0;
-  virtual int16_t AddGridLines(const GridLineFormat&) = 0;  // Answers its index, also when it is known already.
+  virtual int16_t AddGridLines(
+      const GridLineFormat&) = 0;                         // Answers its index, also when it is known already.
   virtual void AddPicture(PFFormattedObject&) = 0;        // Its content is drawn, and written as a bitmap.
   virtual void AddSubreportObject(SubreportOnPage&) = 0;  // and what its page needs; not for one on demand
 

@@ -14,8 +14,8 @@ class UnchangedDocuments {
  public:
   explicit UnchangedDocuments(QMDoc& document) {
     for (QMDoc* one = &document; one; one = one->GetParentDocument())
-      states_.push_back({one, one->IsModified(), one->modificationDate,
-                         std::exchange(one->notificationsSuspended, true)});
+      states_.push_back(
+          {one, one->IsModified(), one->modificationDate, std::exchange(one->notificationsSuspended, true)});
   }
   UnchangedDocuments(const UnchangedDocuments&) = delete;
   ~UnchangedDocuments() {

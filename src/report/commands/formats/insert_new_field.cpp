@@ -68,8 +68,7 @@ InsertFieldByNameCommand::InsertFieldByNameCommand(RDReportDocument& report, int
                                                    const FieldInsertion& insertion)
     : InsertNewFieldCommand(
           report, nameId,
-          std::make_unique<NewFormulaCommand>(
-              report, formula, FormulaText{textOfNewFormula(type)}),
+          std::make_unique<NewFormulaCommand>(report, formula, FormulaText{textOfNewFormula(type)}),
           FieldKind::Formula, formula, insertion) {}
 
 }  // namespace vr

@@ -118,8 +118,7 @@ ErrorCode TextChangeGroupCommand::Edit(RDTextObject& text, RDRichTextEditor& edi
 }
 
 // The editor measures a field when it is inserted, so a changed copy takes its place.
-ErrorCode TextChangeGroupCommand::changeSelectedField(RDTextObject& text,
-                                                      const RDRichTextEditor& editor) {
+ErrorCode TextChangeGroupCommand::changeSelectedField(RDTextObject& text, const RDRichTextEditor& editor) {
   const RDFieldElement* old = editor.GetSelectedEmbedAt(1);
   if (!old) return 0;
   const Ref<RDFieldElement> field = old->Duplicate();

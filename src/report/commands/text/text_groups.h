@@ -53,9 +53,9 @@ class TextChangeGroupCommand : public TextObjectGroupCommand {
   const TextLook look_;
 };
 
-// Replaces what is selected by the paragraphs of another text object, which lose their formats: only the looks
-// of their runs come along. With fields the object may grow from then on, unless it is turned. A text of more
-// than 500 paragraphs cannot be undone: the history is empty afterwards.
+// Replaces what is selected by the paragraphs of another text object, which lose their formats: only the
+// looks of their runs come along. With fields the object may grow from then on, unless it is turned. A text
+// of more than 500 paragraphs cannot be undone: the history is empty afterwards.
 class TextParagraphCommand : public TextObjectGroupCommand {
  public:
   TextParagraphCommand(RDReportDocument&, const RDTextObject&, std::unique_ptr<RDTextObject> source);

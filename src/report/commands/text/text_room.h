@@ -7,8 +7,8 @@ namespace vr {
 class RDTextObject;
 
 // Reads the editor's text back into the object. While it is edited in place, it does that by itself when
-// somebody asks for its paragraphs; only new or missing fields are read at once, for what uses a field decides
-// what is read and stored.
+// somebody asks for its paragraphs; only new or missing fields are read at once, for what uses a field
+// decides what is read and stored.
 ErrorCode ReadTextBack(RDTextObject&);
 
 // Answers null if the object has that size. The baseline is that from before the edit.

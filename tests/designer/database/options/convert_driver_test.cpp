@@ -37,7 +37,12 @@ TEST_CASE("A report's tables are to get another driver") {
   CHECK(options.driverChangeRequested);
   CHECK(options.requestedDriver == kSqlDriver);
 
-  DialogScript(kDialog).expect(isOffered(true)).check(kConvert, false).expect(isOffered(false)).press(IDCANCEL).queue();
+  DialogScript(kDialog)
+      .expect(isOffered(true))
+      .check(kConvert, false)
+      .expect(isOffered(false))
+      .press(IDCANCEL)
+      .queue();
   CHECK(!RunConvertDatabaseDriverDialog(nullptr, tables.database));
   CHECK(options.driverChangeRequested);
   CHECK(DialogScript::failures() == "");

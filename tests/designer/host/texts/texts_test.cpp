@@ -108,7 +108,8 @@ TEST_CASE("What is typed arrives, character by character, and is undone") {
   while (t.text.GetText() != "on") CHECK(t.undo() == "Edit Text");
 }
 
-TEST_CASE("Fields are inserted into a text, whether it is edited or not, and keep a width that they are given") {
+TEST_CASE(
+    "Fields are inserted into a text, whether it is edited or not, and keep a width that they are given") {
   HostedText t("by ");
   const auto window = int32_t(t.window.handle());
   t.design.insertSpecialVarField(window, vrSVTPageNumber);

@@ -373,7 +373,10 @@ TEST_CASE("Rows leave the list with what belongs to them, and the one in their p
       {"the values stay", DialogScript(page::kPage).click(page::kChosen, "Sales.Value").keys("{Delete}"),
        "Sales.Region Sales.Date >Sales.Value", ""},
       {"a dimension with its last member",
-       DialogScript(page::kPage).click(page::kChosen, "Sales.Region").press(page::kRemove).press(page::kRemove),
+       DialogScript(page::kPage)
+           .click(page::kChosen, "Sales.Region")
+           .press(page::kRemove)
+           .press(page::kRemove),
        ">Sales.Date Sales.Value", ">Date"},
       {"all", DialogScript(page::kPage).press(page::kRemoveAll), ">Sales.Value", ""},
   };
@@ -394,7 +397,8 @@ TEST_CASE("Each row of a dimension shows the same members") {
   FieldsExpert& expert = cube.expert;
   expert.save();
   expert.settings.fields.clear();
-  for (const char* column : {"Region", "Value", "Region"}) expert.settings.AddField(cube.report.column(column));
+  for (const char* column : {"Region", "Value", "Region"})
+    expert.settings.AddField(cube.report.column(column));
   expert.show();
   cube.add("Region");
   cube.add("Date");

@@ -391,14 +391,12 @@ TEST_CASE("A password is never listed, and stays as it is unless another is type
 
 TEST_CASE("Where only default values may be entered, one of several passwords is typed") {
   Prompt prompt;
-  prompt.add("Secret", FieldType::String,
-             {.editMask = "Password", .defaults = {offered("sesame"), offered("rice")}, .disallowEditing = true});
+  prompt.add(
+      "Secret", FieldType::String,
+      {.editMask = "Password", .defaults = {offered("sesame"), offered("rice")}, .disallowEditing = true});
   DialogScript::answer("Incorrect password.", IDOK);
-  CHECK(prompt.ask(DialogScript(kDialog)
-                       .setText(kDiscrete, "wheat")
-                       .press(IDOK)
-                       .setText(kDiscrete, "rice")
-                       .press(IDOK)));
+  CHECK(prompt.ask(
+      DialogScript(kDialog).setText(kDiscrete, "wheat").press(IDOK).setText(kDiscrete, "rice").press(IDOK)));
   CHECK(prompt.answers() == "rice");
 }
 

@@ -1,7 +1,8 @@
 // Windows in a process that has none yet.
+#include "platform/window/application.h"
+
 #include <thread>
 
-#include "platform/window/application.h"
 #include "support/test_pch.h"
 
 using namespace vr;

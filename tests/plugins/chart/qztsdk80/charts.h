@@ -39,7 +39,7 @@ class ChartPages {
   ~ChartPages();
   void add(const Layout&);
   std::string add(const ChartGraph&);  // Lays it out, and answers what faultOf says.
-  double width() const;  // points, of one chart
+  double width() const;                // points, of one chart
   double height() const;
   std::string finish();                   // the PDF
   void writeTo(const std::string& name);  // looks/NAME.pdf beside the test program
