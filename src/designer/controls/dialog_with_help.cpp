@@ -1,5 +1,6 @@
 #include "designer/controls/dialog_with_help.h"
 
+#include "framework/dialogs/dialog_helpers.h"
 #include "platform/window/application.h"
 
 namespace vr {
@@ -16,22 +17,12 @@ bool DialogWithHelp::TransferData(bool save) {
   return !save || IsClosing() || CanClose();
 }
 
-std::vector<CWnd*> DialogWithHelp::tabStops() const {
-  std::vector<CWnd*> stops = children();
-  std::erase_if(stops, [](const CWnd* control) {
-    return (control->GetStyle() & (WS_VISIBLE | WS_DISABLED | WS_TABSTOP)) != (WS_VISIBLE | WS_TABSTOP);
-  });
-  return stops;
-}
-
 CWnd* DialogWithHelp::GetFirstTabStop() const {
-  const std::vector<CWnd*> stops = tabStops();
-  return stops.empty() ? nullptr : stops.front();
+  return ControlFinder::FindFirst(*this);
 }
 
 CWnd* DialogWithHelp::GetLastTabStop() const {
-  const std::vector<CWnd*> stops = tabStops();
-  return stops.empty() ? nullptr : stops.back();
+  return ControlFinder::FindLast(*this);
 }
 
 }  // namespace vr

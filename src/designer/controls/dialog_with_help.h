@@ -10,16 +10,13 @@ class DialogWithHelp : public TDialog {
  public:
   using TDialog::TDialog;
 
-  // Among its own controls that are shown and enabled. Null: none of them is a tab stop.
+  // Among its own controls that are shown and enabled (ControlFinder). Null: none of them is a tab stop.
   virtual CWnd* GetFirstTabStop() const;
   virtual CWnd* GetLastTabStop() const;
 
  protected:
   void SetupDialog() override;  // Derived dialogs call it first.
   bool TransferData(bool save) override;
-
- private:
-  std::vector<CWnd*> tabStops() const;
 };
 
 }  // namespace vr

@@ -6,7 +6,7 @@
 namespace vr {
 
 inline constexpr uint16_t kSheetDialog = 1536, kFileDialog = 1537, kFolderDialog = 1538, kColorDialog = 1539,
-                          kFontDialog = 1540, kPageSetupDialog = 1541, kPrinterDialog = 1542;
+                          kFontDialog = 1540, kPrinterDialog = 1542;
 
 // Those in force; what they lack comes from the resource folder.
 const DialogTemplate& standardDialog(uint16_t id);
