@@ -55,22 +55,11 @@ constexpr FormatRow<V> row(const RowControls& controls, RowValue (*read)(const V
 
 constexpr FormatRow<Style> kStyleRows[] = {
     check<&Style::styleValue>(kTransparent),
-    // A text that the type cannot show is none.
-    row<Style>(
-        {RowControls::Radio, {kNoText, kShowLabel, kShowValue}},
-        [](const Style& style) -> RowValue {
-          const bool isShown = style.dataPoint == vrShowLabel   ? canShowLabels(style.types)
-                               : style.dataPoint == vrShowValue ? canShowValues(style.types)
-                                                                : true;
-          return int32_t(isShown ? style.dataPoint : vrNoDataPoint);
-        },
-        [](Style& style, const RowValue& shown) {
-          style.dataPoint = VRGraphDataPoint(std::get<int32_t>(shown));
-        }),
 };
 
 constexpr FormatRow<Options> kOptionRows[] = {
     radio<&Options::colorMode>({kColour, kBlackAndWhite}),
+    radio<&Options::dataPoint>({kNoText, kShowLabel, kShowValue}),
     listed<&Options::dataValueFormat, kChartNumberFormats>(kValueFormat, kChartNumberFormatTexts),
     check<&Options::showLegend>(kShowLegend),
     listed<&Options::legendPosition, kPlacements>(kPlacement, kPlacementTexts),
@@ -136,6 +125,7 @@ class VChartExpertOptionsPage : public FormatRowsPage {
   void UpdateControls() override;
 
   void addRows();
+  void dropImpossibleText();
   void showSizes();
   void enableLegend();
 
@@ -144,7 +134,17 @@ class VChartExpertOptionsPage : public FormatRowsPage {
   VChartExpertSheet& sheet_;
 };
 
+// The chart would go on showing a text that cannot be turned off here.
+void VChartExpertOptionsPage::dropImpossibleText() {
+  Style& style = settings();
+  const bool isPossible = style.dataPoint == vrShowLabel   ? canShowLabels(style.types)
+                          : style.dataPoint == vrShowValue ? canShowValues(style.types)
+                                                           : true;
+  if (!isPossible) style.dataPoint = vrNoDataPoint;
+}
+
 void VChartExpertOptionsPage::addRows() {
+  dropImpossibleText();
   Options& options = settings();
   Look& look = settings();
   ClearRows();

@@ -116,6 +116,13 @@ TEST_CASE("What the page cannot show survives, and is offered as long as it is c
   }
 }
 
+TEST_CASE("A text that charts of the type cannot show is none once the page was seen") {
+  EditedChart edited(kRisers, [](Style& s) { s.dataPoint = vrShowLabel; });
+  const auto changed = edited.edit(page());
+  REQUIRE(changed);
+  CHECK(changed->dataPoint == vrNoDataPoint);
+}
+
 TEST_CASE("The page offers what charts of the type can show") {
   // A letter for each control that can be used.
   constexpr std::pair<uint16_t, char> kControls[] = {
