@@ -9,7 +9,7 @@ template <class Stream, class Written, class Read, class Value>
                                              ErrorCode (Stream::*write)(Written),
                                              ErrorCode (Stream::*read)(Read&), Value& v) {
   if (storing) return (stream.*write)(Written(v));
-  Read stored;
+  Read stored{};
   if (auto e = (stream.*read)(stored)) return e;
   v = stored;
   return 0;

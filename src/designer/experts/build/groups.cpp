@@ -33,8 +33,10 @@ bool showsChosen(const RDReportObject& object, const GroupWizardSortItem& item) 
 class TotalPlaces {
  public:
   TotalPlaces(const ExpertBuild& build, const RDSection& footer) : build_(build), footer_(footer) {
+    int32_t top = INT32_MAX;
     for (auto& object : footer.GetObjects())
-      if (isTotalObject(*object)) top_ = std::min(top_.value_or(INT32_MAX), object->GetPosition().y);
+      if (isTotalObject(*object)) top = std::min(top, object->GetPosition().y);
+    if (top < INT32_MAX) top_ = top;
   }
 
   Rect next(const RDFieldDefinition& field, const RDReportObject* present) {
@@ -48,7 +50,7 @@ class TotalPlaces {
     x_ += size.cx + ExpertBuild::kGap;
     Rect rect{left, 0, left + size.cx, size.cy};
     if (present) return rect.moved({0, present->GetPosition().y});
-    rect = rect.moved({0, top_.value_or(0)});
+    rect = rect.moved({0, top_});
     while (isTaken(rect)) rect = rect.moved({0, size.cy});
     return rect;
   }
@@ -69,7 +71,7 @@ class TotalPlaces {
 
   const ExpertBuild& build_;
   const RDSection& footer_;
-  std::optional<int32_t> top_;
+  int32_t top_ = 0;  // of the highest total that is there
   int32_t x_ = 0;
 };
 

@@ -53,18 +53,18 @@ Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldOb
   constexpr size_t kMoreCharacters = 12;
   SummaryDesign given;
   if (shown) given.field.Set(shown->GetFieldDefinition());
-  std::optional<Rect> above = shown ? std::optional(shown->GetContentRect()) : std::nullopt;
+  Rect above = shown ? shown->GetContentRect() : Rect();
   const std::optional<SummaryDesign> made = askForSummary(nullptr, report(), use, std::move(given));
   if (!made) return {};
 
   const RDFieldDefinition& field = *made->field;
-  if (!above)
+  if (!shown)
     if (const RDFieldObject* const object = report().FindObjectInAreas(field))
       above = object->GetContentRect();
   const LogicalFont* const font = fontOf(report(), NewObjectFontSlot::SummaryField);
   const Size free = sizeOfCharacters(report(), field.GetLength() + kMoreCharacters);
   Rect rect{0, 0, free.cx, free.cy};
-  if (above) rect = {above->left, 0, above->right, 0};
+  if (above.width() > 0) rect = {above.left, 0, above.right, 0};
   if (font) rect.bottom = font->GetMetrics().height;
 
   const NewSummary summary{field, made->choice, font ? font->GetKey() : FontKey(), rect};
