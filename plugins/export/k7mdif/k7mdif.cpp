@@ -41,7 +41,8 @@ class DataInterchange : public TableJob {
     header += hasGrids() ? std::string(kCountDigits, '0') : std::to_string(mostCells_);
     header += "\r\n\"\"\r\nTUPLES\r\n0,";
     rowCountAt_ = header.size();
-    header += std::string(kCountDigits, '0') + "\r\n\"\"\r\nDATA\r\n0,0\r\n\"\"\r\n";
+    header.append(kCountDigits, '0');
+    header += "\r\n\"\"\r\nDATA\r\n0,0\r\n\"\"\r\n";
     output_->write(header);
   }
   void finish() override {
