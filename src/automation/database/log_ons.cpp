@@ -6,7 +6,7 @@
 
 namespace vr {
 
-static bool isServerDriver(std::string_view name) {
+bool isServerDriver(std::string_view name) {
   const DBDriverFamily family = DBDriverFamilyOf(name);
   return family == DBDriverFamily::Server || family == DBDriverFamily::Olap;
 }

@@ -5,6 +5,8 @@
 
 namespace vr {
 
+bool isServerDriver(std::string_view name);  // of databases or of cubes
+
 // A file driver keeps its log-on itself; the session is then kNoSession. Nobody is asked for anything: a
 // refusal answers what the driver says. Without a driver's name, E_INVALIDARG.
 Status ClientLogOn(const DBClientLogOn&, DBSessionHandle&);

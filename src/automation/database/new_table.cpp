@@ -1,5 +1,6 @@
 #include "automation/database/new_table.h"
 
+#include "automation/database/log_ons.h"
 #include "automation/parameters/parameter_values.h"
 #include "database/access/registry/driver_names.h"
 #include "database/access/server/param_value_items.h"
@@ -74,7 +75,7 @@ static Status logOnToFiles(const DBClientLogOn& client) {
 
 Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
   DBDatabaseDefinition& database = proxy.object();
-  const bool onServer = table.logOn && DBDriverFamilyOf(table.logOn->driverName) == DBDriverFamily::Server;
+  const bool onServer = table.logOn && isServerDriver(table.logOn->driverName);
   if (table.logOn && !onServer)
     if (auto s = logOnToFiles(*table.logOn)) return s;
   const ErrorCode failure =
