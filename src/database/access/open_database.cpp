@@ -180,7 +180,7 @@ ErrorCode DBOpenDataFile(const std::shared_ptr<PhysDbDriver>& driver, const std:
                          const FileLogOn& logOn, DBLogOnInfo& opened) {
   startOpening(opened, path);
   if (auto e = offerPath(driver, logOn, opened)) return e;
-  return isOpened(opened) ? ErrorCode{} : QMSetError(error::databaseFileNotFound);
+  return isOpened(opened) ? ErrorCode{} : DBFailTableNotFound(path);
 }
 
 ErrorCode DBOpenServerByName(const std::shared_ptr<DBSession>& session, const SQLTableToOpen& table,
@@ -195,7 +195,7 @@ ErrorCode DBOpenServerByName(const std::shared_ptr<DBSession>& session, const SQ
     if (auto e =
             session->driver->SQLOpenDataFileIfRecognized(session->connection, session->state, wanted, file))
       return e;
-  if (!file.recognized) return QMSetError(error::databaseFileNotFound);
+  if (!file.recognized) return DBFailTableNotFound(table.location);
   opened.kind = DBOpenedKind::ServerTable;
   opened.session = session;
   opened.handle = file.handle;

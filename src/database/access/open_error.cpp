@@ -2,6 +2,7 @@
 
 #include "database/drivers/driver_dll.h"
 #include "framework/app/message.h"
+#include "text_ids.h"
 
 namespace vr {
 
@@ -19,6 +20,12 @@ void DBShowOpenError(ErrorCode code, std::string_view location, std::string_view
 ErrorCode DBFailAndShow(ErrorCode code, std::string_view text, ErrorCode cause) {
   if (DBShowsErrors()) QMShowErrorCode(code, text);
   return QMSetError(code, cause, std::string(text));
+}
+
+ErrorCode DBFailTableNotFound(const std::string& location) {
+  return QMSetError(error::databaseFileNotFound,
+                    QMSetError(error::driverMessage, 0,
+                               QMFormatMessage(textId::sqlNoSuchTable, location).value_or(location)));
 }
 
 }  // namespace vr

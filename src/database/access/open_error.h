@@ -12,4 +12,7 @@ void DBShowOpenError(ErrorCode, std::string_view location, std::string_view name
 // Makes the code the current error, with `text` in its message, and shows it when the options allow messages.
 ErrorCode DBFailAndShow(ErrorCode, std::string_view text, ErrorCode cause = 0);
 
+// error::databaseFileNotFound, for a table that the driver does not find there. Its cause names the location.
+ErrorCode DBFailTableNotFound(const std::string& location);
+
 }  // namespace vr

@@ -36,7 +36,7 @@ ErrorCode DBLocalFile::Open(const DBConnectionRecord& connection, DBTableRecord&
   } else {
     OpenedDataFile plain;
     result = driver->OpenDataFileIfRecognized(path, {.withDefaultIndex = true, .logOn = logOn}, plain);
-    if (!result && !plain.recognized) result = QMSetError(error::databaseFileNotFound);
+    if (!result && !plain.recognized) result = DBFailTableNotFound(path);
     handle = plain.handle;
   }
   if (result) {
@@ -100,7 +100,7 @@ ErrorCode DBServerFile::Open(std::shared_ptr<DBSession> session, const SQLTableT
   if (auto e =
           session->driver->SQLOpenDataFileIfRecognized(session->connection, session->state, request, answer))
     return droppingLostSession(*session, e);
-  if (!answer.recognized) return QMSetError(error::databaseFileNotFound);
+  if (!answer.recognized) return DBFailTableNotFound(request.location);
   opened = std::make_unique<DBServerFile>(std::move(session), answer.handle);
   return 0;
 }

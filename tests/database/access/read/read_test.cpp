@@ -221,13 +221,13 @@ TEST_CASE("a database that cannot be opened gives its code and text, and the nex
       {"no SQLite database", Place::Sqlite, [&](auto& t) { t.logOn->serverName = folder / "text.db"; },
        error::fileIntegrityError, "not a database"},
       {"a missing table", Place::Postgres, [](auto& t) { t.location = "public.none"; },
-       error::databaseFileNotFound, "Database file not found"},
+       error::databaseFileNotFound, "\"public.none\""},
       {"a missing column", Place::Sqlite, [](auto& t) { t.fields[0].name = "ID_"; }, error::databaseDllError,
        "\"ID_\""},
       {"a missing xBase file", Place::XBase, [&](auto& t) { t.SetFullPath(folder / "none.dbf"); },
-       error::databaseFileNotFound, "Database file not found"},
+       error::databaseFileNotFound, "none.dbf"},
       {"no xBase file", Place::XBase, [&](auto& t) { t.SetFullPath(folder / "text.dbf"); },
-       error::databaseFileNotFound, "Database file not found"},
+       error::databaseFileNotFound, "text.dbf"},
   };
   for (const auto& c : cases) {
     INFO(doctest::String(c.name));

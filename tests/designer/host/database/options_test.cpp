@@ -52,7 +52,8 @@ TEST_CASE("Report options verify the tables when they must, and a failure is tol
 
   shop.database.execute("DROP TABLE customers");
   DialogScript::answer("could not be found", IDOK);
-  CHECK(change(DialogScript(kOptions).select(kConvertDateTimes, "To Date")) == "Database file not found");
+  CHECK(change(DialogScript(kOptions).select(kConvertDateTimes, "To Date")) ==
+        "The table \"Customers\" does not exist.");
 }
 
 TEST_CASE("What a host does with a new designer is the user's choice") {

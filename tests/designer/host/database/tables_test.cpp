@@ -219,7 +219,7 @@ TEST_CASE("Another driver is verified, and what it cannot do is told") {
   shop.database.execute("DROP TABLE customers");
   DialogScript(kDialog).check(kConvert).press(IDOK).queue();
   DialogScript::answer("could not be found", IDOK);
-  CHECK(failureOf([&] { shop.design.ConvertDatabaseDriver(); }) == "Database file not found");
+  CHECK(failureOf([&] { shop.design.ConvertDatabaseDriver(); }) == "The table \"Customers\" does not exist.");
   CHECK(DialogScript::failures() == "");
 }
 
