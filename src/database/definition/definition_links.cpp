@@ -77,7 +77,7 @@ std::vector<ShownSide> findShownSides(const DictDocument& document, const DBTabl
     }
     if (side.showsAll || showsFieldOf(shown, source)) sides.push_back(std::move(side));
   }
-  std::ranges::stable_partition(sides, std::identity(), &ShownSide::showsAll);
+  std::stable_partition(sides.begin(), sides.end(), std::mem_fn(&ShownSide::showsAll));
   return sides;
 }
 
