@@ -8,6 +8,7 @@
 #include <map>
 
 #include "database/drivers/description_api.h"
+#include "database/drivers/sql_text_api.h"
 #include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/memory_database.h"
@@ -26,6 +27,7 @@ constexpr char kSqliteResources[] = "PRAGMA cache_size = -4096; PRAGMA threads =
 // pages again and again.
 constexpr char kResourcesForManyReads[] = "PRAGMA cache_size = -32768";
 constexpr int kFewReads = 100;
+constexpr size_t kMostKeptStatements = 16;
 
 // A declared type has the kind of the first row whose word it contains. A type with none of them, like no
 // type at all, leaves it to the values.
@@ -93,13 +95,22 @@ constexpr char kSqliteForeignKeys[] = R"(
 // It finds out whether the schema has changed. A pragma would be compiled each time that it runs.
 constexpr char kSchemaProbe[] = "SELECT 1 FROM sqlite_schema LIMIT 1";
 
+using StatementHandle = std::unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)>;
+
+// Compiles the first statement of the text and moves past it. Null when there is none.
+StatementHandle compile(sqlite3* database, const char*& text) {
+  sqlite3_stmt* statement = nullptr;
+  checkSqlite(database, sqlite3_prepare_v2(database, text, -1, &statement, &text));
+  return {statement, sqlite3_finalize};
+}
+
 class SqliteStatement final : public PreparedStatement {
  public:
   SqliteStatement(sqlite3* database, const std::string& query) : database_(database) {
     const char* rest = query.c_str();
-    statement_ = compile(rest);
+    statement_ = compile(database, rest);
     if (!statement_ || !sqlite3_stmt_readonly(statement_.get()) || !sqlite3_column_count(statement_.get()) ||
-        compile(rest))
+        compile(database, rest))
       throw Failure(DriverCode::ServerError, textId::sqlNotOneQuery);
     cells_.resize(size_t(sqlite3_column_count(statement_.get())));
   }
@@ -134,18 +145,85 @@ class SqliteStatement final : public PreparedStatement {
   }
 
  private:
-  using Handle = std::unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)>;
-
-  // Compiles the first statement of the text and moves past it. Null when there is none.
-  Handle compile(const char*& text) const {
-    sqlite3_stmt* statement = nullptr;
-    checkSqlite(database_, sqlite3_prepare_v2(database_, text, -1, &statement, &text));
-    return {statement, sqlite3_finalize};
-  }
-
   sqlite3* database_;
-  Handle statement_{nullptr, sqlite3_finalize};
+  StatementHandle statement_{nullptr, sqlite3_finalize};
   std::vector<Cell> cells_;
+};
+
+// ---- The reads of subreports follow each other with queries that differ only in the values that they
+// compare with. These values become parameters, so that all of them share one compiled statement.
+
+struct SharedQuery {
+  explicit SharedQuery(const std::string& query);
+
+  std::string text;
+  std::vector<Cell> values;  // Their texts stay in the query.
+};
+
+bool isOneOf(char sign, std::string_view signs) {
+  return signs.find(sign) != signs.npos;
+}
+
+// The length of the text or whole number that begins here; 0 where none does, or something follows it.
+size_t readComparedValue(std::string_view rest, Cell& value) {
+  size_t length = 0;
+  int64_t number = 0;
+  if (const size_t end = rest.find('\'', 1); rest[0] == '\'' && end != rest.npos) {
+    length = end + 1;
+    value = Cell::text(rest.substr(1, end - 1));
+  } else if (const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), number);
+             error == std::errc()) {
+    length = size_t(end - rest.data());
+    value = Cell::decimal(number);
+  }
+  return length == rest.size() || isOneOf(rest[length], " ),") ? length : 0;
+}
+
+SharedQuery::SharedQuery(const std::string& query) {
+  constexpr size_t kMostValues = 100;  // A longer list hardly comes again.
+  const std::vector<SQLTextRole> roles = SQLRolesOf(query);
+  char before = 0;  // The last sign of the code, but for blanks.
+  for (size_t at = 0; at < query.size();) {
+    const bool isCode = roles[at] == SQLTextRole::Code;
+    const bool hasParameters = isCode && isOneOf(query[at], "?:@$");
+    if (hasParameters || values.size() == kMostValues) {
+      text = query;
+      values.clear();
+      return;
+    }
+    Cell value;
+    if (const size_t length =
+            isOneOf(before, "=<>") ? readComparedValue(std::string_view(query).substr(at), value) : 0) {
+      text += '?';
+      values.push_back(value);
+      before = 0;
+      at += length;
+      continue;
+    }
+    if (!isCode)
+      before = 0;
+    else if (query[at] != ' ')
+      before = query[at];
+    text += query[at++];
+  }
+}
+
+using KeptStatements = std::map<std::string, SqliteStatement>;
+
+// A kept statement in use. It goes back to the others afterwards.
+class LentStatement final : public Rows {
+ public:
+  LentStatement(KeptStatements& others, KeptStatements::node_type statement)
+      : others_(others), statement_(std::move(statement)) {}
+  ~LentStatement() override {
+    statement_.mapped().run({});  // In the middle of its rows it would keep the transaction open.
+    others_.insert(std::move(statement_));
+  }
+  const Cell* next() override { return statement_.mapped().next(); }
+
+ private:
+  KeptStatements& others_;
+  KeptStatements::node_type statement_;
 };
 
 class SqliteConnection final : public Connection {
@@ -165,6 +243,8 @@ class SqliteConnection final : public Connection {
     // Opening reads nothing yet. This tells whether the file is a database.
     execute("SELECT 1 FROM sqlite_schema LIMIT 1");
     execute(kSqliteResources);
+    begin_ = compileCommand("BEGIN");
+    rollback_ = compileCommand("ROLLBACK");
   }
 
   // A file that has been deleted or replaced stays readable through its old connections.
@@ -175,18 +255,19 @@ class SqliteConnection final : public Connection {
       throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource,
                     {sqlite3_db_filename(database_.get(), "main")});
     if (++reads_ == kFewReads) execute(kResourcesForManyReads);
-    execute("BEGIN");
+    checkSqlite(database_.get(), run(begin_));
   }
   void commit() override { execute("COMMIT; BEGIN"); }
   void interrupt() noexcept override { sqlite3_interrupt(database_.get()); }
-  bool end() noexcept override {
-    return sqlite3_exec(database_.get(), "ROLLBACK", nullptr, nullptr, nullptr) == SQLITE_OK;
-  }
+  bool end() noexcept override { return run(rollback_) == SQLITE_OK; }
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
-    auto statement = prepare(query);
-    statement->run(parameters);
-    return statement;
+    if (!parameters.empty()) return ask(query, parameters);
+    const SharedQuery shared(query);
+    if (statements_.size() >= kMostKeptStatements) statements_.clear();
+    auto kept = statements_.try_emplace(shared.text, database_.get(), shared.text).first;
+    kept->second.run(shared.values);
+    return std::make_unique<LentStatement>(statements_, statements_.extract(kept));
   }
   std::vector<Column> resultColumns(const std::string& query) override {
     return SqliteStatement(database_.get(), query).columns();
@@ -240,7 +321,9 @@ class SqliteConnection final : public Connection {
 
  private:
   std::unique_ptr<Rows> ask(const std::string& query, std::span<const Cell> parameters) override {
-    return stream(query, parameters);
+    auto statement = prepare(query);
+    statement->run(parameters);
+    return statement;
   }
 
   // Reports open the same tables again and again. The catalog's answers hold until the schema changes.
@@ -257,11 +340,20 @@ class SqliteConnection final : public Connection {
     return catalog_[key] = Connection::catalogRows(query, columns, parameters);
   }
 
+  StatementHandle compileCommand(const char* command) { return compile(database_.get(), command); }
+
+  static int run(const StatementHandle& command) {
+    sqlite3_step(command.get());
+    return sqlite3_reset(command.get());  // It answers how the step has ended.
+  }
+
   void execute(const char* statement) {
     checkSqlite(database_.get(), sqlite3_exec(database_.get(), statement, nullptr, nullptr, nullptr));
   }
 
   std::unique_ptr<sqlite3, decltype(&sqlite3_close_v2)> database_{nullptr, sqlite3_close_v2};
+  StatementHandle begin_{nullptr, sqlite3_finalize}, rollback_{nullptr, sqlite3_finalize};
+  KeptStatements statements_;
   int reads_ = 0;
   std::unique_ptr<SqliteStatement> schemaProbe_;
   std::map<std::pair<std::string, std::vector<std::string>>, CatalogRows> catalog_;

@@ -140,6 +140,46 @@ TEST_CASE("a connection runs one query at a time, and changes nothing") {
   CHECK(std::filesystem::is_empty(folder.path));
 }
 
+// A connection keeps the compiled statement of such queries.
+TEST_CASE("queries that differ only in what they compare with answer each for itself") {
+  const struct {
+    const char *condition, *found;
+  } cases[] = {
+      {"n = 1", "1"},
+      {"n = 2", "2"},
+      {"n = -3", "-3"},
+      {"n = 1.5", ""},
+      {"n > 1 AND n < 4", "2 3"},
+      {"n >= 2 AND n <= 2 + 1", "2 3"},
+      {"name = 'one'", "1"},
+      {"name = 'it''s'", "2"},
+      {"name = 'n = 1'", "3"},
+      {"\"n = 1\" = 7", "-3"},
+      {"n = 99999999999999999999", ""},
+      {"n IN (1, 3)", "1 3"},
+      {"(n = 1 OR n = 2) AND name <> 'one'", "2"},
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, R"(CREATE TABLE t(n int, name varchar(9), "n = 1" int);
+      INSERT INTO t VALUES (-3, '', 7), (1, 'one', 0), (2, 'it''s', 0), (3, 'n = 1', 0))");
+    const auto session = std::make_shared<sql::Session>(sql::resolveDataSource(
+        {.server = database.server(), .user = kPostgresUser, .password = kPostgresPassword}));
+    for (int round = 0; round < 2; ++round) {
+      for (const auto& c : cases) {
+        INFO(database.server(), ": ", std::string(c.condition));
+        const sql::Transaction transaction(session);
+        const auto rows =
+            transaction->stream(std::string("SELECT n FROM t WHERE ") + c.condition + " ORDER BY n");
+        std::string found;
+        cells::CellTextRoom room;
+        while (const cells::Cell* cell = rows->next())
+          found.append(found.empty() ? "" : " ").append(cells::textOf(*cell, room));
+        CHECK(found == c.found);
+      }
+    }
+  }
+}
+
 TEST_CASE("four threads read through one session at once") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, manyRows(backEnd));
