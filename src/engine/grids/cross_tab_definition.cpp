@@ -104,19 +104,25 @@ ErrorCode RDCrossTabDefinition::CheckGroupFields() const {
 
 // ---- Summaries
 
-ErrorCode RDCrossTabDefinition::InsertSummarizedField(size_t place, const VCrossTabSummarizedField& wanted) {
+ErrorCode RDCrossTabDefinition::findOrMakeSummary(const VCrossTabSummarizedField& wanted,
+                                                  FieldReference& summary) const {
   RDReportDefinition* report = GetGridObject().GetReportDefinition();
-  RDSummaryFieldDefinition* summary = nullptr;
+  RDSummaryFieldDefinition* found = nullptr;
   if (!report || !wanted.field) return QMSetError(error::notSupported);
   if (auto e = report->GetFieldManager().GetSummaryField(&GetGridObject(),
                                                          {.field = wanted.field.get(),
                                                           .operation = wanted.operation,
                                                           .second = wanted.secondField.get(),
                                                           .parameter = wanted.parameter},
-                                                         summary))
+                                                         found))
     return e;
-  // One that no cell takes does not stay in the report.
-  const FieldReference untilShown(nullptr, summary, CountedAs::Hold);
+  summary = FieldReference(nullptr, found, CountedAs::Hold);
+  return 0;
+}
+
+ErrorCode RDCrossTabDefinition::InsertSummarizedField(size_t place, const VCrossTabSummarizedField& wanted) {
+  FieldReference summary;
+  if (auto e = findOrMakeSummary(wanted, summary)) return e;
   return InsertSummary(place, *summary);
 }
 
@@ -212,7 +218,13 @@ ErrorCode RDCrossTabDefinition::applySummaries(const std::vector<CrossTabSummari
       continue;
     }
     RDSummaryFieldDefinition& summary = *summaryOf(*this, present);
-    if (summary.GetOperands() != operands) {
+    bool staysElsewhere = false;  // as an equal summary
+    for (size_t i = 0; i < place; ++i) staysElsewhere |= summaryOf(*this, i) == &summary;
+    if (summary.GetOperands() != operands && staysElsewhere) {
+      FieldReference other;
+      if (auto e = findOrMakeSummary(wanted, other)) return e;
+      ReplaceSummary(*other, *GetCellAt(0)->GetObjectAt(present));
+    } else if (summary.GetOperands() != operands) {
       summary.SetSummaryOperation(operands.operation, false);
       summary.SetOperationParameter(operands.parameter);
       summary.SetSecondarySummarizedField(operands.second);

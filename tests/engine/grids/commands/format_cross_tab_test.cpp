@@ -185,6 +185,24 @@ TEST_CASE("Summaries that become equal are one field, and stay so after undo and
   CHECK(report.stored() == after);
 }
 
+TEST_CASE("Of two equal summaries one changes alone, and keeps its objects") {
+  Formatted report;
+  CHECK(report.format([](VCrossTabDescription& description) {
+    description.summaries.push_back(description.summaries[0]);
+  }) == 0);
+  const RDCrossTabDefinition& definition = report.crossTab.GetDefinition();
+  const RDReportObject* second = definition.GetCellAt(0)->GetObjectAt(1);
+  const std::string before = report.stored();
+  CHECK(report.format([](VCrossTabDescription& description) {
+    description.summaries[1].operation = vrSTMaximum;
+  }) == 0);
+  CHECK(definition.GetSummaryField(0)->GetDescriptiveName() == "Sum of Orders.Amount");
+  CHECK(definition.GetSummaryField(1)->GetDescriptiveName() == "Max of Orders.Amount");
+  CHECK(definition.GetCellAt(0)->GetObjectAt(1) == second);
+  CHECK(report.document().Undo() == 0);
+  CHECK(report.stored() == before);
+}
+
 TEST_CASE("Formulas follow a group's new name, and get the old one back") {
   Formatted report;
   const auto value = [&] {
