@@ -13,10 +13,18 @@ Result<RDFieldDefinition*> CMCrossTabSummaries::Item(int32_t index) const {
 
 Status CMCrossTabSummaries::Add(Ready, const FieldArgument& field) {
   if (!field->CanBeGrouped()) return QMSetError(error::invalidFieldName);
+  VCrossTabDescription shown;
+  definition().Describe(shown);
+  VCrossTabSummarizedField added(field.get(), field->IsNumeric() ? vrSTSum : vrSTCount);
+  // Equal summaries are one field, which would change its type for both. The parameter, which means nothing
+  // to these types, keeps them apart.
+  const auto isEqual = [&](const VCrossTabSummarizedField& other) {
+    return other.field.get() == added.field.get() && other.operation == added.operation &&
+           other.parameter == added.parameter;
+  };
+  while (std::ranges::any_of(shown.summaries, isEqual)) ++added.parameter;
   RecordChange();
-  if (auto e = definition().InsertSummarizedField(SIZE_MAX,
-                                                  {field.get(), field->IsNumeric() ? vrSTSum : vrSTCount}))
-    return e;
+  if (auto e = definition().InsertSummarizedField(SIZE_MAX, added)) return e;
   crossTabChanged(crossTab());
   return {};
 }

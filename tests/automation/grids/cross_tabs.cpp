@@ -129,6 +129,14 @@ TEST_CASE_FIXTURE(ClientCrossTab, "Groups and summaries come and go by position"
   CHECK(shape() == "{O.Country} {O.Id} / {O.Id} : {O.City}");
 }
 
+TEST_CASE_FIXTURE(ClientCrossTab, "Two summaries of one field have types of their own") {
+  for (int i = 0; i < 3; ++i) crossTab.SummaryFields().Add("{O.Amount}");
+  crossTab.SummaryFields()[2].setSummaryType(vrSTAverage);
+  crossTab.SummaryFields()[3].setSummaryType(vrSTCount);
+  CHECK(crossTab.SummaryFields()[1].SummaryType() == vrSTSum);
+  CHECK(crossTab.SummaryFields()[2].SummaryType() == vrSTAverage);
+}
+
 TEST_CASE_FIXTURE(ClientCrossTab, "What does not fit is refused, and changes nothing") {
   const CrossTabGroup group = crossTab.RowGroups().Add("{O.Country}");
   crossTab.SummaryFields().Add("{O.Amount}");
