@@ -1,5 +1,6 @@
 // A report with changed records is refused, or opens and prints without harm.
 #include "support/changed_orders.h"
+#include "whole_report.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static vr::ChangedOrders orders;
