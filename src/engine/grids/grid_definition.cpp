@@ -4,6 +4,7 @@
 
 #include "engine/grids/group_names.h"
 #include "engine/grids/object/grid_object.h"
+#include "engine/grids/ranking_summary.h"
 #include "framework/base/text.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
@@ -220,6 +221,10 @@ ErrorCode RDGridObjectDefinition::InsertSummary(size_t place, RDFieldDefinition&
 void RDGridObjectDefinition::RemoveSummary(size_t i) {
   for (const auto& cell : cells_)
     if (i < cell->GetObjectCount()) cell->RemoveObjectAt(i);
+  for (Axis axis : kAxes)
+    for (const auto& group : sides_[axis])
+      if (auto* crossTab = dynamic_cast<RDCrossTabGroupCondition*>(&group->GetCondition()))
+        followRemovedSummary(crossTab->GetGroupOptions(), i);
   grid_.Layout();
 }
 

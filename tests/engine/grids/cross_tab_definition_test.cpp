@@ -140,6 +140,23 @@ TEST_CASE("Groups and summaries come, move and go with all their cells") {
   }
 }
 
+TEST_CASE("The summary that ranks groups goes on doing so when another one goes") {
+  const auto rankingWithout = [](size_t removed) {
+    TestReport report;
+    CrossTabShape shape = kSales;
+    shape.summaries.emplace_back("Orders.Id", vrSTMaximum);
+    RDCrossTabObject& crossTab = addCrossTab(report.details(), shape);
+    RDGroupOptions& countries = *crossTab.GetGroup(0);
+    countries.SetTopOrBottomN(2, false);
+    countries.rankingSummary = 1;
+    crossTab.RemoveCellObject(*crossTab.GetDefinition().GetCellAt(0)->GetObjectAt(removed));
+    return crossTab.GetDefinition().GetSummarizedField(countries.rankingSummary)->GetName();
+  };
+  CHECK(rankingWithout(0) == "Quantity");
+  CHECK(rankingWithout(1) == "Amount");
+  CHECK(rankingWithout(2) == "Quantity");
+}
+
 TEST_CASE("Cells keep their objects when rows and columns move, are copied, or are stored") {
   TestReport report;
   RDCrossTabObject& crossTab = addCrossTab(report.details(), kSales);

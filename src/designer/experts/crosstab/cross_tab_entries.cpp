@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/grids/ranking_summary.h"
 #include "report/fields/database_field.h"
 
 namespace vr {
@@ -71,7 +72,8 @@ void moveSummary(VCrossTabDescription& grid, size_t from, size_t to) {
 
 void removeSummary(VCrossTabDescription& grid, size_t place) {
   grid.summaries.erase(grid.summaries.begin() + ptrdiff_t(place));
-  followSummaries(grid, [&](size_t ranking) { return ranking == place ? 0 : ranking - (ranking > place); });
+  for (Axis axis : kAxes)
+    for (VCrossTabGroupDescription& group : grid.groups[axis]) followRemovedSummary(group.options, place);
 }
 
 size_t placeOfGeneration(const std::vector<VCrossTabGroupDescription>& groups,
