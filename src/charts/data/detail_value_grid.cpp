@@ -58,6 +58,7 @@ std::unique_ptr<RDGroupOptions> RDDetailValueGridDefinition::BuildGroupOptions(R
 void RDDetailValueGridDefinition::SetForEachRecord(bool forEachRecord) {
   forEachRecord_ = forEachRecord;
   DeleteAllConditionOptions();
+  sorts_ = {};
 }
 
 // The copy gets a name field and a formula for its order of its own.
@@ -93,7 +94,11 @@ void RDDetailValueGridDefinition::ReplaceConditionOptions(size_t i, const RDGrou
 }
 
 void RDDetailValueGridDefinition::DeleteConditionOptions(size_t i) {
-  if (i < conditions_.size()) conditions_.erase(conditions_.begin() + ptrdiff_t(i));
+  if (i >= conditions_.size()) return;
+  conditions_.erase(conditions_.begin() + ptrdiff_t(i));
+  for (size_t n = i; n < kSortedConditions; ++n)
+    sorts_[n] = n + 1 < kSortedConditions ? std::move(sorts_[n + 1]) : SortFields();
+  for (; i < conditions_.size(); ++i) attach(i);
 }
 
 void RDDetailValueGridDefinition::CollectOrderFormulas(FieldCollector& fields, bool ownOrder) const {

@@ -64,6 +64,28 @@ TEST_CASE("A field that is deleted takes its value and its place in the order al
   CHECK(report.grid.GetSortFields(0)[0]->GetField() == &quantity);
 }
 
+TEST_CASE("A condition keeps its own order when the one before it goes") {
+  Details report;
+  auto& grid = report.grid;
+  grid.SetSerialId(7);
+  RDSummaryFieldDefinition *amount = &report.show("Orders.Amount"),
+                           *quantity = &report.show("Orders.Quantity");
+  for (const char* field : {"Customers.Country", "Customers.Name", "Orders.Date"}) report.by(field);
+  grid.AddSortField(0, std::make_unique<RDSortField>(amount));
+  grid.AddSortField(1, std::make_unique<RDSortField>(quantity));
+
+  grid.DeleteConditionOptions(0);
+  CHECK(textOf(grid) == "Sum of Amount, Sum of Quantity by Name, Date");
+  CHECK((numberOf(grid, 0) == 14 && numberOf(grid, 1) == 15));
+  REQUIRE(grid.GetSortFields(0).size() == 1);
+  CHECK(grid.GetSortFields(0)[0]->GetField() == quantity);
+  CHECK(grid.GetSortFields(1).empty());
+
+  grid.SetForEachRecord(false);
+  report.by("Customers.Country");
+  CHECK(grid.GetSortFields(0).empty());
+}
+
 TEST_CASE("Details come back from records and archives") {
   Details report;
   report.show("Orders.Amount");
