@@ -8,6 +8,7 @@
 #include "report/bands/areas.h"
 #include "report/bands/bands.h"
 #include "report/commands/formats/insert_field.h"
+#include "report/commands/formats/new_field_object.h"
 #include "report/commands/groups/kept_options.h"
 #include "report/commands/sections/section_order.h"
 #include "report/definition/report_definition.h"
@@ -88,14 +89,16 @@ ErrorCode InsertGroupCommand::Do() {
 }
 
 ErrorCode InsertGroupCommand::insertNameField() {
-  const RDReportDefinition& report = GetReportDefinition();
+  RDReportDefinition& report = GetReportDefinition();
   const RDGroupAreaPair& group = *report.GetGroupAreaPair(report.GetNumberOfGroups() - 1);
-  const RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
-  const LogicalFont* font = GetNewObjectFont(*report.GetFontManager(), NewObjectFontSlot::GroupNameField);
-  if (!name || !font) return steps_.abandon(QMSetError(error::memoryFull));
+  RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
+  const LogicalFont* font = name ? fontOfNewField(report, *name) : nullptr;
+  if (!font) return steps_.abandon(QMSetError(error::memoryFull));
+  const Size size = sizeOfNewField(report, *name);
   return steps_.run(
       std::make_unique<InsertFieldCommand>(GetDocument(), *name,
                                            FieldInsertion{.section = *group.GetHeaderArea().GetSections()[0],
+                                                          .rect = {0, 0, size.cx, size.cy},
                                                           .font = font->GetKey(),
                                                           .onFirstGuideline = true}));
 }

@@ -62,8 +62,8 @@ ErrorCode InsertSummaryCommand::findGroup() {
 
 ErrorCode InsertSummaryCommand::insert(const RDFieldDefinition& summary, const RDSection& footer) {
   if (const RDFieldObject* existing = footer.FindFieldObject(summary))
-    return moveExisting_ ? steps_.run(std::make_unique<MoveResizeCommand>(GetDocument(), *existing,
-                                                                          MoveResizeRequest{.rect = rect_}))
+    return moveExisting_ ? steps_.run(std::make_unique<MoveResizeCommand>(
+                               GetDocument(), *existing, MoveResizeRequest{.rect = rect_, .attach = false}))
                          : ErrorCode(0);
   if (footer.GetSectionOptions()->suppress)
     if (auto e = steps_.run(std::make_unique<ShowHideSectionCommand>(GetDocument(), footer))) return e;

@@ -4,6 +4,7 @@
 #include "report/bands/areas.h"
 #include "report/commands/command_groups.h"
 #include "report/commands/fields/formula_commands.h"
+#include "report/commands/formats/new_field_object.h"
 #include "report/commands/groups/change_summary.h"
 #include "report/commands/groups/insert_summary.h"
 #include "report/commands/objects/commands_report.h"
@@ -93,6 +94,7 @@ TEST_CASE("a new group is the innermost, and shows its name on the first guideli
   REQUIRE(header.GetObjects().GetSize() == 1);
   RDReportObject& name = *header.GetObjects()[0];
   CHECK(name.GetFieldDefinition()->IsGroupNameField());
+  CHECK(name.GetSize() == sizeOfNewField(report.definition(), *name.GetFieldDefinition()));
   if (!header.GetSectionOptions()->freeFormPlacement)
     CHECK(name.GetPosition().y + *name.GetBaseline() == header.GetFirstGuideline()->GetPosition());
   must(report.document().Undo());
