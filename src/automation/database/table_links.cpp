@@ -124,9 +124,7 @@ Result<Kept<CMTableLink>> CMTableLinks::Add(Ready, IDatabaseTable* from, IDataba
 
 Status CMTableLinks::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
-  DBLinkInfo link;
-  if (auto e = database().GetLinkInfo(uint16_t(index - 1), link)) return e;
-  if (auto e = database().RemoveLink(link.fromTable, link.toTable)) return e;
+  if (auto e = DBRemoveLinkAt(database(), uint16_t(index - 1))) return e;
   proxy().TellTablesChanged();
   return {};
 }

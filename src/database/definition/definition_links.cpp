@@ -63,10 +63,9 @@ bool showsFieldOf(const DBFieldItems& shown, const DBTableSource* source) {
   });
 }
 
-// The tables that show all of the fields come first, then those that show others of the same table.
-std::vector<ShownSide> findShownSides(const DictDocument& document, const DBTableItemBase& table,
+// The tables that show all of the fields come first, then those that show others of the same physical table.
+std::vector<ShownSide> findShownSides(const DictDocument& document, const DBTableSource* source,
                                       const DBFieldItems& joined) {
-  const DBTableSource* source = dynamic_cast<const DictTable&>(table).GetPhysicalTable();
   std::vector<ShownSide> sides;
   for (uint16_t place = 0; place < document.GetTableCount(); ++place) {
     const DBFieldItems shown = document.GetTable(place).GetFieldList();
@@ -82,9 +81,10 @@ std::vector<ShownSide> findShownSides(const DictDocument& document, const DBTabl
 }
 
 // Nothing when the document does not show two tables that it joins.
-std::optional<DBLinkInfo> describeShownLink(const DictDocument& document, const DBTableLink& link) {
-  const auto toSides = findShownSides(document, *link.toTable, link.toFields);
-  for (const ShownSide& from : findShownSides(document, *link.fromTable, link.fromFields))
+std::optional<DBLinkInfo> describeShownLink(const DictDocument& document, const DictLink& stored,
+                                            const DBTableLink& link) {
+  const auto toSides = findShownSides(document, stored.GetToPhysicalTable(), link.toFields);
+  for (const ShownSide& from : findShownSides(document, stored.GetFromPhysicalTable(), link.fromFields))
     for (const ShownSide& to : toSides) {
       if (from.table == to.table) continue;
       DBLinkInfo info = {.fromTable = from.table,
@@ -114,7 +114,8 @@ ErrorCode listShownLinks(DBOpenedDatabase& database, std::vector<ShownLink>& sho
   std::vector<std::unique_ptr<DBTableLink>> links;
   if (auto e = DBDefBuildQueryLinks(database, links)) return e;
   for (size_t position = 0; position < links.size(); ++position)
-    if (auto info = describeShownLink(*database.document, *links[position]))
+    if (auto info =
+            describeShownLink(*database.document, database.document->GetLink(position), *links[position]))
       shown.push_back({position, *std::move(info)});
   return 0;
 }
@@ -240,6 +241,20 @@ ErrorCode DBDatabaseDefinition::RemoveLink(uint16_t fromTable, uint16_t toTable)
   if (auto e = DBDefTableAt(*database_, fromTable, from)) return e;
   if (auto e = DBDefTableAt(*database_, toTable, to)) return e;
   DBDefRemoveLinkBetween(*database_, *from, *to);
+  return 0;
+}
+
+ErrorCode DBRemoveLinkAt(DBDatabaseDefinition& definition, uint16_t place) {
+  if (!definition.UsesDictionary()) {
+    DBLinkInfo link;
+    if (auto e = definition.GetLinkInfo(place, link)) return e;
+    return definition.RemoveLink(link.fromTable, link.toTable);
+  }
+  std::vector<ShownLink> links;
+  if (definition.IsReading() || definition.HasSubsetRead()) return QMSetError(error::databaseAlreadyRead);
+  if (auto e = listShownLinks(definition.GetOpenedDatabase(), links)) return e;
+  if (place >= links.size()) return QMSetError(error::notSupported);
+  definition.GetOpenedDatabase().document->RemoveLink(links[place].position);
   return 0;
 }
 

@@ -4,6 +4,8 @@
 
 namespace vr {
 
+class DBDatabaseDefinition;
+
 // Tables and fields are named by their places. The fields are joined pairwise.
 //
 // The view of a dictionary may hide what joins its tables. Pairs of fields that it does not show are left
@@ -19,5 +21,9 @@ struct DBLinkInfo {
 
   bool operator==(const DBLinkInfo&) const = default;
 };
+
+// Removes the link that GetLinkInfo describes for that place; error::notSupported when there is none. Two
+// tables of a dictionary's view may have several links, and the others stay.
+ErrorCode DBRemoveLinkAt(DBDatabaseDefinition&, uint16_t place);
 
 }  // namespace vr

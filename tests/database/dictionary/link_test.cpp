@@ -92,6 +92,15 @@ TEST_CASE("A link may start from a formula") {
   const auto catalog = file.writeAndOpen();
   CHECK(rowsOf(catalog, *catalog->GetDocument(), "Bookings.Number Kunden.Name") ==
         std::vector<std::string>{"10|Cruz", "11|Dürr", "12|Cruz", "13|"});
+
+  // The view does not show the formula, but the table that this rests on.
+  LinkedTables report;
+  REQUIRE(report.database.SetDocument(catalog->GetDocument()) == 0);
+  report.database.catalog = catalog;
+  DBLinkInfo link;
+  REQUIRE(report.definition.GetLinkCount() == 1);
+  REQUIRE(report.definition.GetLinkInfo(0, link) == 0);
+  CHECK(link == DBLinkInfo{.fromTable = 1, .toTable = 0, .index = 0});
 }
 
 TEST_CASE("A link's record has room for ten fields, and may name formulas") {
@@ -131,7 +140,7 @@ TEST_CASE("A link's record has room for ten fields, and may name formulas") {
   link.Close();
 }
 
-TEST_CASE("Of several links between two shown tables none is removed by mistake") {
+TEST_CASE("Of several links between two shown tables the one that is meant goes") {
   ShopDictionary file;
   file.addView(
       "Twice",
@@ -143,7 +152,12 @@ TEST_CASE("Of several links between two shown tables none is removed by mistake"
   report.database.catalog = catalog;
   REQUIRE(report.definition.GetLinkCount() == 2);
   CHECK(report.definition.RemoveLink(1, 0) == error::notSupported);
-  CHECK(report.definition.GetLinkCount() == 2);
+  CHECK(DBRemoveLinkAt(report.definition, 2) == error::notSupported);
+  CHECK(DBRemoveLinkAt(report.definition, 0) == 0);
+  DBLinkInfo left;
+  REQUIRE(report.definition.GetLinkCount() == 1);
+  REQUIRE(report.definition.GetLinkInfo(0, left) == 0);
+  CHECK(left.fromFields == std::vector<uint16_t>{0});
 }
 
 TEST_CASE("A report lists, removes and makes the links of its view by the tables that the view shows") {
@@ -195,7 +209,7 @@ TEST_CASE("A report lists, removes and makes the links of its view by the tables
 TEST_CASE("A link through a table that the view does not show joins, but has no place in the list") {
   ShopDictionary file;
   writeXBaseTable(file.folder / "bills.dbf", {"NR N(4,0); ORDER N(4,0)", {"1|11", "2|10"}});
-  file.addTable("bills", file.folder / "bills.dbf");
+  file.addFile("bills", file.folder / "bills.dbf");
   file.addView("Other", {{"Bills", {"Nr=bills.NR"}}, {"Clients", {"Name=clients.NAME"}}},
                {{"bills.ORDER", "orders.ID"}, {"orders.CLIENT", "clients.ID"}});
   const auto catalog = file.writeAndOpen();
