@@ -14,11 +14,11 @@ static void must(bool holds) {
 
 // Answers nothing when the bytes are no source, or hold a text that has grown too long to be written.
 static std::optional<std::string> rewritten(const std::string& bytes) {
-  TestCatalog catalog;
+  const auto catalog = emptyCatalog();
   const auto kind =
       bytes.size() < 2 ? std::nullopt : DBTableSource::KindOfTag(valueAs<uint16_t>(bytes.data()));
   if (!kind) return {};
-  const std::unique_ptr<DBTableSource> source = DBTableSource::Create(*kind, catalog);
+  const std::unique_ptr<DBTableSource> source = DBTableSource::Create(*kind, catalog->GetPhysicalTables());
   std::unique_ptr<QMTLVFile> file;
   must(!QMOpenMemoryTLVFile(bytes, file));
   if (source->ReadRecords(*file)) return {};

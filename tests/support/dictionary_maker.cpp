@@ -4,6 +4,8 @@
 
 #include "database/dictionary/files/table_engine.h"
 #include "database/dictionary/files/table_libraries.h"
+#include "database/sources/server_source.h"
+#include "framework/base/text.h"
 #include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
 #include "platform/base/text.h"
@@ -21,9 +23,20 @@ uint16_t storedLength(FieldType type, uint16_t length) {
   return type == FieldType::String && length ? uint16_t((length + 1) / 3 + 1) : length;
 }
 
+// The qualified names of "table.field,field".
+std::vector<std::string> namesAtLinkEnd(const std::string& text) {
+  const size_t first = text.find('.') + 1;
+  std::vector<std::string> names;
+  for (size_t start = first, end = 0; start <= text.size(); start = end + 1) {
+    end = std::min(text.find(',', start), text.size());
+    names.push_back(text.substr(0, first) + text.substr(start, end - start));
+  }
+  return names;
+}
+
 }  // namespace
 
-DictionaryMaker::DictionaryMaker() : btrieve_(install("plain_btrieve", "wbtrv32.so")) {
+DictionaryMaker::DictionaryMaker() {
   add(DictFile::Header, {{"DictName", "Shop"}, {"VerMajor", 1}, {"VerMinor", 1}, {"VerLetter", "B"}});
   add(DictFile::Views, {{"ViewID", kMasterId}});
 }
@@ -42,34 +55,46 @@ void DictionaryMaker::set(DictFile file, size_t row, Cell cell) {
   rows_.at(file).at(row).at(layoutOf(file).find(cell.field)) = cell.text;
 }
 
+DictionaryMaker::Row DictionaryMaker::takeOut(DictFile file, size_t row) {
+  std::vector<Row>& rows = rows_.at(file);
+  Row taken = std::move(rows.at(row));
+  rows.erase(rows.begin() + ptrdiff_t(row));
+  return taken;
+}
+
+void DictionaryMaker::putBack(DictFile file, size_t row, const Row& taken) {
+  std::vector<Row>& rows = rows_.at(file);
+  rows.insert(rows.begin() + ptrdiff_t(row), taken);
+}
+
 uint32_t DictionaryMaker::addMember(DictFile members, uint32_t owner, uint32_t member, size_t place) {
   rows_[members].push_back({std::to_string(owner), std::to_string(member), std::to_string(place)});
   return member;
 }
 
-DBTableField& DictionaryMaker::physicalField(const std::string& name) {
+DBTableField& DictionaryMaker::physicalField(std::string_view name) const {
   const size_t dot = name.find('.');
-  for (const auto& table : described_.tables)
-    if (table->shownName == name.substr(0, dot))
-      for (size_t i = 0; i < table->GetPhysicalTable()->GetFieldCount(); ++i)
-        if (DBTableField& field = table->GetPhysicalTable()->GetField(i);
-            field.GetName() == name.substr(dot + 1))
-          return field;
-  throw std::logic_error("no such field: " + name);
+  const DBTableSourceList& tables = described_->GetPhysicalTables();
+  if (const DBTableSource* table = tables.FindTable(name.substr(0, dot), DBTableSourceList::By::Alias))
+    for (size_t i = 0; i < table->GetFieldCount(); ++i)
+      if (QMStrCmpI(table->GetField(i).GetName(), name.substr(dot + 1)) == 0) return table->GetField(i);
+  throw std::logic_error("no such field: " + std::string(name));
 }
 
-void DictionaryMaker::addTable(const std::string& alias, const std::string& path) {
-  addSource(*described_.addFile(alias, path).GetPhysicalTable(), kXBaseDriver);
+void DictionaryMaker::addFile(const std::string& alias, const std::string& path) {
+  addSource(addFileSource(described_->GetPhysicalTables(), alias, path), kXBaseDriver);
 }
 
-void DictionaryMaker::addServerTable(const std::string& alias, const DBServerLogOn& logOn) {
-  DBTableSource& table = *described_.addServerTable(alias, logOn).GetPhysicalTable();
+void DictionaryMaker::addServerTable(const std::string& alias, const DBServerLogOn& logOn,
+                                     const std::string& location) {
+  DBTableSource& table = addServerSource(described_->GetPhysicalTables(), alias, logOn, location);
   addSource(table, kSqlDriver);
   set(DictFile::Tables, countRows(DictFile::Tables) - 1, {"ServerID", table.GetID()});
   add(DictFile::LogOns, {{"PTableID", table.GetID()},
                          {"ServrName", logOn.serverName},
                          {"DbName", logOn.database},
                          {"UserId", logOn.userId}});
+  passwords_[alias] = logOn.password;
 }
 
 void DictionaryMaker::addSource(DBTableSource& table, const std::string& driver) {
@@ -123,11 +148,37 @@ void DictionaryMaker::addSource(DBTableSource& table, const std::string& driver)
     for (size_t k = 0; k < info.keyFields.size(); ++k)
       addMember(DictFile::IndexKeys, index.GetID(), info.keyFields[k]->GetID(), k);
   }
+  if (const auto* server = dynamic_cast<const DBServerTableSource*>(&table)) addParameters(*server);
   addMember(DictFile::ViewTables, kMasterId, addShownTable(shown, table.GetID()), masterTables_++);
+}
+
+void DictionaryMaker::addParameters(const DBServerTableSource& procedure) {
+  for (size_t i = 0; i < procedure.GetParameterCount(); ++i) {
+    const DBTableParameter& parameter = *procedure.GetParameter(i);
+    add(DictFile::Parameters, {{"PParamID", ++lastId_},
+                               {"ParamName", parameter.name},
+                               {"PValueType", uint32_t(uint16_t(parameter.valueType))},
+                               {"Precision", parameter.columnSize},
+                               {"Scale", parameter.decimalDigits}});
+    addMember(DictFile::TableParameters, procedure.GetID(), lastId_, i);
+  }
+  set(DictFile::Tables, countRows(DictFile::Tables) - 1,
+      {"nParams", uint32_t(procedure.GetParameterCount())});
 }
 
 void DictionaryMaker::addFormula(const std::string& name, const std::string& text) {
   add(DictFile::Formulas, {{"FormName", name}, {"FormText", text}});
+}
+
+DictionaryMaker::ShownTable DictionaryMaker::allOf(const std::string& alias,
+                                                   const std::string& shownName) const {
+  ShownTable shown{shownName.empty() ? alias : shownName};
+  const DBTableSource* table = described_->GetPhysicalTables().FindTable(alias, DBTableSourceList::By::Alias);
+  for (size_t i = 0; i < table->GetFieldCount(); ++i) {
+    const std::string name = table->GetField(i).GetName();
+    shown.fields.push_back(lowerText(name) + "=" + alias + "." + name);
+  }
+  return shown;
 }
 
 uint32_t DictionaryMaker::addShownTable(const ShownTable& table, uint32_t physicalId) {
@@ -152,17 +203,31 @@ uint32_t DictionaryMaker::addShownTable(const ShownTable& table, uint32_t physic
 
 uint32_t DictionaryMaker::addLink(const TestLink& link) {
   const uint32_t id = ++lastId_;
-  const DBTableField &from = physicalField(link.from), &to = physicalField(link.to);
-  DBTableIndex* index = to.GetOwner().FindIndexByKeyNames(to.GetName());
+  uint32_t fromTable = 0, fieldCount = 0, indexCount = 0, toTable = 0;
+  if (link.from.starts_with('@')) {
+    add(DictFile::LinkFields, {{"DTblLinkID", id}, {"FormName", link.from.substr(1)}});
+    fieldCount = 1;
+  } else {
+    for (const std::string& name : namesAtLinkEnd(link.from)) {
+      const DBTableField& from = physicalField(name);
+      fromTable = from.GetOwner().GetID();
+      add(DictFile::LinkFields, {{"DTblLinkID", id}, {"PFieldID", from.GetID()}, {"FieldN", fieldCount++}});
+    }
+  }
+  for (const std::string& name : namesAtLinkEnd(link.to)) {
+    const DBTableField& to = physicalField(name);
+    toTable = to.GetOwner().GetID();
+    addMember(DictFile::LinkIndexes, id, to.GetOwner().FindIndexByKeyNames(to.GetName())->GetID(),
+              indexCount++);
+  }
   add(DictFile::Links, {{"DLinkID", id},
-                        {"FromPTblID", from.GetOwner().GetID()},
-                        {"ToPTblID", to.GetOwner().GetID()},
+                        {"FromPTblID", fromTable},
+                        {"ToPTblID", toTable},
                         {"LookupType", uint32_t(link.lookup)},
+                        {"PartMatch", link.partialMatch},
                         {"JoinType", uint32_t(link.join)},
-                        {"NFromFld", 1},
-                        {"NIndexes", 1}});
-  add(DictFile::LinkFields, {{"DTblLinkID", id}, {"PFieldID", from.GetID()}});
-  addMember(DictFile::LinkIndexes, id, index->GetID(), 0);
+                        {"NFromFld", fieldCount},
+                        {"NIndexes", indexCount}});
   return id;
 }
 
@@ -180,6 +245,13 @@ void DictionaryMaker::addView(const std::string& name, const std::vector<ShownTa
     const uint32_t link = addMember(DictFile::ViewLinks, id, addLink(links[i]), i);
     addMember(DictFile::ViewLinks, kMasterId, link, masterLinks_++);
   }
+}
+
+void DictionaryMaker::addViewOfAll(const std::vector<TestLink>& links) {
+  std::vector<ShownTable> tables;
+  const DBTableSourceList& sources = described_->GetPhysicalTables();
+  for (size_t i = 0; i < sources.GetCount(); ++i) tables.push_back(allOf(sources.GetAt(i).GetTableName()));
+  addView("All", tables, links);
 }
 
 void DictionaryMaker::addBrowseValue(const std::string& shownField, const std::string& value) {
@@ -240,6 +312,7 @@ void DictionaryMaker::write() {
     REQUIRE(!CompressToRecords(*records, tag, file));
   };
   if (hasFileExtension(path, "dct")) {
+    if (!olderTables_) olderTables_ = std::make_unique<OlderTables>();
     for (const DictTableLayout& table : kDictTableLayouts)
       if (!table.onlyXbase()) put(table.dataTag(), btrieveFileOf(table));
   } else {
@@ -263,6 +336,9 @@ void DictionaryMaker::write() {
 std::shared_ptr<DictStoredCatalog> DictionaryMaker::open(DictSharing sharing) {
   std::shared_ptr<DictCatalog> catalog;
   QMThrowError(DictCatalog::OpenFile(path, "", catalog, sharing));
+  for (const auto& [alias, password] : passwords_)
+    if (DBTableSource* table = catalog->GetPhysicalTables().FindTable(alias, DBTableSourceList::By::Alias))
+      QMThrowError(table->SetLogOnInfo({.password = password}));
   return std::dynamic_pointer_cast<DictStoredCatalog>(catalog);
 }
 
@@ -271,8 +347,8 @@ ShopDictionary::ShopDictionary() {
                   {"ID N(4,0); NAME C(12); REGION C(2)", {"1|Abel|N", "2|Dürr|S", "3|Cruz|N"}});
   writeXBaseTable(folder / "orders.dbf", {"ID N(4,0); CLIENT N(4,0); AMOUNT N(7,2)",
                                           {"10|2|5.50", "11|1|20", "12|2|0.25", "13|9|7"}});
-  addTable("clients", folder / "clients.dbf");
-  addTable("orders", folder / "orders.dbf");
+  addFile("clients", folder / "clients.dbf");
+  addFile("orders", folder / "orders.dbf");
   addFormula("Gross", "{orders.AMOUNT} * 2 + {clients.ID}");
   addFormula("Label", "'Ü-' + {clients.NAME}");
   addView("Sales",

@@ -1,33 +1,55 @@
 #include "support/test_catalog.h"
 
-#include <stdexcept>
-
+#include "database/access/registry/log_on.h"
+#include "framework/files/memory_file.h"
 #include "platform/ole/byte_reader.h"
+#include "support/linked_tables.h"
 
 namespace vr {
 
-TestRow& TestRow::word(size_t offset, uint16_t value) {
-  return text(offset, {reinterpret_cast<const char*>(&value), sizeof value});
+static DBTableSource& addSource(DBTableSourceList& tables, const std::string& alias,
+                                const DBDataFileRequest& request) {
+  DBAddedSources added;
+  QMThrowError(tables.DBPromptAndOpenDataFile(request, added));
+  added.tables.at(0)->SetTableName(alias);
+  return *added.tables[0];
 }
 
-TestRow& TestRow::number(size_t offset, uint32_t value) {
-  return text(offset, {reinterpret_cast<const char*>(&value), sizeof value});
+DBTableSource& addFileSource(DBTableSourceList& tables, const std::string& alias, const std::string& path) {
+  return addSource(tables, alias, {.path = path, .showNotRecognized = false});
 }
 
-TestRow& TestRow::text(size_t offset, std::string_view bytes) {
-  replace(offset, bytes.size(), bytes);
-  return *this;
+DBTableSource& addServerSource(DBTableSourceList& tables, const std::string& alias, DBServerLogOn logOn,
+                               const std::string& location) {
+  DBSessionAnswer answer;
+  QMThrowError(DBRegistryLogOnSession(kSqlDriver, logOn, {.mayPrompt = false}, answer));
+  DBTableSource& table =
+      addSource(tables, alias, {location.empty() ? alias : location, answer.session->handle});
+  QMThrowError(table.SetLogOnInfo(logOn));
+  return table;
 }
 
-bool TestTableFile::GetFirst() {
-  current = 0;
-  return !rows.empty();
-}
-
-bool TestTableFile::Seek(uint32_t id) {
-  for (current = 0; current < rows.size(); ++current)
-    if (ByteReader(rows[current]).number<uint32_t>() == id) return true;
-  return false;
+std::shared_ptr<DictStoredCatalog> emptyCatalog() {
+  std::string records;
+  const auto add = [&](uint16_t tag, auto... values) {
+    std::string data;
+    (appendNumber(data, values), ...);
+    appendNumber(records, tag);
+    appendNumber(records, uint16_t(data.size()));
+    records += data;
+  };
+  constexpr uint16_t kNone = 0, kVersion = 1;
+  constexpr uint32_t kLastId = 100, kMasterId = 1;
+  add(0x5000, kVersion, kVersion, 'B', kLastId, kNone);
+  add(0x5001, '\0');
+  add(0x5002, '\0');
+  add(0x5020, kMasterId, kNone, kNone, kNone, kNone, kNone);
+  add(0x5021, '\0');
+  add(0x5022, '\0');
+  const auto catalog = std::make_shared<DictStoredCatalog>();
+  QMTLVDiskFile file(std::make_unique<QMMemFile>(std::move(records)));
+  QMThrowError(catalog->LoadFromStream(file, {}, false));
+  return catalog;
 }
 
 std::shared_ptr<TestHostObject> TestHostObject::add(const std::string& collection, Properties values) {
@@ -46,24 +68,6 @@ std::optional<DictHostObject::Items> TestHostObject::GetItems(std::string_view c
   if (collection == failing) return {};
   const auto found = collections.find(collection);
   return found != collections.end() ? found->second : Items();
-}
-
-DBTableSourceList& TestCatalog::GetPhysicalTables() {
-  throw std::logic_error("This catalog has no list of tables.");
-}
-
-bool TestCatalog::OpenFieldFiles() {
-  ++openFiles;
-  return true;
-}
-
-std::unique_ptr<DictTable> TestCatalog::CreateFormulaTable(std::string_view, std::string_view) {
-  throw std::logic_error("This catalog has no formulas.");
-}
-
-bool TestCatalog::SetSessionOfSQLTables(DBSessionHandle session, const DBLogOnTexts*) {
-  sharedSessions.push_back(session);
-  return true;
 }
 
 }  // namespace vr

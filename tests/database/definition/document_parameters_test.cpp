@@ -2,15 +2,15 @@
 #include "database/definition/database_definition.h"
 #include "database/documents/field_manager.h"
 #include "database/drivers/sql_params.h"
-#include "support/test_document.h"
+#include "support/test_catalog.h"
 
 namespace vr {
 
 TEST_CASE("A report that reads through a document gives its parameters their values") {
-  TestDocument document;
-  document.GetFieldManager().GetOrCreateParameterField("town", FieldType::String, {});
+  const auto catalog = emptyCatalog();
+  catalog->GetFieldManager().GetOrCreateParameterField("town", FieldType::String, {});
   DBDatabaseDefinition definition;
-  REQUIRE(definition.GetOpenedDatabase().SetDocument(&document) == 0);
+  REQUIRE(definition.GetOpenedDatabase().SetDocument(&catalog->GetMasterView().AsDocument()) == 0);
   const PhysDbParamValue rome{.value = "Rome"}, bonn{.value = "Bonn"},
       range{.value = "A", .end = "B", .isRange = true};
   const struct {

@@ -12,7 +12,7 @@ TEST_CASE("Tables of files come into a dictionary, under names that are free") {
   DictionaryMaker file;
   const std::string path = file.folder / "people.dbf";
   writeXBaseTable(path, {"ID N(4,0); NAME C(10)", {"1|Ann"}});
-  file.addTable("people", path);
+  file.addFile("people", path);
   file.addView("Staff", {{"Staff", {"Number=people.ID"}}});
   const auto catalog = file.writeAndOpen();
   DictView& master = catalog->GetMasterView();

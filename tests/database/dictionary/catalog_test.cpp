@@ -3,10 +3,12 @@
 #include <thread>
 
 #include "database/access/tables/choose_tables.h"
+#include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
 #include "platform/ole/byte_reader.h"
 #include "support/dictionary_maker.h"
 #include "support/linked_tables.h"
+#include "support/own_temporary_folder.h"
 #include "support/sqlite_rows.h"
 
 using namespace vr;
@@ -78,11 +80,46 @@ TEST_CASE("A report reads a dictionary's view under the names that it gives") {
   CHECK_FALSE(sales.FindFieldByQualifiedName("kunden.Name"));
 }
 
-TEST_CASE("An older dictionary gives the same rows") {
+TEST_CASE("An older dictionary gives the same catalog and the same rows") {
+  // The tests' record manager orders formulas otherwise.
+  const auto inAnyOrder = [](std::string bytes) {
+    std::ranges::sort(bytes);
+    return bytes;
+  };
   ShopDictionary file;
+  const std::string current = recordsOf(*file.writeAndOpen());
   file.path = file.folder / "shop.dct";
   const auto catalog = file.writeAndOpen();
+  CHECK(inAnyOrder(recordsOf(*catalog)) == inAnyOrder(current));
   CHECK(rowsOf(catalog, *catalog->GetDocument(), kShownColumns) == kShownRows);
+}
+
+TEST_CASE(
+    "A dictionary's file that is cut at a record does not open, leaves nothing behind, and the next one "
+    "opens") {
+  ShopDictionary file;
+  file.write();
+  const std::string whole = readFile(file.path);
+  const OwnTemporaryFolder temporary;
+  const auto open = [&](const std::string& bytes) {
+    writeFile(file.path, bytes);
+    std::shared_ptr<DictCatalog> catalog;
+    return DictCatalog::OpenFile(file.path, "", catalog);
+  };
+  constexpr uint16_t kLastNeeded = 0x601D;  // the index of the browse values
+  for (size_t at = 0; at < whole.size();) {
+    ByteReader head(std::string_view(whole).substr(at));
+    const uint16_t tag = head.number<uint16_t>(), length = head.number<uint16_t>();
+    CAPTURE(tag);
+    for (const size_t cut : {at, at + 3, at + 4 + length / 2}) {
+      CAPTURE(cut);
+      CHECK((open(whole.substr(0, cut)) == error::dictionaryIntegrityError || tag > kLastNeeded));
+      CHECK(temporary.isEmpty());
+    }
+    at += 4 + length;
+  }
+  CHECK(open(whole) == 0);
+  CHECK(temporary.isEmpty());
 }
 
 TEST_CASE("A dictionary's tables may lie on a server, which joins them") {
@@ -199,6 +236,28 @@ TEST_CASE("Some dictionaries are not opened") {
     CHECK(DictCatalog::OpenFile(file.path, "", catalog) == result);
     CHECK(bool(catalog) == !result);
   }
+}
+
+TEST_CASE("A dictionary whose log-on entries cannot be read is not opened") {
+  ShopDictionary file;
+  file.write();
+  constexpr uint16_t kEntries = 0x401C;
+  std::string records = readFile(file.path);
+  size_t at = 0, length = 0;
+  for (uint16_t tag = 0; tag != kEntries; at += tag == kEntries ? 0 : 4 + length) {
+    ByteReader head(std::string_view(records).substr(at));
+    tag = head.number<uint16_t>();
+    length = head.number<uint16_t>();
+  }
+  auto memory = std::make_unique<QMMemFile>();
+  const QMMemFile& damaged = *memory;
+  QMTLVDiskFile replacing(std::move(memory));
+  QMMemFile source("no table");
+  REQUIRE(CompressToRecords(replacing, kEntries, source) == 0);
+  records.replace(at, 4 + length, damaged.GetBytes());
+  writeFile(file.path, records);
+  std::shared_ptr<DictCatalog> catalog;
+  CHECK(DictCatalog::OpenFile(file.path, "", catalog) == error::dictionaryIntegrityError);
 }
 
 TEST_CASE("A view or a table that is damaged leaves the others") {

@@ -29,7 +29,7 @@ TEST_CASE("A report that is based on a dictionary opens without it") {
   ShopDictionary file;
   // The way between these two leads through the orders, of which nothing is shown.
   writeXBaseTable(file.folder / "bills.dbf", {"NR N(4,0); ORDER N(4,0)", {"1|11", "2|10", "3|12"}});
-  file.addTable("bills", file.folder / "bills.dbf");
+  file.addFile("bills", file.folder / "bills.dbf");
   file.addView("Other", {{"Bills", {"Nr=bills.NR"}}, {"Clients", {"Name=clients.NAME"}}},
                {{"bills.ORDER", "orders.ID"}, {"orders.CLIENT", "clients.ID"}});
   constexpr char kColumns[] = "Bills.Nr Clients.Name";

@@ -72,12 +72,22 @@ class TestComponent : public Parts<ServedObject, IDictionaryMetadata> {
 };
 constexpr ClassEntry kClasses[] = {creatable<TestComponent>("Test.DictionaryMetadata", kMetadataClass)};
 
-// Describes the physical tables of a dictionary's file, and one view over them.
-struct DescribedShop : ShopDictionary {
-  DescribedShop() {
-    write();
+struct ServedDictionary {
+  ServedDictionary() {
     described = std::make_shared<TestHostObject>(Properties{{"version", "1.1B"}});
     described->add("drivers", {{"key", "1"}, {"name", kXBaseDriver}});
+    registerClasses(kClasses);
+  }
+  ~ServedDictionary() {
+    revokeClasses(kClasses);
+    described = nullptr;
+  }
+};
+
+// Describes the physical tables of a dictionary's file, and one view over them.
+struct DescribedShop : ShopDictionary, ServedDictionary {
+  DescribedShop() {
+    write();
     described->add("formulas", {{"name", "Etikett"}, {"text", "'Ü-' + {clients.NAME}"}});
     const auto catalog = open();
     for (size_t i = 0; i < catalog->GetPhysicalTables().GetCount(); ++i)
@@ -96,11 +106,6 @@ struct DescribedShop : ShopDictionary {
     browseValue = table->add("fields", {{"name", "Name"}, {"table", "clients"}, {"physicalField", "NAME"}})
                       ->add("browseValues", {{"text", "Dürr"}});
     table->add("fields", {{"name", "Etikett"}, {"isFormula", 1}});
-    registerClasses(kClasses);
-  }
-  ~DescribedShop() {
-    revokeClasses(kClasses);
-    described = nullptr;
   }
 
   std::shared_ptr<TestHostObject> browseValue;
@@ -184,6 +189,63 @@ TEST_CASE("What the component refuses is not opened") {
     described->failing = failing;
     CHECK(DictCatalog::OpenFile("/far/shop", "DSN=far", catalog) == error::dictionaryIntegrityError);
   }
+  described->failing.clear();
+  CHECK(DictCatalog::OpenFile("/far/shop", "DSN=far", catalog) == 0);
+  described->add("tables", {{"location", "people"}, {"name", "nowhere"}, {"driverKey", "1"}});
+  CHECK(DictCatalog::OpenFile("/far/shop", "DSN=far", catalog) == error::dictionaryIntegrityError);
   revokeClasses(kClasses);
   CHECK(DictCatalog::OpenFile("/far/shop", "DSN=far", catalog) == error::databaseFileNotFound);
+}
+
+TEST_CASE("A component describes tables of every kind") {
+  const ServedDictionary served;
+  described->add("drivers", {{"key", "2"}, {"name", kSqlDriver}, {"server", "Main"}, {"user", "ann"}});
+  const auto table = described->add("tables", {{"location", "ODBC://best"},
+                                               {"name", "best"},
+                                               {"fileName", "dbo.best"},
+                                               {"driverKey", "2"},
+                                               {"fieldCount", 2},
+                                               {"indexCount", 1},
+                                               {"parameterCount", 1}});
+  table->add("fields", {{"table", "other"}, {"name", "X"}});
+  table->add("fields",
+             {{"table", "BEST"}, {"name", "ID"}, {"valueType", "6"}, {"length", 8}, {"keyLength", 8}});
+  const auto index = table->add("indexes", {{"table", "best"}, {"keyCount", 1}, {"field", Lines{"ID"}}});
+  table->add("parameters",
+             {{"table", "best"}, {"name", "city"}, {"valueType", "12"}, {"length", 5}, {"value", "Köln"}});
+  std::shared_ptr<DictCatalog> catalog;
+  const auto open = [&] {
+    return DictCatalog::OpenFile("/far/shop", "DSN=far", catalog);
+  };
+
+  SUBCASE("a stored procedure") {
+    REQUIRE(open() == 0);
+    DBTableSource& source = catalog->GetPhysicalTables().GetAt(0);
+    for (int time = 0; time < 2; ++time) REQUIRE(source.LoadFieldsAndIndexes() == 0);
+    CHECK(source.GetFullPath() == "Main.dbo.best");
+    CHECK(source.IsStoredProcedure());
+    CHECK(source.GetFieldCount() == 1);
+    CHECK(source.GetIndex(0).GetKeyLength() == 8);
+    CHECK(source.GetParameterList()->at(0).values.at(0).value == std::string("Köln") + '\0');
+  }
+  SUBCASE("one with key fields that are no list") {
+    index->properties["field"] = "ID";
+    REQUIRE(open() == 0);
+    CHECK(catalog->GetPhysicalTables().GetAt(0).LoadFieldsAndIndexes() == error::dictionaryIntegrityError);
+  }
+  SUBCASE("one with a driver that the component does not have") {
+    table->properties["driverKey"] = "3";
+    CHECK(open() == error::dictionaryIntegrityError);
+  }
+  SUBCASE("one of which it cannot tell the folder") {
+    table->failing = "folder";
+    CHECK(open() == error::dictionaryIntegrityError);
+  }
+  SUBCASE("one of a dictionary file, whose internal alias is no number") {
+    table->properties["location"] = "PC_DCT://best";
+    table->properties["driverKey"] = "1";
+    CHECK(open() == 0);
+    table->properties["internalAlias"] = 5;
+    CHECK(open() == error::dictionaryIntegrityError);
+  }
 }

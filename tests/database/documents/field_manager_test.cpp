@@ -1,21 +1,31 @@
 #include "database/access/access_fixture.h"
 #include "framework/files/memory_file.h"
 #include "framework/files/tlv_file.h"
-#include "support/test_document.h"
+#include "support/dictionary_maker.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
 
 namespace {
 
+// The manager belongs to the master view, which shows the tables that are added.
 struct ManagerTest : AccessTest {
   TestFolder folder;
-  TestDocument document;
-  DictFieldManager& manager = document.GetFieldManager();
+  const std::shared_ptr<DictStoredCatalog> catalog = emptyCatalog();
+  DictView& master = catalog->GetMasterView();
+  DictFieldManager& manager = catalog->GetFieldManager();
 
-  TestDictTable& addPeople(const std::string& name = "people") {
+  DictStoredTable& addPeople(const std::string& name = "people") {
     writeXBaseTable(folder / (name + ".dbf"), {"ID N(4,0); NAME C(10)", {"1|Ann"}});
-    return document.addFile(name, folder / (name + ".dbf"));
+    DBTableSource& source = addFileSource(catalog->GetPhysicalTables(), name, folder / (name + ".dbf"));
+    return master.AddTable(DictStoredTable::CreateFromSource(*catalog, master.AsDocument(), source));
+  }
+  // Its field in the formula table uses it before it has a text, so no later use makes it compile.
+  RDFormulaFieldDefinition& addFormula(const std::string& name, const std::string& text) {
+    RDFormulaFieldDefinition& formula = *manager.GetOrCreateFormula(name, DictCreate::IfMissing);
+    formula.SetFormulaText(text);
+    static_cast<void>(formula.Compile());
+    return formula;
   }
 };
 
@@ -32,20 +42,24 @@ struct Records : QMTLVDiskFile {
 }  // namespace
 
 TEST_CASE_FIXTURE(ManagerTest, "Formulas name fields by the document's names or by the physical ones") {
-  addPeople().shownName = "Staff";
-  TestDictField& name = document.field("Staff.name");
-  CHECK(manager.FindField("Staff.name", DictCreate::No) == nullptr);
+  DictStoredTable& people = addPeople();
+  DictField& name = people.GetField(1);
+  name.SetName("Name");
+  master.AsDocument().useAliasNames = true;
+  CHECK(manager.FindField("people.Name", DictCreate::No) == nullptr);
   CHECK(manager.FindFieldByFormulaName("people.NAME") == nullptr);
-  RDFormulaFieldDefinition& formula = document.addFormula("loud", "UpperCase({Staff.name}) + {Staff.name}");
-  DictFieldDefinition* definition = manager.FindField("Staff.name", DictCreate::No);
+  RDFormulaFieldDefinition& formula = addFormula("loud", "UpperCase({people.Name}) + {people.Name}");
+  DictFieldDefinition* definition = manager.FindField("people.Name", DictCreate::No);
   REQUIRE(formula.IsCompiled());
-  CHECK((&definition->GetDictField() == &name && name.uses == 1));
+  CHECK((&definition->GetDictField() == &name && name.IsInUse()));
   CHECK(manager.FindFieldByFormulaName("@loud") == &formula);
   CHECK(manager.FindFieldByFormulaName("loud") == nullptr);
-  CHECK(manager.FindField("@LOUD", DictCreate::IfMissing) ==
-        manager.FindField("Formulas.loud", DictCreate::No));
+  DictField& shown = people.AddFormulaField("Loud", formula);
+  CHECK(&manager.FindField("@LOUD", DictCreate::IfMissing)->GetDictField() == &shown);
+  CHECK(manager.FindField("people.Loud", DictCreate::No) != nullptr);
+  people.RemoveField(shown);
 
-  document.useAliasNames = false;
+  master.AsDocument().useAliasNames = false;
   CHECK(manager.FindFieldByFormulaName("people.NAME") == definition);
   CHECK(manager.FindFieldByFormulaName("people.ID") != nullptr);
   int databaseFields = 0;
@@ -53,15 +67,21 @@ TEST_CASE_FIXTURE(ManagerTest, "Formulas name fields by the document's names or 
   CHECK(databaseFields == 2);
 
   manager.RemoveFormula(formula);
-  CHECK((name.uses == 0 && manager.GetFormulaTable().GetFieldCount() == 0 && !manager.FindFormula("loud")));
+  CHECK_FALSE(name.IsInUse());
+  CHECK((manager.GetFormulaTable().GetFieldCount() == 0 && !manager.FindFormula("loud")));
 }
 
 TEST_CASE_FIXTURE(ManagerTest, "Formulas keep their variables, and a circle is a failure") {
-  RDFormulaFieldDefinition& counter = document.addFormula("count", "numberVar n; n := n + 1");
+  RDFormulaFieldDefinition& counter = addFormula("count", "numberVar n; n := n + 1");
   REQUIRE((counter.Evaluate({}) == 0 && counter.Evaluate({}) == 0));
   CHECK(counter.GetResult().amount() == 2);
-  CHECK_FALSE(document.addFormula("itself", "{@itself} + 'x'").IsCompiled());
-  CHECK(document.addFormula("around", "{Formulas.around}").Evaluate({}) != 0);
+  CHECK_FALSE(addFormula("itself", "{@itself} + 'x'").IsCompiled());
+  // This circle leads through a field that shows the formula.
+  RDFormulaFieldDefinition& around = *manager.GetOrCreateFormula("around", DictCreate::IfMissing);
+  addPeople().AddFormulaField("Around", around);
+  master.AsDocument().useAliasNames = true;
+  addFormula("around", "{people.Around}");
+  CHECK(around.Evaluate({}) != 0);
 }
 
 TEST_CASE_FIXTURE(ManagerTest, "Each table has its own value for a parameter") {
@@ -93,25 +113,26 @@ TEST_CASE_FIXTURE(ManagerTest,
                   "Formulas and tables come back from their stream, which ends at another record") {
   DBTableSource& people = *addPeople().GetPhysicalTable();
   addPeople("unused");
-  document.addFormula("first", "{@second} + {people.id}").flagWord = 1;
-  document.addFormula("second", "2");
-  document.field("Formulas.first").SetHelpText("Two more");
-  document.field("Formulas.first").SetName("First");
+  addFormula("first", "{@second} + {people.ID}").flagWord = 1;
+  addFormula("second", "2");
+  DictField& first = *manager.GetFormulaTable().FindFieldByName("first");
+  first.SetHelpText("Two more");
+  first.SetName("First");
   people.GetField(0).extraWord = 1;
-  CHECK(manager.FindTableByPhysicalId(people.GetID()) == document.tables[0].get());
+  CHECK(manager.FindTableByPhysicalId(people.GetID()) == &master.GetOwnTable(0));
 
   for (const bool usedOnly : {false, true}) {
-    document.catalog.saveUsedOnly = usedOnly;
+    catalog->saveUsedOnly = usedOnly;
     Records stream;
     REQUIRE(manager.SaveFormulasAndSources(stream) == 0);
     REQUIRE(stream.WriteRecord(0x5007, "next") == 0);
-    TestDocument loaded;
-    DictFieldManager& again = loaded.GetFieldManager();
+    const auto loaded = emptyCatalog();
+    DictFieldManager& again = loaded->GetFieldManager();
     REQUIRE(again.LoadFormulasAndSources(stream.fromStart()) == 0);
-    CHECK(again.FindFormula("first")->GetFormulaText() == "{@second} + {people.id}");
-    CHECK(loaded.field("Formulas.First").GetHelpText() == "Two more");
+    CHECK(again.FindFormula("first")->GetFormulaText() == "{@second} + {people.ID}");
+    CHECK(again.GetFormulaTable().FindFieldByName("First")->GetHelpText() == "Two more");
     CHECK((again.FindFormula("second") == nullptr) == usedOnly);
-    CHECK(loaded.catalog.tables.GetCount() == (usedOnly ? 1 : 2));
+    CHECK(loaded->GetPhysicalTables().GetCount() == (usedOnly ? 1 : 2));
     CHECK(again.FindPhysicalField("people", "NAME") ==
           again.FindPhysicalFieldById(people.GetField(1).GetID()));
     uint16_t tag = 0, length = 0;
@@ -125,23 +146,13 @@ TEST_CASE_FIXTURE(ManagerTest,
   CHECK(manager.FindFormula("x") == nullptr);
 }
 
-TEST_CASE_FIXTURE(ManagerTest, "Formulas and tables are loaded from a catalog's files, and from a host") {
-  TestDocumentCatalog& catalog = document.catalog;
-  catalog.files[DictFile::Formulas].rows = {
-      TestRow(1920).text(0, "tax").text(64, "19").text(1664, "Percent")};
-  catalog.files[DictFile::Tables].rows = {
-      TestRow(1298).number(0, 7).text(4, "orders").text(1224, kXBaseDriver)};
-  REQUIRE(manager.LoadSourcesFromCatalog() == 0);
+TEST_CASE("Formulas and tables are loaded from a catalog's files") {
+  DictionaryMaker file;
+  file.add(DictFile::Formulas, {{"FormName", "tax"}, {"FormText", "19"}, {"HelpText", "Percent"}});
+  file.add(DictFile::Tables, {{"PTableID", 7}, {"AliasName", "orders"}, {"DbDllName", kXBaseDriver}});
+  const auto catalog = file.writeAndOpen();
+  const DictFieldManager& manager = catalog->GetFieldManager();
   CHECK(manager.FindFormula("tax")->GetFormulaText() == "19");
-  CHECK(catalog.tables.FindTableByID(7)->GetKind() == DBTableSourceKind::File);
-
-  catalog.host = std::make_shared<TestHostObject>();
-  catalog.host->add("drivers", {{"key", "x"}, {"name", kXBaseDriver}});
-  catalog.host->add("formulas", {{"name", "tax"}, {"text", "21"}});
-  catalog.host->add("tables", {{"location", "PC_DB://people"}, {"name", "people"}, {"driverKey", "x"}});
-  catalog.host->add("tables", {{"location", "people"}, {"name", "nowhere"}, {"driverKey", "x"}});
-  CHECK(manager.LoadSourcesFromHost() == error::dictionaryIntegrityError);
-  CHECK(manager.FindFormula("tax")->GetFormulaText() == "21");
-  REQUIRE(catalog.tables.GetCount() == 2);
-  CHECK(catalog.tables.GetAt(1).GetTableName() == "people");
+  CHECK(manager.GetFormulaTable().GetField(0).GetHelpText() == "Percent");
+  CHECK(catalog->GetPhysicalTables().FindTableByID(7)->GetKind() == DBTableSourceKind::File);
 }

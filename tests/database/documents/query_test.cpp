@@ -1,80 +1,19 @@
 // A query document against an info library that the test plays.
 #include "database/access/access_fixture.h"
 #include "database/access/read/field_services.h"
+#include "database/dictionary/query/stored_query.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/info_lib_query.h"
 #include "database/sources/server_source.h"
-#include "support/test_document.h"
+#include "framework/files/memory_file.h"
+#include "support/linked_tables.h"
+#include "support/test_catalog.h"
 
 using namespace vr;
 
 namespace {
 
 using Texts = std::vector<std::string>;
-
-// It takes its value from the query's current record.
-struct ResultField final : TestDictField {
-  ResultField(DictTable& table, InfoLibQuery& query, size_t column)
-      : TestDictField(uint32_t(column), table, query.GetSavedDataInfo()->fields[column].name),
-        query(query),
-        column(column),
-        described(query.GetSavedDataInfo()->fields[column]) {}
-
-  FieldType GetValueType() const override { return described.type; }
-  uint16_t GetLength() const override { return described.length; }
-  ErrorCode CopyValue(std::span<std::byte> to, uint16_t& length) override {
-    const SavedDataRecord& record = *query.GetCurrentRecord();
-    length = record.nulls[column] ? 0 : described.length;
-    std::copy_n(&record.values[described.offset], length, to.begin());
-    return 0;
-  }
-  ErrorCode GetMemoValue(const std::byte* slot, std::string& text) override {
-    return query.FetchMemo(slot, described.type, text);
-  }
-
-  InfoLibQuery& query;
-  const size_t column;
-  const SavedDataField described;
-};
-
-// Every run makes the fields of its result anew.
-struct TestQuery final : TestDocumentOf<DictQueryDocument> {
-  InfoLibQuery* GetQuery() const override { return query.get(); }
-  ErrorCode Run(bool readRows) override {
-    if (!query) query = std::make_unique<InfoLibQuery>(*this);
-    if (auto e = query->Open()) return e;
-    if (!readRows) return 0;
-    if (auto e = query->Execute()) return e;
-    tables.clear();
-    TestDictTable& result = *tables.emplace_back(std::make_unique<TestDictTable>(catalog, "Query", nullptr));
-    for (size_t i = 1; i < query->GetSavedDataInfo()->fields.size(); ++i)
-      result.fields.push_back(std::make_unique<ResultField>(result, *query, i));
-    return 0;
-  }
-  std::string GetSQLText() const override { return text; }
-  ErrorCode GetExpandedSQLText(std::string& expanded) override {
-    expanded = text.substr(0, text.find("{?")) + "7";
-    return 0;
-  }
-  ErrorCode BuildQueryBlock(std::shared_ptr<const DictQueryBlock>&) override {
-    return QMSetError(error::notSupported);
-  }
-  DictConnectInfo* GetConnectInfo() override { return &connection; }
-  bool IsConnectionChanged() const override { return false; }
-  bool UsesSavedData() const override { return usesSavedData; }
-  std::string GetDataFilePath() const override { return dataFile; }
-  void SetDataFilePath(std::string_view path) override { dataFile = path; }
-  void AttachResultColumns(const SavedDataDescription&) override { ++attachments; }
-  const SavedDataDescription* GetColumnDescriptions() const override { return query->GetSavedDataInfo(); }
-  std::string GetColumnHeadings() const override { return headings; }
-  void SetColumnHeadings(std::string_view names) override { headings = names; }
-
-  std::string text = "SELECT id, story FROM t WHERE n = {?n}", dataFile, headings;
-  DictConnectInfo connection = {ServerPuppet::kName, logOnOf("shop", "ann")};
-  bool usesSavedData = false;
-  int attachments = 0;
-  std::unique_ptr<InfoLibQuery> query;
-};
 
 // Row n has the id n, which is null in row 2, and a story of 150 n letters.
 struct QueryTest : AccessTest {
@@ -87,7 +26,20 @@ struct QueryTest : AccessTest {
   Texts executed;
   DriverCode creating = DriverCode::Ok;
   ServerPuppet puppet;
-  TestQuery document;
+  const std::shared_ptr<DictStoredCatalog> catalog = emptyCatalog();
+  DictStoredQuery& document = addQuery();
+
+  DictStoredQuery& addQuery() {
+    auto query = std::make_unique<DictStoredQuery>(*catalog, 0);
+    query->SetConnectInfo(DictConnectInfo{ServerPuppet::kName, logOnOf("shop", "ann")});
+    query->SetSQLText("SELECT id, story FROM t WHERE n = {?n}");
+    catalog->GetFieldManager().GetOrCreateParameterField("n", FieldType::String,
+                                                         {.defaults = {{ValueBytes::OfText("7"), ""}}});
+    DictStoredQuery& added = *query;
+    catalog->AddView(std::move(query));
+    return added;
+  }
+  InfoLibQuery& run() { return *document.GetQuery(); }
 
   QueryTest() {
     puppet.addLibrary("x2ltest");
@@ -148,21 +100,21 @@ TEST_CASE_FIXTURE(QueryTest, "A report reads a query's rows, and runs it again u
   LinkedTables report;
   REQUIRE(report.database.SetDocument(&document) == 0);
   REQUIRE(document.Run(true) == 0);
-  CHECK(document.dataFile.ends_with(".dbf"));
-  CHECK(document.headings == "id\nstory");
+  CHECK(document.GetDataFilePath().ends_with(".dbf"));
+  CHECK(document.GetColumnHeadings() == "id\nstory");
   report.use("Query.id Query.story");
 
   const Texts rows = {"1|" + storyOf(1), "|" + storyOf(2), "3|" + storyOf(3)};
   CHECK(report.rows() == rows);
-  CHECK(executed == Texts{"SELECT id, story FROM t WHERE n = 7"});
-  CHECK_FALSE(document.query->HasOpenQuery());
+  CHECK(executed == Texts{"SELECT id, story FROM t WHERE n = '7'"});
+  CHECK_FALSE(run().HasOpenQuery());
   CHECK(report.rows() == rows);
   CHECK(executed.size() == 2);
-  CHECK(document.field("Query.id").uses == 1);
+  CHECK(document.FindFieldByQualifiedName("Query.id")->IsInUse());
 
-  document.usesSavedData = true;
+  document.SetUsesSavedData(true);
   CHECK(report.rows() == rows);
-  CHECK(document.query->Execute() == 0);
+  CHECK(run().Execute() == 0);
   CHECK(executed.size() == 2);
   CHECK(puppet.logOns == 1);
 }
@@ -181,13 +133,13 @@ TEST_CASE_FIXTURE(QueryTest, "Browsing a query leaves it open for the report tha
   for (bool got = true; report.next(row, got) == 0 && got;) rows.push_back(row);
   CHECK(rows == Texts{"1", "", "3"});
   report.definition.EndRead();
-  CHECK_FALSE(document.query->HasOpenQuery());
+  CHECK_FALSE(run().HasOpenQuery());
 }
 
 TEST_CASE_FIXTURE(QueryTest, "Rows are pulled only as far as they are asked for, and come as texts") {
   rowCount = 250;
   REQUIRE(document.Run(true) == 0);
-  InfoLibQuery& query = *document.query;
+  InfoLibQuery& query = run();
   bool found = false;
   std::string text;
   REQUIRE(query.ReadRecord(219, found) == 0);
@@ -201,7 +153,7 @@ TEST_CASE_FIXTURE(QueryTest, "Rows are pulled only as far as they are asked for,
 
   puppet.calls();
   CHECK((query.Disconnect() == 0 && query.Reconnect() == 0));
-  document.query.reset();
+  catalog->RemoveView(document);
   CHECK(puppet.calls() == "DisconnectDataSource ReconnectDataSource CloseSQLQuery CloseSavedData");
 }
 
@@ -210,7 +162,7 @@ TEST_CASE_FIXTURE(QueryTest, "A query that fails is closed, and its failure is n
   REQUIRE(report.database.SetDocument(&document) == 0);
   creating = DriverCode::Failed;
   CHECK(DBDefPrepareRead(report.database) == error::serverNotOpened);
-  CHECK_FALSE(document.query->HasOpenQuery());
+  CHECK_FALSE(run().HasOpenQuery());
 
   creating = DriverCode::Ok;
   failingRow = 2;
@@ -224,15 +176,25 @@ TEST_CASE_FIXTURE(QueryTest, "A query that fails is closed, and its failure is n
 }
 
 TEST_CASE_FIXTURE(QueryTest, "A read that is only planned runs a query only for the sake of its parameters") {
+  REQUIRE(document.Run(true) == 0);
+  auto memory = std::make_unique<QMMemFile>();
+  const QMMemFile& columns = *memory;
+  QMTLVDiskFile records(std::move(memory));
+  REQUIRE(document.SaveColumnDescriptions(records) == 0);
+  executed.clear();
+
   const struct {
     const char* text;
     uint32_t mode;
     size_t runs;
   } cases[] = {{"SELECT 1", 0, 0}, {"SELECT {?n}", 0, 1}, {"SELECT {?n}", 2, 0}};
   for (const auto& c : cases) {
+    DictStoredQuery& query = addQuery();
+    QMTLVDiskFile known(std::make_unique<QMMemFile>(columns.GetBytes()));
+    REQUIRE(query.LoadColumnDescriptions(known) == 0);
+    query.SetSQLText(c.text);
     DBOpenedDatabase database;
-    REQUIRE(database.SetDocument(&document) == 0);
-    document.text = c.text;
+    REQUIRE(database.SetDocument(&query) == 0);
     database.modeValue = c.mode;
     CHECK(DBDefPrepareRead(database, {.readRequired = false}) == 0);
     CHECK(std::exchange(executed, {}).size() == c.runs);
@@ -240,15 +202,15 @@ TEST_CASE_FIXTURE(QueryTest, "A read that is only planned runs a query only for 
 }
 
 TEST_CASE_FIXTURE(QueryTest, "A query's tables bring its server, and must agree on the library") {
+  DBTableSourceList& tables = catalog->GetPhysicalTables();
   for (const char* name : {ServerPuppet::kName, kSqlDriver}) {
     std::shared_ptr<PhysSQLDriver> driver;
     REQUIRE(DBRegistry().GetDriver(name, driver) == 0);
     const DBSession session(driver, logOnOf("other", "bob"));
-    document.catalog.tables.Add(
-        std::make_unique<DBServerTableSource>(document.catalog.tables, "t", TableKind::Recurring, session));
+    tables.Add(std::make_unique<DBServerTableSource>(tables, "t", TableKind::Recurring, session));
   }
   CHECK(document.Run(true) == error::notSupported);
-  document.catalog.tables.Remove(document.catalog.tables.GetAt(1));
+  tables.Remove(tables.GetAt(1));
   CHECK(document.Run(true) == 0);
   CHECK(DBRegistry().ListSessions().at(0).logOn.database == "other");
 }
@@ -257,10 +219,26 @@ TEST_CASE_FIXTURE(QueryTest, "A column's name leads through its heading to the f
   DBOpenedDatabase database;
   REQUIRE(database.SetDocument(&document) == 0);
   REQUIRE(document.Run(true) == 0);
-  document.headings = "Query.id\nQuery.story";
-  CHECK(DBFindDocumentField(database, "t.story") == &document.field("Query.story"));
+  document.SetColumnHeadings("Query.id\nQuery.story");
+  CHECK(DBFindDocumentField(database, "t.story") == document.FindFieldByQualifiedName("Query.story"));
   for (const char* name : {"story", "t.", "t.STORY"})
     CHECK(DBFindDocumentFieldByName(database, name) == nullptr);
-  document.headings = "Query.id";
+  document.SetColumnHeadings("Query.id");
   CHECK(DBFindDocumentFieldByName(database, "t.story") == nullptr);
+}
+
+TEST_CASE_FIXTURE(QueryTest, "A result's value needs room, and lies within its row") {
+  REQUIRE(document.Run(true) == 0);
+  bool found = false;
+  REQUIRE(run().ReadRecord(0, found) == 0);
+  auto& id = dynamic_cast<DictResultField&>(*document.FindFieldByQualifiedName("Query.id"));
+  std::byte value[4];
+  uint16_t length = 0;
+  CHECK(id.CopyValue(value, length) == 0);
+  CHECK(valueAs<int32_t>(value) == 1);
+  CHECK(id.CopyValue(std::span(value).first(3), length) == error::notSupported);
+  SavedDataField column = id.GetColumn();
+  column.offset = 9;
+  id.SetColumn(column);
+  CHECK(id.CopyValue(value, length) == error::fileIntegrityError);
 }

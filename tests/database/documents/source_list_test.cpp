@@ -5,7 +5,7 @@
 #include "database/sources/file_source.h"
 #include "database/sources/server_source.h"
 #include "support/sqlite_rows.h"
-#include "support/test_document.h"
+#include "support/test_catalog.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
@@ -14,8 +14,8 @@ namespace {
 
 struct SourceListTest : AccessTest {
   TestFolder folder;
-  TestDocumentCatalog catalog;
-  DBTableSourceList& list = catalog.tables;
+  const std::shared_ptr<DictStoredCatalog> catalog = emptyCatalog();
+  DBTableSourceList& list = catalog->GetPhysicalTables();
   DBAddedSources added;
 
   std::string writePeople(const std::string& name) {
@@ -75,7 +75,7 @@ TEST_CASE_FIXTURE(SourceListTest, "Files move by their folder, and tables of a s
   list.SetFolderOfTables("/data/2026");
   CHECK(list.GetAt(3).GetFullPath() == "/data/2026/people.dbf");
   CHECK(first.GetLocation().folder == "");
-  catalog.baseFolder = "/data/dictionaries/";
+  catalog->SetLocation(DBFileLocation::FromPath("/data/dictionaries/shop.dc5"));
   list.RebaseTables();
   CHECK(list.GetAt(3).GetLocation().GetPathFromBase("/moved/dictionaries/") == "/moved/2026/people.dbf");
 }

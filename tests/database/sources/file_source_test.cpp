@@ -12,10 +12,10 @@ struct PeopleSourceTest : SourceTest {
 
   PeopleSourceTest() {
     std::filesystem::create_directories(folder / "first/data");
-    catalog.baseFolder = folder / "first/";
+    moveCatalogTo(folder / "first/");
     writeXBaseTable(folder / "first/data/people.dbf",
                     {"ID N(4,0); CITY C(10); NOTE M", {"1|Köln|one", "2|Bonn|two", "NULL|Köln|three"}});
-    people = std::make_unique<DBFileTableSource>(catalog, fileSettings(folder / "first/data/people.dbf"));
+    people = std::make_unique<DBFileTableSource>(tables(), fileSettings(folder / "first/data/people.dbf"));
     describeByDriver(*people);
   }
 };
@@ -43,7 +43,7 @@ struct FilePuppet : OfferedFiles, ListedPuppet {
 TEST_CASE_FIXTURE(PeopleSourceTest, "A file source is saved, moved with its catalog and read") {
   const std::string bytes = storedBytesOf(*people);
   std::filesystem::rename(folder / "first", folder / "second");
-  catalog.baseFolder = folder / "second/";
+  moveCatalogTo(folder / "second/");
   std::unique_ptr<DBTableSource> moved;
   REQUIRE(readSource(bytes, moved) == 0);
   CHECK(moved->GetID() == people->GetID());
@@ -64,7 +64,7 @@ TEST_CASE_FIXTURE(PeopleSourceTest, "A file source is saved, moved with its cata
   bool got = true;
   CHECK(moved->ReadNextRecord(got) == error::notSupported);
   CHECK(moved->CloseDataFile() == error::notSupported);
-  catalog.baseFolder = folder / "third/";
+  moveCatalogTo(folder / "third/");
   CHECK(moved->TestOpen() == error::databaseFileNotFound);
 }
 
@@ -163,7 +163,7 @@ TEST_CASE_FIXTURE(PeopleSourceTest, "The indexes of an index file are added to t
                });
   DEFINE_ENTRY(puppet, file_entry, FreeDataFileIndexInfo,
                [](IndexInfo** info, DriverMessage) { freeDriverBlock(info); });
-  DBFileTableSource orders(catalog, fileSettings("/data/orders.tst", "XQBTEST.DLL"));
+  DBFileTableSource orders(tables(), fileSettings("/data/orders.tst", "XQBTEST.DLL"));
   REQUIRE(orders.SetFromDriverInfo(sampleOrdersTable(), {}) == 0);
   CHECK(orders.FetchIndexesFromDriver("/data/orders.idx") == 0);
   CHECK(orders.BuildIndexInfo() == sampleOrdersIndexes());
@@ -172,10 +172,10 @@ TEST_CASE_FIXTURE(PeopleSourceTest, "The indexes of an index file are added to t
 
 TEST_CASE_FIXTURE(SourceTest, "A file is sought from the catalog's folder first, then where it was") {
   FilePuppet puppet;
-  catalog.baseFolder = "/old/";
-  DBFileTableSource source(catalog, fileSettings("/old/a.tst", "XQBTEST.DLL"));
+  moveCatalogTo("/old/");
+  DBFileTableSource source(tables(), fileSettings("/old/a.tst", "XQBTEST.DLL"));
   REQUIRE(source.SetLogOnInfo({.password = "secret"}) == 0);
-  catalog.baseFolder = folder / "";
+  moveCatalogTo(folder / "");
   const std::string beside = folder / "a.tst";
   writeFile(beside, "");
   std::filesystem::create_directory(folder / "old");
@@ -185,10 +185,10 @@ TEST_CASE_FIXTURE(SourceTest, "A file is sought from the catalog's folder first,
   CHECK(source.TestOpen() == 0);
   CHECK(std::exchange(puppet.offers, "") == beside + "||||secret|");
 
-  catalog.baseFolder = folder / "old/";
+  moveCatalogTo(folder / "old/");
   source.SetFolder(folder / "old");
-  CHECK(catalog.modified);
-  catalog.baseFolder = folder / "";
+  CHECK(catalog->IsModified());
+  moveCatalogTo(folder / "");
   puppet.recognized = folder / "old/a.tst";
   CHECK(source.TestOpen() == 0);
   CHECK(puppet.offers == beside + "||||secret|" + puppet.recognized + "||||secret|");
@@ -201,8 +201,8 @@ TEST_CASE_FIXTURE(SourceTest, "A table is opened in its directory, wherever that
   puppet.recognized = "sales/Orders";
   DBFileSourceSettings settings = fileSettings("sales/Orders", "XQBTEST.DLL");
   settings.locationPair = {"ann", "secret"};
-  catalog.baseFolder = "/old/";
-  DBDirectoryTableSource source(catalog, settings, "/old/data/shop.dir", "Mode=1;PWD=hidden", 5);
+  moveCatalogTo("/old/");
+  DBDirectoryTableSource source(tables(), settings, "/old/data/shop.dir", "Mode=1;PWD=hidden", 5);
   REQUIRE(source.SetFromDriverInfo({}, {}) == 0);
   CHECK(source.GetTableName() == "sales/Orders");
   REQUIRE(source.OpenDataFile() == 0);
@@ -210,7 +210,7 @@ TEST_CASE_FIXTURE(SourceTest, "A table is opened in its directory, wherever that
   CHECK(std::exchange(puppet.offers, "") == "sales/Orders|/old/data/shop.dir|Mode=1;PWD=hidden|ann|secret|");
 
   const std::unique_ptr<DBTableSource> copy = savedAndRead(source);
-  catalog.baseFolder = folder / "";
+  moveCatalogTo(folder / "");
   std::filesystem::create_directory(folder / "data");
   writeFile(folder / "data/shop.dir", "");
   CHECK(copy->TestOpen() == 0);
@@ -222,7 +222,7 @@ TEST_CASE_FIXTURE(SourceTest, "A table is opened in its directory, wherever that
 }
 
 TEST_CASE_FIXTURE(SourceTest, "Indexes are found by their key names, and lose a field that goes") {
-  DBFileTableSource source(catalog, fileSettings("/data/orders.dbf"));
+  DBFileTableSource source(tables(), fileSettings("/data/orders.dbf"));
   REQUIRE(source.SetFromDriverInfo(sampleOrdersTable(), sampleOrdersIndexes()) == 0);
   DBTableIndex& bySize = source.GetIndex(0);
   CHECK(bySize.GetDescription() == "Größe, ID");
@@ -240,8 +240,8 @@ TEST_CASE_FIXTURE(SourceTest, "Indexes are found by their key names, and lose a 
   CHECK(source.InsertField(std::move(id), 9) == 1);
   CHECK(source.LoadFieldsAndIndexes() == 0);
 
-  DBFileTableSource scratch(catalog, fileSettings("/data/orders.dbf"), DBTableSource::kScratchId);
-  const uint32_t lastId = catalog.lastId;
+  DBFileTableSource scratch(tables(), fileSettings("/data/orders.dbf"), DBTableSource::kScratchId);
+  const uint32_t lastId = catalog->NextId();
   CHECK(scratch.SetFromDriverInfo(sampleOrdersTable(), {{{.keyFields = {2}}}}) == error::fileIntegrityError);
-  CHECK(catalog.lastId == lastId);
+  CHECK(catalog->NextId() == lastId + 1);
 }

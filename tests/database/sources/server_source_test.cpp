@@ -16,7 +16,7 @@ struct ServerSourceTest : SourceTest {
                                                 TableKind kind = TableKind::Recurring) {
     DBSessionAnswer answer;
     REQUIRE(DBRegistryLogOnSession(driver, logOn, {}, answer) == 0);
-    auto source = std::make_unique<DBServerTableSource>(catalog, location, kind, *answer.session);
+    auto source = std::make_unique<DBServerTableSource>(tables(), location, kind, *answer.session);
     source->SetLogOn(logOn);
     return source;
   }
@@ -67,8 +67,8 @@ TEST_CASE_FIXTURE(ServerSourceTest, "What the server computes lies behind the fi
   SqliteDatabase(folder / "shop.db").execute(kSourceOrders);
   const auto orders = sourceOf(sqliteLogOn(folder / "shop.db"), "orders");
   describeByDriver(*orders);
-  catalog.selection.expressions = {{"tenfold", "id * 10"}, {"loud", "upper(city)"}};
-  catalog.selection.fields = {
+  catalog->selection.expressions = {{"tenfold", "id * 10"}, {"loud", "upper(city)"}};
+  catalog->selection.fields = {
       {"orders", "id"},
       {.field = "tenfold", .isExpression = true, .type = FieldType::Number, .length = 8},
       {.field = "loud", .isExpression = true, .length = 20}};
@@ -121,23 +121,25 @@ TEST_CASE_FIXTURE(ServerSourceTest, "The relative path of a database file counts
   describeByDriver(*orders);
   orders->SetLogOn(sqliteLogOn("shop.db"));
   const std::unique_ptr<DBTableSource> sibling = orders->Clone(0);
-  catalog.modified = false;
+  catalog->ClearModified();
   CHECK(valuesOf(orders->GetField(0)) == "1 2 ");
   CHECK(dynamic_cast<DBServerTableSource&>(*sibling).RefreshSession(orders->GetSession()));
-  CHECK_FALSE(catalog.modified);
+  CHECK_FALSE(catalog->IsModified());
   CHECK(savedAndRead(*orders)->GetLogOnInfo().serverName == "shop.db");
   CHECK(savedAndRead(*sibling)->GetLogOnInfo().serverName == "shop.db");
 
-  catalog.baseFolder = folder / "elsewhere/";
+  moveCatalogTo(folder / "elsewhere/");
   CHECK(savedAndRead(*orders)->GetLogOnInfo().serverName == folder / "shop.db");
 }
 
 TEST_CASE_FIXTURE(ServerSourceTest, "Trying a source leaves no session behind that it has made") {
   SqliteDatabase(folder / "shop.db").execute(kSourceOrders);
   const auto orders = sourceOf(sqliteLogOn(folder / "shop.db"), "orders");
+  tables().Add(orders->Clone(0));
+  const auto& sibling = dynamic_cast<DBServerTableSource&>(tables().GetAt(0));
   CHECK(orders->TestOpen() == 0);
   CHECK(DBHasOpenSessions());
-  CHECK(catalog.sharedSessions == std::vector{orders->GetSession()});
+  CHECK(sibling.GetSession() == orders->GetSession());
 
   REQUIRE(DBRegistry().ReleaseSession(orders->GetSession()) == 0);
   CHECK(orders->TestOpen() == 0);
@@ -152,7 +154,7 @@ TEST_CASE_FIXTURE(ServerSourceTest,
   const auto stock = sourceOf(logOnOf("store", "ann"), "stock", ServerPuppet::kName);
   REQUIRE(orders->LogOnSession() == 0);
   REQUIRE(stock->LogOnSession() == 0);
-  CHECK_FALSE(catalog.modified);
+  CHECK_FALSE(catalog->IsModified());
   CHECK_FALSE(orders->MatchesSource(*stock));
   CHECK(orders->MatchesSource(dynamic_cast<DBServerTableSource&>(*orders->Clone(0))));
 
@@ -167,5 +169,5 @@ TEST_CASE_FIXTURE(ServerSourceTest,
   CHECK_FALSE(orders->RefreshSession(kNoSession));
   CHECK(orders->RefreshSession(stock->GetSession()));
   CHECK(orders->GetLogOn().database == "store");
-  CHECK(catalog.modified);
+  CHECK(catalog->IsModified());
 }

@@ -12,8 +12,13 @@ namespace vr {
 
 struct SourceTest : AccessTest {
   TestFolder folder;
-  TestCatalog catalog;
-  SourceTest() { catalog.baseFolder = folder / ""; }
+  std::shared_ptr<DictStoredCatalog> catalog = emptyCatalog();
+  SourceTest() { moveCatalogTo(folder / ""); }
+
+  DBTableSourceList& tables() { return catalog->GetPhysicalTables(); }  // A source belongs to these.
+  void moveCatalogTo(const std::string& folderWithSlash) {
+    catalog->SetLocation(DBFileLocation::FromPath(folderWithSlash + "shop.dc5"));
+  }
 
   static DBFileSourceSettings fileSettings(std::string path, std::string_view driver = kXBaseDriver) {
     DBFileSourceSettings settings{std::move(path)};
@@ -36,7 +41,7 @@ struct SourceTest : AccessTest {
   }
 
   ErrorCode readSource(const std::string& bytes, std::unique_ptr<DBTableSource>& source) {
-    source = DBTableSource::Create(*DBTableSource::KindOfTag(valueAs<uint16_t>(bytes.data())), catalog);
+    source = DBTableSource::Create(*DBTableSource::KindOfTag(valueAs<uint16_t>(bytes.data())), tables());
     std::unique_ptr<QMTLVFile> file;
     REQUIRE(QMOpenMemoryTLVFile(bytes, file) == 0);
     return source->ReadRecords(*file);

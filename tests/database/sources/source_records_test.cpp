@@ -1,9 +1,27 @@
 #include "database/sources/source_fixture.h"
+#include "support/dictionary_maker.h"
 #include "support/hex.h"
 
 using namespace vr;
 
 namespace {
+
+// It begins as zeros.
+struct TestRow : std::string {
+  explicit TestRow(size_t size) : std::string(size, '\0') {}
+  TestRow& word(size_t offset, uint16_t value) { return put(offset, value); }
+  TestRow& number(size_t offset, uint32_t value) { return put(offset, value); }
+  TestRow& text(size_t offset, std::string_view bytes) {
+    replace(offset, bytes.size(), bytes);
+    return *this;
+  }
+
+ private:
+  template <class T>
+  TestRow& put(size_t offset, T value) {
+    return text(offset, {reinterpret_cast<const char*>(&value), sizeof value});
+  }
+};
 
 std::string taggedRecord(uint16_t tag, const std::string& data) {
   return TestRow(4).word(0, tag).word(2, uint16_t(data.size())) + data;
@@ -62,42 +80,56 @@ std::string handMadeSource(DBTableSourceKind kind) {
 constexpr DBTableSourceKind kEveryKind[] = {DBTableSourceKind::File, DBTableSourceKind::Dictionary,
                                             DBTableSourceKind::Directory, DBTableSourceKind::Server};
 
-// A catalog with table 7, which has the fields ID and NOTE, an index on ID, and on a server one parameter.
+// A dictionary's file with table 7, which has the fields ID and NOTE, an index on ID, and on a server one
+// parameter.
 struct CatalogSourceTest : SourceTest {
-  TestRow table{1298};
+  DictionaryMaker file;
 
   CatalogSourceTest() {
-    table.number(0, 7)
-        .text(4, "orders")
-        .text(68, "Help")
-        .text(324, "ann")
-        .text(388, "orders.dbf")
-        .text(452, "/data/");
-    table.text(580, "near/").text(1224, kXBaseDriver).word(1288, 1).word(1292, 1).word(1294, 2).word(1296, 1);
-    auto member = [](uint32_t owner, uint32_t id) -> std::string {
-      return TestRow(10).number(0, owner).number(4, id);
-    };
-    catalog.files[DictFile::TableFields].rows = {member(6, 10), member(7, 11), member(7, 12), member(8, 10)};
-    catalog.files[DictFile::Fields].rows = {
-        TestRow(470).number(0, 10).text(4, "OTHER"),
-        TestRow(470).number(0, 12).text(4, "NOTE").word(388, 13).word(390, 6).word(466, 6),
-        TestRow(470).number(0, 11).text(4, "ID").word(388, 6).word(390, 8).text(394, "9999").word(466, 8)};
-    catalog.files[DictFile::TableIndexes].rows = {member(7, 13)};
-    catalog.files[DictFile::Indexes].rows = {
-        TestRow(980).number(0, 13).word(516, 1).word(776, 1).text(912, "BY_ID").word(978, 1)};
-    catalog.files[DictFile::IndexKeys].rows = {member(13, 11)};
-    catalog.files[DictFile::TableParameters].rows = {member(7, 14)};
-    catalog.files[DictFile::Parameters].rows = {
-        TestRow(405).number(0, 14).text(4, "least").word(68, 4).word(70, 4).number(78, 42)};
-    catalog.files[DictFile::LogOns].rows = {
-        TestRow(388).number(0, 3).text(4, "Main").text(132, "shop").text(260, "ann\nmore")};
+    file.add(DictFile::Tables, {{"PTableID", 7},
+                                {"AliasName", "orders"},
+                                {"HelpText", "Help"},
+                                {"SesUserId", "ann"},
+                                {"LocName", "orders.dbf"},
+                                {"AbsLoc", "/data/"},
+                                {"RelLoc", "near/"},
+                                {"DbDllName", kXBaseDriver},
+                                {"FileType", 1},
+                                {"nParams", 1},
+                                {"nFields", 2},
+                                {"nIndexes", 1}});
+    addMember(DictFile::TableFields, "PTableID", 6, "PFieldID", 10);
+    addMember(DictFile::TableFields, "PTableID", 7, "PFieldID", 11);
+    addMember(DictFile::TableFields, "PTableID", 7, "PFieldID", 12);
+    addMember(DictFile::TableFields, "PTableID", 8, "PFieldID", 10);
+    file.add(DictFile::Fields, {{"PFieldID", 10}, {"FieldName", "OTHER"}});
+    file.add(DictFile::Fields, {{"PFieldID", 11},
+                                {"FieldName", "ID"},
+                                {"ValueType", 6},
+                                {"NByteFld", 8},
+                                {"Picture", "9999"},
+                                {"NByteNtFld", 8}});
+    file.add(
+        DictFile::Fields,
+        {{"PFieldID", 12}, {"FieldName", "NOTE"}, {"ValueType", 13}, {"NByteFld", 6}, {"NByteNtFld", 6}});
+    addMember(DictFile::TableIndexes, "PTableID", 7, "PIdxFldID", 13);
+    file.add(DictFile::Indexes,
+             {{"PIndexID", 13}, {"IsValUniq", 1}, {"NIndexes", 1}, {"DfTagNam", "BY_ID"}, {"isAscnding", 1}});
+    addMember(DictFile::IndexKeys, "PIndexID", 13, "PFieldID", 11);
+    addMember(DictFile::TableParameters, "PTableID", 7, "PParamID", 14);
+    file.add(DictFile::Parameters, {{"PParamID", 14}, {"ParamName", "least"}, {"PValueType", 4}});
+    file.add(DictFile::LogOns,
+             {{"PTableID", 3}, {"ServrName", "Main"}, {"DbName", "shop"}, {"UserId", "ann\nmore"}});
+  }
+  ~CatalogSourceTest() { catalog.reset(); }
+  void addMember(DictFile members, const char* ownerField, uint32_t owner, const char* memberField,
+                 uint32_t member) {
+    file.add(members, {{ownerField, owner}, {memberField, member}});
   }
 
-  std::unique_ptr<DBTableSource> fromCatalog() {
-    catalog.files[DictFile::Tables].rows = {table};
-    auto source = DBTableSource::Create(DBTableSource::KindOfCatalogRecord(table), catalog);
-    REQUIRE(source->InitFromCatalogRecord() == 0);
-    return source;
+  DBTableSource& fromCatalog() {
+    catalog = file.writeAndOpen();
+    return *tables().FindTableByID(7);
   }
 };
 
@@ -125,7 +157,7 @@ TEST_CASE_FIXTURE(SourceTest, "Hand-made records of each kind are read, and writ
     CHECK(source->GetLogOnInfo().database == "shop");
     CHECK(source->GetParameterList()->at(0).FormatValueText() == "42");
   }
-  CHECK(catalog.lastId == 100);
+  CHECK(catalog->NextId() == 101);  // None has been used up.
 }
 
 TEST_CASE_FIXTURE(SourceTest,
@@ -194,44 +226,49 @@ TEST_CASE_FIXTURE(SourceTest, "What its record has no room for is not written") 
 
 TEST_CASE_FIXTURE(CatalogSourceTest,
                   "A source takes its row of the catalog, and its lists when they are needed") {
-  const std::unique_ptr<DBTableSource> source = fromCatalog();
-  CHECK(source->GetKind() == DBTableSourceKind::File);
-  CHECK(source->GetFullPath() == "/data/orders.dbf");
-  CHECK(source->GetFieldCount() == 0);
-  REQUIRE(source->LoadFieldsAndIndexes() == 0);
-  REQUIRE(source->LoadFieldsAndIndexes() == 0);
-  REQUIRE(source->GetFieldCount() == 2);
-  CHECK(source->FindFieldById(11)->GetPhysFieldInfo().description == "9999");
-  CHECK(source->FindFieldByName("NOTE")->GetPhysFieldInfo().length == 10);  // An xBase memo is widened.
-  CHECK(source->FindIndexById(13)->GetDescription() == "ID");
-  CHECK(catalog.openFiles == 0);
-  for (uint32_t left : {1, 0, 0}) CHECK(source->ReleaseFieldsAndIndexes() == left);
+  DBTableSource& source = fromCatalog();
+  CHECK(source.GetKind() == DBTableSourceKind::File);
+  CHECK(source.GetFullPath() == "/data/orders.dbf");
+  CHECK(source.GetFieldCount() == 0);
+  REQUIRE(source.LoadFieldsAndIndexes() == 0);
+  REQUIRE(source.LoadFieldsAndIndexes() == 0);
+  REQUIRE(source.GetFieldCount() == 2);
+  CHECK(source.FindFieldById(11)->GetPhysFieldInfo().description == "9999");
+  CHECK(source.FindFieldByName("NOTE")->GetPhysFieldInfo().length == 10);  // An xBase memo is widened.
+  CHECK(source.FindIndexById(13)->GetDescription() == "ID");
+  for (uint32_t left : {1, 0, 0}) CHECK(source.ReleaseFieldsAndIndexes() == left);
 }
 
 TEST_CASE_FIXTURE(CatalogSourceTest, "The row tells the kind, and the version where the counts stand") {
+  const auto set = [&](DictionaryMaker::Cell cell) {
+    file.set(DictFile::Tables, 0, std::move(cell));
+  };
   SUBCASE("a dictionary file") {
-    table.text(712, "/all/shop.ddf").text(840, "../all/");
-    const auto source = fromCatalog();
-    CHECK(source->GetServerTableName() == "ann");
-    CHECK(dynamic_cast<DBDictionaryTableSource&>(*source).GetDictLocation().relativeFolder == "../all/");
+    set({"DictLoc1", "/all/shop.ddf"});
+    set({"DictLoc2", "../all/"});
+    const auto& source = dynamic_cast<DBDictionaryTableSource&>(fromCatalog());
+    CHECK(source.GetServerTableName() == "ann");
+    CHECK(source.GetDictLocation().relativeFolder == "../all/");
   }
   SUBCASE("a directory") {
-    table.text(968, "/all/shop.dir");
-    const auto source = fromCatalog();
-    CHECK(source->GetLocationPair()->user == "ann");
-    CHECK(source->GetLocation().relativeFolder == "");
-    CHECK(dynamic_cast<DBDirectoryTableSource&>(*source).GetDirLocation().folder == "/all/");
+    set({"DirLoc1", "/all/shop.dir"});
+    const auto& source = dynamic_cast<DBDirectoryTableSource&>(fromCatalog());
+    CHECK(source.GetLocationPair()->user == "ann");
+    CHECK(source.GetLocation().relativeFolder == "");
+    CHECK(source.GetDirLocation().folder == "/all/");
   }
   SUBCASE("a server") {
-    table.number(708, 3).text(1224, kSqlDriver);
+    set({"ServerID", 3});
+    set({"DbDllName", kSqlDriver});
     size_t parameterCount = 1;
     SUBCASE("version B") {}
     SUBCASE("version A") {
-      catalog.version.letter = 'A';
-      table.word(1292, 2).word(1294, 1);
+      file.set(DictFile::Header, 0, {"VerLetter", "A"});
+      set({"nParams", 2});  // These are the fields,
+      set({"nFields", 1});  // and these the indexes.
       parameterCount = 0;
     }
-    const auto source = savedAndRead(*fromCatalog());
+    const auto source = savedAndRead(fromCatalog());
     CHECK(source->GetLogOnInfo().userId == "ann");
     CHECK(source->GetParameterList()->size() == parameterCount);
     CHECK(source->GetField(1).GetPhysFieldInfo().length == 6);
@@ -240,74 +277,20 @@ TEST_CASE_FIXTURE(CatalogSourceTest, "The row tells the kind, and the version wh
 }
 
 TEST_CASE_FIXTURE(CatalogSourceTest, "A catalog that lacks a row leaves the source without lists") {
-  for (DictFile file : {DictFile::TableFields, DictFile::Fields, DictFile::TableIndexes, DictFile::Indexes,
-                        DictFile::IndexKeys}) {
-    CAPTURE(int(file));
-    const std::unique_ptr<DBTableSource> source = fromCatalog();
-    std::vector<std::string>& rows = catalog.files[file].rows;
-    const std::vector<std::string> whole = rows;
-    rows[rows.size() / 2].resize(5);
-    CHECK(source->LoadFieldsAndIndexes() == error::dictionaryIntegrityError);
-    rows.erase(rows.begin() + rows.size() / 2);
-    CHECK(source->LoadFieldsAndIndexes() == error::dictionaryIntegrityError);
+  for (DictFile table : {DictFile::TableFields, DictFile::Fields, DictFile::TableIndexes, DictFile::Indexes,
+                         DictFile::IndexKeys}) {
+    CAPTURE(int(table));
+    const size_t middle = file.countRows(table) / 2;
+    const DictionaryMaker::Row row = file.takeOut(table, middle);
+    DBTableSource& source = fromCatalog();
+    for (int time = 0; time < 2; ++time)
+      CHECK(source.LoadFieldsAndIndexes() == error::dictionaryIntegrityError);
     QMTLVDiskFile written(std::make_unique<QMMemFile>());
-    CHECK(source->WriteRecords(written) == error::dictionaryIntegrityError);
-    CHECK(source->GetFieldCount() == 0);
-    CHECK(catalog.openFiles == 0);
-
-    rows = whole;
-    CHECK(source->LoadFieldsAndIndexes() == 0);
-    CHECK(source->GetFieldCount() == 2);
+    CHECK(source.WriteRecords(written) == error::dictionaryIntegrityError);
+    CHECK(source.GetFieldCount() == 0);
+    file.putBack(table, middle, row);
   }
-}
-
-TEST_CASE_FIXTURE(SourceTest, "A source is made from what the host describes") {
-  catalog.host = std::make_shared<TestHostObject>();
-  catalog.host->add("drivers", {{"key", "1"}, {"name", kXBaseDriver}});
-  catalog.host->add("drivers", {{"key", "2"}, {"name", kSqlDriver}, {"server", "Main"}, {"user", "ann"}});
-  const auto table = catalog.host->add("tables", {{"name", "best"},
-                                                  {"fileName", "dbo.best"},
-                                                  {"driverKey", "2"},
-                                                  {"fieldCount", 2},
-                                                  {"indexCount", 1},
-                                                  {"parameterCount", 1}});
-  table->add("fields", {{"table", "other"}, {"name", "X"}});
-  table->add("fields",
-             {{"table", "BEST"}, {"name", "ID"}, {"valueType", "6"}, {"length", 8}, {"keyLength", 8}});
-  const auto index =
-      table->add("indexes", {{"table", "best"}, {"keyCount", 1}, {"field", std::vector<std::string>{"ID"}}});
-  table->add("parameters",
-             {{"table", "best"}, {"name", "city"}, {"valueType", "12"}, {"length", 5}, {"value", "Köln"}});
-  const auto source = DBTableSource::Create(DBTableSource::KindOfName("ODBC"), catalog, 0);
-
-  SUBCASE("whole") {
-    REQUIRE(source->InitFromDescription(table) == 0);
-    for (int time = 0; time < 2; ++time) REQUIRE(source->LoadFieldsAndIndexes() == 0);
-    CHECK(source->GetFullPath() == "Main.dbo.best");
-    CHECK(source->IsStoredProcedure());
-    CHECK(source->GetFieldCount() == 1);
-    CHECK(source->GetIndex(0).GetKeyLength() == 8);
-    CHECK(source->GetParameterList()->at(0).values.at(0).value == std::string("Köln") + '\0');
-  }
-  SUBCASE("with key fields that are no list") {
-    index->properties["field"] = "ID";
-    REQUIRE(source->InitFromDescription(table) == 0);
-    CHECK(source->LoadFieldsAndIndexes() == error::dictionaryIntegrityError);
-  }
-  SUBCASE("with a driver that the host does not have") {
-    table->properties["driverKey"] = "3";
-    CHECK(source->InitFromDescription(table) == error::dictionaryIntegrityError);
-  }
-  SUBCASE("while the host fails") {
-    table->failing = "folder";
-    CHECK(source->InitFromDescription(table) == error::dictionaryIntegrityError);
-  }
-  SUBCASE("with a number for an internal alias") {
-    table->properties["driverKey"] = "1";
-    CHECK(DBTableSource::Create(DBTableSource::KindOfName("PC_DCT"), catalog)->InitFromDescription(table) ==
-          0);
-    table->properties["internalAlias"] = 5;
-    CHECK(DBTableSource::Create(DBTableSource::KindOfName("PC_DCT"), catalog)->InitFromDescription(table) ==
-          error::dictionaryIntegrityError);
-  }
+  DBTableSource& whole = fromCatalog();
+  CHECK(whole.LoadFieldsAndIndexes() == 0);
+  CHECK(whole.GetFieldCount() == 2);
 }

@@ -4,8 +4,7 @@
 #include "designer/fields/report_field_item.h"
 #include "framework/options/database_options.h"
 #include "framework/options/options_store.h"
-#include "support/folder.h"
-#include "support/test_document.h"
+#include "support/dictionary_maker.h"
 #include "support/test_report.h"
 #include "support/xbase_tables.h"
 
@@ -64,28 +63,35 @@ TEST_CASE("A table's columns stand behind it, and go again") {
 }
 
 TEST_CASE("A dictionary's table shows its fields, and is kept open meanwhile") {
-  const TestFolder folder;
-  writeXBaseTable(folder / "people.dbf", {"ID N(4,0); NAME C(10)", {"1|Ann"}});
-  TestDocument document;
-  TestDictTable& people = document.addFile("people", folder / "people.dbf");
-  document.addFormula("twice", "{people.id} * 2");
+  DictionaryMaker file;
+  writeXBaseTable(file.folder / "people.dbf", {"ID N(4,0); NAME C(10)", {"1|Ann"}});
+  file.addFile("people", file.folder / "people.dbf");
+  file.addFormula("twice", "{people.ID} * 2");
+  const auto catalog = file.writeAndOpen();
+  DictDocument& document = catalog->GetMasterView().AsDocument();
+  DictTable &people = document.GetTable(0), &formulas = document.GetFieldManager().GetFormulaTable();
   FieldItems rows;
-  for (size_t table = 0; table < document.GetTableCount(); ++table)
-    rows.Add(std::make_unique<VDatabaseTableListItem>(document, &document.GetTable(table),
-                                                      document.GetTable(table).GetName()));
+  for (DictTable* table : {&people, &formulas})
+    rows.Add(std::make_unique<VDatabaseTableListItem>(document, table, table->GetName()));
   CHECK(rows[0]->IsChoosable());
   CHECK(!rows[1]->IsChoosable());
 
-  const int wasOpen = people.openCount;
+  // An open table keeps the fields of its physical one.
+  const auto isOpen = [&] {
+    DBTableSource& physical = *people.GetPhysicalTable();
+    REQUIRE(physical.LoadFieldsAndIndexes() == 0);
+    return physical.ReleaseFieldsAndIndexes() > 0;
+  };
+  CHECK(!isOpen());
   int32_t change = 0;
   CHECK(rows[0]->ToggleChildren(rows, 0, true, change) == 0);
-  CHECK(textsOf(rows) == "people|\tid|\tname|Formulas|");
-  CHECK(people.openCount == wasOpen + 1);
-  CHECK(rows[2]->GetField()->GetFormulaName() == "people.name");
+  CHECK(textsOf(rows) == "people|\tID|\tNAME|Formulas|");
+  CHECK(isOpen());
+  CHECK(rows[2]->GetField()->GetFormulaName() == "people.NAME");
   CHECK(rows[2]->Clone()->GetField() == rows[2]->GetField());
   CHECK(rows[0]->ToggleChildren(rows, 0, true, change) == 0);
   CHECK(textsOf(rows) == "people|Formulas|");
-  CHECK(people.openCount == wasOpen);
+  CHECK(!isOpen());
 }
 
 TEST_CASE("Which rows a group can be made of") {

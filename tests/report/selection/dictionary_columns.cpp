@@ -1,8 +1,7 @@
 // Selections on the columns of a report that reads through a dictionary.
 #include "conditions.h"
-#include "support/folder.h"
+#include "support/dictionary_maker.h"
 #include "support/sqlite_rows.h"
-#include "support/test_document.h"
 
 using namespace vr;
 
@@ -11,16 +10,17 @@ namespace {
 // It shows the table "things" as T, and its column "short_name" as S. The report ends before the dictionary.
 struct DictionaryReport {
   DictionaryReport() {
-    SqliteDatabase(folder / "a.db").execute("CREATE TABLE things(n integer, short_name varchar(4))");
-    dictionary.addServerTable("things", sqliteLogOn(folder / "a.db")).shownName = "T";
-    dictionary.field("T.short_name").SetName("S");
-    dictionary.addFormula("Twice", "{T.n} * 2");
+    SqliteDatabase(file.folder / "a.db").execute("CREATE TABLE things(n integer, short_name varchar(4))");
+    file.addServerTable("things", sqliteLogOn(file.folder / "a.db"));
+    file.addFormula("Twice", "{things.n} * 2");
+    file.addView("Things", {{"T", {"n=things.n", "S=things.short_name"}}, {"Formulas", {"Twice=@Twice"}}});
+    catalog = file.writeAndOpen();
     report.database().setTables({});
-    must(report.definition().GetDatabaseDefinition().GetOpenedDatabase().SetDocument(&dictionary));
+    must(report.definition().GetDatabaseDefinition().GetOpenedDatabase().SetDocument(catalog->GetDocument()));
   }
 
-  const TestFolder folder;
-  TestDocument dictionary;
+  DictionaryMaker file;
+  std::shared_ptr<DictStoredCatalog> catalog;
   TestReport report;
 };
 

@@ -46,10 +46,10 @@ TEST_CASE("a document's formulas are columns, keys of links, and constants in th
     DocumentShop shop;
     shop.add("orders", place);
     shop.add("customers", place);
-    shop.document.addFormula("next", "{orders.customer} + 1");
-    shop.document.addFormula("label", "{customers.name} + '/' + ToText({@next}, 0)");
-    shop.document.addFormula("year", "2000 + 26");
-    shop.link({"Formulas.next", "customers.id"});
+    shop.addFormula("next", "{orders.customer} + 1");
+    shop.addFormula("label", "{customers.name} + '/' + ToText({@next}, 0)");
+    shop.addFormula("year", "2000 + 26");
+    shop.link({"@next", "customers.id"});
     shop.use("orders.id Formulas.label Formulas.year");
     CHECK(shop.rows() == shopQuery("SELECT o.id, name || '/' || (customer + 1), 2026 FROM orders o"
                                    " LEFT JOIN customers c ON c.id = o.customer + 1 ORDER BY o.id"));
@@ -58,7 +58,7 @@ TEST_CASE("a document's formulas are columns, keys of links, and constants in th
     DBFieldPosition position;
     REQUIRE(DBDefGetFieldPosition(shop.database, shop.field("Formulas.year"), position) == 0);
     CHECK(position == DBFieldPosition{.number = 0, .offset = 1, .flat = true});
-    CHECK_FALSE(shop.document.catalog.tables.GetAt(0).IsOpen());
+    CHECK_FALSE(shop.physical("orders").IsOpen());
   }
 }
 
@@ -71,8 +71,8 @@ TEST_CASE("a key may be as long as its field") {
       .execute("CREATE TABLE b(k varchar(255), n smallint); INSERT INTO b VALUES ('" + name + "1', 1), ('" +
                name + "2', 2)");
   DocumentShop shop;
-  shop.document.addServerTable("a", sqliteLogOn(folder / "a.db"));
-  shop.document.addServerTable("b", sqliteLogOn(folder / "b.db"));
+  shop.add("a", sqliteLogOn(folder / "a.db"));
+  shop.add("b", sqliteLogOn(folder / "b.db"));
   shop.link({"a.k", "b.k"});
   shop.use("b.n a.k");
   CHECK(shop.rows() == Rows{"2|" + name + "2"});
@@ -83,9 +83,9 @@ TEST_CASE(
   for (const Place place : {Place::XBase, Place::Sqlite}) {
     for (const char* table : {"Sales", "orders"}) {
       DocumentShop shop;
-      shop.add("orders", place).shownName = "Sales";
+      shop.add("orders", place, "Sales");
       shop.use("Sales.id");
-      const DictField& id = shop.document.field("Sales.id");
+      const DictField& id = shop.shown("Sales.id");
       const std::string name = table == std::string("Sales") ? "id" : id.GetPhysicalField()->GetName();
       const RangeElement range = {wholeValueFor(id, 11), wholeValueFor(id, 13), true, false};
       REQUIRE(DBDefDescribeRead(
@@ -119,9 +119,9 @@ TEST_CASE("an index of a document's driving file serves the order, but not one t
 TEST_CASE("a request is sorted by what drives a document's read, but never by one of its formulas") {
   for (const Place place : {Place::XBase, Place::Sqlite, Place::Postgres}) {
     DocumentShop shop;
-    shop.add("customers", place).shownName = "Clients";
-    shop.document.field("Clients.id").SetName("number");
-    shop.document.addFormula("minus", "-{Clients.number}");
+    shop.add("customers", place, "Clients");
+    shop.addFormula("minus", "-{customers.id}");
+    shop.shown("Clients.id").SetName("number");
     shop.use("Clients.number");
     const bool descending = place != Place::XBase;  // The file's index ascends.
     REQUIRE(shop.definition.DescribeRead({.sorts = {{{"Clients", "number"}, descending}}}) == 0);
@@ -137,9 +137,9 @@ TEST_CASE("a request is sorted by what drives a document's read, but never by on
 TEST_CASE("the server selects by a document's texts, and sums its groups up") {
   for (const Place place : {Place::Sqlite, Place::Postgres}) {
     DocumentShop shop;
-    shop.add("orders", place).shownName = "Sales";
-    shop.document.field("Sales.region").SetName("area");
-    shop.document.addFormula("next", "{Sales.customer} + 1");
+    shop.add("orders", place, "Sales");
+    shop.addFormula("next", "{orders.customer} + 1");
+    shop.shown("Sales.region").SetName("area");
     shop.use("Sales.customer");
     const std::string region = shopQuery("SELECT min(region) FROM orders").at(0);
     const RangeElement only = {ValueBytes::OfText(region), ValueBytes::OfText(region), true, true};
@@ -173,8 +173,8 @@ TEST_CASE("a document's read outlasts a lost connection, and asks nobody for a p
   const SampleDatabase sample(BackEnd::Postgres, "CREATE TABLE t(n int); INSERT INTO t VALUES (7)");
   DocumentShop shop;
   DBServerLogOn logOn = postgresLogOn(sample.server());
-  auto& table =
-      static_cast<DBServerTableSource&>(*shop.document.addServerTable("t", logOn).GetPhysicalTable());
+  shop.add("t", logOn);
+  auto& table = dynamic_cast<DBServerTableSource&>(shop.physical("t"));
   shop.use("t.n");
   CHECK(shop.rows() == Rows{"7"});
   sample.postgres().killConnections();
@@ -192,6 +192,7 @@ TEST_CASE("the definition lists, replaces and removes a document's links") {
   shop.add("orders", Place::XBase);
   shop.add("customers", Place::XBase);
   shop.link({"orders.customer", "customers.id"});
+  const DictDocument& document = shop.document();
   DBLinkInfo link;
   REQUIRE(shop.definition.GetLinkCount() == 1);
   REQUIRE(shop.definition.GetLinkInfo(0, link) == 0);
@@ -212,7 +213,7 @@ TEST_CASE("the definition lists, replaces and removes a document's links") {
   CHECK(shop.definition.RemoveLink(0, 1) == error::databaseAlreadyRead);
   shop.definition.EndRead();
   CHECK(shop.definition.RemoveLink(0, 1) == 0);
-  CHECK(shop.document.links.empty());
+  CHECK(document.GetLinkCount() == 0);
 }
 
 TEST_CASE("the server computes expressions behind a document's fields") {
@@ -240,21 +241,27 @@ TEST_CASE("the server computes expressions behind a document's fields") {
 
 TEST_CASE("a document's read that fails leaves nothing open, and a second one leaves the first alone") {
   DocumentShop shop;
-  DBTableSource& orders = *shop.add("orders", Place::XBase).GetPhysicalTable();
-  DBTableSource& customers = *shop.add("customers", Place::XBase).GetPhysicalTable();
+  shop.add("orders", Place::XBase);
+  shop.add("customers", Place::XBase);
   shop.link({"orders.customer", "customers.id"});
   shop.use("orders.id customers.name");
+  DBTableSource &orders = shop.physical("orders"), &customers = shop.physical("customers");
+  const auto countLoads = [&] {
+    REQUIRE(customers.LoadFieldsAndIndexes() == 0);
+    return customers.ReleaseFieldsAndIndexes();
+  };
   const Rows all = shop.rows();
+  const uint32_t loads = countLoads();
 
   customers.SetLocation("missing.dbf", shopFolder().path);
   CHECK(DBDefPrepareRead(shop.database) != 0);
   CHECK_FALSE(orders.IsOpen());
   CHECK_FALSE(orders.GetField(0).flat.selected);
-  CHECK(shop.document.links[0]->openCount == 0);
+  CHECK(countLoads() == loads);  // The link is closed too.
   customers.SetLocation("customers.dbf", shopFolder().path);
 
   LinkedTables other;
-  REQUIRE(other.database.SetDocument(&shop.document) == 0);
+  REQUIRE(other.database.SetDocument(&shop.document()) == 0);
   other.use("orders.region");
   REQUIRE(DBDefPrepareRead(shop.database) == 0);
   CHECK(DBDefPrepareRead(other.database) == error::databaseAlreadyRead);
@@ -264,30 +271,37 @@ TEST_CASE("a document's read that fails leaves nothing open, and a second one le
   CHECK(row == all[0]);
   DBDefEndRead(shop.database);
 
-  shop.document.links[0]->made.toIndexes.clear();
+  dynamic_cast<DictStoredLink&>(shop.document().GetLink(0)).SetToIndexes({});
   CHECK(DBDefPrepareRead(shop.database) == error::linkIndexMissing);
 }
 
 TEST_CASE("a document's field is stored by its ids, and is remembered when the dictionary is gone") {
   DocumentShop shop;
-  shop.add("orders", Place::Sqlite).shownName = "Sales";
-  TestDictField& region = shop.document.field("Sales.region");
+  shop.add("orders", Place::Sqlite, "Sales");
+  DictField& region = shop.shown("Sales.region");
   const DBFieldHandle handle = shop.field("Sales.region");
   CHECK(shop.field("Sales:region") == handle);
   DBColumnInfo column;
   REQUIRE(DBDefDescribeField(shop.database, handle, column) == 0);
   CHECK(column.tableAlias + " " + column.serverTable + " " + column.serverName == "Sales orders region");
-  region.browseValues = {ValueBytes::OfText("N")};
-  CHECK(DBDefGetQueryFieldValues(shop.database, handle) == region.browseValues);
+  TestHostObject described;
+  described.add("browseValues", {{"text", "N"}});
+  REQUIRE(dynamic_cast<DictStoredField&>(region).LoadBrowseValuesFromHost(described) == 0);
+  CHECK(DBDefGetQueryFieldValues(shop.database, handle) == std::vector{ValueBytes::OfText("N")});
+  CHECK_FALSE(region.IsInUse());
   shop.use(handle);
-  CHECK(region.uses == 1);
+  CHECK(region.IsInUse());
   CHECK(DBDefAnyServerFieldUsed(shop.database));
 
   DBObjectKey key;
   REQUIRE(DBDefGetObjectKindAndDescriptor(shop.database, handle, key) == 0);
   CHECK(key.kind == DBObjectKind(0x102C));
-  CHECK(key.descriptor ==
-        TestRow(136).number(0, region.GetTable()->GetID()).number(4, region.GetID()).text(8, "Sales.region"));
+  std::string descriptor;
+  appendNumber(descriptor, region.GetTable()->GetID());
+  appendNumber(descriptor, region.GetID());
+  descriptor += "Sales.region";
+  descriptor.resize(136);
+  CHECK(key.descriptor == descriptor);
   region.SetName("area");
   DBFieldHandle found = kNoFieldHandle;
   REQUIRE(DBDefResolveObject(shop.database, key, found) == 0);
@@ -304,21 +318,24 @@ TEST_CASE("a document's field is stored by its ids, and is remembered when the d
 }
 
 TEST_CASE("handles move to another document with their uses, and the listener hears what it lacks") {
-  ShopDictionary next;
+  DictionaryMaker next;
+  next.addFile("orders", shopFolder() / "orders.dbf");
+  next.addView("Next", {next.allOf("orders")});
+  const auto catalog = next.writeAndOpen();
+  DictDocument& document = *catalog->GetDocument();
+  document.FindFieldByQualifiedName("orders.item")->SetName("article");
   DocumentShop shop;
   shop.add("orders", Place::XBase);
   shop.add("items", Place::XBase);
   shop.use("orders.id orders.item");
   const DBFieldHandle price = shop.field("items.price");
   const Rows before = shop.rows();
-  next.document.addFile("orders", shopFolder() / "orders.dbf");
-  next.document.field("orders.item").SetName("article");
 
   NotedChanges changes;
   shop.database.listener = &changes;
   shop.database.options.morePrintEngineErrorMessages = true;
   shop.database.location = "shop.dct";
-  REQUIRE(shop.database.SetDocument(&next.document) == 0);
+  REQUIRE(shop.database.SetDocument(&document) == 0);
   DialogScript::answer("not found in dictionary \"shop.dct\"", IDOK);
   CHECK(shop.database.CheckDocumentFields() == 0);
   CHECK(DialogScript::failures() == "");
@@ -326,11 +343,11 @@ TEST_CASE("handles move to another document with their uses, and the listener he
 
   CHECK(shop.database.RemapDocumentFields() == 0);
   CHECK(changes.notes == Rows{"id>id", "item>article", ">"});
-  CHECK(shop.document.field("orders.item").uses == 0);
-  CHECK(next.document.field("orders.article").uses == 1);
+  CHECK_FALSE(shop.shown("orders.item").IsInUse());
+  CHECK(document.FindFieldByQualifiedName("orders.article")->IsInUse());
   CHECK(shop.rows() == before);
 
-  shop.document.tables.pop_back();
+  shop.catalog->GetView(0).RemoveTable(*shop.shown("items.price").GetTable());
   shop.use(price);
   CHECK(DBDefPrepareRead(shop.database) == error::dictionaryFieldNotFound);
 }
@@ -340,21 +357,25 @@ TEST_CASE("a document's links come as working forms, which make the same links a
   shop.add("customers", Place::XBase);
   shop.add("orders", Place::XBase);
   shop.link({.from = "orders.customer", .to = "customers.id", .lookup = DBLookupType::Series});
-  const DictLinkDescription before = shop.document.links[0]->made;
+  DictDocument& document = shop.document();
   std::vector<std::unique_ptr<DBTableLink>> links;
   REQUIRE(DBDefBuildQueryLinks(shop.database, links) == 0);
   DBDefClearQueryLinks(shop.database);
+  CHECK(document.GetLinkCount() == 0);
   REQUIRE(links.size() == 1);
-  CHECK(links[0]->toFields == DBFieldItems{&shop.document.field("customers.id")});
+  CHECK(links[0]->fromFields.at(0)->GetName() == "CUSTOMER");
+  CHECK(links[0]->toFields.at(0)->GetName() == "ID");
   REQUIRE(links[0]->Apply());
-  REQUIRE(shop.document.links.size() == 1);
-  const DictLinkDescription& now = shop.document.links[0]->made;
-  CHECK((now.fromFields == before.fromFields && now.toIndexes == before.toIndexes));
-  CHECK(now.lookupType == DBLookupType::Series);
+  REQUIRE(document.GetLinkCount() == 1);
+  const DictLink& now = document.GetLink(0);
+  CHECK(now.GetFromFieldArray()[0] == links[0]->fromFields[0]);
+  CHECK(now.GetToIndexArray()[0]->GetDescription() == "ID");
+  CHECK(now.GetLookupType() == DBLookupType::Series);
 }
 
 TEST_CASE("a database with a document is not converted to another driver") {
   DocumentShop shop;
+  shop.document();
   shop.addFile("orders", shopFolder() / "orders.dbf");
   DBOptionsSetNamedValue(shop.database, true, kSqlDriver);
   CHECK_FALSE(DBDefIsDriverChangePending(shop.database));

@@ -64,7 +64,7 @@ void startShopServer() {
   server.registerDataSource(kShopSource);
 }
 
-auto& addShopTable(auto& owner, const std::string& name, Place place) {
+decltype(auto) addShopTable(auto& owner, const std::string& name, Place place) {
   const size_t equals = name.find('=');
   const std::string alias = name.substr(0, equals),
                     table = equals == name.npos ? name : name.substr(equals + 1);
@@ -101,8 +101,58 @@ DBTableRecord& Shop::add(const std::string& name, Place place) {
   return addShopTable(*this, name, place);
 }
 
-TestDictTable& DocumentShop::add(const std::string& name, Place place) {
-  return addShopTable(document, name, place);
+// ---- The dictionary
+
+void DocumentShop::add(const std::string& name, Place place, const std::string& shownName) {
+  addShopTable(maker, name, place);
+  tables_.push_back(maker.allOf(name.substr(0, name.find('=')), shownName));
+}
+
+void DocumentShop::add(const std::string& table, const DBServerLogOn& logOn) {
+  maker.addServerTable(table, logOn);
+  tables_.push_back(maker.allOf(table));
+}
+
+void DocumentShop::addFormula(const std::string& name, const std::string& text) {
+  std::string exact = text;
+  for (size_t at = exact.find('{'); at != exact.npos; at = exact.find('{', at + 1)) {
+    const size_t length = exact.find('}', at) - at - 1;
+    const std::string field = exact.substr(at + 1, length);
+    if (!field.starts_with('@')) exact.replace(at + 1, length, maker.physicalField(field).GetQualifiedName());
+  }
+  maker.addFormula(name, exact);
+  formulas_.fields.push_back(name + "=@" + name);
+}
+
+DictDocument& DocumentShop::document() {
+  if (!catalog) {
+    if (!formulas_.fields.empty()) tables_.push_back(formulas_);
+    maker.addView("Shop", tables_, links_);
+    catalog = maker.writeAndOpen();
+    QMThrowError(database.SetDocument(catalog->GetDocument()));
+  }
+  return *catalog->GetDocument();
+}
+
+DictField& DocumentShop::shown(std::string_view qualifiedName) {
+  DictField* found = document().FindFieldByQualifiedName(qualifiedName);
+  if (!found) QMThrowError(QMSetError(error::dictionaryFieldNotFound, 0, std::string(qualifiedName)));
+  return *found;
+}
+
+DBTableSource& DocumentShop::physical(std::string_view alias) {
+  document();
+  return *catalog->GetPhysicalTables().FindTable(alias, DBTableSourceList::By::Alias);
+}
+
+DBFieldHandle DocumentShop::field(std::string_view qualifiedName) {
+  document();
+  return LinkedTables::field(qualifiedName);
+}
+
+void DocumentShop::use(std::string_view qualifiedNames) {
+  document();
+  LinkedTables::use(qualifiedNames);
 }
 
 }  // namespace vr

@@ -6,10 +6,10 @@
 #pragma once
 #include <doctest/doctest.h>
 
+#include "support/dictionary_maker.h"
 #include "support/folder.h"
 #include "support/linked_tables.h"
 #include "support/sqlite_rows.h"
-#include "support/test_document.h"
 
 namespace vr {
 
@@ -29,15 +29,34 @@ struct Shop : LinkedTables {
   DBTableRecord& add(const std::string& name, Place);
 };
 
-struct ShopDictionary {
-  TestDocument document;
+struct ShopDictionaryFile {
+  DictionaryMaker maker;
+  std::shared_ptr<DictStoredCatalog> catalog;  // Null until it has been written.
 };
 
-// The same tables, read through a dictionary that outlives the database.
-struct DocumentShop : ShopDictionary, LinkedTables {
-  DocumentShop() { QMThrowError(database.SetDocument(&document)); }
-  TestDictTable& add(const std::string& name, Place);
-  void link(const TestLink& described) { document.link(described); }
+// The same tables, read through a dictionary that outlives the database. It is written when the report first
+// asks for something, and nothing can be added to it afterwards.
+class DocumentShop : public ShopDictionaryFile, public LinkedTables {
+ public:
+  // Its only view shows all fields, under lower-case names. Without a name there, the table keeps its alias.
+  void add(const std::string& name, Place, const std::string& shownName = {});
+  void add(const std::string& table, const DBServerLogOn&);
+  // It names physical fields, in any letter case. The view shows it in a table "Formulas".
+  void addFormula(const std::string& name, const std::string& text);
+  void link(const TestLink& link) { links_.push_back(link); }  // as DictionaryMaker::addView takes it
+
+  DictDocument& document();  // the view, which the database reads through
+  DictField& shown(std::string_view qualifiedName);
+  DBTableSource& physical(std::string_view alias);
+
+  DBFieldHandle field(std::string_view qualifiedName);
+  void use(std::string_view qualifiedNames);
+  using LinkedTables::use;
+
+ private:
+  std::vector<DictionaryMaker::ShownTable> tables_;
+  DictionaryMaker::ShownTable formulas_{"Formulas"};
+  std::vector<TestLink> links_;
 };
 
 }  // namespace vr

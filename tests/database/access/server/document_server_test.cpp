@@ -3,7 +3,7 @@
 #include "database/access/server/server_services.h"
 #include "database/access/server/table_log_on.h"
 #include "database/access/tables/table_parameters.h"
-#include "support/test_document.h"
+#include "support/dictionary_maker.h"
 #include "support/xbase_tables.h"
 
 namespace vr::pushed {
@@ -20,12 +20,14 @@ TEST_CASE("A document's first table is asked, and an expression knows only the t
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase sample(backEnd, "CREATE TABLE a(n int); CREATE TABLE b(m int)");
     for (const bool hasFarTable : {false, true}) {
-      TestDocument document;
-      document.addServerTable("a", logOnTo(sample));
-      document.addServerTable("other", logOnTo(sample), "b");
-      if (hasFarTable) document.addServerTable("far", logOnTo(elsewhere));
+      DictionaryMaker file;
+      file.addServerTable("a", logOnTo(sample));
+      file.addServerTable("other", logOnTo(sample), "b");
+      if (hasFarTable) file.addServerTable("far", logOnTo(elsewhere));
+      file.addViewOfAll();
+      const auto catalog = file.writeAndOpen();
       Report report;
-      REQUIRE(report.database.SetDocument(&document) == 0);
+      REQUIRE(report.database.SetDocument(catalog->GetDocument()) == 0);
 
       CHECK(report.can(SQLCapability::OrdersTextsLikeReport) == sample.isSqlite());
       CHECK(DBTableLogOnInfo(report.database).GetTexts().serverName == sample.server());
@@ -43,11 +45,13 @@ TEST_CASE("A document's first table is asked, and an expression knows only the t
 TEST_CASE("A document over files has no server, and brings its own parameters") {
   const TestFolder folder;
   writeXBaseTable(folder / "t.dbf", {"ID N(4,0)", {"1"}});
-  TestDocument document;
-  document.addFile("t", folder / "t.dbf");
-  document.GetFieldManager().GetOrCreateParameterField("from", FieldType::Date, {.prompt = "Since when?"});
+  DictionaryMaker file;
+  file.addFile("t", folder / "t.dbf");
+  file.addViewOfAll();
+  const auto catalog = file.writeAndOpen();
+  catalog->GetFieldManager().GetOrCreateParameterField("from", FieldType::Date, {.prompt = "Since when?"});
   Report report;
-  REQUIRE(report.database.SetDocument(&document) == 0);
+  REQUIRE(report.database.SetDocument(catalog->GetDocument()) == 0);
 
   DBQuoteChars quotes;
   CHECK(DBDefGetQuoteChars(report.database, quotes) == error::notImplemented);

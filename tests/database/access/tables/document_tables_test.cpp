@@ -3,7 +3,7 @@
 #include "database/access/tables/table_parameters.h"
 #include "database/access/tables/table_places.h"
 #include "database/access/tables/table_questions.h"
-#include "support/test_document.h"
+#include "support/dictionary_maker.h"
 #include "tables_fixture.h"
 
 using namespace vr;
@@ -14,10 +14,13 @@ TEST_CASE_FIXTURE(AccessTest,
   writeXBaseTable(folder / "orders.dbf", {"ID N(4,0); ITEM C(9)"});
   const SampleDatabase first(BackEnd::Sqlite, "CREATE TABLE a(n integer); CREATE TABLE b(n integer)"),
       second(BackEnd::Sqlite, "CREATE TABLE a(n integer)");
-  TestDocument document;
-  TestDictTable& orders = document.addFile("orders", folder / "orders.dbf");
-  document.addServerTable("a", sqliteLogOn(first.server()));
-  document.addServerTable("b", sqliteLogOn(first.server()));
+  DictionaryMaker file;
+  file.addFile("orders", folder / "orders.dbf");
+  file.addServerTable("a", sqliteLogOn(first.server()));
+  file.addServerTable("b", sqliteLogOn(first.server()));
+  file.addViewOfAll();
+  const auto catalog = file.writeAndOpen();
+  DictDocument& document = *catalog->GetDocument();
   DBOpenedDatabase database;
   REQUIRE(database.SetDocument(&document) == 0);
   CHECK(DBDefCountSessionTables(database) == 3);
@@ -28,7 +31,7 @@ TEST_CASE_FIXTURE(AccessTest,
   DBFieldHandle item = kNoFieldHandle;
   REQUIRE(DBDefFindQualifiedField(database, "orders.item", item) == 0);
   REQUIRE(database.fields.AddUse(item) == 0);
-  CHECK(DBDefCountUsedTableFields(database, orders) == 1);
+  CHECK(DBDefCountUsedTableFields(database, document.GetTable(0)) == 1);
   CHECK(DBDefFindFieldIndexPosition(database, item, DBWithoutIndexes::NoFieldIsKey) == DBIndexPosition{1, 0});
 
   // Both tables move to the second database, which has only one of them.
@@ -47,8 +50,11 @@ TEST_CASE_FIXTURE(AccessTest,
 
 TEST_CASE_FIXTURE(TablesTest, "An index is added to a document's table as to a report's own") {
   writeXBaseIndex(folder / "names.ndx", "NAME");
-  TestDocument document;
-  document.addFile("people", writeFileTable("people.dbf"));
+  DictionaryMaker file;
+  file.addFile("people", writeFileTable("people.dbf"));
+  file.addViewOfAll();
+  const auto catalog = file.writeAndOpen();
+  DictDocument& document = *catalog->GetDocument();
   DBOpenedDatabase shown;
   REQUIRE(shown.SetDocument(&document) == 0);
   bool lacks = false;
@@ -73,10 +79,12 @@ TEST_CASE_FIXTURE(AccessTest, "A document's stored procedure takes its values as
   const SampleDatabase shop(BackEnd::Postgres,
                             "CREATE FUNCTION twice(n integer) RETURNS TABLE(doubled integer) LANGUAGE sql "
                             "AS 'SELECT 2 * n'");
-  TestDocument document;
-  document.addServerTable("twice", postgresLogOn(shop.server()));
+  DictionaryMaker file;
+  file.addServerTable("twice", postgresLogOn(shop.server()));
+  file.addViewOfAll();
+  const auto catalog = file.writeAndOpen();
   DBOpenedDatabase database;
-  REQUIRE(database.SetDocument(&document) == 0);
+  REQUIRE(database.SetDocument(catalog->GetDocument()) == 0);
   CHECK(DBDefFirstTableWithParams(database) == 0);
   size_t count = 0;
   CHECK(DBDefParamCountAt(database, {}, count) == 0);

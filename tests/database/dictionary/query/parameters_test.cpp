@@ -3,13 +3,13 @@
 #include <doctest/doctest.h>
 
 #include "framework/base/date.h"
-#include "support/test_document.h"
+#include "support/test_catalog.h"
 
 using namespace vr;
 
 namespace {
 
-struct Parameters : TestDocument {
+struct Parameters {
   Parameters() {
     add("Name", FieldType::String, ValueBytes::OfText("x' or '1'='1"));
     add("Count", FieldType::Number, ValueBytes::Of(250.0));
@@ -20,8 +20,10 @@ struct Parameters : TestDocument {
     add("Paid", FieldType::Boolean, ValueBytes::Of<int16_t>(1));
   }
   void add(const char* name, FieldType type, ValueBytes value) {
-    GetFieldManager().GetOrCreateParameterField(name, type, {.defaults = {{value, ""}}});
+    manager.GetOrCreateParameterField(name, type, {.defaults = {{value, ""}}});
   }
+  const std::shared_ptr<DictStoredCatalog> catalog = emptyCatalog();
+  DictFieldManager& manager = catalog->GetFieldManager();
 };
 
 }  // namespace
@@ -49,7 +51,7 @@ TEST_CASE("A parameter is only a value of the statement that names it") {
   for (const auto& c : cases) {
     CAPTURE(c.text);
     std::string expanded;
-    const ErrorCode result = ExpandSQLText(parameters.GetFieldManager(), c.text, "", expanded);
+    const ErrorCode result = ExpandSQLText(parameters.manager, c.text, "", expanded);
     CHECK(!result == (c.expanded != nullptr));
     if (c.expanded) CHECK(expanded == c.expanded);
   }
@@ -72,7 +74,7 @@ TEST_CASE("A filter names a parameter's value by the type of its field") {
   };
   for (const auto& c : cases) {
     DictParameterValue value;
-    REQUIRE(FindParameterValue(parameters.GetFieldManager(), c.name, "", value) == 0);
+    REQUIRE(FindParameterValue(parameters.manager, c.name, "", value) == 0);
     CHECK(FormatParameterValue(value, c.field) == c.text);
   }
 }

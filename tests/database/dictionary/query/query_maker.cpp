@@ -17,15 +17,17 @@ std::string tableOf(const std::string& field) {
 
 void QueryMaker::addTable(const std::string& alias, const DBServerLogOn& logOn,
                           const std::string& nameOnServer) {
-  DBTableSource& table = *tables_.addServerTable(alias, logOn, nameOnServer).GetPhysicalTable();
-  uint32_t id = 1000 * uint32_t(tables_.tables.size());
+  DBTableSourceList& tables = described_->GetPhysicalTables();
+  DBTableSource& table = addServerSource(tables, alias, logOn, nameOnServer);
+  uint32_t id = 1000 * uint32_t(tables.GetCount());
   table.SetID(id);
   for (size_t i = 0; i < table.GetFieldCount(); ++i) table.GetField(i).SetID(++id);
   for (size_t i = 0; i < table.GetIndexCount(); ++i) table.GetIndex(i).SetID(++id);
 }
 
 DBTableField& QueryMaker::physical(const std::string& field) {
-  DBTableSource* table = tables_.catalog.tables.FindTable(tableOf(field), DBTableSourceList::By::Alias);
+  DBTableSource* table =
+      described_->GetPhysicalTables().FindTable(tableOf(field), DBTableSourceList::By::Alias);
   DBTableField* found = table ? table->FindFieldByName(field.substr(field.find('.') + 1)) : nullptr;
   if (!found) throw std::logic_error("no such field: " + field);
   return *found;
@@ -40,7 +42,7 @@ uint32_t QueryMaker::idOf(const std::string& field) {
 }
 
 void QueryMaker::addMasterView() {
-  DBTableSourceList& tables = tables_.catalog.tables;
+  DBTableSourceList& tables = described_->GetPhysicalTables();
   add(0x5020, uint32_t(1), uint16_t(tables.GetCount()), uint16_t(0), uint16_t(0), uint16_t(0), uint16_t(0));
   add(0x5021, std::string());
   add(0x5022, std::string());
@@ -107,8 +109,8 @@ std::string QueryMaker::records() {
     auto memory = std::make_unique<QMMemFile>();
     QMMemFile& written = *memory;
     QMTLVDiskFile file(std::move(memory));
-    for (size_t i = 0; i < tables_.catalog.tables.GetCount(); ++i)
-      QMThrowError(tables_.catalog.tables.GetAt(i).WriteRecords(file));
+    for (size_t i = 0; i < described_->GetPhysicalTables().GetCount(); ++i)
+      QMThrowError(described_->GetPhysicalTables().GetAt(i).WriteRecords(file));
     bytes_ += written.Detach();
   }
   addMasterView();

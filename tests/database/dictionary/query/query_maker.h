@@ -12,7 +12,8 @@
 #include "platform/base/text.h"
 #include "platform/ole/byte_reader.h"
 #include "support/folder.h"
-#include "support/test_document.h"
+#include "support/linked_tables.h"
+#include "support/test_catalog.h"
 
 namespace vr {
 
@@ -80,7 +81,7 @@ class QueryMaker {
   void addOwnTables();
   void addLink(const TestLink&);
 
-  TestDocument tables_;
+  std::shared_ptr<DictStoredCatalog> described_ = emptyCatalog();  // It has the physical tables.
   std::string bytes_;
 };
 

@@ -13,6 +13,7 @@
 #include "support/linked_tables.h"
 #include "support/makers/makers.h"
 #include "support/sample_database.h"
+#include "support/xbase_tables.h"
 
 using namespace vr;
 
@@ -258,6 +259,29 @@ TEST_CASE("A user's statement runs with the values of its parameters") {
   CHECK(query.expected("SELECT count(*) FROM orders") == Lines{"5"});
 }
 
+TEST_CASE("A statement is saved when it differs from the query's own, if only in the case of its letters") {
+  RunQuery query;
+  query.columns = {{"orders.id"}};
+  query.filters = {{"orders.note", condition(DictCondition::Equal), {"abc"}}};
+  query.write();
+  const auto catalog = query.open();
+  auto& document = dynamic_cast<DictStoredQuery&>(*catalog->GetDocument());
+  REQUIRE(document.Run(true) == 0);
+  std::vector<DictStoredField*> fields{&document.GetOwnTable(0).GetStoredField(0)};
+  std::string own;
+  REQUIRE(document.BuildSQLText(fields, DictParameters::Keep, own) == 0);
+  std::string other = own;
+  other.replace(other.find("abc"), 3, "ABC");
+  for (const std::string& text : {own, other}) {
+    document.SetSQLText(text);
+    std::unique_ptr<QMTLVFile> file;
+    REQUIRE(QMOpenDiskFile(query.path, CFile::modeCreate | CFile::modeReadWrite, file) == 0);
+    REQUIRE(catalog->SaveToStream(*file, /*withData=*/false) == 0);
+    REQUIRE(file->Close() == 0);
+    CHECK(query.open()->GetDocument()->AsQuery()->GetSQLText() == (text == own ? "" : text));
+  }
+}
+
 TEST_CASE("A query that is saved with its rows opens without its server") {
   RunQuery query;
   query.server.execute(
@@ -291,6 +315,16 @@ TEST_CASE("A query that is saved with its rows opens without its server") {
   CHECK(plain.rows()[1] == "11|Abel");
   removeFile(query.server.server());
   CHECK(RunQuery::rowsOf(query.open(), columns) == rows);
+}
+
+TEST_CASE("Other programs read the rows that a query keeps") {
+  RunQuery query;
+  query.sqlText = "SELECT id, name, born FROM customers WHERE id < 3 ORDER BY id";
+  query.write();
+  const auto catalog = query.open();
+  REQUIRE(RunQuery::rowsOf(catalog, "Query.id Query.name").size() == 2);
+  const std::string path = dynamic_cast<DictStoredQuery&>(*catalog->GetDocument()).GetDataFilePath();
+  CHECK(xbaseRowsOf(path) == "1|Dürr|1990-05-17\n2|Abel|1985-01-02\n");
 }
 
 TEST_CASE("A report that is based on a query file opens without it") {

@@ -2,12 +2,11 @@
 
 #include <doctest/doctest.h>
 
-#include <filesystem>
-
 #include "database/access/registry/physical_manager.h"
 #include "framework/base/path.h"
 #include "framework/files/memory_file.h"
 #include "query_maker.h"
+#include "support/own_temporary_folder.h"
 #include "support/sqlite_rows.h"
 
 using namespace vr;
@@ -48,13 +47,6 @@ ErrorCode load(std::string bytes, std::shared_ptr<DictCatalog>& catalog) {
 DictStoredQuery& queryOf(DictCatalog& catalog) {
   return dynamic_cast<DictStoredQuery&>(*catalog.GetDocument());
 }
-
-// While it lives, temporary files lie in a folder where nobody else puts any.
-struct OwnTemporaryFolder : TestFolder {
-  OwnTemporaryFolder() { setenv("TMPDIR", path.c_str(), 1); }
-  ~OwnTemporaryFolder() { unsetenv("TMPDIR"); }
-  bool isEmpty() const { return std::filesystem::is_empty(path); }
-};
 
 }  // namespace
 

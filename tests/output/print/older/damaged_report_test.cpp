@@ -1,8 +1,7 @@
-#include <filesystem>
-
 #include "old_shop.h"
 #include "platform/window/script.h"
 #include "report/document/report_template.h"
+#include "support/own_temporary_folder.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -31,10 +30,7 @@ chart 0 800 5000 3800 sum(orders.AMOUNT)
 constexpr uint16_t kFirstSavedBlock = 0x102E;
 
 struct DamagedShop : OldShop {
-  const TestFolder temporary;
-
-  DamagedShop() { setenv("TMPDIR", temporary.path.c_str(), 1); }
-  ~DamagedShop() { unsetenv("TMPDIR"); }
+  const OwnTemporaryFolder temporary;
 
   ErrorCode open(const std::string& bytes) const {
     writeFile(*this / "changed.rpt", bytes);
@@ -48,7 +44,6 @@ struct DamagedShop : OldShop {
     write("whole.rpt", lines);
     return readFile(*this / "whole.rpt");
   }
-  bool leftNothing() const { return std::filesystem::is_empty(temporary.path); }
 };
 
 uint16_t wordAt(const std::string& bytes, size_t place) {
@@ -73,11 +68,11 @@ TEST_CASE_FIXTURE(DamagedShop,
       for (const size_t cut : {start, start + 3}) {
         const ErrorCode code = open(whole.substr(0, cut));
         CHECK((code == error::invalidTlvRecord || code == error::endOfFile));
-        CHECK(leftNothing());
+        CHECK(temporary.isEmpty());
       }
     }
     CHECK(open(whole) == 0);
-    CHECK(leftNothing());
+    CHECK(temporary.isEmpty());
   }
 }
 
@@ -89,6 +84,6 @@ TEST_CASE_FIXTURE(DamagedShop, "Wrong counts in an older report's header are err
     std::string changed = whole;
     changed[kHeaderData + count] = 0x7F;
     CHECK(open(changed) == error::invalidTlvRecord);
-    CHECK(leftNothing());
+    CHECK(temporary.isEmpty());
   }
 }

@@ -1,7 +1,10 @@
 #include "spelled_out.h"
 
 #include "old_shop.h"
+#include "platform/window/script.h"
+#include "report/document/report_template.h"
 #include "support/damaged_report.h"
+#include "support/own_temporary_folder.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -161,20 +164,43 @@ constexpr char kOlderReport[] = R"(
   00 06  00 00 08 00 30 03 01 FF
 )";
 
+void writeVersion5(const std::string& path, const std::string& contents) {
+  ComPtr<IStorage> storage;
+  REQUIRE(StgCreateDocfile(path, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, storage) == S_OK);
+  replaceStream(*storage, "Contents", contents);
+  replaceStream(*storage, "Database (TLV)", spelledOut(kNoTables));
+  REQUIRE(storage->Commit(STGC_DEFAULT) == S_OK);
+}
+
 }  // namespace
 
 TEST_CASE("A small report of version 5, byte by byte, prints its text") {
   const TestFolder folder;
   const std::string path = folder / "old.rpt";
-  {
-    ComPtr<IStorage> storage;
-    REQUIRE(StgCreateDocfile(path, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, storage) == S_OK);
-    replaceStream(*storage, "Contents", spelledOut(kVersion5));
-    replaceStream(*storage, "Database (TLV)", spelledOut(kNoTables));
-    REQUIRE(storage->Commit(STGC_DEFAULT) == S_OK);
-  }
+  writeVersion5(path, spelledOut(kVersion5));
   OpenReport report(path);
   CHECK(printed(report, folder / "old.pdf") == "times\n");
+}
+
+TEST_CASE("A report of version 5 that is cut says so, leaves no files, and the next one opens") {
+  const TestFolder folder;
+  const OwnTemporaryFolder temporary;
+  const std::string path = folder / "old.rpt", whole = spelledOut(kVersion5);
+  const auto open = [&](size_t size) {
+    writeVersion5(path, whole.substr(0, size));
+    DialogScript::answer("No box has this text", IDOK);  // With a script waiting, no message box waits.
+    const Kept<RDReportDocument> report = RDReportDocTemplate::GetInstance().CreateNewDocument();
+    const ErrorCode code = report->OpenDocumentFile(path, QMDoc::OpenToRead);
+    DialogScript::failures();
+    return code;
+  };
+  for (size_t size = 1; size < whole.size(); size += 9) {
+    CAPTURE(size);
+    CHECK(open(size) != 0);
+    CHECK(temporary.isEmpty());
+  }
+  CHECK(open(whole.size()) == 0);
+  CHECK(temporary.isEmpty());
 }
 
 TEST_CASE("A small older report, byte by byte, prints the rows that it was saved with") {
