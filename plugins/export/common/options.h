@@ -3,8 +3,7 @@
 //
 //   plain     the block, with pointers to texts
 //   encoded   the same block with kEncodedOptions in its size, and each text's offset in place of its
-//   pointer;
-//             then the texts, each with its zero. A missing text has offset 0.
+//             pointer; then the texts, each with its zero. A missing text has offset 0.
 #pragma once
 #include <cstddef>
 #include <new>

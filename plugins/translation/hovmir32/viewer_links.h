@@ -4,8 +4,7 @@
 //   page=3             that page of the same view
 //   group=2-1          the view of that group
 //   subreport=:NAME:2-1:3:1440-720     the view of the subreport at that place of page 3; without the path,
-//   if
-//                                      the page shows the whole report
+//                                      if the page shows the whole report
 //   find=2-1           the page of the same view on which that group begins
 //   open=2-1           the tree with that group open
 //   refresh=1          with new data

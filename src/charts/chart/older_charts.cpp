@@ -3,9 +3,8 @@
 //
 //   chart object   graphic object, 1280, definition, natural size (two longs)
 //   any kind       1280, id of its style (long), a number, second level, type, layout, least and greatest
-//   number of
-//                  the data axis (two doubles), field, texts: title, subtitle, footnote, series title, groups
-//                  title, a text, data title, a text
+//                  number of the data axis (two doubles), field, texts: title, subtitle, footnote, series
+//                  title, groups title, a text, data title, a text
 //   details        ..., 1280, a number, "on change of" field, fields
 //   cross-tab      ..., 1280, cross-tab
 //   OLAP grid      ..., 1280, OLAP grid, 1281, slice conditions, second mode, names of their members

@@ -1,7 +1,7 @@
 // The days on which a report's owner does business: a set of integers, one bit for each from the first on.
 //
 //   archive   version, a value that is only stored, the first day (4 bytes each), the bits
-//   (framework/objects/bits.h)
+//             (framework/objects/bits.h)
 #pragma once
 #include <cstdint>
 #include <optional>

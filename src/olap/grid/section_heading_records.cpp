@@ -1,7 +1,8 @@
 // How a heading is stored. On the clipboard, after what all objects have:
 //
 //   place, placement, spacing, wrap width, counts of texts and lines
-//   the slice of each text, and its fields   each line: height, place, count, its texts with their places
+//   the slice of each text, and its fields
+//   each line: height, place, count, its texts with their places
 //   count, the looks of dimensions
 #include "framework/objects/archived_class.h"
 #include "framework/objects/record_form.h"

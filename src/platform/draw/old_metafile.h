@@ -1,11 +1,9 @@
 // Old metafiles. All numbers are words of 16 bits unless said otherwise.
 //
-//   placeable   22 bytes   0x9AC6CDD7 (32 bits), 0, the picture's left, top, right, bottom, units an inch, 0
-//   (32 bits),
-//                          checksum; only in files
+//   placeable   22 bytes   0x9AC6CDD7 (32 bits), 0, the picture's left, top, right, bottom, units an inch,
+//                          0 (32 bits), checksum; only in files
 //   header      18 bytes   kind (1 in memory, 2 in a file), 9, version 0x300, length of the whole (32 bits),
-//   objects,
-//                          length of the longest record (32 bits), 0
+//                          objects, length of the longest record (32 bits), 0
 //   records                length (32 bits), function, parameters, most of them the last one first
 //
 // Lengths count words.

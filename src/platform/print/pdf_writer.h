@@ -1,9 +1,8 @@
 // Writes a PDF from front to back. What is complete leaves at once, so the number of pages costs no memory.
 //
 //   %PDF-1.4
-//   N 0 obj VALUE endobj   in the order in which things end: contents and pages, pictures, patterns; then the
-//   fonts,
-//                          the list of pages, the information and the catalogue
+//   N 0 obj VALUE endobj   in the order in which things end: contents and pages, pictures, patterns; then
+//                          the fonts, the list of pages, the information and the catalogue
 //   xref                   where each object begins
 //   trailer
 #pragma once

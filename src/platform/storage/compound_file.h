@@ -4,16 +4,13 @@
 //
 //   header      512 bytes, in version 4 with zeros up to 4096. Sector 0 begins after it.
 //   FAT         4 bytes for each sector: the next one of its chain, or one of the special values. Which
-//   sectors hold
-//               the FAT itself stands in the header (the first 109) and in a chain of DIFAT sectors, each of
-//               which ends with the number of the next.
+//               sectors hold the FAT itself stands in the header (the first 109) and in a chain of DIFAT
+//               sectors, each of which ends with the number of the next.
 //   directory   a chain of records of 128 bytes; the first is the root. The elements of a storage form a
-//   red-black
-//               tree, ordered by the length of their names and then by upper-case letters.
+//               red-black tree, ordered by the length of their names and then by upper-case letters.
 //   streams     from 4096 bytes on, a chain of sectors each.
 //   mini stream the root record's own stream: all smaller streams, in pieces of 64 bytes. The mini FAT, a
-//   chain of
-//               sectors, holds their chains.
+//               chain of sectors, holds their chains.
 //
 // The sector that covers the bytes before 2 GB belongs to nobody: other programs lock bytes there.
 #pragma once

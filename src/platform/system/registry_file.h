@@ -1,10 +1,12 @@
 // The registry's text file. People may edit it.
 //
 //   # a comment
-//   [HKEY_CURRENT_USER\Software\Vantrel]      a key; the values up to the next one are in it
-//   "Name" = "text"                           \\ \" \n \r \t \x7F stand for themselves; "" is the key's own
-//   value "Path" = expand "%HOME%/reports" "Count" = 12                              0 to 4294967295, also
-//   0x0C "Picture" = bytes 00 FF 7A "Recent" = list "one" "two"
+//   [HKEY_CURRENT_USER\Software\Vantrel]   a key; the values up to the next one are in it
+//   "Name" = "text"                        with \\ \" \n \r \t \x7F; "" in place of the name is the key's own
+//   "Path" = expand "%HOME%/reports"
+//   "Count" = 12                           0 to 4294967295, also 0x0C
+//   "Picture" = bytes 00 FF 7A
+//   "Recent" = list "one" "two"
 //
 // A line that cannot be read is reported and written back as it was; so is all that follows a key that cannot
 // be read.

@@ -1,12 +1,10 @@
 // The stored forms of group options. "Top N" stands for N, whether others are discarded, and their name.
 //
 //   record     field, condition, direction twice, others name, top N, name field, order formula, ranking
-//   summary,
-//              two flags, whether named groups follow; then, each only in newer reports: two flags | name
-//              formula | hierarchical, parent field, instance field | name source
+//              summary, two flags, whether named groups follow; then, each only in newer reports: two flags |
+//              name formula | hierarchical, parent field, instance field | name source
 //   archive    1280, field, condition, direction, 0, linked group, named groups, others name, top N, name
-//   field,
-//              order formula; in side streams the ranking summary and two flags
+//              field, order formula; in side streams the ranking summary and two flags
 //   memory     for undo and the clipboard, with fields by their descriptions
 #include "framework/objects/archived_class.h"
 #include "report/bands/areas.h"

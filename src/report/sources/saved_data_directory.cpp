@@ -1,7 +1,7 @@
 // The directory of a report's saved data, in the stream "DataSourceManager".
 //
 //   1 { count of ranges }
-//   3 { count of data sources, first level, last level }   its analysis   its data sources   4     each range
+//   3 { count of data sources, first level, last level }   its analysis   its data sources   4   (each range)
 //   2
 //
 // An archived report has it within its archive: a count, then for each data source the id of its stream

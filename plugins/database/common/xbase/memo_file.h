@@ -2,10 +2,9 @@
 //
 //   .dbt of dBASE III   blocks of 512 bytes; a memo ends with the byte 1A
 //   .dbt of dBASE IV    the block size is the 2 bytes at 20; a memo begins with FF FF 08 00 and with 4 bytes
-//   of
-//                       length, which count these 8 too
+//                       of length, which count these 8 too
 //   .fpt of FoxPro      the block size is the 2 bytes at 6; a memo begins with 4 bytes of kind and 4 of
-//   length
+//                       length
 //
 // The numbers of an .fpt are big-endian, the others little-endian.
 #pragma once

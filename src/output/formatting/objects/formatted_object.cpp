@@ -3,7 +3,7 @@
 //   flags     1 byte    1 resumed | 2 continued | 4 place and size follow | 8 shown
 //   indexes   compact   of its object format, its border, its report object
 //   place     point     only if it or the size is not the design's; what lies above the section is cut off
-//   size
+//   size      size      with the place
 //
 // In place of an object that is deferred:   83 { place, size, tool tip }
 #include "output/formatting/objects/formatted_object.h"

@@ -1,8 +1,8 @@
 // A library that reads grid layouts, as another tool would bring it. Its files begin with the line "layout",
 // and go on with
 //
-//   row|Region|1|\\Region\\France|\\Region\\Germany       also column; a mode, and members by their unique
-//   names slice|Product|\\Product\\Toys
+//   row|Region|1|\\Region\\France|\\Region\\Germany   also column; a mode, and members by their unique names
+//   slice|Product|\\Product\\Toys
 #include <cstring>
 #include <fstream>
 #include <sstream>
