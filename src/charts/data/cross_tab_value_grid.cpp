@@ -86,6 +86,7 @@ bool RDCrossTabValueGridDefinition::IsSubdivided() const {
 size_t RDCrossTabValueGridDefinition::GetSummaryIndex() const {
   if (!crossTab_) return 0;
   const RDCrossTabDefinition& definition = crossTab_->GetDefinition();
+  if (!shown_.summary) return summary_ < definition.GetSummaryCount() ? summary_ : 0;
   for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
     if (definition.GetSummaryField(i) == shown_.summary) return i;
   // It may have become another summary of the same field.
@@ -94,10 +95,11 @@ size_t RDCrossTabValueGridDefinition::GetSummaryIndex() const {
   return 0;
 }
 
-// When the cross-tab has lost the summary, the first one takes its place, now as after saving.
+// When the cross-tab has lost the summary, the first one takes its place, now as after saving. One that it
+// did not have yet may have come.
 RDFieldDefinition* RDCrossTabValueGridDefinition::GetSummarizedField() const {
-  return crossTab_ && shown_.summary ? crossTab_->GetDefinition().GetSummaryField(GetSummaryIndex())
-                                     : nullptr;
+  if (!crossTab_) return nullptr;
+  return crossTab_->GetDefinition().GetSummaryField(shown_.summary ? GetSummaryIndex() : summary_);
 }
 
 void RDCrossTabValueGridDefinition::SetSummaryIndex(size_t summary) {

@@ -1,6 +1,7 @@
 #include "charts/data/cross_tab_value_grid.h"
 
 #include "charts/data/grids_report.h"
+#include "engine/grids/cross_tab_description.h"
 #include "support/cross_tab.h"
 
 using namespace vr;
@@ -92,4 +93,17 @@ TEST_CASE("A chart whose summary leaves the cross-tab shows another one of its f
   CHECK(shown() == "Sum of Amount");
   grid.SetSummaryIndex(1);
   CHECK_FALSE(grid.IsComplete());
+}
+
+TEST_CASE("A chart shows the first summary that comes to its cross-tab") {
+  GridsReport report;
+  RDCrossTabObject& crossTab = addCrossTab(report.details(), {.rows = {"Customers.Country"}});
+  RDCrossTabValueGridDefinition written(report.definition(), crossTab, 0, Rows, false);
+  const auto read = report.throughRecords(written);
+  must(read->ResolveAfterLoad());
+  auto& grid = static_cast<RDCrossTabValueGridDefinition&>(*read);
+  CHECK_FALSE(grid.IsComplete());
+  must(crossTab.GetDefinition().InsertSummarizedField(0, {&report.amount, vrSTSum}));
+  REQUIRE(grid.IsComplete());
+  CHECK(grid.GetSummarizedField() == crossTab.GetDefinition().GetSummaryField(0));
 }
