@@ -26,7 +26,9 @@ std::string ownName(int descriptor) {
 
 int WholeFile::create(const std::string& path) {
   std::error_code ignored;
-  std::filesystem::path target = std::filesystem::weakly_canonical(path, ignored);  // a link stays a link
+  // A link stays a link. Of a new file in the current folder only an absolute name has a folder.
+  std::filesystem::path target =
+      std::filesystem::weakly_canonical(std::filesystem::absolute(path, ignored), ignored);
   if (ignored || target.empty()) return ENOENT;
   path_ = target;
   folder_ = target.parent_path();

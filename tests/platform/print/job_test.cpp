@@ -10,6 +10,7 @@
 
 #include "platform/draw/bitmap.h"
 #include "platform/print/printer.h"
+#include "platform/print/whole_file.h"
 #include "support/folder.h"
 
 using namespace vr;
@@ -149,4 +150,22 @@ TEST_CASE("a file keeps its rights, a link stays one") {
   CHECK(fs::is_symlink(folder / "link.pdf"));
   CHECK(readFile(folder / "real.pdf").starts_with("%PDF"));
   CHECK(fs::status(folder / "real.pdf").permissions() == fs::perms(0640));
+}
+
+TEST_CASE("a name without a folder means the current one, also for who may write nowhere else") {
+  constexpr uid_t kNobody = 65534;
+  TestFolder folder;
+  if (!geteuid()) REQUIRE_FALSE(chown(folder.path.c_str(), kNobody, kNobody));
+  const pid_t child = fork();
+  if (!child) {
+    const bool isReady = !chdir(folder.path.c_str()) && (geteuid() || !setuid(kNobody));
+    WholeFile file;
+    const int error = isReady ? file.create("new.txt") : ECANCELED;
+    file.write("whole");
+    _exit(error ? error : file.finish());
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  CHECK(WEXITSTATUS(status) == 0);
+  CHECK(readFile(folder / "new.txt") == "whole");
 }
