@@ -25,25 +25,33 @@ Status RDSummaryFieldDefinitionBaseProxy::checkOperand(const FieldArgument& oper
   return fields.Contains(&field()) ? E_INVALIDARG : S_OK;
 }
 
+void RDSummaryFieldDefinitionBaseProxy::change(
+    const std::function<void(RDSummaryFieldDefinitionBase&)>& alter) {
+  // One that nothing uses yet stays, as nothing lets go of it.
+  const FieldReference kept(nullptr, field().IsUsedOrHeld() ? &field() : nullptr, CountedAs::Hold);
+  alter(summary());
+  if (field().IsSummaryField()) field().NotifyDependents(HintNameChanged);
+  changed();
+}
+
 Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldArgument& operand) {
   if (auto s = checkOperand(operand)) return s;
   if (summary().IsPercentage() && !canSummarize(vrSTDPercentage, *operand)) return E_INVALIDARG;
-  summary().SetSummarizedField(operand.get());
-  summary().UpdateValueTypeAndNotify();
-  changed();
+  change([&](auto& summary) {
+    summary.SetSummarizedField(operand.get());
+    summary.UpdateValueTypeAndNotify();
+  });
   return {};
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSecondarySummarizedField(Ready, const FieldArgument& operand) {
   if (auto s = checkOperand(operand)) return s;
-  summary().SetSecondarySummarizedField(operand.get());
-  changed();
+  change([&](auto& summary) { summary.SetSecondarySummarizedField(operand.get()); });
   return {};
 }
 
 void RDSummaryFieldDefinitionBaseProxy::SetSummaryOperationParameter(Ready, int32_t parameter) {
-  summary().SetOperationParameter(uint16_t(parameter));
-  changed();
+  change([&](auto& summary) { summary.SetOperationParameter(uint16_t(parameter)); });
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSummaryType(Ready, VRSummaryType type) {
@@ -53,14 +61,12 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummaryType(Ready, VRSummaryType ty
   if (!summarized) return {};
   if (!canSummarize(type, *summarized)) return QMSetError(error::cannotConvertSummaryType);
   if (type == summary().GetSummaryOperation()) return {};
-  summary().SetSummaryOperation(type, true);
-  changed();
+  change([&](auto& summary) { summary.SetSummaryOperation(type, true); });
   return {};
 }
 
 void RDSummaryFieldDefinitionBaseProxy::SetHierarchicalSummaryType(Ready, VRHierarchicalSummaryType type) {
-  summary().SetHierarchicalSummaryType(type);
-  changed();
+  change([&](auto& summary) { summary.SetHierarchicalSummaryType(type); });
 }
 
 // ---- Where a summary belongs

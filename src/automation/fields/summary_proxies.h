@@ -32,6 +32,8 @@ class RDSummaryFieldDefinitionBaseProxy : public RDFieldDefinitionProxy {
   void changed() const;
 
  private:
+  // Formulas that name the summary as it was find or make another one. It ends if nothing else uses it.
+  void change(const std::function<void(RDSummaryFieldDefinitionBase&)>&);
   RDSummaryFieldDefinitionBase& summary() const {
     return static_cast<RDSummaryFieldDefinitionBase&>(field());
   }

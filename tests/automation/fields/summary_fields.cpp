@@ -52,6 +52,32 @@ TEST_CASE("Clients choose what a summary does with its field") {
   CHECK(client("ForCrossTab").boolVal == VARIANT_FALSE);
 }
 
+TEST_CASE("Formulas keep their totals when a client changes the summaries that they named") {
+  TestReport report;
+  report.addGroup(report.field("Customers.Country"));
+  const char* count = "Count ({Customers.Name}, {Customers.Country})";
+  const char* share = "PercentOfSum ({Orders.Amount}, {Customers.Country})";
+  const FieldReference formulas[] = {{nullptr, &report.addFormula("Names", count)},
+                                     {nullptr, &report.addFormula("Share", share)}};
+  const auto find = [&](std::string_view reference) -> RDFieldDefinition* {
+    for (RDFieldDefinition* summary : report.fields().GetFields(FieldKind::Summary))
+      if (summary->GetFormulaReference() == reference) return summary;
+    return nullptr;
+  };
+  const FieldReference shown(nullptr, find(count));
+  REQUIRE(shown);
+  CHECK(NamedClient(*shown).put("SummaryType", vrSTMaximum) == S_OK);
+  REQUIRE(find(count));
+  CHECK(find(count) != shown.get());
+
+  // Nothing but formulas uses these.
+  CHECK(NamedClient(*find(count)).put("SummaryType", vrSTMinimum) == S_OK);
+  CHECK(find(count));
+  CHECK(NamedClient(*find("Sum ({Orders.Amount}, {Customers.Country})")).put("SummaryType", vrSTAverage) ==
+        S_OK);
+  CHECK(find(share));
+}
+
 TEST_CASE("A refused call leaves a summary that no object shows yet") {
   TestReport report;
   report.addGroup(report.field("Customers.Country"));
