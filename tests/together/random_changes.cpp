@@ -3,7 +3,9 @@
 #include "chance.h"
 #include "client/Area.h"
 #include "client/Areas.h"
+#include "client/FieldDefinition.h"
 #include "client/FieldObject.h"
+#include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -45,6 +47,23 @@ void addGroup(const Report& report, Chance& chance) {
                   report.Database().Tables()[2].Fields().GetItemByName("born"), vrGCAnyValue,
                   vrAscendingOrder);
 }
+// Formulas mean the outermost group of a field.
+void repeatGroup(const Report& report, Chance& chance) {
+  if (!groupsOf(report)) return;
+  const Area header = report.Areas()["GH" + std::to_string(1 + chance.below(size_t(groupsOf(report))))];
+  report.AddGroup(int16_t(chance.below(size_t(groupsOf(report)) + 1)), header.GroupConditionField(),
+                  header.GroupCondition(), vrDescendingOrder);
+}
+void removeGroup(const Report& report, Chance& chance) {
+  if (groupsOf(report)) report.DeleteGroup(int16_t(1 + chance.below(size_t(groupsOf(report)))));
+}
+void chooseGroups(const Report& report, Chance&) {
+  if (!groupsOf(report)) return;
+  const Area header = report.Areas()["GH1"];
+  if (header.GroupCondition() == vrGCAnyValue)
+    report.setGroupSelectionFormula("Sum ({sales.pieces}, " +
+                                    header.GroupConditionField().as<FieldDefinition>().Name() + ") > 15");
+}
 void addTotal(const Report& report, Chance& chance) {
   constexpr VRSummaryType kTotals[] = {vrSTSum, vrSTMaximum, vrSTDistinctCount, vrSTDMedian};
   const Section footer = footerOf(report, chance);
@@ -57,6 +76,9 @@ void addFormula(const Report& report, Chance& chance) {
   report.FormulaFields().Add("More", chance.any(kFormulas));
   band(report, "D", kLine).AddFieldObject("{@More}", 8000, 0);
 }
+void changeFormula(const Report& report, Chance&) {
+  report.FormulaFields().GetItemByName("Letters").setText("Length ({sales.name}) + {sales.id} mod 2");
+}
 void showGroupsOnly(const Report& report, Chance&) {
   report.Areas()["D"].setHideForDrillDown(true);
 }
@@ -64,9 +86,11 @@ void showGroupsOnly(const Report& report, Chance&) {
 constexpr struct {
   const char* name;
   void (*make)(const Report&, Chance&);
-} kChanges[] = {{"select fewer", selectFewer},       {"turn a sort", turnSort}, {"turn a group", turnGroup},
-                {"add a group", addGroup},           {"add a total", addTotal}, {"add a formula", addFormula},
-                {"hide the details", showGroupsOnly}};
+} kChanges[] = {
+    {"select fewer", selectFewer},       {"turn a sort", turnSort},           {"turn a group", turnGroup},
+    {"add a group", addGroup},           {"repeat a group", repeatGroup},     {"remove a group", removeGroup},
+    {"choose groups", chooseGroups},     {"add a total", addTotal},           {"add a formula", addFormula},
+    {"change a formula", changeFormula}, {"hide the details", showGroupsOnly}};
 
 }  // namespace random_changes
 

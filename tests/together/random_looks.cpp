@@ -6,7 +6,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
-#include "report/formats/section_options.h"
+#include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/text/field_element.h"
 #include "report/text/paragraph.h"
@@ -47,6 +47,33 @@ RDFormulaFieldDefinition& formula(RDReportDefinition& report, std::string name, 
   return *made;
 }
 
+RDFormulaFieldDefinition* attributeFormula(RDReportDefinition& report, const char* text, int32_t attribute) {
+  return &formula(report, std::string(kUnnamedFormula), text, {FLFormulaKind::Format, attribute});
+}
+
+// Columns whose looks, or whether they are seen, follow from their record.
+void decideAboutFields(RDReportDefinition& report, Chance& chance) {
+  for (const auto& object : report.GetSection(AreaKind::Detail)->GetObjects()) {
+    auto* field = dynamic_cast<RDFieldObject*>(object.get());
+    if (!field || !field->GetFieldDefinition()->IsDatabaseField()) continue;
+    if (chance.oneIn(6)) {
+      RDReportObjectFormat format = *field->GetObjectFormat();
+      constexpr const char* kHidden[] = {"{sales.pieces} > 6", "PageNumber mod 2 = 0", "OnFirstRecord",
+                                         "{sales.name} = Previous ({sales.name})"};
+      format.SetFormula(ObjectAttribute::Suppress,
+                        attributeFormula(report, chance.any(kHidden), kFlagAttribute));
+      must(field->SetObjectFormat(format));
+    }
+    if (chance.oneIn(6)) {
+      RDFontColour look = *field->GetFontColour();
+      look.SetFormula(
+          FontAttribute::Size,
+          attributeFormula(report, "if {sales.pieces} > 5 then 6 else DefaultAttribute", kNumberAttribute));
+      must(field->SetFontColour(look));
+    }
+  }
+}
+
 // A text between other texts, which grows with its fields.
 void addTextWithFields(RDReportDefinition& report, RDSection& section, Chance& chance) {
   auto text = std::make_unique<RDTextObject>(&section);
@@ -67,17 +94,21 @@ void addTextWithFields(RDReportDefinition& report, RDSection& section, Chance& c
 
 }  // namespace random_looks
 
+void decideByFormula(RDSection& section, SectionOption option, const char* formula) {
+  section.GetDesignOptions().SetFormula(
+      option, random_looks::attributeFormula(*section.GetReportDefinition(), formula, kFlagAttribute));
+}
+
 void addRandomLooks(RDReportDefinition& report, Chance& chance) {
   using namespace random_looks;
+  decideAboutFields(report, chance);
   std::vector<RDSection*> body;
   for (RDSection* section : report.GetSections())
     if (section->GetAreaKind() != AreaKind::Page && section->GetAreaKind() != AreaKind::Report)
       body.push_back(section);
   for (uint32_t left = chance.below(3); left; --left) {
     const auto& [option, text] = chance.any(kDecisions);
-    RDFormulaFieldDefinition& decides =
-        formula(report, std::string(kUnnamedFormula), text, {FLFormulaKind::Format, kFlagAttribute});
-    body[chance.below(body.size())]->GetDesignOptions().SetFormula(option, &decides);
+    decideByFormula(*body[chance.below(body.size())], option, text);
   }
   if (chance.oneIn(6)) {
     report.settings.kind = ReportKind::MultipleColumns;

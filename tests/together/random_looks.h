@@ -1,10 +1,15 @@
 // How a random report decides about its pages by formulas, and texts that hold fields.
 #pragma once
 #include "chance.h"
+#include "report/formats/section_options.h"
 
 namespace vr {
 
 class RDReportDefinition;
+class RDSection;
+
+// A formula decides for each record about one of the section's options.
+void decideByFormula(RDSection&, SectionOption, const char* formula);
 
 void addRandomLooks(RDReportDefinition&, Chance&);
 

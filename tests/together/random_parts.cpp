@@ -10,6 +10,8 @@
 #include "client/FieldDefinitions.h"
 #include "client/GraphObject.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
+#include "client/ReportAlerts.h"
+#include "client/SQLExpressionFieldDefinitions.h"
 #include "client/SubreportLinks.h"
 #include "client/SubreportObject.h"
 #include "client/TextObject.h"
@@ -28,6 +30,14 @@ namespace random_parts {
 
 using namespace client;
 
+void addTable(const Report& report, const SampleDatabase& shop, const char* name) {
+  const DatabaseTables tables = report.Database().Tables();
+  if (shop.isSqlite())
+    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server());
+  else
+    tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser, kPostgresPassword);
+}
+
 class Parts {
  public:
   Parts(const Report& report, const SampleDatabase& shop, const std::vector<std::string>& groups,
@@ -40,6 +50,10 @@ class Parts {
     if (chance_.oneIn(3)) addSubreport();
     if (chance_.oneIn(3)) addCrossTab();
     if (chance_.oneIn(3)) addChart();
+    if (chance_.oneIn(5)) addCapitals();
+    if (chance_.oneIn(5)) addExpression();
+    if (chance_.oneIn(5)) addAlert();
+    if (!groups_.empty() && chance_.oneIn(5)) addFrame();
     if (!groups_.empty() && groups_[0] == "{sales.country}" && chance_.oneIn(2)) addMap();
   }
 
@@ -106,10 +120,19 @@ class Parts {
       styled(band(inner, "GF1", kLine).AddSummaryFieldObject("{sales.price}", vrSTMaximum, 2100, 0), 4000,
              kPlain);
     }
+    if (chance_.oneIn(4)) fillCrossTab(inner.Sections()["RF"]);
     if (chance_.oneIn(3)) shareVariable(inner, section);
-    constexpr const char* kLinks[] = {"{sales.id}", "{sales.name}", "{sales.pieces}"};
-    const char* link = chance_.any(kLinks);
-    shown.Links().Add(link, link);
+    if (chance_.oneIn(3)) inner.setRecordSelectionFormula("{sales.pieces} < 9 or {sales.id} > 30");
+    constexpr const char* kLinks[][2] = {
+        {"{sales.id}", "{sales.id}"},           {"{sales.name}", "{sales.name}"},
+        {"{sales.pieces}", "{sales.pieces}"},   {"{sales.day}", "{sales.day}"},
+        {"{sales.country}", "{sales.country}"}, {"{people.born}", "{people.born}"},
+        {"{@Letters}", "{sales.pieces}"}};
+    for (uint32_t left = 1 + chance_.below(2), which = chance_.below(std::size(kLinks)); left;
+         --left, ++which) {
+      const auto& [outside, inside] = kLinks[which % std::size(kLinks)];
+      shown.Links().Add(outside, inside);
+    }
     if (!chance_.oneIn(4)) return;
     for (RDSection* section : definition().GetSections())
       for (const auto& object : section->GetObjects())
@@ -128,7 +151,10 @@ class Parts {
   }
 
   void addCrossTab() {
-    const Section section = anywhere({"RH", "RF"});
+    const CrossTabObject table = fillCrossTab(anywhere({"RH", "RF"}));
+    if (chance_.oneIn(3)) anywhere({"RH", "RF"}).AddGraphObject(vrCrossTabGraph, 0, 0, table);
+  }
+  CrossTabObject fillCrossTab(const Section& section) {
     const CrossTabObject table = section.AddCrossTabObject(0, 0);
     table.RowGroups().Add("{sales.name}");
     if (chance_.oneIn(3)) table.RowGroups().Add("{sales.country}");
@@ -138,9 +164,10 @@ class Parts {
     }
     if (chance_.oneIn(4)) table.setEnableSuppressEmptyRows(true);
     if (chance_.oneIn(4)) table.setEnableRepeatRowLabels(true);
+    if (chance_.oneIn(4)) table.setEnableSuppressColumnGrandTotals(true);
     table.SummaryFields().Add("{sales.pieces}");
     if (chance_.oneIn(3)) table.SummaryFields().Add("{sales.price}");
-    if (chance_.oneIn(3)) anywhere({"RH", "RF"}).AddGraphObject(vrCrossTabGraph, 0, 0, table);
+    return table;
   }
 
   void addChart() {
@@ -163,6 +190,34 @@ class Parts {
         header, {0, 0, 6000, 3000});
   }
 
+  // Not every country has one.
+  void addCapitals() {
+    addTable(report_, shop_, "capitals");
+    const DatabaseTables tables = report_.Database().Tables();
+    report_.Database().Links().Add(tables[1], tables[3], "{sales.country}", "{capitals.country}",
+                                   vrJTLeftOuter, vrLTLookupParallel, false, -1);
+    anywhere({"D"}).AddFieldObject("{capitals.capital}", 0, 0);
+  }
+
+  void addExpression() {
+    report_.SQLExpressionFields().Add("Twice", "sales.pieces * 2");
+    anywhere({"D"}).AddFieldObject("{%Twice}", 0, 0);
+  }
+
+  void addAlert() {
+    report_.ReportAlerts().Add("Many", "Many pieces", true, "{sales.pieces} > 9");
+    report_.FormulaFields().Add("Alert", "if IsAlertTriggered (\"Many\") then AlertMessage (\"Many\")");
+    anywhere({"D"}).AddFieldObject("{@Alert}", 0, 0);
+  }
+
+  // A box and a line around a group, over as many pages as it takes.
+  void addFrame() {
+    const std::string level = std::to_string(1 + chance_.below(groups_.size()));
+    const Section header = report_.Sections()["GH" + level];
+    header.AddBoxObject(0, 0, 9000, 200, "GF" + level);
+    header.AddLineObject(50, 0, 50, 200, "GF" + level);
+  }
+
   RDReportDefinition& definition() const { return *documentOf(report_.get()).GetReportDefinition(); }
 
   const Report& report_;
@@ -174,12 +229,8 @@ class Parts {
 }  // namespace random_parts
 
 void addSales(const client::Report& report, const SampleDatabase& shop) {
+  for (const char* name : {"sales", "people"}) random_parts::addTable(report, shop, name);
   const client::DatabaseTables tables = report.Database().Tables();
-  for (const char* name : {"sales", "people"})
-    if (shop.isSqlite())
-      tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server());
-    else
-      tables.Add(name, {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser, kPostgresPassword);
   report.Database().Links().Add(tables[1], tables[2], "{sales.name}", "{people.name}", vrJTEqual,
                                 vrLTLookupParallel, false, -1);
 }

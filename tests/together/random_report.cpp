@@ -2,6 +2,7 @@
 
 #include "client/Area.h"
 #include "client/Areas.h"
+#include "client/FieldDefinition.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/RunningTotalFieldDefinition.h"
@@ -11,6 +12,7 @@
 #include "platform/draw/bitmap.h"
 #include "random_looks.h"
 #include "random_parts.h"
+#include "random_selection.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -22,23 +24,12 @@ namespace random_report {
 
 using namespace client;
 
-constexpr int kSales = 40, kMostPieces = 9;
+constexpr int kSales = 40;
 constexpr const char* kCountries[] = {"'Peru'",    "'peru'",   "'Åland'", "'Norway'",
                                       "'O''Hara'", "'Brazil'", "NULL"};
 constexpr const char* kNames[] = {"'Anna'", "'Zoë'", "'Bo'", "'Ångström'", "'zoe'", "'Li'"};
 
-struct Condition {
-  const char *formula, *sql;
-};
-constexpr Condition kConditions[] = {
-    {"", "1 = 1"},
-    {"{sales.pieces} > 4", "pieces > 4"},
-    {"{sales.pieces} in 2 to 8 and {sales.id} <> 9", "pieces BETWEEN 2 AND 8 AND id <> 9"},
-    {"{sales.day} >= Date (2024, 3, 1)", "day >= '2024-03-01'"},
-    {"not IsNull ({sales.country})", "country IS NOT NULL"},
-    {"{sales.pieces} > 100", "pieces > 100"},  // none
-    {"{sales.id} mod 3 = 1", "id % 3 = 1"},    // No server takes this.
-};
+constexpr const char* kBorn = "(SELECT born FROM people WHERE people.name = sales.name)";
 
 // Fields that make groups, and how SQL compares them.
 struct GroupField {
@@ -50,9 +41,30 @@ constexpr GroupField kGroupFields[] = {
     {"{sales.country}", "country COLLATE report"},
     {"{sales.name}", "name COLLATE report"},
     {"{sales.pieces}", "pieces"},
+    {"{sales.price}", "price"},
+    {"{sales.id}", "id"},
     {"{sales.day}", "day", vrGCDaily},
+    {"{sales.day}", "date(day, '-' || strftime('%w', day) || ' days')", vrGCWeekly, ", \"weekly\""},
     {"{sales.day}", "strftime('%Y-%m', day)", vrGCMonthly, ", \"monthly\""},
+    {"{sales.day}", "(strftime('%m', day) + 2) / 3", vrGCQuarterly, ", \"quarterly\""},
+    {"{people.born}", kBorn},
+    {"{@Even}", "pieces % 2 = 0"},
     {"{@Letters}", "length(name)"}};
+
+struct SortField {
+  const char *name, *sql;
+};
+constexpr SortField kSortFields[] = {{"{sales.price}", "price"},     {"{sales.name}", "name COLLATE report"},
+                                     {"{sales.day}", "day"},         {"{people.born}", kBorn},
+                                     {"{@Letters}", "length(name)"}, {"{@Even}", "pieces % 2 = 0"}};
+
+// Formulas by which the section of the details is suppressed, and the records that SQL leaves.
+struct Hiding {
+  const char *formula, *left;
+};
+constexpr Hiding kHidings[] = {{"{sales.pieces} mod 4 = 1", "pieces % 4 <> 1"},
+                               {"{sales.name} = \"Bo\"", "name COLLATE report <> 'Bo'"},
+                               {"WhilePrintingRecords; {@Letters} = 2", "length(name) <> 2"}};
 
 // Named groups of pieces, in an order of their own, and what becomes of the other numbers.
 struct NamedGroups {
@@ -70,9 +82,11 @@ class Designer {
       : made_(made), report_(made.report), shop_(shop), chance_(seed) {}
 
   void design() {
-    select();
+    formula("Letters", "Length ({sales.name})");
+    formula("Even", "{sales.pieces} mod 2 = 0");
+    made_.condition = selectRandomly(report_, chance_);
     group();
-    if (chance_.oneIn(2)) sort();
+    sort();
     showDetails();
     showHeadings();
     for (size_t level = 0; level <= made_.groups.size(); ++level) showTotals(level);
@@ -91,25 +105,13 @@ class Designer {
   }
 
  private:
-  void select() {
-    const Condition& condition = chance_.any(kConditions);
-    report_.setRecordSelectionFormula(condition.formula);
-    made_.condition = condition.sql;
-    if (!chance_.oneIn(3)) return;
-    report_.ParameterFields().Add("Most", vrNumberField);
-    RandomReport::setParameters(report_);
-    const std::string whole = *condition.formula ? " and (" + std::string(condition.formula) + ")" : "";
-    report_.setRecordSelectionFormula("{sales.pieces} <= {?Most}" + whole);
-    made_.condition += " AND pieces <= " + std::to_string(kMostPieces);
-  }
   void group() {
-    formula("Letters", "Length ({sales.name})");
     std::vector<GroupField> fields(std::begin(kGroupFields), std::end(kGroupFields));
     for (uint32_t left = chance_.below(4); left; --left) {
       const uint32_t which = chance_.below(fields.size());
       const bool descending = chance_.oneIn(3);
       const GroupField field = fields[which];
-      std::erase_if(fields, [&](const GroupField& other) { return other.name == field.name; });
+      fields.erase(fields.begin() + which);
       report_.AddGroup(int16_t(made_.groups.size()), fieldNamed(field.name), field.condition,
                        descending ? vrDescendingOrder : vrAscendingOrder);
       names_.push_back(field.name);
@@ -118,7 +120,17 @@ class Designer {
         nameGroups(chance_.any(kNamedGroups));
       else
         made_.groups.push_back(field.sql + std::string(descending ? " DESC" : ""));
+      if (names_.back() == "{sales.id}" && chance_.oneIn(2)) arrangeTree();
     }
+  }
+  // Each sale below the one from which it followed.
+  void arrangeTree() {
+    const Area header = report_.Areas()["GH" + std::to_string(names_.size())];
+    header.SetInstanceIDField("{sales.id}");
+    header.SetParentIDField("{sales.cause}");
+    header.setEnableHierarchicalGroupSorting(true);
+    header.setGroupIndent(200);
+    made_.choosesGroups = true;
   }
   void nameGroups(const NamedGroups& named) {
     const RDValueRangeList groups{{{"Many", "{sales.pieces} > 8"}, {"Few", "{sales.pieces} < 3"}},
@@ -131,14 +143,22 @@ class Designer {
     made_.groups.push_back(named.order);
     made_.condition += named.condition;
   }
+  // Every record has a place, by its id.
   void sort() {
-    const bool descending = chance_.oneIn(2);
-    report_.RecordSortFields().Add(column("price"), descending ? vrDescendingOrder : vrAscendingOrder);
-    made_.sort = descending ? "price DESC, " : "price, ";
+    std::vector<SortField> fields(std::begin(kSortFields), std::end(kSortFields));
+    std::erase_if(fields, [&](const SortField& field) { return std::ranges::count(names_, field.name) > 0; });
+    for (uint32_t left = chance_.below(3); left; --left) {
+      const uint32_t which = chance_.below(fields.size());
+      const bool descending = chance_.oneIn(2);
+      report_.RecordSortFields().Add(fieldNamed(fields[which].name),
+                                     descending ? vrDescendingOrder : vrAscendingOrder);
+      made_.sort += fields[which].sql + std::string(descending ? " DESC, " : ", ");
+      fields.erase(fields.begin() + which);
+    }
+    report_.RecordSortFields().Add(column("id"), vrAscendingOrder);
   }
 
   void showDetails() {
-    report_.RecordSortFields().Add(column("id"), vrAscendingOrder);
     const Section details = band(report_, "D", kLine);
     show(details, formula("Id", "\"#\" + ToText ({sales.id}, 0, \"\")"), 0, 900);
     constexpr const char* kColumns[] = {"{sales.name}",   "{sales.country}", "{sales.price}",
@@ -146,9 +166,26 @@ class Designer {
     int32_t left = 1000;
     for (const char* shown : kColumns)
       if (chance_.oneIn(2)) {
-        show(details, shown, left, left + 1450);
+        dress(details.AddFieldObject(shown, left, 0), left + 1450);
         left += 1550;
       }
+    if (!chance_.oneIn(5)) return;
+    const Hiding& hiding = chance_.any(kHidings);
+    decideByFormula(*definition().GetSection(AreaKind::Detail), SectionOption::Suppress, hiding.formula);
+    made_.shown = hiding.left;
+  }
+
+  // What a page shows of such fields depends on the records before.
+  void dress(const FieldObject& field, int32_t right) {
+    styled(field, right, kPlain);
+    if (chance_.oneIn(5)) field.setSuppressIfDuplicated(true);
+    const VRFieldValueType type = field.Field().as<FieldDefinition>().ValueType();
+    if (type != vrNumberField && type != vrCurrencyField && type != vrInt32sField) return;
+    if (chance_.oneIn(5)) field.setSuppressIfZero(true);
+    if (chance_.oneIn(3)) field.setDecimalPlaces(int16_t(chance_.below(4)));
+    if (!chance_.oneIn(5)) return;
+    field.setCurrencySymbolType(chance_.oneIn(2) ? vrCSTFixedSymbol : vrCSTFloatingSymbol);
+    field.setUseOneSymbolPerPage(true);
   }
   void showHeadings() {
     const GroupNameFieldDefinitions groups = report_.GroupNameFields();
@@ -171,6 +208,9 @@ class Designer {
                                          vrSTDistinctCount, vrSTPopVariance, vrSTDMode};
     if (chance_.oneIn(2))
       styled(footer.AddSummaryFieldObject("{sales.price}", chance_.any(kTotals), 4000, 0), 5900, kBold);
+    if (level && chance_.oneIn(6))
+      styled(footer.AddSummaryFieldObject("Sum ({sales.pieces})", vrSTDPercentage, 10000, 0, 0), 10400,
+             kPlain);
     if (chance_.oneIn(5))
       styled(footer.AddSummaryFieldObject("{sales.name}", vrSTDNthLargest, 8000, 0, 2), 9900, kBold);
     else if (chance_.oneIn(4))
@@ -252,8 +292,9 @@ class Designer {
     return report_.Database().Tables()[1].Fields().GetItemByName(name);
   }
   Object fieldNamed(const std::string& name) const {
-    return name == "{@Letters}" ? report_.FormulaFields().GetItemByName("Letters")
-                                : column(name.substr(7, name.size() - 8));
+    const std::string inner = name.substr(1, name.size() - 2), field = inner.substr(inner.find('.') + 1);
+    if (inner[0] == '@') return report_.FormulaFields().GetItemByName(inner.substr(1));
+    return report_.Database().Tables()[inner.starts_with("people") ? 2 : 1].Fields().GetItemByName(field);
   }
   std::string formula(const std::string& name, const std::string& text) const {
     report_.FormulaFields().Add(name, text);
@@ -288,11 +329,15 @@ std::string randomShop(BackEnd server) {
   using namespace random_report;
   Chance chance(1);
   std::string all =
-      "CREATE TABLE sales(id int, country varchar(20), name varchar(20), price numeric(8, 2), pieces int, "
+      "CREATE TABLE sales(id int, cause int, country varchar(20), name varchar(20), price numeric(8, 2), "
+      "pieces int, "
       "day "
       "date, note varchar(200), html varchar(200), rtf varchar(200));"
       "CREATE TABLE people(name varchar(20), born int, face " +
-      std::string(server == BackEnd::Sqlite ? "blob" : "bytea") + ");";
+      std::string(server == BackEnd::Sqlite ? "blob" : "bytea") +
+      ");"
+      "CREATE TABLE capitals(country varchar(20), capital varchar(20));"
+      "INSERT INTO capitals VALUES ('Peru', 'Lima'), ('Norway', 'Oslo'), ('Åland', 'Mariehamn');";
   for (const char* name : kNames) {
     const uint32_t year = 1970 + chance.below(30);
     const std::string face = writeBitmapFile(Bitmap(6 + int(chance.below(9)), 9));
@@ -308,10 +353,11 @@ std::string randomShop(BackEnd server) {
     for (uint32_t left = chance.below(15); left; --left)
       words += " " + std::string(5 + left % 4, char('a' + left));
     const std::string country = chance.any(kCountries), name = chance.any(kNames),
-                      pieces = std::to_string(chance.below(12));
-    all += "INSERT INTO sales VALUES (" + std::to_string(id) + ", " + country + ", " + name + ", " + price +
-           ", " + pieces + ", '2024-0" + day + "', 'Note" + words + "', 'Some <b>bold" + words +
-           "</b><br>and <i>more</i>', '{\\rtf1 Plain {\\b bold" + words + "}\\par and {\\i more}}');";
+                      pieces = std::to_string(chance.below(12)),
+                      cause = chance.oneIn(3) ? "NULL" : std::to_string(chance.below(size_t(id)));
+    all += "INSERT INTO sales VALUES (" + std::to_string(id) + ", " + cause + ", " + country + ", " + name +
+           ", " + price + ", " + pieces + ", '2024-0" + day + "', 'Note" + words + "', 'Some <b>bold" +
+           words + "</b><br>and <i>more</i>', '{\\rtf1 Plain {\\b bold" + words + "}\\par and {\\i more}}');";
   }
   return all;
 }
@@ -325,11 +371,6 @@ RandomReport RandomReport::design(const client::Application& application, const 
   return made;
 }
 
-void RandomReport::setParameters(const client::Report& report) {
-  for (const client::ParameterFieldDefinition& parameter : report.ParameterFields())
-    if (parameter.ParameterFieldName() == "Most") parameter.SetCurrentValue(random_report::kMostPieces);
-}
-
 std::string RandomReport::orderInSql() const {
   std::string order = " ORDER BY ";
   for (const std::string& group : groups) order += group + ", ";
@@ -337,7 +378,7 @@ std::string RandomReport::orderInSql() const {
 }
 
 std::string RandomReport::recordsInSql() const {
-  return "SELECT '#' || id FROM sales WHERE " + condition + orderInSql();
+  return "SELECT '#' || id FROM sales WHERE " + condition + " AND " + shown + orderInSql();
 }
 
 std::string RandomReport::runningTotalsInSql() const {

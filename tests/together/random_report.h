@@ -18,14 +18,13 @@ struct RandomReport {
   client::Report report;
   std::vector<std::string> groups;  // "country COLLATE report DESC"
   std::string condition = "1 = 1", sort;
+  std::string shown = "1 = 1";         // the selected records that the details print
   std::optional<size_t> runningLevel;  // Each record prints "R=SUM" of the pieces so far in its group.
   bool hidesDetails = false;
   bool overlaps = false;       // Some texts lie upon others.
   bool choosesGroups = false;  // by their totals, so that the pages have another order, or fewer records
 
   static RandomReport design(const client::Application&, const SampleDatabase& shop, uint32_t seed);
-
-  static void setParameters(const client::Report&);  // the values that files do not keep
 
   std::string runningTotalsInSql() const;
   std::string recordsInSql() const;             // the words of all records, in their order

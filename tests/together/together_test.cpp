@@ -9,6 +9,7 @@
 #include "output/print/viewed.h"
 #include "random_changes.h"
 #include "random_report.h"
+#include "random_selection.h"
 #include "report/definition/report_definition.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
@@ -143,6 +144,19 @@ Words sortedWords(const std::string& text) {
   return words;
 }
 
+// The numbers after "#", sorted. Colours are longer, and entities follow an "&".
+std::vector<int> idsIn(const std::string& text) {
+  std::vector<int> ids;
+  for (size_t at = text.find('#'); at != text.npos; at = text.find('#', at + 1)) {
+    const size_t end = std::min(text.find_first_not_of("0123456789", at + 1), text.size());
+    const bool isId = end > at + 1 && end < at + 4 && (!at || text[at - 1] != '&') &&
+                      (end == text.size() || !isalnum(uint8_t(text[end])));
+    if (isId) ids.push_back(std::stoi(text.substr(at + 1, end - at - 1)));
+  }
+  std::ranges::sort(ids);
+  return ids;
+}
+
 void exportTo(const Report& report, VRExportFormatType format, const std::string& path) {
   const client::ExportOptions options = report.ExportOptions();
   options.Reset();
@@ -163,7 +177,8 @@ class Together {
     if (!made.choosesGroups) checkGroup(made, seed);
     checkPaper(made, contents);
     checkValues(made.report, pages);
-    checkFiles(made.report, pages);
+    checkFormat(made, pages, seed);
+    checkFiles(made.report, pages, seed);
     checkChanges(made.report, seed);
     checkPostgres(seed, pages);
   }
@@ -193,8 +208,9 @@ class Together {
     CAPTURE(pathText(group.path));
     const std::vector<std::string> pages = shownOn(contentsOf(source, {pathText(group.path)}));
     const Words records = wordsIn(marked(pages, "#"));
-    CHECK(marked(pages, "N" + std::to_string(group.path.size())) ==
-          "N" + std::to_string(group.path.size()) + "=" + std::to_string(records.size()) + " ");
+    const std::string count = "N" + std::to_string(group.path.size());
+    if (made.shown == "1 = 1")
+      CHECK(marked(pages, count) == count + "=" + std::to_string(records.size()) + " ");
     const std::string all = joined(witness_.query(made.recordsInSql()));
     CHECK(
         std::ranges::all_of(records, [&](const std::string& id) { return all.find(id + " ") != all.npos; }));
@@ -235,7 +251,32 @@ class Together {
     CHECK(marked({csv}, "#") == marked(pages, "#"));
   }
 
-  void checkFiles(const Report& report, const std::vector<std::string>& pages) {
+  // Formats have the same records, wherever they put them.
+  void checkFormat(const RandomReport& made, const std::vector<std::string>& pages, uint32_t seed) {
+    constexpr VRExportFormatType kFormats[] = {
+        vrEFTText,          vrEFTTabSeparatedText, vrEFTPaginatedText, vrEFTTabSeparatedValues, vrEFTRichText,
+        vrEFTExactRichText, vrEFTHTML40,           vrEFTXML,           vrEFTRecordStyle};
+    const VRExportFormatType format = kFormats[seed % std::size(kFormats)];
+    CAPTURE(format);
+    const std::string path = folder_ / "exported.txt";
+    exportTo(made.report, format, path);
+    CHECK(idsIn(readFile(path)) == idsIn(marked(pages, "#")));
+  }
+
+  // Whoever jumps to a page sees what one sees who comes there page by page.
+  void checkJumps(const Report& report, const std::vector<std::string>& pages, uint32_t seed) {
+    client::PageSource source(report.get());
+    Chance chance(seed);
+    for (int jump = 0; jump < 3; ++jump) {
+      const uint32_t page = chance.below(pages.size());
+      CAPTURE(page);
+      CHECK(difference(std::vector{shownOn(source.GetPage({}, int32_t(page) + 1))},
+                       std::vector{pages[page]}) == "");
+    }
+    CHECK(source.GetLastPageNumber({}) == int32_t(pages.size()));
+  }
+
+  void checkFiles(const Report& report, const std::vector<std::string>& pages, uint32_t seed) {
     for (const bool withData : {false, true}) {
       CAPTURE(withData);
       const std::string path = folder_ / "saved.rpt";
@@ -244,7 +285,9 @@ class Together {
       const Report opened = application_.OpenReport(path);
       CHECK(documentOf(opened.get()).HasSavedData(true) ==
             withData);  // A subreport may never have been read.
-      RandomReport::setParameters(opened);
+      setParameters(opened);
+      opened.setDisplayProgressDialog(false);
+      checkJumps(opened, pages, seed);
       CHECK(difference(pagesOf(opened), pages) == "");
     }
   }
@@ -253,7 +296,7 @@ class Together {
   void checkChanges(const Report& shown, uint32_t seed) {
     const Report opened = application_.OpenReport(folder_ / "saved.rpt"),
                  fresh = RandomReport::design(application_, sqlite_, seed).report;
-    RandomReport::setParameters(opened);
+    setParameters(opened);
     std::string changes;
     for (const Report& report : {fresh, opened, shown}) changes = changeRandomly(report, seed);
     CAPTURE(changes);

@@ -2,6 +2,7 @@
 #include "automation/structure/areas.h"
 #include "automation/structure/group_conditions.h"
 #include "automation/structure/specified_groups.h"
+#include "report/bands/bands.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
@@ -42,6 +43,7 @@ RDGroupAreaPair& RDAreaProxy::group() const {
 
 void RDAreaProxy::changeGroup(const RDGroupOptions& options) const {
   group().SetGroupCondition(options);
+  BindRepeatedGroups(report());
   changed(ChangeGroups);
 }
 

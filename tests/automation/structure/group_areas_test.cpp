@@ -85,6 +85,25 @@ TEST_CASE("With another field, a group keeps its condition or takes the first th
   }
 }
 
+TEST_CASE(
+    "A formula means the outermost group of its field, also after a client has given a group that field") {
+  Grouped outer("Customers.Name");
+  TestReport& test = outer.test;
+  test.addGroup(test.field("Customers.Country"));
+  const FieldReference formula(
+      nullptr, &test.addFormula("Total", "Sum ({Orders.Amount}, {Customers.Country})"), CountedAs::Use);
+  const auto levelOfTotal = [&] {
+    FieldCollector fields;
+    formula->EnumerateFields(fields, {});
+    for (const RDFieldDefinition* field : fields)
+      if (auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(field)) return total->GetGroupNumber();
+    return int16_t(-1);
+  };
+  CHECK(levelOfTotal() == 2);
+  outer.area.setGroupConditionField(outer.object(test.field("Customers.Country")));
+  CHECK(levelOfTotal() == 1);
+}
+
 TEST_CASE("Members of a group and of the details are refused elsewhere") {
   Grouped group;
   const client::Areas areas = handleOf<client::Report>(group.test.document()).Areas();

@@ -1,0 +1,93 @@
+#include "random_selection.h"
+
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
+
+namespace vr {
+namespace random_selection {
+
+using client::ParameterFieldDefinition;
+using client::Value;
+
+struct Condition {
+  const char *formula, *sql;
+};
+
+// Who says NULL means it: such a report does not convert nulls to defaults.
+constexpr Condition kConditions[] = {
+    {"", "1 = 1"},
+    {"", "1 = 1"},
+    {"{sales.pieces} > 4", "pieces > 4"},
+    {"{sales.pieces} in 2 to 8 and {sales.id} <> 9", "pieces BETWEEN 2 AND 8 AND id <> 9"},
+    {"{sales.pieces} in [1, 3, 5 to_ 9]", "(pieces IN (1, 3) OR pieces >= 5 AND pieces < 9)"},
+    {"{sales.day} >= Date (2024, 3, 1)", "day >= '2024-03-01'"},
+    {"not IsNull ({sales.country})", "country IS NOT NULL"},
+    {"IsNull ({sales.price}) or {sales.price} < 50", "(price IS NULL OR price < 50)"},
+    {"{sales.price} > {sales.pieces} * 5", "price > pieces * 5"},
+    {"{sales.name} in [\"Bo\", \"Li\", \"ZOE\"]", "name COLLATE report IN ('Bo', 'Li', 'ZOE')"},
+    {"{sales.name} startswith \"A\" or {sales.country} = \"Peru\"",
+     "(substr(name, 1, 1) = 'A' OR country COLLATE report = 'Peru')"},
+    {"{@Letters} = 2", "length(name) = 2"},
+    {"{people.born} > 1980", "(SELECT born FROM people WHERE people.name = sales.name) > 1980"},
+    {"{sales.pieces} > 100", "pieces > 100"},  // none
+    {"{sales.id} mod 3 = 1", "id % 3 = 1"},    // No server takes this.
+};
+
+struct Parameter {
+  const char* name;
+  VRFieldValueType type;
+  Condition condition;
+  void (*allow)(const ParameterFieldDefinition&);
+  void (*give)(const ParameterFieldDefinition&);
+};
+const Parameter kParameters[] = {
+    {"Most",
+     vrNumberField,
+     {"{sales.pieces} <= {?Most}", "pieces <= 9"},
+     [](const ParameterFieldDefinition&) {},
+     [](const ParameterFieldDefinition& most) {
+       most.SetCurrentValue(9);
+     }},
+    {"Names",
+     vrStringField,
+     {"{sales.name} = {?Names}", "name COLLATE report IN ('Anna', 'Bo', 'Zoë')"},
+     [](const ParameterFieldDefinition& names) { names.setEnableMultipleValues(true); },
+     [](const ParameterFieldDefinition& names) {
+       names.ClearCurrentValueAndRange();
+       for (const char* name : {"Anna", "Bo", "Zoë"}) names.AddCurrentValue(name);
+     }},
+    {"Days",
+     vrDateField,
+     {"{sales.day} = {?Days}", "day >= '2024-02-11' AND day < '2024-06-11'"},
+     [](const ParameterFieldDefinition& days) { days.setDiscreteOrRangeKind(vrRangeValue); },
+     [](const ParameterFieldDefinition& days) {
+       constexpr DATE kFirst = 45333, kEnd = 45454;  // days since the end of 1899
+       days.ClearCurrentValueAndRange();
+       days.AddCurrentRange(Value(Variant::date(kFirst)), Value(Variant::date(kEnd)),
+                            vrRangeIncludeLowerBound);
+     }}};
+
+}  // namespace random_selection
+
+std::string selectRandomly(const client::Report& report, Chance& chance) {
+  using namespace random_selection;
+  const Condition& condition = chance.any(kConditions);
+  std::string formula = condition.formula, sql = condition.sql;
+  for (const Parameter& parameter : kParameters) {
+    if (!chance.oneIn(6)) continue;
+    parameter.allow(report.ParameterFields().Add(parameter.name, parameter.type));
+    formula = parameter.condition.formula + (formula.empty() ? "" : " and (" + formula + ")");
+    sql += " AND " + std::string(parameter.condition.sql);
+  }
+  setParameters(report);
+  report.setRecordSelectionFormula(formula);
+  return sql;
+}
+
+void setParameters(const client::Report& report) {
+  for (const client::ParameterFieldDefinition& parameter : report.ParameterFields())
+    for (const random_selection::Parameter& known : random_selection::kParameters)
+      if (parameter.ParameterFieldName() == known.name) known.give(parameter);
+}
+
+}  // namespace vr
