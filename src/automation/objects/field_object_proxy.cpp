@@ -75,6 +75,16 @@ Status RDFieldObjectProxy::SetUseSystemDefaults(Ready, bool on) {
   return copy.apply(Stays);
 }
 
+// A number that has no symbol yet gets that of the system's currency, as in the Format Editor.
+Status RDFieldObjectProxy::SetCurrencySymbolType(VRCurrencySymbolType type) {
+  if (auto s = CurrencySymbolType.put(*this, type)) return s;
+  if (type == vrCSTNoSymbol || !CurrencySymbol.get(*this).empty()) return {};
+  RDFieldFormat system;
+  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(system, FieldType::Currency);
+  if (auto s = CurrencyPositionType.put(*this, system.currency->currencyPositionType)) return s;
+  return CurrencySymbol.put(*this, system.currency->currencySymbol);
+}
+
 Status RDFieldObjectProxy::SetDateWindowsDefaultType(Ready, VRDateWindowsDefaultType type) {
   if (type < vrUsingWindowsLongDate || type > vrNotUsingWindowsDefaults) return E_INVALIDARG;
   FieldFormatCopy copy(*this);

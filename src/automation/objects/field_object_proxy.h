@@ -64,15 +64,15 @@ class RDFieldObjectProxy : public Faces<RDFieldObjectProxy, ObjectProxyOf<RDFiel
       numeric<&NumberValues::decimalSymbol>(NumericAttribute::DecimalSymbol, Departs);
   static constexpr auto ZeroValueString = numeric<&NumberValues::zeroValueString>({}, Departs);
   static constexpr auto CurrencySymbolType =
-      numeric<&NumberValues::currencySymbolType>(NumericAttribute::CurrencySymbolType, DepartsForCurrency)
-          .within(0, 2);
+      numeric<&NumberValues::currencySymbolType>(NumericAttribute::CurrencySymbolType, Departs).within(0, 2);
+  Status SetCurrencySymbolType(VRCurrencySymbolType);
   static constexpr auto UseOneSymbolPerPage =
       numeric<&NumberValues::useOneSymbolPerPage>(NumericAttribute::UseOneSymbolPerPage, Stays);
   static constexpr auto CurrencyPositionType =
-      numeric<&NumberValues::currencyPositionType>(NumericAttribute::CurrencyPositionType, DepartsForCurrency)
+      numeric<&NumberValues::currencyPositionType>(NumericAttribute::CurrencyPositionType, Departs)
           .within(0, 3);
   static constexpr auto CurrencySymbol =
-      numeric<&NumberValues::currencySymbol>(NumericAttribute::CurrencySymbol, DepartsForCurrency);
+      numeric<&NumberValues::currencySymbol>(NumericAttribute::CurrencySymbol, Departs);
 
   static constexpr auto BooleanOutputType =
       booleanFormat<&RDBooleanFieldFormatInstance::outputType>(BooleanAttribute::OutputType, Stays)

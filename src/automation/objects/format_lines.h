@@ -60,9 +60,8 @@ constexpr FormatProperty<ObjectFormatCopy, Member> objectFormat(ObjectAttribute 
 
 // ---- The format of a field object's value. Most puts depart from the system's defaults.
 
-enum class Departing : uint8_t { Stays, Departs, DepartsForCurrency };
-inline constexpr Departing Stays = Departing::Stays, Departs = Departing::Departs,
-                           DepartsForCurrency = Departing::DepartsForCurrency;
+enum class Departing : uint8_t { Stays, Departs };
+inline constexpr Departing Stays = Departing::Stays, Departs = Departing::Departs;
 
 class FieldFormatCopy {
  public:

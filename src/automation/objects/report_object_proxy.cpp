@@ -210,7 +210,7 @@ bool FieldFormatCopy::showsCurrency(const RDReportObjectProxy& proxy) {
 
 Status FieldFormatCopy::apply(After after) {
   refuse(proxy_.admits(Need::Editable));
-  if (after == Departs || (after == DepartsForCurrency && showsCurrency(proxy_))) {
+  if (after == Departs) {
     copy_.common.edit().useSystemDefaults = false;
     if (shownType(proxy_) == FieldType::Date)
       copy_.date.edit().windowsDefaultType = vrNotUsingWindowsDefaults;

@@ -9,7 +9,7 @@ TEST_CASE("Each type of value has a format of its own, and most puts depart from
     bool followsSystem;
   } kPuts[] = {
       {"5", "DecimalPlaces", 0, false},
-      {"5", "CurrencySymbol", "F", true},
+      {"5", "CurrencySymbol", "F", false},  // or the file would lose it
       {"$5", "CurrencySymbol", "F", false},
       {"5", "UseOneSymbolPerPage", true, true},
       {"5", "SuppressIfDuplicated", true, true},
@@ -34,6 +34,16 @@ TEST_CASE("Each type of value has a format of its own, and most puts depart from
   CHECK(amount.client.put("NegativeType", vrBracketed) == S_OK);
   CHECK(amount.object.GetFieldFormat()->currency->negativeType == vrBracketed);
   CHECK(amount.object.GetFieldFormat()->number->negativeType == vrLeadingMinus);
+}
+
+TEST_CASE("A number that is to have a currency symbol gets the region's, unless it has its own") {
+  ShownField shown("5");
+  CHECK(shown.client.put("CurrencySymbol", "") == S_OK);
+  CHECK(shown.client.put("CurrencySymbolType", vrCSTFixedSymbol) == S_OK);
+  CHECK(shown.client("CurrencySymbol").text() == "$");
+  CHECK(shown.client.put("CurrencySymbol", "F") == S_OK);
+  CHECK(shown.client.put("CurrencySymbolType", vrCSTFloatingSymbol) == S_OK);
+  CHECK(shown.client("CurrencySymbol").text() == "F");
 }
 
 TEST_CASE("A format refuses what it does not know") {
