@@ -146,8 +146,11 @@ ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase& database, DBReadPlan& plan
   shareTextRoom(plan, false, flat.end());
   shareTextRoom(plan, true, recurring.end() + computedBytes);
 
+  // The plan's order follows the uses of fields, which may come and go between laying out and reading.
   buffers = {};
-  for (const auto& table : plan.tables) {
+  for (const auto& record : database.Connection().Tables()) {
+    DBReadTable* table = DBFindReadTable(plan, *record);
+    if (!table) continue;
     if (auto e = placeTableFields(*table, table->IsRecurring() ? recurring : flat)) return e;
     if (auto e = DBPlaceKeyFields(table->description)) return e;
   }

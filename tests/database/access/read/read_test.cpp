@@ -71,6 +71,19 @@ TEST_CASE("a record is a bit map and the used fields, and what has no value is z
   CHECK(DBDefGetRecordCounter(shop.database) == 6);
 }
 
+TEST_CASE("columns have the same places, whichever was used first") {
+  DBFieldPosition places[2];
+  for (const bool reversed : {false, true}) {
+    Shop shop;
+    for (const char* table : {"orders", "customers"}) shop.add(table, Place::Sqlite);
+    shop.link({"orders.customer", "customers.id", SQLJoinType::LeftOuter});
+    shop.use(reversed ? "customers.name orders.id" : "orders.id customers.name");
+    REQUIRE(DBDefPrepareRead(shop.database) == 0);
+    REQUIRE(DBDefGetFieldPosition(shop.database, shop.field("customers.name"), places[reversed]) == 0);
+  }
+  CHECK(places[0] == places[1]);
+}
+
 TEST_CASE("a row of a query counts once, and a file knows how many are to come") {
   for (const auto& [place, expectedCount] : {std::pair{Place::Sqlite, 0u}, {Place::XBase, 6u}}) {
     OrdersWithCustomers shop(place, place);
