@@ -8,6 +8,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/used_fields.h"
 
 namespace vr {
 
@@ -208,8 +209,14 @@ ErrorCode DSDataSource::EvaluateSectionFormulas(const RDSection& section, DSReco
   return 0;
 }
 
+// Records that end above the details lack the columns of totals that only the details show.
 ErrorCode DSDataSource::CreateRunningTotals(std::shared_ptr<SharedValueArray>& totals) {
-  return createRunningTotals(GetFormattedReport(), totals);
+  const RDFormattedReport& report = GetFormattedReport();
+  return createRunningTotals(
+      reportAnalysis().CoversDetails()
+          ? report.GetDefinition().GetFieldManager().GetFields(FieldKind::RunningTotal)
+          : report.GetUsedFields()->GetFields(FieldKind::RunningTotal),
+      totals);
 }
 
 // ---- Its saved records

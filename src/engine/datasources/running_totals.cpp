@@ -4,8 +4,7 @@
 #include "engine/datasources/running_totals.h"
 
 #include "engine/totals/summary_array.h"
-#include "report/definition/formatted_report.h"
-#include "report/fields/field_manager.h"
+#include "report/definition/report_definition.h"
 #include "report/fields/running_total.h"
 
 namespace vr {
@@ -144,14 +143,15 @@ class Results final : public RunningTotalResults {
 
 }  // namespace
 
-ErrorCode createRunningTotals(const RDFormattedReport& report, std::shared_ptr<SharedValueArray>& totals) {
+ErrorCode createRunningTotals(std::span<RDFieldDefinition* const> fields,
+                              std::shared_ptr<SharedValueArray>& totals) {
   totals = nullptr;
-  std::vector<RunningTotal*> fields;
-  for (RDFieldDefinition* field : report.GetDefinition().GetFieldManager().GetFields(FieldKind::RunningTotal))
-    if (field->IsUsed()) fields.push_back(static_cast<RDRunningTotalFieldDefinition*>(field));
-  if (fields.empty()) return 0;
+  std::vector<RunningTotal*> used;
+  for (RDFieldDefinition* field : fields)
+    if (field->IsUsed()) used.push_back(static_cast<RDRunningTotalFieldDefinition*>(field));
+  if (used.empty()) return 0;
   totals = std::make_shared<SharedValueArray>(std::make_unique<Results>());
-  return totals->Init(fields);
+  return totals->Init(used);
 }
 
 }  // namespace vr

@@ -1,15 +1,16 @@
 // The summaries behind a report's running totals.
 #pragma once
 #include <memory>
+#include <span>
 
 #include "framework/base/error.h"
 
 namespace vr {
 
-class RDFormattedReport;
+class RDFieldDefinition;
 class SharedValueArray;
 
-// Makes the totals as they are before the first record; none if the report uses no running total.
-ErrorCode createRunningTotals(const RDFormattedReport&, std::shared_ptr<SharedValueArray>&);
+// Makes the totals of these fields as they are before the first record; none if no field is used.
+ErrorCode createRunningTotals(std::span<RDFieldDefinition* const>, std::shared_ptr<SharedValueArray>&);
 
 }  // namespace vr

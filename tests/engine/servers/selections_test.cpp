@@ -1,3 +1,4 @@
+#include "report/fields/running_total.h"
 #include "server_report.h"
 #include "support/xbase_tables.h"
 
@@ -186,6 +187,25 @@ TEST_CASE("A group opens onto its records, whoever has formed it") {
       for (uint32_t n = 0; n < std::size(groups); ++n)
         CHECK(report.textOfGroup({1, {n}}, {&report.field("goods.id"), &total}) == groups[n]);
     }
+}
+
+TEST_CASE("Groups that a server forms need no column of a running total in hidden details") {
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    GoodsReport report(backEnd);
+    report.definition().SetPerformGroupingOnServer(true);
+    report.addGroup(report.field("goods.country"));
+    RDRunningTotalFieldDefinition* run = nullptr;
+    must(report.fields().GetRunningTotalField({&report.field("goods.stock"), vrSTSum}, "Run",
+                                              makeRef<RDRunningTotalCondition>(),
+                                              makeRef<RDRunningTotalCondition>(), run));
+    report.show(*run);
+    report.show(report.summary(report.field("goods.price"), 1), &report.footer(1));
+    report.details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+    must(readReport(report.document(), report.source));
+    CHECK(report.source->GetRecordCount() == 5);
+    CHECK(report.pages() == "1.00 109.24 12.60 69.50");
+  }
 }
 
 TEST_CASE("The others of a top N open onto all records but those of the groups before them") {
