@@ -7,6 +7,7 @@
 #include "client/FieldObject.h"
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
+#include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SortField.h"
@@ -78,6 +79,13 @@ void addFormula(const Report& report, Chance& chance) {
 }
 void changeFormula(const Report& report, Chance&) {
   report.FormulaFields().GetItemByName("Letters").setText("Length ({sales.name}) + {sales.id} mod 2");
+}
+void removeObject(const Report& report, Chance& chance) {
+  std::vector<std::pair<Section, Object>> objects;
+  for (const Section& section : report.Sections())
+    for (const Object& object : section.ReportObjects()) objects.emplace_back(section, object);
+  const auto& [section, object] = objects[chance.below(objects.size())];
+  section.DeleteObject(object);
 }
 void showGroupsOnly(const Report& report, Chance&) {
   report.Areas()["D"].setHideForDrillDown(true);

@@ -120,7 +120,7 @@ class Parts {
       styled(band(inner, "GF1", kLine).AddSummaryFieldObject("{sales.price}", vrSTMaximum, 2100, 0), 4000,
              kPlain);
     }
-    if (chance_.oneIn(4)) fillCrossTab(inner.Sections()["RF"]);
+    if (chance_.oneIn(4)) fillCrossTab(inner.Sections()["RF"], vrGCAnnually);
     if (chance_.oneIn(3)) shareVariable(inner, section);
     if (chance_.oneIn(3)) inner.setRecordSelectionFormula("{sales.pieces} < 9 or {sales.id} > 30");
     constexpr const char* kLinks[][2] = {
@@ -151,17 +151,15 @@ class Parts {
   }
 
   void addCrossTab() {
-    const CrossTabObject table = fillCrossTab(anywhere({"RH", "RF"}));
+    const CrossTabObject table =
+        fillCrossTab(anywhere({"RH", "RF"}), chance_.oneIn(2) ? vrGCMonthly : vrGCDaily);
     if (chance_.oneIn(3)) anywhere({"RH", "RF"}).AddGraphObject(vrCrossTabGraph, 0, 0, table);
   }
-  CrossTabObject fillCrossTab(const Section& section) {
+  CrossTabObject fillCrossTab(const Section& section, VRGroupCondition columns) {
     const CrossTabObject table = section.AddCrossTabObject(0, 0);
     table.RowGroups().Add("{sales.name}");
     if (chance_.oneIn(3)) table.RowGroups().Add("{sales.country}");
-    if (!chance_.oneIn(4)) {
-      const CrossTabGroup days = table.ColumnGroups().Add("{sales.day}");
-      if (chance_.oneIn(2)) days.setCondition(vrGCMonthly);
-    }
+    if (!chance_.oneIn(4)) table.ColumnGroups().Add("{sales.day}").setCondition(columns);
     if (chance_.oneIn(4)) table.setEnableSuppressEmptyRows(true);
     if (chance_.oneIn(4)) table.setEnableRepeatRowLabels(true);
     if (chance_.oneIn(4)) table.setEnableSuppressColumnGrandTotals(true);

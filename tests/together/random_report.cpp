@@ -209,8 +209,9 @@ class Designer {
     if (chance_.oneIn(2))
       styled(footer.AddSummaryFieldObject("{sales.price}", chance_.any(kTotals), 4000, 0), 5900, kBold);
     if (level && chance_.oneIn(6))
-      styled(footer.AddSummaryFieldObject("Sum ({sales.pieces})", vrSTDPercentage, 10000, 0, 0), 10400,
-             kPlain);
+      styled(report_.Sections()["GH" + number].AddSummaryFieldObject("Sum ({sales.pieces})", vrSTDPercentage,
+                                                                     6000, 0, 0),
+             7900, kPlain);
     if (chance_.oneIn(5))
       styled(footer.AddSummaryFieldObject("{sales.name}", vrSTDNthLargest, 8000, 0, 2), 9900, kBold);
     else if (chance_.oneIn(4))

@@ -119,6 +119,13 @@ std::vector<std::string> lowerCase(std::vector<std::string> pages) {
   return pages;
 }
 
+// A selection by a group that was removed, for instance, is refused.
+std::vector<std::string> pagesOrFailure(const Report& report) {
+  std::vector<std::string> pages;
+  const std::string failure = failureOf([&] { pages = lowerCase(pagesOf(report)); });
+  return failure.empty() ? pages : std::vector{failure};
+}
+
 std::vector<std::string> sheetsOfPdf(const std::string& path) {
   std::vector<std::string> sheets;
   for (const auto& lines : linesOfPdf(path)) {
@@ -128,17 +135,29 @@ std::vector<std::string> sheetsOfPdf(const std::string& path) {
   return sheets;
 }
 
-// Nothing that begins at its section's edge, such as that of a column, or beyond it appears on paper. The
-// stream keeps it.
-std::string wordsOnPaper(std::vector<PageSection> sections) {
+// Nothing that begins at its section's edge, such as that of a column or of a subreport, or beyond it appears
+// on paper. The stream keeps it.
+void dropWhatIsCut(std::vector<PageSection>& sections, int32_t edge = INT32_MAX) {
   constexpr int32_t kSliver = 2;  // all that is left of a field that was put beyond a column
-  for (PageSection& section : sections)
+  for (PageSection& section : sections) {
+    const int32_t right = std::min(section.rect.right, edge);
     std::erase_if(section.objects,
-                  [&](const PageObject& object) { return object.rect.left >= section.rect.right - kSliver; });
+                  [&](const PageObject& object) { return object.rect.left >= right - kSliver; });
+    for (PageObject& object : section.objects)
+      for (PageSheet& subreport : object.subreport)
+        dropWhatIsCut(subreport.sections, std::min(object.rect.right, right));
+  }
+}
+std::string wordsOnPaper(std::vector<PageSection> sections) {
+  dropWhatIsCut(sections);
   return vr::wordsOn(sections);
 }
 
-Words sortedWords(const std::string& text) {
+// A symbol may stand close to its number.
+Words sortedWords(std::string text) {
+  for (const char symbol : {'$', '%'})
+    for (size_t at = text.find(symbol); at != text.npos; at = text.find(symbol, at + 3))
+      text.replace(at, 1, {' ', symbol, ' '});
   Words words = wordsIn(text);
   std::ranges::sort(words);
   return words;
@@ -155,6 +174,15 @@ std::vector<int> idsIn(const std::string& text) {
   }
   std::ranges::sort(ids);
   return ids;
+}
+
+// The sorted words that others lack.
+std::string without(const Words& words, const Words& others) {
+  Words left;
+  std::ranges::set_difference(words, others, std::back_inserter(left));
+  std::string text;
+  for (const std::string& word : left) text += word + " ";
+  return text;
 }
 
 void exportTo(const Report& report, VRExportFormatType format, const std::string& path) {
@@ -229,13 +257,9 @@ class Together {
       CAPTURE(page.number);
       // What stands at the edge of a sheet is cut, and continues on the next one.
       if (!made.overlaps && sheetsOf(page) == 1 && sheet < sheets.size()) {
-        Words onPaper = sortedWords(sheets[sheet]), shown = sortedWords(wordsOnPaper(page.sections)), missing;
-        if (hasChart(page.sections)) {
-          std::ranges::set_difference(shown, onPaper, std::back_inserter(missing));
-          onPaper = missing;
-          shown.clear();
-        }
-        CHECK(difference(std::vector{onPaper}, std::vector{shown}) == "");
+        const Words onPaper = sortedWords(sheets[sheet]), shown = sortedWords(wordsOnPaper(page.sections));
+        CHECK(without(shown, onPaper) == "");
+        if (!hasChart(page.sections)) CHECK(without(onPaper, shown) == "");
       }
       sheet += sheetsOf(page);
     }
@@ -300,9 +324,9 @@ class Together {
     std::string changes;
     for (const Report& report : {fresh, opened, shown}) changes = changeRandomly(report, seed);
     CAPTURE(changes);
-    const std::vector<std::string> pages = lowerCase(pagesOf(fresh));
-    CHECK(difference(lowerCase(pagesOf(opened)), pages) == "");
-    CHECK(difference(lowerCase(pagesOf(shown)), pages) == "");
+    const std::vector<std::string> pages = pagesOrFailure(fresh);
+    CHECK(difference(pagesOrFailure(opened), pages) == "");
+    CHECK(difference(pagesOrFailure(shown), pages) == "");
   }
 
   void checkPostgres(uint32_t seed, const std::vector<std::string>& pages) {
