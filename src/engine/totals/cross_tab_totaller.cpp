@@ -19,14 +19,23 @@ Ref<DSDataValue> keptValue(RDFieldDefinition* field, const ArenaValue& value) {
 CrossTabPlan::CrossTabPlan(DSTotaller& totaller, const DSCrossTabTotallerInfo& info)
     : totaller(totaller), info(info) {
   DSDataSourceBase* source = &totaller.GetDataSource();
-  for (Axis axis : kAxes)
-    for (const auto& group : info.GetGroups(axis)) {
+  for (Axis axis : kAxes) {
+    const auto& groups = info.GetGroups(axis);
+    for (const auto& group : groups) {
       levels[axis].push_back({*group, {*group, source}, {group->GetNameFormula(), source}});
       discardsOthers = discardsOthers || group->HasDiscardedGroup();
     }
+    auto isOfFirstValue = [&](const auto& group) {
+      return group->GetGroupField() == groups[0]->GetGroupField() && !group->GetSecondField() &&
+             !group->IsOriginalOrder();
+    };
+    isOfOneValue[axis] = groups.size() > 1 && std::ranges::all_of(groups, isOfFirstValue);
+  }
   for (uint16_t i = 0; i < info.GetSummaries().size(); ++i)
     if (info.GetSummaries()[i].GetFeed() == SummaryFeed::Records)
       feeders.emplace_back(info.GetSummaries(), i, source);
+  OwnedSummaries none(info.GetSummaries());
+  emptyCell.assign(none.array.GetSlots(), none.array.GetSlots() + none.array.GetSize());
 }
 
 // A group of rows or of columns, or the grand total of a side.
@@ -42,6 +51,10 @@ struct DSCrossTabTotaller::Group {
         second(arena, key.second),
         finder(arena) {}
 
+  // The cell in the column, or the free place where it belongs. Columns have small numbers, which are their
+  // places in most rows.
+  Cell*& PlaceOfCell(uint32_t column) const;
+  void AddCell(DSTotallerArena&, Cell&);
   GroupKey GetKey() const { return {first.bytes(), second.bytes()}; }
   int Compare(const GroupKey& key) const { return compareGroups(*info, GetKey(), key); }
 
@@ -53,10 +66,40 @@ struct DSCrossTabTotaller::Group {
   ArenaValue first, second, name;
   GroupFinder<Group> finder;
   ArenaArray<Group*> members;  // those that arrive in order; once it is settled, all
+  ArenaArray<Cell*> cells;     // of a row: a hash table, a power of two, at most half of its places taken
+  uint32_t cellCount = 0;
 };
 
+// What has been gathered where a row meets a column. Its summaries lie right behind it, so that a record
+// touches memory in one place.
+struct alignas(SummarySlot) DSCrossTabTotaller::Cell {
+  uint32_t column;  // the number of the column's group
+  SummarySlot* GetSummaries() { return reinterpret_cast<SummarySlot*>(this + 1); }
+};
+
+DSCrossTabTotaller::Cell*& DSCrossTabTotaller::Group::PlaceOfCell(uint32_t column) const {
+  const uint32_t last = cells.size() - 1;
+  for (uint32_t at = column + (column >> 6) + (column >> 12);; ++at)
+    if (Cell*& cell = cells[at & last]; !cell || cell->column == column) return cell;
+}
+
+void DSCrossTabTotaller::Group::AddCell(DSTotallerArena& arena, Cell& added) {
+  if (cellCount >= cells.size() / 2) {
+    ArenaArray<Cell*> before;
+    before.resize(arena, std::max(2 * cells.size(), 4u));
+    std::swap(cells, before);
+    for (Cell* cell : before)
+      if (cell) PlaceOfCell(cell->column) = cell;
+    before.release(arena);
+  }
+  PlaceOfCell(added.column) = &added;
+  ++cellCount;
+}
+
 DSCrossTabTotaller::DSCrossTabTotaller(const CrossTabPlan& plan)
-    : plan_(plan), arena_(makeRef<DSTotallerArena>(DSCrossTabGrid::kFirstArenaBlock)) {
+    : plan_(plan),
+      arena_(makeRef<DSTotallerArena>(DSCrossTabGrid::kFirstArenaBlock)),
+      innermost_{GroupFinder<Group>(*arena_), GroupFinder<Group>(*arena_)} {
   for (Axis axis : kAxes) groups_[axis].append(*arena_, arena_->Make<Group>(*arena_));
 }
 
@@ -91,6 +134,10 @@ ErrorCode DSCrossTabTotaller::isDiscarded(DSRecordStore& record, bool& discarded
 
 ErrorCode DSCrossTabTotaller::findGroup(Axis axis, DSRecordStore& record, Group*& group) {
   GroupKeyFields::Values values;
+  if (plan_.isOfOneValue[axis]) {
+    if (auto e = plan_.levels[axis][0].keyFields.Read(record, values)) return e;
+    if ((group = innermost_[axis].FindByBytes(values.key))) return 0;
+  }
   group = groups_[axis][0];
   for (const CrossTabPlan::Level& level : plan_.levels[axis]) {
     if (auto e = level.keyFields.Read(record, values)) return e;
@@ -106,6 +153,7 @@ ErrorCode DSCrossTabTotaller::findGroup(Axis axis, DSRecordStore& record, Group*
     };
     if (auto e = enterGroup(axis, *group, values.key, readName, group)) return e;
   }
+  if (plan_.isOfOneValue[axis]) innermost_[axis].Remember(values.key, *group);
   return 0;
 }
 
@@ -132,39 +180,22 @@ ErrorCode DSCrossTabTotaller::enterGroup(Axis axis, Group& parent, const GroupKe
   return 0;
 }
 
-DSSummaryArray DSCrossTabTotaller::findCell(const Group& row, const Group& column, bool& isNew) {
-  if (cellCount_ >= cells_.size() / 2) growCells();
-  Cell& cell = cellAt(uint64_t(row.number) << 32 | column.number);
-  isNew = !cell.slots;
+DSSummaryArray DSCrossTabTotaller::findCell(Group& row, const Group& column, bool& isNew) {
+  Cell* cell = row.cells.empty() ? nullptr : row.PlaceOfCell(column.number);
+  isNew = !cell;
   if (isNew) {
-    cell.slots = newSummaries();
-    ++cellCount_;
+    const std::vector<SummarySlot>& empty = plan_.emptyCell;
+    cell = new (arena_->Allocate(sizeof(Cell) + empty.size() * sizeof(SummarySlot))) Cell{column.number};
+    std::uninitialized_copy(empty.begin(), empty.end(), cell->GetSummaries());
+    row.AddCell(*arena_, *cell);
   }
-  return {plan_.info.GetSummaries(), cell.slots};
+  return {plan_.info.GetSummaries(), cell->GetSummaries()};
 }
 
 SummarySlot* DSCrossTabTotaller::newSummaries() const {
   DSSummaryArray summaries;
   summaries.Init(plan_.info.GetSummaries(), *arena_);
   return summaries.GetSlots();
-}
-
-// Answers the cell of that place, or a free one that has it from now on.
-DSCrossTabTotaller::Cell& DSCrossTabTotaller::cellAt(uint64_t place) const {
-  const uint32_t last = cells_.size() - 1;
-  uint32_t at = hashOfBytes({reinterpret_cast<const char*>(&place), sizeof place}) & last;
-  while (cells_[at].slots && cells_[at].place != place) at = (at + 1) & last;
-  cells_[at].place = place;
-  return cells_[at];
-}
-
-void DSCrossTabTotaller::growCells() {
-  ArenaArray<Cell> before;
-  before.resize(*arena_, std::max(2 * cells_.size(), 8u));
-  std::swap(cells_, before);
-  for (const Cell& cell : before)
-    if (cell.slots) cellAt(cell.place).slots = cell.slots;
-  before.release(*arena_);
 }
 
 // ---- Other totallers
@@ -175,20 +206,19 @@ ErrorCode DSCrossTabTotaller::Absorb(DSCrossTabTotaller& other) {
     own[axis].resize(other.groups_[axis].size());
     if (auto e = join(axis, *groups_[axis][0], *other.groups_[axis][0], own[axis])) return e;
   }
-  for (const Cell& cell : other.cells_) {
-    if (!cell.slots) continue;
-    bool isNew;
-    findCell(*own.rows[cell.place >> 32], *own.columns[uint32_t(cell.place)], isNew)
-        .Merge({plan_.info.GetSummaries(), cell.slots}, *arena_);
-  }
+  for (const Group* row : other.groups_.rows)
+    for (Cell* cell : row->cells) {
+      if (!cell) continue;
+      bool isNew;
+      findCell(*own.rows[row->number], *own.columns[cell->column], isNew)
+          .Merge({plan_.info.GetSummaries(), cell->GetSummaries()}, *arena_);
+    }
   other.Forget();
   return 0;
 }
 
 void DSCrossTabTotaller::Forget() {
   groups_ = {};
-  cells_ = {};
-  cellCount_ = 0;
   arena_ = nullptr;
 }
 
@@ -295,20 +325,15 @@ ErrorCode DSCrossTabTotaller::Finish() {
 }
 
 void DSCrossTabTotaller::addCells(DSCrossTabGrid& grid, const PerAxis<std::vector<Group*>>& lines) {
-  std::vector<Cell> cells;  // with their places in the grid
-  cells.reserve(cellCount_);
-  for (const Cell& cell : cells_)
-    if (cell.slots)
-      cells.push_back(
-          {uint64_t(groups_.rows[cell.place >> 32]->line) << 32 | groups_.columns[uint32_t(cell.place)]->line,
-           cell.slots});
-  std::ranges::sort(cells, {}, &Cell::place);
   RowsInProgress rows(*this, plan_.levels.rows.size() + 1, lines.columns);
-  auto next = cells.begin();
+  std::vector<std::pair<uint32_t, Cell*>> cells;  // of one row, by the lines of their columns
   for (const Group* row : lines.rows) {
     if (plan_.totaller.IsCancelled()) break;
-    for (; next != cells.end() && next->place >> 32 == row->line; ++next)
-      rows.addCell(row->level, uint32_t(next->place), next->slots);
+    cells.clear();
+    for (Cell* cell : row->cells)
+      if (cell) cells.emplace_back(groups_.columns[cell->column]->line, cell);
+    std::ranges::sort(cells);
+    for (auto [column, cell] : cells) rows.addCell(row->level, column, cell->GetSummaries());
     rows.endRow(row->level, row->line, grid);
   }
 }

@@ -23,7 +23,10 @@ struct CrossTabPlan {
   DSTotaller& totaller;
   const DSCrossTabTotallerInfo& info;
   PerAxis<std::vector<Level>> levels;  // from the outermost
+  // Years and months of one date: its value tells the groups on all levels.
+  PerAxis<bool> isOfOneValue{};
   std::vector<SummaryFeeder> feeders;
+  std::vector<SummarySlot> emptyCell;
   bool discardsOthers = false;  // on some level
 };
 
@@ -41,20 +44,15 @@ class DSCrossTabTotaller {
 
  private:
   struct Group;
-  struct Cell {
-    uint64_t place;      // the numbers of its row group and its column group
-    SummarySlot* slots;  // its summaries; null for a free cell
-  };
+  struct Cell;
   class RowsInProgress;
 
   ErrorCode isDiscarded(DSRecordStore&, bool&) const;
   ErrorCode findGroup(Axis, DSRecordStore&, Group*&);
   template <class ReadName>
   ErrorCode enterGroup(Axis, Group& parent, const GroupKey&, ReadName&&, Group*&);
-  DSSummaryArray findCell(const Group& row, const Group& column, bool& isNew);
-  Cell& cellAt(uint64_t place) const;
+  DSSummaryArray findCell(Group& row, const Group& column, bool& isNew);
   SummarySlot* newSummaries() const;
-  void growCells();
   ErrorCode join(Axis, Group& own, Group& theirs, std::vector<Group*>& ownByNumber);
 
   static void listLines(Group&, std::vector<Group*>& lines);
@@ -62,10 +60,9 @@ class DSCrossTabTotaller {
   void addCells(DSCrossTabGrid&, const PerAxis<std::vector<Group*>>& lines);
 
   const CrossTabPlan& plan_;
-  Ref<DSTotallerArena> arena_;          // of all that follows
-  PerAxis<ArenaArray<Group*>> groups_;  // in order of arrival, the grand total first
-  ArenaArray<Cell> cells_;              // a hash table: a power of two, at most half of them taken
-  uint32_t cellCount_ = 0;
+  Ref<DSTotallerArena> arena_;             // of all that follows
+  PerAxis<ArenaArray<Group*>> groups_;     // in order of arrival, the grand total first
+  PerAxis<GroupFinder<Group>> innermost_;  // by value, where that tells the groups on all levels
   Ref<DSCrossTabGrid> grid_;
 };
 

@@ -28,8 +28,13 @@ class GroupFinder {
       if (auto e = create(group)) return e;
       Put(place, *group);
     }
-    remember(key, *group);
+    Remember(key, *group);
     return 0;
+  }
+  // Whoever knows the group of a new key by other means may tell it here.
+  void Remember(const GroupKey& key, Group& group) {
+    seen_.append(arena_, {ArenaValue(arena_, key.first), ArenaValue(arena_, key.second), &group});
+    index_.add(arena_, hashOf(key), seen_.size() - 1);
   }
 
   struct Place {
@@ -89,10 +94,6 @@ class GroupFinder {
 
   static uint32_t hashOf(const GroupKey& key) {
     return hashOfBytes(key.first, key.second.empty() ? 0 : hashOfBytes(key.second));
-  }
-  void remember(const GroupKey& key, Group& group) {
-    seen_.append(arena_, {ArenaValue(arena_, key.first), ArenaValue(arena_, key.second), &group});
-    index_.add(arena_, hashOf(key), seen_.size() - 1);
   }
 
   DSTotallerArena& arena_;
