@@ -8,8 +8,10 @@
 #include "database/access/table_driver.h"
 #include "database/definition/database_definition.h"
 #include "database/documents/document_fields.h"
+#include "framework/base/text.h"
 #include "framework/options/options_store.h"
 #include "olap/outline/outline_reader.h"
+#include "platform/system/locale.h"
 #include "platform/window/user_break.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/database_field.h"
@@ -40,29 +42,40 @@ void DistinctValues::Add(const ValueBytes& value) {
   found_->known.insert(bytesOf(found_->values.emplace_back(value)));
 }
 
+// Each value is compared many times, so what it is compared by is made once.
 std::vector<ValueBytes> DistinctValues::TakeSorted() {
+  struct Keyed {
+    std::string text;  // of a text; it sorts by its bytes
+    uint64_t number;   // of all others; where it is equal, the values may differ yet
+    ValueBytes* value;
+  };
   const ValueOrder order = ValueOrder::Exact(type_, text_);
+  const bool areTexts = IsStringOrMemoType(type_);
+  const uint32_t flags = text_ == QMStrCmpI ? NORM_IGNORECASE : 0;
   SortField by;
   by.place.type = type_;
   by.condition = order.condition;
-  by.text = text_;
-
-  struct Keyed {
-    uint64_t key;
-    ValueBytes* value;
+  auto compare = [&](const Keyed& a, const Keyed& b) {
+    if (areTexts) return a.text.compare(b.text);
+    if (a.number != b.number) return a.number < b.number ? -1 : 1;
+    return order(a.value->data(), b.value->data());
   };
+
   std::vector<Keyed> keyed;
   keyed.reserve(found_->values.size());
-  for (ValueBytes& value : found_->values) keyed.push_back({by.key(value.data()), &value});
-  std::ranges::stable_sort(keyed, [&order](const Keyed& a, const Keyed& b) {
-    return a.key != b.key ? a.key < b.key : order(a.value->data(), b.value->data()) < 0;
-  });
+  for (ValueBytes& value : found_->values) {
+    Keyed& one = keyed.emplace_back(Keyed{{}, 0, &value});
+    if (areTexts)
+      one.text = sortKey(LOCALE_USER_DEFAULT, flags, valueText(value.data()));
+    else
+      one.number = by.key(value.data());
+  }
+  std::ranges::stable_sort(keyed, [&](const Keyed& a, const Keyed& b) { return compare(a, b) < 0; });
 
   std::vector<ValueBytes> sorted;
   sorted.reserve(keyed.size());
-  for (const Keyed& next : keyed)
-    if (sorted.empty() || order(sorted.back().data(), next.value->data()) != 0)
-      sorted.push_back(std::move(*next.value));
+  for (size_t i = 0; i < keyed.size(); ++i)
+    if (!i || compare(keyed[i - 1], keyed[i]) != 0) sorted.push_back(std::move(*keyed[i].value));
   Clear();
   return sorted;
 }
