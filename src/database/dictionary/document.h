@@ -285,7 +285,6 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   bool useAliasNames = false;  // Formulas name fields by the document's names, not by the physical ones.
   bool offersFormulas =
       true;  // With those names, its formula fields are found by "@" and their formula's name.
-  bool openForChoice = false;  // It is being opened so that the user may choose it.
   // The subreport that reads, or empty. The field manager keeps parameter values under this as a table's
   // name.
   std::string subreportName;

@@ -53,12 +53,9 @@ ErrorCode addDirectoryEntry(DBOpenedDatabase& database, const DBLogOnInfo& direc
   return DBAddDirectoryLinks(database.Connection(), directory);
 }
 
-ErrorCode openQueryForChoice(DictDocument& document, const std::string& path) {
+ErrorCode openQuery(DictDocument& document, const std::string& path) {
   DictQueryDocument* query = document.AsQuery();
-  if (!query) return 0;
-  query->openForChoice = true;
-  const ErrorCode result = query->Run(/*readRows=*/false);
-  query->openForChoice = false;
+  const ErrorCode result = query ? query->Run(/*readRows=*/false) : 0;
   return result ? QMSetError(error::unknownDatabaseType, result, path) : result;
 }
 
@@ -143,7 +140,7 @@ ErrorCode DBAttachDocumentFile(DBOpenedDatabase& database, const std::string& pa
     document = database.document;
     if (auto e = GetDatabaseDialogs().ChooseView(choice.owner, *catalog, document)) return e;
   }
-  if (auto e = openQueryForChoice(*document, path)) return e;
+  if (auto e = openQuery(*document, path)) return e;
   if (auto e = database.SetDocument(document)) return e;
   database.catalog = std::move(catalog);
   database.location = path;

@@ -81,9 +81,8 @@ ErrorCode InsertFieldCommand::addHeading(const RDFieldDefinition& field, const R
   const int32_t top = std::max(header->GetHeight() - height, 0);
   const std::string text = field.GetColumnHeading();
   const VRAlignment alignment = alignmentOfHeading(field.GetValueType());
-  Rect place = rect.size() == Size{} ? rect.moved({0, top - rect.top})
-                                     : Rect{rect.left, top, rect.right, top + height};
-  if (font && rect.size() != Size{}) {  // A short field's heading may be longer than its values.
+  Rect place{rect.left, top, rect.right, top + height};
+  if (font) {  // A short field's heading may be longer than its values.
     const int32_t missing = std::max(font->GetAdvances().width(text) - place.width(), 0);
     (alignment == vrRightAlign ? place.left : place.right) +=
         alignment == vrRightAlign ? -std::min(missing, place.left) : missing;
