@@ -51,7 +51,7 @@ std::vector<ValueBytes> DistinctValues::TakeSorted() {
   };
   const ValueOrder order = ValueOrder::Exact(type_, text_);
   const bool areTexts = IsStringOrMemoType(type_);
-  const uint32_t flags = text_ == QMStrCmpI ? NORM_IGNORECASE : 0;
+  const uint32_t flags = text_ == QMStrCmpI ? uint32_t(NORM_IGNORECASE) : 0;
   SortField by;
   by.place.type = type_;
   by.condition = order.condition;
