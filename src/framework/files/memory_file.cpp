@@ -9,6 +9,7 @@ void QMMemFile::Attach(std::string bytes) {
 
 std::string QMMemFile::Detach() {
   std::string bytes = std::move(file_.data);
+  if (bytes.capacity() / 2 > bytes.size()) bytes.shrink_to_fit();  // it may be kept for long
   Attach({});
   return bytes;
 }

@@ -172,12 +172,21 @@ size_t CMemFile::Read(void* to, size_t count) {
   return count;
 }
 
+// To grow is to copy all bytes into fresh memory, which costs more than to write them. So a large file gets
+// much more room than it needs now: pages that it never reaches stay free.
+static size_t roomBeyond(size_t capacity) {
+  constexpr size_t kLarge = 64 << 10, kHuge = 16 << 20;
+  return capacity * (capacity >= kLarge && capacity < kHuge ? 8 : 2);
+}
+
 void CMemFile::Write(const void* from, size_t count) {
   if (!count) return;
   if (position_ > data.max_size() - count) throw CFileException(CFileException::diskFull);
   if (position_ > data.size()) data.resize(position_);
   size_t over = std::min<uint64_t>(count, data.size() - position_);
   memcpy(data.data() + position_, from, over);
+  if (const size_t length = data.size() + count - over; length > data.capacity())
+    data.reserve(std::max(length, roomBeyond(data.capacity())));
   data.append(static_cast<const char*>(from) + over, count - over);
   position_ += count;
 }
