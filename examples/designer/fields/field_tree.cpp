@@ -28,11 +28,6 @@ constexpr FieldAction kActions[] = {{kEdit, "&Edit...", &FieldKind::edit},
 ClipFormat fieldFormat() {
   return RegisterClipboardFormat("Vantrel Designer Field");
 }
-// What names a field in a drag, while the tree may be filled again.
-std::string keyOf(const DraggedField& offer) {
-  if (!offer.special && !offer.field) return "";
-  return offer.special ? std::to_string(*offer.special) : offer.field.Name();
-}
 
 // Such changes come with every key and every move, and leave the fields as they are.
 bool leavesFields(const Change& change) {
@@ -134,14 +129,15 @@ std::shared_ptr<DataObject> FieldTree::selectedData() const {
   const Node* const node = selectedNode();
   if (!node || !node->field) return nullptr;
   const auto data = std::make_shared<COleDataSource>();
-  data->CacheGlobalData(fieldFormat(), keyOf(node->field->offer));
+  data->CacheGlobalData(fieldFormat(), node->path);  // The tree may be filled again meanwhile.
   return data;
 }
 
 std::optional<DraggedField> FieldTree::fieldOf(const DataObject& data) const {
-  const std::optional<std::string> key = data.data(fieldFormat());
+  const std::optional<std::string> path = data.data(fieldFormat());
   for (const Node& node : nodes_)
-    if (key && node.field && keyOf(node.field->offer) == *key) return node.field->offer;
+    if (node.field && node.path == path && (node.field->offer.field || node.field->offer.special))
+      return node.field->offer;
   return {};
 }
 

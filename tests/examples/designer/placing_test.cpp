@@ -47,3 +47,27 @@ TEST_CASE("Fields are dragged from the tree, and a text is placed by a click") {
                   .expect([&](CDialog&) { return objectsIn("RH") == 0; })
                   .step("leave", leave()));
 }
+
+TEST_CASE("A field whose table goes while it is dragged is placed nowhere, and the window goes on") {
+  const TestFolder folder;
+  SqliteDatabase(folder / "shop.db").execute("CREATE TABLE Orders (id INTEGER, day DATE)");
+  DesignWindow window;
+  sit(window, steps()
+                  .step("a table", doing([&] {
+                          window.report().Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL",
+                                                                  folder / "shop.db");
+                          window.SendMessage(WM_KICKIDLE);
+                        }))
+                  .expand(DesignWindow::kFields, "Orders")
+                  .click(DesignWindow::kFields, "id")
+                  .step("drag", doing([&] {
+                          auto& tree = *window.item<FieldTree>(DesignWindow::kFields);
+                          const auto data = tree.selectedData();
+                          window.report().Database().Tables().Delete(1);
+                          DialogScript::answer("", IDOK);
+                          CHECK(dropOn(*window.surface(), data, DropCopy, {200, 50}) == DropNone);
+                          window.SendMessage(WM_KICKIDLE);
+                          CHECK_FALSE(tree.fieldOf(*data));
+                        }))
+                  .step("leave", leave()));
+}
