@@ -40,12 +40,14 @@ bool confirms(CWnd* parent, uint32_t question) {
 }
 
 // A command that fails later leaves the history alone, but what it has can no longer be undone.
-ErrorCode moveGrid(RDOlapGridObject& grid, const RDOlapCubeInfo& cube, CWnd* parent) {
+ErrorCode moveGrid(RDOlapGridObject& grid, const RDOlapCubeInfo& cube, CWnd* parent, bool* told) {
   grid.GetReportDefinition()->GetDocument()->GetRootDocument().ClearHistory();
   grid.NotifyDependents(HintValuesOutdated);
   tellContentChanged(grid);
   const ErrorCode result = grid.ChangeCube(cube);
-  if (result) QMReportError(result, parent);
+  if (!result) return 0;
+  QMReportError(result, parent);
+  if (told) *told = true;
   return result;
 }
 
@@ -74,8 +76,9 @@ bool hasTableAt(const RDReportDefinition& report, const CubeLocation& location) 
 // ---- One grid
 
 RDOlapGridSetLocationCommand::RDOlapGridSetLocationCommand(RDReportDocument& report,
-                                                           const RDOlapGridObject& grid, CWnd* parent)
-    : ObjectCommand(report, kNoName, grid), parent_(parent) {}
+                                                           const RDOlapGridObject& grid, CWnd* parent,
+                                                           bool* told)
+    : ObjectCommand(report, kNoName, grid), parent_(parent), told_(told) {}
 
 ErrorCode RDOlapGridSetLocationCommand::Do() {
   RDOlapGridObject* grid = nullptr;
@@ -85,13 +88,13 @@ ErrorCode RDOlapGridSetLocationCommand::Do() {
   const Ref<RDOlapCubeInfo> chosen(askForOlapCube(parent_, report, before.get()));
   if (!chosen || (before && chosen->Matches(*before))) return QMSetError(error::userCancelled);
 
-  ErrorCode result = moveGrid(*grid, *chosen, parent_);
+  ErrorCode result = moveGrid(*grid, *chosen, parent_, told_);
   if (!before) return result;
   std::vector<RDOlapGridObject*> others =
       gridsOf(report, [&](const RDOlapCubeInfo& cube) { return cube.Matches(*before); });
   std::erase(others, grid);
   if (!others.empty() && !confirms(parent_, textId::askPropagateToOtherGrids)) return result;
-  for (RDOlapGridObject* other : others) result = moveGrid(*other, *chosen, parent_);
+  for (RDOlapGridObject* other : others) result = moveGrid(*other, *chosen, parent_, told_);
   if (result || hasTableAt(report, locationOf(*before))) return result;
   return QMSetError(error::userCancelled);
 }
@@ -100,8 +103,8 @@ ErrorCode RDOlapGridSetLocationCommand::Do() {
 
 RDOlapGridPropagateLocationCommand::RDOlapGridPropagateLocationCommand(RDReportDocument& report,
                                                                        const DBTableEntry& before,
-                                                                       CWnd* parent)
-    : ReportCommand(report), before_(before), parent_(parent) {}
+                                                                       CWnd* parent, bool* told)
+    : ReportCommand(report), before_(before), parent_(parent), told_(told) {}
 
 ErrorCode RDOlapGridPropagateLocationCommand::Check() {
   return locationOf(before_) ? 0 : QMSetError(error::notSupported);
@@ -118,7 +121,7 @@ ErrorCode RDOlapGridPropagateLocationCommand::Do() {
       askForOlapCube(parent_, report, grids.front()->GetDefinition().GetCubeInfo()));
   if (!chosen) return QMSetError(error::userCancelled);
   ErrorCode result = 0;
-  for (RDOlapGridObject* grid : grids) result = moveGrid(*grid, *chosen, parent_);
+  for (RDOlapGridObject* grid : grids) result = moveGrid(*grid, *chosen, parent_, told_);
   return result;
 }
 

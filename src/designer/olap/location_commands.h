@@ -1,6 +1,6 @@
 // Commands that let the user choose another cube for OLAP grids. None can be undone. Where a grid cannot take
 // it, or lacks dimensions there, the user is told and the others still get it; the last one's code is the
-// answer.
+// answer. Then `told`, which may be null, has become true, and nobody need tell it again.
 #pragma once
 #include "database/definition/table_list.h"
 #include "report/commands/report_command.h"
@@ -15,23 +15,27 @@ class RDOlapGridObject;
 // lies where the grid did: then there is nothing else to move.
 class RDOlapGridSetLocationCommand : public ObjectCommand {
  public:
-  RDOlapGridSetLocationCommand(RDReportDocument&, const RDOlapGridObject&, CWnd* parent);
+  RDOlapGridSetLocationCommand(RDReportDocument&, const RDOlapGridObject&, CWnd* parent,
+                               bool* told = nullptr);
   ErrorCode Do() override;
 
  private:
   CWnd* parent_;
+  bool* told_;
 };
 
 // After a table was moved: asks whether the grids of the cube there are to follow, and for their new cube.
 class RDOlapGridPropagateLocationCommand : public ReportCommand {
  public:
-  RDOlapGridPropagateLocationCommand(RDReportDocument&, const DBTableEntry& before, CWnd* parent);
+  RDOlapGridPropagateLocationCommand(RDReportDocument&, const DBTableEntry& before, CWnd* parent,
+                                     bool* told = nullptr);
   ErrorCode Check() override;  // Answers error::notSupported for a table that is not on a server.
   ErrorCode Do() override;
 
  private:
   DBTableEntry before_;
   CWnd* parent_;
+  bool* told_;
 };
 
 }  // namespace vr

@@ -2,6 +2,7 @@
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/table_list.h"
+#include "designer/common/list_choice.h"
 #include "designer/database/environment/environment_tables.h"
 #include "designer/database/explorer/window/run_explorer.h"
 #include "designer/database/options/convert_driver.h"
@@ -51,10 +52,34 @@ class KeptErrors : public QMErrorSink {
   std::vector<QMErrorInfoPtr> errors_;
 };
 
-// Grids that lose dimensions have moved all the same, and the command has told the user.
-ErrorCode submitMove(RDReportDocument& report, std::unique_ptr<QMCommand> command) {
-  const ErrorCode e = report.SubmitCommand(std::move(command));
-  return e == error::gridDimensionsNotFound || e == error::sliceDimensionsNotFound ? 0 : e;
+// What the user has been told already is no failure: grids that lose dimensions have moved all the same, and
+// others may still follow one that has not.
+template <class Command, class What>
+ErrorCode submitMove(RDReportDocument& report, const What& moved, CWnd* parent) {
+  bool isTold = false;
+  const ErrorCode e = report.SubmitCommand(std::make_unique<Command>(report, moved, parent, &isTold));
+  return isTold && e != error::userCancelled ? 0 : e;
+}
+
+// A grid of the cube that is to move. Of several cubes the user chooses one; null: none.
+const RDOlapGridObject* chooseGrid(CWnd* parent, const std::vector<RDReportObject*>& all) {
+  std::vector<const RDOlapGridObject*> grids;
+  std::vector<ListChoiceRow> rows;
+  for (const RDReportObject* object : all) {
+    const auto* const grid = static_cast<const RDOlapGridObject*>(object);
+    const RDOlapCubeInfo* const cube = grid->GetDefinition().GetCubeInfo();
+    const auto hasSameCube = [&](const RDOlapGridObject* other) {
+      return cube->Matches(*other->GetDefinition().GetCubeInfo());
+    };
+    if (!cube || std::ranges::any_of(grids, hasSameCube)) continue;
+    grids.push_back(grid);
+    rows.push_back({cube->GetTexts().cubeName + " (" + cube->GetTexts().databaseName + ")"});
+  }
+  int row = 0;
+  if (rows.size() > 1 &&
+      !RunListChoiceDialog(parent, textId::chooseNewLocation, textId::olapCube, rows, row))
+    return nullptr;
+  return grids.empty() ? static_cast<const RDOlapGridObject*>(all.front()) : grids[size_t(row)];
 }
 
 }  // namespace
@@ -131,8 +156,11 @@ Status ReportDesign::setAliasName(Ready, HostWindow parent) {
 Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* data) {
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   if (const auto grids = report().GetOlapGrids();
-      !grids.empty() && database.GetTableCount() == 0 && !DBIsBasedOnDocument(database.GetOpenedDatabase()))
-    return moveGrid(parent, static_cast<RDOlapGridObject&>(*grids.front()));
+      !grids.empty() && database.GetTableCount() == 0 &&
+      !DBIsBasedOnDocument(database.GetOpenedDatabase())) {
+    const RDOlapGridObject* const grid = chooseGrid(parent, grids);
+    return grid ? moveGrid(parent, *grid) : Status();
+  }
   DBTableList changes;
   QMErrorInfoPtr failure;  // Tables that have moved stay there, also when they cannot be verified.
   if (IsShapeCommand(database)) {
@@ -158,8 +186,8 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
 
 // It may take the others along.
 Status ReportDesign::moveGrid(CWnd* parent, const RDOlapGridObject& grid) {
-  return unlessCancelled(
-      submitMove(object(), std::make_unique<RDOlapGridSetLocationCommand>(object(), grid, parent)));
+  requireReady();
+  return unlessCancelled(submitMove<RDOlapGridSetLocationCommand>(object(), grid, parent));
 }
 
 // Grids read their cubes by themselves, but may follow the tables that lie there too. Who says no is asked no
@@ -170,8 +198,7 @@ Status ReportDesign::moveGrids(CWnd* parent, const DBTableList& changes) {
                           (stored->location != current->location || stored->logOn != current->logOn);
     if (!hasMoved) continue;
     requireReady();
-    if (auto e = submitMove(object(),
-                            std::make_unique<RDOlapGridPropagateLocationCommand>(object(), *stored, parent)))
+    if (auto e = submitMove<RDOlapGridPropagateLocationCommand>(object(), *stored, parent))
       return unlessCancelled(e);
   }
   return {};
@@ -226,8 +253,9 @@ Status ReportDesign::ConvertDatabaseDriver(Ready ready) {
   return verifyDatabase(ready, HostWindow(0), nullptr);
 }
 
+// The document's flag stands for all its subreports too.
 One ReportDesign::isOLAPReport() const {
-  return object().GetOlapFlag();
+  return report().GetDatabaseDefinition().CountCubes() > 0;
 }
 
 }  // namespace vr

@@ -2,6 +2,7 @@
 #include "client/DReport.h"
 #include "olap/grid/olap_grid_object.h"
 #include "olap/outline/star_report.h"
+#include "platform/window/controls.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
@@ -99,6 +100,65 @@ TEST_CASE("A grid that loses a dimension in its new cube has moved, and the user
   DialogScript::answer("up to date", IDOK);
   DialogScript::answer("Propagate the new location", IDYES);
   move(withTable);
+}
+
+TEST_CASE("The user hears once of a new cube that a grid cannot read") {
+  const Star star;
+  Star broken;
+  broken.database.execute("DROP TABLE city");
+  LinkedReport report;
+  addOlapGrid(report.details(), star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  const ParentWindow window;
+  chooseCube(broken);
+  for (const char* message : {"", "Failed to open cube", "does not exist"})
+    DialogScript::answer(message, IDOK);
+  handleOf<client::DReport>(report.document()).setDatabaseLocation(int32_t(window.handle()), {});
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Only a report that reads a cube by itself is a cube's") {
+  const Star star;
+  StarReport report(star);
+  report.document().SetOlapFlag(true);
+  const RDReportDefinition& subreport = addSubreport(report.document());
+  CHECK(handleOf<client::DReport>(report.document()).isOLAPReport());
+  CHECK_FALSE(handleOf<client::DReport>(*subreport.GetDocument()).isOLAPReport());
+}
+
+TEST_CASE("Of several cubes the user chooses the one that moves") {
+  constexpr uint16_t kList = 16650, kRows = 1410;
+  const Star first, second, other;
+  LinkedReport report;
+  for (const Star* star : {&first, &second, &second})
+    addOlapGrid(report.details(), *star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  const auto cubes = [&] {
+    std::vector<std::string> names;
+    for (const RDReportObject* grid : report.definition().GetOlapGrids())
+      names.push_back(static_cast<const RDOlapGridObject&>(*grid)
+                          .GetDefinition()
+                          .GetCubeInfo()
+                          ->GetTexts()
+                          .databaseName);
+    return names;
+  };
+  const ParentWindow window;
+  const auto setLocation = [&] {
+    handleOf<client::DReport>(report.document()).setDatabaseLocation(int32_t(window.handle()), {});
+    CHECK(DialogScript::failures() == "");
+  };
+  DialogScript(kList).press(IDCANCEL).queue();
+  setLocation();
+  CHECK(cubes() == std::vector{first.definition, second.definition, second.definition});
+  DialogScript(kList)
+      .expect([](CDialog& dialog) { return dialog.item<CListBox>(kRows)->GetCount() == 2; })
+      .select(kRows, 1)
+      .step("look", looksRight("choose-cube"))
+      .press(IDOK)
+      .queue();
+  chooseCube(other);
+  DialogScript::answer("the other OLAP grids", IDYES);
+  setLocation();
+  CHECK(cubes() == std::vector{first.definition, other.definition, other.definition});
 }
 
 TEST_CASE("Without groups, the first members of a cube's dimension are chosen") {
