@@ -26,8 +26,9 @@ ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& 
   std::string path = database.location;
   if (auto e = GetDatabaseDialogs().ChooseDocumentLocation(request.owner, path)) return e;
   if (path.empty()) return QMSetError(error::userCancelled);
-  // A file that was missing may be back in its place.
-  if (database.HasDocument() && sameStoredPath(path, database.location)) return 0;
+  // A file that was missing may be back in its place. Of a dictionary the user may want another view.
+  const bool isInPlace = database.HasDocument() && sameStoredPath(path, database.location);
+  if (isInPlace && (database.document->AsQuery() || !database.secondaryLocation.empty())) return 0;
   // The report's fields are still those of this catalog, until they have been mapped.
   const std::shared_ptr<DictCatalog> former = database.catalog;
   DBTableList changes;

@@ -4,6 +4,7 @@
 #include <doctest/doctest.h>
 
 #include "database/access/access_fixture.h"
+#include "database/access/tables/choose_tables.h"
 #include "database/access/tables/verify.h"
 #include "database/definition/table_list.h"
 #include "support/dictionary_maker.h"
@@ -26,6 +27,13 @@ struct RelocatingDialogs : DatabaseDialogs {
   }
   ErrorCode ChooseDocumentLocation(CWnd*, std::string& chosen) override {
     chosen = path;
+    return 0;
+  }
+  std::string view;  // of a dictionary; without one the user cancels
+  ErrorCode ChooseView(CWnd*, DictCatalog& catalog, DictDocument*& document) override {
+    DictView* found = dynamic_cast<const DictStoredCatalog&>(catalog).FindViewByName(view);
+    if (!found) return error::userCancelled;
+    document = &found->AsDocument();
     return 0;
   }
 };
@@ -78,6 +86,7 @@ TEST_CASE_FIXTURE(AccessTest, "A report is read through its moved dictionary whe
   CHECK_FALSE(request.changed);
 
   user.path = file.path;
+  user.view = "Sales";
   REQUIRE(DBDefSetLocationAndVerify(report.database, request) == 0);
   CHECK(request.changed);
   CHECK_FALSE(DBDefHasChanged(report.database));
@@ -86,4 +95,28 @@ TEST_CASE_FIXTURE(AccessTest, "A report is read through its moved dictionary whe
   expectBox("Subreport dictionary changed.");
   DBDefApplyTableList(subreport, changes);
   CHECK(subreport.location == file.path);
+}
+
+TEST_CASE_FIXTURE(AccessTest, "A report reads through another view of its dictionary when the user wants it") {
+  ShopDictionary file;
+  file.addView("Short", {{"Bookings", {"Number=orders.ID"}}});
+  file.write();
+  RelocatingDialogs user;
+  SetDatabaseDialogs(&user);
+  LinkedTables report;
+  REQUIRE(DBAttachDocumentFile(report.database, file.path) == 0);
+  report.use("Bookings.Number");
+  const auto viewNow = [&] {
+    return dynamic_cast<const DictView&>(*report.database.document).GetName();
+  };
+  REQUIRE(viewNow() == "Sales");
+
+  user.path = file.path;
+  DatabaseLocationRequest request;
+  CHECK(DBDefSetLocationAndVerify(report.database, request) == error::userCancelled);
+  CHECK(viewNow() == "Sales");
+  user.view = "Short";
+  CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
+  CHECK(viewNow() == "Short");
+  CHECK(report.rows() == std::vector<std::string>{"10", "11", "12", "13"});
 }
