@@ -142,7 +142,8 @@ ErrorCode RDFormattedReport::AddMissingSummaries(uint16_t lowestLevel) {
     if (summary->GetGroupNumber() < lowestLevel || std::ranges::any_of(innermost, totalsTheSame)) continue;
     RDSummaryFieldDefinition* made = nullptr;
     RDAreaPair* pair = definition_.GetAreaPairForLevel(level);
-    if (auto e = definition_.GetFieldManager().GetSummaryForGroup(*summary, pair, made)) return e;
+    if (auto e = definition_.GetFieldManager().GetGroupSummaryField(pair, summary->GetOperands(), made))
+      return e;
     const FieldReference endsUnlessUsed(nullptr, made, CountedAs::Hold);
     if (indexIn(innermost, made) != kNotFound) continue;
     if (auto e = made->UpdateValueType()) return e;

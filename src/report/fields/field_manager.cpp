@@ -306,9 +306,22 @@ ErrorCode RDFieldManager::GetSummaryFieldLike(const RDSummaryFieldDefinition& mo
   return GetGroupSummaryField(model.GetAreaPair(), operands, field);
 }
 
+// If the base of a percentage was no wider group than the new one, it becomes the next wider one.
 ErrorCode RDFieldManager::GetSummaryForGroup(const RDSummaryFieldDefinition& model, RDAreaPair* pair,
                                              RDSummaryFieldDefinition*& field) {
-  return GetGroupSummaryField(pair, model.GetOperands(), field);
+  SummaryOperands operands = model.GetOperands();
+  auto *part = dynamic_cast<RDSummaryFieldDefinition*>(operands.field),
+       *whole = dynamic_cast<RDSummaryFieldDefinition*>(operands.second);
+  if (model.IsPercentage() && part && whole) {
+    const int32_t level = pair ? std::max<int32_t>(pair->GetGroupNumber(), 0) : 0;
+    if (auto e = GetSummaryForGroup(*part, pair, part)) return e;
+    RDAreaPair* wider = report_->GetAreaPairForLevel(uint16_t(std::max(level - 1, 0)));
+    if (uint16_t(whole->GetGroupNumber()) >= level)
+      if (auto e = GetSummaryForGroup(*whole, wider, whole)) return e;
+    operands.field = part;
+    operands.second = whole;
+  }
+  return GetGroupSummaryField(pair, operands, field);
 }
 
 ErrorCode RDFieldManager::GetRunningTotalField(const SummaryOperands& operands, std::string name,

@@ -131,13 +131,22 @@ TEST_CASE("A group's summary follows its text to another group; a grand total st
   report.addGroup(report.field("Customers.Country"));
   report.addGroup(report.field("Customers.Name"));
   RDTextObject& text = report.addText("", {}, 0, report.definition().GetSection(AreaKind::Group, 0, 0));
-  for (uint16_t level : {1, 0})
-    text.GetParagraphs()[0]->AddElement(
-        makeRef<RDFieldElement>(report.summary(report.field("Orders.Amount"), level), report.font()));
+  RDFieldDefinition &amount = report.field("Orders.Amount"), &sum = report.summary(amount, 1),
+                    &total = report.summary(amount);
+  RDSummaryFieldDefinition* percentage = nullptr;
+  must(report.fields().GetGroupSummaryField(report.definition().GetAreaPairForLevel(1),
+                                            {&sum, vrSTDPercentage, &total}, percentage));
+  for (RDFieldDefinition* field : {&sum, &total, static_cast<RDFieldDefinition*>(percentage)})
+    text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(*field, report.font()));
   REQUIRE_FALSE(report.definition().MoveObjectToSection(
       text, *report.definition().GetSection(AreaKind::Group, 0, 1), {0, 0, 90, 90}));
   CHECK(groupLevelOf(*text.GetFieldElement(0)->GetFieldDefinition()) == 2);
   CHECK(groupLevelOf(*text.GetFieldElement(1)->GetFieldDefinition()) == 0);
+  const auto& moved =
+      dynamic_cast<const RDSummaryFieldDefinition&>(*text.GetFieldElement(2)->GetFieldDefinition());
+  CHECK(moved.GetGroupNumber() == 2);
+  CHECK(moved.GetSummarizedField() == text.GetFieldElement(0)->GetFieldDefinition());
+  CHECK(moved.GetSecondarySummarizedField() == &total);
 }
 
 TEST_CASE("The design view shows a field's name, or a sample of 50 characters at most") {

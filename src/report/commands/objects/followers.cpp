@@ -121,29 +121,14 @@ ErrorCode SummaryGroupCommand::Do() {
   RDFieldObject* object = nullptr;
   if (auto e = findObject(object)) return e;
   const RDSummaryFieldDefinition* percentage = shownPercentage(*object);
-  const auto operand = [](RDFieldDefinition* field) {
-    return dynamic_cast<RDSummaryFieldDefinition*>(field);
-  };
-  RDSummaryFieldDefinition* part = percentage ? operand(percentage->GetSummarizedField()) : nullptr;
-  RDSummaryFieldDefinition* base = percentage ? operand(percentage->GetSecondarySummarizedField()) : nullptr;
-  if (!part || !base) return QMSetError(error::notSupported);
+  if (!percentage) return QMSetError(error::notSupported);
   if (auto e = before_.keep(*object)) return e;
-
   const RDReportDefinition& report = GetReportDefinition();
-  RDFieldManager& fields = report.GetFieldManager();
-  const auto pairOf = [&](int32_t group) {
-    return report.GetAreaPairForLevel(uint16_t(group));
-  };
-  SummaryOperands operands = percentage->GetOperands();
-  if (auto e = fields.GetSummaryForGroup(*part, pairOf(group_), part)) return e;
-  const FieldReference keepsPart(nullptr, part);
-  if (uint16_t(base->GetGroupNumber()) >= group_)
-    if (auto e = fields.GetSummaryForGroup(*base, pairOf(std::max(group_ - 1, 0)), base)) return e;
-  const FieldReference keepsBase(nullptr, base);
-  operands.field = part;
-  operands.second = base;
   RDSummaryFieldDefinition* there = nullptr;
-  if (auto e = fields.GetGroupSummaryField(pairOf(group_), operands, there)) return e;
+  if (auto e = report.GetFieldManager().GetSummaryForGroup(
+          *percentage, report.GetAreaPairForLevel(uint16_t(group_)), there))
+    return e;
+  const FieldReference keeps(nullptr, there);
   static_cast<void>(
       object->SetFieldDefinition(there));  // Only a formula that does not compile makes it fail.
   return 0;
