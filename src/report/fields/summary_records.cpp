@@ -174,7 +174,11 @@ ErrorCode RDSummaryFieldDefinition::ResolveLocation() {
     if (!crossTabExists()) object_ = nullptr;
     return 0;
   }
-  if (locationNumber_ == kNoIndex) return 0;  // Summaries that have their pair already have no number either.
+  if (locationNumber_ == kNoIndex) {
+    if (pair_) return 0;
+    // Reports may hold totals that were pasted into the details or onto the page. They are of the whole report.
+    percentageBaseGroup_ = locationNumber_ = 0;
+  }
   setAreaPair(pairOfGroup(locationNumber_));
   return pair_ ? rebuildPercentage() : 0;
 }

@@ -250,6 +250,24 @@ TEST_CASE("Short and damaged records of summaries") {
   CHECK(summary.ResolveLocation() == error::notSupported);
 }
 
+TEST_CASE("A stored total of the details or of the page is that of the whole report") {
+  Grouped report;
+  RDSummaryFieldDefinition total(&report.fields());
+  const FieldReference isStored(nullptr, &report.amount);
+  const Value amount =
+      reference("Orders.Amount", FieldKind::Database, report.fields().GetFieldIndex(&report.amount));
+  REQUIRE_FALSE(
+      readInto(report, total,
+               record(127, 4,
+                      {record(126, 4,
+                              {head("", FieldType::Currency, 8), compact(vrSTSum), compact(0), word(0),
+                               amount, noReference()}),
+                       word(1), word(0xFFFF)})));
+  REQUIRE_FALSE(total.ResolveLocation());
+  CHECK(total.GetGroupNumber() == 0);
+  CHECK(total.GetFormulaReference() == "Sum ({Orders.Amount})");
+}
+
 TEST_CASE("The summaries of charts come back from archives and from records") {
   Grouped report;
   auto ofChart = [&](const SummaryOperands& operands, int16_t baseGroup = -1) {
