@@ -157,9 +157,23 @@ void drawRule(RDSection& section, int32_t y, int32_t thickness, Color colour,
   report.InsertObject(std::move(line), section, rect);
 }
 
+// Where there is room, a rule of a table keeps clear of the letters above it.
+int32_t belowLetters(const RDSection& section, int32_t bottom) {
+  const int32_t lower = bottom + kThinRule;
+  return heightWithoutObjects(section, lower, Towards::Bottom) == lower ? lower : bottom;
+}
+
 void underlineRows(RDSection& section) {
   for (const RDGuideline* row = section.GetFirstGuideline(); row; row = row->GetNext())
-    if (!isBlank(*row)) drawRule(section, bottomOf(*row), kThinRule, Color{});
+    if (!isBlank(*row)) drawRule(section, belowLetters(section, bottomOf(*row)), kThinRule, Color{});
+}
+
+void drawTableRow(RDSection& section) {
+  int32_t bottom = 0;
+  for (auto& object : section.GetObjects())
+    if (!object->IsDrawingObject()) bottom = std::max(bottom, object->GetContentRect().bottom);
+  drawRule(section, 0, kThinRule, Color{});
+  drawRule(section, std::max(section.GetHeight(), belowLetters(section, bottom)), kThinRule, Color{});
 }
 
 // ---- Texts
@@ -468,8 +482,7 @@ class StyledReport {
       case StyleRules::None: return;
       case StyleRules::Table:
         if (header) underlineRows(*header);
-        drawRule(*details, 0, kThinRule, Color{});
-        drawRule(*details, details->GetHeight(), kThinRule, Color{});
+        drawTableRow(*details);
         return;
       case StyleRules::DropTable:
         underlineRows(*details);
