@@ -38,7 +38,8 @@ bool LinkSet::ReloadDiagram() {
     for (DBTableItemBase* table : added) AddBox(*table);
   LoadLinksFromReport();
   if (showsNew && GetDatabaseOptions().AutoSmartLinkWhenEnterGL) SmartLinkAll(OtherWay::Never);
-  return !showsNew || boxes_.empty();
+  return boxes_.empty() ||
+         std::ranges::any_of(added, [&](const DBTableItemBase* table) { return !FindBoxByTable(table); });
 }
 
 // ---- Boxes

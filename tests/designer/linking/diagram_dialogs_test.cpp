@@ -160,19 +160,12 @@ TEST_CASE("a table is described by its fields and indexes") {
 
 TEST_CASE("without tables the diagram says where they come from") {
   LinkedReport report(kTables, "");
-  const auto isPrompted = [](const DiagramUser& user) {
-    for (const CWnd* ground : user.diagram().children())
-      for (const CWnd* child : ground->children())
-        if (const auto* dialog = dynamic_cast<const CDialog*>(child); dialog && dialog->templateId() == 16660)
-          return dialog->IsWindowVisible();
-    return false;
-  };
   const ShopSource source(report.folder / "shop.db");
   DialogScript(kLinkingExpert)
-      .step("add one", inDiagram([&](const DiagramUser& user) {
-              CHECK(isPrompted(user));
+      .step("add one", inDiagram([](const DiagramUser& user) {
+              CHECK(user.isPrompted());
               user.diagram().AddTable();
-              CHECK(!isPrompted(user));
+              CHECK(!user.isPrompted());
               return user.boxes() == "a";
             }))
       .press(IDCANCEL)

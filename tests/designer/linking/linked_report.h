@@ -101,6 +101,13 @@ class DiagramUser {
     return text;
   }
   std::string links() const { return linksText(diagram_.GetLinks()); }
+  bool isPrompted() const {  // to choose tables
+    for (const CWnd* ground : diagram_.children())
+      for (const CWnd* child : ground->children())
+        if (const auto* dialog = dynamic_cast<const CDialog*>(child); dialog && dialog->templateId() == 16660)
+          return dialog->IsWindowVisible();
+    return false;
+  }
   std::string boxes() const {
     std::string names;
     for (const auto& one : diagram_.GetLinks().GetBoxes()) addWord(names, one->GetName());
