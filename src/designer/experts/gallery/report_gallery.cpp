@@ -70,7 +70,10 @@ intptr_t VReportGalleryDialog::OnMessage(const Msg& m) {
       if (experts().GetSelectedCount()) OnOK();
       return 0;
   }
-  return TDialog::OnMessage(m);
+  const intptr_t answer = TDialog::OnMessage(m);
+  if (m.id == WM_SIZE && GetDlgItem(kExperts))
+    experts().SetColumnWidth(0, experts().GetClientRect().width());  // A whole row is marked.
+  return answer;
 }
 
 void VReportGalleryDialog::chooseStart() {
