@@ -83,6 +83,12 @@ TEST_CASE("A table is in use as soon as anything rests on it") {
          addSummary(settings.groups.Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&name))), amount,
                     vrSTSum, false);
        }},
+      {"the second field of a summary",
+       [&](auto& settings) {
+         settings.groups.Add(std::make_unique<GroupWizardInfo>(RDGroupOptions(&name)))
+             .summaries.Add(std::make_unique<GroupWizardSortItem>(
+                 SummaryOperands{&report.field("Customers.Id"), vrSTDWeightedAvg, &amount}));
+       }},
   };
   for (const auto& c : cases) {
     CAPTURE(c.what);

@@ -1,8 +1,11 @@
 // The user links tables with the mouse.
+#include "designer/experts/build/build_report.h"
 #include "designer/experts/expert_pages.h"
 #include "designer/linking/linked_report.h"
 #include "platform/window/file_dialog.h"
 #include "support/dialog_look.h"
+#include "support/orders_report.h"
+#include "support/orders_shop.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
@@ -81,6 +84,56 @@ TEST_CASE("boxes follow the mouse, and stand where they were left") {
       .press(IDCANCEL)
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
+}
+
+TEST_CASE("what is joined in the diagram is printed, also from the report that was saved") {
+  OrdersShop shop;
+  shop.database.execute("UPDATE orders SET customer = 999 WHERE id = 1");
+  GetDatabaseOptions().AutoSmartLinkWhenEnterGL = false;
+  const std::string file = shop.folder / "joined.rpt";
+  {
+    const Kept<RDReportDocument> document = shop.newReport();
+    Rect moved;
+    DialogScript::answer("remove all the links", IDYES);
+    DialogScript(kLinkingExpert)
+        .press(2008)
+        .step("move and link", inDiagram([&](const DiagramUser& user) {
+                user.dragTitle("Customers", {40, 60});
+                moved = user.box("Customers").GetLinkBox().place;
+                user.dragField("Orders.customer", "Customers.id");
+                user.diagram().ClearSelection();
+                user.clickLine(0);
+                return user.diagram().HasSelection();
+              }))
+        .press(2004)
+        .press(IDOK)
+        .queue();
+    DialogScript(16655).check(1602).press(IDOK).queue();
+    REQUIRE(RunVisualLinkingExpert(nullptr, *document->GetReportDefinition()) == 0);
+
+    ReportExpertInfo settings(document.get());
+    settings.expertKind = ExpertKind::Standard;
+    for (const char* name : {"Orders.Id", "Customers.Name"}) {
+      RDFieldDefinition* field = nullptr;
+      must(document->GetReportDefinition()->GetFieldManager().FindFieldByName(name, field));
+      settings.AddField(*field);
+    }
+    must(BuildExpertReport(*document, settings));
+    must(document->SaveToFile(file, false));
+    DialogScript(kLinkingExpert)
+        .expect(inDiagram(
+            [&](const DiagramUser& user) { return user.box("Customers").GetWindowRectInParent() == moved; }))
+        .press(IDCANCEL)
+        .queue();
+    CHECK(RunVisualLinkingExpert(nullptr, *document->GetReportDefinition()) == error::userCancelled);
+    CHECK(DialogScript::failures() == "");
+  }
+  const OpenReport report(file);
+
+  std::vector<std::string> rows = shop.print(report.document());
+  std::erase_if(rows, [](const std::string& line) { return line.find(".00") == std::string::npos; });
+  CHECK(rows == shop.column("SELECT trim(o.id || '.00 ' || coalesce(c.name, '')) FROM orders o "
+                            "LEFT JOIN customers c ON o.customer = c.id ORDER BY o.id"));
 }
 
 TEST_CASE("files are linked by the names of their fields, and by an index that the user attaches") {
@@ -267,6 +320,7 @@ TEST_CASE("many tables are arranged, and scroll") {
         {"table" + std::to_string((table - 1) / 2) + ".id", "table" + std::to_string(table) + ".parent"});
   DialogScript(kLinkingExpert)
       .press(2002)
+      .expect(inDiagram([](const DiagramUser& user) { return !user.isPrompted(); }))
       .step("look", looksRight("link-diagram-many"))
       .step("scroll", inDiagram([](const DiagramUser& user) {
               user.diagram().LocateBox(user.box("table13").GetLinkBox(), false);

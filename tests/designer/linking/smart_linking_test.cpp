@@ -81,6 +81,15 @@ TEST_CASE("foreign keys link tables, also those of several columns") {
   }
 }
 
+TEST_CASE("keys are those of their own tables, also where two names read like two others") {
+  Shop shop(BackEnd::Sqlite,
+            "CREATE TABLE c(id int PRIMARY KEY); CREATE TABLE ab(c int REFERENCES c);"
+            "CREATE TABLE bc(id int PRIMARY KEY); CREATE TABLE a(c int)");
+  for (const char* table : {"ab", "c", "a", "bc"}) shop.add(table);
+  DialogScript::answer("multiple starting points", IDOK);
+  CHECK(shop.smartLinks() == "ab.c>c.id");
+}
+
 TEST_CASE("where keys link nothing, names are offered") {
   for (const int answer : {IDNO, IDYES}) {
     Shop shop(BackEnd::Sqlite, "CREATE TABLE a(x int); CREATE TABLE b(x int)");

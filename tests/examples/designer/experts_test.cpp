@@ -1,7 +1,11 @@
 // Each expert of the gallery, from a new report to its preview and its printed pages.
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
+#include <set>
+#include <sstream>
 
+#include "designer/experts/pages/label_types.h"
 #include "designer_user.h"
 #include "platform/draw/bitmap.h"
 #include "support/expert_ids.h"
@@ -75,13 +79,44 @@ TEST_CASE("The standard expert prints the columns that were chosen") {
     CHECK(count(lines, customer) > 0);
 }
 
-TEST_CASE("The label expert prints a label for each customer") {
-  OrdersShop shop;
+// The columns and rows of the sheet in which a text begins at the corner of a label.
+static std::set<std::pair<long, long>> labelsOnPage(const std::string& pdf, int page,
+                                                    const MailingLabelType& sheet) {
+  std::set<std::pair<long, long>> labels;
+  const std::string number = std::to_string(page);
+  std::istringstream lines(outputOf({"pdftotext", "-bbox", "-f", number, "-l", number, pdf, "-"}));
+  for (std::string line; std::getline(lines, line);) {
+    double x = 0, y = 0;  // points
+    if (sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\"", &x, &y) != 2) continue;
+    const double column = (x * 20 - sheet.margins.left) / (sheet.label.width + sheet.label.horizontalGap),
+                 row = (y * 20 - sheet.margins.top) / (sheet.label.height + sheet.label.verticalGap);
+    const auto isWhole = [](double place) {
+      return std::abs(place - std::round(place)) < 0.02;
+    };
+    if (isWhole(column) && isWhole(row)) labels.insert({std::lround(column), std::lround(row)});
+  }
+  return labels;
+}
+
+TEST_CASE("The label expert prints a label for each customer, each in its place on the sheet") {
+  OrdersShop shop(700);
+  const std::string type = "63.5 x 38.1 mm (A4, 21 labels)";
   const auto lines = runExpert(shop, "Mail Label",
                                withFields({"name", "country"})
                                    .press(kNext)
-                                   .step("label", onPage(DialogScript(kLabelPage).select(kLabelType, 5))));
-  for (const std::string& name : shop.column("SELECT name FROM customers")) CHECK(count(lines, name) == 1);
+                                   .step("label", onPage(DialogScript(kLabelPage).select(kLabelType, type))));
+  const std::vector<std::string> names = shop.column("SELECT name FROM customers");
+  for (const std::string& name : names) CHECK(count(lines, name) == 1);
+
+  const std::vector<MailingLabelType> types = LoadMailingLabelTypes();
+  const auto sheet = std::ranges::find(types, type, [](auto& one) { return GetLabelDisplayName(one.label); });
+  REQUIRE(sheet != types.end());
+  const std::string pdf = shop.folder / "printed.pdf";
+  std::set<std::pair<long, long>> whole;
+  for (long column = 0; column < 3; ++column)
+    for (long row = 0; row < 7; ++row) whole.insert({column, row});
+  CHECK(labelsOnPage(pdf, 1, *sheet) == whole);
+  CHECK(labelsOnPage(pdf, 2, *sheet).size() == names.size() - whole.size());
 }
 
 TEST_CASE("The letter expert prints an imported text with the customer's name") {

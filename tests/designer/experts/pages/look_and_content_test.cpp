@@ -176,12 +176,18 @@ TEST_CASE("Sections of a form letter have texts with fields") {
 TEST_CASE("Each line of an imported text is a paragraph") {
   constexpr uint16_t kPage = 16545, kImport = 17080;
   Files files;
-  ExpertPages expert;
-  expert.settings.expertKind = ExpertKind::FormLetter;
-  chooseFile(files.noPicture);
-  expert.play(makeExpertFormLetterPage, DialogScript(kPage).press(kImport));
-  CHECK(expert.canFinish);
-  CHECK(expert.settings.reportHeaderContent.text->GetText() == "Dear\rfriend\rof\rMünchen");
+  const struct {
+    std::string file, text;
+  } cases[] = {{files.noPicture, "Dear\rfriend\rof\rMünchen"},
+               {files.writeTo("unicode.txt", "\xEF\xBB\xBFGröße\n\n5 €"), "Größe\r\r5 €"}};
+  for (auto& c : cases) {
+    ExpertPages expert;
+    expert.settings.expertKind = ExpertKind::FormLetter;
+    chooseFile(c.file);
+    expert.play(makeExpertFormLetterPage, DialogScript(kPage).press(kImport));
+    CHECK(expert.canFinish);
+    CHECK(expert.settings.reportHeaderContent.text->GetText() == c.text);
+  }
 }
 
 }  // namespace vr
