@@ -241,7 +241,9 @@ class Designer {
     else
       total.SetEvaluateConditionField(column("name"));
     if (chance_.oneIn(2)) total.SetResetConditionField(column("country"));
-    show(report_.Sections()["D"], "{#Other}", 10000, 10400);
+    const Section line = report_.Areas()["D"].Sections().Add();
+    line.setHeight(kLine);
+    show(line, "{#Other}", 2000, 3900);
   }
 
   void countPages() {

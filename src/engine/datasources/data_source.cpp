@@ -156,14 +156,20 @@ ErrorCode DSDataSource::ComputeValue(RDFieldDefinition& field, DSRecordStore& re
   return 0;
 }
 
-// The report's totals hold behind its last record too. A drill-down counts its records from its group's
-// first.
+// The report's totals hold behind its last record too, and those of a drill-down's own group behind that
+// group's. A drill-down counts its records from its group's first.
 ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecordStore& record,
                                         Ref<DSDataValue>& value) {
   const int32_t level = groupLevelOf(field);
   if (level < 0) return 0;
   const DSDataSourceBase* shownBy = record.GetDataSource();
-  const uint32_t number = shownBy ? shownBy->MapRecordNumber(record.number) : record.number;
+  uint32_t number = shownBy ? shownBy->MapRecordNumber(record.number) : record.number;
+  if (record.endOfData && level && number) {
+    const DSDrillDownParameters* group =
+        shownBy ? shownBy->GetParameters().GetDrillDownParameters() : nullptr;
+    if (!group || level > group->groupLevel) return 0;
+    --number;
+  }
   const bool isPercentage =
       field.IsSummaryField() &&
       static_cast<RDSummaryFieldDefinition&>(field).GetOperands().operation == vrSTDPercentage;
@@ -212,11 +218,10 @@ ErrorCode DSDataSource::EvaluateSectionFormulas(const RDSection& section, DSReco
 // Records that end above the details lack the columns of totals that only the details show.
 ErrorCode DSDataSource::CreateRunningTotals(std::shared_ptr<SharedValueArray>& totals) {
   const RDFormattedReport& report = GetFormattedReport();
-  return createRunningTotals(
-      reportAnalysis().CoversDetails()
-          ? report.GetDefinition().GetFieldManager().GetFields(FieldKind::RunningTotal)
-          : report.GetUsedFields()->GetFields(FieldKind::RunningTotal),
-      totals);
+  return createRunningTotals(reportAnalysis().CoversDetails()
+                                 ? report.GetDefinition().GetFieldManager().GetFields(FieldKind::RunningTotal)
+                                 : report.GetUsedFields()->GetFields(FieldKind::RunningTotal),
+                             totals);
 }
 
 // ---- Its saved records

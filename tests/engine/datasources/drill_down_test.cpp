@@ -83,6 +83,12 @@ TEST_CASE_FIXTURE(DrilledOrders, "Its group's last record is the last of the dat
   CHECK(outline() == "");
 }
 
+TEST_CASE_FIXTURE(DrilledOrders, "A group without selected records has its own totals, not the next one's") {
+  drillInto(kChile);
+  selectGroups("{O.Country} <> 'Chile'");
+  CHECK(totalsOfFirst() == "76 24 - ");
+}
+
 TEST_CASE_FIXTURE(DrilledOrders, "A drill-down finds its group again when the records were read anew") {
   DSDrillDownDataSource& chile = drillInto(kChile);
   DSDrillDownDataSource& talca = drillInto(kTalca);
