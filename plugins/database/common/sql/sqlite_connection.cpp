@@ -69,9 +69,13 @@ constexpr char kSqliteTables[] = R"(
   SELECT 'main', name, '', type = 'view', type = 'shadow' OR name LIKE 'sqlite\_%' ESCAPE '\', 0
   FROM pragma_table_list WHERE schema = 'main' ORDER BY name)";
 
-// The hidden columns of virtual tables are left out; generated columns are not.
-constexpr char kSqliteColumns[] =
-    "SELECT name, type FROM pragma_table_xinfo(?1) WHERE hidden <> 1 ORDER BY cid";
+// The hidden columns of virtual tables are left out; generated columns are not. A primary key of the type
+// INTEGER is the row's number, unless it has an index.
+constexpr char kSqliteColumns[] = R"(
+  SELECT name, type, pk AND type = 'INTEGER' COLLATE NOCASE
+    AND (SELECT sum(pk) FROM pragma_table_info(?1)) = 1
+    AND NOT EXISTS (SELECT 1 FROM pragma_index_list(?1) WHERE origin = 'pk')
+  FROM pragma_table_xinfo(?1) WHERE hidden <> 1 ORDER BY cid)";
 
 // A primary key is not always among the indexes: it may be the row's number.
 constexpr char kSqliteIndexes[] = R"(
@@ -283,8 +287,8 @@ class SqliteConnection final : public Connection {
 
   std::vector<Column> columns(const Table& table) override {
     std::vector<Column> columns;
-    for (const auto& row : catalogRows(kSqliteColumns, 2, {table.name}))
-      columns.push_back(declaredColumn(row[0], row[1]));
+    for (const auto& row : catalogRows(kSqliteColumns, 3, {table.name}))
+      columns.emplace_back(declaredColumn(row[0], row[1])).isRowNumber = row[2] == "1";
     return columns;
   }
 

@@ -19,7 +19,12 @@ class SqliteDialect final : public Dialect {
     const ColumnKind kind = value.column.kind;
     const bool holdsDays = kind == ColumnKind::Date || kind == ColumnKind::Timestamp;
     if (IsNumericType(value.type)) {
-      ValueForms forms = converted("as_number", value, keepsNumbers(kind));
+      ValueForms forms = value.column.isRowNumber ? ValueForms{.exact = value.sql,
+                                                               .compared = value.sql,
+                                                               .key = value.sql,
+                                                               .groupName = value.sql,
+                                                               .ranked = value.sql}
+                                                  : converted("as_number", value, keepsNumbers(kind));
       forms.addend = "as_hundredths(" + value.sql + ')';
       forms.addendScale = " / 100";
       return forms;

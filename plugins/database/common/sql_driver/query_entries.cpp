@@ -23,7 +23,8 @@ QueryLink queryLinkOf(const SQLLink& link, std::span<const DataFileInfo* const> 
 // The key fields are those of the chosen indexes, one index after the other.
 KeyFields keyFieldsOf(const IndexInfo* info, const LookupOptions* options) {
   KeyFields key{.partialMatch = options && options->partialMatch};
-  const TableIndexes indexes = info ? describeIndexes(*info) : TableIndexes();
+  if (!info || !info->chosenCount) return key;
+  const TableIndexes indexes = describeIndexes(*info);
   for (const uint16_t chosen : indexes.chosen)
     if (chosen < indexes.indexes.size())
       std::ranges::copy(indexes.indexes[chosen].keyFields, std::back_inserter(key.positions));

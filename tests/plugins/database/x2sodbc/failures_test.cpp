@@ -180,6 +180,28 @@ TEST_CASE("queries that differ only in what they compare with answer each for it
   }
 }
 
+// Only then does the order of its values follow from that of the rows.
+TEST_CASE("a SQLite column is known to hold the row's number") {
+  const struct {
+    const char* definition;
+    bool isRowNumber;
+  } cases[] = {
+      {"id integer PRIMARY KEY", true},
+      {"id INTEGER, PRIMARY KEY (id)", true},
+      {"id int PRIMARY KEY", false},
+      {"id integer PRIMARY KEY DESC", false},  // It can hold texts.
+      {"id integer, part integer, PRIMARY KEY (id, part)", false},
+      {"id integer", false},
+  };
+  for (const auto& c : cases) {
+    INFO(std::string(c.definition));
+    const SampleDatabase database(BackEnd::Sqlite, std::string("CREATE TABLE t(") + c.definition + ")");
+    const auto session =
+        std::make_shared<sql::Session>(sql::resolveDataSource({.server = database.server()}));
+    CHECK(sql::Transaction(session)->columns({.name = "t"}).at(0).isRowNumber == c.isRowNumber);
+  }
+}
+
 TEST_CASE("four threads read through one session at once") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, manyRows(backEnd));
