@@ -5,23 +5,51 @@
 #include "report/saved/spill_storage.h"
 
 namespace vr {
+namespace {
+
+constexpr size_t kWrittenTogether = 0x10000;  // bytes
+
+}  // namespace
 
 ErrorCode DataStore::readAt(uint64_t offset, std::span<std::byte> bytes) const {
   std::lock_guard lock(mutex_);
   if (!file_) return QMSetError(error::noStoreForRecordKind);
-  if (auto e = file_->Seek(int64_t(offset))) return e;
-  return file_->ReadAll(bytes.data(), bytes.size());
+  const uint64_t inFile = size_ - latest_.size();
+  size_t fromFile = bytes.size();
+  if (!latest_.empty()) fromFile = size_t(std::min<uint64_t>(fromFile, inFile - std::min(offset, inFile)));
+  if (fromFile) {
+    if (auto e = file_->Seek(int64_t(offset))) return e;
+    if (auto e = file_->ReadAll(bytes.data(), fromFile)) return e;
+  }
+  const std::span<std::byte> rest = bytes.subspan(fromFile);
+  if (rest.empty()) return 0;
+  if (offset + bytes.size() > size_) return QMSetError(error::endOfFile);
+  std::copy_n(&latest_[size_t(offset + fromFile - inFile)], rest.size(), rest.data());
+  return 0;
 }
 
 ErrorCode DataStore::append(std::span<const std::byte> bytes, uint64_t& offset) {
   std::lock_guard lock(mutex_);
   offset = size_;
-  return write(offset, bytes);
+  if (latest_.size() + bytes.size() > kWrittenTogether)
+    if (auto e = writeLatest()) return e;
+  if (!file_ || bytes.size() > kWrittenTogether) return write(offset, bytes);
+  latest_.insert(latest_.end(), bytes.begin(), bytes.end());
+  size_ += bytes.size();
+  return 0;
 }
 
 ErrorCode DataStore::writeAt(uint64_t offset, std::span<const std::byte> bytes) {
   std::lock_guard lock(mutex_);
+  if (auto e = writeLatest()) return e;
   return write(offset, bytes);
+}
+
+ErrorCode DataStore::writeLatest() {
+  if (latest_.empty()) return 0;
+  if (auto e = write(size_ - latest_.size(), latest_)) return e;
+  latest_.clear();
+  return 0;
 }
 
 ErrorCode DataStore::write(uint64_t offset, std::span<const std::byte> bytes) {
@@ -35,7 +63,7 @@ ErrorCode DataStore::write(uint64_t offset, std::span<const std::byte> bytes) {
 uint64_t DataStore::size() const {
   std::lock_guard lock(mutex_);
   uint64_t length = 0;
-  return file_ && !file_->GetLength(length) ? length : size_;
+  return file_ && !file_->GetLength(length) ? std::max(length, size_) : size_;
 }
 
 QMFileBase* DataStore::detach() {

@@ -23,16 +23,18 @@ class DataStore {
   ErrorCode append(std::span<const std::byte>, uint64_t& offset);
   ErrorCode writeAt(uint64_t offset, std::span<const std::byte>);
   uint64_t size() const;
-  QMFileBase* file() const { return file_; }  // Use it only while nobody else appends.
 
  private:
   friend class TempStorageCache;
   ErrorCode write(uint64_t offset, std::span<const std::byte>);
+  ErrorCode writeLatest();
   QMFileBase* detach();
 
   mutable std::mutex mutex_;
   QMFileBase* file_;
   uint64_t size_ = 0;
+  // What was appended last goes to the file together: thousands of subreports may have a few records each.
+  std::vector<std::byte> latest_;
 };
 
 // The stores of one formatted report, by kind and id. Make it with makeRef. Also: SpillFilePool.

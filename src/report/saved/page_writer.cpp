@@ -7,17 +7,11 @@ namespace vr {
 namespace {
 
 constexpr size_t kWorthAThread = 0x2000;  // bytes; less is written before a thread has begun
-// The records of a subreport are often fewer than the objects around them take. Such pages stay in memory.
-constexpr size_t kWorthWriting = 0x1000, kMostSmallPages = 4;
 
 }  // namespace
 
 void PageWriter::SubmitPage(RecordArray& array, RecordIndexPage& page) {
   const size_t size = page.GetSize(false);
-  if (!worker_.joinable() && size < kWorthWriting && unwritten_.size() < kMostSmallPages) {
-    unwritten_.push_back({&array, &page});
-    return;
-  }
   if (!worker_.joinable() && size < kWorthAThread) {
     Item& item = done_.emplace_back(Item{&array, &page});
     item.failed = bool(page.Write(*array.store_, array.layout_, item.written));

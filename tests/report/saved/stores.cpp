@@ -62,6 +62,26 @@ TEST_CASE("A store is shared by kind and id until its last user lets go") {
   }
 }
 
+TEST_CASE("What was appended last is read like what lies in the file") {
+  Report report;
+  uint64_t end, offset;
+  auto store = report.source.GetSharedStorages()->Acquire(StoreKind::Record, end);
+  std::string written;
+  for (const size_t size : {40'000, 20'000, 10'000, 200'000, 3}) {
+    const std::string piece(size, char('a' + written.size() % 23));
+    REQUIRE(store->append(std::as_bytes(std::span(piece)), offset) == 0);
+    CHECK(offset == written.size());
+    written += piece;
+    CHECK(store->size() == written.size());
+    for (const size_t from : {size_t(0), written.size() / 2, written.size() - 3}) {
+      std::string read(written.size() - from, ' ');
+      CHECK(store->readAt(from, std::as_writable_bytes(std::span(read))) == 0);
+      CHECK((read == written.substr(from)));
+      CHECK(store->readAt(from + 1, std::as_writable_bytes(std::span(read))) == error::endOfFile);
+    }
+  }
+}
+
 TEST_CASE("After rekeying, records get new stores and totals keep theirs") {
   Report report;
   TempStorageCache& cache = *report.source.GetSharedStorages();
@@ -83,7 +103,7 @@ TEST_CASE("Memo entries share the store of their records") {
   CHECK(kinds.FindStore(RecordKind::MemoData2) ==
         report.source.GetSharedStorages()->Acquire(StoreKind::Other, end));
   kinds.Remove(RecordKind::Record);
-  CHECK_FALSE(records->file());
+  CHECK(records->readAt(0, {}) == error::noStoreForRecordKind);
 }
 
 TEST_CASE("A name has one new id for each save, and its stream goes with the last use") {
