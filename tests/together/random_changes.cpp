@@ -7,6 +7,8 @@
 #include "client/FieldObject.h"
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -79,6 +81,16 @@ void addFormula(const Report& report, Chance& chance) {
 }
 void changeFormula(const Report& report, Chance&) {
   report.FormulaFields().GetItemByName("Letters").setText("Length ({sales.name}) + {sales.id} mod 2");
+}
+void regroup(const Report& report, Chance& chance) {
+  if (!groupsOf(report)) return;
+  const Area header = report.Areas()["GH" + std::to_string(1 + chance.below(size_t(groupsOf(report))))];
+  if (header.SortDirection() == vrSpecifiedOrder || header.EnableHierarchicalGroupSorting()) return;
+  header.setGroupConditionField(report.Database().Tables()[1].Fields().GetItemByName("name"));
+}
+void askOtherwise(const Report& report, Chance&) {
+  for (const ParameterFieldDefinition& parameter : report.ParameterFields())
+    if (parameter.ParameterFieldName() == "Most") parameter.SetCurrentValue(6);
 }
 void removeObject(const Report& report, Chance& chance) {
   std::vector<std::pair<Section, Object>> objects;
