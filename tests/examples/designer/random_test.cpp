@@ -138,6 +138,9 @@ void sitWarned(DesignWindow& window, DialogScript steps) {
 void useAtRandom(uint32_t seed) {
   const TestFolder folder;
   const OwnHome home(folder.path);
+  // Whoever sat here before may have chosen to be asked for the alias of each new table.
+  DialogScript::whenUnexpected(
+      [](CDialog& dialog) { DialogScript(dialog.templateId()).press(IDOK).run(dialog); });
   saveVariedReport(folder.path);
   DesignWindow window(folder / "varied.rpt");
   int32_t sections = 0;
