@@ -51,7 +51,7 @@ void RDChartObject::UpdateStyleFromData() {
   if (GetDefinition()) GetChartDefinition()->UpdateStyleFromData();
 }
 
-// Default titles follow the data by themselves only when the chart moves.
+// With the titles, so that undo brings back those that the chart had.
 ErrorCode RDChartObject::StoreData(QMArchive& archive) const {
   if (auto e = RDAnalysisObject::StoreData(archive)) return e;
   if (!GetChartStyle()) return QMSetError(error::notSupported);

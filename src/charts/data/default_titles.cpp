@@ -34,6 +34,7 @@ std::string titleOf(const RDStandardValueGridDefinition& grid, size_t summary, b
 }
 
 ChartWords wordsOf(const RDStandardValueGridDefinition& grid, bool plain) {
+  if (!grid.GetSummaryCount()) return {};  // Its groups have gone.
   ChartWords words{titleOf(grid, 0, plain), nameOf(grid.GetConditionField(0))};
   if (grid.GetConditionCount() > 1) words.second = nameOf(grid.GetConditionField(1));
   return words;

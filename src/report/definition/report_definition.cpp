@@ -9,6 +9,7 @@
 #include "report/bands/areas.h"
 #include "report/bands/design_limits.h"
 #include "report/bands/rulers.h"
+#include "report/commands/objects/followers.h"
 #include "report/definition/report_alert.h"
 #include "report/definition/sort_field.h"
 #include "report/document/report_tree.h"
@@ -252,6 +253,9 @@ bool RDReportDefinition::reachesDocument() const {
 }
 
 void RDReportDefinition::Changed(ChangeCode code, QMChangeData* notice) {
+  constexpr ChangeCode kChangesTitles[] = {ChangeGroups, ChangeFormulaName, ChangeRunningTotalName,
+                                           ChangeSQLExpressionName};
+  if (reachesDocument() && std::ranges::count(kChangesTitles, code)) takeStylesFromData(*this);
   Notify(code, notice);
   MarkModified();
 }

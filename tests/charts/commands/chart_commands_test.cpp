@@ -188,6 +188,37 @@ TEST_CASE("A chart shows the same summary again when its cross-tab gets that bac
   CHECK(shown() == 1);
 }
 
+TEST_CASE("Titles that are made from the data follow changes of groups, names and cross-tabs") {
+  ChartedReport report;
+  const auto titleOf = [](const RDChartObject& chart, ChartText which = ChartText::Title) {
+    return chart.GetChartStyle()->settings.title(which).text;
+  };
+  const RDChartObject& ofGroups = report.addChart(report.section(AreaKind::Report), report.style());
+  const RDChartObject& inGroup = report.addChart(report.section(AreaKind::Group), report.style());
+  CHECK(titleOf(ofGroups) == "Sum of Amount / Country");
+  CHECK(titleOf(inGroup, ChartText::Subtitle) == "For @Country");
+  RDGroupAreaPair& group = *report.definition().GetGroupAreaPair(0);
+  ChangeGroupCommand change(report.document(), group, {.options = RDGroupOptions(&report.field("O.Amount"))});
+  must(change.Do());
+  CHECK(titleOf(ofGroups) == "Sum of Amount / Amount");
+  CHECK(titleOf(inGroup, ChartText::Subtitle) == "");
+  must(change.Undo());
+  CHECK(titleOf(ofGroups) == "Sum of Amount / Country");
+  CHECK(titleOf(inGroup, ChartText::Subtitle) == "For @Country");
+
+  RDCrossTabObject& crossTab = addCrossTab(report.section(AreaKind::Report, false),
+                                           {.rows = {"O.Country"}, .columns = {}, .summaries = {"O.Amount"}});
+  RDChartObject& ofCrossTab = report.addChart(report.section(AreaKind::Report), report.style());
+  ofCrossTab.GetDefinition()->SetValueGridDefinition(std::make_unique<RDCrossTabValueGridDefinition>(
+      report.definition(), crossTab, 0, GridLayout::Rows, false));
+  VCrossTabDescription description;
+  crossTab.GetDefinition().Describe(description);
+  description.groups.rows[0].options = RDGroupOptions(&report.field("O.City"));
+  must(report.document().SubmitCommand(
+      std::make_unique<FormatCrossTabCommand>(report.document(), crossTab, description)));
+  CHECK(titleOf(ofCrossTab) == "Sum of Amount / City");
+}
+
 TEST_CASE("A chart keeps its value when its group is deleted") {
   ChartedReport report;
   RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());

@@ -2,6 +2,7 @@
 
 #include "engine/grids/object/cross_tab_object.h"
 #include "report/bands/section.h"
+#include "report/commands/objects/followers.h"
 #include "report/commands/sections/section_command.h"
 #include "report/definition/report_definition.h"
 #include "text_ids.h"
@@ -68,7 +69,9 @@ ErrorCode GridContentsCommand::keep(RDGridObject& grid, State& state) const {
 ErrorCode GridContentsCommand::change(RDGridObject& grid) {
   if (after_) return restore(grid, *after_);
   tellContentChanged(grid);
-  return apply(grid);
+  if (auto e = apply(grid)) return e;
+  takeStylesFromData(GetReportDefinition());
+  return 0;
 }
 
 ErrorCode GridContentsCommand::takeBack(RDGridObject& grid) {

@@ -62,6 +62,11 @@ void takeStyleFromData(RDReportObject& object) {
   if (auto* chart = dynamic_cast<AnalysisContents*>(&object)) chart->UpdateStyleFromData();
 }
 
+void takeStylesFromData(const RDReportDefinition& report) {
+  for (const RDSection* section : report.GetSections())
+    for (const auto& object : section->GetObjects()) takeStyleFromData(*object);
+}
+
 // ---- Charts and maps
 
 ChartAreaCommand::ChartAreaCommand(RDReportDocument& report, const RDReportObject& chart,

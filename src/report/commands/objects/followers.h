@@ -10,7 +10,8 @@ namespace vr {
 ErrorCode runFollowers(CommandSteps&, RDReportDocument&, const RDReportObject&, const RDSection& target);
 // Runs those commands that show a section, and its area, if they are hidden.
 ErrorCode runToShow(CommandSteps&, RDReportDocument&, RDSection&);
-void takeStyleFromData(RDReportObject&);  // Does nothing for what is no chart.
+void takeStyleFromData(RDReportObject&);             // Does nothing for what is no chart.
+void takeStylesFromData(const RDReportDefinition&);  // of all its charts: their default titles
 
 // A chart or a map shows the section to which it goes, and the section's area.
 class ChartAreaCommand : public ObjectCommand {
