@@ -1,6 +1,7 @@
 #include "designer/olap/expert/expert_data.h"
 
 #include <algorithm>
+#include <map>
 
 #include "database/access/registry/driver_registry.h"
 #include "database/access/tables/choose_tables.h"
@@ -159,7 +160,7 @@ ErrorCode OLAPGridExpertData::SetCube(RDOlapCubeInfo& cube) {
   settings_.groups.DeleteAll();
   settings_.fields.clear();
   edited.cube = nullptr;
-  edited.choice.dimensions = {};
+  SetDimensions({});
   edited.choice.slices.clear();
   edited.choice.heading.dimensions.clear();
   if (IsNewGrid())
@@ -192,6 +193,24 @@ ErrorCode OLAPGridExpertData::FindDimensionField(std::string_view dimension,
   RDOlapCubeInfo* cube = GetCube();
   return cube ? findDimensionField(report().GetFieldManager(), *cube, dimension, field)
               : QMSetError(error::notSupported);
+}
+
+void OLAPGridExpertData::SetDimensions(PerAxis<RDOlapSelectionList> dimensions) {
+  OLAPGridOptions& options = choice().options;
+  std::map<std::pair<std::string, int>, std::string> aliases;  // by dimension and generation
+  const auto forEachAlias = [&](auto visit) {
+    for (Axis axis : kAxes) {
+      size_t place = 0;
+      for (const auto& selection : choice().dimensions[axis])
+        for (size_t i = 0; i < selection->GetGenerationCount(); ++i)
+          visit(axis, place++, aliases[{selection->dimension, int(selection->firstGeneration + i)}]);
+    }
+  };
+  forEachAlias([&](Axis axis, size_t place, std::string& alias) { alias = options.GetAlias(axis, place); });
+  choice().dimensions = std::move(dimensions);
+  options.aliases = {};
+  forEachAlias(
+      [&](Axis axis, size_t place, const std::string& alias) { options.SetAlias(axis, place, alias); });
 }
 
 // ---- What pages need

@@ -55,6 +55,9 @@ class OLAPGridExpertData {
   ErrorCode SetCube(RDOlapCubeInfo&);
   ErrorCode FindDimensionField(std::string_view dimension, RDOlapDimensionFieldDefinition*&) const;
 
+  // Rows and columns that stay keep the names that formulas know them by, wherever they stand then.
+  void SetDimensions(PerAxis<RDOlapSelectionList>);
+
   // ---- What there must be before other pages make sense. The checks tell the user what is missing.
   bool HasRowsAndColumns() const;
   bool CheckCube(CWnd* expert) const;

@@ -114,11 +114,11 @@ ErrorCode VOLAPRowsColumnsPage::ApplyPage() {
   for (const auto& slice : choice.slices) slicedBefore.push_back(slice->GetDimensionName());
   if (auto e = slices_.WriteConditions(data().report().GetFieldManager(), *data().GetCube(), choice.slices))
     return e;
-  for (Axis axis : kAxes) {
-    choice.dimensions[axis].clear();
+  PerAxis<RDOlapSelectionList> dimensions;
+  for (Axis axis : kAxes)
     for (const auto& selection : sides_[axis].GetSelections())
-      choice.dimensions[axis].push_back(CopySelection(*selection));
-  }
+      dimensions[axis].push_back(CopySelection(*selection));
+  data().SetDimensions(std::move(dimensions));
   choice.options.useAliases = isChecked(kUseAliases);
   data().FollowSlices(slicedBefore);
   return 0;

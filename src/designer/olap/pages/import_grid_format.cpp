@@ -211,7 +211,7 @@ ErrorCode takeLayout(OLAPGridExpertData& data, const ImportedGrid& imported) {
   for (const auto& [dimension, member] : imported.slices)
     if (RDOlapGridQualifyDimCondition* slice = FindSlice(slices, dimension)) slice->SetMemberName(member);
 
-  choice.dimensions = std::move(dimensions);
+  data.SetDimensions(std::move(dimensions));
   choice.slices = std::move(slices);
   data.FollowSlices(slicedBefore);
   return 0;

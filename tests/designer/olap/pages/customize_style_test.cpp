@@ -40,6 +40,16 @@ TEST_CASE("Only what a style sets makes it a custom one") {
   }
 }
 
+TEST_CASE("A row keeps its name wherever its dimension goes") {
+  OlapPages pages;
+  const OlapGridChoice& choice = pages.data.choice();
+  pages.data.choice().options.SetAlias(Axis::Rows, 1, "Family");
+  pages.data.SetDimensions({choice.dimensions.columns, choice.dimensions.rows});
+  CHECK(choice.options.aliases == PerAxis<std::vector<std::string>>{{""}, {"", "Family"}});
+  pages.data.SetDimensions({choice.dimensions.rows, {}});
+  CHECK(choice.options.aliases == PerAxis<std::vector<std::string>>{{""}, {}});
+}
+
 TEST_CASE("Each row and column has a colour and a name of its own") {
   OlapPages pages;
   const OLAPGridOptions& grid = pages.data.choice().options;
