@@ -183,6 +183,11 @@ size_t readComparedValue(std::string_view rest, Cell& value) {
   return length == rest.size() || isOneOf(rest[length], " ),") ? length : 0;
 }
 
+bool beginsQuery(std::string_view rest) {
+  return std::ranges::equal(rest.substr(0, 6), std::string_view("select"), {},
+                            [](char letter) { return char(letter | ' '); });
+}
+
 SharedQuery::SharedQuery(const std::string& query) {
   constexpr size_t kMostValues = 100;  // A longer list hardly comes again.
   const std::vector<SQLTextRole> roles = SQLRolesOf(query);
@@ -190,7 +195,9 @@ SharedQuery::SharedQuery(const std::string& query) {
   for (size_t at = 0; at < query.size();) {
     const bool isCode = roles[at] == SQLTextRole::Code;
     const bool hasParameters = isCode && isOneOf(query[at], "?:@$");
-    if (hasParameters || values.size() == kMostValues) {
+    // A column without a name is called by its text, as in (SELECT n = 'x' FROM t).
+    const bool hasInnerQuery = isCode && at > 0 && beginsQuery(std::string_view(query).substr(at));
+    if (hasParameters || hasInnerQuery || values.size() == kMostValues) {
       text = query;
       values.clear();
       return;

@@ -202,6 +202,19 @@ TEST_CASE("a SQLite column is known to hold the row's number") {
   }
 }
 
+TEST_CASE("a column without a name is found by the text that its database calls it") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, "CREATE TABLE t(s varchar(9)); INSERT INTO t VALUES ('open')");
+    const auto session = std::make_shared<sql::Session>(sql::resolveDataSource(
+        {.server = database.server(), .user = kPostgresUser, .password = kPostgresPassword}));
+    const sql::Transaction transaction(session);
+    const std::string query = "SELECT CASE WHEN s = 'open' THEN 'yes' ELSE 'no' END FROM t";
+    const std::string name = transaction->resultColumns(query)[0].name;
+    const auto rows = transaction->stream("SELECT \"q\".\"" + name + "\" FROM (" + query + ") AS \"q\"");
+    CHECK(rows->next()[0].bytes == "yes");
+  }
+}
+
 TEST_CASE("four threads read through one session at once") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, manyRows(backEnd));
