@@ -130,6 +130,8 @@ class SqliteStatement final : public PreparedStatement {
     const int result = sqlite3_step(statement_.get());
     if (result == SQLITE_DONE) return nullptr;
     if (result != SQLITE_ROW) checkSqlite(database_, result);
+    // SQLite prepares a query again when its tables have changed, and "*" may then stand for more columns.
+    cells_.resize(std::max(cells_.size(), size_t(sqlite3_data_count(statement_.get()))));
     int column = 0;
     for (Cell& cell : cells_) readSqliteValue(sqlite3_column_value(statement_.get(), column++), cell);
     return cells_.data();

@@ -215,6 +215,26 @@ TEST_CASE("a column without a name is found by the text that its database calls 
   }
 }
 
+TEST_CASE("a query for all columns has those that its table got since it ran last") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, "CREATE TABLE t(a int); INSERT INTO t VALUES (1)");
+    const auto session = std::make_shared<sql::Session>(sql::resolveDataSource(
+        {.server = database.server(), .user = kPostgresUser, .password = kPostgresPassword}));
+    std::string lastRow;
+    for (const char* change : {"", "ALTER TABLE t ADD b int DEFAULT 2", ""}) {
+      database.execute(change);
+      const sql::Transaction transaction(session);
+      const size_t columns = transaction->resultColumns("SELECT * FROM t").size();
+      const auto rows = transaction->stream("SELECT * FROM t");
+      const cells::Cell* row = rows->next();
+      lastRow.clear();
+      cells::CellTextRoom room;
+      for (size_t i = 0; i < columns; ++i) lastRow.append(cells::textOf(row[i], room)).append(" ");
+    }
+    CHECK(lastRow == "1 2 ");
+  }
+}
+
 TEST_CASE("four threads read through one session at once") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, manyRows(backEnd));
