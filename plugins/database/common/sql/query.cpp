@@ -55,6 +55,8 @@ Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, con
   }
   parts_ = writer.parts(std::move(values));
   if (!userParts_.from.replaced) parameters_ = select_.arguments();
+  if (!work.startsAtOnce || access() != Access::ReadOnly) return;
+  if (auto written = writer.takeTransaction()) transaction_.emplace(std::move(*written));
 }
 
 SQLGeneratedParts Query::shownParts() const {
@@ -77,6 +79,7 @@ Access Query::access() const {
 Connection& Query::beginRead() {
   if (parts_.omitted.groups)
     throw Failure(DriverCode::NotSupported, textId::sqlBadRequest, {select_.tables()[0].description.name});
+  if (transaction_ && !hasStarted_) return **transaction_;  // That in which the statement was written.
   release();
   return *transaction_.emplace(session_, access());
 }

@@ -18,6 +18,7 @@ struct ServerWork {
   std::span<const SQLExpression> expressions;
   bool isGrouped = false;
   bool isDistinct = false;
+  bool startsAtOnce = false;  // The query runs in the transaction in which its statement was written.
   LetterCase letterCase = LetterCase::Counts;
   SQLUserParts userParts;
 };
@@ -38,6 +39,9 @@ class WorkWriter {
 
   // The statement around the values that have been selected.
   SQLGeneratedParts parts(std::vector<std::string> values);
+
+  // Hands over the transaction that it has needed, if any. It is of no use afterwards.
+  std::optional<Transaction> takeTransaction() { return std::move(transaction_); }
 
  private:
   using Name = std::pair<std::string, std::string>;  // The alias, and the field. An expression has no alias.

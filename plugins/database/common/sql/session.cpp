@@ -60,7 +60,7 @@ Transaction::Transaction(std::shared_ptr<Session> session, Access access) : sess
 }
 
 Transaction::~Transaction() {
-  if (connection_->end()) session_->keep(std::move(connection_));
+  if (connection_ && connection_->end()) session_->keep(std::move(connection_));
 }
 
 }  // namespace vr::sql

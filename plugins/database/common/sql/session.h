@@ -38,7 +38,7 @@ class Transaction {
   // Throws Failure, with the code for a lost connection when the database can no longer be reached.
   explicit Transaction(std::shared_ptr<Session>, Access = Access::ReadOnly);
   ~Transaction();
-  Transaction(const Transaction&) = delete;
+  Transaction(Transaction&&) = default;
 
   Connection& operator*() const { return *connection_; }
   Connection* operator->() const { return connection_.get(); }

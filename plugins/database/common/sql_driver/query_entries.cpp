@@ -113,6 +113,7 @@ VR_DRIVER_ENTRY(sql_entry, SQLBuildAndExecSQLQueryVer70Ex)
                           .expressions = driverArray(expressions, expressionCount),
                           .isGrouped = groupOnServer != 0,
                           .isDistinct = options && options->distinct,
+                          .startsAtOnce = drivesRead && !textOnly,
                           .letterCase = tableOf(files[0]).letterCase,
                           .userParts = userPartsOf(userClauses)};
     // Rows are wanted only when the query runs.
