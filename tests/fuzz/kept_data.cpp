@@ -2,6 +2,7 @@
 // stream, then a list of changes to it: 2 bytes where, 1 byte what.
 #include "support/damaged_report.h"
 #include "support/kept_report.h"
+#include "whole_report.h"
 
 using namespace vr;
 
