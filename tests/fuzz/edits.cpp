@@ -1,6 +1,7 @@
 // Whatever is edited, undone and redone, the report is stored as it was. The input: 1 byte which report, then
 // steps of 2 bytes what and 2 bytes the seed of its arguments.
 #include "support/edits/edits.h"
+
 #include "whole_report.h"
 
 using namespace vr;
