@@ -75,13 +75,14 @@ Status RDFieldObjectProxy::SetUseSystemDefaults(Ready, bool on) {
   return copy.apply(Stays);
 }
 
-// A number that has no symbol yet gets that of the system's currency, as in the Format Editor.
+// A number that has no symbol yet gets that of the system's currency, as in the Format Editor, and also its
+// place, unless a client has chosen one.
 Status RDFieldObjectProxy::SetCurrencySymbolType(VRCurrencySymbolType type) {
   if (auto s = CurrencySymbolType.put(*this, type)) return s;
   if (type == vrCSTNoSymbol || !CurrencySymbol.get(*this).empty()) return {};
-  RDFieldFormat system;
-  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(system, FieldType::Currency);
-  if (auto s = CurrencyPositionType.put(*this, system.currency->currencyPositionType)) return s;
+  const RDFieldFormat& system = RDDefaultFieldFormats::GetInstance().GetSystemFormat();
+  if (CurrencyPositionType.get(*this) == system.number->currencyPositionType)
+    if (auto s = CurrencyPositionType.put(*this, system.currency->currencyPositionType)) return s;
   return CurrencySymbol.put(*this, system.currency->currencySymbol);
 }
 

@@ -46,6 +46,24 @@ TEST_CASE("A number that is to have a currency symbol gets the region's, unless 
   CHECK(shown.client("CurrencySymbol").text() == "F");
 }
 
+TEST_CASE("A number's new currency symbol stands where the region has it, unless a client has placed it") {
+  const struct {
+    std::optional<VRCurrencyPositionType> placed;
+    VRCurrencyPositionType shown;
+  } cases[] = {
+      {{}, vrLeadingCurrencyOutsideNegative},
+      {vrTrailingCurrencyInsideNegative, vrTrailingCurrencyInsideNegative},
+      {vrTrailingCurrencyOutsideNegative, vrTrailingCurrencyOutsideNegative},
+  };
+  for (const auto& c : cases) {
+    ShownField shown("5");
+    CHECK(shown.client.put("CurrencySymbol", "") == S_OK);
+    if (c.placed) CHECK(shown.client.put("CurrencyPositionType", *c.placed) == S_OK);
+    CHECK(shown.client.put("CurrencySymbolType", vrCSTFixedSymbol) == S_OK);
+    CHECK(shown.number("CurrencyPositionType") == c.shown);
+  }
+}
+
 TEST_CASE("A format refuses what it does not know") {
   ShownField shown("5");
   shown.report.changes.clear();
