@@ -9,7 +9,8 @@
 namespace vr {
 namespace {
 
-// A chart that is older than the cross-tab's first summary shows that one.
+// A chart stays with the summary that it shows now, wherever that moves: it may be older than the cross-tab's
+// first one, or have lost its own.
 void updateCharts(const RDCrossTabObject& crossTab) {
   for (RDSection* section : crossTab.GetReportDefinition()->GetSections())
     for (const auto& object : section->GetObjects()) {
@@ -17,7 +18,7 @@ void updateCharts(const RDCrossTabObject& crossTab) {
       auto* shown =
           chart ? dynamic_cast<RDCrossTabValueGridDefinition*>(chart->GetValueGridDefinition()) : nullptr;
       if (!shown || shown->GetCrossTabObject() != &crossTab) continue;
-      if (!shown->GetSummarizedField()) shown->SetSummaryIndex(0);
+      shown->SetSummaryIndex(shown->GetSummaryIndex());
       followData(*chart);
     }
 }

@@ -135,3 +135,25 @@ TEST_CASE("A chart follows its cross-tab, also when that gets its fields later")
   CHECK(charts.values(chart) == "p 5, q 4, r 10, s 8");
   CHECK(chart.Title() == "Sum of Amount / City");
 }
+
+TEST_CASE("A chart stays with its summary when the user moves that within the cross-tab") {
+  ClientCharts charts;
+  const client::Sections sections = charts.report.Sections();
+  const client::CrossTabObject crossTab = sections["RF"].AddCrossTabObject(0, 0);
+  const GraphObject chart = sections["RH"].AddGraphObject(vrCrossTabGraph, 0, 0, crossTab);
+  const auto shown = [&] {
+    return chart.SummaryFields()[1].SummarizedField().as<client::FieldDefinition>().Name();
+  };
+  const auto moveFirstDown = [&] {
+    static_cast<RDCrossTabObject*>(charts.definition().GetCrossTabs()[0])
+        ->GetDefinition()
+        .SwapSummaries(0, 1);
+  };
+  for (const char* field : {"{O.Amount}", "{O.Country}", "{O.City}"}) crossTab.SummaryFields().Add(field);
+  moveFirstDown();
+  CHECK(shown() == "{O.Amount}");
+  crossTab.SummaryFields().Delete(2);
+  CHECK(shown() == "{O.Country}");  // which takes its place
+  moveFirstDown();
+  CHECK(shown() == "{O.Country}");
+}
