@@ -1,3 +1,6 @@
+#include "client/Database.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
 #include "client/FieldObject.h"
 #include "designer/menus/menus.h"
 
@@ -6,9 +9,16 @@ using vr::client::DReport;
 static void select(DesignWindow& w) {
   w.design().selectExpert(int32_t(w.handle()), w.selected<vr::client::FieldObject>());
 }
+// isOLAPReport does not tell which of a document's reports it is.
+static bool readsCube(DesignWindow& w) {
+  if (!w.surface()) return false;
+  for (const vr::client::DatabaseTable& table : w.report().Database().Tables())
+    if (table.DllName() == "XQOESBSE.DLL") return true;
+  return false;
+}
 // Without groups, those of a cube's members.
 static bool canSortGroups(DesignWindow& w) {
-  return hasGroups(w) ? w.design().getNSummaryFieldsInGroup() > 0 : is<&DReport::isOLAPReport>(w);
+  return hasGroups(w) ? w.design().getNSummaryFieldsInGroup() > 0 : readsCube(w);
 }
 static void sortGroups(DesignWindow& w) {
   w.design().editGroupSortOrder(int32_t(w.handle()), w.selected<vr::client::FieldObject>());

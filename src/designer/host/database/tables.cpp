@@ -76,8 +76,7 @@ const RDOlapGridObject* chooseGrid(CWnd* parent, const std::vector<RDReportObjec
     rows.push_back({cube->GetTexts().cubeName + " (" + cube->GetTexts().databaseName + ")"});
   }
   int row = 0;
-  if (rows.size() > 1 &&
-      !RunListChoiceDialog(parent, textId::chooseNewLocation, textId::olapCube, rows, row))
+  if (rows.size() > 1 && !RunListChoiceDialog(parent, textId::chooseNewLocation, textId::olapCube, rows, row))
     return nullptr;
   return grids.empty() ? static_cast<const RDOlapGridObject*>(all.front()) : grids[size_t(row)];
 }
@@ -156,8 +155,7 @@ Status ReportDesign::setAliasName(Ready, HostWindow parent) {
 Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* data) {
   DBDatabaseDefinition& database = report().GetDatabaseDefinition();
   if (const auto grids = report().GetOlapGrids();
-      !grids.empty() && database.GetTableCount() == 0 &&
-      !DBIsBasedOnDocument(database.GetOpenedDatabase())) {
+      !grids.empty() && database.GetTableCount() == 0 && !DBIsBasedOnDocument(database.GetOpenedDatabase())) {
     const RDOlapGridObject* const grid = chooseGrid(parent, grids);
     return grid ? moveGrid(parent, *grid) : Status();
   }
@@ -253,9 +251,8 @@ Status ReportDesign::ConvertDatabaseDriver(Ready ready) {
   return verifyDatabase(ready, HostWindow(0), nullptr);
 }
 
-// The document's flag stands for all its subreports too.
 One ReportDesign::isOLAPReport() const {
-  return report().GetDatabaseDefinition().CountCubes() > 0;
+  return object().GetOlapFlag();
 }
 
 }  // namespace vr

@@ -116,12 +116,14 @@ TEST_CASE("The user hears once of a new cube that a grid cannot read") {
   CHECK(DialogScript::failures() == "");
 }
 
-TEST_CASE("Only a report that reads a cube by itself is a cube's") {
+TEST_CASE("When a report reads a cube, its subreports are a cube's too") {
   const Star star;
   StarReport report(star);
   report.document().SetOlapFlag(true);
   const RDReportDefinition& subreport = addSubreport(report.document());
   CHECK(handleOf<client::DReport>(report.document()).isOLAPReport());
+  CHECK(handleOf<client::DReport>(*subreport.GetDocument()).isOLAPReport());
+  report.document().SetOlapFlag(false);
   CHECK_FALSE(handleOf<client::DReport>(*subreport.GetDocument()).isOLAPReport());
 }
 
@@ -134,11 +136,8 @@ TEST_CASE("Of several cubes the user chooses the one that moves") {
   const auto cubes = [&] {
     std::vector<std::string> names;
     for (const RDReportObject* grid : report.definition().GetOlapGrids())
-      names.push_back(static_cast<const RDOlapGridObject&>(*grid)
-                          .GetDefinition()
-                          .GetCubeInfo()
-                          ->GetTexts()
-                          .databaseName);
+      names.push_back(
+          static_cast<const RDOlapGridObject&>(*grid).GetDefinition().GetCubeInfo()->GetTexts().databaseName);
     return names;
   };
   const ParentWindow window;
