@@ -176,7 +176,7 @@ ErrorCode RDSummaryFieldDefinition::ResolveLocation() {
   }
   if (locationNumber_ == kNoIndex) {
     if (pair_) return 0;
-    // Reports may hold totals that were pasted into the details or onto the page. They are of the whole report.
+    // Totals that were pasted into the details or onto the page are of the whole report.
     percentageBaseGroup_ = locationNumber_ = 0;
   }
   setAreaPair(pairOfGroup(locationNumber_));
