@@ -69,9 +69,7 @@ void RDRichTextEditor::DetachSharedEmbeds() {
   const EngineRange all = allOf(document_);
   for (int32_t number = GetEmbedCount(); number > 0; --number) {
     const UsedMemory<EngineEmbed> embed(pgGetIndEmbed(document_, &all, number, nullptr, 0));
-    if (!embed || embed->uses <= 1) continue;
-    if (auto* element = static_cast<RDFieldElement*>(std::exchange(embed->element, nullptr)))
-      element->Release();
+    if (embed && embed->uses > 1) ReleaseField(*embed.get());
   }
 }
 

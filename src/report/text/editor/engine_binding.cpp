@@ -82,6 +82,10 @@ void* ResolveEntry(LibraryFunction RDPaigeBinding::*entry) {
 
 // ---- Embeds
 
+void ReleaseField(EngineEmbed& embed) {
+  if (auto* field = static_cast<RDFieldElement*>(std::exchange(embed.element, nullptr))) field->Release();
+}
+
 int32_t EmbedCallback(EngineDocument* document, EngineEmbed* embed, int32_t first, EngineEmbedCommand command,
                       int32_t second, EngineRect* bounds, int32_t third) {
   const EngineLock lock;
@@ -93,10 +97,7 @@ int32_t EmbedCallback(EngineDocument* document, EngineEmbed* embed, int32_t firs
       static_cast<void>(guarded([&] { return field->DrawInEditor(*context, rectOf(*bounds)); }));
     return 0;
   }
-  if (command == EngineEmbedCommand::Dispose && field) {
-    embed->element = nullptr;
-    field->Release();
-  }
+  if (command == EngineEmbedCommand::Dispose) ReleaseField(*embed);
   return pgDefaultEmbedCallback(document, embed, first, command, second, bounds, third);
 }
 
