@@ -4,8 +4,7 @@
 //   BSTR           std::string; RequiredText where null is refused with E_POINTER
 //   VARIANT_BOOL   bool
 //   VARIANT        a number, bool or std::string: exactly that kind of value; std::optional of one: may be
-//   left
-//                  out; const VARIANT&: as it comes; or a class that is made of (ServedBody&, const
+//                  left out; const VARIANT&: as it comes; or a class that is made of (ServedBody&, const
 //                  VARIANT&), such as FieldArgument
 //   OLE_COLOR      Color
 //   an interface   T&, T*: the engine object behind it, of this report; only T* may be null

@@ -3,7 +3,7 @@
 //   each record         presence bits, the columns and SQL expressions, its number in the order of reading 4
 //     its formulas      presence bits, the numbers of its groups in original order 4 each, the values
 //   known before        presence bits of the columns, then of the special fields 2, the columns, the special
-//   fields
+//                       fields
 //     its formulas      presence bits, the values
 #pragma once
 #include <cstdint>

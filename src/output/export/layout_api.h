@@ -1,9 +1,7 @@
 // A report's design as export libraries see it.
 //
-//   ExportReportInfo -> ExportAreaInfo -> ExportSectionInfo -> ExportReportObjectInfo -> the record of its
-//   kind
-//                    -> ExportSectionBlock -> ExportLine -> ExportObjectInfo   for libraries before version
-//                    0x500
+//   ExportReportInfo -> ExportAreaInfo -> ExportSectionInfo -> ExportReportObjectInfo -> the record of its kind
+//                    -> ExportSectionBlock -> ExportLine -> ExportObjectInfo   for libraries before 0x500
 //
 // Every record begins with its size; what lies beyond it counts as 0. Records belong to the engine and live
 // until KOMTermExportFormat. Lengths and places are twips, texts UTF-8; a missing text is null. Where a value

@@ -1,8 +1,8 @@
 // How one group of a report, or one row or column of a grid, is formed and ordered. While they are attached
 // to a live group, the options keep its name field and the formula that orders its named groups in step.
 //
-//   229 { field, condition, direction, ... }   [231 { others mode, count }  233 { name, condition } ...  232]
-//   230
+//   229 { field, condition, direction, ... }
+//   [231 { others mode, count }  233 { name, condition } ...  232]   230
 #pragma once
 #include <optional>
 #include <string>

@@ -1,9 +1,9 @@
 // The two records of a read. The flat one holds the fields of tables that have a single record; the recurring
 // one those of all other tables, and behind them the server's summaries and SQL expressions.
 //
-//   bit map   n / 8 + 1 bytes   for n fields; bit i is 1 << i % 8 of byte i / 8, and set when field i has a
-//   value values    table by table, in the order of each table's fields; a spare byte follows each of a
-//   table's values
+//   bit map   n / 8 + 1 bytes for n fields; bit i is 1 << i % 8 of byte i / 8, and set when field i has a value
+//   values    table by table, in the order of each table's fields; a spare byte follows each of a table's
+//             values
 //
 // A field without a value holds zeros, and so does the rest of a text's slot.
 #pragma once
