@@ -1,6 +1,7 @@
 #include "database/documents/document_read.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "database/access/read/read_state.h"
 #include "database/access/registry/silent_log_on.h"
@@ -64,6 +65,17 @@ class QueryDocumentRead final : public DBDocumentRead {
   bool isReader_ = false;  // The query counts this read among its readers.
 };
 
+// The fields come in the order of their uses, which may come and go between laying out and reading. The
+// columns of a query's result share one id.
+std::vector<DictField*> inLastingOrder(std::span<DictField* const> fields) {
+  std::vector<DictField*> ordered(fields.begin(), fields.end());
+  std::ranges::stable_sort(ordered, {}, [](const DictField* field) {
+    const DictTable* table = field->GetTable();
+    return std::tuple(table ? table->GetID() : 0, field->GetID(), field->GetName());
+  });
+  return ordered;
+}
+
 size_t bitMapBytes(size_t fieldCount) {
   return fieldCount / 8 + 1;
 }
@@ -82,7 +94,7 @@ ErrorCode DBDocumentRead::Prepare(DBOpenedDatabase& database, const DBReadArgume
 
 ErrorCode DBDocumentRead::layOutRecords(std::span<DictField* const> fields,
                                         const std::vector<SQLQueryField>& wanted) {
-  for (DictField* field : fields)
+  for (DictField* field : inLastingOrder(fields))
     (field->IsWhileReadingRecords() ? recurringColumns_ : flatColumns_).push_back({field});
 
   size_t number = 0, end = 0;

@@ -119,6 +119,19 @@ TEST_CASE_FIXTURE(QueryTest, "A report reads a query's rows, and runs it again u
   CHECK(puppet.logOns == 1);
 }
 
+TEST_CASE_FIXTURE(QueryTest, "A query's columns have the same places, whichever was used first") {
+  REQUIRE(document.Run(true) == 0);
+  DBFieldPosition places[2];
+  for (const bool reversed : {false, true}) {
+    LinkedTables report;
+    REQUIRE(report.database.SetDocument(&document) == 0);
+    report.use(reversed ? "Query.story Query.id" : "Query.id Query.story");
+    REQUIRE(DBDefPrepareRead(report.database) == 0);
+    REQUIRE(DBDefGetFieldPosition(report.database, report.field("Query.id"), places[reversed]) == 0);
+  }
+  CHECK(places[0] == places[1]);
+}
+
 TEST_CASE_FIXTURE(QueryTest, "Browsing a query leaves it open for the report that is reading it") {
   LinkedTables report;
   REQUIRE(report.database.SetDocument(&document) == 0);

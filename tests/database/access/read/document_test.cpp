@@ -62,6 +62,18 @@ TEST_CASE("a document's formulas are columns, keys of links, and constants in th
   }
 }
 
+TEST_CASE("a document's columns have the same places, whichever was used first") {
+  DBFieldPosition places[2];
+  for (const bool reversed : {false, true}) {
+    DocumentShop shop;
+    shop.add("orders", Place::Sqlite);
+    shop.use(reversed ? "orders.region orders.id" : "orders.id orders.region");
+    REQUIRE(DBDefPrepareRead(shop.database) == 0);
+    REQUIRE(DBDefGetFieldPosition(shop.database, shop.field("orders.region"), places[reversed]) == 0);
+  }
+  CHECK(places[0] == places[1]);
+}
+
 TEST_CASE("a key may be as long as its field") {
   const TestFolder folder;
   const std::string name(250, 'x');
