@@ -31,10 +31,13 @@ ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& 
   if (isInPlace && (database.document->AsQuery() || !database.secondaryLocation.empty())) return 0;
   // The report's fields are still those of this catalog, until they have been mapped.
   const std::shared_ptr<DictCatalog> former = database.catalog;
+  const DictDocument* present = database.document;
   DBTableList changes;
   DBDefFillTableList(database, changes);
   changes.KeepCurrentAsStored();
-  if (auto e = DBAttachDocumentFile(database, path, {}, {.asks = true, .owner = request.owner})) return e;
+  const DBViewChoice view{.asks = true, .owner = request.owner, .keepsPresent = isInPlace};
+  if (auto e = DBAttachDocumentFile(database, path, {}, view)) return e;
+  if (database.document == present) return 0;
   DBDefFillTableList(database, changes);
   if (request.locationChanges) *request.locationChanges = std::move(changes);
   request.changed = true;

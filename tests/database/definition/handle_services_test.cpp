@@ -97,7 +97,8 @@ TEST_CASE_FIXTURE(AccessTest, "A report is read through its moved dictionary whe
   CHECK(subreport.location == file.path);
 }
 
-TEST_CASE_FIXTURE(AccessTest, "A report reads through another view of its dictionary when the user wants it") {
+TEST_CASE_FIXTURE(AccessTest,
+                  "A report reads through another view of its dictionary when the user wants it") {
   ShopDictionary file;
   file.addView("Short", {{"Bookings", {"Number=orders.ID"}}});
   file.write();
@@ -115,6 +116,15 @@ TEST_CASE_FIXTURE(AccessTest, "A report reads through another view of its dictio
   DatabaseLocationRequest request;
   CHECK(DBDefSetLocationAndVerify(report.database, request) == error::userCancelled);
   CHECK(viewNow() == "Sales");
+
+  const DictDocument* present = report.database.document;
+  report.database.options.cartesianProduct = true;
+  user.view = "Sales";
+  CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
+  CHECK_FALSE(request.changed);
+  CHECK(report.database.document == present);
+  CHECK(report.database.options.cartesianProduct);
+
   user.view = "Short";
   CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
   CHECK(viewNow() == "Short");

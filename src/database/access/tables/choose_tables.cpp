@@ -68,6 +68,11 @@ DictDocument* documentLike(DictDocument* present, DictCatalog& catalog) {
   return same ? &same->AsDocument() : own;
 }
 
+bool haveSameName(const DictDocument* view, const DictDocument* other) {
+  const auto *named = dynamic_cast<const DictView*>(view), *otherNamed = dynamic_cast<const DictView*>(other);
+  return named && otherNamed && named->GetName() == otherNamed->GetName();
+}
+
 ErrorCode askForDocument(DBDatabaseChoice& choice) {
   std::string path = folderOf(GetDatabaseOptions().defaultDictionary) + choice.defaultName;
   if (auto e = GetDatabaseDialogs().ChooseDictionary(choice.owner, path)) return e;
@@ -139,6 +144,7 @@ ErrorCode DBAttachDocumentFile(DBOpenedDatabase& database, const std::string& pa
   if (choice.asks) {
     document = database.document;
     if (auto e = GetDatabaseDialogs().ChooseView(choice.owner, *catalog, document)) return e;
+    if (choice.keepsPresent && haveSameName(document, database.document)) return 0;
   }
   if (auto e = openQuery(*document, path)) return e;
   if (auto e = database.SetDocument(document)) return e;

@@ -44,6 +44,7 @@ ErrorCode DBFillFromDirectory(DBOpenedDatabase&, const DBLogOnInfo&);
 struct DBViewChoice {
   bool asks = false;
   CWnd* owner = nullptr;
+  bool keepsPresent = false;  // Nothing changes when the user chooses a view of the present name.
 };
 // Lets the database read through the document of this dictionary or query file, or of one entry in it, and
 // stores the path as its location. A query is opened once to learn its columns. A file that does not open
