@@ -180,7 +180,7 @@ ErrorCode DBOpenDataFile(const std::shared_ptr<PhysDbDriver>& driver, const std:
                          const FileLogOn& logOn, DBLogOnInfo& opened) {
   startOpening(opened, path);
   if (auto e = offerPath(driver, logOn, opened)) return e;
-  return isOpened(opened) ? ErrorCode{} : DBFailTableNotFound(path);
+  return isOpened(opened) ? ErrorCode{} : DBFailFileNotRecognized(path);
 }
 
 ErrorCode DBOpenServerByName(const std::shared_ptr<DBSession>& session, const SQLTableToOpen& table,

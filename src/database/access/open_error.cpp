@@ -2,6 +2,7 @@
 
 #include "database/drivers/driver_dll.h"
 #include "framework/app/message.h"
+#include "platform/system/file.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -26,6 +27,14 @@ ErrorCode DBFailTableNotFound(const std::string& location) {
   return QMSetError(error::databaseFileNotFound,
                     QMSetError(error::driverMessage, 0,
                                QMFormatMessage(textId::sqlNoSuchTable, location).value_or(location)));
+}
+
+ErrorCode DBFailFileNotRecognized(const std::string& path) {
+  if (!fileExists(path)) return DBFailTableNotFound(path);
+  const std::string reason = resourceText(error::fileIntegrityError.value);
+  return QMSetError(error::databaseFileNotFound,
+                    QMSetError(error::driverMessage, 0,
+                               QMFormatMessage(textId::sqlCannotOpenFile, path, reason).value_or(path)));
 }
 
 }  // namespace vr

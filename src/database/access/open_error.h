@@ -14,5 +14,7 @@ ErrorCode DBFailAndShow(ErrorCode, std::string_view text, ErrorCode cause = 0);
 
 // error::databaseFileNotFound, for a table that the driver does not find there. Its cause names the location.
 ErrorCode DBFailTableNotFound(const std::string& location);
+// The same for a data file. One that is there, but is none that the driver reads, is called damaged.
+ErrorCode DBFailFileNotRecognized(const std::string& path);
 
 }  // namespace vr

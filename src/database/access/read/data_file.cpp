@@ -36,7 +36,7 @@ ErrorCode DBLocalFile::Open(const DBConnectionRecord& connection, DBTableRecord&
   } else {
     OpenedDataFile plain;
     result = driver->OpenDataFileIfRecognized(path, {.withDefaultIndex = true, .logOn = logOn}, plain);
-    if (!result && !plain.recognized) result = DBFailTableNotFound(path);
+    if (!result && !plain.recognized) result = DBFailFileNotRecognized(path);
     handle = plain.handle;
   }
   if (result) {

@@ -240,7 +240,7 @@ TEST_CASE("a database that cannot be opened gives its code and text, and the nex
       {"a missing xBase file", Place::XBase, [&](auto& t) { t.SetFullPath(folder / "none.dbf"); },
        error::databaseFileNotFound, "none.dbf"},
       {"no xBase file", Place::XBase, [&](auto& t) { t.SetFullPath(folder / "text.dbf"); },
-       error::databaseFileNotFound, "text.dbf"},
+       error::databaseFileNotFound, "text.dbf\" cannot be opened"},
   };
   for (const auto& c : cases) {
     INFO(doctest::String(c.name));
