@@ -1,25 +1,21 @@
 #include "automation/grids/cross_tab_changes.h"
 
 #include "automation/charts/chart_settings.h"
-#include "charts/data/cross_tab_value_grid.h"
+#include "charts/chart/chart_object.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/hints.h"
 
 namespace vr {
 namespace {
 
-// A chart stays with the summary that it shows now, wherever that moves: it may be older than the cross-tab's
-// first one, or have lost its own.
-void updateCharts(const RDCrossTabObject& crossTab) {
+void updateCharts(RDCrossTabObject& crossTab) {
+  crossTab.NotifyDependents(HintStale);
   for (RDSection* section : crossTab.GetReportDefinition()->GetSections())
     for (const auto& object : section->GetObjects()) {
       auto* chart = dynamic_cast<RDChartObject*>(object.get());
-      auto* shown =
-          chart ? dynamic_cast<RDCrossTabValueGridDefinition*>(chart->GetValueGridDefinition()) : nullptr;
-      if (!shown || shown->GetCrossTabObject() != &crossTab) continue;
-      shown->SetSummaryIndex(shown->GetSummaryIndex());
-      followData(*chart);
+      if (chart && chart->GetShownGrid() == &crossTab) followData(*chart);
     }
 }
 

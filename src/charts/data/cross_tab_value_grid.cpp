@@ -3,6 +3,7 @@
 #include "charts/data/grid_records.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "report/definition/report_definition.h"
+#include "report/hints.h"
 
 namespace vr {
 namespace {
@@ -59,7 +60,10 @@ void RDCrossTabValueGridDefinition::SetCrossTabObject(RDCrossTabObject* crossTab
 }
 
 void RDCrossTabValueGridDefinition::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
-  if (hint == HintDeleted && source == crossTab_) SetCrossTabObject(nullptr);
+  if (source != crossTab_) return;
+  if (hint == HintDeleted) SetCrossTabObject(nullptr);
+  // It stays with the summary that it shows now: its first one may have come, or its own have gone.
+  if (hint == HintStale) SetSummaryIndex(GetSummaryIndex());
 }
 
 // ---- What it shows

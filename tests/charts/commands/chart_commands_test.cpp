@@ -188,6 +188,30 @@ TEST_CASE("A chart shows the same summary again when its cross-tab gets that bac
   CHECK(shown() == 1);
 }
 
+TEST_CASE("A chart that is older than its cross-tab's summaries stays with the first one") {
+  ChartedReport report;
+  RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  RDCrossTabObject& crossTab = addCrossTab(report.section(AreaKind::Report, false), {.rows = {"O.Country"}});
+  chart.GetDefinition()->SetValueGridDefinition(std::make_unique<RDCrossTabValueGridDefinition>(
+      report.definition(), crossTab, 0, GridLayout::Rows, false));
+  VCrossTabDescription description;
+  crossTab.GetDefinition().Describe(description);
+  const VCrossTabSummarizedField sum(&report.field("O.Amount"), vrSTSum),
+      most(&report.field("O.Amount"), vrSTMaximum);
+  for (const auto& summaries : {std::vector{sum, most}, std::vector{most, sum}}) {
+    description.summaries = summaries;
+    must(report.document().SubmitCommand(
+        std::make_unique<FormatCrossTabCommand>(report.document(), crossTab, description)));
+  }
+  const auto shown = [&] {
+    return dynamic_cast<const RDCrossTabValueGridDefinition&>(*chart.GetValueGridDefinition())
+        .GetSummaryIndex();
+  };
+  CHECK(shown() == 1);
+  must(report.document().Undo());
+  CHECK(shown() == 0);
+}
+
 TEST_CASE("Titles that are made from the data follow changes of groups, names and cross-tabs") {
   ChartedReport report;
   const auto titleOf = [](const RDChartObject& chart, ChartText which = ChartText::Title) {

@@ -5,6 +5,7 @@
 #include "report/commands/objects/followers.h"
 #include "report/commands/sections/section_command.h"
 #include "report/definition/report_definition.h"
+#include "report/hints.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -100,6 +101,7 @@ ErrorCode CrossTabLayoutCommand::apply(RDGridObject& grid) {
   style.formats = description_.formats;  // for new groups and summaries
   const ErrorCode failure = crossTab.GetDefinition().ApplyDescription(description_);
   style.formats = {};
+  crossTab.NotifyDependents(HintStale);
   return failure;
 }
 
