@@ -22,6 +22,7 @@ void BackgroundWork::Add(std::function<void()> work) {
   changed_.wait(lock, [&] { return waiting_.size() < kMostWaiting; });
   rethrow();
   waiting_.push(std::move(work));
+  lock.unlock();  // Otherwise the thread would wake only to wait for the lock.
   changed_.notify_all();
 }
 

@@ -15,6 +15,17 @@ TEST_CASE("Work in the background is done in order") {
   CHECK(done == all);
 }
 
+TEST_CASE("Each piece of work in the background can be waited for") {
+  int done = 0, early = 0;
+  BackgroundWork work;
+  for (int i = 1; i <= 2000; i++) {
+    work.Add([&done] { done++; });
+    work.Finish();
+    if (done != i) early++;
+  }
+  CHECK(early == 0);
+}
+
 TEST_CASE("A failure in the background comes out at a later call, and nothing is done after it") {
   bool goesOn = false;
   BackgroundWork work;
