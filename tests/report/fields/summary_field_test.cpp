@@ -256,13 +256,12 @@ TEST_CASE("A stored total of the details or of the page is that of the whole rep
   const FieldReference isStored(nullptr, &report.amount);
   const Value amount =
       reference("Orders.Amount", FieldKind::Database, report.fields().GetFieldIndex(&report.amount));
-  REQUIRE_FALSE(
-      readInto(report, total,
-               record(127, 4,
-                      {record(126, 4,
-                              {head("", FieldType::Currency, 8), compact(vrSTSum), compact(0), word(0),
-                               amount, noReference()}),
-                       word(1), word(0xFFFF)})));
+  REQUIRE_FALSE(readInto(report, total,
+                         record(127, 4,
+                                {record(126, 4,
+                                        {head("", FieldType::Currency, 8), compact(vrSTSum), compact(0),
+                                         word(0), amount, noReference()}),
+                                 word(1), word(0xFFFF)})));
   REQUIRE_FALSE(total.ResolveLocation());
   CHECK(total.GetGroupNumber() == 0);
   CHECK(total.GetFormulaReference() == "Sum ({Orders.Amount})");
