@@ -161,7 +161,8 @@ TEST_CASE("A process is killed 1,000 times while it saves a report") {
     for (auto& path : paths) Killing::need(!FiledReport::sample(1)->DoSave(path, true), "no sample");
     const Killing::Time began = Killing::used();
     Killing::need(!FiledReport::open(paths[0])->SaveToPath(paths[1]), "no save");
-    const Killing::Time oneSave = Killing::used() - began;
+    // A child's save takes longer, for want of ready memory. While none is finished, they get more time.
+    Killing::Time latest = (Killing::used() - began) * 5 / 4;
 
     std::string files[] = {readFile(paths[0]), readFile(paths[1])};
     int changed = 0;
@@ -169,13 +170,14 @@ TEST_CASE("A process is killed 1,000 times while it saves a report") {
       const int which = killing.number() % 2;  // in place, and over another report
       const std::string& target = paths[which];
       const std::string name = std::to_string(killing.number());
-      killing.kill(oneSave * 5 / 4, [&](auto ready) {
+      killing.kill(latest, [&](auto ready) {
         Kept<FiledReport> report = FiledReport::open(paths[0], QMDoc::OpenToEdit);
         report->SetReportName(name);
         ready();
         while (!report->SaveToPath(target)) continue;
       });
       std::string now = readFile(target);
+      if (!changed && killing.number() % 25 == 0) latest *= 2;
       if (now == files[which]) continue;
       const std::string found = describeFile(target);
       Killing::need(found == FiledReport::sampleOf(1, name), found);
