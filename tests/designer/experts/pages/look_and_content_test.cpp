@@ -151,8 +151,7 @@ TEST_CASE("Sections of a form have pictures") {
 }
 
 TEST_CASE("Sections of a form letter have texts with fields") {
-  constexpr uint16_t kPage = 16545, kSection = 17090, kFields = 17033, kAdd = 16977, kDelete = 16979,
-                     kFormat = 17093, kTextFormat = 17008, kFontPage = 16505, kSize = 4129;
+  constexpr uint16_t kPage = 16545, kSection = 17090, kFields = 17033, kAdd = 16977, kDelete = 16979;
   ExpertPages expert;
   expert.settings.expertKind = ExpertKind::FormLetter;
   expert.play(makeExpertFormLetterPage, DialogScript(kPage)

@@ -104,7 +104,7 @@ TEST_CASE("A library's page format changes what a page shows") {
 
   // An older library's record ends before the separators.
   ExportPageDateFormat date{};
-  date.size = offsetof(ExportPageDateFormat, firstSeparator);
+  date.size = reinterpret_cast<char*>(&date.firstSeparator) - reinterpret_cast<char*>(&date);
   date.order = vrMonthDayYear;
   date.firstSeparator = reinterpret_cast<const char*>(1);
   ApplyRecord(date, FieldType::Time, format);
