@@ -6,6 +6,7 @@
 #include "client/SummaryFieldDefinition.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/definition/sort_field.h"
+#include "support/formula_total.h"
 #include "support/handles.h"
 #include "support/test_report.h"
 
@@ -92,16 +93,9 @@ TEST_CASE(
   test.addGroup(test.field("Customers.Country"));
   const FieldReference formula(
       nullptr, &test.addFormula("Total", "Sum ({Orders.Amount}, {Customers.Country})"), CountedAs::Use);
-  const auto levelOfTotal = [&] {
-    FieldCollector fields;
-    formula->EnumerateFields(fields, {});
-    for (const RDFieldDefinition* field : fields)
-      if (auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(field)) return total->GetGroupNumber();
-    return int16_t(-1);
-  };
-  CHECK(levelOfTotal() == 2);
+  CHECK(levelOfTotal(formula) == 2);
   outer.area.setGroupConditionField(outer.object(test.field("Customers.Country")));
-  CHECK(levelOfTotal() == 1);
+  CHECK(levelOfTotal(formula) == 1);
 }
 
 TEST_CASE("Members of a group and of the details are refused elsewhere") {

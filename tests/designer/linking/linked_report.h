@@ -74,6 +74,11 @@ class DiagramUser {
     return diagram_.GetLinks().GetLine(wanted, wanted.pairs.front()).start.at + Point{5, 0};
   }
   void clickLine(size_t link) const { dragMouse(diagram_, {lineStart(link)}); }
+  bool selectsByClick(size_t link) const {
+    diagram_.ClearSelection();
+    clickLine(link);
+    return diagram_.HasSelection();
+  }
   void rightClickLine(size_t link) const {
     const Point at = lineStart(link);
     diagram_.SendMessage(WM_RBUTTONDOWN, MK_RBUTTON, at.y << 16 | at.x);

@@ -30,11 +30,7 @@ TEST_CASE("a dragged field links tables, and the line's options say how they are
               return user.links() == "orders.customer>customers.id" && user.diagram().HasSelection();
             }))
       .step("look", looksRight())
-      .step("click the line", inDiagram([](const DiagramUser& user) {
-              user.diagram().ClearSelection();
-              user.clickLine(0);
-              return user.diagram().HasSelection();
-            }))
+      .step("click the line", inDiagram([](const DiagramUser& user) { return user.selectsByClick(0); }))
       .press(2004)
       .press(IDOK)
       .queue();
@@ -101,9 +97,7 @@ TEST_CASE("what is joined in the diagram is printed, also from the report that w
                 user.dragTitle("Customers", {40, 60});
                 moved = user.box("Customers").GetLinkBox().place;
                 user.dragField("Orders.customer", "Customers.id");
-                user.diagram().ClearSelection();
-                user.clickLine(0);
-                return user.diagram().HasSelection();
+                return user.selectsByClick(0);
               }))
         .press(2004)
         .press(IDOK)

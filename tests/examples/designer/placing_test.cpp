@@ -9,9 +9,25 @@
 
 using namespace vr;
 
+namespace {
+
+// The report gets a table, whose first field is then chosen in the tree.
+DialogScript chooseFirstField(DesignWindow& window, const TestFolder& folder) {
+  SqliteDatabase(folder / "shop.db").execute("CREATE TABLE Orders (id INTEGER, day DATE)");
+  return steps()
+      .step("a table", doing([&] {
+              window.report().Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL",
+                                                      folder / "shop.db");
+              window.SendMessage(WM_KICKIDLE);
+            }))
+      .expand(DesignWindow::kFields, "Orders")
+      .click(DesignWindow::kFields, "id");
+}
+
+}  // namespace
+
 TEST_CASE("Fields are dragged from the tree, and a text is placed by a click") {
   const TestFolder folder;
-  SqliteDatabase(folder / "shop.db").execute("CREATE TABLE Orders (id INTEGER, day DATE)");
   DesignWindow window;
   int placed = 0;
   const auto placeIn = [&](const char* text) {
@@ -22,14 +38,7 @@ TEST_CASE("Fields are dragged from the tree, and a text is placed by a click") {
   const auto objectsIn = [&](const char* section) {
     return window.report().Sections()[section].ReportObjects().Count();
   };
-  sit(window, steps()
-                  .step("a table", doing([&] {
-                          window.report().Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL",
-                                                                  folder / "shop.db");
-                          window.SendMessage(WM_KICKIDLE);
-                        }))
-                  .expand(DesignWindow::kFields, "Orders")
-                  .click(DesignWindow::kFields, "id")
+  sit(window, chooseFirstField(window, folder)
                   .step("drag a field", doing([&] {
                           auto& tree = *window.item<FieldTree>(DesignWindow::kFields);
                           const auto data = tree.selectedData();
@@ -50,16 +59,8 @@ TEST_CASE("Fields are dragged from the tree, and a text is placed by a click") {
 
 TEST_CASE("A field whose table goes while it is dragged is placed nowhere, and the window goes on") {
   const TestFolder folder;
-  SqliteDatabase(folder / "shop.db").execute("CREATE TABLE Orders (id INTEGER, day DATE)");
   DesignWindow window;
-  sit(window, steps()
-                  .step("a table", doing([&] {
-                          window.report().Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL",
-                                                                  folder / "shop.db");
-                          window.SendMessage(WM_KICKIDLE);
-                        }))
-                  .expand(DesignWindow::kFields, "Orders")
-                  .click(DesignWindow::kFields, "id")
+  sit(window, chooseFirstField(window, folder)
                   .step("drag", doing([&] {
                           auto& tree = *window.item<FieldTree>(DesignWindow::kFields);
                           const auto data = tree.selectedData();

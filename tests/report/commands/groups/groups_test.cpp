@@ -12,6 +12,7 @@
 #include "report/objects/guideline.h"
 #include "support/cross_tab.h"
 #include "support/edits/edited_report.h"
+#include "support/formula_total.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -122,18 +123,11 @@ TEST_CASE("a formula means the outermost group of its field, in whatever order g
     groups.push_back(&report.addGroup(report.field(field)));
   const FieldReference formula(nullptr, &report.addFormula("Total", "Sum({Orders.Amount}, {Customers.Name})"),
                                CountedAs::Use);
-  const auto levelOfTotal = [&] {
-    FieldCollector fields;
-    formula->EnumerateFields(fields, {});
-    for (const RDFieldDefinition* field : fields)
-      if (auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(field)) return total->GetGroupNumber();
-    return int16_t(-1);
-  };
-  CHECK(levelOfTotal() == 2);
+  CHECK(levelOfTotal(formula) == 2);
   must(report.submit<ReorderGroupCommand>(std::vector{groups[2], groups[1], groups[0]}));
-  CHECK(levelOfTotal() == 1);
+  CHECK(levelOfTotal(formula) == 1);
   must(report.document().Undo());
-  CHECK(levelOfTotal() == 2);
+  CHECK(levelOfTotal(formula) == 2);
 }
 
 TEST_CASE("a deleted group comes back only when a larger command fails") {
