@@ -17,6 +17,11 @@ struct LinkedDictionary : ShopDictionary {
   DictStoredTable *orders = master.FindTableByName("orders"), *clients = master.FindTableByName("clients");
 };
 
+void openView(LinkedTables& report, const std::shared_ptr<DictStoredCatalog>& catalog, const char* view) {
+  REQUIRE(report.database.SetDocument(&catalog->FindViewByName(view)->AsDocument()) == 0);
+  report.database.catalog = catalog;
+}
+
 }  // namespace
 
 TEST_CASE("A link says why a view cannot have it") {
@@ -148,8 +153,7 @@ TEST_CASE("Of several links between two shown tables the one that is meant goes"
       {{"orders.CLIENT", "clients.ID"}, {"orders.ID", "clients.ID"}});
   const auto catalog = file.writeAndOpen();
   LinkedTables report;
-  REQUIRE(report.database.SetDocument(&catalog->FindViewByName("Twice")->AsDocument()) == 0);
-  report.database.catalog = catalog;
+  openView(report, catalog, "Twice");
   REQUIRE(report.definition.GetLinkCount() == 2);
   CHECK(report.definition.RemoveLink(1, 0) == error::notSupported);
   CHECK(DBRemoveLinkAt(report.definition, 2) == error::notSupported);
@@ -167,21 +171,17 @@ TEST_CASE("A report lists, removes and makes the links of its view by the tables
       {{"People", {"Name=clients.NAME", "Key=clients.ID"}}, {"Sales", {"Nr=orders.ID", "Of=orders.CLIENT"}}},
       {{"orders.CLIENT", "clients.ID"}});
   const auto catalog = file.writeAndOpen();
-  const auto open = [&](LinkedTables& report, const char* view) {
-    REQUIRE(report.database.SetDocument(&catalog->FindViewByName(view)->AsDocument()) == 0);
-    report.database.catalog = catalog;
-  };
   DBLinkInfo link;
   {
     LinkedTables report;
-    open(report, "Sales");
+    openView(report, catalog, "Sales");
     REQUIRE(report.definition.GetLinkCount() == 1);
     REQUIRE(report.definition.GetLinkInfo(0, link) == 0);
     // The view does not show the client's number among the orders.
     CHECK(link == DBLinkInfo{.fromTable = 1, .toTable = 0, .index = 0});
   }
   LinkedTables report;
-  open(report, "Keys");
+  openView(report, catalog, "Keys");
   REQUIRE(report.definition.GetLinkCount() == 1);
   REQUIRE(report.definition.GetLinkInfo(0, link) == 0);
   CHECK(link == DBLinkInfo{.fromTable = 1, .toTable = 0, .fromFields = {1}, .toFields = {1}, .index = 0});
@@ -214,8 +214,7 @@ TEST_CASE("A link through a table that the view does not show joins, but has no 
                {{"bills.ORDER", "orders.ID"}, {"orders.CLIENT", "clients.ID"}});
   const auto catalog = file.writeAndOpen();
   LinkedTables report;
-  REQUIRE(report.database.SetDocument(&catalog->FindViewByName("Other")->AsDocument()) == 0);
-  report.database.catalog = catalog;
+  openView(report, catalog, "Other");
   CHECK(report.definition.GetLinkCount() == 0);
   report.use("Bills.Nr Clients.Name");
   CHECK(report.rows() == std::vector<std::string>{"1|Abel", "2|Dürr"});
