@@ -18,6 +18,8 @@ class RecordField {
   RecordField() = default;  // Reads null from every record.
   RecordField(RDFieldDefinition*, DSDataSourceBase*);
   FieldType GetType() const { return place_.type; }
+  // Whether the field lies at a known place of the records. Its bytes then are all that `Read` needs.
+  bool HasPlace() const { return leastRecordSize_ != SIZE_MAX; }
 
   ErrorCode Read(DSRecordStore& record, RecordValue& value) const {
     const RecordBytes& bytes = place_.inFormulaRecord ? record.formulas : record.record;

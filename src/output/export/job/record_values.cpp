@@ -66,6 +66,12 @@ ErrorCode bytesOf(const DSDataValue* value, const void*& bytes) {
   return value ? value->GetValuePtr(bytes) : ErrorCode();
 }
 
+// A memo may have given up its bytes since it was read.
+ErrorCode bytesOf(const RecordValue& value, const void*& bytes) {
+  bytes = value.bytes;
+  return value.holder ? value.holder->GetValuePtr(bytes) : ErrorCode();
+}
+
 void describeFormat(const RDFieldFormatInstance& format, FieldType type, ExportValueFormat& record) {
   const RDNumericFieldFormatInstance& number =
       type == FieldType::Currency ? *format.currency : *format.number;
@@ -127,6 +133,7 @@ const ExportRecordValues::Shown* ExportRecordValues::find(const void* record) {
     shown.field = shown.source.GetField();
     shown.type = shown.field ? shown.field->GetValueType() : FieldType::String;
     shown.exportType = ExportTypeOf(shown.type);
+    if (shown.field) shown.inRecord = {shown.field, reader_.GetDataSource()};
     shown.isPageCount = shown.field && shown.field->IsTotalPageCount();
     if (const RDFieldFormat* format = shown.source.GetFieldFormat(); format && !format->HasFormulas())
       shown.plainFormat = format->values();
@@ -142,20 +149,26 @@ const ExportRecordValues::Shown* ExportRecordValues::findWithValue(const void* r
 
 // ---- Values
 
+ErrorCode ExportRecordValues::readField(const Shown& shown, RecordValue& value) {
+  DSRecordStore* record = reader_.GetRecord();
+  if (record && shown.inRecord.HasPlace()) return shown.inRecord.Read(*record, value);
+  return reader_.GetValue(*shown.field, RecordSlot::Current, value.holder);
+}
+
 ErrorCode ExportRecordValues::readValue(const Shown& shown, LentValue& lent) {
   lent.of = &shown;
   lent.record = {.type = shown.exportType};
-  lent.value = nullptr;
+  lent.value = {};
   if (!shown.field) {
     if (auto e = readText(static_cast<RDTextObject&>(*shown.source.object), lent.text)) return e;
     describeValue(FieldType::String, lent.text.c_str(), 0, lent.record);
     return 0;
   }
   const void* bytes = nullptr;
-  if (auto e = reader_.GetValue(*shown.field, RecordSlot::Current, lent.value)) return e;
-  if (auto e = bytesOf(lent.value.get(), bytes)) return e;
+  if (auto e = readField(shown, lent.value)) return e;
+  if (auto e = bytesOf(lent.value, bytes)) return e;
   if (bytes && shown.isPageCount && valueAs<uint32_t>(bytes) == kUnknownPages) bytes = nullptr;
-  describeValue(shown.type, bytes, IsBinaryType(shown.type) ? lengthOf(lent.value.get()) : 0, lent.record);
+  describeValue(shown.type, bytes, IsBinaryType(shown.type) ? lengthOf(lent.value.holder.get()) : 0, lent.record);
   return 0;
 }
 
@@ -228,7 +241,7 @@ int32_t ExportRecordValues::formatValue(Object object, const ExportValue* value,
                                : value == &elementValue_.record ? &elementValue_
                                                                 : nullptr;
   if (own && own->of == shown) {
-    if (!value->isNull && bytesOf(own->value.get(), bytes)) return kExportNoMemory;
+    if (!value->isNull && bytesOf(own->value, bytes)) return kExportNoMemory;
   } else if (value) {
     made = bytesOfValue(*value, shown->type);
     bytes = made.data();
@@ -271,7 +284,7 @@ int32_t ExportRecordValues::lendFormattedValue(Object object, LentFormattedValue
   }
   const void* bytes = nullptr;
   if (!resolveFieldFormat(*shown, lent.format.format)) return kExportWrongObject;
-  if (!lent.value.record.isNull && bytesOf(lent.value.value.get(), bytes)) return kExportNoMemory;
+  if (!lent.value.record.isNull && bytesOf(lent.value.value, bytes)) return kExportNoMemory;
   return formatField(*shown, bytes, lent.format) ? kExportWrongObject : kExportDone;
 }
 

@@ -5,6 +5,7 @@
 #pragma once
 #include <unordered_map>
 
+#include "engine/totals/record_field.h"
 #include "output/content/page_content_stream.h"
 #include "output/export/job/text_values.h"
 #include "output/export/layout/resolved_formats.h"
@@ -64,6 +65,7 @@ class ExportRecordValues {
   struct Shown {
     ExportSource source;
     RDFieldDefinition* field = nullptr;
+    RecordField inRecord;  // the field, if it lies in the records
     FieldType type{};
     ExportValueType exportType{};
     bool hasValue = false, isPageCount = false;
@@ -72,7 +74,7 @@ class ExportRecordValues {
   struct LentValue {
     const Shown* of = nullptr;
     ExportValue record{};
-    Ref<DSDataValue> value;
+    RecordValue value;
     std::string text;
   };
   struct LentFormat {
@@ -93,6 +95,7 @@ class ExportRecordValues {
 
   const Shown* find(const void* record);
   const Shown* findWithValue(const void* record);
+  ErrorCode readField(const Shown&, RecordValue&);
   ErrorCode readValue(const Shown&, LentValue&);
   ErrorCode readText(RDTextObject&, std::string&);
   ErrorCode readPicture(const Shown&, LentPicture&);
