@@ -98,15 +98,16 @@ ErrorCode DSDataSource::readSelected(uint32_t number, DSRecordStore& record, con
 }
 
 ErrorCode DSDataSource::EvaluateRecordFormula(DSRecordStore& record, bool& passes) {
-  std::vector<RDFormulaFieldDefinition*> selections{
-      GetFormattedReport().GetDefinition().GetGroupSelectionFormula()};
-  for (const Ref<RDReportAlert>& alert : GetParameters().GetAlerts())
-    if (alert->IsGroupLevel()) selections.push_back(alert->GetConditionFormula());
   passes = true;
-  for (RDFormulaFieldDefinition* selection : selections)
-    if (passes && selection && selection->HasText())
-      if (auto e = selection->EvaluateCondition(readerOver(record).get(), passes))
-        return QMSetError(error::groupSelectionFailed, e);
+  const auto select = [&](RDFormulaFieldDefinition* selection) -> ErrorCode {
+    if (!passes || !selection || !selection->HasText()) return 0;
+    const ErrorCode failure = selection->EvaluateCondition(readerOver(record).get(), passes);
+    return failure ? QMSetError(error::groupSelectionFailed, failure) : 0;
+  };
+  if (auto e = select(GetFormattedReport().GetDefinition().GetGroupSelectionFormula())) return e;
+  for (const Ref<RDReportAlert>& alert : GetParameters().GetAlerts())
+    if (alert->IsGroupLevel())
+      if (auto e = select(alert->GetConditionFormula())) return e;
   return 0;
 }
 
