@@ -1,7 +1,5 @@
-// What clients learn while a report is formatted: where the section stands that is being formatted, and the
-// event of a section.
+// What clients learn while a report is formatted: where the section stands that is being formatted.
 #pragma once
-#include "platform/com/connection.h"
 #include "report/sources/record_reader.h"
 #include "served/IFormattingInfo.h"
 
@@ -17,15 +15,6 @@ class CMFormattingInfo : public Faces<CMFormattingInfo, ServedWrapper, IFormatti
 
  private:
   Result<bool> ask(bool (*question)(const DSRecordReader&)) const;
-};
-
-// The proxy of a section, whose clients handle its Format event.
-class FormatEventSource {
- public:
-  virtual EventPoint& formatEvents() = 0;
-
- protected:
-  ~FormatEventSource() = default;
 };
 
 }  // namespace vr

@@ -1,10 +1,14 @@
 #include "automation/structure/section_proxy.h"
 
+#include "automation/report/formatting_info.h"
 #include "automation/served/collection.h"
 #include "automation/served/rename.h"
 #include "framework/base/text.h"
+#include "platform/com/variant.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
+#include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 #include "report/text/text_object.h"
 
@@ -73,6 +77,23 @@ Status RDSectionProxy::DeleteObject(Ready, const VARIANT& which) {
     if (auto e = report().RemoveObject(*heading)) return e;
   RecordChange();
   return report().RemoveObject(object);
+}
+
+// Each section that is printed comes here, mostly for nobody. So its proxy is not asked whether it has events:
+// that takes longer than all else.
+void fireSectionFormatEvent(RDSection& section, DSRecordReader* reader) {
+  constexpr int32_t kFormat = 1;
+  EventPoint& event = static_cast<RDSectionProxy*>(section.GetExistingProxy())->formatEvents();
+  auto* report = event.hasSinks() ? dynamic_cast<RDReportDocument*>(section.GetDocument()) : nullptr;
+  if (!report) return;
+  const RDSection::FormatEventScope changes(section);
+  const ReportFaces::EventScope handled(report->GetFaces(), reader);
+  VARIANT argument{};
+  argument.vt = VT_DISPATCH;
+  const Kept<CMFormattingInfo> info = makeKept<CMFormattingInfo>(*report);
+  const ComPtr<IDispatch> held(info->GetIDispatch(false));
+  argument.pdispVal = held.get();
+  event.fire(kFormat, {&argument, 1});
 }
 
 }  // namespace vr

@@ -3,12 +3,12 @@
 #pragma once
 #include "automation/objects/property_categories.h"
 #include "automation/objects/report_objects.h"
-#include "automation/report/formatting_info.h"
 #include "automation/served/field_argument.h"
 #include "automation/served/property_notices.h"
 #include "automation/structure/band_options.h"
 #include "automation/structure/section_names.h"
 #include "model/ISectionEvent.h"
+#include "platform/com/connection.h"
 #include "report/bands/section.h"
 #include "served/ISection.h"
 
@@ -17,11 +17,10 @@ namespace vr {
 class RDReportObject;
 struct DrawingSpan;
 
-class SectionEvents : public Categorized<PropertyNotices<ServedProxy>, PropertiesOf::Section>,
-                      public FormatEventSource {
+class SectionEvents : public Categorized<PropertyNotices<ServedProxy>, PropertiesOf::Section> {
  public:
   explicit SectionEvents(QMObjectWithProxy& section) : Categorized(section) {}
-  EventPoint& formatEvents() override { return format_; }
+  EventPoint& formatEvents() { return format_; }
 
  protected:
   std::vector<CConnectionPoint*> connectionPoints() override { return {&format_, &propertyNotices()}; }
