@@ -165,6 +165,7 @@ bool V::IsRounded() const {
 
 Rect V::GetOuterRect(const Rect& content, const BorderDrawing& how) const {
   const Styles styles = stylesOf(*this, how);
+  if (!dropShadow && std::ranges::none_of(styles, hasLine)) return content;  // Most objects have no border.
   Rect outer = content;
   if (placement != BorderPlacement::Inside)
     outer = grown(
@@ -192,7 +193,7 @@ void V::Draw(const Rect& content, QMDrawContext& context, const BorderDrawing& h
   const Color line = replaced ? how.borderColour : borderColour,
               back = replaced ? how.backColour : backColour;
   if (back == kNoColour && !dropShadow && std::ranges::none_of(stylesOf(*this), hasLine))
-    return;  // Most objects have no border.
+    return;
 
   CDC& dc = *context.GetDC();
   const DeviceFrame frame(*this, content, context, how);
