@@ -81,6 +81,11 @@ void SpilledLevel::FreeBuffers() {
   lastSummaries_ = nullptr;
 }
 
+void SpilledLevel::ForgetFieldPlaces() {
+  keyFields_.reset();
+  lastKeyed_ = ~0u;
+}
+
 // ---- Subtotals by their index
 
 const DSSubtotaller* SpilledLevel::GetOpen(uint32_t index) const {
@@ -144,15 +149,23 @@ ErrorCode SpilledLevel::GetName(uint32_t index, std::string& name) {
   return 0;
 }
 
-// Without a value the text is empty; a text has at least its 0.
+// Without a value the text is empty; a text has at least its 0. The first record of a large group lies far
+// from those that are being printed, and each page asks for its group's name.
 ErrorCode SpilledLevel::ReadKey(uint32_t index, std::string& first, std::string& second) {
+  if (index == lastKeyed_) {
+    first = lastFirst_;
+    second = lastSecond_;
+    return 0;
+  }
   DSRecordStore* record;
   if (auto e = owner_.ReadRecord(GetRange(index, 0).start, record)) return e;
   if (!keyFields_) keyFields_.emplace(static_cast<const DSGroupSubtotalInfo&>(info), &owner_.GetDataSource());
   GroupKeyFields::Values values;
   if (auto e = keyFields_->Read(*record, values)) return e;
-  first = values.key.first;
-  second = values.key.second;
+  lastKeyed_ = ~0u;
+  first = lastFirst_ = values.key.first;
+  second = lastSecond_ = values.key.second;
+  lastKeyed_ = index;
   return 0;
 }
 

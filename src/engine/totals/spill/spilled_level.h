@@ -19,7 +19,7 @@ class SpilledLevel : public StoredLevel {
   void Trim();                             // No more subtotals follow.
   void OnLoaded();
   void FreeBuffers();
-  void ForgetFieldPlaces() { keyFields_.reset(); }
+  void ForgetFieldPlaces();
 
   // ---- Subtotals by their index
   uint32_t GetCount() const;
@@ -51,6 +51,8 @@ class SpilledLevel : public StoredLevel {
   DSSpilledTotaller& owner_;
   bool inReadingOrder_ = true;
   std::optional<GroupKeyFields> keyFields_;  // none until they are needed
+  uint32_t lastKeyed_ = ~0u;                 // whose key was read last
+  std::string lastFirst_, lastSecond_;       // the values of that key
   std::string packed_;
   mutable uint32_t searchPosition_ = 0;
   uint32_t lastRead_ = ~0u;  // whose summaries were read last
