@@ -10,6 +10,7 @@
 
 #include "framework/base/text.h"
 #include "platform/base/text.h"
+#include "platform/system/names.h"
 #include "plugins/text/vrpaig80/html_elements.h"
 #include "plugins/text/vrpaig80/html_values.h"
 
@@ -217,8 +218,8 @@ std::string withoutConditions(std::string_view html) {
 
 bool isWholeDocument(std::string_view html) {
   for (size_t at = 0; (at = html.find('<', at)) != html.npos;) {
-    const std::string name = lowerText(html.substr(++at, 4));
-    if (name == "html" || name == "body") return true;
+    const std::string_view name = html.substr(++at, 4);
+    if (equalNames(name, "html") || equalNames(name, "body")) return true;
   }
   return false;
 }
