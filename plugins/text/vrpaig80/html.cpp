@@ -8,7 +8,6 @@
 #include <climits>
 #include <exception>
 
-#include "framework/base/text.h"
 #include "platform/base/text.h"
 #include "platform/system/names.h"
 #include "plugins/text/vrpaig80/html_elements.h"
@@ -141,15 +140,15 @@ void HtmlReader::append(std::string_view text) {
 void HtmlReader::take(std::string_view text) {
   if (level().isHidden) return;
   if (level().keepsBlanks) return appendTyped(text);
-  joined_.clear();
+  joined_.resize(text.size());
+  auto end = joined_.begin();
   bool dropsBlanks = isFresh_ || wantsParagraph_ || endsInBlank_;
-  for (auto at = text.begin(); at != text.end();) {
-    const auto wordEnd = std::find_if(at, text.end(), isHtmlBlank);
-    joined_.append(at, wordEnd);
-    if (wordEnd != at) dropsBlanks = false;
-    at = std::find_if_not(wordEnd, text.end(), isHtmlBlank);
-    if (at != wordEnd && !std::exchange(dropsBlanks, true)) joined_ += ' ';
+  for (const char c : text) {
+    const bool isBlank = isHtmlBlank(c);
+    if (!isBlank || !dropsBlanks) *end++ = isBlank ? ' ' : c;
+    dropsBlanks = isBlank;
   }
+  joined_.erase(end, joined_.end());
   if (joined_.empty()) return;
   append(joined_);
   endsInBlank_ = joined_.back() == ' ';

@@ -93,6 +93,10 @@ size_t characterStart(std::string_view text, size_t position) {
 
 bool isValidText(std::string_view text) {
   for (size_t at = 0; at < text.size();) {
+    if (uint8_t(text[at]) < 0x80) {  // Most characters are ASCII.
+      ++at;
+      continue;
+    }
     size_t start = at;
     if (nextCharacter(text, at) == kDamaged && text.substr(start, 3) != "\xEF\xBF\xBD") return false;
   }
