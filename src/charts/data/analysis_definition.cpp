@@ -2,7 +2,9 @@
 
 #include <atomic>
 
+#include "charts/data/analysis_object.h"
 #include "charts/data/grid_records.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 
 namespace vr {
@@ -10,13 +12,33 @@ namespace {
 
 constexpr uint16_t kAnalysisDefinitionEnd = 285;
 
-// Definitions of a report need different numbers, and a stored one keeps its own.
-std::atomic<uint16_t> nextSerialId = 1;
+// Definitions of a report need different numbers, and a stored one keeps its own. The process counts them,
+// and begins again when the double, by which grids number their conditions, no longer fits into 16 bits.
+constexpr uint32_t kSerialIds = 0x8000;
+std::atomic<uint32_t> nextSerialId = 1;
 
 void skipSerialId(uint16_t used) {
-  uint16_t next = nextSerialId;
-  while (next <= used && !nextSerialId.compare_exchange_weak(next, uint16_t(used + 1))) {
+  uint32_t next = nextSerialId;
+  while (next <= used && !nextSerialId.compare_exchange_weak(next, used + 1u)) {
   }
+}
+
+bool isSerialIdTaken(const RDReportDefinition& report, uint16_t id) {
+  for (const RDSection* section : report.GetSections())
+    for (const auto& object : section->GetObjects()) {
+      const auto* analysis = dynamic_cast<const RDAnalysisObject*>(object.get());
+      if (analysis && analysis->GetDefinition() &&
+          analysis->GetDefinition()->GetSerialId() % kSerialIds == id % kSerialIds)
+        return true;
+    }
+  return false;
+}
+
+uint16_t newSerialId(const RDReportDefinition* report) {
+  uint16_t id;
+  do id = uint16_t(nextSerialId++ % kSerialIds);
+  while (report && isSerialIdTaken(*report, id));
+  return id;
 }
 
 struct AnalysisHead {
@@ -38,7 +60,7 @@ constexpr RecordForm<AnalysisHead> kAnalysisForm{284, kRecordVersion, 4, kAnalys
 
 RDAnalysisObjectDefinition::RDAnalysisObjectDefinition(RDReportDefinition* report,
                                                        std::unique_ptr<RDValueGridDefinitionBase> grid)
-    : report_(report), serialId_(nextSerialId++) {
+    : report_(report), serialId_(newSerialId(report)) {
   SetValueGridDefinition(std::move(grid));
 }
 
@@ -50,6 +72,7 @@ void RDAnalysisObjectDefinition::SetValueGridDefinition(std::unique_ptr<RDValueG
 }
 
 void RDAnalysisObjectDefinition::SetSerialId(uint16_t id) {
+  if (report_ && isSerialIdTaken(*report_, id)) return;
   serialId_ = id;
   skipSerialId(id);
   if (valueGrid_) valueGrid_->SetSerialId(id);

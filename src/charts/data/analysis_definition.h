@@ -20,7 +20,8 @@ class RDAnalysisObjectDefinition : public QMObject, public RefCounted {
   bool HasData(ValueGridKind kind) const { return GetDataKind() == kind; }
   // Its conditions are numbered after this.
   uint16_t GetSerialId() const { return serialId_; }
-  void SetSerialId(uint16_t);  // for one that comes back
+  // For one that comes back. A copy of one that is still in the report keeps the number that it has.
+  void SetSerialId(uint16_t);
 
   virtual void GetUsedFields(FieldCollector&, FieldWalk) const;
   virtual ErrorCode ResolveAfterLoad();

@@ -51,17 +51,6 @@ struct HomeReport {
   }
 };
 
-// An object that comes back keeps its number. A copy of one that is still there gets its own.
-bool isSerialIdTaken(const RDReportDefinition& report, uint16_t id) {
-  for (const RDSection* section : report.GetSections())
-    for (const auto& object : section->GetObjects()) {
-      const auto* analysis = dynamic_cast<const RDAnalysisObject*>(object.get());
-      if (analysis && analysis->GetDefinition() && analysis->GetDefinition()->GetSerialId() == id)
-        return true;
-    }
-  return false;
-}
-
 bool hasData(const RDAreaPair& pair) {
   return pair.GetKind() == AreaKind::Report || pair.GetKind() == AreaKind::Group;
 }
@@ -299,7 +288,7 @@ ErrorCode RDAnalysisObject::LoadFromArchive(QMArchive& archive, const DataObject
   if (auto e = home.Transfer(archive)) return e;
   uint16_t serialId;
   if (auto e = archive.ReadWord(serialId)) return e;
-  if (!isSerialIdTaken(*report, serialId)) read->SetSerialId(serialId);
+  read->SetSerialId(serialId);
   if (home.IsSameAs(HomeReport(report->GetDocument()))) return 0;
   QMMessageBoxIds(textId::plainErrorCaption, textId::chartFromOtherReport, MB_OK | MB_ICONEXCLAMATION);
   return QMSetError(error::userCancelled);

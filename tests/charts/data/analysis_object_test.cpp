@@ -1,5 +1,7 @@
 #include "charts/data/analysis_object.h"
 
+#include <set>
+
 #include "charts/data/grids_report.h"
 #include "framework/objects/archived_class.h"
 #include "report/objects/object_records.h"
@@ -131,6 +133,17 @@ TEST_CASE("A new definition gets a number above all that were read") {
   CHECK(read({}) == before + 101);
   CHECK(read(uint16_t(1)) == 1);
   CHECK(read({}) == before + 103);
+}
+
+TEST_CASE("Charts of a report have different numbers, however many the process has seen") {
+  GridsReport report;
+  RDSection& header = sectionOf(report, AreaKind::Report);
+  const uint16_t first = addChart(report, header, 1).GetDefinition()->GetSerialId();
+  std::set<uint16_t> later;
+  for (int seen = 0; seen < 0x8000; ++seen)
+    later.insert(makeRef<PlainDefinition>(&report.definition())->GetSerialId());
+  CHECK(later.size() == 0x7FFF);
+  CHECK_FALSE(later.contains(first));
 }
 
 TEST_CASE("A copied chart goes back into its own report, whatever that is called by now") {
