@@ -253,8 +253,8 @@ bool RDReportDefinition::reachesDocument() const {
 }
 
 void RDReportDefinition::Changed(ChangeCode code, QMChangeData* notice) {
-  constexpr ChangeCode kChangesTitles[] = {ChangeGroups, ChangeFormulaName, ChangeRunningTotalName,
-                                           ChangeSQLExpressionName};
+  constexpr ChangeCode kChangesTitles[] = {ChangeGroups, ChangeFormulaName, ChangeFormulaText,
+                                           ChangeRunningTotalName, ChangeSQLExpressionName};
   if (reachesDocument() && std::ranges::count(kChangesTitles, code)) takeStylesFromData(*this);
   Notify(code, notice);
   MarkModified();

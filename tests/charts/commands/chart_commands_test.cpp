@@ -230,6 +230,14 @@ TEST_CASE("Titles that are made from the data follow changes of groups, names an
   CHECK(titleOf(ofGroups) == "Sum of Amount / Country");
   CHECK(titleOf(inGroup, ChartText::Subtitle) == "For @Country");
 
+  RDFormulaFieldDefinition& formula = report.addFormula("Area", "{O.Country}");
+  must(ChangeGroupCommand(report.document(), group, {.options = RDGroupOptions(&formula)}).Do());
+  for (const auto& [text, subtitle] : {std::pair{"{O.Country}", "For @Area"}, {"{O.Amount}", ""}}) {
+    must(report.definition().SetSelectionFormula(formula, text, FLSyntax::Vantrel));
+    CHECK(titleOf(inGroup, ChartText::Subtitle) == subtitle);
+  }
+  must(change.Undo());
+
   RDCrossTabObject& crossTab = addCrossTab(report.section(AreaKind::Report, false),
                                            {.rows = {"O.Country"}, .columns = {}, .summaries = {"O.Amount"}});
   RDChartObject& ofCrossTab = report.addChart(report.section(AreaKind::Report), report.style());
