@@ -135,6 +135,36 @@ std::vector<std::string> sheetsOfPdf(const std::string& path) {
   return sheets;
 }
 
+struct PlacedWord {
+  std::string text;
+  double x, y;  // points; the pages stand below each other
+};
+std::vector<PlacedWord> placesInPdf(const std::string& path) {
+  std::vector<PlacedWord> words;
+  std::istringstream all(outputOf({"pdftotext", "-bbox", path, "-"}));
+  double x, y, page = 0;
+  for (std::string line; std::getline(all, line);) {
+    if (line.find("<page ") != line.npos) page += 10'000;
+    if (sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\"", &x, &y) == 2)
+      words.push_back({line.substr(line.find('>') + 1), x, page + y});
+  }
+  return words;
+}
+
+// "" or a word that stands elsewhere in the second file. Its lines may begin in another order: a hair decides
+// which of two words in different fonts is the higher one.
+std::string movedWord(const std::string& pdf, const std::string& expected) {
+  std::vector<PlacedWord> left = placesInPdf(expected);
+  for (const PlacedWord& word : placesInPdf(pdf)) {
+    const auto same = std::ranges::find_if(left, [&](const PlacedWord& other) {
+      return other.text == word.text && std::abs(other.x - word.x) < 0.5 && std::abs(other.y - word.y) < 0.5;
+    });
+    if (same == left.end()) return word.text;
+    left.erase(same);
+  }
+  return left.empty() ? "" : left[0].text;
+}
+
 // Nothing that begins at its section's edge, such as that of a column or of a subreport, or beyond it appears
 // on paper. The stream keeps it.
 void dropWhatIsCut(std::vector<PageSection>& sections, int32_t edge = INT32_MAX) {
@@ -265,7 +295,7 @@ class Together {
     }
     CHECK(sheet == sheets.size());
     exportTo(report, vrEFTPortableDocFormat, exported);
-    if (!made.overlaps) CHECK(difference(sheetsOfPdf(exported), sheets) == "");
+    CHECK(movedWord(exported, printed) == "");
   }
 
   void checkValues(const Report& report, const std::vector<std::string>& pages) {
