@@ -5,7 +5,7 @@
 #include "report/bands/bands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
-#include "report/fields/field_definition.h"
+#include "report/fields/special_fields.h"
 #include "report/needs/automation.h"
 #include "report/objects/drawing_object.h"
 
@@ -220,8 +220,12 @@ std::unique_ptr<RDGroupAreaPair> RDReportDefinition::DeleteGroupAreaPair(RDGroup
   std::unique_ptr<RDGroupAreaPair> removed(static_cast<RDGroupAreaPair*>(pairs_.Remove(&group).release()));
   BuildSectionList();
   if (deleteIt) {
+    // Its name goes wherever that is shown. Until then it must not take the number of the next group.
+    const FieldReferenceTo name(nullptr, removed->GetGroupOptions().GetGroupNameField(), CountedAs::Hold);
     removed.reset();
+    if (name) name->SetGroup(GroupOwner::Report, kNoIndex);
     renumberGroups(*this);
+    if (name) name->NotifyDependents(HintDeleted);
   }
   RecomputeAlertLevels();
   Changed(ChangeGroups);

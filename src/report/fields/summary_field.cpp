@@ -117,8 +117,11 @@ std::vector<RDFieldDefinition*> RDSummaryFieldDefinitionBase::operandFields() co
 
 void RDSummaryFieldDefinitionBase::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) {
   if (!field_.Is(source) && !second_.Is(source)) return;
-  // A formula with a total uses what the total's operand uses, and names a percentage after its summaries.
-  if (hint == HintEvaluationLevelChanged || (hint == HintNameChanged && IsPercentage()))
+  // A formula with a total uses what the total's operand uses, and names a percentage after its summaries and
+  // their groups.
+  const bool concernsSummary =
+      hint == HintNameChanged || hint == HintGroupNumberChanged || hint == HintGroupConditionChanged;
+  if (hint == HintEvaluationLevelChanged || (concernsSummary && IsPercentage()))
     return NotifyDependents(hint, value);
   const FieldReference self(nullptr, this, CountedAs::Nothing);
   if (hint == HintDeleted) {

@@ -39,14 +39,14 @@ class InsertGroupCommand : public ReportCommand {
 };
 
 // Deletes a group with its sections and all that stands there. This cannot be undone, since whatever rests on
-// the group's summaries goes too.
+// the group's name or summaries goes too.
 class DeleteGroupCommand : public ReportCommand {
  public:
   DeleteGroupCommand(RDReportDocument&, const RDGroupAreaPair&);
 
   ErrorCode Do() override;
-  // For a larger command that fails. What rested on the group's summaries stays lost, so this clears the
-  // history.
+  // For a larger command that fails. What rested on the group's name or summaries stays lost, so this clears
+  // the history.
   ErrorCode Undo() override;
 
  private:

@@ -8,6 +8,7 @@
 #include "report/commands/groups/change_summary.h"
 #include "report/commands/groups/insert_summary.h"
 #include "report/commands/objects/commands_report.h"
+#include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 #include "report/objects/guideline.h"
 #include "support/cross_tab.h"
@@ -128,6 +129,36 @@ TEST_CASE("a formula means the outermost group of its field, in whatever order g
   CHECK(levelOfTotal(formula) == 1);
   must(report.document().Undo());
   CHECK(levelOfTotal(formula) == 2);
+}
+
+TEST_CASE("a percentage follows the outermost group of its field too") {
+  CommandsReport report;
+  std::vector<RDGroupAreaPair*> groups;
+  for (const char* field : {"Customers.Name", "Orders.Id", "Customers.Name"})
+    groups.push_back(&report.addGroup(report.field(field)));
+  auto& share = report.addFormula("Share", "PercentOfSum({Orders.Amount}, {Orders.Id}, {Customers.Name})");
+  const FieldReference used(nullptr, &share, CountedAs::Use);
+  const auto whole = [&] {
+    auto& percentage = dynamic_cast<const RDSummaryFieldDefinition&>(*share.GetReferencedFields().at(0));
+    return dynamic_cast<const RDSummaryFieldDefinition&>(*percentage.GetSecondarySummarizedField())
+        .GetAreaPair();
+  };
+  CHECK(whole() == groups[0]);
+  must(report.submit<ReorderGroupCommand>(std::vector{groups[2], groups[1], groups[0]}));
+  CHECK(whole() == groups[2]);
+  must(report.submit<ReorderGroupCommand>(std::vector{groups[1], groups[2], groups[0]}));
+  CHECK(!share.IsCompiled());  // The whole would be a part of its part.
+}
+
+TEST_CASE("a group's name goes with it, wherever it stands") {
+  CommandsReport report;
+  for (const char* field : {"Customers.Country", "Customers.Name"}) report.addGroup(report.field(field));
+  for (uint16_t number : {0, 1})
+    report.addField(*report.definition().GetGroupAreaPair(number)->GetGroupOptions().GetGroupNameField());
+  must(report.submit<DeleteGroupCommand>(*report.definition().GetGroupAreaPair(0)));
+  const auto& left = report.details().GetObjects();
+  REQUIRE(left.GetSize() == 1);
+  CHECK(left[0]->GetFieldDefinition()->GetFormulaReference() == "GroupName ({Customers.Name})");
 }
 
 TEST_CASE("a deleted group comes back only when a larger command fails") {
