@@ -508,7 +508,12 @@ ErrorCode QMTSLVStream::ReadBytes(void* bytes, size_t count) {
 // ---- Reading texts
 
 ErrorCode QMTSLVStream::takeUntilZero(std::string& text) {
-  for (text.clear();;) {
+  text.clear();
+  if (next_ < readEnd_ && *next_ == mask_) {  // Most texts of a page are empty.
+    ++next_;
+    return 0;
+  }
+  for (;;) {
     if (readEnd_ <= next_)
       if (auto e = fetchField(1)) return e;
     auto* zero = static_cast<uint8_t*>(memchr(next_, mask_, size_t(readEnd_ - next_)));
