@@ -9,6 +9,7 @@
 #include "report/fields/field_data_value.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/used_fields.h"
+#include "report/formats/value_formatting.h"
 
 namespace vr {
 
@@ -184,14 +185,19 @@ ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecord
     return e;
   if (field.IsSummaryField()) return group->GetSummaryValue(field, value);
 
-  std::string name;
+  if (IsStringOrMemoType(field.GetValueType())) {
+    std::string name;
+    if (auto e = totaller_->GetGroupName(name, *group)) return e;
+    value = makeRef<DSCachedDataValue>(&field, name.c_str());
+    return 0;
+  }
+  // The month of a date is called by its first day, also if no record has that.
   const void* bytes;
   if (auto e = group->GetGroupValue(bytes)) return e;
-  if (IsStringOrMemoType(field.GetValueType())) {
-    if (auto e = totaller_->GetGroupName(name, *group)) return e;
-    bytes = name.c_str();
-  }
-  if (bytes) value = makeRef<DSCachedDataValue>(&field, bytes);
+  const int32_t condition = totaller_->GetInfo().GetGroupInfo(uint16_t(level)).GetOptions().GetCondition();
+  if (bytes)
+    value = makeRef<DSCachedDataValue>(
+        &field, FLValue::GroupValueForCondition(bytes, field.GetValueType(), condition, false));
   return 0;
 }
 

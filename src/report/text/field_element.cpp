@@ -166,6 +166,7 @@ struct RDFieldElement::Resolved {
   Ref<DSDataValue> value;  // none for null; then there is no format either
   std::shared_ptr<const RDFontColourInstance> look;
   std::shared_ptr<const RDFieldFormatInstance> format;
+  FieldType type = FieldType::String;
 };
 
 ErrorCode RDFieldElement::resolve(const TextRecord& record, Resolved& result) const {
@@ -176,9 +177,12 @@ ErrorCode RDFieldElement::resolve(const TextRecord& record, Resolved& result) co
     result.value = nullptr;
   if (!result.value) return 0;
   FormulaContext context = record.formulas;
-  context.currentFieldValue = result.value.get();
+  if (result.value->GetField()) {
+    result.type = field_->GetValueType();
+    context.currentFieldValue = result.value.get();
+  }
   if (auto e = look.Evaluate(context, result.look)) return e;
-  return format_.Evaluate(context, field_->GetValueType(), result.format);
+  return format_.Evaluate(context, result.type, result.format);
 }
 
 Ref<RDTextElement> RDFieldElement::makeValueText(std::string text, const RDFontColourInstance& look) const {
@@ -203,8 +207,7 @@ ErrorCode RDFieldElement::FormatToTextElement(const TextRecord& record, Ref<RDTe
   FLValueFormat shown;
   FLValueBox nowhere;
   if (resolved.value)
-    if (auto e =
-            FLValue::FormatValue(shown, field_->GetValueType(), *resolved.value, *resolved.format, nowhere))
+    if (auto e = FLValue::FormatValue(shown, resolved.type, *resolved.value, *resolved.format, nowhere))
       return notFormatted(e);
   result = makeValueText(shown.GetKeyText(), *resolved.look);
   return 0;

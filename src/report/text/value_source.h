@@ -1,11 +1,11 @@
 // Whoever formats a text supplies the values of its fields through this.
 #pragma once
-#include "report/sources/record_reader.h"
+#include "report/sources/shown_value.h"
 
 namespace vr {
 
 struct FieldValueSource {
-  // A null value leaves the reference empty.
+  // A null value leaves the reference empty. A value without a field is a text.
   virtual ErrorCode GetFieldValue(RDFieldDefinition&, Ref<DSDataValue>&) = 0;
 
  protected:
@@ -17,7 +17,7 @@ class CurrentRecordValues final : public FieldValueSource {
  public:
   explicit CurrentRecordValues(DSRecordReader& reader) : reader_(reader) {}
   ErrorCode GetFieldValue(RDFieldDefinition& field, Ref<DSDataValue>& value) override {
-    return reader_.GetValue(field, RecordSlot::Current, value);
+    return ReadShownValue(reader_, field, value);
   }
 
  private:

@@ -1,3 +1,5 @@
+#include <variant>
+
 #include "formula/variables/value_set.h"
 #include "output/formatting/book.h"
 #include "report/fields/special_fields.h"
@@ -15,6 +17,23 @@ struct Counted : Book {
     show(pageFooter(), "ToText(PageNumber, 0) + '/' + ToText(TotalPageCount, 0)");
   }
 };
+
+// One text of words and fields, beside what the section shows already.
+void showText(Book& book, RDSection& in, std::vector<std::variant<const char*, RDFieldDefinition*>> parts) {
+  const FontRef font =
+      book.report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
+  auto text = std::make_unique<RDTextObject>(&in);
+  RDParagraph& paragraph = text->AddParagraph(std::make_unique<RDParagraph>(text.get()));
+  for (const auto& part : parts)
+    if (const auto* field = std::get_if<RDFieldDefinition*>(&part))
+      paragraph.AddElement(makeRef<RDFieldElement>(**field, font));
+    else
+      paragraph.AddElement(makeRef<RDTextElement>(std::get<const char*>(part), font.get(), Color{}));
+  text->RebuildFieldIndex();
+  text->SetPosition({in.GetObjects().GetSize() * Book::kWidth, 0});
+  text->SetSize({4 * Book::kWidth, Book::kLine});
+  in.AddObject(std::move(text));
+}
 
 struct Cancelling : PFPageObserver {
   DSDataSourceBase* source = nullptr;
@@ -134,6 +153,43 @@ TEST_CASE("The name of a group that has gone is empty") {
   CHECK(book.read() == "A a1 a2 a3 /A B b1 b2 b3 b4 /B C c1 /C");
 }
 
+TEST_CASE(
+    "A group on numbers or dates has the name that its author gave it, and a period that of its first day") {
+  const struct {
+    const char* on;
+    int32_t condition;
+    std::string name, few;  // the formula of all names, and of a named group
+    std::string shown;
+  } cases[] = {
+      {"{T.Amount}", 0, "'No' + ToText({T.Amount}, 0)", "", "No1 is No1 No2 is No2 No3 is No3"},
+      {"{T.Amount}", 0, "", "{@On} < 3", "Few is Few Others is Others"},
+      {"{T.Amount}", 0, "", "", "1.00 is 1.00 2.00 is 2.00 3.00 is 3.00"},
+      {"Date(2024, 4 * {T.Amount}, 9)", int32_t(DatePeriod::Quarter), "", "",
+       "4/1/2024 is 4/1/2024 7/1/2024 is 7/1/2024 10/1/2024 is 10/1/2024"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.shown);
+    Book book({"a1", "a2", "a3"});
+    book.paper.cy = 20 * Book::kLine;
+    Book::options(book.details()).suppress = Book::options(book.footer()).suppress = true;
+    book.header().RemoveObject(*book.header().GetObjects()[0]);
+
+    RDGroupOptions options(&book.report.addFormula("On", c.on), c.condition,
+                           c.few.empty() ? vrAscendingOrder : vrSpecifiedOrder);
+    const RDValueRangeList named{{{"Few", c.few}}, OthersMode::Together};
+    if (!c.few.empty()) options.SetSpecifiedGroups(&named);
+    if (!c.name.empty()) options.SetGroupNameFormula(&book.report.addFormula("Name", c.name));
+    options.groupNameSource = c.name.empty() ? 0 : RDGroupOptions::kNameFromFormula;
+    book.group->SetGroupCondition(options);
+
+    RDGroupNameFieldDefinition* name = nullptr;
+    must(book.report.fields().GetGroupNameField(GroupOwner::Report, 0, name));
+    book.show(book.header(), *name);
+    showText(book, book.header(), {"is ", name});
+    CHECK(book.read() == c.shown);
+  }
+}
+
 TEST_CASE("Groups show the same whether or not their hidden details are read") {
   const struct {
     std::string formula, shown;
@@ -209,18 +265,7 @@ TEST_CASE("A page that is made before the count of pages is known shows no text 
   book.show(footer, count);
   book.show(footer, "TotalPageCount");
   RDFieldDefinition& formula = *book.show(footer, "'of' + ToText(TotalPageCount, 0)").GetFieldDefinition();
-  auto text = std::make_unique<RDTextObject>(&footer);
-  const FontRef font =
-      book.report.definition().GetFontManager()->GetFont({.face = "Courier New", .size = 200});
-  RDParagraph& paragraph = text->AddParagraph(std::make_unique<RDParagraph>(text.get()));
-  paragraph.AddElement(makeRef<RDTextElement>("all ", font.get(), Color{}));
-  paragraph.AddElement(makeRef<RDFieldElement>(count, font));
-  paragraph.AddElement(makeRef<RDTextElement>(" ", font.get(), Color{}));
-  paragraph.AddElement(makeRef<RDFieldElement>(formula, font));
-  text->RebuildFieldIndex();
-  text->SetPosition({4 * Book::kWidth, 0});
-  text->SetSize({4 * Book::kWidth, Book::kLine});
-  footer.AddObject(std::move(text));
+  showText(book, footer, {"all ", &count, " ", &formula});
 
   PFPageBuilder early = book.builder();
   early.progressive = true;

@@ -152,7 +152,7 @@ const ExportRecordValues::Shown* ExportRecordValues::findWithValue(const void* r
 ErrorCode ExportRecordValues::readField(const Shown& shown, RecordValue& value) {
   DSRecordStore* record = reader_.GetRecord();
   if (record && shown.inRecord.HasPlace()) return shown.inRecord.Read(*record, value);
-  return reader_.GetValue(*shown.field, RecordSlot::Current, value.holder);
+  return ReadShownValue(reader_, *shown.field, value.holder);
 }
 
 ErrorCode ExportRecordValues::readValue(const Shown& shown, LentValue& lent) {
@@ -167,8 +167,14 @@ ErrorCode ExportRecordValues::readValue(const Shown& shown, LentValue& lent) {
   const void* bytes = nullptr;
   if (auto e = readField(shown, lent.value)) return e;
   if (auto e = bytesOf(lent.value, bytes)) return e;
+  if (lent.isText()) {
+    lent.record.type = ExportValueType::Text;
+    describeValue(FieldType::String, bytes, 0, lent.record);
+    return 0;
+  }
   if (bytes && shown.isPageCount && valueAs<uint32_t>(bytes) == kUnknownPages) bytes = nullptr;
-  describeValue(shown.type, bytes, IsBinaryType(shown.type) ? lengthOf(lent.value.holder.get()) : 0, lent.record);
+  describeValue(shown.type, bytes, IsBinaryType(shown.type) ? lengthOf(lent.value.holder.get()) : 0,
+                lent.record);
   return 0;
 }
 
@@ -231,15 +237,15 @@ int32_t ExportRecordValues::formatValue(Object object, const ExportValue* value,
   const Shown* shown = findWithValue(object);
   if (!shown) return kExportWrongObject;
   *record = &lent.record;
-  if (!shown->field) {
+  const LentValue* const own = value == &value_.record          ? &value_
+                               : value == &elementValue_.record ? &elementValue_
+                                                                : nullptr;
+  if (!shown->field || (own && own->isText())) {
     describeText(value ? value->text : nullptr, lent);
     return kExportDone;
   }
   ValueBytes made;
   const void* bytes = nullptr;
-  const LentValue* const own = value == &value_.record          ? &value_
-                               : value == &elementValue_.record ? &elementValue_
-                                                                : nullptr;
   if (own && own->of == shown) {
     if (!value->isNull && bytesOf(own->value, bytes)) return kExportNoMemory;
   } else if (value) {
@@ -278,7 +284,7 @@ int32_t ExportRecordValues::lendFormattedValue(Object object, LentFormattedValue
   if (readValue(*shown, lent.value)) return kExportNoMemory;
   if (type) *type = shown->exportType;
   *record = &lent.format.record;
-  if (!shown->field) {
+  if (!shown->field || lent.value.isText()) {
     describeText(lent.value.record.text, lent.format);
     return kExportDone;
   }

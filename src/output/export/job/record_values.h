@@ -76,6 +76,8 @@ class ExportRecordValues {
     ExportValue record{};
     RecordValue value;
     std::string text;
+    // Of a field of any type; see ReadShownValue.
+    bool isText() const { return value.holder && !value.holder->GetField(); }
   };
   struct LentFormat {
     ExportValueFormat record{};

@@ -14,7 +14,7 @@
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/sources/page_count.h"
-#include "report/sources/record_reader.h"
+#include "report/sources/shown_value.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
 #include "values/layout.h"
@@ -58,7 +58,8 @@ ErrorCode RDFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject
   auto formatted = std::make_unique<PFFormattedFieldObject>(*this);
   Ref<DSDataValue> value;
   if (field_)
-    if (auto e = reader.GetValue(*field_.get(), RecordSlot::Current, value)) return e;
+    if (auto e = ReadShownValue(reader, *field_.get(), value)) return e;
+  if (value && !value->GetField()) formatted->ShowOwnText();
   if (auto e = formatted->TakeValue(reader, std::move(value))) return e;
   if (formatted->GetValue() && formatted->GetFieldFormat()->common->suppressIfDuplicated &&
       !reader.firstOnPage) {
@@ -196,6 +197,13 @@ ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
   return 0;
 }
 
+// "Others" stands below the numbers of the other groups.
+int32_t PFFormattedFieldObject::alignment() const {
+  const RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
+  const bool isAmongNumbers = showsOwnText_ && field && IsNumericType(field->GetValueType());
+  return isAmongNumbers && format_->horAlignment == vrDefaultAlign ? vrRightAlign : format_->horAlignment;
+}
+
 ErrorCode PFFormattedFieldObject::buildParagraphs() {
   const void* bytes;
   if (auto e = valueBytes(bytes)) return e;
@@ -209,9 +217,7 @@ ErrorCode PFFormattedFieldObject::buildParagraphs() {
     auto run =
         makeRef<RDTextElement>(std::string(valueText(bytes)), fontColour_->font.get(), fontColour_->colour);
     run->SetCharacterSpacing(text.characterSpacing);
-    paragraphs
-        ->Add(
-            std::make_unique<RDParagraph>(&GetReportObject(), paragraphFormatOf(text, format_->horAlignment)))
+    paragraphs->Add(std::make_unique<RDParagraph>(&GetReportObject(), paragraphFormatOf(text, alignment())))
         .AddElement(std::move(run));
   }
   paragraphs_ = std::move(paragraphs);

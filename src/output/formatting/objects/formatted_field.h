@@ -56,6 +56,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
 
  private:
   bool isParagraphValue() const;
+  int32_t alignment() const;
   ErrorCode valueBytes(const void*&) const;  // null without a value
   ErrorCode format(const FormatRequest&);
   ErrorCode buildParagraphs();
