@@ -71,12 +71,14 @@ namespace {
 
 // What a node of a grid says of its group.
 struct NodeGroup {
-  std::array<const void*, 3> bytes{};
-  std::optional<double> key;  // what the ordering formula says, where that decides on the name
+  std::array<const void*, 3> bytes{};  // the last is what the name's formula says
+  std::optional<double> key;           // what the ordering formula says, where that decides on the name
   bool isOthers;
 
   const void* value() const { return bytes[key ? 1 : 0]; }
-  bool isNamed() const { return key && *key != DSGroupSubtotalInfo::kOwnGroupKey; }
+  bool isNamed() const {
+    return (bytes[2] && !isOthers) || (key && *key != DSGroupSubtotalInfo::kOwnGroupKey);
+  }
 
   ErrorCode Read(const RDGroupOptions& options, const GridNodeValues& values) {
     for (size_t i = 0; i < values.size(); ++i)

@@ -118,6 +118,19 @@ TEST_CASE("A cross-tab has a total for each group of its rows and of its columns
   }
 }
 
+TEST_CASE("Rows on dates have the names that their author gave them") {
+  DatedSales report;
+  RDCrossTabObject& crossTab = report.show({{{"T.Day", kAnnually}}, {}, {"T.Amount"}});
+  report.change(crossTab, Axis::Rows, 0, [&](RDGroupOptions& options) {
+    options.SetGroupNameFormula(
+        &report.use(report.addFormula("Named", "\"In \" + ToText(Year({T.Day}), 0, \"\")")));
+    options.groupNameSource = RDGroupOptions::kNameFromFormula;
+  });
+  report.whereverKept([&] {
+    CHECK(textOf(*report.gridOf(report.group(), crossTab)) == "Total, In 2000 21, In 2001 10, Total 31");
+  });
+}
+
 TEST_CASE("Cells and totals are those of SQL's GROUP BY, on each pair of levels") {
   const char* orders =
       "WITH RECURSIVE n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < 700) "
