@@ -49,13 +49,15 @@ void ReportViews::ShowBars(bool show) {
   frame_.ShowControlBar(tabBar_, show && tabs_.size() > 1);
 }
 
-// What fails is told, and leaves the page that is shown.
+// What fails is told, and leaves the page that is shown. Who has cancelled knows it.
 template <class Work>
 void ReportViews::attempt(Work work) {
+  constexpr HRESULT kCancelled = HRESULT(0x80043B05);
   try {
     work();
   } catch (const client::Failure& failure) {
-    MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
+    if (failure.status != kCancelled)
+      MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
 }
 
@@ -120,7 +122,7 @@ void ReportViews::Open(IUnknown* report, const client::Value& parameterValues) {
   Close();
   attempt([&] {
     source_.emplace(report, parameterValues);
-    openTab({}, source_->GetTitle());
+    openTab({}, title());
     fillTree();
   });
 }
@@ -131,6 +133,11 @@ void ReportViews::Close() {
   groups_.DeleteAllItems();
   pages_.ShowPage({});
   source_.reset();
+}
+
+std::string ReportViews::title() const {
+  const std::string given = source_->GetTitle();
+  return given.empty() ? "Untitled" : given;
 }
 
 void ReportViews::openTab(const client::ReportViewName& view, const std::string& title) {
@@ -163,7 +170,7 @@ void ReportViews::goTo(int32_t number) {
   tab().page = int32_t(page.number);
   const std::string shown = std::to_string(page.number);
   const std::string last = page.isLast ? shown : page.lastIsKnown ? std::to_string(page.pagesSoFar) : "?";
-  if (onPage) onPage(source_->GetTitle() + ", page " + shown + " of " + last);
+  if (onPage) onPage(title() + ", page " + shown + " of " + last);
   pageNumber_.SetWindowText(shown);
   foundText_.clear();
   pages_.ShowPage(std::move(page));

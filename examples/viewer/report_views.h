@@ -66,6 +66,7 @@ class ReportViews {
   };
   Tab& tab() { return tabs_[size_t(tabBar_.GetCurSel())]; }
   bool run(uint64_t command);
+  std::string title() const;
   void openTab(const vr::client::ReportViewName&, const std::string& title);
   void closeTab();
   void openAt(vr::Point);

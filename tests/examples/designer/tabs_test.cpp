@@ -40,6 +40,19 @@ TEST_CASE("The preview follows the report") {
           .step("leave", leave()));
 }
 
+// What the report is called stands on the way back from the pages of a group.
+TEST_CASE("The pages of a report without a title have a name") {
+  DesignWindow window;
+  sit(window, steps()
+                  .step("text", doing([&] { window.report().Sections()["RH"].AddTextObject("First", 0, 0); }))
+                  .step("preview", chooseInMenu("View|Preview"))
+                  .expect([](CDialog& d) {
+                    TCITEM tab{TCIF_TEXT};
+                    return d.item<CTabCtrl>(ReportViews::kTabs)->GetItem(0, tab) && tab.text == "Untitled";
+                  })
+                  .step("leave", leave()));
+}
+
 TEST_CASE("A subreport has a tab of its own until it is deleted") {
   DesignWindow window;
   client::SubreportObject subreport;

@@ -164,6 +164,30 @@ TEST_CASE("a script tells what went wrong, and leaves no dialog open") {
   }
 }
 
+TEST_CASE("a dialog that changes its size as it opens stands over its parent all the same") {
+  useTestDialogs();
+  struct Growing : AlertDialog {
+    using AlertDialog::AlertDialog;
+    bool OnInitDialog() override {
+      Rect window = GetWindowRectInParent();
+      window.bottom += 50;
+      MoveWindow(window);
+      return AlertDialog::OnInitDialog();
+    }
+  };
+  AlertDialog parent;
+  REQUIRE(parent.Create(nullptr));
+  parent.MoveWindow({300, 200, 700, 500});
+  parent.ShowWindow();
+  Growing d(&parent);
+  DialogScript(kAlert)
+      .expect([](CDialog& open) { return open.GetWindowRect().left > 200 && open.GetWindowRect().top > 100; })
+      .press(IDCANCEL)
+      .queue();
+  d.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("modeless dialogs and pages within a window") {
   useTestDialogs();
   AlertDialog d;
