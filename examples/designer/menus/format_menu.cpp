@@ -287,12 +287,20 @@ std::span<const Command> formatCommands() {
       {.text = "&Section|&Format...",
        .run = [](DesignWindow& w) { w.design().formatSections(w.surface()->section()); },
        .contexts = OfSection},
-      {.text = "&Section|&Hide or Show",
+      {.text = "&Section|&Suppress (No Drill-Down)",
        .run = callSection<&DSection::showHideSection>,
-       .contexts = OfSection},
-      {.text = "&Section|Hide or Show &Area",
+       .contexts = OfSection,
+       .isChecked =
+           [](DesignWindow& w) {
+             return w.surface()->section().Suppress();
+           }},
+      {.text = "&Section|&Hide Area (Drill-Down OK)",
        .run = [](DesignWindow& w) { areaOfSection(w).as<client::DArea>().showHideArea(); },
-       .contexts = OfSection},
+       .contexts = OfSection,
+       .isChecked =
+           [](DesignWindow& w) {
+             return areaOfSection(w).HideForDrillDown();
+           }},
       {.text = "&Section|&Insert Below",
        .run = callSection<&DSection::insertSectionBelow>,
        .contexts = OfSection},
