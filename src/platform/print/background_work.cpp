@@ -4,8 +4,6 @@
 
 namespace vr {
 
-constexpr size_t kMostWaiting = 4;
-
 BackgroundWork::~BackgroundWork() {
   if (!thread_.joinable()) return;
   {

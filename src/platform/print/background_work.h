@@ -12,10 +12,12 @@ namespace vr {
 
 class BackgroundWork {
  public:
+  static constexpr size_t kMostWaiting = 4;  // with that which is being done
+
   BackgroundWork() = default;
   ~BackgroundWork();  // waits only for the work that has begun
 
-  void Add(std::function<void()>);  // Waits while much is waiting already.
+  void Add(std::function<void()>);  // Waits while that many are waiting already.
   void Finish();                    // Waits until all is done.
 
  private:

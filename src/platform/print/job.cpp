@@ -2,9 +2,9 @@
 
 #include "platform/base/text.h"
 #include "platform/draw/bitmap.h"
+#include "platform/print/background_pages.h"
 #include "platform/print/cups.h"
 #include "platform/print/device.h"
-#include "platform/print/pdf_target.h"
 #include "platform/system/file.h"
 
 namespace vr {
@@ -31,11 +31,11 @@ std::string newFileIn(const std::string& folder, const std::string& title) {
 // On its way into a file.
 struct Document {
   Document(std::unique_ptr<WholeFile> to, const DeviceInfo& page)
-      : file(std::move(to)), writer(*file), target(std::make_shared<PdfTarget>(writer, page)) {}
+      : file(std::move(to)), writer(*file), pages(std::make_shared<BackgroundPages>(writer, page)) {}
   std::unique_ptr<WholeFile> file;
   PdfWriter writer;
-  std::shared_ptr<PdfTarget> target;
-  int pages = 0;
+  std::shared_ptr<BackgroundPages> pages;
+  int pageCount = 0;
 };
 
 }  // namespace
@@ -75,10 +75,11 @@ ErrorCode PrintJob::Job::start() {
 }
 
 ErrorCode PrintJob::Job::finish() {
-  if (!document->pages) {
+  if (!document->pageCount) {
     abandon();
     return 0;
   }
+  document->pages->finish();
   int osError = document->writer.finish(title);
   if (!osError) osError = document->file->finish();
   if (osError) return fail(osError);
@@ -92,7 +93,7 @@ ErrorCode PrintJob::Job::finish() {
 void PrintJob::Job::abandon() {
   documentIsOpen = pageIsOpen = false;
   if (document) {
-    document->target->discardPage();
+    document->pages->discard();
     document->file->abandon();
   }
   if (spools()) unlink(path.c_str());
@@ -119,7 +120,7 @@ ErrorCode PrintJob::StartDoc(const std::string& title, const std::string& output
   if (printer == all.end()) return codeOf(CFileException::fileNotFound);
   if (job_->port.empty()) job_->port = printer->port;
   if (auto e = job_->start()) return e;
-  setTarget(job_->document->target);
+  setTarget(job_->document->pages);
   return 0;
 } catch (const CFileException& e) {
   return codeOf(e.cause);
@@ -130,15 +131,15 @@ bool PrintJob::documentIsOpen() const {
 }
 
 CDC& PrintJob::StartPage() {
-  if (job_->documentIsOpen && !std::exchange(job_->pageIsOpen, true)) job_->document->target->beginPage();
+  if (job_->documentIsOpen && !std::exchange(job_->pageIsOpen, true)) job_->document->pages->beginPage();
   return *this;
 }
 
 ErrorCode PrintJob::EndPage() {
   if (!job_->pageIsOpen) return codeOf(CFileException::invalidFile);
   job_->pageIsOpen = false;
-  job_->document->target->endPage();
-  ++job_->document->pages;
+  job_->document->pages->endPage();
+  ++job_->document->pageCount;
   int osError = job_->document->file->error();
   return osError ? job_->fail(osError) : ErrorCode(0);
 }
@@ -159,10 +160,11 @@ const std::string& PrintJob::path() const {
 }
 
 bool drawJpeg(CDC& dc, std::string_view bytes, Rect to) {
-  auto* page = dynamic_cast<PdfTarget*>(&dc.target());
-  if (!page || !page->replacePicture(bytes)) return false;
-  dc.DrawBitmap(Bitmap(1, 1), to, {0, 0, 1, 1});
-  page->keepPicture();  // should nothing have been drawn
+  const auto* pages = dynamic_cast<BackgroundPages*>(&dc.target());
+  if (!pages || !pages->isOpen() || !isJpegForPdf(bytes)) return false;
+  Bitmap picture(1, 1);
+  picture.jpeg = std::make_shared<std::string>(bytes);
+  dc.DrawBitmap(picture, to, {0, 0, 1, 1});
   return true;
 }
 

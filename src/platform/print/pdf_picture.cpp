@@ -116,6 +116,10 @@ int addPicture(PdfWriter& to, const Bitmap& picture, Rect part) {
   return number;
 }
 
+bool isJpegForPdf(std::string_view bytes) {
+  return readHead(bytes).has_value();
+}
+
 int addJpeg(PdfWriter& to, std::string_view bytes) {
   auto jpeg = readHead(bytes);
   if (!jpeg) return 0;

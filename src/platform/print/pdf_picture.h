@@ -12,5 +12,6 @@ class PdfWriter;
 
 int addPicture(PdfWriter&, const Bitmap&, Rect part);
 int addJpeg(PdfWriter&, std::string_view bytes);  // as it is
+bool isJpegForPdf(std::string_view bytes);        // Whether addJpeg takes them.
 
 }  // namespace vr

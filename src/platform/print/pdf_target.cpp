@@ -312,10 +312,9 @@ void PdfTarget::stroke(const Path& path, const Stroke& line) {
 }
 
 void PdfTarget::picture(const Bitmap& pixels, Rect from, const Transform& to, uint32_t operation) {
-  int object = std::exchange(replacement_, 0);
   if (!ready()) return;
-  if (!object && pixels.jpeg && from == Rect{0, 0, pixels.width(), pixels.height()})
-    object = addJpeg(to_, *pixels.jpeg);
+  int object = 0;
+  if (pixels.jpeg && from == Rect{0, 0, pixels.width(), pixels.height()}) object = addJpeg(to_, *pixels.jpeg);
   if (!object) object = addPicture(to_, pixels, from);
   if (!object) return;
   setBlend(blendOf(operation));

@@ -16,9 +16,6 @@ class PdfTarget final : public DrawTarget {
   void beginPage();
   void endPage();
   void discardPage() { open_ = false; }
-  // The next picture is drawn with these bytes in place of its pixels. False when they cannot be.
-  bool replacePicture(std::string_view jpeg) { return (replacement_ = open_ ? addJpeg(to_, jpeg) : 0) != 0; }
-  void keepPicture() { replacement_ = 0; }
 
   const DeviceInfo& device() const override { return device_; }
   void setClip(const Clip*) override;
@@ -73,8 +70,7 @@ class PdfTarget final : public DrawTarget {
   std::optional<Clip> clip_;
   bool clipWritten_ = false, blended_ = false;
   bool inText_ = false, upright_ = false;
-  PointF line_;          // where the upright text's line begins
-  int replacement_ = 0;  // for the next picture
+  PointF line_;  // where the upright text's line begins
 };
 
 }  // namespace vr

@@ -1,6 +1,7 @@
 // A file that appears under its name only when it is whole. Until then it has no name, or one beside its own:
 // what was there before stays, and a program that dies leaves nothing.
 #pragma once
+#include <atomic>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -21,14 +22,15 @@ class WholeFile {
   void abandon();
 
   uint64_t size() const { return size_; }
-  int error() const { return error_; }
+  int error() const { return error_; }  // also while another thread writes
 
  private:
   void flush();
   int giveName();
 
   std::string path_, folder_, temporary_, buffer_;
-  int descriptor_ = -1, error_ = 0;
+  int descriptor_ = -1;
+  std::atomic<int> error_ = 0;
   uint64_t size_ = 0;
 };
 
