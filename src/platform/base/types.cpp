@@ -19,6 +19,7 @@ Rect Rect::united(const Rect& o) const {
 
 int32_t MulDiv(int32_t a, int32_t b, int32_t c) {
   if (!c) return -1;
+  if (b == c) return a;  // A printer counts in twips, as reports do.
   int64_t product = int64_t(a) * b, divisor = c;
   if (divisor < 0) {
     product = -product;

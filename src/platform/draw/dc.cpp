@@ -138,8 +138,8 @@ void CDC::State::mappingChanged() {
   deviceFont.reset();
 }
 
-PointF CDC::State::onUnit(PointF p) const {
-  return info.technology == DeviceInfo::Display ? PointF{wholeUnit(p.x), wholeUnit(p.y)} : p;
+PointF CDC::State::wholeUnits(PointF p) {
+  return {wholeUnit(p.x), wholeUnit(p.y)};
 }
 
 RectF CDC::State::device(const Rect& r) const {

@@ -64,7 +64,10 @@ struct CDC::State {
   PointF device(Point p) const { return toDevice({double(p.x), double(p.y)}); }
   RectF device(const Rect&) const;  // The result is upright, and on a display lies on whole units.
   Path device(const Path&) const;  // A path whose sides are all upright lies on whole units of a display too.
-  PointF onUnit(PointF) const;     // a display has no fractions
+  PointF onUnit(PointF p) const {  // A display has no fractions.
+    return info.technology == DeviceInfo::Display ? wholeUnits(p) : p;
+  }
+  static PointF wholeUnits(PointF);
   Rect logical(const Rect& device) const;
   bool isUpright() const { return toDevice.b == 0 && toDevice.c == 0; }
 

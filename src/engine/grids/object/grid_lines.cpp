@@ -67,9 +67,11 @@ RDGridLines::RDGridLines() {
 }
 
 int32_t RDGridLines::GetLineWidth(GridLineKind kind) const {
-  bool drawn = IsLineDrawn(kind);
+  const int32_t width = GetStoredWidth(kind);
+  if (!width || IsLineDrawn(kind)) return width;  // Whoever draws a grid asks for each of its lines.
+  bool drawn = false;
   forEachKind([&](GridLineKind partner) { drawn |= arePartners(kind, partner) && IsLineDrawn(partner); });
-  return drawn ? GetStoredWidth(kind) : 0;
+  return drawn ? width : 0;
 }
 
 void RDGridLines::SetLineWidth(GridLineKind kind, int32_t width) {

@@ -10,6 +10,7 @@
 //   grid_page_record.cpp the grid in the content of a page
 #pragma once
 #include <memory>
+#include <memory_resource>
 #include <vector>
 
 #include "engine/grids/object/grid_lines.h"
@@ -45,14 +46,15 @@ class PFGridPlace : public GridCellValues {
 // PFOlapGridCell.
 class PFGridCell : public PFGridPlace, public Pooled<PFGridCell, 8192> {
  public:
+  // The memory is for its list of objects, and must outlive it.
   PFGridCell(PFFormattedGridObject& piece, const Rect& rect, const RDGridCell& design,
-             PerAxis<const DSGridNode*> nodes, PerAxis<uint16_t> place)
-      : PFGridPlace(piece, rect), design(design), nodes(nodes), place(place) {}
+             PerAxis<const DSGridNode*> nodes, PerAxis<uint16_t> place, std::pmr::memory_resource& memory)
+      : PFGridPlace(piece, rect), design(design), nodes(nodes), place(place), objects(&memory) {}
 
   const RDGridCell& design;
   const PerAxis<const DSGridNode*> nodes;
   const PerAxis<uint16_t> place;  // among the rows and columns of the piece
-  std::vector<std::unique_ptr<PFFormattedObject>> objects;
+  std::pmr::vector<std::unique_ptr<PFFormattedObject>> objects;
 
   ErrorCode GetCellContext(std::vector<FLNamedValue>& rowsAndColumns) const override;
   ErrorCode Format(const FormatRequest&, const DSGridCell&);
@@ -204,6 +206,7 @@ class PFFormattedGridObject : public PFFormattedObject {
 
   Ref<DSValueGrid> values_;
   PerAxis<std::vector<PFGridBand>> bands_;
+  std::pmr::monotonic_buffer_resource cellMemory_;
   std::vector<std::unique_ptr<PFGridCell>> cells_;  // column by column
   std::vector<std::unique_ptr<PFGridHeading>> headings_;
   std::vector<int32_t> labelColumns_;  // where the second column of indented labels begins, and the next

@@ -95,7 +95,7 @@ ErrorCode PFFormattedGridObject::formatCells(const FormatRequest& request) {
       if (const RDGridCell* design = definition.FindCell(row.node->GetGroup(), column.node->GetGroup())) {
         const Rect rect{column.rect.left, row.rect.top, column.rect.right, row.rect.bottom};
         cells_.push_back(std::make_unique<PFGridCell>(
-            *this, rect, *design, PerAxis<const DSGridNode*>{row.node, column.node}, place));
+            *this, rect, *design, PerAxis<const DSGridNode*>{row.node, column.node}, place, cellMemory_));
         // The cell of empty places is good only until the next one is asked for.
         const DSGridCell& values = values_->GetCell(row.line, column.line, GridOrder::Display);
         if (auto e = cells_.back()->Format(request, values)) return e;

@@ -55,6 +55,7 @@ void PFFormattedGridObject::SetPosition(Point position) {
 void PFFormattedGridObject::clear() {
   headings_.clear();
   cells_.clear();
+  cellMemory_.release();
   bands_ = {};
   labelColumns_.clear();
   lines_.reset();

@@ -182,12 +182,14 @@ ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
       layOutParagraphs();
     };
     layOut();
-    growIfTurned(request, layOut);
+    growIfTurned(request, std::ref(layOut));
   } else if (hasText) {
-    ErrorCode failure = layOutValueText(request, before);
-    growIfTurned(request, [&] {
+    ErrorCode failure;
+    auto layOut = [&] {
       if (!failure) failure = layOutValueText(request, before);
-    });
+    };
+    layOut();
+    growIfTurned(request, std::ref(layOut));  // A copy would need memory for each field.
     if (failure) return failure;
   }
 

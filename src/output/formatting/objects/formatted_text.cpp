@@ -78,7 +78,7 @@ ErrorCode PFFormattedTextObject::format(const FormatRequest& request) {
       layOutParagraphs();
     };
     layOut();
-    growIfTurned(request, layOut);
+    growIfTurned(request, std::ref(layOut));
     if (canGrow() && !isRotated() && text.GetMaxNumberOfLines())  // then it may also shrink
       size_.cy = toTwips(int64_t(heightOfLines(countLines())) + verticalInsets());
     plain_ = plain_ && hasLinesOfDesign();
