@@ -9,12 +9,18 @@
 #include "designer/sorting/running_total_expert.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
+#include "report/bands/areas.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/commands/fields/parameter_commands.h"
 #include "report/commands/fields/running_total_commands.h"
 #include "report/commands/fields/sql_expression_commands.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/sort_field.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/field_walk.h"
+#include "report/fields/formula_field.h"
+#include "report/text/field_element.h"
+#include "report/text/text_object.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -56,6 +62,34 @@ CommandPtr askForRenaming(CWnd* parent, const RDFieldDefinition& field) {
   return name ? fields.rename(*report.GetDocument(), before, *name) : nullptr;
 }
 
+bool shows(const RDReportObject& object, const RDFieldDefinition& field) {
+  if (!object.IsTextObject()) return object.GetFieldDefinition() == &field;
+  const std::vector<RDFieldElement*> elements = static_cast<const RDTextObject&>(object).GetFieldElements();
+  return std::ranges::find(elements, &field, &RDFieldElement::GetFieldDefinition) != elements.end();
+}
+
+// What only shows a field lets go of it. Groups, orders, selections, charts, formats and the fields that rest
+// on it do not.
+bool isNeeded(const RDFieldDefinition& field) {
+  const RDReportDefinition& report = *field.GetReportDefinition();
+  FieldCollector needed;
+  for (int32_t i = 0; i < report.GetNumberOfGroups(); ++i)
+    report.GetGroupAreaPair(i)->VisitUsedFields(needed, kAllFields, false);
+  for (const auto* sorts : {&report.GetRecordSortFields(), &report.GetGroupSortFields()})
+    for (const auto& sort : *sorts)
+      if (sort->GetField()) sort->GetField()->EnumerateFields(needed, kAllFields);
+  for (RDFormulaFieldDefinition* selection :
+       {report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula()})
+    if (selection) selection->EnumerateFields(needed, kAllFields);
+  for (FieldKind kind : {FieldKind::Formula, FieldKind::Summary, FieldKind::RunningTotal})
+    for (RDFieldDefinition* other : report.GetFieldManager().GetFields(kind))
+      if (other != &field && other->IsUsed()) other->EnumerateFields(needed, kAllFields);
+  for (const RDSection* section : report.GetSections())
+    for (const auto& object : section->GetObjects())
+      if (!shows(*object, field)) object->GetUsedFields(needed, kAllFields);
+  return needed.Contains(&field);
+}
+
 }  // namespace
 
 template <class Field>
@@ -63,7 +97,8 @@ Status NamedFieldDesign<Field>::rename(HostWindow parent) {
   return this->submit(askForRenaming(parent, this->object()));
 }
 
-// A field that is used leaves the report first, if the user agrees.
+// A field that is used leaves the report first, if the user agrees. That cannot be undone, so it is not begun
+// where the field would stay all the same.
 template <class Field>
 Status NamedFieldDesign<Field>::remove() {
   RDFieldDefinition& field = this->object();
@@ -74,13 +109,16 @@ Status NamedFieldDesign<Field>::remove() {
   const auto tell = [&](uint32_t text, uint32_t style) {
     return applicationMessageBox(QMFormatMessage(text, fullName).value_or(""), style);
   };
+  const auto refuse = [&] {
+    tell(textId::fieldNotDeleted, MB_OK | MB_ICONEXCLAMATION);
+    return Status{};
+  };
+  if (isNeeded(field)) return refuse();
   if (field.GetUseCount() && tell(textId::askDeleteUsedField, MB_YESNO | MB_ICONQUESTION) != IDYES) return {};
   if (!watched) return E_POINTER;  // It has gone meanwhile.
   if (Status failure = this->submit(std::make_unique<FieldDefinitionCommand>(report, field))) return failure;
   if (!watched) return {};
-  if (!field.GetUseCount()) return this->submit(kindOf(field).remove(report, field.GetName()));
-  tell(textId::fieldNotDeleted, MB_OK | MB_ICONEXCLAMATION);
-  return {};
+  return field.GetUseCount() ? refuse() : this->submit(kindOf(field).remove(report, field.GetName()));
 }
 
 std::string FieldDesign::getFieldFullName() const {

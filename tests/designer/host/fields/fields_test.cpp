@@ -1,5 +1,8 @@
 // What a design host does with fields, sections and areas.
 #include "client/Area.h"
+#include "client/CrossTabGroup.h"
+#include "client/CrossTabGroups.h"
+#include "client/CrossTabObject.h"
 #include "client/DArea.h"
 #include "client/DDatabaseFieldDefinition.h"
 #include "client/DFieldDefinition.h"
@@ -19,6 +22,7 @@
 #include "client/RunningTotalFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SortFields.h"
 #include "designer/grouping/grouped_orders.h"
 #include "support/handles.h"
 
@@ -107,6 +111,47 @@ TEST_CASE("Who deletes a field that is used is asked, and its objects go too") {
   CHECK(s.report.FormulaFields().Count() == 0);
   CHECK(failureOf([&] { next.deleteFormula(); }) == "E_POINTER");
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A field that a group, a total or a selection needs stays, and so do its objects") {
+  const struct {
+    const char* what;
+    std::function<void(const client::Report&)> use;
+  } cases[] = {
+      {"a total",
+       [](auto& report) {
+         report.Sections()["RF"].AddSummaryFieldObject("{@Next}", vrSTSum, 0, 0);
+       }},
+      {"another formula",
+       [](auto& report) {
+         report.FormulaFields().Add("After", "{@Next} + 1");
+         report.Sections()["RF"].AddFieldObject("{@After}", 0, 0);
+       }},
+      {"a cross-tab",
+       [](auto& report) {
+         report.Sections()["RF"].AddCrossTabObject(0, 600).RowGroups().Add("{@Next}");
+       }},
+      {"the selection",
+       [](auto& report) {
+         report.setRecordSelectionFormula("{@Next} > 1");
+       }},
+      {"an order",
+       [](auto& report) {
+         report.RecordSortFields().Add(report.FormulaFields()[1], vrAscendingOrder);
+       }},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.what);
+    EditedFields s;
+    s.report.FormulaFields().Add("Next", "{Orders.id} + 1");
+    s.section("RF").AddFieldObject("{@Next}", 3000, 0);
+    c.use(s.report);
+    const int32_t shown = s.section("RF").ReportObjects().Count();
+    DialogScript::answer("The field '@Next' could not be deleted", IDOK);
+    s.report.FormulaFields()[1].as<client::DFormulaFieldDefinition>().deleteFormula();
+    CHECK(s.section("RF").ReportObjects().Count() == shown);
+    CHECK(DialogScript::failures() == "");
+  }
 }
 
 TEST_CASE("Each kind of field opens its editor, and a column shows its data") {
