@@ -26,6 +26,7 @@ bool ReportModuleApp::InitInstance() {
   profileName = applicationName = *title;
   // Without a translation the texts stay English.
   if (LoadResourceLibrary("vrdsgnrt_res_", kResourceVersion)) QMClearError();
+  SetThreadSafe(true);  // Clients may run reports in several threads.
   return QMModuleApp::InitInstance();
 }
 

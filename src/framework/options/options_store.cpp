@@ -150,6 +150,7 @@ void SaveOptions() {
 }
 
 void FreeOptions() {
+  OptionsStore::GetInstance().Clear();
   sharedStore().Clear();
 }
 

@@ -2,14 +2,22 @@
 #include "client/Application.h"
 
 #include <filesystem>
+#include <thread>
 
 #include "automation/exports.h"
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
+#include "client/FieldObject.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/viewer/page_source.h"
 #include "framework/options/options_store.h"
 #include "report/document/report_document.h"
 #include "report/fields/special_fields.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
 #include "support/kept_report.h"
+#include "support/sample_database.h"
 
 using namespace vr;
 using client::Application;
@@ -82,4 +90,39 @@ TEST_CASE("the engine works until everybody has let go, and starts again") {
     CHECK_FALSE(optionsHold());
     CHECK(DllCanUnloadNow() == S_OK);
   }
+}
+
+TEST_CASE("several threads run reports at once") {
+  const TestFolder folder;
+  const std::string path = folder / "items.rpt";
+  const SampleDatabase items(BackEnd::Sqlite,
+                             "CREATE TABLE items(id INT, name VARCHAR(20));"
+                             "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 2000) "
+                             "INSERT INTO items SELECT i, 'item ' || i FROM n");
+  const Application application = Application::create();
+  {
+    const Report design = application.NewReport();
+    design.Database().Tables().Add("items", {}, {}, {}, "XQSODBC.DLL", items.server());
+    design.Sections()["D"].AddFieldObject("{items.id}", 0, 0);
+    design.Sections()["D"].AddFieldObject("{items.name}", 2000, 0);
+    design.Save(path);
+  }
+  const auto print = [&] {
+    const Report report = application.OpenReport(path);
+    report.setDisplayProgressDialog(false);
+    client::PageSource source(report.get());
+    size_t records = 0;
+    PageContent page;
+    for (int32_t number = 1; !page.isLast; ++number) {
+      page = source.GetPage({}, number);
+      for (const PageSection& section : page.sections) records += section.objects.size() == 2;
+    }
+    return records;
+  };
+  size_t printed[4] = {};
+  {
+    std::vector<std::jthread> threads;
+    for (size_t& records : printed) threads.emplace_back([&] { records = print(); });
+  }
+  for (const size_t records : printed) CHECK(records == 2000);
 }
