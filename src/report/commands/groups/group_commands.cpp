@@ -92,9 +92,11 @@ ErrorCode InsertGroupCommand::insertNameField() {
   RDReportDefinition& report = GetReportDefinition();
   const RDGroupAreaPair& group = *report.GetGroupAreaPair(report.GetNumberOfGroups() - 1);
   RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
+  RDFieldDefinition* formula = group.GetGroupOptions().GetGroupNameFormula();
   const LogicalFont* font = name ? fontOfNewField(report, *name) : nullptr;
   if (!font) return steps_.abandon(QMSetError(error::memoryFull));
-  const Size size = sizeOfNewField(report, *name);
+  Size size = sizeOfNewField(report, *name);
+  if (formula) size.cx = std::max(size.cx, sizeOfNewField(report, *formula).cx);  // also a text for a date
   return steps_.run(
       std::make_unique<InsertFieldCommand>(GetDocument(), *name,
                                            FieldInsertion{.section = *group.GetHeaderArea().GetSections()[0],

@@ -104,6 +104,17 @@ TEST_CASE("a new group is the innermost, and shows its name on the first guideli
   CHECK(report.undoNames().empty());
 }
 
+TEST_CASE("the name of a new group on numbers has room for the text that a formula makes") {
+  CommandsReport report;
+  RDGroupOptions options(&report.field("Orders.Id"));
+  options.SetGroupNameFormula(
+      &report.addFormula("Named", "'Order ' + ToText({Orders.Id}, 0) + ' of this year'"));
+  options.groupNameSource = RDGroupOptions::kNameFromFormula;
+  must(report.submit<InsertGroupCommand>(NewGroup{options, true, false, true}));
+  RDReportObject& name = *report.section(AreaKind::Group, true).GetObjects()[0];
+  CHECK(name.GetWidth() > sizeOfNewField(report.definition(), *name.GetFieldDefinition()).cx);
+}
+
 TEST_CASE("groups change places") {
   CommandsReport report;
   std::vector<RDGroupAreaPair*> groups;
