@@ -1,6 +1,7 @@
 #include "report/saved/page_table.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "report/saved/record_array.h"
 
@@ -12,7 +13,8 @@ constexpr size_t kLargestWindow = 0x10000;
 }  // namespace
 
 size_t DSRecordPageTable::pageLimit() const {
-  return array_.HasRandomAccess() ? limits_.pages : 1;
+  constexpr size_t kPagesInOrder = 2;  // Whoever reads in order still looks back behind a page's begin.
+  return array_.HasRandomAccess() ? limits_.pages : std::min(limits_.pages, kPagesInOrder);
 }
 
 uint32_t DSRecordPageTable::GetRecordsPerPage() const {
@@ -56,14 +58,19 @@ ErrorCode DSRecordPageTable::GetRecord(PageSlot at, const std::byte*& record) {
   const uint32_t place = page->GetPlaceOf(at.slot);
   RecordPage& window = GetPage(at.page);
   if (place - window.first >= window.count) {
-    // Whoever steps back gets the records before; whoever goes on keeps the last one, which a merge reads
-    // late.
+    // Whoever steps back gets the records before. Whoever goes on keeps the last quarter: a merge reads the
+    // last record late, and page footers and the names of groups look back.
     const auto capacity = uint32_t(window.bytes.size() / width);
+    const uint32_t end = window.first + window.count;
+    const bool goesOn = window.count && place == end;
+    const uint32_t kept = goesOn && capacity > 2 ? std::min(window.count, std::max(capacity / 4, 1u)) : 0;
     const uint32_t behind = window.count && place < window.first ? capacity / 2 : capacity > 2;
-    window.first = place - std::min(place, behind);
+    std::memmove(window.bytes.data(), &window.bytes[(window.count - kept) * width], kept * width);
+    window.first = goesOn ? end - kept : place - std::min(place, behind);
     window.count = 0;
     const uint32_t count = std::min(capacity, page->GetCount() - window.first);
-    if (auto e = page->ReadPlaces(window.first, std::span(window.bytes).first(count * width))) return e;
+    const auto read = std::span(window.bytes).subspan(kept * width, (count - kept) * width);
+    if (auto e = page->ReadPlaces(window.first + kept, read)) return e;
     window.count = count;
   }
   record = &window.bytes[(place - window.first) * width];

@@ -79,7 +79,7 @@ void DSRecordStore::BeginRecord() {
 }
 
 void DSRecordStore::ClearValues() {
-  for (Cached& entry : values_) entry = {};
+  values_.clear();
 }
 
 void DSRecordStore::LoadFrom(const DSRecordStore& before) {
