@@ -164,8 +164,10 @@ bool V::IsRounded() const {
 }
 
 Rect V::GetOuterRect(const Rect& content, const BorderDrawing& how) const {
+  if (!dropShadow && !hasLine(leftLineStyle) && !hasLine(topLineStyle) && !hasLine(rightLineStyle) &&
+      !hasLine(bottomLineStyle))
+    return content;  // Most objects have no border.
   const Styles styles = stylesOf(*this, how);
-  if (!dropShadow && std::ranges::none_of(styles, hasLine)) return content;  // Most objects have no border.
   Rect outer = content;
   if (placement != BorderPlacement::Inside)
     outer = grown(

@@ -106,8 +106,9 @@ void PFFormattedLinesObject::layOutParagraphs() {
 }
 
 void PFFormattedLinesObject::growIfTurned(const FormatRequest& request, const std::function<void()>& layOut) {
+  if (!isRotated() || !canGrow()) return;
   const int32_t across = textRoom().cx;
-  if (!isRotated() || !canGrow() || heightOfLines(countLines()) <= across) return;
+  if (heightOfLines(countLines()) <= across) return;
   auto widthOfLinesAt = [&](int32_t height) {
     size_.cy = height;
     layOut();
