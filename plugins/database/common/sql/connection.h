@@ -95,6 +95,12 @@ class Rows {
   virtual const Cell* next() = 0;
 };
 
+// Rows that tell how many cells each of them has, once there is one.
+class CountedRows : public Rows {
+ public:
+  virtual size_t cellCount() const = 0;
+};
+
 class PreparedStatement : public Rows {
  public:
   // Starts over with these values for its parameters. They are copied.
@@ -120,6 +126,11 @@ class Connection {
   // ones that are asked for again and again; `resultColumns` runs nothing.
   virtual std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters = {}) = 0;
   virtual std::unique_ptr<Rows> streamReduced(const std::string& query) { return stream(query); }
+  // The same for a query that begins with SELECT DISTINCT and has no order; `all` is that query without
+  // DISTINCT. Null where the database leaves out repeated rows faster by itself.
+  virtual std::unique_ptr<Rows> streamDistinct(const std::string& /*query*/, const std::string& /*all*/) {
+    return nullptr;
+  }
   virtual std::unique_ptr<PreparedStatement> prepare(const std::string& query) = 0;
   virtual std::vector<Column> resultColumns(const std::string& query) = 0;
 

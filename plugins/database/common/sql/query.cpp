@@ -9,6 +9,8 @@
 namespace vr::sql {
 namespace {
 
+constexpr std::string_view kSelect = "SELECT ", kSelectDistinct = "SELECT DISTINCT ";
+
 // Fills in the form that Connection::keyCondition gives.
 std::string filledKeyCondition(std::string_view form, const std::string& value, const std::string& number) {
   std::string condition;
@@ -85,9 +87,18 @@ Connection& Query::beginRead() {
 }
 
 std::unique_ptr<Rows> Query::stream(Connection& connection) const {
+  if (parameters_.empty() && !hasUserText_)
+    if (auto rows = streamDistinct(connection)) return rows;
   const std::string text = SQLComposeText(parts_, userParts_);
   const bool isReduced = !(parts_.where.body + parts_.groupBy.body).empty() && parameters_.empty();
   return isReduced ? connection.streamReduced(text) : connection.stream(text, parameters_);
+}
+
+std::unique_ptr<Rows> Query::streamDistinct(Connection& connection) const {
+  if (!parts_.select.starts_with(kSelectDistinct) || !parts_.orderBy.body.empty()) return nullptr;
+  SQLGeneratedParts all = parts_;
+  all.select.replace(0, kSelectDistinct.size(), kSelect);
+  return connection.streamDistinct(SQLComposeText(parts_, {}), SQLComposeText(all, {}));
 }
 
 template <class Step>

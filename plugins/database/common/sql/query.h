@@ -62,6 +62,7 @@ class Query {
   Connection& beginRead();
   Access access() const;
   std::unique_ptr<Rows> stream(Connection&) const;
+  std::unique_ptr<Rows> streamDistinct(Connection&) const;
   void prepareLookup(size_t partCount);
   void release();
 

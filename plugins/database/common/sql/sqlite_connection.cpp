@@ -11,6 +11,7 @@
 #include "database/drivers/sql_text_api.h"
 #include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/distinct_rows.h"
 #include "plugins/database/common/sql/memory_database.h"
 #include "plugins/database/common/sql/sqlite_dialect.h"
 
@@ -137,6 +138,8 @@ class SqliteStatement final : public PreparedStatement {
     return cells_.data();
   }
 
+  size_t cellCount() const { return cells_.size(); }
+
   // Since this was asked last. SQLite does that when the schema has changed.
   bool wasPreparedAgain() {
     return sqlite3_stmt_status(statement_.get(), SQLITE_STMTSTATUS_REPREPARE, /*resetFlg=*/1) > 0;
@@ -224,7 +227,7 @@ SharedQuery::SharedQuery(const std::string& query) {
 using KeptStatements = std::map<std::string, SqliteStatement>;
 
 // A kept statement in use. It goes back to the others afterwards.
-class LentStatement final : public Rows {
+class LentStatement final : public CountedRows {
  public:
   LentStatement(KeptStatements& others, KeptStatements::node_type statement)
       : others_(others), statement_(std::move(statement)) {}
@@ -233,6 +236,7 @@ class LentStatement final : public Rows {
     others_.insert(std::move(statement_));
   }
   const Cell* next() override { return statement_.mapped().next(); }
+  size_t cellCount() const override { return statement_.mapped().cellCount(); }
 
  private:
   KeptStatements& others_;
@@ -276,11 +280,12 @@ class SqliteConnection final : public Connection {
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
     if (!parameters.empty()) return ask(query, parameters);
-    const SharedQuery shared(query);
-    if (statements_.size() >= kMostKeptStatements) statements_.clear();
-    auto kept = statements_.try_emplace(shared.text, database_.get(), shared.text).first;
-    kept->second.run(shared.values);
-    return std::make_unique<LentStatement>(statements_, statements_.extract(kept));
+    return std::make_unique<RowsAhead>(*this, start(query));
+  }
+  std::unique_ptr<Rows> streamDistinct(const std::string& query, const std::string& all) override {
+    auto rows =
+        std::make_unique<DistinctRows>([&] { return start(all); }, [this, query] { return start(query); });
+    return std::make_unique<RowsAhead>(*this, std::move(rows));
   }
   std::vector<Column> resultColumns(const std::string& query) override {
     return SqliteStatement(database_.get(), query).columns();
@@ -351,6 +356,14 @@ class SqliteConnection final : public Connection {
     const auto key = std::pair(query, parameters);
     if (const auto known = catalog_.find(key); known != catalog_.end()) return known->second;
     return catalog_[key] = Connection::catalogRows(query, columns, parameters);
+  }
+
+  std::unique_ptr<CountedRows> start(const std::string& query) {
+    const SharedQuery shared(query);
+    if (statements_.size() >= kMostKeptStatements) statements_.clear();
+    auto kept = statements_.try_emplace(shared.text, database_.get(), shared.text).first;
+    kept->second.run(shared.values);
+    return std::make_unique<LentStatement>(statements_, statements_.extract(kept));
   }
 
   StatementHandle compileCommand(const char* command) { return compile(database_.get(), command); }

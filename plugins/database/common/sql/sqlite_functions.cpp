@@ -5,6 +5,7 @@
 #include "framework/base/text.h"
 #include "platform/system/locale.h"
 #include "plugins/database/common/cells/field_values.h"
+#include "plugins/database/common/sql/known_texts.h"
 #include "plugins/database/common/sql/sqlite_dialect.h"
 
 namespace vr::sql {
@@ -93,73 +94,39 @@ int collate(void*, int sizeOfA, const void* a, int sizeOfB, const void* b) noexc
                  {static_cast<const char*>(b), size_t(sizeOfB)});
 }
 
-// Texts by which a report groups come again and again. Each lies beside its key, and is found through a flat
-// hash table, so that a row touches memory in two places only.
-class SortKeys {
- public:
-  // The key holds until the next call.
-  std::string_view of(std::string_view text, uint32_t flags) {
-    if (const Entry& known = placeOf(text); known.isUsed) return keyOf(known);
-    if (bytes_.size() + entries_.size() * sizeof(Entry) > kMostBytes) *this = {};
-    if (2 * ++count_ > entries_.size()) grow();
-    const std::string key = sortKey(LOCALE_USER_DEFAULT, flags, text);
-    Entry& entry = placeOf(text);
-    entry = {uint32_t(bytes_.size()), uint32_t(text.size()), uint32_t(key.size()), /*isUsed=*/true};
-    bytes_.append(text).append(key);
-    return keyOf(entry);
-  }
-
- private:
-  static constexpr size_t kMostBytes = 8 << 20, kFirstEntries = 64;
-  struct Entry {
-    uint32_t start = 0, textSize = 0, keySize = 0;
-    bool isUsed = false;
-  };
-  std::string_view textOf(const Entry& entry) const { return {bytes_.data() + entry.start, entry.textSize}; }
-  std::string_view keyOf(const Entry& entry) const {
-    return {bytes_.data() + entry.start + entry.textSize, entry.keySize};
-  }
-
-  // The entry of the text, or the unused one that it would get.
-  Entry& placeOf(std::string_view text) {
-    for (size_t at = std::hash<std::string_view>()(text);; ++at) {
-      Entry& entry = entries_[at & (entries_.size() - 1)];
-      if (!entry.isUsed || textOf(entry) == text) return entry;
-    }
-  }
-
-  void grow() {
-    for (const Entry& entry : std::exchange(entries_, std::vector<Entry>(2 * entries_.size())))
-      if (entry.isUsed) placeOf(textOf(entry)) = entry;
-  }
-
-  std::vector<Entry> entries_ = std::vector<Entry>(kFirstEntries);  // A power of two, at most half used.
-  size_t count_ = 0;
-  std::string bytes_;
-};
-
 // SQLite sorts texts faster than blobs, but leaves their bytes alone only in a database that is in UTF-8.
 enum class KeyForm { Text, Blob };
 
-// The keys hang on the constant second argument, and so live while the statement runs.
+// Texts by which a report groups come again and again. Their keys hang on the constant second argument, and
+// so live while the statement runs.
 template <uint32_t flags, KeyForm form>
 void makeSortKey(sqlite3_context* context, sqlite3_value** arguments) {
   constexpr int kConstantArgument = 1;
-  std::unique_ptr<SortKeys> made;
-  auto* keys = static_cast<SortKeys*>(sqlite3_get_auxdata(context, kConstantArgument));
+  std::unique_ptr<KnownTexts> made;
+  auto* keys = static_cast<KnownTexts*>(sqlite3_get_auxdata(context, kConstantArgument));
   if (!keys) {
-    made = std::make_unique<SortKeys>();
+    made = std::make_unique<KnownTexts>();
     keys = made.get();
   }
   CellTextRoom room;
-  const std::string_view key = keys->of(fieldText(arguments, room), flags);
+  const std::string_view text = fieldText(arguments, room);
+  std::string newKey;
+  std::optional<std::string_view> key = keys->find(text);
+  if (!key) {
+    key = newKey = sortKey(LOCALE_USER_DEFAULT, flags, text);
+    if (!keys->add(text, newKey)) {
+      *keys = {};
+      keys->add(text, newKey);
+    }
+  }
   if (form == KeyForm::Text)
-    answerText(context, key);
+    answerText(context, *key);
   else
-    sqlite3_result_blob64(context, key.data(), key.size(), SQLITE_TRANSIENT);
+    sqlite3_result_blob64(context, key->data(), key->size(), SQLITE_TRANSIENT);
   if (made)
-    sqlite3_set_auxdata(context, kConstantArgument, made.release(),
-                        [](void* owned) { std::default_delete<SortKeys>()(static_cast<SortKeys*>(owned)); });
+    sqlite3_set_auxdata(context, kConstantArgument, made.release(), [](void* owned) {
+      std::default_delete<KnownTexts>()(static_cast<KnownTexts*>(owned));
+    });
 }
 
 template <bool (*test)(std::string_view, std::string_view, bool)>

@@ -1,0 +1,64 @@
+// Fetches the next rows of a long result on a thread of its own, while the caller works on the last ones.
+#pragma once
+#include <condition_variable>
+#include <exception>
+#include <mutex>
+#include <thread>
+
+#include "plugins/database/common/sql/connection.h"
+
+namespace vr::sql {
+
+// Copies of rows that follow each other, in memory that is limited unless a single row needs more.
+class RowBatch {
+ public:
+  bool add(std::span<const Cell> row);  // Answers false when the row has no room here any more.
+  const Cell* next();                   // The rows in their order, then null.
+  bool isEmpty() const { return cells_.empty(); }
+  void clear();
+
+ private:
+  std::vector<Cell> cells_;
+  std::string bytes_;  // Those of the texts. It never grows while a cell points into it.
+  size_t cellsInRow_ = 0, position_ = 0;
+};
+
+// The thread fills one batch while the caller empties the other. Where the system does not let the thread run
+// soon, the caller fetches rows by itself, so that nothing is slower than without a thread.
+class RowsAhead final : public Rows {
+ public:
+  // The connection must work for these rows only, until they have gone.
+  RowsAhead(Connection& connection, std::unique_ptr<CountedRows> rows)
+      : connection_(connection), rows_(std::move(rows)) {}
+  ~RowsAhead() override;
+  const Cell* next() override;
+
+ private:
+  enum class Thread { Idle, Asked, Working };
+  void askThread();
+  void takeBatch();
+  void run();
+  void fill(std::unique_lock<std::mutex>&);
+
+  // For a few rows a thread would cost more than it saves.
+  static constexpr size_t kFirstRowsAlone = 1000, kMostRowsAlone = 64'000;
+
+  Connection& connection_;
+  size_t rowsAlone_ = kFirstRowsAlone;  // that the caller goes on to fetch by itself
+  size_t nextRowsAlone_ = kFirstRowsAlone;
+  RowBatch present_;
+
+  // These two belong to the thread while it works, and else to the caller.
+  const std::unique_ptr<CountedRows> rows_;
+  const Cell* row_ = nullptr;  // It did not fit into the last batch.
+
+  std::thread thread_;
+  std::mutex mutex_;  // of all that follows
+  std::condition_variable changed_;
+  Thread state_ = Thread::Idle;
+  RowBatch following_;
+  bool hasEnded_ = false, isUnwanted_ = false;
+  std::exception_ptr failure_;
+};
+
+}  // namespace vr::sql

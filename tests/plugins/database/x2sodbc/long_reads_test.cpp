@@ -1,0 +1,106 @@
+// Reads that are long enough to be fetched ahead, to leave out repeated rows by a table of their own, or to
+// be sorted in parts.
+#include <doctest/doctest.h>
+
+#include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/sqlite_connection.h"
+#include "support/folder.h"
+#include "support/sqlite_rows.h"
+
+using namespace vr;
+using namespace vr::sql;
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+// The rows, with a blank between their cells.
+Texts restOf(Rows& rows, size_t cellCount) {
+  Texts texts;
+  CellTextRoom room;
+  while (const Cell* row = rows.next()) {
+    std::string& text = texts.emplace_back();
+    for (const Cell& cell : std::span(row, cellCount))
+      text.append(text.empty() ? "" : " ").append(textOf(cell, room));
+  }
+  return texts;
+}
+
+struct ReadFile {
+  explicit ReadFile(const std::string& statements) : file(folder / "long.db") {
+    file.execute(statements);
+    connection = openSqlite(folder / "long.db");
+    connection->begin(Access::ReadOnly);
+  }
+  Texts read(const std::string& query, size_t cellCount) {
+    return restOf(*connection->stream(query), cellCount);
+  }
+
+  TestFolder folder;
+  SqliteDatabase file;
+  std::unique_ptr<Connection> connection;
+};
+
+std::string numbers(int last) {
+  return "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < " + std::to_string(last) +
+         ") ";
+}
+
+}  // namespace
+
+TEST_CASE("a long result comes whole, whatever its texts are") {
+  constexpr int kRows = 5000;
+  ReadFile read("CREATE TABLE t(i int, text); " + numbers(kRows) +
+                "INSERT INTO t SELECT i, CASE i % 4 WHEN 0 THEN NULL WHEN 1 THEN i / 2.0"
+                " ELSE substr(hex(zeroblob(1000)), 1, i % 2000) || i END FROM n;"
+                "UPDATE t SET text = hex(zeroblob(300000)) WHERE i = 3000");
+  const Texts rows = read.read("SELECT i, text FROM t", 2);
+  REQUIRE(rows.size() == kRows);
+  const auto expected = read.file.query("SELECT i, text FROM t");
+  for (size_t i = 0; i < rows.size(); ++i)
+    if (rows[i] != expected[i][0] + ' ' + expected[i][1]) FAIL("row ", i, ": ", rows[i].substr(0, 50));
+}
+
+TEST_CASE("a long read can end or fail at any row, and its connection goes on") {
+  ReadFile read("CREATE TABLE t(i int, day); " + numbers(9000) +
+                "INSERT INTO t SELECT i, iif(i = 7000, 'never', '2024-02-29') FROM n");
+  for (const int rowsRead : {0, 1, 1000, 1001, 4000}) {
+    const auto rows = read.connection->stream("SELECT i FROM t");
+    for (int i = 0; i < rowsRead; ++i) REQUIRE(rows->next()->integer == i + 1);
+  }
+  const auto rows = read.connection->stream("SELECT i, as_date(day) FROM t");
+  for (int i = 1; i < 2000; ++i) rows->next();
+  CHECK_THROWS_AS(restOf(*rows, 2), Failure);
+  CHECK(read.read("SELECT count(*) FROM t", 1) == Texts{"9000"});
+}
+
+TEST_CASE("a long query that nobody waits for any more ends soon") {
+  ReadFile read("CREATE TABLE t(i int); " + numbers(3000) + "INSERT INTO t SELECT i FROM n");
+  // After the first rows it would go on for hours.
+  const auto rows = read.connection->stream(
+      "SELECT a.i FROM t a WHERE a.i < 2000 OR (SELECT count(*) FROM t b, t c, t d WHERE b.i + c.i + d.i > "
+      "a.i)");
+  for (int i = 0; i < 1001; ++i) REQUIRE(rows->next());
+}
+
+TEST_CASE("repeated rows are left out as SQLite does it") {
+  const struct {
+    const char* what;
+    std::string values;
+    size_t count;
+  } cases[] = {
+      {"numbers, texts and bytes are different",
+       "VALUES (1), (1.0), ('1'), (x'31'), (1.5), (NULL), (NULL), ('')", 6},
+      {"many repetitions", numbers(20'000) + "SELECT i % 70 FROM n", 70},
+      // They fill the table, and then come again.
+      {"many long texts", numbers(24'000) + "SELECT (i % 12000) || hex(zeroblob(500)) FROM n", 12'000},
+  };
+  for (const auto& c : cases) {
+    INFO(c.what);
+    ReadFile read("CREATE TABLE t(v); INSERT INTO t " + c.values);
+    const auto rows = read.connection->streamDistinct("SELECT DISTINCT v FROM t", "SELECT v FROM t");
+    Texts found = restOf(*rows, 1), expected = read.read("SELECT DISTINCT v FROM t", 1);
+    CHECK(found.size() == c.count);
+    CHECK(found == expected);
+  }
+}
