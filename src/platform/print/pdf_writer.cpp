@@ -99,7 +99,6 @@ int PdfWriter::newNumber() {
 }
 
 void PdfWriter::begin(int number) {
-  writePendingPage();
   offsets_[size_t(number)] = size_;
   write(std::to_string(number) + " 0 obj\n");
 }
@@ -110,10 +109,10 @@ void PdfWriter::writeObject(int number, std::string_view value) {
   write("\nendobj\n");
 }
 
-std::string_view PdfWriter::pack(Packer& packer, std::string_view data, std::string& packed) {
-  packed.resize(libdeflate_zlib_compress_bound(packer.get(), data.size()));
-  return {packed.data(),
-          libdeflate_zlib_compress(packer.get(), data.data(), data.size(), packed.data(), packed.size())};
+std::string_view PdfWriter::pack(Packer& packer, std::string_view data) {
+  packed_.resize(libdeflate_zlib_compress_bound(packer.get(), data.size()));
+  return {packed_.data(),
+          libdeflate_zlib_compress(packer.get(), data.data(), data.size(), packed_.data(), packed_.size())};
 }
 
 void PdfWriter::writePacked(int number, std::string_view entries, std::string_view data) {
@@ -125,7 +124,7 @@ void PdfWriter::writePacked(int number, std::string_view entries, std::string_vi
 
 void PdfWriter::writeStream(int number, std::string_view entries, std::string_view data) {
   if (entries.find("/Filter") != entries.npos) return writePacked(number, entries, data);
-  writePacked(number, std::string(entries) + "/Filter/FlateDecode", pack(thorough_, data, packed_));
+  writePacked(number, std::string(entries) + "/Filter/FlateDecode", pack(thorough_, data));
 }
 
 int& PdfWriter::known(std::string_view key) {
@@ -140,26 +139,15 @@ PdfFont& PdfWriter::font(const FontFace& face) {
 }
 
 void PdfWriter::addPage(double width, double height, std::string_view resources, std::string_view content) {
-  writePendingPage();
-  pending_.contents = newNumber();
-  pending_.page = newNumber();
-  pages_.push_back(pending_.page);
-  std::string& value = pending_.value = "<</Type/Page/Parent " + reference(pageList_) + "/MediaBox[0 0 ";
+  int contents = newNumber(), page = newNumber();
+  writePacked(contents, "/Filter/FlateDecode", pack(quick_, content));
+  std::string value = "<</Type/Page/Parent " + reference(pageList_) + "/MediaBox[0 0 ";
   appendNumber(value, width);
   value += ' ';
   appendNumber(value, height);
   value.append("]/Resources<<").append(resources).append(">>/Contents ");
-  value.append(reference(pending_.contents)).append(">>");
-  pending_.content = content;
-  packing_.Add([this] { pending_.packed.resize(pack(quick_, pending_.content, pending_.packed).size()); });
-}
-
-void PdfWriter::writePendingPage() {
-  const int contents = std::exchange(pending_.contents, 0);
-  if (!contents) return;
-  packing_.Finish();
-  writePacked(contents, "/Filter/FlateDecode", pending_.packed);
-  writeObject(pending_.page, pending_.value);
+  writeObject(page, value + reference(contents) + ">>");
+  pages_.push_back(page);
 }
 
 int PdfWriter::finish(std::string_view title) {

@@ -13,7 +13,6 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/print/background_work.h"
 #include "platform/print/pdf_font.h"
 #include "platform/print/whole_file.h"
 
@@ -50,19 +49,13 @@ class PdfWriter {
   [[nodiscard]] int finish(std::string_view title);
 
  private:
-  // A page whose content is being packed, on another thread. It is written before anything else.
-  struct PendingPage {
-    int contents = 0, page = 0;  // numbers of its objects; 0: there is none
-    std::string value, content, packed;
-  };
   using Packer = std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)>;
   void write(std::string_view bytes) {
     sink_(bytes);
     size_ += bytes.size();
   }
   void begin(int number);
-  static std::string_view pack(Packer&, std::string_view data, std::string& packed);
-  void writePendingPage();
+  std::string_view pack(Packer&, std::string_view);
   void writePacked(int number, std::string_view entries, std::string_view data);
 
   const Sink sink_;
@@ -74,8 +67,6 @@ class PdfWriter {
   Packer quick_, thorough_;
   std::string packed_;
   int pageList_;
-  PendingPage pending_;
-  BackgroundWork packing_;  // It ends before what it works with.
 };
 
 }  // namespace vr
