@@ -52,6 +52,7 @@ Status DBDatabaseDefinitionProxy::Verify(Ready) {
 }
 
 Status DBDatabaseDefinitionProxy::AddOLEDBSource(Ready, std::string connectText, std::string table) {
+  const SwitchScope unasked = NameTablesUnasked();
   DBSessionHandle session = kNoSession;
   if (auto e = LogOnWithConnectString("xqsoledb", "OLE DB", connectText, session)) return e;
   if (session != kNoSession)
@@ -68,6 +69,7 @@ Status DBDatabaseDefinitionProxy::AddADOCommand(Ready, const VARIANT& connection
   if (noConnection) return noConnection;
   const auto [noCommand, commandText] = textOrProperty(command, "CommandText");
   if (noCommand) return noCommand;
+  const SwitchScope unasked = NameTablesUnasked();
   if (auto e = object().AddActiveDataSource(connectText, commandText)) return e;
   TellTablesChanged();
   return {};
@@ -108,6 +110,10 @@ void DBDatabaseDefinitionProxy::TellTablesMoved() const {
   RecordChange();
   document()->GetDataSourceManager()->DiscardSavedData(false);
   document()->GetReportDefinition()->Changed(ChangeTableLocations);
+}
+
+SwitchScope DBDatabaseDefinitionProxy::NameTablesUnasked() const {
+  return {object().GetOpenedDatabase().Connection().asksForNames, false};
 }
 
 std::string DBDatabaseDefinitionProxy::HoldRecordSet(IUnknown& recordSet) {

@@ -3,6 +3,7 @@
 #include "automation/database/log_ons.h"
 #include "automation/served/served.h"
 #include "database/definition/database_definition.h"
+#include "framework/base/switch_scope.h"
 #include "platform/com/live_objects.h"
 #include "served/IDatabase.h"
 
@@ -30,6 +31,8 @@ class DBDatabaseDefinitionProxy
   // ---- For the tables. These tell the report, and drop what it has read from the places before.
   void TellTablesChanged() const;
   void TellTablesMoved() const;
+  // While the answer lives, nobody is asked how new tables are called.
+  [[nodiscard]] SwitchScope NameTablesUnasked() const;
   // The name by which a table's location leads to a client's object. It is held until the report closes, or
   // the table that names it goes.
   std::string HoldRecordSet(IUnknown&);

@@ -74,6 +74,7 @@ static Status logOnToFiles(const DBClientLogOn& client) {
 }
 
 Status AddTable(DBDatabaseDefinitionProxy& proxy, NewTable table) {
+  const SwitchScope unasked = proxy.NameTablesUnasked();
   DBDatabaseDefinition& database = proxy.object();
   const bool onServer = table.logOn && isServerDriver(table.logOn->driverName);
   if (table.logOn && !onServer)

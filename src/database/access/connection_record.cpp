@@ -80,7 +80,7 @@ ErrorCode DBChooseTableName(const DBConnectionRecord& connection, std::string& n
                             const DBTableRecord* except) {
   std::string proposal = name;
   for (bool ask = !GetDatabaseOptions().Aliases;; ask = true) {
-    if (ask)
+    if (ask && connection.asksForNames)
       if (auto e = GetDatabaseDialogs().ConfirmAlias(proposal)) return e;
     if (!findTableExcept(connection, proposal, except)) break;
     proposal += "_1";

@@ -1,6 +1,7 @@
 #include "automation/database/database_proxy.h"
 #include "client_shop.h"
 #include "framework/objects/automation_error.h"
+#include "framework/options/options_store.h"
 #include "platform/com/live_objects.h"
 
 using namespace vr;
@@ -68,6 +69,13 @@ TEST_CASE("A client names tables, and removes those that nothing needs") {
   }
   CHECK(tables.call("Delete", {1}) == S_OK);
   CHECK(orders("Name").text() == "customers");  // It stands for a position.
+}
+
+TEST_CASE("Nobody is asked how the tables of a program are called") {
+  const SwitchScope asksPeople(GetDatabaseOptions().Aliases, false);
+  const Chosen chosen;
+  REQUIRE(chosen.shop.add("orders", chosen.file) == S_OK);
+  CHECK(chosen.shop.table(3)("Name").text() == "orders_1");
 }
 
 TEST_CASE("What a client gives for a new table must fit") {

@@ -7,22 +7,11 @@
 #include "database/access/table_driver.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
+#include "framework/base/switch_scope.h"
 #include "framework/options/options_store.h"
 
 namespace vr {
 namespace {
-
-// Gives a switch a value for as long as it lives.
-class SwitchScope {
- public:
-  SwitchScope(bool& flag, bool value) : flag_(flag), before_(std::exchange(flag, value)) {}
-  ~SwitchScope() { flag_ = before_; }
-  SwitchScope(const SwitchScope&) = delete;
-
- private:
-  bool& flag_;
-  const bool before_;
-};
 
 bool canBeRewound(const std::unique_ptr<DBTableRecord>& table) {
   std::shared_ptr<PhysSQLDriver> driver;
