@@ -44,11 +44,15 @@ uint16_t levelOfValue(const RDFieldDefinition& field) {
   return level >= 0 ? uint16_t(level) : ValueDescription::kNoLevel;
 }
 
+uint16_t offsetOf(const DBFieldPosition& position) {
+  return position.offset + (position.flat ? kSpecialPresence : 0);
+}
+
 // A summary or a column that is read in vain answers only its own failure.
 template <class Item>
 ErrorCode place(Item& item, ErrorCode found, const DBFieldPosition& position) {
   if (found) return QMSetError(error::fieldNotInRecord, found);
-  item.recordOffset = position.offset + (position.flat ? kSpecialPresence : 0);
+  item.recordOffset = offsetOf(position);
   item.nullBitIndex = position.number;
   return 0;
 }
@@ -105,6 +109,15 @@ ErrorCode DSReportAnalysis::layOutRecord() {
       item->fromServer = true;
     }
   return 0;
+}
+
+bool DSReportAnalysis::AgreesWithRead(const DBDatabaseDefinition& database) const {
+  return std::ranges::all_of(databaseFields_, [&](const auto& item) {
+    const auto* field = dynamic_cast<const RDDatabaseFieldDefinition*>(item->GetTarget());
+    DBFieldPosition position;
+    return !field || (!database.GetReadFieldPosition(field->GetFieldHandle(), position) &&
+                      offsetOf(position) == item->recordOffset && position.number == item->nullBitIndex);
+  });
 }
 
 // Each of the two records has its presence bits, and the columns one behind the other.

@@ -61,6 +61,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ErrorCode DescribeValue(const RDFieldDefinition&, ValueDescription&);
   // Also for a memo or blob, and for a summary that the server delivers.
   FieldPlace PlaceOf(const DSFieldAssociationItem&) const;
+  // Whether the read that the database has prepared delivers each column at its place.
+  bool AgreesWithRead(const DBDatabaseDefinition&) const;
   // Where records hold the number of a group in original order.
   std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const;
   const RecordLayout& GetRecordLayout(RecordKind) const;  // Of records, or of their formulas; by offset.

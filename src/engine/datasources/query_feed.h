@@ -43,8 +43,9 @@ class QueryFeed final : public RecordFeed {
       : database_(database), memos_(database, analysis, false) {}
   ~QueryFeed() override;
 
-  // The records of an older report were laid out without the database. When such a report reads it after all,
-  // each column is moved to its place. What else a query delivers answers error::fieldNotInRecord.
+  // The records of an older report were laid out without the database, and a table may have been verified
+  // since it was laid out. Then each column is moved to its place. What else a query delivers answers
+  // error::fieldNotInRecord.
   ErrorCode MoveColumns(const DSReportAnalysis&);
   bool MovesColumns() const { return !moves_.empty(); }
   // The columns that are known before reading go to their places in the data source's record of these.

@@ -165,7 +165,8 @@ ErrorCode DSDataSource::openQuery() {
   GetDataSourceManager()->OnQueryOpened(*this);
   const size_t recordSize = database.GetRecordSize(), constantSize = database.GetFlatRecordSize();
   if (recordSize + sizeof(uint32_t) != layout_.recordLength ||
-      std::max<size_t>(constantSize, 1) != layout_.constantLength)
+      std::max<size_t>(constantSize, 1) != layout_.constantLength ||
+      !reportAnalysis().AgreesWithRead(database))
     if (auto e = feed->MoveColumns(reportAnalysis())) return e;
   feed_ = std::move(feed);
   state_.keepsOrder = serverWork_.sorts;

@@ -70,6 +70,18 @@ TEST_CASE_FIXTURE(ManyOrders, "An unsorted report is read only as far as somebod
   }
 }
 
+TEST_CASE_FIXTURE(ManyOrders, "A read that begins again finds columns that have changed places") {
+  RDFieldDefinition& sum = show(summary(show("O.Id"), 0));
+  show("O.Amount");
+  must(prepare());
+  REQUIRE(has(10));
+  document().GetDataSourceManager()->ResetAllSources();
+  std::swap(database().column("O.Id"), database().column("O.Amount"));
+  database().verifyUnnoticed();
+  CHECK(has(3000));
+  CHECK(text(*open(), sum) == std::to_string(kOrders * (kOrders + 1) / 2));
+}
+
 TEST_CASE_FIXTURE(ManyOrders, "After a new group the first page waits for its records only") {
   show("O.Country");
   must(load());
