@@ -1,6 +1,7 @@
 #include "plugins/export/k7mpdf/pdf_job.h"
 
 #include "platform/draw/dc.h"
+#include "plugins/export/common/pages/safe_link.h"
 
 namespace vr {
 
@@ -42,6 +43,18 @@ void PdfJob::choosePaper(const PageContent& page) {
                                                              .bitsPerPixel = 24});
 }
 
+// The origin is that of the page on the sheet.
+void PdfJob::link(const PageSheet& sheet, const Rect& visible, Point origin) {
+  for (const PageSection& section : sheet.sections)
+    for (const PageObject& object : section.objects) {
+      const Rect place = object.rect.moved(origin).intersected(visible);
+      if (place == Rect{} || !object.shown) continue;
+      if (const std::string_view address = safeLink(object.link); !address.empty())
+        target_->link(place, address);
+      for (const PageSheet& subreport : object.subreport) link(subreport, place, origin);
+    }
+}
+
 // What is too wide for one sheet goes on at the left edge of the next.
 void PdfJob::write(const PageContent& page) {
   if (page.printable.cx <= 0 || page.printable.cy <= 0) throw ExportFailure(kExportFailed);
@@ -50,10 +63,13 @@ void PdfJob::write(const PageContent& page) {
   do {
     CDC dc(target_);
     target_->beginPage();
-    dc.IntersectClipRect(
-        Rect{0, 0, page.printable.cx, page.printable.cy}.moved({page.leftMargin, page.topMargin}));
-    dc.SetViewportOrg({int32_t(page.leftMargin - left), page.topMargin});
+    const Rect visible =
+        Rect{0, 0, page.printable.cx, page.printable.cy}.moved({page.leftMargin, page.topMargin});
+    const Point origin{int32_t(page.leftMargin - left), page.topMargin};
+    dc.IntersectClipRect(visible);
+    dc.SetViewportOrg(origin);
     drawPage(page, dc);
+    link(page, visible, origin);
     target_->endPage();
     left += page.printable.cx;
   } while (left < page.width);

@@ -20,6 +20,7 @@ class PdfJob : public PageJob {
  private:
   void write(const PageContent&) override;
   void choosePaper(const PageContent&);
+  void link(const PageSheet&, const Rect& visible, Point origin);
   void handOver();  // what is written so far
 
   const std::vector<PageRange> ranges_;

@@ -83,9 +83,31 @@ PdfTarget::PdfTarget(PdfWriter& to, const DeviceInfo& device)
 void PdfTarget::beginPage() {
   open_ = true;
   content_.clear();
+  links_.clear();
   used_.clear();
   state_ = {};
   clipWritten_ = blended_ = inText_ = false;
+}
+
+void PdfTarget::link(const Rect& place, std::string_view address) {
+  const double top = (device_.paper.cy - device_.margin.y) * point_;
+  links_ += "<</Type/Annot/Subtype/Link/Border[0 0 0]/Rect[";
+  for (double edge : {(place.left + device_.margin.x) * point_, top - place.bottom * point_,
+                      (place.right + device_.margin.x) * point_, top - place.top * point_}) {
+    appendNumber(links_, edge);
+    links_ += ' ';
+  }
+  links_ += "]/A<</S/URI/URI(";
+  for (char c : address) {
+    if (c <= ' ' || c > '~') {  // also the bytes of other letters, which are negative here
+      links_ += '%';
+      appendHex(links_, uint8_t(c), 2);
+      continue;
+    }
+    if (c == '(' || c == ')' || c == '\\') links_ += '\\';
+    links_ += c;
+  }
+  links_ += ")>>>>";
 }
 
 void PdfTarget::endPage() {
@@ -110,7 +132,8 @@ void PdfTarget::endPage() {
     if (of != kind) resources.append(kind.empty() ? "/" : ">>/").append(kind = of).append("<<");
     resources.append(nameOf(of, object)).append(reference(object));
   }
-  to_.addPage(width, height, resources + (kind.empty() ? "" : ">>"), content_);
+  to_.addPage(width, height, resources + (kind.empty() ? "" : ">>"), content_,
+              links_.empty() ? "" : "/Annots[" + links_ + ']');
   open_ = false;
 }
 

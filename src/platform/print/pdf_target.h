@@ -16,6 +16,8 @@ class PdfTarget final : public DrawTarget {
   void beginPage();
   void endPage();
   void discardPage() { open_ = false; }
+  // A click on the place leads there. Call it before endPage.
+  void link(const Rect& place, std::string_view address);
 
   const DeviceInfo& device() const override { return device_; }
   void setClip(const Clip*) override;
@@ -64,7 +66,7 @@ class PdfTarget final : public DrawTarget {
   DeviceInfo device_;
   double point_;  // a device unit in points
   bool open_ = false;
-  std::string content_, body_;
+  std::string content_, body_, links_;
   std::set<std::pair<std::string_view, int>> used_;
   State state_;
   std::optional<Clip> clip_;

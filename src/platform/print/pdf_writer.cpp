@@ -138,7 +138,8 @@ PdfFont& PdfWriter::font(const FontFace& face) {
   return *font;
 }
 
-void PdfWriter::addPage(double width, double height, std::string_view resources, std::string_view content) {
+void PdfWriter::addPage(double width, double height, std::string_view resources, std::string_view content,
+                        std::string_view entries) {
   int contents = newNumber(), page = newNumber();
   writePacked(contents, "/Filter/FlateDecode", pack(quick_, content));
   std::string value = "<</Type/Page/Parent " + reference(pageList_) + "/MediaBox[0 0 ";
@@ -146,7 +147,7 @@ void PdfWriter::addPage(double width, double height, std::string_view resources,
   value += ' ';
   appendNumber(value, height);
   value.append("]/Resources<<").append(resources).append(">>/Contents ");
-  writeObject(page, value + reference(contents) + ">>");
+  writeObject(page, value.append(reference(contents)).append(entries).append(">>"));
   pages_.push_back(page);
 }
 

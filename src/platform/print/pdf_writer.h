@@ -43,8 +43,10 @@ class PdfWriter {
   int& known(std::string_view key);
 
   PdfFont& font(const FontFace&);
-  // Width and height are in points. `resources` holds the entries of the page's resource dictionary.
-  void addPage(double width, double height, std::string_view resources, std::string_view content);
+  // Width and height are in points. `resources` holds the entries of the page's resource dictionary, and
+  // `entries` further ones of the page's own.
+  void addPage(double width, double height, std::string_view resources, std::string_view content,
+               std::string_view entries = {});
   // Answers 0 or errno. Whether the bytes arrived, only the sink knows.
   [[nodiscard]] int finish(std::string_view title);
 

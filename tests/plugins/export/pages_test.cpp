@@ -7,6 +7,7 @@
 #include "output/print/pdf_pages.h"
 #include "platform/base/percent.h"
 #include "platform/window/script.h"
+#include "report/objects/object_format.h"
 #include "support/dialog_look.h"
 #include "support/kept_report.h"
 #include "support/orders_database.h"
@@ -62,6 +63,28 @@ TEST_CASE_FIXTURE(Orders, "An exported PDF says what the printed one says, and k
   CHECK(linesOfPdf(exported) == std::vector(pages.begin() + 1, pages.begin() + 3));
   range = {.onlyRange = 1, .firstPage = 50, .lastPage = 60};
   CHECK(pdf.tryRun(report->document(), 0, &range));
+}
+
+TEST_CASE("A click on an object of an exported PDF leads to its link") {
+  const struct {
+    std::string link, address;
+  } cases[] = {{"https://example.org/a (é)", "/URI(https://example.org/a%20\\(%C3%A9\\))"},
+               {"file:///etc/passwd", ""}};  // nobody is led to files
+  for (auto& c : cases) {
+    CAPTURE(c.link);
+    Orders orders;
+    RDReportDocument& document = orders.report->document();
+    RDReportObject& shown = *document.GetReportDefinition()->GetSection(AreaKind::Page)->GetObjects()[0];
+    RDReportObjectFormat format = *shown.GetObjectFormat();
+    format.edit().hyperlink = c.link;
+    must(shown.SetObjectFormat(format));
+    ExportPageRangeOptions all;
+    const std::string pdf = LibraryExport("k7mpdf").run(document, 0, &all);
+    CHECK(countOf(pdf, "/Subtype/Link") == (c.address.empty() ? 0 : 4));  // one on each page
+    if (!c.address.empty()) CHECK(countOf(pdf, c.address) == 4);
+    writeFile(orders.folder / "linked.pdf", pdf);
+    outputOf({"qpdf", "--check", orders.folder / "linked.pdf"});
+  }
 }
 
 TEST_CASE_FIXTURE(Orders, "Rich text has a page for each of the report, and keeps to a range") {

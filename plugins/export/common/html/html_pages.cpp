@@ -5,6 +5,7 @@
 #include "framework/app/message.h"
 #include "plugins/export/common/html/html_text.h"
 #include "plugins/export/common/pages/png_of.h"
+#include "plugins/export/common/pages/safe_link.h"
 #include "plugins/export/common/pages/typed_runs.h"
 #include "text_ids.h"
 

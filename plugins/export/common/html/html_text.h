@@ -7,8 +7,6 @@ namespace vr {
 
 // For texts and for attributes between double quotes. Characters that HTML forbids are left out.
 std::string htmlText(std::string_view);
-// The link as it may stand in a document: http, https and mailto. Empty for all others.
-std::string_view safeLink(std::string_view link);
 // A file's name as a relative link to it.
 std::string linkToFile(std::string_view name);
 

@@ -1,0 +1,17 @@
+#include "plugins/export/common/pages/safe_link.h"
+
+#include <algorithm>
+
+namespace vr {
+
+std::string_view safeLink(std::string_view link) {
+  constexpr std::string_view kSchemes[] = {"http:", "https:", "mailto:"};
+  link.remove_prefix(std::min(link.find_first_not_of(" \t\r\n"), link.size()));
+  const bool isSafe = std::ranges::any_of(kSchemes, [&](std::string_view scheme) {
+    return std::ranges::equal(link.substr(0, scheme.size()), scheme, {},
+                              [](char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; });
+  });
+  return isSafe ? link : std::string_view();
+}
+
+}  // namespace vr
