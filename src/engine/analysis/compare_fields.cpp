@@ -84,7 +84,9 @@ void DSReportAnalysis::compareTables(Run& run) {
 ErrorCode DSReportAnalysis::compareSummaries(Run& run) {
   if (auto e = report_->AddMissingSummaries()) return QMSetError(error::summaryCheckFailed, e);
   const std::vector<RDSummaryFieldDefinition*> summaries = summariesInUse();
-  std::erase_if(summaries_, [](auto& item) { return !item->GetField() || !item->GetField()->IsUsed(); });
+  // Totals have places for all summaries with which they were made, and those in a file cannot tell which.
+  if (std::erase_if(summaries_, [](auto& item) { return !item->GetField() || !item->GetField()->IsUsed(); }))
+    run.changes.Add(Change::Summaries);
   if (!suitAll(summaries_, summaries,
                [&](auto& item, auto& summary) { return item.IsChanged(summary, run.formulas); })) {
     run.changes.Add(Change::Summaries);

@@ -128,6 +128,13 @@ TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
          r.addGroup(r.field("O.City"));
          r.showTotal(1);
        }},
+      {"the first total goes", 0,
+       [](KeptReport& r) {
+         for (const RDSection* section : r.definition().GetSections())
+           for (auto& object : section->GetObjects())
+             if (object->GetFieldDefinition() && object->GetFieldDefinition()->IsSummaryField())
+               return must(r.definition().RemoveObject(*object));
+       }},
   };
   for (const Design& design : kDesigns)
     for (const Design& edit : edits)
