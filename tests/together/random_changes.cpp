@@ -106,11 +106,13 @@ void showGroupsOnly(const Report& report, Chance&) {
 constexpr struct {
   const char* name;
   void (*make)(const Report&, Chance&);
-} kChanges[] = {
-    {"select fewer", selectFewer},       {"turn a sort", turnSort},           {"turn a group", turnGroup},
-    {"add a group", addGroup},           {"repeat a group", repeatGroup},     {"remove a group", removeGroup},
-    {"choose groups", chooseGroups},     {"add a total", addTotal},           {"add a formula", addFormula},
-    {"change a formula", changeFormula}, {"hide the details", showGroupsOnly}};
+} kChanges[] = {{"select fewer", selectFewer},        {"turn a sort", turnSort},
+                {"turn a group", turnGroup},          {"add a group", addGroup},
+                {"repeat a group", repeatGroup},      {"remove a group", removeGroup},
+                {"choose groups", chooseGroups},      {"add a total", addTotal},
+                {"add a formula", addFormula},        {"change a formula", changeFormula},
+                {"hide the details", showGroupsOnly}, {"group by another field", regroup},
+                {"ask otherwise", askOtherwise},      {"remove an object", removeObject}};
 
 }  // namespace random_changes
 

@@ -53,6 +53,8 @@ class Parts {
     if (chance_.oneIn(5)) addCapitals();
     if (chance_.oneIn(5)) addExpression();
     if (chance_.oneIn(5)) addAlert();
+    if (chance_.oneIn(5)) addUnbound();
+    if (chance_.oneIn(5)) addBasic();
     if (!groups_.empty() && chance_.oneIn(5)) addFrame();
     if (!groups_.empty() && groups_[0] == "{sales.country}" && chance_.oneIn(2)) addMap();
   }
@@ -77,6 +79,9 @@ class Parts {
         section.AddTextObject("A text of many words that goes over several lines", 100, 0);
     text.setWidth(2000);
     text.setCanGrow(true);
+    if (chance_.oneIn(3)) text.setMaxNumberOfLines(2);
+    if (chance_.oneIn(3)) text.SetLineSpacing(1.5, vrMultipleSpacing);
+    if (chance_.oneIn(3)) text.setFirstLineIndent(200);
     int32_t left = 2500;
     for (const auto& [column, format] : {std::pair{"{sales.note}", vrStandardText},
                                          {"{sales.html}", vrHTMLText},
@@ -103,11 +108,12 @@ class Parts {
 
   void addSubreport() {
     const Section section = anywhere({"RH", "RF", "D"});
-    const SubreportObject shown = section.AddSubreportObject("Inner", 200, 0);
+    const SubreportObject shown =
+        chance_.oneIn(4) ? importReport(section) : section.AddSubreportObject("Inner", 200, 0);
     shown.setWidth(8000);
     shown.setHeight(kLine);
     const Report inner = shown.OpenSubreport();
-    addSales(inner, shop_);
+    if (!inner.Database().Tables().Count()) addSales(inner, shop_);
     for (const Section& section : inner.Sections()) section.setSuppress(true);
     inner.RecordSortFields().Add(inner.Database().Tables()[1].Fields().GetItemByName("id"), vrAscendingOrder);
     inner.FormulaFields().Add("Inner", "\"~\" + ToText ({sales.id}, 0, \"\")");
@@ -139,6 +145,16 @@ class Parts {
         if (object->IsSubreportObject()) static_cast<RDSubreportObject&>(*object).SetOnDemand(true);
   }
 
+  // Its page areas stay behind.
+  SubreportObject importReport(const Section& section) {
+    const TestFolder folder;
+    const Report report = newReport(report_.Application(), "Outside");
+    addSales(report, shop_);
+    styled(report.Sections()["PH"].AddTextObject("Left out", 0, 0), 3000, kPlain);
+    report.Save(folder / "outside.rpt");
+    return section.ImportSubreport(folder / "outside.rpt", 200, 0);
+  }
+
   // The subreport counts its records for the section behind it.
   void shareVariable(const Report& inner, const Section& section) {
     inner.FormulaFields().Add("Seen", "WhilePrintingRecords; Shared NumberVar seen := seen + 1; \"\"");
@@ -163,8 +179,16 @@ class Parts {
     if (chance_.oneIn(4)) table.setEnableSuppressEmptyRows(true);
     if (chance_.oneIn(4)) table.setEnableRepeatRowLabels(true);
     if (chance_.oneIn(4)) table.setEnableSuppressColumnGrandTotals(true);
+    if (chance_.oneIn(4)) table.setEnableSuppressRowGrandTotals(true);
+    if (chance_.oneIn(4)) table.setEnableKeepColumnsTogether(true);
+    if (chance_.oneIn(4)) table.setEnableShowCellMargins(false);
     table.SummaryFields().Add("{sales.pieces}");
     if (chance_.oneIn(3)) table.SummaryFields().Add("{sales.price}");
+    for (const CrossTabGroups& groups : {table.RowGroups(), table.ColumnGroups()})
+      for (const CrossTabGroup& group : groups) {
+        if (chance_.oneIn(4)) group.setSortDirection(vrDescendingOrder);
+        if (chance_.oneIn(4)) group.setEnableSuppressSubtotal(true);
+      }
     return table;
   }
 
@@ -206,6 +230,20 @@ class Parts {
     report_.ReportAlerts().Add("Many", "Many pieces", true, "{sales.pieces} > 9");
     report_.FormulaFields().Add("Alert", "if IsAlertTriggered (\"Many\") then AlertMessage (\"Many\")");
     anywhere({"D"}).AddFieldObject("{@Alert}", 0, 0);
+  }
+
+  void addUnbound() {
+    anywhere({"D"}).AddUnboundFieldObject(vrStringField, 0, 0).SetUnboundFieldSource("{sales.name}");
+  }
+
+  // A formula in the other syntax.
+  void addBasic() {
+    report_.setFormulaSyntax(vrBasicSyntaxFormula);
+    report_.FormulaFields().Add("Basic",
+                                "Dim all As Number\r\nDim i As Number\r\nFor i = 1 To {sales.pieces}\r\n"
+                                "  If i Mod 2 = 0 Then all = all + i\r\nNext i\r\nformula = all");
+    report_.setFormulaSyntax(vrVantrelSyntaxFormula);
+    anywhere({"D"}).AddFieldObject("{@Basic}", 0, 0);
   }
 
   // A box and a line around a group, over as many pages as it takes.

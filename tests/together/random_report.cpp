@@ -47,6 +47,13 @@ constexpr GroupField kGroupFields[] = {
     {"{sales.day}", "date(day, '-' || strftime('%w', day) || ' days')", vrGCWeekly, ", \"weekly\""},
     {"{sales.day}", "strftime('%Y-%m', day)", vrGCMonthly, ", \"monthly\""},
     {"{sales.day}", "(strftime('%m', day) + 2) / 3", vrGCQuarterly, ", \"quarterly\""},
+    {"{sales.day}", "strftime('%m', day) || (strftime('%d', day) > '15')", vrGCSemimonthly,
+     ", \"semimonthly\""},
+    {"{sales.day}", "strftime('%Y', day)", vrGCAnnually, ", \"annually\""},
+    {"{sales.sent}", "date(sent)", vrGCDaily, ", \"daily\""},
+    {"{sales.sent}", "strftime('%Y-%m-%d %H', sent)", vrGCByHour, ", \"by hour\""},
+    {"{sales.sent}", "date(sent) || (strftime('%H', sent) > '11')", vrGCByAMPM, ", \"by AMPM\""},
+    {"{sales.paid}", "paid"},
     {"{people.born}", kBorn},
     {"{@Even}", "pieces % 2 = 0"},
     {"{@Letters}", "length(name)"}};
@@ -56,6 +63,7 @@ struct SortField {
 };
 constexpr SortField kSortFields[] = {{"{sales.price}", "price"},     {"{sales.name}", "name COLLATE report"},
                                      {"{sales.day}", "day"},         {"{people.born}", kBorn},
+                                     {"{sales.sent}", "sent"},       {"{sales.paid}", "paid"},
                                      {"{@Letters}", "length(name)"}, {"{@Even}", "pieces % 2 = 0"}};
 
 // Formulas by which the section of the details is suppressed, and the records that SQL leaves.
@@ -92,15 +100,18 @@ class Designer {
     for (size_t level = 0; level <= made_.groups.size(); ++level) showTotals(level);
     if (chance_.oneIn(2)) runTotal();
     if (chance_.oneIn(4)) runOtherTotal();
-    // Then no country is null.
-    if (made_.condition.find("NULL") == made_.condition.npos && chance_.oneIn(4))
-      report_.setConvertNullFieldToDefault(true);
+    // Then no country is null, and what is not known to be paid is not.
+    const bool asksForNull = made_.condition.find("NULL") != made_.condition.npos;
+    const bool ordersPaid =
+        std::ranges::count(names_, "{sales.paid}") || made_.sort.find("paid") != made_.sort.npos;
+    if (!asksForNull && !ordersPaid && chance_.oneIn(4)) report_.setConvertNullFieldToDefault(true);
     if (chance_.oneIn(5)) made_.hidesDetails = true;
     report_.Areas()["D"].setHideForDrillDown(made_.hidesDetails);
     addRandomParts(report_, shop_, names_, chance_);
     if (chance_.oneIn(2)) addRandomLooks(definition(), chance_);
     if (!names_.empty() && chance_.oneIn(3)) chooseGroups();
     if (chance_.oneIn(3)) countPages();
+    if (chance_.oneIn(6)) report_.setPaperOrientation(vrLandscape);
     setOptions();
   }
 
@@ -161,13 +172,16 @@ class Designer {
   void showDetails() {
     const Section details = band(report_, "D", kLine);
     show(details, formula("Id", "\"#\" + ToText ({sales.id}, 0, \"\")"), 0, 900);
-    constexpr const char* kColumns[] = {"{sales.name}",   "{sales.country}", "{sales.price}",
-                                        "{sales.pieces}", "{sales.day}",     "{people.born}"};
+    constexpr struct {
+      const char* name;
+      int32_t width = 1450;
+    } kColumns[] = {{"{sales.name}"}, {"{sales.country}"}, {"{sales.price}"},      {"{sales.pieces}"},
+                    {"{sales.day}"},  {"{people.born}"},   {"{sales.sent}", 2500}, {"{sales.paid}"}};
     int32_t left = 1000;
-    for (const char* shown : kColumns)
-      if (chance_.oneIn(2)) {
-        dress(details.AddFieldObject(shown, left, 0), left + 1450);
-        left += 1550;
+    for (const auto& [name, width] : kColumns)
+      if (chance_.oneIn(2) && left + width < kWidth) {
+        dress(details.AddFieldObject(name, left, 0), left + width);
+        left += width + 100;
       }
     if (!chance_.oneIn(5)) return;
     const Hiding& hiding = chance_.any(kHidings);
@@ -180,12 +194,38 @@ class Designer {
     styled(field, right, kPlain);
     if (chance_.oneIn(5)) field.setSuppressIfDuplicated(true);
     const VRFieldValueType type = field.Field().as<FieldDefinition>().ValueType();
+    if (chance_.oneIn(3)) write(field, type);
     if (type != vrNumberField && type != vrCurrencyField && type != vrInt32sField) return;
     if (chance_.oneIn(5)) field.setSuppressIfZero(true);
     if (chance_.oneIn(3)) field.setDecimalPlaces(int16_t(chance_.below(4)));
     if (!chance_.oneIn(5)) return;
     field.setCurrencySymbolType(chance_.oneIn(2) ? vrCSTFixedSymbol : vrCSTFloatingSymbol);
     field.setUseOneSymbolPerPage(true);
+  }
+  // How values become text.
+  void write(const FieldObject& field, VRFieldValueType type) {
+    const auto any = [&]<class T>(std::initializer_list<T> all) {
+      return all.begin()[chance_.below(all.size())];
+    };
+    if (type == vrStringField) return;
+    if (type == vrBooleanField)
+      return field.setBooleanOutputType(any({vrTOrF, vrYesOrNo, vrYOrN, vrOneOrZero}));
+    if (type == vrDateField || type == vrDateTimeField) {
+      field.setDateWindowsDefaultType(vrNotUsingWindowsDefaults);
+      field.setDateOrder(any({vrYearMonthDay, vrDayMonthYear, vrMonthDayYear}));
+      field.setMonthType(any({vrNumericMonth, vrLeadingZeroMonth, vrShortMonth}));
+      field.setYearType(any({vrShortYear, vrLongYear, vrNoYear}));
+      field.setLeadingDayType(any({vrShortLeadingDay, vrNoLeadingDay}));
+      if (type == vrDateField) return;
+      field.setTimeBase(any({vr12Hour, vr24Hour}));
+      field.setSecondType(any({vrNumericSecond, vrNumericNoSecond}));
+      return;
+    }
+    field.setNegativeType(any({vrLeadingMinus, vrTrailingMinus, vrBracketed}));
+    field.setDisplayReverseSign(chance_.oneIn(2));
+    field.setRoundingType(any({vrRoundToHundredth, vrRoundToUnit, vrRoundToTen}));
+    field.setThousandsSeparators(chance_.oneIn(2));
+    if (chance_.oneIn(3)) field.setZeroValueString("none");
   }
   void showHeadings() {
     const GroupNameFieldDefinitions groups = report_.GroupNameFields();
@@ -333,9 +373,8 @@ std::string randomShop(BackEnd server) {
   Chance chance(1);
   std::string all =
       "CREATE TABLE sales(id int, cause int, country varchar(20), name varchar(20), price numeric(8, 2), "
-      "pieces int, "
-      "day "
-      "date, note varchar(200), html varchar(200), rtf varchar(200));"
+      "pieces int, day date, sent timestamp, paid boolean, "
+      "note varchar(200), html varchar(200), rtf varchar(200));"
       "CREATE TABLE people(name varchar(20), born int, face " +
       std::string(server == BackEnd::Sqlite ? "blob" : "bytea") +
       ");"
@@ -358,9 +397,14 @@ std::string randomShop(BackEnd server) {
     const std::string country = chance.any(kCountries), name = chance.any(kNames),
                       pieces = std::to_string(chance.below(12)),
                       cause = chance.oneIn(3) ? "NULL" : std::to_string(chance.below(size_t(id)));
+    const std::string sent = "'2024-07-1" + std::to_string(chance.below(3)) + " " +
+                             std::to_string(10 + chance.below(5)) + ":" +
+                             std::to_string(10 + chance.below(50)) + ":00'";
+    constexpr const char* kPaid[] = {"true", "true", "false", "NULL"};
     all += "INSERT INTO sales VALUES (" + std::to_string(id) + ", " + cause + ", " + country + ", " + name +
-           ", " + price + ", " + pieces + ", '2024-0" + day + "', 'Note" + words + "', 'Some <b>bold" +
-           words + "</b><br>and <i>more</i>', '{\\rtf1 Plain {\\b bold" + words + "}\\par and {\\i more}}');";
+           ", " + price + ", " + pieces + ", '2024-0" + day + "', " + (chance.oneIn(9) ? "NULL" : sent) +
+           ", " + chance.any(kPaid) + ", 'Note" + words + "', 'Some <b>bold" + words +
+           "</b><br>and <i>more</i>', '{\\rtf1 Plain {\\b bold" + words + "}\\par and {\\i more}}');";
   }
   return all;
 }

@@ -29,6 +29,9 @@ constexpr Condition kConditions[] = {
      "(substr(name, 1, 1) = 'A' OR country COLLATE report = 'Peru')"},
     {"{@Letters} = 2", "length(name) = 2"},
     {"{people.born} > 1980", "(SELECT born FROM people WHERE people.name = sales.name) > 1980"},
+    {"{sales.paid}", "paid"},
+    {"not {sales.paid} or {sales.pieces} > 5", "(NOT paid OR pieces > 5) AND paid IS NOT NULL"},
+    {"{sales.sent} > DateTime (2024, 7, 11, 12, 0, 0)", "sent > '2024-07-11 12:00:00'"},
     {"{sales.pieces} > 100", "pieces > 100"},  // none
     {"{sales.id} mod 3 = 1", "id % 3 = 1"},    // No server takes this.
 };

@@ -141,7 +141,10 @@ struct PlacedWord {
 };
 std::vector<PlacedWord> placesInPdf(const std::string& path) {
   std::vector<PlacedWord> words;
-  std::istringstream all(outputOf({"pdftotext", "-bbox", path, "-"}));
+  std::string output = outputOf({"pdftotext", "-bbox", path, "-"});
+  constexpr std::string_view kOfEmptyPages = "no word list\n";  // told anywhere, even within a line
+  for (size_t at; (at = output.find(kOfEmptyPages)) != output.npos;) output.erase(at, kOfEmptyPages.size());
+  std::istringstream all(output);
   double x, y, page = 0;
   for (std::string line; std::getline(all, line);) {
     if (line.find("<page ") != line.npos) page += 10'000;
@@ -183,9 +186,9 @@ std::string wordsOnPaper(std::vector<PageSection> sections) {
   return vr::wordsOn(sections);
 }
 
-// A symbol may stand close to its number.
+// A symbol or a sign may stand close to its number.
 Words sortedWords(std::string text) {
-  for (const char symbol : {'$', '%'})
+  for (const char symbol : {'$', '%', '-', '(', ')'})
     for (size_t at = text.find(symbol); at != text.npos; at = text.find(symbol, at + 3))
       text.replace(at, 1, {' ', symbol, ' '});
   Words words = wordsIn(text);
@@ -278,7 +281,9 @@ class Together {
   void checkPaper(const RandomReport& made, const std::vector<PageContent>& pages) {
     const Report& report = made.report;
     const std::string printed = folder_ / "printed.pdf", exported = folder_ / "exported.pdf";
+    const VRPaperOrientation orientation = report.PaperOrientation();
     report.SelectPrinter("PDF", "PDF", printed);
+    report.setPaperOrientation(orientation);
     report.setPaperSize(vrPaperA4);
     report.PrintOut(false);
     const std::vector<std::string> sheets = sheetsOfPdf(printed);
@@ -295,7 +300,7 @@ class Together {
     }
     CHECK(sheet == sheets.size());
     exportTo(report, vrEFTPortableDocFormat, exported);
-    CHECK(movedWord(exported, printed) == "");
+    if (!made.overlaps) CHECK(movedWord(exported, printed) == "");
   }
 
   void checkValues(const Report& report, const std::vector<std::string>& pages) {
