@@ -48,13 +48,19 @@ QueryFeed::~QueryFeed() {
 }
 
 ErrorCode QueryFeed::MoveColumns(const DSReportAnalysis& analysis) {
-  if (!analysis.GetSQLExpressions().empty() || !analysis.CoversDetails())
-    return QMSetError(error::fieldNotInRecord);
+  if (!analysis.CoversDetails()) return QMSetError(error::fieldNotInRecord);
+  DBFieldPosition from;
   for (const auto& item : analysis.GetDatabaseFields()) {
     const auto* field = dynamic_cast<const RDDatabaseFieldDefinition*>(item->GetTarget());
-    DBFieldPosition from;
     if (!field) continue;
     if (auto e = database_.GetReadFieldPosition(field->GetFieldHandle(), from))
+      return QMSetError(error::fieldNotInRecord, e);
+    moves_.push_back({from, analysis.PlaceOf(*item)});
+  }
+  for (const auto& item : analysis.GetSQLExpressions()) {
+    const RDFieldDefinition* field = item->GetTarget();
+    if (!field) continue;
+    if (auto e = database_.FindReadField("", field->GetName(), from))
       return QMSetError(error::fieldNotInRecord, e);
     moves_.push_back({from, analysis.PlaceOf(*item)});
   }
