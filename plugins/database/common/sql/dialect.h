@@ -23,6 +23,8 @@ struct ValueForms {
   // cannot, an index may still narrow `day` down. What the report reads as null may lie beyond all bounds,
   // and is then kept out by `guard`.
   std::string compared, guard, day;
+  bool holdsDoubles =
+      false;  // `compared` is a binary number, so it may differ in its last bit from a decimal.
 
   std::string key;        // It is the same for the values of one group.
   std::string groupName;  // What is selected for such a group.

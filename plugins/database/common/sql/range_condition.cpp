@@ -1,10 +1,12 @@
 #include "plugins/database/common/sql/range_condition.h"
 
 #include <algorithm>
+#include <bit>
 #include <charconv>
 #include <chrono>
 #include <cmath>
 
+#include "framework/base/decimal.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
 #include "plugins/database/common/cells/field_values.h"
@@ -69,6 +71,22 @@ std::optional<Cell> momentAt(FieldType type, int64_t ticks) {
                                  : Cell::timestamp(day, ticks % kSecondsPerDay * kMicrosPerSecond);
 }
 
+// Formulas take two doubles for one amount if they differ only in the last bit of their hundredths. Answers
+// the least double that is this amount, or the greatest.
+double edgeOfAmount(double hundredths, bool greatest) {
+  const auto bits = std::bit_cast<uint64_t>(hundredths);
+  const auto [least, most] =
+      std::minmax({std::bit_cast<double>(bits & ~uint64_t{1}), std::bit_cast<double>(bits | uint64_t{1})});
+  const double last = greatest ? most : least, beyond = greatest ? HUGE_VAL : -HUGE_VAL;
+  const auto isWithin = [&](double number) {
+    return greatest ? toHundredths(number) <= last : toHundredths(number) >= last;
+  };
+  double edge = vr::movePoint(last, -2);
+  while (!isWithin(edge)) edge = std::nextafter(edge, -beyond);
+  while (isWithin(std::nextafter(edge, beyond))) edge = std::nextafter(edge, beyond);
+  return edge;
+}
+
 class ConditionWriter {
  public:
   ConditionWriter(Dialect& dialect, const ValueForms& forms, const RangeDescription& range)
@@ -105,6 +123,7 @@ class ConditionWriter {
     if (forms_.compared.empty() || !isWhole(pair.lower) || !isWhole(pair.upper)) return false;
     if (range_.pattern != PatternKind::None) return addPattern(pair);
     if (isMomentType(range_.type)) return addMoments(pair);
+    if (forms_.holdsDoubles) return addAmounts(pair);
 
     const Said lower = literalOf(pair.lower), upper = literalOf(pair.upper);
     if (!lower || !upper) return false;
@@ -138,6 +157,25 @@ class ConditionWriter {
     const Said behind = literalAt(pair.upper, pair.upperInclusive, true);
     if (!first || !behind) return false;
     addInterval(" >= ", *first, " < ", *behind);
+    return true;
+  }
+
+  bool addAmounts(const Pair& pair) {
+    const auto edgeOf = [&](const RangeEnd& end, bool greatest) -> Said {
+      if (end.empty()) return "";
+      const auto hundredths = movePoint(
+          fieldValue(range_.type, reinterpret_cast<const char*>(end.data()), uint16_t(end.size())), 2);
+      if (!hundredths) return {};
+      char text[32];
+      return std::string(text, std::to_chars(text, std::end(text), edgeOfAmount(*hundredths, greatest)).ptr);
+    };
+    const Said lower = edgeOf(pair.lower, !pair.lowerInclusive),
+               upper = edgeOf(pair.upper, pair.upperInclusive);
+    if (!lower || !upper) return false;
+    if (!lower->empty() && *lower == *upper && pair.lowerInclusive && pair.upperInclusive)
+      points_.push_back(*lower);
+    else
+      addInterval(pair.lowerInclusive ? " >= " : " > ", *lower, pair.upperInclusive ? " <= " : " < ", *upper);
     return true;
   }
 

@@ -25,6 +25,7 @@ class SqliteDialect final : public Dialect {
                                                                .groupName = value.sql,
                                                                .ranked = value.sql}
                                                   : converted("as_number", value, keepsNumbers(kind));
+      forms.holdsDoubles = kind >= ColumnKind::Decimal && kind <= ColumnKind::Money;
       forms.addend = "as_hundredths(" + value.sql + ')';
       forms.addendScale = " / 100";
       return forms;

@@ -15,13 +15,32 @@ TEST_CASE("A bound that 15 digits cannot say loses no record") {
       bool isExact;
     } cases[] = {{"t.card", "1234567890123456", false},
                  {"t.card", "1234567890123450..", true},
-                 {"t.share", "..0.3333333333333333", false},
+                 {"t.share", "..0.3333333333333333", true},
                  {"t.share", "0.333333333333333..", true}};
     for (const auto& c : cases) {
       INFO(std::string(c.pair));
       report.describe({.ranges = {rangesOn(report, c.name, {c.pair})}});
       CHECK(report.can(SQLCapability::Selects) == c.isExact);
       CHECK(report.read(fields(c.name)).size() == 1);
+    }
+  }
+}
+
+// Formulas take 0.1 + 0.2 for 0.3, though its last bit differs.
+TEST_CASE("A computed number is selected by the decimal that it means") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(
+        backEnd,
+        "CREATE TABLE t(id int, sum double precision);"
+        "INSERT INTO t VALUES (1, 0.3), (2, 0.30000000000000004), (3, 0.3000000000000002)");
+    Report report;
+    report.add(database, "t");
+    const auto ids = fields("t.id");
+    for (const char* pair : {"0.3", "0.30000000000000004", "..0.3"}) {
+      CAPTURE(pair);
+      report.describe({.fields = ids, .sorts = {{ids[0]}}, .ranges = {rangesOn(report, "t.sum", {pair})}});
+      CHECK(report.can(SQLCapability::Selects));
+      CHECK(report.readTexts(ids) == TextRows{{"1"}, {"2"}});
     }
   }
 }
