@@ -14,6 +14,7 @@
 #include "support/test_pch.h"
 #include "values/data_value.h"
 #include "values/format_values.h"
+#include "values/long_value.h"
 #include "values/moments.h"
 
 using namespace vr;
@@ -317,6 +318,16 @@ TEST_CASE("on a page the object and the field decide whether there is a value") 
   const DSFieldDataValue value(&pages, &count);
   CHECK(FLValue::FormatWithDefaults(&value) == "1,200");
   CHECK(FLValue::FormatWithDefaults(nullptr) == "");
+}
+
+TEST_CASE("an object has room for more than its sample") {
+  RDFieldFormatInstance format;
+  CHECK(FLValue::TextOfLongValue(FieldType::Boolean, format) == "False");
+  RDBooleanFieldFormatInstance letters;
+  letters.outputType = vrYesOrNo;
+  format.boolean = shared(letters);
+  CHECK(FLValue::TextOfLongValue(FieldType::Boolean, format) == "No");
+  CHECK(FLValue::TextOfLongValue(FieldType::String, format) == "");
 }
 
 TEST_CASE("the shown text is searched by characters") {

@@ -13,7 +13,7 @@
 #include "report/objects/object_format.h"
 #include "report/text/paragraph_array.h"
 #include "report/text/text_object.h"
-#include "values/long_moment.h"
+#include "values/long_value.h"
 
 namespace vr {
 namespace {
@@ -59,8 +59,8 @@ int32_t leastWidthOf(const RDReportObject& object) {
     return longest;
   }
   if (!holdsNumber(object)) return 0;
-  const std::string moment = FLValue::TextOfLongMoment(object.GetFieldDefinition()->GetValueType(),
-                                                       *object.GetFieldFormat()->values());
+  const std::string moment = FLValue::TextOfLongValue(object.GetFieldDefinition()->GetValueType(),
+                                                      *object.GetFieldFormat()->values());
   const int32_t sample = object.GetNaturalSize().value_or(Size{}).cx;
   return std::min(std::max(sample, font->GetAdvances().width(moment)), object.GetWidth());
 }

@@ -12,7 +12,7 @@
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "values/format.h"
-#include "values/long_moment.h"
+#include "values/long_value.h"
 
 namespace vr {
 namespace {
@@ -87,7 +87,7 @@ Size MeasureSampleText(const RDReportDefinition& report, const RDFieldDefinition
     return kUnknown;
   const Advances& advances = font->GetAdvances();
   return {std::max(advances.width(sample.GetKeyText()),
-                   advances.width(FLValue::TextOfLongMoment(type, *format->values()))),
+                   advances.width(FLValue::TextOfLongValue(type, *format->values()))),
           font->GetMetrics().height};
 }
 

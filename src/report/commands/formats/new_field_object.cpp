@@ -12,7 +12,7 @@
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "values/format.h"
-#include "values/long_moment.h"
+#include "values/long_value.h"
 
 namespace vr {
 namespace {
@@ -122,7 +122,7 @@ ErrorCode measureSample(const ValueSample& value, const LogicalFont& font,
   if (auto e = FLValue::FormatSampleForField(sample, value.type, value.length, objectFormat, fieldFormat,
                                              anywhere))
     return e;
-  const std::string longest = FLValue::TextOfLongMoment(value.type, fieldFormat);
+  const std::string longest = FLValue::TextOfLongValue(value.type, fieldFormat);
   const Advances& advances = font.GetAdvances();
   size = {std::max(advances.width(sample.GetKeyText()), advances.width(longest)), font.GetMetrics().height};
   return 0;
