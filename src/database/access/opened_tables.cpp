@@ -135,8 +135,11 @@ std::string DBProposeTableName(std::string_view driversName, std::string_view gi
   std::string name(driversName);
   if (name.empty() && !givenName.empty()) return std::string(givenName);
   if (name.empty()) name = QMSplitPath(path).name;
-  // A point parts the table from the field in a field's name.
-  std::ranges::replace(name, '.', '_');
+  // In a formula a point parts the table from its field, a brace ends both, and these signs begin the names
+  // of other fields.
+  std::ranges::replace_if(
+      name, [](uint8_t c) { return c == '.' || c == '}' || c < ' '; }, '_');
+  if (name.find_first_of("@?#%") == 0) name.front() = '_';
   return name;
 }
 

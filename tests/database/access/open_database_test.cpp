@@ -239,3 +239,9 @@ TEST_CASE_FIXTURE(OpeningTest, "Some data sources ask for parameter values thems
   CHECK_FALSE(DBHasOwnODBCPrompt("D"));
   useRegistryFiles({}, {});
 }
+
+TEST_CASE("A new table has a name that formulas can say") {
+  const std::pair<const char*, const char*> kNames[] = {
+      {"Orders 2024", "Orders 2024"}, {"shop.orders", "shop_orders"}, {"#sales", "_sales"}, {"a}b#", "a_b#"}};
+  for (const auto& [driversName, name] : kNames) CHECK(DBProposeTableName(driversName, {}, {}) == name);
+}
