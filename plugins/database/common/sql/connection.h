@@ -1,6 +1,7 @@
 // What the SQL core needs of a database: its catalog, its quoting, and rows. SQLite and PostgreSQL each
 // implement it. A connection serves one thread and one statement at a time. Every call throws Failure.
 #pragma once
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -107,6 +108,20 @@ class PreparedStatement : public Rows {
   virtual void run(std::span<const Cell> parameters) = 0;
 };
 
+// A query over plain tables that sorts its rows. All else that it does, it does row by row.
+struct SortedQuery {
+  std::string text;
+  // The same for the rows that fulfil a condition. The keys stand before what is selected.
+  std::function<std::string(const std::string& condition)> part;
+  std::vector<bool> descending;  // for each key
+
+  struct RowNumber {
+    std::string alias;  // of the table in the query
+    std::string table, column;
+  };
+  std::vector<RowNumber> rowNumbers;  // the columns that number the rows of a table; see Column::isRowNumber
+};
+
 class Connection {
  public:
   virtual ~Connection() = default;
@@ -131,6 +146,8 @@ class Connection {
   virtual std::unique_ptr<Rows> streamDistinct(const std::string& /*query*/, const std::string& /*all*/) {
     return nullptr;
   }
+  // Null where one connection does as well.
+  virtual std::unique_ptr<Rows> streamSorted(const SortedQuery&) { return nullptr; }
   virtual std::unique_ptr<PreparedStatement> prepare(const std::string& query) = 0;
   virtual std::vector<Column> resultColumns(const std::string& query) = 0;
 

@@ -56,6 +56,7 @@ Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, con
     offset += wanted.length;
   }
   parts_ = writer.parts(std::move(values));
+  sortKeys_ = writer.sortKeys();
   if (!userParts_.from.replaced) parameters_ = select_.arguments();
   if (!work.startsAtOnce || access() != Access::ReadOnly) return;
   if (auto written = writer.takeTransaction()) transaction_.emplace(std::move(*written));
@@ -87,8 +88,10 @@ Connection& Query::beginRead() {
 }
 
 std::unique_ptr<Rows> Query::stream(Connection& connection) const {
-  if (parameters_.empty() && !hasUserText_)
+  if (parameters_.empty() && !hasUserText_) {
     if (auto rows = streamDistinct(connection)) return rows;
+    if (auto rows = streamSorted(connection)) return rows;
+  }
   const std::string text = SQLComposeText(parts_, userParts_);
   const bool isReduced = !(parts_.where.body + parts_.groupBy.body).empty() && parameters_.empty();
   return isReduced ? connection.streamReduced(text) : connection.stream(text, parameters_);
@@ -99,6 +102,25 @@ std::unique_ptr<Rows> Query::streamDistinct(Connection& connection) const {
   SQLGeneratedParts all = parts_;
   all.select.replace(0, kSelectDistinct.size(), kSelect);
   return connection.streamDistinct(SQLComposeText(parts_, {}), SQLComposeText(all, {}));
+}
+
+std::unique_ptr<Rows> Query::streamSorted(Connection& connection) const {
+  if (sortKeys_.empty() || parts_.select.starts_with(kSelectDistinct) || !parts_.groupBy.body.empty())
+    return nullptr;
+  SortedQuery query{.text = SQLComposeText(parts_, {}), .rowNumbers = select_.rowNumbers()};
+  std::string keys;
+  for (const SortKey& key : sortKeys_) {
+    keys += key.sql + ", ";
+    query.descending.push_back(key.descending);
+  }
+  query.part = [&](const std::string& condition) {
+    SQLGeneratedParts part = parts_;
+    part.select.insert(kSelect.size(), keys);
+    std::string& where = part.where.body;
+    where = where.empty() ? condition : '(' + where + ") AND " + condition;
+    return SQLComposeText(part, {});
+  };
+  return connection.streamSorted(query);
 }
 
 template <class Step>

@@ -63,6 +63,7 @@ class Query {
   Access access() const;
   std::unique_ptr<Rows> stream(Connection&) const;
   std::unique_ptr<Rows> streamDistinct(Connection&) const;
+  std::unique_ptr<Rows> streamSorted(Connection&) const;
   void prepareLookup(size_t partCount);
   void release();
 
@@ -70,6 +71,7 @@ class Query {
   Select select_;
   KeyFields key_;
   SQLGeneratedParts parts_;
+  std::vector<SortKey> sortKeys_;
   SQLUserParts userParts_;
   bool hasUserText_;  // Clauses or expressions of the report stand in the statement.
   std::vector<TableWriters> writers_;

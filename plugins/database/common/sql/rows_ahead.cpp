@@ -62,6 +62,12 @@ RowsAhead::~RowsAhead() {
   thread_.join();
 }
 
+void RowsAhead::beginAtOnce() {
+  rowsAlone_ = 0;
+  const std::lock_guard lock(mutex_);
+  askThread();
+}
+
 const Cell* RowsAhead::next() {
   if (rowsAlone_ == 0) {
     if (const Cell* row = present_.next()) return row;

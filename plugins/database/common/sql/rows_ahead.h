@@ -31,6 +31,7 @@ class RowsAhead final : public Rows {
   RowsAhead(Connection& connection, std::unique_ptr<CountedRows> rows)
       : connection_(connection), rows_(std::move(rows)) {}
   ~RowsAhead() override;
+  void beginAtOnce();  // for a query that works long before its first row; `next` has not been called yet
   const Cell* next() override;
 
  private:

@@ -114,6 +114,20 @@ std::string Select::join(size_t table, const std::string& source) const {
   return kKeywords[keepsEarlier][keepsThis] + source + " ON " + joined(conditions, " AND ");
 }
 
+std::vector<SortedQuery::RowNumber> Select::rowNumbers() const {
+  for (const QueryLink& link : links_) {
+    const JoinForm& form = joinFormOf(link, tables_[link.toTable]);
+    if (link.fromTable < link.toTable ? form.keepsTo : form.keepsFrom) return {};
+  }
+  std::vector<SortedQuery::RowNumber> found;
+  for (const QueryTable& one : tables_)
+    for (const Column& column : one.columns)
+      if (column.isRowNumber)
+        found.push_back({one.description.name.empty() ? one.table.name : one.description.name,
+                         quoteTable(one.table), aliasOf(one) + '.' + quoteName(column.name)});
+  return found;
+}
+
 std::string Select::linkCondition(const QueryLink& link) const {
   const std::string_view comparison = joinFormOf(link, tables_[link.toTable]).comparison;
   std::vector<std::string> conditions;

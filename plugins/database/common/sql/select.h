@@ -33,6 +33,10 @@ class Select {
   std::string name(size_t table, uint16_t field) const;   // The field's column, behind its alias.
   std::string value(size_t table, uint16_t field) const;  // The same in a form that can be read.
 
+  // The columns that number the rows of a table. None when a row of a later table can stand alone: then the
+  // rows of the join cannot be divided by the numbers of the first one's.
+  std::vector<SortedQuery::RowNumber> rowNumbers() const;
+
   // The FROM clause without its keyword. The arguments of all procedures are its parameters, in their order.
   std::string from() const;
   std::vector<Cell> arguments() const;              // The texts stay in the tables.

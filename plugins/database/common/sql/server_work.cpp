@@ -200,12 +200,15 @@ std::string WorkWriter::groupClause() {
 // The engine sorts nulls before all values.
 std::string WorkWriter::orderClause(std::vector<std::string>& values) {
   std::vector<std::string> items;
+  sortKeys_.clear();
   for (const SQLSortField& sort : work_.sorts) {
     const ValueForms& forms = formsOf(nameOf(sort.table, sort.field));
     if (forms.ranked.empty()) {
       omitted_.sorts = true;
+      sortKeys_.clear();
       return {};
     }
+    sortKeys_.push_back({forms.key, sort.descending != 0});
     items.push_back(forms.key + (sort.descending ? " DESC NULLS LAST" : " NULLS FIRST"));
     if (work_.isDistinct && !std::ranges::count(values, forms.exact)) values.push_back(forms.exact);
   }

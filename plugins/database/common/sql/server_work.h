@@ -27,6 +27,11 @@ struct ServerWork {
 // {fn ...} spelled out. Throws Failure for a text that would reach out of its brackets.
 std::string enclosedExpression(std::string_view text);
 
+struct SortKey {
+  std::string sql;
+  bool descending = false;
+};
+
 // What cannot be said with the meaning that it has in the report is left out, and noted in `omitted`. Every
 // call throws Failure. All that it is given outlives it.
 class WorkWriter {
@@ -39,6 +44,9 @@ class WorkWriter {
 
   // The statement around the values that have been selected.
   SQLGeneratedParts parts(std::vector<std::string> values);
+
+  // By what the statement sorts. Nulls are the least. It is known once the parts are.
+  const std::vector<SortKey>& sortKeys() const { return sortKeys_; }
 
   // Hands over the transaction that it has needed, if any. It is of no use afterwards.
   std::optional<Transaction> takeTransaction() { return std::move(transaction_); }
@@ -65,6 +73,7 @@ class WorkWriter {
   std::unique_ptr<Dialect> dialect_;
   std::map<Name, std::optional<ReportValue>> values_;
   std::map<Name, ValueForms> forms_;
+  std::vector<SortKey> sortKeys_;
   SQLOmissions omitted_;
 };
 

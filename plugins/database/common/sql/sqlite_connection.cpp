@@ -6,23 +6,35 @@
 #include <charconv>
 #include <filesystem>
 #include <map>
+#include <mutex>
+#include <thread>
 
 #include "database/drivers/description_api.h"
-#include "database/drivers/sql_text_api.h"
 #include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/distinct_rows.h"
 #include "plugins/database/common/sql/memory_database.h"
+#include "plugins/database/common/sql/merged_rows.h"
+#include "plugins/database/common/sql/shared_query.h"
 #include "plugins/database/common/sql/sqlite_dialect.h"
 
 namespace vr::sql {
 namespace {
 
-constexpr int kMillisecondsToWaitForWriter = 10'000;
+struct ConnectionUse {
+  int millisecondsToWaitForWriter;
+  const char* resources;
+};
 
 // In 4 MB of pages the inner tables of most joins stay in memory. Rows are sorted in runs of that size too,
 // by helper threads, while the next run is gathered.
-constexpr char kSqliteResources[] = "PRAGMA cache_size = -4096; PRAGMA threads = 3";
+constexpr ConnectionUse kForReads = {10'000, "PRAGMA cache_size = -4096; PRAGMA threads = 3"};
+
+// A large table can be sorted in parts, each of them by a connection of its own. These must not wait for a
+// writer, who waits for the end of the read.
+constexpr ConnectionUse kForParts = {0, "PRAGMA cache_size = -2048"};
+constexpr unsigned kParts = 4;
+constexpr uint64_t kRowsWorthParts = 100'000;
 
 // The reads of subreports follow each other on one connection. They sort little, but come back to the same
 // pages again and again.
@@ -97,7 +109,8 @@ constexpr char kSqliteForeignKeys[] = R"(
     AND iif(k."to" IS NULL, c.pk = k.seq + 1, c.name = k."to" COLLATE NOCASE)
   ORDER BY f.rowid, k.id, k.seq)";
 
-// It finds out whether the schema has changed. A pragma would be compiled each time that it runs.
+// It takes the lock of a reader, and finds out whether the schema has changed. A pragma would be compiled
+// each time that it runs.
 constexpr char kSchemaProbe[] = "SELECT 1 FROM sqlite_schema LIMIT 1";
 
 using StatementHandle = std::unique_ptr<sqlite3_stmt, decltype(&sqlite3_finalize)>;
@@ -159,71 +172,6 @@ class SqliteStatement final : public PreparedStatement {
   std::vector<Cell> cells_;
 };
 
-// ---- The reads of subreports follow each other with queries that differ only in the values that they
-// compare with. These values become parameters, so that all of them share one compiled statement.
-
-struct SharedQuery {
-  explicit SharedQuery(const std::string& query);
-
-  std::string text;
-  std::vector<Cell> values;  // Their texts stay in the query.
-};
-
-bool isOneOf(char sign, std::string_view signs) {
-  return signs.find(sign) != signs.npos;
-}
-
-// The length of the text or whole number that begins here; 0 where none does, or something follows it.
-size_t readComparedValue(std::string_view rest, Cell& value) {
-  size_t length = 0;
-  int64_t number = 0;
-  if (const size_t end = rest.find('\'', 1); rest[0] == '\'' && end != rest.npos) {
-    length = end + 1;
-    value = Cell::text(rest.substr(1, end - 1));
-  } else if (const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), number);
-             error == std::errc()) {
-    length = size_t(end - rest.data());
-    value = Cell::decimal(number);
-  }
-  return length == rest.size() || isOneOf(rest[length], " ),") ? length : 0;
-}
-
-bool beginsQuery(std::string_view rest) {
-  return std::ranges::equal(rest.substr(0, 6), std::string_view("select"), {},
-                            [](char letter) { return char(letter | ' '); });
-}
-
-SharedQuery::SharedQuery(const std::string& query) {
-  constexpr size_t kMostValues = 100;  // A longer list hardly comes again.
-  const std::vector<SQLTextRole> roles = SQLRolesOf(query);
-  char before = 0;  // The last sign of the code, but for blanks.
-  for (size_t at = 0; at < query.size();) {
-    const bool isCode = roles[at] == SQLTextRole::Code;
-    const bool hasParameters = isCode && isOneOf(query[at], "?:@$");
-    // A column without a name is called by its text, as in (SELECT n = 'x' FROM t).
-    const bool hasInnerQuery = isCode && at > 0 && beginsQuery(std::string_view(query).substr(at));
-    if (hasParameters || hasInnerQuery || values.size() == kMostValues) {
-      text = query;
-      values.clear();
-      return;
-    }
-    Cell value;
-    if (const size_t length =
-            isOneOf(before, "=<>") ? readComparedValue(std::string_view(query).substr(at), value) : 0) {
-      text += '?';
-      values.push_back(value);
-      before = 0;
-      at += length;
-      continue;
-    }
-    if (!isCode)
-      before = 0;
-    else if (query[at] != ' ')
-      before = query[at];
-    text += query[at++];
-  }
-}
-
 using KeptStatements = std::map<std::string, SqliteStatement>;
 
 // A kept statement in use. It goes back to the others afterwards.
@@ -246,37 +194,43 @@ class LentStatement final : public CountedRows {
 class SqliteConnection final : public Connection {
  public:
   // The name is an absolute path, unless the flags say that it is a URI.
-  explicit SqliteConnection(const std::string& name, int flags = 0) {
+  explicit SqliteConnection(const std::string& name, int flags = 0, const ConnectionUse& use = kForReads)
+      : isFile_(flags == 0) {
     sqlite3* database = nullptr;
     const int result =
         sqlite3_open_v2(name.c_str(), &database, SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX | flags, nullptr);
     database_.reset(database);
     checkSqlite(database, result);
-    sqlite3_busy_timeout(database, kMillisecondsToWaitForWriter);
+    sqlite3_busy_timeout(database, use.millisecondsToWaitForWriter);
     sqlite3_limit(database, SQLITE_LIMIT_ATTACHED, 0);
     for (const int feature : {SQLITE_DBCONFIG_ENABLE_LOAD_EXTENSION, SQLITE_DBCONFIG_ENABLE_FTS3_TOKENIZER})
       checkSqlite(database, sqlite3_db_config(database, feature, 0, nullptr));
     checkSqlite(database, addReportFunctions(database));
     // Opening reads nothing yet. This tells whether the file is a database.
-    execute("SELECT 1 FROM sqlite_schema LIMIT 1");
-    execute(kSqliteResources);
+    execute(kSchemaProbe);
+    execute(use.resources);
     begin_ = compileCommand("BEGIN");
     rollback_ = compileCommand("ROLLBACK");
   }
 
   // A file that has been deleted or replaced stays readable through its old connections.
   void begin(Access) override {
-    int hasMoved = 0;
-    sqlite3_file_control(database_.get(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
-    if (hasMoved)
+    if (hasMoved())
       throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource,
                     {sqlite3_db_filename(database_.get(), "main")});
     if (++reads_ == kFewReads) execute(kResourcesForManyReads);
     checkSqlite(database_.get(), run(begin_));
   }
   void commit() override { execute("COMMIT; BEGIN"); }
-  void interrupt() noexcept override { sqlite3_interrupt(database_.get()); }
-  bool end() noexcept override { return run(rollback_) == SQLITE_OK; }
+  void interrupt() noexcept override {
+    sqlite3_interrupt(database_.get());
+    const std::lock_guard lock(partsMutex_);
+    for (const auto& part : parts_) part->interrupt();
+  }
+  bool end() noexcept override {
+    clearParts();
+    return run(rollback_) == SQLITE_OK;
+  }
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
     if (!parameters.empty()) return ask(query, parameters);
@@ -286,6 +240,25 @@ class SqliteConnection final : public Connection {
     auto rows =
         std::make_unique<DistinctRows>([&] { return start(all); }, [this, query] { return start(query); });
     return std::make_unique<RowsAhead>(*this, std::move(rows));
+  }
+  std::unique_ptr<Rows> streamSorted(const SortedQuery& query) override {
+    const std::vector<std::string> conditions = conditionsOfParts(query);
+    if (conditions.empty()) return nullptr;
+    std::vector<std::unique_ptr<Rows>> rows;
+    try {
+      for (const std::string& condition : conditions) {
+        SqliteConnection& part = addPart();
+        auto sorted = std::make_unique<RowsAhead>(part, part.start(query.part(condition)));
+        sorted->beginAtOnce();
+        rows.push_back(std::move(sorted));
+      }
+      if (!hasMoved()) return std::make_unique<MergedRows>(std::move(rows), query.descending);
+    } catch (const Failure&) {
+      // Somebody waits to write, or the program has too many open files. One connection still does it.
+    }
+    rows.clear();
+    clearParts();
+    return nullptr;
   }
   std::vector<Column> resultColumns(const std::string& query) override {
     return SqliteStatement(database_.get(), query).columns();
@@ -366,6 +339,97 @@ class SqliteConnection final : public Connection {
     return std::make_unique<LentStatement>(statements_, statements_.extract(kept));
   }
 
+  // ---- Sorting in parts
+
+  // Conditions that divide the rows of the query. None when it would not gain by that.
+  std::vector<std::string> conditionsOfParts(const SortedQuery& query) {
+    if (!isFile_ || std::thread::hardware_concurrency() < kParts) return {};
+    const auto isLarge = [&](const SortedQuery::RowNumber& one) {
+      const RowNumbers& numbers = numbersOf(one);
+      return uint64_t(numbers.last) - uint64_t(numbers.first) >= kRowsWorthParts;
+    };
+    if (std::ranges::none_of(query.rowNumbers, isLarge)) return {};
+    const auto scanned =
+        std::ranges::find(query.rowNumbers, scannedTable(query.text), &SortedQuery::RowNumber::alias);
+    if (scanned == query.rowNumbers.end() || !isLarge(*scanned) || !keepsWritersOut()) return {};
+
+    const auto [first, last] = numbersOf(*scanned);
+    const auto start = [&](unsigned part) {
+      return std::to_string(int64_t(uint64_t(first) + (uint64_t(last) - uint64_t(first)) / kParts * part));
+    };
+    std::vector<std::string> conditions = {scanned->column + " < " + start(1)};
+    for (unsigned part = 1; part + 1 < kParts; ++part)
+      conditions.push_back(scanned->column + " >= " + start(part) + " AND " + scanned->column + " < " +
+                           start(part + 1));
+    conditions.push_back(scanned->column + " >= " + start(kParts - 1));
+    return conditions;
+  }
+
+  struct RowNumbers {
+    int64_t first = 0, last = 0;
+  };
+  // They only tell how large a table is, so it does no harm when they are out of date.
+  const RowNumbers& numbersOf(const SortedQuery::RowNumber& one) {
+    const auto [known, isNew] = rowNumbers_.try_emplace(one.table);
+    if (isNew) {
+      const auto end = [&](const char* function) {
+        return "(SELECT " + (function + ('(' + one.column)) + ") FROM " + one.table + " AS " +
+               quoteName(one.alias) + ')';
+      };
+      const auto answer = ask("SELECT " + end("min") + ", " + end("max"), {});
+      const Cell* cells = answer->next();
+      known->second = {cells[0].integer, cells[1].integer};
+    }
+    return known->second;
+  }
+
+  // The alias of the table that the query reads from its first row to its last before it sorts. Empty when
+  // an index finds the rows, or gives their order.
+  const std::string& scannedTable(const std::string& query) {
+    const std::string text = SharedQuery(query).text;
+    if (scannedTables_.size() >= kMostKeptStatements) scannedTables_.clear();
+    const auto [known, isNew] = scannedTables_.try_emplace(text);
+    if (!isNew) return known->second;
+
+    constexpr size_t kStep = 3;  // the column that tells in words what SQLite does
+    constexpr std::string_view kScan = "SCAN ", kSort = "USE TEMP B-TREE FOR ORDER BY";
+    const auto plan = ask("EXPLAIN QUERY PLAN " + text, {});
+    std::string first, last;
+    while (const Cell* cells = plan->next()) {
+      last = cells[kStep].bytes;
+      if (first.empty()) first = last;
+    }
+    if (first.starts_with(kScan) && last == kSort) known->second = first.substr(kScan.size());
+    return known->second;
+  }
+
+  // Whether nobody can change the file before this transaction ends. Then all connections read the same.
+  bool keepsWritersOut() {
+    execute(kSchemaProbe);
+    const StatementHandle mode = compileCommand("PRAGMA journal_mode");
+    return sqlite3_step(mode.get()) == SQLITE_ROW &&
+           valueText(reinterpret_cast<const char*>(sqlite3_column_text(mode.get(), 0))) != "wal";
+  }
+
+  bool hasMoved() {
+    int hasMoved = 0;
+    sqlite3_file_control(database_.get(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+    return hasMoved != 0;
+  }
+
+  SqliteConnection& addPart() {
+    auto part =
+        std::make_unique<SqliteConnection>(sqlite3_db_filename(database_.get(), "main"), 0, kForParts);
+    part->begin(Access::ReadOnly);
+    part->execute(kSchemaProbe);
+    const std::lock_guard lock(partsMutex_);
+    return *parts_.emplace_back(std::move(part));
+  }
+  void clearParts() {
+    const std::lock_guard lock(partsMutex_);
+    parts_.clear();
+  }
+
   StatementHandle compileCommand(const char* command) { return compile(database_.get(), command); }
 
   static int run(const StatementHandle& command) {
@@ -381,6 +445,11 @@ class SqliteConnection final : public Connection {
   StatementHandle begin_{nullptr, sqlite3_finalize}, rollback_{nullptr, sqlite3_finalize};
   KeptStatements statements_;
   int reads_ = 0;
+  const bool isFile_;
+  std::map<std::string, RowNumbers> rowNumbers_;      // by table
+  std::map<std::string, std::string> scannedTables_;  // by query
+  std::mutex partsMutex_;
+  std::vector<std::unique_ptr<SqliteConnection>> parts_;
   std::unique_ptr<SqliteStatement> schemaProbe_;
   std::map<std::pair<std::string, std::vector<std::string>>, CatalogRows> catalog_;
 };

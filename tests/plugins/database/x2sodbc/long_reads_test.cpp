@@ -104,3 +104,70 @@ TEST_CASE("repeated rows are left out as SQLite does it") {
     CHECK(found == expected);
   }
 }
+
+// ---- Sorting in parts
+
+namespace {
+
+constexpr char kLargeTable[] = "INSERT INTO t SELECT i, nullif(i * 7919 % 13, 5), 'x' || i * 31 % 97 FROM n";
+
+// Sorts by one column downwards and by another upwards.
+struct SortedRead : ReadFile {
+  explicit SortedRead(int rows)
+      : ReadFile("CREATE TABLE t(id INTEGER PRIMARY KEY, a, b); " + numbers(rows) + kLargeTable) {}
+
+  std::unique_ptr<Rows> inParts(const std::string& condition = "1", const std::string& order = kOrder) {
+    const auto select = [=](const std::string& values, const std::string& where) {
+      return "SELECT " + values + " FROM t WHERE " + where + " ORDER BY " + order;
+    };
+    return connection->streamSorted(
+        {.text = select("id", condition),
+         .part = [=](const std::string& part) { return select("a, b, id", condition + " AND " + part); },
+         .descending = {true, false},
+         .rowNumbers = {{"t", "t", "t.id"}}});
+  }
+  static constexpr char kOrder[] = "a DESC NULLS LAST, b NULLS FIRST";
+};
+
+}  // namespace
+
+TEST_CASE("a large table is sorted in parts, as one connection sorts it") {
+  SortedRead read(150'000);
+  auto rows = read.inParts("a IS NOT 7");
+  REQUIRE(rows);
+  CHECK(restOf(*rows, 1) ==
+        read.read("SELECT id FROM t WHERE a IS NOT 7 ORDER BY a DESC NULLS LAST, b NULLS FIRST, id", 1));
+
+  // The read can be given up, and the next one has connections again.
+  rows = read.inParts();
+  for (int i = 0; i < 10; ++i) REQUIRE(rows->next());
+  rows.reset();
+  CHECK(read.connection->end());
+  read.connection->begin(Access::ReadOnly);
+  CHECK(restOf(*read.inParts(), 1).size() == 150'000);
+}
+
+TEST_CASE("a table is not sorted in parts where that gains nothing, or the parts could differ") {
+  SUBCASE("it is small") {
+    CHECK(!SortedRead(50'000).inParts());
+  }
+  SortedRead read(110'000);
+  SUBCASE("its rows lie in that order") {
+    CHECK(!read.inParts("1", "id"));
+  }
+  SUBCASE("an index finds the rows") {
+    read.file.execute("CREATE INDEX i ON t(b)");
+    CHECK(!read.inParts("b = 'x1'"));
+  }
+  SUBCASE("others can write meanwhile") {
+    read.file.execute("PRAGMA journal_mode = wal");
+    CHECK(!read.inParts());
+  }
+  SUBCASE("somebody waits to write") {
+    CHECK(read.read("SELECT count(*) FROM t", 1) == Texts{"110000"});
+    read.file.execute("BEGIN; UPDATE t SET a = 1 WHERE id = 5");
+    CHECK_THROWS(read.file.execute("COMMIT"));
+    CHECK(!read.inParts());
+    CHECK(read.read("SELECT count(*) FROM t", 1) == Texts{"110000"});
+  }
+}
