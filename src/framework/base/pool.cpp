@@ -5,9 +5,9 @@
 #include "framework/base/pool.h"
 
 #include <sanitizer/asan_interface.h>
+#include <sys/mman.h>
 
 #include <atomic>
-#include <bit>
 #include <cstdlib>
 #include <mutex>
 
@@ -16,6 +16,7 @@ namespace {
 
 constexpr int kPageBits = 12;
 constexpr size_t kPageSize = 1 << kPageBits;
+constexpr size_t kLargePageSize = 2 << 20;
 constexpr uint32_t kNoSlot = UINT32_MAX;
 
 struct FreeMemory {
@@ -56,7 +57,8 @@ struct Block {
   bool alone = false;                // one element, larger than the slots
   Links<Block> withRoom, all;
   Block* nextWithReturned = nullptr;
-  Run* run;
+  Run* run = nullptr;
+  Block* nextUnused = nullptr;  // while no pool has the block
 
   bool isFull() const { return firstFree == kNoSlot && neverUsed == bytes; }
   void push(uint32_t& first, void* slot) {
@@ -74,9 +76,12 @@ struct Block {
 struct Run {
   std::unique_ptr<char[], FreeMemory> memory;
   std::unique_ptr<Block[]> blocks;
-  size_t pagesPerBlock;
-  uint64_t everyBlock, unused;  // a bit for each
+  size_t bytes, pagesPerBlock;
+  size_t blocksInUse = 0;
+  Block* firstUnused = nullptr;
   Links<Run> withRoom;
+
+  void push(Block& block) { block.nextUnused = std::exchange(firstUnused, &block); }
 };
 
 // Two levels for addresses of 48 bits. Leaves are never given back, so readers need no lock; of each only the
@@ -116,24 +121,25 @@ class PageMap {
 };
 constinit PageMap pageMap;
 
-// The heap is slow to find single pages, so all pools draw their blocks from runs.
+// The heap is slow to find single pages, so all pools draw their blocks from runs. Once much is needed, each
+// run is a large page of the kernel: the first touch of one takes little longer than that of a small page.
 class BlockStore {
  public:
   Block* take(PoolCore& pool, size_t bytes) {
     if (bytes >= kNoSlot) return nullptr;
     const size_t pages = (bytes + kPageSize - 1) / kPageSize;
     std::lock_guard lock(mutex_);
-    auto& runs = runsFor(pages);
-    if (!runs.first && !addRun(pages)) return nullptr;
-    Run& run = *runs.first;
-    const size_t index = size_t(std::countr_zero(run.unused));
-    Block& block = run.blocks[index];
+    auto& withRoom = runsFor(pages).withRoom;
+    if (!withRoom.first && !addRun(pages)) return nullptr;
+    Run& run = *withRoom.first;
+    Block& block = *run.firstUnused;
+    run.firstUnused = block.nextUnused;
+    ++run.blocksInUse;
+    if (!run.firstUnused) withRoom.remove(run);
     block = {.pool = &pool,
-             .slots = &run.memory[index * pages * kPageSize],
+             .slots = &run.memory[size_t(&block - run.blocks.get()) * pages * kPageSize],
              .bytes = uint32_t(bytes),
              .run = &run};
-    run.unused &= run.unused - 1;
-    if (!run.unused) runs.remove(run);
     if (pageMap.set(block.slots, pages, &block)) return &block;
     release(block);
     return nullptr;
@@ -146,36 +152,47 @@ class BlockStore {
 
  private:
   static constexpr size_t kRunPages = 64;
-  // Larger blocks have a run each, which is in its list only for a moment.
-  List<Run, &Run::withRoom>& runsFor(size_t pages) { return withRoom_[std::min(pages, kRunPages)]; }
+  static constexpr size_t kMostInSmallPages = 512 << 10;
+  // Those with blocks of one size. Larger blocks have a run each, which has room only for a moment.
+  struct Runs {
+    List<Run, &Run::withRoom> withRoom;
+    size_t bytes = 0;
+  };
+  Runs& runsFor(size_t pages) { return runs_[std::min(pages, kRunPages)]; }
 
   bool addRun(size_t pages) {
-    const size_t count = std::max<size_t>(kRunPages / pages, 1);
-    const uint64_t every = UINT64_MAX >> (64 - count);
-    std::unique_ptr<Run> run(new (std::nothrow) Run{{}, {}, pages, every, every});
+    Runs& runs = runsFor(pages);
+    const bool large = pages < kRunPages && runs.bytes >= kMostInSmallPages;
+    const size_t bytes = large ? kLargePageSize : std::max(pages, kRunPages) * kPageSize;
+    const size_t count = bytes / kPageSize / pages;
+    std::unique_ptr<Run> run(new (std::nothrow) Run{{}, {}, bytes, pages});
     if (!run) return false;
-    run->memory.reset(static_cast<char*>(aligned_alloc(kPageSize, count * pages * kPageSize)));
+    run->memory.reset(static_cast<char*>(aligned_alloc(large ? kLargePageSize : kPageSize, bytes)));
     run->blocks.reset(new (std::nothrow) Block[count]);
     if (!run->memory || !run->blocks) return false;
-    runsFor(pages).add(*run.release());
+    if (large) madvise(run->memory.get(), bytes, MADV_HUGEPAGE);  // where it fails, small pages serve as well
+    for (size_t i = count; i--;) run->push(run->blocks[i]);
+    runs.bytes += bytes;
+    runs.withRoom.add(*run.release());
     return true;
   }
 
   // An empty run stays while no other one of its kind has room.
   void release(Block& block) {
     Run& run = *block.run;
-    auto& runs = runsFor(run.pagesPerBlock);
+    Runs& runs = runsFor(run.pagesPerBlock);
     pageMap.set(block.slots, run.pagesPerBlock, nullptr);
-    if (!run.unused) runs.add(run);
-    run.unused |= uint64_t(1) << (&block - run.blocks.get());
+    if (!run.firstUnused) runs.withRoom.add(run);
+    run.push(block);
     const bool spare = run.withRoom.previous || run.withRoom.next || run.pagesPerBlock >= kRunPages;
-    if (run.unused != run.everyBlock || !spare) return;
-    std::unique_ptr<Run> owned(&run);
-    runs.remove(run);
+    if (--run.blocksInUse || !spare) return;
+    const std::unique_ptr<Run> owned(&run);
+    runs.withRoom.remove(run);
+    runs.bytes -= run.bytes;
   }
 
   std::mutex mutex_;
-  List<Run, &Run::withRoom> withRoom_[kRunPages + 1];
+  Runs runs_[kRunPages + 1];
 };
 constinit BlockStore blockStore;
 
