@@ -10,6 +10,25 @@
 #include "report/fields/summary_kinds.h"
 
 namespace vr {
+namespace {
+
+// Percentages go on with the summary that they had, and do not divide a count by a sum.
+void keepPercentages(RDSummaryFieldDefinition& changed, const SummaryOperands& before) {
+  RDFieldManager& fields = *changed.GetFieldManager();
+  const std::vector<RDFieldDefinition*> summaries = fields.GetFields(FieldKind::Summary);
+  for (RDFieldDefinition* one : summaries) {
+    auto& percentage = static_cast<RDSummaryFieldDefinition&>(*one);
+    const bool isPart = percentage.GetSummarizedField() == &changed,
+               isWhole = percentage.GetSecondarySummarizedField() == &changed;
+    if (!percentage.IsPercentage() || (!isPart && !isWhole) || !changed.GetAreaPair()) continue;
+    RDSummaryFieldDefinition* again = nullptr;
+    if (fields.GetGroupSummaryField(changed.GetAreaPair(), before, again)) continue;
+    if (isPart) percentage.SetSummarizedField(again);
+    if (isWhole) percentage.SetSecondarySummarizedField(again);
+  }
+}
+
+}  // namespace
 
 // ---- What is summarized, and how
 
@@ -29,8 +48,12 @@ void RDSummaryFieldDefinitionBaseProxy::change(
     const std::function<void(RDSummaryFieldDefinitionBase&)>& alter) {
   // One that nothing uses yet stays, as nothing lets go of it.
   const FieldReference kept(nullptr, field().IsUsedOrHeld() ? &field() : nullptr, CountedAs::Hold);
+  const SummaryOperands before = summary().GetOperands();
   alter(summary());
-  if (field().IsSummaryField()) field().NotifyDependents(HintNameChanged);
+  if (field().IsSummaryField()) {
+    keepPercentages(static_cast<RDSummaryFieldDefinition&>(field()), before);
+    field().NotifyDependents(HintNameChanged);
+  }
   changed();
 }
 

@@ -78,6 +78,22 @@ TEST_CASE("Formulas keep their totals when a client changes the summaries that t
   CHECK(find(share));
 }
 
+TEST_CASE("A percentage stays one of the same summaries when a client changes these") {
+  TestReport report;
+  report.addGroup(report.field("Customers.Country"));
+  RDSummaryFieldDefinition &part = report.summary(report.field("Orders.Amount"), 1),
+                           &whole = report.summary(report.field("Orders.Amount"));
+  const FieldReference shown[] = {{nullptr, &part}, {nullptr, &whole}};
+  RDSummaryFieldDefinition* share = nullptr;
+  must(report.fields().GetGroupSummaryField(part.GetAreaPair(), {&part, vrSTDPercentage, &whole}, share));
+  const FieldReference used(nullptr, share);
+  const std::string before = share->GetFormulaReference();
+  for (RDSummaryFieldDefinition* changed : {&part, &whole}) {
+    CHECK(NamedClient(*changed).put("SummaryType", vrSTCount) == S_OK);
+    CHECK(share->GetFormulaReference() == before);
+  }
+}
+
 TEST_CASE("A refused call leaves a summary that no object shows yet") {
   TestReport report;
   report.addGroup(report.field("Customers.Country"));
