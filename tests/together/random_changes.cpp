@@ -10,10 +10,14 @@
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/ReportObjects.h"
+#include "client/RunningTotalFieldDefinition.h"
+#include "client/RunningTotalFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SortField.h"
 #include "client/SortFields.h"
+#include "client/SummaryFieldDefinition.h"
+#include "client/SummaryFieldDefinitions.h"
 #include "orders/report_parts.h"
 
 namespace vr {
@@ -99,6 +103,27 @@ void removeObject(const Report& report, Chance& chance) {
   const auto& [section, object] = objects[chance.below(objects.size())];
   section.DeleteObject(object);
 }
+void addColumn(const Report& report, Chance& chance) {
+  constexpr const char* kColumns[] = {"{sales.sent}", "{sales.paid}", "{sales.note}", "{people.born}"};
+  band(report, "D", kLine).AddFieldObject(chance.any(kColumns), 8000, 0);
+}
+void totalOtherwise(const Report& report, Chance& chance) {
+  const SummaryFieldDefinitions totals = report.SummaryFields();
+  if (totals.Count())
+    totals[1 + int32_t(chance.below(size_t(totals.Count())))].setSummaryType(
+        chance.oneIn(2) ? vrSTCount : vrSTDistinctCount);
+}
+void runOtherwise(const Report& report, Chance&) {
+  for (const RunningTotalFieldDefinition& total : report.RunningTotalFields())
+    total.setSummaryType(vrSTCount);
+}
+void sortFirst(const Report& report, Chance&) {
+  report.RecordSortFields()[1].setField(report.Database().Tables()[1].Fields().GetItemByName("price"));
+}
+void hideSection(const Report& report, Chance& chance) {
+  const Section section = report.Sections()[1 + int32_t(chance.below(size_t(report.Sections().Count())))];
+  section.setSuppress(!section.Suppress());
+}
 void showGroupsOnly(const Report& report, Chance&) {
   report.Areas()["D"].setHideForDrillDown(true);
 }
@@ -106,13 +131,25 @@ void showGroupsOnly(const Report& report, Chance&) {
 constexpr struct {
   const char* name;
   void (*make)(const Report&, Chance&);
-} kChanges[] = {{"select fewer", selectFewer},        {"turn a sort", turnSort},
-                {"turn a group", turnGroup},          {"add a group", addGroup},
-                {"repeat a group", repeatGroup},      {"remove a group", removeGroup},
-                {"choose groups", chooseGroups},      {"add a total", addTotal},
-                {"add a formula", addFormula},        {"change a formula", changeFormula},
-                {"hide the details", showGroupsOnly}, {"group by another field", regroup},
-                {"ask otherwise", askOtherwise},      {"remove an object", removeObject}};
+} kChanges[] = {{"select fewer", selectFewer},
+                {"turn a sort", turnSort},
+                {"turn a group", turnGroup},
+                {"add a group", addGroup},
+                {"repeat a group", repeatGroup},
+                {"remove a group", removeGroup},
+                {"choose groups", chooseGroups},
+                {"add a total", addTotal},
+                {"add a formula", addFormula},
+                {"change a formula", changeFormula},
+                {"hide the details", showGroupsOnly},
+                {"group by another field", regroup},
+                {"ask otherwise", askOtherwise},
+                {"remove an object", removeObject},
+                {"add a column", addColumn},
+                {"total otherwise", totalOtherwise},
+                {"run otherwise", runOtherwise},
+                {"sort by price", sortFirst},
+                {"hide or show a section", hideSection}};
 
 }  // namespace random_changes
 

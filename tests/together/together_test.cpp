@@ -362,6 +362,11 @@ class Together {
     const std::vector<std::string> pages = pagesOrFailure(fresh);
     CHECK(difference(pagesOrFailure(opened), pages) == "");
     CHECK(difference(pagesOrFailure(shown), pages) == "");
+    if (changes.find("ask") != changes.npos) return;  // Files keep no answers.
+    shown.Save(folder_ / "changed.rpt");
+    const Report again = application_.OpenReport(folder_ / "changed.rpt");
+    setParameters(again);
+    CHECK(difference(pagesOrFailure(again), pages) == "");
   }
 
   void checkPostgres(uint32_t seed, const std::vector<std::string>& pages) {
