@@ -108,10 +108,11 @@ void addColumn(const Report& report, Chance& chance) {
   band(report, "D", kLine).AddFieldObject(chance.any(kColumns), 8000, 0);
 }
 void totalOtherwise(const Report& report, Chance& chance) {
-  const SummaryFieldDefinitions totals = report.SummaryFields();
-  if (totals.Count())
-    totals[1 + int32_t(chance.below(size_t(totals.Count())))].setSummaryType(
-        chance.oneIn(2) ? vrSTCount : vrSTDistinctCount);
+  std::vector<SummaryFieldDefinition> totals;
+  for (const SummaryFieldDefinition& total : report.SummaryFields())
+    if (total.SummaryType() != vrSTDPercentage) totals.push_back(total);
+  if (!totals.empty())
+    totals[chance.below(totals.size())].setSummaryType(chance.oneIn(2) ? vrSTCount : vrSTDistinctCount);
 }
 void runOtherwise(const Report& report, Chance&) {
   for (const RunningTotalFieldDefinition& total : report.RunningTotalFields())
