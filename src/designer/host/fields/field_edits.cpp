@@ -68,11 +68,28 @@ bool shows(const RDReportObject& object, const RDFieldDefinition& field) {
   return std::ranges::find(elements, &field, &RDFieldElement::GetFieldDefinition) != elements.end();
 }
 
-// What only shows a field lets go of it. Groups, orders, selections, charts, formats and the fields that rest
-// on it do not.
+// All that goes with the field: objects that show it, and its places in texts. Their own formats go too.
+void collectFieldsOfPlaces(const RDFieldDefinition& field, FieldCollector& fields) {
+  for (const RDSection* section : field.GetReportDefinition()->GetSections())
+    for (const auto& object : section->GetObjects())
+      if (!object->IsTextObject()) {
+        if (shows(*object, field)) object->GetUsedFields(fields, kAllFields);
+      } else {
+        for (const RDFieldElement* place : static_cast<const RDTextObject&>(*object).GetFieldElements())
+          if (place->GetFieldDefinition() == &field) place->GetUsedFields(fields, kAllFields);
+      }
+}
+
+// What only shows a field lets go of it. Groups, orders, selections, charts, the formats of what stays and the
+// fields that rest on it do not.
 bool isNeeded(const RDFieldDefinition& field) {
   const RDReportDefinition& report = *field.GetReportDefinition();
-  FieldCollector needed;
+  FieldCollector needed, ofPlaces;
+  collectFieldsOfPlaces(field, ofPlaces);
+  const auto goesToo = [&](const RDFieldDefinition& other) {
+    return other.IsFormulaField() && ofPlaces.Contains(&other) &&
+           static_cast<const RDFormulaFieldDefinition&>(other).GetFormulaKind() == FLFormulaKind::Format;
+  };
   for (int32_t i = 0; i < report.GetNumberOfGroups(); ++i)
     report.GetGroupAreaPair(i)->VisitUsedFields(needed, kAllFields, false);
   for (const auto* sorts : {&report.GetRecordSortFields(), &report.GetGroupSortFields()})
@@ -83,7 +100,7 @@ bool isNeeded(const RDFieldDefinition& field) {
     if (selection) selection->EnumerateFields(needed, kAllFields);
   for (FieldKind kind : {FieldKind::Formula, FieldKind::Summary, FieldKind::RunningTotal})
     for (RDFieldDefinition* other : report.GetFieldManager().GetFields(kind))
-      if (other != &field && other->IsUsed()) other->EnumerateFields(needed, kAllFields);
+      if (other != &field && other->IsUsed() && !goesToo(*other)) other->EnumerateFields(needed, kAllFields);
   for (const RDSection* section : report.GetSections())
     for (const auto& object : section->GetObjects())
       if (!shows(*object, field)) object->GetUsedFields(needed, kAllFields);

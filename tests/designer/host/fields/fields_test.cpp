@@ -36,6 +36,13 @@ struct EditedFields : GroupedOrders {
   client::Report report = handleOf<client::Report>(document());
   DReport design = handleOf<DReport>(document());
   client::Section section(const char* name) { return report.Sections()[name]; }
+  void suppressLastInFooter(std::string condition) {
+    const RDSection& section = *definition().GetSection(AreaKind::Report, 0, 0, false);
+    RDReportObject& object = *section.GetObjects()[section.GetObjects().GetSize() - 1];
+    RDReportObjectFormat format(*object.GetObjectFormat());
+    format.SetFormula(ObjectAttribute::Suppress, conditional(kFlagAttribute, std::move(condition)));
+    must(object.SetObjectFormat(format));
+  }
   std::string sections() {
     std::string names;
     for (const client::Section& one : report.Sections()) names += one.as<DSection>().getAbbreviation() + ' ';
@@ -100,6 +107,7 @@ TEST_CASE("Who deletes a field that is used is asked, and its objects go too") {
   EditedFields s;
   s.report.FormulaFields().Add("Next", "{Orders.id} + 1");
   s.section("RF").AddFieldObject("{@Next}", 0, 0);
+  s.suppressLastInFooter("{@Next} = 0");  // The format goes with its object.
   const auto next = s.report.FormulaFields()[1].as<client::DFormulaFieldDefinition>();
   CHECK(next.as<client::DFieldDefinition>().getFieldFullName() == "@Next");
   DialogScript::answer("The field '@Next' is being used", IDNO);
@@ -117,6 +125,7 @@ TEST_CASE("A field that a group, a total or a selection needs stays, and so do i
   const struct {
     const char* what;
     std::function<void(const client::Report&)> use;
+    const char* suppress = nullptr;  // what the case adds
   } cases[] = {
       {"a total",
        [](auto& report) {
@@ -139,6 +148,11 @@ TEST_CASE("A field that a group, a total or a selection needs stays, and so do i
        [](auto& report) {
          report.RecordSortFields().Add(report.FormulaFields()[1], vrAscendingOrder);
        }},
+      {"the format of a text",
+       [](auto& report) {
+         report.Sections()["RF"].AddTextObject("Last", 0, 0);
+       },
+       "{@Next} = 0"},
   };
   for (auto& c : cases) {
     CAPTURE(c.what);
@@ -146,6 +160,7 @@ TEST_CASE("A field that a group, a total or a selection needs stays, and so do i
     s.report.FormulaFields().Add("Next", "{Orders.id} + 1");
     s.section("RF").AddFieldObject("{@Next}", 3000, 0);
     c.use(s.report);
+    if (c.suppress) s.suppressLastInFooter(c.suppress);
     const int32_t shown = s.section("RF").ReportObjects().Count();
     DialogScript::answer("The field '@Next' could not be deleted", IDOK);
     s.report.FormulaFields()[1].as<client::DFormulaFieldDefinition>().deleteFormula();
