@@ -309,7 +309,7 @@ TEST_CASE("on a page the object and the field decide whether there is a value") 
         .shown = c.visible, .horAlignment = vrHorCenterAlign, .rotation = 90};
     FLValueFormat out;
     FLValueBox box;
-    REQUIRE_FALSE(FLValue::FormatForPage(out, pages, &value, object, {}, box));
+    REQUIRE_FALSE(FLValue::FormatForPage(out, pages, FieldType::Int32u, &value, object, {}, box));
     CHECK(out.GetKeyText() == c.text);
     CHECK(out.HasValue == !c.text.empty());
     if (out.HasValue) CHECK((out.Alignment == vrHorCenterAlign && out.Rotation == 90 && !out.CanGrow));

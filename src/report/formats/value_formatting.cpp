@@ -38,7 +38,7 @@ int32_t timeOfPeriod(int32_t seconds, TimePeriod period, bool useEnd, RDFieldFor
 
 }  // namespace
 
-ErrorCode FLValue::FormatForPage(FLValueFormat& out, const RDFieldDefinition& field,
+ErrorCode FLValue::FormatForPage(FLValueFormat& out, const RDFieldDefinition& field, FieldType type,
                                  const DSDataValueBase* value, const RDReportObjectFormatInstance& object,
                                  const RDFieldFormatInstance& format, FLValueBox& box) {
   const void* data = nullptr;
@@ -49,7 +49,7 @@ ErrorCode FLValue::FormatForPage(FLValueFormat& out, const RDFieldDefinition& fi
     return 0;
   }
   PlaceInObject(out, object, box);
-  return FormatValue(out, field.GetValueType(), data, format, box);
+  return FormatValue(out, type, data, format, box);
 }
 
 ErrorCode FLValue::FormatFieldValue(FLValueFormat& out, const DSDataValue& value,

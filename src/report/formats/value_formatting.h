@@ -12,8 +12,9 @@ class RDFieldFormat;
 namespace FLValue {
 
 // Formats a field's value for its object on a page. The result is without HasValue for a null value, for a
-// hidden object, and for the count of pages while that is not known.
-ErrorCode FormatForPage(FLValueFormat&, const RDFieldDefinition&, const DSDataValueBase*,
+// hidden object, and for the count of pages while that is not known. The type is that of the field's values:
+// some fields search the report for it, and the caller knows it.
+ErrorCode FormatForPage(FLValueFormat&, const RDFieldDefinition&, FieldType, const DSDataValueBase*,
                         const RDReportObjectFormatInstance&, const RDFieldFormatInstance&, FLValueBox&);
 
 // ---- By the type of the value's own field

@@ -246,9 +246,10 @@ ErrorCode PFFormattedFieldObject::layOutValueText(const FormatRequest& request, 
 
   const RDFieldDefinition& field = *GetReportObject().GetFieldDefinition();
   text.Rotation = format_->rotation;
-  if (auto e = valueType_ == FieldType::TransientMemo
-                   ? FLValue::FormatValue(text, FieldType::PersistentMemo, *value_, *fieldFormat_, box)
-                   : FLValue::FormatForPage(text, field, value_.get(), *format_, *fieldFormat_, box)) {
+  if (auto e =
+          valueType_ == FieldType::TransientMemo
+              ? FLValue::FormatValue(text, FieldType::PersistentMemo, *value_, *fieldFormat_, box)
+              : FLValue::FormatForPage(text, field, valueType_, value_.get(), *format_, *fieldFormat_, box)) {
     valueText_.reset();
     return e;
   }
