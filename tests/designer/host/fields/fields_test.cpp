@@ -24,6 +24,7 @@
 #include "client/Sections.h"
 #include "client/SortFields.h"
 #include "designer/grouping/grouped_orders.h"
+#include "report/objects/object_format.h"
 #include "support/handles.h"
 
 using namespace vr;
