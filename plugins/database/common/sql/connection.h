@@ -69,6 +69,9 @@ struct Table {
   // Or it is one query, which the database has taken as such. Its result has the columns.
   std::string query;
   bool isQuery() const { return !query.empty(); }
+
+  // Whether its rows are stored, and no other table's are read for them.
+  bool isStored() const { return !isView && !isQuery() && !isProcedure(); }
 };
 
 enum class Access { ReadOnly, ReadWrite };
@@ -108,7 +111,7 @@ class PreparedStatement : public Rows {
   virtual void run(std::span<const Cell> parameters) = 0;
 };
 
-// A query over plain tables that sorts its rows. All else that it does, it does row by row.
+// A query over stored tables that sorts its rows. All else that it does, it does row by row.
 struct SortedQuery {
   std::string text;
   // The same for the rows that fulfil a condition. The keys stand before what is selected.
@@ -141,8 +144,8 @@ class Connection {
   // ones that are asked for again and again; `resultColumns` runs nothing.
   virtual std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters = {}) = 0;
   virtual std::unique_ptr<Rows> streamReduced(const std::string& query) { return stream(query); }
-  // The same for a query that begins with SELECT DISTINCT and has no order; `all` is that query without
-  // DISTINCT. Null where the database leaves out repeated rows faster by itself.
+  // The same for a query of one stored table that begins with SELECT DISTINCT and has no order; `all` is that
+  // query without DISTINCT. Null where the database leaves out repeated rows faster by itself.
   virtual std::unique_ptr<Rows> streamDistinct(const std::string& /*query*/, const std::string& /*all*/) {
     return nullptr;
   }

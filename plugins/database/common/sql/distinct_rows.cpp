@@ -29,10 +29,7 @@ const Cell* DistinctRows::next() {
   while (const Cell* row = rows_->next()) {
     bytes_.clear();
     for (const Cell& cell : std::span(row, rows_->cellCount())) appendCell(bytes_, cell);
-    if (delivered_.find(bytes_)) continue;
-    if (!startDistinct_ || delivered_.add(bytes_)) return row;
-    rows_ = nullptr;
-    rows_ = std::exchange(startDistinct_, nullptr)();
+    if (delivered_.add(bytes_)) return row;
   }
   return nullptr;
 }

@@ -97,8 +97,11 @@ std::unique_ptr<Rows> Query::stream(Connection& connection) const {
   return isReduced ? connection.streamReduced(text) : connection.stream(text, parameters_);
 }
 
+// Of several tables, a database need not read those that would only repeat rows.
 std::unique_ptr<Rows> Query::streamDistinct(Connection& connection) const {
-  if (!parts_.select.starts_with(kSelectDistinct) || !parts_.orderBy.body.empty()) return nullptr;
+  if (!parts_.select.starts_with(kSelectDistinct) || !parts_.orderBy.body.empty() ||
+      select_.tables().size() > 1 || !select_.tables()[0].table.isStored())
+    return nullptr;
   SQLGeneratedParts all = parts_;
   all.select.replace(0, kSelectDistinct.size(), kSelect);
   return connection.streamDistinct(SQLComposeText(parts_, {}), SQLComposeText(all, {}));

@@ -237,9 +237,8 @@ class SqliteConnection final : public Connection {
     return std::make_unique<RowsAhead>(*this, start(query));
   }
   std::unique_ptr<Rows> streamDistinct(const std::string& query, const std::string& all) override {
-    auto rows =
-        std::make_unique<DistinctRows>([&] { return start(all); }, [this, query] { return start(query); });
-    return std::make_unique<RowsAhead>(*this, std::move(rows));
+    if (planOf(query).last != "USE TEMP B-TREE FOR DISTINCT") return nullptr;
+    return std::make_unique<RowsAhead>(*this, std::make_unique<DistinctRows>(start(all)));
   }
   std::unique_ptr<Rows> streamSorted(const SortedQuery& query) override {
     const std::vector<std::string> conditions = conditionsOfParts(query);
@@ -339,19 +338,43 @@ class SqliteConnection final : public Connection {
     return std::make_unique<LentStatement>(statements_, statements_.extract(kept));
   }
 
+  // What SQLite does first and last for a query, in its words.
+  struct Plan {
+    std::string first, last;
+  };
+  const Plan& planOf(const std::string& query) {
+    const std::string text = SharedQuery(query).text;
+    if (const auto known = plans_.find(text); known != plans_.end()) return known->second;
+    constexpr size_t kWords = 3;  // the column that has them
+    const auto steps = ask("EXPLAIN QUERY PLAN " + text, {});
+    Plan plan;
+    while (const Cell* cells = steps->next()) {
+      plan.last = cells[kWords].bytes;
+      if (plan.first.empty()) plan.first = plan.last;
+    }
+    if (plans_.size() >= kMostKeptStatements) plans_.clear();
+    return plans_[text] = plan;
+  }
+
   // ---- Sorting in parts
 
   // Conditions that divide the rows of the query. None when it would not gain by that.
   std::vector<std::string> conditionsOfParts(const SortedQuery& query) {
     if (!isFile_ || std::thread::hardware_concurrency() < kParts) return {};
-    const auto isLarge = [&](const SortedQuery::RowNumber& one) {
+    const auto canBeLarge = [&](const SortedQuery::RowNumber& one) {
       const RowNumbers& numbers = numbersOf(one);
       return uint64_t(numbers.last) - uint64_t(numbers.first) >= kRowsWorthParts;
     };
-    if (std::ranges::none_of(query.rowNumbers, isLarge)) return {};
-    const auto scanned =
-        std::ranges::find(query.rowNumbers, scannedTable(query.text), &SortedQuery::RowNumber::alias);
-    if (scanned == query.rowNumbers.end() || !isLarge(*scanned) || !keepsWritersOut()) return {};
+    if (std::ranges::none_of(query.rowNumbers, canBeLarge)) return {};
+    const Plan& plan = planOf(query.text);
+    if (plan.last != "USE TEMP B-TREE FOR ORDER BY") return {};  // An index gives the order.
+    // SQLite says only this of a table that it reads from its first row to its last.
+    const auto scanned = std::ranges::find_if(query.rowNumbers, [&](const SortedQuery::RowNumber& one) {
+      return plan.first == "SCAN " + one.alias;
+    });
+    if (scanned == query.rowNumbers.end() || !canBeLarge(*scanned) || !isLarge(*scanned) ||
+        !keepsWritersOut())
+      return {};
 
     const auto [first, last] = numbersOf(*scanned);
     const auto start = [&](unsigned part) {
@@ -365,42 +388,28 @@ class SqliteConnection final : public Connection {
     return conditions;
   }
 
+  static std::string fromTableOf(const SortedQuery::RowNumber& one) {
+    return " FROM " + one.table + " AS " + quoteName(one.alias);
+  }
+
   struct RowNumbers {
     int64_t first = 0, last = 0;
   };
-  // They only tell how large a table is, so it does no harm when they are out of date.
+  // It does no harm when they are out of date: the conditions reach beyond them.
   const RowNumbers& numbersOf(const SortedQuery::RowNumber& one) {
-    const auto [known, isNew] = rowNumbers_.try_emplace(one.table);
-    if (isNew) {
-      const auto end = [&](const char* function) {
-        return "(SELECT " + (function + ('(' + one.column)) + ") FROM " + one.table + " AS " +
-               quoteName(one.alias) + ')';
-      };
-      const auto answer = ask("SELECT " + end("min") + ", " + end("max"), {});
-      const Cell* cells = answer->next();
-      known->second = {cells[0].integer, cells[1].integer};
-    }
-    return known->second;
+    if (const auto known = rowNumbers_.find(one.table); known != rowNumbers_.end()) return known->second;
+    const auto end = [&](const char* function) {
+      return "(SELECT " + (function + ('(' + one.column)) + ')' + fromTableOf(one) + ')';
+    };
+    const auto answer = ask("SELECT " + end("min") + ", " + end("max"), {});
+    const Cell* cells = answer->next();
+    return rowNumbers_[one.table] = {cells[0].integer, cells[1].integer};
   }
 
-  // The alias of the table that the query reads from its first row to its last before it sorts. Empty when
-  // an index finds the rows, or gives their order.
-  const std::string& scannedTable(const std::string& query) {
-    const std::string text = SharedQuery(query).text;
-    if (scannedTables_.size() >= kMostKeptStatements) scannedTables_.clear();
-    const auto [known, isNew] = scannedTables_.try_emplace(text);
-    if (!isNew) return known->second;
-
-    constexpr size_t kStep = 3;  // the column that tells in words what SQLite does
-    constexpr std::string_view kScan = "SCAN ", kSort = "USE TEMP B-TREE FOR ORDER BY";
-    const auto plan = ask("EXPLAIN QUERY PLAN " + text, {});
-    std::string first, last;
-    while (const Cell* cells = plan->next()) {
-      last = cells[kStep].bytes;
-      if (first.empty()) first = last;
-    }
-    if (first.starts_with(kScan) && last == kSort) known->second = first.substr(kScan.size());
-    return known->second;
+  // The numbers alone do not tell that: they can have wide gaps.
+  bool isLarge(const SortedQuery::RowNumber& one) {
+    const std::string lastNeeded = std::to_string(kRowsWorthParts - 1);
+    return ask("SELECT 1" + fromTableOf(one) + " LIMIT 1 OFFSET " + lastNeeded, {})->next();
   }
 
   // Whether nobody can change the file before this transaction ends. Then all connections read the same.
@@ -446,8 +455,8 @@ class SqliteConnection final : public Connection {
   KeptStatements statements_;
   int reads_ = 0;
   const bool isFile_;
-  std::map<std::string, RowNumbers> rowNumbers_;      // by table
-  std::map<std::string, std::string> scannedTables_;  // by query
+  std::map<std::string, RowNumbers> rowNumbers_;  // by table
+  std::map<std::string, Plan> plans_;             // by query
   std::mutex partsMutex_;
   std::vector<std::unique_ptr<SqliteConnection>> parts_;
   std::unique_ptr<SqliteStatement> schemaProbe_;

@@ -40,7 +40,8 @@ class SqliteDialect final : public Dialect {
         return forms;
       }
       case FieldType::String: return textForms(value);
-      default: return ValueForms{.exact = value.sql};
+      // The column's own collation could take different texts for equal.
+      default: return ValueForms{.exact = value.sql + " COLLATE BINARY"};
     }
   }
 

@@ -142,8 +142,12 @@ DriverRead::DriverRead(DriverSession& session, std::vector<StoredTable> tables,
                        std::vector<DriverFlag>(description.fields.size())});
   }
 
-  SQLQueryArguments query{
-      .session = session_, .logOn = &session.block, .links = options.links, .drivesRead = options.drivesRead};
+  SQLQueryArguments query{.session = session_,
+                          .logOn = &session.block,
+                          .links = options.links,
+                          .drivesRead = options.drivesRead,
+                          .sorts = options.sorts,
+                          .distinct = options.distinct};
   for (const ReadTable& table : tables_) query.tables.push_back({table.file, &table.description});
   const TableIndexes indexes{.indexes = {{.keyFields = options.keyFields}}, .chosen = {0}};
   if (!options.keyFields.empty()) {

@@ -49,6 +49,8 @@ struct DriverReadOptions {
   bool drivesRead = true;
   std::vector<uint16_t> keyFields;  // Those by which the first table is looked up.
   bool partialMatch = false;
+  std::vector<SQLQuerySort> sorts;
+  bool distinct = false;
 };
 
 // In a row, a null is the empty text, a boolean is 0 or 1, a blob is hexadecimal, dates and times are ISO

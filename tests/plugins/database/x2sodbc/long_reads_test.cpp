@@ -2,6 +2,7 @@
 // be sorted in parts.
 #include <doctest/doctest.h>
 
+#include "driver_session.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/sqlite_connection.h"
 #include "support/folder.h"
@@ -105,6 +106,20 @@ TEST_CASE("repeated rows are left out as SQLite does it") {
   }
 }
 
+TEST_CASE("SQLite leaves out repeated rows itself where it needs no tree for that") {
+  ReadFile read("CREATE TABLE t(id INTEGER PRIMARY KEY)");
+  CHECK(!read.connection->streamDistinct("SELECT DISTINCT id FROM t", "SELECT id FROM t"));
+}
+
+TEST_CASE("long texts are distinct by their letters, whatever collation their column has") {
+  const SampleDatabase database(BackEnd::Sqlite,
+                                "CREATE TABLE t(note varchar(999) COLLATE NOCASE);"
+                                "INSERT INTO t VALUES ('a'), ('A'), ('a')");
+  DriverSession session(database);
+  const TextRows expected = {{"a"}, {"A"}};
+  CHECK(DriverRead(session, {storedTable(session, "t")}, {.distinct = true}).rest() == expected);
+}
+
 // ---- Sorting in parts
 
 namespace {
@@ -161,6 +176,10 @@ TEST_CASE("a table is not sorted in parts where that gains nothing, or the parts
   }
   SUBCASE("others can write meanwhile") {
     read.file.execute("PRAGMA journal_mode = wal");
+    CHECK(!read.inParts());
+  }
+  SUBCASE("its row numbers have wide gaps") {
+    read.file.execute("DELETE FROM t WHERE id % 1000 <> 1");
     CHECK(!read.inParts());
   }
   SUBCASE("somebody waits to write") {
