@@ -115,6 +115,7 @@ std::string Select::join(size_t table, const std::string& source) const {
 }
 
 std::vector<SortedQuery::RowNumber> Select::rowNumbers() const {
+  if (!std::ranges::all_of(tables_, [](const QueryTable& one) { return one.table.isStored(); })) return {};
   for (const QueryLink& link : links_) {
     const JoinForm& form = joinFormOf(link, tables_[link.toTable]);
     if (link.fromTable < link.toTable ? form.keepsTo : form.keepsFrom) return {};

@@ -34,7 +34,8 @@ class Select {
   std::string value(size_t table, uint16_t field) const;  // The same in a form that can be read.
 
   // The columns that number the rows of a table. None when a row of a later table can stand alone: then the
-  // rows of the join cannot be divided by the numbers of the first one's.
+  // rows of the join cannot be divided by the numbers of the first one's. None beside a view either: SQLite's
+  // plan names the tables that it reads, which can have the same names as these.
   std::vector<SortedQuery::RowNumber> rowNumbers() const;
 
   // The FROM clause without its keyword. The arguments of all procedures are its parameters, in their order.

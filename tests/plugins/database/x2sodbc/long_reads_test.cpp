@@ -190,3 +190,14 @@ TEST_CASE("a table is not sorted in parts where that gains nothing, or the parts
     CHECK(read.read("SELECT count(*) FROM t", 1) == Texts{"110000"});
   }
 }
+
+TEST_CASE("all rows of a view come sorted, also beside the large table that it reads") {
+  const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE people(id INTEGER PRIMARY KEY, boss int);" +
+                                                     numbers(110'000) +
+                                                     "INSERT INTO people SELECT i, nullif(i % 2, 0) FROM n;"
+                                                     "CREATE VIEW staff AS SELECT boss FROM people");
+  DriverSession session(database);
+  DriverRead read(session, {storedTable(session, "staff"), storedTable(session, "people")},
+                  {.links = {{0, 1, {0}, {0}, SQLJoinType::LeftOuter}}, .sorts = {{"staff", "boss"}}});
+  CHECK(read.rest().size() == 110'000);
+}
