@@ -65,7 +65,8 @@ ErrorCode DSRecordPageTable::GetRecord(PageSlot at, const std::byte*& record) {
     const bool goesOn = window.count && place == end;
     const uint32_t kept = goesOn && capacity > 2 ? std::min(window.count, std::max(capacity / 4, 1u)) : 0;
     const uint32_t behind = window.count && place < window.first ? capacity / 2 : capacity > 2;
-    std::memmove(window.bytes.data(), &window.bytes[(window.count - kept) * width], kept * width);
+    std::byte* const bytes = window.bytes.data();
+    std::memmove(bytes, bytes + (window.count - kept) * width, kept * width);
     window.first = goesOn ? end - kept : place - std::min(place, behind);
     window.count = 0;
     const uint32_t count = std::min(capacity, page->GetCount() - window.first);
