@@ -27,6 +27,10 @@ PageDrawings::Outline PageDrawings::keep(const Path& path) {
 void PageDrawings::setClip(const Clip* clip) {
   steps_.push_back(SetClip);
   clips_.push_back(clip ? std::optional(*clip) : std::nullopt);
+  if (!clip) return;
+  size_ += std::span(clip->boxes).size_bytes();
+  for (const Path& path : clip->paths)
+    size_ += std::span(path.verbs).size_bytes() + std::span(path.points).size_bytes();
 }
 
 void PageDrawings::fill(const Path& path, const Fill& fill) {

@@ -90,3 +90,10 @@ TEST_CASE("What fails while another thread draws comes out at a later call, and 
   CHECK_FALSE(pages->isOpen());
   CHECK(written == before);
 }
+
+TEST_CASE("Clips count as memory that waits for the thread") {
+  const Clip clip{.boxes = std::vector<Rect>(1000), .paths = {Path{.points = std::vector<PointF>(1000)}}};
+  PageDrawings drawings;
+  drawings.setClip(&clip);
+  CHECK(drawings.size() >= 1000 * (sizeof(Rect) + sizeof(PointF)));
+}
