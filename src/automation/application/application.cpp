@@ -3,7 +3,7 @@
 #include "automation/application/module_app.h"
 #include "automation/report/report_body.h"
 #include "database/definition/database_definition.h"
-#include "framework/options/options_store.h"
+#include "framework/options/process_options.h"
 #include "platform/system/file.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -83,7 +83,7 @@ Status StartNewReport(RDReportDocument& report) {
 // ---- Options
 
 void CMApplication::SetMorePrintEngineErrorMessages(bool on) {
-  GetDatabaseOptions().morePrintEngineErrorMessages = on;
+  ShowDatabaseErrors(on);
 }
 
 void CMApplication::SetMatchLogOnInfo(bool on) {

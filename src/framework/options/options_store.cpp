@@ -5,6 +5,7 @@
 
 #include "framework/base/path.h"
 #include "framework/base/thread_data.h"
+#include "framework/options/process_options.h"
 
 namespace vr {
 namespace {
@@ -26,6 +27,10 @@ OptionsStore& sharedStore() {
   return store;
 }
 
+// The client's last choice about messages. Its lowest bit says whether they are shown; the rest numbers the
+// choices. 0: there was none.
+std::atomic<uint32_t> messageChoice{0};
+
 struct ThreadStore : OptionsStore {
   ThreadStore() : OptionsStore(sharedStore()) {}
 };
@@ -39,6 +44,7 @@ struct OptionsStore::Groups {
       slots;
   std::optional<RecentStringList> recentStrings;
   QMPtrArray<OptionsStore> copies;
+  uint32_t knownMessageChoice = 0;
 
   void forEachSlot(auto visit) {
     std::apply([&](auto&... slot) { (visit(slot), ...); }, slots);
@@ -105,7 +111,11 @@ ExportOptionsGroup& OptionsStore::GetExportGroup() {
   return group<ExportOptionsGroup>();
 }
 DatabaseOptionsGroup& OptionsStore::GetDatabaseGroup() {
-  return group<DatabaseOptionsGroup>();
+  DatabaseOptionsGroup& options = group<DatabaseOptionsGroup>();
+  const uint32_t choice = messageChoice;
+  if (std::exchange(groups_->knownMessageChoice, choice) != choice)
+    options.morePrintEngineErrorMessages = choice & 1;
+  return options;
 }
 RecentStringList& OptionsStore::GetRecentStringList() {
   auto& list = groups_->recentStrings;
@@ -152,6 +162,13 @@ void SaveOptions() {
 void FreeOptions() {
   OptionsStore::GetInstance().Clear();
   sharedStore().Clear();
+  ShowDatabaseErrors(DatabaseOptionsGroup().morePrintEngineErrorMessages);
+}
+
+void ShowDatabaseErrors(bool on) {
+  uint32_t last = messageChoice;
+  while (!messageChoice.compare_exchange_weak(last, (last | 1) + 1 + on)) {
+  }
 }
 
 // ---- Remembered folders

@@ -1,7 +1,9 @@
+#include <future>
 #include <thread>
 
 #include "framework/app/module_app.h"
 #include "framework/options/options_store.h"
+#include "framework/options/process_options.h"
 #include "platform/system/locale.h"
 #include "platform/system/registry.h"
 #include "platform/system/thread.h"
@@ -404,4 +406,21 @@ TEST_CASE_FIXTURE(Settings,
   setenv(kRegistryVariable, (folder / "user").c_str(), 1);
   std::string said = outputOf({"/proc/self/exe", "--no-skip", "-tc=Options: the next process"});
   CHECK_MESSAGE(said.find(" 1 passed") != said.npos, said);
+}
+
+TEST_CASE_FIXTURE(Settings, "Options: a client's choice about error messages reaches all threads") {
+  app.SetThreadSafe(true);
+  const auto showsErrors = [] {
+    return GetDatabaseOptions().morePrintEngineErrorMessages;
+  };
+  const auto newThreadShowsErrors = [&] {
+    return std::async(std::launch::async, showsErrors).get();
+  };
+  CHECK(showsErrors());
+  std::jthread([] { ShowDatabaseErrors(false); }).join();
+  CHECK_FALSE(showsErrors());
+  CHECK_FALSE(newThreadShowsErrors());
+  FreeOptions();
+  CHECK(showsErrors());
+  CHECK(newThreadShowsErrors());
 }

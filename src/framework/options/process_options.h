@@ -1,0 +1,10 @@
+// What a client sets for all threads at once, though each works on its own copy of the options.
+#pragma once
+
+namespace vr {
+
+// Whether the database layer shows its errors: DatabaseOptionsGroup::morePrintEngineErrorMessages of every
+// thread, from its next look at the options on. It holds until the engine stops.
+void ShowDatabaseErrors(bool);
+
+}  // namespace vr
