@@ -44,8 +44,8 @@ class QueryFeed final : public RecordFeed {
   ~QueryFeed() override;
 
   // The records of an older report were laid out without the database, and a table may have been verified
-  // since it was laid out. Then each column is moved to its place. What else a query delivers answers
-  // error::fieldNotInRecord.
+  // since it was laid out. Then each column is moved to its place. A query that delivers groups
+  // answers error::fieldNotInRecord.
   ErrorCode MoveColumns(const DSReportAnalysis&);
   bool MovesColumns() const { return !moves_.empty(); }
   // The columns that are known before reading go to their places in the data source's record of these.
