@@ -28,48 +28,50 @@ RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::S
 
 void RunningQuery::readAhead(size_t columnCount) {
   size_t bytes = 0;
-  while (ahead_.size() < kRowsOfSample && bytes < kMostBytesOfSample) {
-    const Cell* cells = rows_->next();
+  for (size_t i = 0; i < kRowsOfSample && bytes < kMostBytesOfSample; ++i) {
+    const Cell* const cells = rows_->next();
     if (!cells) {
       rows_.reset();
       return;
     }
-    KeptRow& row = ahead_.emplace_back();
-    row.cells.assign(cells, cells + columnCount);
-    for (Cell& cell : row.cells) {
-      row.bytes.emplace_back(cell.bytes);
-      bytes += cell.bytes.size();
+    if (!ahead_.empty()) {
+      if (ahead_.back().add({cells, columnCount})) continue;
+      bytes += ahead_.back().textSize();
     }
-    for (size_t i = 0; i < columnCount; ++i) row.cells[i].bytes = row.bytes[i];
+    ahead_.emplace_back().add({cells, columnCount});
   }
 }
 
+// The connection may be fetching rows on another thread, so it is asked nothing.
 SavedField RunningQuery::describe(sql::Column column, size_t position) const {
+  const auto anyValue = [&](const auto& test) {
+    for (const sql::RowBatch& batch : ahead_)
+      for (size_t number = 0; const Cell* row = batch.row(number); ++number)
+        if (test(row[position])) return true;
+    return false;
+  };
   if (column.kind == sql::ColumnKind::Untyped) {
     column.kind = sql::ColumnKind::Text;
-    for (const KeptRow& row : ahead_) {
-      const CellKind kind = row.cells[position].kind;
-      if (kind == CellKind::Null) continue;
-      if (kind == CellKind::Decimal || kind == CellKind::Real) column.kind = sql::ColumnKind::Real;
-      if (kind == CellKind::Bytes) column.kind = sql::ColumnKind::Bytes;
-      break;
-    }
+    anyValue([&](const Cell& first) {
+      if (first.kind == CellKind::Decimal || first.kind == CellKind::Real)
+        column.kind = sql::ColumnKind::Real;
+      if (first.kind == CellKind::Bytes) column.kind = sql::ColumnKind::Bytes;
+      return first.kind != CellKind::Null;
+    });
   }
-  if (column.kind == sql::ColumnKind::Text && column.characters == 0 &&
-      std::ranges::any_of(ahead_, [&](const KeptRow& row) {
-        return row.cells[position].bytes.size() > kMostCharactersOfString;
-      }))
+  const auto isLong = [](const Cell& cell) {
+    return (cell.kind == CellKind::Text || cell.kind == CellKind::Bytes) &&
+           cell.bytes.size() > kMostCharactersOfString;
+  };
+  if (column.kind == sql::ColumnKind::Text && column.characters == 0 && anyValue(isLong))
     column.characters = kMostCharactersOfString + 1;  // It is a memo.
-  const FieldDescription field = sql::describeResult(**transaction_, statement_.text, column);
+  const FieldDescription field = sql::describeTyped(column);
   return {field.name, field.type, field.length};
 }
 
 const Cell* RunningQuery::next() {
-  if (!ahead_.empty()) {
-    current_ = std::move(ahead_.front());
-    ahead_.pop_front();
-    return current_.cells.data();
-  }
+  for (; !ahead_.empty(); ahead_.pop_front())
+    if (const Cell* row = ahead_.front().next()) return row;
   const Cell* const cells = rows_ ? rows_->next() : nullptr;
   if (!cells) rows_.reset();
   return cells;

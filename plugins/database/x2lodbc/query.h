@@ -3,6 +3,7 @@
 #include <deque>
 #include <exception>
 
+#include "plugins/database/common/sql/rows_ahead.h"
 #include "plugins/database/x2lodbc/saved_table.h"
 #include "plugins/database/x2lodbc/statement.h"
 
@@ -20,11 +21,6 @@ class RunningQuery {
   bool appendNext(SavedTable&);
 
  private:
-  // A row that has been read ahead, with the bytes of its cells.
-  struct KeptRow {
-    std::vector<Cell> cells;
-    std::vector<std::string> bytes;
-  };
   const Cell* next();  // The cells hold until the next call; null at the end.
   void readAhead(size_t columnCount);
   SavedField describe(sql::Column, size_t position) const;
@@ -32,8 +28,7 @@ class RunningQuery {
   std::unique_ptr<sql::Transaction> transaction_;
   const sql::Statement statement_;
   std::unique_ptr<sql::Rows> rows_;  // Null when it has come to its end.
-  std::deque<KeptRow> ahead_;
-  KeptRow current_;
+  std::deque<sql::RowBatch> ahead_;  // The rows that tell the types, until they have been asked for.
   std::vector<SavedField> fields_;
   std::exception_ptr failure_;
 };

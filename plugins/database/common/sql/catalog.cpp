@@ -239,9 +239,13 @@ TableDescription describeFields(Connection& connection, const Table& table,
 }
 
 FieldDescription describeResult(Connection& connection, const std::string& query, const Column& column) {
-  const bool isTyped = column.kind != ColumnKind::Untyped;
-  const Sample sample = isTyped ? Sample() : sampleColumns(connection, '(' + query + ')', {column})[0];
-  return fieldOfColumn(column, sample, FieldType::DateTime);
+  if (column.kind != ColumnKind::Untyped) return describeTyped(column);
+  return fieldOfColumn(column, sampleColumns(connection, '(' + query + ')', {column})[0],
+                       FieldType::DateTime);
+}
+
+FieldDescription describeTyped(const Column& column) {
+  return fieldOfColumn(column, {}, FieldType::DateTime);
 }
 
 TableIndexes indexesOfFields(Connection& connection, const Table& table, const std::vector<Column>& columns,

@@ -31,6 +31,7 @@ using MemoReference = uint32_t;
 TableDescription describeFields(Connection&, const Table&, const std::vector<Column>&, FieldType timestamps);
 // The field for the only column of a query. Its rows are looked at only when the column has no type.
 FieldDescription describeResult(Connection&, const std::string& query, const Column&);
+FieldDescription describeTyped(const Column&);  // The same for a column that has a type.
 
 // One index for each field, in their order, then the table's own indexes over several of them.
 TableIndexes indexesOfFields(Connection&, const Table&, const std::vector<Column>&, const TableDescription&);

@@ -37,15 +37,21 @@ bool RowBatch::add(std::span<const Cell> row) {
   return true;
 }
 
+const Cell* RowBatch::row(size_t number) const {
+  const size_t start = number * cellsInRow_;
+  return start < cells_.size() ? &cells_[start] : nullptr;
+}
+
 const Cell* RowBatch::next() {
-  if (position_ == cells_.size()) return nullptr;
-  return &cells_[std::exchange(position_, position_ + cellsInRow_)];
+  const Cell* const next = row(nextRow_);
+  if (next) ++nextRow_;
+  return next;
 }
 
 void RowBatch::clear() {
   cells_.clear();
   bytes_.clear();
-  position_ = 0;
+  nextRow_ = 0;
 }
 
 RowsAhead::~RowsAhead() {

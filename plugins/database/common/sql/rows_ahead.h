@@ -12,15 +12,17 @@ namespace vr::sql {
 // Copies of rows that follow each other, in memory that is limited unless a single row needs more.
 class RowBatch {
  public:
-  bool add(std::span<const Cell> row);  // Answers false when the row has no room here any more.
-  const Cell* next();                   // The rows in their order, then null.
+  bool add(std::span<const Cell> row);   // Answers false when the row has no room here any more.
+  const Cell* next();                    // The rows in their order, then null.
+  const Cell* row(size_t number) const;  // Null behind the last one.
   bool isEmpty() const { return cells_.empty(); }
+  size_t textSize() const { return bytes_.size(); }
   void clear();
 
  private:
   std::vector<Cell> cells_;
   std::string bytes_;  // Those of the texts. It never grows while a cell points into it.
-  size_t cellsInRow_ = 0, position_ = 0;
+  size_t cellsInRow_ = 0, nextRow_ = 0;
 };
 
 // The thread fills one batch while the caller empties the other. Where the system does not let the thread run
