@@ -276,7 +276,12 @@ ErrorCode DSDataSource::GetGroupByPath(const GroupPath& path, SubtotalHandle& gr
 bool DSDataSource::GetGroupPathOfRecord(uint16_t level, uint32_t record, GroupPath& path,
                                         std::string* groupName) {
   path = {};
-  if (!EnsureTotaller() || !totaller_->GetGroupTextForRecord(level, record, path, groupName)) return false;
+  if (!EnsureTotaller()) return false;
+  if (!totaller_->GetGroupTextForRecord(level, record, path, groupName)) {
+    // There is a group, but its name cannot be read. The path and the current error tell it.
+    if (path.count) static_cast<void>(noteDamage(QMGetCurrentError().code()));
+    return false;
+  }
   path = MakePathAbsolute(path);
   return true;
 }

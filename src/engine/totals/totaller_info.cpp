@@ -7,6 +7,7 @@
 #include "report/definition/sort_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/objects/group_naming.h"
 #include "report/objects/report_object.h"
 
 namespace vr {
@@ -54,11 +55,7 @@ RDFieldDefinition* DSGroupSubtotalInfo::GetSecondField() const {
 }
 
 RDFormulaFieldDefinition* DSGroupSubtotalInfo::GetNameFormula() const {
-  RDFormulaFieldDefinition* formula = options_.GetGroupNameFormula();
-  // A name from another field is a formula, too.
-  const int32_t source = options_.groupNameSource;
-  const bool names = source > 0 && source <= RDGroupOptions::kNameFromFormula && formula;
-  return names && formula->HasText() ? formula : nullptr;
+  return NamingFormulaOf(options_);
 }
 
 bool DSGroupSubtotalInfo::IsDiscarded(const void* value) const {

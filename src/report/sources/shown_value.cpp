@@ -4,6 +4,7 @@
 #include "report/definition/report_definition.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/special_fields.h"
+#include "report/objects/group_naming.h"
 #include "report/saved/record_store.h"
 #include "report/sources/data_source_base.h"
 
@@ -19,20 +20,45 @@ const RDGroupAreaPair* groupNamedBy(const RDReportDefinition& report, const RDFi
 
 }  // namespace
 
-ErrorCode ReadShownValue(DSRecordReader& reader, RDFieldDefinition& field, Ref<DSDataValue>& value) {
-  if (auto e = reader.GetValue(field, RecordSlot::Current, value)) return e;
+ErrorCode ReadShownValue(DSRecordReader& reader, RDFieldDefinition& field, Ref<DSDataValue>& value,
+                         RecordSlot slot) {
+  if (auto e = reader.GetValue(field, slot, value)) return e;
   const RDGroupAreaPair* group = groupNamedBy(reader.GetReportDefinition(), field);
-  const DSRecordStore* record = reader.GetRecord();
+  const DSRecordStore* record = reader.GetRecord(slot);
   DSDataSourceBase* source = reader.GetDataSource();
-  if (!group || !record || !source || (value && !group->GetGroupOptions().GetGroupNameFormula())) return 0;
+  if (!group || !record || !source || record->endOfData) return 0;
+  if (value && !NamingFormulaOf(group->GetGroupOptions())) return 0;
 
-  // Behind the last record it is the name of the last group.
-  const uint32_t number = record->number - (record->endOfData && record->number);
   GroupPath path;
-  std::string text;
-  if (source->GetGroupPathOfRecord(uint16_t(group->GetGroupLevel()), number, path, &text))
-    value = makeRef<DSCachedDataValue>(nullptr, ValueBytes::OfText(text));
+  std::string name;
+  if (!source->GetGroupPathOfRecord(uint16_t(group->GetGroupLevel()), record->number, path, &name))
+    return path.count ? QMSetError(error::fieldValueNotRead, QMGetCurrentError().code()) : 0;
+  const void* bytes = nullptr;
+  if (auto e = value ? value->GetValuePtr(bytes) : ErrorCode()) return e;
+  // A page keeps it for longer than the record.
+  value = makeRef<GroupNameText>(name, bytes ? makeRef<DSCachedDataValue>(&field, bytes) : nullptr);
   return 0;
+}
+
+ErrorCode RepeatsShownValue(DSRecordReader& reader, RDFieldDefinition& field, const DSDataValue& shown,
+                            bool& repeats) {
+  if (shown.GetField()) return reader.IsSameAsPrevious(field, repeats);
+  repeats = false;
+  if (reader.IsFirstRecord()) return 0;
+  Ref<DSDataValue> before;
+  const void *text = nullptr, *textBefore = nullptr;
+  ErrorCode failure = ReadShownValue(reader, field, before, RecordSlot::Previous);
+  if (!failure && before && !before->GetField()) failure = before->GetValuePtr(textBefore);
+  if (!failure) failure = shown.GetValuePtr(text);
+  if (failure) return QMSetError(error::previousValueNotCompared, failure);
+  repeats = textBefore && valueText(text) == valueText(textBefore);
+  return 0;
+}
+
+DSDataValue* ValueForFormats(DSDataValue* shown) {
+  if (!shown || shown->GetField()) return shown;
+  const auto* name = dynamic_cast<const GroupNameText*>(shown);
+  return name ? name->GetNamed() : nullptr;
 }
 
 }  // namespace vr

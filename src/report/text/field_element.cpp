@@ -177,10 +177,8 @@ ErrorCode RDFieldElement::resolve(const TextRecord& record, Resolved& result) co
     result.value = nullptr;
   if (!result.value) return 0;
   FormulaContext context = record.formulas;
-  if (result.value->GetField()) {
-    result.type = field_->GetValueType();
-    context.currentFieldValue = result.value.get();
-  }
+  if (result.value->GetField()) result.type = field_->GetValueType();
+  context.currentFieldValue = ValueForFormats(result.value.get());
   if (auto e = look.Evaluate(context, result.look)) return e;
   return format_.Evaluate(context, result.type, result.format);
 }

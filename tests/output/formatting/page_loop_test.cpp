@@ -160,8 +160,13 @@ TEST_CASE(
     int32_t condition;
     std::string name, few;  // the formula of all names, and of a named group
     std::string shown;
+    std::string hidden = "";  // when the field alone is suppressed
+    int32_t nameSource = RDGroupOptions::kNameFromFormula;
   } cases[] = {
       {"{T.Amount}", 0, "'No' + ToText({T.Amount}, 0)", "", "No1 is No1 No2 is No2 No3 is No3"},
+      {"{T.Amount}", 0, "'No' + ToText({T.Amount}, 0)", "", "No1 is No1 is No2 No3 is No3",
+       "CurrentFieldValue = 2"},
+      {"{T.Amount}", 0, "'No' + ToText({T.Amount}, 0)", "", "1.00 is 1.00 2.00 is 2.00 3.00 is 3.00", "", 0},
       {"{T.Amount}", 0, "", "{@On} < 3", "Few is Few Others is Others"},
       {"{T.Amount}", 0, "", "", "1.00 is 1.00 2.00 is 2.00 3.00 is 3.00"},
       {"Date(2024, 4 * {T.Amount}, 9)", int32_t(DatePeriod::Quarter), "", "",
@@ -179,12 +184,20 @@ TEST_CASE(
     const RDValueRangeList named{{{"Few", c.few}}, OthersMode::Together};
     if (!c.few.empty()) options.SetSpecifiedGroups(&named);
     if (!c.name.empty()) options.SetGroupNameFormula(&book.report.addFormula("Name", c.name));
-    options.groupNameSource = c.name.empty() ? 0 : RDGroupOptions::kNameFromFormula;
+    options.groupNameSource = c.nameSource;
     book.group->SetGroupCondition(options);
 
     RDGroupNameFieldDefinition* name = nullptr;
     must(book.report.fields().GetGroupNameField(GroupOwner::Report, 0, name));
-    book.show(book.header(), *name);
+    RDFieldObject& object = book.show(book.header(), *name);
+    RDFieldFormat format = *object.GetFieldFormat();
+    format.common.edit().suppressIfDuplicated = true;  // No two groups have the same name.
+    must(object.SetFieldFormat(format));
+    if (!c.hidden.empty()) {
+      RDReportObjectFormat hiding = *object.GetObjectFormat();
+      hiding.SetFormula(ObjectAttribute::Suppress, book.report.conditional(kFlagAttribute, c.hidden, name));
+      must(object.SetObjectFormat(hiding));
+    }
     showText(book, book.header(), {"is ", name});
     CHECK(book.read() == c.shown);
   }

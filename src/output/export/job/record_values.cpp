@@ -201,7 +201,7 @@ int32_t ExportRecordValues::lendValue(Object object, LentValue& lent, const Expo
   if (!shown) return kExportWrongObject;
   if (readValue(*shown, lent)) return kExportNoMemory;
   *value = &lent.record;
-  if (type) *type = shown->exportType;
+  if (type) *type = lent.record.type;
   return kExportDone;
 }
 
@@ -282,7 +282,7 @@ int32_t ExportRecordValues::lendFormattedValue(Object object, LentFormattedValue
   const Shown* shown = findWithValue(object);
   if (!shown) return kExportWrongObject;
   if (readValue(*shown, lent.value)) return kExportNoMemory;
-  if (type) *type = shown->exportType;
+  if (type) *type = lent.value.record.type;
   *record = &lent.format.record;
   if (!shown->field || lent.value.isText()) {
     describeText(lent.value.record.text, lent.format);

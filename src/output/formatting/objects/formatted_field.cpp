@@ -31,10 +31,11 @@ bool waitsForPageCount(const RDFieldDefinition& field) {
           static_cast<const RDSpecialVarFieldDefinition&>(field).GetSpecialType() == vrSVTPageNofM);
 }
 
-// A page outlives the record whose bytes a value borrows. Spilled bytes stay in their store.
+// A page outlives the record whose bytes a value borrows. Spilled bytes stay in their store, and a text without
+// a field has its own.
 Ref<DSDataValue> lasting(Ref<DSDataValue> value, RDFieldDefinition& field, const void* bytes) {
   const DSDataValue& given = *value;
-  if (typeid(given) == typeid(DSSpilledDataValue)) return value;
+  if (typeid(given) == typeid(DSSpilledDataValue) || !given.GetField()) return value;
   if (typeid(given) == typeid(DSCachedDataValue) && given.GetRefCount() == 1) return value;
   return makeRef<DSCachedDataValue>(&field, bytes);
 }
@@ -64,7 +65,7 @@ ErrorCode RDFieldObject::CreateFormattedObject(std::unique_ptr<PFFormattedObject
   if (formatted->GetValue() && formatted->GetFieldFormat()->common->suppressIfDuplicated &&
       !reader.firstOnPage) {
     bool repeats = false;
-    if (auto e = reader.IsSameAsPrevious(*field_.get(), repeats)) return e;
+    if (auto e = RepeatsShownValue(reader, *field_.get(), *formatted->GetValue(), repeats)) return e;
     if (repeats) formatted->SetValue(nullptr);
   }
   result = std::move(formatted);
@@ -102,7 +103,7 @@ ErrorCode PFFormattedFieldObject::valueBytes(const void*& bytes) const {
 }
 
 ErrorCode PFFormattedFieldObject::describeRecord(FormulaContext& context, FLNamedValues&) const {
-  context.currentFieldValue = showsOwnText_ ? nullptr : value_.get();
+  context.currentFieldValue = ValueForFormats(value_.get());
   return 0;
 }
 
@@ -118,7 +119,7 @@ ErrorCode PFFormattedFieldObject::TakeValue(DSRecordReader& reader, Ref<DSDataVa
   FormulaContext context{&reader};
   FLNamedValues cell;
   if (auto e = describeRecord(context, cell)) return e;
-  if (!showsOwnText_) context.currentFieldValue = value.get();
+  context.currentFieldValue = ValueForFormats(value.get());
   if (auto e = format.Evaluate(context, valueType_, fieldFormat_)) return e;
   const void* bytes = nullptr;
   if (value)

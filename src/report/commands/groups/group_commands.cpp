@@ -14,6 +14,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/special_fields.h"
+#include "report/objects/group_naming.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -92,7 +93,7 @@ ErrorCode InsertGroupCommand::insertNameField() {
   RDReportDefinition& report = GetReportDefinition();
   const RDGroupAreaPair& group = *report.GetGroupAreaPair(report.GetNumberOfGroups() - 1);
   RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
-  RDFieldDefinition* formula = group.GetGroupOptions().GetGroupNameFormula();
+  RDFieldDefinition* formula = NamingFormulaOf(group.GetGroupOptions());
   const LogicalFont* font = name ? fontOfNewField(report, *name) : nullptr;
   if (!font) return steps_.abandon(QMSetError(error::memoryFull));
   Size size = sizeOfNewField(report, *name);
