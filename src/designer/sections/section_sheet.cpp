@@ -70,6 +70,7 @@ bool VFormatSectionSheet::OnInitDialog() {
   Rect sheet = GetWindowRectInParent();
   sheet.right += width;
   MoveWindow(sheet);
+  CenterWindow();  // Now that it has a place, it no longer opens over its parent.
   placeList();
   showLine();
   list_.FocusList();

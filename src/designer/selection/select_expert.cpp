@@ -194,6 +194,7 @@ class SelectExpertDialog : public DialogWithHelp {
     Rect window = GetWindowRectInParent();
     window.bottom += isFormulaShown_ ? heightOfFormula_ : -heightOfFormula_;
     MoveWindow(window);
+    if (!IsWindowVisible()) CenterWindow();  // Now that it has a place, it no longer opens over its parent.
   }
 
   void editFormula() {

@@ -272,7 +272,7 @@ void CWnd::MoveWindow(Rect r) {
     if (!w->isWindow()) return w->setGeometry(qt(r));
     QSize frame = w->frameGeometry().size() - w->size();
     QSize size = QSize(r.width(), r.height()) - frame;
-    if (w->pos() != qt(r).topLeft()) w->move(r.left, r.top);  // Who is never moved opens over its parent.
+    w->move(r.left, r.top);
     if (w->minimumSize() == w->maximumSize()) w->setFixedSize(size);  // fixed for the user only
     w->resize(size);
   });

@@ -164,27 +164,31 @@ TEST_CASE("a script tells what went wrong, and leaves no dialog open") {
   }
 }
 
-TEST_CASE("a dialog that changes its size as it opens stands over its parent all the same") {
+TEST_CASE("a dialog that changes its place as it opens stands there, be it the corner of the screen") {
   useTestDialogs();
-  struct Growing : AlertDialog {
-    using AlertDialog::AlertDialog;
+  struct Placed : AlertDialog {
+    Placed(CWnd* parent, bool centred) : AlertDialog(parent), centred_(centred) {}
     bool OnInitDialog() override {
-      Rect window = GetWindowRectInParent();
-      window.bottom += 50;
-      MoveWindow(window);
+      MoveWindow({0, 0, 200, 150});
+      if (centred_) CenterWindow();
       return AlertDialog::OnInitDialog();
     }
+    bool centred_;
   };
   AlertDialog parent;
   REQUIRE(parent.Create(nullptr));
   parent.MoveWindow({300, 200, 700, 500});
   parent.ShowWindow();
-  Growing d(&parent);
-  DialogScript(kAlert)
-      .expect([](CDialog& open) { return open.GetWindowRect().left > 200 && open.GetWindowRect().top > 100; })
-      .press(IDCANCEL)
-      .queue();
-  d.DoModal();
+  for (const bool centred : {false, true}) {
+    DialogScript(kAlert)
+        .expect([&](CDialog& open) {
+          const Point corner = open.GetWindowRect().topLeft();
+          return centred ? corner.x > 300 && corner.y > 200 : corner == Point{};
+        })
+        .press(IDCANCEL)
+        .queue();
+    Placed(&parent, centred).DoModal();
+  }
   CHECK(DialogScript::failures() == "");
 }
 
