@@ -13,7 +13,7 @@ namespace vr {
 namespace {
 
 // Percentages go on with the summary that they had, and do not divide a count by a sum.
-void keepPercentages(RDSummaryFieldDefinition& changed, const SummaryOperands& before) {
+ErrorCode keepPercentages(RDSummaryFieldDefinition& changed, const SummaryOperands& before) {
   RDFieldManager& fields = *changed.GetFieldManager();
   const std::vector<RDFieldDefinition*> summaries = fields.GetFields(FieldKind::Summary);
   for (RDFieldDefinition* one : summaries) {
@@ -22,10 +22,11 @@ void keepPercentages(RDSummaryFieldDefinition& changed, const SummaryOperands& b
                isWhole = percentage.GetSecondarySummarizedField() == &changed;
     if (!percentage.IsPercentage() || (!isPart && !isWhole) || !changed.GetAreaPair()) continue;
     RDSummaryFieldDefinition* again = nullptr;
-    if (fields.GetGroupSummaryField(changed.GetAreaPair(), before, again)) continue;
+    if (auto e = fields.GetGroupSummaryField(changed.GetAreaPair(), before, again)) return e;
     if (isPart) percentage.SetSummarizedField(again);
     if (isWhole) percentage.SetSecondarySummarizedField(again);
   }
+  return 0;
 }
 
 }  // namespace
@@ -44,37 +45,37 @@ Status RDSummaryFieldDefinitionBaseProxy::checkOperand(const FieldArgument& oper
   return fields.Contains(&field()) ? E_INVALIDARG : S_OK;
 }
 
-void RDSummaryFieldDefinitionBaseProxy::change(
+Status RDSummaryFieldDefinitionBaseProxy::change(
     const std::function<void(RDSummaryFieldDefinitionBase&)>& alter) {
   // One that nothing uses yet stays, as nothing lets go of it.
   const FieldReference kept(nullptr, field().IsUsedOrHeld() ? &field() : nullptr, CountedAs::Hold);
   const SummaryOperands before = summary().GetOperands();
   alter(summary());
+  Status result;
   if (field().IsSummaryField()) {
-    keepPercentages(static_cast<RDSummaryFieldDefinition&>(field()), before);
+    result = keepPercentages(static_cast<RDSummaryFieldDefinition&>(field()), before);
     field().NotifyDependents(HintNameChanged);
   }
   changed();
+  return result;
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldArgument& operand) {
   if (auto s = checkOperand(operand)) return s;
   if (summary().IsPercentage() && !canSummarize(vrSTDPercentage, *operand)) return E_INVALIDARG;
-  change([&](auto& summary) {
+  return change([&](auto& summary) {
     summary.SetSummarizedField(operand.get());
     summary.UpdateValueTypeAndNotify();
   });
-  return {};
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSecondarySummarizedField(Ready, const FieldArgument& operand) {
   if (auto s = checkOperand(operand)) return s;
-  change([&](auto& summary) { summary.SetSecondarySummarizedField(operand.get()); });
-  return {};
+  return change([&](auto& summary) { summary.SetSecondarySummarizedField(operand.get()); });
 }
 
-void RDSummaryFieldDefinitionBaseProxy::SetSummaryOperationParameter(Ready, int32_t parameter) {
-  change([&](auto& summary) { summary.SetOperationParameter(uint16_t(parameter)); });
+Status RDSummaryFieldDefinitionBaseProxy::SetSummaryOperationParameter(Ready, int32_t parameter) {
+  return change([&](auto& summary) { summary.SetOperationParameter(uint16_t(parameter)); });
 }
 
 Status RDSummaryFieldDefinitionBaseProxy::SetSummaryType(Ready, VRSummaryType type) {
@@ -84,12 +85,12 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummaryType(Ready, VRSummaryType ty
   if (!summarized) return {};
   if (!canSummarize(type, *summarized)) return QMSetError(error::cannotConvertSummaryType);
   if (type == summary().GetSummaryOperation()) return {};
-  change([&](auto& summary) { summary.SetSummaryOperation(type, true); });
-  return {};
+  return change([&](auto& summary) { summary.SetSummaryOperation(type, true); });
 }
 
-void RDSummaryFieldDefinitionBaseProxy::SetHierarchicalSummaryType(Ready, VRHierarchicalSummaryType type) {
-  change([&](auto& summary) { summary.SetHierarchicalSummaryType(type); });
+Status RDSummaryFieldDefinitionBaseProxy::SetHierarchicalSummaryType(Ready,
+                                                                     VRHierarchicalSummaryType type) {
+  return change([&](auto& summary) { summary.SetHierarchicalSummaryType(type); });
 }
 
 // ---- Where a summary belongs

@@ -20,11 +20,11 @@ class RDSummaryFieldDefinitionBaseProxy : public RDFieldDefinitionProxy {
   RDFieldDefinition* SecondarySummarizedField() const { return summary().GetSecondarySummarizedField(); }
   Status SetSecondarySummarizedField(Ready, const FieldArgument&);
   int32_t SummaryOperationParameter() const { return summary().GetOperationParameter(); }
-  void SetSummaryOperationParameter(Ready, int32_t);  // the low 16 bits
+  Status SetSummaryOperationParameter(Ready, int32_t);  // the low 16 bits
   VRSummaryType SummaryType() const { return summary().GetSummaryOperation(); }
   Status SetSummaryType(Ready, VRSummaryType);  // Does nothing without a summarized field.
   VRHierarchicalSummaryType HierarchicalSummaryType() const { return summary().GetHierarchicalSummaryType(); }
-  void SetHierarchicalSummaryType(Ready, VRHierarchicalSummaryType);
+  Status SetHierarchicalSummaryType(Ready, VRHierarchicalSummaryType);
 
  protected:
   // A field that rests on this one would never have a value: E_INVALIDARG.
@@ -33,7 +33,7 @@ class RDSummaryFieldDefinitionBaseProxy : public RDFieldDefinitionProxy {
 
  private:
   // Formulas that name the summary as it was find or make another one. It ends if nothing else uses it.
-  void change(const std::function<void(RDSummaryFieldDefinitionBase&)>&);
+  Status change(const std::function<void(RDSummaryFieldDefinitionBase&)>&);
   RDSummaryFieldDefinitionBase& summary() const {
     return static_cast<RDSummaryFieldDefinitionBase&>(field());
   }
