@@ -88,8 +88,7 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummaryType(Ready, VRSummaryType ty
   return change([&](auto& summary) { summary.SetSummaryOperation(type, true); });
 }
 
-Status RDSummaryFieldDefinitionBaseProxy::SetHierarchicalSummaryType(Ready,
-                                                                     VRHierarchicalSummaryType type) {
+Status RDSummaryFieldDefinitionBaseProxy::SetHierarchicalSummaryType(Ready, VRHierarchicalSummaryType type) {
   return change([&](auto& summary) { summary.SetHierarchicalSummaryType(type); });
 }
 

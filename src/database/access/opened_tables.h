@@ -47,7 +47,9 @@ bool DBHasOwnODBCPrompt(std::string_view dataSource);
 
 // ---- Records
 
-// The driver's name for the table with "_" for each ".", or else the given name, or else that of the file.
+// The driver's name for the table, or else the given one as it is, or else that of the file. In the first and
+// the last, "_" stands for what a formula could not say: ".", "}", control characters, and "@", "?", "#" or
+// "%" at the beginning.
 std::string DBProposeTableName(std::string_view driversName, std::string_view givenName,
                                std::string_view path);
 // The whole record for an opened data file or server table, under the name that is proposed for it.

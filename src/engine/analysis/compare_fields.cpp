@@ -84,7 +84,8 @@ void DSReportAnalysis::compareTables(Run& run) {
 ErrorCode DSReportAnalysis::compareSummaries(Run& run) {
   if (auto e = report_->AddMissingSummaries()) return QMSetError(error::summaryCheckFailed, e);
   const std::vector<RDSummaryFieldDefinition*> summaries = summariesInUse();
-  // Totals have places for all summaries with which they were made, and those in a file cannot tell which.
+  // Totals have places for all summaries with which they were made. Those in memory may be saved, and in a
+  // file nothing tells which summaries these were.
   if (std::erase_if(summaries_, [](auto& item) { return !item->GetField() || !item->GetField()->IsUsed(); }))
     run.changes.Add(Change::Summaries);
   if (!suitAll(summaries_, summaries,

@@ -42,12 +42,12 @@ int32_t widthOfContent(const RDReportObject& object) {
   return charactersOf(*field) * (metrics.aveCharWidth > 0 ? metrics.aveCharWidth : metrics.maxCharWidth);
 }
 
-// Or a date.
+// Or a date, or yes or no.
 bool holdsNumber(const RDReportObject& object) {
   return object.IsFieldObject() && !object.IsBlobFieldObject() && !showsText(object);
 }
 
-// What it needs at least: whole words, and all digits of a number or a date.
+// What it needs at least: whole words, all digits of a number or a date, and "False".
 int32_t leastWidthOf(const RDReportObject& object) {
   const LogicalFont* font = object.GetFont();
   if (!font || object.GetContentRect().empty()) return 0;
@@ -59,10 +59,10 @@ int32_t leastWidthOf(const RDReportObject& object) {
     return longest;
   }
   if (!holdsNumber(object)) return 0;
-  const std::string moment = FLValue::TextOfLongValue(object.GetFieldDefinition()->GetValueType(),
-                                                      *object.GetFieldFormat()->values());
+  const std::string longest = FLValue::TextOfLongValue(object.GetFieldDefinition()->GetValueType(),
+                                                       *object.GetFieldFormat()->values());
   const int32_t sample = object.GetNaturalSize().value_or(Size{}).cx;
-  return std::min(std::max(sample, font->GetAdvances().width(moment)), object.GetWidth());
+  return std::min(std::max(sample, font->GetAdvances().width(longest)), object.GetWidth());
 }
 
 bool beginsAtTheLeft(const RDReportObject& object) {
