@@ -4,6 +4,7 @@
 
 #include "driver_session.h"
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/interruption.h"
 #include "plugins/database/common/sql/sqlite_connection.h"
 #include "support/folder.h"
 #include "support/sqlite_rows.h"
@@ -160,6 +161,28 @@ TEST_CASE("a large table is sorted in parts, as one connection sorts it") {
   CHECK(read.connection->end());
   read.connection->begin(Access::ReadOnly);
   CHECK(restOf(*read.inParts(), 1).size() == 150'000);
+}
+
+TEST_CASE("a sorted read whose parts fail or are given up leaves its connection usable") {
+  SortedRead read(110'000);
+  SUBCASE("a row of one part cannot be read") {
+    const auto rows = read.inParts("as_date(iif(id = 80000, 'never', '2024-02-29')) IS NOT NULL");
+    REQUIRE(rows);
+    CHECK_THROWS_AS(restOf(*rows, 1), Failure);
+  }
+  SUBCASE("nobody waits for the first row any more") {
+    CHECK(read.inParts("(SELECT count(*) FROM t x, t y WHERE x.id + y.id > t.id)"));  // It would take days.
+  }
+  SUBCASE("it is cancelled while it waits for the first row") {
+    auto first = std::async(std::launch::async, [&] {
+      return read.inParts("(SELECT count(*) FROM t x, t y WHERE x.id + y.id > t.id)")->next() != nullptr;
+    });
+    CHECK(first.wait_for(std::chrono::milliseconds(300)) == std::future_status::timeout);
+    interrupt(*read.connection, first);
+  }
+  CHECK(read.connection->end());
+  read.connection->begin(Access::ReadOnly);
+  CHECK(restOf(*read.inParts(), 1).size() == 110'000);
 }
 
 TEST_CASE("a table is not sorted in parts where that gains nothing, or the parts could differ") {
