@@ -2,6 +2,8 @@
 // be sorted in parts.
 #include <doctest/doctest.h>
 
+#include <algorithm>
+
 #include "driver_session.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/interruption.h"
@@ -114,11 +116,16 @@ TEST_CASE("SQLite leaves out repeated rows itself where it needs no tree for tha
 
 TEST_CASE("long texts are distinct by their letters, whatever collation their column has") {
   const SampleDatabase database(BackEnd::Sqlite,
-                                "CREATE TABLE t(note varchar(999) COLLATE NOCASE);"
-                                "INSERT INTO t VALUES ('a'), ('A'), ('a')");
+                                "CREATE TABLE t(id int, note varchar(999) COLLATE NOCASE);"
+                                "INSERT INTO t VALUES (1, 'a'), (1, 'A'), (1, 'a')");
   DriverSession session(database);
-  const TextRows expected = {{"a"}, {"A"}};
-  CHECK(DriverRead(session, {storedTable(session, "t")}, {.distinct = true}).rest() == expected);
+  const std::vector<SQLQuerySort> orders[] = {{}, {{"t", "id"}}};  // SQLite itself serves the second.
+  for (const auto& sorts : orders) {
+    TextRows rows =
+        DriverRead(session, {storedTable(session, "t")}, {.sorts = sorts, .distinct = true}).rest();
+    std::ranges::sort(rows);
+    CHECK(rows == TextRows{{"1", "A"}, {"1", "a"}});
+  }
 }
 
 // ---- Sorting in parts
