@@ -8,9 +8,9 @@
 //   };
 //   if (int status = library.open(path)) ...
 //
-// The first call loads the library. In thread-safe mode a library that does not declare itself thread-safe is
-// entered only by the server thread, while the caller waits; one that does is told of each thread before its
-// first call:
+// The first call loads the library. In thread-safe mode one thread at a time is in the libraries that do not
+// declare themselves thread-safe: the server thread, if there is one, or else the callers take turns. A
+// library that does is told of each thread before its first call:
 //
 //   int IsThreadSafe()       the library's word for it; without the other two it does not count
 //   int InitPerThread()      0: it failed, and so does the call
