@@ -186,6 +186,7 @@ void PFFormattedPage::PushSectionsToBottom(const PFFormattedSection& from) {
   for (auto& section : moved) bottom = std::max(bottom, section->GetRect().bottom);
   for (auto& section : moved) section->position.y += std::max(size_.cy - bottom, 0);
   y_ = size_.cy;
+  if (!isInColumns(from.GetSection())) columnTop_ = labelTop_ = lowestY_ = y_;
 }
 
 // ---- Sections go

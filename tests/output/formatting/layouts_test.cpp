@@ -269,6 +269,15 @@ TEST_CASE("Details stand in columns and labels, and footers below all of them") 
   }
 }
 
+TEST_CASE("No column goes on below a footer at the bottom of the page") {
+  for (bool down : {false, true}) {
+    Book book;
+    Book::options(book.header()).suppress = Book::options(book.footer()).printAtBottomOfPage = true;
+    book.inColumns(ReportKind::MultipleColumns, down);
+    CHECK(book.read() == "a1 a2 a3 /A | b1 b2 b3 b4 /B | c1 /C");
+  }
+}
+
 TEST_CASE("A report of one record shows it; one of none shows its frame, or nothing") {
   CHECK(Book({"a1"}).read() == "A a1 /A");
   Book empty(std::vector<std::string>{});
