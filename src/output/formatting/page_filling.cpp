@@ -283,8 +283,10 @@ ErrorCode PFPageBuilder::RepeatGroupHeaders(const RDSection& before) {
         formatFixedArea(group.GetHeaderArea(), level == own ? before.GetIdentifier().index : INT32_MAX, fits);
   }
   reader_->inRepeatedGroupHeader = false;
-  // Headers that leave the body only a sliver would stretch it over many pages.
-  const int32_t leastRoom = std::clamp(before.GetHeight(), 1, SectionFormatPass::kMinimumSplitHeight);
+  // Headers that leave the body only a sliver would stretch it over many pages. A label stays whole.
+  const int32_t leastRoom = isLabel(*before.GetArea())
+                                ? report_.settings.layout.height
+                                : std::clamp(before.GetHeight(), 1, SectionFormatPass::kMinimumSplitHeight);
   if (any && (!fits || page_->GetAvailableSpace(before, false, reader_->GetRecordNumber()).cy < leastRoom))
     page_->Reset();
   return failure;

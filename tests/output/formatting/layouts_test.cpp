@@ -278,6 +278,14 @@ TEST_CASE("No column goes on below a footer at the bottom of the page") {
   }
 }
 
+TEST_CASE("Repeated headers that leave no room for a label are left out") {
+  Book book({"a1", "a2", "a3", "a4", "a5"});
+  book.group->repeatGroupHeader = Book::options(book.footer()).suppress = true;
+  book.inColumns(ReportKind::Labels, true, 3 * Book::kLine);
+  book.paper.cy = 3 * Book::kLine + 100;
+  CHECK(book.read() == "A | a1 a2 | a3 a4 | a5");
+}
+
 TEST_CASE("A report of one record shows it; one of none shows its frame, or nothing") {
   CHECK(Book({"a1"}).read() == "A a1 /A");
   Book empty(std::vector<std::string>{});
