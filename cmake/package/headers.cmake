@@ -6,6 +6,7 @@ file(GLOB_RECURSE entry_points RELATIVE ${SOURCES} ${SOURCES}/*_api.h)
 set(waiting ${generated} ${entry_points}
   automation/exports.h
   formula/ufl/vrufl.h
+  framework/app/server_thread.h
   platform/com/error_info.h
   platform/com/font.h
   platform/com/safe_array.h

@@ -10,8 +10,8 @@
 // block that the engine hands in lives for that call only. Texts are UTF-8 and end with a zero; one that "may
 // be null" means the same as an empty one. description_api.h has classes that build and read the blocks.
 //
-// One thread at a time enters a driver, and not always the same one, unless the driver exports IsThreadSafe,
-// InitPerThread and UninitPerThread (see QMDLLModule).
+// Our drivers bear several threads; an outside one that does not must be used by one thread only, or through
+// the server thread (EnableDLLServerThread; see QMDLLModule).
 #pragma once
 #include <algorithm>
 #include <cstddef>

@@ -133,37 +133,6 @@ bool mustCallServerThread() {
   return IsDLLServerThreadEnabled() && !IsDLLServerThread();
 }
 
-// Without a server thread, one thread at a time is in the libraries that are not thread-safe. It may go from
-// one to another.
-class LibraryTurn {
- public:
-  LibraryTurn() {
-    const uint32_t self = currentThreadId();
-    if (!engineThreadSafe || IsDLLServerThreadEnabled() || turn().holder == self) return;
-    // Who is inside may show a message, which needs the thread of the windows.
-    if (!turn().isFree.Lock(0)) waitServingWindows({&turn().isFree});
-    turn().holder = self;
-    isTaken_ = true;
-  }
-  ~LibraryTurn() {
-    if (!isTaken_) return;
-    turn().holder = 0;
-    turn().isFree.Unlock();
-  }
-  LibraryTurn(const LibraryTurn&) = delete;
-
- private:
-  struct Turn {
-    CSemaphore isFree{1, 1};
-    std::atomic<uint32_t> holder{0};  // a thread's id
-  };
-  static Turn& turn() {
-    static auto& only = *new Turn;  // threads may outlive static objects
-    return only;
-  }
-  bool isTaken_ = false;
-};
-
 }  // namespace
 
 QMDLLModule::~QMDLLModule() {
@@ -173,12 +142,11 @@ QMDLLModule::~QMDLLModule() {
 ErrorCode QMDLLModule::Load() {
   if (IsLoaded()) return 0;
   if (!IsUnusable() && mustCallServerThread()) return onServerThread([this] { return Load(); });
-  const LibraryTurn turn;
   return QMLibrary::Load();
 }
 
 void QMDLLModule::ReadThreadEntryPoints() {
-  if (!engineThreadSafe && !IsDLLServerThreadEnabled()) return;  // nobody will ask
+  if (!IsDLLServerThreadEnabled()) return;  // nobody will ask
   auto* isThreadSafe = reinterpret_cast<int (*)()>(FindEntry("IsThreadSafe"));
   auto* init = reinterpret_cast<int (*)()>(FindEntry("InitPerThread"));
   auto* uninit = reinterpret_cast<void (*)()>(FindEntry("UninitPerThread"));
@@ -197,14 +165,14 @@ ErrorCode QMDLLModule::Unload() {
 
 ErrorCode QMDLLModule::Run(const std::function<void()>& call) {
   if (auto e = Load()) return e;
-  // A library that is not loaded now is being bound.
-  if (IsLoaded() && IsThreadSafe()) {
-    if (auto e = EnsureThreadInit()) return e;
-    call();
-    return 0;
+  // Otherwise the library is being bound, or any thread may enter it.
+  if (IsLoaded() && IsDLLServerThreadEnabled()) {
+    if (IsThreadSafe()) {
+      if (auto e = EnsureThreadInit()) return e;
+    } else if (!IsDLLServerThread()) {
+      return onServerThread([&] { return Run(call); });
+    }
   }
-  if (IsLoaded() && mustCallServerThread()) return onServerThread([&] { return Run(call); });
-  const LibraryTurn turn;
   call();
   return 0;
 }

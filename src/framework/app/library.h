@@ -8,9 +8,9 @@
 //   };
 //   if (int status = library.open(path)) ...
 //
-// The first call loads the library. In thread-safe mode one thread at a time is in the libraries that do not
-// declare themselves thread-safe: the server thread, if there is one, or else the callers take turns. A
-// library that does is told of each thread before its first call:
+// The first call loads the library. Ours bear several threads; an outside library that does not must be used
+// by one thread only, or through the server thread (EnableDLLServerThread). That enters all but those which
+// declare themselves thread-safe; these are told of each thread before its first call:
 //
 //   int IsThreadSafe()       the library's word for it; without the other two it does not count
 //   int InitPerThread()      0: it failed, and so does the call

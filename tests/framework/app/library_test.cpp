@@ -179,38 +179,6 @@ TEST_CASE("Eight threads call two libraries, each as it allows") {
   CHECK(number(counts, "Uninits") == uninits + 8);  // as the threads ended
 }
 
-TEST_CASE("Without a server thread, callers take turns in libraries that are not thread-safe") {
-  AllowedFolder allowed;
-  QMModuleApp app;
-  app.SetThreadSafe(true);
-  Visited plain("visited.dll"), half("half_thread_safe.dll"), safe("visited_by_threads.dll");
-  std::atomic<int> inside{0}, togetherInside{0}, wrongThread{0};
-  inThreads(8, [&](int i) {
-    const uint32_t self = currentThreadId();
-    for (int n = 0; n < 200; ++n) {
-      Visited& first = (i + n) % 2 ? plain : half;
-      first.within([&] {
-        if (inside.fetch_add(1)) ++togetherInside;
-        if (currentThreadId() != self) ++wrongThread;
-        std::this_thread::yield();
-        half.within([] { return 0; });
-        return --inside;
-      });
-    }
-  });
-  CHECK(togetherInside == 0);
-  CHECK(wrongThread == 0);
-
-  CEvent met[2];  // Both are inside at once.
-  inThreads(2, [&](int i) {
-    CHECK(safe.within([&] {
-      met[i].SetEvent();
-      return met[1 - i].Lock(10'000);
-    }) == 1);
-  });
-  app.SetThreadSafe(false);
-}
-
 TEST_CASE("A library calls the engine, which calls another library") {
   ThreadSafeEngine engine;
   Visited plain("visited.dll"), safe("visited_by_threads.dll"), half("half_thread_safe.dll");
