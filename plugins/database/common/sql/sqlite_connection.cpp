@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "database/drivers/description_api.h"
@@ -376,7 +377,7 @@ class SqliteConnection final : public Connection {
         !keepsWritersOut())
       return {};
 
-    const auto [first, last] = numbersOf(*scanned);
+    const int64_t first = numbersOf(*scanned).first, last = numbersOf(*scanned).last;
     const auto start = [&](unsigned part) {
       return std::to_string(int64_t(uint64_t(first) + (uint64_t(last) - uint64_t(first)) / kParts * part));
     };
@@ -394,9 +395,10 @@ class SqliteConnection final : public Connection {
 
   struct RowNumbers {
     int64_t first = 0, last = 0;
+    std::optional<bool> isLarge = {};  // once it was asked
   };
   // It does no harm when they are out of date: the conditions reach beyond them.
-  const RowNumbers& numbersOf(const SortedQuery::RowNumber& one) {
+  RowNumbers& numbersOf(const SortedQuery::RowNumber& one) {
     if (const auto known = rowNumbers_.find(one.table); known != rowNumbers_.end()) return known->second;
     const auto end = [&](const char* function) {
       return "(SELECT " + (function + ('(' + one.column)) + ')' + fromTableOf(one) + ')';
@@ -408,8 +410,12 @@ class SqliteConnection final : public Connection {
 
   // The numbers alone do not tell that: they can have wide gaps.
   bool isLarge(const SortedQuery::RowNumber& one) {
-    const std::string lastNeeded = std::to_string(kRowsWorthParts - 1);
-    return ask("SELECT 1" + fromTableOf(one) + " LIMIT 1 OFFSET " + lastNeeded, {})->next();
+    std::optional<bool>& known = numbersOf(one).isLarge;
+    if (!known) {
+      const std::string lastNeeded = std::to_string(kRowsWorthParts - 1);
+      known = ask("SELECT 1" + fromTableOf(one) + " LIMIT 1 OFFSET " + lastNeeded, {})->next() != nullptr;
+    }
+    return *known;
   }
 
   // Whether nobody can change the file before this transaction ends. Then all connections read the same.
