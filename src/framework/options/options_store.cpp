@@ -31,6 +31,10 @@ OptionsStore& sharedStore() {
 // choices. 0: there was none.
 std::atomic<uint32_t> messageChoice{0};
 
+struct MessageHolds {
+  int count = 0;  // of the reports whose wish is in force instead
+};
+
 struct ThreadStore : OptionsStore {
   ThreadStore() : OptionsStore(sharedStore()) {}
 };
@@ -113,8 +117,10 @@ ExportOptionsGroup& OptionsStore::GetExportGroup() {
 DatabaseOptionsGroup& OptionsStore::GetDatabaseGroup() {
   DatabaseOptionsGroup& options = group<DatabaseOptionsGroup>();
   const uint32_t choice = messageChoice;
-  if (std::exchange(groups_->knownMessageChoice, choice) != choice)
+  if (groups_->knownMessageChoice != choice && !engineLocal<MessageHolds>().count) {
+    groups_->knownMessageChoice = choice;
     options.morePrintEngineErrorMessages = choice & 1;
+  }
   return options;
 }
 RecentStringList& OptionsStore::GetRecentStringList() {
@@ -169,6 +175,15 @@ void ShowDatabaseErrors(bool on) {
   uint32_t last = messageChoice;
   while (!messageChoice.compare_exchange_weak(last, (last | 1) + 1 + on)) {
   }
+}
+
+void HoldDatabaseErrors() {
+  ++engineLocal<MessageHolds>().count;
+}
+
+void ReleaseDatabaseErrors() {
+  int& count = engineLocal<MessageHolds>().count;
+  if (count) --count;  // The thread's data can have been renewed meanwhile.
 }
 
 // ---- Remembered folders

@@ -4,6 +4,7 @@
 
 #include "database/drivers/puppet_fixture.h"
 #include "framework/app/server_thread.h"
+#include "framework/options/process_options.h"
 
 using namespace vr;
 
@@ -30,6 +31,19 @@ TEST_CASE_FIXTURE(DriverTest, "A report's options start as the user's, and are i
     CHECK(current.IndexSpeed);  // Its users read it from the report.
   }
   CHECK(current == user);
+}
+
+TEST_CASE_FIXTURE(DriverTest,
+                  "A client's choice about error messages counts once the reports' scopes have ended") {
+  for (const bool choice : {false, true}) {
+    const DBReportOptions report;  // It wishes the opposite.
+    {
+      const DBOptionsScope outer(report), inner(report);
+      ShowDatabaseErrors(choice);
+      CHECK(DBShowsErrors() == !choice);
+    }
+    CHECK(DBShowsErrors() == choice);
+  }
 }
 
 TEST_CASE_FIXTURE(

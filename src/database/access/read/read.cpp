@@ -9,6 +9,7 @@
 #include "database/documents/document_fields.h"
 #include "framework/base/switch_scope.h"
 #include "framework/options/options_store.h"
+#include "framework/options/process_options.h"
 
 namespace vr {
 namespace {
@@ -83,6 +84,17 @@ std::pair<DBReadTable*, const FieldDescription*> findReadField(const DBOpenedDat
   if (!table || !table->description.fields[field->number].inRecord) return {};
   return {table, &table->description.fields[field->number]};
 }
+
+class MessagesScope {
+ public:
+  explicit MessagesScope(bool shown) : shown_(GetDatabaseOptions().morePrintEngineErrorMessages, shown) {
+    HoldDatabaseErrors();
+  }
+  ~MessagesScope() { ReleaseDatabaseErrors(); }
+
+ private:
+  const SwitchScope shown_;
+};
 
 }  // namespace
 
@@ -170,8 +182,7 @@ ErrorCode DBDefReadNextRecord(DBOpenedDatabase& database, std::span<std::byte> b
   if (!canStep || buffer.size() < record.size()) return QMSetError(error::notSupported);
 
   // The drivers have had the other options when the tables were opened.
-  const SwitchScope messages(GetDatabaseOptions().morePrintEngineErrorMessages,
-                             database.options.morePrintEngineErrorMessages);
+  const MessagesScope messages(database.options.morePrintEngineErrorMessages);
   if (auto e = read->document ? read->document->ReadNextRecord(got) : read->stepper.ReadNext(got)) return e;
   if (got) std::memcpy(buffer.data(), record.data(), record.size());
   return 0;
