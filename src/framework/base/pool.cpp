@@ -161,9 +161,13 @@ class BlockStore {
   Runs& runsFor(size_t pages) { return runs_[std::min(pages, kRunPages)]; }
 
   bool addRun(size_t pages) {
-    Runs& runs = runsFor(pages);
-    const bool large = pages < kRunPages && runs.bytes >= kMostInSmallPages;
-    const size_t bytes = large ? kLargePageSize : std::max(pages, kRunPages) * kPageSize;
+    const bool large = pages < kRunPages && runsFor(pages).bytes >= kMostInSmallPages;
+    // When the memory is nearly full, there may still be room for a small run.
+    return (large && addRun(pages, kLargePageSize, true)) ||
+           addRun(pages, std::max(pages, kRunPages) * kPageSize, false);
+  }
+
+  bool addRun(size_t pages, size_t bytes, bool large) {
     const size_t count = bytes / kPageSize / pages;
     std::unique_ptr<Run> run(new (std::nothrow) Run{{}, {}, bytes, pages});
     if (!run) return false;
@@ -172,6 +176,7 @@ class BlockStore {
     if (!run->memory || !run->blocks) return false;
     if (large) madvise(run->memory.get(), bytes, MADV_HUGEPAGE);  // where it fails, small pages serve as well
     for (size_t i = count; i--;) run->push(run->blocks[i]);
+    Runs& runs = runsFor(pages);
     runs.bytes += bytes;
     runs.withRoom.add(*run.release());
     return true;
