@@ -323,11 +323,14 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
     return true;
   };
 
-  std::shared_ptr<const Clip> clip = v.clip;
+  std::optional<std::shared_ptr<const Clip>> around;  // once the text has a clip of its own
   if (box && options & ETO_CLIPPED) {
     RectF b = s.device(*box);
     Rect edge{whole(b.left), whole(b.top), whole(b.right), whole(b.bottom)};
-    if (!inside(edge)) s.clipTo(intersected(s.boxesOf(clip.get()), edge));
+    if (!inside(edge)) {
+      around = v.clip;
+      s.clipTo(intersected(s.boxesOf(v.clip.get()), edge));
+    }
   }
   if (v.opaque && width > 0) s.fill(band(ascent, descent), {BrushStyle::Solid, v.backColor}, R2_COPYPEN);
 
@@ -354,7 +357,7 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   };
   if (v.font.underline && width > 0) line(face.underlinePosition, face.underlineThickness);
   if (v.font.strikeOut && width > 0) line(face.strikeOutPosition, face.strikeOutThickness);
-  s.v.clip = clip;
+  if (around) s.v.clip = *around;
   return true;
 }
 

@@ -361,7 +361,9 @@ class SqliteConnection final : public Connection {
 
   // Conditions that divide the rows of the query. None when it would not gain by that.
   std::vector<std::string> conditionsOfParts(const SortedQuery& query) {
-    if (!isFile_ || std::thread::hardware_concurrency() < kParts) return {};
+    // Asked once, since the system reads a file to answer.
+    static const bool hasProcessors = std::thread::hardware_concurrency() >= kParts;
+    if (!isFile_ || !hasProcessors) return {};
     const auto canBeLarge = [&](const SortedQuery::RowNumber& one) {
       const RowNumbers& numbers = numbersOf(one);
       return uint64_t(numbers.last) - uint64_t(numbers.first) >= kRowsWorthParts;
