@@ -194,8 +194,7 @@ void V::Draw(const Rect& content, QMDrawContext& context, const BorderDrawing& h
   const bool replaced = how.borderColour != kNoColour;
   const Color line = replaced ? how.borderColour : borderColour,
               back = replaced ? how.backColour : backColour;
-  if (back == kNoColour && !dropShadow && std::ranges::none_of(stylesOf(*this), hasLine))
-    return;
+  if (back == kNoColour && !dropShadow && std::ranges::none_of(stylesOf(*this), hasLine)) return;
 
   CDC& dc = *context.GetDC();
   const DeviceFrame frame(*this, content, context, how);

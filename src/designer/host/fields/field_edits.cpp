@@ -80,8 +80,8 @@ void collectFieldsOfPlaces(const RDFieldDefinition& field, FieldCollector& field
       }
 }
 
-// What only shows a field lets go of it. Groups, orders, selections, charts, the formats of what stays and the
-// fields that rest on it do not.
+// What only shows a field lets go of it. Groups, orders, selections, charts, the formats of what stays and
+// the fields that rest on it do not.
 bool isNeeded(const RDFieldDefinition& field) {
   const RDReportDefinition& report = *field.GetReportDefinition();
   FieldCollector needed, ofPlaces;

@@ -149,10 +149,7 @@ TEST_CASE("A field that a group, a total or a selection needs stays, and so do i
        [](auto& report) {
          report.RecordSortFields().Add(report.FormulaFields()[1], vrAscendingOrder);
        }},
-      {"the format of a text",
-       [](auto& report) {
-         report.Sections()["RF"].AddTextObject("Last", 0, 0);
-       },
+      {"the format of a text", [](auto& report) { report.Sections()["RF"].AddTextObject("Last", 0, 0); },
        "{@Next} = 0"},
   };
   for (auto& c : cases) {

@@ -95,7 +95,8 @@ TEST_CASE_FIXTURE(OldShop, "Formulas of an older report find the sums of its gro
        "SELECT printf('%s %.2f', country, sum(amount)) FROM orders JOIN clients ON client = clients.id "
        "GROUP BY country ORDER BY country"},
       {"orders.DAY monthly", "sum({orders.AMOUNT}, {orders.DAY}, 'monthly')",
-       "SELECT printf('%s %.2f', min(day), sum(amount)) FROM orders GROUP BY substr(day, 1, 7) ORDER BY 1"},
+       "SELECT printf('%s-01 %.2f', substr(day, 1, 7), sum(amount)) FROM orders GROUP BY substr(day, 1, 7) "
+       "ORDER BY 1"},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.group));
