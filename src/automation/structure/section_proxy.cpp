@@ -79,8 +79,8 @@ Status RDSectionProxy::DeleteObject(Ready, const VARIANT& which) {
   return report().RemoveObject(object);
 }
 
-// Each section that is printed comes here, mostly for nobody. So its proxy is not asked whether it has
-// events: that takes longer than all else.
+// Each printed section that a client holds comes here, mostly for nobody. So its proxy is not asked whether
+// it has events: that takes longer than all else.
 void fireSectionFormatEvent(RDSection& section, DSRecordReader* reader) {
   constexpr int32_t kFormat = 1;
   EventPoint& event = static_cast<RDSectionProxy*>(section.GetExistingProxy())->formatEvents();

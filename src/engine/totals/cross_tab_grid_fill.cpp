@@ -25,7 +25,7 @@ class CrossTabFill {
     grid_.AddSeries(summary_.GetShortNameFor(false));
     const DSGridNode* total = grandTotal(other(side));
     return forEachNode(side, kOutermost, [&](const DSGridNode& node) -> ErrorCode {
-      size_t group;
+      size_t group = 0;
       if (auto e = addGroup(node, group); e || !total) return e;
       return addCell(node, *total, group, 0);
     });
@@ -43,7 +43,7 @@ class CrossTabFill {
         }))
       return e;
     return forEachNode(side, kOutermost, [&](const DSGridNode& node) -> ErrorCode {
-      size_t group;
+      size_t group = 0;
       if (auto e = addGroup(node, group)) return e;
       for (size_t i = 0; i < series.size(); ++i)
         if (auto e = addCell(node, *series[i], group, i)) return e;
@@ -59,7 +59,7 @@ class CrossTabFill {
     return forEachNode(side, {}, [&](const DSGridNode& node) -> ErrorCode {
       if (node.GetLevel() == kOutermost + 1) members.push_back(&node);
       if (node.GetLevel() != kOutermost) return 0;
-      size_t group;
+      size_t group = 0;
       if (auto e = addGroup(node, group)) return e;
       for (const DSGridNode* member : std::exchange(members, {})) {
         std::string name;

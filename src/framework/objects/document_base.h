@@ -1,7 +1,6 @@
 // A document as its parts see it: a storage with numbered streams, a space of names, and a place among
 // documents. What opens, saves and shows it is QMDoc.
 #pragma once
-#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -59,7 +58,7 @@ class QMDocBase : public COleDocument {
  private:
   QMDocBase* parent_ = nullptr;
   QMDocBase* const root_ = nullptr;
-  std::map<std::string, QMNamedObjectWithProxy*, std::less<>> names_;  // in small letters
+  std::unordered_map<std::string, QMNamedObjectWithProxy*> names_;  // in small letters
   std::unordered_map<uint16_t, uint32_t> kindNumbers_;
 };
 

@@ -16,6 +16,8 @@ constexpr uint16_t kHasVersion = 0x2000, kCountedTexts = 0x1000, kMasked = 0x800
                    kShortTag = 0x3FF;
 constexpr uint8_t kLengthSizes[] = {0, 1, 2, 4};
 
+constexpr uint64_t kEveryByte = 0x0101010101010101;  // times a byte: that byte eight times
+
 constexpr char32_t kSymbolPage = 0xF000;
 
 using SixteenBytes = int8_t __attribute__((vector_size(16)));
@@ -137,7 +139,7 @@ ErrorCode QMTSLVStream::TakeFile(std::unique_ptr<QMFileBase> file) {
 ErrorCode QMTSLVStream::Flush() {
   if (!file_) return 0;
   if (auto e = writeOut()) return e;
-  emptyBuffer(position());
+  emptyBuffer(GetPosition());
   return file_->Seek(int64_t(base_));
 }
 
@@ -166,7 +168,7 @@ ErrorCode QMTSLVStream::writeOut() {
   if (!isWriting()) return 0;
   if (auto e = file_->Seek(int64_t(base_))) return e;
   if (auto e = file_->Write(buffer_.get(), size_t(next_ - buffer_.get()))) return e;
-  emptyBuffer(position());
+  emptyBuffer(GetPosition());
   return 0;
 }
 
@@ -174,7 +176,7 @@ ErrorCode QMTSLVStream::writeOut() {
 ErrorCode QMTSLVStream::makeRoom() {
   if (!file_) return QMSetError(error::invalidFileHandle);
   if (auto e = writeOut()) return e;
-  emptyBuffer(position());
+  emptyBuffer(GetPosition());
   writeEnd_ = next_ + kBufferSize;
   return 0;
 }
@@ -187,7 +189,7 @@ ErrorCode QMTSLVStream::fill(size_t wanted) {
   if (auto e = file_->GetLength(fileLength_)) return e;
   const uint8_t* unread = next_;
   const size_t kept = size_t(filled_ - next_);
-  emptyBuffer(position());
+  emptyBuffer(GetPosition());
   memmove(next_, unread, kept);
   filled_ += kept;
   if (const uint64_t from = base_ + kept; from < fileLength_) {
@@ -235,18 +237,18 @@ ErrorCode QMTSLVStream::BeginRecord(uint16_t tag, uint16_t version, int lengthSi
   memset(next_, 0, sizeof(uint32_t));  // the length is known at the end
   next_ += lengthSize;
   const uint8_t mask = MaskRecords ? uint8_t(tag) : 0;
-  writing_.emplace_back() = {position(), 0, uint8_t(lengthSize), mask, PrefixStrings};
-  mask_ ^= mask;
+  writing_.push(GetPosition(), 0, uint8_t(lengthSize), mask, PrefixStrings);
+  mask_ ^= mask * kEveryByte;
   return 0;
 }
 
 ErrorCode QMTSLVStream::EndRecord() {
   if (writing_.empty()) return QMSetError(error::notSupported);
   const Frame frame = writing_.back();
-  writing_.pop_back();
-  mask_ ^= frame.mask;
+  writing_.pop();
+  mask_ ^= frame.mask * kEveryByte;
   PrefixStrings = frame.prefixStrings;
-  const uint64_t length = position() - frame.start;
+  const uint64_t length = GetPosition() - frame.start;
   if (length >> 8 * frame.lengthSize) return QMSetError(error::notSupported);
   return frame.lengthSize ? patchLength(frame, uint32_t(length)) : 0;
 }
@@ -309,11 +311,6 @@ ErrorCode QMTSLVStream::WriteStringInCharset(std::string_view text, uint8_t char
   return WriteByte(0);
 }
 
-ErrorCode QMTSLVStream::WriteStringOrNull(const std::string* text, uint8_t charset) {
-  if (text) return WriteStringInCharset(*text, charset);
-  return PrefixStrings ? WriteDWord(0) : 0;
-}
-
 // ---- Reading records
 
 // Headers are read without regard to the end of the record around them. All that follows the tag fits into
@@ -322,17 +319,12 @@ ErrorCode QMTSLVStream::WriteStringOrNull(const std::string* text, uint8_t chars
   if (filled_ - next_ < kLongestHeader)
     if (auto e = fill(kLongestHeader)) return e;
   uint8_t* at = next_;
-  auto eightBytes = [&] {
-    uint64_t stored;
-    memcpy(&stored, at, sizeof stored);
-    return converted(stored);
-  };
-  uint64_t bytes = eightBytes();
+  uint64_t bytes = numberAt<uint64_t>(at);
   const uint16_t word = uint16_t(bytes >> 48);
   header.tag = word & kShortTag;
   if (word & kTagFollows) {
     at += 2;
-    bytes = eightBytes();
+    bytes = numberAt<uint64_t>(at);
     header.tag = uint16_t(bytes >> 48);
   }
   at += 2;
@@ -343,61 +335,58 @@ ErrorCode QMTSLVStream::WriteStringOrNull(const std::string* text, uint8_t chars
     at += 2;
     bytes <<= 16;
   }
-  const uint8_t lengthSize = kLengthSizes[word >> kLengthCodeShift];
-  const auto length = uint32_t(bytes >> 32 >> (32 - 8 * lengthSize));
-  at += lengthSize;
+  header.lengthSize = kLengthSizes[word >> kLengthCodeShift];
+  header.length = uint32_t(bytes >> 32 >> (32 - 8 * header.lengthSize));
+  header.masked = word & kMasked;
+  header.countedTexts = word & kCountedTexts;
+  at += header.lengthSize;
   if (at > filled_) return QMSetError(error::endOfFile);
   next_ = at;
-  header.frame = {position(), length, lengthSize, uint8_t(word & kMasked ? header.tag : 0),
-                  bool(word & kCountedTexts)};
-  const uint64_t end = header.frame.start + length;
-  return end <= fileLength_ ? 0 : checkFileReaches(end);
+  header.end = GetPosition() + header.length;
+  return header.end <= fileLength_ ? 0 : checkFileReaches(header.end);
 }
 
-[[gnu::always_inline]] inline void QMTSLVStream::enter(const Frame& frame) {
-  // Copied as a whole, it would wait until the processor has stored its small members.
-  Frame& own = reading_.emplace_back();
-  own.start = frame.start;
-  own.length = frame.length;
-  own.lengthSize = frame.lengthSize;
-  own.mask = frame.mask;
-  own.prefixStrings = frame.prefixStrings;
-  mask_ ^= frame.mask;
-  boundReading();
+[[gnu::always_inline]] inline void QMTSLVStream::enter(const Header& header) {
+  const uint8_t mask = header.masked ? uint8_t(header.tag) : 0;
+  reading_.push(GetPosition(), header.end, header.lengthSize, mask, header.countedTexts);
+  mask_ ^= mask * kEveryByte;
+  boundReading(header.end);
 }
 
 inline void QMTSLVStream::boundReading() {
-  const uint64_t end = reading_.empty() ? 0 : reading_.back().start + reading_.back().length;
+  boundReading(reading_.empty() ? 0 : reading_.back().end);
+}
+
+inline void QMTSLVStream::boundReading(uint64_t end) {
   readEnd_ = buffer_.get() + std::min(end - std::min(end, base_), uint64_t(filled_ - buffer_.get()));
 }
 
 ErrorCode QMTSLVStream::ReadRecordHeader(uint16_t& tag, uint16_t& version, uint32_t& length) {
   Header header{};
   if (auto e = takeHeader(header)) return e;
-  enter(header.frame);
+  enter(header);
   tag = header.tag;
   version = header.version;
-  length = uint32_t(header.frame.length);
+  length = header.length;
   return 0;
 }
 
-[[gnu::flatten]] ErrorCode QMTSLVStream::FindRecord(uint16_t tag, uint16_t& version, uint16_t stopTag,
-                                                    uint32_t& length) {
+ErrorCode QMTSLVStream::FindRecord(uint16_t tag, uint16_t& version, uint16_t stopTag, uint32_t& length) {
   length = 0;
   const bool bounded = !reading_.empty() && reading_.back().lengthSize == 4;  // shorter ones may have wrapped
-  const uint64_t end = bounded ? reading_.back().start + reading_.back().length : UINT64_MAX;
-  while (position() < end) {
-    const uint64_t before = position();
+  const uint64_t end = bounded ? reading_.back().end : UINT64_MAX;
+  while (GetPosition() < end) {
+    const uint64_t before = GetPosition();
     Header header{};
     if (auto e = takeHeader(header)) return e;
     if (header.tag == tag) {
-      enter(header.frame);
+      enter(header);
       if (header.version > version) return QMSetError(error::unsupportedVersion);
       version = header.version;
-      length = uint32_t(header.frame.length);
+      length = header.length;
       return 0;
     }
-    if (auto e = moveTo(header.tag == stopTag ? before : header.frame.start + header.frame.length)) return e;
+    if (auto e = moveTo(header.tag == stopTag ? before : header.end)) return e;
     if (header.tag == stopTag) break;
   }
   return QMSetError(error::recordNotFound);
@@ -405,23 +394,38 @@ ErrorCode QMTSLVStream::ReadRecordHeader(uint16_t& tag, uint16_t& version, uint3
 
 ErrorCode QMTSLVStream::EndReadRecord() {
   if (reading_.empty()) return QMSetError(error::notSupported);
-  const uint64_t end = reading_.back().start + reading_.back().length;
-  mask_ ^= reading_.back().mask;
-  reading_.pop_back();
+  const uint64_t end = reading_.back().end;
+  mask_ ^= reading_.back().mask * kEveryByte;
+  reading_.pop();
   boundReading();
-  if (position() == end) return 0;
-  return position() < end ? moveTo(end) : QMSetError(error::unsupportedVersion);
+  if (GetPosition() == end) return 0;
+  return GetPosition() < end ? moveTo(end) : QMSetError(error::unsupportedVersion);
 }
 
 uint32_t QMTSLVStream::BytesLeftInRecord() const {
   if (reading_.empty()) return 0;
-  const Frame& frame = reading_.back();
-  const uint64_t end = frame.start + frame.length;
-  return uint32_t(end - std::clamp(position(), frame.start, end));
+  const uint64_t end = reading_.back().end;
+  return uint32_t(end - std::min(GetPosition(), end));
+}
+
+// Only those count that the buffer holds whole.
+std::shared_ptr<const void> QMTSLVStream::skipKnownRecords(const RecentRecords::Reading& reading) {
+  if (filled_ <= next_) return nullptr;
+  const auto* known = recent_.Find(reading, {reinterpret_cast<const char*>(next_), size_t(filled_ - next_)});
+  if (!known) return nullptr;
+  next_ += known->bytes.size();
+  return known->made;
+}
+
+void QMTSLVStream::rememberRecords(uint64_t start, const RecentRecords::Reading& reading,
+                                   std::shared_ptr<const void> made) {
+  if (start < base_ || start >= GetPosition()) return;
+  const uint8_t* first = &buffer_[start - base_];
+  recent_.Add(reading, {reinterpret_cast<const char*>(first), size_t(next_ - first)}, std::move(made));
 }
 
 ErrorCode QMTSLVStream::SkipBytes(uint32_t count) {
-  return moveTo(position() + count);
+  return moveTo(GetPosition() + count);
 }
 
 // ---- Reading values
@@ -430,12 +434,12 @@ ErrorCode QMTSLVStream::checkRecordHolds(uint64_t count) {
   if (!count) return 0;
   if (reading_.empty()) return QMSetError(error::readPastEndOfRecord);
   Frame& frame = reading_.back();
-  const uint64_t needed = position() - frame.start + count;
-  if (needed <= frame.length) return 0;
+  const uint64_t needed = GetPosition() + count;
+  if (needed <= frame.end) return 0;
   if (frame.lengthSize == 0 || frame.lengthSize == 4) return QMSetError(error::readPastEndOfRecord);
   const uint64_t wrap = uint64_t(1) << 8 * frame.lengthSize;
-  if (auto e = checkFileReaches(position() + count)) return e;
-  frame.length += (needed - frame.length + wrap - 1) / wrap * wrap;
+  if (auto e = checkFileReaches(needed)) return e;
+  frame.end += (needed - frame.end + wrap - 1) / wrap * wrap;
   boundReading();
   return 0;
 }
@@ -448,13 +452,11 @@ ErrorCode QMTSLVStream::fetchField(size_t size) {
   return readEnd_ - next_ < ptrdiff_t(size) ? QMSetError(error::endOfFile) : 0;
 }
 
-ErrorCode QMTSLVStream::ReadCompactWord(uint16_t& v) {
-  uint8_t first, second;
-  if (auto e = take(first)) return e;
-  v = first;
-  if (first < 0x80) return 0;
+// `v` comes as the first byte.
+ErrorCode QMTSLVStream::takeSecondByte(uint16_t& v) {
+  uint8_t second;
   if (auto e = take(second)) return e;
-  v = uint16_t((first & 0x7F) << 8 | second);
+  v = uint16_t((v & 0x7F) << 8 | second);
   return 0;
 }
 
@@ -509,14 +511,14 @@ ErrorCode QMTSLVStream::ReadBytes(void* bytes, size_t count) {
 
 ErrorCode QMTSLVStream::takeUntilZero(std::string& text) {
   text.clear();
-  if (next_ < readEnd_ && *next_ == mask_) {  // Most texts of a page are empty.
+  if (next_ < readEnd_ && *next_ == uint8_t(mask_)) {  // Most texts of a page are empty.
     ++next_;
     return 0;
   }
   for (;;) {
     if (readEnd_ <= next_)
       if (auto e = fetchField(1)) return e;
-    auto* zero = static_cast<uint8_t*>(memchr(next_, mask_, size_t(readEnd_ - next_)));
+    auto* zero = static_cast<uint8_t*>(memchr(next_, uint8_t(mask_), size_t(readEnd_ - next_)));
     if (const size_t part = size_t((zero ? zero : readEnd_) - next_)) {
       const size_t had = text.size();
       text.resize(had + part);
@@ -531,7 +533,7 @@ ErrorCode QMTSLVStream::takeUntilZero(std::string& text) {
 [[gnu::always_inline]] inline ErrorCode QMTSLVStream::takeText(std::string& text, bool& present) {
   present = true;
   bool plain = false;  // also when nobody has looked
-  if (reading_.empty() || !reading_.back().prefixStrings) {
+  if (!hasCountedTexts()) {
     if (auto e = takeUntilZero(text)) return e;
   } else {
     uint32_t count;
@@ -547,7 +549,7 @@ ErrorCode QMTSLVStream::takeUntilZero(std::string& text) {
       text.resize(count - 1);
       copyMasked(text.data(), next_, count - 1, mask_, [&](auto piece) { check.add(piece); });
       plain = check.isPlain();
-      last = next_[count - 1] ^ mask_;
+      last = numberAt<uint8_t>(next_ + count - 1);
       next_ += count;
     } else {
       if (auto e = checkRecordHolds(count)) return e;
@@ -571,6 +573,17 @@ ErrorCode QMTSLVStream::ReadString(std::string& text) {
   ErrorCode e = takeText(text, present);
   if (e) text.clear();  // half a text may end within a character
   return e;
+}
+
+ErrorCode QMTSLVStream::skipCounted(uint32_t count) {
+  if (readEnd_ - next_ < count)
+    if (auto e = checkRecordHolds(count)) return e;
+  return SkipBytes(count);
+}
+
+ErrorCode QMTSLVStream::skipUntilZero() {
+  std::string text;
+  return takeUntilZero(text);
 }
 
 ErrorCode QMTSLVStream::ReadOptionalString(std::optional<std::string>& text) {

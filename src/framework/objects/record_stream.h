@@ -21,6 +21,7 @@
 
 #include "framework/base/error.h"
 #include "framework/files/file.h"
+#include "framework/objects/recent_records.h"
 #include "platform/base/types.h"
 
 namespace vr {
@@ -75,7 +76,10 @@ class QMTSLVStream : public QMObject {
   // A 0 within the text becomes "_", and a byte that is no UTF-8 becomes U+FFFD. Of a font's character sets
   // only that of symbols matters: toSymbolText.
   ErrorCode WriteStringInCharset(std::string_view, uint8_t charset = 1);
-  ErrorCode WriteStringOrNull(const std::string*, uint8_t charset = 1);  // Also called WriteWideString.
+  ErrorCode WriteStringOrNull(const std::string* text, uint8_t charset = 1) {  // Also called WriteWideString.
+    if (text) return WriteStringInCharset(*text, charset);
+    return PrefixStrings ? WriteDWord(0) : 0;
+  }
 
   // ---- Reading. Past the end of the record, and outside of all: error::readPastEndOfRecord. But a length of
   // one or two bytes is taken to have wrapped when it was written, and grows.
@@ -98,34 +102,88 @@ class QMTSLVStream : public QMObject {
   ErrorCode ReadDWord(uint32_t& v) { return take(v); }
   ErrorCode ReadLong(int32_t& v) { return takeAs<uint32_t>(v); }
   ErrorCode ReadDouble(double& v) { return takeAs<uint64_t>(v); }
-  ErrorCode ReadCompactWord(uint16_t&);      // Also reads what WriteCompactShort and WriteBool wrote.
+  ErrorCode ReadCompactWord(uint16_t& v) {  // Also reads what WriteCompactShort and WriteBool wrote.
+    uint8_t first;
+    if (auto e = take(first)) return e;
+    v = first;
+    return first < 0x80 ? 0 : takeSecondByte(v);
+  }
   ErrorCode ReadCompactWordValue(int32_t&);  // Like ReadCompactWord, into a wider variable.
   ErrorCode ReadCompactLong(int32_t&);
   ErrorCode ReadCompactPoint(Point&);
   ErrorCode ReadCompactSize(Size&);
   ErrorCode ReadCompactRect(Rect&);
   ErrorCode ReadBytes(void*, size_t count);
-  ErrorCode ReadString(std::string&);                         // no text reads as an empty one
+  ErrorCode ReadString(std::string&);  // no text reads as an empty one
+  ErrorCode SkipString() {
+    uint32_t count;
+    if (!hasCountedTexts()) return skipUntilZero();
+    if (auto e = take(count)) return e;
+    return count ? skipCounted(count) : 0;
+  }
   ErrorCode ReadOptionalString(std::optional<std::string>&);  // Also called ReadBSTR and ReadWideString.
+
+  // ---- Records that are stored alike are read once. What is made of them rests on nothing but their bytes,
+  // the stream's document and the variant, which the reader chooses; and it never changes.
+  //
+  //   if (auto known = stream.SkipKnownRecords<Look>()) return use(known);
+  //   const uint64_t start = stream.GetPosition();
+  //   ...                                    // reads whole records
+  //   stream.RememberRecords(start, look);
+  template <class T>
+  std::shared_ptr<const T> SkipKnownRecords(uint32_t variant = 0) {  // null: they are to be read
+    return std::static_pointer_cast<const T>(skipKnownRecords(readingOf<T>(variant)));
+  }
+  template <class T>
+  void RememberRecords(uint64_t start, std::shared_ptr<const T> made, uint32_t variant = 0) {
+    rememberRecords(start, readingOf<T>(variant), std::move(made));
+  }
+  // Called before the document drops what the remembered values hold, such as fonts.
+  void ForgetKnownRecords() { recent_ = {}; }
+  uint64_t GetPosition() const { return base_ + uint64_t(next_ - buffer_.get()); }  // in the file
 
  private:
   struct Frame {
-    uint64_t start;   // Where the record's value begins.
-    uint64_t length;  // known only when reading
+    uint64_t start, end;  // of the record's value; while it is written, the end is not known
     uint8_t lengthSize;
     uint8_t mask;  // What the record adds to the stream's mask.
     bool prefixStrings;
   };
+  // The records around the next byte, the innermost last. They change too often for the calls of a vector.
+  class Frames {
+   public:
+    bool empty() const { return !count_; }
+    Frame& front() { return frames_[0]; }
+    Frame& back() { return frames_[count_ - 1]; }
+    const Frame& back() const { return frames_[count_ - 1]; }
+    void push(uint64_t start, uint64_t end, uint8_t lengthSize, uint8_t mask, bool prefixStrings) {
+      if (count_ == frames_.size()) [[unlikely]]
+        frames_.resize(2 * count_ + 8);
+      frames_[count_++] = {start, end, lengthSize, mask, prefixStrings};
+    }
+    void pop() { --count_; }
+    void clear() { count_ = 0; }
+
+   private:
+    std::vector<Frame> frames_;  // more than are in use
+    size_t count_ = 0;
+  };
   struct Header {
     uint16_t tag, version;
-    Frame frame;
+    uint8_t lengthSize;
+    bool masked, countedTexts;
+    uint32_t length;
+    uint64_t end;  // of the record's value
   };
 
   // From a number to its stored bytes, and back.
   template <class T>
   T converted(T v) const {
     static_assert(std::is_unsigned_v<T> && std::endian::native == std::endian::little);
-    return T(__builtin_bswap64(v) >> (64 - 8 * sizeof v) ^ mask_ * 0x0101010101010101u);
+    if constexpr (sizeof v == 8) return __builtin_bswap64(v) ^ mask_;
+    if constexpr (sizeof v == 4) return __builtin_bswap32(v) ^ uint32_t(mask_);
+    if constexpr (sizeof v == 2) return __builtin_bswap16(v) ^ uint16_t(mask_);
+    return v ^ T(mask_);
   }
   template <class T>
   ErrorCode put(T v) {
@@ -148,8 +206,12 @@ class QMTSLVStream : public QMObject {
   }
   template <class T>
   T takeUnchecked() {
+    return numberAt<T>(std::exchange(next_, next_ + sizeof(T)));
+  }
+  template <class T>
+  T numberAt(const uint8_t* stored) const {
     T v;
-    memcpy(&v, std::exchange(next_, next_ + sizeof v), sizeof v);
+    memcpy(&v, stored, sizeof v);
     return converted(v);
   }
   template <class Stored, class T>
@@ -160,8 +222,14 @@ class QMTSLVStream : public QMObject {
     return 0;
   }
 
-  uint64_t position() const { return base_ + uint64_t(next_ - buffer_.get()); }
+  bool hasCountedTexts() const { return !reading_.empty() && reading_.back().prefixStrings; }
   bool isWriting() const { return writeEnd_ != buffer_.get(); }
+  template <class T>
+  RecentRecords::Reading readingOf(uint32_t variant) const {
+    return {&typeid(T), document, uint8_t(mask_), variant};
+  }
+  std::shared_ptr<const void> skipKnownRecords(const RecentRecords::Reading&);
+  void rememberRecords(uint64_t start, const RecentRecords::Reading&, std::shared_ptr<const void> made);
   void forgetRecords();
   void emptyBuffer(uint64_t position);
   ErrorCode writeOut();
@@ -173,15 +241,20 @@ class QMTSLVStream : public QMObject {
   ErrorCode checkFileReaches(uint64_t position);
   ErrorCode checkRecordHolds(uint64_t count);
   void boundReading();
+  void boundReading(uint64_t end);
   ErrorCode takeHeader(Header&);
-  void enter(const Frame&);
+  void enter(const Header&);
+  ErrorCode takeSecondByte(uint16_t&);
+  ErrorCode skipCounted(uint32_t);
+  ErrorCode skipUntilZero();
   ErrorCode takeText(std::string&, bool& present);
   ErrorCode takeUntilZero(std::string&);
 
   std::unique_ptr<QMFileBase> own_;
   QMFileBase* file_ = nullptr;
-  std::vector<Frame> writing_, reading_;
-  uint8_t mask_ = 0;
+  Frames writing_, reading_;
+  uint64_t mask_ = 0;  // the byte that numbers and texts are XORed with, eight times
+  RecentRecords recent_;
 
   // The buffer holds either bytes that wait to be written, up to next_, or bytes that were read, up to
   // filled_. The ends that are not in use lie at its beginning.

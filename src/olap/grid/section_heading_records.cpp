@@ -27,6 +27,7 @@ ErrorCode saveLook(QMTSLVStream& stream, RDSectHeadDimFmtInfo& look) {
   if (auto e = stream.WriteStringOrNull(&look.dimension)) return e;
   if (auto e = stream.WriteCompactSize(look.size)) return e;
   if (auto e = stream.EndRecord()) return e;
+  if (!look.format->toolTipText.empty()) look.format.edit().toolTipText.clear();  // it is built anew
   if (auto e = look.format.SaveTSLV(stream)) return e;
   if (auto e = look.look.SaveTSLV(stream)) return e;
   return look.border.SaveTSLV(stream);

@@ -52,7 +52,6 @@ bool areEqual(const T& a, const T& b) {
 PFPageContentStream::PFPageContentStream(QMFileBase* file)
     : PageContentWriter(file),
       fonts_([](const RDFontColourInstance& a, const RDFontColourInstance& b) { return a.IsEqual(b); }),
-      fieldFormats_([](const RDFieldFormatInstance&, const RDFieldFormatInstance&) { return false; }),
       objectFormats_(areEqual),
       borders_(areEqual) {
   SetOption(PageOption::Images, vrDIBImageType);
@@ -64,6 +63,17 @@ std::unique_ptr<PFPageContentStream> PFPageContentStream::Create(QMFileBase* fil
 }
 
 // ---- What the page uses
+
+void PFPageContentStream::AddFieldFormat(const RDReportObject& object, const RDFieldFormatInstance* format) {
+  if (format && fieldFormatIndexes_.try_emplace({&object, format}, int16_t(fieldFormats_.size())).second)
+    fieldFormats_.push_back(format);
+}
+
+int16_t PFPageContentStream::GetFieldFormatIndex(const RDReportObject& object,
+                                                 const RDFieldFormatInstance* format) {
+  const auto found = fieldFormatIndexes_.find({&object, format});
+  return found == fieldFormatIndexes_.end() ? int16_t(-1) : found->second;
+}
 
 void PFPageContentStream::AddReportObject(RDReportObject& object) {
   objects_.Add(object.GetReportDefinition(), object, [](const RDReportObject& a, const RDReportObject& b) {

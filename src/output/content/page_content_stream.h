@@ -23,6 +23,7 @@
 //
 // Use a new stream for each page: it points into the page until all is written.
 #pragma once
+#include <map>
 #include <memory>
 
 #include "output/content/option_table.h"
@@ -56,7 +57,7 @@ class PFPageContentStream : public PageContentWriter {
 
   // ---- What the page uses
   void AddFont(const RDFontColourInstance* font) override { fonts_.Add(font); }
-  void AddFieldFormat(const RDFieldFormatInstance* format) override { fieldFormats_.Add(format); }
+  void AddFieldFormat(const RDReportObject&, const RDFieldFormatInstance*) override;
   void AddObjectFormat(const RDReportObjectFormatInstance* format) override { objectFormats_.Add(format); }
   void AddBorder(const RDAdornmentTypeInstance* border) override { borders_.Add(border); }
   void AddReportObject(RDReportObject&) override;
@@ -68,9 +69,7 @@ class PFPageContentStream : public PageContentWriter {
 
   // ---- Indexes; -1 for what was not added
   int16_t LookupObjectIndex(const RDFontColourInstance& font) override { return fonts_.GetIndex(&font); }
-  int16_t GetFieldFormatIndex(const RDFieldFormatInstance* format) override {
-    return fieldFormats_.GetIndex(format);
-  }
+  int16_t GetFieldFormatIndex(const RDReportObject&, const RDFieldFormatInstance*) override;
   int16_t GetObjectFormatIndex(const RDReportObjectFormatInstance* format) override {
     return objectFormats_.GetIndex(format);
   }
@@ -113,7 +112,8 @@ class PFPageContentStream : public PageContentWriter {
   RDReportDefinition* report_ = nullptr;
   PFOptionTable options_;
   DistinctTable<RDFontColourInstance> fonts_;
-  DistinctTable<RDFieldFormatInstance> fieldFormats_;
+  std::vector<const RDFieldFormatInstance*> fieldFormats_;
+  std::map<std::pair<const RDReportObject*, const RDFieldFormatInstance*>, int16_t> fieldFormatIndexes_;
   DistinctTable<RDReportObjectFormatInstance> objectFormats_;
   DistinctTable<RDAdornmentTypeInstance> borders_;
   std::vector<GridLineFormat> gridLines_;

@@ -148,6 +148,17 @@ ErrorCode readNewDefinition(RDReportDocument& document, F&& read) {
   return QMSetCurrentError(failure);
 }
 
+// The stream outlives a report that cannot be read, and must not hold its fonts then.
+class KnownRecordsScope {
+ public:
+  explicit KnownRecordsScope(QMTSLVStream& stream) : stream_(stream) {}
+  KnownRecordsScope(const KnownRecordsScope&) = delete;
+  ~KnownRecordsScope() { stream_.ForgetKnownRecords(); }
+
+ private:
+  QMTSLVStream& stream_;
+};
+
 }  // namespace
 
 class DefinitionRecords {
@@ -468,7 +479,10 @@ ErrorCode RDReportDefinition::ReadTSLV(QMTSLVStream& stream) {
 }
 
 ErrorCode RDReportDefinition::LoadTSLV(RDReportDocument& document, QMTSLVStream& stream) {
-  return readNewDefinition(document, [&](RDReportDefinition& report) { return report.ReadTSLV(stream); });
+  return readNewDefinition(document, [&](RDReportDefinition& report) {
+    const KnownRecordsScope known(stream);
+    return report.ReadTSLV(stream);
+  });
 }
 
 ErrorCode RDReportDefinition::SerializeEx(QMArchive& archive) {

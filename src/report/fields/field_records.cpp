@@ -30,9 +30,8 @@ struct RawReference {
 static_assert(sizeof(RawReference) == 6 && std::endian::native == std::endian::little);
 
 ErrorCode readReference(QMTSLVStream& stream, StoredReference& reference) {
-  std::string name;  // for people who look into the file
   uint16_t kind;
-  if (auto e = stream.ReadString(name)) return e;
+  if (auto e = stream.SkipString()) return e;  // the name is for people who look into the file
   if (auto e = stream.ReadCompactWord(kind)) return e;
   reference.kind = FieldKind(kind);
   return stream.ReadWord(reference.index);

@@ -25,6 +25,11 @@ bool hasLine(VRLineStyle style) {
   return style != vrLSNoLine && style != kOpenSide;
 }
 
+bool hasLines(const V& v) {
+  return hasLine(v.leftLineStyle) || hasLine(v.topLineStyle) || hasLine(v.rightLineStyle) ||
+         hasLine(v.bottomLineStyle);
+}
+
 bool isRounded(const Styles& styles, Size corner) {
   return std::ranges::count(styles, styles[Left]) == 4 && styles[Left] != kUnknownLine && corner.cx &&
          corner.cy;
@@ -164,9 +169,7 @@ bool V::IsRounded() const {
 }
 
 Rect V::GetOuterRect(const Rect& content, const BorderDrawing& how) const {
-  if (!dropShadow && !hasLine(leftLineStyle) && !hasLine(topLineStyle) && !hasLine(rightLineStyle) &&
-      !hasLine(bottomLineStyle))
-    return content;  // Most objects have no border.
+  if (!dropShadow && !hasLines(*this)) return content;  // Most objects have no border.
   const Styles styles = stylesOf(*this, how);
   Rect outer = content;
   if (placement != BorderPlacement::Inside)
@@ -194,7 +197,7 @@ void V::Draw(const Rect& content, QMDrawContext& context, const BorderDrawing& h
   const bool replaced = how.borderColour != kNoColour;
   const Color line = replaced ? how.borderColour : borderColour,
               back = replaced ? how.backColour : backColour;
-  if (back == kNoColour && !dropShadow && std::ranges::none_of(stylesOf(*this), hasLine)) return;
+  if (back == kNoColour && !dropShadow && !hasLines(*this)) return;
 
   CDC& dc = *context.GetDC();
   const DeviceFrame frame(*this, content, context, how);

@@ -114,6 +114,12 @@ bool RDFieldFormat::HasFormulas() const {
   return any;
 }
 
+bool RDFieldFormat::HoldsFormulas() const {
+  bool any = false;
+  forAllParts(*this, [&](const RDFormatOptionsBase& part) { any = any || part.HoldsFormulas(); });
+  return any;
+}
+
 void RDFieldFormat::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {
   forAllParts(*this, [&](const RDFormatOptionsBase& part) { part.GetUsedFields(fields, walk); });
 }
@@ -128,9 +134,9 @@ ErrorCode RDFieldFormat::SetOwnerObject(RDReportObject* owner) {
 
 // ---- Stored forms
 
-ErrorCode RDFieldFormat::SaveTSLV(QMTSLVStream& stream) {
+ErrorCode RDFieldFormat::WriteTSLV(QMTSLVStream& stream) const {
   if (auto e = writeEndMark(stream, kStartTag)) return e;
-  if (auto e = forEachPart(*this, Order::CurrencyFirst, [&](auto& part) { return part.SaveTSLV(stream); }))
+  if (auto e = forEachPart(*this, Order::CurrencyFirst, [&](auto& part) { return part.WriteTSLV(stream); }))
     return e;
   return writeEndMark(stream, kEndTag);
 }

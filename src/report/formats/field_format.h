@@ -69,11 +69,13 @@ class RDFieldFormat : public QMObject {
                      std::shared_ptr<const RDFieldFormatInstance>& result) const;
 
   bool HasFormulas() const;
+  bool HoldsFormulas() const;  // also without a text
   void GetUsedFields(FieldCollector&, FieldWalk) const;
   ErrorCode SetCurrentFieldValueSource(RDFieldDefinition*);
   ErrorCode SetOwnerObject(RDReportObject*);
 
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode SaveTSLV(QMTSLVStream& stream) override { return WriteTSLV(stream); }
+  ErrorCode WriteTSLV(QMTSLVStream&) const;
   ErrorCode ReadTSLV(QMTSLVStream&);
   static ErrorCode LoadTSLV(QMTSLVStream&, std::unique_ptr<RDFieldFormat>&);
   ErrorCode SerializeEx(QMArchive&) override;
@@ -83,7 +85,7 @@ class RDFieldFormat : public QMObject {
   ErrorCode ReadArchive(QMArchive&, RDReportDefinition&);
 
  private:
-  mutable std::shared_ptr<const RDFieldFormatInstance> values_;
+  mutable std::shared_ptr<const RDFieldFormatInstance> values_ = sharedDefaults<RDFieldFormatInstance>();
 };
 
 void registerFormatClasses();  // Makes the classes of formats known to archives. Called once, at start.

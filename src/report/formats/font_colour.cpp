@@ -145,7 +145,8 @@ RDFontColour::RDFontColour(LogicalFont* font, Color colour) {
 }
 
 void RDFontColour::setValues(RDFontColourInstance values) {
-  values_ = std::make_shared<RDFontColourInstance>(std::move(values));
+  const auto& usual = sharedDefaults<RDFontColourInstance>();
+  values_ = values == *usual ? usual : std::make_shared<RDFontColourInstance>(std::move(values));
 }
 
 void RDFontColour::SetFont(LogicalFont* font) {
@@ -224,6 +225,12 @@ ErrorCode RDFontColour::SaveTSLV(QMTSLVStream& stream) {
 ErrorCode RDFontColour::ReadTSLV(QMTSLVStream& stream) {
   RDReportDefinition* report = definitionOf(stream);
   if (!report || !report->GetFontManager()) return QMSetError(error::notSupported);
+  if (formulas_.empty())  // Looks that are stored alike share their values, as copies do.
+    if (auto known = stream.SkipKnownRecords<RDFontColourInstance>()) {
+      values_ = std::move(known);
+      return 0;
+    }
+  const uint64_t start = stream.GetPosition();
   RDFontColourInstance values;
   LogicalFont* font = nullptr;
   FieldSink sink(stream, false);
@@ -233,7 +240,9 @@ ErrorCode RDFontColour::ReadTSLV(QMTSLVStream& stream) {
   if (auto e = stream.EndReadRecord()) return e;
   if (auto e = LoadLogicalFont(stream, *report->GetFontManager(), font)) return e;
   setValues({font, values.colour});
-  return readEndMark(stream, kFontColourEndTag);
+  if (auto e = readEndMark(stream, kFontColourEndTag)) return e;
+  if (formulas_.empty()) stream.RememberRecords(start, values_);
+  return 0;
 }
 
 ErrorCode RDFontColour::LoadTSLV(QMTSLVStream& stream, std::unique_ptr<RDFontColour>& result) {

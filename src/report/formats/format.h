@@ -152,7 +152,8 @@ class RDFormatOptionsBase : public QMObject {
  public:
   // Highlighting formulas count too.
   bool HasFormulas() const { return !formulas_.empty() && anyFormulaHasText(); }
-  void GetUsedFields(FieldCollector&, FieldWalk) const;  // Also called VisitUsedFields.
+  bool HoldsFormulas() const { return !formulas_.empty(); }  // also without a text
+  void GetUsedFields(FieldCollector&, FieldWalk) const;      // Also called VisitUsedFields.
   // Compiles each formula again, except those of highlighting. Answers the error of the last that failed.
   ErrorCode SetCurrentFieldValueSource(RDFieldDefinition*);
   ErrorCode SetOwnerObject(RDReportObject*);
@@ -259,7 +260,8 @@ class RDFormat : public RDFormatOptionsBase {
   }
 
   // Readers begin from the defaults; after an error the values are those from before.
-  ErrorCode SaveTSLV(QMTSLVStream&) override;
+  ErrorCode SaveTSLV(QMTSLVStream& stream) override { return WriteTSLV(stream); }
+  ErrorCode WriteTSLV(QMTSLVStream&) const;
   ErrorCode ReadTSLV(QMTSLVStream&);
   ErrorCode SerializeEx(QMArchive&) override;
   ErrorCode WriteArchive(QMArchive&) const;  // Writes the slot form. Also called StoreToMemory.
@@ -301,7 +303,7 @@ ErrorCode RDFormat<V, A>::evaluateFormulas(const FormulaContext& context,
 }
 
 template <class V, class A>
-ErrorCode RDFormat<V, A>::SaveTSLV(QMTSLVStream& stream) {
+ErrorCode RDFormat<V, A>::WriteTSLV(QMTSLVStream& stream) const {
   if (auto e = stream.BeginRecord(table().definitionTag, kRecordVersion, table().definitionLengthSize))
     return e;
   FieldSink sink(stream, true);

@@ -5,6 +5,7 @@
 #pragma once
 #include "framework/base/error.h"
 #include "framework/base/object.h"
+#include "framework/base/pool.h"
 #include "platform/base/types.h"
 
 namespace vr {
@@ -51,7 +52,7 @@ class RDPlacedContainerRef : public RDContainerRef {
   Point offset_;
 };
 
-class RDSectionContainerRef : public RDPlacedContainerRef {
+class RDSectionContainerRef : public RDPlacedContainerRef, public Pooled<RDSectionContainerRef> {
  public:
   static constexpr uint16_t kTag = 190;
   explicit RDSectionContainerRef(RDSection* section = nullptr) : RDPlacedContainerRef(kTag, section) {}

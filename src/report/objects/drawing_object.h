@@ -1,6 +1,7 @@
 // Lines and boxes. They begin in their own section and may end in a later one; pen and fill are those of
 // their border format.
 #pragma once
+#include "framework/base/pool.h"
 #include "report/objects/report_object.h"
 
 namespace vr {
@@ -59,7 +60,7 @@ class RDDrawingObject : public RDReportObject {
   int16_t endSectionIndex_ = -1;  // as it was read
 };
 
-class RDLineObject : public RDDrawingObject {
+class RDLineObject : public RDDrawingObject, public Pooled<RDLineObject, 8192> {
  public:
   RDLineObject();
   RDLineObject(const DrawingSpan&, const DrawingPen&);
@@ -78,7 +79,7 @@ class RDLineObject : public RDDrawingObject {
   bool horizontal_ = false;
 };
 
-class RDBoxObject : public RDDrawingObject {
+class RDBoxObject : public RDDrawingObject, public Pooled<RDBoxObject, 8192> {
  public:
   RDBoxObject();
   RDBoxObject(const DrawingSpan&, const DrawingPen&, Color fill, bool closeAtPageBreak = true);

@@ -66,7 +66,7 @@ RDFieldObject::RDFieldObject(RDSection* section, RDFieldDefinition* field, Logic
                              const RDFieldFormat* fieldFormat)
     : RDReportObject(section, objectFormat, border), look_(font, colour) {
   field_.Set(field);
-  if (fieldFormat) format_ = *fieldFormat;
+  if (fieldFormat) format_.own() = *fieldFormat;
   if (field && field->IsGroupNameField()) takeDefaultFormats();
   if (valueType() == FieldType::PersistentMemo) SetCanGrow(true);
   static_cast<void>(
@@ -97,9 +97,11 @@ ErrorCode RDFieldObject::bindFormulas() {
     note(format.SetCurrentFieldValueSource(field_.get()));
   };
   bind(look_);
-  bind(format_);
-  bind(designFormat());
-  bind(designBorder());
+  if (format_->HoldsFormulas()) bind(format_.own());
+  if (holdsDesignFormulas()) {
+    bind(designFormat());
+    bind(designBorder());
+  }
   if (!IsNumericType(valueType())) conditions_.clear();
   note(applyConditions());
   return first ? QMSetCurrentError(first) : 0;
@@ -136,15 +138,16 @@ void RDFieldObject::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t
 
 RDFontColour& RDFieldObject::changedLook() {
   if (!inFormatEvent()) return look_;
-  return eventLook_ ? *eventLook_ : eventLook_.emplace(look_);
+  if (!eventLook_) eventLook_ = std::make_unique<RDFontColour>(look_);
+  return *eventLook_;
 }
 
 ErrorCode RDFieldObject::SetFontColour(const RDFontColour& look) {
   return guarded([&] {
-    if (inFormatEvent())
-      eventLook_ = look;  // without first copying the design's formulas
+    if (inFormatEvent() && !eventLook_)
+      eventLook_ = std::make_unique<RDFontColour>(look);  // without first copying the design's formulas
     else
-      look_ = look;
+      (inFormatEvent() ? *eventLook_ : look_) = look;
   });
 }
 
@@ -159,9 +162,9 @@ ErrorCode RDFieldObject::SetFieldFormat(const RDFieldFormat& format) {
       *eventFormat_ = format;
       return;
     }
-    format_ = format;
+    format_.own() = format;
     // Its formulas may ask for the value. One that does not fit the field says so when it runs.
-    static_cast<void>(format_.SetCurrentFieldValueSource(field_.get()));
+    static_cast<void>(format_.own().SetCurrentFieldValueSource(field_.get()));
   });
 }
 
@@ -172,7 +175,7 @@ ErrorCode RDFieldObject::SetHighlightingConditions(std::vector<HighlightConditio
 
 ErrorCode RDFieldObject::applyConditions() {
   look_.ClearHighlightFormulas();
-  designBorder().ClearHighlightFormulas();
+  if (holdsDesignFormulas()) designBorder().ClearHighlightFormulas();
   RDFieldManager* fields = field_ ? field_->GetFieldManager() : nullptr;
   if (!fields || conditions_.empty()) return 0;
   if (auto e = look_.BuildHighlightFormula(*fields, conditions_, field_.get())) return e;
@@ -182,19 +185,19 @@ ErrorCode RDFieldObject::applyConditions() {
 // A group's name stands alone: a symbol at the far edge would belong to no column.
 void RDFieldObject::floatCurrencySymbols() {
   if (!field_ || !field_->IsGroupNameField()) return;
-  for (RDNumericFieldFormat* part : {&format_.number, &format_.currency})
-    if ((*part)->currencySymbolType == vrCSTFixedSymbol)
-      part->edit().currencySymbolType = vrCSTFloatingSymbol;
+  for (auto part : {&RDFieldFormat::number, &RDFieldFormat::currency})
+    if (((*format_).*part)->currencySymbolType == vrCSTFixedSymbol)
+      (format_.own().*part).edit().currencySymbolType = vrCSTFloatingSymbol;
 }
 
 void RDFieldObject::takeDefaultFormats() {
-  RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format_, valueType());
+  RDDefaultFieldFormats::GetInstance().CopyDefaultInto(format_.own(), valueType());
   floatCurrencySymbols();
 }
 
 void RDFieldObject::takeSystemFormats() {
-  if (!format_.common->useSystemDefaults) return;
-  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(format_, valueType());
+  if (!format_->common->useSystemDefaults) return;
+  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(format_.own(), valueType());
   floatCurrencySymbols();
 }
 
@@ -208,7 +211,7 @@ ErrorCode RDFieldObject::UpdateAfterChange() {
 }
 
 void RDFieldObject::OnDefaultFormatsChanged() {
-  if (!format_.common->useSystemDefaults) return;
+  if (!format_->common->useSystemDefaults) return;
   takeSystemFormats();
   announceNewContent();
 }
@@ -221,8 +224,8 @@ std::string RDFieldObject::GetToolTipText() {
 }
 
 void RDFieldObject::ClearFormattingState() {
-  const bool fontChanged = eventLook_.has_value();
-  eventLook_.reset();
+  const bool fontChanged = eventLook_ != nullptr;
+  eventLook_ = nullptr;
   eventFormat_ = nullptr;
   if (fontChanged && GetExistingProxy()) releaseFontObject(*this);
   RDReportObject::ClearFormattingState();
@@ -272,7 +275,7 @@ Size RDFieldObject::SizeForFont(const LogicalFont& font) const {
 void RDFieldObject::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {
   RDReportObject::GetUsedFields(fields, walk);
   look_.GetUsedFields(fields, walk);
-  format_.GetUsedFields(fields, walk);
+  format_->GetUsedFields(fields, walk);
   field_.EnumerateFields(fields, walk);
 }
 

@@ -3,6 +3,7 @@
 //   159 { 158, field, count of highlighting conditions }   parts   font   field format   191 ...   160
 //   161 { 159 }   the same   162                           in a cell of a cross-tab
 #pragma once
+#include "framework/base/pool.h"
 #include "report/fields/formula_context.h"
 #include "report/formats/field_format.h"
 #include "report/formats/font_colour.h"
@@ -15,7 +16,7 @@ class FLValueFormat;
 
 using HighlightCondition = HighlightRule;
 
-class RDFieldObject : public RDReportObject {
+class RDFieldObject : public RDReportObject, public Pooled<RDFieldObject, 8192> {
  public:
   RDFieldObject();
   // Formats that are given are copied, the others are new.
@@ -31,9 +32,9 @@ class RDFieldObject : public RDReportObject {
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   // ---- Formats
-  const RDFontColour* GetFontColour() const override { return eventLook_ ? &*eventLook_ : &look_; }
+  const RDFontColour* GetFontColour() const override { return eventLook_ ? eventLook_.get() : &look_; }
   const RDFieldFormat* GetFieldFormat() const override {
-    return eventFormat_ ? eventFormat_.get() : &format_;
+    return eventFormat_ ? eventFormat_.get() : &*format_;
   }
   ErrorCode SetFontColour(const RDFontColour&);
   ErrorCode SetTextColour(Color);
@@ -89,15 +90,16 @@ class RDFieldObject : public RDReportObject {
   void takeDefaultFormats();
   void takeSystemFormats();
   void floatCurrencySymbols();
+  ErrorCode readFormat(QMTSLVStream&);
   ErrorCode bindFormulas();
   ErrorCode applyConditions();
   ErrorCode finishReading();
 
   RDFontColour look_;
-  RDFieldFormat format_;
+  SharedFormat<RDFieldFormat> format_;
   std::vector<HighlightCondition> conditions_;
   uint16_t conditionsToRead_ = 0;
-  std::optional<RDFontColour> eventLook_;
+  std::unique_ptr<RDFontColour> eventLook_;
   std::unique_ptr<RDFieldFormat> eventFormat_;
 };
 

@@ -64,17 +64,23 @@ ErrorCode RDFieldObject::LoadFromStream(QMTSLVStream& stream) {
 ErrorCode RDFieldObject::SaveParts(QMTSLVStream& stream) {
   if (auto e = RDReportObject::SaveParts(stream)) return e;
   if (auto e = look_.SaveTSLV(stream)) return e;
-  if (auto e = format_.SaveTSLV(stream)) return e;
+  if (auto e = format_->WriteTSLV(stream)) return e;
   return transferConditions(FieldSink(stream, true), conditions_, conditions_.size());
 }
 
 ErrorCode RDFieldObject::LoadParts(QMTSLVStream& stream, RDSection* section) {
   if (auto e = RDReportObject::LoadParts(stream, section)) return e;
   if (auto e = look_.ReadTSLV(stream)) return e;
-  if (auto e = format_.ReadTSLV(stream)) return e;
+  if (auto e = readFormat(stream)) return e;
   if (auto e = transferConditions(FieldSink(stream, false), conditions_, conditionsToRead_)) return e;
-  takeSystemFormats();
   return finishReading();
+}
+
+// What the format takes from the system depends on the field.
+ErrorCode RDFieldObject::readFormat(QMTSLVStream& stream) {
+  constexpr uint32_t kGroupName = 0x10000;
+  const uint32_t variant = uint32_t(valueType()) | (field_ && field_->IsGroupNameField() ? kGroupName : 0);
+  return readSharedFormat(stream, format_, variant, [&] { takeSystemFormats(); });
 }
 
 // The type of a group's name or of a formula may not be known yet, so the conditions stay in any case.
@@ -95,7 +101,7 @@ ErrorCode RDFieldObject::SerializeEx(QMArchive& archive) {
   if (auto e = RDFontColour::ReadFromArchive(archive, look)) return e;
   if (auto e = RDFieldFormat::ReadFromArchive(archive, format)) return e;
   if (look) look_ = std::move(*look);
-  if (format) format_ = std::move(*format);
+  if (format) format_ = SharedFormat<RDFieldFormat>(std::move(format));
   takeSystemFormats();
   return finishReading();
 }
@@ -106,7 +112,7 @@ ErrorCode RDFieldObject::StoreToArchive(QMArchive& archive) {
   if (auto e = RDReportObject::StoreToArchive(archive)) return e;
   if (auto e = field_->WriteEmbeddedDescription(archive)) return e;
   if (auto e = look_.WriteArchive(archive)) return e;
-  if (auto e = format_.WriteArchive(archive)) return e;
+  if (auto e = format_->WriteArchive(archive)) return e;
   if (auto e = FieldSink(archive).Count(As::Word, count)) return e;
   return transferConditions(FieldSink(archive), conditions_, conditions_.size());
 }
@@ -119,7 +125,7 @@ ErrorCode RDFieldObject::LoadFromArchive(QMArchive& archive, const DataObject* d
     RDReportDefinition& report = *GetReportDefinition();
     const RDReportDefinition::BusyScope untilBound(report);
     if (auto e = look_.ReadArchive(archive, report)) return e;
-    if (auto e = format_.ReadArchive(archive, report)) return e;
+    if (auto e = format_.own().ReadArchive(archive, report)) return e;
   }
   if (auto e = archive.ReadWord(count)) return e;
   if (auto e = transferConditions(FieldSink(archive), conditions_, count)) return e;

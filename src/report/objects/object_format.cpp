@@ -76,9 +76,4 @@ const FormatTable<V>& formatTable() {
   return kTable;
 }
 
-ErrorCode RDReportObjectFormat::SaveTSLV(QMTSLVStream& stream) {
-  if (!values()->toolTipText.empty()) edit().toolTipText.clear();
-  return RDFormat::SaveTSLV(stream);
-}
-
 }  // namespace vr

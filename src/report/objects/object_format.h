@@ -19,7 +19,6 @@ const FormatTable<RDReportObjectFormatInstance>& formatTable();
 class RDReportObjectFormat : public RDFormat<RDReportObjectFormatInstance, ObjectAttribute> {
  public:
   using RDFormat::RDFormat;
-  ErrorCode SaveTSLV(QMTSLVStream&) override;  // Also forgets the tool tip, which its object builds anew.
 };
 
 }  // namespace vr

@@ -1,6 +1,7 @@
 // What the readers and writers of report objects have in common.
 #pragma once
 #include "report/formats/format.h"
+#include "report/formats/shared_format.h"
 #include "report/objects/object_kind.h"
 
 namespace vr {
@@ -42,6 +43,27 @@ ErrorCode readInnerRecord(QMTSLVStream& stream, const ObjectKind& plain, F readF
 // Begins a class's part of an older report's archive. Storing answers error::notSupported.
 inline ErrorCode beginOlderForm(QMArchive& archive) {
   return archive.IsStoring() ? QMSetError(error::notSupported) : archive.ReadVersion({kArchiveVersion});
+}
+
+// Reads a format and finishes it, or shares that of an object that is stored alike. If `finish` does
+// anything, the variant tells all that it heeds besides the format.
+template <class Format, class Finish>
+ErrorCode readSharedFormat(QMTSLVStream& stream, SharedFormat<Format>& format, uint32_t variant,
+                           Finish finish) {
+  if (auto known = stream.SkipKnownRecords<Format>(variant)) {
+    format = SharedFormat<Format>(std::move(known));
+    return 0;
+  }
+  const uint64_t start = stream.GetPosition();
+  if (auto e = format.own().ReadTSLV(stream)) return e;
+  finish();
+  format->values();  // A field format gathers them now, so that several threads can read it.
+  if (!format->HoldsFormulas()) stream.RememberRecords(start, format.share(), variant);
+  return 0;
+}
+template <class Format>
+ErrorCode readSharedFormat(QMTSLVStream& stream, SharedFormat<Format>& format) {
+  return readSharedFormat(stream, format, 0, [] {});
 }
 
 // ---- Fields

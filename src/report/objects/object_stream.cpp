@@ -76,10 +76,10 @@ int32_t magnitude(int32_t length) {
 
 // One that the archive does not hold leaves the default in place.
 template <class Format>
-ErrorCode readArchivedFormat(QMArchive& archive, std::unique_ptr<Format>& format) {
+ErrorCode readArchivedFormat(QMArchive& archive, SharedFormat<Format>& format) {
   std::unique_ptr<Format> read;
   if (auto e = archive.ReadObject(read)) return e;
-  if (read) format = std::move(read);
+  if (read) format = SharedFormat<Format>(std::move(read));
   return 0;
 }
 
@@ -105,20 +105,22 @@ ErrorCode RDReportObject::SaveTSLV(QMTSLVStream& stream) {
 }
 
 ErrorCode RDReportObject::SaveFields(QMTSLVStream& stream) {
+  const RDXmlTag none;
   if (auto e = stream.BeginRecord(kCommonTag, kRecordVersion, 1)) return e;
   if (auto e = stream.WriteLong(designSize().cx)) return e;
   if (auto e = stream.WriteLong(designSize().cy)) return e;
   if (auto e = stream.WriteCompactRect(limitedInsets(contentInsets))) return e;
   if (auto e = RDNamedObjectWithProxy::SaveTSLV(stream)) return e;
-  if (auto e = xmlTag_->SaveToStream(stream)) return e;
+  if (auto e = (xmlTag_ ? *xmlTag_ : none).SaveToStream(stream)) return e;
   return stream.EndRecord();
 }
 
 ErrorCode RDReportObject::SaveParts(QMTSLVStream& stream) {
   if (!container_) return QMSetError(error::notSupported);
   if (auto e = container_->SaveTSLV(stream)) return e;
-  if (auto e = format_->SaveTSLV(stream)) return e;
-  return border_->SaveTSLV(stream);
+  SetToolTipText({});  // it is built anew
+  if (auto e = format_->WriteTSLV(stream)) return e;
+  return border_->WriteTSLV(stream);
 }
 
 ErrorCode RDReportObject::CreateFromStream(QMTSLVStream& stream, RDSection* section,
@@ -151,16 +153,19 @@ ErrorCode RDReportObject::LoadFromStream(QMTSLVStream& stream) {
   size_.design() = {magnitude(size.cx), magnitude(size.cy)};
   if (auto e = stream.ReadCompactRect(contentInsets)) return e;
   if (auto e = LoadTSLV(stream)) return e;
-  if (stream.BytesLeftInRecord())
-    if (auto e = xmlTag_->LoadTags(stream)) return e;
+  if (stream.BytesLeftInRecord()) {
+    RDXmlTag tag;
+    if (auto e = tag.LoadTags(stream)) return e;
+    if (tag != RDXmlTag()) *GetXmlTag() = std::move(tag);
+  }
   return stream.EndReadRecord();
 }
 
 ErrorCode RDReportObject::LoadParts(QMTSLVStream& stream, RDSection* section) {
   if (auto e = RDContainerRef::Load(stream, container_)) return e;
   container_->SetSection(section);
-  if (auto e = format_->ReadTSLV(stream)) return e;
-  return border_->ReadTSLV(stream);
+  if (auto e = readSharedFormat(stream, format_)) return e;
+  return readSharedFormat(stream, border_);
 }
 
 // ---- Archives
@@ -172,7 +177,7 @@ ErrorCode RDReportObject::StoreToArchive(QMArchive& archive) {
   if (auto e = format_->WriteArchive(archive)) return e;
   if (auto e = border_->WriteArchive(archive)) return e;
   if (auto e = WriteName(archive)) return e;
-  return xmlTag_->WriteTags(archive);
+  return GetXmlTag()->WriteTags(archive);
 }
 
 ErrorCode RDReportObject::LoadFromArchive(QMArchive& archive, const DataObject*, RDSection* section) {
@@ -185,11 +190,11 @@ ErrorCode RDReportObject::LoadFromArchive(QMArchive& archive, const DataObject*,
     // The formulas of a field object cannot compile before it knows its field.
     std::optional<RDReportDefinition::BusyScope> busy;
     if (IsFieldObject()) busy.emplace(*report);
-    if (auto e = format_->ReadArchive(archive, *report)) return e;
-    if (auto e = border_->ReadArchive(archive, *report)) return e;
+    if (auto e = designFormat().ReadArchive(archive, *report)) return e;
+    if (auto e = designBorder().ReadArchive(archive, *report)) return e;
   }
   if (auto e = ReadName(archive)) return e;
-  return xmlTag_->ReadTags(archive);
+  return GetXmlTag()->ReadTags(archive);
 }
 
 ErrorCode RDReportObject::readDescribedField(QMArchive& archive, FieldReference& shown) {

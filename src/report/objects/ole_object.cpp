@@ -117,7 +117,7 @@ void RDOleObject::OnItemChanged(uint32_t aspect) {
     return report->Changed(ChangeObjectContent, &notice);
   }
   const Rect content = Rect{0, 0, size.cx, size.cy}.moved(GetPosition());
-  const int32_t bottom = designBorder()->GetOuterRect(content).bottom;
+  const int32_t bottom = (*GetAdornment())->GetOuterRect(content).bottom;
   if (GetSection()->GetHeight() < bottom) report->SetSectionHeight(*GetSection(), bottom);
   if (auto e = report->MoveObject(*this, content)) report->ReportError(e);
 }

@@ -20,23 +20,19 @@ namespace vr {
 namespace {
 
 template <class Format>
-std::unique_ptr<Format> copyOrDefault(const Format* given) {
-  return given ? std::make_unique<Format>(*given) : std::make_unique<Format>();
+SharedFormat<Format> copyOrDefault(const Format* given) {
+  return given ? SharedFormat<Format>(std::make_shared<Format>(*given)) : SharedFormat<Format>();
 }
 
 }  // namespace
 
-RDReportObject::RDReportObject()
-    : format_(std::make_unique<RDReportObjectFormat>()),
-      border_(std::make_unique<RDAdornmentType>()),
-      xmlTag_(std::make_unique<RDXmlTag>()) {}
+RDReportObject::RDReportObject() = default;
 
 RDReportObject::RDReportObject(RDSection* section, const RDReportObjectFormat* format,
                                const RDAdornmentType* border)
     : container_(std::make_unique<RDSectionContainerRef>(section)),
       format_(copyOrDefault(format)),
-      border_(copyOrDefault(border)),
-      xmlTag_(std::make_unique<RDXmlTag>()) {}
+      border_(copyOrDefault(border)) {}
 
 RDReportObject::~RDReportObject() {
   NotifyDependents(HintDeleted);
@@ -146,19 +142,30 @@ Rect RDReportObject::GetFullRect() const {
 
 // ---- Formats
 
+RDReportObjectFormat& RDReportObject::designFormat() {
+  return format_.own();
+}
+
+RDAdornmentType& RDReportObject::designBorder() {
+  return border_.own();
+}
+
+bool RDReportObject::holdsDesignFormulas() const {
+  return format_->HoldsFormulas() || border_->HoldsFormulas();
+}
+
 const RDReportObjectFormat* RDReportObject::GetObjectFormat() const {
-  return (eventFormat_ ? eventFormat_ : format_).get();
+  return eventFormat_ ? eventFormat_.get() : &*format_;
 }
 
 const RDAdornmentType* RDReportObject::GetAdornment() const {
-  return (eventBorder_ ? eventBorder_ : border_).get();
+  return eventBorder_ ? eventBorder_.get() : &*border_;
 }
 
 ErrorCode RDReportObject::SetObjectFormat(const RDReportObjectFormat& format) {
   return guarded([&] {
-    auto& target = inFormatEvent() ? eventFormat_ : format_;
-    if (!target) target = std::make_unique<RDReportObjectFormat>();
-    if (target.get() != &format) *target = format;
+    if (inFormatEvent() && !eventFormat_) eventFormat_ = std::make_unique<RDReportObjectFormat>();
+    (inFormatEvent() ? *eventFormat_ : designFormat()) = format;
   });
 }
 
@@ -169,7 +176,7 @@ ErrorCode RDReportObject::SetAdornment(const RDAdornmentType& border) {
 }
 
 RDAdornmentType& RDReportObject::changedBorder() {
-  if (!inFormatEvent()) return *border_;
+  if (!inFormatEvent()) return designBorder();
   if (!eventBorder_) eventBorder_ = std::make_unique<RDAdornmentType>(*border_);
   return *eventBorder_;
 }
@@ -180,7 +187,7 @@ LogicalFont* RDReportObject::GetFont() const {
 }
 
 void RDReportObject::SetCanGrow(bool canGrow) {
-  if ((*format_)->canGrow != canGrow) format_->edit().canGrow = canGrow;
+  if ((*format_)->canGrow != canGrow) designFormat().edit().canGrow = canGrow;
 }
 
 std::string RDReportObject::GetToolTipText() {
@@ -189,7 +196,7 @@ std::string RDReportObject::GetToolTipText() {
 }
 
 void RDReportObject::SetToolTipText(std::string text) {
-  if ((*format_)->toolTipText != text) format_->edit().toolTipText = std::move(text);
+  if ((*format_)->toolTipText != text) designFormat().edit().toolTipText = std::move(text);
 }
 
 bool RDReportObject::HasHyperlink() const {
@@ -296,16 +303,21 @@ const char* RDReportObject::formattedXmlName() const {
   return "UnknownObject";
 }
 
+RDXmlTag* RDReportObject::GetXmlTag() const {
+  if (!xmlTag_) xmlTag_ = std::make_unique<RDXmlTag>();
+  return xmlTag_.get();
+}
+
 void RDReportObject::AssignDefaultXmlName() {
   RDReportDefinition* report = GetReportDefinition();
   if (!report) return;
-  xmlTag_->name = report->settings.xmlNamesFromObjects
-                      ? report->MakeUniqueXmlName(xmlKindWord(), IsFieldObject())
-                      : formattedXmlName();
-  report->AddXmlName(xmlTag_->name);
+  RDXmlTag& tag = *GetXmlTag();
+  tag.name = report->settings.xmlNamesFromObjects ? report->MakeUniqueXmlName(xmlKindWord(), IsFieldObject())
+                                                  : formattedXmlName();
+  report->AddXmlName(tag.name);
   if (GetSection()->suppressXmlTags || GetSection()->GetArea()->suppressXmlTags || IsDrawingObject() ||
       IsOleObject() || IsAnalysisObject())
-    xmlTag_->suppressed = true;
+    tag.suppressed = true;
 }
 
 }  // namespace vr

@@ -11,6 +11,7 @@
 
 #include "platform/base/types.h"
 #include "report/fields/field_walk.h"
+#include "report/formats/shared_format.h"
 #include "report/named_object.h"
 #include "report/objects/object_kind.h"
 #include "report/objects/overridable.h"
@@ -182,7 +183,7 @@ class RDReportObject : public RDNamedObjectWithProxy {
   void RefreshTextProxy();
 
   // ---- XML
-  RDXmlTag* GetXmlTag() const { return xmlTag_.get(); }
+  RDXmlTag* GetXmlTag() const;  // never null
   void AssignDefaultXmlName();
 
   // ---- Guidelines
@@ -235,8 +236,10 @@ class RDReportObject : public RDNamedObjectWithProxy {
 
   bool is(ObjectTrait any) const { return kind().hasAny(any); }
   bool inFormatEvent() const;
-  RDReportObjectFormat& designFormat() const { return *format_; }
-  RDAdornmentType& designBorder() const { return *border_; }
+  // The design's format and border, to be changed.
+  RDReportObjectFormat& designFormat();
+  RDAdornmentType& designBorder();
+  bool holdsDesignFormulas() const;  // in one of these two
 
   RDAdornmentType& changedBorder();  // The border to change: the design's, or in a format event a copy.
   // Draws in the font of new texts.
@@ -273,9 +276,11 @@ class RDReportObject : public RDNamedObjectWithProxy {
   QMPtrArray<RDGuidelineConnection> connections_;
   std::optional<Point> eventPosition_;
   Overridable<Size> size_;
-  std::unique_ptr<RDReportObjectFormat> format_, eventFormat_;
-  std::unique_ptr<RDAdornmentType> border_, eventBorder_;
-  std::unique_ptr<RDXmlTag> xmlTag_;
+  SharedFormat<RDReportObjectFormat> format_;
+  SharedFormat<RDAdornmentType> border_;
+  std::unique_ptr<RDReportObjectFormat> eventFormat_;
+  std::unique_ptr<RDAdornmentType> eventBorder_;
+  mutable std::unique_ptr<RDXmlTag> xmlTag_;  // null until somebody asks for it
 };
 
 // Makes the kinds that lie in other folders: cross-tabs, OLAP grids, charts and maps.

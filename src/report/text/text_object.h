@@ -14,7 +14,7 @@
 
 namespace vr {
 
-class RDTextObject : public RDReportObject {
+class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
  public:
   // ---- Its text (text_object.cpp)
   RDTextObject();

@@ -321,3 +321,30 @@ TEST_CASE("Records: the file's failures are told, and files can be changed") {
   CHECK((!stream.WriteWord(0x4142) && !stream.AttachFile(nullptr)));
   CHECK(other.GetBytes() == "AB");
 }
+
+TEST_CASE("Records: what was made of some serves where equal ones follow") {
+  const auto pair = [](uint16_t tag, std::string letter) {
+    return std::vector{record(tag, 0x700, 4, {text(letter)}), record(9, 0x700, 0)};
+  };
+  Reader reader(written(AsInReports, [&](Stream& s) -> ErrorCode {
+    for (auto& writes : {pair(7, "a"), pair(7, "a"), pair(7, "b"), pair(8, "a"), pair(7, "a")})
+      for (auto& write : writes)
+        if (auto e = write(s)) return e;
+    return 0;
+  }));
+  std::string found;
+  for (int i = 0; i < 5; ++i) {
+    CHECK((!reader.SkipKnownRecords<int>() && !reader.SkipKnownRecords<std::string>(1)));
+    if (const auto known = reader.SkipKnownRecords<std::string>()) {
+      found += *known;
+      continue;
+    }
+    const uint64_t start = reader.GetPosition();
+    std::string read;
+    REQUIRE((!reader.enter() && !reader.ReadString(read) && !reader.EndReadRecord()));
+    REQUIRE((!reader.find(9) && !reader.EndReadRecord()));
+    reader.RememberRecords(start, std::make_shared<const std::string>(read));
+    found += "-";
+  }
+  CHECK(found == "-a--a");
+}

@@ -70,6 +70,18 @@ TEST_CASE("Bad files") {
   }
 }
 
+TEST_CASE("A report that breaks off is told once, however much of it was read") {
+  SavedSample sample;
+  for (int round = 0; round < 20; ++round) {
+    changeStream(sample.file, "Contents",
+                 [](std::string bytes) { return bytes.substr(0, bytes.size() * 9 / 10); });
+    auto report = makeKept<FiledReport>();
+    const ErrorCode failure = report->OpenDocumentFile(sample.file, QMDoc::OpenToEdit);
+    CHECK((failure && report->errors == std::vector{failure}));
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("What is no compound file, or no file") {
   TestFolder folder;
   writeFile(folder / "plain", "of long ago");

@@ -146,7 +146,7 @@ ExportReportObjectInfo& ExportLayout::describeObject(RDReportObject& object) {
   info.border = DescribeBorder(arena_, *object.GetAdornment());
   info.kind = exportKindOf(object);
   info.details = describeKind(object, info.kind);
-  if (settings_.isXml && object.GetXmlTag()) info.xmlName = describeXmlTag(*object.GetXmlTag());
+  if (settings_.isXml) info.xmlName = describeXmlTag(*object.GetXmlTag());
   info.name = arena_.Text(object.GetName());
   return info;
 }

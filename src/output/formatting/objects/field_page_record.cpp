@@ -38,7 +38,7 @@ std::string textOfLine(const RDParagraph& paragraph, uint32_t line) {
 void PFFormattedFieldObject::RegisterResources(PageContentWriter& stream) {
   PFFormattedObject::RegisterResources(stream);
   stream.AddFont(fontColour_.get());
-  stream.AddFieldFormat(fieldFormat_.get());
+  stream.AddFieldFormat(GetReportObject(), fieldFormat_.get());
   if (paragraphs_ && stream.HasValueFormatOption(vrAllowComplexFieldFormatting))
     registerFontsOf(*paragraphs_, stream);
 }
@@ -99,7 +99,8 @@ ErrorCode PFFormattedFieldObject::saveValueText(PageContentWriter& stream, bool 
                      ->allowFieldClipping;
   const uint8_t charSet = fontColour_ && fontColour_->font ? fontColour_->font->GetCharSet() : 1;
 
-  if (auto e = stream.WriteCompactShort(stream.GetFieldFormatIndex(fieldFormat_.get()))) return e;
+  if (auto e = stream.WriteCompactShort(stream.GetFieldFormatIndex(GetReportObject(), fieldFormat_.get())))
+    return e;
   if (auto e = stream.WriteCompactShort(fontColour_ ? stream.LookupObjectIndex(*fontColour_) : -1)) return e;
   if (auto e = stream.WriteWord(uint16_t(lines.size()))) return e;
   if (auto e = stream.WriteByte(uint8_t((valueText_ && text.LeadingFixedInside ? kLeadingInside : 0) |

@@ -39,7 +39,8 @@ class PageContentWriter : public QMTSLVStream, public PageFontTable {
 
   // Null is ignored. The objects keep these alive until the page is written.
   virtual void AddFont(const RDFontColourInstance*) = 0;
-  virtual void AddFieldFormat(const RDFieldFormatInstance*) = 0;
+  // Objects may share a format; each has a record of its own all the same.
+  virtual void AddFieldFormat(const RDReportObject&, const RDFieldFormatInstance*) = 0;
   virtual void AddObjectFormat(const RDReportObjectFormatInstance*) = 0;
   virtual void AddBorder(const RDAdornmentTypeInstance*) = 0;
   virtual void AddReportObject(RDReportObject&) = 0;
@@ -48,7 +49,7 @@ class PageContentWriter : public QMTSLVStream, public PageFontTable {
   virtual void AddPicture(PFFormattedObject&) = 0;        // Its content is drawn, and written as a bitmap.
   virtual void AddSubreportObject(SubreportOnPage&) = 0;  // and what its page needs; not for one on demand
 
-  virtual int16_t GetFieldFormatIndex(const RDFieldFormatInstance*) = 0;
+  virtual int16_t GetFieldFormatIndex(const RDReportObject&, const RDFieldFormatInstance*) = 0;
   virtual int16_t GetObjectFormatIndex(const RDReportObjectFormatInstance*) = 0;
   virtual int16_t GetBorderIndex(const RDAdornmentTypeInstance*) = 0;
   virtual int16_t GetReportObjectIndex(const RDReportObject&) = 0;

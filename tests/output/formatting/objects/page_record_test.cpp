@@ -14,7 +14,7 @@ struct TestWriter : PageContentWriter {
   TestWriter(QMFileBase* file, int options) : PageContentWriter(file), options(options) {}
   bool HasValueFormatOption(VRValueFormatType option) const override { return options & option; }
   void AddFont(const RDFontColourInstance*) override {}
-  void AddFieldFormat(const RDFieldFormatInstance*) override {}
+  void AddFieldFormat(const RDReportObject&, const RDFieldFormatInstance*) override {}
   void AddObjectFormat(const RDReportObjectFormatInstance*) override {}
   void AddBorder(const RDAdornmentTypeInstance*) override {}
   void AddReportObject(RDReportObject&) override {}
@@ -26,7 +26,7 @@ struct TestWriter : PageContentWriter {
   int16_t GetObjectFormatIndex(const RDReportObjectFormatInstance*) override { return 1; }
   int16_t GetBorderIndex(const RDAdornmentTypeInstance*) override { return 2; }
   int16_t GetReportObjectIndex(const RDReportObject&) override { return 3; }
-  int16_t GetFieldFormatIndex(const RDFieldFormatInstance*) override { return 4; }
+  int16_t GetFieldFormatIndex(const RDReportObject&, const RDFieldFormatInstance*) override { return 4; }
   int16_t LookupObjectIndex(const RDFontColourInstance&) override { return 5; }
   ErrorCode WriteValue(FieldType, const void*) override { return WriteByte(0xEE); }
   int options;
