@@ -226,11 +226,14 @@ ErrorCode ExportGridCells::Describe(RDGridObject& object, const ExportGridLayout
   tops_.assign(object.GetDefinition().GetSummaryCount(), 0);
   const ExportGridRowEx** records = arena_.Array<const ExportGridRowEx*>(headings + rows);
   layout.rows = records;
-  // The headings above the columns need the places that the first row gives them.
+  // A heading may reach over rows and columns that follow it, so all of them get their places first.
+  std::vector<const ExportGridCellEx**> cells(rows);
   for (size_t i = 0; i < rows; ++i) {
-    if (auto e = describeRow(i, records[headings + i])) return e;
+    if (auto e = describeRow(i, records[headings + i], cells[i])) return e;
     layout.hiddenRowCount += records[headings + i]->isHidden;
   }
+  for (size_t i = 0; i < rows; ++i)
+    if (auto e = describeRowHeadings(i, cells[i])) return e;
   for (size_t i = 0; i < headings; ++i)
     if (auto e = describeHeadingRow(i, records[i])) return e;
   if (object.IsOlapGridObject())
@@ -269,13 +272,13 @@ ErrorCode ExportGridCells::describeDimensions(RDOlapGridObject& grid, ExportGrid
   return 0;
 }
 
-ErrorCode ExportGridCells::describeRow(size_t index, const ExportGridRowEx*& result) {
+ErrorCode ExportGridCells::describeRow(size_t index, const ExportGridRowEx*& result,
+                                       const ExportGridCellEx**& cells) {
   Line& row = lines_.rows[index];
   const size_t summaries = tops_.size(), slots = std::max<size_t>(summaries, 1);
   const size_t headings = headingCount(Axis::Rows);
   auto& record = arena_.Make<ExportGridRowEx>();
-  const ExportGridCellEx** cells =
-      arena_.Array<const ExportGridCellEx*>((headings + lines_.columns.size()) * slots);
+  cells = arena_.Array<const ExportGridCellEx*>((headings + lines_.columns.size()) * slots);
   record.cells = cells;
   record.isHidden = IsLineHidden(*row.node);
   record.level = row.node->GetLevel();
@@ -300,13 +303,18 @@ ErrorCode ExportGridCells::describeRow(size_t index, const ExportGridRowEx*& res
       left = sumOf(left, design.size.cx);
     }
   }
-  for (size_t heading = 0; heading < headings; ++heading) {
-    auto& cell = arena_.Make<ExportGridCellEx>();
-    cells[heading * slots] = &cell;
-    if (auto e = describeHeading(Axis::Rows, index, heading, cell)) return e;
-  }
   for (int32_t& top : tops_) top = sumOf(top, record.height);
   result = &record;
+  return 0;
+}
+
+ErrorCode ExportGridCells::describeRowHeadings(size_t row, const ExportGridCellEx** cells) {
+  const size_t slots = std::max<size_t>(tops_.size(), 1);
+  for (size_t heading = 0; heading < headingCount(Axis::Rows); ++heading) {
+    auto& cell = arena_.Make<ExportGridCellEx>();
+    cells[heading * slots] = &cell;
+    if (auto e = describeHeading(Axis::Rows, row, heading, cell)) return e;
+  }
   return 0;
 }
 

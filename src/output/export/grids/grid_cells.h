@@ -88,7 +88,9 @@ class ExportGridCells {
   Extent extentOfGroup(Axis, size_t line) const;  // with the rows or columns that its total sums up
   Extent extentOfOuter(Axis, size_t line, size_t heading) const;  // a member's, with all its lines
 
-  ErrorCode describeRow(size_t row, const ExportGridRowEx*&);
+  // Answers where the row's cells belong. Those of its headings are still missing.
+  ErrorCode describeRow(size_t row, const ExportGridRowEx*&, const ExportGridCellEx**& cells);
+  ErrorCode describeRowHeadings(size_t row, const ExportGridCellEx** cells);
   void placeLines(size_t row, size_t column, const CellDesign&, Point firstObject);
   ErrorCode describeCell(const Line& row, const Line& column, const CellObject&, ExportGridCellEx&);
   ErrorCode describeHeadingRow(size_t heading, const ExportGridRowEx*&);

@@ -124,6 +124,14 @@ TEST_CASE("Its cells lie where the design has them, and go on by the sizes of ro
     CHECK(country.height == 2 * cell.height() - 2 * inner.margins.cy);
   };
   must(exported.run(report.document()));
+
+  report.object.GetStyle().options.totalsFirst = {true, true};
+  exported.onGrid = [&](const ExportGridObject&, const ExportGridLayoutEx& layout) {
+    const ExportGridCellEx &first = *layout.rows[2]->cells[0], &second = *layout.rows[4]->cells[0];
+    CHECK(first.height == 2 * cell.height() - 2 * inner.margins.cy);
+    CHECK(second.top == first.top + 2 * cell.height());
+  };
+  must(exported.run(report.document()));
 }
 
 TEST_CASE("The formulas of a cell see its value and its groups") {
