@@ -1,5 +1,6 @@
 #include "made_cross_tab.h"
 #include "platform/draw/bitmap.h"
+#include "support/dialog_look.h"
 
 using namespace vr;
 
@@ -8,6 +9,18 @@ namespace {
 bool contains(const Rect& outer, const Rect& inner) {
   return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
          inner.bottom <= outer.bottom;
+}
+
+void makeRedIf(MadeCrossTab& grid, RDFieldObject& shown, const std::string& condition) {
+  RDFontColour look = *shown.GetFontColour();
+  look.SetFormula(
+      FontAttribute::Colour,
+      &grid.report.addFormula(std::string(kUnnamedFormula), "If " + condition + " Then Red Else Blue",
+                              {.kind = FLFormulaKind::Format,
+                               .formatAttribute = kNumberAttribute,
+                               .currentFieldValue = shown.GetFieldDefinition(),
+                               .ownerObject = &shown}));
+  must(shown.SetFontColour(look));
 }
 
 }  // namespace
@@ -58,20 +71,10 @@ TEST_CASE("nothing stays white between the cells, the headings and the lines of 
 TEST_CASE_FIXTURE(MadeCrossTab, "formulas colour a cell and a heading by the groups around them") {
   definition().GetGroup(Axis::Rows, 0)->SetAlias("country");
   definition().GetGroup(Axis::Rows, 1)->SetAlias("city");
-  auto makeRedIf = [&](RDFieldObject& shown, const std::string& condition) {
-    RDFontColour look = *shown.GetFontColour();
-    look.SetFormula(
-        FontAttribute::Colour,
-        &report.addFormula(std::string(kUnnamedFormula), "If " + condition + " Then Red Else Blue",
-                           {.kind = FLFormulaKind::Format,
-                            .formatAttribute = kNumberAttribute,
-                            .currentFieldValue = shown.GetFieldDefinition(),
-                            .ownerObject = &shown}));
-    must(shown.SetFontColour(look));
-  };
-  makeRedIf(*definition().GetInnermostCell()->GetObjectAt(0),
+  makeRedIf(*this, *definition().GetInnermostCell()->GetObjectAt(0),
             "GridRowColumnValue('city') = 'Paris' and CurrentFieldValue > 21");
-  makeRedIf(*definition().GetGroup(Axis::Rows, 1)->GetLabel(), "GridRowColumnValue('country') = 'Spain'");
+  makeRedIf(*this, *definition().GetGroup(Axis::Rows, 1)->GetLabel(),
+            "GridRowColumnValue('country') = 'Spain'");
 
   const Piece piece = format();
   auto isRed = [](const std::unique_ptr<PFFormattedObject>& shown) {
@@ -151,4 +154,85 @@ TEST_CASE_FIXTURE(MadeCrossTab, "a grid is cut between two rows, in all of its p
   must(first->Split(kept, cut));
   CHECK_FALSE(kept);
   CHECK(first->GetBands(Axis::Rows).size() == 2);
+}
+
+// Look at it after a change of the layout, the lines or the headings.
+TEST_CASE("each option of a grid as one picture, in the design view and on its sheets") {
+  constexpr Size kPlace{1500, 260};
+  constexpr int32_t kOnPage = 440, kTitle = 24, kTwips = 15;  // pixels, but for the last
+  struct Shown {
+    const char* name;
+    void (*change)(MadeCrossTab&);
+    int32_t sheet = 0;  // its width in twips; 0 for as wide as the grid is
+  };
+  constexpr int32_t kNarrow = 5200;
+  const Shown all[] = {
+      {"as inserted",
+       [](MadeCrossTab&) {
+       }},
+      {"totals first",
+       [](MadeCrossTab& grid) {
+         grid.options().totalsFirst = {true, true};
+       }},
+      {"indented labels",
+       [](MadeCrossTab& grid) {
+         grid.options().indentRowLabels = true;
+       }},
+      {"no row with the grand total",
+       [](MadeCrossTab& grid) {
+         grid.object->GetStyle().SetHidesGrandTotal(Axis::Rows, true);
+       }},
+      {"no column with the grand total",
+       [](MadeCrossTab& grid) {
+         grid.object->GetStyle().SetHidesGrandTotal(Axis::Columns, true);
+       }},
+      {"empty rows and columns suppressed: Paris and 2025",
+       [](MadeCrossTab& grid) {
+         grid.options().suppressEmpty = {true, true};
+         for (uint32_t column = 0; column < 3; ++column) grid.cell(1, column).value = 0;
+         for (uint32_t row = 0; row < 6; ++row) grid.cell(row, 1).value = 0;
+       }},
+      {"wide lines",
+       [](MadeCrossTab& grid) {
+         for (size_t kind = 0; kind < kGridLineKindCount; ++kind) {
+           grid.options().lines.SetLineWidth(GridLineKind(kind), 100);
+           grid.options().lines.SetLineColour(GridLineKind(kind), rgb(0, 0, 255));
+         }
+       }},
+      {"cells of Paris above 21 red, by a formula",
+       [](MadeCrossTab& grid) {
+         grid.definition().GetGroup(Axis::Rows, 1)->SetAlias("city");
+         makeRedIf(grid, *grid.definition().GetInnermostCell()->GetObjectAt(0),
+                   "GridRowColumnValue('city') = 'Paris' and CurrentFieldValue > 21");
+       }},
+      {"narrow sheets", [](MadeCrossTab&) {}, kNarrow},
+      {"narrow sheets, row labels repeated", [](MadeCrossTab& grid) { grid.options().repeatRowLabels = true; },
+       kNarrow},
+      {"narrow sheets, columns not kept together",
+       [](MadeCrossTab& grid) { grid.options().keepColumnsTogether = false; }, kNarrow},
+  };
+  const auto picture = std::make_shared<Bitmap>(kPlace.cx, kPlace.cy * int32_t(std::size(all)));
+  CDC dc = CDC::onBitmap(picture);
+  for (int32_t top = 0; const Shown& shown : all) {
+    MadeCrossTab grid;
+    shown.change(grid);
+    grid.object->Layout();
+    dc.TextOut({8, top}, shown.name);
+    const int32_t below = (top + kTitle) * kTwips;
+    Ref<FLVariableSnapshot> state;
+    FormatRequest request{*grid.reader, grid.context};
+    if (shown.sheet) request.rightLimit = shown.sheet;
+    const auto first = grid.format(state, request);
+    QMDrawContext context(dc);
+    grid.object->DrawContent(context, {8 * kTwips, below}, {});
+    for (PFFormattedGridObject* piece = first.get(); piece; piece = piece->GetNextPiece())
+      piece->Draw(context, {0, 0, 60000, 60000}, {kOnPage * kTwips, below});
+    context.DetachDC();
+    if (shown.sheet)
+      dc.FillSolidRect(
+          {kOnPage + shown.sheet / kTwips, top, kOnPage + shown.sheet / kTwips + 1, top + kPlace.cy},
+          rgb(200, 200, 200));
+    top += kPlace.cy;
+  }
+  writeLook(*picture, "grid-options");
 }
