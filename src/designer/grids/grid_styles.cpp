@@ -393,7 +393,7 @@ GridFormats formatsOf(const GridStyle& style, FontManager& fonts) {
       formats.headings[axis].push_back({true, true, formatOf(total, NewObjectFontSlot::Text, fonts),
                                         formatOf(label, NewObjectFontSlot::Field, fonts)});
     };
-    add(looks.grandTotal, {});
+    add(looks.grandTotal, looks.grandTotal);  // The label is that of an OLAP grid's outermost members.
     add(looks.outermostTotal, looks.outermost);
     add(looks.innerTotal, looks.inner);
   }

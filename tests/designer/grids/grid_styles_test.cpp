@@ -69,6 +69,8 @@ TEST_CASE("An OLAP grid takes the same styles, and its outermost level the colou
     CHECK(grid.style == crossTab.options);
     CHECK(grid.formats == crossTab.formats);
     CHECK(grid.showCellMargins == crossTab.showCellMargins);
+    for (const auto& headings : {grid.formats.headings.rows, grid.formats.headings.columns})
+      if (!headings.empty()) CHECK(headings[0].label.border == headings[0].total.border);
     for (Axis axis : kAxes) {
       std::vector<Color> colours{crossTab.grandTotalColour[axis]};
       for (const VCrossTabGroupDescription& group : crossTab.groups[axis]) colours.push_back(group.colour);
