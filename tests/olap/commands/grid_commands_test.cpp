@@ -2,6 +2,7 @@
 
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/section_heading.h"
+#include "report/commands/formats/font_commands.h"
 #include "report/commands/formats/look_commands.h"
 #include "support/edits/edited_report.h"
 #include "support/olap_grid.h"
@@ -161,4 +162,19 @@ TEST_CASE("An OLAP grid is inserted as it was chosen") {
   CHECK(report.stored() == before);
   must(report.document().Redo());
   CHECK(report.stored() == after);
+}
+
+TEST_CASE("Rows of an OLAP grid have room for the font of each label beside them") {
+  for (bool indented : {false, true})
+    for (size_t row : {0, 1, 2}) {
+      CAPTURE(indented);
+      CAPTURE(row);
+      WithGrid report;
+      report.grid().GetStyle().options.indentRowLabels = indented;
+      report.grid().Layout();
+      const RDReportObject& label = *report.grid().GetDefinition().GetAt(Axis::Rows, row)->GetLabel();
+      must(report.document().SubmitCommand(std::make_unique<ChangeFontCommand>(
+          report.document(), label, FontCharFormat{.mask = CFM_SIZE, .size = 600}, std::nullopt)));
+      CHECK(label.GetHeight() >= 600);
+    }
 }

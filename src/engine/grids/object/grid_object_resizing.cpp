@@ -66,7 +66,8 @@ void RDGridObject::resizeHeading(Axis axis, size_t place, bool isLabel, const Re
   setLength(other(axis), object, length);
 
   const bool isIndented = axis == Axis::Rows && GetStyle().options.indentRowLabels;
-  shareGrowth(axis, place, isLabel && !isIndented ? count : place + 1, growth);
+  const bool spansOthers = isLabel && (!isIndented || !group.GetCellCount());
+  shareGrowth(axis, place, spansOthers ? count : place + 1, growth);
   if (!isLabel && isIndented) {
     GetStyle().SetTotalLabelWidth(length);
   } else if (!isLabel) {  // It takes the room of the labels inside it.
@@ -81,16 +82,16 @@ void RDGridObject::resizeHeading(Axis axis, size_t place, bool isLabel, const Re
 }
 
 void RDGridObject::shareGrowth(Axis axis, size_t first, size_t end, int32_t growth) {
-  for (size_t i = first; i < end; ++i) {
-    RDGridGroup& group = *definition_->GetAt(axis, i);
-    const RDGridCell* cell = group.GetCellAt(0);
-    if (!cell) continue;
-    const std::vector<RDReportObject*> lines = linesOf(*cell, axis);
+  std::vector<RDGridGroup*> sharing;  // Only the innermost dimension of an OLAP grid has cells.
+  for (size_t i = first; i < end; ++i)
+    if (RDGridGroup* group = definition_->GetAt(axis, i); group->GetCellCount()) sharing.push_back(group);
+  for (RDGridGroup* group : sharing) {
+    const std::vector<RDReportObject*> lines = linesOf(*group->GetCellAt(0), axis);
     for (RDReportObject* object : lines) {
-      const int32_t share = growth / int32_t((end - first) * lines.size());
+      const int32_t share = growth / int32_t(sharing.size() * lines.size());
       Rect rect = object->GetContentRect();
       along(axis, rect).end += share;
-      if (along(axis, rect).length() > kLeastLength) group.ResizeObject(*object, rect);
+      if (along(axis, rect).length() > kLeastLength) group->ResizeObject(*object, rect);
     }
   }
 }
