@@ -108,6 +108,7 @@ ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings&
 
   auto target = std::make_unique<PrinterOutputTarget>(*source->GetDocument(), *source, *parameters);
   PrinterOutputTarget& printer = *target;
+  printer.Cancel(false);  // An earlier run may have ended so.
   printer.promptForParameters = promptAgain_ && parameterPrompting;
   if (displayProgress)
     printer.SetProgressListener(progressListener ? progressListener

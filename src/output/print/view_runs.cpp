@@ -112,6 +112,7 @@ ErrorCode PrintExportJob::ResolveDataSource(const ViewContext* view, Ref<DSRepor
     const ViewContext around{.groupPath = view->containingGroupPath, .groupName = view->containingGroupName};
     if (auto e = PrepareRun(&around, parameters, source, {})) return e;
     PrintPageOutput output(*source->GetDocument(), *source, *parameters);
+    output.Cancel(false);  // An earlier run may have ended so.
     PrintOutputContext measuring(document_);
     DSDataSourceBase* found = nullptr;
     if (auto e = output.HitTestView(uint32_t(view->containingPage), {*view->x, *view->y}, measuring, found,

@@ -6,6 +6,7 @@
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "output/formatting/book.h"
+#include "output/formatting/subreport/customers.h"
 #include "output/print/view_context.h"
 #include "pdf_pages.h"
 #include "platform/window/script.h"
@@ -282,6 +283,28 @@ TEST_CASE("A cancel in mid-run") {
     book.checkNothingIsLeft();
     book.checkNextRunWorks();
   }
+}
+
+TEST_CASE("After a cancel, subreports print again") {
+  Customers book({{"Ana", 2}, {"Bo", 1}});
+  TestFolder folder;
+  choosePdf(book.report.definition(), folder / "book.pdf");
+  book.fillTables();
+  PrintExportJob* job = nullptr;
+  must(book.report.document().GetPrintExportJob(job));
+  const auto progress = std::make_shared<Progress>();
+  job->progressListener = progress;
+  progress->at = "p1";
+  progress->act = [&] {
+    job->CancelPrinting();
+  };
+  for (VRPrintingProgress state : {vrPrintingCancelled, vrPrintingCompleted}) {
+    const Variant none;
+    CHECK(job->PrintOut(Variant(false), none, none, none, none, IReport::iid) == S_OK);
+    CHECK(job->GetState() == state);
+    progress->at.clear();
+  }
+  CHECK(linesOfPdf(folder / "book.pdf") == std::vector<std::vector<std::string>>{{"Ana a1", "a2", "Bo b1"}});
 }
 
 TEST_CASE("The counts follow a run, and stay") {
