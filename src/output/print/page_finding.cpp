@@ -67,12 +67,17 @@ ErrorCode PageOutputTarget::FindGroupPage(const GroupPath& group, QMDrawContext&
     const ErrorCode failure = source_->QueryGroupByPath(group, place);
     if (failure && !isMissingGroup(failure)) return failure;
     if (failure || !place.recordCount) return 0;
+    // The place counts in the whole report, pages in what their view shows of it.
+    const uint32_t shown = source_->MapRecordNumber(0);
+    if (place.firstRecord + place.recordCount <= shown ||
+        place.firstRecord >= shown + source_->GetSelectedRecordCount())
+      return 0;
+    const uint32_t record = std::max(place.firstRecord, shown) - shown;
     for (uint32_t next = 2;; ++next) {
       PFPageState* state;
       if (auto e = reachPageState(next, measuring, state)) return e;
       const uint32_t first = state ? firstRecordOf(*state) : kNoRecord;
-      const bool isBefore =
-          place.firstRecord < first || (place.firstRecord == first && !beginsWithRecord(*state));
+      const bool isBefore = record < first || (record == first && !beginsWithRecord(*state));
       if (state && (first == kNoRecord || !isBefore)) continue;
       page = next - 1;
       return 0;
@@ -106,7 +111,8 @@ ErrorCode PageOutputTarget::findRecord(RDFormulaFieldDefinition& formula, uint32
     const uint32_t number = forward ? first + i : end - 1 - i;
     const auto record = makeRef<DSRecordStore>(source_.get(), true);
     if (auto e = source_->ReadRecord(number, *record, {.forward = forward})) return e;
-    if (record->endOfData) break;
+    if (record->endOfData && forward) break;
+    if (record->endOfData) continue;  // Groups that are left out have records too.
     const auto reader = makeRef<DSRecordReader>(*source_, record.get());
     if (auto e = formula.EvaluateCondition(reader.get(), found)) return e;
     found = found && page.FindSectionForGroup(number, 0);
@@ -129,7 +135,7 @@ ErrorCode PageOutputTarget::SearchRecords(RDFormulaFieldDefinition& formula, QMD
       if (!shown || !state) return 0;
 
       const uint32_t first = number > 1 ? firstRecordOf(*state) : 0;
-      uint32_t end = source_->GetRecordCount();
+      uint32_t end = source_->GetSelectedRecordCount();
       if (next && firstRecordOf(*next) != kNoRecord)
         end = std::min(end, firstRecordOf(*next) + !beginsWithRecord(*next));
       bool found = false;

@@ -159,11 +159,22 @@ HRESULT PrintExportJob::DrillOnGraph(const ViewContext& view, const std::string&
         return output.HitTest(page, {x, y}, measuring, hit);
       });
   if (status == E_ACCESSDENIED) return status;
-  if (status != S_OK) return RaiseAutomationErrorFromString(iid, error::noDetailData.value);
+  if (status != S_OK) {
+    SetState(vrPrintingFailed);  // Charts answer a cancel where there is nothing.
+    return RaiseAutomationErrorFromString(iid, error::noDetailData.value);
+  }
   if (GetState() != vrPrintingCompleted) return S_OK;
-  hit.containingGroupPath = view.groupPath;
-  hit.containingGroupName = view.groupName;
-  drilled = std::move(hit);
+  if (view.reportName.empty()) {
+    hit.containingGroupPath = view.groupPath;
+    hit.containingGroupName = view.groupName;
+    drilled = std::move(hit);
+    return S_OK;
+  }
+  // The groups of a subreport open from where it stands in the main report.
+  drilled = view;
+  drilled.groupPath = hit.groupPath;
+  drilled.groupName = hit.groupName;
+  drilled.drillDownLevel = hit.drillDownLevel;
   return S_OK;
 }
 

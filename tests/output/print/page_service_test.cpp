@@ -136,6 +136,29 @@ TEST_CASE("A viewer looks for a text and for a record") {
   book.checkReady(vrPrintingFailed);
 }
 
+TEST_CASE("In a group's view, its own pages count") {
+  Viewed<Book> book;
+  book.report.addGroup(book.report.field("T.Item"));
+  for (RDSection* section : book.report.definition().GetSections())
+    if (section->GetObjects().IsEmpty()) section->SetHeight(0);
+  book.setUp(3);
+  const ViewContext view{.groupPath = {1, {1}}};
+  CHECK(book.show(1, view) == "B b1 b2");
+  CHECK(book.show(2, view) == "b3 b4 /B");
+  const struct {
+    std::initializer_list<int32_t> group;
+    uint32_t page;
+  } cases[] = {{{1}, 1}, {{1, 1}, 1}, {{1, 2}, 2}, {{0}, 0}, {{2, 0}, 0}};
+  for (auto& c : cases) {
+    uint32_t page = 9;
+    CHECK(book.job->GetPageNumberForGroup(view, "", pathOf(c.group), page, kCaller) == S_OK);
+    CHECK(page == c.page);
+  }
+  uint32_t page = 9;
+  CHECK(book.job->SearchByFormula(view, "", "{T.Item} = 'b4'", page, vrBackward, kCaller) == S_OK);
+  CHECK(page == 2);
+}
+
 TEST_CASE("A search that fails does not claim that nothing is there") {
   constexpr char kDividesByZero[] = "1 / (Length({T.Item}) - 2) > 0";
   Viewed<Book> book;
@@ -239,6 +262,41 @@ TEST_CASE("A viewer opens a subreport on demand") {
   CHECK(book.show(1, orders) == "b1 b2 b3 b4 b5 b6 b7");
   CHECK(book.show(1) == "Ana Orders Bo Orders");
   book.checkReady(vrPrintingCompleted);
+}
+
+TEST_CASE("The groups of a subreport open from its view") {
+  Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 2}, {"Bo", 3}});
+  RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+  RDFieldDefinition& item = Customers::field(lines, "O.Item");
+  lines.InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(0, &lines))
+      .SetGroupCondition(RDGroupOptions(&item, 0, vrAscendingOrder));
+  book.Customers::show(*lines.GetSection(AreaKind::Group, 0, 0, true), item);
+  lines.GetSection(AreaKind::Group, 0, 0, false)->SetHeight(0);
+  book.subreport->SetOnDemand(true);
+  book.setUp(9);
+  ViewContext orders, second, again;
+  const int32_t x = book.subreport->GetPosition().x + 100;
+  REQUIRE(book.job->DrillOnGraph({}, "", 1, x, Customers::kLine + 100, orders, kCaller) == S_OK);
+  CHECK(book.show(1, orders) == "b1 b1 b2 b2 b3 b3");
+  REQUIRE(book.job->DrillOnGraph(orders, "", 1, 100, 2 * Customers::kLine + 100, second, kCaller) == S_OK);
+  CHECK(second.groupName == "b2");
+  CHECK(book.show(1, second) == "b2 b2");
+  CHECK(book.job->DrillOnGraph(second, "", 1, 100, 100, again, kCaller) == S_OK);
+  CHECK(book.show(1, again) == "b2 b2");
+}
+
+TEST_CASE("A subreport opens after a cancel") {
+  Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 2}, {"Bo", 3}});
+  book.subreport->SetOnDemand(true);
+  book.addSubreport();
+  book.setUp(9);
+  ViewContext orders;
+  CHECK(book.show(1) == "Ana Orders a1 a2 Bo Orders b1 b2 b3");
+  const int32_t x = book.subreport->GetPosition().x + 100;
+  REQUIRE(book.job->DrillOnGraph({}, "", 1, x, 100, orders, kCaller) == S_OK);
+  book.job->CancelPrinting();
+  book.report.document().DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  CHECK(book.show(1, orders) == "a1 a2");
 }
 
 TEST_CASE("A viewer that cancels gets the last page that was finished") {
