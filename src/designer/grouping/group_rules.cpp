@@ -7,10 +7,17 @@
 
 namespace vr {
 
+RDGroupAreaPair* existingGroup(const RDReportDefinition& report, const RDGroupOptions& options) {
+  const RDFieldDefinition* field = options.GetConditionField();
+  if (!field) return nullptr;
+  return report.FindGroupAreaPair(options, /*ignoreOrder=*/true,
+                                  /*fieldOnly=*/!hasGroupPeriods(field->GetValueType()));
+}
+
 RDAreaPair* summarizedGroup(RDReportDefinition& report, const RDGroupOptions& options,
                             const SummaryDesign& summary) {
   if (!summary.levels.empty()) return pairOfLevel(report, summary.levels.front());
-  return options.GetConditionField() ? report.FindGroupAreaPair(options, false, false) : nullptr;
+  return existingGroup(report, options);
 }
 
 namespace {
@@ -34,7 +41,7 @@ bool isTaken(RDReportDefinition& report, const GroupingState& state) {
   if (state.use == GroupingUse::ChangeGroup && given.GetConditionField() == now.GetConditionField() &&
       (!byPeriod || given.GetCondition() == now.GetCondition()))
     return false;
-  return report.FindGroupAreaPair(now, /*ignoreOrder=*/true, /*fieldOnly=*/!byPeriod);
+  return existingGroup(report, now);
 }
 
 bool hasChanged(const GroupingState& state) {

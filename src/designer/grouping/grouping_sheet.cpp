@@ -225,6 +225,9 @@ std::optional<SummaryDesign> askForSummary(CWnd* parent, RDReportDefinition& rep
   if (use == GroupingUse::InsertGrandTotal) design.levels = {0};
   RVGroupingFieldSheet sheet(parent, report, use, design.group, &design);
   if (!runGroupingSheet(parent, sheet, design.group)) return {};
+  if (design.levels.empty())
+    if (const RDAreaPair* group = existingGroup(report, design.group.options))
+      design.levels = {uint16_t(group->GetGroupNumber())};
   return design;
 }
 

@@ -146,6 +146,24 @@ TEST_CASE("OK waits for a complete summary that the report does not show yet") {
   CHECK(report.stored() == before);
 }
 
+TEST_CASE("a summary by a field that groups the report already goes to that group, whatever its order") {
+  SummarizedOrders report;
+  report.insert(
+      onSheet(17119,
+              DialogScript(16467).select(kGroup, "product").select(kGroupOrder, "in descending order."))
+          .press(IDOK));
+  report.insertSummary(GroupingUse::InsertSummary,
+                       onSheet(kSummary, DialogScript(kSummaryPage)
+                                             .select(kSummarized, "quantity")
+                                             .select(kGroup, "product")
+                                             .expect([](CDialog& page) {
+                                               return !page.GetDlgItem(kGroupOrder)->IsWindowEnabled();
+                                             }))
+                           .press(IDOK));
+  CHECK(report.definition().GetNumberOfGroups() == 1);
+  CHECK(report.group().GetGroupOptions().GetSortDirection() == vrDescendingOrder);
+}
+
 TEST_CASE("only a hierarchy can be summed up across, and it has no percentages") {
   SummarizedOrders report;
   report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "id")).press(IDOK));
