@@ -123,8 +123,9 @@ void OperationBlock::UpdateControls() {
   page_.show(kNumber, argument == SummaryArgument::Parameter);
   summary.choice.parameter = argument == SummaryArgument::Parameter ? typedNumber().value_or(0) : 0;
 
-  const bool hasPlace = sheet_.use() != GroupingUse::ChangeSummary || !summary.levels.empty();
-  const bool possible = listed_ && hasPlace && sheet_.use() != GroupingUse::InsertGrandTotal &&
+  const bool hasTotal =
+      sheet_.use() != GroupingUse::ChangeSummary || !summary.levels.empty() || summary.ofChart;
+  const bool possible = listed_ && hasTotal && sheet_.use() != GroupingUse::InsertGrandTotal &&
                         canShowPercentage(sheet_.report(), *listed_, operation);
   if (!possible) page_.setChecked(kPercentage, false);
   page_.enable(kPercentage, possible);
@@ -198,7 +199,9 @@ void OperationBlock::listPercentages(bool possible) {
     const std::string description =
         DescribeSummary({.field = summary.field.get(), .operation = summary.choice.operation});
     const RDAreaPair* part = sheet_.GetSummarizedGroup();
-    const int inner = part ? part->GetGroupNumber() - 1 : sheet_.report().GetNumberOfGroups();
+    const int inner = summary.ofChart ? 0
+                      : part          ? part->GetGroupNumber() - 1
+                                      : sheet_.report().GetNumberOfGroups();
     for (int group = inner; group > 0; --group) {
       const std::string title = sheet_.report().GetGroupAreaPair(uint16_t(group - 1))->GetGroupTitle();
       wholes.push_back(title.substr(0, title.find(':') + 1) + description);

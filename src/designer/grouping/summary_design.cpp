@@ -44,6 +44,7 @@ SummaryDesign designOf(const RDSummaryFieldDefinition& summary) {
   design.field.Set(chosen.field);
   design.choice = chosen.choice;
   design.second.Set(const_cast<RDFieldDefinition*>(chosen.choice.second));
+  design.ofChart = summary.GetLocationKind() == SummaryLocation::AnalysisObject;
   if (summary.GetAreaPair()) design.levels = {uint16_t(std::max<int16_t>(summary.GetGroupNumber(), 0))};
   return design;
 }

@@ -20,10 +20,11 @@ struct SummaryDesign {
   SummaryChoice choice;  // Its second field is the one below.
   FieldReference second;
   std::vector<uint16_t> levels;  // that show it: 0 is the report, 1 to n are its groups
+  bool ofChart = false;          // It can be a percentage of the chart's total.
   GroupDesign group;             // It shows it if there are no levels.
 };
 
-// The design of a summary that exists. One of a cross-tab has no levels.
+// The design of a summary that exists. One of a cross-tab or a chart has no levels.
 SummaryDesign designOf(const RDSummaryFieldDefinition&);
 
 // In the order of the list. The first one is proposed.

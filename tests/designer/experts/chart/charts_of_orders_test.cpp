@@ -167,6 +167,23 @@ const Case kCases[] = {
        take(panel, "Orders.quantity", kAddValue);
      },
      "SELECT country, product, sum(quantity) FROM o GROUP BY 1, 2"},
+    {"percentages", kRecords,
+     [](DialogScript& panel) {
+       take(panel, "Customers.country", kAddCondition);
+       take(panel, "Orders.quantity", kAddValue);
+       panel.select(kValues, 0);
+       // Who looks at the operation again leaves it as it is.
+       for (const DialogScript& page : {DialogScript(16473).check(17410), DialogScript(16473)})
+         panel
+             .step("answer the next dialog",
+                   [page](CDialog&) {
+                     DialogScript(16963).step("page", onPage(page)).press(IDOK).queue();
+                     return true;
+                   })
+             .press(kSetOperation);
+     },
+     "SELECT country, 'Percentage of Sum of Orders.quantity', "
+     "100.0 * sum(quantity) / (SELECT sum(quantity) FROM o) FROM o GROUP BY 1"},
     {"records", kRecords,
      [](DialogScript& panel) {
        panel.select(kMode, "For each record");
