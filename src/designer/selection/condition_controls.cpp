@@ -109,7 +109,7 @@ bool ConditionControls::SaveTo(SelectionEditor& editor) {
 }
 
 void ConditionControls::fillOperators(const RDFieldDefinition& field) {
-  offered_ = OperatorsFor(field, /*withFormulaText=*/owner_ == ConditionsOf::Selection);
+  offered_ = OperatorsFor(field, /*forSelection=*/owner_ == ConditionsOf::Selection);
   CComboBox& box = operators();
   box.ResetContent();
   for (const OfferedOperator& one : offered_) box.AddString(resourceText(one.text));
@@ -174,6 +174,15 @@ void ConditionControls::chooseOperator() {
   showControls();
 }
 
+// The user may want another value that is almost the same.
+void ConditionControls::copyRow() {
+  const int row = list_.GetCurSel();
+  if (row < 0) return;
+  first_.SetWindowText(list_.GetText(row));
+  first_.SetEditSel(0, -1);
+  add_.EnableWindow(false);  // It is in the list.
+}
+
 bool ConditionControls::OnMessage(const Msg& m) {
   switch (m.key()) {
     case vr::command(kOperator, CBN_SELCHANGE): chooseOperator(); return true;
@@ -184,6 +193,9 @@ bool ConditionControls::OnMessage(const Msg& m) {
     case vr::command(kFirst, CBN_SETFOCUS):
     case vr::command(kSecond, CBN_SETFOCUS):
     case vr::command(kList, LBN_SETFOCUS): target_ = uint16_t(m.wParam); return false;
+    case vr::command(kList, LBN_SELCHANGE):
+      if (owner_ == ConditionsOf::NamedGroup) copyRow();
+      return false;
     case vr::command(kBrowse): Browse(); return true;
     case VM_VALUE_CHOSEN:
       if (values_.GetField()) putValue(*reinterpret_cast<const std::string*>(m.lParam));

@@ -71,6 +71,7 @@ class ConditionControls {
   void fillPeriods();
   void fillValues();
   void chooseOperator();
+  void copyRow();
   void showControls();
 
   CWnd& dialog_;

@@ -77,13 +77,13 @@ const SelectionOperator& OperatorOf(RangeKind kind) {
   return found == std::end(kAll) ? kAll[0] : *found;
 }
 
-std::vector<OfferedOperator> OperatorsFor(const RDFieldDefinition& field, bool withFormulaText) {
+std::vector<OfferedOperator> OperatorsFor(const RDFieldDefinition& field, bool forSelection) {
   const selection_operators::OperatorList list = selection_operators::listFor(field.GetValueType());
-  const bool withAttributes = selection_operators::hasAttributes(field);
+  const bool withAttributes = forSelection && selection_operators::hasAttributes(field);
   std::vector<OfferedOperator> offered;
   for (uint32_t i = 0; i < list.kinds.size(); ++i) {
     const RangeKind kind = list.kinds[i];
-    if (kind == RangeKind::Formula ? withFormulaText : kind < RangeKind::Attribute || withAttributes)
+    if (kind == RangeKind::Formula ? forSelection : kind < RangeKind::Attribute || withAttributes)
       offered.push_back({kind, list.firstText + i});
   }
   return offered;

@@ -31,8 +31,9 @@ struct OfferedOperator {
   RangeKind kind;
   uint32_t text;  // its id
 };
-// In the order in which people see them. Formula text is offered for selections, not for named groups.
-std::vector<OfferedOperator> OperatorsFor(const RDFieldDefinition&, bool withFormulaText);
+// In the order in which people see them. Named groups are offered neither formula text nor a cube's
+// attributes.
+std::vector<OfferedOperator> OperatorsFor(const RDFieldDefinition&, bool forSelection);
 
 std::span<const char* const> SelectionPeriods();  // "LastFullMonth", as formulas name them
 

@@ -47,6 +47,25 @@ TEST_CASE("a named group has the texts that were added, and its ranges may be op
   }
 }
 
+TEST_CASE("a value of a named group is changed by taking it from the list") {
+  TestReport report;
+  RDValueRange group{"Some", "{Customers.Country} in [\"Peru\", \"Chile\"]"};
+  DialogScript(kDefine)
+      .select(Controls::kList, "Peru")
+      .expect([](CDialog& dialog) {
+        return dialog.GetDlgItem(Controls::kFirst)->GetWindowText() == "Peru" &&
+               !dialog.GetDlgItem(Controls::kAdd)->IsWindowEnabled();
+      })
+      .press(Controls::kRemove)
+      .setText(Controls::kFirst, "Perugia")
+      .press(Controls::kAdd)
+      .press(IDOK)
+      .queue();
+  CHECK(RunDefineNamedGroup(nullptr, report.definition(), report.field("Customers.Country"), group));
+  CHECK(DialogScript::failures() == "");
+  CHECK(group.condition == "{Customers.Country} in [\"Perugia\", \"Chile\"]");
+}
+
 TEST_CASE("a named group that does not compile is not opened, and the user hears why") {
   TestReport report;
   const RDValueRange before{"Some", "{Customers.Country} = "};
