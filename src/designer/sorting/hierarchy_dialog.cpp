@@ -173,7 +173,10 @@ bool HierarchicalGroupDialog::isOffered(int32_t i, const HierarchicalGroupOption
   using enum VFieldListItem::Kind;
   VFieldListItem& item = *fields_[i];
   switch (item.GetKind()) {
-    case Blank: return parentId_.GetCount() > 0;
+    case Blank: {
+      const VFieldListItem* last = parentId_.GetItem(parentId_.GetCount() - 1);
+      return last && last->GetKind() != ReportFieldsHeading;
+    }
     case ReportFieldsHeading: return i + 1 < fields_.GetSize() && fields_[i + 1]->IsReportField();
     case Table: return true;
     case DatabaseField:

@@ -75,9 +75,9 @@ TEST_CASE("Employees are printed below their superiors once the user arranges th
                   .step("look", looksRight("hierarchy-off"))
                   .check(kHierarchical)
                   .expect(showsText(kInstanceId, "id"))
-                  .expect(offersParents("Select a field|Report Fields:| |Employees|boss|office|"))
+                  .expect(offersParents("Select a field|Report Fields:|Employees|boss|office|"))
                   .select(kParentId, "boss")
-                  .expect(offersParents("Report Fields:| |Employees|boss|office|"))
+                  .expect(offersParents("Report Fields:|Employees|boss|office|"))
                   .setText(kIndent, "1.27")
                   .step("look", looksRight("hierarchy"))
                   .press(IDOK));
