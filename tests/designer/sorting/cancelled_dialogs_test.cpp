@@ -1,5 +1,6 @@
 // Each dialog for groups, totals, orders and parameters is changed and then cancelled, over a report that has
 // read its records.
+#include "designer/formula/editor_frame.h"
 #include "designer/grouping/grouping_sheet.h"
 #include "designer/sorting/group_sort_expert.h"
 #include "designer/sorting/hierarchy_dialog.h"
@@ -15,6 +16,12 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
   SortedOrders orders;
   RDReportDefinition& report = orders.definition();
   RDReportDocument& document = orders.document();
+  const RDRunningTotalCondition always;
+  orders.submit<NewRunningTotalCommand>(
+      "Total", RunningTotalRequest{{&orders.field("Orders.price"), vrSTSum}, always, always});
+  const auto write = [](const std::string& formula) {
+    return DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}" + formula + "{Ctrl+S}");
+  };
   const auto onSheet = [](uint16_t caption, const DialogScript& page) {
     return DialogScript(caption).step("page", onPage(page)).press(IDCANCEL);
   };
@@ -44,6 +51,26 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
          GroupDesign design{report.GetGroupAreaPair(0)->GetGroupOptions()};
          return askForGroup(nullptr, report, GroupingUse::ChangeGroup, design);
        }},
+      {"a group's name",
+       {onSheet(16878, DialogScript(16467).check(17273).check(17667).press(16711)), write("\"x\"")},
+       [&] {
+         GroupDesign design{report.GetGroupAreaPair(0)->GetGroupOptions()};
+         return askForGroup(nullptr, report, GroupingUse::ChangeGroup, design);
+       }},
+      {"the rows of a cross-tab",
+       {onSheet(18047,
+                DialogScript(16723).select(17056, "for each month.").check(17273).check(17667).press(16711)),
+        write("\"x\"")},
+       [&] {
+         GroupDesign design{RDGroupOptions(&orders.field("Orders.day"))};
+         return askForGroup(nullptr, report, GroupingUse::CrossTabRow, design);
+       }},
+      {"a chart's order",
+       {onSheet(17298, DialogScript(22003).select(16928, "in descending order."))},
+       [&] {
+         GroupDesign design{RDGroupOptions(&orders.field("Orders.product"))};
+         return askForGroup(nullptr, report, GroupingUse::ChartSort, design);
+       }},
       {"a new summary",
        {onSheet(17120, DialogScript(16471)
                            .select(17036, "price")
@@ -52,6 +79,15 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
                            .select(16927, "product"))},
        [&] {
          return askForSummary(nullptr, report, GroupingUse::InsertSummary, SummaryDesign()).has_value();
+       }},
+      {"a summary",
+       {onSheet(16963, DialogScript(16473).select(16930, "weighted average").select(17407, "quantity"))},
+       [&] {
+         std::vector<RDFieldDefinition*> summaries;
+         report.GetGroupAreaPair(0)->CollectSummaries(summaries, false);
+         return askForSummary(nullptr, report, GroupingUse::ChangeSummary,
+                              designOf(dynamic_cast<const RDSummaryFieldDefinition&>(*summaries.at(0))))
+             .has_value();
        }},
       {"the order of the records",
        {DialogScript(16646)
@@ -82,6 +118,13 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
             .press(IDCANCEL)},
        [&] {
          return RunningTotalExpert(nullptr, report.GetFieldManager()).DoModal() == IDOK;
+       }},
+      {"a running total",
+       {DialogScript(22000).select(22007, "average").check(22020).press(22021).press(IDCANCEL),
+        write("1 = 1")},
+       [&] {
+         RunningTotalExpert expert(nullptr, *report.GetFieldManager().FindRunningTotalFieldByName("Total"));
+         return expert.DoModal() == IDOK;
        }},
       {"a new parameter with default values",
        {DialogScript(16486).setText(16987, "Country").press(17570).press(IDCANCEL),
