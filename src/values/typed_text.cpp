@@ -60,6 +60,11 @@ bool stripDecorations(std::string_view& text, std::string_view symbol, bool allo
   return negative;
 }
 
+// Where a special blank stands between thousands, people type the usual one.
+bool skipThousandsSymbol(std::string_view& text, std::string_view symbol) {
+  return skip(text, orElse(symbol, ",")) || (!symbol.empty() && QMIsAllWhiteSpace(symbol) && skip(text, " "));
+}
+
 bool takeDigits(std::string_view& text, std::string& digits) {
   const std::string_view run = text.substr(0, text.find_first_not_of(kDigits));
   digits += run;
@@ -105,8 +110,9 @@ std::optional<std::string_view> takePart(std::string_view& text, std::string_vie
   return trimmed(std::exchange(text, text.substr(at + separator.size())).substr(0, at));
 }
 
+// "15. 3. 2001" is typed without blanks, too.
 std::string_view dateSeparator(const std::string& ofFormat, bool commas) {
-  return commas ? "," : orElse(ofFormat, "/");
+  return commas ? "," : orElse(orElse(trimmed(ofFormat), ofFormat), "/");
 }
 
 std::string_view timeSeparator(const std::string& ofFormat, bool commas) {
@@ -137,10 +143,12 @@ DateTime parseDateAndTime(std::string_view text) {
   constexpr FieldType kType = FieldType::DateTime;
   const bool commas = stripCall(text, "DateTime");
   const RDDateFieldFormatInstance& format = *defaultFormatFor(kType).date;
+  const std::string behindDate = commas ? "," : std::string(trimmed(format.suffixSeparator)) + " ";
   std::string_view time = text;
-  const bool hasTime = takePart(time, dateSeparator(format.firstSeparator, commas)) &&
-                       takePart(time, dateSeparator(format.secondSeparator, commas)) &&
-                       takePart(time, commas ? "," : " ");
+  bool hasTime = takePart(time, dateSeparator(format.firstSeparator, commas)) &&
+                 takePart(time, dateSeparator(format.secondSeparator, commas));
+  time = trimmed(time);
+  hasTime = hasTime && (takePart(time, behindDate) || (!commas && takePart(time, " ")));
   if (!hasTime) return {FLValue::ParseDateText(text, commas, kType), kNoTime};
   text.remove_suffix(time.size() + 1);
   return {FLValue::ParseDateText(text, commas, kType), FLValue::ParseTimeText(time, commas, kType)};
@@ -204,7 +212,7 @@ std::string FLValue::CleanNumberText(std::string_view typed, bool allowSign, boo
     if (!hasPoint && skip(text, orElse(format.decimalSymbol, "."))) {
       clean += '.';
       hasPoint = true;
-    } else if (!skip(text, orElse(format.thousandSymbol, ","))) {
+    } else if (!skipThousandsSymbol(text, format.thousandSymbol)) {
       if (bad < 0) bad = QMString::GetLength({typed.data(), text.data()});
       size_t next = 0;
       nextCharacter(text, next);
@@ -217,6 +225,8 @@ std::string FLValue::CleanNumberText(std::string_view typed, bool allowSign, boo
 
 int32_t FLValue::ParseDateText(std::string_view text, bool commas, FieldType type) {
   const RDDateFieldFormatInstance& format = *defaultFormatFor(type).date;
+  const std::string_view behind = trimmed(format.suffixSeparator);  // the last dot of "15. 3. 2001."
+  if (!commas && text.ends_with(behind)) text.remove_suffix(behind.size());
   const auto first = takePart(text, dateSeparator(format.firstSeparator, commas));
   const auto second = takePart(text, dateSeparator(format.secondSeparator, commas));
   if (!first || !second) return kNoDate;

@@ -19,7 +19,7 @@ bool isAmountText(std::string_view text, bool currency) {
   const RDNumericFieldFormatInstance& format = defaultAmountFormat(currency);
   const char32_t decimal = QMString::CharAt(format.decimalSymbol, 0);
   const char32_t thousands = QMString::CharAt(format.thousandSymbol, 0);
-  const char32_t symbol = currency ? QMString::CharAt(format.currencySymbol, 0) : 0;
+  const std::string_view symbol = currency ? std::string_view(format.currencySymbol) : "";  // "$" or "CHF"
 
   bool hasDigit = false, hasDecimal = false, isClosed = false;
   char32_t sign = 0;
@@ -39,7 +39,7 @@ bool isAmountText(std::string_view text, bool currency) {
     } else if (c == ')') {
       if (sign != '(' || !mayEnd) return false;
       isClosed = true;
-    } else if (c != ' ' && c != thousands && c != symbol) {
+    } else if (c != ' ' && c != thousands && QMString::FindChar(symbol, c) == kNotFound) {
       return false;
     }
   }

@@ -1,5 +1,6 @@
 #include "designer/parameters/values/value_text.h"
 
+#include "framework/base/date.h"
 #include "report/fields/pick_list_order.h"
 #include "report/formats/default_formats.h"
 #include "support/region.h"
@@ -9,16 +10,13 @@ using namespace vr;
 
 namespace {
 
-struct SwissUser {  // writes 12,50 but 12.50 CHF
-  std::optional<UserRegion> region;
-  SwissUser() {
-    region.emplace("fr_CH");
-    RDDefaultFieldFormats::ReleaseInstance();
-  }
-  ~SwissUser() {
-    region.reset();
-    RDDefaultFieldFormats::ReleaseInstance();
-  }
+struct UserIn {
+  const UserRegion region;
+  explicit UserIn(const char* name) : region(name) { RDDefaultFieldFormats::ReleaseInstance(); }
+  ~UserIn() { RDDefaultFieldFormats::ReleaseInstance(); }
+};
+struct SwissUser : UserIn {  // writes 12,50 but 12.50 CHF
+  SwissUser() : UserIn("fr_CH") {}
 };
 
 }  // namespace
@@ -91,6 +89,35 @@ TEST_CASE_FIXTURE(SwissUser, "A currency amount is read as it is shown, not as m
     bool isValue = false;
     CHECK(ReadParameterValueText(FieldType::Currency, text, isValue) == amount);
     CHECK(isValue);
+  }
+}
+
+TEST_CASE("Values are read in the form that the user's region gives them, and as people type them") {
+  const DateTime moment{QMDateToDayNumber(2001, 3, 15), QMTimeToSeconds(14, 5, 30)};
+  const ValueBytes amount = ValueBytes::Of(-1234.5 * kNumberScale);
+  const struct {
+    const char* region;
+    FieldType type;
+    ValueBytes value;
+    const char* typed;
+  } cases[] = {
+      {"fr_FR", FieldType::Number, amount, "-1 234,5"},  // a narrow blank is shown, which no keyboard has
+      {"de_CH", FieldType::Currency, amount, "CHF -1234.5"},
+      {"da_DK", FieldType::Currency, amount, "-1234,5 kr."},
+      {"hu_HU", FieldType::Date, ValueBytes::Of(moment.day), "2001.3.15"},
+      {"hr_HR", FieldType::Date, ValueBytes::Of(moment.day), "15.3.2001"},
+      {"hr_HR", FieldType::DateTime, ValueBytes::Of(moment), "15.3.2001 14:05:30"},
+      {"bg_BG", FieldType::DateTime, ValueBytes::Of(moment), "15.3.2001 14:05:30"},
+  };
+  for (const auto& c : cases) {
+    const UserIn user(c.region);
+    for (const std::string& text : {ParameterValueText(c.type, c.value), std::string(c.typed)}) {
+      CAPTURE(text);
+      CHECK(IsValidParameterValueText(c.type, text));
+      bool isValue = false;
+      CHECK(ReadParameterValueText(c.type, text, isValue) == c.value);
+      CHECK(isValue);
+    }
   }
 }
 
