@@ -244,10 +244,11 @@ class DefaultValuesDialog : public TDialog {
     if (auto e = ReadFieldValues(*field, {}, values)) QMReportError(e, this);
     std::vector<ParameterDefault> offered;
     for (BrowsedValue& found : values) {
-      bool isValue = amountAsNumber(field->GetValueType()) == amountAsNumber(type_);
+      // The members of a cube are only texts.
+      bool isValue = !found.value.IsNull() && amountAsNumber(field->GetValueType()) == amountAsNumber(type_);
       if (!isValue && IsValidParameterValueText(type_, found.text))
         found.value = ReadParameterValueText(type_, found.text, isValue);
-      if (isValue && !found.value.IsNull()) offered.push_back({std::move(found.value), {}});
+      if (isValue) offered.push_back({std::move(found.value), {}});
     }
     available_.AddMissing(offered);
   }

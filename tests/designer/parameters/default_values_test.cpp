@@ -3,8 +3,10 @@
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "report/fields/pick_list_order.h"
+#include "report/formats/default_formats.h"
 #include "support/dialog_look.h"
 #include "support/folder.h"
+#include "support/region.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
 
@@ -71,6 +73,15 @@ TEST_CASE("Default values are taken from a field, and typed") {
   REQUIRE(answer);
   CHECK(textsOf(*answer) == "[Chile][Peru]");
   CHECK(answer->settings.linkedFieldName == "Customers.Country");
+}
+
+TEST_CASE("The members of a cube's dimension are offered") {
+  TestReport report;
+  report.database().addCube("Market", 20);
+  auto& market = dynamic_cast<RDOLAPDatabaseFieldDefinition&>(report.field("Cube.Market"));
+  market.SetMemberLists({{.name = "West"}, {.name = "East"}});
+  playValues(report, DialogScript(kValues).expect(rowsAre(kOffered, "[West][East]")).press(IDCANCEL),
+             {"Market", 0, FieldType::String, {.linkedFieldName = "Cube.Market"}});
 }
 
 TEST_CASE("A pick list is exported, edited as text and imported") {
@@ -179,6 +190,27 @@ TEST_CASE("Moments and times are picked") {
   CHECK(time->settings.defaults[0].value == ValueBytes::Of(QMTimeToSeconds(9, 15, 0)));
 }
 
+TEST_CASE("Where years are counted by emperors, dates are typed") {
+  const UserRegion japan("ja_JP");
+  RDDefaultFieldFormats::ReleaseInstance();
+  TestReport report;
+  const auto answer = playValues(report,
+                                 DialogScript(kValues)
+                                     .check(kLimited)
+                                     .setText(kLeast, "2001/1/1")
+                                     .setText(kMost, "2001/12/31")
+                                     .setText(kTyped, "2001/3/15")
+                                     .press(kAdd)
+                                     .step("look", looksRight("16765_typed_date"))
+                                     .press(IDOK),
+                                 {"Since", 0, FieldType::Date});
+  RDDefaultFieldFormats::ReleaseInstance();
+  REQUIRE(answer);
+  CHECK(answer->settings.limits.minimumDate == QMDateToDayNumber(2001, 1, 1));
+  REQUIRE(answer->settings.defaults.size() == 1);
+  CHECK(answer->settings.defaults[0].value == ValueBytes::Of(QMDateToDayNumber(2001, 3, 15)));
+}
+
 TEST_CASE("Wrong limits and values are refused") {
   TestReport report;
   const struct {
@@ -193,6 +225,7 @@ TEST_CASE("Wrong limits and values are refused") {
       {FieldType::Number, "1", "x", "", "enter a number"},
       {FieldType::Number, "1", "9", "9.5", "between 1.00 and 9.00"},
       {FieldType::Number, "1", "9", "1.125", "only up to 2 decimal place"},
+      {FieldType::Currency, "$1", "9", "$9.50", "between 1.00 and 9.00"},
   };
   for (const auto& c : cases) {
     CAPTURE(std::string(c.message));

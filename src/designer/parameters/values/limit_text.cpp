@@ -17,7 +17,8 @@ namespace {
 constexpr int kLongestLimitedText = 255;
 
 FieldType typeOfLimit(FieldType type) {
-  return IsNumericType(type) || type == FieldType::String ? FieldType::Number : type;
+  const bool isPlainNumber = IsNumericType(type) && type != FieldType::Currency;
+  return isPlainNumber || type == FieldType::String ? FieldType::Number : type;
 }
 
 // A limit as a value of its type.
@@ -46,8 +47,7 @@ void setLimitValue(ParameterLimits& limits, FieldType type, LimitEnd end, const 
 
 bool isLimitSet(const ParameterLimits& limits, FieldType type, LimitEnd end) {
   const ParameterLimits none;
-  return typeOfLimit(type) == FieldType::Number ||
-         limitValue(limits, type, end) != limitValue(none, type, end);
+  return IsNumericType(typeOfLimit(type)) || limitValue(limits, type, end) != limitValue(none, type, end);
 }
 
 }  // namespace
@@ -65,7 +65,7 @@ std::optional<std::string> SetLimitText(ParameterLimits& limits, FieldType type,
   if (type != FieldType::String) {
     bool isValue = IsValidParameterValueText(typeOfLimit(type), text);
     ValueBytes value;
-    if (isValue) value = FLValue::FromText(typeOfLimit(type), text, &isValue);
+    if (isValue) value = ReadParameterValueText(typeOfLimit(type), text, isValue);
     if (!isValue) return ExpectedValueText(type);
     setLimitValue(limits, type, end, value);
     return {};
