@@ -456,3 +456,19 @@ TEST_CASE("Exact values survive the dialog") {
   CHECK(valueAs<double>(prompt.values[0]->GetDiscreteValue(0)) == third);
   CHECK(valueText(prompt.values[1]->GetDiscreteValue(0)) == lines);
 }
+
+TEST_CASE("A long question is shown whole, also when it is not the first") {
+  Prompt prompt;
+  std::string question;
+  while (question.size() < 240) question += "Which of them? ";
+  prompt.add("Name", FieldType::String);
+  prompt.add("Hours", FieldType::Time,
+             severalValues(ranges({.prompt = question, .discreteAndRangeValues = true})));
+  CHECK(!prompt.ask(DialogScript(kDialog)
+                        .select(kParameters, "Hours")
+                        .press(kAddDiscrete)
+                        .check(kNoUpper)
+                        .press(kAddRange)
+                        .step("look", looksRight("22744_question"))
+                        .press(IDCANCEL)));
+}
