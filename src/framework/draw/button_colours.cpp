@@ -9,7 +9,8 @@
 namespace vr {
 
 static constexpr uint32_t kTextPixel = 0xFF000000, kShadowPixel = 0xFF808080, kFacePixel = 0xFFC0C0C0,
-                          kPalePixel = 0xFFDFDFDF, kHighlightPixel = 0xFFFFFFFF, kNoPixel = 0;
+                          kPalePixel = 0xFFDFDFDF, kHighlightPixel = 0xFFFFFFFF, kPaperPixel = 0xFFFBFBFB,
+                          kNoPixel = 0;
 
 static std::span<uint32_t> allPixels(Bitmap& picture) {
   return {picture.row(0), picture.row(picture.height())};
@@ -53,7 +54,8 @@ void DrawSysColourBitmap(const Bitmap& picture, Rect part, CDC& dc, Point to) {
 void DrawShadowBitmap(const Bitmap& picture, Rect part, CDC& dc, Point to) {
   part = part.intersected({0, 0, picture.width(), picture.height()});
   if (part.empty()) return;
-  const uint32_t unseen[] = {picture.row(part.top)[part.left], kFacePixel, kPalePixel, kHighlightPixel};
+  const uint32_t unseen[] = {picture.row(part.top)[part.left], kFacePixel, kPalePixel, kHighlightPixel,
+                             kPaperPixel};
   const uint32_t shadow = pixelOf(GetSysColor(COLOR_BTNSHADOW));
   const uint32_t highlight = pixelOf(GetSysColor(COLOR_BTNHIGHLIGHT));
   Bitmap shown(part.width() + 1, part.height() + 1);
