@@ -300,11 +300,12 @@ class SheetReport : public RecordJob {
         if (!shown.object) continue;
         const Cell cell{shown.object, uint16_t(std::min<size_t>(grid.column + i, UINT16_MAX))};
         const auto [at, isNew] = formats.try_emplace(shown.object);
-        if (isNew) {
-          at->second = formatInGrid(*shown.object);
-          if (cell.column >= sheet_->columns.all().size())
-            book().widen(cell.column, sheet_->widthOf(shown.object->width));
-        }
+        if (isNew) at->second = formatInGrid(*shown.object);
+        // Below several columns of group names, the title of the grand total is as wide as all of them.
+        const bool isWider =
+            i == 0 && rows.groupsBeside().size() > 1 && shown.object->kind == ExportObjectKind::Text;
+        if (cell.column >= sheet_->columns.all().size() && !isWider)
+          book().widen(cell.column, sheet_->widthOf(shown.object->width));
         writeValue(cell, shown.value, at->second);
       }
     }

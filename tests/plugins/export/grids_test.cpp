@@ -109,8 +109,13 @@ TEST_CASE("Other formats have the same table") {
                          "      Total  0  4     4\r\n"));
   LibraryExport sheet("k7mxls");
   ExportSheetOptions tabular{.tabular = 1};
-  for (const std::string& file : {sheet.run(report.document(), 7), sheet.run(report.document(), 8, &tabular)})
+  for (const std::string& file :
+       {sheet.run(report.document(), 7), sheet.run(report.document(), 8, &tabular)}) {
     CHECK(cellsOf(file).starts_with("D1 'n3|E1 'Total|A2 'B|B2 'q|C2 0|D2 4|E2 4|B3 'Total|C3 0|D3 4|E3 4|"));
+    const std::string part = partOf(file, "worksheets/sheet1");
+    CHECK(countOf(part, "customWidth") == 5);            // each column is as wide as its objects
+    CHECK(countOf(part, "width=\"15.85546875\"") == 2);  // those of the names, whatever "Total" spans
+  }
   ExportXmlOptions xml;
   const std::string file = report.folder / "grid.xml";
   writeFile(file, LibraryExport("k7mxml").run(report.document(), 0, &xml));
