@@ -2,6 +2,7 @@
 // read its records.
 #include "designer/formula/editor_frame.h"
 #include "designer/grouping/grouping_sheet.h"
+#include "designer/parameters/prompt/enter_values_dialog.h"
 #include "designer/sorting/group_sort_expert.h"
 #include "designer/sorting/hierarchy_dialog.h"
 #include "designer/sorting/orders.h"
@@ -22,6 +23,11 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
   const auto write = [](const std::string& formula) {
     return DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}" + formula + "{Ctrl+S}");
   };
+  orders.submit<NewParameterCommand>("Countries", FieldType::String,
+                                     ParameterSettings{.defaults = {{ValueBytes::OfText("France"), "home"}},
+                                                       .linkedFieldName = "Customers.country",
+                                                       .multipleValues = true});
+  auto& parameter = *report.GetFieldManager().FindParameterFieldByName("Countries");
   const auto onSheet = [](uint16_t caption, const DialogScript& page) {
     return DialogScript(caption).step("page", onPage(page)).press(IDCANCEL);
   };
@@ -134,6 +140,31 @@ TEST_CASE("A dialog that was changed and cancelled leaves the report, the uses o
          std::unique_ptr<QMCommand> command;
          must(RunNewParameterField(nullptr, document, name, command));
          return !!command;
+       }},
+      {"a parameter that becomes another",
+       {DialogScript(16486)
+            .setText(16989, "How many?")
+            .select(16988, "Number")
+            .check(17521)
+            .press(17570)
+            .press(IDCANCEL),
+        DialogScript(16765)
+            .select(17150, "-----Orders-----")
+            .select(17148, "quantity")
+            .press(17346)
+            .press(IDOK)},
+       [&] {
+         std::unique_ptr<QMCommand> command;
+         must(RunEditParameterField(nullptr, document, parameter, command));
+         return !!command;
+       }},
+      {"the values of a parameter",
+       {DialogScript(22744).setText(17655, "Peru").press(17654).press(IDCANCEL)},
+       [&] {
+         DSPromptingVarValue value(&parameter);
+         const bool isConfirmed = PromptForParameterValues(nullptr, std::vector{&value});
+         CHECK(!value.IsGiven());
+         return isConfirmed;
        }},
   };
 
