@@ -237,6 +237,7 @@ TEST_CASE("Wrong limits and values are refused") {
                    .setText(kMost, c.most)
                    .setText(kTyped, c.typed)
                    .press(kAdd)
+                   .step("look", looksRight("16765_limited"))
                    .expect(rowsAre(kChosen, ""))
                    .press(IDCANCEL),
                {"P", 0, c.type});

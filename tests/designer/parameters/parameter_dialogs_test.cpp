@@ -115,8 +115,10 @@ TEST_CASE("What can be chosen goes together") {
                                   .discreteValues = false,
                                   .rangeValues = true,
                                   .discreteAndRangeValues = true};
-  const auto single = play(report, DialogScript(kDialog).check(kMultiple, false).press(IDOK),
-                           described(FieldType::String, several));
+  const auto single = play(
+      report,
+      DialogScript(kDialog).step("look", looksRight("16486_several")).check(kMultiple, false).press(IDOK),
+      described(FieldType::String, several));
   CHECK(single->settings.discreteValues);
   CHECK(!single->settings.discreteAndRangeValues);
   CHECK(single->settings.disallowEditing);
@@ -129,6 +131,7 @@ TEST_CASE("What can be chosen goes together") {
                                .expect(isEnabled(kMultiple, false))
                                .expect(isEnabled(kRange, false))
                                .expect(isEnabled(kMayEdit, false))
+                               .step("look", looksRight("16486_password"))
                                .press(IDOK),
                            described(FieldType::String, password));
   CHECK(!secret->settings.multipleValues);

@@ -185,6 +185,7 @@ TEST_CASE("A range has a start and an end, or one of them") {
                        .expect(isEnabled(kNoUpper, false))
                        .expect(isEnabled(kStart, false))
                        .expect(isEnabled(kIncludesStart, false))
+                       .step("look", looksRight("22744_open_range"))
                        .press(IDOK)));
   CHECK(prompt.answers() == "(;200.00)");
   CHECK(prompt.ask(
@@ -347,6 +348,7 @@ TEST_CASE("A single boolean takes what passes for one") {
   DialogScript::answer("Please enter a boolean value", IDOK);
   CHECK(prompt.ask(DialogScript(kDialog)
                        .setText(kDiscrete, "perhaps")
+                       .step("look", looksRight("22744_boolean"))
                        .press(IDOK)
                        .setText(kDiscrete, "TRUE")
                        .press(IDOK)));
