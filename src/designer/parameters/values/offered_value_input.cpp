@@ -89,7 +89,10 @@ void OfferedValueInput::SetFocus() {
   if (!input_.IsPicking()) combo_.GetEdit().SetSel(0, -1);
 }
 
+// The row is selected too, so that the arrow keys go on from there.
 void OfferedValueInput::choose(const OfferedValue& value) {
+  const auto row = std::ranges::find(offered_, value.value, &OfferedValue::value);
+  combo_.SetCurSel(row == offered_.end() ? -1 : int(row - offered_.begin()));
   const std::string text = input_.IsPicking() ? ParameterValueText(type_, value.value) : value.text;
   if (text == ParameterValueText(type_, value.value))
     input_.SetText(text);

@@ -166,6 +166,16 @@ TEST_CASE("Values may be offered by their descriptions alone, and be all that ca
   CHECK(prompt.answers() == "DE | 5.00");
 }
 
+TEST_CASE("The arrow keys go on from the value that is shown") {
+  Prompt prompt;
+  prompt
+      .add("Country", FieldType::String,
+           {.defaults = {offered("FR", "France"), offered("DE", "Germany"), offered("IT", "Italy")}})
+      .SetSingleValue("DE");
+  CHECK(prompt.ask(DialogScript(kDialog).expect(hasText(kDiscrete, "DE")).keys("{Down}").press(IDOK)));
+  CHECK(prompt.answers() == "IT");
+}
+
 TEST_CASE("A range has a start and an end, or one of them") {
   Prompt prompt;
   prompt.add("Price", FieldType::Currency, ranges());
