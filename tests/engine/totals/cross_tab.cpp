@@ -134,40 +134,68 @@ TEST_CASE("Rows on dates have the names that their author gave them") {
 TEST_CASE("Cells and totals are those of SQL's GROUP BY, on each pair of levels") {
   const char* orders =
       "WITH RECURSIVE n(i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < 700) "
-      "SELECT 'c' || (i * 7 % 4) AS country, 'n' || (i * 31 % 23) AS name, 'y' || (i * 13 % 3) AS year, "
-      "'m' || (i * 17 % 12) AS month, i * 7919 % 1000 AS amount FROM n";
-  CrossTabbed report(
-      orders,
-      {{"Country", String}, {"Name", String}, {"Year", String}, {"Month", String}, {"Amount", Currency}});
-  RDCrossTabObject& crossTab =
-      report.show({{"T.Country", "T.Name"}, {"T.Year", "T.Month"}, {"T.Amount", {"T.Amount", vrSTCount}}});
+      "SELECT CASE i * 7 % 4 WHEN 0 THEN NULL ELSE 'c' || (i * 7 % 4) END AS country, "
+      "'n' || (i * 31 % 23) AS name, 'p' || (i * 13 % 3) AS product, "
+      "date('2000-01-01', (i * 17 % 500) || ' days') AS day, i * 7919 % 1000 AS amount FROM n";
+  struct Level {
+    CrossTabGroup group;
+    const char* label;  // in SQL
+  };
+  const Level country{"T.Country", "ifnull(country, 'none')"}, name{"T.Name", "name"},
+      product{{"T.Product", 0, vrDescendingOrder}, "product"},
+      year{{"T.Day", kAnnually}, "strftime('1/1/%Y', day)"},
+      month{{"T.Day", kMonthly}, "(0 + strftime('%m', day)) || strftime('/1/%Y', day)"};
+  const PerAxis<std::vector<Level>> cases[] = {
+      {{}, {country}},
+      {{product}, {}},
+      {{country, name}, {year, month}},
+      {{year, month, product}, {country}},
+      {{name}, {country, product, year}},
+  };
   auto pathOf = [](const DSGridNode& line) {
     std::string path;
     for (const DSGridNode* node = &line; node && node->GetLevel(); node = node->GetParent())
       path.insert(0, labelOf(*node) + " ");
     return path;
   };
-  report.whereverKept([&] {
-    const Ref<DSCrossTabGrid> grid = report.gridOf(report.group(), crossTab);
-    std::set<std::string> cells, expected;
-    for (uint32_t row = 0; row < grid->GetCount(Axis::Rows); ++row)
-      for (const auto& cell : grid->GetNode(Axis::Rows, row).GetCells())
-        cells.insert(pathOf(cell->GetRowNode()) + "| " + pathOf(cell->GetColumnNode()) + "| " +
-                     valueOf(*cell) + " " + valueOf(*cell, 1));
-    for (const char* rows : {"", "country || ' '", "country || ' ' || name || ' '"})
-      for (const char* columns : {"", "year || ' '", "year || ' ' || month || ' '"}) {
-        auto key = [](const char* path) {
-          return *path ? std::string(path) : "''";
-        };
-        for (const auto& found :
-             SqliteDatabase().query("SELECT " + key(rows) + " || '| ' || " + key(columns) +
-                                    " || '| ' || sum(amount) || ' ' || count(*) FROM (" + orders +
-                                    ") GROUP BY " + key(rows) + ", " + key(columns)))
+  for (const auto& levels : cases) {
+    CrossTabbed report(
+        orders,
+        {{"Country", String}, {"Name", String}, {"Product", String}, {"Day", Date}, {"Amount", Currency}});
+    CrossTabShape shape{{}, {}, {"T.Amount"}};
+    for (VRSummaryType operation : {vrSTCount, vrSTAverage, vrSTMinimum, vrSTMaximum})
+      shape.summaries.emplace_back("T.Amount", operation);
+    for (const Level& level : levels.rows) shape.rows.push_back(level.group);
+    for (const Level& level : levels.columns) shape.columns.push_back(level.group);
+    RDCrossTabObject& crossTab = report.show(shape);
+
+    std::set<std::string> expected;
+    for (size_t rows = 0; rows <= levels.rows.size(); ++rows)
+      for (size_t columns = 0; columns <= levels.columns.size(); ++columns) {
+        std::string path = "''";
+        for (size_t i = 0; i < rows; ++i) path += std::string(" || ") + levels.rows[i].label + " || ' '";
+        path += " || '|'";
+        for (size_t i = 0; i < columns; ++i) path += std::string(" || ' ' || ") + levels.columns[i].label;
+        for (const auto& found : SqliteDatabase().query("SELECT " + path +
+                                                        " || ': ' || sum(amount) || ' ' || count(*) || ' ' "
+                                                        "|| CAST(round(avg(amount)) AS integer) || "
+                                                        "' ' || min(amount) || ' ' || max(amount) FROM (" +
+                                                        orders + ") GROUP BY " + path))
           expected.insert(found[0]);
       }
-    CHECK(cells == expected);
-    CHECK(cells.size() > 500);
-  });
+    report.whereverKept([&] {
+      const Ref<DSCrossTabGrid> grid = report.gridOf(report.group(), crossTab);
+      std::set<std::string> cells;
+      for (uint32_t row = 0; row < grid->GetCount(Axis::Rows); ++row)
+        for (const auto& cell : grid->GetNode(Axis::Rows, row).GetCells()) {
+          const std::string columns = " " + pathOf(cell->GetColumnNode());
+          std::string shown = pathOf(cell->GetRowNode()) + "|" + columns.substr(0, columns.size() - 1) + ":";
+          for (size_t i = 0; i < shape.summaries.size(); ++i) shown += " " + valueOf(*cell, i);
+          cells.insert(shown);
+        }
+      CHECK(cells == expected);
+    });
+  }
 }
 
 TEST_CASE("Each cell and each total has what a report over its records alone has") {
