@@ -383,9 +383,10 @@ TEST_CASE("While a viewer waits for a page, others are refused") {
 
 TEST_CASE("The group tree comes as a stream") {
   Viewed<Book> book;
+  book.report.addGroup(book.report.field("T.Item"));
   book.setUp(5);
   const Variant none = Variant::missing();
-  Variant whole, second;
+  Variant whole, second, outermost;
   CHECK(book.job->RenderTotallerETF({}, "", {.root = none, .mostGroups = none}, &whole, kCaller) == S_OK);
   CHECK(book.job->RenderTotallerETF({}, "", {.root = none, .firstChild = 3, .mostGroups = none}, &second,
                                     kCaller) == S_OK);
@@ -394,6 +395,10 @@ TEST_CASE("The group tree comes as a stream") {
     CHECK(bytesOf(whole).find(stored) != std::string::npos);
     CHECK((bytesOf(second).find(stored) != std::string::npos) == (*name == 'C'));
   }
+  CHECK(book.job->RenderTotallerETF({}, "", {.root = none, .levels = 1, .mostGroups = none}, &outermost,
+                                    kCaller) == S_OK);
+  CHECK(bytesOf(whole).find("b2") != std::string::npos);
+  CHECK(bytesOf(outermost).find("b2") == std::string::npos);
   CHECK(book.job->RenderTotallerETF({}, "", {.root = Variant(1), .mostGroups = none}, &whole, kCaller) ==
         DISP_E_TYPEMISMATCH);
 }
