@@ -164,6 +164,7 @@ ErrorCode OpenAsSubreport(RDReportDocument& main, const std::string& path, RDRep
     if (notOpened) return QMSetError(error::dosError);
     fresh->importInfo = SubreportImportInfo(path, fresh->modificationDate, file->modified);
     DetachFromFile(*fresh);
+    if (auto e = fresh->GetReportDefinition()->ConvertPageAreasToReportAreas()) return e;
     return fresh->GetReportDefinition()->CompileSelectionFormulas();
   });
   if (!failure) {

@@ -22,8 +22,9 @@ struct ReimportResult {
   bool linksChanged = false;  // A link was dropped, because its field has gone from the main report.
 };
 
-// Opens a report file without its data as a new subreport, which no object shows yet. The report around it
-// stays as it was. After a failure there is no subreport.
+// Opens a report file without its data as a new subreport, which no object shows yet. What stood in the
+// file's page areas stands in report areas now. The report around it stays as it was. After a failure there
+// is no subreport.
 ErrorCode OpenAsSubreport(RDReportDocument& main, const std::string& path, RDReportDocument*& subreport);
 
 // The wanted name, or with the first number that makes it the only one: "Orders - 01". Subreports are found

@@ -24,10 +24,12 @@ struct Importing : TestFolder {
   RDReportDocument& subreport() const { return *object.GetSubreportDocument(); }
   RDReportDefinition& design() const { return *subreport().GetReportDefinition(); }
 
-  // A report that shows the country, and selects by the text.
+  // A report that shows the country below a page header with the id, and selects by the text.
   void writeFile(std::string selection = {}) const {
     Kept<FiledReport> report = FiledReport::empty();
     report->SetReportName("In the file");
+    showField(*report->definition().GetSection(AreaKind::Page),
+              fieldOf(report->definition(), "Customers.Id"));
     showField(*report->definition().GetSection(AreaKind::Detail),
               fieldOf(report->definition(), "Customers.Country"));
     report->definition().GetRecordSelectionFormula()->SetFormulaText(std::move(selection));
@@ -45,10 +47,12 @@ struct Importing : TestFolder {
     object.SetPromptingVarLinks(std::move(links));
   }
 
-  std::string shown() const {
-    const RDReportObject* first = design().GetSection(AreaKind::Detail)->GetObjects()[0];
+  static std::string fieldIn(const RDSection* section) {
+    REQUIRE(section);
+    const RDReportObject* first = section->GetObjects()[0];
     return dynamic_cast<const RDFieldObject&>(*first).GetFieldDefinition()->GetFormulaName();
   }
+  std::string shown() const { return fieldIn(design().GetSection(AreaKind::Detail)); }
   std::string selection() const { return design().GetRecordSelectionFormula()->GetFormulaText(); }
 };
 
@@ -78,6 +82,9 @@ TEST_CASE("A subreport takes the new design of its file, and keeps its name and 
     CHECK(test.main->GetSubreportCount() == 1);
     CHECK(test.subreport().GetReportName() == "Lines");
     CHECK(test.shown() == "Customers.Country");
+    // Subreports have no pages of their own.
+    CHECK_FALSE(test.design().GetPageAreaPair());
+    CHECK(test.fieldIn(test.design().GetSection(AreaKind::Report, 1)) == "Customers.Id");
     CHECK(test.selection() == c.expected);
     auto& links = test.object.GetPromptingVarLinks()->GetLinks();
     REQUIRE(links.GetSize() == 1);

@@ -48,10 +48,6 @@ ErrorCode importSubreport(RDReportDocument& container, const std::string& path, 
   RDReportDocument* subreport = nullptr;
   if (auto e = OpenAsSubreport(container, path, subreport)) return e;
   opened.Set(subreport);
-  if (auto e = subreport->GetReportDefinition()->ConvertPageAreasToReportAreas()) {
-    opened.Set(nullptr);
-    return e;
-  }
   subreport->SetReportName(
       FreeSubreportName(*subreport, name.empty() ? nameInReport(*subreport, path) : name));
   return 0;
