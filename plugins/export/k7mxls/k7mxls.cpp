@@ -37,7 +37,9 @@ struct Sheet {
   std::map<const ExportFieldInfo*, uint16_t> columnOfField;  // where the details show it
 
   Sheet(const ExportReportInfo& report, const ExportSheetOptions& options)
-      : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {}
+      : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {
+    book.fitsPaper = !options.tabular;  // The report's pages are as wide.
+  }
 
   double widthOf(int32_t twips) const {  // of a column, in characters
     constexpr double kWidest = 255;

@@ -80,6 +80,7 @@ void Workbook::widen(uint16_t column, double characters) {
 void Workbook::beginSheet() {
   current_ = workbook_add_worksheet(book_, nullptr);
   if (!current_) throw std::bad_alloc();
+  if (fitsPaper) worksheet_fit_to_pages(current_, /*width=*/1, /*height=*/0);
   for (const auto& [column, characters] : widths_)
     check(worksheet_set_column(current_, column, column, characters, nullptr));
 }

@@ -36,6 +36,7 @@ class Workbook {
   ~Workbook();
   Workbook(const Workbook&) = delete;
 
+  bool fitsPaper = false;                          // All columns are printed side by side.
   void widen(uint16_t column, double characters);  // to at least that, from this sheet on
 
   // Formats are known by the look, and live as long as this.
