@@ -62,7 +62,7 @@ bool RecordJob::isShown(const ExportAreaInfo& area, const ExportSectionInfo& sec
 }
 
 bool showsObject(const ExportJobInfo& job, const ExportReportObjectInfo& object) {
-  if (!object.format->shown.formula) return object.format->shown.value != 0;
+  if (!mayChange(*object.format)) return object.format->shown.value != 0;
   const ExportObjectFormat* format = nullptr;
   expectDone(job.GetObjectFormat(job.context, &object, &format));
   return format->shown.value != 0;

@@ -46,14 +46,17 @@ inline bool isVisible(const ExportSectionFormat& format) {
   return format.shown.value && format.shownForDrillDown.value;
 }
 inline bool mayChange(const ExportSectionFormat& format) {
-  return format.shown.formula || format.shownForDrillDown.formula;
+  return format.shown.formula || format.shownForDrillDown.formula || format.changedByClient;
 }
 // For some records at least.
 inline bool mayShow(const ExportSectionFormat& format) {
   return isVisible(format) || mayChange(format);
 }
+inline bool mayChange(const ExportObjectFormat& format) {
+  return format.shown.formula || format.changedByClient;
+}
 inline bool mayShow(const ExportReportObjectInfo& object) {
-  return object.format->shown.value || object.format->shown.formula;
+  return object.format->shown.value || mayChange(*object.format);
 }
 
 // The objects of a section as they are read: line by line, and each line from the left.

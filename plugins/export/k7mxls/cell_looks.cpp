@@ -48,11 +48,22 @@ void takeFont(CellLook& look, const ExportFontInfo& font) {
 }
 
 // The first piece of a text speaks for all of it.
-const ExportFontInfo* firstFont(const ExportTextInfo& text) {
-  for (const ExportParagraph* paragraph : text.paragraphs)
+const ExportFontInfo* firstFont(const ExportReportObjectInfo& object) {
+  for (const ExportParagraph* paragraph : static_cast<const ExportTextInfo&>(*object.details).paragraphs)
     for (const ExportTextElement* element : paragraph->elements)
       return element->isField && element->field ? element->field->font : element->font;
   return nullptr;
+}
+const ExportFontInfo* firstFontOfRecord(const ExportJobInfo& job, const ExportReportObjectInfo& object) {
+  const ExportTextLayout* text = nullptr;
+  expectDone(job.GetTextObjectLines(job.context, &object, &text));
+  for (const ExportTextLine* line : text->lines)
+    for (const ExportTextPiece* piece : line->pieces) return piece->font;
+  return nullptr;
+}
+
+bool changesFont(const ExportReportObjectInfo& object, const ExportFontInfo* font) {
+  return object.format->changedByClient || (font && font->changes);
 }
 
 }  // namespace
@@ -62,7 +73,9 @@ bool hasChangingLook(const ExportReportObjectInfo& object) {
   if (std::ranges::any_of(object.border->formulas, [](const char* formula) { return formula != nullptr; }))
     return true;
   const ExportFieldObject* field = shownField(object);
-  return field && ((field->font && field->font->changes) || (field->format && hasFormulas(*field->format)));
+  const bool isText = object.kind == ExportObjectKind::Text;
+  const ExportFontInfo* font = field ? field->font : isText ? firstFont(object) : nullptr;
+  return changesFont(object, font) || (field && field->format && hasFormulas(*field->format));
 }
 
 CellLook lookOf(const ExportJobInfo& job, const ExportReportObjectInfo& object) {
@@ -93,8 +106,9 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportObjectInfo& object) 
     look.wraps = object.format->canGrow.value != 0 && isText(type);
   } else if (object.kind == ExportObjectKind::Text) {
     look.alignment = uint16_t(object.format->alignment.value);  // the text's own
-    const auto& text = static_cast<const ExportTextInfo&>(*object.details);
-    if (const ExportFontInfo* font = firstFont(text)) takeFont(look, *font);
+    const ExportFontInfo* font = firstFont(object);
+    if (changesFont(object, font)) font = firstFontOfRecord(job, object);
+    if (font) takeFont(look, *font);
   }
   return look;
 }

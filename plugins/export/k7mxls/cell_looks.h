@@ -4,7 +4,7 @@
 
 namespace vr {
 
-// Whether formulas change the look from record to record.
+// Whether formulas or a client change the look from record to record.
 bool hasChangingLook(const ExportReportObjectInfo&);
 // As the callbacks tell it.
 CellLook lookOf(const ExportJobInfo&, const ExportReportObjectInfo&);

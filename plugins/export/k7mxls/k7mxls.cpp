@@ -146,7 +146,8 @@ class SheetReport : public RecordJob {
   }
 
   uint32_t backgroundOf(const ExportSectionInfo& section) const {
-    if (!section.format->backColour.formula) return uint32_t(section.format->backColour.value);
+    const ExportSectionFormat& design = *section.format;
+    if (!design.backColour.formula && !design.changedByClient) return uint32_t(design.backColour.value);
     const ExportSectionFormat* format = nullptr;
     expectDone(job().GetSectionFormat(job().context, &section, &format));
     return uint32_t(format->backColour.value);

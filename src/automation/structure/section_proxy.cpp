@@ -79,6 +79,11 @@ Status RDSectionProxy::DeleteObject(Ready, const VARIANT& which) {
   return report().RemoveObject(object);
 }
 
+bool hasFormatEvent(const RDSection& section) {
+  auto* proxy = static_cast<RDSectionProxy*>(section.GetExistingProxy());
+  return proxy && proxy->formatEvents().hasSinks();
+}
+
 // Each printed section that a client holds comes here, mostly for nobody. So its proxy is not asked whether
 // it has events: that takes longer than all else.
 void fireSectionFormatEvent(RDSection& section, DSRecordReader* reader) {

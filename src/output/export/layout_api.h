@@ -80,6 +80,8 @@ struct ExportFieldInfo : ExportRecord {
   const char* heading;  // for a column of its values
   ExportFieldKind kind;
   const char* formula;    // of formulas
+  uint16_t syntax;        // a VRFormulaSyntax
+  uint16_t groupNumber;   // of the names of groups, from 1; 0 in a cross-tab
   ExportSummary summary;  // of summaries, and what they summarize
   const ExportFieldInfo* summarized;
   ExportValueType valueType;
@@ -116,11 +118,14 @@ struct ExportObjectFormat : ExportRecord {
   ExportCondition shown, alignment, keepTogether, closeAtPageBreak, canGrow;
   ExportTextCondition toolTip, hyperlink;
   ExportCondition rotation;  // degrees
+  // 1: a client may change all looks of the object for each record, in the format event of its section.
+  int32_t changedByClient;
 };
 
 struct ExportSectionFormat : ExportRecord {
   ExportCondition shown, shownForDrillDown, newPageBefore, newPageAfter, keepTogether, suppressIfBlank,
       resetPageNumberAfter, printAtBottomOfPage, underlaySection, backColour;
+  int32_t changedByClient;  // as that of its objects
 };
 
 // ---- How values become text. First as a page shows them

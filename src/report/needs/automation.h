@@ -40,6 +40,7 @@ std::unique_ptr<ReportFaces> createReportFaces(RDReportDocument&);
 // Makes the proxy of a field, an area, a section, a sort field or an alert.
 Kept<QMProxy> createAutomationProxy(QMObjectWithProxy&);
 
+bool hasFormatEvent(const RDSection&);  // Whether a client handles the section's format event.
 // These two are called only for a section that has a proxy.
 void fireSectionFormatEvent(RDSection&, DSRecordReader*);
 void firePropertyChange(QMObjectWithProxy&, int32_t dispatchId);

@@ -8,6 +8,7 @@
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
+#include "report/needs/automation.h"
 
 namespace vr {
 namespace {
@@ -168,6 +169,7 @@ const ExportSectionInfo* ExportLayout::describeSection(RDSection& section) {
 const ExportSectionFormat* ExportLayout::describeOptions(const RDArea& area, const RDSection* section) {
   ExportSectionFormat& record =
       DescribeSectionFormat(arena_, section ? section->GetSectionOptions() : area.GetOptions());
+  record.changedByClient = section && hasFormatEvent(*section);
   AdjustToView(record, area, !section);
   return &record;
 }
@@ -185,10 +187,12 @@ void ExportLayout::AdjustToView(ExportSectionFormat& record, const RDArea& area,
                          (kind == AreaKind::Group && group < viewLevel - 1);
   const bool isOpen = kind == AreaKind::Group ? group <= viewLevel
                                               : viewLevel >= area.GetReportDefinition()->GetNumberOfGroups();
-  if (isOutside)
+  if (isOutside) {
     record.shown = {0, nullptr};
-  else if (wholeArea && isOpen)
+    record.changedByClient = 0;
+  } else if (wholeArea && isOpen) {
     record.shownForDrillDown = {1, nullptr};
+  }
 }
 
 const ExportGroupInfo* ExportLayout::describeGroup(const RDArea& area) {

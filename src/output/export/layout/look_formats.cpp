@@ -57,6 +57,7 @@ uint16_t exportLineStyle(VRLineStyle style) {
 }  // namespace
 
 void FillRecord(ExportFontInfo& record, const RDFontColourInstance& look) {
+  record = {};
   record.size = sizeof record;
   record.colour = uint32_t(look.colour);
   if (const LogicalFont* font = look.font) {

@@ -5,8 +5,10 @@
 #include "output/export/layout/export_layout.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 #include "report/formats/border.h"
+#include "report/needs/automation.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
@@ -107,8 +109,15 @@ const ExportFieldInfo* ExportLayout::describeField(const RDFieldDefinition* fiel
   info.heading = arena_.Text(field->GetColumnHeading());
   if (const FieldKind kind = field->GetStorageKind(); kind != FieldKind::None)
     info.kind = kFieldKinds[size_t(kind)];
-  if (field->IsFormulaField())
-    info.formula = arena_.Text(static_cast<const RDFormulaFieldDefinition*>(field)->GetFormulaText());
+  if (field->IsFormulaField()) {
+    const auto& formula = static_cast<const RDFormulaFieldDefinition&>(*field);
+    info.formula = arena_.Text(formula.GetFormulaText());
+    info.syntax = uint16_t(formula.GetSyntax());
+  }
+  if (field->IsGroupNameField()) {
+    const auto& name = static_cast<const RDGroupNameFieldDefinition&>(*field);
+    if (name.GetGroupKind() == GroupOwner::Report) info.groupNumber = uint16_t(name.GetGroupNumber() + 1);
+  }
   if (field->IsSummaryField()) {
     const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*field);
     info.summary = exportSummary(summary.GetSummaryOperation());
@@ -142,6 +151,7 @@ ExportReportObjectInfo& ExportLayout::describeObject(RDReportObject& object) {
   ExportObjectFormat& format = DescribeObjectFormat(arena_, *object.GetObjectFormat());
   if (object.IsTextObject())
     format.alignment.value = static_cast<const RDTextObject&>(object).GetHorAlignment();
+  format.changedByClient = object.GetSection() && hasFormatEvent(*object.GetSection());
   info.format = &format;
   info.border = DescribeBorder(arena_, *object.GetAdornment());
   info.kind = exportKindOf(object);

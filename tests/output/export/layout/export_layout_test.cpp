@@ -2,6 +2,7 @@
 
 #include "framework/document/summary_info.h"
 #include "report/definition/sort_field.h"
+#include "report/fields/special_fields.h"
 #include "report/objects/design.h"
 
 using namespace vr;
@@ -34,6 +35,8 @@ TEST_CASE("A library sees a report's areas, sections and objects") {
   RDGroupAreaPair& group = *report.definition().GetGroupAreaPair(0);
   RDSection& header = *group.GetHeaderArea().GetSections()[0];
   header.AddObject(RDTextObject::CreateWithText(&header, "Country", report.font()));
+  RDFieldDefinition* groupName = group.GetGroupOptions().GetGroupNameField();
+  header.AddObject(std::make_unique<RDFieldObject>(&header, groupName, report.font()));
 
   RDFieldDefinition& highest = report.summary(report.field("Orders.Amount"), 1, vrSTMaximum);
   RDSection& footer = *group.GetFooterArea().GetSections()[0];
@@ -58,6 +61,9 @@ TEST_CASE("A library sees a report's areas, sections and objects") {
   CHECK(textOf(first.group->field->name) == "Customers.Country");
   CHECK(first.group->direction == vrDescendingOrder);
   CHECK(first.group->keepTogether == 1);
+  const ExportFieldInfo& name = *details<ExportFieldObject>(*first.sections.items[0]->objects.items[1]).field;
+  CHECK(name.kind == ExportFieldKind::GroupName);
+  CHECK(name.groupNumber == 1);
 
   const ExportAreaInfo& last = *info.areas.items[1];
   CHECK(last.kind == ExportAreaKind::GroupFooter);
@@ -91,6 +97,7 @@ TEST_CASE("A library sees a report's areas, sections and objects") {
   CHECK(textOf(shown.field->name) == "@Net");
   CHECK(textOf(shown.field->heading) == "Net");
   CHECK(textOf(shown.field->formula) == "{Orders.Amount} * 2");
+  CHECK(shown.field->syntax == vrVantrelSyntaxFormula);
   CHECK(shown.font->colour == 0x0000FF);
   CHECK(shown.format->number != nullptr);
   CHECK(shown.format->date == nullptr);

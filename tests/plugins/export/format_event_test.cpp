@@ -1,0 +1,33 @@
+// What a client changes while a section is formatted, in the formats that take records.
+#include "client/FieldObject.h"
+#include "client/Section.h"
+#include "library_export.h"
+#include "output/export/options_api.h"
+#include "report/objects/field_object.h"
+#include "sheet_cells.h"
+#include "support/handles.h"
+#include "support/kept_report.h"
+#include "support/test_pch.h"
+
+using namespace vr;
+
+TEST_CASE("A format event hides records and values, and colours them, also where they are exported") {
+  KeptReport report(4);
+  const auto details = handleOf<client::Section>(*report.details().GetProxy());
+  const auto amount = handleOf<client::FieldObject>(*report.details().GetObjects()[1]->GetProxy());
+  int records = 0;
+  const auto listening = details.onFormat([&](const client::Object&) {
+    ++records;
+    if (records == 2) details.setSuppress(true);
+    if (records == 3) amount.setSuppress(true);
+    if (records == 4) amount.setTextColor(0x0000FF);
+  });
+  report.document().BeginPrintFormatting();
+  ExportDataOptions plain;
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) == "s,2\r\nq,\r\np,5\r\n");
+  records = 0;
+  const std::string sheet = LibraryExport("k7mxls").run(report.document(), 7);
+  CHECK(cellsOf(sheet) == "A1 's|B1 2|A2 'q|A3 'p|B3 5|");
+  CHECK(partOf(sheet, "styles").find("FFFF0000") != std::string::npos);
+  report.document().EndPrintFormatting();
+}
