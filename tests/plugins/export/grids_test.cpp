@@ -1,9 +1,9 @@
 // Cross-tabs as tables, in each format that takes records.
 #include <algorithm>
-#include <filesystem>
 
 #include "engine/grids/cross_tab_definition.h"
 #include "library_export.h"
+#include "office.h"
 #include "output/export/options_api.h"
 #include "sheet_cells.h"
 #include "support/cross_tab.h"
@@ -68,8 +68,6 @@ const struct {
      ",,\"\",n3,Total|B,q,0,4,4|C,s,2,0,2|D,p,5,0,5|E,r,3,0,3|Total,,10,4,14|"},
 };
 
-constexpr char kOffice[] = "/usr/bin/soffice";
-
 }  // namespace
 
 TEST_CASE("A cross-tab becomes the table that pages show, and names each group where it begins") {
@@ -123,30 +121,22 @@ TEST_CASE("Other formats have the same table") {
 }
 
 // It would leave the two decimals of the sheet's cells in a text.
-TEST_CASE("LibreOffice reads the same table, with numbers as numbers" *
-          doctest::skip(!std::filesystem::exists(kOffice))) {
+TEST_CASE("LibreOffice reads the same table, with numbers as numbers" * doctest::skip(!hasOffice())) {
   const TestFolder folder;
-  std::vector<std::string> command{kOffice,
-                                   "-env:UserInstallation=file://" + folder.path,
-                                   "--headless",
-                                   "--convert-to",
-                                   "csv:Text - txt - csv (StarCalc):44,34,76,1,,0,false,false,false",
-                                   "--outdir",
-                                   folder / "read"};
-  std::vector<std::string> files;
+  std::vector<std::string> names, files;
   for (auto& c : kTables) {
     CityTable report;
     c.change(*report.object);
     report.object->Layout();
     ExportDataOptions options;
-    const std::string name = std::to_string(files.size());
+    const std::string name = std::to_string(names.size());
     writeFile(folder / (name + "s.csv"), LibraryExport("k7msepv").run(report.document(), 0, &options));
     writeFile(folder / (name + "x.xlsx"), LibraryExport("k7mxls").run(report.document(), 7));
-    for (const char* file : {"s.csv", "x.xlsx"}) command.push_back(folder / (name + file));
-    files.push_back(name);
+    for (const char* file : {"s.csv", "x.xlsx"}) files.push_back(folder / (name + file));
+    names.push_back(name);
   }
-  outputOf(command);
-  for (const std::string& name : files)
+  convertToCsv(files, folder / "read");
+  for (const std::string& name : names)
     for (const char* file : {"s.csv", "x.csv"}) {
       CAPTURE(name + file);
       std::string table = readFile(folder / ("read/" + name + file)),

@@ -25,6 +25,12 @@ TEST_CASE("Numbers and dates are plain, or as the report shows them") {
     ExportSeparatedValuesOptions alike{.useReportNumberFormat = c.options.useReportNumberFormat,
                                        .useReportDateFormat = c.options.useReportDateFormat};
     CHECK(values.run(report.document(), 2, &alike) == all);
+    for (const char* other : {"k7mdif", "k7mrec"}) {
+      CAPTURE(std::string(other));
+      const std::string text = LibraryExport(other).run(report.document(), 0, &c.options);
+      CHECK((text.find("2.00") != text.npos) == (c.options.useReportNumberFormat != 0));
+      CHECK((text.find("99-12-01  11:59:59 PM") != text.npos) == (c.options.useReportDateFormat != 0));
+    }
   }
 }
 

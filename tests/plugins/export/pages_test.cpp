@@ -3,6 +3,7 @@
 #include <regex>
 
 #include "library_export.h"
+#include "office.h"
 #include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
 #include "platform/base/percent.h"
@@ -101,6 +102,14 @@ TEST_CASE_FIXTURE(Orders, "Rich text has a page for each of the report, and keep
   range = {.onlyRange = 1, .firstPage = 2, .lastPage = 2};
   CHECK(countOf(rtf.run(report->document(), 0, &range), "\\sect") == 0);
   CHECK(LibraryExport("k7mwordw").run(report->document()) == all);
+}
+
+TEST_CASE_FIXTURE(Orders, "LibreOffice shows rich text on as many pages as the report has" *
+                              doctest::skip(!hasOffice())) {
+  ExportPageRangeOptions all;
+  writeFile(folder / "orders.rtf", LibraryExport("k7mrtf").run(report->document(), 0, &all));
+  convertToPdf({folder / "orders.rtf"}, folder.path);
+  CHECK(linesOfPdf(folder / "orders.pdf").size() == 4);
 }
 
 TEST_CASE_FIXTURE(Orders,

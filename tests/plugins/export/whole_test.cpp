@@ -3,6 +3,7 @@
 
 #include "library_export.h"
 #include "model/IReport.h"
+#include "office.h"
 #include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
 #include "support/orders_report.h"
@@ -62,6 +63,24 @@ TEST_CASE("Separated values are the rows of the query, also with running totals 
   CHECK(imported.query("SELECT * FROM T") ==
         report.sales.query(std::string("SELECT ") + SalesReport::kShown +
                            ", round(sum(Amount) OVER (ORDER BY Id), 3), Id FROM Sales"));
+}
+
+TEST_CASE("LibreOffice works out the same sums as SQL, and finds numbers where there are some" *
+          doctest::skip(!hasOffice())) {
+  WholeReport report;
+  const TestFolder read;
+  ExportDataOptions plain;
+  writeFile(report.folder / "sheet.xlsx", LibraryExport("k7mxls").run(report.document(), 7));
+  writeFile(report.folder / "table.dif", LibraryExport("k7mdif").run(report.document(), 0, &plain));
+  convertToCsv({report.folder / "sheet.xlsx", report.folder / "table.dif"}, read.path);
+  const std::string sheet = readFile(read / "sheet.csv");
+  CHECK(sheet.find("\n3,\"Ωmega Łódź\",1234567.891,") != sheet.npos);
+  for (const TextRow& sum : report.sales.query("SELECT round(sum(Amount), 3) FROM Sales GROUP BY Region "
+                                               "UNION SELECT round(sum(Amount), 3) FROM Sales")) {
+    CAPTURE(sum[0]);
+    CHECK(sheet.find("\n,," + sum[0] + ',') != sheet.npos);
+  }
+  CHECK(readFile(read / "table.csv").starts_with("1,\"Smith, \"\"Joe\"\"\",12.5,\"2026-01-31\","));
 }
 
 TEST_CASE("An exported PDF has the texts of the printed one, and checkers accept what is written") {

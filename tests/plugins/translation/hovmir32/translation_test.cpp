@@ -9,6 +9,7 @@
 #include "output/formatting/book.h"
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
+#include "output/print/viewed.h"
 #include "support/folder.h"
 
 using namespace vr;
@@ -78,6 +79,11 @@ TEST_CASE("The group tree is a nested list, whose groups lead to their pages") {
   second.enter(1, 1);
   const std::string tree = book.tree(second, true);
   CHECK(linksIn(tree) == std::vector<std::string>{"A: find=0", "B: find=1", "C: find=2"});
+  for (const int32_t group : {0, 1, 2}) {
+    uint32_t page = 0;
+    CHECK(book.job->GetPageNumberForGroup({}, "", pathOf({group}), page, IReport::iid) == S_OK);
+    CHECK(page > 0);
+  }
   CHECK(tree.find("target=\"VantrelViewerPageFrame\" class=\"current\">B</a>") != std::string::npos);
   CHECK(book.tree(second, true, second) == tree);  // It leads into the same view wherever it begins.
   CHECK(book.tree(second, false).find("<li><span>A</span></li>") != std::string::npos);
