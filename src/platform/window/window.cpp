@@ -176,8 +176,9 @@ void CWnd::SetIcon(const Bitmap* b) {
   SendMessage(WM_SETICON, 1, intptr_t(b));
 }
 void CWnd::SetCursor(CursorKind kind) {
+  // A window that waits still takes clicks, so its hourglass comes with an arrow.
   static constexpr Qt::CursorShape kShapes[] = {
-      Qt::ArrowCursor,     Qt::CrossCursor,        Qt::WaitCursor,      Qt::IBeamCursor,
+      Qt::ArrowCursor,     Qt::CrossCursor,        Qt::BusyCursor,      Qt::IBeamCursor,
       Qt::SizeAllCursor,   Qt::SizeHorCursor,      Qt::SizeVerCursor,   Qt::SizeFDiagCursor,
       Qt::SizeBDiagCursor, Qt::PointingHandCursor, Qt::ForbiddenCursor, Qt::WhatsThisCursor};
   if (peer_ && peer_->client->cursor().shape() != kShapes[int(kind)])
