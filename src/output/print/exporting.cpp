@@ -84,6 +84,7 @@ ErrorCode PrintExportJob::RunExportSession(const ViewContext* view, const Export
           created))
     return e;
   ExportSession& session = *created;
+  if (document_.IsSubreport() && session.IsReportFile()) return QMSetError(error::notSupported);
   session.promptForParameters = prompt;
   SetOutput(std::move(created));
   return session.Run();

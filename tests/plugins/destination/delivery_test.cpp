@@ -129,6 +129,17 @@ TEST_CASE_FIXTURE(Delivered,
   CHECK(readFile(programs / "attachment") == readFile(page));
 }
 
+TEST_CASE_FIXTURE(Delivered, "A subreport cannot be saved as a report file") {
+  writeFile(target, "before");
+  PrintExportJob* inner = nullptr;
+  must(addSubreport(report.document()).GetDocument()->GetPrintExportJob(inner));
+  CHECK(inner->exportOptions.SetFormatType(vrEFTVantrelReport) == S_OK);
+  CHECK(inner->exportOptions.SetDestinationType(vrEDTDiskFile) == S_OK);
+  inner->exportOptions.diskFileName = target;
+  CHECK(inner->Export(Variant(false), IReport::iid) == automationStatus(error::notSupported));
+  CHECK(readFile(target) == "before");
+}
+
 TEST_CASE_FIXTURE(Delivered, "What a viewer exports leaves the names of the options as they were") {
   options().diskFileName = options().htmlFileName = options().xmlFileName = target;
   for (const VRExportFormatType format : {vrEFTCommaSeparatedValues, vrEFTHTML40, vrEFTXML}) {

@@ -147,9 +147,8 @@ ErrorCode ExportJob::checkFormulas() {
 }
 
 ErrorCode ExportJob::ProcessData() {
-  const ExportFeed feed = session_.GetFeed();
-  if (feed == ExportFeed::ReportFile || feed == ExportFeed::OlderReportFile) return checkFormulas();
-  if (feed != ExportFeed::Records) return 0;
+  if (session_.IsReportFile()) return checkFormulas();
+  if (session_.GetFeed() != ExportFeed::Records) return 0;
   if (reader_->IsEndOfData()) return sendRecord(0, true);
   const uint16_t groups = reader_->GetReportDefinition().GetNumberOfGroups();
   for (uint32_t record = 0; !reader_->IsEndOfData(); ++record) {

@@ -184,8 +184,7 @@ ErrorCode ExportSession::exportAll() {
   }
   if (auto e = output_->GetFailure()) return exportFailure(e);  // which the library may not heed
   if (failure) return failure;
-  const bool isReport = feed_ == ExportFeed::ReportFile || feed_ == ExportFeed::OlderReportFile;
-  return isReport ? saveReport() : ErrorCode();
+  return IsReportFile() ? saveReport() : ErrorCode();
 }
 
 // The copy has the data that were exported, also where the report itself is saved without any. Nothing may

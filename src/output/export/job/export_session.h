@@ -51,6 +51,9 @@ class ExportSession final : public ExportOutputTarget {
   ExportFormatDll& GetFormatLibrary() const { return *request_.format.library; }
   const ExportFormatInfo& GetFormatInfo() const { return request_.format.info; }
   ExportFeed GetFeed() const { return feed_; }  // neither ReportFileToo nor RecordsToo
+  bool IsReportFile() const {
+    return feed_ == ExportFeed::ReportFile || feed_ == ExportFeed::OlderReportFile;
+  }
   const ExportReportInfo& GetReport() const { return *report_; }
   const ExportLayout& GetLayout() const { return *layout_; }
   ExportOutput& GetOutput() const { return *output_; }
