@@ -43,6 +43,16 @@ const LibraryFormat* FormatLibrary::find(uint32_t formatId) const {
   return found == formats_.end() ? nullptr : &*found;
 }
 
+void FormatJob::listFiles() {
+  filePointers_.clear();
+  for (ExportFileInfo& file : files) {
+    if (!file.extension) file.extension = format_->extension;
+    if (!file.mimeType) file.mimeType = format_->mimeType;
+    filePointers_.push_back(&file);
+  }
+  fileList_ = {.count = uint32_t(files.size()), .files = filePointers_.data()};
+}
+
 int32_t FormatEntries::init(const FormatLibrary& library, void* parent, const ExportReportInfo* report,
                             uint32_t formatId, const void* given, ExportHandle* handle,
                             const ExportFileList** files) {
@@ -55,14 +65,9 @@ int32_t FormatEntries::init(const FormatLibrary& library, void* parent, const Ex
     FormatOptions options = optionsFor(*format, static_cast<CWnd*>(parent), *report, given);
     std::unique_ptr<FormatJob> job = format->make({*report, formatId, options});
     job->options_ = std::move(options);
-    job->optionsForm_ = format->options;
+    job->format_ = format;
     if (job->files.empty() && job->hasFiles) job->files.emplace_back();
-    for (ExportFileInfo& file : job->files) {
-      if (!file.extension) file.extension = format->extension;
-      if (!file.mimeType) file.mimeType = format->mimeType;
-      job->filePointers_.push_back(&file);
-    }
-    job->fileList_ = {.count = uint32_t(job->files.size()), .files = job->filePointers_.data()};
+    job->listFiles();
     *files = &job->fileList_;
     *handle = job.release();
   });
@@ -81,7 +86,7 @@ int32_t FormatEntries::encodeOptions(ExportHandle handle, void** options, uint32
 }
 
 int32_t FormatEntries::decodeOptions(ExportHandle handle, void* options) {
-  if (const OptionsForm* form = jobOf(handle).optionsForm_; form && options)
+  if (const OptionsForm* form = jobOf(handle).format_->options; form && options)
     vr::decodeOptions(*form, options);
   return kExportDone;
 }
@@ -94,7 +99,10 @@ int32_t FormatEntries::start(ExportHandle handle, const ExportJobInfo* info) {
 
 int32_t FormatEntries::end(ExportHandle handle) {
   FormatJob& job = jobOf(handle);
-  return answerEntry(job.errorText_, [&] { job.finish(); });
+  return answerEntry(job.errorText_, [&] {
+    job.finish();
+    if (job.format_) job.listFiles();
+  });
 }
 
 int32_t FormatEntries::record(ExportHandle handle, const ExportRecordInfo& info) {

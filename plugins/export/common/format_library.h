@@ -7,6 +7,7 @@
 //   }
 //   #include "plugins/export/common/entries.h"
 #pragma once
+#include <deque>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -20,6 +21,7 @@
 namespace vr {
 
 class CWnd;
+struct LibraryFormat;
 
 struct PageRange {
   uint32_t first, last;
@@ -52,15 +54,24 @@ class FormatJob {
   // constructor; without any, there is one with the extension of the format's row.
   std::vector<ExportFileInfo> files;
   bool hasFiles = true;
+  // One that the job has written itself beside them, before it ends. Its type is by default that of the
+  // format.
+  void addFile(std::string path, const char* mimeType = nullptr) {
+    files.push_back({.writtenByLibrary = 1,
+                     .fileName = addedPaths_.emplace_back(std::move(path)).c_str(),
+                     .mimeType = mimeType});
+  }
 
  private:
   friend struct FormatEntries;
+  void listFiles();
 
   const ExportJobInfo* job_ = nullptr;
+  const LibraryFormat* format_ = nullptr;  // null for a subreport
+  std::deque<std::string> addedPaths_;
   std::vector<const ExportFileInfo*> filePointers_;
   ExportFileList fileList_{};
   FormatOptions options_;
-  const OptionsForm* optionsForm_ = nullptr;
   std::string errorText_;
 };
 

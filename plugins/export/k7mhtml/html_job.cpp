@@ -46,6 +46,8 @@ void HtmlJob::writeFiles() {
     output->finish();
   }
   files.Publish();
+  for (size_t page = 1; page < pages_.size(); ++page)
+    addFile(std::filesystem::path(path_).replace_filename(nameOf(page)).string());
 }
 
 std::string HtmlJob::nameOf(size_t page) const {

@@ -39,6 +39,7 @@ class XmlDocument {
     if (!ownName.empty()) files_ = std::make_unique<NewFiles>(ownName);
     const size_t name = ownName.rfind('/') + 1;
     output_ = files_ ? ownOutput(files_->Add(ownName.substr(name))) : engineOutput(job, 0);
+    folder_ = ownName.substr(0, name);
     if (files_ && picturesBeside) pictureName_ = ownName.substr(name, ownName.rfind('.') - name) + '_';
     xml_ = std::make_unique<XmlFile>([this](std::string_view bytes) { output_->write(bytes); });
   }
@@ -54,10 +55,11 @@ class XmlDocument {
       xml_->bytes(bytes);
       return;
     }
-    const std::string name = pictureName_ + std::to_string(++pictures_) + '.' + type->extension;
+    const std::string name = pictureName_ + std::to_string(pictures_.size() + 1) + '.' + type->extension;
     const std::unique_ptr<FormatOutput> picture = ownOutput(files_->Add(name));
     picture->write(bytes);
     picture->finish();
+    pictures_.push_back({folder_ + name, type->mimeType});
     xml_->text(name);
   }
 
@@ -66,11 +68,12 @@ class XmlDocument {
     output_->finish();
     if (files_) files_->Publish();
   }
+  const auto& pictures() const { return pictures_; }  // those beside the document
 
  private:
-  std::unique_ptr<NewFiles> files_;  // if the library names them itself
-  std::string pictureName_;          // empty: pictures stand in the document
-  uint32_t pictures_ = 0;
+  std::unique_ptr<NewFiles> files_;   // if the library names them itself
+  std::string folder_, pictureName_;  // without a name, pictures stand in the document
+  std::vector<std::pair<std::string, const char*>> pictures_;
   std::unique_ptr<FormatOutput> output_;
   std::unique_ptr<XmlFile> xml_;
 };
@@ -227,6 +230,7 @@ class XmlExport : public XmlReport {
   void finish() override {
     XmlReport::finish();
     document_->finish();
+    for (const auto& [path, mimeType] : document_->pictures()) addFile(path, mimeType);
   }
 
  private:

@@ -205,6 +205,8 @@ ErrorCode ExportSession::saveReport() {
 
 ErrorCode ExportSession::deliver() {
   if (IsCancelled()) return QMSetError(error::userCancelled);
+  output_->AddFiles(files_);
+  description_->AddFiles(files_);
   if (auto e = output_->Finish()) return QMSetError(error::exportDeliveryFailed, e);
   const std::vector<const char*>& names = output_->GetNames();
   ExportOutputFiles files{.count = uint32_t(names.size()), .fileNames = names.data(), .context = job_.get()};

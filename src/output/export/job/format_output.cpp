@@ -23,33 +23,33 @@ std::string reportFileNameOf(RDReportDocument& document) {
 }
 
 ExportFormatDescription::ExportFormatDescription(RDReportDocument& document, const ExportFormatInfo& format,
-                                                 ExportHandle handle, const ExportFileList* files) {
-  const std::string reportFile = reportFileNameOf(document);
-  const std::string name = QMSplitPath(reportFile).name;
-  const char* const folder = keep(temporaryFolder());
-  files_.reserve(files ? files->count : 0);
-  for (uint32_t i = 0; files && i < files->count; ++i) {
-    const ExportFileInfo info = wholeRecord(*files->files[i]);
-    files_.push_back(
-        {.writtenByLibrary = info.writtenByLibrary,
-         .fileName = keep(info.fileName),
-         .mimeType = keep(info.mimeType),
-         .documentType = keep(info.documentType),
-         .program = keep(info.program),
-         .temporaryFolder = folder,
-         .suggestedName = keep((name.empty() ? "*" : name) + "." + (info.extension ? info.extension : "*")),
-         .extension = keep(info.extension)});
-    list_.push_back(&files_.back());
-  }
-
+                                                 ExportHandle handle, const ExportFileList* files)
+    : baseName_(QMSplitPath(reportFileNameOf(document)).name) {
   const SummaryInfo* summary = document.IsSubreport() ? nullptr : document.GetSummaryInfo();
   record_ = {.formatId = format.formatId,
              .format = handle,
-             .count = uint32_t(list_.size()),
-             .files = list_.data(),
-             .reportFileName = keep(reportFile),
+             .reportFileName = keep(reportFileNameOf(document)),
              .title = keep(summary ? summary->GetTitle() : document.GetReportName()),
              .comments = summary ? keep(summary->GetComments()) : nullptr};
+  AddFiles(files);
+}
+
+void ExportFormatDescription::AddFiles(const ExportFileList* files) {
+  for (uint32_t i = record_.count; files && i < files->count; ++i) {
+    const ExportFileInfo info = wholeRecord(*files->files[i]);
+    list_.push_back(&files_.emplace_back(ExportFileSpec{
+        .writtenByLibrary = info.writtenByLibrary,
+        .fileName = keep(info.fileName),
+        .mimeType = keep(info.mimeType),
+        .documentType = keep(info.documentType),
+        .program = keep(info.program),
+        .temporaryFolder = keep(temporaryFolder()),
+        .suggestedName =
+            keep((baseName_.empty() ? "*" : baseName_) + "." + (info.extension ? info.extension : "*")),
+        .extension = keep(info.extension)}));
+  }
+  record_.count = uint32_t(list_.size());
+  record_.files = list_.data();
 }
 
 const char* ExportFormatDescription::keep(std::string text) {

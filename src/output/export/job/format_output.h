@@ -18,13 +18,15 @@ class ExportFormatDescription {
   ExportFormatDescription(RDReportDocument&, const ExportFormatInfo&, ExportHandle, const ExportFileList*);
   ExportFormatDescription(const ExportFormatDescription&) = delete;
   const ExportFormatOutput& GetRecord() const { return record_; }
+  void AddFiles(const ExportFileList*);  // Also those by which the library's list has grown.
 
  private:
   const char* keep(std::string);
   const char* keep(const char* text) { return text ? keep(std::string(text)) : nullptr; }
 
+  const std::string baseName_;  // of the report's file
   std::deque<std::string> texts_;
-  std::vector<ExportFileSpec> files_;
+  std::deque<ExportFileSpec> files_;
   std::vector<const ExportFileSpec*> list_;
   ExportFormatOutput record_;
 };

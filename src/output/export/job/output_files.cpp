@@ -18,9 +18,12 @@ int32_t exportCodeOf(ErrorCode failure) {
 ExportOutput::ExportOutput(const ExportFileList* list, ExportDestinationDll& library,
                            ExportHandle destination, const ExportDestinationIO* io)
     : library_(library), destination_(destination), io_(io ? wholeRecord(*io) : ExportDestinationIO()) {
-  files_.resize(list ? list->count : 0);
-  for (size_t i = 0; i < files_.size(); ++i) {
-    File& file = files_[i];
+  AddFiles(list);
+}
+
+void ExportOutput::AddFiles(const ExportFileList* list) {
+  for (size_t i = files_.size(); list && i < list->count; ++i) {
+    File& file = files_.emplace_back();
     const ExportFileInfo info = wholeRecord(*list->files[i]);
     if (info.writtenByLibrary) {
       file.writer = Writer::Library;

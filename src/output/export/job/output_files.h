@@ -19,6 +19,8 @@ class ExportOutput {
                const ExportDestinationIO*);
   ~ExportOutput();  // Abandons what is still open, and removes all files of its own.
   ErrorCode Open();
+  // Also those by which the library's list has grown.
+  void AddFiles(const ExportFileList*);
 
   // ---- For libraries: an ExportCode. A failure is remembered, since a library may not heed it.
   int32_t Write(uint32_t file, const void* bytes, uint32_t length, uint32_t* written);
