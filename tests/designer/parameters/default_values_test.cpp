@@ -174,11 +174,11 @@ TEST_CASE("Moments and times are picked") {
   const auto time = playValues(report,
                                DialogScript(kValues)
                                    .check(kLimited)
-                                   .setText(17402, "08:00:00")
-                                   .setText(17404, "07:00:00")
+                                   .setText(17401, "08:00:00")
+                                   .setText(17403, "07:00:00")
                                    .press(IDOK)
-                                   .setText(17404, "17:30:00")
-                                   .setText(17400, "09:15:00")
+                                   .setText(17403, "17:30:00")
+                                   .setText(17399, "09:15:00")
                                    .press(kAdd)
                                    .step("look", looksRight("16765_time"))
                                    .press(IDOK),

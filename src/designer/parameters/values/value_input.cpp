@@ -14,11 +14,8 @@ namespace {
 
 constexpr int32_t kLastSecond = 24 * 60 * 60 - 1;
 
-bool hasDate(FieldType type) {
-  return type == FieldType::Date || type == FieldType::DateTime;
-}
-bool hasTime(FieldType type) {
-  return type == FieldType::Time || type == FieldType::DateTime;
+bool isPicked(FieldType type) {
+  return type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
 }
 
 SYSTEMTIME pickedTime(DateTime moment) {
@@ -32,6 +29,11 @@ SYSTEMTIME pickedTime(DateTime moment) {
           .wSecond = time.second};
 }
 
+DateTime momentOf(const SYSTEMTIME& picked) {
+  return {QMDateToDayNumber(picked.wYear, picked.wMonth, picked.wDay),
+          QMTimeToSeconds(picked.wHour, picked.wMinute, picked.wSecond)};
+}
+
 }  // namespace
 
 CWnd& ValueInput::field() const {
@@ -42,8 +44,7 @@ CDateTimeCtrl& ValueInput::picker(uint16_t id) const {
 }
 
 bool ValueInput::MayPick(FieldType type) {
-  return (hasDate(type) || hasTime(type)) &&
-         !std::ranges::count(calendarsOf(userLocale()), CAL_JAPAN, &Calendar::id);
+  return isPicked(type) && !std::ranges::count(calendarsOf(userLocale()), CAL_JAPAN, &Calendar::id);
 }
 
 bool ValueInput::IsPicking() const {
@@ -56,21 +57,24 @@ void ValueInput::SetType(FieldType type, const ParameterLimits& given) {
   const bool isMoment = type == FieldType::DateTime;
   constexpr FLPictureStyle kForPickers{.quoted = true};
 
-  CDateTimeCtrl& date = picker(ids_.date);
-  const int32_t firstDay = isMoment ? limits.minimumDateTime.day : limits.minimumDate;
-  const int32_t lastDay = isMoment ? limits.maximumDateTime.day : limits.maximumDate;
-  date.SetFormat(FLValue::DateToText(kForPickers));
-  date.SetRange({pickedTime({firstDay, 0}), pickedTime({lastDay, kLastSecond})});
-  date.SetMonthCalColor(MCSC_TITLEBK, rgb(192, 192, 192));
-  date.SetMonthCalColor(MCSC_TITLETEXT, rgb(0, 0, 0));
+  // The range comes first: what is shown keeps to it.
+  CDateTimeCtrl& first = picker(ids_.date);
+  if (type == FieldType::Time) {
+    const ParameterLimits none = WithAllDateLimits({});
+    first.SetRange({pickedTime({none.minimumDate, limits.minimumTime}),
+                    pickedTime({none.maximumDate, limits.maximumTime})});
+    first.SetFormat(FLValue::TimeToText(kForPickers, false));
+    if (!first.SetTime(first.GetTime())) first.SetTime(*first.GetRange().min);
+  } else {
+    first.SetRange({pickedTime({isMoment ? limits.minimumDateTime.day : limits.minimumDate, 0}),
+                    pickedTime({isMoment ? limits.maximumDateTime.day : limits.maximumDate, kLastSecond})});
+    first.SetFormat(FLValue::DateToText(kForPickers));
+  }
+  first.SetMonthCalColor(MCSC_TITLEBK, rgb(192, 192, 192));
+  first.SetMonthCalColor(MCSC_TITLETEXT, rgb(0, 0, 0));
 
-  // Which times a moment may have depends on its date: only a time alone is limited here.
-  CDateTimeCtrl& time = picker(ids_.time);
-  const int32_t anyDay = QMDateToDayNumber(1998, 1, 1);
-  time.SetFormat(FLValue::TimeToText(kForPickers, isMoment));
-  time.SetRange({pickedTime({anyDay, isMoment ? 0 : limits.minimumTime}),
-                 pickedTime({anyDay, isMoment ? kLastSecond : limits.maximumTime})});
-  if (!time.SetTime(time.GetTime())) time.SetTime(*time.GetRange().min);
+  // Which times a moment may have depends on its date.
+  picker(ids_.time).SetFormat(FLValue::TimeToText(kForPickers, true));
 }
 
 void ValueInput::SetPicking(bool on) {
@@ -87,25 +91,21 @@ void ValueInput::Show(bool shown, bool enabled) {
   };
   const bool picking = IsPicking();
   place(field(), !picking);
-  place(picker(ids_.date), picking && hasDate(type_));
-  place(picker(ids_.time), picking && hasTime(type_));
+  place(picker(ids_.date), picking);
+  place(picker(ids_.time), picking && type_ == FieldType::DateTime);
 }
 
 void ValueInput::SetFocus() {
-  if (!IsPicking()) {
-    field().SetFocus();
-  } else {
-    picker(hasDate(type_) ? ids_.date : ids_.time).SetFocus();
-  }
+  (IsPicking() ? picker(ids_.date) : field()).SetFocus();
 }
 
 std::string ValueInput::GetText() const {
   if (!IsPicking()) return field().GetWindowText();
-  const SYSTEMTIME date = picker(ids_.date).GetTime(), time = picker(ids_.time).GetTime();
-  const DateTime picked{QMDateToDayNumber(date.wYear, date.wMonth, date.wDay),
-                        QMTimeToSeconds(time.wHour, time.wMinute, time.wSecond)};
-  if (type_ == FieldType::DateTime) return ParameterValueText(type_, ValueBytes::Of(picked));
-  return ParameterValueText(type_, ValueBytes::Of(hasDate(type_) ? picked.day : picked.seconds));
+  DateTime picked = momentOf(picker(ids_.date).GetTime());
+  if (type_ == FieldType::Date) return ParameterValueText(type_, ValueBytes::Of(picked.day));
+  if (type_ == FieldType::Time) return ParameterValueText(type_, ValueBytes::Of(picked.seconds));
+  picked.seconds = momentOf(picker(ids_.time).GetTime()).seconds;
+  return ParameterValueText(type_, ValueBytes::Of(picked));
 }
 
 void ValueInput::SetText(std::string_view text) {
@@ -117,21 +117,21 @@ void ValueInput::SetText(std::string_view text) {
   } else {
     shown.SetWindowText(text);
   }
-  if (hasDate(type_) || hasTime(type_)) showPicked(text);
+  if (isPicked(type_)) showPicked(text);
 }
 
 void ValueInput::showPicked(std::string_view text) {
   bool isValue = false;
   const ValueBytes value = FLValue::FromText(type_, text, &isValue);
   if (!isValue) return;
-  DateTime moment{QMDateToDayNumber(1998, 1, 1), 0};
+  DateTime moment = momentOf(picker(ids_.date).GetTime());
   if (type_ == FieldType::DateTime) {
     moment = valueAs<DateTime>(value.data());
+    picker(ids_.time).SetTime(pickedTime(moment));
   } else {
-    (hasDate(type_) ? moment.day : moment.seconds) = valueAs<int32_t>(value.data());
+    (type_ == FieldType::Date ? moment.day : moment.seconds) = valueAs<int32_t>(value.data());
   }
-  if (hasDate(type_)) picker(ids_.date).SetTime(pickedTime(moment));
-  if (hasTime(type_)) picker(ids_.time).SetTime(pickedTime(moment));
+  picker(ids_.date).SetTime(pickedTime(moment));
 }
 
 }  // namespace vr

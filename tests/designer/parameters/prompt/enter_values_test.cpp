@@ -210,6 +210,8 @@ TEST_CASE("Dates are picked, or chosen from the default values") {
   prompt.add("Until", FieldType::Date, {.defaults = {{march, "Ides"}}});
   prompt.add("Holidays", FieldType::Date, severalValues(ranges({.discreteAndRangeValues = true})));
   prompt.add("Moment", FieldType::DateTime);
+  prompt.add("Hour", FieldType::Time,
+             {.limits = {.enabled = true, .minimumTime = QMTimeToSeconds(23, 59, 58)}});
   CHECK(prompt.ask(DialogScript(kDialog)
                        .expect(isShown(kDiscrete, false))
                        .expect(isShown(kFromDefaults, false))
@@ -236,9 +238,16 @@ TEST_CASE("Dates are picked, or chosen from the default values") {
                        .setText(kDate, "2002-03-04")
                        .setText(17400, "11:12:13")
                        .step("look", looksRight("22744_moment"))
+                       .select(kParameters, "Hour")
+                       .setText(kDate, "23:59:59")
+                       .step("look", looksRight("22744_time"))
+                       .select(kParameters, "Since")
+                       .select(kParameters, "Hour")
+                       .select(kParameters, "Moment")
                        .press(IDOK)));
   CHECK(prompt.answers() ==
-        "2/29/2000 | 3/15/2001 | [1/1/2001;1/1/2001], [7/1/2001;8/31/2001] | 3/4/2002 11:12:13AM");
+        "2/29/2000 | 3/15/2001 | [1/1/2001;1/1/2001], [7/1/2001;8/31/2001] | 3/4/2002 11:12:13AM | "
+        "11:59:59PM");
 }
 
 TEST_CASE("Booleans of a group are asked for together") {
