@@ -47,11 +47,12 @@ bool hasData(const DSGridNode& line, const RDGridObjectDefinition& definition) {
   return false;
 }
 
-// The innermost groups are no totals, whatever their options say.
+// The innermost groups are no totals, whatever their options say, nor are the others of a top N: they have no
+// rows but their own.
 bool isSuppressedTotal(const DSGridNode& line, const RDGridObjectDefinition& definition) {
   const Axis axis = line.GetAxis();
   if (line.GetLevel() == 0 && definition.GetStyle().HidesGrandTotal(axis)) return true;
-  return line.GetLevel() > 0 && line.GetLevel() + 1u < definition.GetCount(axis) &&
+  return line.GetLevel() > 0 && line.GetLevel() + 1u < definition.GetCount(axis) && !line.isOthers &&
          line.GetGroup().GetCondition().IsSubtotalSuppressed();
 }
 

@@ -36,6 +36,12 @@ TEST_CASE("a grid shows its rows, columns and headings as its style says") {
        "2024 Total | France Lyon 11 13 | Total 31 33 | Spain Madrid 41 43 | Total 51 53 | Total 61 63"},
       {[](MadeCrossTab& grid) { grid.suppress(kSuppressSubtotalFlag); },
        "2024 2025 Total | France Lyon 11 12 13 | Paris 21 22 23 | Spain Madrid 41 42 43 | Total 61 62 63"},
+      {[](MadeCrossTab& grid) {  // What a top N leaves out is no subtotal.
+         grid.fill({"France/Lyon", "France", "others", ""}, {"2024", ""});
+         grid.values->GetNode(Axis::Rows, 2).isOthers = true;
+         grid.suppress(kSuppressSubtotalFlag);
+       },
+       "2024 Total | France Lyon 11 12 | Others Total 31 32 | Total 41 42"},
       {[](MadeCrossTab& grid) { grid.suppress(kSuppressLabelFlag); },
        "2024 2025 Total | Lyon 11 12 13 | Paris 21 22 23 | Total 31 32 33 | Madrid 41 42 43 | "
        "Total 51 52 53 | Total 61 62 63"},
