@@ -20,7 +20,7 @@ ErrorCode VFieldItemDragList::FillFromReport(RDFieldManager& fields, FieldListOp
   options.cubeFields = true;
   FieldList list;
   if (auto e = FieldListBuilder(fields, list, options).BuildFieldListWithDatabase()) return e;
-  addFieldItems(items_, fields, list);
+  addFieldItems(items_, fields, list, options.memoAndBinary);
   for (const auto& item : items_) AddString(item->GetText());
   return 0;
 }

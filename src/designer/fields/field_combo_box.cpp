@@ -28,6 +28,7 @@ void FieldComboBox::addRow(VFieldListItem& item) {
 
 void FieldComboBox::FillFields(Offer offer, const FieldItems& items, const FieldItems* first) {
   ResetContent();
+  unlisted_.DeleteAll();
   if (first)
     for (const auto& item : *first)
       if (item->GetKind() != VFieldListItem::Kind::Blank) addRow(*item);
@@ -70,9 +71,10 @@ int FieldComboBox::nextChoice(int row, int step) const {
 void FieldComboBox::SelectField(RDFieldDefinition* field) {
   int row = field ? FindField(*field) : nextChoice(0, 1);
   if (field && row < 0) {
-    unlisted_ = std::make_unique<VReportFieldListItem>(field->GetFormulaName(), field);
-    row = InsertString(0, unlisted_->GetCaption());
-    SetItemData(row, reinterpret_cast<uintptr_t>(unlisted_.get()));
+    VFieldListItem& added =
+        unlisted_.Add(std::make_unique<VReportFieldListItem>(field->GetFormulaName(), field));
+    row = InsertString(0, added.GetCaption());
+    SetItemData(row, reinterpret_cast<uintptr_t>(&added));
     RecalcExtent();
   }
   SetCurSel(row);

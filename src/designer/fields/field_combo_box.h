@@ -47,7 +47,7 @@ class FieldComboBox : public ControlObject<QMComboBox> {
   void move(int step);
 
   const FieldRowPainter painter_{true};
-  std::unique_ptr<VFieldListItem> unlisted_;  // The first row, when SelectField has added it.
+  FieldItems unlisted_;  // those of the rows that SelectField has added
 };
 
 }  // namespace vr

@@ -229,6 +229,15 @@ TEST_CASE("A field combo box never rests on a table or a heading") {
   CHECK(combo.GetSelectedItem()->StandsFor(*customer));
   combo.SetCurSel(0);
   CHECK(combo.NormalizeSelection(false)->GetCaption() == "Orders.id");
+
+  // Fields that it does not offer get rows of their own.
+  for (const char* name : {"Customers.name", "Orders.product"}) {
+    RDFieldDefinition* field = nullptr;
+    must(orders.fields().FindFieldByName(name, field));
+    combo.SelectField(field);
+    CHECK(combo.GetSelectedItem()->GetField() == field);
+  }
+  CHECK(combo.GetItem(1)->GetCaption() == "Customers.name");
   writeLook(stage, "field-combo");
   combo.ShowDropDown();
   writeLook(pictureOf(*combo.dropDownList()), "field-combo-list");
