@@ -94,9 +94,9 @@ class VOLAPMembersDialog : public DialogWithHelp {
       case QM_TREE_DOUBLE_CLICK: addSelected(); return 0;
       case QM_TREE_SEL_CHANGED: UpdateControls(); return 0;
       case DM_ITEM_DROPPED:
-      case DM_ITEM_MOVED: add(static_cast<OLAPMemberItem&>(droppedItem(m))); return 0;
+      case DM_ITEM_MOVED: addDropped(droppedItem(m)); return 0;
       case DM_ITEMS_DROPPED:
-        for (VFieldListItem* item : droppedItems(m)) add(static_cast<OLAPMemberItem&>(*item));
+        for (VFieldListItem* item : droppedItems(m)) addDropped(*item);
         return 0;
       case DM_RIGHT_CLICK:
         if (selected() && selected()->member.code < olapCode::FirstOtherCode)
@@ -149,13 +149,14 @@ class VOLAPMembersDialog : public DialogWithHelp {
   }
 
   void addSelected() {
-    if (OLAPMemberItem* item = OLAPMemberTreeFiller::ItemOf(tree_, tree_.GetSelectedItem())) {
-      select(-1);
-      add(*item);
-    }
+    if (OLAPMemberItem* item = OLAPMemberTreeFiller::ItemOf(tree_, tree_.GetSelectedItem()))
+      add(*item, items_.GetSize());
   }
-  // Behind the selected row, or at the end. A time series from the tree gets the member up to which it runs.
-  void add(OLAPMemberItem& item) {
+  void addDropped(VFieldListItem& item) {
+    add(static_cast<OLAPMemberItem&>(item), chosen_.GetCurrentIndex() + 1);
+  }
+  // A time series from the tree gets the member up to which it runs.
+  void add(OLAPMemberItem& item, int place) {
     OlapMember member = item.member;
     if (member.code == olapCode::TimeSeries && !member.name.ends_with(')')) {
       if (hasLatest())
@@ -163,7 +164,6 @@ class VOLAPMembersDialog : public DialogWithHelp {
       else if (!ChooseSeriesEnd(this, cube_, dimension_, false, member))
         return;
     }
-    const int place = chosen_.GetCurrentIndex() < 0 ? items_.GetSize() : chosen_.GetCurrentIndex() + 1;
     insert(member, place);
     select(place);
   }

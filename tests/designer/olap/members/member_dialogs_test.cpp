@@ -9,6 +9,7 @@
 #include "olap/outline/star_report.h"
 #include "platform/window/controls.h"
 #include "support/dialog_look.h"
+#include "support/row_drags.h"
 #include "support/stage.h"
 #include "support/test_pch.h"
 
@@ -135,6 +136,9 @@ TEST_CASE("The report reads the members that are chosen in its dialog") {
       {"the same by the Delete key, which leaves the last one",
        dialog().doubleClick(kTree, "France").click(kChosen, "Region").keys("{Delete}{Delete}"),
        {{"France", 0, 2}}},
+      {"one that is dragged to the top",
+       dialog().doubleClick(kTree, "France").step("drag", drag({kChosen, "France"}, {kChosen, "Region"})),
+       {{"France", 0, 2}, {"Region", 0, 1}}},
       {"a generation",
        dialog().select(kView, "Generations").click(kTree, "Gen2,Region").press(kAdd),
        {{"Region", 0, 1}, {"Gen2,Region", olapCode::Generation, 2}}},
