@@ -29,11 +29,13 @@ MousePlace placeOf(CDialog& page, const DragEnd& end) {
 
 }  // namespace
 
-std::function<bool(CDialog&)> drag(DragEnd from, DragEnd to) {
+std::function<bool(CDialog&)> drag(DragEnd from, DragEnd to, std::string typed) {
   return [=](CDialog& page) {
     const MousePlace end = placeOf(page, to), start = placeOf(page, from);
     if (!start.window || !end.window) return false;
-    dragMouse({start, {start.window, start.at + Point{9, 0}}, end});
+    dragMouse({start, {start.window, start.at + Point{9, 0}}, end}, 0, [&] {
+      if (!typed.empty()) DialogScript(page.templateId()).keys(typed).run(page);
+    });
     return true;
   };
 }

@@ -11,6 +11,7 @@ struct DragEnd {
   uint16_t control;
   std::string row;
 };
-std::function<bool(CDialog&)> drag(DragEnd from, DragEnd to);  // False: there is no such row.
+// `typed` are keys that are pressed before the button is released. False: there is no such row.
+std::function<bool(CDialog&)> drag(DragEnd from, DragEnd to, std::string typed = {});
 
 }  // namespace vr

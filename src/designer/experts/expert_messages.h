@@ -2,8 +2,8 @@
 //
 // A sheet makes the page of a tab when that is chosen, and a page object never outlives its tab: what the
 // user chooses lies in the expert's settings. Before another tab is shown, and before the expert finishes,
-// the sheet asks the page whether it may be left, gives the focus back to the window that had it, saves the
-// page by UpdateData(true) and destroys it. After a no the page and its tab stay.
+// the sheet asks the page whether it may be left, saves it by UpdateData(true) and destroys it. After a no
+// the page and its tab stay, and the page has put the focus where something is wrong.
 #pragma once
 #include "framework/dialogs/private_messages.h"
 #include "platform/window/window.h"

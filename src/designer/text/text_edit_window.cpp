@@ -52,7 +52,7 @@ ErrorCode RDTextEditWnd::attach(RDTextObject& text) {
   editor_->SetEditMode();
   editor_->SetAreaBounds(GetClientRect());
   editor_->changed = false;
-  if (GetFocus() == this) takeFocus();
+  if (GetFocus() == this) showCaret();
   Invalidate();
   UpdateWindow();
   return 0;
@@ -60,7 +60,7 @@ ErrorCode RDTextEditWnd::attach(RDTextObject& text) {
 
 ErrorCode RDTextEditWnd::detach() {
   if (!editor_) return 0;
-  loseFocus();
+  hideCaret();
   editor_->SetDeviceWindow(nullptr);
   editor_->SetDisplayDevice();
   editor_->SetDisplayMode();
@@ -152,8 +152,8 @@ intptr_t RDTextEditWnd::OnMessage(const Msg& m) {
   switch (m.key()) {
     case WM_GETDLGCODE: return DLGC_WANTCHARS | DLGC_WANTALLKEYS | DLGC_WANTTAB;
     case WM_SETCURSOR: return true;
-    case WM_SETFOCUS: takeFocus(); return 0;
-    case WM_KILLFOCUS: loseFocus(); return 0;
+    case WM_SETFOCUS: showCaret(); return 0;
+    case WM_KILLFOCUS: hideCaret(); return 0;
     case WM_TIMER: blink(); return 0;
     case WM_KEYDOWN: onKeyDown(uint16_t(m.wParam)); return 0;
     case WM_CHAR: onCharacter(char32_t(m.wParam)); return 0;
@@ -195,11 +195,12 @@ void RDTextEditWnd::onCharacter(char32_t character) {
   if (undo) textChanged();
 }
 
-// The caret shows where the fields would go. Whoever drags them takes a moved point for a yes.
+// The caret shows where the fields would go. The focus stays where they come from, since Escape ends the drag
+// there. Whoever drags them takes a moved point for a yes.
 bool RDTextEditWnd::onDragOver(Point& screen) {
   editor_->SetAreaBounds(GetClientRect());
   editor_->SetSelectionFromPoint(ScreenToClient(screen));
-  SetFocus();
+  showCaret();
   ++screen.x;
   return true;
 }
@@ -208,6 +209,7 @@ bool RDTextEditWnd::onDrop(intptr_t dropped) {
   const auto fields =
       dropped && expert_.fieldsOf ? expert_.fieldsOf(dropped) : std::vector<RDFieldDefinition*>();
   for (RDFieldDefinition* field : fields) static_cast<void>(InsertEmbeddedField(*field));
+  SetFocus();
   return !fields.empty();
 }
 
@@ -219,12 +221,12 @@ void RDTextEditWnd::OnPaint(CDC& dc) {
   editor_->DrawScaled(GetClientRect(), context);
 }
 
-void RDTextEditWnd::takeFocus() {
+void RDTextEditWnd::showCaret() {
   editor_->SetHiliteStates(true);
   restartCaret();
 }
 
-void RDTextEditWnd::loseFocus() {
+void RDTextEditWnd::hideCaret() {
   editor_->SetHiliteStates(false);
   KillTimer(kBlinkTimer);
 }
@@ -237,6 +239,7 @@ void RDTextEditWnd::restartCaret() {
 }
 
 void RDTextEditWnd::blink() {
+  if (GetFocus() != this && !GetCapture()) return hideCaret();  // A drag has ended without a drop.
   if (!editor_->HasSelection()) editor_->ShowCaret(caretShown_ = !caretShown_);
 }
 

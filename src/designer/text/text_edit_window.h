@@ -56,8 +56,8 @@ class RDTextEditWnd : public CWnd {
   bool onDrop(intptr_t dropped);
   void textChanged();
   void tellExpert();
-  void takeFocus();
-  void loseFocus();
+  void showCaret();
+  void hideCaret();
   void restartCaret();
   void blink();
 

@@ -87,7 +87,9 @@ TEST_CASE("A letter is written, formatted and given a field") {
   letter.window.Invalidate();
   writeLook(letter.stage, "letter-selection");
 
+  letter.stage.GetDlgItem(kOther)->SetFocus();
   CHECK(letter.drop({&letter.report.field("Customers.Name")}, 25));
+  CHECK(CWnd::GetFocus() == &letter.window);
   CHECK(letter.written() == "Zażółć gęślą jaźń\rSecond []paragraph");
   letter.clickTwice(9);
   letter.type("{Ctrl+X}{Ctrl+End}{Ctrl+V}");
@@ -168,6 +170,17 @@ TEST_CASE("The caret blinks where the focus is") {
   letter.stage.GetDlgItem(kOther)->SetFocus();
   REQUIRE(pumpUntil([&] { return !letter.editor().IsHighlightActive(); }));
   CHECK_FALSE(hasCaret());
+  blink();
+  CHECK_FALSE(hasCaret());
+
+  // While fields are dragged over it, it shows where they would go. The drag ends by keys in its own window.
+  CWnd& other = *letter.stage.GetDlgItem(kOther);
+  other.SetCapture();
+  Point over = letter.window.ClientToScreen(letter.placeOf(0));
+  CHECK(letter.window.SendMessage(QM_QUERY_DROP, 0, intptr_t(&over)));
+  CHECK(hasCaret());
+  CHECK(CWnd::GetFocus() == &other);
+  CWnd::ReleaseCapture();
   blink();
   CHECK_FALSE(hasCaret());
 }

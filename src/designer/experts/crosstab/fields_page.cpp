@@ -229,12 +229,12 @@ std::optional<VCrossTabPage::List> VCrossTabPage::listAt(Point onScreen) const {
   return {};
 }
 
-// The row under the mouse is selected: what is dropped goes behind it.
+// The row under the mouse is selected: what is dropped goes behind it. The focus stays, or Escape would close
+// the dialog.
 DragAnswer VCrossTabPage::dragOver(const VFieldDrag& drag) {
   const auto list = listAt(drag.current);
   if (!list) return windowFromPoint(drag.current) == &tree_ ? DragAnswer::Drop : DragAnswer::None;
   VCrossTabListBox& under = lists_[*list];
-  under.SetFocus();
   if (const int row = ListBoxItemFromPoint(under, under.ScreenToClient(drag.current)); row >= 0)
     select(Entry{*list, size_t(row)});
   return &under == drag.source ? DragAnswer::Move : DragAnswer::Drop;
@@ -246,6 +246,7 @@ void VCrossTabPage::drop(const VFieldDrag& drag) {
   if (source == lists_.end() || row < 0) return;
   const Entry dragged{List(source - lists_.begin()), size_t(row)};
   const auto target = listAt(drag.current);
+  if (target) lists_[*target].SetFocus();
   if (!target) {
     if (windowFromPoint(drag.current) != &tree_) return;
     select(dragged);

@@ -124,6 +124,11 @@ TEST_CASE("Fields become rows, columns and summaries") {
          page.step("drag", drag({kRows, "Customers.Country"}, {kTree, "Customers.Country"}));
        },
        "Customers.Name | Orders.Date | Sum of Orders.Amount "},
+      {"given up by Escape",
+       [](DialogScript& page) {
+         page.step("drag", drag({kColumns, "Orders.Date"}, {kRows, "Customers.Country"}, "{Escape}"));
+       },
+       "Customers.Country Customers.Name | Orders.Date | Sum of Orders.Amount "},
       {"elsewhere",
        [](DialogScript& page) {
          page.step("drag", drag({kRows, "Customers.Country"}, {kRemove, ""}));
