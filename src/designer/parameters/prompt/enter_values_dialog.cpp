@@ -260,7 +260,7 @@ class EnterParameterValuesDialog : public TDialog {
   }
 
   void addRange() {
-    const auto range = enteredRange(&OfferedValueInput::GetValue);
+    const auto range = enteredRange();
     if (!range) return;
     if (!addToList({*range, true})) return;
     start_.ChooseNext();
@@ -297,16 +297,14 @@ class EnterParameterValuesDialog : public TDialog {
 
   // ---- Taking the values
 
-  using ValueReader = std::optional<ValueBytes> (OfferedValueInput::*)();
-
-  std::optional<Range> enteredRange(ValueReader read) {
+  std::optional<Range> enteredRange() {
     Range range;
     for (const Bound& bound : kBounds) {
       if (isChecked(bound.isOpen)) {
         range.info |= bound.open;
         continue;
       }
-      const auto value = (inputOf(bound).*read)();
+      const auto value = inputOf(bound).GetValue();
       if (!value) return {};
       (bound.field == kStart ? range.start : range.end) = *value;
       if (isChecked(bound.includes)) range.info |= bound.included;
@@ -328,14 +326,12 @@ class EnterParameterValuesDialog : public TDialog {
 
   // What the fields hold, as the only value.
   bool takeFields() {
-    const ValueReader read =
-        parameter().TakesList() ? &OfferedValueInput::GetValue : &OfferedValueInput::GetValueWithinLimits;
     if (parameter().TakesDiscreteValues()) {
-      const auto value = (discrete_.*read)();
+      const auto value = discrete_.GetValue();
       if (value) entered_.assign(1, discreteValue(*value));
       return value.has_value();
     }
-    const auto range = enteredRange(read);
+    const auto range = enteredRange();
     if (range) entered_.assign(1, EnteredValue{*range, true});
     return range.has_value();
   }

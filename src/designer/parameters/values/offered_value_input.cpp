@@ -140,7 +140,7 @@ const OfferedValue* OfferedValueInput::chosen() const {
 }
 
 std::optional<ValueBytes> OfferedValueInput::GetValue() {
-  if (const OfferedValue* present = chosen()) return present->value;
+  if (const OfferedValue* present = chosen()) return checkLimits(present->value);
   auto value = readTyped();
   if (value && !typedOneOf_.empty() && std::ranges::find(typedOneOf_, *value) == typedOneOf_.end()) {
     QMMessageBox(&owner_, resourceText(error::incorrectPassword.value),
@@ -148,8 +148,7 @@ std::optional<ValueBytes> OfferedValueInput::GetValue() {
     SetFocus();
     return {};
   }
-  // The pickers limit only the days of a date with a time.
-  return value && input_.IsPicking() ? checkLimits(std::move(*value)) : value;
+  return value ? checkLimits(std::move(*value)) : value;
 }
 
 std::optional<ValueBytes> OfferedValueInput::readTyped() {
@@ -165,11 +164,6 @@ std::optional<ValueBytes> OfferedValueInput::readTyped() {
   ShowParameterValueTypeError(&owner_, resourceText(textId::enterParameterValues), type_);
   SetFocus();
   return {};
-}
-
-std::optional<ValueBytes> OfferedValueInput::GetValueWithinLimits() {
-  auto value = GetValue();
-  return value ? checkLimits(std::move(*value)) : value;
 }
 
 std::optional<ValueBytes> OfferedValueInput::checkLimits(ValueBytes value) {

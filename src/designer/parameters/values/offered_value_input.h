@@ -31,10 +31,8 @@ class OfferedValueInput {
   void TakeChoice();                 // The user has chosen a row of the list.
 
   bool IsEmpty() const { return input_.GetText().empty(); }
-  // Nothing: the user was told what is wrong, and led there. What was typed is always checked; the others
-  // check what is offered, too.
+  // Nothing: the user was told what is wrong, and led there. What is offered must keep to the limits, too.
   std::optional<ValueBytes> GetValue();
-  std::optional<ValueBytes> GetValueWithinLimits();
 
  private:
   void offer(std::vector<OfferedValue>);

@@ -317,6 +317,21 @@ TEST_CASE("A description shows whole, whatever the mask") {
   CHECK(prompt.answers() == "12/34");
 }
 
+TEST_CASE("A list takes nothing beyond the limits, also where it is offered") {
+  Prompt prompt;
+  prompt.add("Sizes", FieldType::Number,
+             severalValues({.limits = {.enabled = true, .minimum = 1, .maximum = 10},
+                            .defaults = {offered(20), offered(5)}}));
+  DialogScript::answer("must be between 1.00 and 10.00", IDOK);
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .press(kAddDiscrete)
+                       .expect(lists(kList, {}))
+                       .select(kDiscrete, "5.00")
+                       .press(kAddDiscrete)
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "5.00");
+}
+
 TEST_CASE("A list takes no moment before the first that is allowed") {
   Prompt prompt;
   const int32_t day = QMDateToDayNumber(2001, 3, 15), noon = 12 * 60 * 60;
