@@ -1,9 +1,11 @@
 // What a client changes while a section is formatted, in the formats that take records.
 #include "client/FieldObject.h"
 #include "client/Section.h"
+#include "client/TextObject.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/objects/field_object.h"
+#include "report/text/text_object.h"
 #include "sheet_cells.h"
 #include "support/handles.h"
 #include "support/kept_report.h"
@@ -15,19 +17,25 @@ TEST_CASE("A format event hides records and values, and colours them, also where
   KeptReport report(4);
   const auto details = handleOf<client::Section>(*report.details().GetProxy());
   const auto amount = handleOf<client::FieldObject>(*report.details().GetObjects()[1]->GetProxy());
+  RDReportObject& added =
+      report.details().AddObject(RDTextObject::CreateWithText(&report.details(), "text", nullptr));
+  added.SetRect({5000, 0, 6000, 240});
+  const auto text = handleOf<client::TextObject>(*added.GetProxy());
   int records = 0;
   const auto listening = details.onFormat([&](const client::Object&) {
     ++records;
     if (records == 2) details.setSuppress(true);
     if (records == 3) amount.setSuppress(true);
     if (records == 4) amount.setTextColor(0x0000FF);
+    if (records == 4) text.setTextColor(0x00FF00);
   });
   report.document().BeginPrintFormatting();
   ExportDataOptions plain;
   CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) == "s,2\r\nq,\r\np,5\r\n");
   records = 0;
   const std::string sheet = LibraryExport("k7mxls").run(report.document(), 7);
-  CHECK(cellsOf(sheet) == "A1 's|B1 2|A2 'q|A3 'p|B3 5|");
-  CHECK(partOf(sheet, "styles").find("FFFF0000") != std::string::npos);
+  CHECK(cellsOf(sheet) == "A1 's|B1 2|C1 'text|A2 'q|C2 'text|A3 'p|B3 5|C3 'text|");
+  const std::string styles = partOf(sheet, "styles");
+  for (const char* colour : {"FFFF0000", "FF00FF00"}) CHECK(countOf(styles, colour) == 1);
   report.document().EndPrintFormatting();
 }
