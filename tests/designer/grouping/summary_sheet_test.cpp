@@ -93,6 +93,8 @@ TEST_CASE("a summary for all groups and the report is changed, and undo brings t
          IDCANCEL);
   change(DialogScript(kTotalPage).select(kOperation, "Nth largest").setText(kNumber, "2"), IDOK);
   CHECK(summary(2).GetOperands().parameter == 2);
+  change(DialogScript(kTotalPage).select(kOperation, "correlation").step("look", looksRight("changed-label")),
+         IDCANCEL);
   must(report.document().Undo());
   must(report.document().Undo());
   CHECK(summary(2).GetOperands() == summary(1).GetOperands());
