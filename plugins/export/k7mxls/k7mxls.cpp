@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/base/date.h"
+#include "model/enums.h"
 #include "platform/system/private_folder.h"
 #include "plugins/export/common/grid_rows.h"
 #include "plugins/export/common/plain_text.h"
@@ -52,11 +53,21 @@ struct Sheet {
 struct Cell {
   const ExportReportObjectInfo* object;
   uint16_t column;
-  bool changesLook;
+  bool changesLook, isIndented;
   lxw_format* format = nullptr;  // of one that never changes, once it is known
   uint32_t behind = kNoColour;   // the section's background in that format
   std::string lastValue;         // of one that is left out when it repeats
 };
+
+bool standsAtRight(const ExportReportObjectInfo& object) {
+  const int32_t alignment = object.format->alignment.value;
+  if (alignment != vrDefaultAlign || object.kind != ExportObjectKind::Field) return alignment == vrRightAlign;
+  const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
+  return field && (isNumber(field->valueType) || isMoment(field->valueType));
+}
+bool standsAtLeft(const ExportReportObjectInfo& object) {
+  return object.format->alignment.value <= vrLeftAlign && !standsAtRight(object);
+}
 
 int32_t heightOf(const std::vector<const ExportReportObjectInfo*>& line) {
   int32_t height = 0;
@@ -97,8 +108,14 @@ class SheetPlan {
             rows.emplace_back();
             taken.clear();
           }
-          for (const SheetCell& cell : sheet.columns.place(line, offset, taken))
-            rows.back().cells.push_back({cell.object, cell.column, hasChangingLook(*cell.object)});
+          const ExportReportObjectInfo* before = nullptr;
+          for (const SheetCell& cell : sheet.columns.place(line, offset, taken)) {
+            // Columns have no room between them, and "12" and "5/1/2024" would read as one.
+            const bool isIndented = before && standsAtRight(*before) && standsAtLeft(*cell.object);
+            rows.back().cells.push_back(
+                {cell.object, cell.column, hasChangingLook(*cell.object), isIndented});
+            before = cell.object;
+          }
           rows.back().height = std::max(rows.back().height, heightOf(line));
           for (const ExportReportObjectInfo* object : line)
             if (isPart(*object))
@@ -171,6 +188,7 @@ class SheetReport : public RecordJob {
     if (cell.format && cell.behind == background) return cell.format;
     CellLook look = lookOf(job(), *cell.object);
     if (look.background == kNoColour) look.background = background;
+    look.isIndented = cell.isIndented;
     lxw_format* format = book().formatOf(look);
     if (!cell.changesLook) {
       cell.format = format;

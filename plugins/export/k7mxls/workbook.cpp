@@ -168,6 +168,7 @@ lxw_format* Workbook::formatOf(const CellLook& look) {
   format_set_top(format, among(kBorders, look.top));
   format_set_bottom(format, among(kBorders, look.bottom));
   format_set_align(format, among(kAlignments, look.alignment));
+  if (look.isIndented) format_set_indent(format, 1);
   if (look.wraps) format_set_text_wrap(format);
   return formats_[look] = format;
 }

@@ -26,6 +26,7 @@ struct CellLook {
   uint32_t colour = 0, background = kNoColour;       // 0x00BBGGRR; the latter may be none
   uint8_t left = 0, right = 0, top = 0, bottom = 0;  // as in ExportBorderInfo
   uint16_t alignment = 0;                            // a VRAlignment
+  bool isIndented = false;                           // only at the left
   bool wraps = false;
   auto operator<=>(const CellLook&) const = default;
 };
