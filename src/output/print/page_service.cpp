@@ -205,9 +205,8 @@ HRESULT PrintExportJob::RenderTotallerHTML(const ViewContext* view, const GroupT
                                            std::string& path, const GUID& iid) {
   GroupPath root;
   if (HRESULT status = ParseGroupPath(request.root, root, true); status != S_OK) return status;
-  GroupTreeWindow window{.start = &root,
-                         .firstIndex = request.firstChild ? request.firstChild - 1 : 0,
-                         .depth = request.levels};
+  GroupTreeWindow window{
+      .start = &root, .firstIndex = request.firstChild ? request.firstChild - 1 : 0, .depth = request.levels};
   if (!IsVariantArray(request.mostGroups, true)) return DISP_E_TYPEMISMATCH;
   if (IsVariantArray(request.mostGroups)) {
     QMWordArray sizes;

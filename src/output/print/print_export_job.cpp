@@ -192,6 +192,7 @@ ErrorCode PrintExportJob::PrepareDataSource(DSReportParameters*& parameters, DSD
   if (auto e = manager->GetDataSource(*own, source)) return e;
   readsDatabase_ |= !source->HasSavedData();
   source_.Set(source);
+  whole_.Set(source);
   return 0;
 }
 

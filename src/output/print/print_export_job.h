@@ -182,6 +182,7 @@ class PrintExportJob : public QMObject {
   bool promptAgain_ = true;     // until the user cancels a prompt
   Ref<DSReportParameters> parameters_;
   DataSourceUse source_;
+  DataSourceUse whole_;  // of the whole report, which stays while the views of its parts come and go
   std::unique_ptr<OutputTarget> output_;
   VRPrintingProgress state_ = vrPrintingNotStarted;
   Counts counts_;

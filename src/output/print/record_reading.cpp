@@ -191,6 +191,7 @@ HRESULT PrintExportJob::GetSQLQueryString(const GUID& iid, std::string& text) {
 void PrintExportJob::DiscardSavedData() {
   if (isBusy()) return;
   source_.Set(nullptr);
+  whole_.Set(nullptr);
   document_.GetDataSourceManager()->DiscardSavedData(true);
   document_.DropParameterSetsWithoutValues();
   promptAgain_ = true;

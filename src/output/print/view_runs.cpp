@@ -70,10 +70,12 @@ ErrorCode PrintExportJob::ApplySelectionFormula(const std::string& text) {
 
 ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parameters, bool read) {
   DSDataSourceBase* source = use.get();
+  const bool isWhole = source == whole_.get();
   if (auto e = source->GetDocument()->GetDataSourceManager()->PrepareDataSources(
           source, {.parameters = &parameters, .prompt = parameterPrompting && promptAgain_}))
     return e;
   use.Set(source);
+  if (isWhole) whole_.Set(source);
   if (!source) return QMSetError(error::dataSourceNotCreated);
   if (!read || source->IsReadingComplete()) return 0;
   source->SetCancelled(false, CancelScope::WithChildren);
@@ -134,6 +136,9 @@ ErrorCode PrintExportJob::PrepareRun(const ViewContext* view, Ref<DSReportParame
   ErrorCode failure = ResolveDataSource(view, parameters, source);
   if (!failure) failure = prepare(source, *parameters, how.read);
   if (failure) {
+    // A part that cannot be shown does not cost the records of the whole, which may have no database any
+    // more.
+    if (whole_ && !whole_->IsReadingComplete()) whole_.Set(nullptr);
     source_.Set(nullptr);
     source.Set(nullptr);
     parameters = nullptr;

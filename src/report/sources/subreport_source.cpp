@@ -38,12 +38,17 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
   if (isNew)
     if (auto e = sources->GetDataSource(*parameters, found, how.direct))
       return QMSetError(error::parameterValuesNotFound, e);
-  const DataSourceHold held(found);
+  DataSourceHold held(found);
   const bool isNewChild = parent.AddChildSource(*found);  // So a cancel of the parent ends the reading.
   if (!found->HasSavedData() || !found->IsReadingComplete()) {
     const CWaitCursor waiting;
     found->SetAskBeforeStop(false);
-    if (auto e = sources->ReadWithProgress(*found, isNew)) return e;
+    if (auto e = sources->ReadWithProgress(*found, isNew)) {
+      if (!isNewChild || !held) return e;
+      held.Set(nullptr);
+      parent.GetDataSource()->ReleaseChild(*found);  // It would fail every later run of the report around it.
+      return e;
+    }
   }
   if (isNewChild && !how.keep && found->raisedAlerts.empty()) parent.GetDataSource()->ReleaseChild(*found);
   source = found;

@@ -1,3 +1,4 @@
+#include "output/print/viewed.h"
 #include "pdf_pages.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
@@ -166,4 +167,46 @@ TEST_CASE("Subreports add up a total, and print again without their database") {
   must(QMRemoveFile(file));
   OpenReport(kept).printTo(folder / "after.pdf");
   CHECK(linesOfPdf(folder / "after.pdf") == before);
+}
+
+TEST_CASE("A view that fails without the database leaves the records that the report was saved with") {
+  TestFolder folder;
+  {
+    SqliteDatabase database(folder / "orders.db");
+    generateOrders(database, 50);
+  }
+  saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
+  OpenReport report(folder / "customers.rpt");
+  RDReportDocument& orders = *report.document().GetSubreport(0);
+  report.document().GetReportDefinition()->FindSubreportObjectForDocument(orders)->SetOnDemand(true);
+  report.document().SetSaveDataWithReport(true);
+  report.printTo(folder / "customers.pdf");
+  checkOrders(report.document().SaveToFile(folder / "kept.rpt", true));
+  must(QMRemoveFile(folder / "orders.db"));
+
+  OpenReport kept(folder / "kept.rpt");
+  const auto firstPage = [&] {
+    Variant bytes;
+    REQUIRE(kept.job().RenderEPF({}, "", 1, &bytes, kCaller) == S_OK);
+    PageContent page;
+    must(readPage(bytesOf(bytes), page));
+    return page.sections;
+  };
+  const std::vector<PageSection> page = firstPage();
+  const auto hasSubreport = [](const PageObject& object) {
+    return object.kind == PageObject::Kind::LinkToSubreport;
+  };
+  const auto section =
+      std::ranges::find_if(page, [&](auto& each) { return std::ranges::any_of(each.objects, hasSubreport); });
+  REQUIRE(section != page.end());
+  const Rect link = std::ranges::find_if(section->objects, hasSubreport)->rect;
+  const ViewContext views[] = {
+      {.reportName = "Orders", .containingPage = 1, .x = link.left + 20, .y = link.top + 20},
+      {.groupPath = {1, {9}}},
+  };
+  for (const ViewContext& view : views) {
+    uint32_t number = 1;
+    CHECK(kept.job().GetPage(view, number, kCaller) != S_OK);
+    CHECK(wordsOn(firstPage()) == wordsOn(page));
+  }
 }
