@@ -3,6 +3,7 @@
 #include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
+#include "support/dialog_look.h"
 #include "support/folder.h"
 #include "support/test_pch.h"
 
@@ -26,7 +27,11 @@ TEST_CASE("The chosen path keeps its letters") {
                     .defaultExtension = "dc5",
                     .filters = {{"All Files", "*"}}};
   for (const auto& [typed, path] : {std::pair{"Sales", "/Sales"}, {"New", "/New.dc5"}}) {
-    DialogScript(kFileDialog).setText(CFileDialog::kName, typed).press(IDOK).queue();
+    DialogScript(kFileDialog)
+        .setText(CFileDialog::kName, typed)
+        .step("look", looksRight("file-chooser"))
+        .press(IDOK)
+        .queue();
     CHECK(ChooseFileToOpen(choice) == folder.path + path);
   }
   DialogScript(kFileDialog).press(IDCANCEL).queue();

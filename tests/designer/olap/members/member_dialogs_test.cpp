@@ -92,6 +92,7 @@ TEST_CASE("A field's members are browsed, and taken over by who wants them") {
   DialogScript(kBrowse)
       .doubleClick(kTree, "Deutschland")
       .click(kTree, "USA")
+      .step("look", looksRight("16716-choose"))
       .press(kChoose)
       .press(IDOK)
       .queue();
