@@ -99,9 +99,11 @@ bool OwnerDrawFieldListBox::DrawItem(DRAWITEMSTRUCT& draw) {
   dc.SetBkOpaque(false);
   dc.SetTextColor(greyed ? GetSysColor(COLOR_GRAYTEXT) : colours.text);
   const bool indented = item.GetText().starts_with('\t');
-  const Point at{draw.box.left + (greyed && !showMarkers_ ? 0 : kMarkerIndent), draw.box.top + kTextTop};
+  const TEXTMETRIC text = dc.GetTextMetrics();
+  const Point at{draw.box.left + (greyed && !showMarkers_ ? 0 : kMarkerIndent),
+                 draw.box.top + std::clamp(draw.box.height() - text.height, 0, kTextTop)};
   std::vector<int32_t> stops;
-  for (int units : tabStops_) stops.push_back(units * dc.GetTextMetrics().aveCharWidth / 4);
+  for (int units : tabStops_) stops.push_back(units * text.aveCharWidth / 4);
   dc.TabbedTextOut(at, (indented ? "\t" : "") + item.GetDisplayText(false), stops, at.x);
   if (selected) {
     dc.SelectBrush({.style = BrushStyle::Null});

@@ -345,7 +345,7 @@ static LOGFONT logicalFont(const QFont& q) {
   f.italic = q.italic();
   f.underline = q.underline();
   f.strikeOut = q.strikeOut();
-  f.faceName = fromQt(q.family());
+  f.faceName = fromQt(used.family());  // "Sans Serif" stands for another one on each machine.
   return f;
 }
 
