@@ -1,8 +1,11 @@
 #include "plugins/export/k7mxls/workbook.h"
 
+#include <fcntl.h>
+#include <unistd.h>
 #include <xlsxwriter.h>
 
 #include <cmath>
+#include <cstdio>
 #include <utility>
 
 #include "platform/base/text.h"
@@ -51,7 +54,8 @@ std::string textForCell(std::string_view text) {
 
 }  // namespace
 
-Workbook::Workbook(const std::string& path, const std::string& folderForParts) {
+Workbook::Workbook(const std::string& path, const std::string& folderForParts)
+    : folderForParts_(folderForParts) {
   std::string folder = folderForParts;
   lxw_workbook_options options{};
   options.constant_memory = 1;
@@ -67,6 +71,7 @@ Workbook::~Workbook() {
 
 void Workbook::check(int error) const {
   if (error == LXW_ERROR_MEMORY_MALLOC_FAILED) throw std::bad_alloc();
+  if (error == LXW_ERROR_ZIP_FILE_OPERATION) throw ExportFailure(kExportDiskFull);
   if (error != LXW_NO_ERROR) throw ExportFailure(std::string(lxw_strerror(lxw_error(error))));
 }
 
@@ -85,12 +90,31 @@ void Workbook::beginSheet() {
     check(worksheet_set_column(current_, column, column, characters, nullptr));
 }
 
+// The library does not look whether its temporary files are whole.
+void Workbook::endSheet() {
+  std::FILE* const rows = current_->optimize_tmpfile;
+  if (fflush(rows) || ferror(rows)) throw ExportFailure(kExportDiskFull);
+  longestSheet_ = std::max<int64_t>(longestSheet_, ftell(rows));
+}
+
+// In the end it copies the rows of each sheet into another such file.
+void Workbook::expectRoom() const {
+  constexpr int64_t kOtherParts = 1 << 20;
+  const std::string path = folderForParts_ + "/room";
+  const int file = open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC, 0600);
+  const bool hasRoom = file >= 0 && !posix_fallocate(file, 0, longestSheet_ + kOtherParts);
+  close(file);
+  unlink(path.c_str());
+  if (!hasRoom) throw ExportFailure(kExportDiskFull);
+}
+
 void Workbook::beginRow() {
   if (!current_) {
     beginSheet();
   } else if (hasRows_ && ++row_ == LXW_ROW_MAX) {
     row_ = 0;
     ++sheet_;
+    endSheet();
     beginSheet();
   }
   hasRows_ = true;
@@ -176,6 +200,8 @@ lxw_format* Workbook::formatOf(const CellLook& look) {
 // A file without a sheet is invalid.
 void Workbook::finish() {
   if (!current_) beginSheet();
+  endSheet();
+  expectRoom();
   check(workbook_close(std::exchange(book_, nullptr)));
 }
 

@@ -61,9 +61,13 @@ class Workbook {
 
  private:
   void beginSheet();
+  void endSheet();
+  void expectRoom() const;
   void keepHeight();
   void check(int error) const;
 
+  const std::string folderForParts_;
+  int64_t longestSheet_ = 0;      // bytes
   lxw_workbook* book_ = nullptr;  // until finish, which frees it
   lxw_worksheet* current_ = nullptr;
   uint32_t sheet_ = 0, row_ = 0;
