@@ -133,9 +133,9 @@ ErrorCode PageTables::readDesign(uint16_t tag) {
     case DesignOnPage::Blob:
     case DesignOnPage::Subreport: failure = in_.Read(design.field, byte, design.name); break;
     case DesignOnPage::Text:
-    case DesignOnPage::TextWithFields: failure = in_.Read(byte, byte, design.name); break;
-    case DesignOnPage::Chart: failure = in_.Read(byte, byte, design.name); break;
-    case DesignOnPage::Map: failure = in_.Read(byte, byte, byte, design.name); break;
+    case DesignOnPage::TextWithFields:
+    case DesignOnPage::Chart:
+    case DesignOnPage::Map: failure = in_.Read(byte, byte, design.name); break;
     case DesignOnPage::Grid:
     case DesignOnPage::Line:
     case DesignOnPage::Box: break;

@@ -3,6 +3,9 @@
 #include "charts/data/group_value_grid.h"
 #include "charts/data/olap_value_grid.h"
 #include "charts/maps/map_renderer.h"
+#include "framework/files/memory_file.h"
+#include "output/content/page_content_stream.h"
+#include "output/content/page_reader_api.h"
 #include "output/formatting/formatter.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
@@ -50,6 +53,19 @@ struct MapPages : KeptReport {
     for (auto& section : page_->GetSections())
       for (auto& object : section->GetObjects())
         if (auto* found = dynamic_cast<PFFormattedMapObject*>(object.get())) return *found;
+    throw std::out_of_range("no map");
+  }
+  PageObject shownToViewers() {
+    shown();
+    QMMemFile file;
+    PFPageContentStream stream(&file);
+    must(page_->Save(stream));
+    must(stream.Flush());
+    PageContent content;
+    must(readPage(file.GetBytes(), content));
+    for (const PageSection& section : content.sections)
+      for (const PageObject& object : section.objects)
+        if (object.kind == PageObject::Kind::Map) return object;
     throw std::out_of_range("no map");
   }
   RDMapObject* map;
@@ -120,6 +136,13 @@ TEST_CASE("A map prints its title and its legend as texts") {
     CAPTURE(pages);
     CHECK(pages.find(text) != std::string::npos);
   }
+}
+
+TEST_CASE("Viewers get a map's name and its picture") {
+  MapPages report;
+  const PageObject map = report.shownToViewers();
+  CHECK(map.name == report.map->GetName());
+  CHECK(map.picture == 0);
 }
 
 TEST_CASE("Groups of one kind have a single value each, which is no chart") {
