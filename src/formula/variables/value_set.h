@@ -18,6 +18,7 @@ class FLVariableValueSet : public QMObject, public RefCounted {
   static Ref<FLVariableValueSet> Create(const FLVariableValueSet& source, FLValueSetKind);
 
   void SetOwner(FLFormulaInterface* owner) { owner_ = owner; }
+  bool HasNoValues() const { return values_.empty(); }
   FLValueSetKind GetKind() const { return kind_; }
 
   // What the evaluator reads and assigns: None until it is assigned. That of a shared variable stands in the

@@ -299,6 +299,35 @@ TEST_CASE("A subreport opens after a cancel") {
   CHECK(book.show(1, orders) == "a1 a2");
 }
 
+// Both records of Ana have the same orders, but not the same value.
+TEST_CASE("A subreport that a viewer opens has the shared variables that it has on the page") {
+  for (const bool onDemand : {true, false}) {
+    CAPTURE(onDemand);
+    Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 1}, {"Bo", 4}, {"Ana", 1}});
+    book.subreport->SetOnDemand(onDemand);
+    const std::string variable = "whileprintingrecords; shared numberVar n; ";
+    RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+    book.Customers::show(
+        book.report.details(),
+        Customers::addFormula(book.report.definition(), "Count", variable + "n := n + 10; totext(n, 0)"));
+    book.Customers::show(*lines.GetSection(AreaKind::Detail),
+                         Customers::addFormula(lines, "Shared", variable + "'#' + totext(n, 0)"));
+    book.setUp(20);
+    const int32_t x = book.subreport->GetPosition().x + 100;
+    const int32_t bo = 100 + (onDemand ? 1 : 2) * Customers::kLine,
+                  lastAna = bo + (onDemand ? 1 : 4) * Customers::kLine;
+    const std::pair<int32_t, const char*> cases[] = {{100, "a1 #10 a1 #10"},
+                                                     {bo, "b1 #20 b2 #20 b3 #20 b4 #20"},
+                                                     {lastAna, "a1 #30 a1 #30"},
+                                                     {100, "a1 #10 a1 #10"}};
+    for (auto& [y, words] : cases) {
+      ViewContext view;
+      CHECK(book.job->DrillOnGraph({}, "", 1, x, y, view, kCaller) == S_OK);
+      CHECK(book.show(1, view) == words);
+    }
+  }
+}
+
 TEST_CASE("A viewer that cancels gets the last page that was finished") {
   const struct {
     int32_t cancelAt;

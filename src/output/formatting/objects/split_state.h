@@ -2,6 +2,7 @@
 // report object, in its list of objects that go on.
 #pragma once
 #include "formula/variables/snapshot.h"
+#include "formula/variables/value_set.h"
 
 namespace vr {
 
@@ -22,6 +23,7 @@ struct PFSplitState : FLSubreportEntry {
   // The heading of an OLAP grid: whether the next page has none, and what is left of one that was cut.
   bool headingDone = false;
   Ref<FLVariableSnapshot> heading;
+  Ref<FLVariableValueSet> sharedAtStart;  // of a subreport: see OfSubreport
 };
 
 // Null without a state, and for an object that does not go on there.

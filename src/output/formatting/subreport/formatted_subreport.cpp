@@ -124,9 +124,12 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   PFReportFormatter formatter(*subreport().GetSubreportDocument(), source,
                               request.formatter->GetParameters());
   formatter.TakePrintDate();
-  PFSubreportPageBuilder builder(formatter, *request.formatter, request.reader, request.measuring);
+  PFSubreportPageBuilder builder(formatter, *request.formatter, request.measuring);
 
   const PFSplitState* before = resumedFrom(request.pageStateIn);
+  Ref<FLVariableValueSet> shared;
+  if (auto e = request.reader.EvaluateVariables(shared, FLValueSetKind::SharedOnly)) return e;
+  sharedAtStart_ = before ? before->sharedAtStart : shared->HasNoValues() ? nullptr : shared;
   Ref<PFPageState> start;
   if (before && before->snapshot) {
     start = Ref(static_cast<PFPageState*>(before->snapshot.get()));
@@ -142,7 +145,8 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
                                                .lastChance = lastChance,
                                                .mode = noContent ? FormatMode::SizeOnly : FormatMode::Output,
                                                .placeholders = request.placeholder,
-                                               .afterCancel = around.IsCancelled()}))
+                                               .afterCancel = around.IsCancelled(),
+                                               .shared = shared}))
     return e;
   if (builder.WasCancelled()) {
     around.SetCancelled(true, CancelScope::OnlyThis);
@@ -157,6 +161,7 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   if (continued_ && request.pageStateOut) {
     PFSplitState rest(&GetReportObject(), toTwips(int64_t(resumeOffset_) + size_.cy));
     rest.snapshot = builder.GetNextState();
+    rest.sharedAtStart = sharedAtStart_;
     addSplitState(*request.pageStateOut, rest);
   }
   if (continued_ && !request.noRetry && (format_->keepTogether || !page->FirstBodySection())) {

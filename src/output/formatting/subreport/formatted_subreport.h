@@ -13,8 +13,8 @@ class RDSubreportObject;
 
 // What a viewer asks of either kind.
 ErrorCode describeSubreport(const PFFormattedObject&, DrillDownInfo&);
-ErrorCode openSubreport(const PFFormattedObject&, const DSReportParameters& parent, DSDataSourceBase*&,
-                        Ref<DSReportParameters>&);
+ErrorCode openSubreport(const PFFormattedObject&, FLVariableValueSet* sharedAtStart,
+                        const DSReportParameters& parent, DSDataSourceBase*&, Ref<DSReportParameters>&);
 
 // What the tab of its own view shows: empty without a formula.
 ErrorCode evaluateTabCaption(const RDSubreportObject&, const FormulaContext&, std::string& caption);
@@ -32,11 +32,14 @@ class OfSubreport : public Object {
   }
   ErrorCode GetDrillDownParameters(const DSReportParameters& parent, DSDataSourceBase*& source,
                                    Ref<DSReportParameters>& parameters) const override {
-    return openSubreport(*this, parent, source, parameters);
+    return openSubreport(*this, sharedAtStart_.get(), parent, source, parameters);
   }
 
  protected:
   using Object::Object;
+
+  // The shared variables with which the subreport begins, also in a view of its own. Null if there are none.
+  Ref<FLVariableValueSet> sharedAtStart_;
 
  private:
   bool hidden_ = false;
@@ -85,6 +88,7 @@ class PFFormattedSubreportCaption : public OfSubreport<PFFormattedLinesObject>,
  private:
   RDSubreportObject& subreport() const;
   ErrorCode format(const FormatRequest&);
+  void describeRest(PFSplitState&) const override;
   ErrorCode save(PageContentWriter&, Point offset, std::optional<CellPlace>) const override;
   std::string textOnPage() const;
 

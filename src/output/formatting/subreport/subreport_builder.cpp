@@ -5,10 +5,8 @@
 namespace vr {
 
 PFSubreportPageBuilder::PFSubreportPageBuilder(PFReportFormatter& own, PFReportFormatter& around,
-                                               DSRecordReader& readerAround, QMDrawContext& measuring)
-    : PFPageBuilder(own, around.GetObjectLists(), measuring),
-      readerAround_(readerAround),
-      countIsKnown_(around.IsStateListFinal()) {}
+                                               QMDrawContext& measuring)
+    : PFPageBuilder(own, around.GetObjectLists(), measuring), countIsKnown_(around.IsStateListFinal()) {}
 
 ErrorCode PFSubreportPageBuilder::FormatSubreportPage(PFPageState& start, const SubreportFrame& frame) {
   body_ = frame.size;
@@ -16,11 +14,11 @@ ErrorCode PFSubreportPageBuilder::FormatSubreportPage(PFPageState& start, const 
   cancelled_ = false;
   finishingAfterCancel_ = frame.afterCancel;
   reuseDeferredPages = frame.placeholders;
+  shared_ = frame.shared;
   finished_ = nullptr;
   continuation_ = nullptr;
   const Ref<PFPageState> held(&start);
-  ErrorCode failure = readerAround_.EvaluateVariables(shared_, FLValueSetKind::SharedOnly);
-  if (!failure) failure = beginRun(start);
+  ErrorCode failure = beginRun(start);
   if (!failure) failure = FormatPage(start, frame.mode);
   if (failure) return QMSetError(error::subreportNotOpened, failure);
   finishSource(start);

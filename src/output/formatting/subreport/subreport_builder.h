@@ -9,14 +9,14 @@ struct SubreportFrame {
   bool lastChance = false;  // The next frame has no more room: what does not fit is cut.
   FormatMode mode = FormatMode::Output;
   bool placeholders = false;
-  bool afterCancel = false;  // the page around it is still made
+  bool afterCancel = false;        // the page around it is still made
+  Ref<FLVariableValueSet> shared;  // the values of shared variables by now
 };
 
 class PFSubreportPageBuilder : public PFPageBuilder {
  public:
   // Formulas must see the report around it already: see RDReportFormulaInterface::WithinReport.
-  PFSubreportPageBuilder(PFReportFormatter& own, PFReportFormatter& around, DSRecordReader& readerAround,
-                         QMDrawContext& measuring);
+  PFSubreportPageBuilder(PFReportFormatter& own, PFReportFormatter& around, QMDrawContext& measuring);
 
   ErrorCode FormatSubreportPage(PFPageState& start, const SubreportFrame&);
   const Ref<PFFormattedPage>& GetPage() const { return finished_; }       // null after a cancel
@@ -31,10 +31,9 @@ class PFSubreportPageBuilder : public PFPageBuilder {
   ErrorCode AddPageState(Ref<PFPageState> next) override;
   void FinishPage() override { finished_ = page_; }
 
-  DSRecordReader& readerAround_;
   const bool countIsKnown_;
   bool lastChance_ = false;
-  Ref<FLVariableValueSet> shared_;  // the shared variables until the page has begun
+  Ref<FLVariableValueSet> shared_;  // until the page has begun
   Ref<PFFormattedPage> finished_;
   Ref<PFPageState> continuation_;
 };

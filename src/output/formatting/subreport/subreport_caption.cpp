@@ -47,8 +47,15 @@ ErrorCode PFFormattedSubreportCaption::format(const FormatRequest& request) {
   if (auto e = ResolveFormats(context)) return e;
   if (auto e = subreport().GetFontColour()->Evaluate(context, fontColour_)) return e;
   takeDesignBounds();
-  const bool hasText = takeUp(resumedFrom(request.pageStateIn));
+  const PFSplitState* before = resumedFrom(request.pageStateIn);
+  const bool hasText = takeUp(before);
   if (!IsVisible()) return 0;
+  if (before) {
+    sharedAtStart_ = before->sharedAtStart;
+  } else {
+    if (auto e = request.reader.EvaluateVariables(sharedAtStart_, FLValueSetKind::SharedOnly)) return e;
+    if (sharedAtStart_->HasNoValues()) sharedAtStart_ = nullptr;
+  }
   if (auto e = evaluateTabCaption(subreport(), context, tabCaption_)) return e;
   caption_ = subreport().GetSubreportDocument()->GetReportName();
   if (auto e = evaluateCaption(subreport().GetOnDemandCaptionFormula(), context, caption_)) return e;
@@ -65,6 +72,11 @@ ErrorCode PFFormattedSubreportCaption::format(const FormatRequest& request) {
   }
   continueIfTooHigh(request);
   return 0;
+}
+
+void PFFormattedSubreportCaption::describeRest(PFSplitState& state) const {
+  PFFormattedLinesObject::describeRest(state);
+  state.sharedAtStart = sharedAtStart_;
 }
 
 }  // namespace vr

@@ -48,8 +48,9 @@ ErrorCode describeSubreport(const PFFormattedObject& shown, DrillDownInfo& info)
   return 0;
 }
 
-ErrorCode openSubreport(const PFFormattedObject& shown, const DSReportParameters& parent,
-                        DSDataSourceBase*& source, Ref<DSReportParameters>& parameters) {
+ErrorCode openSubreport(const PFFormattedObject& shown, FLVariableValueSet* sharedAtStart,
+                        const DSReportParameters& parent, DSDataSourceBase*& source,
+                        Ref<DSReportParameters>& parameters) {
   source = nullptr;
   parameters = nullptr;
   if (!shown.GetSection()) return 0;
@@ -60,7 +61,12 @@ ErrorCode openSubreport(const PFFormattedObject& shown, const DSReportParameters
   return guarded([&]() -> ErrorCode {
     std::unique_ptr<DSDataSourceParameters> linked;
     if (auto e = UpdateSubreportParameters(object, parent, *reader, linked)) return e;
-    parameters = makeRef<DSReportParameters>(object.GetSubreportDocument());
+    RDReportDocument& document = *object.GetSubreportDocument();
+    if (document.GetVariableValues() != sharedAtStart) {
+      document.SetVariableValues(sharedAtStart);
+      document.DiscardFormattedPages({.alsoStates = true});  // they began with others
+    }
+    parameters = makeRef<DSReportParameters>(&document);
     parameters->AddCopy(*linked);
     return 0;
   });
