@@ -47,11 +47,11 @@ void takeFont(CellLook& look, const ExportFontInfo& font) {
   look.colour = font.colour;
 }
 
-// The first piece of a text speaks for all of it.
+// The first piece of a text that shows speaks for all of it.
 const ExportFontInfo* firstFont(const ExportReportObjectInfo& object) {
   for (const ExportParagraph* paragraph : static_cast<const ExportTextInfo&>(*object.details).paragraphs)
     for (const ExportTextElement* element : paragraph->elements)
-      return element->isField && element->field ? element->field->font : element->font;
+      if (element->isField || *element->text) return element->isField ? element->field->font : element->font;
   return nullptr;
 }
 const ExportFontInfo* firstFontOfRecord(const ExportJobInfo& job, const ExportReportObjectInfo& object) {

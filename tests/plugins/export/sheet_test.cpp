@@ -2,6 +2,7 @@
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/objects/field_object.h"
+#include "report/text/text_object.h"
 #include "sales_report.h"
 #include "sheet_cells.h"
 #include "support/test_pch.h"
@@ -41,12 +42,20 @@ TEST_CASE("Each cell has the font that a condition gives to its record") {
   RDFontColour look = *amount.GetFontColour();
   look.SetFormula(FontAttribute::Style, report.conditional(kNumberAttribute, "If {O.Id} = 2 Then 1 Else 0"));
   must(amount.SetFontColour(look));
+  auto& text = static_cast<RDTextObject&>(
+      report.details().AddObject(RDTextObject::CreateWithText(&report.details(), "", look.GetFont())));
+  text.SetRect({5000, 0, 6000, 240});
+  text.GetParagraphs()[0]->AddElement(
+      makeRef<RDFieldElement>(report.field("O.City"), look.GetFont())->Duplicate(&look));
+  text.RebuildFieldIndex();
   const std::string cells = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
   const auto styleOf = [&](const std::string& cell) {
     const std::string begin = "r=\"" + cell + "\" s=\"";
     const size_t at = cells.find(begin) + begin.size();
     return cells.substr(at, cells.find('"', at) - at);
   };
-  CHECK(styleOf("B2") != styleOf("B1"));
-  CHECK(styleOf("B3") == styleOf("B1"));
+  for (const std::string column : {"B", "C"}) {
+    CHECK(styleOf(column + "2") != styleOf(column + "1"));
+    CHECK(styleOf(column + "3") == styleOf(column + "1"));
+  }
 }
