@@ -271,7 +271,6 @@ TEST_CASE("Booleans of a group are asked for together") {
   CHECK(prompt.ask(DialogScript(kDialog)
                        .expect(lists(kParameters, {"Group #1", "Group #2", "Group #3"}))
                        .select(kDiscrete, "By rail")
-                       .step("look", looksRight("22744_exclusive"))
                        .select(kParameters, "Group #2")
                        .expect(lists(kList, {"State (Paid)"}))
                        .select(kDiscrete, "(Lost)")
@@ -292,6 +291,7 @@ TEST_CASE("What a parameter allows does not count for the group shown after it")
                        .setText(kDiscrete, "3")
                        .select(kParameters, "Group #0")
                        .select(kDiscrete, "Rail")
+                       .step("look", looksRight("22744_exclusive"))
                        .press(IDOK)));
   CHECK(prompt.answers() == "3.00 | False | True");
 }
