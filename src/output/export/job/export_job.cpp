@@ -54,6 +54,8 @@ ErrorCode ExportJob::Run(ExportProgressDialog* dialog) {
     if (dialog_) dialog_->SetStatusText(resourceText(textId::exportingRecords));
     progress_->ShowTotal(recordCount_);
     if (auto e = openReader()) return QMSetError(error::exportRecordsNotOpened, e);
+    progress_->ShowCurrent(0);  // Until now they told of the reading.
+    progress_->ShowPercent(0);
   }
 
   QMClearError();  // What a callback leaves is of this job.

@@ -5,7 +5,9 @@
 #include <csignal>
 #include <thread>
 
+#include "framework/app/module_app.h"
 #include "output/export/job/recorded_export.h"
+#include "platform/window/window.h"
 #include "support/kept_report.h"
 #include "support/test_pch.h"
 
@@ -19,6 +21,16 @@ std::string codesOf(ErrorCode e) {
   for (auto error = QMMakeCurrentError(e); error; error = error->cause())
     codes += (codes.empty() ? "" : " ") + std::to_string(error->code().value);
   return codes;
+}
+
+// Handles are serial numbers.
+CDialog* openDialog(uint16_t templateId) {
+  constexpr HWND kMostWindows = 10'000;
+  for (HWND handle = 1; handle < kMostWindows; ++handle)
+    if (auto* dialog = dynamic_cast<CDialog*>(windowFrom(handle));
+        dialog && dialog->templateId() == templateId)
+      return dialog;
+  return nullptr;
 }
 
 // Writes "123456", one digit for each record, to a file that exists already.
@@ -116,15 +128,29 @@ TEST_CASE_FIXTURE(Delivery, "An export that a formula stops says what is wrong w
 }
 
 TEST_CASE_FIXTURE(Delivery, "A cancelled export ends within a second, in the middle of its records") {
-  std::string seen;
-  recorder.onRecord = [&](const ExportRecordInfo& record) {
-    seen += std::to_string(record.recordNumber);
-    session->Cancel(true);
-    std::this_thread::sleep_for(std::chrono::milliseconds(1050));
-    return 0;
-  };
-  CHECK(codesOf(run()) == "30084 14597");
-  CHECK(seen == "1");
+  constexpr uint16_t kProgressDialog = 16403, kPercent = 17176;
+  QMModuleApp app;  // hears the user
+  for (const bool byUser : {false, true}) {
+    std::string seen;
+    showProgress = byUser;
+    recorder.onRecord = [&](const ExportRecordInfo& record) {
+      seen += std::to_string(record.recordNumber);
+      CDialog* dialog = openDialog(kProgressDialog);
+      REQUIRE(bool(dialog) == byUser);
+      if (dialog) {
+        CHECK(dialog->GetDlgItem(kPercent)->GetWindowText() == "0");
+        dialog->PostMessage(WM_COMMAND, IDCANCEL);
+      } else {
+        session->Cancel(true);
+      }
+      std::this_thread::sleep_for(std::chrono::milliseconds(1050));
+      return 0;
+    };
+    CHECK(codesOf(run()) == "30084 14597");
+    CHECK(seen == "1");
+    CHECK_FALSE(openDialog(kProgressDialog));
+    CHECK(readFile(target) == before);
+  }
 }
 
 TEST_CASE_FIXTURE(Delivery, "A full disk fails the export, also when the library does not heed it") {

@@ -35,7 +35,8 @@ class RecordedExport : public TestLibraryFolders {
   std::shared_ptr<ExportDestinationDll> destinationLibrary;
   std::vector<std::string> delivered;
   std::unique_ptr<ExportSession> session;
-  ViewContext view;               // the whole report
+  ViewContext view;  // the whole report
+  bool showProgress = false;
   void* formatOptions = nullptr;  // a plain block
 
   ErrorCode begin(RDReportDocument& document) {
@@ -50,7 +51,8 @@ class RecordedExport : public TestLibraryFolders {
                                                     [](void*) {
                                                     }},
                                   .destination = {destinationLibrary, receiver.destination}},
-                                 {*source->GetDocument(), *source, *parameters}, session);
+                                 {*source->GetDocument(), *source, *parameters, nullptr, showProgress},
+                                 session);
   }
   // Until both libraries are done.
   ErrorCode run(RDReportDocument& document) {
