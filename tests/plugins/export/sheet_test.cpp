@@ -36,6 +36,15 @@ TEST_CASE("Sums are worksheet functions where these give the same") {
   CHECK(cellsOf(sheet.run(report.document(), 8, &headed)).starts_with("A1 'City|B1 'Amount|A2 's|B2 6|"));
 }
 
+TEST_CASE("A section that is left out when it is blank takes no row") {
+  KeptReport report(4);
+  RDSection& notes = report.definition().InsertSection(report.details().CreateSection(1));
+  report.show(notes, report.field("O.Note"));
+  notes.GetDesignOptions().edit().suppressIfBlank = true;
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+        "A1 's|B1 2|A2 'r|B2 3|A3 'q|B3 4|A4 'n3|A5 'p|B5 5|");
+}
+
 TEST_CASE("Each cell has the font that a condition gives to its record") {
   KeptReport report(4);
   auto& amount = static_cast<RDFieldObject&>(*report.details().GetObjects()[1]);
