@@ -189,6 +189,8 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   if (resumes) request.began = run.began.get();
   if (label) {
     request.available = page_->GetRoomInLabel();
+    if (cutsFirstLabel_ && !page_->HasBodyBefore())
+      request.available = std::min(report_.settings.layout.height, body_.cy);
     request.overflow = Overflow::Cut;
     if (request.available == 0 && !run.firstPlaced) {
       breakAt(*run.first);

@@ -76,6 +76,7 @@ class PFPageBuilder {
   Size body_;  // the printable area above the page footer
   bool cancelled_ = false;
   bool finishingAfterCancel_ = false;  // the page that was reached is still made
+  bool cutsFirstLabel_ = false;        // if it is higher than the page
   FormatMode mode_ = FormatMode::Output;
   Ref<PFPageState> state_;
   Ref<PFFormattedPage> page_;

@@ -10,7 +10,7 @@ PFSubreportPageBuilder::PFSubreportPageBuilder(PFReportFormatter& own, PFReportF
 
 ErrorCode PFSubreportPageBuilder::FormatSubreportPage(PFPageState& start, const SubreportFrame& frame) {
   body_ = frame.size;
-  lastChance_ = frame.lastChance;
+  lastChance_ = cutsFirstLabel_ = frame.lastChance;
   cancelled_ = false;
   finishingAfterCancel_ = frame.afterCancel;
   reuseDeferredPages = frame.placeholders;

@@ -7,6 +7,11 @@ using namespace vr;
 TEST_CASE("A subreport shows the records that belong to its parent's, over as many pages as they need") {
   auto asDesigned = [](Customers&) {
   };
+  static constexpr auto labelled = [](Customers& book, int32_t height) {
+    ReportSettings& settings = book.subreport->GetSubreportDefinition()->settings;
+    settings.kind = ReportKind::Labels;
+    settings.layout = {.width = Customers::kWidth, .height = height};
+  };
   const struct {
     const char* what;
     std::vector<std::pair<std::string, int>> orders;
@@ -43,6 +48,17 @@ TEST_CASE("A subreport shows the records that belong to its parent's, over as ma
          Customers::editFormat(*book.subreport, [](auto& format) { format.canGrow = false; });
        },
        "Ana a1 Bo b1"},
+      {"labels that are higher than the object, which cannot grow",
+       {{"Ana", 3}, {"Bo", 3}},
+       [](Customers& book) {
+         labelled(book, 2 * Customers::kLine);
+         Customers::editFormat(*book.subreport, [](auto& format) { format.canGrow = false; });
+       },
+       "Ana a1 Bo b1"},
+      {"labels that are higher than the page",
+       {{"Ana", 2}, {"Bo", 1}},
+       [](Customers& book) { labelled(book, 9 * Customers::kLine); },
+       "Ana a1 | a2 | Bo b1"},
       {"hidden",
        {{"Ana", 3}, {"Bo", 3}},
        [](Customers& book) {
