@@ -87,6 +87,7 @@ TEST_CASE("Pictures stand beside an XML file, or within it") {
     ExportXmlOptions options{.fileName = file.c_str(), .multipleFiles = severalFiles};
     must(xml.tryRun(report.document(), 0, &options));
     CHECK(std::filesystem::exists(picture) == (severalFiles != 0));
+    CHECK(xml.delivered.size() == (severalFiles ? 2 : 1));
     const char* expected = severalFiles ? ">sales_1.png<" : ">data:image/png;base64,";
     CHECK(readFile(file).find(expected) != std::string::npos);
   }
