@@ -90,7 +90,10 @@ bool openDocument(const std::string& target) {
     opened = path;
     free(path);
   }
-  return bool(Program({"xdg-open", opened}));
+  // It refuses soon, but may stay as long as the program that it has found.
+  constexpr uint32_t kLatestRefusal = 2000;  // ms
+  const Program opener({"xdg-open", opened});
+  return opener && (!opener.ended().Lock(kLatestRefusal) || opener.exitCode() == 0);
 }
 
 std::optional<std::string> environmentVariable(const char* name) {

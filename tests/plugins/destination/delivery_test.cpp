@@ -327,7 +327,10 @@ TEST_CASE_FIXTURE(Delivered, "A program gets a file of its own, which only this 
 
 TEST_CASE_FIXTURE(Delivered, "Without a program that opens files, none stays behind") {
   choose(vrEDTApplication);
-  const Variable noPrograms{"PATH", report.folder.path};
-  CHECK(exportIt() == automationStatus(error::exportDeliveryFailed));
-  CHECK(leftNothing());
+  addProgram("xdg-open", "exit 3");
+  for (const std::string& folder : {programs.path, report.folder.path}) {
+    const Variable path{"PATH", folder};
+    CHECK(exportIt() == automationStatus(error::exportDeliveryFailed));
+    CHECK(leftNothing());
+  }
 }
