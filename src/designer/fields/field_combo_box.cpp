@@ -97,6 +97,10 @@ void FieldComboBox::move(int step) {
 }
 
 intptr_t FieldComboBox::OnMessage(const Msg& m) {
+  if (m.id == WM_MOUSEWHEEL) {
+    move(int16_t(m.wParam >> 16) > 0 ? -1 : 1);
+    return 0;
+  }
   if (m.id != WM_KEYDOWN) return ControlObject::OnMessage(m);
   switch (m.wParam) {
     case VK_UP:

@@ -28,7 +28,8 @@ class FieldComboBox : public ControlObject<QMComboBox> {
   // Moves a selection that is no field to the next that is one, forward or back, or else the other way.
   VFieldListItem* NormalizeSelection(bool forward);
 
-  // The user has moved the selection by an arrow key. The list's notifications tell of his other ways.
+  // The user has moved the selection by an arrow key or the wheel. The list's notifications tell of his other
+  // ways.
   std::function<void(VFieldListItem* now, VFieldListItem* before)> onMove;
   bool lastRowIsChoice = false;  // The last row has no item, and can be chosen like a field.
 

@@ -227,6 +227,8 @@ TEST_CASE("A field combo box never rests on a table or a heading") {
   CHECK(moves == "id>price ");
   stage.play(DialogScript(kStage).select(kTested, "Customers"));
   CHECK(combo.GetSelectedItem()->StandsFor(*customer));
+  combo.SendMessage(WM_MOUSEWHEEL, uintptr_t{120} << 16);
+  CHECK(combo.GetSelectedItem()->GetCaption() == "price");
   combo.SetCurSel(0);
   CHECK(combo.NormalizeSelection(false)->GetCaption() == "Orders.id");
 
