@@ -10,6 +10,7 @@
 #include "report/fields/field_manager.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/object_format.h"
+#include "report/objects/ole_object.h"
 #include "support/hex.h"
 #include "support/orders_report.h"
 #include "support/sqlite_rows.h"
@@ -91,6 +92,22 @@ TEST_CASE("Pictures from a database print; a JPEG keeps its bytes, and one that 
         "image 2|jpeg 3|image 2|");
   outputOf({"pdfimages", "-all", folder.pdf, folder / "found"});
   CHECK(readFile(folder / "found-001.jpg") == jpeg);
+}
+
+TEST_CASE("A logo in the header of each page is stored once") {
+  Photos folder;
+  folder.save({"", "", ""}, [](RDBlobFieldObject& photo) {
+    RDReportDefinition& report = *photo.GetReportDefinition();
+    report.SetSectionHeight(*photo.GetSection(), 9000, true);
+    RDSection& header = *report.GetSection(AreaKind::Page, 0);
+    report.SetSectionHeight(header, 1500, true);
+    OwnedOleItem logo(new RDOleItem(*report.GetDocument()));
+    REQUIRE(logo->CreateStaticFromDib(Bitmap(40, 20)));
+    report.InsertObject(std::make_unique<RDOleObject>(&header, std::move(logo)), header, {0, 0, 2880, 1440});
+  });
+  OpenReport(folder.file).printTo(folder.pdf);
+  writeFile(folder / "found.txt", outputOf({"pdfimages", "-list", folder.pdf}));
+  CHECK(outputOf({"awk", "NR > 2 { printf \"%s %s|\", $1, $11 }", folder / "found.txt"}) == "1 2|2 2|3 2|");
 }
 
 TEST_CASE("Pictures of four formats are cropped, grow, and go on at the next page") {
