@@ -21,4 +21,13 @@ class VReportFieldListItem : public VFieldListItem {
   FieldReference field_;
 };
 
+// Its row in a list of chosen fields. That names the table too, since several may have such a column.
+class VChosenFieldItem : public VReportFieldListItem {
+ public:
+  explicit VChosenFieldItem(RDFieldDefinition& field, Place place = Place::Report)
+      : VReportFieldListItem(FieldDisplayName(field, true), &field, place) {}
+  std::unique_ptr<VFieldListItem> Clone() const override { return std::make_unique<VChosenFieldItem>(*this); }
+  std::string GetDisplayText(bool) override { return GetText(); }
+};
+
 }  // namespace vr

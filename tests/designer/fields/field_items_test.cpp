@@ -126,5 +126,6 @@ TEST_CASE("A column goes by its name, its description or both, as the user has c
     CHECK(described.GetDisplayText(false) == text);
     CHECK(plain.GetDisplayText(false) == "Id");
   }
+  CHECK(VChosenFieldItem(report.field("Orders.Id")).GetDisplayText(false) == "Orders.Id");
   FreeOptions();
 }

@@ -88,8 +88,7 @@ void FieldListPage::addDropped(const QMPtrArray<VFieldListItem>& items) {
 void FieldListPage::ListEntries(int selected) {
   list_.ResetEntries();
   items_.DeleteAll();
-  for (RDFieldDefinition* field : GetListedFields())
-    items_.Add(std::make_unique<VReportFieldListItem>(FieldDisplayName(*field, true), field));
+  for (RDFieldDefinition* field : GetListedFields()) items_.Add(std::make_unique<VChosenFieldItem>(*field));
   list_.RefillEntries();
   list_.SelectEntry(std::min(selected, items_.GetSize() - 1));
 }

@@ -14,15 +14,13 @@ struct DimensionChoice {
   std::string aliasTable;  // in whose words the members are shown; empty for their names
 };
 
-class OLAPReportFieldItem : public VReportFieldListItem {
+class OLAPReportFieldItem : public VChosenFieldItem {
  public:
   explicit OLAPReportFieldItem(RDFieldDefinition& field)
-      : VReportFieldListItem(FieldDisplayName(field, true), &field,
-                             field.IsOlapField() ? Place::Cube : Place::Report) {}
+      : VChosenFieldItem(field, field.IsOlapField() ? Place::Cube : Place::Report) {}
   std::unique_ptr<VFieldListItem> Clone() const override {
     return std::make_unique<OLAPReportFieldItem>(*this);
   }
-  std::string GetDisplayText(bool) override { return GetText(); }  // Several tables may have such a column.
 
   // All rows of one dimension share it.
   std::shared_ptr<DimensionChoice> choice = std::make_shared<DimensionChoice>();
