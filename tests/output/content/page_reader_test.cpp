@@ -15,88 +15,11 @@
 #include "support/folder.h"
 #include "support/olap_grid.h"
 #include "support/orders_pages.h"
+#include "support/stream_look.h"
 
 using namespace vr;
 
 namespace {
-
-// Notes each letter with its place, font and colour, and the box around each shape.
-struct Drawn : DrawTarget {
-  struct Mark {
-    int32_t y, x;
-    std::string what;
-  };
-  const DeviceInfo& device() const override { return info; }
-  void setClip(const Clip*) override {}
-  void picture(const Bitmap&, Rect, const Transform&, uint32_t) override { ++pictures; }
-  void stroke(const Path& path, const Stroke& stroke) override { shape("stroke", path, stroke.color); }
-  void fill(const Path& path, const Fill& fill) override { shape("fill", path, fill.color); }
-  void text(const GlyphRun& run) override {
-    for (size_t i = 0; i < run.characters.size(); ++i)
-      if (run.characters[i] != ' ') {
-        const PointF at = run.placeOf(i);
-        marks.push_back({int32_t(std::lround(at.y)), int32_t(std::lround(at.x)),
-                         std::string(1, char(run.characters[i])) + " " + run.face->family + " " +
-                             std::to_string(std::lround(run.size)) + " " +
-                             std::to_string(uint32_t(run.color))});
-      }
-  }
-  void shape(const char* kind, const Path& path, Color colour) {
-    const RectF box = path.bounds();
-    if (std::min(box.right - box.left, box.bottom - box.top) < 2) {  // A thin line may also be filled.
-      marks.push_back({int32_t(box.top), int32_t(box.left), "from " + std::to_string(uint32_t(colour))});
-      marks.push_back({int32_t(box.bottom), int32_t(box.right), "to " + std::to_string(uint32_t(colour))});
-      return;
-    }
-    marks.push_back({int32_t(box.top), int32_t(box.left),
-                     kind + std::to_string(std::lround(box.right)) + " " +
-                         std::to_string(std::lround(box.bottom)) + " " + std::to_string(uint32_t(colour))});
-  }
-
-  DeviceInfo info{.dpiX = kTwipsPerInch, .dpiY = kTwipsPerInch, .size = {20000, 20000}};
-  std::vector<Mark> marks;
-  int pictures = 0;
-};
-
-template <class Draw>
-std::vector<Drawn::Mark> drawn(Draw draw) {
-  const auto target = std::make_shared<Drawn>();
-  CDC dc(target);
-  draw(dc);
-  return target->marks;
-}
-
-std::string written(PFFormattedPage& page, uint32_t valueFormats = 0) {
-  QMMemFile file;
-  PFPageContentStream stream(&file);
-  stream.SetOption(PageOption::ValueFormats, valueFormats);
-  must(page.Save(stream));
-  must(stream.Flush());
-  return std::string(file.GetBytes());
-}
-
-// The first letter or shape that has no counterpart within two twips of its place; empty if all have.
-std::string difference(PFFormattedPage& page, QMDrawContext& reference, uint32_t valueFormats) {
-  PageContent content;
-  must(readPage(written(page, valueFormats), content));
-  std::vector<Drawn::Mark> again = drawn([&](CDC& dc) { drawPage(content, dc); });
-  auto describe = [](const Drawn::Mark& mark) {
-    return mark.what + " at " + std::to_string(mark.x) + ", " + std::to_string(mark.y);
-  };
-  for (const Drawn::Mark& mark : drawn([&](CDC& dc) {
-         QMDrawContext context(dc);
-         context.SetReferenceContext(&reference);
-         dc.SetBkOpaque(false);
-         page.Draw(context);
-       })) {
-    const auto same = std::ranges::find_if(again, [&](const Drawn::Mark& other) {
-      return mark.what == other.what && std::abs(mark.x - other.x) <= 2 && std::abs(mark.y - other.y) <= 2;
-    });
-    if (same == again.end()) return "missing: " + describe(mark);
-    again.erase(same);
-  }
-  return again.empty() ? "" : "more: " + describe(again.front());
-}
 
 struct DesignedBook : Book {
   using Book::Book;
@@ -372,24 +295,18 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
     CAPTURE(std::string(c.what));
     DesignedBook book({"a1", "a2", "b1"}, notes);
     c.design(book);
-    for (uint32_t number = 1;; ++number) {
-      CAPTURE(number);
-      const Ref<PFFormattedPage> page = book.page(number);
-      CHECK(difference(*page, book.report.definition().GetPrinter()->GetDrawContext(), c.valueFormats) == "");
-      if (page->lastPage || number > 20) break;
-    }
+    CHECK(differenceOfStreams(book, c.valueFormats) == "");
   }
 }
 
 TEST_CASE("So has each page of the orders report") {
   const TestFolder folder;
   OpenReport report = ordersReport(folder / "orders", 300);
-  QMDrawContext& reference = report.document().GetReportDefinition()->GetPrinter()->GetDrawContext();
   int pages = 0;
   forEachPage(report, [&](PFFormattedPage& page) {
     ++pages;
     CAPTURE(pages);
-    CHECK(difference(page, reference, 0) == "");
+    CHECK(differenceOfStream(page) == "");
   });
   CHECK(pages > 5);
 }
@@ -443,12 +360,7 @@ TEST_CASE("So has each page with subreports") {
     CAPTURE(std::string(c.what));
     Customers book({{"Ana", 12}, {"Bo", 0}, {"Cy", 2}});
     c.design(book);
-    for (uint32_t number = 1;; ++number) {
-      CAPTURE(number);
-      const Ref<PFFormattedPage> page = book.page(number);
-      CHECK(difference(*page, book.report.definition().GetPrinter()->GetDrawContext(), 0) == "");
-      if (page->lastPage || number > 20) break;
-    }
+    CHECK(differenceOfStreams(book) == "");
   }
 }
 
@@ -475,7 +387,7 @@ TEST_CASE("The pages of subreports and the pictures of each report find their pl
   details.size = {12000, 2000};
 
   PageContent content;
-  must(readPage(written(*page), content));
+  must(readPage(streamOf(*page), content));
   CHECK(content.pictures.size() == 3);
   CHECK(content.sections[0].objects[1].picture == 0);
   const auto& holders = content.sections[1].objects;
@@ -508,7 +420,7 @@ TEST_CASE("Damaged pages answer an error or are drawn, and do no harm") {
   DesignedBook book({"a1", "b1"}, kWords);
   book.write(book.details(), "a text\twith a tab", {2000, 300}, vrJustified);
   book.showNotes(book.details(), false);
-  const std::string whole = written(*book.page(1), vrAllowComplexFieldFormatting);
+  const std::string whole = streamOf(*book.page(1), vrAllowComplexFieldFormatting);
   PageContent content;
   for (size_t length = 0; length < whole.size(); length += 7)
     CHECK(readPage(std::string_view(whole).substr(0, length), content) != 0);

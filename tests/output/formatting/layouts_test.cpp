@@ -1,4 +1,5 @@
 #include "book.h"
+#include "support/stream_look.h"
 
 using namespace vr;
 
@@ -148,6 +149,7 @@ TEST_CASE("Sections fill pages of five lines as their options say") {
     Book book;
     c.design(book);
     CHECK(book.read() == c.pages);
+    CHECK(differenceOfStreams(book) == "");
   }
 }
 

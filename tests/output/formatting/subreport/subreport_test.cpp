@@ -1,6 +1,7 @@
 #include "customers.h"
 #include "report/bands/areas.h"
 #include "report/fields/special_fields.h"
+#include "support/stream_look.h"
 
 using namespace vr;
 
@@ -109,6 +110,7 @@ TEST_CASE("A subreport shows the records that belong to its parent's, over as ma
       c.design(book);
       book.formatter().SetFormatsPagesOnce(pagesOnce);
       CHECK(book.read() == c.pages);
+      CHECK(differenceOfStreams(book) == "");
     }
 }
 
