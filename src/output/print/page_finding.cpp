@@ -56,6 +56,8 @@ ErrorCode PageOutputTarget::reachPageState(uint32_t page, QMDrawContext& measuri
     if (next == known || IsCancelled() || (isCancelRequested && isCancelRequested()))
       return QMSetError(error::userCancelled);
     known = next;
+    // After a cancel a page may be there without the state behind it.
+    if (formatter && formatter->GetCachedPage(next)) formatter->DropCachedPages();
     if (auto e = FormatPage(next, measuring, formatted)) return e;
   }
 }

@@ -355,6 +355,21 @@ TEST_CASE("A viewer that cancels gets the last page that was finished") {
   }
 }
 
+TEST_CASE("After a search was cancelled, the next one finds what is there") {
+  Viewed<Book> book;
+  book.setUp(5);
+  FormatEvents events(book.report.document());
+  events.before = [&](int32_t page) {
+    if (page == 2) book.job->CancelPrinting();
+  };
+  uint32_t page = 1;
+  CHECK(book.job->SearchByFormula({}, "", "{T.Item} = 'c1'", page, vrForward, kCaller) != S_OK);
+  book.checkReady(vrPrintingCancelled);
+  events.before = {};
+  CHECK(book.job->SearchByFormula({}, "", "{T.Item} = 'c1'", page, vrForward, kCaller) == S_OK);
+  CHECK(page == 3);
+}
+
 TEST_CASE("Pages with subreports are whole after a cancel") {
   const char* const pages[] = {"Ana a1 a2 a3 a4 a5", "a6 a7 Bo b1 b2 b3", "Cy c1 c2 c3 c4 c5"};
   for (int32_t cancelAt : {1, 2, 3}) {
