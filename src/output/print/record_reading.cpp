@@ -15,6 +15,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
 #include "report/saved/record_store.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameter_values.h"
@@ -76,10 +77,16 @@ std::vector<RDFieldDefinition*> columnsOf(std::span<RDFieldDefinition* const> fi
   return columns;
 }
 
-// Rows are counted as they are delivered, from 0. Where groups are selected only a walk finds one.
+// Rows are counted as they are delivered, from 0. Where groups are selected or numbered, only a walk finds
+// one.
+bool needsWalk(const RDReportDefinition& report) {
+  const RDFormulaFieldDefinition* selection = report.GetGroupSelectionFormula();
+  const RDSpecialVarFieldDefinition* number = report.GetFieldManager().FindSpecialVarField(vrSVTGroupNumber);
+  return (selection && selection->HasText()) || (number && number->IsUsed());
+}
+
 ErrorCode openAtRow(DSRecordReader& reader, DSDataSourceBase& source, uint32_t row) {
-  const RDFormulaFieldDefinition* groupSelection = reader.GetReportDefinition().GetGroupSelectionFormula();
-  if (!row || (groupSelection && groupSelection->HasText())) {
+  if (!row || needsWalk(reader.GetReportDefinition())) {
     if (auto e = reader.Open({})) return e;
     for (; row && !reader.IsEndOfData(); --row)
       if (auto e = reader.ReadNext()) return e;

@@ -107,6 +107,10 @@ TEST_CASE("Rows hold the used fields, then the used formulas") {
   CHECK(rowset.column(1) == "a2 a3");
   CHECK(rowset.at(0, 5).vt == VT_R8);
   CHECK(VariantToDouble(rowset.at(1, 5)) == 6);
+
+  book.show(book.details(), report.addFormula("WhichGroup", "GroupNumber"));
+  const Rowset later(jobOf(report), 4, 1, {});  // the first row of the second group
+  CHECK(VariantToDouble(later.at(0, 4)) == 2);
 }
 
 TEST_CASE("Values arrive in the types of clients") {
