@@ -1,6 +1,7 @@
 #include "designer/fields/field_combo_box.h"
 
 #include "designer/fields/report_field_item.h"
+#include "platform/window/application.h"
 #include "report/fields/field_definition.h"
 
 namespace vr {
@@ -11,6 +12,20 @@ bool offers(FieldComboBox::Offer offer, VFieldListItem& item) {
   if (offer == FieldComboBox::Offer::AllFields || !item.IsReportField()) return true;
   const RDFieldDefinition* field = item.GetField();
   return field && !field->IsFormulaField();
+}
+
+// Whether a key or the wheel moves the selection up, -1, or down.
+int stepOf(const Msg& m) {
+  if (m.id == WM_MOUSEWHEEL) return int16_t(m.wParam >> 16) > 0 ? -1 : 1;
+  switch (m.id == WM_KEYDOWN ? m.wParam : 0) {
+    case VK_UP:
+    case VK_LEFT:
+    case VK_PRIOR: return -1;
+    case VK_DOWN:
+    case VK_RIGHT:
+    case VK_NEXT: return 1;
+    default: return 0;
+  }
 }
 
 }  // namespace
@@ -96,19 +111,12 @@ void FieldComboBox::move(int step) {
   if (onMove) onMove(GetItem(target), before);
 }
 
+// While the list is open, the user moves through it as through any other.
 intptr_t FieldComboBox::OnMessage(const Msg& m) {
-  if (m.id == WM_MOUSEWHEEL) {
-    move(int16_t(m.wParam >> 16) > 0 ? -1 : 1);
-    return 0;
-  }
-  if (m.id != WM_KEYDOWN) return ControlObject::OnMessage(m);
-  switch (m.wParam) {
-    case VK_UP:
-    case VK_LEFT: move(-1); return 0;
-    case VK_DOWN:
-    case VK_RIGHT: move(1); return 0;
-  }
-  return ControlObject::OnMessage(m);
+  const int step = stepOf(m);
+  if (!step || GetDroppedState()) return ControlObject::OnMessage(m);
+  move(step);
+  return 0;
 }
 
 // A click in the list can hit a table.
@@ -118,6 +126,12 @@ bool FieldComboBox::OnChildNotify(const Msg& m, intptr_t& answer) {
 }
 
 // ---- Drawing
+
+void FieldComboBox::OnDropDown() {
+  ControlObject::OnDropDown();
+  const int widest = int(SendMessage(CB_GETHORIZONTALEXTENT));
+  SetDroppedWidth(std::min(widest + GetSystemMetrics(SM_CXVSCROLL), GetSystemMetrics(SM_CXSCREEN) / 2));
+}
 
 int FieldComboBox::GetItemTextWidth(int row) const {
   return QMComboBox::GetItemTextWidth(row) + painter_.GetTextIndent(GetItem(row));

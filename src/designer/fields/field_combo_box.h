@@ -33,6 +33,7 @@ class FieldComboBox : public ControlObject<QMComboBox> {
   std::function<void(VFieldListItem* now, VFieldListItem* before)> onMove;
   bool lastRowIsChoice = false;  // The last row has no item, and can be chosen like a field.
 
+  void OnDropDown() override;  // The list is as wide as its widest row needs.
   int GetItemTextWidth(int row) const override;
   bool DrawItem(DRAWITEMSTRUCT&) override;
   bool MeasureItem(MEASUREITEMSTRUCT&) override;

@@ -243,6 +243,8 @@ TEST_CASE("A field combo box never rests on a table or a heading") {
   writeLook(stage, "field-combo");
   combo.ShowDropDown();
   writeLook(pictureOf(*combo.dropDownList()), "field-combo-list");
+  stage.play(userSteps("{Down} {Enter}"));  // in the open list
+  CHECK(combo.GetSelectedItem()->GetCaption() == "Customers.name");
 }
 
 TEST_CASE("A field is picked by its table and its type") {
