@@ -1,5 +1,8 @@
 #include "framework/app/library.h"
 
+#include <map>
+#include <mutex>
+
 #include "framework/app/module_app.h"
 #include "framework/app/server_thread.h"
 #include "platform/system/thread.h"
@@ -133,6 +136,47 @@ bool mustCallServerThread() {
   return IsDLLServerThreadEnabled() && !IsDLLServerThread();
 }
 
+// One thread loads a library, and may come again meanwhile, since binding calls the library. Whoever else needs
+// it waits until that is done. Their windows go on working, for binding may show a message.
+class LoadingTurn {
+ public:
+  explicit LoadingTurn(const QMLibrary& library) : library_(&library) {
+    std::unique_lock lock(turns().mutex);
+    auto& taken = turns().taken;
+    for (auto i = taken.find(library_); i != taken.end(); i = taken.find(library_)) {
+      const std::shared_ptr<Turn> other = i->second;
+      if (other->thread == currentThreadId()) return;
+      lock.unlock();
+      waitServingWindows({&other->isOver});
+      lock.lock();
+    }
+    taken[library_] = own_ = std::make_shared<Turn>();
+  }
+  ~LoadingTurn() {
+    if (!own_) return;
+    std::lock_guard lock(turns().mutex);
+    turns().taken.erase(library_);
+    own_->isOver.SetEvent();
+  }
+  LoadingTurn(const LoadingTurn&) = delete;
+
+ private:
+  struct Turn {
+    const uint32_t thread = currentThreadId();
+    CEvent isOver{true};
+  };
+  struct Turns {
+    std::mutex mutex;
+    std::map<const QMLibrary*, std::shared_ptr<Turn>> taken;
+  };
+  static Turns& turns() {
+    static auto& only = *new Turns;  // threads may outlive static objects
+    return only;
+  }
+  const QMLibrary* const library_;
+  std::shared_ptr<Turn> own_;
+};
+
 }  // namespace
 
 QMDLLModule::~QMDLLModule() {
@@ -142,6 +186,7 @@ QMDLLModule::~QMDLLModule() {
 ErrorCode QMDLLModule::Load() {
   if (IsLoaded()) return 0;
   if (!IsUnusable() && mustCallServerThread()) return onServerThread([this] { return Load(); });
+  const LoadingTurn turn(*this);
   return QMLibrary::Load();
 }
 

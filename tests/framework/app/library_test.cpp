@@ -143,6 +143,28 @@ TEST_CASE("What a library needs to begin and end goes straight to it") {
   CHECK(calls == "begin+ routed+ end+ ");
 }
 
+TEST_CASE("Threads that need a library at once load it once, and wait until it is bound") {
+  struct SlowToBind : Visited {
+    using Visited::Visited;
+    std::atomic<int> bound{0};
+    ErrorCode BindEntries() override {
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      ++bound;
+      return within([] { return 0; });  // straight to the library, though it is not yet loaded
+    }
+  };
+  AllowedFolder allowed;
+  QMModuleApp app;
+  app.SetThreadSafe(true);
+  SlowToBind library("visited.dll");
+  std::atomic<int> wrong{0};
+  inThreads(8, [&](int) {
+    if (library.within([&] { return int(library.bound); }) != 1) ++wrong;
+  });
+  CHECK(wrong == 0);
+  app.SetThreadSafe(false);
+}
+
 TEST_CASE("Eight threads call two libraries, each as it allows") {
   ThreadSafeEngine engine;
   Visited plain("visited.dll"), safe("visited_by_threads.dll");
