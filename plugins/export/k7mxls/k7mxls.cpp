@@ -53,20 +53,20 @@ struct Sheet {
 struct Cell {
   const ExportReportObjectInfo* object;
   uint16_t column;
-  bool changesLook, isIndented;
+  bool changesLook;
+  bool touchesValue;             // The one before it stands at the right of its own cell.
   lxw_format* format = nullptr;  // of one that never changes, once it is known
   uint32_t behind = kNoColour;   // the section's background in that format
   std::string lastValue;         // of one that is left out when it repeats
 };
 
-bool standsAtRight(const ExportReportObjectInfo& object) {
-  const int32_t alignment = object.format->alignment.value;
+bool standsAtRight(const ExportReportObjectInfo& object, int32_t alignment) {
   if (alignment != vrDefaultAlign || object.kind != ExportObjectKind::Field) return alignment == vrRightAlign;
   const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
   return field && (isNumber(field->valueType) || isMoment(field->valueType));
 }
-bool standsAtLeft(const ExportReportObjectInfo& object) {
-  return object.format->alignment.value <= vrLeftAlign && !standsAtRight(object);
+bool standsAtLeft(const ExportReportObjectInfo& object, int32_t alignment) {
+  return alignment <= vrLeftAlign && !standsAtRight(object, alignment);
 }
 
 int32_t heightOf(const std::vector<const ExportReportObjectInfo*>& line) {
@@ -110,10 +110,9 @@ class SheetPlan {
           }
           const ExportReportObjectInfo* before = nullptr;
           for (const SheetCell& cell : sheet.columns.place(line, offset, taken)) {
-            // Columns have no room between them, and "12" and "5/1/2024" would read as one.
-            const bool isIndented = before && standsAtRight(*before) && standsAtLeft(*cell.object);
+            const bool touchesValue = before && standsAtRight(*before, before->format->alignment.value);
             rows.back().cells.push_back(
-                {cell.object, cell.column, hasChangingLook(*cell.object), isIndented});
+                {cell.object, cell.column, hasChangingLook(*cell.object), touchesValue});
             before = cell.object;
           }
           rows.back().height = std::max(rows.back().height, heightOf(line));
@@ -188,7 +187,8 @@ class SheetReport : public RecordJob {
     if (cell.format && cell.behind == background) return cell.format;
     CellLook look = lookOf(job(), *cell.object);
     if (look.background == kNoColour) look.background = background;
-    look.isIndented = cell.isIndented;
+    // Columns have no room between them, and "12" and "5/1/2024" would read as one.
+    look.isIndented = cell.touchesValue && standsAtLeft(*cell.object, look.alignment);
     lxw_format* format = book().formatOf(look);
     if (!cell.changesLook) {
       cell.format = format;

@@ -2,6 +2,7 @@
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/objects/field_object.h"
+#include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "sales_report.h"
 #include "sheet_cells.h"
@@ -43,6 +44,27 @@ TEST_CASE("A section that is left out when it is blank takes no row") {
   notes.GetDesignOptions().edit().suppressIfBlank = true;
   CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
         "A1 's|B1 2|A2 'r|B2 3|A3 'q|B3 4|A4 'n3|A5 'p|B5 5|");
+}
+
+TEST_CASE("A text keeps clear of the number before it, unless its record stands elsewhere") {
+  KeptReport report(3);
+  report.show("O.City");
+  RDReportObject& city = *report.details().GetObjects()[2];
+  RDReportObjectFormat format = *city.GetObjectFormat();
+  format.SetFormula(ObjectAttribute::HorAlignment, report.conditional(kNumberAttribute, "{O.Id} - 1"));
+  must(city.SetObjectFormat(format));
+  const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
+  const std::string cells = partOf(file, "worksheets/sheet1"), styles = partOf(file, "styles");
+  const char* const alignments[] = {"horizontal=\"left\" indent=\"1\"", "horizontal=\"left\" indent=\"1\"",
+                                    "horizontal=\"center\""};
+  for (int row = 1; const std::string alignment : alignments) {
+    CAPTURE(row);
+    const std::string begin = "r=\"C" + std::to_string(row++) + "\" s=\"";
+    size_t at = styles.find("<cellXfs");
+    for (int style = std::stoi(cells.substr(cells.find(begin) + begin.size())); style >= 0; --style)
+      at = styles.find("<xf ", at + 1);
+    CHECK(styles.substr(at, styles.find("</xf>", at) - at).ends_with("<alignment " + alignment + "/>"));
+  }
 }
 
 TEST_CASE("Each cell has the font that a condition gives to its record") {
