@@ -73,6 +73,7 @@ struct DatePeer : Peer {
     if (shows(QDateTimeEdit::DateSections_Mask)) {
       field->setMinimumDate(range.min ? moment(*range.min).date() : QDate(1601, 1, 1));
       field->setMaximumDate(range.max ? moment(*range.max).date() : QDate(9999, 12, 31));
+      date = std::clamp(date, field->minimumDate(), field->maximumDate());
     } else {
       field->setMinimumTime(range.min ? moment(*range.min).time() : QTime(0, 0));
       field->setMaximumTime(range.max ? moment(*range.max).time() : QTime(23, 59, 59, 999));
@@ -138,10 +139,7 @@ struct DatePeer : Peer {
       case DTM_GETRANGE: *reinterpret_cast<TimeRange*>(m.lParam) = range; return 0;
       case DTM_SETRANGE:
         range = *reinterpret_cast<const TimeRange*>(m.lParam);
-        return quietly(*this, [&] {
-          limit();
-          date = std::clamp(date, field->minimumDate(), std::max(field->minimumDate(), field->maximumDate()));
-        });
+        return quietly(*this, [&] { limit(); });
       case DTM_SETFORMAT: usePicture(reinterpret_cast<const char*>(m.lParam)); return 1;
       case DTM_SETMCCOLOR: color(int(m.wParam), Color(m.lParam)); return 0;
     }

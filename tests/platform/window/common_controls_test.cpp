@@ -167,6 +167,12 @@ TEST_CASE("date fields refuse what lies outside of their range") {
     date.SetFormat(picture);
     CHECK(date.GetWindowText() == text);
   }
+
+  // It shows a time by now, and a day only afterwards.
+  date.SetRange({SYSTEMTIME{2001, 1, 0, 1}, SYSTEMTIME{2001, 12, 0, 31}});
+  date.SetFormat("yyyy-MM-dd");
+  CHECK(date.GetWindowText() == "2001-12-31");
+  CHECK(written(date.GetTime()).starts_with("2001-12-31"));
 }
 
 TEST_CASE("pictures of an image list") {
