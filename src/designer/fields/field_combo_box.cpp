@@ -14,9 +14,12 @@ bool offers(FieldComboBox::Offer offer, VFieldListItem& item) {
   return field && !field->IsFormulaField();
 }
 
-// Whether a key or the wheel moves the selection up, -1, or down.
+// Whether a key or the wheel moves the selection up, -1, or down. A wheel that turns sideways does neither.
 int stepOf(const Msg& m) {
-  if (m.id == WM_MOUSEWHEEL) return int16_t(m.wParam >> 16) > 0 ? -1 : 1;
+  if (m.id == WM_MOUSEWHEEL) {
+    const auto turned = int16_t(m.wParam >> 16);
+    return (turned < 0) - (turned > 0);
+  }
   switch (m.id == WM_KEYDOWN ? m.wParam : 0) {
     case VK_UP:
     case VK_LEFT:

@@ -228,6 +228,7 @@ TEST_CASE("A field combo box never rests on a table or a heading") {
   stage.play(DialogScript(kStage).select(kTested, "Customers"));
   CHECK(combo.GetSelectedItem()->StandsFor(*customer));
   combo.SendMessage(WM_MOUSEWHEEL, uintptr_t{120} << 16);
+  combo.SendMessage(WM_MOUSEWHEEL, 0);  // sideways
   CHECK(combo.GetSelectedItem()->GetCaption() == "price");
   combo.SetCurSel(0);
   CHECK(combo.NormalizeSelection(false)->GetCaption() == "Orders.id");
