@@ -281,10 +281,17 @@ void CWnd::MoveWindow(Rect r) {
 void CWnd::CenterWindow(CWnd* over) {
   if (!peer_) return;
   if (!over) over = GetParent();
-  Rect mine = GetWindowRect(), theirs = over && *over ? over->GetTopLevelParent()->GetWindowRect()
-                                                      : rectOf(peer_->widget->screen()->availableGeometry());
-  peer_->widget->move(theirs.left + (theirs.width() - mine.width()) / 2,
-                      theirs.top + (theirs.height() - mine.height()) / 2);
+  const QScreen* screen = peer_->widget->screen();
+  Rect theirs = rectOf(screen->availableGeometry());
+  if (over && *over) {
+    theirs = over->GetTopLevelParent()->GetWindowRect();
+    if (const QScreen* its = QGuiApplication::screenAt(qt(theirs).center())) screen = its;
+  }
+  // It stays on the screen; one that is larger than that shows its title.
+  const Rect mine = GetWindowRect(), room = rectOf(screen->availableGeometry());
+  const int left = std::min(theirs.left + (theirs.width() - mine.width()) / 2, room.right - mine.width());
+  const int top = std::min(theirs.top + (theirs.height() - mine.height()) / 2, room.bottom - mine.height());
+  peer_->widget->move(std::max(left, room.left), std::max(top, room.top));
 }
 void CWnd::BringWindowToTop() {
   if (!peer_) return;

@@ -189,6 +189,13 @@ TEST_CASE("a dialog that changes its place as it opens stands there, be it the c
         .queue();
     Placed(&parent, centred).DoModal();
   }
+
+  parent.MoveWindow({300, 0, 700, 100});  // lower than the dialog
+  DialogScript(kAlert)
+      .expect([](CDialog& open) { return open.GetWindowRect().top == 0; })
+      .press(IDCANCEL)
+      .queue();
+  Placed(&parent, true).DoModal();
   CHECK(DialogScript::failures() == "");
 }
 
