@@ -29,10 +29,11 @@ void GroupBlock::UpdateControls() {
   page_.show({kPrinted, kCondition}, field && hasConditions);
   page_.show({kAnyChange, kOf, kFieldName}, field && !hasConditions);
   page_.show({kOrder, kKeepTogether, kRepeatHeader}, field);
-  // A group that exists keeps its order. By another period there could be another one.
-  const bool isOpen = sheet_.use() == GroupingUse::ChangeGroup || hasGroupPeriods(sheet_.fieldType()) ||
-                      !existingGroup(sheet_.report(), sheet_.options());
-  page_.enable({kOrder, kCondition}, isOpen);
+  // A group that exists keeps its order. By another period there can be another one.
+  const bool isOpen =
+      sheet_.use() == GroupingUse::ChangeGroup || !existingGroup(sheet_.report(), sheet_.options());
+  page_.enable(kOrder, isOpen);
+  page_.enable(kCondition, isOpen || hasGroupPeriods(sheet_.fieldType()));
   if (VFieldListItem* item = field_.GetSelectedItem()) page_.setText(kFieldName, item->GetCaption());
 }
 

@@ -12,7 +12,7 @@ namespace {
 enum : uint16_t { kSummary = 17120, kSubtotal, kGrandTotal, kChanged = 16963, kSummaryPage = 16471, kSubtotalPage,
                   kTotalPage, kOperation = 16930, kSummarized = 17036, kGroup = 16927, kGroupOrder = 16928,
                   kNumber = 17406, kSecond = 17407, kPercentageOf = 17409, kPercentage = 17410, kAllGroups = 17273,
-                  kReportToo = 17643, kAcrossHierarchy = 17705 };
+                  kReportToo = 17643, kAcrossHierarchy = 17705, kPeriod = 17056 };
 // clang-format on
 
 DialogScript inGroup(uint16_t page) {
@@ -164,6 +164,22 @@ TEST_CASE("a summary by a field that groups the report already goes to that grou
                            .press(IDOK));
   CHECK(report.definition().GetNumberOfGroups() == 1);
   CHECK(report.group().GetGroupOptions().GetSortDirection() == vrDescendingOrder);
+}
+
+TEST_CASE("the order of a group by periods can be chosen while the report has no such group") {
+  SummarizedOrders report;
+  report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "day")).press(IDOK));
+  const auto hasOrder = [](bool enabled) {
+    return [=](CDialog& page) {
+      return page.GetDlgItem(kGroupOrder)->IsWindowEnabled() == enabled;
+    };
+  };
+  CHECK(!report.askFor(GroupingUse::InsertSummary, onSheet(kSummary, DialogScript(kSummaryPage)
+                                                                         .select(kGroup, "day")
+                                                                         .expect(hasOrder(false))
+                                                                         .select(kPeriod, "for each month.")
+                                                                         .expect(hasOrder(true)))
+                                                       .press(IDCANCEL)));
 }
 
 TEST_CASE("only a hierarchy can be summed up across, and it has no percentages") {
