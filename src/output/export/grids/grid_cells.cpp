@@ -8,7 +8,7 @@
 #include "output/export/job/record_values.h"
 #include "output/formatting/grids/shown_lines.h"
 #include "output/formatting/objects/in_grid_cell.h"
-#include "report/fields/field_data_value.h"
+#include "report/sources/shown_value.h"
 #include "report/text/text_object.h"
 
 namespace vr {
@@ -407,7 +407,7 @@ ErrorCode ExportGridCells::describeHeading(Axis axis, size_t index, size_t place
   const bool mayChange = mayAskForGroups(object);
   if (mayChange && !heading.isTotal)
     if (auto e = heading.node->GetGroup().MakeLabelValue(*heading.node, where.value)) return e;
-  if (where.value && !where.value->GetField()) where.value = nullptr;  // Formulas expect the field's type.
+  where.value = Ref<DSDataValue>(ValueForFormats(where.value.get()));
   cell.object = objectOf(*heading.object, heading.node->GetGroup(), mayChange, where);
   const char* text = nullptr;
   if (auto e = textOf(heading, cell.object, false, text)) return e;
