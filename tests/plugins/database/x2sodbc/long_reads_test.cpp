@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <thread>
 
 #include "driver_session.h"
 #include "plugins/database/common/cells/failure.h"
@@ -152,9 +153,14 @@ struct SortedRead : ReadFile {
   static constexpr char kOrder[] = "a DESC NULLS LAST, b NULLS FIRST";
 };
 
+bool hasProcessorsForParts() {
+  return std::thread::hardware_concurrency() >= 4;
+}
+
 }  // namespace
 
-TEST_CASE("a large table is sorted in parts, as one connection sorts it") {
+TEST_CASE("a large table is sorted in parts, as one connection sorts it" *
+          doctest::skip(!hasProcessorsForParts())) {
   SortedRead read(150'000);
   auto rows = read.inParts("a IS NOT 7");
   REQUIRE(rows);
@@ -170,7 +176,8 @@ TEST_CASE("a large table is sorted in parts, as one connection sorts it") {
   CHECK(restOf(*read.inParts(), 1).size() == 150'000);
 }
 
-TEST_CASE("a sorted read whose parts fail or are given up leaves its connection usable") {
+TEST_CASE("a sorted read whose parts fail or are given up leaves its connection usable" *
+          doctest::skip(!hasProcessorsForParts())) {
   SortedRead read(110'000);
   SUBCASE("a row of one part cannot be read") {
     const auto rows = read.inParts("as_date(iif(id = 80000, 'never', '2024-02-29')) IS NOT NULL");
