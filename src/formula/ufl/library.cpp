@@ -86,7 +86,7 @@ bool FLUserFunctionLibrary::ReadFunctions(std::vector<FLUserFunctionDef>& functi
   return true;
 }
 
-// ---- Calls. What a library hands out is copied before another thread can enter it.
+// ---- Calls. What a library hands out is copied before the server thread lets another call in.
 
 template <class Call>
 int32_t FLUserFunctionLibrary::enter(Call call) {

@@ -191,7 +191,7 @@ ErrorCode QMDLLModule::Load() {
 }
 
 void QMDLLModule::ReadThreadEntryPoints() {
-  if (!IsDLLServerThreadEnabled()) return;  // nobody will ask
+  if (!IsDLLServerThreadEnabled()) return;  // Then no library is told of threads.
   auto* isThreadSafe = reinterpret_cast<int (*)()>(FindEntry("IsThreadSafe"));
   auto* init = reinterpret_cast<int (*)()>(FindEntry("InitPerThread"));
   auto* uninit = reinterpret_cast<void (*)()>(FindEntry("UninitPerThread"));

@@ -399,7 +399,8 @@ class SqliteConnection final : public Connection {
     int64_t first = 0, last = 0;
     std::optional<bool> isLarge = {};  // once it was asked
   };
-  // It does no harm when they are out of date: the conditions reach beyond them.
+  // Out of date they do no harm: the conditions reach beyond them, and a table that has grown large is only
+  // sorted more slowly.
   RowNumbers& numbersOf(const SortedQuery::RowNumber& one) {
     if (const auto known = rowNumbers_.find(one.table); known != rowNumbers_.end()) return known->second;
     const auto end = [&](const char* function) {
