@@ -243,6 +243,7 @@ std::shared_ptr<Peer> CDialog::makeWindow(CWnd* parent) {
   auto p = std::make_shared<DialogPeer>(c, *t);
   if (!createWindow(p, c, this)) return nullptr;
   p->makeControls();
+  if (isChild_) p->widget->setAttribute(Qt::WA_Moved);  // or the toolkit centres it as if on the screen
   return p;
 }
 
