@@ -28,8 +28,10 @@ struct Drawn : DrawTarget {
   void text(const GlyphRun& run) override {
     for (size_t i = 0; i < run.characters.size(); ++i) {
       const PointF at = run.placeOf(i);
-      const bool isSeen =
-          std::ranges::any_of(seen, [&](const Rect& box) { return at.x >= box.left && at.x < box.right; });
+      const double top = at.y - 0.8 * run.size;
+      const bool isSeen = std::ranges::any_of(seen, [&](const Rect& box) {
+        return at.x >= box.left && at.x < box.right && top < box.bottom && at.y + run.size > box.top;
+      });
       if (run.characters[i] != ' ' && isSeen)
         marks.push_back({int32_t(std::lround(at.y)), int32_t(std::lround(at.x)),
                          std::string(1, char(run.characters[i])) + " " + run.face->family + " " +

@@ -116,9 +116,12 @@ class PageReader {
         const bool first = &line == &paragraph.lines.front(), last = &line == &paragraph.lines.back();
         const bool cutAbove = common_.resumed && &text == &ownText_ && &paragraph == &text.front();
         const bool cutBelow = common_.continued && &text == &ownText_ && &paragraph == &text.back();
-        PageLine placed =
-            placeLine(paragraph, line, {first && !cutAbove, last && !cutBelow}, frame_, tables_.fonts);
-        placed.baseline -= std::min(heightBefore, placed.baseline);
+        const LinePlace place{first && !cutAbove, last && !cutBelow,
+                              paragraph.alignment > vrLeftAlign &&
+                                  cutsWord(paragraph, size_t(&line - paragraph.lines.data()),
+                                           placeOnPage(int64_t(frame_.right) - frame_.left), tables_.fonts)};
+        PageLine placed = placeLine(paragraph, line, place, frame_, tables_.fonts);
+        placed.baseline = placeOnPage(int64_t(placed.baseline) - heightBefore);
         textSize_ += sizeof placed;
         for (const PageText& one : placed.texts) textSize_ += one.text.size() + sizeof one;
         if (textSize_ > kLargestText) return QMSetError(error::notSupported);

@@ -4,7 +4,7 @@
 
 #include "model/enums.h"
 #include "output/content/page_records.h"
-#include "platform/draw/scripts.h"
+#include "platform/draw/line_breaks.h"
 
 namespace vr {
 namespace {
@@ -61,6 +61,7 @@ class ValuePlacer {
   }
 
   void placeWithTabs(std::string_view text, LinePlace place) {
+    const std::optional<TextDirection> direction = directionOf(text);
     LineOnPage line;
     for (size_t tab; (tab = text.find('\t')) != text.npos; text.remove_prefix(tab + 1)) {
       if (tab) line.runs.push_back({value_.font, std::string(text.substr(0, tab))});
@@ -71,7 +72,8 @@ class ValuePlacer {
         .alignment = value_.alignment,
         .firstLineIndent = placeOnPage(int64_t(value_.firstLineIndent) - value_.leftIndent),
         .leftIndent = value_.leftIndent,
-        .rightIndent = value_.rightIndent};
+        .rightIndent = value_.rightIndent,
+        .direction = direction};
     lines_.back().texts = placeLine(paragraph, line, place, box_, fonts_).texts;
   }
 
@@ -163,11 +165,14 @@ class LinePlacer {
     if (justified) widenGaps();
   }
   std::vector<PageText> TakeTexts() { return std::move(texts_); }
+  int64_t GetRoom() const { return right_ - GetRightEdge(); }
 
   int64_t GetRightEdge() const {  // without blanks at the end
     for (auto text = texts_.rbegin(); text != texts_.rend(); ++text)
       if (const size_t last = text->text.find_last_not_of(' '); last != std::string::npos)
-        return text->x + width(text->font, std::string_view(text->text).substr(0, last + 1));
+        return text->x + (text->rightToLeft || last + 1 == text->text.size()
+                              ? text->width
+                              : width(text->font, std::string_view(text->text).substr(0, last + 1)));
     return x_;
   }
 
@@ -184,21 +189,26 @@ class LinePlacer {
   }
 
   // Where letters run from right to left, the pieces change places between two tabs.
-  static std::vector<RunOnPage> inVisualOrder(const LineOnPage& line) {
+  std::vector<RunOnPage> inVisualOrder(const LineOnPage& line) const {
     if (std::ranges::none_of(line.runs, [](const RunOnPage& run) { return needsShaping(run.text); }))
       return line.runs;
+    const std::string_view mark = directionMark(paragraph_.direction.value_or(TextDirection::LeftToRight));
     std::vector<RunOnPage> ordered;
     for (auto from = line.runs.begin(); from != line.runs.end();) {
       const auto to =
           std::find_if(from, line.runs.end(), [](const RunOnPage& run) { return run.text.empty(); });
-      std::string all;
+      std::string all(mark);
       std::vector<size_t> ends;
       for (auto run = from; run != to; ++run) ends.push_back((all += run->text).size());
+      // Blanks at the end take no room. In a line from the right they would push the text aside.
+      if (to == line.runs.end()) all.resize(all.find_last_not_of(' ') + 1);
       for (const DirectedRun& part : visualRuns(all)) {
         const size_t firstOfPart = ordered.size();
-        for (size_t begin = part.from; begin < part.to;) {
+        for (size_t begin = std::max(part.from, mark.size()); begin < part.to;) {
           const auto index = std::ranges::upper_bound(ends, begin) - ends.begin();
-          const size_t end = std::min(part.to, ends[size_t(index)]);
+          size_t end = std::min(part.to, ends[size_t(index)]);
+          if (part.direction == TextDirection::RightToLeft)  // words and gaps change places too
+            end = std::min(end, all[begin] == ' ' ? all.find_first_not_of(' ', begin) : all.find(' ', begin));
           ordered.push_back({from[index].font, all.substr(begin, end - begin), from[index].cellWidth});
           begin = end;
         }
@@ -220,14 +230,16 @@ class LinePlacer {
   }
 
   void putInCells(const RunOnPage& run) {
-    size_t start = 0;
-    for (const size_t end : clusterEnds(run.text)) {
+    const std::vector<size_t> ends = clusterEnds(run.text);
+    const bool fromRight = directionOf(run.text) == TextDirection::RightToLeft;
+    for (size_t place = 0; place < ends.size(); ++place) {
+      const size_t i = fromRight ? ends.size() - 1 - place : place, start = i ? ends[i - 1] : 0;
       const int64_t cell = x_;
-      const std::string_view cluster = std::string_view(run.text).substr(start, end - start);
+      const std::string_view cluster = std::string_view(run.text).substr(start, ends[i] - start);
       x_ += (run.cellWidth - width(run.font, cluster)) / 2;
       put(run.font, cluster);
       x_ = cell + run.cellWidth;
-      start = end;
+      texts_.back().width = placeOnPage(x_ - texts_.back().x);
     }
   }
 
@@ -274,11 +286,13 @@ class LinePlacer {
   // ---- Justified lines. Gaps before a tab stay as they are.
 
   void widenGaps() {
-    int64_t gaps = 0, gapsAtEnd = 0;
+    int64_t gaps = 0, gapsAtEnd = 0;  // each has one blank or more
     for (size_t i = behindTab_; i < texts_.size(); ++i)
-      for (char c : texts_[i].text) {
-        gaps += c == ' ';
-        gapsAtEnd = c == ' ' ? gapsAtEnd + 1 : 0;
+      for (char before = 0; char c : texts_[i].text) {
+        const bool opensGap = c == ' ' && before != ' ';
+        gaps += opensGap;
+        gapsAtEnd = c == ' ' ? gapsAtEnd + opensGap : 0;
+        before = c;
       }
     gaps -= gapsAtEnd;
     const int64_t extra = gaps > 0 ? std::max<int64_t>(right_ - GetRightEdge(), 0) / gaps : 0;
@@ -293,9 +307,10 @@ class LinePlacer {
         put(text.font, rest.substr(0, word));
         rest.remove_prefix(word);
         if (rest.empty()) break;
-        x_ += width(text.font, " ") + extra;
+        const size_t blanks = std::min(rest.find_first_not_of(' '), rest.size());
+        x_ += width(text.font, rest.substr(0, blanks)) + extra;
         shift += extra;
-        rest.remove_prefix(1);
+        rest.remove_prefix(blanks);
       }
     }
   }
@@ -339,13 +354,35 @@ std::vector<std::string> breakIntoLines(std::string_view text, uint16_t font, in
   return lines;
 }
 
+bool cutsWord(const ParagraphOnPage& paragraph, size_t line, int32_t width, const PageFonts& fonts) {
+  const auto endsWithinWord = [&](size_t i) {
+    if (i + 1 >= paragraph.lines.size()) return false;
+    const LineOnPage &before = paragraph.lines[i], &behind = paragraph.lines[i + 1];
+    if (before.runs.empty() || behind.runs.empty()) return false;
+    const std::string& end = before.runs.back().text;
+    const RunOnPage& next = behind.runs.front();
+    if (end.empty() || next.text.empty()) return false;
+    const std::vector<size_t> ends = clusterEnds(end);
+    const std::string_view letter = std::string_view(next.text).substr(0, clusterEnd(next.text, 0));
+    const std::string both = end.substr(ends.size() > 1 ? ends[ends.size() - 2] : 0).append(letter);
+    const TextSegment word = TextSegments(both).from(0);
+    if (word.kind != SegmentKind::Word || word.end < both.size()) return false;
+    // Else a line break stands there, of which the stream does not tell.
+    LinePlacer placer(paragraph, i == 0, width, fonts);
+    placer.place(before, false);
+    return placer.GetRoom() < std::max(fonts.GetWidth(next.font, letter), next.cellWidth);
+  };
+  return endsWithinWord(line) || (line && endsWithinWord(line - 1));
+}
+
 PageLine placeLine(const ParagraphOnPage& paragraph, const LineOnPage& line, LinePlace place, const Rect& box,
                    const PageFonts& fonts) {
   const int32_t width = placeOnPage(int64_t(box.right) - box.left);
   LinePlacer placer(paragraph, place.first, width, fonts);
-  placer.place(line, paragraph.alignment == vrJustified && !place.last);
+  placer.place(line, paragraph.alignment == vrJustified && !place.last && !place.cutsWord);
   const int64_t spare = int64_t(width) - paragraph.rightIndent - placer.GetRightEdge();
-  const int64_t left = box.left + (paragraph.alignment == vrRightAlign       ? spare
+  const int64_t left = box.left + (place.cutsWord                            ? 0
+                                   : paragraph.alignment == vrRightAlign     ? spare
                                    : paragraph.alignment == vrHorCenterAlign ? spare / 2
                                                                              : 0);
   PageLine placed{placeOnPage(int64_t(box.top) + line.baseline), placer.TakeTexts()};

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "output/content/page_fonts.h"
+#include "platform/draw/scripts.h"
 
 namespace vr {
 
@@ -51,11 +52,15 @@ struct ParagraphOnPage {
   int32_t firstLineIndent = 0, leftIndent = 0, rightIndent = 0;
   std::vector<TabStopOnPage> tabStops;
   std::vector<LineOnPage> lines;
+  std::optional<TextDirection> direction;  // that of its first letter, for all lines
 };
 
 struct LinePlace {
   bool first = false, last = false;  // in its paragraph
+  bool cutsWord = false;             // It begins or ends within a word, and so keeps to the left.
 };
+// Whether that line of the paragraph does, since a word is wider than the box.
+bool cutsWord(const ParagraphOnPage&, size_t line, int32_t width, const PageFonts&);
 PageLine placeLine(const ParagraphOnPage&, const LineOnPage&, LinePlace, const Rect& box, const PageFonts&);
 
 }  // namespace vr

@@ -194,6 +194,20 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
          b.write(b.details(), "one \u05d0\u05d1\u05d2 two \u05d3\u05d4\u05d5 three", {4000, 300});
          b.show(b.details(), "'\u05d0\u05d1\u05d2 1'");
        }},
+      {"a word wider than its box, wide gaps, and two directions, aligned in each way",
+       [](DesignedBook& b) {
+         b.paper = {12000, 80 * Book::kLine};
+         int32_t top = 0;
+         for (const char* words :
+              {"averyveryverylongwordindeed and   some   more   words   here",
+               "one \u05d0\u05d1\u05d2 two \u05d3\u05d4\u05d5 three and \u05d0\u05d1\u05d2 more",
+               "\u05d0\u05d1\u05d2 123 abc \u05d3\u05d4\u05d5 def"}) {
+           for (int32_t alignment = vrLeftAlign; alignment <= vrJustified; ++alignment)
+             b.write(b.details(), words, {1500, 2000}, alignment).SetPosition({alignment * 2300, top});
+           top += 2000;
+         }
+         b.details().SetHeight(top);
+       }},
       {"a memo at the right",
        [](DesignedBook& b) {
          Sheet::editFormat(b.showNotes(b.details(), false),
@@ -233,6 +247,23 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
        [](DesignedBook& b) {
          Sheet::editFieldFormat(b.show(b.details(), "'cells'"),
                                 [](RDFieldFormat& format) { format.string.edit().characterSpacing = 200; });
+       },
+       vrAllowComplexFieldFormatting},
+      {"letters in cells from right to left, at the right, and turned",
+       [](DesignedBook& b) {
+         b.paper = {12000, 40 * Book::kLine};
+         for (uint16_t angle : {0, 270}) {
+           RDFieldObject& field = b.show(b.details(), "'some cells \u05d0\u05d1\u05d2 in lines'");
+           field.SetPosition({4000 + angle * 10, 0});
+           field.SetSize({2400, 400});
+           Sheet::editFieldFormat(field,
+                                  [](RDFieldFormat& format) { format.string.edit().characterSpacing = 200; });
+           Sheet::editFormat(field, [&](auto& format) {
+             format.canGrow = true;
+             format.horAlignment = vrRightAlign;
+             format.rotation = angle;
+           });
+         }
        },
        vrAllowComplexFieldFormatting},
       {"turned",
