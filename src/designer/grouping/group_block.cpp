@@ -29,9 +29,11 @@ void GroupBlock::UpdateControls() {
   page_.show({kPrinted, kCondition}, field && hasConditions);
   page_.show({kAnyChange, kOf, kFieldName}, field && !hasConditions);
   page_.show({kOrder, kKeepTogether, kRepeatHeader}, field);
-  // A group that exists keeps its order. By another period there can be another one.
-  const bool isOpen =
-      sheet_.use() == GroupingUse::ChangeGroup || !existingGroup(sheet_.report(), sheet_.options());
+  // A group that exists keeps its order. By another period there can be another one; a specified order has
+  // ended the period, and can be left again.
+  const bool isOpen = sheet_.use() == GroupingUse::ChangeGroup ||
+                      sheet_.options().GetSortDirection() == vrSpecifiedOrder ||
+                      !existingGroup(sheet_.report(), sheet_.options());
   page_.enable(kOrder, isOpen);
   page_.enable(kCondition, isOpen || hasGroupPeriods(sheet_.fieldType()));
   if (VFieldListItem* item = field_.GetSelectedItem()) page_.setText(kFieldName, item->GetCaption());

@@ -174,12 +174,15 @@ TEST_CASE("the order of a group by periods can be chosen while the report has no
       return page.GetDlgItem(kGroupOrder)->IsWindowEnabled() == enabled;
     };
   };
-  CHECK(!report.askFor(GroupingUse::InsertSummary, onSheet(kSummary, DialogScript(kSummaryPage)
-                                                                         .select(kGroup, "day")
-                                                                         .expect(hasOrder(false))
-                                                                         .select(kPeriod, "for each month.")
-                                                                         .expect(hasOrder(true)))
-                                                       .press(IDCANCEL)));
+  CHECK(!report.askFor(GroupingUse::InsertSummary,
+                       onSheet(kSummary, DialogScript(kSummaryPage)
+                                             .select(kGroup, "day")
+                                             .expect(hasOrder(false))
+                                             .select(kPeriod, "for each month.")
+                                             .expect(hasOrder(true))
+                                             .select(kGroupOrder, "in specified order."))
+                           .step("leave it", onPage(DialogScript(kSummaryPage).expect(hasOrder(true))))
+                           .press(IDCANCEL)));
 }
 
 TEST_CASE("only a hierarchy can be summed up across, and it has no percentages") {
