@@ -6,7 +6,6 @@
 #include "framework/dialogs/dialog.h"
 #include "output/export/library_manager.h"
 #include "platform/window/controls.h"
-#include "report/document/report_document.h"
 
 namespace vr {
 namespace {
@@ -64,11 +63,10 @@ class OfferList {
   std::vector<Offer> offers_;
 };
 
-// A subreport cannot be saved as a report.
-std::vector<ExportFormat> formatsFor(const RDReportDocument& document) {
+std::vector<ExportFormat> formatsFor(ExportedPart part) {
   std::vector<ExportFormat> formats;
   for (const auto& library : ExportDllManager::GetFormatLibraries())
-    if (!document.IsSubreport() || library->GetBaseName() != kReportLibrary)
+    if (part == ExportedPart::Report || library->GetBaseName() != kReportLibrary)
       std::ranges::move(ExportDllManager::GetFormats(library), std::back_inserter(formats));
   return formats;
 }
@@ -82,10 +80,10 @@ std::vector<ExportDestination> allDestinations() {
 
 class VExportDialog : public QMDialog {
  public:
-  VExportDialog(CWnd* parent, const RDReportDocument& document, ExportRequest& request)
+  VExportDialog(CWnd* parent, ExportedPart part, ExportRequest& request)
       : QMDialog(kDialog, parent),
         request_(request),
-        formats_(engineLocal<LastExport>().format, formatsFor(document)),
+        formats_(engineLocal<LastExport>().format, formatsFor(part)),
         destinations_(engineLocal<LastExport>().destination, allDestinations()) {}
 
  private:
@@ -130,8 +128,8 @@ class VExportDialog : public QMDialog {
 
 }  // namespace
 
-bool ShowExportDialog(CWnd* parent, const RDReportDocument& document, ExportRequest& request) {
-  return VExportDialog(parent, document, request).DoModal() == IDOK;
+bool ShowExportDialog(CWnd* parent, ExportedPart part, ExportRequest& request) {
+  return VExportDialog(parent, part, request).DoModal() == IDOK;
 }
 
 }  // namespace vr

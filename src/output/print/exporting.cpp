@@ -6,6 +6,7 @@
 #include "output/export/library_manager.h"
 #include "output/export/request.h"
 #include "output/print/print_export_job.h"
+#include "output/print/view_context.h"
 #include "platform/system/private_folder.h"
 #include "report/document/report_document.h"
 
@@ -34,9 +35,11 @@ ErrorCode PrintExportJob::withSession(const ExportRequest& request,
 }
 
 // The libraries ask for their options when the session is made without any.
-ErrorCode PrintExportJob::ChooseExportInteractively(ExportRequest& request) {
+ErrorCode PrintExportJob::ChooseExportInteractively(ExportRequest& request, const ViewContext* view) {
   if (auto e = ExportDllManager::ScanExportDlls()) return e;
-  if (!ShowExportDialog(GetDialogParent(), document_, request) || !request.format.library ||
+  const bool isSubreport = document_.IsSubreport() || (view && !view->reportName.empty());
+  const ExportedPart part = isSubreport ? ExportedPart::Subreport : ExportedPart::Report;
+  if (!ShowExportDialog(GetDialogParent(), part, request) || !request.format.library ||
       !request.destination.library)
     return QMSetError(error::userCancelled);
   ExportOptionsBlock format, destination;
@@ -84,7 +87,6 @@ ErrorCode PrintExportJob::RunExportSession(const ViewContext* view, const Export
           created))
     return e;
   ExportSession& session = *created;
-  if (document_.IsSubreport() && session.IsReportFile()) return QMSetError(error::notSupported);
   session.promptForParameters = prompt;
   SetOutput(std::move(created));
   return session.Run();
@@ -114,7 +116,8 @@ HRESULT PrintExportJob::Export(const VARIANT& promptUser, const GUID& iid) {
 }
 
 HRESULT PrintExportJob::ExportView(const ViewContext& view, const GUID& iid) {
-  return runExport(&view, iid, [&](ExportRequest& request) { return ChooseExportInteractively(request); });
+  return runExport(&view, iid,
+                   [&](ExportRequest& request) { return ChooseExportInteractively(request, &view); });
 }
 
 HRESULT PrintExportJob::ExportPages(const ViewContext& view, VARIANT* bytes, const GUID& iid) {

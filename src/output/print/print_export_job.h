@@ -156,7 +156,7 @@ class PrintExportJob : public QMObject {
   static bool isUserCancel(ErrorCode);
 
   // ---- The steps of an export
-  ErrorCode ChooseExportInteractively(ExportRequest&);
+  ErrorCode ChooseExportInteractively(ExportRequest&, const ViewContext* = nullptr);
   ErrorCode DecodeChosenOptions(const ExportRequest&);
   ErrorCode RunExportSession(const ViewContext*, const ExportRequest&);
   // Lets the libraries work on options: nothing is exported, and nobody asked for parameters.

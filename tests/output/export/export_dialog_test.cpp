@@ -4,16 +4,12 @@
 #include "platform/window/controls.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
-#include "support/test_report.h"
 
 using namespace vr;
 
 namespace {
 
 struct ExportChoice : InstalledExports {
-  TestReport sample;
-  RDReportDocument& document() const { return sample.document(); }
-
   ExportChoice() {
     installFormat("k7mvr.so").formats = {{.name = "Vantrel Report"}};
     installFormat("k7modbc.so").formats = {{.name = "Database Table"}};
@@ -35,13 +31,13 @@ struct ExportChoice : InstalledExports {
   }
 
   // "FORMAT > DESTINATION", or nothing after Cancel.
-  std::string choose(const RDReportDocument& document, DialogScript script, ExportRequest request = {}) {
+  std::string choose(DialogScript script, ExportRequest request = {},
+                     ExportedPart part = ExportedPart::Report) {
     script.queue();
-    const bool chosen = ShowExportDialog(nullptr, document, request);
+    const bool chosen = ShowExportDialog(nullptr, part, request);
     CHECK(DialogScript::failures() == "");
     return chosen ? request.format.GetName() + " > " + request.destination.GetName() : "";
   }
-  std::string choose(DialogScript script) { return choose(document(), std::move(script)); }
 };
 
 }  // namespace
@@ -69,7 +65,7 @@ TEST_CASE_FIXTURE(ExportChoice, "The Export dialog opens on what was chosen last
 
   ExportRequest preselected;
   must(ExportDllManager::FindFormatAndDestination({"k7msample", 3}, {"k7tdisk", 0}, preselected));
-  CHECK(choose(document(), script().press(IDOK), preselected) == "A Sample Sheet > " + disk);
+  CHECK(choose(script().press(IDOK), preselected) == "A Sample Sheet > " + disk);
 }
 
 TEST_CASE_FIXTURE(ExportChoice, "A subreport cannot be exported as a report") {
@@ -79,10 +75,12 @@ TEST_CASE_FIXTURE(ExportChoice, "A subreport cannot be exported as a report") {
       return (dialog.item<CComboBox>(kFormat)->FindStringExact(-1, report) >= 0) == offersReport;
     });
   };
-  const RDReportDocument& subreport = *addSubreport(document()).GetDocument();
+  const auto chooseForSubreport = [&](DialogScript answers) {
+    return choose(std::move(answers), {}, ExportedPart::Subreport);
+  };
   CHECK(choose(script(true).select(kFormat, report).press(IDOK)) == report + " > " + disk);
-  CHECK(choose(subreport, script(false).press(IDCANCEL)) == "");
-  CHECK(choose(subreport, script(false).select(kFormat, "Sample Text").press(IDOK)) ==
+  CHECK(chooseForSubreport(script(false).press(IDCANCEL)) == "");
+  CHECK(chooseForSubreport(script(false).select(kFormat, "Sample Text").press(IDOK)) ==
         "Sample Text > " + disk);
   CHECK(choose(script(true).press(IDOK)) == "Sample Text > " + disk);
 }

@@ -11,8 +11,11 @@
 #include "model/IReport.h"
 #include "output/export/installed.h"
 #include "output/export/job/recorded_export.h"
+#include "output/formatting/subreport/customers.h"
 #include "output/print/print_export_job.h"
+#include "output/print/viewed.h"
 #include "platform/system/program.h"
+#include "platform/window/controls.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
@@ -145,6 +148,29 @@ TEST_CASE_FIXTURE(Delivered, "A subreport cannot be saved as a report file") {
   inner->exportOptions.diskFileName = target;
   CHECK(inner->Export(Variant(false), IReport::iid) == automationStatus(error::notSupported));
   CHECK(readFile(target) == "before");
+}
+
+TEST_CASE_FIXTURE(InstalledExports, "Nor can a subreport that a viewer has opened") {
+  Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 2}});
+  book.subreport->SetOnDemand(true);
+  book.setUp(5);
+  ViewContext orders;
+  const int32_t x = book.subreport->GetPosition().x + 100;
+  REQUIRE(book.job->DrillOnGraph({}, "", 1, x, 100, orders, kCaller) == S_OK);
+
+  Variant bytes;
+  CHECK(book.job->exportOptions.SetFormatType(vrEFTVantrelReport) == S_OK);
+  CHECK(book.job->ExportPages({}, &bytes, kCaller) == S_OK);
+  CHECK(book.job->ExportPages(orders, &bytes, kCaller) == automationStatus(error::notSupported));
+  for (const ViewContext& view : {ViewContext(), orders}) {
+    const auto offersWhatCanBe = [&](CDialog& dialog) {
+      const bool offersReport = dialog.item<CComboBox>(kFormat)->FindStringExact(-1, "Vantrel Report") >= 0;
+      return offersReport == view.reportName.empty();
+    };
+    DialogScript(kExport).expect(offersWhatCanBe).press(IDCANCEL).queue();
+    CHECK(book.job->ExportView(view, kCaller) == S_OK);
+  }
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE_FIXTURE(Delivered, "What a viewer exports leaves the names of the options as they were") {

@@ -95,6 +95,8 @@ ErrorCode ExportSession::Create(const ExportRequest& request, const ExportRun& r
 }
 
 ErrorCode ExportSession::begin() {
+  // What would be saved is the main report.
+  if (IsReportFile() && document_.IsSubreport()) return QMSetError(error::notSupported);
   if (auto e = beginFormat()) return e;
   return beginDestination();
 }
