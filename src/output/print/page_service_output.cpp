@@ -39,6 +39,8 @@ ErrorCode PageOutputTarget::HitTest(uint32_t number, Point point, QMDrawContext&
   if (hit.IsNotSubreport()) {
     if (auto e = hit.GetDrillDownPath(*parameters_, point, view.groupPath, view.groupName))
       return unlessCancelled(error::pagePointQueryFailed, e);
+    if (!view.groupPath.count)  // The header of a report without records stands for no group.
+      return QMSetError(error::pagePointQueryFailed, QMSetError(error::noDrillDownAtPoint));
   } else {
     const auto& object = static_cast<const RDSubreportObject&>(hit.GetReportObject());
     view.reportName = object.GetSubreportDocument()->GetReportName();

@@ -217,6 +217,10 @@ TEST_CASE("A viewer drills into a group") {
   CHECK(book.job->GetPage({.groupPath = {1, {7}}}, page, kCaller) != S_OK);
   CHECK(page == 0);
   book.checkReady(vrPrintingFailed);
+
+  Viewed<Book> empty(std::vector<std::string>{});
+  empty.setUp(5);
+  CHECK(empty.job->DrillOnGraph({}, "", 1, 100, 100, within, kCaller) == automationStatus(31415));
 }
 
 TEST_CASE("A group that a viewer has drilled into stands without the page's header and footer, if wanted") {
