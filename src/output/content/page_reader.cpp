@@ -116,11 +116,8 @@ class PageReader {
         const bool first = &line == &paragraph.lines.front(), last = &line == &paragraph.lines.back();
         const bool cutAbove = common_.resumed && &text == &ownText_ && &paragraph == &text.front();
         const bool cutBelow = common_.continued && &text == &ownText_ && &paragraph == &text.back();
-        const LinePlace place{first && !cutAbove, last && !cutBelow,
-                              paragraph.alignment > vrLeftAlign &&
-                                  cutsWord(paragraph, size_t(&line - paragraph.lines.data()),
-                                           placeOnPage(int64_t(frame_.right) - frame_.left), tables_.fonts)};
-        PageLine placed = placeLine(paragraph, line, place, frame_, tables_.fonts);
+        PageLine placed = placeLine(paragraph, size_t(&line - paragraph.lines.data()),
+                                    {first && !cutAbove, last && !cutBelow}, frame_, tables_.fonts);
         placed.baseline = placeOnPage(int64_t(placed.baseline) - heightBefore);
         textSize_ += sizeof placed;
         for (const PageText& one : placed.texts) textSize_ += one.text.size() + sizeof one;
@@ -242,7 +239,8 @@ class PageReader {
   ErrorCode readValue(uint16_t tag) {
     enum : uint8_t { LeadingInside = 1, TrailingInside = 2, Number = 4, NeverClipped = 16 };
     if (auto e = beginObject(PageObject::Kind::Field)) return e;
-    ValueOnPage value{.alignment = common_.format.alignment, .goesOn = common_.continued};
+    ValueOnPage value{
+        .alignment = common_.format.alignment, .resumed = common_.resumed, .goesOn = common_.continued};
     uint16_t format = 0, lines = 0;
     uint8_t flags = 0;
     if (auto e = in_.Read(format, value.font)) return e;
@@ -269,7 +267,7 @@ class PageReader {
     if (const IndentsOnPage* indents = find(tables_.indents, format)) {
       value.leftIndent = indents->left;
       value.rightIndent = indents->right;
-      value.firstLineIndent = common_.resumed ? indents->left : indents->firstLine;
+      value.firstLineIndent = indents->firstLine;
     }
     object_->lines = placeValue(value, frame_, tables_.fonts);
     return 0;

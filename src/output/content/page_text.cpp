@@ -12,22 +12,22 @@ namespace {
 constexpr int32_t kDefaultTabWidth = 360;
 constexpr int64_t kFewestHashes = 40, kMostHashes = 4000;
 
+int64_t lineHeightOf(const LogicalFont& font) {
+  return int64_t(font.GetMetrics().height) + font.GetMetrics().externalLeading;
+}
+
+// All values but texts.
 class ValuePlacer {
  public:
   ValuePlacer(const ValueOnPage& value, const Rect& box, const PageFonts& fonts)
       : value_(value), box_(box), fonts_(fonts) {}
 
   std::vector<PageLine> place() {
-    const LogicalFont* font = fonts_[value_.font];
-    if (!font) return {};
-    const int64_t step = int64_t(font->GetMetrics().height) + font->GetMetrics().externalLeading;
+    const LogicalFont& font = *fonts_[value_.font];
     int64_t top = box_.top;
-    for (size_t i = 0; i < value_.lines.size() && top < box_.bottom; ++i, top += step) {
-      lines_.push_back({placeOnPage(top + font->GetMetrics().ascent), {}});
-      if (value_.isText)
-        placeLineOfText(i);
-      else
-        placeNumber(value_.lines[i]);
+    for (size_t i = 0; i < value_.lines.size() && top < box_.bottom; ++i, top += lineHeightOf(font)) {
+      lines_.push_back({placeOnPage(top + font.GetMetrics().ascent), {}});
+      placeNumber(value_.lines[i]);
     }
     return std::move(lines_);
   }
@@ -41,54 +41,6 @@ class ValuePlacer {
                                      directionOf(text) == TextDirection::RightToLeft});
   }
   void putUpTo(int64_t x, std::string_view text) { put(x - width(text), text); }
-
-  // Whether a line ended at a line break is not known, so all but the last are justified.
-  void placeLineOfText(size_t i) {
-    const bool isLast = i + 1 == value_.lines.size() && !value_.goesOn;
-    std::string_view line = value_.lines[i];
-    if (!isLast) line = line.substr(0, line.find_last_not_of(' ') + 1);  // the blank at which it was broken
-    if (line.find('\t') != line.npos) return placeWithTabs(line, {i == 0, isLast});
-    const int64_t left = int64_t(box_.left) + (i ? value_.leftIndent : value_.firstLineIndent);
-    const int64_t right = int64_t(box_.right) - value_.rightIndent;
-    if (value_.alignment == vrRightAlign)
-      putUpTo(right, line);
-    else if (value_.alignment == vrHorCenterAlign)
-      put(std::midpoint<int64_t>(box_.left, box_.right) - width(line) / 2, line);
-    else if (value_.alignment == vrJustified && !isLast)
-      placeJustified(left, right, line);
-    else
-      put(left, line);
-  }
-
-  void placeWithTabs(std::string_view text, LinePlace place) {
-    const std::optional<TextDirection> direction = directionOf(text);
-    LineOnPage line;
-    for (size_t tab; (tab = text.find('\t')) != text.npos; text.remove_prefix(tab + 1)) {
-      if (tab) line.runs.push_back({value_.font, std::string(text.substr(0, tab))});
-      line.runs.push_back({value_.font, ""});
-    }
-    if (!text.empty()) line.runs.push_back({value_.font, std::string(text)});
-    const ParagraphOnPage paragraph{
-        .alignment = value_.alignment,
-        .firstLineIndent = placeOnPage(int64_t(value_.firstLineIndent) - value_.leftIndent),
-        .leftIndent = value_.leftIndent,
-        .rightIndent = value_.rightIndent,
-        .direction = direction};
-    lines_.back().texts = placeLine(paragraph, line, place, box_, fonts_).texts;
-  }
-
-  void placeJustified(int64_t x, int64_t right, std::string_view line) {
-    const int64_t spare = right - x - width(line), spaces = std::ranges::count(line, ' ');
-    if (spare > 0 && spaces > 0 && !needsShaping(line)) {
-      const int64_t step = spare / spaces + width(" ");
-      for (size_t space; (space = line.find(' ')) != line.npos; line.remove_prefix(space + 1)) {
-        const std::string_view word = line.substr(0, space);
-        put(x, word);
-        x += width(word) + step;
-      }
-    }
-    put(x, line);
-  }
 
   void placeNumber(const std::string& text) {
     const int64_t x0 = box_.left + width(value_.leadingFixed.longest);
@@ -329,10 +281,58 @@ class LinePlacer {
   std::optional<OpenTab> open_;
 };
 
+LineOnPage lineOf(std::string_view text, uint16_t font) {
+  LineOnPage line;
+  for (size_t tab; (tab = text.find('\t')) != text.npos; text.remove_prefix(tab + 1)) {
+    if (tab) line.runs.push_back({font, std::string(text.substr(0, tab))});
+    line.runs.push_back({font, ""});
+  }
+  if (!text.empty()) line.runs.push_back({font, std::string(text)});
+  return line;
+}
+
+// The stream does not tell which lines a line break has ended: those that had room for the next word.
+std::vector<ParagraphOnPage> paragraphsOf(const ValueOnPage& value, int32_t width, const PageFonts& fonts) {
+  const LogicalFont& font = *fonts[value.font];
+  std::vector<ParagraphOnPage> paragraphs;
+  const auto hadRoomFor = [&](const std::string& before, std::string_view next) {
+    const std::string both = before + std::string(next.substr(0, next.find_first_of(" \t")));
+    LinePlacer placer(paragraphs.back(), paragraphs.back().lines.size() == 1, width, fonts);
+    placer.place(lineOf(both, value.font), false);
+    return placer.GetRoom() >= 0;
+  };
+  for (size_t i = 0; i < value.lines.size(); ++i) {
+    const std::string& text = value.lines[i];
+    if (i == 0 || hadRoomFor(value.lines[i - 1], text))
+      paragraphs.push_back({.alignment = value.alignment,
+                            .firstLineIndent = i == 0 && value.resumed ? 0 : value.firstLineIndent,
+                            .leftIndent = value.leftIndent,
+                            .rightIndent = value.rightIndent});
+    ParagraphOnPage& paragraph = paragraphs.back();
+    if (!paragraph.direction) paragraph.direction = directionOf(text);
+    paragraph.lines.push_back(lineOf(text, value.font));
+    paragraph.lines.back().baseline = placeOnPage(font.GetMetrics().ascent + int64_t(i) * lineHeightOf(font));
+  }
+  return paragraphs;
+}
+
 }  // namespace
 
 std::vector<PageLine> placeValue(const ValueOnPage& value, const Rect& box, const PageFonts& fonts) {
-  return ValuePlacer(value, box, fonts).place();
+  if (!fonts[value.font]) return {};
+  if (!value.isText) return ValuePlacer(value, box, fonts).place();
+  std::vector<PageLine> lines;
+  const std::vector<ParagraphOnPage> paragraphs =
+      paragraphsOf(value, placeOnPage(int64_t(box.right) - box.left), fonts);
+  for (const ParagraphOnPage& paragraph : paragraphs)
+    for (size_t i = 0; i < paragraph.lines.size(); ++i) {
+      if (int64_t(lines.size()) * lineHeightOf(*fonts[value.font]) >= int64_t(box.bottom) - box.top)
+        return lines;
+      const bool isLast =
+          i + 1 == paragraph.lines.size() && !(value.goesOn && &paragraph == &paragraphs.back());
+      lines.push_back(placeLine(paragraph, i, {i == 0, isLast}, box, fonts));
+    }
+  return lines;
 }
 
 std::vector<std::string> breakIntoLines(std::string_view text, uint16_t font, int32_t width,
@@ -354,6 +354,9 @@ std::vector<std::string> breakIntoLines(std::string_view text, uint16_t font, in
   return lines;
 }
 
+namespace {
+
+// Whether the line begins or ends within a word, since that is wider than the box.
 bool cutsWord(const ParagraphOnPage& paragraph, size_t line, int32_t width, const PageFonts& fonts) {
   const auto endsWithinWord = [&](size_t i) {
     if (i + 1 >= paragraph.lines.size()) return false;
@@ -375,16 +378,21 @@ bool cutsWord(const ParagraphOnPage& paragraph, size_t line, int32_t width, cons
   return endsWithinWord(line) || (line && endsWithinWord(line - 1));
 }
 
-PageLine placeLine(const ParagraphOnPage& paragraph, const LineOnPage& line, LinePlace place, const Rect& box,
+}  // namespace
+
+PageLine placeLine(const ParagraphOnPage& paragraph, size_t index, LinePlace place, const Rect& box,
                    const PageFonts& fonts) {
+  const LineOnPage& line = paragraph.lines[index];
   const int32_t width = placeOnPage(int64_t(box.right) - box.left);
+  const int32_t alignment = paragraph.alignment <= vrLeftAlign || cutsWord(paragraph, index, width, fonts)
+                                ? int32_t(vrLeftAlign)
+                                : paragraph.alignment;
   LinePlacer placer(paragraph, place.first, width, fonts);
-  placer.place(line, paragraph.alignment == vrJustified && !place.last && !place.cutsWord);
+  placer.place(line, alignment == vrJustified && !place.last);
   const int64_t spare = int64_t(width) - paragraph.rightIndent - placer.GetRightEdge();
-  const int64_t left = box.left + (place.cutsWord                            ? 0
-                                   : paragraph.alignment == vrRightAlign     ? spare
-                                   : paragraph.alignment == vrHorCenterAlign ? spare / 2
-                                                                             : 0);
+  const int64_t left = box.left + (alignment == vrRightAlign       ? spare
+                                   : alignment == vrHorCenterAlign ? spare / 2
+                                                                   : 0);
   PageLine placed{placeOnPage(int64_t(box.top) + line.baseline), placer.TakeTexts()};
   for (PageText& text : placed.texts) text.x = placeOnPage(text.x + left);
   return placed;

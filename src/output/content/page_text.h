@@ -15,7 +15,7 @@ struct ValueOnPage {
   std::vector<std::string> lines;
   bool isNumber = false, isText = false;  // texts have indents
   int32_t firstLineIndent = 0, leftIndent = 0, rightIndent = 0;
-  bool goesOn = false;  // at the next page
+  bool resumed = false, goesOn = false;  // from the page before, at the next one
 
   // Of a number: signs and currency symbols, each with the longest that its place must hold.
   struct Decoration {
@@ -57,10 +57,8 @@ struct ParagraphOnPage {
 
 struct LinePlace {
   bool first = false, last = false;  // in its paragraph
-  bool cutsWord = false;             // It begins or ends within a word, and so keeps to the left.
 };
-// Whether that line of the paragraph does, since a word is wider than the box.
-bool cutsWord(const ParagraphOnPage&, size_t line, int32_t width, const PageFonts&);
-PageLine placeLine(const ParagraphOnPage&, const LineOnPage&, LinePlace, const Rect& box, const PageFonts&);
+// A line that begins or ends within a word, since that is wider than the box, keeps to the left.
+PageLine placeLine(const ParagraphOnPage&, size_t line, LinePlace, const Rect& box, const PageFonts&);
 
 }  // namespace vr

@@ -213,12 +213,31 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
          Sheet::editFormat(b.showNotes(b.details(), false),
                            [](auto& format) { format.horAlignment = vrRightAlign; });
        }},
-      {"a justified memo; only as paragraphs it tells where lines were ended by hand",
+      {"a justified memo with line breaks",
+       [](DesignedBook& b) {
+         Sheet::editFormat(b.showNotes(b.details(), false),
+                           [](auto& format) { format.horAlignment = vrJustified; });
+       }},
+      {"the same as paragraphs",
        [](DesignedBook& b) {
          Sheet::editFormat(b.showNotes(b.details(), false),
                            [](auto& format) { format.horAlignment = vrJustified; });
        },
        vrAllowComplexFieldFormatting},
+      {"a text with indents, in the middle",
+       [](DesignedBook& b) {
+         b.paper.cy = 40 * Book::kLine;
+         RDFieldObject& field = b.show(b.details(), "'the words of a text that needs several lines'");
+         field.SetSize({2000, 1200});
+         b.details().SetHeight(1200);
+         Sheet::editFormat(field, [](auto& format) { format.horAlignment = vrHorCenterAlign; });
+         Sheet::editFieldFormat(field, [](RDFieldFormat& format) {
+           auto& text = format.string.edit();
+           text.leftIndent = 200;
+           text.rightIndent = 100;
+           text.firstLineIndent = 60;
+         });
+       }},
       {"a cross-tab with thin lines",
        [](DesignedBook& b) {
          addGrid(b, 0);
