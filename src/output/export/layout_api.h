@@ -80,12 +80,12 @@ struct ExportFieldInfo : ExportRecord {
   const char* heading;  // for a column of its values
   ExportFieldKind kind;
   const char* formula;    // of formulas
-  uint16_t syntax;        // a VRFormulaSyntax
-  uint16_t groupNumber;   // of the names of groups, from 1; 0 in a cross-tab
   ExportSummary summary;  // of summaries, and what they summarize
   const ExportFieldInfo* summarized;
   ExportValueType valueType;
-  uint32_t length;  // of its values; a text's counts its characters, and one for its end
+  uint32_t length;       // of its values; a text's counts its characters, and one for its end
+  uint16_t syntax;       // of formulas: a VRFormulaSyntax
+  uint16_t groupNumber;  // of the names of groups, from 1; 0 in a cross-tab
 };
 
 struct ExportSortKey : ExportRecord {
