@@ -35,9 +35,11 @@ ExportFormatDescription::ExportFormatDescription(RDReportDocument& document, con
 }
 
 void ExportFormatDescription::AddFiles(const ExportFileList* files) {
-  for (uint32_t i = record_.count; files && i < files->count; ++i) {
+  if (!files || files->count <= record_.count) return;
+  auto& list = lists_.emplace_back(record_.files, record_.files + record_.count);
+  for (uint32_t i = record_.count; i < files->count; ++i) {
     const ExportFileInfo info = wholeRecord(*files->files[i]);
-    list_.push_back(&files_.emplace_back(ExportFileSpec{
+    list.push_back(&files_.emplace_back(ExportFileSpec{
         .writtenByLibrary = info.writtenByLibrary,
         .fileName = keep(info.fileName),
         .mimeType = keep(info.mimeType),
@@ -48,8 +50,8 @@ void ExportFormatDescription::AddFiles(const ExportFileList* files) {
             keep((baseName_.empty() ? "*" : baseName_) + "." + (info.extension ? info.extension : "*")),
         .extension = keep(info.extension)}));
   }
-  record_.count = uint32_t(list_.size());
-  record_.files = list_.data();
+  record_.count = uint32_t(list.size());
+  record_.files = list.data();
 }
 
 const char* ExportFormatDescription::keep(std::string text) {

@@ -27,7 +27,7 @@ class ExportFormatDescription {
   const std::string baseName_;  // of the report's file
   std::deque<std::string> texts_;
   std::deque<ExportFileSpec> files_;
-  std::vector<const ExportFileSpec*> list_;
+  std::deque<std::vector<const ExportFileSpec*>> lists_;  // A destination may have kept any of them.
   ExportFormatOutput record_;
 };
 
