@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "framework/base/text.h"
-
 namespace vr {
 namespace {
 
@@ -60,25 +58,9 @@ bool RecordJob::isShown(const ExportAreaInfo& area, const ExportSectionInfo& sec
   expectDone(job().GetSectionFormat(job().context, &area, &format));
   if (!isVisible(*format)) return false;
   format = section.format;
-  if (mayChange(*format) || format->suppressIfBlank.formula)
+  if (mayChange(*format) || format->suppressIfBlank.value || format->suppressIfBlank.formula)
     expectDone(job().GetSectionFormat(job().context, &section, &format));
-  return isVisible(*format) && !(format->suppressIfBlank.value && isBlank(section));
-}
-
-// As pages have it: lines and boxes do not count, and a section with nothing else is not blank.
-bool RecordJob::isBlank(const ExportSectionInfo& section) const {
-  using enum ExportObjectKind;
-  bool hasObjects = false;
-  for (const ExportReportObjectInfo* object : section.objects) {
-    if (object->kind == Line || object->kind == Box) continue;
-    hasObjects = true;
-    if (!shows(*object)) continue;
-    if (object->kind != Field && object->kind != Text) return false;
-    const ExportValueFormat* value = nullptr;
-    expectDone(job().GetFormattedValue(job().context, object, &value, nullptr));
-    if (!QMIsAllWhiteSpace(value->text)) return false;
-  }
-  return hasObjects;
+  return isVisible(*format);
 }
 
 bool showsObject(const ExportJobInfo& job, const ExportReportObjectInfo& object) {

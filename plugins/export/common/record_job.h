@@ -36,7 +36,6 @@ class RecordJob : public FormatJob {
   void begin();
   void showAreas(ExportAreaKind, uint32_t level = 0);
   bool isShown(const ExportAreaInfo&, const ExportSectionInfo&) const;
-  bool isBlank(const ExportSectionInfo&) const;
 
   const ExportReportInfo& report_;
   uint32_t openGroups_ = 0;

@@ -201,6 +201,7 @@ struct ExportJobInfo {
   int32_t (*GetBorderFormat)(Context, Object, const ExportBorderInfo**);
   int32_t (*GetFieldFormat)(Context, Object, int32_t reserved, const ExportFieldFormatSet**);
   int32_t (*GetObjectFormat)(Context, Object, const ExportObjectFormat**);
+  // `shown` is 0 also for a section that is left out because it is blank.
   int32_t (*GetSectionFormat)(Context, Object, const ExportSectionFormat**);
 
   // Runs the whole job of a subreport for the current record, with a handle of the library's own.
@@ -277,7 +278,8 @@ struct ExportFileSpec {
   const char* extension;
 };
 
-// What the format gives to the destination.
+// What the format gives to the destination. The list grows with that of the format; one that the destination
+// has read before stays as it was.
 struct ExportFormatOutput {
   uint32_t size = sizeof(ExportFormatOutput);
   uint32_t formatId;

@@ -1,8 +1,11 @@
 #include "output/formatting/section_pass.h"
 
+#include "formula/host.h"
+#include "output/formatting/objects/formatted_field.h"
 #include "output/formatting/objects/split_state.h"
 #include "report/objects/report_object.h"
 #include "report/sources/record_reader.h"
+#include "report/sources/shown_value.h"
 
 namespace vr {
 namespace {
@@ -221,6 +224,27 @@ ErrorCode SectionFormatPass::Run(const SectionRequest& request, SectionResult& r
     result.rest->resumeOffset = offset + line;
   }
   result.section = std::move(made);
+  return 0;
+}
+
+ErrorCode FindWhetherBlank(const RDSection& section, DSRecordReader& reader, bool& blank) {
+  blank = false;
+  bool hasMoreThanLines = false;
+  for (auto& object : section.GetObjects()) {
+    if (object->IsDrawingObject()) continue;
+    hasMoreThanLines = true;
+    std::unique_ptr<PFFormattedObject> piece;
+    if (auto e = object->CreateFormattedObject(piece, reader)) return e;
+    if (!piece) continue;
+    FormulaContext context{&reader};
+    auto* field = dynamic_cast<PFFormattedFieldObject*>(piece.get());
+    if (field) context.currentFieldValue = ValueForFormats(field->GetValue());
+    if (auto e = piece->ResolveFormats(context)) return e;
+    if (field)
+      if (auto e = field->ResolveFontColour(context)) return e;
+    if (!piece->IsBlank()) return 0;
+  }
+  blank = hasMoreThanLines;
   return 0;
 }
 

@@ -55,4 +55,8 @@ class SectionFormatPass {
   int32_t minimumSplitHeight_ = kMinimumSplitHeight;  // objects that begin above it may be cut
 };
 
+// Whether pages would leave the section out for the reader's record, if it is not to print when it is blank.
+// Lays out nothing.
+ErrorCode FindWhetherBlank(const RDSection&, DSRecordReader&, bool& blank);
+
 }  // namespace vr

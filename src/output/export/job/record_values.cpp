@@ -6,6 +6,7 @@
 #include "output/content/page_picture.h"
 #include "output/export/grids/grid_place.h"
 #include "output/formatting/objects/formatted_object.h"
+#include "output/formatting/section_pass.h"
 #include "output/formatting/subreport/formatted_subreport.h"
 #include "platform/draw/bitmap.h"
 #include "report/bands/areas.h"
@@ -405,6 +406,15 @@ int32_t ExportRecordValues::GetSectionFormat(Object object, const ExportSectionF
   if (collapsed && area->GetIdentifier().kind != AreaKind::Page &&
       LevelOf(*area->GetAreaPair()) >= *collapsed)
     section_.shown.value = 0;
+  if (section && section_.shown.value && section_.suppressIfBlank.value) {
+    // All records stand on one page, though the headers of groups begin one for formulas.
+    const bool firstOnPage = std::exchange(reader_.firstOnPage, reader_.IsFirstRecord());
+    bool blank = false;
+    const ErrorCode failure = FindWhetherBlank(*section, reader_, blank);
+    reader_.firstOnPage = firstOnPage;
+    if (failure) return kExportNoMemory;
+    if (blank) section_.shown.value = 0;
+  }
   *format = &section_;
   return kExportDone;
 }

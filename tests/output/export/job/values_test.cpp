@@ -100,6 +100,53 @@ TEST_CASE_FIXTURE(GroupedOrders, "Counters, running totals and hidden sections g
                                                    "60.00"});
 }
 
+TEST_CASE("A section that does not print when it is blank shows for the records for which pages have it") {
+  using Lines = std::vector<std::string>;
+  const struct {
+    const char* formula;
+    bool inText, onlyOnce, underlined;
+    Lines lines;
+  } kCases[] = {
+      {"If {O.Id} = 3 Then 'n'", false, false, false, {"n"}},
+      {"If {O.Id} = 3 Then 'n'",
+       true,
+       false,
+       false,
+       {"", "n", "", "", "", ""}},  // A text has its empty line.
+      {"' '", false, false, false, {}},
+      {"' '", false, false, true, Lines(6, " ")},
+      {"'a'", false, true, false, {"a"}},  // The headers of the groups begin no page.
+  };
+  for (auto& c : kCases) {
+    CAPTURE(c.formula);
+    GroupedOrders report;
+    report.details().GetDesignOptions().edit().suppress = true;
+    for (const bool header : {true, false})
+      report.band(AreaKind::Group, header).GetDesignOptions().edit().suppress = true;
+    RDSection& section = report.definition().InsertSection(report.details().CreateSection(1));
+    section.GetDesignOptions().edit().suppressIfBlank = true;
+    RDFieldDefinition& shown = report.addFormula("Shown", c.formula);
+    if (c.inText) {
+      auto& text = static_cast<RDTextObject&>(section.AddObject(
+          RDTextObject::CreateWithText(&section, "", report.details().GetObjects()[0]->GetFont())));
+      text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(shown, text.GetFont()));
+      text.RebuildFieldIndex();
+    } else {
+      report.show(section, shown);
+      auto& object = static_cast<RDFieldObject&>(*section.GetObjects()[0]);
+      RDFieldFormat format = *object.GetFieldFormat();
+      format.common.edit().suppressIfDuplicated = c.onlyOnce;
+      must(object.SetFieldFormat(format));
+      RDFontColour look = *object.GetFontColour();
+      if (c.underlined) look.SetFormula(FontAttribute::Underline, report.conditional(kFlagAttribute, "true"));
+      must(object.SetFontColour(look));
+    }
+    WalkedReport exported;
+    must(exported.run(report.document()));
+    CHECK(exported.lines == c.lines);
+  }
+}
+
 TEST_CASE("A view opens the groups inside its own, and the details only of the innermost one") {
   KeptReport report(9);
   report.addGroup(report.field("O.Country"));
