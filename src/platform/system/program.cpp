@@ -90,8 +90,8 @@ bool openDocument(const std::string& target) {
     opened = path;
     free(path);
   }
-  // It refuses soon, but may stay as long as the program that it has found.
-  constexpr uint32_t kLatestRefusal = 2000;  // ms
+  // Without a desktop it stays as long as the program that it has found, and the caller may be a window.
+  constexpr uint32_t kLatestRefusal = 1000;  // ms; it takes 50 to 500
   const Program opener({"xdg-open", opened});
   return opener && (!opener.ended().Lock(kLatestRefusal) || opener.exitCode() == 0);
 }

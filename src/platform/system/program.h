@@ -25,7 +25,8 @@ class Program {
 };
 
 // Shows an http, https or mailto address or an existing file with the program that the user chose for it.
-// False when the target is none of these or there is no desktop to ask.
+// False when the target is none of these, or nothing opens it. Waits for that answer, but for a second at
+// most.
 bool openDocument(const std::string& target);
 
 std::optional<std::string> environmentVariable(const char* name);
