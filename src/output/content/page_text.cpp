@@ -291,6 +291,25 @@ LineOnPage lineOf(std::string_view text, uint16_t font) {
   return line;
 }
 
+// Most texts of fields: one line, of which no part needs a place of its own.
+bool isOneRun(const ValueOnPage& value) {
+  if (value.lines.size() != 1 || value.goesOn) return false;
+  const std::string& text = value.lines[0];
+  return !text.ends_with(' ') && text.find('\t') == text.npos && !needsShaping(text);
+}
+PageLine placeRun(const ValueOnPage& value, const Rect& box, const PageFonts& fonts) {
+  PageLine line{placeOnPage(int64_t(box.top) + fonts[value.font]->GetMetrics().ascent), {}};
+  const std::string& text = value.lines[0];
+  const int32_t width = fonts.GetWidth(value.font, text);
+  const int64_t left = int64_t(box.left) + value.leftIndent + (value.resumed ? 0 : value.firstLineIndent);
+  const int64_t spare = int64_t(box.right) - value.rightIndent - left - width;
+  const int64_t shift = value.alignment == vrRightAlign       ? spare
+                        : value.alignment == vrHorCenterAlign ? spare / 2
+                                                              : 0;
+  if (!text.empty()) line.texts.push_back({placeOnPage(left + shift), width, value.font, text});
+  return line;
+}
+
 // The stream does not tell which lines a line break has ended: those that had room for the next word.
 std::vector<ParagraphOnPage> paragraphsOf(const ValueOnPage& value, int32_t width, const PageFonts& fonts) {
   const LogicalFont& font = *fonts[value.font];
@@ -322,6 +341,10 @@ std::vector<PageLine> placeValue(const ValueOnPage& value, const Rect& box, cons
   if (!fonts[value.font]) return {};
   if (!value.isText) return ValuePlacer(value, box, fonts).place();
   std::vector<PageLine> lines;
+  if (box.top < box.bottom && isOneRun(value)) {
+    lines.push_back(placeRun(value, box, fonts));
+    return lines;
+  }
   const std::vector<ParagraphOnPage> paragraphs =
       paragraphsOf(value, placeOnPage(int64_t(box.right) - box.left), fonts);
   for (const ParagraphOnPage& paragraph : paragraphs)
