@@ -91,7 +91,7 @@ bool openDocument(const std::string& target) {
     free(path);
   }
   // Without a desktop it stays as long as the program that it has found, and the caller may be a window.
-  constexpr uint32_t kLatestRefusal = 1000;  // ms; it takes 50 to 500
+  constexpr uint32_t kLatestRefusal = 1000;  // ms; a refusal took 450 on a busy machine
   const Program opener({"xdg-open", opened});
   return opener && (!opener.ended().Lock(kLatestRefusal) || opener.exitCode() == 0);
 }

@@ -103,16 +103,12 @@ TEST_CASE_FIXTURE(GroupedOrders, "Counters, running totals and hidden sections g
 TEST_CASE("A section that does not print when it is blank shows for the records for which pages have it") {
   using Lines = std::vector<std::string>;
   const struct {
-    const char* formula;
+    std::string formula;
     bool inText, onlyOnce, underlined;
     Lines lines;
   } kCases[] = {
       {"If {O.Id} = 3 Then 'n'", false, false, false, {"n"}},
-      {"If {O.Id} = 3 Then 'n'",
-       true,
-       false,
-       false,
-       {"", "n", "", "", "", ""}},  // A text has its empty line.
+      {"If {O.Id} = 3 Then 'n'", true, false, false, {"", "n", "", "", "", ""}},  // A text keeps its line.
       {"' '", false, false, false, {}},
       {"' '", false, false, true, Lines(6, " ")},
       {"'a'", false, true, false, {"a"}},  // The headers of the groups begin no page.
@@ -129,6 +125,7 @@ TEST_CASE("A section that does not print when it is blank shows for the records 
     if (c.inText) {
       auto& text = static_cast<RDTextObject&>(section.AddObject(
           RDTextObject::CreateWithText(&section, "", report.details().GetObjects()[0]->GetFont())));
+      text.SetRect({0, 0, 2000, 240});
       text.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(shown, text.GetFont()));
       text.RebuildFieldIndex();
     } else {
