@@ -11,7 +11,7 @@
 namespace vr {
 
 QMDocBase::~QMDocBase() {
-  for (auto& [name, object] : names_) object->nameSpace_ = nullptr;
+  names_.ForEach([](QMNamedObjectWithProxy& object) { object.nameSpace_ = nullptr; });
 }
 
 bool QMDocBase::MakeStreamName(std::string& name, std::string_view baseName, uint32_t id) {
@@ -58,17 +58,16 @@ void QMDocBase::RaiseNextStreamId(uint32_t stored) {
   }
 }
 
-bool QMDocBase::RegisterNamedObject(std::string_view name, QMNamedObjectWithProxy& object) {
-  return names_.try_emplace(toLower(name), &object).first->second == &object;
+bool QMDocBase::RegisterNamedObject(QMNamedObjectWithProxy& object) {
+  return &names_.Add(object) == &object;
 }
 
-bool QMDocBase::UnregisterNamedObject(std::string_view name) {
-  return names_.erase(toLower(name)) > 0;
+bool QMDocBase::UnregisterNamedObject(const QMNamedObjectWithProxy& object) {
+  return names_.Remove(object);
 }
 
 QMNamedObjectWithProxy* QMDocBase::FindNamedObject(std::string_view name) const {
-  auto found = names_.find(toLower(name));
-  return found == names_.end() ? nullptr : found->second;
+  return names_.Find(name);
 }
 
 uint32_t QMDocBase::NextKindNumber(uint16_t kind) {

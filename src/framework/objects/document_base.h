@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "errors.h"
+#include "framework/objects/name_table.h"
 #include "platform/ole/document.h"
 
 namespace vr {
@@ -39,9 +40,9 @@ class QMDocBase : public COleDocument {
   uint32_t nextStreamId = 1;  // above all that were opened
 
   // ---- Names count in any letter case.
-  // Answers false if another object has the name.
-  bool RegisterNamedObject(std::string_view name, QMNamedObjectWithProxy&);
-  bool UnregisterNamedObject(std::string_view name);
+  // An object keeps its name until it is unregistered. Answers false if another one has registered it.
+  bool RegisterNamedObject(QMNamedObjectWithProxy&);
+  bool UnregisterNamedObject(const QMNamedObjectWithProxy&);
   QMNamedObjectWithProxy* FindNamedObject(std::string_view name) const;
   uint32_t NextKindNumber(uint16_t kind);  // 1, 2, 3, ... for default names
 
@@ -58,7 +59,7 @@ class QMDocBase : public COleDocument {
  private:
   QMDocBase* parent_ = nullptr;
   QMDocBase* const root_ = nullptr;
-  std::unordered_map<std::string, QMNamedObjectWithProxy*> names_;  // in small letters
+  NameTable names_;
   std::unordered_map<uint16_t, uint32_t> kindNumbers_;
 };
 

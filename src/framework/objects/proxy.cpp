@@ -91,7 +91,7 @@ void QMNamedObjectWithProxy::TakeName(std::string name, QMDocBase* nameSpace) {
 
 bool QMNamedObjectWithProxy::RegisterName(QMDocBase* nameSpace) {
   if (!nameSpace) nameSpace = GetDocument();
-  if (!nameSpace || name_.empty() || !nameSpace->RegisterNamedObject(name_, *this)) return false;
+  if (!nameSpace || name_.empty() || !nameSpace->RegisterNamedObject(*this)) return false;
   if (nameSpace != nameSpace_) UnregisterName();
   nameSpace_ = nameSpace;
   return true;
@@ -99,7 +99,7 @@ bool QMNamedObjectWithProxy::RegisterName(QMDocBase* nameSpace) {
 
 bool QMNamedObjectWithProxy::UnregisterName() {
   QMDocBase* nameSpace = std::exchange(nameSpace_, nullptr);
-  return !nameSpace || nameSpace->UnregisterNamedObject(name_);
+  return !nameSpace || nameSpace->UnregisterNamedObject(*this);
 }
 
 void QMNamedObjectWithProxy::MakeDefaultName() {

@@ -59,6 +59,7 @@ class QMNamedObjectWithProxy : public QMObjectWithProxy {
   ~QMNamedObjectWithProxy() override;
 
   const std::string& GetName();            // An object without a name gets one, such as "Text3".
+  const std::string& GetStoredName() const { return name_; }  // empty when it has none yet
   virtual bool SetName(std::string_view);  // Answers false if the name is not valid, or taken.
   bool IsValidName(std::string_view) const;
   // Registers in its own document, unless another is given. Answers false if the name is taken there, or it
@@ -78,7 +79,6 @@ class QMNamedObjectWithProxy : public QMObjectWithProxy {
   virtual uint16_t GetNameKind() const = 0;              // default names are numbered by kind; also: GetKind
   void MakeDefaultName();
   // For names as they are stored: unchecked, and registered only when they are free.
-  const std::string& GetStoredName() const { return name_; }
   void TakeName(std::string, QMDocBase* nameSpace);
 
  private:

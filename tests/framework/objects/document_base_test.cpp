@@ -116,16 +116,27 @@ TEST_CASE("A named object may outlive its document") {
 }
 
 TEST_CASE("A name belongs to one object, in any letter case") {
-  Named a, b;
   QMDocBase document;
-  CHECK(document.RegisterNamedObject("Größe1", a));
-  CHECK(document.RegisterNamedObject("GRÖSSE2", b));
-  CHECK(document.RegisterNamedObject("größe1", a));
-  CHECK(!document.RegisterNamedObject("GRÖßE1", b));
+  Named a, b;
+  a.TakeName("Größe1", &document);
+  CHECK(document.RegisterNamedObject(a));
+  b.TakeName("GRÖßE1", &document);
+  CHECK(!document.RegisterNamedObject(b));
+  CHECK(!document.UnregisterNamedObject(b));
   CHECK(document.FindNamedObject("gRößE1") == &a);
-  CHECK(document.UnregisterNamedObject("GRÖßE1"));
-  CHECK(!document.UnregisterNamedObject("Größe1"));
+  CHECK(document.UnregisterNamedObject(a));
+  CHECK(!document.UnregisterNamedObject(a));
   CHECK(!document.FindNamedObject("Größe1"));
+}
+
+TEST_CASE("Whatever names come and go, each object is found by its own") {
+  QMDocBase document;
+  std::vector<Named> objects(500);
+  const auto nameOf = [](size_t i) { return "Object" + std::to_string(i); };
+  for (size_t i = 0; i < objects.size(); ++i) objects[i].TakeName(nameOf(i), &document);
+  for (size_t i = 0; i < objects.size(); i += 3) CHECK(objects[i].UnregisterName());
+  for (size_t i = 0; i < objects.size(); ++i)
+    CHECK(document.FindNamedObject(nameOf(i)) == (i % 3 ? &objects[i] : nullptr));
 }
 
 TEST_CASE("Default names are numbered by kind") {
