@@ -1,7 +1,6 @@
 #include "database/access/report_options.h"
 
 #include "framework/options/options_store.h"
-#include "framework/options/process_options.h"
 
 namespace vr {
 namespace {
@@ -47,13 +46,11 @@ DBReportOptions::DBReportOptions() {
 }
 
 DBOptionsScope::DBOptionsScope(const DBReportOptions& report) {
-  HoldDatabaseErrors();
   putInForce(report);
 }
 
 DBOptionsScope::~DBOptionsScope() {
   putInForce(before_);
-  ReleaseDatabaseErrors();
 }
 
 }  // namespace vr

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <string>
 
+#include "framework/options/process_options.h"
 #include "model/enums.h"
 
 namespace vr {
@@ -60,6 +61,7 @@ class DBOptionsScope {
 
  private:
   const DBReportOptions before_;
+  const DatabaseErrorsHold errors_;
 };
 
 }  // namespace vr

@@ -9,8 +9,8 @@
 //   if (int status = library.open(path)) ...
 //
 // The first call loads the library. Ours bear several threads; an outside library that does not must be used
-// by one thread only, or through the server thread (EnableDLLServerThread). That enters all but those which
-// declare themselves thread-safe; these are told of each thread before its first call:
+// by one thread only, or through the server thread (EnableDLLServerThread). While there is one, it enters all
+// but those that declare themselves thread-safe, and only then are these told of each thread:
 //
 //   int IsThreadSafe()       the library's word for it; without the other two it does not count
 //   int InitPerThread()      0: it failed, and so does the call

@@ -177,11 +177,11 @@ void ShowDatabaseErrors(bool on) {
   }
 }
 
-void HoldDatabaseErrors() {
+DatabaseErrorsHold::DatabaseErrorsHold() {
   ++engineLocal<MessageHolds>().count;
 }
 
-void ReleaseDatabaseErrors() {
+DatabaseErrorsHold::~DatabaseErrorsHold() {
   int& count = engineLocal<MessageHolds>().count;
   if (count) --count;  // The thread's data can have been renewed meanwhile.
 }

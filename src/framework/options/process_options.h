@@ -6,9 +6,14 @@ namespace vr {
 // Whether the database layer shows its errors: DatabaseOptionsGroup::morePrintEngineErrorMessages of every
 // thread, from its next look at the options on. It holds until the engine stops.
 void ShowDatabaseErrors(bool);
-// Between these calls the calling thread keeps what a report wishes instead; a choice made meanwhile counts
+
+// While this lives, the calling thread keeps what a report wishes instead; a choice made meanwhile counts
 // afterwards. They may nest.
-void HoldDatabaseErrors();
-void ReleaseDatabaseErrors();
+class DatabaseErrorsHold {
+ public:
+  DatabaseErrorsHold();
+  ~DatabaseErrorsHold();
+  DatabaseErrorsHold(const DatabaseErrorsHold&) = delete;
+};
 
 }  // namespace vr

@@ -85,17 +85,6 @@ std::pair<DBReadTable*, const FieldDescription*> findReadField(const DBOpenedDat
   return {table, &table->description.fields[field->number]};
 }
 
-class MessagesScope {
- public:
-  explicit MessagesScope(bool shown) : shown_(GetDatabaseOptions().morePrintEngineErrorMessages, shown) {
-    HoldDatabaseErrors();
-  }
-  ~MessagesScope() { ReleaseDatabaseErrors(); }
-
- private:
-  const SwitchScope shown_;
-};
-
 }  // namespace
 
 ErrorCode DBDefPrepareRead(DBOpenedDatabase& database, const DBReadArguments& arguments) {
@@ -182,7 +171,9 @@ ErrorCode DBDefReadNextRecord(DBOpenedDatabase& database, std::span<std::byte> b
   if (!canStep || buffer.size() < record.size()) return QMSetError(error::notSupported);
 
   // The drivers have had the other options when the tables were opened.
-  const MessagesScope messages(database.options.morePrintEngineErrorMessages);
+  const SwitchScope messages(GetDatabaseOptions().morePrintEngineErrorMessages,
+                             database.options.morePrintEngineErrorMessages);
+  const DatabaseErrorsHold hold;
   if (auto e = read->document ? read->document->ReadNextRecord(got) : read->stepper.ReadNext(got)) return e;
   if (got) std::memcpy(buffer.data(), record.data(), record.size());
   return 0;
