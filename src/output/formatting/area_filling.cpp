@@ -188,9 +188,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
   SectionRequest request{section, *reader_, record_, options, 0, Overflow::Split, mode_};
   if (resumes) request.began = run.began.get();
   if (label) {
-    request.available = page_->GetRoomInLabel();
-    if (cutsFirstLabel_ && !page_->HasBodyBefore())
-      request.available = std::min(report_.settings.layout.height, body_.cy);
+    request.available = page_->GetRoomInLabel(cutsFirstLabel_ && !page_->HasBodyBefore(run.first->mark));
     request.overflow = Overflow::Cut;
     if (request.available == 0 && !run.firstPlaced) {
       breakAt(*run.first);

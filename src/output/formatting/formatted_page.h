@@ -53,7 +53,8 @@ class PFFormattedPage : public QMObject, public RefCounted {
   void NextColumn();  // Call it after an area in columns.
   bool CanStartNewColumn() const;
   void StartNewColumn();
-  int32_t GetRoomInLabel() const;  // 0 when no whole label is left on the page
+  // Answers 0 when no whole label is left on the page, unless this one may be cut.
+  int32_t GetRoomInLabel(bool mayBeCut) const;
 
   // ---- Lines and boxes, in drawing order (page_lines.cpp)
   using DrawingObjects = std::vector<std::unique_ptr<PFFormattedDrawingObject>>;

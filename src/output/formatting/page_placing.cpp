@@ -218,9 +218,10 @@ int32_t PFFormattedPage::columnWidth() const {
   return width > 0 ? width : size_.cx;
 }
 
-int32_t PFFormattedPage::GetRoomInLabel() const {
-  const int32_t height = report_->GetDefinition().settings.layout.height;
-  return size_.cy - labelTop_ < height || y_ >= size_.cy ? 0 : std::max(labelTop_ + height - y_, 0);
+int32_t PFFormattedPage::GetRoomInLabel(bool mayBeCut) const {
+  const int32_t height = report_->GetDefinition().settings.layout.height, left = size_.cy - labelTop_;
+  if (y_ >= size_.cy || (left < height && !mayBeCut)) return 0;
+  return std::max(labelTop_ + std::min(height, left) - y_, 0);
 }
 
 bool PFFormattedPage::CanStartNewColumn() const {

@@ -56,6 +56,18 @@ TEST_CASE("A subreport shows the records that belong to its parent's, over as ma
          Customers::editFormat(*book.subreport, [](auto& format) { format.canGrow = false; });
        },
        "Ana a1 Bo b1"},
+      {"the same labels with a section for each line",
+       {{"Ana", 3}, {"Bo", 3}},
+       [](Customers& book) {
+         labelled(book, 3 * Customers::kLine);
+         RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+         RDSection& second = lines.InsertSection(lines.GetSection(AreaKind::Detail)->CreateSection(1));
+         book.show(second, Customers::field(lines, "O.Customer"));
+         book.report.details().SetHeight(2 * Customers::kLine);
+         book.subreport->SetSize({Customers::kWidth, 2 * Customers::kLine});
+         Customers::editFormat(*book.subreport, [](auto& format) { format.canGrow = false; });
+       },
+       "Ana a1 Ana Bo b1 Bo"},
       {"labels that are higher than the page",
        {{"Ana", 2}, {"Bo", 1}},
        [](Customers& book) { labelled(book, 9 * Customers::kLine); },
