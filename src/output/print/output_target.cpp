@@ -4,6 +4,7 @@
 #include "framework/print/printer.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/sources/start_variables.h"
 
 namespace vr {
 
@@ -52,6 +53,7 @@ Size PageOutputTarget::paperSize() const {
 template <class Work>
 ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
   if (!source_) return QMSetError(error::dataSourceNotCreated);
+  const StartVariables untilDone(document_, *parameters_);
   PFReportFormatter* formatter = nullptr;
   if (auto e = PFReportFormatter::FindOrCreate(*source_, parameters_.get(), formatter)) return e;
   formatter->SetFormatsPagesOnce(formatsPagesOnce);

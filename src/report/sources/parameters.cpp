@@ -1,6 +1,9 @@
 #include "report/sources/parameters.h"
 
+#include "formula/variables/value_set.h"
 #include "framework/base/text.h"
+#include "framework/files/memory_file.h"
+#include "framework/objects/record_stream.h"
 #include "report/definition/report_alert.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
@@ -141,10 +144,27 @@ size_t DSDataSourceParameters::GetHashOfValues() const {
 
 // ---- Those of a tree
 
+namespace {
+
+// A page that is formatted again makes a new set of the same values.
+bool haveSameValues(FLVariableValueSet* one, FLVariableValueSet* other) {
+  if (one == other || !one || !other) return one == other;
+  QMMemFile stored[2];
+  const auto store = [](FLVariableValueSet& set, QMMemFile& file) -> ErrorCode {
+    QMTSLVStream stream(&file, CurrentFormat);
+    if (auto e = set.SaveTSLV(stream)) return e;
+    return stream.Flush();
+  };
+  return !store(*one, stored[0]) && !store(*other, stored[1]) && stored[0].GetBytes() == stored[1].GetBytes();
+}
+
+}  // namespace
+
 DSReportParameters::DSReportParameters(RDReportDocument* report) : report_(report), serial_(nextSerial_++) {}
 
 DSReportParameters::DSReportParameters(const DSReportParameters& other) : DSReportParameters(other.report_) {
   for (auto& entry : other.entries_) AddCopy(*entry);
+  sharedAtStart = other.sharedAtStart;
 }
 
 DSReportParameters::~DSReportParameters() {
@@ -183,9 +203,11 @@ bool DSReportParameters::AnyHasAlerts() const {
 bool DSReportParameters::IsEqual(const QMObject* object) const {
   auto* other = dynamic_cast<const DSReportParameters*>(object);
   return other && other->optionWord == optionWord && other->report_ == report_ &&
-         other->entries_.size() == entries_.size() && std::ranges::all_of(entries_, [&](auto& entry) {
-           return entry->report_ && entry->IsEqual(other->Find(*entry->report_));
-         });
+         other->entries_.size() == entries_.size() &&
+         std::ranges::all_of(
+             entries_,
+             [&](auto& entry) { return entry->report_ && entry->IsEqual(other->Find(*entry->report_)); }) &&
+         haveSameValues(sharedAtStart.get(), other->sharedAtStart.get());
 }
 
 }  // namespace vr

@@ -23,6 +23,7 @@ namespace vr {
 
 class DSPromptingVarValue;
 class DSReportParameters;
+class FLVariableValueSet;
 class FieldSink;
 class RDFieldManager;
 class RDPromptingVarFieldDefinition;
@@ -154,6 +155,8 @@ class DSReportParameters : public QMObjectWithDependencies, public RefCounted {
   RDReportDocument* GetReport() const { return report_; }
   uint16_t GetSerial() const { return serial_; }
   uint16_t optionWord = 0;
+  // The shared variables with which a subreport begins that was opened from a page. Usually null; not stored.
+  Ref<FLVariableValueSet> sharedAtStart;
 
   // Makes one entry for each report of the tree, and asks the user for the values that are missing. A
   // cancelled prompt answers error::userCancelled; the values then count as given.

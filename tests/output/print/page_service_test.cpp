@@ -332,6 +332,43 @@ TEST_CASE("A subreport that a viewer opens has the shared variables that it has 
   }
 }
 
+// Here the subreport has all orders, whichever record opens it.
+TEST_CASE("Views of one subreport keep their pages and their shared variables to themselves") {
+  Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 4}, {"Bo", 1}});
+  book.subreport->SetOnDemand(true);
+  book.subreport->SetPromptingVarLinks(nullptr);
+  const std::string variable = "whileprintingrecords; shared numberVar n; ";
+  RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+  must(lines.SetSelectionFormula(*lines.GetRecordSelectionFormula(), "", FLSyntax::Vantrel));
+  book.Customers::show(book.report.details(), Customers::addFormula(book.report.definition(), "Count",
+                                                                    variable + "n := n + 10; totext(n, 0)"));
+  book.Customers::show(*lines.GetSection(AreaKind::Detail),
+                       Customers::addFormula(lines, "Shared", variable + "'#' + totext(n, 0)"));
+  book.setUp(2);
+  lines.SetPageMargins(book.report.definition().GetOwnPageMargins());
+  const int32_t x = book.subreport->GetPosition().x + 100;
+  ViewContext ana, bo;
+  CHECK(book.job->DrillOnGraph({}, "", 1, x, 100, ana, kCaller) == S_OK);
+  CHECK(book.job->DrillOnGraph({}, "", 1, x, 100 + Customers::kLine, bo, kCaller) == S_OK);
+
+  FormatEvents events(*lines.GetDocument());
+  std::string formatted;
+  events.before = [&](int32_t page) {
+    formatted += std::to_string(page) + " ";
+  };
+  CHECK(book.show(2, ana) == "a3 #10 a4 #10");
+  CHECK(book.show(2, bo) == "a3 #20 a4 #20");
+  book.report.document().DiscardFormattedPages({});
+  CHECK(book.show(2, ana) == "a3 #10 a4 #10");
+  CHECK(formatted == "1 2 1 2 ");
+
+  PrintExportJob* own = nullptr;
+  must(lines.GetDocument()->GetPrintExportJob(own));
+  Variant bytes;
+  REQUIRE(own->RenderEPF({}, "", 1, &bytes, kCaller) == S_OK);
+  CHECK(wordsOfStream(bytes) == "a1 #0 a2 #0");
+}
+
 TEST_CASE("A viewer that cancels gets the last page that was finished") {
   const struct {
     int32_t cancelAt;

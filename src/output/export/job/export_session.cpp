@@ -10,6 +10,7 @@
 #include "platform/window/application.h"
 #include "report/document/report_document.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/start_variables.h"
 
 namespace vr {
 namespace {
@@ -179,6 +180,7 @@ ErrorCode ExportSession::exportAll() {
   else
     job_ = std::make_unique<RecordExportJob>(*this, *format_, document_, *source_);
   const CancelWithoutQuestion untilDone(*source_);
+  const StartVariables duringRun(document_, *parameters_);
   const ErrorCode failure = job_->Run(dialog.get());
   if (dialog) {
     dialog->EndBusy();

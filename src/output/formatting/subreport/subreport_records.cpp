@@ -61,13 +61,9 @@ ErrorCode openSubreport(const PFFormattedObject& shown, FLVariableValueSet* shar
   return guarded([&]() -> ErrorCode {
     std::unique_ptr<DSDataSourceParameters> linked;
     if (auto e = UpdateSubreportParameters(object, parent, *reader, linked)) return e;
-    RDReportDocument& document = *object.GetSubreportDocument();
-    if (document.GetVariableValues() != sharedAtStart) {
-      document.SetVariableValues(sharedAtStart);
-      document.DiscardFormattedPages({.alsoStates = true});  // they began with others
-    }
-    parameters = makeRef<DSReportParameters>(&document);
+    parameters = makeRef<DSReportParameters>(object.GetSubreportDocument());
     parameters->AddCopy(*linked);
+    parameters->sharedAtStart = Ref(sharedAtStart);
     return 0;
   });
 }
