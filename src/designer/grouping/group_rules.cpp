@@ -6,12 +6,25 @@
 #include "report/fields/formula_field.h"
 
 namespace vr {
+namespace {
+
+// Named groups end the periods of a date, though their condition is that of each day.
+bool haveSamePeriods(const RDGroupOptions& a, const RDGroupOptions& b) {
+  return a.GetCondition() == b.GetCondition() &&
+         (a.GetSortDirection() == vrSpecifiedOrder) == (b.GetSortDirection() == vrSpecifiedOrder);
+}
+
+}  // namespace
 
 RDGroupAreaPair* existingGroup(const RDReportDefinition& report, const RDGroupOptions& options) {
   const RDFieldDefinition* field = options.GetConditionField();
   if (!field) return nullptr;
-  return report.FindGroupAreaPair(options, /*ignoreOrder=*/true,
-                                  /*fieldOnly=*/!hasGroupPeriods(field->GetValueType()));
+  const bool byPeriod = hasGroupPeriods(field->GetValueType());
+  for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
+    if (group->GetGroupOptions().GetConditionField() == field &&
+        (!byPeriod || haveSamePeriods(group->GetGroupOptions(), options)))
+      return group;
+  return nullptr;
 }
 
 RDAreaPair* summarizedGroup(RDReportDefinition& report, const RDGroupOptions& options,
@@ -30,8 +43,11 @@ bool isNewSummary(RDReportDefinition& report, const GroupingState& state) {
   };
   if (!summary.levels.empty()) return !std::ranges::all_of(summary.levels, isShownAt);
   if (state.use == GroupingUse::ChangeSummary) return true;
-  const RDAreaPair* group = summarizedGroup(report, state.now.options, summary);
-  return state.now.options.GetConditionField() && !(group && isShown(summary, *group));
+  const RDGroupOptions& now = state.now.options;
+  const RDAreaPair* group = existingGroup(report, now);
+  // A group that exists keeps its own named groups: those that were chosen here would be lost.
+  return now.GetConditionField() &&
+         !(group && (now.GetSortDirection() == vrSpecifiedOrder || isShown(summary, *group)));
 }
 
 // Another group has the same field, and the same period.
@@ -39,7 +55,7 @@ bool isTaken(RDReportDefinition& report, const GroupingState& state) {
   const RDGroupOptions &given = state.given.options, &now = state.now.options;
   const bool byPeriod = hasGroupPeriods(now.GetConditionField()->GetValueType());
   if (state.use == GroupingUse::ChangeGroup && given.GetConditionField() == now.GetConditionField() &&
-      (!byPeriod || given.GetCondition() == now.GetCondition()))
+      (!byPeriod || haveSamePeriods(given, now)))
     return false;
   return existingGroup(report, now);
 }

@@ -12,7 +12,8 @@ namespace {
 enum : uint16_t { kSummary = 17120, kSubtotal, kGrandTotal, kChanged = 16963, kSummaryPage = 16471, kSubtotalPage,
                   kTotalPage, kOperation = 16930, kSummarized = 17036, kGroup = 16927, kGroupOrder = 16928,
                   kNumber = 17406, kSecond = 17407, kPercentageOf = 17409, kPercentage = 17410, kAllGroups = 17273,
-                  kReportToo = 17643, kAcrossHierarchy = 17705, kPeriod = 17056 };
+                  kReportToo = 17643, kAcrossHierarchy = 17705, kPeriod = 17056,
+                  kNamedGroups = 16540, kNamedValue = 17064 };
 // clang-format on
 
 DialogScript inGroup(uint16_t page) {
@@ -166,7 +167,7 @@ TEST_CASE("a summary by a field that groups the report already goes to that grou
   CHECK(report.group().GetGroupOptions().GetSortDirection() == vrDescendingOrder);
 }
 
-TEST_CASE("the order of a group by periods can be chosen while the report has no such group") {
+TEST_CASE("a summary by named groups of a date gets a group of its own beside that for each day") {
   SummarizedOrders report;
   report.insert(onSheet(17119, DialogScript(16467).select(kGroup, "day")).press(IDOK));
   const auto hasOrder = [](bool enabled) {
@@ -174,13 +175,26 @@ TEST_CASE("the order of a group by periods can be chosen while the report has no
       return page.GetDlgItem(kGroupOrder)->IsWindowEnabled() == enabled;
     };
   };
+  const DialogScript named =
+      onSheet(kSummary, DialogScript(kSummaryPage)
+                            .select(kSummarized, "quantity")
+                            .select(kGroup, "day")
+                            .expect(hasOrder(false))
+                            .select(kPeriod, "for each month.")
+                            .expect(hasOrder(true))
+                            .select(kGroupOrder, "in specified order."))
+          .step("name",
+                onPage(DialogScript(kNamedGroups).setText(kNamedValue, "2/28/2001").keys("{Enter}")));
+  report.insertSummary(GroupingUse::InsertSummary, DialogScript(named).press(IDOK));
+  REQUIRE(report.definition().GetNumberOfGroups() == 2);
+  const RDGroupOptions& options = report.definition().GetGroupAreaPair(1)->GetGroupOptions();
+  REQUIRE(options.GetSpecifiedGroups());
+  CHECK(options.GetSpecifiedGroups()->ranges.size() == 1);
+
+  // Another such summary would lose its names to that group. The order can be left again.
   CHECK(!report.askFor(GroupingUse::InsertSummary,
-                       onSheet(kSummary, DialogScript(kSummaryPage)
-                                             .select(kGroup, "day")
-                                             .expect(hasOrder(false))
-                                             .select(kPeriod, "for each month.")
-                                             .expect(hasOrder(true))
-                                             .select(kGroupOrder, "in specified order."))
+                       DialogScript(named)
+                           .step("OK", hasOk(false))
                            .step("leave it", onPage(DialogScript(kSummaryPage).expect(hasOrder(true))))
                            .press(IDCANCEL)));
 }
