@@ -363,7 +363,8 @@ ErrorCode DefinitionRecords::Read(QMTSLVStream& stream) {
   if (report_.document_->fileVersion.major < kCurrentFileVersion.major) takeOlderTextLayout();
 
   if (auto e = loadDatabase()) return e;
-  report_.SetPerformGroupingOnServer(head.groupOnServer);
+  // The file also tells whether nulls are converted, which may have been asked for later.
+  report_.groupOnServer_ = head.groupOnServer && report_.database_->options().useIndexForSpeed;
   std::unique_ptr<Printer> printer;
   if (head.hasPrinter)
     if (auto e = LoadPrinterFromStream(stream, printer)) return e;

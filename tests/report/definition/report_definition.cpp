@@ -119,6 +119,15 @@ TEST_CASE("Grouping on the server needs indexes, and keeps nulls") {
   CHECK(report.changes == std::vector<int32_t>{1064, 1064});
 }
 
+TEST_CASE("A report that converts nulls still does when it is opened, also with grouping on the server") {
+  TestReport report;
+  report.definition().SetPerformGroupingOnServer(true);
+  report.database().options().convertNullFieldToDefault = true;
+  const auto opened = report.reread();
+  CHECK(opened->definition().GetPerformGroupingOnServer());
+  CHECK(opened->database().options().convertNullFieldToDefault);
+}
+
 TEST_CASE("Subreports at any depth share the main report's printer and fonts") {
   TestReport report;
   RDReportDefinition& first = addSubreport(report.document());
