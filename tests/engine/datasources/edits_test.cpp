@@ -254,6 +254,17 @@ const SecondThought kSecondThoughts[] = {
      [](Orders& o) {
        setFormula(o, "@Key", "{O.Id} mod 3");
      }},
+    {"a formula that names the parents of a hierarchy",
+     [](Orders& o) {
+       RDGroupOptions options(&o.field("O.Id"));
+       options.hierarchical = true;
+       options.SetInstanceIdField(&o.field("O.Id"));
+       options.SetParentIdField(&o.addFormula("Parent", "Int ({O.Id} / 3)"));
+       o.addGroup(o.field("O.Id")).SetGroupCondition(options);
+     },
+     [](Orders& o) {
+       setFormula(o, "@Parent", "Int ({O.Id} / 2)");
+     }},
     {"a formula that selects",
      [](Orders& o) {
        o.addFormula("Least", "3");

@@ -46,6 +46,8 @@ bool DSGroupOptionsSnapshot::IsChanged(const RDGroupOptions& now, const ChangedF
          differs(&Options::rankingSummary) || differs(&Options::GetSpecifiedOthersName) ||
          !orderFormula_.Matches(now.GetSpecifiedOrderFormula()) ||
          changed.Affect(now.GetSpecifiedOrderFormula()) || changed.Affect(now.GetConditionField()) ||
+         (now.hierarchical &&
+          (changed.Affect(now.GetInstanceIdField()) || changed.Affect(now.GetParentIdField()))) ||
          !hasSameNames(options_.GetSpecifiedGroups(), now.GetSpecifiedGroups());
 }
 
