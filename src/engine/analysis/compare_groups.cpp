@@ -5,6 +5,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 #include "report/needs/charts.h"
+#include "report/needs/grids.h"
 #include "report/objects/report_object.h"
 #include "report/sources/data_source_manager.h"
 
@@ -13,6 +14,13 @@ namespace {
 
 bool isText(const RDFieldDefinition* field) {
   return field && field->GetValueType() == FieldType::String;
+}
+
+bool groupsByText(RDReportObject* crossTab) {
+  auto* contents = dynamic_cast<CrossTabContents*>(crossTab);
+  for (size_t i = 0; contents && i < contents->GetGroupCount(); ++i)
+    if (isText(contents->GetGroup(i)->GetConditionField())) return true;
+  return false;
 }
 
 bool ordersAlike(const SortField& a, const SortField& b) {
@@ -93,6 +101,7 @@ void DSReportAnalysis::findGroupsWithoutOthers() {
 
 void DSReportAnalysis::compareCrossTabs(Run& run) {
   const std::vector<RDReportObject*>& crossTabs = report_->GetCrossTabs();
+  if (std::ranges::any_of(crossTabs, groupsByText)) run.restsOnTextOrder(Change::CrossTabs);
   const bool same =
       crossTabs.size() == crossTabs_.size() && std::ranges::all_of(crossTabs, [&](RDReportObject* crossTab) {
         const DSCrossTabAssociationItem* item = FindRefersTo(crossTabs_, crossTab);

@@ -119,6 +119,21 @@ TEST_CASE("A report may be saved with the data of cross-tabs that are gone") {
   CHECK(gridsOf(opened, saved).starts_with("A Total, p 2100 2100, "));
 }
 
+TEST_CASE("Cross-tabs are grouped anew when letter case begins or ceases to count") {
+  KeptReport report;
+  report.addFormula("Mixed", "If {O.Id} mod 2 = 0 Then LowerCase ({O.Country}) Else {O.Country}");
+  addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+              {{"@Mixed"}, {"O.Id"}, {"O.Amount"}});
+  DataSourceUse source;
+  for (const bool ignored : {true, false, true}) {
+    report.definition().SetCaseInsensitiveCompare(ignored);
+    report.document().SetModified(true);
+    const std::string grid = gridsOf(report, source);
+    CAPTURE(grid);
+    CHECK(size_t(std::ranges::count(grid, ',')) == (ignored ? 6 : 11));
+  }
+}
+
 TEST_CASE("Cross-tabs show nothing where the group selection refuses every group") {
   KeptReport report;
   showCrossTabs(report);
