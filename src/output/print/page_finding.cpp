@@ -137,9 +137,14 @@ ErrorCode PageOutputTarget::SearchRecords(RDFormulaFieldDefinition& formula, QMD
       if (!shown || !state) return 0;
 
       const uint32_t first = number > 1 ? firstRecordOf(*state) : 0;
-      uint32_t end = source_->GetSelectedRecordCount();
-      if (next && firstRecordOf(*next) != kNoRecord)
-        end = std::min(end, firstRecordOf(*next) + !beginsWithRecord(*next));
+      uint32_t end;
+      if (next && firstRecordOf(*next) != kNoRecord) {
+        end = firstRecordOf(*next) + !beginsWithRecord(*next);
+      } else {  // The pages may be older than the records, which then are not all there yet.
+        if (!source_->IsReadingComplete())
+          if (auto e = source_->ReadAllRecords(nullptr)) return e;
+        end = source_->GetSelectedRecordCount();
+      }
       bool found = false;
       if (first < end)
         if (auto e = findRecord(formula, first, end, forward, *shown, found)) return e;

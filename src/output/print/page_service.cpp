@@ -138,12 +138,16 @@ HRESULT PrintExportJob::SearchByFormula(const ViewContext& view, const std::stri
                                         const GUID& iid) {
   uint32_t found = std::max(std::exchange(page, 0), 1u);
   return runSelected(
-      &view, selection, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) -> ErrorCode {
-        RDReportDefinition& report = *output.GetDataSource()->GetDocument()->GetReportDefinition();
+      &view, selection, iid, [&](PageOutputTarget& viewed, QMDrawContext& measuring) -> ErrorCode {
+        RDReportDefinition& report = *viewed.GetDataSource()->GetDocument()->GetReportDefinition();
         RDFormulaFieldDefinition* formula = report.GetRecordSearchFormula();
         if (!formula) return QMSetError(error::notSupported);
         formula->SetFormulaTextAndSyntax(text, FLSyntax::Vantrel);
         if (auto e = formula->Compile()) return e;
+        // The columns that only the search names are read too.
+        report.GetDocument()->InvalidateData();
+        if (auto e = MakePageOutput(&view, {})) return e;
+        auto& output = static_cast<PageOutputTarget&>(*output_);
         if (displayProgress) output.SetProgressListener(progressListener);
         if (auto e = output.SearchRecords(*formula, measuring, direction == vrForward, found)) return e;
         page = found;

@@ -122,6 +122,7 @@ TEST_CASE("A viewer looks for a text and for a record") {
       {true, "{T.Item} > 'a1'", 3, 3},
       {true, "{T.Item} < 'b'", 3, 1, S_OK, vrBackward},
       {true, "{T.Item} = 'z'", 1, 0, automationStatus(31428)},
+      {true, "{T.Amount} = 7", 1, 2},  // which the report does not show
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.wanted));
