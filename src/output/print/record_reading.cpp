@@ -77,8 +77,8 @@ std::vector<RDFieldDefinition*> columnsOf(std::span<RDFieldDefinition* const> fi
   return columns;
 }
 
-// Rows are counted as they are delivered, from 0. Where groups are selected or numbered, only a walk finds
-// one.
+// Rows are counted as they are delivered, from 0. Where groups are selected or numbered, or totals run, only
+// a walk finds one.
 bool needsWalk(const RDReportDefinition& report) {
   const RDFormulaFieldDefinition* selection = report.GetGroupSelectionFormula();
   const RDSpecialVarFieldDefinition* number = report.GetFieldManager().FindSpecialVarField(vrSVTGroupNumber);
@@ -86,8 +86,12 @@ bool needsWalk(const RDReportDefinition& report) {
 }
 
 ErrorCode openAtRow(DSRecordReader& reader, DSDataSourceBase& source, uint32_t row) {
-  if (!row || needsWalk(reader.GetReportDefinition())) {
+  std::shared_ptr<SharedValueArray> runningTotals;
+  if (auto e = source.CreateRunningTotals(runningTotals)) return e;
+  reader.SetSharedValues(runningTotals);
+  if (!row || runningTotals || needsWalk(reader.GetReportDefinition())) {
     if (auto e = reader.Open({})) return e;
+    if (auto e = reader.MatchSharedValues()) return e;
     for (; row && !reader.IsEndOfData(); --row)
       if (auto e = reader.ReadNext()) return e;
     return 0;

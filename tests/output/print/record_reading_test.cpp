@@ -9,6 +9,7 @@
 #include "output/print/print_export_job.h"
 #include "platform/com/safe_array.h"
 #include "platform/window/window.h"
+#include "report/fields/running_total.h"
 #include "support/folder.h"
 #include "support/orders_pages.h"
 
@@ -111,6 +112,18 @@ TEST_CASE("Rows hold the used fields, then the used formulas") {
   book.show(book.details(), report.addFormula("WhichGroup", "GroupNumber"));
   const Rowset later(jobOf(report), 4, 1, {});  // the first row of the second group
   CHECK(VariantToDouble(later.at(0, 4)) == 2);
+}
+
+TEST_CASE("Rows have the running totals that the report shows beside them") {
+  Book book;
+  book.fillTables();
+  RDRunningTotalFieldDefinition* total = nullptr;
+  must(book.report.fields().GetRunningTotalField({&book.report.field("T.Amount")}, "So far",
+                                                 makeRef<RDRunningTotalCondition>(),
+                                                 makeRef<RDRunningTotalCondition>(), total));
+  book.show(book.details(), *total);
+  CHECK(VariantToDouble(Rowset(jobOf(book.report), 1, 3, {total}).at(2, 0)) == 6);
+  CHECK(VariantToDouble(Rowset(jobOf(book.report), 4, 2, {total}).at(1, 0)) == 15);
 }
 
 TEST_CASE("Values arrive in the types of clients") {
