@@ -10,10 +10,12 @@
 #include "report/commands/formats/insert_field.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/groups/kept_options.h"
+#include "report/commands/sections/drawing_end.h"
 #include "report/commands/sections/section_order.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/special_fields.h"
+#include "report/objects/drawing_object.h"
 #include "report/objects/group_naming.h"
 #include "text_ids.h"
 
@@ -138,7 +140,7 @@ ErrorCode DeleteGroupCommand::Undo() {
 // ---- Reorder
 
 ReorderGroupCommand::ReorderGroupCommand(RDReportDocument& report, std::span<RDGroupAreaPair* const> order)
-    : ReportCommand(report, textId::reorderGroup), alerts_(report) {
+    : ReportCommand(report, textId::reorderGroup), alerts_(report), endMoves_(document) {
   for (const RDGroupAreaPair* group : order) numbers_.push_back(group->GetIdentifier().groupNumber);
 }
 
@@ -155,10 +157,28 @@ ErrorCode ReorderGroupCommand::Do() {
   std::vector<RDGroupAreaPair*> order;
   for (int32_t number : numbers_) order.push_back(groups[number]);
   GetReportDefinition().ReorderGroups(order);
+  const ErrorCode failure = cutDrawings();
+  return failure ? recoverFrom(failure, document, [&] { return putBack(); }) : 0;
+}
+
+// A line or a box from one group's header to that of another may now end above its beginning. It then ends in
+// the section where it begins.
+ErrorCode ReorderGroupCommand::cutDrawings() {
+  for (const RDSection* section : GetReportDefinition().GetSections())
+    for (const RDDrawingObject* drawing : std::vector(section->GetSpanningObjects()))
+      if (GetSectionIndex(drawing->GetSection()) > GetSectionIndex(section))
+        if (auto e = endMoves_.run(
+                std::make_unique<DrawingEndCommand>(GetDocument(), *drawing, *drawing->GetSection())))
+          return e;
   return 0;
 }
 
 ErrorCode ReorderGroupCommand::Undo() {
+  if (auto e = endMoves_.undo()) return e;
+  return putBack();
+}
+
+ErrorCode ReorderGroupCommand::putBack() {
   const std::vector<RDGroupAreaPair*> groups = allGroups(GetReportDefinition());
   std::vector<RDGroupAreaPair*> order(groups.size());
   for (size_t i = 0; i < groups.size(); ++i) order[numbers_[i]] = groups[i];

@@ -67,9 +67,13 @@ class ReorderGroupCommand : public ReportCommand {
   ErrorCode Undo() override;
 
  private:
+  ErrorCode cutDrawings();
+  ErrorCode putBack();
+
   std::vector<int32_t> numbers_;  // By its new place, the number that a group has now.
   KeptCharts charts_;
   AlertOrder alerts_;
+  CommandSteps endMoves_;
 };
 
 struct GroupSettings {

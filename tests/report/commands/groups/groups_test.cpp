@@ -128,6 +128,28 @@ TEST_CASE("groups change places") {
   CHECK(report.submit<ReorderGroupCommand>(std::span(order).first(2)) == error::notSupported);
 }
 
+TEST_CASE(
+    "a box from one group's header to the next ends where it begins once the groups have changed places") {
+  CommandsReport report;
+  std::vector<RDGroupAreaPair*> groups;
+  for (const char* field : {"Customers.Country", "Customers.Name"})
+    groups.push_back(&report.addGroup(report.field(field)));
+  RDSection &outer = report.section(AreaKind::Group, true, 0),
+            &inner = report.section(AreaKind::Group, true, 1);
+  const auto addBox = [](RDSection& from, RDSection& to) -> const RDDrawingObject& {
+    return static_cast<const RDDrawingObject&>(from.AddObject(std::make_unique<RDBoxObject>(
+        DrawingSpan{&from, {0, 50}, &to, {900, 100}}, DrawingPen{}, kNoColour)));
+  };
+  const RDDrawingObject &box = addBox(outer, inner), &around = addBox(outer, report.details());
+  must(report.submit<ReorderGroupCommand>(std::vector{groups[1], groups[0]}));
+  CHECK(box.GetEndSection() == &outer);
+  CHECK(box.endPoint.y == outer.GetHeight());
+  CHECK(around.GetEndSection() == &report.details());
+  must(report.document().Undo());
+  CHECK(box.GetEndSection() == &inner);
+  CHECK(box.endPoint.y == 100);
+}
+
 TEST_CASE("a formula means the outermost group of its field, in whatever order groups are") {
   CommandsReport report;
   std::vector<RDGroupAreaPair*> groups;
