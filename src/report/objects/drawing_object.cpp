@@ -31,6 +31,13 @@ ErrorCode transferEnd(FieldSink& sink, StoredEnd& end) {
   return TransferFields<StoredEnd>(sink, end, kEndSteps);
 }
 
+// Where the section of its end was deleted, a drawing goes to the bottom of its own, as on pages.
+StoredEnd endOf(const RDDrawingObject& drawing, int16_t section) {
+  StoredEnd end{section, limitedPoint(drawing.endPoint), drawing.extendToBottomOfSection};
+  if (section < 0 && drawing.GetSection()) end.point.y = drawing.GetSection()->GetHeight();
+  return end;
+}
+
 }  // namespace
 
 const ObjectKind kLineObjectKind{
@@ -148,7 +155,7 @@ int16_t RDDrawingObject::currentEndSectionIndex() const {
 
 ErrorCode RDDrawingObject::SaveFields(QMTSLVStream& stream) {
   FieldSink sink(stream, true);
-  StoredEnd end{currentEndSectionIndex(), limitedPoint(endPoint), extendToBottomOfSection};
+  StoredEnd end = endOf(*this, currentEndSectionIndex());
   if (auto e = stream.BeginRecord(kDrawingTag, kRecordVersion, 1)) return e;
   if (auto e = RDReportObject::SaveFields(stream)) return e;
   if (auto e = transferEnd(sink, end)) return e;
@@ -170,7 +177,7 @@ ErrorCode RDDrawingObject::LoadFromStream(QMTSLVStream& stream) {
 
 ErrorCode RDDrawingObject::StoreToArchive(QMArchive& archive) {
   FieldSink sink(archive);
-  StoredEnd end{currentEndSectionIndex(), limitedPoint(endPoint), extendToBottomOfSection};
+  StoredEnd end = endOf(*this, currentEndSectionIndex());
   if (auto e = RDReportObject::StoreToArchive(archive)) return e;
   if (auto e = transferEnd(sink, end)) return e;
   return archive.WriteBool(ownOption());

@@ -174,3 +174,13 @@ TEST_CASE("Page sections become sections of the report's header and footer") {
   CHECK(frame.GetEndSection() == &report.section("RFb"));
   CHECK(frame.endPoint == Point{5000, 300});
 }
+
+TEST_CASE("A box that ended in a deleted section is stored with its end in its own") {
+  BandsReport report;
+  RDSection& second = report.addSection(*report.details().GetArea());
+  report.addBox(report.details(), {0, 20}, second, {500, 5000});
+  report->RemoveSection(second, true);
+  const std::unique_ptr<TestReport> read = report.reread();
+  const auto& box = static_cast<const RDDrawingObject&>(*read->details().GetObjects()[0]);
+  CHECK(box.endPoint == Point{500, report.details().GetHeight()});
+}
