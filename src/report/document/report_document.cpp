@@ -84,6 +84,8 @@ bool RDReportDocument::InitNewContents() {
 }
 
 bool RDReportDocument::ResetReportDefinition() {
+  if (!IsSubreport()) ClearHistory();  // first: its commands keep objects of the report
+  dropContents();
   SetReportDefinition(std::make_unique<RDReportDefinition>(this));
   return StartNewDocument();
 }

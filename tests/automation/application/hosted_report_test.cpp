@@ -5,6 +5,7 @@
 #include "platform/base/text.h"
 #include "platform/com/class_factory.h"
 #include "platform/ole/server.h"
+#include "report/commands/objects/clear_objects.h"
 #include "report/definition/report_definition.h"
 #include "support/damaged_report.h"
 #include "support/kept_report.h"
@@ -95,6 +96,22 @@ TEST_CASE("a new report in a host's storage comes back empty") {
   HostedReport again;
   REQUIRE(again.storage->Load(storage.get()) == S_OK);
   CHECK(again.document().GetReportDefinition()->GetSections().size() == 5);
+}
+
+TEST_CASE("a report that begins anew has nothing of the one before") {
+  const ComPtr<IStorage> kept = KeptReport().saveForHost();
+  HostedReport hosted;
+  REQUIRE(hosted.storage->Load(kept.get()) == S_OK);
+  RDReportDocument& report = hosted.document();
+  addSubreport(report);
+  RDReportObject* const shown = report.GetReportDefinition()->GetSection(AreaKind::Detail)->GetObjects()[0];
+  must(report.SubmitCommand(std::make_unique<ClearObjectsCommand>(report, std::span(&shown, 1))));
+
+  REQUIRE(hosted.stream->InitNew() == S_OK);
+  std::string undone;
+  CHECK(!report.GetUndoName(undone));
+  CHECK(report.GetSubreportCount() == 0);
+  CHECK(report.GetReportDefinition()->GetSections().size() == 5);
 }
 
 TEST_CASE("a container gives a report a place, and can ask for no more") {
