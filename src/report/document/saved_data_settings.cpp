@@ -8,6 +8,7 @@
 #include "report/document/report_tree.h"
 #include "report/fields/field_manager.h"
 #include "report/needs/designer.h"
+#include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameters.h"
 #include "text_ids.h"
@@ -18,6 +19,14 @@ namespace {
 int askWhetherToReadAll() {
   return QMMessageBoxIds(textId::saveDataWithReport, textId::askReadAllData,
                          MB_YESNOCANCEL | MB_ICONQUESTION);
+}
+
+// The records of earlier parameter values are kept too, and no file tells that they are still to be selected.
+ErrorCode selectKeptRecords(DSDataSourceManager& sources) {
+  for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
+    if (source->HasSavedData() && !source->IsReadingComplete())
+      if (auto e = source->ReadAllRecords(nullptr)) return e;
+  return 0;
 }
 
 }  // namespace
@@ -107,6 +116,7 @@ ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable,
       return e;
   }
   if (!usable) return 0;
+  if (auto e = forEachManager(*this, selectKeptRecords)) return e;
   DropAllSourcesWithoutSavedData();
   savedDataPromptDone_ = true;  // The next save need not look again.
   return 0;

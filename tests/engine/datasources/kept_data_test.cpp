@@ -4,6 +4,7 @@
 #include "charts/data/cross_tab_value_grid.h"
 #include "report/definition/report_alert.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/prompting_value.h"
 #include "support/charted_report.h"
 #include "support/cross_tab.h"
 #include "support/damaged_report.h"
@@ -289,6 +290,31 @@ TEST_CASE("A chart of a cross-tab that has lost its values does not cost the rep
     CHECK(opened.document().HasSavedData(true));
     CHECK(opened.pages() == pages);
   });
+}
+
+TEST_CASE("Records of other parameter values are saved as the report selects them now") {
+  KeptReport report;
+  report.show(report.details(), report.addParameter("Rate", FieldType::Number));
+  const auto pagesFor = [](KeptReport& report, double rate, DataSourceUse& use) {
+    DSDataSourceManager& sources = *report.document().GetDataSourceManager();
+    DSDataSourceParameters parameters(&report.document());
+    const double value = rate * kNumberScale;
+    parameters.SetValue(
+        std::make_unique<DSPromptingVarValue>(*report.fields().GetParameterField(0, true), &value));
+    DSDataSourceBase* found = nullptr;
+    must(sources.GetDataSource(parameters, found));
+    use.Set(found);
+    must(sources.PrepareDataSources(found, {}));
+    must(found->ReadAllRecords(nullptr));
+    return report.words.ofSource(*found);
+  };
+  DataSourceUse one, two, again;
+  pagesFor(report, 1, one);
+  pagesFor(report, 2, two);
+  report.select("{O.Amount} > 19");
+  KeptReport opened(report.save());
+  CHECK(pagesFor(opened, 1, again) == "q 20.00 1.00 p 21.00 1.00");
+  CHECK(pagesFor(opened, 2, again) == "q 20.00 2.00 p 21.00 2.00");
 }
 
 TEST_CASE("A drill-down is kept too") {
