@@ -261,9 +261,10 @@ class PageReader {
     if (auto e = skipCellPlace(tag)) return e;
     if (auto e = in_.Read(object_->toolTip, object_->link)) return e;
 
-    constexpr int32_t kString = 11, kLastMemo = 13;
+    constexpr int32_t kString = 11, kTransientMemo = 12, kLastMemo = 13;
     const int32_t type = common_.design ? common_.design->valueType : 0;
     value.isText = type >= kString && type <= kLastMemo;
+    value.isTransientMemo = type == kTransientMemo;
     if (const IndentsOnPage* indents = find(tables_.indents, format)) {
       value.leftIndent = indents->left;
       value.rightIndent = indents->right;

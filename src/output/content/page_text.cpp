@@ -16,6 +16,11 @@ int64_t lineHeightOf(const LogicalFont& font) {
   return int64_t(font.GetMetrics().height) + font.GetMetrics().externalLeading;
 }
 
+// How far from its left limit a text begins that leaves so much room.
+int64_t shiftOf(int32_t alignment, int64_t spare) {
+  return alignment == vrRightAlign ? spare : alignment == vrHorCenterAlign ? spare / 2 : 0;
+}
+
 // All values but texts.
 class ValuePlacer {
  public:
@@ -52,12 +57,10 @@ class ValuePlacer {
 
     const int64_t leading = width(value_.leading.longest), digits = width(text);
     const int64_t spare = x1 - x0 - leading - digits - width(value_.trailing.longest);
-    const bool atRight =
-        value_.alignment == vrRightAlign || (value_.alignment == vrDefaultAlign && value_.isNumber);
-    const int64_t start = x0 + leading +
-                          (atRight                                ? spare
-                           : value_.alignment == vrHorCenterAlign ? spare / 2
-                                                                  : 0);
+    const int32_t alignment =
+        value_.alignment == vrDefaultAlign && value_.isNumber ? vrRightAlign : value_.alignment;
+    const bool atRight = alignment == vrRightAlign;
+    const int64_t start = x0 + leading + shiftOf(alignment, spare);
     const int64_t end = start + digits;
     if (atRight)
       putUpTo(start, value_.leading.shown);
@@ -116,7 +119,21 @@ class LinePlacer {
     settleTab();
     if (justified) widenGaps();
   }
-  std::vector<PageText> TakeTexts() { return std::move(texts_); }
+  void put(uint16_t font, std::string_view text) {
+    if (text.empty()) return;
+    const int64_t wide = width(font, text);
+    texts_.push_back({placeOnPage(x_), placeOnPage(wide), font, std::string(text),
+                      directionOf(text) == TextDirection::RightToLeft});
+    x_ += wide;
+  }
+
+  // Aligns what was placed within the box.
+  PageLine TakeLine(int32_t alignment, int32_t baseline, const Rect& box) {
+    const int64_t spare = int64_t(box.right) - box.left - paragraph_.rightIndent - GetRightEdge();
+    const int64_t left = box.left + shiftOf(alignment, spare);
+    for (PageText& text : texts_) text.x = placeOnPage(text.x + left);
+    return {placeOnPage(int64_t(box.top) + baseline), std::move(texts_)};
+  }
   int64_t GetRoom() const { return right_ - GetRightEdge(); }
 
   int64_t GetRightEdge() const {  // without blanks at the end
@@ -171,14 +188,6 @@ class LinePlacer {
       if (from != line.runs.end()) ordered.push_back(*from++);
     }
     return ordered;
-  }
-
-  void put(uint16_t font, std::string_view text) {
-    if (text.empty()) return;
-    const int64_t wide = width(font, text);
-    texts_.push_back({placeOnPage(x_), placeOnPage(wide), font, std::string(text),
-                      directionOf(text) == TextDirection::RightToLeft});
-    x_ += wide;
   }
 
   void putInCells(const RunOnPage& run) {
@@ -291,6 +300,75 @@ LineOnPage lineOf(std::string_view text, uint16_t font) {
   return line;
 }
 
+// Where a line ends, the text goes on behind a break, or was wrapped. A word is cut only where it fills the
+// line alone.
+enum class Seam { Break, BetweenSegments, WithinWord };
+
+Seam seamOf(const LineOnPage& line, const LineOnPage& next) {
+  if (line.runs.empty() || next.runs.empty()) return Seam::Break;
+  SegmentKind last = SegmentKind::Tab;
+  bool isOneWord = true;
+  for (const RunOnPage& run : line.runs) {
+    if (run.text.empty()) last = SegmentKind::Tab;
+    const TextSegments segments(run.text);
+    for (size_t at = 0; at < run.text.size();) {
+      const TextSegment segment = segments.from(at);
+      last = segment.kind;
+      isOneWord &= last == SegmentKind::Word;
+      at = segment.end;
+    }
+  }
+  const std::string& begin = next.runs.front().text;
+  if (last != SegmentKind::Word || begin.empty() || TextSegments(begin).from(0).kind != SegmentKind::Word)
+    return Seam::BetweenSegments;
+  return isOneWord ? Seam::WithinWord : Seam::Break;
+}
+
+// The stream does not tell the breaks. Where a text may be wrapped, it was if the next piece had no room.
+bool isWrapped(const ParagraphOnPage& paragraph, size_t index, const LineOnPage& next, Seam seam,
+               int32_t width, const PageFonts& fonts) {
+  if (seam == Seam::Break) return false;
+  LineOnPage line = paragraph.lines[index];
+  for (const RunOnPage& run : next.runs) {
+    line.runs.push_back(run);
+    if (run.text.empty()) continue;  // A tab goes with its text.
+    line.runs.back().text.resize(seam == Seam::WithinWord ? clusterEnd(run.text, 0)
+                                                          : TextSegments(run.text).from(0).end);
+    break;
+  }
+  LinePlacer placer(paragraph, index == 0, width, fonts);
+  placer.place(line, false);
+  return placer.GetRoom() <= 0;
+}
+
+// The format of the paragraph that begins with this line. It has no lines yet.
+ParagraphOnPage paragraphAt(const ValueOnPage& value, size_t line) {
+  const bool isIndented = line ? !value.isTransientMemo : !value.resumed;
+  const int64_t indent = int64_t(value.firstLineIndent) - (value.isTransientMemo ? value.leftIndent : 0);
+  return {.alignment = value.alignment,
+          .firstLineIndent = isIndented ? placeOnPage(indent) : 0,
+          .leftIndent = value.leftIndent,
+          .rightIndent = value.rightIndent};
+}
+
+std::vector<ParagraphOnPage> paragraphsOf(const ValueOnPage& value, int32_t width, const PageFonts& fonts) {
+  const LogicalFont& font = *fonts[value.font];
+  std::vector<ParagraphOnPage> paragraphs;
+  for (size_t i = 0; i < value.lines.size(); ++i) {
+    LineOnPage line = lineOf(value.lines[i] + (value.isTransientMemo ? " " : ""), value.font);
+    line.baseline = placeOnPage(font.GetMetrics().ascent + int64_t(i) * lineHeightOf(font));
+    const auto goesOn = [&](const ParagraphOnPage& before) {
+      return isWrapped(before, before.lines.size() - 1, line, seamOf(before.lines.back(), line), width,
+                       fonts);
+    };
+    if (i == 0 || !goesOn(paragraphs.back())) paragraphs.push_back(paragraphAt(value, i));
+    ParagraphOnPage& paragraph = paragraphs.back();
+    if (!paragraph.direction) paragraph.direction = directionOf(value.lines[i]);
+    paragraph.lines.push_back(std::move(line));
+  }
+  return paragraphs;
+}
+
 // Most texts of fields: one line, of which no part needs a place of its own.
 bool isOneRun(const ValueOnPage& value) {
   if (value.lines.size() != 1 || value.goesOn) return false;
@@ -298,41 +376,10 @@ bool isOneRun(const ValueOnPage& value) {
   return !text.ends_with(' ') && text.find('\t') == text.npos && !needsShaping(text);
 }
 PageLine placeRun(const ValueOnPage& value, const Rect& box, const PageFonts& fonts) {
-  PageLine line{placeOnPage(int64_t(box.top) + fonts[value.font]->GetMetrics().ascent), {}};
-  const std::string& text = value.lines[0];
-  const int32_t width = fonts.GetWidth(value.font, text);
-  const int64_t left = int64_t(box.left) + value.leftIndent + (value.resumed ? 0 : value.firstLineIndent);
-  const int64_t spare = int64_t(box.right) - value.rightIndent - left - width;
-  const int64_t shift = value.alignment == vrRightAlign       ? spare
-                        : value.alignment == vrHorCenterAlign ? spare / 2
-                                                              : 0;
-  if (!text.empty()) line.texts.push_back({placeOnPage(left + shift), width, value.font, text});
-  return line;
-}
-
-// The stream does not tell which lines a line break has ended: those that had room for the next word.
-std::vector<ParagraphOnPage> paragraphsOf(const ValueOnPage& value, int32_t width, const PageFonts& fonts) {
-  const LogicalFont& font = *fonts[value.font];
-  std::vector<ParagraphOnPage> paragraphs;
-  const auto hadRoomFor = [&](const std::string& before, std::string_view next) {
-    const std::string both = before + std::string(next.substr(0, next.find_first_of(" \t")));
-    LinePlacer placer(paragraphs.back(), paragraphs.back().lines.size() == 1, width, fonts);
-    placer.place(lineOf(both, value.font), false);
-    return placer.GetRoom() >= 0;
-  };
-  for (size_t i = 0; i < value.lines.size(); ++i) {
-    const std::string& text = value.lines[i];
-    if (i == 0 || hadRoomFor(value.lines[i - 1], text))
-      paragraphs.push_back({.alignment = value.alignment,
-                            .firstLineIndent = i == 0 && value.resumed ? 0 : value.firstLineIndent,
-                            .leftIndent = value.leftIndent,
-                            .rightIndent = value.rightIndent});
-    ParagraphOnPage& paragraph = paragraphs.back();
-    if (!paragraph.direction) paragraph.direction = directionOf(text);
-    paragraph.lines.push_back(lineOf(text, value.font));
-    paragraph.lines.back().baseline = placeOnPage(font.GetMetrics().ascent + int64_t(i) * lineHeightOf(font));
-  }
-  return paragraphs;
+  const ParagraphOnPage paragraph = paragraphAt(value, 0);
+  LinePlacer placer(paragraph, true, placeOnPage(int64_t(box.right) - box.left), fonts);
+  placer.put(value.font, value.lines[0]);
+  return placer.TakeLine(value.alignment, fonts[value.font]->GetMetrics().ascent, box);
 }
 
 }  // namespace
@@ -377,48 +424,20 @@ std::vector<std::string> breakIntoLines(std::string_view text, uint16_t font, in
   return lines;
 }
 
-namespace {
-
-// Whether the line begins or ends within a word, since that is wider than the box.
-bool cutsWord(const ParagraphOnPage& paragraph, size_t line, int32_t width, const PageFonts& fonts) {
-  const auto endsWithinWord = [&](size_t i) {
-    if (i + 1 >= paragraph.lines.size()) return false;
-    const LineOnPage &before = paragraph.lines[i], &behind = paragraph.lines[i + 1];
-    if (before.runs.empty() || behind.runs.empty()) return false;
-    const std::string& end = before.runs.back().text;
-    const RunOnPage& next = behind.runs.front();
-    if (end.empty() || next.text.empty()) return false;
-    const std::vector<size_t> ends = clusterEnds(end);
-    const std::string_view letter = std::string_view(next.text).substr(0, clusterEnd(next.text, 0));
-    const std::string both = end.substr(ends.size() > 1 ? ends[ends.size() - 2] : 0).append(letter);
-    const TextSegment word = TextSegments(both).from(0);
-    if (word.kind != SegmentKind::Word || word.end < both.size()) return false;
-    // Else a line break stands there, of which the stream does not tell.
-    LinePlacer placer(paragraph, i == 0, width, fonts);
-    placer.place(before, false);
-    return placer.GetRoom() < std::max(fonts.GetWidth(next.font, letter), next.cellWidth);
-  };
-  return endsWithinWord(line) || (line && endsWithinWord(line - 1));
-}
-
-}  // namespace
-
 PageLine placeLine(const ParagraphOnPage& paragraph, size_t index, LinePlace place, const Rect& box,
                    const PageFonts& fonts) {
-  const LineOnPage& line = paragraph.lines[index];
+  const std::vector<LineOnPage>& lines = paragraph.lines;
   const int32_t width = placeOnPage(int64_t(box.right) - box.left);
-  const int32_t alignment = paragraph.alignment <= vrLeftAlign || cutsWord(paragraph, index, width, fonts)
-                                ? int32_t(vrLeftAlign)
-                                : paragraph.alignment;
+  const auto endsWithinWord = [&](size_t i) {
+    return i + 1 < lines.size() && seamOf(lines[i], lines[i + 1]) == Seam::WithinWord &&
+           isWrapped(paragraph, i, lines[i + 1], Seam::WithinWord, width, fonts);
+  };
+  const bool keepsLeft =
+      paragraph.alignment <= vrLeftAlign || endsWithinWord(index) || (index && endsWithinWord(index - 1));
+  const int32_t alignment = keepsLeft ? int32_t(vrLeftAlign) : paragraph.alignment;
   LinePlacer placer(paragraph, place.first, width, fonts);
-  placer.place(line, alignment == vrJustified && !place.last);
-  const int64_t spare = int64_t(width) - paragraph.rightIndent - placer.GetRightEdge();
-  const int64_t left = box.left + (alignment == vrRightAlign       ? spare
-                                   : alignment == vrHorCenterAlign ? spare / 2
-                                                                   : 0);
-  PageLine placed{placeOnPage(int64_t(box.top) + line.baseline), placer.TakeTexts()};
-  for (PageText& text : placed.texts) text.x = placeOnPage(text.x + left);
-  return placed;
+  placer.place(lines[index], alignment == vrJustified && !place.last);
+  return placer.TakeLine(alignment, lines[index].baseline, box);
 }
 
 }  // namespace vr

@@ -15,6 +15,9 @@ struct ValueOnPage {
   std::vector<std::string> lines;
   bool isNumber = false, isText = false;  // texts have indents
   int32_t firstLineIndent = 0, leftIndent = 0, rightIndent = 0;
+  // The first line indent counts from the edge, and holds for its first line only. The lines have lost the
+  // blanks at their ends.
+  bool isTransientMemo = false;
   bool resumed = false, goesOn = false;  // from the page before, at the next one
 
   // Of a number: signs and currency symbols, each with the longest that its place must hold.

@@ -4,6 +4,7 @@
 #include "olap/grid/section_heading.h"
 #include "output/content/page_content_stream.h"
 #include "output/content/page_reader_api.h"
+#include "output/content/page_text.h"
 #include "output/formatting/book.h"
 #include "output/formatting/objects/sheet.h"
 #include "output/formatting/subreport/customers.h"
@@ -120,6 +121,17 @@ void editNumbers(RDFieldObject& object, Change change) {
   });
 }
 
+// Room for 16 letters, and for 14 in a first line.
+void justify(RDFieldObject& object) {
+  object.SetSize({2000, 3 * Book::kLine});
+  Book::letGrow(object);
+  Sheet::editFormat(object, [](auto& format) { format.horAlignment = vrJustified; });
+  Sheet::editFieldFormat(object, [](RDFieldFormat& format) {
+    format.string.edit().leftIndent = 60;
+    format.string.edit().firstLineIndent = 140;
+  });
+}
+
 constexpr char kWords[] = "The quick brown fox jumps over the lazy dog and then it sleeps until noon";
 
 }  // namespace
@@ -224,6 +236,15 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
                            [](auto& format) { format.horAlignment = vrJustified; });
        },
        vrAllowComplexFieldFormatting},
+      {"justified paragraphs, of which no word, a tab, or East Asian letters follow the first line",
+       [](DesignedBook& b) {
+         b.paper = {12000, 40 * Book::kLine};
+         for (const char* text : {"'the quick brown' + Chr (13) + 'consequently it sleeps now'",
+                                  "'the quick fox' + Chr (9) + 'jumps over it and sleeps'",
+                                  "'\u65e5\u672c\u8a9e\u306e' + Chr (13) + "
+                                  "'\u6587\u5b57\u5217\u306f\u9577\u3044\u306e\u3067\u6298\u308a'"})
+           justify(b.show(b.details(), text));
+       }},
       {"a text with indents, in the middle",
        [](DesignedBook& b) {
          b.paper.cy = 40 * Book::kLine;
@@ -347,6 +368,23 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
     c.design(book);
     CHECK(differenceOfStreams(book, c.valueFormats) == "");
   }
+}
+
+TEST_CASE("Of a memo that is read on demand only the first line is indented, from the edge") {
+  PageFonts fonts;
+  fonts.Add({.face = "Courier New", .size = 200});  // 120 twips a letter
+  const ValueOnPage memo{.alignment = vrJustified,
+                         .lines = {"aa bb", "cc", "dd"},
+                         .isText = true,
+                         .firstLineIndent = 200,
+                         .leftIndent = 60,
+                         .isTransientMemo = true};
+  const std::vector<PageLine> lines = placeValue(memo, {0, 0, 1000, 3000}, fonts);
+  REQUIRE(lines.size() == 3);
+  CHECK(lines[0].texts.front().x == 200);
+  CHECK(lines[0].texts.back().x == 760);  // "cc" had no room, so this line is justified.
+  CHECK(lines[1].texts.front().x == 60);
+  CHECK(lines[2].texts.front().x == 60);  // behind a line break
 }
 
 TEST_CASE("So has each page of the orders report") {
