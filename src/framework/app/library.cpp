@@ -136,8 +136,8 @@ bool mustCallServerThread() {
   return IsDLLServerThreadEnabled() && !IsDLLServerThread();
 }
 
-// One thread loads a library, and may come again meanwhile, since binding calls the library. Whoever else needs
-// it waits until that is done. Their windows go on working, for binding may show a message.
+// One thread loads a library, and may come again meanwhile, since binding calls the library. Whoever else
+// needs it waits until that is done. Their windows go on working, for binding may show a message.
 class LoadingTurn {
  public:
   explicit LoadingTurn(const QMLibrary& library) : library_(&library) {
@@ -159,6 +159,12 @@ class LoadingTurn {
     own_->isOver.SetEvent();
   }
   LoadingTurn(const LoadingTurn&) = delete;
+
+  static bool IsOwn(const QMLibrary& library) {  // of the calling thread
+    std::lock_guard lock(turns().mutex);
+    const auto turn = turns().taken.find(&library);
+    return turn != turns().taken.end() && turn->second->thread == currentThreadId();
+  }
 
  private:
   struct Turn {
@@ -185,7 +191,9 @@ QMDLLModule::~QMDLLModule() {
 
 ErrorCode QMDLLModule::Load() {
   if (IsLoaded()) return 0;
-  if (!IsUnusable() && mustCallServerThread()) return onServerThread([this] { return Load(); });
+  // The server thread would wait for a thread that is loading the library, and has come again.
+  if (!IsUnusable() && mustCallServerThread() && !LoadingTurn::IsOwn(*this))
+    return onServerThread([this] { return Load(); });
   const LoadingTurn turn(*this);
   return QMLibrary::Load();
 }

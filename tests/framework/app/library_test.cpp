@@ -165,6 +165,23 @@ TEST_CASE("Threads that need a library at once load it once, and wait until it i
   app.SetThreadSafe(false);
 }
 
+TEST_CASE("A library that is being bound is called straight, though there is a server thread by now") {
+  struct Enabling : Visited {
+    using Visited::Visited;
+    ErrorCode BindEntries() override {
+      if (auto e = EnableDLLServerThread()) return e;
+      return within([] { return int(IsDLLServerThread()); });
+    }
+  };
+  AllowedFolder allowed;
+  QMModuleApp app;
+  app.SetThreadSafe(true);
+  Enabling library("visited.dll");
+  CHECK(library.within([] { return 5; }) == 5);
+  DisableDLLServerThread();
+  app.SetThreadSafe(false);
+}
+
 TEST_CASE("Eight threads call two libraries, each as it allows") {
   ThreadSafeEngine engine;
   Visited plain("visited.dll"), safe("visited_by_threads.dll");
