@@ -54,9 +54,11 @@ struct Cell {
   const ExportReportObjectInfo* object;
   uint16_t column;
   bool changesLook;
-  bool touchesValue;             // The one before it stands at the right of its own cell.
+  bool followsCell;              // in its line
+  bool standsAtRight = false;    // when it was written last
   lxw_format* format = nullptr;  // of one that never changes, once it is known
   uint32_t behind = kNoColour;   // the section's background in that format
+  bool touchesValue = false;     // In that format, the cell before it stands at the right.
   std::string lastValue;         // of one that is left out when it repeats
 };
 
@@ -64,9 +66,6 @@ bool standsAtRight(const ExportReportObjectInfo& object, int32_t alignment) {
   if (alignment != vrDefaultAlign || object.kind != ExportObjectKind::Field) return alignment == vrRightAlign;
   const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
   return field && (isNumber(field->valueType) || isMoment(field->valueType));
-}
-bool standsAtLeft(const ExportReportObjectInfo& object, int32_t alignment) {
-  return alignment <= vrLeftAlign && !standsAtRight(object, alignment);
 }
 
 int32_t heightOf(const std::vector<const ExportReportObjectInfo*>& line) {
@@ -108,13 +107,10 @@ class SheetPlan {
             rows.emplace_back();
             taken.clear();
           }
-          const ExportReportObjectInfo* before = nullptr;
-          for (const SheetCell& cell : sheet.columns.place(line, offset, taken)) {
-            const bool touchesValue = before && standsAtRight(*before, before->format->alignment.value);
+          bool followsCell = false;
+          for (const SheetCell& cell : sheet.columns.place(line, offset, taken))
             rows.back().cells.push_back(
-                {cell.object, cell.column, hasChangingLook(*cell.object), touchesValue});
-            before = cell.object;
-          }
+                {cell.object, cell.column, hasChangingLook(*cell.object), std::exchange(followsCell, true)});
           rows.back().height = std::max(rows.back().height, heightOf(line));
           for (const ExportReportObjectInfo* object : line)
             if (isPart(*object))
@@ -175,33 +171,38 @@ class SheetReport : public RecordJob {
       if (row.height > kUsualHeight) book().setHeight(row.height);
       if (background != kNoColour) fillRow(background);
     }
-    for (Cell& cell : row.cells)
-      if (shows(*cell.object)) writeCell(area, cell, background);
+    bool isBehindValue = false;
+    for (Cell& cell : row.cells) {
+      const bool isShown = shows(*cell.object);
+      if (isShown) writeCell(area, cell, formatOf(cell, background, cell.followsCell && isBehindValue));
+      isBehindValue = isShown && cell.standsAtRight;
+    }
   }
   void fillRow(uint32_t background) {
     lxw_format* format = book().formatOf({.background = background});
     for (uint16_t column = 0; column < sheet_->columns.all().size(); ++column) book().blank(column, format);
   }
 
-  lxw_format* formatOf(Cell& cell, uint32_t background) {
-    if (cell.format && cell.behind == background) return cell.format;
+  lxw_format* formatOf(Cell& cell, uint32_t background, bool touchesValue) {
+    if (cell.format && cell.behind == background && cell.touchesValue == touchesValue) return cell.format;
     CellLook look = lookOf(job(), *cell.object);
     if (look.background == kNoColour) look.background = background;
     // Columns have no room between them, and "12" and "5/1/2024" would read as one.
-    look.isIndented = cell.touchesValue && standsAtLeft(*cell.object, look.alignment);
+    cell.standsAtRight = standsAtRight(*cell.object, look.alignment);
+    look.isIndented = touchesValue && look.alignment <= vrLeftAlign && !cell.standsAtRight;
     lxw_format* format = book().formatOf(look);
     if (!cell.changesLook) {
       cell.format = format;
       cell.behind = background;
+      cell.touchesValue = touchesValue;
     }
     return format;
   }
 
   // ---- Cells
 
-  void writeCell(const ExportAreaInfo& area, Cell& cell, uint32_t background) {
+  void writeCell(const ExportAreaInfo& area, Cell& cell, lxw_format* format) {
     using enum ExportObjectKind;
-    lxw_format* format = formatOf(cell, background);
     switch (cell.object->kind) {
       case Field: return writeField(area, cell, format);
       case Text: return writeText(cell, valueOf(cell), format);

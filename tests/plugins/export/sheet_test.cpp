@@ -46,17 +46,21 @@ TEST_CASE("A section that is left out when it is blank takes no row") {
         "A1 's|B1 2|A2 'r|B2 3|A3 'q|B3 4|A4 'n3|A5 'p|B5 5|");
 }
 
-TEST_CASE("A text keeps clear of the number before it, unless its record stands elsewhere") {
-  KeptReport report(3);
+TEST_CASE("A text keeps clear of the number before it, unless either stands elsewhere in its record") {
+  KeptReport report(4);
   report.show("O.City");
-  RDReportObject& city = *report.details().GetObjects()[2];
-  RDReportObjectFormat format = *city.GetObjectFormat();
-  format.SetFormula(ObjectAttribute::HorAlignment, report.conditional(kNumberAttribute, "{O.Id} - 1"));
-  must(city.SetObjectFormat(format));
+  const auto align = [&](int object, const char* formula) {
+    RDReportObject& shown = *report.details().GetObjects()[object];
+    RDReportObjectFormat format = *shown.GetObjectFormat();
+    format.SetFormula(ObjectAttribute::HorAlignment, report.conditional(kNumberAttribute, formula));
+    must(shown.SetObjectFormat(format));
+  };
+  align(1, "If {O.Id} = 4 Then 1 Else 0");
+  align(2, "If {O.Id} = 4 Then 1 Else {O.Id} - 1");
   const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
   const std::string cells = partOf(file, "worksheets/sheet1"), styles = partOf(file, "styles");
   const char* const alignments[] = {"horizontal=\"left\" indent=\"1\"", "horizontal=\"left\" indent=\"1\"",
-                                    "horizontal=\"center\""};
+                                    "horizontal=\"center\"", "horizontal=\"left\""};
   for (int row = 1; const std::string alignment : alignments) {
     CAPTURE(row);
     const std::string begin = "r=\"C" + std::to_string(row++) + "\" s=\"";
