@@ -31,10 +31,11 @@ ErrorCode transferEnd(FieldSink& sink, StoredEnd& end) {
   return TransferFields<StoredEnd>(sink, end, kEndSteps);
 }
 
-// Where the section of its end was deleted, a drawing goes to the bottom of its own, as on pages.
+// Where the section of its end was deleted, a drawing ends within its own, as on pages.
 StoredEnd endOf(const RDDrawingObject& drawing, int16_t section) {
   StoredEnd end{section, limitedPoint(drawing.endPoint), drawing.extendToBottomOfSection};
-  if (section < 0 && drawing.GetSection()) end.point.y = drawing.GetSection()->GetHeight();
+  if (section < 0 && drawing.GetSection())
+    end.point.y = std::min(end.point.y, drawing.GetSection()->GetHeight());
   return end;
 }
 
