@@ -171,6 +171,7 @@ void PFReportFormatter::DiscardPages(bool alsoStates) {
   DiscardPagesFrom(1);
   if (!alsoStates) return;
   DiscardStatesFrom(2);
+  nextRow.reset();
   lacksSubreports_ = false;
 }
 

@@ -53,6 +53,14 @@ class PFReportFormatter : public ReportFormatter {
   uint32_t GetPageCountSoFar() const { return GetLastPageNumber() - !IsLastPageKnown(); }
   uint32_t GetFormattedRecordCount();
 
+  // ---- Rows of records, which clients read in portions
+  struct RowPlace {
+    uint32_t row = 0;  // from 0
+    RecordPosition position;
+    std::shared_ptr<SharedValueArray> runningTotals;  // as of that row
+  };
+  std::optional<RowPlace> nextRow;  // behind the last that was delivered
+
   // ---- Pages; null for one that is not cached
   Ref<PFFormattedPage> GetCachedPage(uint32_t page);
   Ref<PFFormattedPage> GetPage(uint32_t page, PageReuse);  // Drops a cached page that is not good enough.

@@ -78,14 +78,19 @@ std::vector<RDFieldDefinition*> columnsOf(std::span<RDFieldDefinition* const> fi
 }
 
 // Rows are counted as they are delivered, from 0. Where groups are selected or numbered, or totals run, only
-// a walk finds one.
+// a walk finds one, unless it is the next.
 bool needsWalk(const RDReportDefinition& report) {
   const RDFormulaFieldDefinition* selection = report.GetGroupSelectionFormula();
   const RDSpecialVarFieldDefinition* number = report.GetFieldManager().FindSpecialVarField(vrSVTGroupNumber);
   return (selection && selection->HasText()) || (number && number->IsUsed());
 }
 
-ErrorCode openAtRow(DSRecordReader& reader, DSDataSourceBase& source, uint32_t row) {
+ErrorCode openAtRow(DSRecordReader& reader, DSDataSourceBase& source, uint32_t row,
+                    const std::optional<PFReportFormatter::RowPlace>& next) {
+  if (next && next->row == row) {
+    reader.SetSharedValues(next->runningTotals);
+    return reader.Open(next->position);
+  }
   std::shared_ptr<SharedValueArray> runningTotals;
   if (auto e = source.CreateRunningTotals(runningTotals)) return e;
   reader.SetSharedValues(runningTotals);
@@ -162,12 +167,19 @@ HRESULT PrintExportJob::GetNextRows(int32_t startRow, int32_t& rowCount, VARIANT
     if (!rows.parray) return QMSetError(error::memoryFull);
     rows.vt = VT_ARRAY | VT_VARIANT;
 
+    PFReportFormatter* formatter = nullptr;
+    if (auto e = PFReportFormatter::FindOrCreate(source, parameters_.get(), formatter)) return e;
     const auto reader = makeRef<DSRecordReader>(source);
-    if (auto e = openAtRow(*reader, source, uint32_t(std::max(startRow, 1) - 1))) return e;
+    const auto first = uint32_t(std::max(startRow, 1) - 1);
+    if (auto e = openAtRow(*reader, source, first, std::exchange(formatter->nextRow, {}))) return e;
     for (; delivered < wanted && !reader->IsEndOfData(); ++delivered) {
       if (auto e = readRow(*reader, columns, delivered, rows.parray)) return e;
       if (auto e = reader->ReadNext()) return e;
     }
+    if (reader->IsEndOfData()) return 0;
+    PFReportFormatter::RowPlace next{first + uint32_t(delivered), {}, reader->GetSharedValues()};
+    reader->GetPositionInfo(next.position);
+    formatter->nextRow = std::move(next);
     return 0;
   };
   const HRESULT status = runFor(nullptr, iid, fill, {.read = true});

@@ -108,10 +108,39 @@ TEST_CASE("Rows hold the used fields, then the used formulas") {
   CHECK(rowset.column(1) == "a2 a3");
   CHECK(rowset.at(0, 5).vt == VT_R8);
   CHECK(VariantToDouble(rowset.at(1, 5)) == 6);
+}
 
-  book.show(book.details(), report.addFormula("WhichGroup", "GroupNumber"));
-  const Rowset later(jobOf(report), 4, 1, {});  // the first row of the second group
-  CHECK(VariantToDouble(later.at(0, 4)) == 2);
+TEST_CASE("Rows that are read in portions have the numbers of their groups, also behind a change") {
+  Book book;
+  book.fillTables();
+  TestReport& report = book.report;
+  RDFormulaFieldDefinition& number = report.addFormula("WhichGroup", "ToText (GroupNumber, 0)");
+  book.show(book.details(), number);
+  const struct {
+    int32_t start, wanted;
+    std::string items, groups;
+    const char* groupSelection = "";
+  } cases[] = {
+      {4, 1, "b1", "2"},
+      {5, 2, "b2 b3", "2 2"},
+      {7, 9, "b4 c1", "2 3"},
+      {2, 2, "a2 a3", "1 1"},
+      {4, 2, "c1", "2", "{T.Group} <> 'B'"},
+      {1, 3, "a1 a2 a3", "1 1 1", "{T.Group} <> 'B'"},
+      {4, 2, "c1", "2", "{T.Group} <> 'B'"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.items);
+    RDReportDefinition& design = report.definition();
+    if (design.GetGroupSelectionFormula()->GetFormulaText() != c.groupSelection) {
+      must(design.SetSelectionFormula(*design.GetGroupSelectionFormula(), c.groupSelection,
+                                      FLSyntax::Vantrel));
+      report.document().DiscardFormattedPages({.alsoStates = true});
+    }
+    const Rowset rowset(jobOf(report), c.start, c.wanted, {&report.field("T.Item"), &number});
+    CHECK(rowset.column(0) == c.items);
+    CHECK(rowset.column(1) == c.groups);
+  }
 }
 
 TEST_CASE("Rows have the running totals that the report shows beside them") {
