@@ -236,7 +236,7 @@ TEST_CASE("A page drawn from its stream has the same letters and shapes in the s
                            [](auto& format) { format.horAlignment = vrJustified; });
        },
        vrAllowComplexFieldFormatting},
-      {"justified paragraphs, of which no word, a tab, or East Asian letters follow the first line",
+      {"justified lines before a word without room, a wrapped tab, and East Asian letters",
        [](DesignedBook& b) {
          b.paper = {12000, 40 * Book::kLine};
          for (const char* text : {"'the quick brown' + Chr (13) + 'consequently it sleeps now'",
