@@ -10,6 +10,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/used_fields.h"
 #include "report/formats/value_formatting.h"
+#include "report/sources/group_at_end.h"
 
 namespace vr {
 
@@ -158,20 +159,16 @@ ErrorCode DSDataSource::ComputeValue(RDFieldDefinition& field, DSRecordStore& re
   return 0;
 }
 
-// The report's totals hold behind its last record too, and those of a drill-down's own group behind that
-// group's. A drill-down counts its records from its group's first.
+// The report's totals hold behind its last record too. A drill-down counts its records from its group's
+// first.
 ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecordStore& record,
                                         Ref<DSDataValue>& value) {
   const int32_t level = groupLevelOf(field);
   if (level < 0) return 0;
+  const std::optional<uint32_t> inGroup = level ? RecordInGroup(record, uint16_t(level)) : record.number;
+  if (!inGroup) return 0;
   const DSDataSourceBase* shownBy = record.GetDataSource();
-  uint32_t number = shownBy ? shownBy->MapRecordNumber(record.number) : record.number;
-  if (record.endOfData && level && number) {
-    const DSDrillDownParameters* group =
-        shownBy ? shownBy->GetParameters().GetDrillDownParameters() : nullptr;
-    if (!group || level > group->groupLevel) return 0;
-    --number;
-  }
+  const uint32_t number = shownBy ? shownBy->MapRecordNumber(*inGroup) : *inGroup;
   const bool isPercentage =
       field.IsSummaryField() &&
       static_cast<RDSummaryFieldDefinition&>(field).GetOperands().operation == vrSTDPercentage;

@@ -6,7 +6,7 @@
 #include "report/fields/special_fields.h"
 #include "report/objects/group_naming.h"
 #include "report/saved/record_store.h"
-#include "report/sources/data_source_base.h"
+#include "report/sources/group_at_end.h"
 
 namespace vr {
 namespace {
@@ -26,12 +26,15 @@ ErrorCode ReadShownValue(DSRecordReader& reader, RDFieldDefinition& field, Ref<D
   const RDGroupAreaPair* group = groupNamedBy(reader.GetReportDefinition(), field);
   const DSRecordStore* record = reader.GetRecord(slot);
   DSDataSourceBase* source = reader.GetDataSource();
-  if (!group || !record || !source || record->endOfData) return 0;
+  if (!group || !record || !source) return 0;
   if (value && !NamingFormulaOf(group->GetGroupOptions())) return 0;
+  const auto level = uint16_t(group->GetGroupLevel());
+  const std::optional<uint32_t> number = RecordInGroup(*record, level);
+  if (!number) return 0;
 
   GroupPath path;
   std::string name;
-  if (!source->GetGroupPathOfRecord(uint16_t(group->GetGroupLevel()), record->number, path, &name))
+  if (!source->GetGroupPathOfRecord(level, *number, path, &name))
     return path.count ? QMSetError(error::fieldValueNotRead, QMGetCurrentError().code()) : 0;
   const void* bytes = nullptr;
   if (auto e = value ? value->GetValuePtr(bytes) : ErrorCode()) return e;

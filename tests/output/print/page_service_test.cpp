@@ -6,6 +6,7 @@
 #include "output/formatting/subreport/customers.h"
 #include "output/print/viewed.h"
 #include "platform/com/connection.h"
+#include "report/fields/special_fields.h"
 
 using namespace vr;
 
@@ -368,6 +369,24 @@ TEST_CASE("Views of one subreport keep their pages and their shared variables to
   Variant bytes;
   REQUIRE(own->RenderEPF({}, "", 1, &bytes, kCaller) == S_OK);
   CHECK(wordsOfStream(bytes) == "a1 #0 a2 #0");
+}
+
+TEST_CASE("A refused group that is opened has its name, also if it is formed on numbers") {
+  Viewed<Book> book(std::vector<std::string>{"a1", "a2", "a3"});
+  RDReportDefinition& report = book.report.definition();
+  RDGroupOptions options(&book.report.field("T.Amount"), 0, vrAscendingOrder);
+  options.SetGroupNameFormula(&book.report.addFormula("Name", "'No' + ToText({T.Amount}, 0)"));
+  options.groupNameSource = RDGroupOptions::kNameFromFormula;
+  book.group->SetGroupCondition(options);
+  RDGroupNameFieldDefinition* name = nullptr;
+  must(book.report.fields().GetGroupNameField(GroupOwner::Report, 0, name));
+  book.header().RemoveObject(*book.header().GetObjects()[0]);
+  book.Book::show(book.header(), *name);
+  Book::options(book.footer()).suppress = Book::options(book.details()).suppress = true;
+  must(report.SetSelectionFormula(*report.GetGroupSelectionFormula(), "{T.Amount} <> 2", FLSyntax::Vantrel));
+  book.setUp(20);
+  CHECK(book.show(1) == "No1 No3");
+  CHECK(book.show(1, {.groupPath = {1, {1}}}) == "No2");
 }
 
 TEST_CASE("A viewer that cancels gets the last page that was finished") {
