@@ -66,8 +66,11 @@ Status CMReport::SetPerformGroupingOnServer(Ready, bool on) {
   const Result<bool> possible = CanPerformGroupingOnServer();
   if (possible.status || !possible.value) return possible.status;
   RecordChange();
+  const bool convertedNulls = options().convertNullFieldToDefault;
   definition().SetPerformGroupingOnServer(on);
-  return {};
+  // It keeps nulls, which the records that were read may lack.
+  return options().convertNullFieldToDefault == convertedNulls ? Status()
+                                                               : databaseOptionsChanged(*this, DiscardsData);
 }
 
 Result<bool> CMReport::CanPerformGroupingOnServer() const {

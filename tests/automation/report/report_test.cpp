@@ -1,6 +1,7 @@
 // What the members of a report do beyond keeping a value.
 #include "automation/report/report.h"
 
+#include "automation/database/client_shop.h"
 #include "client/ExportOptions.h"
 #include "client/FieldObject.h"
 #include "client/Report.h"
@@ -61,6 +62,21 @@ TEST_CASE("Options that stand for one another, or do nothing in vain") {
   report.setUseIndexForSpeed(false);
   report.setEnableAsyncQuery(true);
   CHECK(test.changes.empty());
+}
+
+TEST_CASE("Grouping on the server brings back the nulls that were converted") {
+  TestReport test;
+  const SampleDatabase shop(BackEnd::Sqlite,
+                            "CREATE TABLE sales (pieces INTEGER); INSERT INTO sales VALUES (NULL), (5);");
+  const ClientTables tables(test.document());
+  REQUIRE(tables.add("sales", shop) == S_OK);
+  const FieldReference pieces(nullptr, &test.field("sales.pieces"));
+  const Report report = handleOf<Report>(test.document());
+  report.setUseIndexForSpeed(true);
+  report.setConvertNullFieldToDefault(true);
+  CHECK(tables.rows({"sales.pieces"}) == TextRows{{"0"}, {"5"}});
+  report.setPerformGroupingOnServer(true);
+  CHECK(tables.rows({"sales.pieces"}) == TextRows{{""}, {"5"}});
 }
 
 TEST_CASE("A type of dates holds, and is refused aloud, when the tables cannot be verified") {
