@@ -64,19 +64,20 @@ TEST_CASE("Options that stand for one another, or do nothing in vain") {
   CHECK(test.changes.empty());
 }
 
-TEST_CASE("Grouping on the server brings back the nulls that were converted") {
+TEST_CASE("Grouping on the server gives up records whose nulls were converted") {
   TestReport test;
   const SampleDatabase shop(BackEnd::Sqlite,
                             "CREATE TABLE sales (pieces INTEGER); INSERT INTO sales VALUES (NULL), (5);");
-  const ClientTables tables(test.document());
-  REQUIRE(tables.add("sales", shop) == S_OK);
+  REQUIRE(ClientTables(test.document()).add("sales", shop) == S_OK);
   const FieldReference pieces(nullptr, &test.field("sales.pieces"));
   const Report report = handleOf<Report>(test.document());
   report.setUseIndexForSpeed(true);
   report.setConvertNullFieldToDefault(true);
-  CHECK(tables.rows({"sales.pieces"}) == TextRows{{"0"}, {"5"}});
+  report.ReadRecords();
+  CHECK(report.HasSavedData());
   report.setPerformGroupingOnServer(true);
-  CHECK(tables.rows({"sales.pieces"}) == TextRows{{""}, {"5"}});
+  CHECK(!report.ConvertNullFieldToDefault());
+  CHECK(!report.HasSavedData());
 }
 
 TEST_CASE("A type of dates holds, and is refused aloud, when the tables cannot be verified") {
