@@ -144,9 +144,12 @@ HRESULT PrintExportJob::SearchByFormula(const ViewContext& view, const std::stri
         if (!formula) return QMSetError(error::notSupported);
         formula->SetFormulaTextAndSyntax(text, FLSyntax::Vantrel);
         if (auto e = formula->Compile()) return e;
-        // The columns that only the search names are read too.
-        report.GetDocument()->InvalidateData();
-        if (auto e = MakePageOutput(&view, {})) return e;
+        // The columns that only the search names are read too. What the report's file held stays: it may have
+        // no database any more.
+        if (readsDatabase_) {
+          report.GetDocument()->InvalidateData();
+          if (auto e = MakePageOutput(&view, {})) return e;
+        }
         auto& output = static_cast<PageOutputTarget&>(*output_);
         if (displayProgress) output.SetProgressListener(progressListener);
         if (auto e = output.SearchRecords(*formula, measuring, direction == vrForward, found)) return e;

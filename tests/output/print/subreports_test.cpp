@@ -209,4 +209,7 @@ TEST_CASE("A view that fails without the database leaves the records that the re
     CHECK(kept.job().GetPage(view, number, kCaller) != S_OK);
     CHECK(wordsOn(firstPage()) == wordsOn(page));
   }
+  uint32_t number = 1;
+  CHECK(kept.job().SearchByFormula({}, "", "{Customers.country} > ''", number, vrForward, kCaller) != S_OK);
+  CHECK(wordsOn(firstPage()) == wordsOn(page));
 }
