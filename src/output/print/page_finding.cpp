@@ -142,7 +142,8 @@ ErrorCode PageOutputTarget::SearchRecords(RDFormulaFieldDefinition& formula, QMD
         end = firstRecordOf(*next) + !beginsWithRecord(*next);
       } else {  // The pages may be older than the records, which then are not all there yet.
         if (!source_->IsReadingComplete())
-          if (auto e = source_->ReadAllRecords(nullptr)) return e;
+          if (auto e = source_->ReadAllRecords(GetReadListener())) return e;
+        if (IsCancelled()) return QMSetError(error::userCancelled);
         end = source_->GetSelectedRecordCount();
       }
       bool found = false;

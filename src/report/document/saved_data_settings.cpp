@@ -22,10 +22,15 @@ int askWhetherToReadAll() {
 }
 
 // The records of earlier parameter values are kept too, and no file tells that they are still to be selected.
+// Those for which the selection fails now are not worth the report's other data.
 ErrorCode selectKeptRecords(DSDataSourceManager& sources) {
-  for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
-    if (source->HasSavedData() && !source->IsReadingComplete())
-      if (auto e = source->ReadAllRecords(nullptr)) return e;
+  for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
+    if (!source->HasSavedData() || source->IsReadingComplete()) continue;
+    const DataSourceHold hold(source);
+    if (!source->ReadAllRecords(nullptr)) continue;
+    QMClearError();
+    if (hold) hold->DiscardSavedData();
+  }
   return 0;
 }
 

@@ -315,6 +315,15 @@ TEST_CASE("Records of other parameter values are saved as the report selects the
   KeptReport opened(report.save());
   CHECK(pagesFor(opened, 1, again) == "q 20.00 1.00 p 21.00 1.00");
   CHECK(pagesFor(opened, 2, again) == "q 20.00 2.00 p 21.00 2.00");
+
+  // Those on which it fails do not cost the others.
+  KeptReport failing;
+  failing.show(failing.details(), failing.addParameter("Rate", FieldType::Number));
+  pagesFor(failing, 1, one);
+  pagesFor(failing, 2, two);
+  failing.select("{O.Amount} > 19 / ({?Rate} - 1)");
+  KeptReport others(failing.save());
+  CHECK(pagesFor(others, 2, again) == "q 20.00 2.00 p 21.00 2.00");
 }
 
 TEST_CASE("A drill-down is kept too") {
