@@ -323,6 +323,7 @@ TEST_CASE("Records of other parameter values are saved as the report selects the
   pagesFor(failing, 2, two);
   failing.select("{O.Amount} > 19 / ({?Rate} - 1)");
   KeptReport others(failing.save());
+  CHECK(others.document().HasSavedData(true));
   CHECK(pagesFor(others, 2, again) == "q 20.00 2.00 p 21.00 2.00");
 }
 
