@@ -26,8 +26,8 @@ struct GroupingState {
 // False: something is missing, the report has it already, or nothing has changed.
 bool canFinish(RDReportDefinition&, const GroupingState&);
 
-// The group that the report has by this field, and by this period or by named groups, in whatever order. Null:
-// it has none.
+// The group that the report has by this field, and by this period or by named groups, in whatever order.
+// Null: it has none.
 RDGroupAreaPair* existingGroup(const RDReportDefinition&, const RDGroupOptions&);
 
 // Where a summary is computed. Null: in a group that is yet to be made, or in a cross-tab.

@@ -1,5 +1,5 @@
-// The named objects of a document, found by their names in any letter case. Each object keeps its own name, so
-// the table holds nothing but hashes and pointers: a report may have a hundred thousand objects.
+// The named objects of a document, found by their names in any letter case. Each object keeps its own name,
+// so the table holds nothing but hashes and pointers: a report may have a hundred thousand objects.
 #pragma once
 #include <cstdint>
 #include <string_view>
@@ -14,7 +14,7 @@ class NameTable {
   // An object keeps its name as long as it is in the table. Answers whose the name is now: that object's, or
   // that of one which had it before.
   QMNamedObjectWithProxy& Add(QMNamedObjectWithProxy&);
-  bool Remove(const QMNamedObjectWithProxy&);  // Answers false if it was not there.
+  bool Remove(const QMNamedObjectWithProxy&);                 // Answers false if it was not there.
   QMNamedObjectWithProxy* Find(std::string_view name) const;  // null when nobody has the name
 
   template <class Visit>
@@ -33,7 +33,8 @@ class NameTable {
   size_t next(size_t place) const { return (place + 1) & (cells_.size() - 1); }
   void grow();
 
-  std::vector<Cell> cells_;  // a power of two, at most half of them taken; an object stands at its hash or behind
+  // A power of two, at most half of them taken. An object stands at its hash, or behind it without a gap.
+  std::vector<Cell> cells_;
   size_t count_ = 0;
 };
 

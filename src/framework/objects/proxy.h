@@ -58,7 +58,7 @@ class QMNamedObjectWithProxy : public QMObjectWithProxy {
   QMNamedObjectWithProxy& operator=(const QMNamedObjectWithProxy&) { return *this; }
   ~QMNamedObjectWithProxy() override;
 
-  const std::string& GetName();            // An object without a name gets one, such as "Text3".
+  const std::string& GetName();  // An object without a name gets one, such as "Text3".
   const std::string& GetStoredName() const { return name_; }  // empty when it has none yet
   virtual bool SetName(std::string_view);  // Answers false if the name is not valid, or taken.
   bool IsValidName(std::string_view) const;

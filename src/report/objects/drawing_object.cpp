@@ -35,8 +35,7 @@ ErrorCode transferEnd(FieldSink& sink, StoredEnd& end) {
 StoredEnd endOf(const RDDrawingObject& drawing, int16_t section) {
   StoredEnd end{section, limitedPoint(drawing.endPoint), drawing.extendToBottomOfSection};
   if (section < 0 && drawing.GetSection())
-    end.point.y =
-        std::max(std::min(end.point.y, drawing.GetSection()->GetHeight()), drawing.GetPosition().y);
+    end.point.y = std::max(std::min(end.point.y, drawing.GetSection()->GetHeight()), drawing.GetPosition().y);
   return end;
 }
 

@@ -183,8 +183,7 @@ TEST_CASE("a summary by named groups of a date gets a group of its own beside th
                             .select(kPeriod, "for each month.")
                             .expect(hasOrder(true))
                             .select(kGroupOrder, "in specified order."))
-          .step("name",
-                onPage(DialogScript(kNamedGroups).setText(kNamedValue, "2/28/2001").keys("{Enter}")));
+          .step("name", onPage(DialogScript(kNamedGroups).setText(kNamedValue, "2/28/2001").keys("{Enter}")));
   report.insertSummary(GroupingUse::InsertSummary, DialogScript(named).press(IDOK));
   REQUIRE(report.definition().GetNumberOfGroups() == 2);
   const RDGroupOptions& options = report.definition().GetGroupAreaPair(1)->GetGroupOptions();

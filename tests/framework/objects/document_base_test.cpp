@@ -132,7 +132,9 @@ TEST_CASE("A name belongs to one object, in any letter case") {
 TEST_CASE("Whatever names come and go, each object is found by its own") {
   QMDocBase document;
   std::vector<Named> objects(500);
-  const auto nameOf = [](size_t i) { return "Object" + std::to_string(i); };
+  const auto nameOf = [](size_t i) {
+    return "Object" + std::to_string(i);
+  };
   for (size_t i = 0; i < objects.size(); ++i) objects[i].TakeName(nameOf(i), &document);
   for (size_t i = 0; i < objects.size(); i += 3) CHECK(objects[i].UnregisterName());
   for (size_t i = 0; i < objects.size(); ++i)

@@ -16,7 +16,7 @@ class CDialog;
 class ValueInput {
  public:
   struct Controls {
-    uint16_t field;  // a typed value's edit or combo box, or a plain edit
+    uint16_t field;       // a typed value's edit or combo box, or a plain edit
     uint16_t date, time;  // A time alone is picked where a date would be.
   };
   ValueInput(CDialog& owner, Controls ids) : owner_(owner), ids_(ids) {}

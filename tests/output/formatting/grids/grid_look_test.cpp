@@ -206,8 +206,8 @@ TEST_CASE("each option of a grid as one picture, in the design view and on its s
                    "GridRowColumnValue('city') = 'Paris' and CurrentFieldValue > 21");
        }},
       {"narrow sheets", [](MadeCrossTab&) {}, kNarrow},
-      {"narrow sheets, row labels repeated", [](MadeCrossTab& grid) { grid.options().repeatRowLabels = true; },
-       kNarrow},
+      {"narrow sheets, row labels repeated",
+       [](MadeCrossTab& grid) { grid.options().repeatRowLabels = true; }, kNarrow},
       {"narrow sheets, columns not kept together",
        [](MadeCrossTab& grid) { grid.options().keepColumnsTogether = false; }, kNarrow},
   };
