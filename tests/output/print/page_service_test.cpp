@@ -140,9 +140,7 @@ TEST_CASE("A viewer looks for a text and for a record") {
 
 TEST_CASE("In a group's view, its own pages count") {
   Viewed<Book> book;
-  book.report.addGroup(book.report.field("T.Item"));
-  for (RDSection* section : book.report.definition().GetSections())
-    if (section->GetObjects().IsEmpty()) section->SetHeight(0);
+  book.groupByItem();
   book.setUp(3);
   const ViewContext view{.groupPath = {1, {1}}};
   CHECK(book.show(1, view) == "B b1 b2");

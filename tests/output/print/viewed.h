@@ -52,6 +52,12 @@ struct Viewed : Report {
     this->fillTables();
     must(this->report.document().GetPrintExportJob(job));
   }
+  // A second group within the first. Its sections, which show nothing, take no lines.
+  void groupByItem() {
+    this->report.addGroup(this->report.field("T.Item"));
+    for (RDSection* section : this->report.definition().GetSections())
+      if (section->GetObjects().IsEmpty()) section->SetHeight(0);
+  }
   std::string show(uint32_t page, const ViewContext& view = {}, const std::string& selection = "") {
     Variant bytes;
     REQUIRE(job->RenderEPF(view, selection, page, &bytes, kCaller) == S_OK);

@@ -74,9 +74,7 @@ struct Browsed : Viewed<Report> {
 
 TEST_CASE("Every link of the navigator, of a page and of the group tree leads somewhere") {
   Browsed<Book> book;
-  book.report.addGroup(book.report.field("T.Item"));
-  for (RDSection* section : book.report.definition().GetSections())
-    if (section->GetObjects().IsEmpty()) section->SetHeight(0);
+  book.groupByItem();
   book.setUp(3);
   std::vector<int> links;
   for (uint32_t number = 1; number <= 5; ++number) links.push_back(book.followPage(number));
