@@ -44,5 +44,5 @@ if(NOT VR_FUZZ)
   set(NO_UNDEFINED -Wl,--no-undefined)
   add_compile_options(-Wno-subobject-linkage)  # The compiler takes the files of a batch for headers.
   # What it only guesses while it optimises is wrong wherever it meets an optional or a short string.
-  add_compile_options(-Wno-maybe-uninitialized -Wno-array-bounds)
+  add_compile_options(-Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow)
 endif()
