@@ -80,14 +80,16 @@ class FLFrame : public FLEvaluation {
   FLValueType typeOf(const FLRunValue& reference) const {
     return code_.variables[size_t(reference.integer())].type;
   }
+  bool isLocal(const FLRunValue& reference) const {
+    return code_.variables[size_t(reference.integer())].isLocal;
+  }
   FLRunValue& placeOf(const FLRunValue& reference) {
     const auto index = size_t(reference.integer());
-    return code_.variables[index].isLocal ? room_.locals[index]
-                                          : placeInSet(*code_.variables[index].variable);
+    return isLocal(reference) ? room_.locals[index] : placeInSet(*code_.variables[index].variable);
   }
   FLRunValue& placeInSet(FLFormulaVariable&);
   FLRunValue valueOf(const FLRunValue& reference);  // A variable without a value gives its type's default.
-  bool store(FLRunValue& place, const FLRunValue& value, FLValueType);
+  bool store(const FLRunValue& reference, FLRunValue& place, const FLRunValue& value, FLValueType);
   bool loadVariable();
   bool loadSubscripted();
   bool assign();

@@ -43,7 +43,7 @@ bool FLFrame::divideWholeNumbers(FLRunKind kind) {
 bool FLFrame::modulo(FLRunKind kind) {
   const double dividend = FLRoundScaled(top(1).scaled(), 0), divisor = FLRoundScaled(top().scaled(), 0);
   if (divisor == 0) return Fail(error::divisionByZero);
-  return SetTopNumber(dividend - std::trunc(dividend / divisor) * divisor, kind);
+  return SetTopNumber(std::fmod(dividend, divisor) + 0.0, kind);  // never -0
 }
 
 // ---- Dates and times. What is null stays null.

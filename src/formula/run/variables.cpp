@@ -44,9 +44,11 @@ FLRunValue FLFrame::valueOf(const FLRunValue& reference) {
   return value ? value : FLDefaultValue(typeOf(reference));
 }
 
-bool FLFrame::store(FLRunValue& place, const FLRunValue& value, FLValueType type) {
+// A local variable, such as the result of a Basic formula, also takes a field's text that others refuse.
+bool FLFrame::store(const FLRunValue& reference, FLRunValue& place, const FLRunValue& value,
+                    FLValueType type) {
   if (!fits(value, type)) return Fail(error::badFormulaInstruction);
-  if (FLElementType(type) == FLValueType::String && !hasShortTexts(value))
+  if (FLElementType(type) == FLValueType::String && !isLocal(reference) && !hasShortTexts(value))
     return Fail(error::stringResultTooLong);
   place = value;
   if (FLIsNumberLike(type)) renewAmounts(place, amountKind(type));
@@ -67,7 +69,7 @@ bool FLFrame::loadSubscripted() {
 }
 
 bool FLFrame::assign() {
-  if (!store(placeOf(top(1)), top(), typeOf(top(1)))) return false;
+  if (!store(top(1), placeOf(top(1)), top(), typeOf(top(1)))) return false;
   return replace(1, pop());
 }
 
@@ -76,7 +78,7 @@ bool FLFrame::assignElement() {
   FLRunValue& array = placeOf(top(2));
   if (!array) array = FLDefaultValue(type);
   const auto index = elementIndex(top(1), array);
-  if (!index || !store(array.editItems()[*index], top(), FLArrayElementType(type))) return false;
+  if (!index || !store(top(2), array.editItems()[*index], top(), FLArrayElementType(type))) return false;
   return replace(2, pop());
 }
 

@@ -22,14 +22,18 @@ bool copyText(std::string_view text, char* to) {
   return bits < 0x80;
 }
 
-// To a multiple of the place's unit, after moving away from 0 by a part of it.
-double cutToPlaces(double scaled, int places, double nudge) {
+// To a multiple of the place's unit, after moving away from 0 by `part` of it. A number whose binary fraction
+// just misses what was written counts as written: 1048.59 has no less than that in three places.
+double cutToPlaces(double scaled, int places, double part) {
+  constexpr double kFirstWithoutFraction = 0x1p52, kLeastMiss = 1e-10, kMostMiss = 0x1p-4,
+                   kRelativeMiss = 0x1p-50;
   double unit = 1, parts = 1;  // powers of ten are exact, tenths are not
   for (int place = places; place < 2; ++place) unit *= 10;
   for (int place = places; place > 2; --place) parts *= 10;
-  const double units = scaled * parts / unit;
-  if (!std::isfinite(units)) return scaled;  // too large to have such places
-  return std::trunc(units > 0 ? units + nudge : units - nudge) * unit / parts + 0.0;  // never -0
+  const double units = scaled * parts / unit, size = std::abs(units);
+  if (!(size < kFirstWithoutFraction)) return scaled;  // too large to have such places
+  const double miss = std::clamp(size * kRelativeMiss, kLeastMiss, kMostMiss);
+  return std::copysign(std::trunc(size + part + miss), units) * unit / parts + 0.0;  // never -0
 }
 
 bool isNull(const FLRunValue& value) {
@@ -129,11 +133,11 @@ int32_t FLRoundToWhole(const FLRunValue& number) {
 }
 
 double FLRoundScaled(double scaled, int places) {
-  return cutToPlaces(scaled, places, 0.5000000001);
+  return cutToPlaces(scaled, places, 0.5);
 }
 
 double FLTruncScaled(double scaled, int places) {
-  return cutToPlaces(scaled, places, 1e-10);
+  return cutToPlaces(scaled, places, 0);
 }
 
 // ---- Making values
