@@ -182,6 +182,18 @@ ErrorCode FLAppendDateTime(std::string& text, DateTime when, const RDFieldFormat
   return 0;
 }
 
+RDDateFieldFormatInstance FLDateFormatForEntry(RDDateFieldFormatInstance date) {
+  if (date.calendarType != vrGregorianCalendar) {
+    date = {};
+    date.monthType = vrNumericMonth;
+    date.firstSeparator = date.secondSeparator = "/";
+  }
+  date.yearType = vrLongYear;
+  date.dayOfWeekType = vrNoLeadingDay;
+  if (date.monthType != vrNumericMonth) date.monthType = vrLeadingZeroMonth;
+  return date;
+}
+
 // ---- Pieces
 
 FLThreeParts FLInDateOrder(VRDateOrder order, std::string_view year, std::string_view month,

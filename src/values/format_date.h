@@ -17,6 +17,10 @@ void FLAppendTime(std::string&, int32_t seconds, const RDTimeFieldFormatInstance
 ErrorCode FLAppendDateTime(std::string&, DateTime, const RDFieldFormatInstance&,
                            const LogicalFont* = nullptr);
 
+// The form of a default format in which people type dates: with a long year and without names. Other
+// calendars than the Gregorian have none, and take "2001/3/05".
+RDDateFieldFormatInstance FLDateFormatForEntry(RDDateFieldFormatInstance);
+
 // ---- Pieces, also for pictures
 
 using FLThreeParts = std::array<std::string_view, 3>;

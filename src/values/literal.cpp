@@ -43,22 +43,12 @@ std::string amountForEntry(FieldType type, const void* data) {
   return FLValue::FormatPlain(shown, type, data, format) ? "" : shown.GetKeyText();
 }
 
-RDDateFieldFormatInstance forEntry(RDDateFieldFormatInstance date) {
-  if (date.calendarType != vrGregorianCalendar) {
-    date = {};
-    date.monthType = vrNumericMonth;
-    date.firstSeparator = date.secondSeparator = "/";
-  }
-  date.yearType = vrLongYear;
-  date.dayOfWeekType = vrNoLeadingDay;
-  if (date.monthType != vrNumericMonth) date.monthType = vrLeadingZeroMonth;
-  return date;
-}
-
 std::string shownDate(int32_t day, const RDDateFieldFormatInstance& format, FLLiteralStyle style) {
   if (day == kNoDate) return "0/0/0";
   std::string text;
-  return FLAppendDate(text, day, style == FLLiteralStyle::Entry ? forEntry(format) : format) ? "" : text;
+  return FLAppendDate(text, day, style == FLLiteralStyle::Entry ? FLDateFormatForEntry(format) : format)
+             ? ""
+             : text;
 }
 
 // A time that may be typed in again shows its seconds even where the format has none.

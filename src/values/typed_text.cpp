@@ -71,6 +71,13 @@ bool takeDigits(std::string_view& text, std::string& digits) {
   return skip(text, run);
 }
 
+std::optional<double> amountOfDigits(std::string_view text, const RDNumericFieldFormatInstance& format) {
+  std::string plain;
+  while (takeDigits(text, plain) || skip(text, format.thousandSymbol)) continue;
+  if (skip(text, format.decimalSymbol)) takeDigits(text, plain += '.');
+  return text.empty() ? QMParseNumber(plain) : std::nullopt;
+}
+
 // Nothing for a text that is no number. With bad characters it is the number that the others make.
 std::optional<double> typedNumber(std::string_view text, bool allowSign, bool currency, bool& ok) {
   int32_t firstBad = 0;
@@ -142,7 +149,7 @@ bool stripCall(std::string_view& text, std::string_view function) {
 DateTime parseDateAndTime(std::string_view text) {
   constexpr FieldType kType = FieldType::DateTime;
   const bool commas = stripCall(text, "DateTime");
-  const RDDateFieldFormatInstance& format = *defaultFormatFor(kType).date;
+  const RDDateFieldFormatInstance format = FLDateFormatForEntry(*defaultFormatFor(kType).date);
   const std::string behindDate = commas ? "," : std::string(trimmed(format.suffixSeparator)) + " ";
   std::string_view time = text;
   bool hasTime = takePart(time, dateSeparator(format.firstSeparator, commas)) &&
@@ -187,13 +194,12 @@ bool FLStripSign(std::string_view& text) {
   return true;
 }
 
+// In some regions amounts of money have other separators than plain numbers, and ToText writes both.
 std::optional<double> FLParseAmount(std::string_view text) {
-  const RDNumericFieldFormatInstance& format = defaultAmountFormat(true);
-  const bool negative = stripDecorations(text, format.currencySymbol, true);
-  std::string plain;
-  while (takeDigits(text, plain) || skip(text, format.thousandSymbol)) continue;
-  if (skip(text, format.decimalSymbol)) takeDigits(text, plain += '.');
-  const auto amount = text.empty() ? QMParseNumber(plain) : std::nullopt;
+  const RDNumericFieldFormatInstance& currency = defaultAmountFormat(true);
+  const bool negative = stripDecorations(text, currency.currencySymbol, true);
+  auto amount = amountOfDigits(text, currency);
+  if (!amount) amount = amountOfDigits(text, defaultAmountFormat(false));
   if (!amount || !std::isfinite(*amount * kNumberScale)) return {};
   return negative ? 0 - *amount : *amount;
 }
@@ -224,7 +230,7 @@ std::string FLValue::CleanNumberText(std::string_view typed, bool allowSign, boo
 }
 
 int32_t FLValue::ParseDateText(std::string_view text, bool commas, FieldType type) {
-  const RDDateFieldFormatInstance& format = *defaultFormatFor(type).date;
+  const RDDateFieldFormatInstance format = FLDateFormatForEntry(*defaultFormatFor(type).date);
   const std::string_view behind = trimmed(format.suffixSeparator);  // the last dot of "15. 3. 2001."
   if (!commas && text.ends_with(behind)) text.remove_suffix(behind.size());
   const auto first = takePart(text, dateSeparator(format.firstSeparator, commas));

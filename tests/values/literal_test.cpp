@@ -185,13 +185,15 @@ TEST_CASE("what is shown for entry is read back, in any region") {
       {FieldType::Time, ValueBytes::Of(clockTime(21, 0, 9))},
       {FieldType::DateTime, moment(kDay, kTime)},
   };
-  for (const char* region : {"en_US", "de_DE", "fr_FR", "sv_SE", "pt_BR", "ja_JP"}) {
+  for (const char* region : {"en_US", "de_DE", "fr_FR", "sv_SE", "pt_BR", "ja_JP", "th_TH", "fr_CH"}) {
     Defaults defaults(region);
     for (auto& [type, value] : values) {
       const std::string text = FLValue::ToFormulaText(type, value.data(), true);
       bool ok = false;
       CHECK_MESSAGE((FLValue::FromText(type, text, &ok) == value && ok), text);
     }
+    for (FieldType type : {FieldType::Number, FieldType::Currency})  // as formulas write and read them
+      CHECK(FLParseAmount(*FLValue::FormatWithDefaults(type, amount(-1234).data())) == -1234);
   }
 }
 
