@@ -1,5 +1,6 @@
 #include "formula/values/compare.h"
 
+#include <algorithm>
 #include <compare>
 
 #include "framework/base/text.h"
@@ -122,6 +123,18 @@ std::optional<bool> FLCompareValues(const FLRunValue& left, FLComparison compari
       if (!areOfOneKind(left.lower(), right.lower())) return {};
       return compareRanges({left, caseSensitive}, comparison, {right, caseSensitive}, caseSensitive);
     default: return holds(orderOf(left, right, caseSensitive), comparison);
+  }
+}
+
+bool FLIsSameValue(const FLRunValue& a, const FLRunValue& b) {
+  if (a.kind() != b.kind() || a.flags() != b.flags()) return false;
+  switch (a.kind()) {
+    case FLRunKind::None: return true;
+    case FLRunKind::String: return a.text() == b.text();
+    case FLRunKind::Range:
+    case FLRunKind::Array: return std::ranges::equal(a.items(), b.items(), FLIsSameValue);
+    case FLRunKind::DateTime: return a.when() == b.when();
+    default: return a.isNumeric() ? a.scaled() == b.scaled() : a.integer() == b.integer();
   }
 }
 

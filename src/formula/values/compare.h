@@ -19,6 +19,9 @@ bool FLCompareStrings(std::string_view left, FLComparison, std::string_view righ
 std::optional<bool> FLCompareValues(const FLRunValue& left, FLComparison, const FLRunValue& right,
                                     bool caseSensitive);
 
+// Whether both have the same kind and content, letter by letter.
+bool FLIsSameValue(const FLRunValue&, const FLRunValue&);
+
 // Equal: the value lies in the range. Less: below all of it. Greater: above all of it.
 bool FLCompareWithRange(const FLRunValue& value, FLComparison, const FLRunValue& range, bool caseSensitive);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "formula/values/compare.h"
 #include "framework/base/error.h"
 
 namespace vr {
@@ -39,6 +40,13 @@ size_t FLVariableValueSet::slotOf(const FLFormulaVariable& variable) const {
 const FLRunValue* FLVariableValueSet::FindValue(const FLFormulaVariable& variable) const {
   const size_t slot = slotOf(variable);
   return slot < values_.size() ? &values_[slot]->value : nullptr;
+}
+
+bool FLVariableValueSet::HasSameValues(const FLVariableValueSet& other) const {
+  return values_.size() == other.values_.size() && std::ranges::all_of(values_, [&](const auto& held) {
+           const FLRunValue* value = other.FindValue(held->variable);
+           return value && FLIsSameValue(held->value, *value);
+         });
 }
 
 FLRunValue& FLVariableValueSet::findOrAdd(FLFormulaVariable& variable) {

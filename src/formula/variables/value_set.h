@@ -29,6 +29,9 @@ class FLVariableValueSet : public QMObject, public RefCounted {
   // Looks only in this set. Answers null if the variable has no place here.
   const FLRunValue* FindValue(const FLFormulaVariable&) const;
 
+  // Whether the same variables have a place in both, with the same values.
+  bool HasSameValues(const FLVariableValueSet&) const;
+
   const FLUserFunctionStates& GetLibraryStates() const { return libraryStates_; }
   void ReplaceLibraryStates(FLUserFunctionStates states) { libraryStates_ = std::move(states); }
 

@@ -2,8 +2,6 @@
 
 #include "formula/variables/value_set.h"
 #include "framework/base/text.h"
-#include "framework/files/memory_file.h"
-#include "framework/objects/record_stream.h"
 #include "report/definition/report_alert.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
@@ -144,21 +142,10 @@ size_t DSDataSourceParameters::GetHashOfValues() const {
 
 // ---- Those of a tree
 
-namespace {
-
 // A page that is formatted again makes a new set of the same values.
-bool haveSameValues(FLVariableValueSet* one, FLVariableValueSet* other) {
-  if (one == other || !one || !other) return one == other;
-  QMMemFile stored[2];
-  const auto store = [](FLVariableValueSet& set, QMMemFile& file) -> ErrorCode {
-    QMTSLVStream stream(&file, CurrentFormat);
-    if (auto e = set.SaveTSLV(stream)) return e;
-    return stream.Flush();
-  };
-  return !store(*one, stored[0]) && !store(*other, stored[1]) && stored[0].GetBytes() == stored[1].GetBytes();
+static bool haveSameValues(const FLVariableValueSet* one, const FLVariableValueSet* other) {
+  return one == other || (one && other && one->HasSameValues(*other));
 }
-
-}  // namespace
 
 DSReportParameters::DSReportParameters(RDReportDocument* report) : report_(report), serial_(nextSerial_++) {}
 

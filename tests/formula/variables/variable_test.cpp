@@ -99,6 +99,32 @@ TEST_CASE("Sets copy and merge by their kind") {
   CHECK(contentOf(*report.values) == "----");
 }
 
+TEST_CASE("Two runs have the same values when every variable has the same, letter by letter") {
+  const struct {
+    const char *one, *other;
+    bool same = false;
+  } cases[] = {
+      {"numberVar a := 1; numberVar b := 2", "numberVar b := 2; numberVar a := 1", true},
+      {"numberVar a := 1; numberVar b := 2", "numberVar a := 1"},
+      {"numberVar a := 1", "numberVar a := 2"},
+      {"stringVar a := 'x'", "stringVar a := 'X'"},
+      {"numberVar range a := 1 to 5; 0", "numberVar range a := 1 to_ 5; 0"},
+      {"stringVar array a; redim a[300]; a[300] := 'last'",
+       "stringVar array a; redim a[300]; a[300] := 'last'", true},
+      {"stringVar array a; redim a[300]; a[300] := 'last'",
+       "stringVar array a; redim a[300]; a[300] := 'other'"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.other);
+    ReportWithValues report;
+    report.run(c.one);
+    const auto before = FLVariableValueSet::Create(*report.values, FLValueSetKind::All);
+    REQUIRE(!report.values->Update(nullptr));
+    report.run(c.other);
+    CHECK(report.values->HasSameValues(*before) == c.same);
+  }
+}
+
 TEST_CASE("A subreport that goes back to a page takes the shared values back too") {
   ReportWithValues main, subreport(&main);
   main.run("shared stringVar array names := ['a', 'b']; 0");

@@ -3,23 +3,12 @@
 #include <algorithm>
 
 #include "formula/run/code.h"
+#include "formula/values/compare.h"
 #include "formula/variables/variable.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {
 namespace {
-
-bool isSameConstant(const FLRunValue& a, const FLRunValue& b) {
-  if (a.kind() != b.kind() || a.flags() != b.flags()) return false;
-  switch (a.kind()) {
-    case FLRunKind::None: return true;
-    case FLRunKind::String: return a.text() == b.text();
-    case FLRunKind::Range:
-    case FLRunKind::Array: return std::ranges::equal(a.items(), b.items(), isSameConstant);
-    case FLRunKind::DateTime: return a.when() == b.when();
-    default: return a.isNumeric() ? a.scaled() == b.scaled() : a.integer() == b.integer();
-  }
-}
 
 bool isSameField(const FLCode::Field& a, const FLCode::Field& b) {
   return a.field.get() == b.field.get() && a.type == b.type && a.hasSeveralValues == b.hasSeveralValues &&
@@ -37,7 +26,7 @@ bool isSameAlert(const FLAlertRef& a, const FLAlertRef& b) {
 }
 
 bool isSameCode(const FLCode& a, const FLCode& b) {
-  return &a == &b || (a.bytes == b.bytes && std::ranges::equal(a.constants, b.constants, isSameConstant) &&
+  return &a == &b || (a.bytes == b.bytes && std::ranges::equal(a.constants, b.constants, FLIsSameValue) &&
                       std::ranges::equal(a.fields, b.fields, isSameField) &&
                       std::ranges::equal(a.alerts, b.alerts, isSameAlert) &&
                       std::ranges::equal(a.variables, b.variables, isSameVariable));
