@@ -23,7 +23,10 @@ bool isListed(const RDFieldDefinition& field) {
   if (auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&field))
     return name->GetGroupKind() == GroupOwner::Report;
   auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
-  return !summary || !summary->GetCrossTab();
+  if (!summary) return true;
+  // One that has left the report may still be held, until the data engine totals anew.
+  const bool hasLeft = !summary->IsUsed() && summary->IsUsedOrHeld();
+  return !summary->GetCrossTab() && !hasLeft;
 }
 
 RDFieldManager& fieldsOf(const RDReportDocument& report) {

@@ -111,3 +111,15 @@ TEST_CASE("Clients add summaries that suit their fields") {
               {"Delete", {1}, kInUse, 5},
               {"Delete", {2}, S_OK, 4}});
 }
+
+TEST_CASE("Clients find the totals of a report, not those that it has lost since its data were read") {
+  TestReport report;
+  const auto summaries = makeKept<CMSummaryFieldDefinitions>(report.document());
+  RDSummaryFieldDefinition& total = report.summary(report.field("Orders.Amount"));
+  CHECK(summaries->Count() == 1);
+  FieldReference shown(nullptr, &total);
+  const FieldReference heldByData(nullptr, &total, CountedAs::Hold);
+  CHECK(summaries->Count() == 1);
+  shown.Set(nullptr);
+  CHECK(summaries->Count() == 0);
+}
