@@ -112,10 +112,23 @@ RDDateFieldFormatInstance regionalDateFormat(LocaleItem item, std::string_view u
   return date;
 }
 
+// The picture up to its last part. For a unit behind that, as in "H:mm:ss 'ч'.", formats have no place.
+std::string_view withoutLastUnit(std::string_view picture) {
+  constexpr std::string_view kLetters = "hHmst";
+  size_t end = 0;
+  bool quoted = false;
+  for (size_t i = 0; i < picture.size(); ++i) {
+    if (picture[i] == '\'') quoted = !quoted;
+    if (!quoted && kLetters.find(picture[i]) != kLetters.npos) end = i + 1;
+  }
+  return picture.substr(0, end);
+}
+
 RDTimeFieldFormatInstance regionalTimeFormat() {
+  constexpr const char* kUsual = "hh:mm:ss";
   RDTimeFieldFormatInstance time;
-  const std::string picture = localeText(LOCALE_STIMEFORMAT).value_or("");
-  if (!time.ParseTimePicture(picture.empty() ? "hh:mm:ss" : picture)) time.ParseTimePicture("hh:mmm:ss");
+  const std::string picture = localeText(LOCALE_STIMEFORMAT).value_or(kUsual);
+  if (!time.ParseTimePicture(withoutLastUnit(picture))) time.ParseTimePicture(kUsual);
   time.amString = regionalText("s1159", "AM");
   time.pmString = regionalText("s2359", "PM");
   return time;

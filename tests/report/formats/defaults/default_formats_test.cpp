@@ -84,6 +84,14 @@ TEST_CASE_FIXTURE(User, "the region gives the defaults") {
   }
 }
 
+TEST_CASE_FIXTURE(User, "a region that writes units behind its times keeps their form") {
+  for (auto [region, time] : {std::pair("bg_BG", "14:05:30"), {"fr_CA", "14 h 05 min 30"}}) {
+    UserRegion another(region);
+    restart();
+    CHECK(shown(FieldType::Time, QMTimeToSeconds(14, 5, 30)) == time);
+  }
+}
+
 TEST_CASE_FIXTURE(User, "negative amounts have the sign and the symbol where the region wants them") {
   const char* forms[] = {"($1)", "-$1", "$-1", "$1-", "(1$)", "-1$", "1-$",  "1$-",  // floating
                          "-1$",  "-$1", "1$-", "$1-", "$-1",  "1-$", "($1)", "(1$)"};
