@@ -167,6 +167,24 @@ TEST_CASE("A report on xBase files joins, selects, sorts and totals their record
         "anna 400 9900 | Bo 200 400 Bo 500 400 | Zoë 300 1075 Zoë 100 1075 ");
 }
 
+TEST_CASE("Records of an xBase file come in the order that the report asks for, also by its index") {
+  TestFolder folder;
+  writeXBaseTable(folder / "goods.dbf",
+                  {"ID N(4,0); PRICE N(8,2); STOCK N(4,0)", {"1|5.00|7", "2|2.00|9", "3|4.00|8", "4|3.00|1"}});
+  for (const char* selection : {"", "{goods.STOCK} > 5"})
+    for (bool serverHelps : {false, true}) {
+      CAPTURE(std::string(selection));
+      CAPTURE(serverHelps);
+      LinkedReport report;
+      report.tables.addFile("goods", folder / "goods.dbf");
+      report.tables.database.options.useIndexForSpeed = serverHelps;
+      report.show("goods.ID");
+      if (*selection) report.select(selection);
+      report.sortBy("goods.PRICE");
+      CHECK(report.read({&report.field("goods.ID")}) == (*selection ? "200 300 100 " : "200 400 300 100 "));
+    }
+}
+
 TEST_CASE("A group opens onto its records, whoever has formed it") {
   for (BackEnd backEnd : kBackEnds)
     for (bool serverGroups : {false, true}) {

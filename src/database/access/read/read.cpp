@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "database/access/read/driver_ranges.h"
 #include "database/access/read/read_state.h"
 #include "database/access/registry/driver_names.h"
 #include "database/access/table_driver.h"
@@ -69,6 +70,8 @@ ErrorCode prepareEitherRoute(DBOpenedDatabase& database, DBRead& read, const DBR
     database.sortOrder = {};
     database.rangeFields.clear();
   }
+  bool ordersByIndex = false;  // The tables are opened by the answer, which the database keeps.
+  if (auto e = DBDefCheckIndexUse(database, DBSortDemand::AllFields, ordersByIndex)) return e;
   read.wantedFields = database.serverRequest.wantedFields;
   if (database.HasDocument()) return DBDocumentRead::Prepare(database, arguments, read);
   if (!database.infoFieldRefs.empty()) return QMSetError(error::databaseFileNotFound);
