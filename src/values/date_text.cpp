@@ -10,7 +10,8 @@ constexpr int32_t kDayOfTimesAlone = 2415018;  // 1899-12-30
 }  // namespace
 
 std::optional<DateTime> FLParseDateTime(std::string_view text, FLDateTextMode mode, LCID locale) {
-  const auto days = dateFromText(text, locale, LOCALE_NOUSEROVERRIDE);
+  const auto read = mode == FLDateTextMode::TimeOnly ? timeFromText : dateFromText;
+  const auto days = read(text, locale, LOCALE_NOUSEROVERRIDE);
   auto when = days ? FLDateTimeOfDays(*days) : std::nullopt;
   if (!when) return {};
   const bool namesNoDate = when->day == kDayOfTimesAlone && text.find("1899") == text.npos;

@@ -4,6 +4,7 @@
 #include "report/formats/value_formatting.h"
 #include "support/region.h"
 #include "support/test_pch.h"
+#include "values/date_text.h"
 #include "values/moments.h"
 #include "values/typed_text.h"
 
@@ -195,6 +196,27 @@ TEST_CASE("what is shown for entry is read back, in any region") {
     for (FieldType type : {FieldType::Number, FieldType::Currency})  // as formulas write and read them
       CHECK(FLParseAmount(*FLValue::FormatWithDefaults(type, amount(-1234).data())) == -1234);
   }
+}
+
+TEST_CASE("formulas read dates and times as a region writes them") {
+  const DateTime when{kDay, clockTime(10, 11, 12)};
+  for (const char* region : {"en_US", "de_DE", "ja_JP", "da_DK", "fr_CA", "es_CO", "bg_BG"}) {
+    Defaults defaults(region);
+    auto read = [&](FieldType type, const void* value, FLDateTextMode mode) {
+      const std::string text = FLValue::FormatWithDefaults(type, value).value();
+      INFO(region << ": " << text);
+      const auto read = FLParseDateTime(text, mode, LOCALE_USER_DEFAULT);
+      REQUIRE(read);
+      return *read;
+    };
+    CHECK(read(FieldType::Date, &when.day, FLDateTextMode::DateOnly).day == when.day);
+    CHECK(read(FieldType::Time, &when.seconds, FLDateTextMode::TimeOnly).seconds == when.seconds);
+    CHECK(read(FieldType::DateTime, &when, FLDateTextMode::DateAndTime) == when);
+  }
+  Defaults spain("es_ES");
+  for (const char* text : {"8 de junio de 2017", "8 junio 2017", "8/6/17"})
+    CHECK(FLParseDateTime(text, FLDateTextMode::DateOnly, LOCALE_USER_DEFAULT)->day == date(2017, 6, 8));
+  CHECK_FALSE(FLParseDateTime("8 d junio de 2017", FLDateTextMode::DateOnly, LOCALE_USER_DEFAULT));
 }
 
 TEST_CASE("a group's value is an end of its period, and its format hides what is finer") {

@@ -143,10 +143,34 @@ std::string dateText(DATE date, LCID lcid) {
 
 namespace {
 
-// Reads "2/29/2000", "29 Feb 2000", "2000-02-29 13:30", "1:30:15 PM" and what else people write.
+// What stands behind the first part with one of these letters: " h " of "HH 'h' mm".
+std::string signBehind(std::string_view picture, std::string_view letters) {
+  std::string sign;
+  bool quoted = false, found = false;
+  for (const char c : picture) {
+    const bool isLetter = !quoted && std::string_view("hHmst").find(c) != std::string_view::npos;
+    if (c == '\'')
+      quoted = !quoted;
+    else if (!isLetter && found)
+      sign += c;
+    else if (isLetter && !sign.empty())
+      break;
+    else if (isLetter)
+      found = letters.find(c) != letters.npos;
+  }
+  return sign;
+}
+
+// Reads "2/29/2000", "29 Feb 2000", "2000-02-29 13:30", "1:30:15 PM" and what else people write. In some
+// regions that is "16.30.15" or "16 h 30"; then "8.6.2017" is a date unless the text is one of a time alone.
 class DateReader {
  public:
-  DateReader(std::string_view text, LCID lcid, uint32_t flags) : rest_(text), lcid_(lcid), flags_(flags) {}
+  DateReader(std::string_view text, LCID lcid, uint32_t flags, bool timeAlone)
+      : rest_(text), lcid_(lcid), flags_(flags), timeAlone_(timeAlone) {
+    const std::string picture = setting(lcid_, LOCALE_STIMEFORMAT | flags_);
+    hourSign_ = signBehind(picture, "hH");
+    minuteSign_ = signBehind(picture, "m");
+  }
 
   std::optional<DATE> read() {
     while (!rest_.empty()) {
@@ -176,14 +200,15 @@ class DateReader {
   bool takeNumber() {
     auto first = number();
     if (!first) return false;
-    if (!dropFront(rest_, ":")) {
+    const bool hasDate = parts_.size() + (month_ ? 1 : 0) == 3;
+    if (!dropSign(":") && !((timeAlone_ || hasDate || hourSign_ != ".") && dropSign(hourSign_))) {
       parts_.push_back(*first);
       return parts_.size() <= 3;
     }
     if (hasTime_) return false;
     hasTime_ = true;
     auto minute = number();
-    auto second = dropFront(rest_, ":") ? number() : Part{0, 1};
+    auto second = dropSign(":") || dropSign(minuteSign_) ? number() : Part{0, 1};
     if (!minute || !second || first->value > 23 || minute->value > 59 || second->value > 59) return false;
     moment_.wHour = uint16_t(first->value);
     moment_.wMinute = uint16_t(minute->value);
@@ -191,7 +216,56 @@ class DateReader {
     return true;
   }
 
+  bool dropSign(std::string_view sign) {
+    while (dropSpace(sign)) continue;
+    while (dropBack(sign, " ")) continue;
+    std::string_view rest = rest_;
+    while (dropSpace(rest)) continue;
+    if (!dropFront(rest, sign)) return false;
+    while (dropSpace(rest)) continue;
+    rest_ = rest;
+    return true;
+  }
+
+  // "a. m." is written in many ways.
+  bool dropHalf(std::string half) {
+    half = plainWord(half);
+    std::string_view rest = rest_;
+    std::string found;
+    while (found.size() < half.size() && !rest.empty()) {
+      if (dropSpace(rest)) continue;
+      size_t next = 0;
+      nextCharacter(rest, next);
+      found += plainWord(std::string(rest.substr(0, next)));
+      rest.remove_prefix(next);
+    }
+    size_t next = 0;
+    if (half.empty() || found != half || (!rest.empty() && IsCharAlpha(nextCharacter(rest, next))))
+      return false;
+    rest_ = rest;
+    return true;
+  }
+
+  // Whether a picture of the region has it between its parts: "8 de junio de 2017", "8.06.2017 г."
+  bool isUnit(const std::string& word) const {
+    std::string units;
+    for (uint32_t item : {LOCALE_SSHORTDATE, LOCALE_SLONGDATE, LOCALE_STIMEFORMAT}) {
+      if (item == LOCALE_STIMEFORMAT && !hasTime_) continue;
+      bool quoted = false;
+      for (const char c : " " + setting(lcid_, item | flags_) + " ") {
+        if (c == '\'') quoted = !quoted;
+        const bool isPart = !quoted && std::string_view("dMyghHmst").find(c) != std::string_view::npos;
+        units += isPart || c == '\'' || c == '.' || c == ',' ? ' ' : c;
+      }
+    }
+    return toLower(units).find(' ' + word + ' ') != units.npos;
+  }
+
   bool takeWord() {
+    for (const char half : {'a', 'p'})
+      if (dropHalf(half == 'a' ? "am" : "pm") ||
+          dropHalf(setting(lcid_, (half == 'a' ? LOCALE_S1159 : LOCALE_S2359) | flags_)))
+        return !std::exchange(half_, half);
     std::string word;
     for (size_t at = 0; !rest_.empty(); at = 0) {
       char32_t c = nextCharacter(rest_, at);
@@ -201,20 +275,21 @@ class DateReader {
     }
     if (word.empty()) return false;
     word = plainWord(word);
-    if (word == "am" || word == plainWord(setting(lcid_, LOCALE_S1159 | flags_)))
-      return !std::exchange(half_, 'a');
-    if (word == "pm" || word == plainWord(setting(lcid_, LOCALE_S2359 | flags_)))
-      return !std::exchange(half_, 'p');
     for (LCID lcid : {lcid_, LOCALE_ENGLISH_US})
       for (uint32_t i = 0; i < 12; ++i)
         for (uint32_t names : {LOCALE_SMONTHNAME1, LOCALE_SABBREVMONTHNAME1})
           if (word == plainWord(setting(lcid, (names + i) | flags_)))
             return !std::exchange(month_, int(i + 1));
-    return false;
+    return isUnit(word);
   }
-  static std::string plainWord(std::string text) {  // "a.m." is "am", "Sept." is "sept"
-    std::erase(text, '.');
-    return toLower(text);
+  static std::string plainWord(std::string_view text) {  // "a. m." is "am", "Sept." is "sept"
+    std::string plain;
+    while (!text.empty()) {
+      if (dropSpace(text) || dropFront(text, ".")) continue;
+      plain += text[0];
+      text.remove_prefix(1);
+    }
+    return toLower(plain);
   }
 
   bool placeNoon() {
@@ -273,6 +348,8 @@ class DateReader {
   std::string_view rest_;
   LCID lcid_;
   uint32_t flags_;
+  bool timeAlone_;
+  std::string hourSign_, minuteSign_;
   std::vector<Part> parts_;
   SYSTEMTIME moment_;
   int month_ = 0;
@@ -283,7 +360,12 @@ class DateReader {
 }  // namespace
 
 std::optional<DATE> dateFromText(std::string_view text, LCID lcid, uint32_t flags) {
-  return DateReader(text, lcid, flags).read();
+  return DateReader(text, lcid, flags, false).read();
+}
+
+std::optional<DATE> timeFromText(std::string_view text, LCID lcid, uint32_t flags) {
+  const auto time = DateReader(text, lcid, flags, true).read();
+  return time ? time : dateFromText(text, lcid, flags);
 }
 
 }  // namespace vr

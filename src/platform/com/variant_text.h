@@ -17,5 +17,7 @@ std::optional<std::string> plainNumber(std::string_view text,
 
 std::string dateText(DATE, LCID);  // without a time at midnight, without a date on 1899-12-30
 std::optional<DATE> dateFromText(std::string_view, LCID, uint32_t flags = 0);  // or LOCALE_NOUSEROVERRIDE
+// Takes "10.11.12" for a time where times are written like that.
+std::optional<DATE> timeFromText(std::string_view, LCID, uint32_t flags = 0);
 
 }  // namespace vr
