@@ -284,7 +284,7 @@ void VDataExplorerTree::noteConnections() {
   }
 }
 
-// The nodes of servers that are logged off go. Data sources stay, closed.
+// The nodes of servers that are logged off go. Data sources and files stay, closed.
 void VDataExplorerTree::dropClosedConnections() {
   std::vector<Link*> closed;
   for (const auto& [item, link] : links_) {
@@ -300,7 +300,8 @@ void VDataExplorerTree::dropClosedConnections() {
     server.ClearData();
     server.session = kNoSession;
     server.expanded = false;
-    if (!parent || parent->GetRole() == ExplorerRole::Odbc) continue;
+    const ExplorerRole list = parent ? parent->GetRole() : ExplorerRole::Odbc;
+    if (list == ExplorerRole::Odbc || list == ExplorerRole::DatabaseFiles) continue;
     deleteItem(item);
     parent->RemoveChild(server);
   }

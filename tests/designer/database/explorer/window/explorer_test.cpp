@@ -330,6 +330,23 @@ TEST_CASE_FIXTURE(WindowTest, "A table file is found in the data folder and adde
   CHECK(report.words.ofReport(report.document()) == "Ana Bo");
 }
 
+TEST_CASE_FIXTURE(WindowTest, "A database file is still listed after logging off") {
+  const TestFolder folder;
+  std::filesystem::copy_file(shop.server(), folder / "goods.db");
+  SetReportDirectory(folder / "any.rpt");
+  DialogScript(kExplorer)
+      .expand(kTree, "Database Files")
+      .expand(kTree, "goods.db")
+      .click(kTree, "goods.db")
+      .press(kRemoveTable)
+      .click(kTree, "goods.db")
+      .expect(enables(kAdd, true))
+      .press(kClose)
+      .queue();
+  bool shown = false;
+  CHECK(!GetDatabaseDialogs().ExploreLogOns(shown));
+}
+
 TEST_CASE_FIXTURE(WindowTest, "A report is based on the view of a dictionary") {
   ShopDictionary dictionary;
   dictionary.write();
