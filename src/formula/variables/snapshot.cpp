@@ -10,9 +10,10 @@ namespace {
 // Is told the pages of one report from the last to the first.
 class RunLength {
  public:
-  void tell(FLVariableSnapshot& page) {
+  // Answers whether the page did not know.
+  bool tell(FLVariableSnapshot& page) {
     if (!length_ || page.restartNumbering) length_ = page.pageInNumbering;
-    page.pagesInNumbering = *length_;
+    return std::exchange(page.pagesInNumbering, *length_) != *length_;
   }
 
  private:
@@ -103,20 +104,23 @@ void FLVariableSnapshotList::TruncateFrom(uint32_t page) {
   if (snapshots_.size() == 1) GetLast()->lastPage = false;
 }
 
-void FLVariableSnapshotList::ResolvePageCounts() {
-  if (!IsLastPageKnown() || std::exchange(pagesResolved_, true)) return;
+bool FLVariableSnapshotList::ResolvePageCounts() {
+  if (!IsLastPageKnown()) return false;
+  pagesResolved_ = true;
+  bool changed = false;
   RunLength ofReport;
   std::map<const RDReportObject*, RunLength> ofSubreports;
   for (size_t i = snapshots_.size(); i--;) {
     const auto& page = snapshots_[i];
-    ofReport.tell(*page);
+    changed |= ofReport.tell(*page);
     for (const auto& entry : page->GetSubreports())
       if (FLVariableSnapshot* subreportPage = entry->snapshot.get()) {
         RunLength& run = ofSubreports[entry->key];
-        run.tell(*subreportPage);
+        changed |= run.tell(*subreportPage);
         if (subreportPage->GetPageNumber() == 2) run = {};  // What comes before is another record's.
       }
   }
+  return changed;
 }
 
 }  // namespace vr

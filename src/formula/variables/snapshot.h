@@ -57,8 +57,10 @@ class FLVariableSnapshotList {
   bool Add(Ref<FLVariableSnapshot>);
   void TruncateFrom(uint32_t page);
 
-  // Once the last page is known, tells every page how long its run of page numbers is.
-  void ResolvePageCounts();
+  // Once the last page is known, tells every page how long its run of page numbers is. Answers whether any
+  // page has been told something else before.
+  bool ResolvePageCounts();
+  void KeepPageCounts() { pagesResolved_ = IsLastPageKnown(); }  // as they are, though pages came or went
   bool ArePagesResolved() const { return pagesResolved_; }
 
   FLVariableSnapshot* GetLast() const { return snapshots_.empty() ? nullptr : snapshots_.back().get(); }

@@ -8,6 +8,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/special_fields.h"
+#include "report/objects/report_object.h"
 
 namespace vr {
 namespace {
@@ -20,6 +21,33 @@ bool showsPageCount(const RDReportDocument& document) {
     return true;
   for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
     if (showsPageCount(*document.GetSubreport(i))) return true;
+  return false;
+}
+
+bool showsPageCount(const FieldCollector& fields) {
+  return std::ranges::any_of(fields, [](const RDFieldDefinition* field) {
+    auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(field);
+    return special && (special->IsTotalPageCount() || special->GetSpecialType() == vrSVTPageNofM);
+  });
+}
+
+// Whether pages may end elsewhere when the count is another. The page footer always has the same room, and
+// the page header grows only with its objects.
+bool pageCountMovesPages(const RDReportDocument& document) {
+  constexpr FieldWalk kShown{.formatFormulas = true};
+  for (const RDSection* section : document.GetReportDefinition()->GetSections()) {
+    FieldCollector fields;
+    if (section->GetAreaKind() != AreaKind::Page) {
+      section->GetArea()->GetOptions().GetUsedFields(fields, kShown);
+      section->VisitUsedFields(fields, kShown);
+    } else if (section->IsHeader()) {
+      for (const auto& object : section->GetObjects())
+        if (object->MayGrow()) object->GetUsedFields(fields, kShown);
+    }
+    if (showsPageCount(fields)) return true;
+  }
+  for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
+    if (pageCountMovesPages(*document.GetSubreport(i))) return true;
   return false;
 }
 
@@ -102,7 +130,20 @@ void PFReportFormatter::AddPageState(Ref<PFPageState> state) {
     if (auto* split = dynamic_cast<const PFSplitState*>(entry.get())) addSplitState(known, *split);
 }
 
+bool PFReportFormatter::AreStatesProvisional() {
+  if (statesSettled_ || !IsLastPageKnown()) return false;
+  statesSettled_ = !NeedsTotalPageCount() || !pageCountMovesPages(document_);
+  return !statesSettled_;
+}
+
+void PFReportFormatter::SettleStates() {
+  states_.KeepPageCounts();
+  statesSettled_ = true;
+  DropCachedPages();
+}
+
 void PFReportFormatter::DiscardStatesFrom(uint32_t page) {
+  statesSettled_ = false;
   if (page < 3) restart_ = true;
   if (page > 2) return states_.TruncateFrom(page);
   states_ = {};

@@ -46,8 +46,11 @@ class PFReportFormatter : public ReportFormatter {
   void AddPageState(Ref<PFPageState>);
   void DiscardStatesFrom(uint32_t page);
   void EndAt(PFPageState& last);
-  void Compact() { states_.ResolvePageCounts(); }
+  bool Compact() { return states_.ResolvePageCounts(); }  // Answers whether a page's count has changed.
   bool IsStateListFinal() const { return states_.ArePagesResolved(); }
+  // Whether the last page is known, but texts with the count of pages may yet make pages end elsewhere.
+  bool AreStatesProvisional();
+  void SettleStates();
   bool IsLastPageKnown() const { return states_.IsLastPageKnown(); }
   uint32_t GetLastPageNumber() const { return states_.GetLastPageNumber(); }
   uint32_t GetPageCountSoFar() const { return GetLastPageNumber() - !IsLastPageKnown(); }
@@ -92,7 +95,7 @@ class PFReportFormatter : public ReportFormatter {
   std::unique_ptr<PFPageCache> cache_;
   PFDrillDownLevel drillDown_;
   PFFormatterObjectLists lists_;
-  bool restart_ = true, formatsPagesOnce_ = false, lacksSubreports_ = false;
+  bool restart_ = true, formatsPagesOnce_ = false, lacksSubreports_ = false, statesSettled_ = false;
   std::array<DataSourceUse, 4> latestSubreports_;
   size_t nextLatest_ = 0;
 };

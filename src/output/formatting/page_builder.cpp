@@ -95,7 +95,34 @@ ErrorCode PFPageBuilder::FormatPages(bool& statesChanged, uint32_t maxPages, con
     if (auto e = FormatNextPage(formatter_.GetLastPageState()))
       return QMSetError(error::pagesNotFormatted, e);
   }
+  if (auto e = cancelled_ ? ErrorCode() : settlePages()) return QMSetError(error::pagesNotFormatted, e);
   return std::exchange(cancelled_, false) ? QMSetError(error::userCancelled) : 0;
+}
+
+// A text with the count of pages takes more or less room than without it, and so may end its page elsewhere.
+// Then all pages are formatted for their sizes again, until the count stays.
+ErrorCode PFPageBuilder::settlePages() {
+  if (!formatter_.AreStatesProvisional()) return 0;
+  constexpr int kMostRounds = 3;  // In rare reports each count leads to the other.
+  settling_ = true;
+  ErrorCode failure;
+  for (int round = 0; round < kMostRounds && !failure && !cancelled_; ++round) {
+    if (round && !formatter_.Compact()) break;
+    for (Ref<PFPageState> state(&formatter_.FindPageState(1));;) {
+      failure = FormatPage(*state, FormatMode::SizeOnly);
+      if (failure || isCancelled()) {
+        state->lastPage = false;
+        formatter_.DiscardStatesFrom(state->GetPageNumber() + 1);  // They follow from the other count.
+        break;
+      }
+      finishSource(*state);
+      if (state->lastPage) break;
+      state = Ref(&formatter_.FindPageState(state->GetPageNumber() + 1));
+    }
+  }
+  settling_ = false;
+  if (!failure && !cancelled_) formatter_.SettleStates();
+  return failure;
 }
 
 ErrorCode PFPageBuilder::FormatUpToPage(uint32_t& page, Size paper) {
@@ -128,7 +155,9 @@ ErrorCode PFPageBuilder::reachPage(uint32_t& page) {
   if (auto e = beginRun(*state)) return e;
   if (auto e = FormatPage(*state, FormatMode::Output)) return e;
   finishSource(*state);
-  return 0;
+  if (!formatter_.AreStatesProvisional()) return 0;
+  if (auto e = settlePages()) return e;
+  return reachPage(page);
 }
 
 }  // namespace vr

@@ -76,6 +76,7 @@ class PFPageBuilder {
   Size body_;  // the printable area above the page footer
   bool cancelled_ = false;
   bool finishingAfterCancel_ = false;  // the page that was reached is still made
+  bool settling_ = false;              // the pages are formatted again, with their count
   bool cutsFirstLabel_ = false;        // if it is higher than the page
   FormatMode mode_ = FormatMode::Output;
   Ref<PFPageState> state_;
@@ -96,6 +97,7 @@ class PFPageBuilder {
   ErrorCode FormatPages(bool& statesChanged, uint32_t maxPages, const StopTest&);
   ErrorCode FormatNextPage(PFPageState&);
   ErrorCode reachPage(uint32_t& page);
+  ErrorCode settlePages();
   bool isCancelled();
 
   // ---- page_filling.cpp

@@ -32,7 +32,7 @@ ErrorCode PFPageBuilder::FormatPage(PFPageState& state, FormatMode mode) {
   breakPlace_ = keptPlace_ = std::nullopt;
   if (failure) return QMSetError(error::pageNotFormatted, failure);
 
-  if (!state.lastPage || formatter_.IsStateListFinal()) return 0;
+  if (!state.lastPage || settling_ || formatter_.IsStateListFinal()) return 0;
   formatter_.Compact();
   if (!formatter_.NeedsTotalPageCount()) return 0;
   formatter_.DropCachedPages();

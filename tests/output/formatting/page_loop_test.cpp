@@ -288,6 +288,27 @@ TEST_CASE("A page that is made before the count of pages is known shows no text 
   CHECK(book.wordsOf(*book.page(1)) == "A a1 a2 p1 5.00 5.00 of5 all 5 of5");
 }
 
+TEST_CASE("What stands on a page may follow from the count of pages, and moves what comes behind it") {
+  const struct {
+    const char *hidden, *pages;
+  } cases[] = {
+      {"TotalPageCount > 100", "A a1 a2 1/5 | a3 /A B 2/5 | b1 b2 b3 3/5 | b4 /B C 4/5 | c1 /C 5/5"},
+      // Without the footers there are 4 pages, and with them 5: no count is true.
+      {"TotalPageCount = 5", "A a1 a2 1/5 | a3 B b1 2/5 | b2 b3 b4 3/5 | C c1 4/5"},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.hidden);
+    for (const bool lastFirst : {false, true}) {
+      Book book;
+      book.paper.cy = 4 * Book::kLine;
+      book.when(book.footer(), SectionOption::Suppress, c.hidden);
+      book.show(book.pageFooter(), "ToText(PageNumber, 0) + '/' + ToText(TotalPageCount, 0)");
+      if (lastFirst) book.page(99);
+      CHECK(book.read() == c.pages);
+    }
+  }
+}
+
 TEST_CASE_FIXTURE(Counted, "A cancel ends the counting with an error, and the way to a page without one") {
   Cancelling user;
   PFPageBuilder cancelled = builder();
