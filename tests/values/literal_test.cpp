@@ -200,7 +200,7 @@ TEST_CASE("what is shown for entry is read back, in any region") {
 
 TEST_CASE("formulas read dates and times as a region writes them") {
   const DateTime when{kDay, clockTime(10, 11, 12)};
-  for (const char* region : {"en_US", "de_DE", "ja_JP", "da_DK", "fr_CA", "es_CO", "bg_BG"}) {
+  for (const char* region : {"en_US", "de_DE", "ja_JP", "da_DK", "fr_CA", "es_CO", "bg_BG", "th_TH"}) {
     Defaults defaults(region);
     auto read = [&](FieldType type, const void* value, FLDateTextMode mode) {
       const std::string text = FLValue::FormatWithDefaults(type, value).value();
