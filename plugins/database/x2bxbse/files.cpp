@@ -3,7 +3,6 @@
 
 #include "database/drivers/file_api.h"
 #include "framework/base/path.h"
-#include "framework/options/options_store.h"
 #include "plugins/database/common/xbase/cursor.h"
 #include "plugins/database/common/xbase/description.h"
 
@@ -147,8 +146,7 @@ VR_DRIVER_ENTRY(file_entry, InitDataFileForReadingVer17)
     std::vector<RangeDescription> ranges;
     for (const RangeRecord* record : driverArray(records, rangeCount))
       if (record) ranges.push_back(describeRange(*record));
-    RowFilter filter(*file.table, ranges,
-                     GetDatabaseOptions().ConvertNullToDefault ? NullValues::AsZero : NullValues::AsNull);
+    RowFilter filter(*file.table, ranges);
     if (limitsRanges) *limitsRanges = filter.hasRanges();
     startReading(file, *info, indexes, std::move(filter));
   });

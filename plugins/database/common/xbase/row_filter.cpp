@@ -21,8 +21,7 @@ double valueOfEnd(FieldType type, const std::vector<uint8_t>& end, double open) 
 
 }  // namespace
 
-RowFilter::RowFilter(Table& table, std::span<const RangeDescription> ranges, NullValues nulls)
-    : nulls_(nulls) {
+RowFilter::RowFilter(Table& table, std::span<const RangeDescription> ranges) {
   for (const RangeDescription& range : ranges) {
     if (!canApplyRange(range)) continue;
     Condition condition{FieldReader(table, range.fieldName, range.type, FixedSizeOf(range.type)),
@@ -45,8 +44,7 @@ bool RowFilter::isInRanges(const char* row) const {
 
 bool RowFilter::holds(const Condition& condition, const char* row) const {
   char slot[sizeof(double)] = {};
-  if (!condition.field.write(row, slot) && nulls_ == NullValues::AsNull)
-    return condition.positive && condition.testsNull;
+  if (!condition.field.write(row, slot)) return condition.positive && condition.testsNull;
   const double value = orderedValue(condition.field.type(), slot);
   const bool isInside = std::ranges::any_of(condition.intervals, [&](const Interval& interval) {
     return (interval.lowerInclusive ? value >= interval.lower : value > interval.lower) &&

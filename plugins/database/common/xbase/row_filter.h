@@ -6,14 +6,12 @@
 
 namespace vr::xbase {
 
-// What a null value counts as when it is compared.
-enum class NullValues { AsNull, AsZero };
-
 class RowFilter {
  public:
   RowFilter() = default;
-  // Ranges on texts are left to the engine, because their order is the user's.
-  RowFilter(Table&, std::span<const RangeDescription>, NullValues);
+  // Ranges on texts are left to the engine, because their order is the user's. A null lies in none: a report
+  // that reads it as a value asks for no range that has that value.
+  RowFilter(Table&, std::span<const RangeDescription>);
 
   bool hasRanges() const { return !conditions_.empty(); }
   bool isInRanges(const char* row) const;
@@ -32,7 +30,6 @@ class RowFilter {
   bool holds(const Condition&, const char* row) const;
 
   std::vector<Condition> conditions_;
-  NullValues nulls_ = NullValues::AsNull;
 };
 
 }  // namespace vr::xbase

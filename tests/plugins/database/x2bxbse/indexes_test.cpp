@@ -148,27 +148,23 @@ TEST_CASE_FIXTURE(XBasePeopleTest, "Ranges leave out records, except those on te
   const End zero = ageBytes<End>(0), thirty = ageBytes<End>(30);
   const struct {
     RangeDescription range;
-    std::string notes, notesWithNullsAsZero;
+    std::string notes;
   } cases[] = {
-      {ages({{zero, thirty}}), "ace", "acde"},
-      {ages({{.lower = zero, .lowerInclusive = false}}), "ac", "ac"},
-      {ages({{.upper = thirty, .upperInclusive = false}}), "be", "bde"},
-      {ages({{thirty, thirty}}, /*positive=*/false), "be", "bde"},
-      {ages({{}, {thirty, thirty}}), "acd", "ac"},  // A pair without ends tests for null.
-      {ages({{}}, /*positive=*/false), "abce", "abcde"},
-      {{.fieldName = "NAME", .pairs = {{.lower = {'B', 0}}}}, "abcde", "abcde"},
+      {ages({{zero, thirty}}), "ace"},
+      {ages({{.lower = zero, .lowerInclusive = false}}), "ac"},
+      {ages({{.upper = thirty, .upperInclusive = false}}), "be"},
+      {ages({{thirty, thirty}}, /*positive=*/false), "be"},
+      {ages({{}, {thirty, thirty}}), "acd"},  // A pair without ends tests for null.
+      {ages({{}}, /*positive=*/false), "abce"},
+      {{.fieldName = "NAME", .pairs = {{.lower = {'B', 0}}}}, "abcde"},
   };
   OpenedXBaseTable opened = open();
   for (const auto& c : cases) {
     CAPTURE(&c - cases);
-    GetDatabaseOptions().ConvertNullToDefault = false;
     CHECK(notesOfPeople(opened.read({c.range})) == c.notes);
     CHECK(opened.skipped == 5 - c.notes.size());
-    GetDatabaseOptions().ConvertNullToDefault = true;
-    CHECK(notesOfPeople(opened.read({c.range})) == c.notesWithNullsAsZero);
   }
 
-  GetDatabaseOptions().ConvertNullToDefault = false;
   opened.indexes.chosen = {kPersonAge};
   CHECK(notesOfPeople(opened.read({ages({{zero, thirty}})})) == "eac");
 }
