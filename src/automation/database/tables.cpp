@@ -4,6 +4,7 @@
 #include "automation/database/table_data.h"
 #include "automation/database/table_fields.h"
 #include "database/access/registry/driver_names.h"
+#include "output/print/print_export_job.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -150,13 +151,23 @@ Status CMDatabaseTables::AddStoredProcedure(Ready, std::string location, const M
   return AddTable(proxy(), std::move(table));
 }
 
+// The data of the last run count the columns that they were read from. A subreport is run with its main
+// report, or by itself.
+static void dropData(RDReportDocument& report) {
+  for (RDReportDocument* run : {&report, &report.GetMainReport()}) {
+    PrintExportJob* job = nullptr;
+    QMThrowError(run->GetPrintExportJob(job));
+    job->ReleaseRecords();
+  }
+  report.GetMainReport().GetDataSourceManager()->DiscardSavedData(true);
+}
+
 Status CMDatabaseTables::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
   const auto place = uint16_t(index - 1);
   if (const ErrorCode refused = database().RemoveTable(place)) {
-    // Saved data may have kept it.
     const QMErrorInfoPtr why = QMGetCurrentError();
-    document()->GetDataSourceManager()->DiscardSavedData(true);
+    dropData(*document());
     if (database().RemoveTable(place)) return QMSetCurrentError(why);
   }
   if (auto e = document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(true)) return e;

@@ -122,6 +122,8 @@ class PrintExportJob : public QMObject {
   HRESULT GetSQLQueryString(const GUID& iid, std::string& text);
   // The next run reads again, and asks again for the values of parameters. During a run it does nothing.
   void DiscardSavedData();
+  // Keeps no records between runs any more, but the values of parameters. During a run it does nothing.
+  void ReleaseRecords();
 
   // ---- Of the run that is under way, or of the last one
   VRPrintingProgress GetState() const { return state_; }

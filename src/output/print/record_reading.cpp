@@ -211,10 +211,15 @@ HRESULT PrintExportJob::GetSQLQueryString(const GUID& iid, std::string& text) {
   });
 }
 
-void PrintExportJob::DiscardSavedData() {
+void PrintExportJob::ReleaseRecords() {
   if (isBusy()) return;
   source_.Set(nullptr);
   whole_.Set(nullptr);
+}
+
+void PrintExportJob::DiscardSavedData() {
+  if (isBusy()) return;
+  ReleaseRecords();
   document_.GetDataSourceManager()->DiscardSavedData(true);
   document_.DropParameterSetsWithoutValues();
   promptAgain_ = true;

@@ -71,6 +71,14 @@ TEST_CASE("A client names tables, and removes those that nothing needs") {
   CHECK(orders("Name").text() == "customers");  // It stands for a position.
 }
 
+TEST_CASE("A table can go after a run that has read it") {
+  const Chosen chosen;
+  chosen.file.execute("INSERT INTO customers VALUES (1, 'Ana')");
+  REQUIRE(chosen.shop.tables.call("Delete", {1}) == S_OK);
+  CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});
+  CHECK(chosen.shop.tables.call("Delete", {1}) == S_OK);
+}
+
 TEST_CASE("Nobody is asked how the tables of a program are called") {
   const SwitchScope asksPeople(GetDatabaseOptions().Aliases, false);
   const Chosen chosen;
