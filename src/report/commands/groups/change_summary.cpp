@@ -52,8 +52,11 @@ ErrorCode ChangeSummaryCommand::Do() {
   }
   if (auto e = object->SetFieldFormat(format)) return e;
   if (summary.get() != before) {
+    const FieldType type = before->GetValueType();
     showField(*object, *summary);
     object->SetToolTipText({});
+    if (summary->GetValueType() != type)  // A count needs no decimals.
+      for (RDFieldObject* each : objectsThatFollow(*object)) each->OnDefaultFormatsChanged();
   }
   GetReportDefinition().Changed(ChangeGroups);
   return 0;
@@ -62,11 +65,16 @@ ErrorCode ChangeSummaryCommand::Do() {
 ErrorCode ChangeSummaryCommand::keep(RDFieldObject& object) {
   if (auto e = oldSummary_.keep(object)) return e;
   oldToolTip_ = (*object.GetObjectFormat())->toolTipText;
-  oldHighlighting_.clear();
-  for (const RDFieldObject* each : objectsThatFollow(object))
-    oldHighlighting_.push_back(each->GetHighlightingConditions());
-  return oldFormat_.write(GetReportDefinition(),
-                          [&](QMArchive& archive) { return object.GetFieldFormat()->WriteArchive(archive); });
+  oldLooks_.clear();
+  for (const RDFieldObject* each : objectsThatFollow(object)) {
+    OldLook& old = oldLooks_.emplace_back();
+    old.highlighting = each->GetHighlightingConditions();
+    if (auto e = old.format.write(GetReportDefinition(), [&](QMArchive& archive) {
+          return each->GetFieldFormat()->WriteArchive(archive);
+        }))
+      return e;
+  }
+  return 0;
 }
 
 ErrorCode ChangeSummaryCommand::Undo() {
@@ -74,15 +82,16 @@ ErrorCode ChangeSummaryCommand::Undo() {
   RDFieldObject* object = nullptr;
   if (auto e = findObject(object)) return e;
   if (auto e = oldSummary_.restore(*object)) return e;
-  RDFieldFormat format;
-  if (auto e =
-          oldFormat_.read(report, [&](QMArchive& archive) { return format.ReadArchive(archive, report); }))
-    return e;
-  if (auto e = object->SetFieldFormat(format)) return e;
   const std::vector<RDFieldObject*> objects = objectsThatFollow(*object);
-  if (objects.size() != oldHighlighting_.size()) return QMSetError(error::notSupported);
-  for (size_t i = 0; i < objects.size(); ++i)
-    if (auto e = objects[i]->SetHighlightingConditions(oldHighlighting_[i])) return e;
+  if (objects.size() != oldLooks_.size()) return QMSetError(error::notSupported);
+  for (size_t i = 0; i < objects.size(); ++i) {
+    RDFieldFormat format;
+    if (auto e = oldLooks_[i].format.read(
+            report, [&](QMArchive& archive) { return format.ReadArchive(archive, report); }))
+      return e;
+    if (auto e = objects[i]->SetFieldFormat(format)) return e;
+    if (auto e = objects[i]->SetHighlightingConditions(oldLooks_[i].highlighting)) return e;
+  }
   object->SetToolTipText(oldToolTip_);
   report.Changed(ChangeGroups);
   return 0;

@@ -22,12 +22,15 @@ class ChangeSummaryCommand : public ObjectCommand {
  private:
   ErrorCode keep(RDFieldObject&);
 
+  struct OldLook {
+    Snapshot format;
+    std::vector<HighlightRule> highlighting;  // It goes when the values are no numbers.
+  };
+
   KeptSummaryChoice choice_;
   ShownSummaries oldSummary_;
-  Snapshot oldFormat_;
+  std::vector<OldLook> oldLooks_;  // of all objects whose summary changes
   std::string oldToolTip_;
-  // That of all objects whose summary changes. It goes when the values are no numbers.
-  std::vector<std::vector<HighlightRule>> oldHighlighting_;
 };
 
 }  // namespace vr

@@ -301,6 +301,17 @@ TEST_CASE("a sum becomes a percentage, and a sum again") {
   CHECK(!object.GetFieldFormat()->number.GetFormula(NumericAttribute::DisplayReverseSign)->Compile());
 }
 
+TEST_CASE("a sum that becomes a count shows no decimals") {
+  CommandsReport report;
+  must(
+      report.submit<InsertSummaryCommand>(textId::insertGrandTotalCaption, sumOfAmount(report), uint16_t(0)));
+  const auto& object = dynamic_cast<RDFieldObject&>(*report.section(AreaKind::Report, false).GetObjects()[0]);
+  must(report.submit<ChangeSummaryCommand>(object, SummaryChoice{.operation = vrSTCount}));
+  CHECK(object.GetFieldFormat()->number->decimalPlaces == 0);
+  must(report.document().Undo());
+  CHECK(object.GetFieldFormat()->number->decimalPlaces == 2);
+}
+
 TEST_CASE("all cells of a cross-tab change their summary together") {
   CommandsReport report;
   RDCrossTabObject& grid =
