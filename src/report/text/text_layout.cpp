@@ -71,10 +71,20 @@ std::optional<Size> RDTextObject::GetNaturalSize() const {
               font->GetMetrics().height};
 }
 
+// The highest run counts, as it does for the editor. A report that is opened has no editors yet.
+static int32_t ascentOfFirstLine(const RDParagraph& paragraph, int32_t width) {
+  if (paragraph.GetElements().empty()) return 0;
+  if (paragraph.GetElements().size() == 1) return paragraph.GetElements()[0]->GetFontMetrics().ascent;
+  RDParagraphArray lines;
+  lines.Add(paragraph.Share());
+  lines.BreakAllParagraphs({width});
+  return lines[0]->GetLineStart(1).ascent;
+}
+
 std::optional<int32_t> RDTextObject::GetBaseline() const {
-  const int32_t ascent = engine_          ? engine_->GetFirstLineAscent()
-                         : firstElement() ? firstElement()->GetFontMetrics().ascent
-                                          : 0;
+  const int32_t ascent = engine_                 ? engine_->GetFirstLineAscent()
+                         : paragraphs_.IsEmpty() ? 0
+                                                 : ascentOfFirstLine(*paragraphs_[0], GetTextRoom().cx);
   if (ascent) return ascent;
   const LogicalFont* font = newTextFont();
   return font ? std::optional(font->GetMetrics().ascent) : std::nullopt;

@@ -67,6 +67,16 @@ TEST_CASE("Setters change all of the text, and its lines") {
   CHECK(least == Size{4500, 10});
 }
 
+TEST_CASE("The highest run of the first line gives the baseline, with an editor and without") {
+  TextReport report;
+  RDTextObject& text = report.addText("small |large|\r¶huge");
+  text.GetParagraphs()[0]->GetElements()[1]->SetFont(report.font(400));
+  text.GetParagraphs()[1]->GetElements()[0]->SetFont(report.font(800));
+  CHECK(text.GetBaseline() == report.font(400)->GetMetrics().ascent);
+  must(text.EnsureEngineDocument());
+  CHECK(text.GetBaseline() == report.font(400)->GetMetrics().ascent);
+}
+
 TEST_CASE("What a format event sets shows there, and is gone afterwards") {
   TextReport report;
   RDTextObject& text = report.addText("Dear |{Customers.Name}");
