@@ -102,12 +102,16 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
   for (const RDFormulaFieldDefinition* formula : formulas)
     if (run.formulas.Affect(formula)) run.changes.Add(changeOfLevel(GetLevelOf(*formula)));
 
-  // Evaluating the first level again gives all variables their first values.
-  if (run.changes.Has(Change::BeforeReadingFormulas) &&
-      std::ranges::any_of(formulas, [&](const RDFormulaFieldDefinition* formula) {
-        return GetLevelOf(*formula) == EvaluationLevel::WhileReading &&
-               setsVariable(*formula, &FLFormulaVariable::IsUsedWhilePrinting);
-      }))
+  // Formulas that keep state are evaluated only with all others, from the first record on. So are those that
+  // set variables, which pages begin with: the ones that have gone have left theirs behind.
+  const auto evaluatesWithAll = [&](const RDFormulaFieldDefinition* formula) {
+    const EvaluationLevel level = GetLevelOf(*formula);
+    return (level == EvaluationLevel::BeforeReading && !formula->IsEmpty()) ||
+           (level == EvaluationLevel::WhileReading &&
+            setsVariable(*formula, &FLFormulaVariable::IsUsedWhilePrinting));
+  };
+  if (run.variablesDiffer || (run.changes.Has(Change::BeforeReadingFormulas) &&
+                              std::ranges::any_of(formulas, evaluatesWithAll)))
     run.changes.Add(Change::WhileReadingFormulas);
   if (report_->GetGroupsInOriginalOrder().size() != groupNumbers_.size())
     run.changes.Add(Change::WhileReadingFormulas);

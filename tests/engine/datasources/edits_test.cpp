@@ -224,6 +224,22 @@ const SecondThought kSecondThoughts[] = {
      [](Orders& o) {
        setFormula(o, "@Rate", "BeforeReadingRecords; NumberVar share := 5");
      }},
+    {"a constant beside a variable that is set before reading",
+     [](Orders& o) {
+       o.show(o.addFormula("Rate", "{O.Id}"));
+       o.show(o.addFormula("Runs", "NumberVar runs := runs + 1"));
+     },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "5");
+     }},
+    {"a variable that nothing before the pages sets any more",
+     [](Orders& o) {
+       o.show(o.addFormula("Rate", "NumberVar share := 5"));
+       o.show(o.addFormula("Printed", "WhilePrintingRecords; NumberVar share; share * 2"));
+     },
+     [](Orders& o) {
+       setFormula(o, "@Rate", "{O.Id}");
+     }},
     {"a variable that is no longer set", [](Orders& o) { shareVariable(o); },
      [](Orders& o) {
        setFormula(o, "@Rate", "BeforeReadingRecords; 5");
