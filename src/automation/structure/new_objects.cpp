@@ -43,6 +43,12 @@ Rect rectAt(Point at, Size size) {
   return {at.x, at.y, at.x + size.cx, at.y + size.cy};
 }
 
+// Reports store no place before the section's beginning.
+Point placeInSection(int32_t left, int32_t top) {
+  if (left < 0 || top < 0) throw COleException(E_INVALIDARG);
+  return checkedPoint(left, top);
+}
+
 // ---- How large a field's values are
 
 Size sampleSize(const RDReportObject& object, const ValueSample& sample) {
@@ -135,13 +141,13 @@ RDSectionProxy::Added RDSectionProxy::addField(RDFieldDefinition& field, Point a
 RDSectionProxy::Added RDSectionProxy::AddFieldObject(Ready, const FieldArgument& field, int32_t left,
                                                      int32_t top) {
   if (field->GetValueType() == FieldType::Blob) return QMSetError(error::invalidValueType);
-  return addField(*field, checkedPoint(left, top));
+  return addField(*field, placeInSection(left, top));
 }
 
 RDSectionProxy::Added RDSectionProxy::AddBlobFieldObject(Ready, const FieldArgument& field, int32_t left,
                                                          int32_t top) {
   if (field->GetValueType() != FieldType::Blob) return QMSetError(error::invalidValueType);
-  return addField(*field, checkedPoint(left, top));
+  return addField(*field, placeInSection(left, top));
 }
 
 RDSectionProxy::Added RDSectionProxy::AddSpecialVarFieldObject(Ready, VRSpecialVarType type, int32_t left,
@@ -149,14 +155,14 @@ RDSectionProxy::Added RDSectionProxy::AddSpecialVarFieldObject(Ready, VRSpecialV
   if (type < vrSVTPrintDate || type > vrSVTPageNofM) return E_INVALIDARG;
   RDSpecialVarFieldDefinition* field = nullptr;
   if (auto e = report().GetFieldManager().GetSpecialVarField(type, field)) return e;
-  return addField(*field, checkedPoint(left, top));
+  return addField(*field, placeInSection(left, top));
 }
 
 RDSectionProxy::Added RDSectionProxy::AddSummaryFieldObject(Ready ready, const FieldArgument& field,
                                                             VRSummaryType operation, int32_t left,
                                                             int32_t top, const VARIANT& second) {
   if (!object().CanInsertSummaryField()) return QMSetError(error::invalidSection);
-  const Point at = checkedPoint(left, top);
+  const Point at = placeInSection(left, top);
   const auto summaries = makeKept<CMSummaryFieldDefinitions>(*document());
   const Result<RDFieldDefinition*> summary =
       summaries->Add(ready, object().GetAreaPair()->GetGroupNumber(), field, operation, second);
@@ -169,7 +175,7 @@ RDSectionProxy::Added RDSectionProxy::AddUnboundFieldObject(Ready, VRFieldValueT
                                                             int32_t top) {
   const UnboundKind* kind = findUnboundKind(FromAutomationValueType(valueType));
   if (!kind) return E_INVALIDARG;
-  const Point at = checkedPoint(left, top);
+  const Point at = placeInSection(left, top);
   const LogicalFont* font = GetNewObjectFont(*report().GetFontManager(), NewObjectFontSlot::Field);
   if (!font) return E_OUTOFMEMORY;
 
@@ -191,7 +197,7 @@ RDSectionProxy::Added RDSectionProxy::AddUnboundFieldObject(Ready, VRFieldValueT
 
 RDSectionProxy::Added RDSectionProxy::AddTextObject(Ready, const std::string& text, int32_t left, int32_t top,
                                                     std::optional<bool> formatted) {
-  const Point at = checkedPoint(left, top);
+  const Point at = placeInSection(left, top);
   LogicalFont* font = GetNewObjectFont(*report().GetFontManager(), NewObjectFontSlot::Text);
   if (!font) return E_OUTOFMEMORY;
   std::unique_ptr<RDTextObject> made = formatted.value_or(false)
@@ -205,7 +211,7 @@ RDSectionProxy::Added RDSectionProxy::AddTextObject(Ready, const std::string& te
 RDSectionProxy::Added RDSectionProxy::addDrawing(std::unique_ptr<RDReportObject> (*make)(const DrawingSpan&),
                                                  const Rect& rect,
                                                  const std::optional<SectionArgument>& end) {
-  const Point start = checkedPoint(rect.left, rect.top), last = checkedPoint(rect.right, rect.bottom);
+  const Point start = placeInSection(rect.left, rect.top), last = placeInSection(rect.right, rect.bottom);
   RDSection& endSection = end ? **end : object();
   if (report().GetSectionIndex(&endSection) < report().GetSectionIndex(&object())) return E_INVALIDARG;
   // Both sections must reach as far, or the ends would move.
@@ -240,7 +246,7 @@ RDSectionProxy::Added RDSectionProxy::AddBoxObject(Ready, int32_t left, int32_t 
 
 RDSectionProxy::Added RDSectionProxy::AddPictureObject(Ready, const std::string& path, int32_t left,
                                                        int32_t top) {
-  const Point at = checkedPoint(left, top);
+  const Point at = placeInSection(left, top);
   OwnedOleItem item(new RDOleItem(*document()));
   if (auto e = item->CreateFromPictureFile(path)) return e;
   auto made = std::make_unique<RDOleObject>(&object(), std::move(item));
@@ -252,7 +258,7 @@ RDSectionProxy::Added RDSectionProxy::AddPictureObject(Ready, const std::string&
 
 RDSectionProxy::Added RDSectionProxy::AddCrossTabObject(Ready, int32_t left, int32_t top) {
   if (!object().CanInsertSummaryField()) return QMSetError(error::invalidSection);
-  const Point at = checkedPoint(left, top);
+  const Point at = placeInSection(left, top);
   std::unique_ptr<RDCrossTabObject> made = RDCrossTabObject::CreateDefault(object());
   if (!made) return E_OUTOFMEMORY;
   const Size size = made->GetSize();
@@ -263,7 +269,7 @@ RDSectionProxy::Added RDSectionProxy::AddCrossTabObject(Ready, int32_t left, int
 
 RDSectionProxy::Added RDSectionProxy::AddGraphObject(Ready, VRGraphDataType data, int32_t left, int32_t top,
                                                      const VARIANT& crossTab) {
-  const Point at = checkedPoint(left, top);
+  const Point at = placeInSection(left, top);
   std::unique_ptr<RDChartObject> made = makeChart(*this, object(), data, crossTab);
   RDChartObject& chart = *made;
   place(std::move(made), rectAt(at, kChartSize));
@@ -289,7 +295,7 @@ RDSectionProxy::Added RDSectionProxy::addSubreport(RDReportDocument& subreport, 
 RDSectionProxy::Added RDSectionProxy::AddSubreportObject(Ready, std::string name, int32_t left, int32_t top) {
   if (name.empty()) return E_INVALIDARG;
   if (report().GetParentDefinition()) return QMSetError(error::invalidSection);
-  const Point at = checkedPoint(left, top);
+  const Point at = placeInSection(left, top);
   RDReportDocument* subreport = document()->CreateSubreport();
   if (!subreport) return E_OUTOFMEMORY;
   const NewSubreport untilShown{*document(), *subreport};
@@ -302,7 +308,7 @@ RDSectionProxy::Added RDSectionProxy::AddSubreportObject(Ready, std::string name
 RDSectionProxy::Added RDSectionProxy::ImportSubreport(Ready, const std::string& path, int32_t left,
                                                       int32_t top) {
   if (report().GetParentDefinition()) return QMSetError(error::invalidSection);
-  const Point at = checkedPoint(left, top);
+  const Point at = placeInSection(left, top);
   RDReportDocument* subreport = nullptr;
   if (OpenAsSubreport(*document(), path, subreport)) return QMSetError(error::reportNotLoaded);
   const NewSubreport untilShown{*document(), *subreport};

@@ -158,6 +158,7 @@ TEST_CASE("Sections take the objects that suit them") {
       {"the page number", [&] { d.AddSpecialVarFieldObject(vrSVTPageNumber, 0, 0); }, ""},
       {"no such number", [&] { d.AddSpecialVarFieldObject(VRSpecialVarType(18), 0, 0); }, "E_INVALIDARG"},
       {"beyond all lengths", [&] { d.AddFieldObject(amount, INT32_MAX, 0); }, "E_INVALIDARG"},
+      {"above the section", [&] { d.AddTextObject("a", 0, -1); }, "E_INVALIDARG"},
 
       {"a sum of details", [&] { d.AddSummaryFieldObject(amount, vrSTSum, 0, 0); }, "Invalid section."},
       {"a group's sum", [&] { gh.AddSummaryFieldObject(amount, vrSTSum, 0, 0); }, ""},
