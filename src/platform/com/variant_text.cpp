@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/base/text.h"
+#include "platform/system/region.h"
 
 namespace vr {
 namespace {
@@ -275,11 +276,14 @@ class DateReader {
     }
     if (word.empty()) return false;
     word = plainWord(word);
-    for (LCID lcid : {lcid_, LOCALE_ENGLISH_US})
-      for (uint32_t i = 0; i < 12; ++i)
+    const std::shared_ptr<const Region> region = regionOf(lcid_ ? lcid_ : LOCALE_USER_DEFAULT);
+    for (int i = 0; i < 12; ++i) {
+      bool isName = region && word == plainWord(region->monthsInDates[size_t(i)]);  // "8 czerwca"
+      for (LCID lcid : {lcid_, LOCALE_ENGLISH_US})
         for (uint32_t names : {LOCALE_SMONTHNAME1, LOCALE_SABBREVMONTHNAME1})
-          if (word == plainWord(setting(lcid, (names + i) | flags_)))
-            return !std::exchange(month_, int(i + 1));
+          isName = isName || word == plainWord(setting(lcid, (names + uint32_t(i)) | flags_));
+      if (isName) return !std::exchange(month_, i + 1);
+    }
     return isUnit(word);
   }
   static std::string plainWord(std::string_view text) {  // "a. m." is "am", "Sept." is "sept"
