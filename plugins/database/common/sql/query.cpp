@@ -41,11 +41,16 @@ Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, con
     for (size_t position = 0; position < description.fields.size(); ++position) {
       const FieldDescription& field = description.fields[position];
       if (!field.inRecord && !field.inKeys) continue;
-      const size_t cell = values.size();
+      size_t cell = values.size();
       values.push_back(writer.fieldValue(table, uint16_t(position)));
       const std::string name = description.name + '.' + field.name;
       if (field.inRecord) writers.record.addField(name, cell, field.type, field.recordOffset, field.length);
-      if (field.inKeys) writers.keys.addField(name, cell, field.type, field.keyOffset, field.keyLength);
+      if (!field.inKeys) continue;
+      if (select_.column(table, uint16_t(position)).isPadded) {  // The texts of other tables are not.
+        values.push_back("rtrim(" + values[cell] + ')');
+        ++cell;
+      }
+      writers.keys.addField(name, cell, field.type, field.keyOffset, field.keyLength);
     }
   }
   uint16_t offset = 0;

@@ -80,6 +80,20 @@ TEST_CASE("tables and columns with hostile names are joined and looked up") {
   }
 }
 
+TEST_CASE("the blanks behind PostgreSQL's texts of fixed length are no part of a key") {
+  const char* const statements =
+      "CREATE TABLE t(code char(9), name varchar(4)); INSERT INTO t VALUES ('ab', 'ab'), ('a b', 'a b')";
+  const SampleDatabase sqlite(BackEnd::Sqlite, statements), postgres(BackEnd::Postgres, statements);
+  for (const char* column : {"code", "name"}) {
+    LinkedTables tables;
+    tables.addServerTable("t", logOnToSample(postgres));
+    tables.addServerTable("other", logOnToSample(sqlite), "t");
+    tables.link({"t.code", std::string("other.") + column});
+    tables.use("t.code other.name");
+    CHECK(sorted(tables.rows()) == Rows{"a b      |a b", "ab       |ab"});
+  }
+}
+
 TEST_CASE("a link reaches a column behind the 255th, by a key of more than 255 bytes") {
   std::string columns;
   for (int i = 0; i < 300; ++i) columns += 'c' + std::to_string(i) + " int, ";
