@@ -92,8 +92,7 @@ ErrorCode DBDatabaseDefinition::SetTableAlias(uint16_t place, std::string_view a
     if (other.get() != table && DBCompareNames(other->name, alias, DBNameMatch::Loose))
       return QMSetError(error::aliasExists);
   const std::string oldAlias = std::exchange(table->name, std::string(alias));
-  if (database_->listener && oldAlias != table->name)
-    database_->listener->OnTableRenamed(oldAlias, table->name);
+  if (oldAlias != table->name) DBDefTellOfNewAlias(*database_, oldAlias, table->name);
   return 0;
 }
 

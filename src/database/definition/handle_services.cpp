@@ -4,6 +4,7 @@
 
 #include "database/access/read/field_services.h"
 #include "database/access/registry/opened_list.h"
+#include "database/access/server/clause_text.h"
 #include "database/access/server_files.h"
 #include "framework/base/path.h"
 
@@ -46,6 +47,14 @@ ErrorCode DBDefDeleteTable(DBOpenedDatabase& database, DBTableRecord& table) {
   if (database.read) return QMSetError(error::databaseAlreadyRead);
   if (hasCountedColumn(database.fields, table)) return QMSetError(error::tableInUse);
   return DBDefRemoveTableWithFields(database, table);
+}
+
+void DBDefTellOfNewAlias(DBOpenedDatabase& database, std::string_view before, std::string_view now) {
+  SQLUserParts& user = database.serverRequest.userParts;
+  for (SQLUserParts::Clause* clause : {&user.from, &user.where, &user.groupBy, &user.orderBy})
+    for (std::string* text : {&clause->before, &clause->after})
+      *text = SQLWithTableRenamed(*text, before, now);
+  if (database.listener) database.listener->OnTableRenamed(before, now);
 }
 
 ErrorCode DBDefRunLocationDialog(DBOpenedDatabase& database, DatabaseLocationRequest& request) {

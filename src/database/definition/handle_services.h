@@ -20,6 +20,9 @@ ErrorCode DBDefDestroy(std::unique_ptr<DBOpenedDatabase>&);
 // answer is error::tableInUse, and during a read error::databaseAlreadyRead.
 ErrorCode DBDefDeleteTable(DBOpenedDatabase&, DBTableRecord&);
 
+// Tells the report of a table's new alias. What the user has written around the query's clauses follows it.
+void DBDefTellOfNewAlias(DBOpenedDatabase&, std::string_view before, std::string_view now);
+
 // Runs the dialog that lists the tables. Answers error::databaseFileNotFound when there are none, and
 // error::userCancelled when the user has changed nothing. Also: DBDefSetLocation, DBDefSetLocationMode2.
 ErrorCode DBDefRunLocationDialog(DBOpenedDatabase&, DatabaseLocationRequest&);

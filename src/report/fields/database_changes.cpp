@@ -1,9 +1,11 @@
 // How the field manager's fields follow the database's columns, tables and parameters.
+#include "database/access/server/clause_text.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/parameter_field.h"
+#include "report/fields/special_fields.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -96,6 +98,10 @@ void RDFieldManager::takeColumnChanges() {
 }
 
 void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view newName) {
+  ForEach<RDSQLExpressionFieldDefinition>([&](RDSQLExpressionFieldDefinition& expression) {
+    expression.SetExpressionText(SQLWithTableRenamed(expression.GetExpressionText(), oldName, newName));
+    return true;
+  });
   RenameInAllFormulas(oldName, newName, FieldKind::Database);
 }
 

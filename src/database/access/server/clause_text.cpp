@@ -33,6 +33,7 @@ bool cutsAWord(std::string_view text, const std::vector<SQLTextRole>& roles, siz
 
 struct NameInText {
   std::string name;
+  size_t start, end;
   char before = 0, after = 0;  // The signs beside it.
 };
 
@@ -42,8 +43,9 @@ std::vector<NameInText> namesIn(std::string_view text) {
   std::vector<NameInText> names;
   char sign = 0;
   for (size_t at = 0, end = 1; at < text.size(); at = end++) {
+    if (roles[at] == SQLTextRole::Comment) continue;
     if (roles[at] == SQLTextRole::Code && !belongsToWord(text[at])) {
-      if (text[at] == ' ') continue;
+      if (kSQLWhiteSpace.find(text[at]) != text.npos) continue;
       if (!names.empty() && !sign) names.back().after = text[at];
       sign = text[at];
       continue;
@@ -54,7 +56,7 @@ std::vector<NameInText> namesIn(std::string_view text) {
     std::string name;
     for (size_t i = at + isQuoted; i + isQuoted < end; i += isQuoted && text[i] == text[end - 1] ? 2 : 1)
       name += text[i];
-    names.push_back({std::move(name), std::exchange(sign, 0)});
+    names.push_back({std::move(name), at, end, std::exchange(sign, 0)});
   }
   return names;
 }
@@ -136,6 +138,22 @@ SQLUserParts::Clause SQLQuery::split(size_t keyword, const SQLGeneratedParts::Cl
   return {!around.found, std::move(around.before), std::move(around.after)};
 }
 
+// Without quotes a server may take the new name in another letter case, or for a keyword.
+std::string SQLWithTableRenamed(std::string_view text, std::string_view before, std::string_view now) {
+  std::string quoted = "\"";
+  for (const char c : now) quoted.append(c == '"' ? 2 : 1, c);
+  quoted += '"';
+  std::string renamed;
+  size_t done = 0;
+  for (const NameInText& one : namesIn(text)) {
+    const bool isTable = one.after == '.' && one.before != '.';
+    if (!isTable || !DBCompareNames(one.name, before, DBNameMatch::IgnoringCase)) continue;
+    renamed.append(text, done, one.start - done).append(quoted);
+    done = one.end;
+  }
+  return renamed.append(text, done);
+}
+
 std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression,
                                                    const DBConnectionRecord& connection) {
   const auto tableWithColumn = [&](const std::string& name) -> const DBTableRecord* {
@@ -144,7 +162,7 @@ std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression,
     return nullptr;
   };
   std::vector<const DBTableRecord*> tables;
-  for (const auto& [name, before, after] : namesIn(SQLNormalizeWhiteSpace(expression))) {
+  for (const auto& [name, start, end, before, after] : namesIn(expression)) {
     if (before == '.' || after == '(') continue;
     const DBTableRecord* table = after == '.' ? DBFindTableRecord(connection, name) : tableWithColumn(name);
     if (table && !std::ranges::count(tables, table)) tables.push_back(table);

@@ -7,6 +7,7 @@
 #include "database/access/registry/driver_names.h"
 #include "database/access/table_locations.h"
 #include "database/access/tables/table_questions.h"
+#include "database/definition/handle_services.h"
 #include "database/definition/table_drivers.h"
 #include "database/definition/table_item.h"
 #include "database/definition/table_list.h"
@@ -208,7 +209,7 @@ ErrorCode VDatabaseLocationDialog::renameTable() {
   const AskedAliases asked(true);
   if (auto e = DBRenameTableRecord(connection(), *table_, before)) return e;
   if (table_->name == before) return QMSetError(error::userCancelled);
-  if (database_.listener) database_.listener->OnTableRenamed(before, table_->name);
+  DBDefTellOfNewAlias(database_, before, table_->name);
   return 0;
 }
 

@@ -38,6 +38,17 @@ TEST_CASE("A keyword counts only outside brackets, quotes and comments") {
     CHECK_MESSAGE(SQLFindClauseKeyword(text, " WHERE ") == place, std::string(text));
 }
 
+TEST_CASE("A table's new name stands wherever the old one stood before a column") {
+  const std::pair<const char*, const char*> cases[] = {
+      {"sales.id + SALES . id", R"("my ""s""".id + "my ""s""" . id)"},
+      {R"("sales"."id" || [sales].id)", R"("my ""s"""."id" || "my ""s""".id)"},
+      {"'sales.id' || old_sales.id /* sales.id */", "'sales.id' || old_sales.id /* sales.id */"},
+      {"public.sales.id + sales + id.sales", "public.sales.id + sales + id.sales"},
+      {"-- all\n sales.id", "-- all\n \"my \"\"s\"\"\".id"},
+  };
+  for (const auto& [text, renamed] : cases) CHECK(SQLWithTableRenamed(text, "sales", "my \"s\"") == renamed);
+}
+
 TEST_CASE("A text is split at the first or the last occurrence of a key") {
   CHECK(SQLSplitAround("x k y k z", "k", SQLOccurrence::First).after == " y k z");
   CHECK(SQLSplitAround("x k y k z 'k' kk", "k", SQLOccurrence::Last).before == "x k y ");

@@ -1,5 +1,8 @@
 // A design host's commands on the tables of a report.
 #include "client/ProjectFolder.h"
+#include "client/SQLExpressionFieldDefinitions.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "designer/database/import/data_report.h"
 #include "designer/formula/editor_frame.h"
 #include "designer/host/database/hosted_shop.h"
@@ -109,6 +112,21 @@ TEST_CASE("Formulas follow a new alias, and undo does not bring the former one b
   CHECK_FALSE(canUndo);
   CHECK(twice->GetFormulaText() == "{Sales.quantity} * 2");
   CHECK(shop.tables() == "Sales Customers ");
+}
+
+TEST_CASE("SQL of the user follows a new alias") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  shop.report.SQLExpressionFields().Add("Twice", "Orders.quantity * 2");
+  shop.report.Sections()["D"].AddFieldObject("{%Twice}", 0, 0);
+  const std::string query = shop.report.SQLQueryString();
+  shop.report.setSQLQueryString(query + " WHERE \"Orders\".\"id\" < 9");
+  const std::vector<std::string> before = shop.print(*shop.document);
+  CHECK(before.size() == 8);
+  DialogScript(kSetAlias).press(kAction).press(IDOK).queue();
+  DialogScript(kAliasName).setText(kAlias, "Select").press(IDOK).queue();
+  shop.design.setAliasName(shop.parent);
+  CHECK(DialogScript::failures() == "");
+  CHECK(shop.print(*shop.document) == before);
 }
 
 TEST_CASE("Tables move to another file, and those of subreports with them") {
