@@ -20,7 +20,15 @@ void RDChartDefinition::UpdateStyleFromData() {
   if (style_ && GetValueGridDefinition()) updateDefaultTitles(style_->settings, *GetValueGridDefinition());
 }
 
-void RDChartDefinition::UpgradeOldForm(bool dropCondition) {
+ErrorCode RDChartDefinition::ResolveAfterLoad() {
+  if (auto e = RDAnalysisObjectDefinition::ResolveAfterLoad()) return e;
+  UpgradeOldForm();
+  return 0;
+}
+
+// A single pie has one value for each slice. When records did not yet tell of all records, one of several
+// values showed these over all records, and its condition meant nothing.
+void RDChartDefinition::UpgradeOldForm() {
   auto* grid = dynamic_cast<RDDetailValueGridDefinition*>(GetValueGridDefinition());
   if (!grid || !grid->IsOldForm() || !style_ || !style_->settings.types.IsSinglePie()) return;
   if (grid->GetConditionCount() != 1 || grid->GetSummaryCount() < 2) return;
@@ -28,7 +36,7 @@ void RDChartDefinition::UpgradeOldForm(bool dropCondition) {
   for (size_t i = 0; i < grid->GetSummaryCount(); ++i) summarizes |= grid->IsSummarized(i);
   if (!summarizes) return;
   grid->SetForAllRecords(true);
-  if (dropCondition) grid->DeleteConditionOptions(0);
+  grid->DeleteConditionOptions(0);
 }
 
 // ---- Records

@@ -16,9 +16,8 @@ class RDChartDefinition : public RDAnalysisObjectDefinition {
   RDChartStyle* GetChartStyle() const { return style_.get(); }  // null only while it is read
   void SetChartStyle(Ref<RDChartStyle> style) { style_ = std::move(style); }
   void UpdateStyleFromData();  // Makes its default titles anew.
-  // An old single pie of several values shows them over all records. Its condition goes if that is asked for.
-  void UpgradeOldForm(bool dropCondition);
 
+  ErrorCode ResolveAfterLoad() override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   uint16_t GetFirstTag() const override;
   ErrorCode LoadTSLVBody(QMTSLVStream&) override;
@@ -36,6 +35,8 @@ class RDChartDefinition : public RDAnalysisObjectDefinition {
   virtual ErrorCode makeOlderGrid(const OlderData&, std::unique_ptr<RDValueGridDefinitionBase>&) const;
 
  private:
+  void UpgradeOldForm();
+
   Ref<RDChartStyle> style_;
 };
 

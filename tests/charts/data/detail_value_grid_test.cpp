@@ -1,3 +1,4 @@
+#include "charts/chart/chart_definition.h"
 #include "charts/data/grids_report.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
@@ -148,6 +149,36 @@ TEST_CASE("What older and damaged records of details say") {
   }
   CHECK(read(true, 1, grid) == error::notSupported);
   CHECK_FALSE(grid);
+}
+
+TEST_CASE("A pie of several values whose record knows no \"for all records\" shows them so") {
+  for (const ChartSubtype pies : {ChartSubtype::Pie, ChartSubtype::Pies}) {
+    Details report;
+    report.show("Orders.Amount");
+    report.show("Orders.Quantity");
+    report.by("Customers.Country");
+    std::string record;
+    must(report.write(record, [&](QMTSLVStream& to) -> ErrorCode {
+      must(to.BeginRecord(294, 0x700, 4));
+      for (uint32_t count : {2, 1}) must(to.WriteDWord(count));
+      must(to.EndRecord());
+      for (size_t i : {0, 1}) must(report.grid.GetSummaryField(i)->SaveTSLV(to));
+      must(report.grid.GetConditionOptions(0)->SaveToStream(to));
+      must(to.BeginRecord(295, 0x700, 0));
+      return to.EndRecord();
+    }));
+    std::unique_ptr<RDValueGridDefinitionBase> read;
+    must(report.read(
+        record, [&](QMTSLVStream& from) { return RDValueGridDefinitionBase::CreateFromStream(from, read); }));
+    const auto style = makeRef<RDChartStyle>(report.definition());
+    style->settings.types = {ChartType::Pie, pies};
+    const auto chart = makeRef<RDChartDefinition>(report.definition(), std::move(read), style);
+    must(chart->ResolveAfterLoad());
+    const auto& grid = static_cast<const RDDetailValueGridDefinition&>(*chart->GetValueGridDefinition());
+    CHECK(grid.IsForAllRecords() == (pies == ChartSubtype::Pie));
+    CHECK(textOf(grid) == (grid.IsForAllRecords() ? "Sum of Amount, Sum of Quantity"
+                                                  : "Sum of Amount, Sum of Quantity by Country"));
+  }
 }
 
 TEST_CASE("A chart of an older report gets its values, its condition and their order") {
