@@ -59,12 +59,16 @@ std::optional<EvaluationLevel> DSReportAnalysis::findOtherVariables() const {
   return {};
 }
 
-// The others keep their places, and the values of those that go stay where they are.
+// The others keep their places, and the values of those that go stay where they are. One that the report only
+// keeps, as the order of groups that are sorted now, goes when its text changes: its values would not tell.
 void DSReportAnalysis::dropFormulas(Run& run) {
+  const std::vector<RDFieldDefinition*>& shown = fieldsInUse(FieldKind::Formula);
   for (EvaluationLevel level : kFormulaLevels)
     std::erase_if(formulas_[size_t(level)], [&](auto& item) {
       const RDFormulaFieldDefinition* formula = AsValueFormula(item->GetField());
-      if (formula && GetLevelOf(*formula) == level) return false;
+      if (formula && GetLevelOf(*formula) == level &&
+          (item->compiledCopy.Matches(formula) || std::ranges::count(shown, formula)))
+        return false;
       if (!item->GetField() || sharesVariables(*item->GetField())) run.changes.Add(changeOfLevel(level));
       return true;
     });

@@ -375,6 +375,16 @@ const SecondThought kSecondThoughts[] = {
      [](Orders& o) {
        regroup(o, RDGroupOptions(&o.field("O.City")));
      }},
+    {"a group in specified order that was sorted for a while",
+     [](Orders& o) {
+       o.addGroup(o.field("O.City"));
+       nameGroups(o, OthersMode::Discarded);
+       must(o.load());
+       regroup(o, RDGroupOptions(&o.field("O.City")));
+     },
+     [](Orders& o) {
+       nameGroups(o, OthersMode::Discarded);
+     }},
     {"a group by the top values",
      [](Orders& o) {
        o.addGroup(o.field("O.City"));
