@@ -229,7 +229,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
       return 0;
     }
     if (options->resetPageNumberAfter) resetNumberAfterPage();
-    if (options->printAtBottomOfPage && !run.options->printAtBottomOfPage && !resumes)
+    if (options->printAtBottomOfPage && !run.options->printAtBottomOfPage && !resumes && !label)
       page_->PushSectionsToBottom(placed);
   }
   return 0;
@@ -243,7 +243,7 @@ void PFPageBuilder::finishArea(AreaRun& run) {
 
   Ref<PFFormattedSection> placeholder;
   if (run.firstPlaced) {
-    if (run.options->printAtBottomOfPage && !run.firstPlaced->resumed)
+    if (run.options->printAtBottomOfPage && !run.firstPlaced->resumed && !isLabel(run.area))
       page_->PushSectionsToBottom(*run.firstPlaced);
     if (report_.settings.kind != ReportKind::Columnar && run.area.IsMultiColumn()) page_->NextColumn();
   } else {

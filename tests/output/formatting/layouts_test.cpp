@@ -262,6 +262,7 @@ TEST_CASE("Details stand in columns and labels, and footers below all of them") 
   SUBCASE("labels") {
     Book::options(book.header()).suppress = Book::options(book.footer()).suppress = true;
     for (bool down : {false, true}) {
+      Book::options(book.details()).printAtBottomOfPage = down;  // Labels have their places all the same.
       book.inColumns(ReportKind::Labels, down, 2 * Book::kLine);
       book.report.document().ResetFormatters(true);
       CHECK(book.read() == "a1 a2 a3 a4 | a5 a6 a7 a8 | a9");
