@@ -3,7 +3,6 @@
 #include "output/print/output_target.h"
 #include "report/bands/section.h"
 #include "report/fields/formula_field.h"
-#include "report/saved/record_store.h"
 #include "report/sources/record_reader.h"
 
 namespace vr {
@@ -111,13 +110,11 @@ ErrorCode PageOutputTarget::findRecord(RDFormulaFieldDefinition& formula, uint32
   found = false;
   for (uint32_t i = 0; i < end - first && !found; ++i) {
     const uint32_t number = forward ? first + i : end - 1 - i;
-    const auto record = makeRef<DSRecordStore>(source_.get(), true);
-    if (auto e = source_->ReadRecord(number, *record, {.forward = forward})) return e;
-    if (record->endOfData && forward) break;
-    if (record->endOfData) continue;  // Groups that are left out have records too.
-    const auto reader = makeRef<DSRecordReader>(*source_, record.get());
+    const PFFormattedSection* shown = page.FindSectionForGroup(number, 0);
+    if (!shown) continue;
+    Ref<DSRecordReader> reader;  // It knows the record's number and neighbours too.
+    if (auto e = shown->OpenRecordReader(reader)) return e;
     if (auto e = formula.EvaluateCondition(reader.get(), found)) return e;
-    found = found && page.FindSectionForGroup(number, 0);
   }
   return 0;
 }

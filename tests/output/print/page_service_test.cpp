@@ -124,6 +124,8 @@ TEST_CASE("A viewer looks for a text and for a record") {
       {true, "{T.Item} < 'b'", 3, 1, S_OK, vrBackward},
       {true, "{T.Item} = 'z'", 1, 0, automationStatus(31428)},
       {true, "{T.Amount} = 7", 1, 2},  // which the report does not show
+      {true, "RecordNumber = 6", 1, 2},
+      {true, "Previous({T.Item}) = 'b4'", 1, 3},
   };
   for (auto& c : cases) {
     CAPTURE(std::string(c.wanted));
