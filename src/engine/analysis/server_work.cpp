@@ -9,6 +9,7 @@
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 #include "report/fields/used_fields.h"
@@ -84,7 +85,9 @@ class WorkDescriber {
       for (const auto& item : analysis_.GetDatabaseFields()) want(item->GetTarget());
       for (const auto& item : analysis_.GetSQLExpressions()) want(item->GetTarget());
       if (!request_.fields.empty()) return;
-      for (const RDFieldDefinition* field : report_.GetUsedFields()->GetFields(FieldKind::SQLExpression))
+      // Records have a place for each that is used, be it by a total that nothing shows.
+      for (const RDFieldDefinition* field :
+           report_.GetDefinition().GetFieldManager().GetFields(FieldKind::SQLExpression))
         if (field->IsUsed()) want(field);
       return;
     }

@@ -1,4 +1,5 @@
 #include "automation/database/database_proxy.h"
+#include "automation/fields/field_collections.h"
 #include "client_shop.h"
 #include "framework/objects/automation_error.h"
 #include "framework/options/options_store.h"
@@ -77,6 +78,17 @@ TEST_CASE("A table can go after a run that has read it") {
   REQUIRE(chosen.shop.tables.call("Delete", {1}) == S_OK);
   CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});
   CHECK(chosen.shop.tables.call("Delete", {1}) == S_OK);
+}
+
+TEST_CASE("A total of an SQL expression that nothing shows is no hindrance") {
+  const Chosen chosen;
+  chosen.file.execute("INSERT INTO customers VALUES (1, 'Ana')");
+  REQUIRE(chosen.shop.tables.call("Delete", {1}) == S_OK);
+  const auto expressions = makeKept<CMSQLExpressionFieldDefinitions>(chosen.report.document());
+  const auto summaries = makeKept<CMSummaryFieldDefinitions>(chosen.report.document());
+  REQUIRE(NamedClient(*expressions).call("Add", {"Up", "UPPER(name)"}) == S_OK);
+  REQUIRE(NamedClient(*summaries).call("Add", {0, "{%Up}", int32_t(vrSTMaximum)}) == S_OK);
+  CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});
 }
 
 TEST_CASE("Nobody is asked how the tables of a program are called") {
