@@ -10,6 +10,9 @@
 #include "report/definition/formatted_report.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/used_fields.h"
+#include "report/needs/grids.h"
+#include "report/objects/group_options.h"
+#include "report/objects/report_object.h"
 
 namespace vr {
 namespace {
@@ -33,12 +36,21 @@ bool evaluatesOutOfOrder(const std::unique_ptr<DSFormulaAssociationItem>& item) 
   return formula && formula->GetFormulaKind() == FLFormulaKind::Named && carriesVariableToPrinting(formula);
 }
 
+// Its groups stand in the order in which their records were read.
+bool keepsOriginalOrder(RDReportObject* crossTab) {
+  auto* contents = dynamic_cast<CrossTabContents*>(crossTab);
+  for (size_t i = 0; contents && i < contents->GetGroupCount(); ++i)
+    if (contents->GetGroup(i)->GetSortDirection() == vrOriginalOrder) return true;
+  return false;
+}
+
 }  // namespace
 
 bool NeedsRecordOrder(const DSReportAnalysis& analysis) {
   const RDFormattedReport& report = analysis.GetFormattedReport();
   return !report.GetGroupSortFields().empty() ||
          std::ranges::any_of(report.GetAreaPairs(), &RDAreaPair::UsesHierarchicalGrouping) ||
+         std::ranges::any_of(report.GetCrossTabs(), keepsOriginalOrder) ||
          carriesVariableToPrinting(report.GetRecordSelectionFormula()) ||
          std::ranges::any_of(analysis.GetFormulas(EvaluationLevel::BeforeReading), evaluatesOutOfOrder) ||
          std::ranges::any_of(analysis.GetFormulas(EvaluationLevel::WhileReading), evaluatesOutOfOrder) ||

@@ -134,6 +134,19 @@ TEST_CASE("Cross-tabs are grouped anew when letter case begins or ceases to coun
   }
 }
 
+TEST_CASE("Groups in original order stay so when a sorted report is totalled again") {
+  KeptReport report;
+  report.addGroup(report.field("O.City"));
+  addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+              {{{"O.Country", 0, vrOriginalOrder}}, {}, {"O.Amount"}});
+  DataSourceUse source;
+  const std::string grid = gridsOf(report, source);
+  CHECK(grid.starts_with("Total, C 200, E 300, B 400, "));
+  report.showTotal(1);
+  report.document().SetModified(true);
+  CHECK(gridsOf(report, source) == grid);
+}
+
 TEST_CASE("Cross-tabs show nothing where the group selection refuses every group") {
   KeptReport report;
   showCrossTabs(report);
