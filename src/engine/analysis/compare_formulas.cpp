@@ -102,6 +102,10 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
     if (level != EvaluationLevel::WhilePrinting &&
         setsVariable(*formula, &FLFormulaVariable::IsUsedWhilePrinting))
       run.changes.Add(Change::WhilePrintingFormulas);
+    // Reading leaves to the pages only the variables that they used then.
+    if (level == EvaluationLevel::WhilePrinting &&
+        setsVariable(*formula, &FLFormulaVariable::IsUsedWhileReading))
+      run.changes.Add(Change::WhileReadingFormulas);
   }
   for (const RDFormulaFieldDefinition* formula : formulas)
     if (run.formulas.Affect(formula)) run.changes.Add(changeOfLevel(GetLevelOf(*formula)));
@@ -114,8 +118,8 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
            (level == EvaluationLevel::WhileReading &&
             setsVariable(*formula, &FLFormulaVariable::IsUsedWhilePrinting));
   };
-  if (run.variablesDiffer || (run.changes.Has(Change::BeforeReadingFormulas) &&
-                              std::ranges::any_of(formulas, evaluatesWithAll)))
+  if (run.variablesDiffer ||
+      (run.changes.Has(Change::BeforeReadingFormulas) && std::ranges::any_of(formulas, evaluatesWithAll)))
     run.changes.Add(Change::WhileReadingFormulas);
   if (report_->GetGroupsInOriginalOrder().size() != groupNumbers_.size())
     run.changes.Add(Change::WhileReadingFormulas);

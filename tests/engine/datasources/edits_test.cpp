@@ -240,6 +240,23 @@ const SecondThought kSecondThoughts[] = {
      [](Orders& o) {
        setFormula(o, "@Rate", "{O.Id}");
      }},
+    {"a variable of reading time that pages begin to use",
+     [](Orders& o) {
+       o.show(o.addFormula("Arrival", "WhileReadingRecords; NumberVar seen := seen + 1"));
+       o.show(o.addFormula("Printed", "WhilePrintingRecords; 5"));
+     },
+     [](Orders& o) {
+       setFormula(o, "@Printed", "WhilePrintingRecords; NumberVar seen; seen * 2");
+     }},
+    {"a faulty formula, and the only total of it",
+     [](Orders& o) {
+       o.addFormula("Twice", "{O.Id} * 2");
+       o.show(o.addFormula("Total", "Sum ({@Twice})"));
+     },
+     [](Orders& o) {
+       setFormula(o, "@Twice", "{O.Id} *");
+       setFormula(o, "@Total", "5");
+     }},
     {"a variable that is no longer set", [](Orders& o) { shareVariable(o); },
      [](Orders& o) {
        setFormula(o, "@Rate", "BeforeReadingRecords; 5");

@@ -169,8 +169,8 @@ TEST_CASE("A report on xBase files joins, selects, sorts and totals their record
 
 TEST_CASE("Records of an xBase file come in the order that the report asks for, also by its index") {
   TestFolder folder;
-  writeXBaseTable(folder / "goods.dbf",
-                  {"ID N(4,0); PRICE N(8,2); STOCK N(4,0)", {"1|5.00|7", "2|2.00|9", "3|4.00|8", "4|3.00|1"}});
+  writeXBaseTable(folder / "goods.dbf", {"ID N(4,0); PRICE N(8,2); STOCK N(4,0)",
+                                         {"1|5.00|7", "2|2.00|9", "3|4.00|8", "4|3.00|1"}});
   for (const char* selection : {"", "{goods.STOCK} > 5"})
     for (bool serverHelps : {false, true}) {
       CAPTURE(std::string(selection));
