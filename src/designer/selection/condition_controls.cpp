@@ -232,8 +232,12 @@ bool ConditionControls::IsComplete() const {
   const bool isSelection = owner_ == ConditionsOf::Selection;
   switch (operands()) {
     case Operands::One: return !textOf(kFirst).empty() || isOfText();
-    case Operands::Two:
-      return (!textOf(kFirst).empty() && !textOf(kSecond).empty()) || (!isSelection && isOfText());
+    case Operands::Two: {
+      const std::vector<std::string> ends = {textOf(kFirst), textOf(kSecond)};
+      if (!ends[0].empty() && !ends[1].empty()) return true;
+      // A selection that begins with the empty text was typed as a formula, and can stay.
+      return isOfText() && (!isSelection || (chosenKind() == loaded_.kind && ends == loaded_.values));
+    }
     case Operands::List:
     case Operands::Patterns: return list_.GetCount() || (isSelection && !textOf(kFirst).empty());
     case Operands::Period: return periods().GetCurSel() >= 0;

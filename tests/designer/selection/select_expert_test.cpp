@@ -143,6 +143,23 @@ TEST_CASE("An operator that is not offered stays when it was not changed") {
   CHECK(report.records() == "{Customers.Country} uda \"Coast\"");
 }
 
+TEST_CASE("A range from the empty text can be confirmed, but not be begun") {
+  const auto canConfirm = [](bool can) {
+    return [=](CDialog& dialog) {
+      return dialog.GetDlgItem(IDOK)->IsWindowEnabled() == can;
+    };
+  };
+  const std::string range = "{Customers.Country} in \"\" to \"Peru\"";
+  SelectedOrders report(range.c_str());
+  CHECK(report.edit(DialogScript(kExpert)
+                        .expect(canConfirm(true))
+                        .setText(kSecond, "Q")
+                        .expect(canConfirm(false))
+                        .setText(kSecond, "Peru")
+                        .press(IDOK)));
+  CHECK(report.records() == range);
+}
+
 TEST_CASE("A condition goes with its tab") {
   SelectedOrders report("{Orders.Id} > 1 and {Orders.Shipped} and {Orders.Amount} = 3");
   DialogScript expert(kExpert);
