@@ -60,7 +60,10 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
     state_.passed = GetRecordCount();
     discardTotals();
   }
-  if (changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups())) evaluateAgain();
+  if (changes.Has(WhileReadingFormulas) || (changes.Has(Groups) && numbersGroups())) {
+    evaluateAgain();
+    saved_->SetSortFields(sortKeys, false);  // The formulas may lie elsewhere then.
+  }
   if (changes.HasGroupingChange()) discardTotals();
   if (changes.Has(SortKeys)) {
     if (numbersGroups()) discardTotals();  // which give the numbers

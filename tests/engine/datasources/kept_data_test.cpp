@@ -159,13 +159,13 @@ TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
 
 namespace {
 
-void nameCities(KeptReport& report, const std::vector<std::string>& cities) {
+void nameCities(KeptReport& report, const std::vector<std::string>& cities, uint16_t group = 0) {
   RDValueRangeList named;
   named.othersMode = OthersMode::Discarded;
   for (const std::string& city : cities) named.ranges.push_back({city, "{O.City} = '" + city + "'"});
   RDGroupOptions options(&report.field("O.City"), 0, vrSpecifiedOrder);
   options.SetSpecifiedGroups(&named);
-  report.definition().GetGroupAreaPair(0)->SetGroupCondition(options);
+  report.definition().GetGroupAreaPair(group)->SetGroupCondition(options);
   report.document().SetModified(true);
 }
 
@@ -225,6 +225,30 @@ TEST_CASE("Formulas that are edited later compute from what the file holds") {
       for (const auto& [name, text] : {first, second}) fresh.setFormula(name, text);
       CHECK(opened.pages() == fresh.pages());
     }
+}
+
+TEST_CASE("Records keep their order when another formula takes the place of the one that orders them") {
+  const auto design = [](KeptReport& report) {
+    report.addFormula("Letter", "Left ({O.Country}, 1)");
+    report.addGroup(report.field("O.City"), 0, vrOriginalOrder);
+    report.addGroup(report.field("O.City"));
+    nameCities(report, {"q"}, 1);
+    report.show("O.Country");
+    report.show("O.Id");
+  };
+  KeptReport report, fresh;
+  design(report);
+  design(fresh);
+  report.pages();
+  KeptReport opened(report.save());
+  for (KeptReport* each : {&fresh, &report, &opened}) {
+    addCrossTab(*each->definition().GetSection(AreaKind::Group, 0, 0, false),
+                {{"@Letter"}, {}, {"O.Amount"}});
+    each->document().SetModified(true);
+  }
+  const std::string pages = fresh.pages();
+  CHECK(report.pages() == pages);
+  CHECK(opened.pages() == pages);
 }
 
 TEST_CASE("A report keeps its data after a save, also when the file does not") {
