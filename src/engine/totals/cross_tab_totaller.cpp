@@ -57,13 +57,21 @@ struct DSCrossTabTotaller::Group {
   void AddCell(DSTotallerArena&, Cell&);
   GroupKey GetKey() const { return {first.bytes(), second.bytes()}; }
   int Compare(const GroupKey& key) const { return compareGroups(*info, GetKey(), key); }
+  void Name(DSTotallerArena& arena, uint32_t record, const GroupKey& key, std::string_view text) {
+    namedBy = record;
+    if (key.first != first.bytes()) first = {arena, key.first};
+    if (key.second != second.bytes()) second = {arena, key.second};
+    name = {arena, text};
+  }
 
+  static constexpr uint32_t kNobody = ~0u;
   Group* parent = nullptr;  // null for the grand total, as the next
   const DSGroupSubtotalInfo* info = nullptr;
   uint16_t level = 0;
   uint32_t number = 0;  // in order of arrival
   uint32_t line = 0;    // its place in the grid, once all groups are there
   ArenaValue first, second, name;
+  uint32_t namedBy = kNobody;  // the sequence number of the record that gave these
   GroupFinder<Group> finder;
   ArenaArray<Group*> members;  // those that arrive in order; once it is settled, all
   ArenaArray<Cell*> cells;     // of a row: a hash table, a power of two, at most half of its places taken
@@ -136,36 +144,42 @@ ErrorCode DSCrossTabTotaller::findGroup(Axis axis, DSRecordStore& record, Group*
   GroupKeyFields::Values values;
   if (plan_.isOfOneValue[axis]) {
     if (auto e = plan_.levels[axis][0].keyFields.Read(record, values)) return e;
-    if ((group = innermost_[axis].FindByBytes(values.key))) return 0;
+    if ((group = innermost_[axis].FindByBytes(values.key)))
+      return nameGroup(plan_.levels[axis].back(), values.key, record, *group);
   }
   group = groups_[axis][0];
   for (const CrossTabPlan::Level& level : plan_.levels[axis]) {
     if (auto e = level.keyFields.Read(record, values)) return e;
-    if (Group* known = group->finder.FindByBytes(values.key)) {
+    if (Group* known = group->finder.FindByBytes(values.key))
       group = known;
-      continue;
-    }
-    auto readName = [&](ArenaValue& name) -> ErrorCode {
-      RecordValue value;
-      if (auto e = level.name.Read(record, value)) return e;
-      name = {*arena_, bytesOfValue(level.name.GetType(), value.bytes)};
-      return 0;
-    };
-    if (auto e = enterGroup(axis, *group, values.key, readName, group)) return e;
+    else if (auto e = enterGroup(axis, *group, values.key, group))
+      return e;
+    if (auto e = nameGroup(level, values.key, record, *group)) return e;
   }
   if (plan_.isOfOneValue[axis]) innermost_[axis].Remember(values.key, *group);
   return 0;
 }
 
-template <class ReadName>
-ErrorCode DSCrossTabTotaller::enterGroup(Axis axis, Group& parent, const GroupKey& key, ReadName&& readName,
-                                         Group*& group) {
+// Records may come in any order. The name is that of the one that was read first: equal texts may differ in
+// their letters, and a formula may call each record otherwise.
+ErrorCode DSCrossTabTotaller::nameGroup(const CrossTabPlan::Level& level, const GroupKey& key,
+                                        DSRecordStore& record, Group& group) const {
+  const uint32_t number = record.GetSequenceNumber();
+  const bool isNamed = group.namedBy != Group::kNobody;
+  if (isNamed && (number >= group.namedBy || level.info.IsOriginalOrder())) return 0;
+  RecordValue value;
+  if (auto e = level.name.Read(record, value)) return e;
+  group.Name(*arena_, number, key, bytesOfValue(level.name.GetType(), value.bytes));
+  return 0;
+}
+
+ErrorCode DSCrossTabTotaller::enterGroup(Axis axis, Group& parent, const GroupKey& key, Group*& group) {
   const CrossTabPlan::Level& level = plan_.levels[axis][parent.level];
   auto create = [&](Group*& made) -> ErrorCode {
     if (groups_[axis].size() == DSCrossTabGrid::kMostLines) return QMSetError(error::gridTooLarge);
     made = arena_->Make<Group>(*arena_, parent, level.info, groups_[axis].size(), key);
     groups_[axis].append(*arena_, made);
-    return readName(made->name);
+    return 0;
   };
   if (!level.info.IsOriginalOrder()) return parent.finder.FindOrCreate(key, group, create);
 
@@ -226,12 +240,10 @@ ErrorCode DSCrossTabTotaller::join(Axis axis, Group& own, Group& theirs, std::ve
   ownByNumber[theirs.number] = &own;
   theirs.finder.MoveGroupsTo(theirs.members);
   for (Group* member : theirs.members) {
-    auto copyName = [&](ArenaValue& name) -> ErrorCode {
-      name = {*arena_, member->name.bytes()};
-      return 0;
-    };
     Group* group;
-    if (auto e = enterGroup(axis, own, member->GetKey(), copyName, group)) return e;
+    if (auto e = enterGroup(axis, own, member->GetKey(), group)) return e;
+    if (member->namedBy < group->namedBy)
+      group->Name(*arena_, member->namedBy, member->GetKey(), member->name.bytes());
     if (auto e = join(axis, *group, *member, ownByNumber)) return e;
   }
   return 0;

@@ -49,8 +49,8 @@ class DSCrossTabTotaller {
 
   ErrorCode isDiscarded(DSRecordStore&, bool&) const;
   ErrorCode findGroup(Axis, DSRecordStore&, Group*&);
-  template <class ReadName>
-  ErrorCode enterGroup(Axis, Group& parent, const GroupKey&, ReadName&&, Group*&);
+  ErrorCode enterGroup(Axis, Group& parent, const GroupKey&, Group*&);
+  ErrorCode nameGroup(const CrossTabPlan::Level&, const GroupKey&, DSRecordStore&, Group&) const;
   DSSummaryArray findCell(Group& row, const Group& column, bool& isNew);
   SummarySlot* newSummaries() const;
   ErrorCode join(Axis, Group& own, Group& theirs, std::vector<Group*>& ownByNumber);

@@ -61,6 +61,8 @@ ErrorCode DSSubgroupNode::addInOrder(const GroupKey& key, DSRecordStore& record)
     if (auto e = createGroup(key, record, group)) return e;
     group->StartAt(start);
     groups_.append(level_.arena, group);
+  } else {
+    groups_.back()->NoteSpelling(key);
   }
   if (level_.keyFields.IsBoolean()) lastBoolean_ = {level_.arena, key.first};
   if (level_.numberPlace)
@@ -83,7 +85,9 @@ ErrorCode DSSubgroupNode::addByValue(const GroupKey& key, DSRecordStore& record)
     if (level_.keepsArrival) made->StartAt(level_.totaller.GetRecordCount());
     return 0;
   };
+  if ((group = finder_.FindByBytes(key))) return group->AddRecord(record);
   if (auto e = finder_.FindOrCreate(key, group, create)) return e;
+  group->NoteSpelling(key);
   return group->AddRecord(record);
 }
 

@@ -42,6 +42,8 @@ class DSSubtotalHandle {
   virtual MergeKind GetMergeKind() const = 0;
   virtual uint16_t GetHierarchyDepth() const = 0;
   virtual uint32_t GetHierarchyChildCount() const = 0;
+  // Whether its name changes with the order of its records.
+  virtual bool IsNamedByFirstRecord() const { return false; }
 
   // ---- Its name, which is empty for the report
   virtual ErrorCode GetGroupName(std::string&) const;
@@ -115,6 +117,7 @@ class TreeSubtotalHandle final : public DSSubtotalHandle, public Pooled<TreeSubt
   MergeKind GetMergeKind() const override;
   uint16_t GetHierarchyDepth() const override;
   uint32_t GetHierarchyChildCount() const override;
+  bool IsNamedByFirstRecord() const override;
   uint32_t GetRecordCount() const override;
   uint32_t GetRangeCount() const override;
   RecordRange GetRange(uint32_t index) const override;
@@ -130,7 +133,11 @@ class TreeSubtotalHandle final : public DSSubtotalHandle, public Pooled<TreeSubt
   SubtotalHandle sibling(int step) const override;
   SubtotalHandle parent() const override;
 
+  struct ReadKey {
+    std::string first, second;
+  };
   const DSSubtotaller& subtotal_;
+  mutable std::unique_ptr<ReadKey> readKey_;  // of its first record
 };
 
 }  // namespace vr

@@ -44,8 +44,26 @@ RecordRange TreeSubtotalHandle::GetRange(uint32_t index) const {
   return index < GetRangeCount() ? subtotal_.GetRanges()[index] : RecordRange{};
 }
 
+bool TreeSubtotalHandle::IsNamedByFirstRecord() const {
+  const DSGroupSubtotaller* group = asGroup(subtotal_);
+  return group && group->HasSeveralSpellings() && group->GetMergeKind() == MergeKind::None;
+}
+
 ErrorCode TreeSubtotalHandle::getKey(GroupKey& key) const {
   key = asGroup(subtotal_)->GetKey();
+  if (!IsNamedByFirstRecord()) return 0;
+  if (!readKey_) {
+    DSRecordStore* record;
+    GroupKeyFields::Values values;
+    if (auto e = totaller_.ReadRecord(GetFirstReadingPosition(), record)) return e;
+    if (auto e = subtotal_.level().keyFields.Read(*record, values)) return e;
+    readKey_ =
+        std::make_unique<ReadKey>(ReadKey{std::string(values.key.first), std::string(values.key.second)});
+  }
+  const auto bytesOf = [](const std::string& value) {
+    return value.empty() ? std::string_view() : value;
+  };
+  key = {bytesOf(readKey_->first), bytesOf(readKey_->second)};
   return 0;
 }
 

@@ -153,6 +153,17 @@ int DSGroupSubtotaller::Compare(const GroupKey& key) const {
   return compareGroups(*level_.group, GetKey(), key);
 }
 
+void DSGroupSubtotaller::NoteSpelling(const GroupKey& key) {
+  const DSGroupSubtotalInfo& group = *level_.group;
+  hasSeveralSpellings_ |= (group.GetOrder().type == FieldType::String && key.first != first_.bytes()) ||
+                          (group.GetSecondOrder().type == FieldType::String && key.second != second_.bytes());
+}
+
+void DSGroupSubtotaller::noteSpellingsOf(const DSGroupSubtotaller& other) {
+  NoteSpelling(other.GetKey());
+  hasSeveralSpellings_ |= other.hasSeveralSpellings_;
+}
+
 void DSGroupSubtotaller::MergeHierarchyChild(const DSGroupSubtotaller& child) {
   summaries_.Merge(child.summaries_, level_.info.GetHierarchical(), level_.arena);
 }
@@ -165,6 +176,7 @@ std::span<const RecordRange> DSMergedGroupSubtotaller::GetRanges() const {
 
 void DSMergedGroupSubtotaller::Absorb(DSGroupSubtotaller& group) {
   summaries_.Merge(group.GetSummaries(), level_.arena);
+  noteSpellingsOf(group);
   for (size_t i = 0; i < GetCrossTabs().size(); ++i)
     QMThrowError(GetCrossTabs()[i]->Absorb(*group.GetCrossTabs()[i]));
   for (RecordRange range : group.GetRanges()) addRange(range);

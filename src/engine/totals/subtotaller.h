@@ -104,13 +104,21 @@ class DSGroupSubtotaller : public DSSubtotaller {
   void SetParentNode(DSSubgroupNode& node) { parent_ = &node; }
   GroupKey GetKey() const { return {first_.bytes(), second_.bytes()}; }
   int Compare(const GroupKey&) const;  // Answers below 0 if the group comes before the key.
+  // Texts that count as equal may differ in their letters. Then the first record in the report's order, which
+  // may change, gives the group its name.
+  void NoteSpelling(const GroupKey&);
+  bool HasSeveralSpellings() const { return hasSeveralSpellings_; }
 
   HierarchyRecord* hierarchy = nullptr;  // Null unless its level arranges a hierarchy.
   void MergeHierarchyChild(const DSGroupSubtotaller&);
 
+ protected:
+  void noteSpellingsOf(const DSGroupSubtotaller&);
+
  private:
   DSSubgroupNode* parent_;
   ArenaValue first_, second_;
+  bool hasSeveralSpellings_ = false;
 };
 
 // Stands for several groups, or for all records of a merged level.

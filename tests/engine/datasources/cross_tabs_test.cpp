@@ -147,6 +147,19 @@ TEST_CASE("Groups in original order stay so when a sorted report is totalled aga
   CHECK(gridsOf(report, source) == grid);
 }
 
+TEST_CASE("A cross-tab spells its groups as they were read first, however the records are sorted") {
+  KeptReport report;
+  report.definition().SetCaseInsensitiveCompare(true);
+  report.addFormula("Mixed", "If {O.Id} mod 2 = 0 Then LowerCase ({O.Country}) Else {O.Country}");
+  report.show("@Mixed");
+  addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false), {{"@Mixed"}, {}, {"O.Amount"}});
+  DataSourceUse source;
+  const std::string grid = gridsOf(report, source);
+  report.sortBy("O.Id", vrDescendingOrder);
+  report.addGroup(report.field("O.City"));
+  CHECK(gridsOf(report, source).starts_with(grid));
+}
+
 TEST_CASE("Cross-tabs show nothing where the group selection refuses every group") {
   KeptReport report;
   showCrossTabs(report);

@@ -260,6 +260,14 @@ TEST_CASE("Conditions on a boolean field end groups between two records") {
   }
 }
 
+TEST_CASE("A group is spelled as in its first record, in whatever order the records came") {
+  Totalled report("VALUES ('PERU', 2), ('peru', 1), ('Chile', 3)", {{"Name", String}, {"Place", Int32s}});
+  report.definition().SetCaseInsensitiveCompare(true);
+  report.groupBy("Name");
+  report.groupBy("Place");
+  report.whereverKept([&] { CHECK(report.names(report.group()) == Texts{"Chile", "peru"}); });
+}
+
 TEST_CASE("Texts that the report takes for equal are one group, and one value") {
   Totalled report("VALUES ('peru'), ('Chile'), ('PERU'), ('Peru'), ('Chile')", {{"Name", String}});
   report.definition().SetCaseInsensitiveCompare(true);

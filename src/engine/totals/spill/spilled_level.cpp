@@ -49,6 +49,7 @@ ErrorCode SpilledLevel::Add(const DSSubtotalHandle& subtotal) {
       return e;
   }
   noteOrder(record);
+  if (subtotal.IsNamedByFirstRecord()) spelledByRecord_.push_back(subtotals.size());
   return subtotals.Append(record);
 }
 

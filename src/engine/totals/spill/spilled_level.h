@@ -1,5 +1,7 @@
 // The subtotals of one level in temporary storage. While records arrive, the last is still open in memory.
 #pragma once
+#include <algorithm>
+
 #include "engine/totals/group_key.h"
 #include "engine/totals/spill/stored_totals.h"
 #include "engine/totals/subtotal_handle.h"
@@ -30,6 +32,9 @@ class SpilledLevel : public StoredLevel {
   std::optional<uint32_t> GetReadingPosition(uint32_t index, uint32_t sortedIndex) const;
   SpilledHierarchy GetHierarchy(uint32_t index) const;
   ErrorCode GetName(uint32_t index, std::string&);  // empty if none is stored
+  bool IsNamedByFirstRecord(uint32_t index) const {
+    return std::ranges::binary_search(spelledByRecord_, index);
+  }
   ErrorCode ReadKey(uint32_t index, std::string& first, std::string& second);
   ErrorCode IsDiscarded(uint32_t index, bool&);  // See DSGroupSubtotalInfo.
   // Null if it is still open.
@@ -49,6 +54,7 @@ class SpilledLevel : public StoredLevel {
   void noteOrder(const SpilledSubtotal&);
 
   DSSpilledTotaller& owner_;
+  std::vector<uint32_t> spelledByRecord_;  // ascending
   bool inReadingOrder_ = true;
   std::optional<GroupKeyFields> keyFields_;  // none until they are needed
   uint32_t lastKeyed_ = ~0u;                 // whose key was read last

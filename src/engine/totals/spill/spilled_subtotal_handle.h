@@ -12,6 +12,7 @@ class DSSpilledSubtotalHandle final : public DSSubtotalHandle, public Pooled<DSS
   MergeKind GetMergeKind() const override { return level_.GetMergeKind(index_); }
   uint16_t GetHierarchyDepth() const override;
   uint32_t GetHierarchyChildCount() const override;
+  bool IsNamedByFirstRecord() const override { return level_.IsNamedByFirstRecord(index_); }
   uint32_t GetRecordCount() const override { return level_.GetPlace(index_).count; }
   uint32_t GetRangeCount() const override { return level_.GetRangeCount(index_); }
   RecordRange GetRange(uint32_t index) const override { return level_.GetRange(index_, index); }

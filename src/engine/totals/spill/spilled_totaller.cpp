@@ -96,7 +96,7 @@ ErrorCode DSSpilledTotaller::addTree(const DSSubtotalHandle& subtotal) {
 // A name that cannot be had now is sought again when it is wanted.
 ErrorCode DSSpilledTotaller::addName(const DSSubtotalHandle& group) {
   std::string name;
-  if (group.GetGroupName(name)) name.clear();
+  if (group.IsNamedByFirstRecord() || group.GetGroupName(name)) name.clear();
   return levels_[kNamedLevel]->AddName(name);
 }
 
