@@ -35,7 +35,10 @@ SQLQueryChange SQLQueryText::ApplyText(std::string_view text) {
   }
   const bool isSame = isSameClause(user_.from, before.from) && isSameClause(user_.where, before.where) &&
                       isSameClause(user_.orderBy, before.orderBy);
-  return {.changed = !isSame || user_.groupBy.replaced, .whereReplaced = user_.where.replaced};
+  // A selection that the statement did not hold before the edit is applied to the records as they come.
+  const bool heldSelection = !generated_.where.body.empty() && !before.where.replaced;
+  return {.changed = !isSame || user_.groupBy.replaced,
+          .whereReplaced = user_.where.replaced && heldSelection};
 }
 
 ErrorCode DBDefGetGeneratedQuery(DBOpenedDatabase& database, SQLGeneratedParts& generated) {

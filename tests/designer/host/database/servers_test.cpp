@@ -41,7 +41,15 @@ TEST_CASE("The user may change the query of a report") {
   CHECK(edit(" WHERE there is no such clause", IDOK) != "");
   CHECK(shop.print(*shop.document).size() == all);
   CHECK(edit(kSome, IDOK) == "");
-  CHECK(shop.print(*shop.document).size() < all);
+  const size_t some = shop.print(*shop.document).size();
+  CHECK(some < all);
+
+  // No server is asked for this selection, and so the user cannot have replaced it.
+  const std::string selection = "Length (Trim ({Customers.name})) > 99";
+  shop.report.setRecordSelectionFormula(selection);
+  CHECK(edit(" OR Customers.id = 2", IDOK) == "");
+  CHECK(shop.report.RecordSelectionFormula() == selection);
+  CHECK(shop.print(*shop.document).size() < some);
 }
 
 TEST_CASE("The user logs off from a server that no report uses") {
