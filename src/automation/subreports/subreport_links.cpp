@@ -1,5 +1,6 @@
 #include "automation/subreports/subreport_links.h"
 
+#include "automation/parameters/given_value.h"
 #include "report/definition/link_condition.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -20,6 +21,11 @@ std::span<const std::unique_ptr<RDPromptingVarLinkItem>> linksOf(const RDSubrepo
   return {links->GetLinks().begin(), links->GetLinks().end()};
 }
 
+FieldType typeOfLinkParameter(const RDFieldDefinition& compared) {
+  return compared.IsNumeric() && !compared.IsPromptingVarField() ? FieldType::Number
+                                                                 : compared.GetValueType();
+}
+
 // The parameter that a new link feeds. Null when all its names are taken.
 RDPromptingVarFieldDefinition* makeLinkParameter(RDFieldManager& fields, const RDFieldDefinition& compared) {
   const std::string first = "Pm-" + compared.GetFormulaName();
@@ -28,9 +34,9 @@ RDPromptingVarFieldDefinition* makeLinkParameter(RDFieldManager& fields, const R
     if (n > kMostNameCounter) return nullptr;
     name = first + (n < 10 ? "??0" : "??") + std::to_string(n);
   }
-  const FieldType type = compared.IsNumeric() ? FieldType::Number : compared.GetValueType();
   RDPromptingVarFieldDefinition* parameter = nullptr;
-  if (fields.AddParameterField(name, type, {.prompt = name, .optionFlag = kMadeForLink}, parameter))
+  if (fields.AddParameterField(name, typeOfLinkParameter(compared),
+                               {.prompt = name, .optionFlag = kMadeForLink}, parameter))
     return nullptr;
   return parameter;
 }
@@ -101,6 +107,8 @@ Result<Kept<CMSubreportLink>> CMSubreportLinks::Add(Ready, const FieldArgument& 
   for (auto& link : linksOf(object()))
     if (link->GetMainReportField() == mainReportField.get() || link->GetParameterField() == compared.get())
       return kAlreadyExists;
+  const FieldType fed = typeOfLinkParameter(*compared);
+  if (isParameterType(fed) && !CanFeedParameter(mainReportField->GetValueType(), fed)) return E_INVALIDARG;
 
   RDReportDefinition& subreport = *object().GetSubreportDefinition();
   RecordChange();

@@ -30,6 +30,12 @@ RDFieldDefinition* findFieldByName(RDFieldManager& fields, std::string_view name
 
 }  // namespace
 
+bool CanFeedParameter(FieldType field, FieldType parameter) {
+  if (field <= FieldType::Currency)
+    return field == parameter || parameter == FieldType::Number || parameter == FieldType::Currency;
+  return field == parameter || (IsStringOrMemoType(field) && parameter == FieldType::String);
+}
+
 // ---- One link
 
 RDPromptingVarLinkItem::RDPromptingVarLinkItem() = default;

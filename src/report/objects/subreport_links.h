@@ -6,6 +6,7 @@
 #include "framework/base/error.h"
 #include "framework/base/object.h"
 #include "report/fields/field_reference.h"
+#include "values/field_type.h"
 
 namespace vr {
 
@@ -14,6 +15,9 @@ class RDFieldDefinition;
 class RDFieldManager;
 class RDPromptingVarFieldDefinition;
 class RDReportDocument;
+
+// Whether a parameter of that type takes the values of a field: those of its own type, texts, and numbers.
+bool CanFeedParameter(FieldType field, FieldType parameter);
 
 class RDPromptingVarLinkItem : public QMAssociationItem {
  public:

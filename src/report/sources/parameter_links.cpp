@@ -11,14 +11,10 @@ namespace {
 // The value in the type of the parameter. A field's type may have changed since it was linked.
 ErrorCode convertLinked(const void* value, FieldType from, FieldType to, ValueBytes& converted) {
   converted = {};
-  const bool isSame = from == to || (IsStringOrMemoType(from) && to == FieldType::String);
   if (!value) return 0;
-  if (isSame)
-    converted = ValueBytes::Copy(to, value);
-  else if (from <= FieldType::Currency && (to == FieldType::Number || to == FieldType::Currency))
-    converted = ValueBytes::Of(DSDataValue::ToDouble(from, value));
-  else
-    return QMSetError(error::notSupported);
+  if (!CanFeedParameter(from, to)) return QMSetError(error::notSupported);
+  const bool isNumber = from != to && from <= FieldType::Currency;
+  converted = isNumber ? ValueBytes::Of(DSDataValue::ToDouble(from, value)) : ValueBytes::Copy(to, value);
   return 0;
 }
 

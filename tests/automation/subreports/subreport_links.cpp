@@ -49,6 +49,7 @@ TEST_CASE("A link makes its parameter, and the subreport selects by it") {
   CHECK(linked.add("{Orders.Id}", "{Orders.Amount}") == kExists);
   CHECK(linked.add("{Orders.Nothing}", "{Orders.Id}") == "E_INVALIDARG");
   CHECK(linked.add("{Customers.Id}", "{Orders.Nothing}") == "E_INVALIDARG");
+  CHECK(linked.add("{Customers.Name}", "{Orders.Id}") == "E_INVALIDARG");  // No text is a number.
   CHECK(linked.add("{Customers.Id}", "{Orders.Photo}") ==
         "Blob field or memo field cannot be used in a formula.");
   CHECK(linked.records.IsCompiled());
