@@ -90,12 +90,12 @@ bool RDCrossTabValueGridDefinition::IsSubdivided() const {
 size_t RDCrossTabValueGridDefinition::GetSummaryIndex() const {
   if (!crossTab_) return 0;
   const RDCrossTabDefinition& definition = crossTab_->GetDefinition();
-  if (!shown_.summary) return summary_ < definition.GetSummaryCount() ? summary_ : 0;
+  if (!shown_.isKnown) return summary_ < definition.GetSummaryCount() ? summary_ : 0;
   for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
-    if (definition.GetSummaryField(i) == shown_.summary) return i;
+    if (shown_.summary.Is(definition.GetSummaryField(i))) return i;
   // It may have become another summary of the same field.
   for (size_t i = 0; i < definition.GetSummaryCount(); ++i)
-    if (definition.GetSummarizedField(i) == shown_.ofField) return i;
+    if (shown_.ofField.Is(definition.GetSummarizedField(i))) return i;
   return 0;
 }
 
@@ -103,14 +103,16 @@ size_t RDCrossTabValueGridDefinition::GetSummaryIndex() const {
 // did not have yet may have come.
 RDFieldDefinition* RDCrossTabValueGridDefinition::GetSummarizedField() const {
   if (!crossTab_) return nullptr;
-  return crossTab_->GetDefinition().GetSummaryField(shown_.summary ? GetSummaryIndex() : summary_);
+  return crossTab_->GetDefinition().GetSummaryField(shown_.isKnown ? GetSummaryIndex() : summary_);
 }
 
 void RDCrossTabValueGridDefinition::SetSummaryIndex(size_t summary) {
   summary_ = summary;
   if (!crossTab_) return;
   const RDCrossTabDefinition& definition = crossTab_->GetDefinition();
-  shown_ = {definition.GetSummaryField(summary), definition.GetSummarizedField(summary)};
+  shown_.summary.Set(definition.GetSummaryField(summary));
+  shown_.ofField.Set(definition.GetSummarizedField(summary));
+  shown_.isKnown = bool(shown_.summary);
 }
 
 void RDCrossTabValueGridDefinition::GetUsedFields(FieldCollector& fields, FieldWalk walk) const {
@@ -119,7 +121,8 @@ void RDCrossTabValueGridDefinition::GetUsedFields(FieldCollector& fields, FieldW
 
 // ---- Stored forms
 
-// If the cross-tab is not there under its number, the last one serves.
+// If the cross-tab is not there under its number, the last one serves. It stays with the summary that it shows,
+// wherever that stands by now.
 ErrorCode RDCrossTabValueGridDefinition::ResolveAfterLoad() {
   if (!crossTab_ && bound_) {
     const auto& crossTabs = report_.GetCrossTabs();
@@ -127,7 +130,7 @@ ErrorCode RDCrossTabValueGridDefinition::ResolveAfterLoad() {
     RDReportObject* found = report_.FindCrossTab(gridNumber_);
     SetCrossTabObject(dynamic_cast<RDCrossTabObject*>(found ? found : crossTabs.back()));
   }
-  SetSummaryIndex(summary_);
+  SetSummaryIndex(shown_.isKnown ? GetSummaryIndex() : summary_);
   return 0;
 }
 

@@ -3,11 +3,11 @@
 //   290 { number of the cross-tab, layout, summary, subdivided, bound }   291
 #pragma once
 #include "charts/data/value_grid_definition.h"
+#include "report/fields/field_reference.h"
 
 namespace vr {
 
 class RDCrossTabObject;
-class RDFieldDefinition;
 
 class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
  public:
@@ -54,8 +54,9 @@ class RDCrossTabValueGridDefinition : public RDValueGridDefinitionBase {
   bool subdivided_ = false, bound_ = false;
   uint8_t gridNumber_ = 0;  // by which it finds the cross-tab again
   size_t summary_ = 0;
-  struct Shown {  // These are compared, and never looked into.
-    const RDFieldDefinition *summary = nullptr, *ofField = nullptr;
+  struct Shown {
+    bool isKnown = false;  // There was a summary; it may have gone since.
+    FieldReference summary{nullptr, CountedAs::Nothing}, ofField{nullptr, CountedAs::Nothing};
   } shown_;
 };
 

@@ -76,6 +76,17 @@ TEST_CASE("A chart finds its cross-tab again by its number, else takes the last 
   CHECK(orphan->ResolveAfterLoad() == error::notSupported);
 }
 
+TEST_CASE("A chart stays with its summary when it moves after the cross-tab's summaries have changed places") {
+  TestReport report;
+  RDCrossTabObject& crossTab =
+      addCrossTab(report.details(),
+                  {.rows = {"Customers.Country"}, .summaries = {{"Orders.Amount"}, {"Orders.Quantity"}}});
+  RDCrossTabValueGridDefinition grid(report.definition(), crossTab, 1, Rows, false);
+  crossTab.GetDefinition().SwapSummaries(0, 1);
+  must(grid.ResolveAfterLoad());
+  CHECK(grid.GetSummarizedField()->GetShortNameFor(false) == "Sum of Quantity");
+}
+
 TEST_CASE("A chart whose summary leaves the cross-tab shows another one of its field, or else the first") {
   TestReport report;
   RDCrossTabObject& crossTab =
