@@ -80,8 +80,9 @@ void addTotal(const Report& report, Chance& chance) {
 void addFormula(const Report& report, Chance& chance) {
   constexpr const char* kFormulas[] = {"{sales.pieces} * 2", "UpperCase ({sales.name})", "RecordNumber",
                                        "WhilePrintingRecords; NumberVar n := n + {sales.pieces}"};
-  report.FormulaFields().Add("More", chance.any(kFormulas));
-  band(report, "D", kLine).AddFieldObject("{@More}", 8000, 0);
+  const std::string name = "More " + std::to_string(report.FormulaFields().Count());
+  report.FormulaFields().Add(name, chance.any(kFormulas));
+  band(report, "D", kLine).AddFieldObject("{@" + name + "}", 8000, 0);
 }
 void changeFormula(const Report& report, Chance&) {
   report.FormulaFields().GetItemByName("Letters").setText("Length ({sales.name}) + {sales.id} mod 2");

@@ -328,6 +328,14 @@ class Designer {
       header.Sections()[1].setUnderlaySection(true);
       made_.overlaps = true;
     }
+    for (const Area& area : report_.Areas()) {
+      if (chance_.oneIn(12)) area.setKeepTogether(true);
+      if (chance_.oneIn(24)) area.setNewPageAfter(true);
+      if (chance_.oneIn(24)) area.setNewPageBefore(true);
+      if (chance_.oneIn(24)) area.setPrintAtBottomOfPage(true);
+      if (chance_.oneIn(24)) area.setResetPageNumberAfter(true);
+    }
+    if (chance_.oneIn(8)) report_.setEnableSelectDistinctRecords(true);
   }
 
   RDReportDefinition& definition() const { return *documentOf(report_.get()).GetReportDefinition(); }

@@ -236,6 +236,7 @@ class Together {
     const std::vector<std::string> pages = shownOn(contents);
     if (!made.choosesGroups) checkRecords(made, pages);
     if (!made.choosesGroups) checkGroup(made, seed);
+    checkSearches(made.report, pages);
     checkPaper(made, contents);
     checkValues(made.report, pages);
     checkFormat(made, pages, seed);
@@ -275,6 +276,23 @@ class Together {
     const std::string all = joined(witness_.query(made.recordsInSql()));
     CHECK(
         std::ranges::all_of(records, [&](const std::string& id) { return all.find(id + " ") != all.npos; }));
+  }
+
+  // The header of its group may stand on an earlier page than a record.
+  void checkSearches(const Report& report, const std::vector<std::string>& pages) {
+    const std::vector<int> ids = idsIn(marked(pages, "#"));
+    if (ids.empty()) return;
+    const std::string id = std::to_string(ids.back());
+    const auto shows = [&](const std::string& page) {
+      return std::ranges::count(wordsIn(page), "#" + id) > 0;
+    };
+    const auto page = int32_t(std::ranges::find_if(pages, shows) - pages.begin()) + 1;
+    CHECK(client::PageSource(report.get()).FindText({}, "#" + id, 1) == page);
+    PrintExportJob* job = nullptr;
+    must(documentOf(report.get()).GetPrintExportJob(job));
+    uint32_t found = 1;
+    CHECK(job->SearchByFormula({}, "", "{sales.id} = " + id, found, vrForward, kCaller) == S_OK);
+    CHECK((found > 0 && int32_t(found) <= page));
   }
 
   // A PDF has the words in the order of its lines, and those of charts too.
@@ -351,17 +369,23 @@ class Together {
     }
   }
 
-  // The records of a run and those of a file bear the same changes as the tables.
+  // The records of a run and those of a file bear the same changes as the tables, also one after the other.
   void checkChanges(const Report& shown, uint32_t seed) {
-    const Report opened = application_.OpenReport(folder_ / "saved.rpt"),
-                 fresh = RandomReport::design(application_, sqlite_, seed).report;
+    const Report opened = application_.OpenReport(folder_ / "saved.rpt");
     setParameters(opened);
     std::string changes;
-    for (const Report& report : {fresh, opened, shown}) changes = changeRandomly(report, seed);
-    CAPTURE(changes);
-    const std::vector<std::string> pages = pagesOrFailure(fresh);
-    CHECK(difference(pagesOrFailure(opened), pages) == "");
-    CHECK(difference(pagesOrFailure(shown), pages) == "");
+    std::vector<std::string> pages;
+    for (const uint32_t now : {seed, seed + 1}) {
+      const Report fresh = RandomReport::design(application_, sqlite_, seed).report;
+      if (now != seed) changeRandomly(fresh, seed);
+      std::string names;
+      for (const Report& report : {fresh, opened, shown}) names = changeRandomly(report, now);
+      changes += names + "; ";
+      CAPTURE(changes);
+      pages = pagesOrFailure(fresh);
+      CHECK(difference(pagesOrFailure(opened), pages) == "");
+      CHECK(difference(pagesOrFailure(shown), pages) == "");
+    }
     if (changes.find("ask") != changes.npos) return;  // Files keep no answers.
     shown.Save(folder_ / "changed.rpt");
     const Report again = application_.OpenReport(folder_ / "changed.rpt");
