@@ -43,8 +43,9 @@ ErrorCode goToLastPage(PageOutputTarget& output, QMDrawContext& measuring, uint3
 HRESULT loadAndRemove(HRESULT status, const std::string& path, VARIANT* bytes) {
   if (status != S_OK) return status;
   const HRESULT loaded = PrintExportJob::LoadFileIntoVariant(path, bytes, VT_ARRAY | VT_UI1);
+  if (loaded == S_OK) return S_OK;  // The file has gone, and another process may have taken its name.
   std::error_code ignored;
-  std::filesystem::remove(path, ignored);  // It is still there if it could not be loaded.
+  std::filesystem::remove(path, ignored);
   return loaded;
 }
 
