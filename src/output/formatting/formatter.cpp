@@ -9,6 +9,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/report_object.h"
+#include "report/text/text_object.h"
 
 namespace vr {
 namespace {
@@ -51,6 +52,17 @@ bool pageCountMovesPages(const RDReportDocument& document) {
   return false;
 }
 
+// What is typed right now stands only in the editor.
+ErrorCode readBackEdits(const RDReportDocument& document) {
+  for (const RDSection* section : document.GetReportDefinition()->GetSections())
+    for (const auto& object : section->GetObjects())
+      if (object->IsTextObject())
+        if (auto e = static_cast<RDTextObject&>(*object).ReadBackEdits()) return e;
+  for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
+    if (auto e = readBackEdits(*document.GetSubreport(i))) return e;
+  return 0;
+}
+
 }  // namespace
 
 std::unique_ptr<ReportFormatter> createReportFormatter(RDReportDocument& document, DSDataSourceBase& source,
@@ -75,8 +87,10 @@ ErrorCode PFReportFormatter::FindOrCreate(DSDataSourceBase& source, DSReportPara
                                           PFReportFormatter*& formatter) {
   formatter = nullptr;
   RDReportDocument& document = *source.GetDocument();
-  if (!document.FindFormatter(&source, parameters))
+  if (!document.FindFormatter(&source, parameters)) {
+    if (auto e = document.IsSubreport() ? ErrorCode() : readBackEdits(document)) return e;
     if (auto e = document.CreateFormatter(source, parameters)) return e;
+  }
   formatter = static_cast<PFReportFormatter*>(document.FindFormatter(&source, parameters));
   return 0;
 }

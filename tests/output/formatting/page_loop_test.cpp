@@ -1,11 +1,15 @@
 #include <variant>
 
 #include "formula/variables/value_set.h"
+#include "framework/draw/font_manager.h"
 #include "output/formatting/book.h"
+#include "platform/window/window.h"
 #include "report/fields/special_fields.h"
+#include "report/text/editor/rich_text_editor.h"
 #include "report/text/field_element.h"
 #include "report/text/text_object.h"
 #include "support/full_report.h"
+#include "support/kept_report.h"
 
 using namespace vr;
 
@@ -337,4 +341,17 @@ TEST_CASE("However many records print nothing, a page keeps only a few placehold
   for (RDSection* hidden : {&book.header(), &book.details(), &book.footer()})
     Book::options(*hidden).suppress = true;
   CHECK(book.page(1)->GetSections().size() < 6);
+}
+
+TEST_CASE("A text that somebody types in is printed as it stands in the editor") {
+  KeptReport report(1);
+  LogicalFont* font = report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200});
+  auto& text = static_cast<RDTextObject&>(
+      report.details().AddObject(RDTextObject::CreateWithText(&report.details(), "old", font)));
+  text.SetRect({5000, 0, 8000, 240});
+  CHECK(report.pages().ends_with(" old"));
+  CWnd window;
+  must(text.BeginInPlaceEdit(window));
+  must(editorOf(text).Insert("new"));
+  CHECK(report.pages().ends_with(" newold"));
 }
