@@ -118,10 +118,10 @@ bool IsWithinLimits(FieldType type, const ValueBytes& value, const ParameterLimi
 
 Status CheckRange(FieldType type, const ValueBytes& start, const ValueBytes& end,
                   const ParameterLimits& limits) {
+  if (!IsWithinLimits(type, start, limits)) return QMSetError(error::parameterOutOfRange);
   if (!start.IsNull() && !end.IsNull() && ValueOrder::Exact(type, QMStrCmp)(start.data(), end.data()) > 0)
     return QMSetError(error::parameterMinimumAboveMaximum);
-  const bool within = IsWithinLimits(type, start, limits) && IsWithinLimits(type, end, limits);
-  return within ? Status() : QMSetError(error::parameterOutOfRange);
+  return IsWithinLimits(type, end, limits) ? Status() : QMSetError(error::parameterOutOfRange);
 }
 
 Status SetLimit(ParameterLimits& limits, FieldType type, LimitEnd end, const VARIANT& given) {

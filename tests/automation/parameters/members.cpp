@@ -125,6 +125,9 @@ TEST_CASE("A parameter holds values, or ranges") {
       {"AddCurrentRange", {3, 8, 3}, kExists, 0, 1},
       {"AddCurrentRange", {3, 8, 2}, S_OK, 0, 2},
       {"ClearCurrentValueAndRange", {}, S_OK, 0, 0},
+      {"MaximumValue", {10}, S_OK, 0, 0},
+      {"AddCurrentRange", {12, 11, 3}, kOutOfRange, 0, 0},  // The start is checked first.
+      {"AddCurrentRange", {9, 11, 3}, kOutOfRange, 0, 0},
   };
   for (auto& step : kSteps) {
     CAPTURE(&step - kSteps);
