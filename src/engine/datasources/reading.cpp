@@ -7,6 +7,7 @@
 #include "engine/datasources/query_feed.h"
 #include "engine/datasources/record_taking.h"
 #include "engine/datasources/saved_feed.h"
+#include "formula/variables/value_set.h"
 #include "framework/base/progress_listener.h"
 #include "platform/system/thread.h"
 #include "report/definition/formatted_report.h"
@@ -21,6 +22,15 @@ namespace {
 
 constexpr uint32_t kReadAhead = 100, kBatch = 999;                          // records
 constexpr uint32_t kPumpWhileReading = 250, kPumpWhileSomebodyWaits = 500;  // milliseconds
+
+// Pages that are shown meanwhile begin with the variables that are kept, and so do the records that follow
+// them.
+void keepReadingVariables(const FLFormulaVariableManager& all, const FLVariableValueSet& reached,
+                          FLVariableValueSet& kept) {
+  for (int32_t i = 0; FLFormulaVariable* variable = all.GetAt(i); ++i)
+    if (variable->IsUsedWhileReading() && !variable->IsUsedWhilePrinting())
+      if (const FLRunValue* value = reached.FindValue(*variable)) kept.ValueOf(*variable) = *value;
+}
 
 }  // namespace
 
@@ -110,6 +120,9 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
     if (!state_.holdsRecords)
       if (auto e = readFeed(goal)) return e;
     if (!alive) return QMSetError(error::userCancelled);
+    if (finalVariables_ && !state_.allFirst)
+      keepReadingVariables(GetDocument()->GetFormulaInterface()->GetVariableManager(), *variables_,
+                           *finalVariables_);
     if (state_.holdsRecords)
       if (auto e = walkSavedRecords(goal)) return e;
     // They need the groups' totals, and the order that tells their first records.

@@ -9,6 +9,7 @@
 #include "support/cross_tab.h"
 #include "support/damaged_report.h"
 #include "support/kept_report.h"
+#include "support/read_report.h"
 
 using namespace vr;
 
@@ -249,6 +250,27 @@ TEST_CASE("Records keep their order when another formula takes the place of the 
   const std::string pages = fresh.pages();
   CHECK(report.pages() == pages);
   CHECK(opened.pages() == pages);
+}
+
+TEST_CASE("A count of the records goes on from page to page, and formulas that come later know it") {
+  const std::string counting = "WhileReadingRecords; NumberVar n; n := n + 1; 'n' + ToText(n, 0, '')";
+  for (const bool editedMeanwhile : {false, true}) {
+    KeptReport report(250);
+    RDFormulaFieldDefinition& count = report.addFormula("Count", counting);
+    report.show("@Count");
+    DataSourceUse source;
+    must(prepareSource(report.document(), source));
+    CHECK(report.words.ofSource(*source).ends_with("n250"));
+    if (editedMeanwhile)
+      for (const std::string& text : {std::string("'none'"), counting}) {
+        count.SetFormulaText(text);
+        must(count.Compile());
+      }
+    report.addFormula("All", "WhilePrintingRecords; NumberVar n; '=' + ToText(n, 0, '')");
+    report.show("@All");
+    report.document().SetModified(true);
+    CHECK(report.pages().ends_with("n250 =250"));
+  }
 }
 
 TEST_CASE("A report keeps its data after a save, also when the file does not") {
