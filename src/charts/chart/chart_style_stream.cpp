@@ -143,7 +143,7 @@ ErrorCode RDChartStyle::load(QMTSLVStream& stream) {
     chart->LoadTemplate(stored.types, stored.colorMode);
   }
   if (stored.types.type == ChartType::Unlisted) stored.types = chart->GetChartType();
-  chart->SetShowLegend(stored.showLegend);
+  chart->SetShowLegend(stored.showLegend && !stored.types.IsThreeD());
   if (report_.GetDocument()->fileVersion.major < kFirstVersionWithLegendSettings)
     chart->ApplyLegendSettings();
   pending = {.applyLegend = true, .measure = true};

@@ -37,17 +37,21 @@ TEST_CASE("Charts come back from a report's file, each with its own look") {
   ChartedReport report;
   const Ref<RDChartStyle> bars = report.style(), pie = report.style({ChartType::Pie, ChartSubtype::Pie});
   bars->settings.title(ChartText::Title) = {"Umsätze", false};
+  const Ref<RDChartStyle> risers = report.style({ChartType::Riser, ChartSubtype::Risers});
   pie->settings.showLegend = false;
   pie->ApplyToGraph();
+  risers->settings.showLegend = true;
+  risers->ApplyToGraph();
   report.addChart(report.section(AreaKind::Report), bars).SetNaturalSize({3000, 2000});
   report.addChart(report.section(AreaKind::Group), pie);
+  report.addChart(report.section(AreaKind::Group), risers);
   const auto opened = report.reopened();
   const std::vector<RDChartObject*> before = report.charts(), after = opened->charts();
-  REQUIRE(after.size() == 2);
+  REQUIRE(after.size() == 3);
   CHECK(after[0]->GetNaturalSize() == Size{3000, 2000});
   CHECK(after[0]->GetContentRect() == Rect{100, 200, 3100, 2200});
   CHECK(after[1]->GetPlacementLevel() == 1);
-  for (size_t i = 0; i < 2; ++i) {
+  for (size_t i = 0; i < 3; ++i) {
     CHECK(opened->record(*after[i]->GetChartStyle()) == report.record(*before[i]->GetChartStyle()));
     CHECK(drawn(*after[i]) == drawn(*before[i]));
   }
