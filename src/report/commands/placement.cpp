@@ -46,6 +46,19 @@ int32_t heightForDrawing(const RDDrawingObject& drawing, const Rect& outer, Arri
   return !line && outer.height() > 2 * thickness ? outer.top + thickness : outer.bottom;
 }
 
+// A corner may be dragged past the opposite one. What was the end is then the start.
+void orderCorners(const RDDrawingObject& drawing, Rect& rect, Point& end, bool endsThere) {
+  const auto* line = dynamic_cast<const RDLineObject*>(&drawing);
+  if (end.x < rect.left && (!line || line->IsHorizontal())) {
+    std::swap(end.x, rect.left);
+    rect.right = end.x;
+  }
+  if (endsThere && end.y < rect.top && (!line || !line->IsHorizontal())) {
+    std::swap(end.y, rect.top);
+    rect.bottom = end.y;
+  }
+}
+
 std::optional<int32_t> growthTo(int32_t height, const RDSection& section) {
   return height > section.GetHeight() ? std::optional(height) : std::nullopt;
 }
@@ -66,6 +79,10 @@ Placement planPlacement(const RDReportObject& object, const RDSection& section,
   const RDSection& endSection = request.endSection ? *request.endSection : section;
   const bool endsThere = &endSection == &section;
   placement.end = {request.end.x + shift.x, request.end.y + (endsThere ? shift.y : 0)};
+  if (request.endSection) {
+    orderCorners(*drawing, placement.rect, placement.end, endsThere);
+    placement.outerRect = outerRectOf(object, placement.rect);
+  }
   placement.sectionHeight =
       growthTo(heightForDrawing(*drawing, placement.outerRect, request.arrival, endsThere), section);
   // The bottom line of a box lies inside it, and must find room in the section in which the box ends.

@@ -100,6 +100,34 @@ TEST_CASE("a box ends where it is told, and at least its line within a section")
   CHECK(box.endPoint == Point{600, 20});
 }
 
+TEST_CASE("a corner dragged past the opposite one becomes the start") {
+  CommandsReport report;
+  RDSection &details = report.details(), &footer = report.reportFooter();
+  details.SetHeight(500);
+  const DrawingSpan span{&details, {100, 50}, &details, {500, 50}};
+  RDDrawingObject& box = report.add(std::make_unique<RDBoxObject>(span, DrawingPen{}, kNoColour));
+  RDDrawingObject& line = report.add(std::make_unique<RDLineObject>(span, DrawingPen{}));
+  const struct {
+    RDDrawingObject& drawing;
+    RDSection& endSection;
+    Point end, wantedStart, wantedEnd;
+  } cases[] = {
+      {box, details, {100, 40}, {100, 40}, {700, 300}},
+      {box, footer, {100, 40}, {100, 300}, {700, 40}},
+      {line, details, {100, 300}, {100, 300}, {700, 300}},
+  };
+  for (const auto& one : cases) {
+    CAPTURE(one.wantedStart.y);
+    must(report.submit<MoveResizeCommand>(
+        one.drawing,
+        MoveResizeRequest{.rect = {700, 300, 800, 400}, .endSection = &one.endSection, .end = one.end}));
+    CHECK(one.drawing.GetPosition() == one.wantedStart);
+    CHECK(one.drawing.endPoint == one.wantedEnd);
+    CHECK(one.drawing.GetWidth() == 600);
+    must(report.document().Undo());
+  }
+}
+
 TEST_CASE("where placement is not free, the guideline of a text makes room for it") {
   CommandsReport report;
   RDFieldObject& upper = report.addField(report.field("Orders.Id"));
