@@ -7,6 +7,7 @@
 #include "report/definition/sort_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/used_fields.h"
 #include "report/objects/group_naming.h"
 #include "report/objects/report_object.h"
 
@@ -113,10 +114,13 @@ ErrorCode DSTotallerInfo::build(const RDFormattedReport& report, bool preTotalle
         std::make_unique<DSGroupSubtotalInfo>(*this, GetGroupCount() + 1, pair->GetGroupOptions()));
     summarySort_ |= groups_.back()->ArrangesHierarchy();
   }
-  for (RDFieldDefinition* field : report.GetDefinition().GetFieldManager().GetFields(FieldKind::Summary)) {
+  // Nothing in a file tells with which summaries its totals were made, so these must follow from the report.
+  const RDFieldManager& fields = report.GetDefinition().GetFieldManager();
+  WantedFields wanted(fields);
+  for (RDFieldDefinition* field : fields.GetFields(FieldKind::Summary)) {
     auto& summary = static_cast<RDSummaryFieldDefinition&>(*field);
     const int16_t level = summary.GetGroupNumber();
-    if (summary.GetLocationKind() == SummaryLocation::AreaPair && summary.IsUsed() && level >= 0 &&
+    if (summary.GetLocationKind() == SummaryLocation::AreaPair && wanted.Contains(summary) && level >= 0 &&
         level <= GetGroupCount())
       subtotalInfo(uint16_t(level)).summaries_->Add(summary, text_);
   }

@@ -1,8 +1,5 @@
 #include "report/definition/report_definition.h"
 
-#include <algorithm>
-#include <unordered_map>
-
 #include "framework/base/text.h"
 #include "framework/draw/font_manager.h"
 #include "framework/objects/record_form.h"
@@ -21,7 +18,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/sql_expression.h"
-#include "report/fields/summary_field.h"
+#include "report/fields/used_fields.h"
 #include "report/needs/olap.h"
 #include "report/text/measuring_context.h"
 
@@ -52,35 +49,6 @@ void dropDependency(QMOwnerArray<T>& list, const QMObject* source, QMObject* dep
     list.DeleteAt(i);
   }
 }
-
-// Whether the report needs a field that is in use. Records that are kept hold on to the summaries that they
-// were read for. These still use what they summarize when the report has none of them any more.
-class NeededFields {
- public:
-  explicit NeededFields(const RDFieldManager& fields) : fields_(fields) {}
-
-  bool Contains(const RDFieldDefinition& field) {
-    const auto [known, isNew] = needed_.try_emplace(&field, true);
-    if (!isNew) return known->second;
-    uint32_t idleUses = 0;
-    for (RDFieldDefinition* other : fields_.GetFields(FieldKind::Summary)) {
-      const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*other);
-      const int uses =
-          (summary.GetSummarizedField() == &field) + (summary.GetSecondarySummarizedField() == &field);
-      if (uses && !Contains(summary)) idleUses += uint32_t(uses);
-    }
-    for (RDFieldDefinition* other : fields_.GetFields(FieldKind::Formula)) {
-      const auto& formula = static_cast<const RDFormulaFieldDefinition&>(*other);
-      if (formula.IsUsed() && std::ranges::count(formula.GetCompiled().fields, &field) && !Contains(formula))
-        ++idleUses;
-    }
-    return needed_[&field] = field.GetUseCount() > idleUses;
-  }
-
- private:
-  const RDFieldManager& fields_;
-  std::unordered_map<const RDFieldDefinition*, bool> needed_;
-};
 
 // Older programs left copies of the record selection among the formulas. A formula with another text is the
 // user's own, whatever its name.
@@ -231,7 +199,7 @@ ErrorCode RDReportDefinition::CompileSelectionFormulas() {
   QMErrorInfoPtr last;
   auto compile = [&](RDFormulaFieldDefinition& formula) {
     if (!formula.IsUsed() || formula.IsCompiled()) return true;
-    if (auto e = formula.Compile(); e && NeededFields(*fields_).Contains(formula))
+    if (auto e = formula.Compile(); e && WantedFields(*fields_).Contains(formula))
       last = QMMakeCurrentError(e);
     return true;
   };

@@ -1,5 +1,7 @@
 #include "report/fields/used_fields.h"
 
+#include <algorithm>
+
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -166,6 +168,26 @@ RDDatabaseFieldDefinition* DSFieldManagerInterface::GetUsedBinaryField(size_t n)
   for (size_t i = 0; RDDatabaseFieldDefinition* field = GetDatabaseFieldAt(i); ++i)
     if ((field->IsMemo() || field->IsBlob()) && field->IsUsedOrHeld() && n-- == 0) return field;
   return nullptr;
+}
+
+// ---- What is needed
+
+bool WantedFields::Contains(const RDFieldDefinition& field) {
+  const auto [known, isNew] = wanted_.try_emplace(&field, true);
+  if (!isNew) return known->second;
+  uint32_t idleUses = 0;
+  for (RDFieldDefinition* other : fields_.GetFields(FieldKind::Summary)) {
+    const auto& summary = static_cast<const RDSummaryFieldDefinition&>(*other);
+    const int uses =
+        (summary.GetSummarizedField() == &field) + (summary.GetSecondarySummarizedField() == &field);
+    if (uses && !Contains(summary)) idleUses += uint32_t(uses);
+  }
+  for (RDFieldDefinition* other : fields_.GetFields(FieldKind::Formula)) {
+    const auto& formula = static_cast<const RDFormulaFieldDefinition&>(*other);
+    if (formula.IsUsed() && std::ranges::count(formula.GetCompiled().fields, &field) && !Contains(formula))
+      ++idleUses;
+  }
+  return wanted_[&field] = field.GetUseCount() > idleUses;
 }
 
 }  // namespace vr

@@ -263,6 +263,20 @@ TEST_CASE("Records that are totals already feed the innermost summaries with the
   CHECK(DSTotallerInfo::Create(info, report.source().GetFormattedReport(), true) == error::notSupported);
 }
 
+TEST_CASE("What a percentage rests on is not totalled while only undo keeps that percentage") {
+  Sales report;
+  const auto find = [&](uint16_t level, const SummaryOperands& operands) {
+    RDSummaryFieldDefinition* found = nullptr;
+    must(report.fields().GetGroupSummaryField(report.definition().GetAreaPairForLevel(level), operands,
+                                              found));
+    return found;
+  };
+  const SummaryOperands largest{&report.field("T.Amount"), vrSTMaximum};
+  const FieldReference kept(nullptr, find(1, {find(1, largest), vrSTDPercentage, find(0, largest)}),
+                            CountedAs::Hold);
+  for (uint16_t level : {0, 1}) CHECK(report.info(false)->GetSubtotalInfo(level).GetSummaries().size() == 1);
+}
+
 TEST_CASE("The group tree is written level by level") {
   Sales report;
   const GroupPath sweden{1, {2}}, none{};
