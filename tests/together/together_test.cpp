@@ -58,6 +58,29 @@ std::vector<std::string> pagesOf(const Report& report) {
   return shownOn(contentsOf(report));
 }
 
+// What opens where somebody clicks: a group, or a subreport.
+std::vector<std::string> openedFrom(const Report& report, const std::vector<PageContent>& pages,
+                                    uint32_t seed) {
+  client::PageSource source(report.get());
+  Chance chance(seed);
+  std::vector<std::string> shown;
+  for (int click = 0; click < 4; ++click) {
+    const PageContent& page = pages[chance.below(pages.size())];
+    if (page.sections.empty()) continue;
+    const PageSection& section = page.sections[chance.below(page.sections.size())];
+    if (section.objects.empty()) continue;
+    const Rect place = section.objects[chance.below(section.objects.size())].rect;
+    const std::string failure = failureOf([&] {
+      if (const auto view = source.GetViewAt({}, page, place.topLeft() + Point{10, 10})) {
+        shown.push_back(view->title);
+        for (const PageContent& inner : contentsOf(source, view->name)) shown.push_back(shownOn(inner));
+      }
+    });
+    if (!failure.empty()) shown.push_back(failure);
+  }
+  return shown;
+}
+
 // A wide page goes over several sheets of paper.
 size_t sheetsOf(const PageContent& page) {
   return size_t(std::max(1, (page.width + page.printable.cx - 1) / page.printable.cx));
@@ -240,7 +263,7 @@ class Together {
     checkPaper(made, contents);
     checkValues(made.report, pages);
     checkFormat(made, pages, seed);
-    checkFiles(made.report, pages, seed);
+    checkFiles(made.report, contents, seed);
     checkChanges(made.report, seed);
     checkPostgres(seed, pages);
   }
@@ -353,7 +376,8 @@ class Together {
     CHECK(source.GetLastPageNumber({}) == int32_t(pages.size()));
   }
 
-  void checkFiles(const Report& report, const std::vector<std::string>& pages, uint32_t seed) {
+  void checkFiles(const Report& report, const std::vector<PageContent>& contents, uint32_t seed) {
+    const std::vector<std::string> pages = shownOn(contents), views = openedFrom(report, contents, seed);
     for (const bool withData : {false, true}) {
       CAPTURE(withData);
       const std::string path = folder_ / "saved.rpt";
@@ -366,6 +390,7 @@ class Together {
       opened.setDisplayProgressDialog(false);
       checkJumps(opened, pages, seed);
       CHECK(difference(pagesOf(opened), pages) == "");
+      CHECK(difference(openedFrom(opened, contents, seed), views) == "");
     }
   }
 
