@@ -5,6 +5,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
+#include "report/objects/subreport_links.h"
 
 namespace vr {
 
@@ -41,6 +42,9 @@ Status CMParameterFieldDefinitions::Delete(Ready, const VARIANT& which) {
   if (!field) return QMSetError(error::invalidName);
   if (field->IsUsed()) return QMSetError(error::fieldInUse);
   fields().RemoveField(*field);
+  const RDReportDefinition* main = document()->GetReportDefinition()->GetParentDefinition();
+  RDSubreportPromptingVarLinkObject* links = main ? main->FindSubreportLinks(*document()) : nullptr;
+  if (links) links->PruneIncompleteLinks();  // The one that fed it goes too.
   RecordChange();
   document()->GetReportDefinition()->Changed(ChangeParameterDeleted);
   return {};

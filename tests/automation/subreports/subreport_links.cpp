@@ -1,5 +1,7 @@
 #include "automation/subreports/subreport_links.h"
 
+#include "client/ParameterFieldDefinitions.h"
+#include "client/Report.h"
 #include "client/SubreportLinks.h"
 #include "support/handles.h"
 #include "support/test_report.h"
@@ -133,6 +135,10 @@ TEST_CASE("A parameter of the subreport can be fed as it is") {
   CHECK(failureOf([&] { linked.links[1].SubreportField(); }) == "E_INVALIDARG");
   linked.links.Delete(1);
   CHECK(linked.parameters() == 1);
+
+  CHECK(linked.add("{Orders.Id}", "{?Since}") == "");
+  handleOf<client::Report>(*linked.subreport.GetDocument()).ParameterFields().Delete("Since");
+  CHECK(linked.links.Count() == 0);
 }
 
 TEST_CASE("The parameter of a link stays when a formula of the subreport names it") {
