@@ -43,10 +43,10 @@ Rect rectAt(Point at, Size size) {
   return {at.x, at.y, at.x + size.cx, at.y + size.cy};
 }
 
-// Reports store no place before the section's beginning.
+// What begins above or left of the section stands at its edge, as it would after saving and opening.
 Point placeInSection(int32_t left, int32_t top) {
-  if (left < 0 || top < 0) throw COleException(E_INVALIDARG);
-  return checkedPoint(left, top);
+  const Point at = checkedPoint(left, top);
+  return {std::max(at.x, 0), std::max(at.y, 0)};
 }
 
 // ---- How large a field's values are

@@ -158,7 +158,6 @@ TEST_CASE("Sections take the objects that suit them") {
       {"the page number", [&] { d.AddSpecialVarFieldObject(vrSVTPageNumber, 0, 0); }, ""},
       {"no such number", [&] { d.AddSpecialVarFieldObject(VRSpecialVarType(18), 0, 0); }, "E_INVALIDARG"},
       {"beyond all lengths", [&] { d.AddFieldObject(amount, INT32_MAX, 0); }, "E_INVALIDARG"},
-      {"above the section", [&] { d.AddTextObject("a", 0, -1); }, "E_INVALIDARG"},
 
       {"a sum of details", [&] { d.AddSummaryFieldObject(amount, vrSTSum, 0, 0); }, "Invalid section."},
       {"a group's sum", [&] { gh.AddSummaryFieldObject(amount, vrSTSum, 0, 0); }, ""},
@@ -194,6 +193,14 @@ TEST_CASE("Sections take the objects that suit them") {
   const RDSection& header = *client.amount.GetHeaderArea().GetSections()[0];
   const auto& objects = header.GetObjects();
   CHECK(objects[objects.GetSize() - 1]->GetHeight() == client.test.details().GetHeight() + 20);
+}
+
+TEST_CASE("An object that is added above or left of its section stands at the edge") {
+  ClientReport client;
+  const auto text = client.details.AddTextObject("a", -15, 20);
+  const auto line = client.details.AddLineObject(-15, -5, 60, -5);
+  CHECK((text.Left() == 0 && text.Top() == 20));
+  CHECK((line.Left() == 0 && line.Top() == 0 && line.Right() == 60));
 }
 
 TEST_CASE("Unbound fields are formulas with names of their own, whatever the syntax") {
