@@ -5,9 +5,12 @@
 #include "automation/database/table_fields.h"
 #include "database/access/registry/driver_names.h"
 #include "output/print/print_export_job.h"
+#include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/special_fields.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -151,6 +154,24 @@ Status CMDatabaseTables::AddStoredProcedure(Ready, std::string location, const M
   return AddTable(proxy(), std::move(table));
 }
 
+// Whether the design uses a column of the table. The counts don't tell: the data of the last run use what
+// they were grouped by, also when the report has no such group any more.
+static bool isNeeded(RDReportDefinition& report, std::string_view table) {
+  const auto whole = makeRef<RDFormattedReport>(report);
+  QMThrowError(whole->Build(
+      {.highestLevel = UINT16_MAX, .withSummaries = true, .withPagePair = true, .keepCollected = true}));
+  FieldCollector fields;
+  whole->CollectUsedObjects(fields);
+  const auto isOfTable = [&](const RDFieldDefinition* field) {
+    auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(field);
+    return column && column->IsUsed() && column->GetTableAlias() == table;
+  };
+  return std::ranges::any_of(fields, [&](const RDFieldDefinition* field) {
+    auto* expression = dynamic_cast<const RDSQLExpressionFieldDefinition*>(field);
+    return expression ? std::ranges::any_of(expression->GetReferencedFields(), isOfTable) : isOfTable(field);
+  });
+}
+
 // The data of the last run count the columns that they were read from. A subreport is run with its main
 // report, or by itself.
 static void dropData(RDReportDocument& report) {
@@ -165,8 +186,11 @@ static void dropData(RDReportDocument& report) {
 Status CMDatabaseTables::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
   const auto place = uint16_t(index - 1);
-  if (const ErrorCode refused = database().RemoveTable(place)) {
+  if (database().RemoveTable(place)) {
     const QMErrorInfoPtr why = QMGetCurrentError();
+    std::string alias;
+    QMThrowError(database().GetTableAlias(place, alias));
+    if (isNeeded(*document()->GetReportDefinition(), alias)) return QMSetCurrentError(why);
     dropData(*document());
     if (database().RemoveTable(place)) return QMSetCurrentError(why);
   }

@@ -4,6 +4,7 @@
 #include "framework/objects/automation_error.h"
 #include "framework/options/options_store.h"
 #include "platform/com/live_objects.h"
+#include "support/saved_report.h"
 
 using namespace vr;
 
@@ -72,11 +73,25 @@ TEST_CASE("A client names tables, and removes those that nothing needs") {
   CHECK(orders("Name").text() == "customers");  // It stands for a position.
 }
 
-TEST_CASE("A table can go after a run that has read it") {
-  const Chosen chosen;
+TEST_CASE("A table can go after a run that has read it, but not while the report needs it") {
+  Chosen chosen;
+  RDReportDefinition& report = chosen.report.definition();
   chosen.file.execute("INSERT INTO customers VALUES (1, 'Ana')");
   REQUIRE(chosen.shop.tables.call("Delete", {1}) == S_OK);
-  CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});
+  SUBCASE("for a group") {
+    chosen.report.addGroup(chosen.report.field("customers.name"));
+    CHECK(chosen.shop.rows({"customers.id"}) == TextRows{{"1"}});
+    CHECK(chosen.shop.tables.call("Delete", {1}) == automationStatus(error::tableInUse));
+    report.DeleteGroupAreaPair(*report.GetGroupAreaPair(0), true);
+  }
+  SUBCASE("for a field that it shows") {
+    RDReportObject& shown = showField(chosen.report.details(), chosen.report.field("customers.name"));
+    CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});
+    chosen.file.execute("UPDATE customers SET name = 'Eva'");
+    CHECK(chosen.shop.tables.call("Delete", {1}) == automationStatus(error::tableInUse));
+    CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});  // The data are still there.
+    must(report.RemoveObject(shown));
+  }
   CHECK(chosen.shop.tables.call("Delete", {1}) == S_OK);
 }
 
