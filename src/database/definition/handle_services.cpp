@@ -50,10 +50,7 @@ ErrorCode DBDefDeleteTable(DBOpenedDatabase& database, DBTableRecord& table) {
 }
 
 void DBDefTellOfNewAlias(DBOpenedDatabase& database, std::string_view before, std::string_view now) {
-  SQLUserParts& user = database.serverRequest.userParts;
-  for (SQLUserParts::Clause* clause : {&user.from, &user.where, &user.groupBy, &user.orderBy})
-    for (std::string* text : {&clause->before, &clause->after})
-      *text = SQLWithTableRenamed(*text, before, now);
+  SQLRenameTable(database.serverRequest.userParts, before, now);
   if (database.listener) database.listener->OnTableRenamed(before, now);
 }
 

@@ -31,15 +31,60 @@ bool cutsAWord(std::string_view text, const std::vector<SQLTextRole>& roles, siz
   return continues(text[at - 1]) && continues(text[at]);
 }
 
+// Follows brackets and keywords, to tell where a table is wanted: behind FROM and JOIN, and behind commas
+// there.
+class TablePlaces {
+ public:
+  struct Place {
+    bool amongTables = false, wantsTable = false, selects = false;
+  };
+  explicit TablePlaces(Place start) : open_{start} {}
+
+  void passSign(char sign) {
+    if (sign == '(') {
+      const bool wanted = std::exchange(open_.back().wantsTable, false);
+      open_.push_back({.amongTables = wanted, .wantsTable = wanted});
+    } else if (sign == ')' && open_.size() > 1) {
+      open_.pop_back();
+    } else if (sign == ',') {
+      open_.back().wantsTable = open_.back().amongTables;
+    }
+  }
+  // Answers whether the name is wanted as a table's, or as that of its schema.
+  bool passName(std::string_view name, bool isQuoted) {
+    std::string word;
+    if (!isQuoted) std::ranges::transform(name, std::back_inserter(word), inUpperCase);
+    const std::string last = std::exchange(lastWord_, word);
+    Place& here = open_.back();
+    // The word also stands before values: IS DISTINCT FROM x, EXTRACT(year FROM x).
+    const bool beginsTables = word == "FROM" && here.selects && last != "DISTINCT";
+    if (word == "SELECT")
+      here = {.selects = true};
+    else if (word == "JOIN" || beginsTables)
+      here.amongTables = here.wantsTable = true;
+    else if (word == "WHERE" || word == "GROUP" || word == "HAVING" || word == "ORDER")
+      here.amongTables = here.wantsTable = false;
+    else
+      return std::exchange(here.wantsTable, false);
+    return false;
+  }
+
+ private:
+  std::vector<Place> open_;  // one for each open bracket
+  std::string lastWord_;
+};
+
 struct NameInText {
   std::string name;
   size_t start, end;
+  bool isTable;                // as it stands behind FROM
   char before = 0, after = 0;  // The signs beside it.
 };
 
 // Words and quoted names, without their quotes.
-std::vector<NameInText> namesIn(std::string_view text) {
+std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start = {}) {
   const std::vector<SQLTextRole> roles = SQLRolesOf(text);
+  TablePlaces places(start);
   std::vector<NameInText> names;
   char sign = 0;
   for (size_t at = 0, end = 1; at < text.size(); at = end++) {
@@ -48,6 +93,7 @@ std::vector<NameInText> namesIn(std::string_view text) {
       if (kSQLWhiteSpace.find(text[at]) != text.npos) continue;
       if (!names.empty() && !sign) names.back().after = text[at];
       sign = text[at];
+      places.passSign(sign);
       continue;
     }
     const bool isQuoted = roles[at] == SQLTextRole::Quoted;
@@ -56,9 +102,31 @@ std::vector<NameInText> namesIn(std::string_view text) {
     std::string name;
     for (size_t i = at + isQuoted; i + isQuoted < end; i += isQuoted && text[i] == text[end - 1] ? 2 : 1)
       name += text[i];
-    names.push_back({std::move(name), at, end, std::exchange(sign, 0)});
+    const bool isTable = places.passName(name, isQuoted);
+    names.push_back({std::move(name), at, end, isTable, std::exchange(sign, 0)});
   }
   return names;
+}
+
+// Without quotes a server may take the new name in another letter case, or for a keyword. A schema may have
+// the old one.
+std::string withTableRenamed(std::string_view text, std::string_view before, std::string_view now,
+                             TablePlaces::Place start) {
+  std::string quoted = "\"";
+  for (const char c : now) quoted.append(c == '"' ? 2 : 1, c);
+  quoted += '"';
+  const std::vector<NameInText> names = namesIn(text, start);
+  std::string renamed;
+  size_t done = 0;
+  for (size_t i = 0; i < names.size(); ++i) {
+    const NameInText& one = names[i];
+    if (one.after != '.' || one.before == '.' || one.isTable) continue;
+    const bool isSchema = i + 1 < names.size() && names[i + 1].before == '.' && names[i + 1].after == '.';
+    if (isSchema || !DBCompareNames(one.name, before, DBNameMatch::IgnoringCase)) continue;
+    renamed.append(text, done, one.start - done).append(quoted);
+    done = one.end;
+  }
+  return renamed.append(text, done);
 }
 
 }  // namespace
@@ -138,20 +206,20 @@ SQLUserParts::Clause SQLQuery::split(size_t keyword, const SQLGeneratedParts::Cl
   return {!around.found, std::move(around.before), std::move(around.after)};
 }
 
-// Without quotes a server may take the new name in another letter case, or for a keyword.
-std::string SQLWithTableRenamed(std::string_view text, std::string_view before, std::string_view now) {
-  std::string quoted = "\"";
-  for (const char c : now) quoted.append(c == '"' ? 2 : 1, c);
-  quoted += '"';
-  std::string renamed;
-  size_t done = 0;
-  for (const NameInText& one : namesIn(text)) {
-    const bool isTable = one.after == '.' && one.before != '.';
-    if (!isTable || !DBCompareNames(one.name, before, DBNameMatch::IgnoringCase)) continue;
-    renamed.append(text, done, one.start - done).append(quoted);
-    done = one.end;
+std::string SQLWithTableRenamed(std::string_view expression, std::string_view before, std::string_view now) {
+  return withTableRenamed(expression, before, now, {});
+}
+
+void SQLRenameTable(SQLUserParts& user, std::string_view before, std::string_view now) {
+  const auto rename = [&](std::string& text, TablePlaces::Place start = {}) {
+    text = withTableRenamed(text, before, now, start);
+  };
+  rename(user.from.before, {.amongTables = true, .wantsTable = true});
+  rename(user.from.after, {.amongTables = true});
+  for (SQLUserParts::Clause* clause : {&user.where, &user.groupBy, &user.orderBy}) {
+    rename(clause->before);
+    rename(clause->after);
   }
-  return renamed.append(text, done);
 }
 
 std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression,
@@ -162,9 +230,10 @@ std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression,
     return nullptr;
   };
   std::vector<const DBTableRecord*> tables;
-  for (const auto& [name, start, end, before, after] : namesIn(expression)) {
-    if (before == '.' || after == '(') continue;
-    const DBTableRecord* table = after == '.' ? DBFindTableRecord(connection, name) : tableWithColumn(name);
+  for (const NameInText& one : namesIn(expression)) {
+    if (one.before == '.' || one.after == '(') continue;
+    const DBTableRecord* table =
+        one.after == '.' ? DBFindTableRecord(connection, one.name) : tableWithColumn(one.name);
     if (table && !std::ranges::count(tables, table)) tables.push_back(table);
   }
   return tables;

@@ -51,8 +51,10 @@ class SQLQuery {
   const SQLGeneratedParts& generated_;
 };
 
-// The text with a table's new alias wherever the old one stands before a column: sales.id, "sales"."id".
-std::string SQLWithTableRenamed(std::string_view text, std::string_view before, std::string_view now);
+// The expression with a table's new alias wherever the old one stands before a column: sales.id,
+// "sales"."id".
+std::string SQLWithTableRenamed(std::string_view expression, std::string_view before, std::string_view now);
+void SQLRenameTable(SQLUserParts&, std::string_view before, std::string_view now);  // The same for these.
 // The tables that an SQL expression names, by their aliases or by a column that stands alone.
 std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression, const DBConnectionRecord&);
 

@@ -49,6 +49,25 @@ TEST_CASE("A table's new name stands wherever the old one stood before a column"
   for (const auto& [text, renamed] : cases) CHECK(SQLWithTableRenamed(text, "sales", "my \"s\"") == renamed);
 }
 
+TEST_CASE("A schema that is called like the table keeps its name") {
+  const std::pair<const char*, const char*> expressions[] = {
+      {"sales.customers.id + sales.id", R"(sales.customers.id + "S".id)"},
+      {"(SELECT max(sales.id) FROM sales.customers, sales.towns ORDER BY 1, sales.id)",
+       R"((SELECT max("S".id) FROM sales.customers, sales.towns ORDER BY 1, "S".id))"},
+      {"extract(year FROM sales.day)", R"(extract(year FROM "S".day))"},
+      {"(SELECT 1 IS DISTINCT FROM sales.id)", R"((SELECT 1 IS DISTINCT FROM "S".id))"},
+  };
+  for (const auto& [text, renamed] : expressions) CHECK(SQLWithTableRenamed(text, "sales", "S") == renamed);
+
+  SQLUserParts user{.from = {false, "sales.towns, (sales.streets JOIN ",
+                             " ON f(1, sales.id) = 1), sales.customers c JOIN sales.x ON x.id = sales.id"},
+                    .where = {false, "", " AND sales.id < 9"}};
+  SQLRenameTable(user, "sales", "S");
+  CHECK(user.from.before == "sales.towns, (sales.streets JOIN ");
+  CHECK(user.from.after == R"( ON f(1, "S".id) = 1), sales.customers c JOIN sales.x ON x.id = "S".id)");
+  CHECK(user.where.after == R"( AND "S".id < 9)");
+}
+
 TEST_CASE("A text is split at the first or the last occurrence of a key") {
   CHECK(SQLSplitAround("x k y k z", "k", SQLOccurrence::First).after == " y k z");
   CHECK(SQLSplitAround("x k y k z 'k' kk", "k", SQLOccurrence::Last).before == "x k y ");
