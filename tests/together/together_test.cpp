@@ -241,6 +241,13 @@ std::string without(const Words& words, const Words& others) {
   return text;
 }
 
+// Words of two columns may touch, and are one word of a PDF then.
+std::string lettersOf(std::string words) {
+  std::erase(words, ' ');
+  std::ranges::sort(words);
+  return words;
+}
+
 void exportTo(const Report& report, VRExportFormatType format, const std::string& path) {
   const client::ExportOptions options = report.ExportOptions();
   options.Reset();
@@ -334,8 +341,11 @@ class Together {
       // What stands at the edge of a sheet is cut, and continues on the next one.
       if (!made.overlaps && sheetsOf(page) == 1 && sheet < sheets.size()) {
         const Words onPaper = sortedWords(sheets[sheet]), shown = sortedWords(wordsOnPaper(page.sections));
-        CHECK(without(shown, onPaper) == "");
-        if (!hasChart(page.sections)) CHECK(without(onPaper, shown) == "");
+        const std::string missing = without(shown, onPaper), added = without(onPaper, shown);
+        CAPTURE(missing);
+        CAPTURE(added);
+        CHECK((missing.empty() || lettersOf(missing) == lettersOf(added)));
+        CHECK((added.empty() || hasChart(page.sections) || lettersOf(missing) == lettersOf(added)));
       }
       sheet += sheetsOf(page);
     }
