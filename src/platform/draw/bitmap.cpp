@@ -60,11 +60,11 @@ struct PngWriter {
     return true;
   }
   void writeRow(const uint32_t* colors, int width, bool transparent) {
-    row.clear();
-    for (int x = 0; x < width; ++x) {
-      uint32_t c = colors[x];
-      row.insert(row.end(), {uint8_t(c >> 16), uint8_t(c >> 8), uint8_t(c)});
-      if (transparent) row.push_back(uint8_t(c >> 24));
+    row.resize(size_t(width) * 4);
+    uint8_t* to = row.data();
+    for (uint32_t c : std::span(colors, size_t(width))) {
+      for (int shift : {16, 8, 0}) *to++ = uint8_t(c >> shift);
+      if (transparent) *to++ = uint8_t(c >> 24);
     }
     png_write_row(png, row.data());
   }

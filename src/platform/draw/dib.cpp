@@ -168,8 +168,11 @@ class Palette {
   }
   const std::vector<uint32_t>& colors() const { return colors_; }
   uint8_t indexOf(uint32_t color) {
-    auto [found, isNew] = index_.try_emplace(color | kOpaqueAlpha);
+    color |= kOpaqueAlpha;
+    if (color == last_.first) return last_.second;  // Most pixels have the colour of their neighbour.
+    auto [found, isNew] = index_.try_emplace(color);
     if (isNew) found->second = nearest(color);
+    last_ = *found;
     return found->second;
   }
 
@@ -190,6 +193,7 @@ class Palette {
   std::unordered_map<uint32_t, uint8_t> index_;
   std::vector<uint32_t> colors_;
   size_t usable_;  // the colours behind these only fill the table
+  std::pair<uint32_t, uint8_t> last_;
 };
 
 std::string packed(const Bitmap& bitmap, int bits, std::optional<Palette> palette) {
