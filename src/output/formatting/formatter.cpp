@@ -1,5 +1,6 @@
 #include "output/formatting/formatter.h"
 
+#include "output/formatting/layouts.h"
 #include "output/formatting/objects/split_state.h"
 #include "output/formatting/page_cache.h"
 #include "report/bands/areas.h"
@@ -13,6 +14,8 @@
 
 namespace vr {
 namespace {
+
+constexpr FieldWalk kShown{.formatFormulas = true};
 
 bool showsPageCount(const RDReportDocument& document) {
   RDSpecialVarFieldDefinition* count = nullptr;
@@ -32,20 +35,34 @@ bool showsPageCount(const FieldCollector& fields) {
   });
 }
 
-// Whether pages may end elsewhere when the count is another. The page footer always has the same room, and
-// the page header grows only with its objects.
+// What decides how much room the section takes: whether it is shown, and the content of what can grow. All
+// else counts only where the section goes with its last text.
+void collectLayoutFields(const RDSection& section, FieldCollector& fields) {
+  const RDSectionOptions& options = section.GetSectionOptions();
+  const bool mayVanish = options->suppressIfBlank || options.HasFormula(SectionOption::SuppressIfBlank);
+  section.GetArea()->GetOptions().GetUsedFields(fields, kShown);
+  options.GetUsedFields(fields, kShown);
+  for (const auto& object : section.GetObjects())
+    if (mayVanish || PFObjectLayout(*object).VariesPerRecord())
+      object->GetUsedFields(fields, kShown);
+    else
+      object->RDReportObject::GetUsedFields(fields, kShown);  // whether it is shown
+}
+
+// Whether pages may end elsewhere when the count is another. The page footer always has the same room, but a
+// formula may take the count along in a variable, wherever it stands.
 bool pageCountMovesPages(const RDReportDocument& document) {
-  constexpr FieldWalk kShown{.formatFormulas = true};
   for (const RDSection* section : document.GetReportDefinition()->GetSections()) {
-    FieldCollector fields;
-    if (section->GetAreaKind() != AreaKind::Page) {
-      section->GetArea()->GetOptions().GetUsedFields(fields, kShown);
-      section->VisitUsedFields(fields, kShown);
-    } else if (section->IsHeader()) {
-      for (const auto& object : section->GetObjects())
-        if (object->MayGrow()) object->GetUsedFields(fields, kShown);
+    FieldCollector layout;
+    if (section->GetAreaKind() != AreaKind::Page || section->IsHeader())
+      collectLayoutFields(*section, layout);
+    if (showsPageCount(layout)) return true;
+    for (const auto& object : section->GetObjects()) {
+      FieldCollector shown;
+      object->GetUsedFields(shown, kShown);
+      if (std::ranges::any_of(shown, &RDFieldDefinition::HasPrintTimeState) && showsPageCount(shown))
+        return true;
     }
-    if (showsPageCount(fields)) return true;
   }
   for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
     if (pageCountMovesPages(*document.GetSubreport(i))) return true;

@@ -116,6 +116,7 @@ ErrorCode PFPageBuilder::settlePages() {
         break;
       }
       finishSource(*state);
+      if (pageObserver) pageObserver->OnPageFormatted(state->GetPageNumber(), state->lastPage);
       if (state->lastPage) break;
       state = Ref(&formatter_.FindPageState(state->GetPageNumber() + 1));
     }

@@ -47,7 +47,8 @@ class PFPageBuilder {
   ErrorCode FormatUpToPage(uint32_t& page, Size);
   ErrorCode FormatPageForOutput(PFPageState&, Size);
   // FormatAllPages acts only for reports that show the count of their pages. It formats at most `maxPages`,
-  // unless that is 0; then the function is asked after each page whether to stop.
+  // unless that is 0; then the function is asked after each page whether to stop. Pages that their count
+  // moves are formatted again behind the last, all at once.
   using StopTest = std::function<bool()>;
   ErrorCode FormatAllPages(Size, bool& statesChanged, uint32_t maxPages = 0, const StopTest& = {});
 

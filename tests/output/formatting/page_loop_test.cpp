@@ -313,6 +313,55 @@ TEST_CASE("What stands on a page may follow from the count of pages, and moves w
   }
 }
 
+TEST_CASE(
+    "A page header that the count hides gives its room to the lines, whichever page is asked for first") {
+  Book book;
+  book.paper.cy = 4 * Book::kLine;
+  book.show(book.pageHeader(), "'^'");
+  book.when(book.pageHeader(), SectionOption::Suppress, "TotalPageCount < 10");
+  CHECK(book.wordsOf(*book.page(2)) == "/A B b1 b2");
+  CHECK(book.read() == "A a1 a2 a3 | /A B b1 b2 | b3 b4 /B C | c1 /C");
+}
+
+TEST_CASE(
+    "Pages are formatted for their sizes again only where the count of pages can move what is on them") {
+  struct Counting : PFPageObserver {
+    int pages = 0;
+    void OnPageFormatted(uint32_t, bool) override { ++pages; }
+  };
+  const struct {
+    const char* shown;
+    void (*design)(Book&, RDFieldObject&);
+    bool again;
+  } cases[] = {
+      {"ToText(TotalPageCount, 0)", [](Book&, RDFieldObject&) {}, false},
+      {"ToText(TotalPageCount, 0)",
+       [](Book& book, RDFieldObject&) { book.options(book.header()).suppressIfBlank = true; }, true},
+      {"ToText(TotalPageCount, 0)",
+       [](Book&, RDFieldObject& object) {
+         RDReportObjectFormat format = *object.GetObjectFormat();
+         format.edit().canGrow = true;
+         must(object.SetObjectFormat(format));
+       },
+       true},
+      {"WhilePrintingRecords; NumberVar n := TotalPageCount; ToText(n, 0)", [](Book&, RDFieldObject&) {},
+       true},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(&c - cases);
+    Book book;
+    book.paper.cy = 4 * Book::kLine;
+    c.design(book, book.show(book.header(), c.shown));
+    Counting told;
+    PFPageBuilder builder = book.builder();
+    builder.pageObserver = &told;
+    bool changed = false;
+    must(builder.FormatAllPages(book.paper, changed));
+    const int pages = int(book.formatter().GetPageCountSoFar());
+    CHECK((c.again ? told.pages > pages : told.pages == pages));
+  }
+}
+
 TEST_CASE_FIXTURE(Counted, "A cancel ends the counting with an error, and the way to a page without one") {
   Cancelling user;
   PFPageBuilder cancelled = builder();
