@@ -89,8 +89,15 @@ Status RDFieldObjectProxy::SetCurrencySymbolType(VRCurrencySymbolType type) {
 Status RDFieldObjectProxy::SetDateWindowsDefaultType(Ready, VRDateWindowsDefaultType type) {
   if (type < vrUsingWindowsLongDate || type > vrNotUsingWindowsDefaults) return E_INVALIDARG;
   FieldFormatCopy copy(*this);
-  copy.whole().date.edit().windowsDefaultType = type;
-  return copy.apply(type == vrNotUsingWindowsDefaults ? Departs : Stays);
+  RDDateFieldFormat& date = copy.whole().date;
+  if (type == vrNotUsingWindowsDefaults) {
+    date.edit().windowsDefaultType = type;
+    return copy.apply(Departs);
+  }
+  const RDDefaultFieldFormats& system = RDDefaultFieldFormats::GetInstance();
+  date.SetValues(
+      *(type == vrUsingWindowsLongDate ? system.GetSystemLongDateFormat() : system.GetSystemFormat()).date);
+  return copy.apply(Stays);
 }
 
 Status RDFieldObjectProxy::SetDateCalendarType(VRDateCalendarType type) {

@@ -36,6 +36,18 @@ TEST_CASE("Each type of value has a format of its own, and most puts depart from
   CHECK(amount.object.GetFieldFormat()->number->negativeType == vrLeadingMinus);
 }
 
+TEST_CASE("A date takes the region's long or short form at once, also one that had a form of its own") {
+  ShownField shown("CurrentDate");
+  for (bool departed : {false, true}) {
+    CAPTURE(departed);
+    if (departed) CHECK(shown.client.put("MonthType", vrShortMonth) == S_OK);
+    CHECK(shown.client.put("DateWindowsDefaultType", vrUsingWindowsLongDate) == S_OK);
+    CHECK(shown.number("MonthType") == vrLongMonth);
+    CHECK(shown.client.put("DateWindowsDefaultType", vrUsingWindowsShortDate) == S_OK);
+    CHECK(shown.number("MonthType") == vrNumericMonth);
+  }
+}
+
 TEST_CASE("A number that is to have a currency symbol gets the region's, unless it has its own") {
   ShownField shown("5");
   CHECK(shown.client.put("CurrencySymbol", "") == S_OK);
