@@ -219,6 +219,12 @@ TEST_CASE("formulas read dates and times as a region writes them") {
     const auto read = FLParseDateTime(text, FLDateTextMode::DateOnly, LOCALE_USER_DEFAULT);
     CHECK_MESSAGE((read && read->day == date(2017, 6, 8)), text);
   }
+  for (const auto& [text, year] :
+       {std::pair("31/12/2560", 2017), {"31/12/2017", 2017}, {"31/12/9999", 9999}}) {
+    Defaults thailand("th_TH");  // where years far ahead stand for "no end"
+    const auto read = FLParseDateTime(text, FLDateTextMode::DateOnly, LOCALE_USER_DEFAULT);
+    CHECK_MESSAGE((read && read->day == date(year, 12, 31)), text);
+  }
   Defaults spain("es_ES");
   CHECK_FALSE(FLParseDateTime("8 d junio de 2017", FLDateTextMode::DateOnly, LOCALE_USER_DEFAULT));
 }

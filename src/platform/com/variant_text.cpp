@@ -340,7 +340,7 @@ class DateReader {
       day = parts_[!dayFirst].value;
       if (month > 12) std::swap(month, day);
     }
-    if (year >= kFirstBuddhistYear &&
+    if (year >= kFirstBuddhistYear && year <= kLastBuddhistYear &&
         setting(lcid_, LOCALE_ICALENDARTYPE | flags_) == std::to_string(CAL_THAI))
       year -= kBuddhistYearsAhead;
     if (month < 1 || month > 12 || day < 1 || day > daysInMonth(year, month)) return false;
@@ -349,8 +349,8 @@ class DateReader {
     moment_.wDay = uint16_t(day);
     return true;
   }
-  // In Thailand people write either.
-  static constexpr int kBuddhistYearsAhead = 543, kFirstBuddhistYear = 2400;
+  // In Thailand people write either. Years far ahead stand for "no end": 2999, 9999.
+  static constexpr int kBuddhistYearsAhead = 543, kFirstBuddhistYear = 2400, kLastBuddhistYear = 2700;
   static bool isYear(Part p) { return p.digits > 2 || p.value > 31; }
   static int fullYear(Part p) { return p.digits > 2 ? p.value : p.value + (p.value < 30 ? 2000 : 1900); }
 
