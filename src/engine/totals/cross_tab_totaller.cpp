@@ -59,9 +59,15 @@ struct DSCrossTabTotaller::Group {
   int Compare(const GroupKey& key) const { return compareGroups(*info, GetKey(), key); }
   void Name(DSTotallerArena& arena, uint32_t record, const GroupKey& key, std::string_view text) {
     namedBy = record;
-    if (key.first != first.bytes()) first = {arena, key.first};
-    if (key.second != second.bytes()) second = {arena, key.second};
-    name = {arena, text};
+    replace(arena, first, key.first);
+    replace(arena, second, key.second);
+    replace(arena, name, text);
+  }
+
+  static void replace(DSTotallerArena& arena, ArenaValue& value, std::string_view bytes) {
+    if (sameBytes(value.bytes(), bytes)) return;
+    value.release(arena);
+    value = {arena, bytes};
   }
 
   static constexpr uint32_t kNobody = ~0u;
@@ -144,8 +150,13 @@ ErrorCode DSCrossTabTotaller::findGroup(Axis axis, DSRecordStore& record, Group*
   GroupKeyFields::Values values;
   if (plan_.isOfOneValue[axis]) {
     if (auto e = plan_.levels[axis][0].keyFields.Read(record, values)) return e;
-    if ((group = innermost_[axis].FindByBytes(values.key)))
-      return nameGroup(plan_.levels[axis].back(), values.key, record, *group);
+    if ((group = innermost_[axis].FindByBytes(values.key))) {
+      // No group is named by a later record than the groups within it.
+      const uint32_t number = record.GetSequenceNumber();
+      for (Group* named = group; named->parent && number < named->namedBy; named = named->parent)
+        if (auto e = nameGroup(plan_.levels[axis][named->level - 1], values.key, record, *named)) return e;
+      return 0;
+    }
   }
   group = groups_[axis][0];
   for (const CrossTabPlan::Level& level : plan_.levels[axis]) {

@@ -160,6 +160,32 @@ TEST_CASE("A cross-tab spells its groups as they were read first, however the re
   CHECK(gridsOf(report, source).starts_with(grid));
 }
 
+TEST_CASE(
+    "Years and months of a cross-tab are named by the record that was read first, however they are sorted") {
+  KeptReport report;
+  report.addFormula("Day", "Date (2024, 1 + {O.Id} mod 3, 5)");
+  RDFormulaFieldDefinition& named = report.addFormula("Named", "\"of \" + ToText ({O.Id}, 0)");
+  report.show("@Named");
+  RDCrossTabObject& crossTab = addCrossTab(
+      *report.definition().GetSection(AreaKind::Report, 0, 0, false),
+      {{{"@Day", int32_t(DatePeriod::Year)}, {"@Day", int32_t(DatePeriod::Month)}}, {}, {"O.Amount"}});
+  for (size_t i : {0, 1}) {
+    auto& group = static_cast<RDCrossTabGroup&>(*crossTab.GetDefinition().GetGroup(Axis::Rows, i));
+    RDGroupOptions options(group.GetGroupOptions());
+    options.SetGroupNameFormula(&named);
+    options.groupNameSource = RDGroupOptions::kNameFromFormula;
+    group.SetGroupOptions(options);
+  }
+  DataSourceUse source;
+  const std::string grid = gridsOf(report, source);
+  CAPTURE(grid);
+  CHECK(grid.starts_with("Total, of 3 "));
+  CHECK(grid.find(", of 1 ", grid.find(", of 1 ") + 1) != grid.npos);  // February, and the year
+  report.sortBy("O.Id", vrDescendingOrder);
+  report.document().SetModified(true);
+  CHECK(gridsOf(report, source) == grid);
+}
+
 TEST_CASE("Cross-tabs show nothing where the group selection refuses every group") {
   KeptReport report;
   showCrossTabs(report);
