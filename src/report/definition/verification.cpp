@@ -97,7 +97,8 @@ ErrorCode checkGroups(const RDReportDefinition& report) {
   for (uint16_t n = 0; const RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n) {
     if (auto e = group->GetGroupOptions().CheckSpecifiedOrder()) return e;
     const RDFieldDefinition* field = group->GetGroupOptions().GetConditionField();
-    if (!field || isNoRecordField(*field)) return refuse(error::groupFieldEvaluatedTooLate, field);
+    if (!field) return QMSetError(error::groupWithoutField);  // It went with its table.
+    if (isNoRecordField(*field)) return refuse(error::groupFieldEvaluatedTooLate, field);
   }
   return 0;
 }

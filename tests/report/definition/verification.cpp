@@ -133,6 +133,11 @@ TEST_CASE("What keeps a report from running") {
        [](TestReport& r, FieldReference&) {
          r.addGroup(late(r));
        }},
+      {29698,
+       [](TestReport& r, FieldReference&) {
+         r.addGroup(r.field("Orders.Id"));
+         r.field("Orders.Id").NotifyDependents(HintDeleted);
+       }},
       {29849,
        [](TestReport& r, FieldReference&) {
          r.addGroup(r.field("Orders.Id"), 0, vrSpecifiedOrder);

@@ -1,4 +1,11 @@
 // A design host's commands on the tables of a report.
+#include "client/Area.h"
+#include "client/Areas.h"
+#include "client/Database.h"
+#include "client/DatabaseFieldDefinition.h"
+#include "client/DatabaseFieldDefinitions.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
 #include "client/ProjectFolder.h"
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
@@ -69,6 +76,22 @@ TEST_CASE("A host removes tables until there are none") {
   CHECK(failureOf([&] { shop.design.removeDatabase(shop.parent); }) ==
         "There are no more databases to remove.");
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A group whose table is removed stays, and waits for another field") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  shop.report.Sections()["D"].AddFieldObject("{Orders.product}", 0, 0);
+  const auto column = [&](int32_t table, const char* name) {
+    return shop.report.Database().Tables()[table].Fields().GetItemByName(name);
+  };
+  shop.report.AddGroup(0, column(2, "name"), vrGCAnyValue, vrAscendingOrder);
+  DialogScript::answer("fields in the report from this file", IDOK);
+  DialogScript(kRemove).select(kTableRows, "Customers").press(kAction).press(IDOK).queue();
+  shop.design.removeDatabase(shop.parent);
+  CHECK(DialogScript::failures() == "");
+  CHECK(failureOf([&] { shop.report.ReadRecords(); }) == "A group has no field to group by.");
+  shop.report.Areas()["GH1"].setGroupConditionField(column(1, "product"));
+  shop.report.ReadRecords();
 }
 
 TEST_CASE("The links of the tables change only when the user confirms them") {
