@@ -85,7 +85,7 @@ ErrorCode InsertFieldCommand::addHeading(const RDFieldDefinition& field, const R
   if (font) {  // A short field's heading may be longer than its values.
     const int32_t missing = std::max(font->GetAdvances().width(text) - place.width(), 0);
     (alignment == vrRightAlign ? place.left : place.right) +=
-        alignment == vrRightAlign ? -std::min(missing, place.left) : missing;
+        alignment == vrRightAlign ? -std::clamp(place.left, 0, missing) : missing;
   }
   return preparations_.run(
       std::make_unique<InsertTextObjectCommand>(GetDocument(), *header, place, text, alignment));

@@ -42,6 +42,27 @@ TEST_CASE("a field comes with a heading above it and a guideline at its left") {
   CHECK(report.definition().GetRuler() == nullptr);
 }
 
+TEST_CASE("a long heading over numbers grows to the left as far as the page goes") {
+  static constexpr struct {
+    int32_t fieldLeft, headingLeft, headingRight;
+  } kCases[] = {
+      {100, 0, 200},
+      {0, 0, 100},
+      {-300, 0, 100},  // The field and its heading move onto the page.
+  };
+  for (const auto& one : kCases) {
+    CAPTURE(one.fieldLeft);
+    CommandsReport report;
+    FieldInsertion place = at(report.details(), {}, *report.font(), true);
+    place.rect = Rect{0, 0, 100, 220}.moved({one.fieldLeft, 0});
+    must(report.submit<InsertFieldCommand>(report.field("Orders.Quantity"), place));
+    const Rect heading = report.section(AreaKind::Page, true).GetObjects()[0]->GetContentRect();
+    CHECK(heading.left == one.headingLeft);
+    CHECK(heading.right == one.headingRight);
+    CHECK(report.details().GetObjects()[0]->GetContentRect().right == one.headingRight);
+  }
+}
+
 TEST_CASE("an unbound field is a formula with an empty value of its type") {
   static constexpr struct {
     FieldType type;
