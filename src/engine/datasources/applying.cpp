@@ -9,6 +9,7 @@
 #include "engine/datasources/data_source.h"
 #include "engine/datasources/record_taking.h"
 #include "engine/older/record_reader.h"
+#include "formula/variables/value_set.h"
 #include "report/definition/change.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
@@ -22,7 +23,10 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   using enum Change;
   const DataSourceHold held(this);  // Pages that go with the totals may be its last users.
   dropDamagedData();
-  const Changes changes = analysis.GetChangesSince(appliedRun_);
+  Changes changes = analysis.GetChangesSince(appliedRun_);
+  // All values go with the first variable that goes.
+  if (state_.hasVariables && finalVariables_ && finalVariables_->HasNoValues())
+    changes.Add(WhileReadingFormulas);
   const bool selectsAgain = request.savedDataAreStale || changes.Has(Filter) || state_.rereadAsked;
   const bool isFirst = !appliedRun_;
   takeOlderRecords(analysis, changes);

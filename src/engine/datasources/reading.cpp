@@ -131,6 +131,7 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
   if (!alive) return failure ? failure : QMSetError(error::userCancelled);
   if (failure) return failReading(QMSetError(error::dataNotRead, noteDamage(failure)));
   state_.finished = state_.IsReadingComplete();
+  state_.hasVariables = finalVariables_ && !finalVariables_->HasNoValues();
   return 0;
 }
 

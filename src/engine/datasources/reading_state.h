@@ -14,6 +14,7 @@ struct ReadingState {
   bool totalsComplete = false;  // The totaller has all that are selected.
   bool finished = false;        // The last reading has ended, or failed.
   bool hasDamagedRecords = false, hasDamagedTotals = false;  // as the last run has found
+  bool hasVariables = false;                                 // Reading has left values in variables.
   bool discardsOthers = false;  // It has left out records whose group discards them.
 
   // ---- How it reads

@@ -305,6 +305,7 @@ void DSDataSource::finishLoading() {
   state_.passed = state_.holdsRecords ? view_.GetRecordCount() : 0;
   state_.finished = state_.IsReadingComplete();
   state_.discardsOthers = state_.holdsRecords && !reportAnalysis().GetGroupsWithoutOthers().empty();
+  state_.hasVariables = finalVariables_ && !finalVariables_->HasNoValues();
   appliedRun_ = reportAnalysis().GetRunNumber();
 }
 

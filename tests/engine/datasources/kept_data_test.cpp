@@ -2,6 +2,7 @@
 
 #include "charts/commands/chart_commands.h"
 #include "charts/data/cross_tab_value_grid.h"
+#include "report/commands/fields/formula_commands.h"
 #include "report/definition/report_alert.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/prompting_value.h"
@@ -271,6 +272,35 @@ TEST_CASE("A count of the records goes on from page to page, and formulas that c
     report.document().SetModified(true);
     CHECK(report.pages().ends_with("n250 =250"));
   }
+}
+
+TEST_CASE("A variable that goes and comes back costs the others nothing") {
+  const std::string counting = "WhileReadingRecords; NumberVar n; n := n + 1; ToText(n, 0)";
+  KeptReport report(3);
+  report.addFormula("Rate", "BeforeReadingRecords; NumberVar factor := 7; ''");
+  report.addFormula("Count", counting);
+  report.addFormula("Shown", "WhilePrintingRecords; NumberVar factor; '=' + ToText(factor, 0)");
+  for (const char* name : {"@Rate", "@Count", "@Shown"}) report.show(name);
+  const std::string pages = report.pages();
+  CHECK(pages.ends_with("3 =7"));
+  KeptReport opened(report.save());
+  for (KeptReport* each : {&report, &opened}) {
+    for (const std::string& text : {std::string("'none'"), counting}) {
+      each->setFormula("@Count", text);
+      must(static_cast<RDFormulaFieldDefinition&>(each->field("@Count")).Compile());
+    }
+    CHECK(each->pages() == pages);
+  }
+}
+
+TEST_CASE("Trying another text for a formula costs none of its totals") {
+  KeptReport report(8);
+  RDFormulaFieldDefinition& twice = report.addFormula("Twice", "{O.Id} * 2");
+  report.addFormula("Total", "Sum ({@Twice})");
+  report.show("@Total");
+  const std::string pages = report.pages();
+  must(CheckFormulaText(twice, {"'a'", FLSyntax::Vantrel}));
+  CHECK(report.pages() == pages);
 }
 
 TEST_CASE("A report keeps its data after a save, also when the file does not") {
