@@ -115,7 +115,8 @@ ErrorCode FormulaTextChange::takeBack(RDFormulaFieldDefinition& formula, const S
 }
 
 ErrorCode CheckFormulaText(RDFormulaFieldDefinition& formula, const FormulaText& text) {
-  const UnchangedDocuments documents(*formula.GetReportDefinition()->GetDocument());
+  RDReportDocument& document = *formula.GetReportDefinition()->GetDocument();
+  const UnchangedDocuments documents(document);
   QMErrorInfoPtr failure;
   const auto setText = [&](const FormulaText& next) {
     formula.SetFormulaTextAndSyntax(next.text, next.syntax);
@@ -125,7 +126,9 @@ ErrorCode CheckFormulaText(RDFormulaFieldDefinition& formula, const FormulaText&
   FormulaTextChange change;
   if (auto e = change.make(formula, text, setText)) return e;
   const QMErrorInfoPtr found = failure;
-  if (auto e = change.takeBack(formula, setText)) return e;
+  const ErrorCode e = change.takeBack(formula, setText);
+  document.InvalidateData();  // Formulas may name their totals of this one by new fields now.
+  if (e) return e;
   return QMSetCurrentError(found);
 }
 
