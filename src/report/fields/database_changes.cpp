@@ -13,6 +13,28 @@ namespace {
 
 constexpr std::string_view kLatestVariable = "Latest";
 
+template <class F>
+void rewriteSQLExpressions(RDFieldManager& fields, F rewrite) {
+  for (RDFieldDefinition* field : fields.GetFields(FieldKind::SQLExpression)) {
+    auto& expression = static_cast<RDSQLExpressionFieldDefinition&>(*field);
+    expression.SetExpressionText(rewrite(expression.GetExpressionText()));
+  }
+}
+
+void renameInSQLExpressions(RDFieldManager& fields, std::vector<SQLRenamedColumn> columns) {
+  if (columns.empty() || fields.GetFields(FieldKind::SQLExpression).empty()) return;
+  std::vector<DBTableInfo> tables;
+  static_cast<void>(fields.GetDatabaseDefinition()->GetTables(tables));
+  for (SQLRenamedColumn& column : columns)
+    column.isOnlyOne = std::ranges::none_of(tables, [&](const DBTableInfo& table) {
+      return !sameFieldName(table.alias, column.table) &&
+             std::ranges::any_of(table.columns, [&](const DBColumnInfo& other) {
+               return sameFieldName(other.name, column.before);
+             });
+    });
+  rewriteSQLExpressions(fields, [&](std::string_view text) { return SQLWithColumnsRenamed(text, columns); });
+}
+
 }  // namespace
 
 // ---- Columns and tables
@@ -88,9 +110,14 @@ void RDFieldManager::takeColumnChanges() {
       field->SetName(now.name);
       field->SetTypeAndLength(now.type, now.length);
     }
-    for (size_t i = 0; i < changes.size(); ++i)
-      if (isRenamed(changes[i]))
-        RenameFieldInFormulaTexts(changes[i].before.tableAlias, interimName(i), changes[i].now.name);
+    std::vector<SQLRenamedColumn> renamed;
+    for (size_t i = 0; i < changes.size(); ++i) {
+      const auto& [handle, before, now] = changes[i];
+      if (!isRenamed(changes[i])) continue;
+      RenameFieldInFormulaTexts(before.tableAlias, interimName(i), now.name);
+      renamed.push_back({before.tableAlias, before.name, now.name});
+    }
+    renameInSQLExpressions(*this, std::move(renamed));
   }
   for (const auto& [field, oldType, oldLength] : fields)
     if (field) field->NotifyTypeChange(oldType, oldLength);
@@ -98,10 +125,8 @@ void RDFieldManager::takeColumnChanges() {
 }
 
 void RDFieldManager::OnTableRenamed(std::string_view oldName, std::string_view newName) {
-  ForEach<RDSQLExpressionFieldDefinition>([&](RDSQLExpressionFieldDefinition& expression) {
-    expression.SetExpressionText(SQLWithTableRenamed(expression.GetExpressionText(), oldName, newName));
-    return true;
-  });
+  rewriteSQLExpressions(*this,
+                        [&](std::string_view text) { return SQLWithTableRenamed(text, oldName, newName); });
   RenameInAllFormulas(oldName, newName, FieldKind::Database);
 }
 

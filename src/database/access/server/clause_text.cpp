@@ -1,6 +1,8 @@
 #include "database/access/server/clause_text.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
 
 #include "database/access/connection_record.h"
 
@@ -68,6 +70,7 @@ class TablePlaces {
       return std::exchange(here.wantsTable, false);
     return false;
   }
+  bool isAmongTables() const { return open_.back().amongTables; }
 
  private:
   std::vector<Place> open_;  // one for each open bracket
@@ -77,8 +80,15 @@ class TablePlaces {
 struct NameInText {
   std::string name;
   size_t start, end;
+  bool isQuoted;
   bool isTable;                // as it stands behind FROM
-  char before = 0, after = 0;  // The signs beside it.
+  bool isAmongTables;          // It may also be an alias there, or belong to a condition.
+  char before = 0, after = 0;  // The signs beside it; ' for a text.
+
+  bool isCalled(std::string_view other) const {
+    return DBCompareNames(name, other, DBNameMatch::IgnoringCase);
+  }
+  bool isWord(std::string_view word) const { return !isQuoted && isCalled(word); }
 };
 
 // Words and quoted names, without their quotes.
@@ -98,35 +108,121 @@ std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start 
     }
     const bool isQuoted = roles[at] == SQLTextRole::Quoted;
     while (end < text.size() && roles[end] == roles[at] && (isQuoted || belongsToWord(text[end]))) end++;
-    if (isQuoted && std::string_view("\"`[").find(text[at]) == text.npos) continue;
+    if (isQuoted && std::string_view("\"`[").find(text[at]) == text.npos) {
+      if (!names.empty() && !sign) names.back().after = '\'';
+      sign = '\'';
+      continue;
+    }
     std::string name;
     for (size_t i = at + isQuoted; i + isQuoted < end; i += isQuoted && text[i] == text[end - 1] ? 2 : 1)
       name += text[i];
     const bool isTable = places.passName(name, isQuoted);
-    names.push_back({std::move(name), at, end, isTable, std::exchange(sign, 0)});
+    names.push_back(
+        {std::move(name), at, end, isQuoted, isTable, places.isAmongTables(), std::exchange(sign, 0)});
   }
   return names;
 }
 
-// Without quotes a server may take the new name in another letter case, or for a keyword. A schema may have
-// the old one.
+// Without quotes a server may take a new name in another letter case, or for a keyword.
+std::string quoted(std::string_view name) {
+  std::string text = "\"";
+  for (const char c : name) text.append(c == '"' ? 2 : 1, c);
+  return text += '"';
+}
+
+// New texts for parts of a text, by where they start.
+struct Replacement {
+  size_t end;
+  std::string text;
+};
+using Replacements = std::map<size_t, Replacement>;
+
+std::string withReplaced(std::string_view text, const Replacements& replacements) {
+  std::string result;
+  size_t done = 0;
+  for (const auto& [start, replacement] : replacements) {
+    result.append(text, done, start - done).append(replacement.text);
+    done = replacement.end;
+  }
+  return result.append(text, done);
+}
+
+// The alias that begins with this name, or with AS before it; null when the name belongs to what follows.
+const NameInText* aliasAt(const std::vector<NameInText>& names, size_t at) {
+  constexpr std::string_view kWordsBehindTables[] = {
+      "ON",    "USING",     "JOIN",   "INNER",  "LEFT",  "RIGHT",  "FULL",
+      "CROSS", "NATURAL",   "WHERE",  "GROUP",  "ORDER", "HAVING", "LIMIT",
+      "UNION", "INTERSECT", "EXCEPT", "OFFSET", "FETCH", "FOR",    "WINDOW"};
+  if (at < names.size() && names[at].isWord("AS") && !names[at].after) at++;
+  if (at >= names.size()) return nullptr;
+  const auto isThis = [&](std::string_view word) {
+    return names[at].isWord(word);
+  };
+  return std::ranges::any_of(kWordsBehindTables, isThis) ? nullptr : &names[at];
+}
+
+// A schema may be called like the table. A table that stands behind FROM under its own name gets the new one
+// as its alias.
 std::string withTableRenamed(std::string_view text, std::string_view before, std::string_view now,
                              TablePlaces::Place start) {
-  std::string quoted = "\"";
-  for (const char c : now) quoted.append(c == '"' ? 2 : 1, c);
-  quoted += '"';
   const std::vector<NameInText> names = namesIn(text, start);
-  std::string renamed;
-  size_t done = 0;
+  Replacements replacements;
+  const auto replace = [&](const NameInText& one) {
+    replacements[one.start] = {one.end, quoted(now)};
+  };
   for (size_t i = 0; i < names.size(); ++i) {
     const NameInText& one = names[i];
-    if (one.after != '.' || one.before == '.' || one.isTable) continue;
-    const bool isSchema = i + 1 < names.size() && names[i + 1].before == '.' && names[i + 1].after == '.';
-    if (isSchema || !DBCompareNames(one.name, before, DBNameMatch::IgnoringCase)) continue;
-    renamed.append(text, done, one.start - done).append(quoted);
-    done = one.end;
+    if (one.isTable) {
+      while (i + 1 < names.size() && names[i].after == '.' && names[i + 1].before == '.') i++;
+      const NameInText& table = names[i];
+      const NameInText* alias = table.after ? nullptr : aliasAt(names, i + 1);
+      if (alias && alias->isCalled(before)) replace(*alias);
+      if (!alias && table.after != '(' && table.isCalled(before))
+        replacements[table.end] = {table.end, " " + quoted(now)};
+    } else if (one.isAmongTables && one.before == ')') {
+      const NameInText* alias = aliasAt(names, i);
+      if (alias && alias->after != '.' && alias->isCalled(before)) replace(*alias);
+    } else if (one.after == '.' && one.before != '.' && one.isCalled(before)) {
+      const bool isSchema = i + 1 < names.size() && names[i + 1].before == '.' && names[i + 1].after == '.';
+      if (!isSchema) replace(one);
+    }
   }
-  return renamed.append(text, done);
+  return withReplaced(text, replacements);
+}
+
+// Some words that stand alone are no columns, though one may be called so: a type, a unit of time.
+bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
+  const NameInText& one = names[at];
+  if (one.isTable || one.after == '.' || one.after == '(') return false;
+  if (one.isQuoted) return true;
+  const bool isTypeOrUnit = at > 0 && (names[at - 1].isWord("AS") || names[at - 1].isWord("EXTRACT"));
+  return !isTypeOrUnit && one.after != '\'' &&
+         std::string_view("':{").find(one.before) == std::string_view::npos;
+}
+
+std::string withColumnsRenamed(std::string_view text, std::span<const SQLRenamedColumn> columns,
+                               TablePlaces::Place start) {
+  const std::vector<NameInText> names = namesIn(text, start);
+  Replacements replacements;
+  for (size_t i = 0; i < names.size(); ++i) {
+    const NameInText* table = i > 0 && names[i].before == '.' ? &names[i - 1] : nullptr;
+    if (table ? table->isTable || names[i].after == '.' : !isColumnAlone(names, i)) continue;
+    const auto renamed = std::ranges::find_if(columns, [&](const SQLRenamedColumn& column) {
+      return names[i].isCalled(column.before) && (table ? table->isCalled(column.table) : column.isOnlyOne);
+    });
+    if (renamed != columns.end()) replacements[names[i].start] = {names[i].end, quoted(renamed->now)};
+  }
+  return withReplaced(text, replacements);
+}
+
+// Calls `rewrite` with each text and with what is wanted where it starts.
+void rewriteParts(SQLUserParts& user, const std::function<void(std::string&, TablePlaces::Place)>& rewrite) {
+  rewrite(user.from.before, {.amongTables = true, .wantsTable = true});
+  rewrite(user.from.after, {.amongTables = true});
+  for (SQLUserParts::Clause* clause : {&user.where, &user.groupBy, &user.orderBy}) {
+    rewrite(clause->before, {});
+    rewrite(clause->after, {});
+  }
 }
 
 }  // namespace
@@ -211,15 +307,19 @@ std::string SQLWithTableRenamed(std::string_view expression, std::string_view be
 }
 
 void SQLRenameTable(SQLUserParts& user, std::string_view before, std::string_view now) {
-  const auto rename = [&](std::string& text, TablePlaces::Place start = {}) {
+  rewriteParts(user, [&](std::string& text, TablePlaces::Place start) {
     text = withTableRenamed(text, before, now, start);
-  };
-  rename(user.from.before, {.amongTables = true, .wantsTable = true});
-  rename(user.from.after, {.amongTables = true});
-  for (SQLUserParts::Clause* clause : {&user.where, &user.groupBy, &user.orderBy}) {
-    rename(clause->before);
-    rename(clause->after);
-  }
+  });
+}
+
+std::string SQLWithColumnsRenamed(std::string_view expression, std::span<const SQLRenamedColumn> columns) {
+  return withColumnsRenamed(expression, columns, {});
+}
+
+void SQLRenameColumns(SQLUserParts& user, std::span<const SQLRenamedColumn> columns) {
+  rewriteParts(user, [&](std::string& text, TablePlaces::Place start) {
+    text = withColumnsRenamed(text, columns, start);
+  });
 }
 
 std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression,

@@ -2,6 +2,7 @@
 // counts as a keyword, a bracket or white space.
 #pragma once
 #include <optional>
+#include <span>
 
 #include "database/drivers/sql_text_api.h"
 
@@ -51,10 +52,19 @@ class SQLQuery {
   const SQLGeneratedParts& generated_;
 };
 
-// The expression with a table's new alias wherever the old one stands before a column: sales.id,
-// "sales"."id".
+// The expression with a table's new alias wherever the old one stands before a column, as in sales.id and
+// "sales"."id", and where the table gets it behind FROM.
 std::string SQLWithTableRenamed(std::string_view expression, std::string_view before, std::string_view now);
 void SQLRenameTable(SQLUserParts&, std::string_view before, std::string_view now);  // The same for these.
+
+struct SQLRenamedColumn {
+  std::string table, before, now;
+  bool isOnlyOne = false;  // No other table has a column of the old name, which may so stand alone.
+};
+// The expression with the new names. Columns may take each other's.
+std::string SQLWithColumnsRenamed(std::string_view expression, std::span<const SQLRenamedColumn>);
+void SQLRenameColumns(SQLUserParts&, std::span<const SQLRenamedColumn>);  // The same for these.
+
 // The tables that an SQL expression names, by their aliases or by a column that stands alone.
 std::vector<const DBTableRecord*> SQLTablesNamedIn(std::string_view expression, const DBConnectionRecord&);
 

@@ -5,6 +5,7 @@
 
 #include "database/access/database_dialogs.h"
 #include "database/access/read/field_services.h"
+#include "database/access/server/clause_text.h"
 
 namespace vr {
 namespace {
@@ -27,6 +28,19 @@ std::set<uint16_t> fieldsToMap(const DBOpenedDatabase& database, const DBTableRe
 bool canMapTo(FieldType type, const DBTableRecord& current, std::optional<uint16_t> field) {
   return field && *field < current.fields.size() &&
          IsUnmappableFieldType(type) == IsUnmappableFieldType(current.fields[*field].type);
+}
+
+std::vector<SQLRenamedColumn> renamedColumns(const DBConnectionRecord& connection, const DBTableRecord& table,
+                                             const DBTableRecord& current, const DBFieldMapping& mapping) {
+  std::vector<SQLRenamedColumn> columns;
+  for (const auto& [before, number] : mapping) {
+    if (number >= current.fields.size() || current.fields[number].name == before) continue;
+    const bool isOnlyOne = std::ranges::none_of(connection.Tables(), [&](const auto& other) {
+      return other.get() != &table && DBFindField(*other, before);
+    });
+    columns.push_back({table.name, before, current.fields[number].name, isOnlyOne});
+  }
+  return columns;
 }
 
 struct MappedColumn {
@@ -68,6 +82,8 @@ void DBDefReplaceTable(DBOpenedDatabase& database, DBTableRecord& stored, DBTabl
     if (field && field->table == &stored && !DBDefDescribeField(database, handle, before))
       columns.push_back({handle, std::move(before)});
   }
+  SQLRenameColumns(database.serverRequest.userParts,
+                   renamedColumns(database.Connection(), stored, current, mapping));
   DBReplaceTableRecord(database.Connection(), stored, std::move(current), mapping);
 
   // The listener compiles formulas, which look their fields up, so all is settled before it hears of any.

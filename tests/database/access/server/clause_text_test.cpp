@@ -68,6 +68,36 @@ TEST_CASE("A schema that is called like the table keeps its name") {
   CHECK(user.where.after == R"( AND "S".id < 9)");
 }
 
+TEST_CASE("A table gets its new alias also where the user has written it behind FROM") {
+  const std::pair<const char*, const char*> clauses[] = {
+      {"orders sales, towns", R"(orders "S", towns)"},
+      {R"(main.orders AS "Sales" JOIN towns ON sales.id = towns.id)",
+       R"(main.orders AS "S" JOIN towns ON "S".id = towns.id)"},
+      {"main.sales LEFT JOIN towns t ON t.id = sales.id",
+       R"(main.sales "S" LEFT JOIN towns t ON t.id = "S".id)"},
+      {"(SELECT * FROM orders) sales", R"((SELECT * FROM orders) "S")"},
+      {"sales s, (towns JOIN sales)", R"(sales s, (towns JOIN sales "S"))"},
+  };
+  for (const auto& [text, renamed] : clauses) {
+    SQLUserParts user{.from = {true, text, ""}};
+    SQLRenameTable(user, "sales", "S");
+    CHECK(user.from.before == renamed);
+  }
+}
+
+TEST_CASE("Columns get new names behind their table, and alone where only one table has them") {
+  const SQLRenamedColumn columns[] = {
+      {"sales", "day", "sent", true}, {"sales", "sent", "day", true}, {"sales", "id", "key"}};
+  const std::pair<const char*, const char*> cases[] = {
+      {R"(Sales.Day || "sales"."sent" || sales.id)", R"(Sales."sent" || "sales"."day" || sales."key")"},
+      {"CASE WHEN day > sent THEN id ELSE towns.day END",
+       R"(CASE WHEN "sent" > "day" THEN id ELSE towns.day END)"},
+      {"extract(day FROM day) + day(day)", R"(extract(day FROM "sent") + day("sent"))"},
+      {"interval '1' day || CAST(day AS day)", R"(interval '1' day || CAST("sent" AS day))"},
+  };
+  for (const auto& [text, renamed] : cases) CHECK(SQLWithColumnsRenamed(text, columns) == renamed);
+}
+
 TEST_CASE("A text is split at the first or the last occurrence of a key") {
   CHECK(SQLSplitAround("x k y k z", "k", SQLOccurrence::First).after == " y k z");
   CHECK(SQLSplitAround("x k y k z 'k' kk", "k", SQLOccurrence::Last).before == "x k y ");

@@ -17,6 +17,7 @@
 #include "report/commands/fields/formula_commands.h"
 #include "report/fields/formula_field.h"
 #include "support/orders_report.h"
+#include "support/test_database.h"
 #include "support/xbase_tables.h"
 
 namespace vr {
@@ -145,10 +146,38 @@ TEST_CASE("SQL of the user follows a new alias") {
   shop.report.setSQLQueryString(query + " WHERE \"Orders\".\"id\" < 9");
   const std::vector<std::string> before = shop.print(*shop.document);
   CHECK(before.size() == 8);
-  DialogScript(kSetAlias).press(kAction).press(IDOK).queue();
-  DialogScript(kAliasName).setText(kAlias, "Select").press(IDOK).queue();
-  shop.design.setAliasName(shop.parent);
-  CHECK(DialogScript::failures() == "");
+  const auto rename = [&](const char* alias) {
+    DialogScript(kSetAlias).press(kAction).press(IDOK).queue();
+    DialogScript(kAliasName).setText(kAlias, alias).press(IDOK).queue();
+    shop.design.setAliasName(shop.parent);
+    CHECK(DialogScript::failures() == "");
+  };
+  rename("Select");
+  CHECK(shop.print(*shop.document) == before);
+
+  // Also where the whole clause behind FROM is the user's.
+  std::string replaced = shop.report.SQLQueryString();
+  const size_t from = replaced.find("FROM"), where = replaced.find("WHERE");
+  REQUIRE(from < where);
+  replaced.replace(from, where - from, "FROM orders \"Select\", customers \"Customers\" ");
+  shop.report.setSQLQueryString(replaced);
+  const std::vector<std::string> own = shop.print(*shop.document);
+  rename("Sales");
+  CHECK(shop.report.SQLQueryString().find("FROM orders \"Sales\", customers") != std::string::npos);
+  CHECK(shop.print(*shop.document) == own);
+}
+
+TEST_CASE("SQL of the user follows a column's new name") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  shop.report.SQLExpressionFields().Add("Twice", "Orders.quantity * 2");
+  shop.report.Sections()["D"].AddFieldObject("{%Twice}", 0, 0);
+  const std::string query = shop.report.SQLQueryString();
+  shop.report.setSQLQueryString(query + " WHERE \"Orders\".\"quantity\" < 9");
+  const std::vector<std::string> before = shop.print(*shop.document);
+  CHECK(before.size() > 1);
+  shop.database.execute("ALTER TABLE orders RENAME COLUMN quantity TO pieces");
+  const MappedColumns mapping = {{"quantity", "pieces"}};
+  must(shop.document->GetReportDefinition()->VerifyDatabase({.silently = true}));
   CHECK(shop.print(*shop.document) == before);
 }
 
