@@ -119,8 +119,12 @@ void runOtherwise(const Report& report, Chance&) {
   for (const RunningTotalFieldDefinition& total : report.RunningTotalFields())
     total.setSummaryType(vrSTCount);
 }
+// Records of equal prices keep an order, by their id.
 void sortFirst(const Report& report, Chance&) {
-  report.RecordSortFields()[1].setField(report.Database().Tables()[1].Fields().GetItemByName("price"));
+  const SortFields sorts = report.RecordSortFields();
+  const auto columns = report.Database().Tables()[1].Fields();
+  if (sorts.Count() == 1) sorts.Add(columns.GetItemByName("id"), vrAscendingOrder);
+  sorts[1].setField(columns.GetItemByName("price"));
 }
 void hideSection(const Report& report, Chance& chance) {
   const Section section = report.Sections()[1 + int32_t(chance.below(size_t(report.Sections().Count())))];
