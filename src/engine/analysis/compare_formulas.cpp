@@ -7,6 +7,7 @@
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/used_fields.h"
 
 namespace vr {
 namespace {
@@ -43,7 +44,7 @@ std::optional<EvaluationLevel> DSReportAnalysis::findOtherVariables() const {
   for (EvaluationLevel level : {EvaluationLevel::BeforeReading, EvaluationLevel::WhileReading}) {
     const ItemList<DSFormulaAssociationItem>& items = formulas_[size_t(level)];
     auto belongs = [&](const RDFormulaFieldDefinition* formula) {
-      return formula && GetLevelOf(*formula) == level;
+      return formula && GetLevelOf(*formula) == level && report_->GetUsedFields()->Contains(formula);
     };
     const bool isAnyOther = std::ranges::any_of(items, [&](const auto& item) {
       const RDFormulaFieldDefinition* formula = AsValueFormula(item->GetField());
@@ -59,15 +60,14 @@ std::optional<EvaluationLevel> DSReportAnalysis::findOtherVariables() const {
   return {};
 }
 
-// The others keep their places, and the values of those that go stay where they are. One that the report only
-// keeps, as the order of groups that are sorted now, goes when its text changes: its values would not tell.
+// The others keep their places, and the values of those that go stay where they are. One that is no longer
+// needed goes though something still counts it, as what the last run remembers of a chart does: records that
+// are read from now on may lack its values.
 void DSReportAnalysis::dropFormulas(Run& run) {
-  const std::vector<RDFieldDefinition*>& shown = fieldsInUse(FieldKind::Formula);
   for (EvaluationLevel level : kFormulaLevels)
     std::erase_if(formulas_[size_t(level)], [&](auto& item) {
       const RDFormulaFieldDefinition* formula = AsValueFormula(item->GetField());
-      if (formula && GetLevelOf(*formula) == level &&
-          (item->compiledCopy.Matches(formula) || std::ranges::count(shown, formula)))
+      if (formula && GetLevelOf(*formula) == level && report_->GetUsedFields()->Contains(formula))
         return false;
       if (!item->GetField() || sharesVariables(*item->GetField())) run.changes.Add(changeOfLevel(level));
       return true;

@@ -402,6 +402,15 @@ const SecondThought kSecondThoughts[] = {
      [](Orders& o) {
        nameGroups(o, OthersMode::Discarded);
      }},
+    {"a group by a formula that was one by a new column for a while",
+     [](Orders& o) {
+       o.addGroup(o.addFormula("Land", "{O.Country}"));
+       must(o.load());
+       regroup(o, RDGroupOptions(&o.field("O.City")));
+     },
+     [](Orders& o) {
+       regroup(o, RDGroupOptions(&o.field("@Land")));
+     }},
     {"a group by the top values",
      [](Orders& o) {
        o.addGroup(o.field("O.City"));
