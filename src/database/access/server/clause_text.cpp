@@ -33,8 +33,8 @@ bool cutsAWord(std::string_view text, const std::vector<SQLTextRole>& roles, siz
   return continues(text[at - 1]) && continues(text[at]);
 }
 
-// Follows brackets and keywords, to tell where a table is wanted: behind FROM and JOIN, and behind commas
-// there.
+// Follows brackets and keywords, to tell where a table is wanted: behind FROM, JOIN and APPLY, and behind
+// commas there. LATERAL and ONLY may stand before it.
 class TablePlaces {
  public:
   struct Place {
@@ -60,9 +60,11 @@ class TablePlaces {
     Place& here = open_.back();
     // The word also stands before values: IS DISTINCT FROM x, EXTRACT(year FROM x).
     const bool beginsTables = word == "FROM" && here.selects && last != "DISTINCT";
+    const bool joins = word == "JOIN" || (word == "APPLY" && (last == "CROSS" || last == "OUTER"));
+    if (word == "LATERAL" || word == "ONLY") return false;
     if (word == "SELECT")
       here = {.selects = true};
-    else if (word == "JOIN" || beginsTables)
+    else if (joins || beginsTables)
       here.amongTables = here.wantsTable = true;
     else if (word == "WHERE" || word == "GROUP" || word == "HAVING" || word == "ORDER")
       here.amongTables = here.wantsTable = false;

@@ -66,6 +66,17 @@ TEST_CASE("A schema that is called like the table keeps its name") {
   CHECK(user.from.before == "sales.towns, (sales.streets JOIN ");
   CHECK(user.from.after == R"( ON f(1, "S".id) = 1), sales.customers c JOIN sales.x ON x.id = "S".id)");
   CHECK(user.where.after == R"( AND "S".id < 9)");
+
+  const std::pair<const char*, const char*> joins[] = {
+      {", LATERAL sales.lines(sales.id) l", R"(, LATERAL sales.lines("S".id) l)"},
+      {" JOIN ONLY sales.towns t ON t.id = sales.id", R"( JOIN ONLY sales.towns t ON t.id = "S".id)"},
+      {" CROSS APPLY sales.lines(sales.id) l", R"( CROSS APPLY sales.lines("S".id) l)"},
+  };
+  for (const auto& [text, renamed] : joins) {
+    user.from.after = text;
+    SQLRenameTable(user, "sales", "S");
+    CHECK(user.from.after == renamed);
+  }
 }
 
 TEST_CASE("A table gets its new alias also where the user has written it behind FROM") {
