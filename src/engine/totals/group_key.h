@@ -9,6 +9,20 @@ struct GroupKey {
   std::string_view first, second;  // as bytesOfValue gives them
 };
 
+// A copy that outlives its record.
+class OwnedGroupKey {
+ public:
+  explicit OwnedGroupKey(const GroupKey& key) : first_(key.first), second_(key.second) {}
+  GroupKey Get() const { return {bytesOf(first_), bytesOf(second_)}; }
+
+ private:
+  // Only null has no bytes: a text has at least its 0.
+  static std::string_view bytesOf(const std::string& value) {
+    return value.empty() ? std::string_view() : value;
+  }
+  std::string first_, second_;
+};
+
 // Below 0 if a group with the first key comes before one with the second.
 int compareGroups(const DSGroupSubtotalInfo& level, const GroupKey&, const GroupKey&);
 // Where groups arrive in order, a record with the key belongs to the last group, or begins another. A boolean

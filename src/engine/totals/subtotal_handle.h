@@ -15,6 +15,7 @@ class DSSubtotalHandle;
 class DSSubtotalInfo;
 class DSSubtotaller;
 class DSTotallerBase;
+class OwnedGroupKey;
 struct GroupKey;
 
 using SubtotalHandle = std::unique_ptr<DSSubtotalHandle>;  // Null if there is no such group.
@@ -133,11 +134,8 @@ class TreeSubtotalHandle final : public DSSubtotalHandle, public Pooled<TreeSubt
   SubtotalHandle sibling(int step) const override;
   SubtotalHandle parent() const override;
 
-  struct ReadKey {
-    std::string first, second;
-  };
   const DSSubtotaller& subtotal_;
-  mutable std::unique_ptr<ReadKey> readKey_;  // of its first record
+  mutable std::shared_ptr<const OwnedGroupKey> readKey_;  // of its first record
 };
 
 }  // namespace vr

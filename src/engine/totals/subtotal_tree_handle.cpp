@@ -52,18 +52,11 @@ bool TreeSubtotalHandle::IsNamedByFirstRecord() const {
 ErrorCode TreeSubtotalHandle::getKey(GroupKey& key) const {
   key = asGroup(subtotal_)->GetKey();
   if (!IsNamedByFirstRecord()) return 0;
-  if (!readKey_) {
-    DSRecordStore* record;
-    GroupKeyFields::Values values;
-    if (auto e = totaller_.ReadRecord(GetFirstReadingPosition(), record)) return e;
-    if (auto e = subtotal_.level().keyFields.Read(*record, values)) return e;
-    readKey_ =
-        std::make_unique<ReadKey>(ReadKey{std::string(values.key.first), std::string(values.key.second)});
-  }
-  const auto bytesOf = [](const std::string& value) {
-    return value.empty() ? std::string_view() : value;
-  };
-  key = {bytesOf(readKey_->first), bytesOf(readKey_->second)};
+  const TotallerLevel& level = subtotal_.level();
+  if (!readKey_)
+    if (auto e = totaller_.ReadGroupKey(GetLevel(), level.keyFields, GetFirstReadingPosition(), readKey_))
+      return e;
+  key = readKey_->Get();
   return 0;
 }
 

@@ -51,8 +51,25 @@ ErrorCode DSTotallerBase::ReadRecord(uint32_t readingPosition, DSRecordStore*& b
   return source_.ReadStoredRecord(readingPosition, *buffer);
 }
 
+ErrorCode DSTotallerBase::ReadGroupKey(uint16_t level, const GroupKeyFields& fields, uint32_t readingPosition,
+                                       std::shared_ptr<const OwnedGroupKey>& key) {
+  LastKey notKept;  // There may be more levels than paths reach.
+  LastKey& last = level < lastKeys_.size() ? lastKeys_[level] : notKept;
+  const uint32_t recordCount = GetRecordCount();
+  if (!last.key || last.position != readingPosition || last.recordCount != recordCount) {
+    DSRecordStore* record;
+    GroupKeyFields::Values values;
+    if (auto e = ReadRecord(readingPosition, record)) return e;
+    if (auto e = fields.Read(*record, values)) return e;
+    last = {readingPosition, recordCount, std::make_shared<OwnedGroupKey>(values.key)};
+  }
+  key = last.key;
+  return 0;
+}
+
 void DSTotallerBase::ClearRecordBuffer() {
   othersMarks_.reset();
+  lastKeys_ = {};
   if (buffer_) buffer_ = makeRef<DSRecordStore>(&source_);
 }
 

@@ -16,6 +16,8 @@ class DSDataSourceBase;
 class DSReadProgressListener;
 class DSReportSubtotaller;
 class DSSpilledTotaller;
+class GroupKeyFields;
+class OwnedGroupKey;
 class QMFileBase;
 class TempStorageCache;
 struct TotallerLevel;
@@ -63,6 +65,9 @@ class DSTotallerBase : public QMObject {
   ErrorCode MarkOthers(uint32_t sortedIndex, DSRecordStore&);
   // Reads into the totaller's own buffer.
   ErrorCode ReadRecord(uint32_t readingPosition, DSRecordStore*& buffer);
+  // The key of a group as its first record spells it, which lies at that position.
+  ErrorCode ReadGroupKey(uint16_t level, const GroupKeyFields&, uint32_t readingPosition,
+                         std::shared_ptr<const OwnedGroupKey>&);
   // Call it also when fields move within the records.
   virtual void ClearRecordBuffer();
 
@@ -103,11 +108,17 @@ class DSTotallerBase : public QMObject {
     ValueDescription orderFormula;  // where a record holds its value
   };
   std::vector<OthersMark> findOthersMarks() const;
+  struct LastKey {
+    uint32_t position = 0, recordCount = 0;  // Records that still arrive may move the others.
+    std::shared_ptr<const OwnedGroupKey> key;
+  };
 
   const Ref<DSTotallerInfo> info_;
   DSDataSourceBase& source_;
   const ErrorCode notFound_;
   Ref<DSRecordStore> buffer_;
+  // By level. Each page asks for the names of its groups, whose first records may lie far from its own.
+  std::array<LastKey, GroupPath::kMostLevels + 1> lastKeys_;
   DSReadProgressListener* listener_ = nullptr;
   std::optional<std::vector<OthersMark>> othersMarks_;  // none until they are needed
 };

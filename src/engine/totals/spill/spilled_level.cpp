@@ -84,7 +84,6 @@ void SpilledLevel::FreeBuffers() {
 
 void SpilledLevel::ForgetFieldPlaces() {
   keyFields_.reset();
-  lastKeyed_ = ~0u;
 }
 
 // ---- Subtotals by their index
@@ -150,24 +149,9 @@ ErrorCode SpilledLevel::GetName(uint32_t index, std::string& name) {
   return 0;
 }
 
-// Without a value the text is empty; a text has at least its 0. The first record of a large group lies far
-// from those that are being printed, and each page asks for its group's name.
-ErrorCode SpilledLevel::ReadKey(uint32_t index, std::string& first, std::string& second) {
-  if (index == lastKeyed_) {
-    first = lastFirst_;
-    second = lastSecond_;
-    return 0;
-  }
-  DSRecordStore* record;
-  if (auto e = owner_.ReadRecord(GetRange(index, 0).start, record)) return e;
+ErrorCode SpilledLevel::ReadKey(uint32_t index, std::shared_ptr<const OwnedGroupKey>& key) {
   if (!keyFields_) keyFields_.emplace(static_cast<const DSGroupSubtotalInfo&>(info), &owner_.GetDataSource());
-  GroupKeyFields::Values values;
-  if (auto e = keyFields_->Read(*record, values)) return e;
-  lastKeyed_ = ~0u;
-  first = lastFirst_ = values.key.first;
-  second = lastSecond_ = values.key.second;
-  lastKeyed_ = index;
-  return 0;
+  return owner_.ReadGroupKey(info.GetLevel(), *keyFields_, GetRange(index, 0).start, key);
 }
 
 ErrorCode SpilledLevel::IsDiscarded(uint32_t index, bool& discarded) {
@@ -175,9 +159,10 @@ ErrorCode SpilledLevel::IsDiscarded(uint32_t index, bool& discarded) {
   auto* group = info.GetLevel() ? static_cast<const DSGroupSubtotalInfo*>(&info) : nullptr;
   if (!group || !group->HasDiscardedGroup() || GetMergeKind(index) != MergeKind::None) return 0;
   if (index != lastJudged_) {
-    std::string first, second;
-    if (auto e = ReadKey(index, first, second)) return e;
-    lastDiscarded_ = group->IsDiscarded(first.data());
+    std::shared_ptr<const OwnedGroupKey> key;
+    if (auto e = ReadKey(index, key)) return e;
+    const void* value = key->Get().first.data();
+    lastDiscarded_ = value && group->IsDiscarded(value);
     lastJudged_ = index;
   }
   discarded = lastDiscarded_;

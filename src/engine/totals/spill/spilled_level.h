@@ -35,7 +35,7 @@ class SpilledLevel : public StoredLevel {
   bool IsNamedByFirstRecord(uint32_t index) const {
     return std::ranges::binary_search(spelledByRecord_, index);
   }
-  ErrorCode ReadKey(uint32_t index, std::string& first, std::string& second);
+  ErrorCode ReadKey(uint32_t index, std::shared_ptr<const OwnedGroupKey>&);
   ErrorCode IsDiscarded(uint32_t index, bool&);  // See DSGroupSubtotalInfo.
   // Null if it is still open.
   ErrorCode GetSummaries(uint32_t index, std::shared_ptr<const OwnedSummaries>&);
@@ -57,8 +57,6 @@ class SpilledLevel : public StoredLevel {
   std::vector<uint32_t> spelledByRecord_;  // ascending
   bool inReadingOrder_ = true;
   std::optional<GroupKeyFields> keyFields_;  // none until they are needed
-  uint32_t lastKeyed_ = ~0u;                 // whose key was read last
-  std::string lastFirst_, lastSecond_;       // the values of that key
   std::string packed_;
   mutable uint32_t searchPosition_ = 0;
   uint32_t lastRead_ = ~0u;  // whose summaries were read last

@@ -31,13 +31,9 @@ ErrorCode DSSpilledSubtotalHandle::GetGroupName(std::string& name) const {
 }
 
 ErrorCode DSSpilledSubtotalHandle::getKey(GroupKey& key) const {
-  if (!hasKey_ && GetMergeKind() == MergeKind::None)
-    if (auto e = level_.ReadKey(index_, firstValue_, secondValue_)) return e;
-  hasKey_ = true;
-  auto bytesOf = [](const std::string& value) {
-    return value.empty() ? std::string_view() : value;
-  };
-  key = {bytesOf(firstValue_), bytesOf(secondValue_)};
+  if (!key_ && GetMergeKind() == MergeKind::None)
+    if (auto e = level_.ReadKey(index_, key_)) return e;
+  key = key_ ? key_->Get() : GroupKey();
   return 0;
 }
 

@@ -33,8 +33,7 @@ class DSSpilledSubtotalHandle final : public DSSubtotalHandle, public Pooled<DSS
   DSSpilledTotaller& spilled_;
   SpilledLevel& level_;
   uint32_t index_;
-  mutable bool hasKey_ = false;
-  mutable std::string firstValue_, secondValue_;
+  mutable std::shared_ptr<const OwnedGroupKey> key_;
   mutable std::shared_ptr<const OwnedSummaries> summaries_;
 };
 
