@@ -4,30 +4,11 @@
 #include "framework/base/calendar.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
+#include "platform/system/picture_parts.h"
 #include "values/format_values.h"
 
 namespace vr {
 namespace {
-
-// Both take from the front of the picture.
-size_t takeRun(std::string_view& picture, size_t most = std::string_view::npos) {
-  const size_t length = std::min({picture.find_first_not_of(picture[0]), picture.size(), most});
-  picture.remove_prefix(length);
-  return length;
-}
-
-std::string takeLiteral(std::string_view& picture, std::string_view letters) {
-  std::string text;
-  char quote = 0;
-  for (; !picture.empty() && (quote || letters.find(picture[0]) == letters.npos); picture.remove_prefix(1)) {
-    const char c = picture[0];
-    if (quote ? c == quote : c == '\'' || c == '"')
-      quote = quote ? 0 : c;
-    else
-      text += c;
-  }
-  return text;
-}
 
 struct Element {
   enum Kind { Literal, Day, Month, Year, DayOfWeek, Era } kind;

@@ -1,9 +1,11 @@
 #include "platform/com/variant_text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
 #include "platform/base/text.h"
+#include "platform/system/picture_parts.h"
 #include "platform/system/region.h"
 
 namespace vr {
@@ -146,20 +148,49 @@ namespace {
 
 // What stands behind the first part with one of these letters: " h " of "HH 'h' mm".
 std::string signBehind(std::string_view picture, std::string_view letters) {
-  std::string sign;
-  bool quoted = false, found = false;
-  for (const char c : picture) {
-    const bool isLetter = !quoted && std::string_view("hHmst").find(c) != std::string_view::npos;
-    if (c == '\'')
-      quoted = !quoted;
-    else if (!isLetter && found)
-      sign += c;
-    else if (isLetter && !sign.empty())
-      break;
-    else if (isLetter)
-      found = letters.find(c) != letters.npos;
+  constexpr std::string_view kParts = "hHmst";
+  for (takeLiteral(picture, kParts); !picture.empty();) {
+    const char letter = picture[0];
+    takeRun(picture);
+    std::string sign = takeLiteral(picture, kParts);
+    if (letters.find(letter) != letters.npos) return sign;
   }
-  return sign;
+  return {};
+}
+
+std::string plainWord(std::string_view text) {  // "a. m." is "am", "Sept." is "sept"
+  std::string plain;
+  while (!text.empty()) {
+    if (dropSpace(text) || dropFront(text, ".")) continue;
+    plain += text[0];
+    text.remove_prefix(1);
+  }
+  return toLower(plain);
+}
+
+// From 1, or 0 if no month is called so. Each record may ask, so a thread keeps the names that it used last.
+int monthNamed(std::string_view plainName, LCID lcid, uint32_t flags) {
+  thread_local struct {
+    LCID lcid = 0;
+    uint32_t flags = 0, version = 0;
+    std::vector<std::pair<std::string, int>> months;
+  } last;
+  const uint32_t version = regionVersion();
+  if (last.months.empty() || lcid != last.lcid || flags != last.flags || version != last.version) {
+    last = {lcid, flags, version, {}};
+    const bool isSystems = (flags & LOCALE_NOUSEROVERRIDE) && (!lcid || lcid == LOCALE_USER_DEFAULT);
+    const std::shared_ptr<const Region> region = regionOf(isSystems ? LOCALE_SYSTEM_DEFAULT : lcid);
+    for (int i = 0; i < 12; ++i) {
+      if (region)
+        last.months.emplace_back(plainWord(region->monthsInDates[size_t(i)]), i + 1);  // "8 czerwca"
+      for (LCID names : {lcid, LOCALE_ENGLISH_US})
+        for (uint32_t item : {LOCALE_SMONTHNAME1, LOCALE_SABBREVMONTHNAME1})
+          last.months.emplace_back(plainWord(setting(names, (item + uint32_t(i)) | flags)), i + 1);
+    }
+  }
+  for (const auto& [name, month] : last.months)
+    if (name == plainName) return month;
+  return 0;
 }
 
 // Reads "2/29/2000", "29 Feb 2000", "2000-02-29 13:30", "1:30:15 PM" and what else people write. In some
@@ -249,16 +280,18 @@ class DateReader {
 
   // Whether a picture of the region has it between its parts: "8 de junio de 2017", "8.06.2017 г."
   bool isUnit(const std::string& word) const {
+    constexpr std::string_view kParts = "dMyghHmst";
     std::string units;
     for (uint32_t item : {LOCALE_SSHORTDATE, LOCALE_SLONGDATE, LOCALE_STIMEFORMAT}) {
       if (item == LOCALE_STIMEFORMAT && !hasTime_) continue;
-      bool quoted = false;
-      for (const char c : " " + setting(lcid_, item | flags_) + " ") {
-        if (c == '\'') quoted = !quoted;
-        const bool isPart = !quoted && std::string_view("dMyghHmst").find(c) != std::string_view::npos;
-        units += isPart || c == '\'' || c == '.' || c == ',' ? ' ' : c;
+      const std::string picture = setting(lcid_, item | flags_);
+      for (std::string_view rest = picture; !rest.empty();) {
+        units += ' ' + takeLiteral(rest, kParts) + ' ';
+        if (!rest.empty()) takeRun(rest);
       }
     }
+    std::ranges::replace_if(
+        units, [](char c) { return c == '.' || c == ','; }, ' ');
     return toLower(units).find(' ' + word + ' ') != units.npos;
   }
 
@@ -276,24 +309,8 @@ class DateReader {
     }
     if (word.empty()) return false;
     word = plainWord(word);
-    const std::shared_ptr<const Region> region = regionOf(lcid_ ? lcid_ : LOCALE_USER_DEFAULT);
-    for (int i = 0; i < 12; ++i) {
-      bool isName = region && word == plainWord(region->monthsInDates[size_t(i)]);  // "8 czerwca"
-      for (LCID lcid : {lcid_, LOCALE_ENGLISH_US})
-        for (uint32_t names : {LOCALE_SMONTHNAME1, LOCALE_SABBREVMONTHNAME1})
-          isName = isName || word == plainWord(setting(lcid, (names + uint32_t(i)) | flags_));
-      if (isName) return !std::exchange(month_, i + 1);
-    }
-    return isUnit(word);
-  }
-  static std::string plainWord(std::string_view text) {  // "a. m." is "am", "Sept." is "sept"
-    std::string plain;
-    while (!text.empty()) {
-      if (dropSpace(text) || dropFront(text, ".")) continue;
-      plain += text[0];
-      text.remove_prefix(1);
-    }
-    return toLower(plain);
+    const int month = monthNamed(word, lcid_, flags_);
+    return month ? !std::exchange(month_, month) : isUnit(word);
   }
 
   bool placeNoon() {

@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "platform/base/text.h"
+#include "platform/system/picture_parts.h"
 #include "platform/system/region.h"
 
 namespace vr {
@@ -142,6 +143,25 @@ std::optional<std::string> inCalendar(const Region& region, const SYSTEMTIME& t,
 }
 
 }  // namespace
+
+size_t takeRun(std::string_view& picture, size_t most) {
+  const size_t length = std::min({picture.find_first_not_of(picture[0]), picture.size(), most});
+  picture.remove_prefix(length);
+  return length;
+}
+
+std::string takeLiteral(std::string_view& picture, std::string_view letters) {
+  std::string text;
+  char quote = 0;
+  for (; !picture.empty() && (quote || letters.find(picture[0]) == letters.npos); picture.remove_prefix(1)) {
+    const char c = picture[0];
+    if (quote ? c == quote : c == '\'' || c == '"')
+      quote = quote ? 0 : c;
+    else
+      text += c;
+  }
+  return text;
+}
 
 std::vector<Calendar> calendarsOf(LCID id) {
   std::vector<Calendar> calendars;

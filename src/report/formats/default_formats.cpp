@@ -10,6 +10,7 @@
 #include "framework/app/system.h"
 #include "framework/options/options.h"
 #include "platform/system/locale.h"
+#include "platform/system/picture_parts.h"
 
 namespace vr {
 namespace {
@@ -116,10 +117,10 @@ RDDateFieldFormatInstance regionalDateFormat(LocaleItem item, std::string_view u
 std::string_view withoutLastUnit(std::string_view picture) {
   constexpr std::string_view kLetters = "hHmst";
   size_t end = 0;
-  bool quoted = false;
-  for (size_t i = 0; i < picture.size(); ++i) {
-    if (picture[i] == '\'') quoted = !quoted;
-    if (!quoted && kLetters.find(picture[i]) != kLetters.npos) end = i + 1;
+  for (std::string_view rest = picture; !rest.empty(); takeLiteral(rest, kLetters)) {
+    if (kLetters.find(rest[0]) == kLetters.npos) continue;
+    takeRun(rest);
+    end = picture.size() - rest.size();
   }
   return picture.substr(0, end);
 }
