@@ -8,7 +8,9 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/objects/object_format.h"
 #include "report/objects/report_object.h"
 #include "report/text/text_object.h"
 
@@ -45,8 +47,8 @@ void collectLayoutFields(const RDSection& section, FieldCollector& fields) {
   for (const auto& object : section.GetObjects())
     if (mayVanish || PFObjectLayout(*object).VariesPerRecord())
       object->GetUsedFields(fields, kShown);
-    else
-      object->RDReportObject::GetUsedFields(fields, kShown);  // whether it is shown
+    else if (auto* hides = object->GetObjectFormat()->GetFormula(ObjectAttribute::Suppress))
+      hides->EnumerateFields(fields, kShown);
 }
 
 // Whether pages may end elsewhere when the count is another. The page footer always has the same room, but a

@@ -344,6 +344,14 @@ TEST_CASE(
          must(object.SetObjectFormat(format));
        },
        true},
+      {"'a colour'",
+       [](Book& book, RDFieldObject& object) {
+         RDAdornmentType border = *object.GetAdornment();
+         border.SetFormula(BorderAttribute::BackColour,
+                           book.report.conditional(kNumberAttribute, "TotalPageCount"));
+         must(object.SetAdornment(border));
+       },
+       false},
       {"WhilePrintingRecords; NumberVar n := TotalPageCount; ToText(n, 0)", [](Book&, RDFieldObject&) {},
        true},
   };
