@@ -51,20 +51,26 @@ void collectLayoutFields(const RDSection& section, FieldCollector& fields) {
       hides->EnumerateFields(fields, kShown);
 }
 
-// Whether pages may end elsewhere when the count is another. The page footer always has the same room, but a
-// formula may take the count along in a variable, wherever it stands.
+// Whether a formula of a band or an object may take the count of pages along in a variable.
+template <class Part>
+bool keepsPageCount(const Part& part) {
+  FieldCollector fields;
+  part.GetUsedFields(fields, kShown);
+  return std::ranges::any_of(fields, &RDFieldDefinition::HasPrintTimeState) && showsPageCount(fields);
+}
+
+// Whether pages may end elsewhere when the count is another. The page footer always has the same room, but
+// its formulas have variables too.
 bool pageCountMovesPages(const RDReportDocument& document) {
   for (const RDSection* section : document.GetReportDefinition()->GetSections()) {
     FieldCollector layout;
     if (section->GetAreaKind() != AreaKind::Page || section->IsHeader())
       collectLayoutFields(*section, layout);
-    if (showsPageCount(layout)) return true;
-    for (const auto& object : section->GetObjects()) {
-      FieldCollector shown;
-      object->GetUsedFields(shown, kShown);
-      if (std::ranges::any_of(shown, &RDFieldDefinition::HasPrintTimeState) && showsPageCount(shown))
-        return true;
-    }
+    if (showsPageCount(layout) || keepsPageCount(section->GetArea()->GetOptions()) ||
+        keepsPageCount(section->GetSectionOptions()))
+      return true;
+    for (const auto& object : section->GetObjects())
+      if (keepsPageCount(*object)) return true;
   }
   for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
     if (pageCountMovesPages(*document.GetSubreport(i))) return true;

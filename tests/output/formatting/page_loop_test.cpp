@@ -354,6 +354,12 @@ TEST_CASE(
        false},
       {"WhilePrintingRecords; NumberVar n := TotalPageCount; ToText(n, 0)", [](Book&, RDFieldObject&) {},
        true},
+      {"'a variable'",
+       [](Book& book, RDFieldObject&) {
+         book.when(book.pageFooter(), SectionOption::Suppress,
+                   "WhilePrintingRecords; NumberVar n := TotalPageCount; False");
+       },
+       true},
   };
   for (const auto& c : cases) {
     CAPTURE(&c - cases);
