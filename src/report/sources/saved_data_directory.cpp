@@ -8,6 +8,8 @@
 // "DataSource0", "DataSource1" and so on; from version 1281 on the word 1280 and the ids of all its streams.
 #include "framework/objects/archive.h"
 #include "report/definition/formatted_report.h"
+#include "report/definition/report_alert.h"
+#include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_tree.h"
 #include "report/needs/olap.h"
@@ -98,6 +100,9 @@ void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
   if (!document_.IsSubreport()) requireDatabaseCheck();
   deleteWhere([](DSDataSourceBase& source) { return !source.GetUseCount(); });
   for (size_t i = 0; i < entries_.size(); ++i) entries_[i].source->DiscardSavedData();
+  // They may come from data sources that have gone.
+  if (const RDReportDefinition* report = document_.GetReportDefinition())
+    for (const Ref<RDReportAlert>& alert : report->GetReportAlerts()) alert->ClearAlertMessage();
   if (olapGrids_) olapGrids_->Reset();
   ReportNotice notice(document_);
   document_.UpdateAllViews(nullptr, ChangeSavedDataDiscarded, &notice);

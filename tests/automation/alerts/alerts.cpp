@@ -107,6 +107,8 @@ TEST_CASE_FIXTURE(WatchedReport, "By position, the alerts of subreports follow t
   report.PrintOut(false);
   CHECK(messageOf(ofInner) == "Third order");
   CHECK(messageOf(alerts["Outer"]) == "-");
+  report.DiscardSavedData();
+  CHECK(documentOf(inner.get()).GetReportDefinition()->GetReportAlerts()[0]->GetRaisedMessage().empty());
 
   alerts.Delete(2);
   CHECK(names() == "Outer ");

@@ -260,6 +260,9 @@ TEST_CASE("An alert is raised once for a reading, with the message of its first 
     CHECK(raised() == c.raised);
     orders.source().DiscardSavedData();
     CHECK(raised() == c.raisedLater);
+    orders.use.Set(nullptr);
+    must(orders.document().DiscardAllSavedData());
+    CHECK(alert.GetRaisedMessage().empty());  // A file without data tells nothing of them.
   }
 }
 
