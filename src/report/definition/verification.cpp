@@ -13,6 +13,7 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/running_total.h"
+#include "report/fields/sql_expression.h"
 #include "report/needs/charts.h"
 #include "report/needs/grids.h"
 #include "report/objects/report_object.h"
@@ -146,6 +147,7 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
     SuspendNotifications();
     bool tablesChanged = false;
     failure = chainOf(guarded([&] {
+      const std::vector<FieldReference> mapped = useColumnsOfSQLExpressions(*this);
       return database_->Verify({how.silently, how.withoutAsking, &tablesChanged});
     }));
     report(failure);

@@ -6,6 +6,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/parameter_field.h"
 #include "report/fields/special_fields.h"
+#include "report/fields/sql_expression.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -25,13 +26,8 @@ void renameInSQLExpressions(RDFieldManager& fields, std::vector<SQLRenamedColumn
   if (columns.empty() || fields.GetFields(FieldKind::SQLExpression).empty()) return;
   std::vector<DBTableInfo> tables;
   static_cast<void>(fields.GetDatabaseDefinition()->GetTables(tables));
-  for (SQLRenamedColumn& column : columns)
-    column.isOnlyOne = std::ranges::none_of(tables, [&](const DBTableInfo& table) {
-      return !sameFieldName(table.alias, column.table) &&
-             std::ranges::any_of(table.columns, [&](const DBColumnInfo& other) {
-               return sameFieldName(other.name, column.before);
-             });
-    });
+  for (auto& [before, now] : columns)
+    before.isOnlyOne = !hasColumnElsewhere(tables, before.table, before.name);
   rewriteSQLExpressions(fields, [&](std::string_view text) { return SQLWithColumnsRenamed(text, columns); });
 }
 
@@ -115,7 +111,7 @@ void RDFieldManager::takeColumnChanges() {
       const auto& [handle, before, now] = changes[i];
       if (!isRenamed(changes[i])) continue;
       RenameFieldInFormulaTexts(before.tableAlias, interimName(i), now.name);
-      renamed.push_back({before.tableAlias, before.name, now.name});
+      renamed.push_back({{before.tableAlias, before.name}, now.name});
     }
     renameInSQLExpressions(*this, std::move(renamed));
   }

@@ -1,7 +1,11 @@
 #include "report/fields/sql_expression.h"
 
+#include <algorithm>
+
+#include "database/access/server/clause_text.h"
 #include "database/definition/database_definition.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/sql_parser.h"
@@ -26,6 +30,35 @@ ErrorCode SQLExpressionTextBuilder::Build(std::string_view text, SQLExpressionRe
   if (database.CheckSQLExpression(text, type, length) && !IsMemoType(type) && type != FieldType::Blob)
     result = {true, type, length};
   return 0;
+}
+
+bool hasColumnElsewhere(std::span<const DBTableInfo> tables, std::string_view table,
+                        std::string_view column) {
+  return std::ranges::any_of(tables, [&](const DBTableInfo& other) {
+    return !sameFieldName(other.alias, table) &&
+           std::ranges::any_of(other.columns,
+                               [&](const DBColumnInfo& one) { return sameFieldName(one.name, column); });
+  });
+}
+
+std::vector<FieldReference> useColumnsOfSQLExpressions(RDReportDefinition& report) {
+  std::vector<std::string_view> texts;
+  for (const RDFieldDefinition* field : report.GetFieldManager().GetFields(FieldKind::SQLExpression))
+    if (auto& expression = static_cast<const RDSQLExpressionFieldDefinition&>(*field);
+        expression.IsUsed() && expression.GetReferencedFields().empty())
+      texts.push_back(expression.GetExpressionText());
+  std::vector<FieldReference> uses;
+  std::vector<DBTableInfo> tables;
+  if (texts.empty() || report.GetDatabaseDefinition().GetTables(tables)) return uses;
+  for (const DBTableInfo& table : tables)
+    for (const DBColumnInfo& one : table.columns) {
+      const SQLColumn column{table.alias, one.name, !hasColumnElsewhere(tables, table.alias, one.name)};
+      RDDatabaseFieldDefinition* field = nullptr;
+      if (std::ranges::any_of(texts, [&](std::string_view text) { return SQLNamesColumn(text, column); }) &&
+          !report.GetFieldManager().GetDatabaseField(one.name, table.alias, field))
+        uses.emplace_back(nullptr, field);
+    }
+  return uses;
 }
 
 ErrorCode RaiseSQLExpressionError(ErrorCode code, uint32_t expression, uint32_t firstValue,

@@ -1,9 +1,11 @@
 // Checks the text of an SQL expression field against the report's database.
 #pragma once
+#include <span>
 #include <string>
 #include <vector>
 
 #include "framework/base/error.h"
+#include "report/fields/field_reference.h"
 #include "values/field_type.h"
 
 namespace vr {
@@ -11,6 +13,8 @@ namespace vr {
 class RDFieldManager;
 class RDReportDefinition;
 class RDSQLExpressionFieldDefinition;
+
+struct DBTableInfo;
 
 struct SQLExpressionResult {
   bool accepted = false;
@@ -32,6 +36,11 @@ class SQLExpressionTextBuilder {
  private:
   RDReportDefinition& owner_;
 };
+
+bool hasColumnElsewhere(std::span<const DBTableInfo>, std::string_view table, std::string_view column);
+// Uses the columns of expressions that only the server understands. While the answer lives, a verification
+// maps them like those of other fields.
+std::vector<FieldReference> useColumnsOfSQLExpressions(RDReportDefinition&);
 
 // An error for the editor of SQL expressions.
 class SQLExpressionErrorInfo : public QMErrorInfo {

@@ -202,16 +202,21 @@ bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
          std::string_view("':{").find(one.before) == std::string_view::npos;
 }
 
+bool isColumn(const std::vector<NameInText>& names, size_t at, const SQLColumn& column) {
+  const NameInText& one = names[at];
+  if (!one.isCalled(column.name)) return false;
+  if (at == 0 || one.before != '.') return column.isOnlyOne && isColumnAlone(names, at);
+  const NameInText& table = names[at - 1];
+  return !table.isTable && one.after != '.' && table.isCalled(column.table);
+}
+
 std::string withColumnsRenamed(std::string_view text, std::span<const SQLRenamedColumn> columns,
                                TablePlaces::Place start) {
   const std::vector<NameInText> names = namesIn(text, start);
   Replacements replacements;
   for (size_t i = 0; i < names.size(); ++i) {
-    const NameInText* table = i > 0 && names[i].before == '.' ? &names[i - 1] : nullptr;
-    if (table ? table->isTable || names[i].after == '.' : !isColumnAlone(names, i)) continue;
-    const auto renamed = std::ranges::find_if(columns, [&](const SQLRenamedColumn& column) {
-      return names[i].isCalled(column.before) && (table ? table->isCalled(column.table) : column.isOnlyOne);
-    });
+    const auto renamed = std::ranges::find_if(
+        columns, [&](const SQLRenamedColumn& column) { return isColumn(names, i, column.before); });
     if (renamed != columns.end()) replacements[names[i].start] = {names[i].end, quoted(renamed->now)};
   }
   return withReplaced(text, replacements);
@@ -312,6 +317,13 @@ void SQLRenameTable(SQLUserParts& user, std::string_view before, std::string_vie
   rewriteParts(user, [&](std::string& text, TablePlaces::Place start) {
     text = withTableRenamed(text, before, now, start);
   });
+}
+
+bool SQLNamesColumn(std::string_view expression, const SQLColumn& column) {
+  const std::vector<NameInText> names = namesIn(expression);
+  for (size_t i = 0; i < names.size(); ++i)
+    if (isColumn(names, i, column)) return true;
+  return false;
 }
 
 std::string SQLWithColumnsRenamed(std::string_view expression, std::span<const SQLRenamedColumn> columns) {

@@ -57,9 +57,15 @@ class SQLQuery {
 std::string SQLWithTableRenamed(std::string_view expression, std::string_view before, std::string_view now);
 void SQLRenameTable(SQLUserParts&, std::string_view before, std::string_view now);  // The same for these.
 
+struct SQLColumn {
+  std::string table, name;
+  bool isOnlyOne = false;  // No other table has a column of this name, which may so stand alone.
+};
+bool SQLNamesColumn(std::string_view expression, const SQLColumn&);
+
 struct SQLRenamedColumn {
-  std::string table, before, now;
-  bool isOnlyOne = false;  // No other table has a column of the old name, which may so stand alone.
+  SQLColumn before;
+  std::string now;
 };
 // The expression with the new names. Columns may take each other's.
 std::string SQLWithColumnsRenamed(std::string_view expression, std::span<const SQLRenamedColumn>);

@@ -38,7 +38,7 @@ std::vector<SQLRenamedColumn> renamedColumns(const DBConnectionRecord& connectio
     const bool isOnlyOne = std::ranges::none_of(connection.Tables(), [&](const auto& other) {
       return other.get() != &table && DBFindField(*other, before);
     });
-    columns.push_back({table.name, before, current.fields[number].name, isOnlyOne});
+    columns.push_back({{table.name, before, isOnlyOne}, current.fields[number].name});
   }
   return columns;
 }

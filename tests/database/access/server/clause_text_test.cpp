@@ -98,7 +98,7 @@ TEST_CASE("A table gets its new alias also where the user has written it behind 
 
 TEST_CASE("Columns get new names behind their table, and alone where only one table has them") {
   const SQLRenamedColumn columns[] = {
-      {"sales", "day", "sent", true}, {"sales", "sent", "day", true}, {"sales", "id", "key"}};
+      {{"sales", "day", true}, "sent"}, {{"sales", "sent", true}, "day"}, {{"sales", "id"}, "key"}};
   const std::pair<const char*, const char*> cases[] = {
       {R"(Sales.Day || "sales"."sent" || sales.id)", R"(Sales."sent" || "sales"."day" || sales."key")"},
       {"CASE WHEN day > sent THEN id ELSE towns.day END",

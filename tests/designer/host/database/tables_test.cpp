@@ -173,10 +173,15 @@ TEST_CASE("SQL of the user follows a column's new name") {
   shop.report.Sections()["D"].AddFieldObject("{%Twice}", 0, 0);
   const std::string query = shop.report.SQLQueryString();
   shop.report.setSQLQueryString(query + " WHERE \"Orders\".\"quantity\" < 9");
+  // Only the server understands this one, and nothing else shows the column.
+  shop.report.SQLExpressionFields().Add("Known",
+                                        "CASE WHEN product = '' THEN 0 ELSE length(Orders.product) END");
+  shop.report.Sections()["D"].AddFieldObject("{%Known}", 3000, 0);
   const std::vector<std::string> before = shop.print(*shop.document);
   CHECK(before.size() > 1);
   shop.database.execute("ALTER TABLE orders RENAME COLUMN quantity TO pieces");
-  const MappedColumns mapping = {{"quantity", "pieces"}};
+  shop.database.execute("ALTER TABLE orders RENAME COLUMN product TO article");
+  const MappedColumns mapping = {{"quantity", "pieces"}, {"product", "article"}};
   must(shop.document->GetReportDefinition()->VerifyDatabase({.silently = true}));
   CHECK(shop.print(*shop.document) == before);
 }
