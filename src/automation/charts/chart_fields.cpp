@@ -43,8 +43,8 @@ std::vector<RDFieldDefinition*> valuesOf(const RDChartObject& chart) {
 // ---- Charts of records
 
 Status addCondition(RDDetailValueGridDefinition& grid, RDFieldDefinition& field) {
-  // What is known only on pages, such as a total or a group's name, divides no records.
-  const bool isOfRecord = !field.IsEvaluatedWhilePrintingRecords() && !field.IsPromptingVarField();
+  // Totals belong to groups; all else has a value at each record, also what is evaluated while printing.
+  const bool isOfRecord = !field.IsGroupNameField() && !field.IsSummaryField() && !field.IsPromptingVarField();
   if (!isOfRecord || field.IsMemo() || field.IsBinary()) return QMSetError(error::invalidGraphDataType);
   // A chart that has conditions shows neither each record nor all of them.
   if (grid.IsForEachRecord()) grid.SetForEachRecord(false);

@@ -10,6 +10,7 @@
 #include "client/Sections.h"
 #include "client/SummaryFieldDefinition.h"
 #include "client_charts.h"
+#include "report/fields/running_total.h"
 #include "support/cross_tab.h"
 
 using namespace vr;
@@ -88,6 +89,25 @@ TEST_CASE("A chart of records has conditions, orders and named groups of its own
     chart.setEnableSummarizeValues(false);
     CHECK_FALSE(chart.EnableSummarizeValues());
     CHECK(charts.values(chart).starts_with("River 4"));
+  }
+}
+
+TEST_CASE("A chart of records is divided by what is evaluated while printing, also after it was saved") {
+  const struct {
+    const char *condition, *shown;
+  } kConditions[] = {{"{@Late}", " p q r s "}, {"{#Total}", " 6.00 10.00 17.00 19.00 24.00 27.00 "}};
+  for (auto& row : kConditions) {
+    CAPTURE(row.condition);
+    ClientCharts charts;
+    charts.addFormula("Late", "WhilePrintingRecords; {O.City}");
+    RDRunningTotalFieldDefinition* total = nullptr;
+    must(charts.fields().GetRunningTotalField({&charts.field("O.Amount")}, "Total",
+                                              makeRef<RDRunningTotalCondition>(),
+                                              makeRef<RDRunningTotalCondition>(), total));
+    charts.add(vrDetailGraph, {row.condition}, "{O.Amount}");
+    const std::string pages = charts.pages();
+    CHECK(pages.find(row.shown) != std::string::npos);
+    CHECK(charts.reopened()->pages() == pages);
   }
 }
 
