@@ -117,10 +117,11 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
     if (auto e = state_.holdsRecords || !HasAlerts() || IsTopLevel() ? ErrorCode() : shareRecords()) return e;
     if (!state_.totalsComplete && GetParentSource() && !GetParentSource()->IsReadingComplete())
       if (auto e = GetDataSourceManager()->PositionDrillDownSource(*this)) return e;
-    if (!state_.holdsRecords)
+    const bool reads = !state_.holdsRecords;  // Shared records come with the variables of their data source.
+    if (reads)
       if (auto e = readFeed(goal)) return e;
     if (!alive) return QMSetError(error::userCancelled);
-    if (finalVariables_ && !state_.allFirst)
+    if (reads && finalVariables_ && !state_.allFirst)
       keepReadingVariables(GetDocument()->GetFormulaInterface()->GetVariableManager(), *variables_,
                            *finalVariables_);
     if (state_.holdsRecords)

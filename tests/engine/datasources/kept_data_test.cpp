@@ -2,6 +2,7 @@
 
 #include "charts/commands/chart_commands.h"
 #include "charts/data/cross_tab_value_grid.h"
+#include "engine/datasources/data_source.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/report_alert.h"
 #include "report/sources/data_source_manager.h"
@@ -431,29 +432,43 @@ TEST_CASE("A drill-down is kept too") {
   CHECK(opened.document().GetDataSourceManager()->GetDataSourceCount() == 3);
 }
 
+namespace {
+
+void addAlert(KeptReport& report, std::string condition) {
+  const auto alert = makeRef<RDReportAlert>(&report.definition());
+  alert->SetName("Many");
+  alert->SetEnabled(true);
+  alert->SetConditionFormula(&report.addFormula("", std::move(condition), {FLFormulaKind::AlertCondition}));
+  REQUIRE(report.definition().AddReportAlert(alert));
+  report.definition().RecomputeAlertLevels();
+}
+
+// The records that raise it.
+void prepareAlert(KeptReport& report, DataSourceUse& use) {
+  DSDataSourceParameters parameters(&report.document());
+  DSDataSourceBase* found = nullptr;
+  parameters.AddAlert(*report.definition().FindReportAlert("Many"));
+  must(report.document().GetDataSourceManager()->GetDataSource(parameters, found));
+  must(report.document().GetDataSourceManager()->PrepareDataSources(found, {}));
+  use.Set(found);
+}
+
+std::string withAlert(KeptReport& report, DataSourceUse& use) {
+  prepareAlert(report, use);
+  must(use->ReadAllRecords(nullptr));
+  report.document().ResetFormatters(false);
+  return report.words.ofSource(*use);
+}
+
+}  // namespace
+
 TEST_CASE("The records that raise an alert are shown from those of the report, also after both were kept") {
   KeptReport report;
   report.sortBy("O.Amount", vrDescendingOrder);
   report.showTotal(0);
-  const auto alert = makeRef<RDReportAlert>(&report.definition());
-  alert->SetName("Many");
-  alert->SetEnabled(true);
-  alert->SetConditionFormula(&report.addFormula("", "{O.Amount} > 18", {FLFormulaKind::AlertCondition}));
-  REQUIRE(report.definition().AddReportAlert(alert));
-  report.definition().RecomputeAlertLevels();
+  addAlert(report, "{O.Amount} > 18");
   report.pages();
 
-  auto withAlert = [](KeptReport& report, DataSourceUse& use) {
-    DSDataSourceParameters parameters(&report.document());
-    DSDataSourceBase* found = nullptr;
-    parameters.AddAlert(*report.definition().FindReportAlert("Many"));
-    must(report.document().GetDataSourceManager()->GetDataSource(parameters, found));
-    must(report.document().GetDataSourceManager()->PrepareDataSources(found, {}));
-    use.Set(found);
-    must(found->ReadAllRecords(nullptr));
-    report.document().ResetFormatters(false);
-    return report.words.ofSource(*found);
-  };
   DataSourceUse use, again;
   const std::string pages = "p 21.00 q 20.00 r 19.00 60.00";
   CHECK(withAlert(report, use) == pages);
@@ -464,6 +479,28 @@ TEST_CASE("The records that raise an alert are shown from those of the report, a
   for (KeptReport* each : {&report, &opened}) {
     each->select("{O.Amount} < 21");
     CHECK(withAlert(*each, use) == "q 20.00 r 19.00 39.00");
+  }
+}
+
+TEST_CASE("Showing the records of an alert leaves the report's variables alone") {
+  for (const bool showsAlert : {false, true}) {
+    KeptReport report(2100);
+    addAlert(report, "{O.Id} > 0");
+    report.select("NumberVar n; n := n + 2; {O.Id} > 0");
+    report.addFormula("Count", "WhileReadingRecords; NumberVar n; n := n + 1; 'n' + ToText(n, 0, '')");
+    report.show("@Count");
+    DataSourceUse whole, ofAlert;
+    report.readRecords(whole);
+    if (showsAlert) {
+      prepareAlert(report, ofAlert);
+      for (bool done = false; !done;) must(static_cast<DSDataSource&>(*ofAlert).ReadMoreRecords(done));
+    }
+    report.details().GetDesignOptions().SetFormula(
+        SectionOption::Suppress,
+        &report.addFormula(std::string(kUnnamedFormula), "WhilePrintingRecords; NumberVar n; n < 6300",
+                           {FLFormulaKind::Format, kFlagAttribute, FormulaName::SectionVisibility}));
+    report.document().SetModified(true);
+    CHECK(report.pages().ends_with("n6298"));
   }
 }
 
