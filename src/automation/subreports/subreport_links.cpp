@@ -107,8 +107,12 @@ Result<Kept<CMSubreportLink>> CMSubreportLinks::Add(Ready, const FieldArgument& 
   for (auto& link : linksOf(object()))
     if (link->GetMainReportField() == mainReportField.get() || link->GetParameterField() == compared.get())
       return kAlreadyExists;
+  // A formula that is still to be corrected has no type yet.
+  const FLFormula* formula = mainReportField->AsFormula();
   const FieldType fed = typeOfLinkParameter(*compared);
-  if (isParameterType(fed) && !CanFeedParameter(mainReportField->GetValueType(), fed)) return E_INVALIDARG;
+  if ((!formula || formula->IsCompiled()) && isParameterType(fed) &&
+      !CanFeedParameter(mainReportField->GetValueType(), fed))
+    return E_INVALIDARG;
 
   RDReportDefinition& subreport = *object().GetSubreportDefinition();
   RecordChange();

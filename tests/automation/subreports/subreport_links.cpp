@@ -1,5 +1,6 @@
 #include "automation/subreports/subreport_links.h"
 
+#include "client/FieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
 #include "client/SubreportLinks.h"
@@ -72,6 +73,13 @@ TEST_CASE("A link makes its parameter, and the subreport selects by it") {
   linked.links.Delete(1);
   CHECK(!linked.records.HasText());
   CHECK(linked.parameters() == 0);
+}
+
+TEST_CASE("A formula can be linked before it is right") {
+  Linked linked;
+  RDFormulaFieldDefinition& later = linked.report.addFormula("Later", "{Orders.Id} +");
+  linked.links.Add(handleOf<client::FieldDefinition>(*later.GetProxy()), "{Orders.Id}");
+  CHECK(linked.links.Count() == 1);
 }
 
 TEST_CASE("The condition of a link joins any selection, and leaves it as it was") {
