@@ -1,8 +1,10 @@
 // What clients ask of the job's records and of the query that brings them.
 #include <span>
 
+#include "database/access/opened_database.h"
 #include "database/access/server/query_text.h"
 #include "database/definition/database_definition.h"
+#include "database/definition/read_request.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
 #include "framework/base/variant.h"
@@ -12,6 +14,7 @@
 #include "platform/com/safe_array.h"
 #include "platform/window/window.h"
 #include "report/definition/report_definition.h"
+#include "report/definition/selection_editor.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
@@ -135,6 +138,40 @@ ErrorCode describeQuery(DSDataSourceBase& source) {
   return DescribeServerWork(static_cast<DSReportAnalysis&>(*source.GetAnalysis()), &source, work);
 }
 
+// The conditions of the report's record selection that its database is not asked for. The next read must be
+// described anew.
+ErrorCode findOwnConditions(const DSDataSourceBase& source, RDReportDefinition& report, std::string& own) {
+  RDFormulaFieldDefinition& selection = *report.GetRecordSelectionFormula();
+  const std::string text = selection.GetFormulaText();
+  std::vector<std::string> conditions;
+  {
+    const FLNodePtr tree = ParseSelectionFormula(selection);
+    if (selection.GetSyntax() == FLSyntax::Basic || HasStatements(tree.get()))
+      conditions = {text};
+    else
+      for (const FLParseNode* term : CollectAndTerms(tree.get()))
+        conditions.push_back(JoinableText(*term, text));
+  }
+  DBDatabaseDefinition& database = report.GetDatabaseDefinition();
+  const ParameterContext values = ParameterContextOf(source.GetParameters());
+  SelectionEditor alone(report);
+  for (const std::string& condition : conditions) {
+    if (auto e = alone.SetText(SelectionEditor::Records, condition)) return e;
+    ServerSelectionRangeTree tree;
+    bool saysAll = false;
+    if (auto e = AnalyseSelectionFormula(&alone.GetFormula(SelectionEditor::Records), values, tree, saysAll,
+                                         false))
+      return e;
+    ReadRequest request;
+    tree.DescribeTo(request);
+    if (auto e = database.DescribeRead(request)) return e;
+    const bool isAsked = saysAll && database.options().useIndexForSpeed &&
+                         !database.GetOpenedDatabase().serverRequest.ranges.empty();
+    if (!isAsked) AppendTerm(own, condition);
+  }
+  return 0;
+}
+
 }  // namespace
 
 HRESULT PrintExportJob::ReadRecords(const GUID& iid, bool discardFirst) {
@@ -202,8 +239,11 @@ HRESULT PrintExportJob::GetSQLQueryString(const GUID& iid, std::string& text) {
     if (auto e = database.SetQueryText(text, change)) return e;
     document_.SetModified(true);
     if (change.whereReplaced) {
-      if (RDFormulaFieldDefinition* selection = report.GetRecordSelectionFormula())
-        if (auto e = report.SetSelectionFormula(*selection, "", selection->GetSyntax())) return e;
+      if (RDFormulaFieldDefinition* selection = report.GetRecordSelectionFormula()) {
+        std::string own;
+        if (auto e = findOwnConditions(source, report, own)) return e;
+        if (auto e = report.SetSelectionFormula(*selection, own, selection->GetSyntax())) return e;
+      }
       appliedSelection_.clear();
     }
     if (change.changed) document_.GetDataSourceManager()->DiscardSavedData(true);

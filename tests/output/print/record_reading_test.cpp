@@ -346,6 +346,26 @@ TEST_CASE("A client reads the query, and changes it") {
   CHECK(job.GetRecordsSelected() == 3);
 }
 
+TEST_CASE("An edited query replaces only those conditions of the selection that it held") {
+  TestFolder folder;
+  OpenReport report = ordersReport(folder / "orders", 50);
+  PrintExportJob& job = report.job();
+  RDReportDefinition& design = *report.document().GetReportDefinition();
+  must(design.SetSelectionFormula(*design.GetRecordSelectionFormula(),
+                                  "{orders.id} > 3 and Remainder ({orders.id}, 2) = 0 and {orders.id} < 40",
+                                  FLSyntax::Vantrel));
+  std::string text;
+  REQUIRE(job.GetSQLQueryString(kReader, text) == S_OK);
+  const size_t where = text.find(" WHERE "), order = text.find(" ORDER BY");
+  CAPTURE(text);
+  REQUIRE(where != text.npos);
+  text.replace(where, order - where, R"( WHERE "Orders"."id" <= 10)");
+  CHECK(job.GetSQLQueryString(kReader, text) == S_OK);
+  CHECK(design.GetRecordSelectionFormula()->GetFormulaText() == "Remainder ({orders.id}, 2) = 0");
+  CHECK(job.ReadRecords(kReader) == S_OK);
+  CHECK(job.GetRecordsSelected() == 5);
+}
+
 TEST_CASE("The parent of the job's dialogs is a window that is there") {
   Book book;
   PrintExportJob& job = jobOf(book.report);
