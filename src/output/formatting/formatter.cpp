@@ -10,6 +10,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/needs/grids.h"
 #include "report/objects/object_format.h"
 #include "report/objects/report_object.h"
 #include "report/text/text_object.h"
@@ -78,11 +79,20 @@ bool pageCountMovesPages(const RDReportDocument& document) {
 }
 
 // What is typed right now stands only in the editor.
+ErrorCode readBackEdits(RDReportObject& object) {
+  if (auto* text = dynamic_cast<RDTextObject*>(&object)) return text->ReadBackEdits();
+  ErrorCode failure;
+  if (auto* grid = dynamic_cast<const GridContents*>(&object))
+    grid->ForEachObject([&](RDReportObject& inner) {
+      if (!failure) failure = readBackEdits(inner);
+    });
+  return failure;
+}
+
 ErrorCode readBackEdits(const RDReportDocument& document) {
   for (const RDSection* section : document.GetReportDefinition()->GetSections())
     for (const auto& object : section->GetObjects())
-      if (object->IsTextObject())
-        if (auto e = static_cast<RDTextObject&>(*object).ReadBackEdits()) return e;
+      if (auto e = readBackEdits(*object)) return e;
   for (int32_t i = 0; i < document.GetSubreportCount(); ++i)
     if (auto e = readBackEdits(*document.GetSubreport(i))) return e;
   return 0;
@@ -113,7 +123,7 @@ ErrorCode PFReportFormatter::FindOrCreate(DSDataSourceBase& source, DSReportPara
   formatter = nullptr;
   RDReportDocument& document = *source.GetDocument();
   if (!document.FindFormatter(&source, parameters)) {
-    if (auto e = document.IsSubreport() ? ErrorCode() : readBackEdits(document)) return e;
+    if (auto e = readBackEdits(document)) return e;
     if (auto e = document.CreateFormatter(source, parameters)) return e;
   }
   formatter = static_cast<PFReportFormatter*>(document.FindFormatter(&source, parameters));

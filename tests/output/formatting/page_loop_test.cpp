@@ -8,6 +8,7 @@
 #include "report/text/editor/rich_text_editor.h"
 #include "report/text/field_element.h"
 #include "report/text/text_object.h"
+#include "support/cross_tab.h"
 #include "support/full_report.h"
 #include "support/kept_report.h"
 
@@ -406,15 +407,46 @@ TEST_CASE("However many records print nothing, a page keeps only a few placehold
   CHECK(book.page(1)->GetSections().size() < 6);
 }
 
+namespace {
+
+RDTextObject& addText(RDSection& section, const char* text) {
+  LogicalFont* font =
+      section.GetReportDefinition()->GetFontManager()->GetFont({.face = "Arial", .size = 200});
+  RDReportObject& added = section.AddObject(RDTextObject::CreateWithText(&section, text, font));
+  added.SetRect({5000, 0, 8000, 240});
+  return static_cast<RDTextObject&>(added);
+}
+
+}  // namespace
+
 TEST_CASE("A text that somebody types in is printed as it stands in the editor") {
   KeptReport report(1);
-  LogicalFont* font = report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 200});
-  auto& text = static_cast<RDTextObject&>(
-      report.details().AddObject(RDTextObject::CreateWithText(&report.details(), "old", font)));
-  text.SetRect({5000, 0, 8000, 240});
-  CHECK(report.pages().ends_with(" old"));
   CWnd window;
-  must(text.BeginInPlaceEdit(window));
-  must(editorOf(text).Insert("new"));
-  CHECK(report.pages().ends_with(" newold"));
+  SUBCASE("in a section") {
+    RDTextObject& text = addText(report.details(), "old");
+    CHECK(report.pages().ends_with(" old"));
+    must(text.BeginInPlaceEdit(window));
+    must(editorOf(text).Insert("new"));
+    CHECK(report.pages().ends_with(" newold"));
+  }
+  SUBCASE("in a cross-tab") {
+    RDTextObject* label = nullptr;
+    addCrossTab(*report.definition().GetSection(AreaKind::Report),
+                {.rows = {{"O.City"}}, .columns = {{"O.Id"}}, .summaries = {{"O.Amount"}}})
+        .ForEachObject([&](RDReportObject& object) {
+          if (!label) label = dynamic_cast<RDTextObject*>(&object);
+        });
+    REQUIRE(label);
+    must(label->BeginInPlaceEdit(window));
+    must(editorOf(*label).Insert("new"));
+    CHECK(report.pages().find("new") != std::string::npos);
+  }
+  SUBCASE("in a subreport that is shown by itself") {
+    RDReportDefinition& subreport = addSubreport(report.document());
+    must(subreport.FinishLoading());
+    RDTextObject& text = addText(*subreport.GetSection(AreaKind::Report), "old");
+    must(text.BeginInPlaceEdit(window));
+    must(editorOf(text).Insert("new"));
+    CHECK(report.words.ofReport(*subreport.GetDocument()) == "newold");
+  }
 }
