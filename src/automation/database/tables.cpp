@@ -8,8 +8,10 @@
 #include "report/definition/formatted_report.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/bursting_field.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
 #include "report/sources/data_source_manager.h"
 
@@ -162,6 +164,10 @@ static bool isNeeded(RDReportDefinition& report, std::string_view table) {
       {.highestLevel = UINT16_MAX, .withSummaries = true, .withPagePair = true, .keepCollected = true}));
   FieldCollector fields;
   whole->CollectUsedObjects(fields);
+  // An older report also counts these, which no page shows.
+  for (const auto& bursting : report.GetBurstingFields()) bursting->EnumerateFields(fields, kAllFields);
+  for (RDFormulaFieldDefinition* search : {report.GetRecordSearchFormula(), report.GetGroupSearchFormula()})
+    if (search) search->EnumerateFields(fields, kAllFields);
   const auto isOfTable = [&](const RDFieldDefinition* field) {
     auto* column = dynamic_cast<const RDDatabaseFieldDefinition*>(field);
     return column && column->IsUsed() && column->GetTableAlias() == table;

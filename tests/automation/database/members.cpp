@@ -4,6 +4,7 @@
 #include "framework/objects/automation_error.h"
 #include "framework/options/options_store.h"
 #include "platform/com/live_objects.h"
+#include "report/fields/bursting_field.h"
 #include "support/saved_report.h"
 
 using namespace vr;
@@ -91,6 +92,28 @@ TEST_CASE("A table can go after a run that has read it, but not while the report
     CHECK(chosen.shop.tables.call("Delete", {1}) == automationStatus(error::tableInUse));
     CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});  // The data are still there.
     must(report.RemoveObject(shown));
+  }
+  SUBCASE("for what only an older report has") {
+    auto made = std::make_unique<RDBurstingField>();
+    RDBurstingField& bursting = *made;
+    report.AddBurstingField(std::move(made));
+    RDFormulaFieldDefinition& search = *report.GetRecordSearchFormula();
+    auto isRefused = [&] {
+      CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});
+      chosen.file.execute("UPDATE customers SET name = 'Eva'");
+      CHECK(chosen.shop.tables.call("Delete", {1}) == automationStatus(error::tableInUse));
+      CHECK(chosen.shop.rows({"customers.name"}) == TextRows{{"Ana"}});
+    };
+    SUBCASE("a bursting field") {
+      bursting.SetField(&chosen.report.field("customers.name"));
+      isRefused();
+      bursting.SetField(nullptr);
+    }
+    SUBCASE("a search") {
+      must(report.SetSelectionFormula(search, "{customers.name} = 'Ana'", FLSyntax::Vantrel));
+      isRefused();
+      must(report.SetSelectionFormula(search, "", FLSyntax::Vantrel));
+    }
   }
   CHECK(chosen.shop.tables.call("Delete", {1}) == S_OK);
 }
