@@ -60,7 +60,9 @@ ErrorCode DSDataSource::ReadAllRecords(DSReadProgressListener* listener) {
 }
 
 ErrorCode DSDataSource::ReadAtMost(std::optional<uint32_t> limit, DSReadProgressListener* listener) {
-  if (readNesting_ || state_.IsComplete()) return 0;
+  if (readNesting_) return 0;
+  static_cast<void>(loadTotals(listener));  // Those that cannot be had are computed again.
+  if (state_.IsComplete()) return 0;
   const ReadingScope reading(*this, kPumpWhileReading);
   state_.limit = limit;
   const bool cancelled = CheckCancel(true);
@@ -94,7 +96,9 @@ bool DSDataSource::isGroupComplete(uint16_t level, uint32_t number) {
 }
 
 ErrorCode DSDataSource::readUntil(const std::function<bool()>& isThere, DSReadProgressListener* listener) {
-  if (readNesting_ || !GetAnalysis() || isThere()) return 0;
+  if (readNesting_ || !GetAnalysis()) return 0;
+  static_cast<void>(loadTotals(listener));  // as above
+  if (isThere()) return 0;
   const ReadingScope reading(*this, kPumpWhileSomebodyWaits);
   while (!cancelled_ && !stopAfterChange_ && !state_.IsReadingComplete()) {
     const ReadingState before = state_;

@@ -157,7 +157,9 @@ ErrorCode DSDataSource::loadTotals(DSReadProgressListener* listener) {
   if (!failure)
     failure = DSTotaller::CreateSpilled(*file, start, length, file_.totals.isPrivate, totaller_, *info, *this,
                                         GetSharedStorages(), listener);
-  if (failure) discardTotals();
+  if (!failure) return 0;
+  state_.totalsComplete = false;  // Nobody has seen them, so no page is stale.
+  discardTotals();
   return failure;
 }
 

@@ -304,6 +304,18 @@ TEST_CASE("Trying another text for a formula costs none of its totals") {
   CHECK(report.pages() == pages);
 }
 
+TEST_CASE("Totals are computed again where a file has also some that the report does not need") {
+  KeptReport report;
+  report.addGroup(report.field("O.Country"));
+  const FieldReference unshown(nullptr, &report.summary(report.field("O.Id"), 1));
+  report.show(report.details(), report.summary(report.field("O.Amount"), 1));
+  const std::string pages = report.pages();
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    CHECK(opened.pages() == pages);
+  });
+}
+
 TEST_CASE("A report keeps its data after a save, also when the file does not") {
   for (const Design& design : kDesigns) {
     CAPTURE(design.name);

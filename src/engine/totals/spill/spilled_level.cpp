@@ -71,8 +71,14 @@ void SpilledLevel::Trim() {
   summaries.Trim();
 }
 
-void SpilledLevel::OnLoaded() {
+// Nothing in a file tells which summaries it has. Some files have more than the report needs.
+ErrorCode SpilledLevel::OnLoaded() {
   for (uint32_t i = 0; i < subtotals.size(); ++i) noteOrder(subtotals[i]);
+  if (!subtotals.size() || !info.GetSummaries().size()) return 0;
+  std::string_view packed;
+  if (auto e = readPacked(0, packed)) return e;
+  return !packed.data() || arePackedFor(info.GetSummaries(), packed) ? ErrorCode()
+                                                                     : QMSetError(error::summariesNotRead);
 }
 
 void SpilledLevel::FreeBuffers() {
@@ -169,15 +175,19 @@ ErrorCode SpilledLevel::IsDiscarded(uint32_t index, bool& discarded) {
   return 0;
 }
 
+ErrorCode SpilledLevel::readPacked(uint32_t index, std::string_view& packed) {
+  const uint32_t start = summariesOf(*this, index);
+  if (start == kNoOffset) return 0;
+  const uint32_t end = index + 1 < subtotals.size() ? summariesOf(*this, index + 1) : summaries.GetLength();
+  return summaries.Read(start, end - start, packed);
+}
+
 ErrorCode SpilledLevel::GetSummaries(uint32_t index, std::shared_ptr<const OwnedSummaries>& found) {
   if (index != lastRead_) {
     auto read = std::make_shared<OwnedSummaries>(info.GetSummaries());
-    const uint32_t start = summariesOf(*this, index);
-    const uint32_t end = index + 1 < subtotals.size() ? summariesOf(*this, index + 1) : summaries.GetLength();
     std::string_view packed;
-    ErrorCode failure;
-    if (start != kNoOffset) failure = summaries.Read(start, end - start, packed);
-    if (start != kNoOffset && !failure) failure = unpackSummaries(packed, read->array, read->arena);
+    ErrorCode failure = readPacked(index, packed);
+    if (!failure && packed.data()) failure = unpackSummaries(packed, read->array, read->arena);
     if (failure) return QMSetError(error::summariesNotRead, failure);
     lastSummaries_ = std::move(read);
     lastRead_ = index;

@@ -19,7 +19,7 @@ class SpilledLevel : public StoredLevel {
   ErrorCode Add(const DSSubtotalHandle&);  // the next one in the order of the report
   ErrorCode AddName(std::string_view);     // An empty one is that of the first record.
   void Trim();                             // No more subtotals follow.
-  void OnLoaded();
+  ErrorCode OnLoaded();                    // Refuses totals of other summaries.
   void FreeBuffers();
   void ForgetFieldPlaces();
 
@@ -52,6 +52,7 @@ class SpilledLevel : public StoredLevel {
 
  private:
   void noteOrder(const SpilledSubtotal&);
+  ErrorCode readPacked(uint32_t index, std::string_view&);  // nothing if it has no summaries
 
   DSSpilledTotaller& owner_;
   std::vector<uint32_t> spelledByRecord_;  // ascending

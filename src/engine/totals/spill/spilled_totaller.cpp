@@ -140,7 +140,8 @@ ErrorCode DSSpilledTotaller::LoadFromStream(QMFileBase& file, uint32_t start, ui
   const ErrorCode failure = olderFormat ? loadCompressed(file, listener)
                                         : readStoredTotals(file, start, length, storedLevels(), *grids_);
   if (failure) return QMSetError(error::storedTotalsNotRead, failure);
-  for (const auto& level : levels_) level->OnLoaded();
+  for (const auto& level : levels_)
+    if (auto e = level->OnLoaded()) return QMSetError(error::storedTotalsNotRead, e);
   return 0;
 }
 

@@ -86,6 +86,15 @@ ErrorCode unpackSummaries(std::string_view& bytes, DSSummaryArray& summaries, DS
   return 0;
 }
 
+bool arePackedFor(const DSSummaryInfoList& infos, std::string_view bytes) {
+  OwnedSummaries read(infos);
+  const uint16_t count = infos.size(), ownStates = count % kStatesInByte;
+  const size_t last = count / kStatesInByte;
+  const bool hasOtherStates =
+      ownStates && last < bytes.size() && uint8_t(bytes[last]) >> ownStates * kStateBits;
+  return !hasOtherStates && !unpackSummaries(bytes, read.array, read.arena) && bytes.empty();
+}
+
 // ---- With their length
 
 ErrorCode packSummariesWithLength(const DSSummaryArray& summaries, std::string& bytes) {

@@ -17,6 +17,8 @@ void packSummaries(const DSSummaryArray&, std::string& bytes);  // appends them
 // The array comes initialised for the summaries that were packed. What is read leaves the bytes. Damage
 // answers error::summariesNotUnpacked.
 ErrorCode unpackSummaries(std::string_view& bytes, DSSummaryArray&, DSTotallerArena&);
+// Whether the bytes hold results of just these summaries, as far as one can tell.
+bool arePackedFor(const DSSummaryInfoList&, std::string_view bytes);
 
 // The same, with their length in front, in 2 bytes.
 ErrorCode packSummariesWithLength(const DSSummaryArray&, std::string& bytes);
