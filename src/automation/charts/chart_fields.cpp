@@ -43,9 +43,8 @@ std::vector<RDFieldDefinition*> valuesOf(const RDChartObject& chart) {
 // ---- Charts of records
 
 Status addCondition(RDDetailValueGridDefinition& grid, RDFieldDefinition& field) {
-  // Totals belong to groups; all else has a value at each record, also what is evaluated while printing.
-  const bool isOfRecord = !field.IsGroupNameField() && !field.IsSummaryField() && !field.IsPromptingVarField();
-  if (!isOfRecord || field.IsMemo() || field.IsBinary()) return QMSetError(error::invalidGraphDataType);
+  if (field.IsGroupNameField() || field.IsPromptingVarField() || field.IsMemo() || field.IsBinary())
+    return QMSetError(error::invalidGraphDataType);
   // A chart that has conditions shows neither each record nor all of them.
   if (grid.IsForEachRecord()) grid.SetForEachRecord(false);
   grid.SetForAllRecords(false);

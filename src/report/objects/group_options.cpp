@@ -187,6 +187,8 @@ void RDGroupOptions::Refresh() {
     orderFormula_.Set(formula);
   }
   if (orderFormula_->GetName() != name) orderFormula_->SetName(name);
+  // While a report is loaded, a total has no name before its group is there. The stored text has it.
+  if (conditionField_ && conditionField_->GetFormulaReference().empty()) return;
   std::string text = orderFormulaText();
   if (text == orderFormula_->GetFormulaText()) return;
   orderFormula_->SetFormulaTextAndSyntax(std::move(text), FLSyntax::Vantrel);

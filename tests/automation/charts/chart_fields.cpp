@@ -95,7 +95,10 @@ TEST_CASE("A chart of records has conditions, orders and named groups of its own
 TEST_CASE("A chart of records is divided by what is evaluated while printing, also after it was saved") {
   const struct {
     const char *condition, *shown;
-  } kConditions[] = {{"{@Late}", " p q r s "}, {"{#Total}", " 6.00 10.00 17.00 19.00 24.00 27.00 "}};
+  } kConditions[] = {{"{@Late}", " p q r s "},
+                     {"{#Total}", " 6.00 10.00 17.00 19.00 24.00 27.00 "},
+                     {"Sum ({O.Amount})", " 27.00 "},
+                     {"Sum ({O.Amount}, {O.Country})", " 3.00 4.00 5.00 6.00 9.00 "}};
   for (auto& row : kConditions) {
     CAPTURE(row.condition);
     ClientCharts charts;

@@ -45,7 +45,6 @@ const struct {
 } kRefusedCalls[] = {
     {[](auto& chart) { chart.setTitleFont(nullptr); }, "E_INVALIDARG"},
     {[](auto& chart) { chart.ConditionFields().Add("{O.Note}"); }, "Invalid graph data type."},
-    {[](auto& chart) { chart.ConditionFields().Add("Sum ({O.Amount})"); }, "Invalid graph data type."},
     {[](auto& chart) { chart.ConditionFields().Add("{O.Nothing}"); }, "E_INVALIDARG"},
     {[](auto& chart) { chart.ConditionFields().Delete("{O.City}"); }, "E_INVALIDARG"},
     {[](auto& chart) { chart.ConditionFields().Delete(2); }, "DISP_E_BADINDEX"},
