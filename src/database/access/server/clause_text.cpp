@@ -192,14 +192,40 @@ std::string withTableRenamed(std::string_view text, std::string_view before, std
   return withReplaced(text, replacements);
 }
 
-// Some words that stand alone are no columns, though one may be called so: a type, a unit of time.
+bool isOneOf(const NameInText& name, std::span<const std::string_view> words) {
+  return std::ranges::any_of(words, [&](std::string_view word) { return name.isWord(word); });
+}
+
+bool hasSubselect(const std::vector<NameInText>& names) {
+  return std::ranges::any_of(names, [](const NameInText& one) { return one.isWord("SELECT"); });
+}
+
+// Whether a name without a table before it can be nothing but a column. In a subselect it may belong to a
+// table that the report does not know; elsewhere it may be a keyword, a type, a unit of time or a variable.
 bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
+  constexpr std::string_view kSignsBeforeValues = "(,=<>+-*/%|&^~";
+  constexpr std::string_view kWordsBeforeValues[] = {"AND",  "OR",       "NOT",     "CASE", "WHEN",
+                                                     "THEN", "ELSE",     "BETWEEN", "LIKE", "ILIKE",
+                                                     "FROM", "DISTINCT", "BY"};
+  constexpr std::string_view kWordsOfSQL[] = {
+      "ALL", "AND", "ANY", "ASC", "AT", "BETWEEN", "BOTH", "CASE", "COLLATE", "CURRENT", "DESC", "DISTINCT",
+      "ELSE", "END", "EXISTS", "FALSE", "IN", "IS", "LEADING", "LIKE", "NOT", "NULL", "NULLS", "OR", "ORDER",
+      "PARTITION", "SOME", "THEN", "TRAILING", "TRUE", "UNKNOWN", "WHEN",
+      // values
+      "CURRENT_DATE", "CURRENT_TIME", "CURRENT_TIMESTAMP", "CURRENT_USER", "LOCALTIME", "LOCALTIMESTAMP",
+      "SESSION_USER", "SYSDATE", "USER",
+      // types, as in CONVERT(int, x)
+      "BIGINT", "BIT", "CHAR", "DATE", "DATETIME", "DECIMAL", "FLOAT", "INT", "INTEGER", "INTERVAL", "MONEY",
+      "NUMERIC", "REAL", "SMALLINT", "TEXT", "TIME", "TIMESTAMP", "VARCHAR",
+      // units, as in DATEADD(day, 1, x) and make_interval(days => 1)
+      "CENTURY", "DECADE", "YEAR", "QUARTER", "MONTH", "WEEK", "DAY", "HOUR", "MINUTE", "SECOND",
+      "MILLISECOND", "MICROSECOND", "NANOSECOND", "EPOCH", "DOW", "DOY", "DAYOFYEAR", "WEEKDAY", "YEARS",
+      "MONTHS", "WEEKS", "DAYS", "HOURS", "MINS", "SECS"};
   const NameInText& one = names[at];
-  if (one.isTable || one.after == '.' || one.after == '(') return false;
-  if (one.isQuoted) return true;
-  const bool isTypeOrUnit = at > 0 && (names[at - 1].isWord("AS") || names[at - 1].isWord("EXTRACT"));
-  return !isTypeOrUnit && one.after != '\'' &&
-         std::string_view("':{").find(one.before) == std::string_view::npos;
+  if (one.after == '.' || one.after == '(' || one.after == '\'' || hasSubselect(names)) return false;
+  const bool standsAsValue = one.before ? kSignsBeforeValues.find(one.before) != std::string_view::npos
+                                        : at == 0 || isOneOf(names[at - 1], kWordsBeforeValues);
+  return standsAsValue && !isOneOf(one, kWordsOfSQL);
 }
 
 bool isColumn(const std::vector<NameInText>& names, size_t at, const SQLColumn& column) {
@@ -331,8 +357,16 @@ std::string SQLWithColumnsRenamed(std::string_view expression, std::span<const S
 }
 
 void SQLRenameColumns(SQLUserParts& user, std::span<const SQLRenamedColumn> columns) {
+  // Tables that the user has added may have such a column too, and a subselect may end in a later part.
+  bool mayHaveOtherTables = user.from.IsEdited();
   rewriteParts(user, [&](std::string& text, TablePlaces::Place start) {
-    text = withColumnsRenamed(text, columns, start);
+    mayHaveOtherTables = mayHaveOtherTables || hasSubselect(namesIn(text, start));
+  });
+  std::vector<SQLRenamedColumn> renamed(columns.begin(), columns.end());
+  for (SQLRenamedColumn& column : renamed)
+    column.before.isOnlyOne = column.before.isOnlyOne && !mayHaveOtherTables;
+  rewriteParts(user, [&](std::string& text, TablePlaces::Place start) {
+    text = withColumnsRenamed(text, renamed, start);
   });
 }
 

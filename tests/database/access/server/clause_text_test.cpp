@@ -96,17 +96,36 @@ TEST_CASE("A table gets its new alias also where the user has written it behind 
   }
 }
 
-TEST_CASE("Columns get new names behind their table, and alone where only one table has them") {
-  const SQLRenamedColumn columns[] = {
-      {{"sales", "day", true}, "sent"}, {{"sales", "sent", true}, "day"}, {{"sales", "id"}, "key"}};
+TEST_CASE("Columns get new names behind their table, and alone where nothing else can be meant") {
+  const SQLRenamedColumn columns[] = {{{"sales", "due", true}, "sent"}, {{"sales", "sent", true}, "due"},
+                                      {{"sales", "id"}, "key"},         {{"sales", "day", true}, "date"},
+                                      {{"sales", "time", true}, "at"},  {{"sales", "end", true}, "finish"}};
   const std::pair<const char*, const char*> cases[] = {
-      {R"(Sales.Day || "sales"."sent" || sales.id)", R"(Sales."sent" || "sales"."day" || sales."key")"},
-      {"CASE WHEN day > sent THEN id ELSE towns.day END",
-       R"(CASE WHEN "sent" > "day" THEN id ELSE towns.day END)"},
-      {"extract(day FROM day) + day(day)", R"(extract(day FROM "sent") + day("sent"))"},
-      {"interval '1' day || CAST(day AS day)", R"(interval '1' day || CAST("sent" AS day))"},
+      {R"(Sales.Due || "sales"."sent" || sales.id)", R"(Sales."sent" || "sales"."due" || sales."key")"},
+      {"CASE WHEN due > sent THEN id ELSE towns.due END",
+       R"(CASE WHEN "sent" > "due" THEN id ELSE towns.due END)"},
+      {"extract(day FROM due) + day(sales.day)", R"(extract(day FROM "sent") + day(sales."date"))"},
+      {R"(interval '1' due || CAST(due AS due) || "day")",
+       R"(interval '1' due || CAST("sent" AS due) || "date")"},
+      {"sent AT TIME ZONE 'UTC'", R"("due" AT TIME ZONE 'UTC')"},
+      {"CASE WHEN f(1) THEN (2) END", "CASE WHEN f(1) THEN (2) END"},
+      {"sales.due IN (SELECT due FROM blocked)", R"(sales."sent" IN (SELECT due FROM blocked))"},
   };
   for (const auto& [text, renamed] : cases) CHECK(SQLWithColumnsRenamed(text, columns) == renamed);
+}
+
+TEST_CASE("What the user has written follows renamed columns, but a table's alias is none") {
+  const SQLRenamedColumn columns[] = {{{"Region", "region", true}, "area"}};
+  SQLUserParts user{.where = {false, "", " AND region = 'x'"}, .orderBy = {false, "", " DESC, region"}};
+  SQLRenameColumns(user, columns);
+  CHECK(user.where.after == R"( AND "area" = 'x')");
+  CHECK(user.orderBy.after == R"( DESC, "area")");
+
+  user = {.from = {true, R"(region AS "Region", towns ON "Region".region = 1)", ""},
+          .where = {false, "", " AND region = 'x'"}};
+  SQLRenameColumns(user, columns);
+  CHECK(user.from.before == R"(region AS "Region", towns ON "Region"."area" = 1)");
+  CHECK(user.where.after == " AND region = 'x'");
 }
 
 TEST_CASE("A text is split at the first or the last occurrence of a key") {
