@@ -77,7 +77,9 @@ ErrorCode PrintExportJob::prepare(DataSourceUse& use, DSReportParameters& parame
   use.Set(source);
   if (isWhole) whole_.Set(source);
   if (!source) return QMSetError(error::dataSourceNotCreated);
-  if (!read || source->IsReadingComplete()) return 0;
+  if (!read) return 0;
+  static_cast<void>(source->GetTotaller());  // Those of a file are checked now. Others take a reading.
+  if (source->IsReadingComplete()) return 0;
   source->SetCancelled(false, CancelScope::WithChildren);
   if (auto e = source->ReadAllRecords(nullptr)) return e;
   if (!use) return QMSetError(error::dataSourceNotCreated);

@@ -190,6 +190,7 @@ ErrorCode DSDataSourceManager::createAtDepth(const DSDataSourceParameters& param
 
 ErrorCode DSDataSourceManager::readWhole(DSDataSourceBase*& source) {
   if (auto e = PrepareDataSources(source, {.discardStaleData = true})) return e;
+  static_cast<void>(source->GetTotaller());  // Those of a file are checked now. Others take a reading.
   if (source->IsReadingComplete()) return 0;
   const DataSourceHold held(source);
   if (auto e = source->ReadAllRecords(nullptr)) return e;

@@ -3,6 +3,10 @@
 #include "charts/commands/chart_commands.h"
 #include "charts/data/cross_tab_value_grid.h"
 #include "engine/datasources/data_source.h"
+#include "framework/base/variant.h"
+#include "model/IReport.h"
+#include "output/print/print_export_job.h"
+#include "output/print/view_context.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/report_alert.h"
 #include "report/sources/data_source_manager.h"
@@ -314,6 +318,21 @@ TEST_CASE("Totals are computed again where a file has also some that the report 
     CAPTURE(form);
     CHECK(opened.pages() == pages);
   });
+  // A viewer may ask for the group tree, or for a group, before any page.
+  const Variant none = Variant::missing();
+  for (const bool asksForTree : {true, false})
+    report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+      CAPTURE(form);
+      CAPTURE(asksForTree);
+      PrintExportJob* job = nullptr;
+      must(opened.document().GetPrintExportJob(job));
+      Variant tree;
+      uint32_t page = 1;
+      CHECK((asksForTree
+                 ? job->RenderTotallerETF({}, "", {.root = none, .mostGroups = none}, &tree, IReport::iid)
+                 : job->GetPage({.groupPath = {1, {1}}}, page, IReport::iid)) == S_OK);
+      CHECK(opened.pages() == pages);
+    });
 }
 
 TEST_CASE("A report keeps its data after a save, also when the file does not") {
