@@ -107,8 +107,9 @@ Result<Kept<CMSubreportLink>> CMSubreportLinks::Add(Ready, const FieldArgument& 
   for (auto& link : linksOf(object()))
     if (link->GetMainReportField() == mainReportField.get() || link->GetParameterField() == compared.get())
       return kAlreadyExists;
-  // A formula that is still to be corrected has no type yet.
+  // Its use compiles a formula. One that is still to be corrected has no type yet.
   const FLFormula* formula = mainReportField->AsFormula();
+  const FieldReference use(nullptr, formula ? mainReportField.get() : nullptr);
   const FieldType fed = typeOfLinkParameter(*compared);
   if ((!formula || formula->IsCompiled()) && isParameterType(fed) &&
       !CanFeedParameter(mainReportField->GetValueType(), fed))

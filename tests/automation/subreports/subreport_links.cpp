@@ -75,8 +75,12 @@ TEST_CASE("A link makes its parameter, and the subreport selects by it") {
   CHECK(linked.parameters() == 0);
 }
 
-TEST_CASE("A formula can be linked before it is right") {
+TEST_CASE("A formula can be linked before it is right, but not with a type that does not fit") {
   Linked linked;
+  RDFormulaFieldDefinition& name = linked.report.addFormula("Name", "{Customers.Name}");
+  REQUIRE_FALSE(name.IsCompiled());  // Nothing uses it yet.
+  const client::FieldDefinition field = handleOf<client::FieldDefinition>(*name.GetProxy());
+  CHECK(failureOf([&] { linked.links.Add(field, "{Orders.Id}"); }) == "E_INVALIDARG");
   RDFormulaFieldDefinition& later = linked.report.addFormula("Later", "{Orders.Id} +");
   linked.links.Add(handleOf<client::FieldDefinition>(*later.GetProxy()), "{Orders.Id}");
   CHECK(linked.links.Count() == 1);
