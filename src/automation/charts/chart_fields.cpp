@@ -42,8 +42,17 @@ std::vector<RDFieldDefinition*> valuesOf(const RDChartObject& chart) {
 
 // ---- Charts of records
 
+// The chart would evaluate such a formula once more, and so change its variables again.
+bool changesVariablesWhilePrinting(RDFieldDefinition& field) {
+  const FieldReference use(nullptr, field.AsFormula() ? &field : nullptr);  // It compiles the formula.
+  FieldCollector used;
+  field.EnumerateFields(used, {.throughSummaries = true});
+  return std::ranges::any_of(used, [](const RDFieldDefinition* one) { return one->HasPrintTimeState(); });
+}
+
 Status addCondition(RDDetailValueGridDefinition& grid, RDFieldDefinition& field) {
-  if (field.IsGroupNameField() || field.IsPromptingVarField() || field.IsMemo() || field.IsBinary())
+  if (field.IsGroupNameField() || field.IsPromptingVarField() || field.IsMemo() || field.IsBinary() ||
+      changesVariablesWhilePrinting(field))
     return QMSetError(error::invalidGraphDataType);
   // A chart that has conditions shows neither each record nor all of them.
   if (grid.IsForEachRecord()) grid.SetForEachRecord(false);

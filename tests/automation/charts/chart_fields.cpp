@@ -114,6 +114,17 @@ TEST_CASE("A chart of records is divided by what is evaluated while printing, al
   }
 }
 
+TEST_CASE("A chart of records is not divided by what changes variables while printing") {
+  ClientCharts charts;
+  const GraphObject chart = charts.add(vrDetailGraph, {"{O.City}"}, "{O.Amount}");
+  charts.addFormula("Counted", "WhilePrintingRecords; Shared NumberVar n; n := n + 1; n");
+  charts.addFormula("Half", "{@Counted} / 2");
+  for (const char* field : {"{@Counted}", "{@Half}"})
+    CHECK(failureOf([&] { chart.ConditionFields().Add(field); }) == "Invalid graph data type.");
+  CHECK(conditionsOf(chart) == "{O.City}");
+  CHECK(charts.pages() != "");
+}
+
 TEST_CASE("A chart of a cross-tab shows an outer row or column, and one that divides it") {
   ClientCharts charts;
   RDCrossTabObject& crossTab =
