@@ -86,6 +86,7 @@ struct NameInText {
   bool isTable;                // as it stands behind FROM
   bool isAmongTables;          // It may also be an alias there, or belong to a condition.
   char before = 0, after = 0;  // The signs beside it; ' for a text.
+  bool isArgument = false;     // as in f(days => 1)
 
   bool isCalled(std::string_view other) const {
     return DBCompareNames(name, other, DBNameMatch::IgnoringCase);
@@ -103,7 +104,10 @@ std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start 
     if (roles[at] == SQLTextRole::Comment) continue;
     if (roles[at] == SQLTextRole::Code && !belongsToWord(text[at])) {
       if (kSQLWhiteSpace.find(text[at]) != text.npos) continue;
-      if (!names.empty() && !sign) names.back().after = text[at];
+      if (!names.empty() && !sign) {
+        names.back().after = text[at];
+        names.back().isArgument = text.substr(at, 2) == "=>" || text.substr(at, 2) == ":=";
+      }
       sign = text[at];
       places.passSign(sign);
       continue;
@@ -217,12 +221,12 @@ bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
       // types, as in CONVERT(int, x)
       "BIGINT", "BIT", "CHAR", "DATE", "DATETIME", "DECIMAL", "FLOAT", "INT", "INTEGER", "INTERVAL", "MONEY",
       "NUMERIC", "REAL", "SMALLINT", "TEXT", "TIME", "TIMESTAMP", "VARCHAR",
-      // units, as in DATEADD(day, 1, x) and make_interval(days => 1)
+      // units, as in DATEADD(day, 1, x)
       "CENTURY", "DECADE", "YEAR", "QUARTER", "MONTH", "WEEK", "DAY", "HOUR", "MINUTE", "SECOND",
-      "MILLISECOND", "MICROSECOND", "NANOSECOND", "EPOCH", "DOW", "DOY", "DAYOFYEAR", "WEEKDAY", "YEARS",
-      "MONTHS", "WEEKS", "DAYS", "HOURS", "MINS", "SECS"};
+      "MILLISECOND", "MICROSECOND", "NANOSECOND", "EPOCH", "DOW", "DOY", "DAYOFYEAR", "WEEKDAY"};
   const NameInText& one = names[at];
-  if (one.after == '.' || one.after == '(' || one.after == '\'' || hasSubselect(names)) return false;
+  if (one.after == '.' || one.after == '(' || one.after == '\'' || one.isArgument || hasSubselect(names))
+    return false;
   const bool standsAsValue = one.before ? kSignsBeforeValues.find(one.before) != std::string_view::npos
                                         : at == 0 || isOneOf(names[at - 1], kWordsBeforeValues);
   return standsAsValue && !isOneOf(one, kWordsOfSQL);

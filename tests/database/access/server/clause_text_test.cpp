@@ -107,6 +107,7 @@ TEST_CASE("Columns get new names behind their table, and alone where nothing els
       {"extract(day FROM due) + day(sales.day)", R"(extract(day FROM "sent") + day(sales."date"))"},
       {R"(interval '1' due || CAST(due AS due) || "day")",
        R"(interval '1' due || CAST("sent" AS due) || "date")"},
+      {"f(due => due, sent := 1)", R"(f(due => "sent", sent := 1))"},
       {"sent AT TIME ZONE 'UTC'", R"("due" AT TIME ZONE 'UTC')"},
       {"CASE WHEN f(1) THEN (2) END", "CASE WHEN f(1) THEN (2) END"},
       {"sales.due IN (SELECT due FROM blocked)", R"(sales."sent" IN (SELECT due FROM blocked))"},
