@@ -121,8 +121,8 @@ void RDCrossTabValueGridDefinition::GetUsedFields(FieldCollector& fields, FieldW
 
 // ---- Stored forms
 
-// If the cross-tab is not there under its number, the last one serves. It stays with the summary that it shows,
-// wherever that stands by now.
+// If the cross-tab is not there under its number, the last one serves. It stays with the summary that it
+// shows, wherever that stands by now.
 ErrorCode RDCrossTabValueGridDefinition::ResolveAfterLoad() {
   if (!crossTab_ && bound_) {
     const auto& crossTabs = report_.GetCrossTabs();

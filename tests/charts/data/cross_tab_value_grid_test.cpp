@@ -76,7 +76,8 @@ TEST_CASE("A chart finds its cross-tab again by its number, else takes the last 
   CHECK(orphan->ResolveAfterLoad() == error::notSupported);
 }
 
-TEST_CASE("A chart stays with its summary when it moves after the cross-tab's summaries have changed places") {
+TEST_CASE(
+    "A chart stays with its summary when it moves after the cross-tab's summaries have changed places") {
   TestReport report;
   RDCrossTabObject& crossTab =
       addCrossTab(report.details(),

@@ -46,9 +46,7 @@ TEST_CASE("a long heading over numbers grows to the left as far as the page goes
   static constexpr struct {
     int32_t fieldLeft, headingLeft, headingRight;
   } kCases[] = {
-      {100, 0, 200},
-      {0, 0, 100},
-      {-300, 0, 100},  // The field and its heading move onto the page.
+      {100, 0, 200}, {0, 0, 100}, {-300, 0, 100},  // The field and its heading move onto the page.
   };
   for (const auto& one : kCases) {
     CAPTURE(one.fieldLeft);
