@@ -138,8 +138,27 @@ ErrorCode describeQuery(DSDataSourceBase& source) {
   return DescribeServerWork(static_cast<DSReportAnalysis&>(*source.GetAnalysis()), &source, work);
 }
 
-// The conditions of the report's record selection that its database is not asked for. The next read must be
-// described anew.
+// Whether all parts of the selection have words.
+bool isSaid(const SQLSelection& selection) {
+  return selection.kind != SQLSelectionNode::True && std::ranges::all_of(selection.children, isSaid);
+}
+
+// Whether the query holds the whole condition that the read was described with. A part may not be offered to
+// the driver, and the driver may leave out what it is offered.
+ErrorCode findInQuery(DBOpenedDatabase& database, const ReadRequest& condition, bool& holdsAll) {
+  holdsAll = false;
+  const size_t offered = database.serverRequest.ranges.size();
+  // Where nulls become values, each range comes with a test for null.
+  const size_t needed = condition.ranges.size() * (database.options.convertNullFieldToDefault ? 2 : 1);
+  if (!offered || offered < needed || !condition.selection || !isSaid(*condition.selection)) return 0;
+  SQLGeneratedParts query;
+  if (auto e = DBDefGetGeneratedQuery(database, query)) return e;
+  holdsAll = !query.where.body.empty() && !query.omitted.ranges;
+  return 0;
+}
+
+// The conditions of the report's record selection that its database is not asked for as a whole. The next
+// read must be described anew.
 ErrorCode findOwnConditions(const DSDataSourceBase& source, RDReportDefinition& report, std::string& own) {
   RDFormulaFieldDefinition& selection = *report.GetRecordSelectionFormula();
   const std::string text = selection.GetFormulaText();
@@ -165,8 +184,9 @@ ErrorCode findOwnConditions(const DSDataSourceBase& source, RDReportDefinition& 
     ReadRequest request;
     tree.DescribeTo(request);
     if (auto e = database.DescribeRead(request)) return e;
-    const bool isAsked = saysAll && database.options().useIndexForSpeed &&
-                         !database.GetOpenedDatabase().serverRequest.ranges.empty();
+    bool isAsked = false;
+    if (saysAll && database.options().useIndexForSpeed)
+      if (auto e = findInQuery(database.GetOpenedDatabase(), request, isAsked)) return e;
     if (!isAsked) AppendTerm(own, condition);
   }
   return 0;

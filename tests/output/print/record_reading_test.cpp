@@ -366,6 +366,33 @@ TEST_CASE("An edited query replaces only those conditions of the selection that 
   CHECK(job.GetRecordsSelected() == 5);
 }
 
+TEST_CASE("A condition that the query held only in part stays when the query is edited") {
+  const struct {
+    const char *selection, *stays;
+  } cases[] = {
+      {"not ({orders.id} <= 3 or {orders.day} < Date (2023, 1, 1))", ""},
+      // No database knows this day.
+      {"not ({orders.id} <= 3 or {orders.day} < Date (1500, 3, 1) - 1)",
+       "not ({orders.id} <= 3 or {orders.day} < Date (1500, 3, 1) - 1)"},
+      {"{orders.id} > 3 and {orders.day} >= Date (1500, 3, 1) - 1", "{orders.day} >= Date (1500, 3, 1) - 1"},
+  };
+  TestFolder folder;
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.selection));
+    OpenReport report = ordersReport(folder / "orders" + std::to_string(&c - cases), 50);
+    RDReportDefinition& design = *report.document().GetReportDefinition();
+    must(design.SetSelectionFormula(*design.GetRecordSelectionFormula(), c.selection, FLSyntax::Vantrel));
+    std::string text;
+    REQUIRE(report.job().GetSQLQueryString(kReader, text) == S_OK);
+    CAPTURE(text);
+    const size_t where = text.find(" WHERE "), order = text.find(" ORDER BY");
+    REQUIRE(where != text.npos);
+    text.replace(where, order - where, R"( WHERE "Orders"."id" > 10)");
+    CHECK(report.job().GetSQLQueryString(kReader, text) == S_OK);
+    CHECK(design.GetRecordSelectionFormula()->GetFormulaText() == c.stays);
+  }
+}
+
 TEST_CASE("The parent of the job's dialogs is a window that is there") {
   Book book;
   PrintExportJob& job = jobOf(book.report);
