@@ -1,4 +1,5 @@
 // What clients ask of the job's records and of the query that brings them.
+#include <algorithm>
 #include <span>
 
 #include "database/access/opened_database.h"

@@ -12,6 +12,7 @@
 #include "report/fields/running_total.h"
 #include "support/folder.h"
 #include "support/orders_pages.h"
+#include "support/postgres_server.h"
 
 using namespace vr;
 
@@ -391,6 +392,39 @@ TEST_CASE("A condition that the query held only in part stays when the query is 
     CHECK(report.job().GetSQLQueryString(kReader, text) == S_OK);
     CHECK(design.GetRecordSelectionFormula()->GetFormulaText() == c.stays);
   }
+}
+
+TEST_CASE("A comparison of texts that PostgreSQL is not asked for stays when the query is edited") {
+  const PostgresDatabase postgres;
+  postgres.execute(
+      "CREATE TABLE customers(id bigint, name varchar(40), country varchar(20));"
+      "CREATE TABLE orders(id bigint, customer bigint, day date, product varchar(20), quantity smallint, "
+      "price money);"
+      "INSERT INTO customers VALUES (1, 'Ana', 'Chile');"
+      "INSERT INTO orders SELECT n, 1, '2024-01-01', CASE n % 2 WHEN 0 THEN 'Nut' ELSE 'Bolt' END, 1, '2' "
+      "FROM generate_series(1, 20) n");
+  postgres.registerDataSource("EditedOrders");
+  TestFolder folder;
+  saveOrdersReport({"EditedOrders", kPostgresUser, kPostgresPassword}, folder / "orders.rpt");
+  OpenReport report(folder / "orders.rpt");
+  RDReportDefinition& design = *report.document().GetReportDefinition();
+  TableLogOn logOn;
+  must(design.GetDatabaseDefinition().GetTableLogOnInfo(0, logOn));
+  logOn.password = kPostgresPassword;
+  must(design.GetDatabaseDefinition().SetTableLogOnInfo(0, logOn, true));
+
+  const std::string selection = "not ({orders.id} <= 3 or {orders.product} <= 'M')";
+  must(design.SetSelectionFormula(*design.GetRecordSelectionFormula(), selection, FLSyntax::Vantrel));
+  std::string text;
+  REQUIRE(report.job().GetSQLQueryString(kReader, text) == S_OK);
+  CAPTURE(text);
+  const size_t end = text.find("> 3");
+  REQUIRE(end != text.npos);
+  text.replace(end, 3, "> 10");
+  CHECK(report.job().GetSQLQueryString(kReader, text) == S_OK);
+  CHECK(design.GetRecordSelectionFormula()->GetFormulaText() == selection);
+  CHECK(report.job().ReadRecords(kReader) == S_OK);
+  CHECK(report.job().GetRecordsSelected() == 5);
 }
 
 TEST_CASE("The parent of the job's dialogs is a window that is there") {
