@@ -130,6 +130,7 @@ std::optional<size_t> findCondition(const ServedBody& list, const std::vector<RD
   const std::string name = isName ? VariantToString(given) : "";
   const QMObjectWithProxy* object = isName ? nullptr : engineObject(list.document(), given);
   const auto found = std::ranges::find_if(fields, [&](const RDFieldDefinition* field) {
+    if (!field) return false;  // A condition that lost its field is found only by its place.
     return isName ? field->GetFormulaReference() == name : field == object;
   });
   if (found == fields.end()) return {};

@@ -125,6 +125,16 @@ TEST_CASE("A chart of records is not divided by what changes variables while pri
   CHECK(charts.pages() != "");
 }
 
+TEST_CASE("A chart of records outlives the group whose total divides it") {
+  ClientCharts charts;
+  const GraphObject chart = charts.add(vrDetailGraph, {"Sum ({O.Amount}, {O.Country})"}, "{O.Amount}");
+  charts.report.DeleteGroup(1);
+  CHECK(failureOf([&] { chart.ConditionFields().Delete("{O.City}"); }) == "E_INVALIDARG");
+  chart.ConditionFields().Delete(1);
+  chart.ConditionFields().Add("{O.City}");
+  CHECK(charts.values(chart) == "p 5, q 4, r 10, s 8");
+}
+
 TEST_CASE("A chart of a cross-tab shows an outer row or column, and one that divides it") {
   ClientCharts charts;
   RDCrossTabObject& crossTab =
