@@ -51,6 +51,9 @@ bool changesVariablesWhilePrinting(RDFieldDefinition& field) {
 }
 
 Status addCondition(RDDetailValueGridDefinition& grid, RDFieldDefinition& field) {
+  // Only totals of the report and its groups have a value at each record, not those of charts and cross-tabs.
+  const auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
+  if (total && !total->GetAreaPair()) return QMSetError(error::invalidGraphDataType);
   if (field.IsGroupNameField() || field.IsPromptingVarField() || field.IsMemo() || field.IsBinary() ||
       changesVariablesWhilePrinting(field))
     return QMSetError(error::invalidGraphDataType);

@@ -45,6 +45,7 @@ const struct {
 } kRefusedCalls[] = {
     {[](auto& chart) { chart.setTitleFont(nullptr); }, "E_INVALIDARG"},
     {[](auto& chart) { chart.ConditionFields().Add("{O.Note}"); }, "Invalid graph data type."},
+    {[](auto& chart) { chart.ConditionFields().Add(chart.SummaryFields()[1]); }, "Invalid graph data type."},
     {[](auto& chart) { chart.ConditionFields().Add("{O.Nothing}"); }, "E_INVALIDARG"},
     {[](auto& chart) { chart.ConditionFields().Delete("{O.City}"); }, "E_INVALIDARG"},
     {[](auto& chart) { chart.ConditionFields().Delete(2); }, "DISP_E_BADINDEX"},
