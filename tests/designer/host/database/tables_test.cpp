@@ -27,6 +27,26 @@ constexpr uint16_t kExplorer = 22743, kClose = 17644, kLinking = 16649;
 constexpr uint16_t kRemove = 16673, kSetLocation = 16674, kSetAlias = 16675, kAction = 2400,
                    kTableRows = 2410, kAliasName = 16659, kAlias = 3001;
 
+// Gives the orders another alias, as the user does, or leaves the dialog by another button.
+void renameOrders(HostedShop& shop, const char* alias, uint16_t button = IDOK) {
+  DialogScript(kSetAlias).press(kAction).press(IDOK).queue();
+  DialogScript(kAliasName).setText(kAlias, alias).press(button).queue();
+  shop.design.setAliasName(shop.parent);
+  CHECK(DialogScript::failures() == "");
+}
+
+// A report that shows an SQL expression, and whose records the user's own condition chooses.
+struct ShopWithOwnSQL : HostedShop {
+  explicit ShopWithOwnSQL(const std::string& condition) : HostedShop(OrdersAndCustomers) {
+    showSQL("Twice", "Orders.quantity * 2", 0);
+    report.setSQLQueryString(report.SQLQueryString() + " WHERE " + condition);
+  }
+  void showSQL(const std::string& name, const char* text, int32_t left) {
+    report.SQLExpressionFields().Add(name, text);
+    report.Sections()["D"].AddFieldObject("{%" + name + "}", left, 0);
+  }
+};
+
 }  // namespace
 
 TEST_CASE("A host adds tables, and the user links them") {
@@ -120,18 +140,12 @@ TEST_CASE("Formulas follow a new alias, and undo does not bring the former one b
   must(shop.document->SubmitCommand(std::make_unique<EditFormulaCommand>(
       *shop.document, *twice, FormulaText{"{Orders.quantity} * 2", FLSyntax::Vantrel})));
 
-  const auto rename = [&](int button) {
-    DialogScript(kSetAlias).press(kAction).press(IDOK).queue();
-    DialogScript(kAliasName).setText(kAlias, "Sales").press(uint16_t(button)).queue();
-    shop.design.setAliasName(shop.parent);
-    CHECK(DialogScript::failures() == "");
-  };
   bool canUndo = false;
   std::string name;
-  rename(IDCANCEL);
+  renameOrders(shop, "Sales", IDCANCEL);
   shop.design.canUndo(canUndo, name);
   CHECK(canUndo);
-  rename(IDOK);
+  renameOrders(shop, "Sales");
   shop.design.canUndo(canUndo, name);
   CHECK_FALSE(canUndo);
   CHECK(twice->GetFormulaText() == "{Sales.quantity} * 2");
@@ -139,20 +153,10 @@ TEST_CASE("Formulas follow a new alias, and undo does not bring the former one b
 }
 
 TEST_CASE("SQL of the user follows a new alias") {
-  HostedShop shop(HostedShop::OrdersAndCustomers);
-  shop.report.SQLExpressionFields().Add("Twice", "Orders.quantity * 2");
-  shop.report.Sections()["D"].AddFieldObject("{%Twice}", 0, 0);
-  const std::string query = shop.report.SQLQueryString();
-  shop.report.setSQLQueryString(query + " WHERE \"Orders\".\"id\" < 9");
+  ShopWithOwnSQL shop("\"Orders\".\"id\" < 9");
   const std::vector<std::string> before = shop.print(*shop.document);
   CHECK(before.size() == 8);
-  const auto rename = [&](const char* alias) {
-    DialogScript(kSetAlias).press(kAction).press(IDOK).queue();
-    DialogScript(kAliasName).setText(kAlias, alias).press(IDOK).queue();
-    shop.design.setAliasName(shop.parent);
-    CHECK(DialogScript::failures() == "");
-  };
-  rename("Select");
+  renameOrders(shop, "Select");
   CHECK(shop.print(*shop.document) == before);
 
   // Also where the whole clause behind FROM is the user's.
@@ -162,21 +166,15 @@ TEST_CASE("SQL of the user follows a new alias") {
   replaced.replace(from, where - from, "FROM orders \"Select\", customers \"Customers\" ");
   shop.report.setSQLQueryString(replaced);
   const std::vector<std::string> own = shop.print(*shop.document);
-  rename("Sales");
+  renameOrders(shop, "Sales");
   CHECK(shop.report.SQLQueryString().find("FROM orders \"Sales\", customers") != std::string::npos);
   CHECK(shop.print(*shop.document) == own);
 }
 
 TEST_CASE("SQL of the user follows a column's new name") {
-  HostedShop shop(HostedShop::OrdersAndCustomers);
-  shop.report.SQLExpressionFields().Add("Twice", "Orders.quantity * 2");
-  shop.report.Sections()["D"].AddFieldObject("{%Twice}", 0, 0);
-  const std::string query = shop.report.SQLQueryString();
-  shop.report.setSQLQueryString(query + " WHERE \"Orders\".\"quantity\" < 9");
+  ShopWithOwnSQL shop("\"Orders\".\"quantity\" < 9");
   // Only the server understands this one, and nothing else shows the column.
-  shop.report.SQLExpressionFields().Add("Known",
-                                        "CASE WHEN product = '' THEN 0 ELSE length(Orders.product) END");
-  shop.report.Sections()["D"].AddFieldObject("{%Known}", 3000, 0);
+  shop.showSQL("Known", "CASE WHEN product = '' THEN 0 ELSE length(Orders.product) END", 3000);
   const std::vector<std::string> before = shop.print(*shop.document);
   CHECK(before.size() > 1);
   shop.database.execute("ALTER TABLE orders RENAME COLUMN quantity TO pieces");
