@@ -25,9 +25,9 @@ void rewriteSQLExpressions(RDFieldManager& fields, F rewrite) {
 void renameInSQLExpressions(RDFieldManager& fields, std::vector<SQLRenamedColumn> columns) {
   if (columns.empty() || fields.GetFields(FieldKind::SQLExpression).empty()) return;
   std::vector<DBTableInfo> tables;
-  static_cast<void>(fields.GetDatabaseDefinition()->GetTables(tables));
+  const bool areListed = !fields.GetDatabaseDefinition()->GetTables(tables);
   for (auto& [before, now] : columns)
-    before.isOnlyOne = !hasColumnElsewhere(tables, before.table, before.name);
+    before.isOnlyOne = areListed && !hasColumnElsewhere(tables, before.table, before.name);
   rewriteSQLExpressions(fields, [&](std::string_view text) { return SQLWithColumnsRenamed(text, columns); });
 }
 
