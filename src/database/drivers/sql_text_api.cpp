@@ -15,6 +15,11 @@ constexpr TextSpan kTextSpans[] = {
     {"[", "]", SQLTextRole::Quoted}, {"--", "\n", SQLTextRole::Comment}, {"/*", "*/", SQLTextRole::Comment},
 };
 
+// True for the first signs of all spans, and of texts with escapes or a tag.
+bool mayBeginSpan(char c) {
+  return c == '\'' || c == '"' || c == '`' || c == '[' || c == '-' || c == '/' || c == '$' || (c | ' ') == 'e';
+}
+
 bool continuesName(char c) {
   return ((c | ' ') >= 'a' && (c | ' ') <= 'z') || (c >= '0' && c <= '9') || c == '_' || uint8_t(c) >= 0x80;
 }
@@ -90,11 +95,15 @@ std::string SQLComposeText(const SQLGeneratedParts& generated, const SQLUserPart
 }
 
 std::vector<SQLTextRole> SQLRolesOf(std::string_view text) {
-  std::vector<SQLTextRole> roles;
-  roles.reserve(text.size());
-  while (roles.size() < text.size()) {
-    const auto [role, length] = spanAt(text, roles.size());
-    roles.insert(roles.end(), length, role);
+  std::vector<SQLTextRole> roles(text.size(), SQLTextRole::Code);
+  for (size_t at = 0; at < text.size();) {
+    if (!mayBeginSpan(text[at])) {
+      ++at;
+      continue;
+    }
+    const auto [role, length] = spanAt(text, at);
+    std::fill_n(roles.begin() + at, length, role);
+    at += length;
   }
   return roles;
 }

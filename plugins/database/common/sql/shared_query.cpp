@@ -13,7 +13,7 @@ using namespace cells;
 namespace {
 
 bool isOneOf(char sign, std::string_view signs) {
-  return signs.find(sign) != signs.npos;
+  return std::ranges::find(signs, sign) != signs.end();
 }
 
 // The length of the text or whole number that begins here; 0 where none does, or something follows it.
