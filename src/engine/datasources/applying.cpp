@@ -33,7 +33,10 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
-  if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct) return RefreshSpecialFields();
+  if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct) {
+    if (!state_.isPlanned) planReading();
+    return RefreshSpecialFields();
+  }
 
   ReleaseCaches();
   // Half the totals are no use once the other half may come in another order.
@@ -133,6 +136,7 @@ void DSDataSource::planReading() {
   const bool isOrdered = state_.keepsOrder || reportAnalysis().GetSortKeys().empty();
   state_.allFirst =
       reportAnalysis().NeedsRecordOrder() || (!isOrdered && (!state_.holdsRecords || numbersGroups()));
+  state_.isPlanned = true;
 }
 
 // A drill-down that reads its own records knows only these. The totals of the groups around them are those of

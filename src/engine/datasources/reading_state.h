@@ -18,6 +18,7 @@ struct ReadingState {
   bool discardsOthers = false;  // It has left out records whose group discards them.
 
   // ---- How it reads
+  bool isPlanned = false;         // false for what was loaded, until the report is analysed
   bool allFirst = false;          // Nobody gets a record before all are read.
   bool keepsOrder = false;        // The records come in their final order, and are saved so.
   bool selectsHere = true;        // The server does not apply the whole selection.

@@ -308,6 +308,7 @@ void DSDataSource::finishLoading() {
   state_.finished = state_.IsReadingComplete();
   state_.discardsOthers = state_.holdsRecords && !reportAnalysis().GetGroupsWithoutOthers().empty();
   state_.hasVariables = finalVariables_ && !finalVariables_->HasNoValues();
+  state_.keepsOrder = saved_ && saved_->IsUnsorted();
   appliedRun_ = reportAnalysis().GetRunNumber();
 }
 

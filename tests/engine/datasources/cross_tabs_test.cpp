@@ -145,6 +145,11 @@ TEST_CASE("Groups in original order stay so when a sorted report is totalled aga
   report.showTotal(1);
   report.document().SetModified(true);
   CHECK(gridsOf(report, source) == grid);
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    DataSourceUse saved;
+    CHECK(gridsOf(opened, saved) == grid);
+  });
 }
 
 TEST_CASE("A cross-tab spells its groups as they were read first, however the records are sorted") {
