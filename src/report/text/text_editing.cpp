@@ -120,6 +120,8 @@ ErrorCode RDTextObject::loadParagraph(const RDParagraph& paragraph, bool isLast)
 ErrorCode RDTextObject::InsertElementIntoEngine(RDParagraphElement& element) {
   if (element.IsFieldElement()) return InsertFieldIntoEngine(static_cast<RDFieldElement&>(element));
   if (auto e = EnsureEngineDocument()) return e;
+  // The end of a line is selected with the look of the text before it, whatever look it was given.
+  if (auto e = engine_->Insert("")) return e;
   applyLook(*engine_, element);
   return engine_->Insert(element.GetText());
 }

@@ -150,6 +150,20 @@ TEST_CASE("Pasted text loses its line feeds, and only short texts can be taken o
   }
 }
 
+TEST_CASE("Pasted text keeps its look, whatever it replaces") {
+  for (const TextRange replaced : {TextRange{3, 3}, {2, 3}, {3, 4}, {3, 6}}) {
+    CAPTURE(replaced.end);
+    EditedText edited("one\rtwo");
+    RDRichTextEditor& editor = edited.editor();
+    editor.SetSelection({0, 3});
+    editor.ApplyFontDescription({.mask = CFM_BOLD, .weight = kBoldFontWeight});
+    editor.SetSelection(replaced);
+    must(edited.paste({"six"}));
+    editor.SetSelection({replaced.begin, replaced.begin + 3});
+    CHECK(editor.GetFontAndStyle().weight == kNormalFontWeight);
+  }
+}
+
 TEST_CASE("A text that got fields by a paste may grow") {
   for (const bool turned : {false, true}) {
     EditedText edited("x");
