@@ -21,12 +21,22 @@ std::string fixedText(std::string_view text, size_t size) {
   return bytes;
 }
 
+// The way from the report's folder to the dictionary, so that both can be moved together. Empty when there is
+// none.
+std::string placeFromReport(const DBOpenedDatabase& database) {
+  const std::string& folder = database.Connection().reportFolder;
+  DBFileLocation place = DBFileLocation::FromPath(database.location);
+  place.ComputeRelativeFolder(folder);
+  return place.GetPathFromBase(folder) == database.location ? place.relativeFolder + place.fileName : "";
+}
+
 void writeReference(Stream& stream, const DBOpenedDatabase& database) {
   uint32_t id = database.documentId;
-  std::string bytes = fixedText(database.location, kShortPathBytes) +
-                      fixedText(database.secondaryLocation, kShortPathBytes) + Slot(id).Pack() +
-                      fixedText(database.location, kLongPathBytes) +
-                      fixedText(database.secondaryLocation, kLongPathBytes);
+  const std::string secondary =
+      database.secondaryLocation.empty() ? placeFromReport(database) : database.secondaryLocation;
+  std::string bytes = fixedText(database.location, kShortPathBytes) + fixedText(secondary, kShortPathBytes) +
+                      Slot(id).Pack() + fixedText(database.location, kLongPathBytes) +
+                      fixedText(secondary, kLongPathBytes);
   stream.Bytes(kDictionaryReference, bytes);
 }
 
@@ -75,14 +85,20 @@ void skipDocumentLogOns(Stream& stream) {
     for (const Record& record : {kDatabaseName, kUserName, kPassword}) stream.OptionalText(record, unread);
 }
 
-// Tries the place relative to the report, the stored path, and that path with the open text. Answers whether
-// one of them was a dictionary.
-bool openDictionary(Stream& stream, DBOpenedDatabase& database, const std::string& openText) {
-  std::vector<std::pair<std::string, std::string>> attempts;
+// Where the dictionary lies if it was moved with the report. Empty when the report does not know.
+std::string pathFromReport(const DBOpenedDatabase& database) {
   DBFileLocation relative = DBFileLocation::FromPath(database.secondaryLocation);
   relative.relativeFolder = relative.folder;
-  const auto besideReport = relative.GetPathFromBase(database.Connection().reportFolder);
-  if (besideReport && !relative.fileName.empty()) attempts.emplace_back(*besideReport, "");
+  if (relative.fileName.empty()) return {};
+  return relative.GetPathFromBase(database.Connection().reportFolder).value_or("");
+}
+
+// Tries the place relative to the report, the stored path, and that path with the open text. Answers whether
+// one of them was a dictionary.
+bool openDictionary(Stream& stream, DBOpenedDatabase& database, const std::string& moved,
+                    const std::string& openText) {
+  std::vector<std::pair<std::string, std::string>> attempts;
+  if (!moved.empty()) attempts.emplace_back(moved, "");
   attempts.emplace_back(database.location, "");
   if (!openText.empty()) attempts.emplace_back(database.location, openText);
 
@@ -126,12 +142,16 @@ void readDictionary(Stream& stream, DBOpenedDatabase& database) {
   while (stream.IsNext(kEmbeddedQuery)) stream.Bytes(kEmbeddedQuery, embeddedQuery.emplace_back());
   if (stream.Failed()) return;
 
-  const bool isOpened = openDictionary(stream, database, openText);
+  const std::string moved = pathFromReport(database);
+  const bool isOpened = openDictionary(stream, database, moved, openText);
   if (!isOpened && !embeddedQuery.empty())
-    stream.Fail(DBOpenEmbeddedQuery(database, embeddedQuery));
+    stream.Fail(DBOpenEmbeddedQuery(database, moved.empty() ? database.location : moved, embeddedQuery));
   else if (!isOpened && database.infoFieldRefs.empty())
     stream.Fail(QMSetError(error::databaseFileNotFound));
-  if (database.HasDocument()) database.infoFieldRefs.clear();
+  if (database.HasDocument()) {
+    database.infoFieldRefs.clear();
+    database.secondaryLocation.clear();  // Each save works it out anew.
+  }
 
   if (!isOpened || stream.IsAhead(kUserSqlWords)) transferUserSql(stream, database.serverRequest.userParts);
   transferOptions(stream, database.options);

@@ -19,9 +19,11 @@ ErrorCode DBDescribeStoredDocument(const DBOpenedDatabase&, DBStoredDocument&);
 // the database's `infoFieldRefs`. A document that does not open answers error::serverNotOpened; any other
 // failure means that the file does not.
 ErrorCode DBOpenStoredDocument(DBOpenedDatabase&, const std::string& path, const std::string& openText);
-// Attaches the current or else the first query of the file in these pieces, and takes its id. A file that is
-// no catalog answers error::dictionaryIntegrityError.
-ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, std::span<const std::string> pieces);
+// Attaches the current or else the first query of the file in these pieces, and takes its id. Its tables are
+// sought from the folder of `path`, where the file would lie. One that is no catalog answers
+// error::dictionaryIntegrityError.
+ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, const std::string& path,
+                              std::span<const std::string> pieces);
 
 // Whether the report reads through a dictionary or a query. One that could not be opened has left the names
 // of its fields.

@@ -115,7 +115,8 @@ ErrorCode DBOpenStoredDocument(DBOpenedDatabase& database, const std::string& pa
   return guarded([&] { attach(database, std::move(catalog), *document); });
 }
 
-ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase& database, std::span<const std::string> pieces) {
+ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase& database, const std::string& path,
+                              std::span<const std::string> pieces) {
   const auto open = [&]() -> ErrorCode {
     QMTLVDiskFile records(std::make_unique<QMMemFile>());
     for (const std::string& piece : pieces)
@@ -126,10 +127,9 @@ ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase& database, std::span<const std::s
     if (auto e = DecompressRecordsToFile(records, kPieceTag, expanded, {.mostBytes = kMostExpandedBytes}))
       return e;
 
-    // Its tables are sought from where the dictionary was.
     std::shared_ptr<DictCatalog> catalog;
     QMTLVDiskFile stored(std::make_unique<QMMemFile>(expanded.Detach()));
-    if (auto e = DictStoredCatalog::Create(stored, database.location, DictSharing::OpenAnew, catalog))
+    if (auto e = DictStoredCatalog::Create(stored, path, DictSharing::OpenAnew, catalog))
       return e;
     DictDocument* document = findDocument(*catalog, database.documentId);
     if (!document) document = catalog->GetDocument();

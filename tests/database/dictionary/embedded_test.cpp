@@ -1,5 +1,8 @@
 // A report keeps a copy of its dictionary.
+#include <filesystem>
+
 #include "database/definition/stored_samples.h"
+#include "framework/base/path.h"
 #include "support/dictionary_maker.h"
 #include "support/linked_tables.h"
 #include "support/xbase_tables.h"
@@ -15,6 +18,7 @@ std::string storedReport(DictionaryMaker& file, const char* view, const char* co
   QMThrowError(report.database.SetDocument(&catalog->FindViewByName(view)->AsDocument()));
   report.database.catalog = catalog;
   report.database.location = file.path;
+  report.database.Connection().reportFolder = folderOf(file.path);
   report.use(columns);
   std::string stored;
   REQUIRE(sample::writeDefinition(report.database, stored) == 0);
@@ -53,6 +57,22 @@ TEST_CASE("A report that is based on a dictionary opens without it") {
   }
   stored.resize(stored.find("\x38\x20") + 4 + 200);
   CHECK(sample::readDefinition(stored, database));
+}
+
+TEST_CASE("A dictionary moves with its report, and so do its tables when it has gone") {
+  ShopDictionary file;
+  const std::string stored = storedReport(file, "Sales", kShownColumns);
+  const TestFolder there;
+  for (const auto& entry : std::filesystem::directory_iterator(folderOf(file.path)))
+    std::filesystem::rename(entry, there / entry.path().filename().string());
+  for (const bool isThere : {true, false}) {
+    CAPTURE(isThere);
+    if (!isThere) removeFile(there / "shop.dc5");
+    std::unique_ptr<DBOpenedDatabase> database;
+    REQUIRE(sample::readDefinition(stored, database, there / "report.rpt") == 0);
+    CHECK(database->location == (isThere ? there / "shop.dc5" : file.path));
+    CHECK(rowsOf(database->catalog, *database->document, kShownColumns) == kShownRows);
+  }
 }
 
 TEST_CASE("The copy of a dictionary keeps a link that starts from a formula") {
