@@ -329,8 +329,11 @@ ErrorCode DictStoredQuery::BuildSQLText(std::span<DictStoredField* const> fields
       if (!server) continue;
       uint8_t options[11] = {0, 2, 0, 0, 0, 1, 0, 1};
       SQLConnectInfo connection{.options = options};
-      if (auto e = server->LogOnSession()) return e;
-      if (auto e = server->FetchConnectInfo(connection)) return e;
+      if (auto e = server->FetchConnectInfo(connection)) {
+        if (parameters == DictParameters::Keep) return e;
+        if (auto e = server->LogOnSession()) return e;
+        if (auto e = server->FetchConnectInfo(connection)) return e;
+      }
       return library->BuildSQLQuery(connection, built.GetBlock(), text);
     }
     return QMSetError(error::serverNotOpened);

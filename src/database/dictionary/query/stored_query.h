@@ -50,7 +50,8 @@ struct DictQueryFilterItem {
   std::vector<std::string> values;
 };
 
-// Whether the values of parameters stand in a text, or their names.
+// Whether the values of parameters stand in a text, or their names. The text with names is for the query's
+// file: nobody is asked to log on for it.
 enum class DictParameters { Fill, Keep };
 
 class DictStoredQuery final : public DictQueryView {

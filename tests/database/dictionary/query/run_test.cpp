@@ -7,8 +7,10 @@
 #include "database/definition/stored_samples.h"
 #include "database/dictionary/query/query_block_api.h"
 #include "database/dictionary/query/stored_query.h"
+#include "database/sources/server_source.h"
 #include "framework/base/date.h"
 #include "framework/files/memory_file.h"
+#include "platform/window/script.h"
 #include "query_maker.h"
 #include "support/linked_tables.h"
 #include "support/makers/makers.h"
@@ -280,6 +282,24 @@ TEST_CASE("A statement is saved when it differs from the query's own, if only in
     REQUIRE(file->Close() == 0);
     CHECK(query.open()->GetDocument()->AsQuery()->GetSQLText() == (text == own ? "" : text));
   }
+}
+
+TEST_CASE("A query with a statement of its own is saved without a log-on") {
+  RunQuery query({"orders"});
+  query.columns = {{"orders.id"}};
+  query.sqlText = "SELECT id FROM orders";
+  query.write();
+  const auto catalog = query.open();
+  REQUIRE(catalog->GetDocument()->AsQuery()->Run(true) == 0);
+  auto& table = dynamic_cast<DBServerTableSource&>(catalog->GetPhysicalTables().GetAt(0));
+  table.SetLogOn(sqliteLogOn("/nowhere/shop.db"));
+  static_cast<void>(DialogScript::failures());  // those of other cases
+  std::unique_ptr<QMTLVFile> file;
+  REQUIRE(QMOpenDiskFile(query.path, CFile::modeCreate | CFile::modeReadWrite, file) == 0);
+  REQUIRE(catalog->SaveToStream(*file, /*withData=*/false) == 0);
+  REQUIRE(file->Close() == 0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(query.open()->GetDocument()->AsQuery()->GetSQLText() == query.sqlText);
 }
 
 TEST_CASE("A query that is saved with its rows opens without its server") {
