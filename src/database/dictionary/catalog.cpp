@@ -203,7 +203,8 @@ ErrorCode DictStoredCatalog::loadViews(size_t count) {
   for (; count > 0; --count) {
     if (auto e = rows.Read(DictSearch::Next)) return QMSetError(error::dictionaryIntegrityError, e);
     // They lie in the order of their ids. Only a forged dictionary repeats one.
-    if (std::exchange(id, rows.GetRow().Number("ViewID")) == id) continue;
+    const uint32_t before = std::exchange(id, rows.GetRow().Number("ViewID"));
+    if (id == before) continue;
     auto view = std::make_unique<DictDictionaryView>(*this, 1);
     if (!view->LoadFromCatalog(rows.GetRow())) contents_->views.push_back(std::move(view));
   }

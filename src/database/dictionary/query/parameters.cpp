@@ -24,6 +24,7 @@ namespace {
 
 constexpr uint16_t kParameter = 0x1042;
 constexpr size_t kRoom = 256;
+constexpr int32_t kMostCharacters = 255;  // of a text that a query is given
 constexpr std::string_view kOpening = "{?";
 
 bool isStored(FieldType type) {
@@ -162,7 +163,7 @@ std::string FormatParameterValue(const DictParameterValue& parameter, FieldType 
       const auto moment = valueAs<DateTime>(value);
       return dateText(moment.day) + " " + timeText(moment.seconds);
     }
-    case FieldType::String: return std::string(cutText(valueText(value), kRoom - 1));
+    case FieldType::String: return QMString::Left(valueText(value), kMostCharacters);
     default: return {};
   }
 }

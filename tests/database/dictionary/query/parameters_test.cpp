@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "framework/base/date.h"
+#include "framework/base/text.h"
 #include "support/test_catalog.h"
 
 using namespace vr;
@@ -18,6 +19,9 @@ struct Parameters {
     add("Day", FieldType::Date, ValueBytes::Of(QMDateToDayNumber(2001, 3, 5)));
     add("Never", FieldType::Date, ValueBytes::Of(kNoDate));
     add("Paid", FieldType::Boolean, ValueBytes::Of<int16_t>(1));
+    std::string letters;
+    for (int i = 0; i < 300; ++i) letters += "ü";
+    add("Long", FieldType::String, ValueBytes::OfText(letters));
   }
   void add(const char* name, FieldType type, ValueBytes value) {
     manager.GetOrCreateParameterField(name, type, {.defaults = {{value, ""}}});
@@ -77,4 +81,7 @@ TEST_CASE("A filter names a parameter's value by the type of its field") {
     REQUIRE(FindParameterValue(parameters.manager, c.name, "", value) == 0);
     CHECK(FormatParameterValue(value, c.field) == c.text);
   }
+  DictParameterValue value;
+  REQUIRE(FindParameterValue(parameters.manager, "Long", "", value) == 0);
+  CHECK(QMString::GetLength(FormatParameterValue(value)) == 255);
 }
