@@ -60,6 +60,9 @@ Status RDAreaProxy::SetGroupCondition(Ready, VRGroupCondition condition) {
   const Result<int32_t> formed = numberOfGroupCondition(field->GetValueType(), condition);
   if (formed.status) return formed.status;
   options.SetCondition(formed.value);
+  const VRSortDirection before = options.GetSortDirection(),
+                        order = orderForCondition(field->GetValueType(), formed.value, before);
+  if (order != before) options.SetSortDirection(order);
   changeGroup(options);
   return {};
 }
@@ -78,6 +81,9 @@ Status RDAreaProxy::SetSortDirection(Ready, VRSortDirection direction) {
   if (direction < vrAscendingOrder || direction > vrSpecifiedOrder)
     return QMSetError(error::invalidSortDirection);
   if (direction == options.GetSortDirection()) return {};
+  const RDFieldDefinition* field = options.GetConditionField();
+  if (field && orderForCondition(field->GetValueType(), options.GetCondition(), direction) != direction)
+    options.SetCondition(0);
   options.SetSortDirection(direction);
   changeGroup(options);
   return {};

@@ -40,6 +40,10 @@ VRGroupCondition groupConditionOf(const RDGroupOptions& options) {
   return condition < conditions.size() ? conditions[condition] : vrGCAnyValue;
 }
 
+VRSortDirection orderForCondition(FieldType type, int32_t condition, VRSortDirection wanted) {
+  return type == FieldType::Boolean && condition ? vrOriginalOrder : wanted;
+}
+
 // Each type counts its conditions anew.
 Status setConditionField(RDGroupOptions& options, RDFieldDefinition& field) {
   if (!field.CanBeGrouped()) return E_INVALIDARG;

@@ -14,6 +14,9 @@ class RDGroupOptions;
 // ConvertGroupCondition.
 Result<int32_t> numberOfGroupCondition(FieldType, VRGroupCondition);
 VRGroupCondition groupConditionOf(const RDGroupOptions&);
+// The order in which a group can have the condition. Those on true and false need the records as they come:
+// a group in another order would lose its condition with the next save.
+VRSortDirection orderForCondition(FieldType, int32_t condition, VRSortDirection wanted);
 
 // The condition stays if the field's type knows it, or else makes way for the first of that type.
 // E_INVALIDARG for a field that forms no groups.

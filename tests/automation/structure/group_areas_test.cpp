@@ -65,6 +65,15 @@ TEST_CASE("Conditions belong to the type of the group's field") {
   }
 }
 
+TEST_CASE("Of a condition on true and false and an order that excludes it, the later counts") {
+  Grouped group("Orders.Shipped");
+  group.area.setGroupCondition(vrGCToYes);
+  CHECK(group.area.SortDirection() == vrOriginalOrder);
+  CHECK(group.test.reread()->definition().GetGroupAreaPair(0)->GetGroupOptions().GetCondition() == 1);
+  group.area.setSortDirection(vrDescendingOrder);
+  CHECK(group.area.GroupCondition() == vrGCAnyValue);
+}
+
 TEST_CASE("With another field, a group keeps its condition or takes the first that the field knows") {
   const struct {
     const char* before;
