@@ -35,8 +35,12 @@ void RDGraphicObject::RestorePictureGeometry(Size natural, const Rect& crop, con
 void RDGraphicObject::SetSize(Size size) {
   if (auto natural = GetNaturalSize()) {
     scale_.ClampCrop(*natural);
-    // A scale that gives this size already may be finer than what follows from the size.
-    if (scale_.Apply(*natural) != size) scale_.SetScale(*natural, size);
+    // A scale that gives its length already may be finer than what follows from that.
+    const Size shown = scale_.Apply(*natural);
+    PictureScale fitting = scale_;
+    fitting.SetScale(*natural, size);
+    if (shown.cx != size.cx) scale_.scaleX = fitting.scaleX;
+    if (shown.cy != size.cy) scale_.scaleY = fitting.scaleY;
   }
   RDReportObject::SetSize(size);
 }

@@ -94,6 +94,15 @@ TEST_CASE("A picture is scaled from 1 to 10000 percent, and its section grows wi
   CHECK(photo.report.sent(ChangeObjectMoved));
 }
 
+TEST_CASE("Another width leaves the scaling of the height") {
+  Photo photo;
+  photo.client.setTopCropping(930);
+  photo.client.setYScaling(1.33);  // 678 of 510 twips, which alone would mean 1.329
+  photo.client.setWidth(1000);
+  CHECK(photo.client.YScaling() == 1.33);
+  CHECK(photo.client.XScaling() == 0.347);
+}
+
 TEST_CASE("A stored scaling of nothing counts as full size") {
   Photo photo;
   photo.object.RestoreCropScale({{}, 0, 0});
