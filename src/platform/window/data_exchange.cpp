@@ -83,12 +83,21 @@ bool CDialog::UpdateData(bool save) {
   }
 }
 
+// An edit of several lines has line ends of its own. They are no change of the user's.
+static bool differInWords(std::string a, std::string b) {
+  std::erase(a, '\r');
+  std::erase(b, '\r');
+  return a != b;
+}
+
 void DDX_Text(CDataExchange& x, uint16_t id, std::string& value) {
   CWnd& c = x.control(id);
-  if (x.save)
-    value = c.GetWindowText();
-  else if (c.GetWindowText() != value)  // which would count as a change
-    c.SetWindowText(value);
+  std::string shown = c.GetWindowText();
+  if (!x.save) {
+    if (shown != value) c.SetWindowText(value);  // the same text would count as a change too
+  } else if (differInWords(shown, value)) {
+    value = std::move(shown);
+  }
 }
 void DDX_Text(CDataExchange& x, uint16_t id, std::string& value, int mostLength) {
   CWnd& c = x.control(id);

@@ -158,7 +158,7 @@ TEST_CASE("Properties go into the saved report, and the file dialog shows them")
 TEST_CASE("Each text of the summary has its own field") {
   auto report = FiledReport::empty();
   SummaryInfo& summary = *report->GetSummaryInfo();
-  summary.SetComments("One line\r\nand another");
+  summary.SetComments("One line\r\nanother\nand a third");
   summary.SetThumbnail(thumbnail());
   report->savePreview = true;
   DialogScript page(kSummary);
@@ -168,7 +168,7 @@ TEST_CASE("Each text of the summary has its own field") {
   CHECK(summary.GetKeywords() == "late");
   CHECK(summary.GetSubject() == "Sales");
   CHECK(summary.GetTemplate() == "Plain");
-  CHECK(summary.GetComments() == "One line\r\nand another");
+  CHECK(summary.GetComments() == "One line\r\nanother\nand a third");
   CHECK(!report->savePreview);
   CHECK(summary.GetThumbnail() == "");
   CHECK(DialogScript::failures() == "");
