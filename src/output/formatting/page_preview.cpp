@@ -3,8 +3,8 @@
 //   FFFFFFFF   4   a format of the system's clipboard follows
 //   3          4   a metafile picture
 //   8          2   it scales freely
-//   width      2   hundredths of a millimetre, as is the
-//   height     2
+//   width      2   hundredths of a millimetre, or larger units
+//   height     2   the same
 //   0          2
 //   the metafile, in the old format
 #include "framework/document/summary_info.h"
@@ -25,12 +25,15 @@ void append(std::string& to, uint32_t value, int bytes) {
   for (int i = 0; i < bytes; ++i) to += char(value >> 8 * i);
 }
 
+// A page that is too large for the words keeps its shape.
 std::string clipboardBlock(const Metafile& picture, Size frame) {
+  const int32_t longest = std::max({frame.cx, frame.cy, int32_t(INT16_MAX)});
   std::string block;
   append(block, kSystemFormat, 4);
   append(block, kMetafilePicture, 4);
-  for (int32_t word : {int32_t(MM_ANISOTROPIC), frame.cx, frame.cy, 0})
-    append(block, uint32_t(std::min<int32_t>(word, INT16_MAX)), 2);
+  for (int32_t word : {int32_t(MM_ANISOTROPIC), MulDiv(frame.cx, INT16_MAX, longest),
+                       MulDiv(frame.cy, INT16_MAX, longest), 0})
+    append(block, uint32_t(word), 2);
   return block + picture.oldFormat();
 }
 

@@ -158,6 +158,12 @@ TEST_CASE("The first page becomes the preview picture, if the report wants one")
   CHECK(pixels->row(37)[190] == 0xFF00468C);  // the first country's header, up to the right margin
   CHECK(pixels->row(37)[200] == 0xFFFFFFFF);
 
+  const DEVMODE a3{.fields = DM_PAPERSIZE, .paperSize = 8};  // higher than the number for it can be
+  report.document().GetReportDefinition()->SetPrinter(CreateDefaultPrinterWithDevMode(&a3), true);
+  report.printTo(folder / "a3.pdf");
+  CHECK(hexOf(report.document().GetSummaryInfo()->GetThumbnail().substr(10, 4)) ==
+        hexOf(bytesOfHex("825A FF7F")));
+
   report.document().savePreview = false;
   report.printTo(folder / "orders.pdf");
   CHECK(report.document().GetSummaryInfo()->GetThumbnail() == "");
