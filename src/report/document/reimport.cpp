@@ -4,6 +4,7 @@
 
 #include "platform/system/file.h"
 #include "report/definition/change.h"
+#include "report/definition/link_condition.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_text.h"
 #include "report/document/report_document.h"
@@ -103,18 +104,19 @@ ErrorCode RebuildLinkFormulas(RDReportDefinition& report, const RDSubreportPromp
   for (RDFormulaFieldDefinition* formula :
        {report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula()}) {
     const bool ofGroups = formula == report.GetGroupSelectionFormula();
+    const FLSyntax syntax = formula->HasText() ? formula->GetSyntax() : FLSyntax::Vantrel;
     std::string text = formula->HasText() ? parenthesized(formula->GetFormulaText()) : "";
-    bool added = false;
     for (auto& link : links.GetLinks()) {
       const RDFieldDefinition* field = link->GetSubreportField();
       if (!field || field->IsEvaluatedWhilePrintingRecords() != ofGroups) continue;
-      if (!text.empty()) text += "\r\nand\r\n";
-      text +=
-          "(" + field->GetFormulaReference() + " = " + link->GetParameterField()->GetFormulaReference() + ")";
-      added = true;
+      const std::string column = field->GetFormulaReference(),
+                        parameter = link->GetParameterField()->GetFormulaReference();
+      if (syntax == FLSyntax::Basic)
+        text = TextWithLinkCondition(*formula, column + "=" + parameter);
+      else
+        text += (text.empty() ? "(" : "\r\nand\r\n(") + column + " = " + parameter + ")";
+      if (auto e = report.SetSelectionFormula(*formula, text, syntax)) return e;
     }
-    if (!added) continue;
-    if (auto e = report.SetSelectionFormula(*formula, text, formula->GetSyntax())) return e;
   }
   return 0;
 }

@@ -25,14 +25,14 @@ struct Importing : TestFolder {
   RDReportDefinition& design() const { return *subreport().GetReportDefinition(); }
 
   // A report that shows the country below a page header with the id, and selects by the text.
-  void writeFile(std::string selection = {}) const {
+  void writeFile(std::string selection = {}, FLSyntax syntax = FLSyntax::Vantrel) const {
     Kept<FiledReport> report = FiledReport::empty();
     report->SetReportName("In the file");
     showField(*report->definition().GetSection(AreaKind::Page),
               fieldOf(report->definition(), "Customers.Id"));
     showField(*report->definition().GetSection(AreaKind::Detail),
               fieldOf(report->definition(), "Customers.Country"));
-    report->definition().GetRecordSelectionFormula()->SetFormulaText(std::move(selection));
+    report->definition().GetRecordSelectionFormula()->SetFormulaTextAndSyntax(std::move(selection), syntax);
     must(report->DoSave(file, true));
   }
 
@@ -63,6 +63,7 @@ TEST_CASE("A subreport takes the new design of its file, and keeps its name and 
     std::string inFile;
     const char* compared;
     std::string expected;
+    FLSyntax syntax = FLSyntax::Vantrel;
   } cases[] = {
       {"", "Customers.Name", "({Customers.Name} = {?Pm-Customers.Country})"},
       {"{Customers.Name} <> 'x'", "Customers.Name",
@@ -70,11 +71,16 @@ TEST_CASE("A subreport takes the new design of its file, and keeps its name and 
       {"{Customers.Name} <> 'x' // all", "Customers.Name",
        "({Customers.Name} <> 'x' // all\r\n)\r\nand\r\n({Customers.Name} = {?Pm-Customers.Country})"},
       {"{Customers.Name} <> 'x'", nullptr, "{Customers.Name} <> 'x'"},
+      {"formula = {Customers.Name} <> \"x\"", "Customers.Name",
+       "formula = {Customers.Name} <> \"x\"\r\n"
+       "formula = formula and {Customers.Name}={?Pm-Customers.Country}",
+       FLSyntax::Basic},
+      {"", "Customers.Name", "({Customers.Name} = {?Pm-Customers.Country})", FLSyntax::Basic},
   };
   for (auto& c : cases) {
     CAPTURE(c.expected);
     Importing test;
-    test.writeFile(c.inFile);
+    test.writeFile(c.inFile, c.syntax);
     test.link("Customers.Country", c.compared);
     ReimportResult result;
     must(ReimportSubreport(test.object, ReimportMode::WhenOpened, result));
