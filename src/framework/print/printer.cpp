@@ -24,6 +24,14 @@ std::pair<int32_t, int32_t> marginsAlong(int32_t paper, int32_t printable, int32
   return {offset < paper ? offset : 0, 0};
 }
 
+// What the chosen printer cannot do stays in the report for one that can.
+DEVMODE withOtherSettings(DEVMODE chosen, DEVMODE before) {
+  constexpr uint32_t kPaper = DM_ORIENTATION | DM_PAPERSIZE | DM_PAPERLENGTH | DM_PAPERWIDTH | DM_FORMNAME;
+  before.fields &= ~(chosen.fields | kPaper);
+  CopyPublicFields(chosen, before);
+  return chosen;
+}
+
 std::unique_ptr<Printer> makeNamed(const DEVNAMES& names, const DEVMODE* settings) {
   if (names.isDefault)
     return std::make_unique<DefaultPrinter>(names.driver, names.device, names.port, settings);
@@ -248,9 +256,13 @@ std::unique_ptr<Printer> CreatePrinterFromPrintDialog(CWnd* parent, const Printe
   QMPrintSetupDialog dialog(parent, current ? current->GetDevNamesHandle() : std::nullopt, settings,
                             keepSettings, current && !current->IsNamedPrinter());
   if (dialog.DoModal() != IDOK) return nullptr;
-  if (dialog.IsNoPrinter()) return std::make_unique<UnPrinter>();
+  if (dialog.IsNoPrinter()) {  // Who had none before keeps his paper, which the dialog does not show.
+    const bool hadNone = settings && !current->IsNamedPrinter();
+    return std::make_unique<UnPrinter>(hadNone ? &*settings : nullptr);
+  }
   if (dialog.IsDefaultPrinter() && !dialog.HasCustomProperties()) return CreateDefaultPrinter();
-  return makeNamed(*dialog.devNames, &*dialog.devMode);
+  const DEVMODE chosen = withOtherSettings(*dialog.devMode, settings.value_or(DEVMODE{}));
+  return makeNamed(*dialog.devNames, &chosen);
 }
 
 }  // namespace vr

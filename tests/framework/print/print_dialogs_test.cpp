@@ -112,6 +112,17 @@ TEST_CASE("choosing a printer") {
     auto again = choose(across.get(), DialogScript(kSetup).check(kDefaultProperties).press(IDOK));
     CHECK_FALSE(again->GetDevModeHandle());
   }
+  SUBCASE("what the dialog does not show stays") {
+    const DEVMODE before{.fields = DM_PAPERSIZE | DM_COPIES | DM_DUPLEX,
+                         .paperSize = 8,
+                         .copies = 3,
+                         .duplex = DMDUP_VERTICAL};
+    auto after = choose(CreateDefaultPrinterWithDevMode(&before).get(), user.press(kLandscape).press(IDOK));
+    CHECK(after->GetPaperSize() == Size{23814, 16839});
+    CHECK((after->GetDevModeHandle()->copies == 3 && after->GetDevModeHandle()->duplex == DMDUP_VERTICAL));
+    const UnPrinter none(&before);
+    CHECK(choose(&none, DialogScript(kSetup).press(IDOK))->GetPaperSize() == Size{16839, 23814});
+  }
   SUBCASE("other paper for the same file") {
     SpecificPrinter toFile("PDF", "PDF", "/tmp/out.pdf", nullptr);
     CHECK(choose(&toFile, user.select(kPaper, "A5").press(IDOK))->GetDevNamesHandle()->port ==
