@@ -18,7 +18,8 @@ FieldArgument::FieldArgument(RDReportDocument* report, const VARIANT& given) : f
     const size_t before = summaries();
     if (!FLFormulaHolder(*formulas).ResolveFieldExpression(VariantToString(given), use_))
       field_ = static_cast<RDFieldDefinition*>(use_.get());
-    wasThereUnused_ = field_ && field_->GetUseCount() == 1 && summaries() == before;
+    isUnusedSummary_ =
+        field_ && field_->IsSummaryField() && field_->GetUseCount() == 1 && summaries() == before;
   } else {
     field_ = dynamic_cast<RDFieldDefinition*>(engineObject(report, given));
   }
@@ -26,7 +27,7 @@ FieldArgument::FieldArgument(RDReportDocument* report, const VARIANT& given) : f
 }
 
 FieldArgument::~FieldArgument() {
-  if (!wasThereUnused_ || !use_) return;
+  if (!isUnusedSummary_ || !use_) return;
   // A summary ends with its last use, but not one that a client has made and no object shows yet.
   field_->AddUse();
   use_ = {};

@@ -26,7 +26,7 @@ class FieldArgument {
  private:
   FLFieldRef use_;
   RDFieldDefinition* field_;
-  bool wasThereUnused_ = false;
+  bool isUnusedSummary_ = false;  // It was there before.
 };
 
 }  // namespace vr

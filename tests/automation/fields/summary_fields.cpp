@@ -108,6 +108,13 @@ TEST_CASE("A refused call leaves a summary that no object shows yet") {
   CHECK(report.fields().GetFields(FieldKind::Summary).size() == count);
 }
 
+TEST_CASE("A field that a call has only named counts as unused again") {
+  TestReport report;
+  report.addFormula("Net", "{Orders.Amount} * 2");
+  CHECK(failed(NamedClient(report.details()).call("AddBlobFieldObject", {"{@Net}", 0, 0})));
+  CHECK_FALSE(report.field("Orders.Amount").IsUsed());
+}
+
 TEST_CASE("Clients tell a running total when to count and when to start anew") {
   TestReport report;
   report.addGroup(report.field("Customers.Country"));
