@@ -8,6 +8,7 @@
 #include "database/definition/work.h"
 #include "database/dictionary/document.h"
 #include "database/documents/field_manager.h"
+#include "database/documents/info_lib_query.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "report/document/report_document.h"
@@ -57,9 +58,19 @@ ErrorCode DBDatabaseDefinition::SetParameterValues(std::string_view parameter,
   if (!field || values.size() != 1 || values.front().isRange) return 0;
   DSPromptingVarValue value(field);
   value.SetFromDriverValues(values);
-  if (const void* bytes = value.GetDiscreteValue(0))
-    changed = !database_->document->GetFieldManager().SetPromptValue(parameter, bytes, subreportName());
-  return 0;
+  const void* bytes = value.GetDiscreteValue(0);
+  if (!bytes) return 0;
+  DictFieldManager& manager = database_->document->GetFieldManager();
+  const FieldType type = field->GetValueType();
+  const ValueBytes before = ValueBytes::Copy(type, manager.GetPromptBytes(*field, subreportName()));
+  changed = !manager.SetPromptValue(parameter, bytes, subreportName());
+  if (before == ValueBytes::Copy(type, bytes)) return 0;
+  // What the query has found so far, perhaps when the report was opened, it found for the former value.
+  const DictQueryDocument* document = database_->document->AsQuery();
+  InfoLibQuery* query = document ? document->GetQuery() : nullptr;
+  if (!query) return 0;
+  query->SetAllRead(false);
+  return query->Close();
 }
 
 // ---- The server

@@ -171,6 +171,14 @@ const DSPromptingVarValue* DictFieldManagerBase::FindPromptValue(std::string_vie
   return findPromptValue(fieldName, tableName);
 }
 
+const void* DictFieldManagerBase::GetPromptBytes(const RDPromptingVarFieldDefinition& parameter,
+                                                 std::string_view tableName) const {
+  if (const DSPromptingVarValue* given = findPromptValue(parameter.GetName(), tableName))
+    return given->GetDiscreteValue(0);
+  const ValueBytes* first = parameter.GetNthDefaultValue(0);
+  return first ? first->data() : nullptr;
+}
+
 bool DictFieldManagerBase::SetPromptValue(std::string_view fieldName, const void* value,
                                           std::string_view tableName) {
   if (DSPromptingVarValue* known = findPromptValue(fieldName, tableName)) {

@@ -74,6 +74,8 @@ class DictFieldManagerBase : public RDFieldManagerBase {
 
   // Both names must match exactly.
   const DSPromptingVarValue* FindPromptValue(std::string_view fieldName, std::string_view tableName) const;
+  // What a query is given for the parameter: the table's value, or else the first default. Null: nothing.
+  const void* GetPromptBytes(const RDPromptingVarFieldDefinition&, std::string_view tableName) const;
   // Makes this the table's only value for the parameter. Answers true when nothing has changed: the value
   // was the same, or there is no such parameter. A first value counts as no change either.
   bool SetPromptValue(std::string_view fieldName, const void* value, std::string_view tableName);

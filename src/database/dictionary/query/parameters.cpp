@@ -131,11 +131,7 @@ ErrorCode FindParameterValue(const DictFieldManager& manager, std::string_view n
                              std::string_view shownName) {
   if (const RDPromptingVarFieldDefinition* parameter = manager.FindParameterField(name)) {
     found.type = parameter->GetValueType();
-    const DSPromptingVarValue* given = manager.FindPromptValue(parameter->GetName(), subreportName);
-    const void* value = given ? given->GetDiscreteValue(0) : nullptr;
-    if (!given)
-      if (const ValueBytes* first = parameter->GetNthDefaultValue(0)) value = first->data();
-    found.value = ValueBytes::Copy(found.type, value);
+    found.value = ValueBytes::Copy(found.type, manager.GetPromptBytes(*parameter, subreportName));
     if (!found.value.IsNull()) return 0;
   }
   QMMessageBoxIds(textId::missingParameter, textId::parameterWithoutValue, MB_OK | MB_ICONEXCLAMATION,

@@ -284,6 +284,30 @@ TEST_CASE("A statement is saved when it differs from the query's own, if only in
   }
 }
 
+TEST_CASE("A value that is given once the query has run changes its rows") {
+  for (const char* statement : {"", "SELECT id FROM orders WHERE amount > {?Least} ORDER BY id"}) {
+    RunQuery query({"orders"});
+    query.columns = {{"orders.id"}};
+    query.filters = {{"orders.amount", condition(DictCondition::Greater), {"{?Least}"}}};
+    query.sorts = {{"orders.id", 0}};
+    query.sqlText = statement;
+    query.parameters = {{"Least", FieldType::Number, std::string(8, '\0')}};
+    query.write();
+    const auto catalog = query.open();
+    DictQueryDocument& document = *catalog->GetDocument()->AsQuery();
+    REQUIRE(document.Run(true) == 0);
+    LinkedTables report;
+    QMThrowError(report.database.SetDocument(&document));
+    report.database.catalog = catalog;
+    report.use("Query.id");
+    const double ten = 10 * kNumberScale;
+    const DSPromptingVarValue least(*document.GetFieldManager().FindParameterField("Least"), &ten);
+    bool changed = false;
+    CHECK(report.definition.SetParameterValues("Least", least.BuildDriverValues(), changed) == 0);
+    CHECK(report.rows() == Lines{"11", "14"});
+  }
+}
+
 TEST_CASE("A query with a statement of its own is saved without a log-on") {
   RunQuery query({"orders"});
   query.columns = {{"orders.id"}};
