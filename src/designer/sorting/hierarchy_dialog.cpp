@@ -116,10 +116,10 @@ void HierarchicalGroupDialog::showGroup(int row) {
   UpdateData(false);
 }
 
-// While a value is refused, the group that it belongs to stays selected.
+// While a value is refused, the group that it belongs to stays selected, as it does after a click below all.
 void HierarchicalGroupDialog::changeGroup() {
   const int row = list_.GetCurSel();
-  if (UpdateData(true)) return showGroup(row);
+  if (row >= 0 && UpdateData(true)) return showGroup(row);
   list_.SetCurSel(shown_);
 }
 

@@ -1,6 +1,6 @@
 #include "designer/sorting/hierarchy_dialog.h"
 #include "platform/window/controls.h"
-#include "platform/window/script.h"
+#include "platform/window/script_steps.h"
 #include "report/formats/default_formats.h"
 #include "support/dialog_look.h"
 #include "support/kept_report.h"
@@ -65,6 +65,12 @@ bool entersParents(CDialog& dialog) {
   return true;
 }
 
+bool clicksBelowGroups(CDialog& dialog) {
+  CWnd& groups = *dialog.GetDlgItem(kHierarchyGroups);
+  clickMouse(groups, {10, groups.GetClientRect().bottom - 5});
+  return true;
+}
+
 }  // namespace
 
 TEST_CASE("Employees are printed below their superiors once the user arranges them so") {
@@ -120,6 +126,8 @@ TEST_CASE("A hierarchy needs a parent field, and an indent of at most four inche
   DialogScript::answer("10.16", IDOK);
   report.edit(DialogScript(kHierarchy)
                   .check(kHierarchical)
+                  .step("click below the groups", clicksBelowGroups)
+                  .expect(isEnabled(kParentId, true))
                   .select(kHierarchyGroups, 1)
                   .press(IDOK)  // The group without a parent field is shown.
                   .expect(showsText(kInstanceId, "id"))

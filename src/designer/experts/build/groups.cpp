@@ -232,8 +232,9 @@ ErrorCode BuildSortFields(ExpertBuild& build) {
   for (uint16_t i = 0; i < build.settings.groups.GetSize(); ++i) {
     const GroupWizardInfo& group = *build.settings.groups[i];
     if (i >= build.groupsWithAreas) {
-      recordSorts.Add(
-          std::make_unique<RDSortField>(group.options.GetConditionField(), group.options.GetSortDirection()));
+      const VRSortDirection direction = group.options.GetSortDirection();
+      if (direction != vrOriginalOrder)  // It leaves the records as they come.
+        recordSorts.Add(std::make_unique<RDSortField>(group.options.GetConditionField(), direction));
       continue;
     }
     for (auto& item : group.summaries) {

@@ -24,6 +24,15 @@ std::string below(const std::string& headings, const std::string& printed) {
 
 }  // namespace
 
+TEST_CASE("A field without totals leaves the records as they come, if that is its order") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Product"});
+  report.addGroup("Orders.Product").options.SetSortDirection(vrOriginalOrder);
+  report.build();
+  CHECK(report.definition().GetRecordSortFields().IsEmpty());
+  CHECK(below("product", report.print()) == report.select("SELECT product FROM orders"));
+}
+
 TEST_CASE("Each group has its records in order, between its name and its total") {
   ExpertReport report(ExpertKind::Standard);
   report.choose({"Orders.Day", "Orders.Product", "Orders.Quantity", "Orders.Price"});
