@@ -135,7 +135,7 @@ std::string DBServerTableSource::findServerFile(const std::string& serverName) c
   return DBFindServerFile(driverName_, serverName, GetCatalog().GetBaseFolder());
 }
 
-void DBServerTableSource::locateServerFile() {
+void DBServerTableSource::LocateServerFile() {
   std::string found = findServerFile(logOn_.serverName);
   if (found != logOn_.serverName) givenServerPath_ = std::exchange(logOn_.serverName, std::move(found));
 }
@@ -143,7 +143,7 @@ void DBServerTableSource::locateServerFile() {
 ErrorCode DBServerTableSource::LogOnSession(Share share) {
   session_ = kNoSession;
   const DBLogOnTexts before = logOn_;
-  locateServerFile();
+  LocateServerFile();
   DBSessionAnswer answer;
   if (auto e = DBRegistryLogOnSession(driverName_, logOn_, {}, answer)) return e;
   if (share == Share::Everyone) GetOwner().SetSessionOfSQLTables(answer.session->handle, &before);
@@ -154,7 +154,7 @@ ErrorCode DBServerTableSource::LogOnSession(Share share) {
 bool DBServerTableSource::RefreshSession(DBSessionHandle handle) {
   const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
   if (!session) return false;
-  locateServerFile();
+  LocateServerFile();
   if (!logOn_.Matches(session->logOn, DBLogOnMatch::User)) logOn_.password.clear();
   takeSession(*session);
   return true;

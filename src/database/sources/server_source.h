@@ -51,6 +51,8 @@ class DBServerTableSource final : public DBTableSource {
   bool MatchesSource(const DBServerTableSource&, DBLogOnMatch = DBLogOnMatch::User) const;
 
   DBSessionHandle GetSession() const { return session_; }  // kNoSession when it has none.
+  // A server that is a file gets the path under which it is found now. Logging on does this first.
+  void LocateServerFile();
   // Finds a session or logs on, and fails as DBRegistryLogOnSession does. With `Everyone`, the owner's other
   // sources of the same log-on take the session too.
   enum class Share { Nobody, Everyone };
@@ -84,7 +86,6 @@ class DBServerTableSource final : public DBTableSource {
   void prepareRecordRead() override;
   bool can(SQLCapability);
   std::string findServerFile(const std::string& serverName) const;
-  void locateServerFile();
   void takeSession(const DBSession&);
   std::shared_ptr<DBSession> currentSession() const;
   using Opener = std::function<ErrorCode(std::shared_ptr<DBSession>, std::unique_ptr<DBServerFile>&)>;

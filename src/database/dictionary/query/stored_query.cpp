@@ -6,6 +6,7 @@
 #include "database/definition/stored_document.h"
 #include "database/dictionary/catalog.h"
 #include "database/documents/info_lib_query.h"
+#include "database/sources/server_source.h"
 #include "platform/system/file.h"
 
 namespace vr {
@@ -20,6 +21,11 @@ DictStoredField* findOwnField(const DictView& view, uint32_t id) {
     if (field) return field;
   }
   return nullptr;
+}
+
+std::string foundPathOf(DBTableSource& table) {
+  if (auto* onServer = dynamic_cast<DBServerTableSource*>(&table)) onServer->LocateServerFile();
+  return table.GetFullPath();
 }
 
 template <class T>
@@ -151,6 +157,9 @@ ErrorCode DictStoredQuery::Run(bool readRows) {
   if (auto e = query_->Open()) return e;
   if (!readRows && !query_->IsAllRead() && storedColumns_) return CreateResultTable();
   const ErrorCode result = query_->Execute();
+  // Left open, it would lock a file against writers, and give old rows to whoever reads it later.
+  if (!result && !readRows)
+    if (auto e = query_->Close()) return e;
   if (!result) return CreateResultTable();
   if (requiresColumnDescriptions != 0 || storedColumns_ || rememberedFields.empty()) return result;
   return CreateResultTable(rememberedFields);
@@ -166,8 +175,8 @@ ErrorCode DBRecheckQueryFile(DBOpenedDatabase& database) {
   const DBTableSourceList& read = database.document->GetCatalog().GetPhysicalTables();
   const DBTableSourceList& stored = file->GetPhysicalTables();
   for (size_t i = 0; i < stored.GetCount(); ++i) {
-    const DBTableSource* table = read.FindTable(stored.GetAt(i).GetTableName(), DBTableSourceList::By::Alias);
-    if (!table || table->GetFullPath() != stored.GetAt(i).GetFullPath())
+    DBTableSource* table = read.FindTable(stored.GetAt(i).GetTableName(), DBTableSourceList::By::Alias);
+    if (!table || foundPathOf(*table) != foundPathOf(stored.GetAt(i)))
       return QMSetError(error::databaseFileNotFound);
   }
   return 0;

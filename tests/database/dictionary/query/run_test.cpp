@@ -1,7 +1,10 @@
 // Queries that run on their server, and rows that are kept.
 #include <doctest/doctest.h>
 
+#include <filesystem>
+
 #include "database/access/registry/physical_manager.h"
+#include "database/access/tables/choose_tables.h"
 #include "database/access/tables/verify.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/stored_samples.h"
@@ -9,12 +12,14 @@
 #include "database/dictionary/query/stored_query.h"
 #include "database/sources/server_source.h"
 #include "framework/base/date.h"
+#include "framework/base/path.h"
 #include "framework/files/memory_file.h"
 #include "platform/window/script.h"
 #include "query_maker.h"
 #include "support/linked_tables.h"
 #include "support/makers/makers.h"
 #include "support/sample_database.h"
+#include "support/sqlite_rows.h"
 #include "support/xbase_tables.h"
 
 using namespace vr;
@@ -402,6 +407,23 @@ TEST_CASE("A report that is based on a query file opens without it") {
     CHECK(RunQuery::rowsOf(std::dynamic_pointer_cast<DictStoredCatalog>(database->catalog), kColumns) ==
           rows);
   }
+}
+
+TEST_CASE("A query that has moved with its database is up to date, and hinders no writer before it is read") {
+  RunQuery query({"orders"});
+  query.columns = {{"orders.id"}};
+  query.write();
+  const TestFolder there;
+  const std::string server = there / fileNameOf(query.server.server()), path = there / "shop.qry";
+  std::filesystem::rename(query.server.server(), server);
+  std::filesystem::rename(query.path, path);
+
+  LinkedTables report;
+  REQUIRE(DBAttachDocumentFile(report.database, path) == 0);
+  SqliteDatabase(server).execute("DELETE FROM orders WHERE id > 10");
+  report.use("Query.id");
+  CHECK(report.rows() == Lines{"10"});
+  CHECK_FALSE(DBDefHasChanged(report.database));
 }
 
 TEST_CASE("A query without tables runs on a server of its own") {
