@@ -46,7 +46,7 @@ ChangeCode deletionOf(FieldKind kind) {
 Status checkNewName(const RDReportDocument& report, FieldKind kind, const std::string& name) {
   if (name.empty()) return E_INVALIDARG;
   const bool isTaken = findNamedField(*report.GetReportDefinition(), kind, name);
-  return isTaken ? QMSetError(error::invalidName) : Status();
+  return isTaken || !canStandInBraces(name) ? QMSetError(error::invalidName) : Status();
 }
 
 }  // namespace

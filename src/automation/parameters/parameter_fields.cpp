@@ -2,6 +2,7 @@
 
 #include "automation/fields/field_values.h"
 #include "framework/base/text.h"
+#include "report/commands/fields/kept_field.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -25,7 +26,7 @@ Result<RDPromptingVarFieldDefinition*> CMParameterFieldDefinitions::Item(int32_t
 Result<RDPromptingVarFieldDefinition*> CMParameterFieldDefinitions::Add(Ready, std::string name,
                                                                         VRFieldValueType type) {
   if (name.empty()) return E_INVALIDARG;
-  if (fields().FindParameterFieldByName(name)) return QMSetError(error::invalidName);
+  if (!canStandInBraces(name) || fields().FindParameterFieldByName(name)) return QMSetError(error::invalidName);
   RDPromptingVarFieldDefinition* made = nullptr;
   if (auto e = fields().AddParameterField(std::move(name), FromAutomationValueType(type), {}, made)) return e;
   RecordChange();

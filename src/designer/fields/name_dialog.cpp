@@ -3,6 +3,7 @@
 #include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
+#include "report/commands/fields/kept_field.h"
 #include "report/fields/field_manager.h"
 #include "text_ids.h"
 
@@ -42,6 +43,7 @@ class VEnterFieldNameDialog : public QMDialog {
     DDX_Text(x, kName, name_, kLongestFieldName);
     if (!x.save) return;
     if (name_.empty()) x.Fail(resourceText(texts_.isEmpty));
+    if (!canStandInBraces(name_)) x.Fail(resourceText(error::invalidName.value));
     if (fields_.FindFieldByNameAndKind(name_, texts_.kind)) x.Fail(resourceText(texts_.isUsed));
   }
 

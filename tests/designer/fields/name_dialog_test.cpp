@@ -23,10 +23,13 @@ TEST_CASE("A field gets a name that none of its kind has") {
   report.addParameter("Since", FieldType::Date);
   report.addFormula("Net", "1");
   DialogScript::answer("Parameter field already exists!", IDOK);
+  DialogScript::answer("Invalid Name.", IDOK);
   DialogScript(kDialog)
       .step("be for a new parameter", isCalled("Parameter Name"))
       .step("want a name", [](CDialog& dialog) { return !canFinish(dialog); })
       .setText(kName, "since")
+      .press(IDOK)
+      .setText(kName, "Net}")
       .press(IDOK)
       .setText(kName, "Net")
       .step("look", looksRight())

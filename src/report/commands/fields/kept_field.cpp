@@ -63,6 +63,10 @@ RDFieldDefinition* findNamedField(const RDReportDefinition& report, FieldKind ki
   return field && hasName(field) ? field : nullptr;
 }
 
+bool canStandInBraces(std::string_view name) {
+  return name.find_first_of("}\r\n") == name.npos;
+}
+
 void dropConditionFormula(RDFieldManager& fields, const FormulaReference& formula) {
   if (formula && !formula->IsUsedOrHeld() && !hasName(formula.get())) fields.RemoveField(*formula);
 }

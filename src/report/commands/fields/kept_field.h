@@ -10,6 +10,9 @@ namespace vr {
 // found.
 RDFieldDefinition* findNamedField(const RDReportDefinition&, FieldKind, std::string_view name);
 
+// Whether formulas can name a field so: a brace or a line end would end the reference.
+bool canStandInBraces(std::string_view name);
+
 // Deletes the formula of a running total's condition once nobody uses it: no purge would take it.
 void dropConditionFormula(RDFieldManager&, const FormulaReference&);
 

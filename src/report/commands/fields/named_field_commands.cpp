@@ -15,6 +15,7 @@ NewFieldCommand::NewFieldCommand(RDReportDocument& report, int32_t nameId, Field
     : NamedFieldCommand(report, nameId, kind, std::move(name)), added_(added), deleted_(deleted) {}
 
 ErrorCode NewFieldCommand::Check() {
+  if (!canStandInBraces(name_)) return QMSetError(error::invalidName);
   return findNamedField(GetReportDefinition(), kind_, name_) ? QMSetError(error::notSupported) : 0;
 }
 
@@ -77,6 +78,7 @@ RenameFieldCommand::RenameFieldCommand(RDReportDocument& report, int32_t nameId,
 ErrorCode RenameFieldCommand::Check() {
   RDFieldDefinition* field = nullptr;
   if (auto e = findField(field)) return e;
+  if (!canStandInBraces(newName_)) return QMSetError(error::invalidName);
   const RDFieldDefinition* other = findNamedField(GetReportDefinition(), kind_, newName_);
   return other && other != field ? QMSetError(error::notSupported) : 0;
 }

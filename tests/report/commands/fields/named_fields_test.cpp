@@ -97,6 +97,7 @@ TEST_CASE("a name that is taken is refused") {
   report.addFormula("Gross", "2");
   CHECK(report.submit<NewFormulaCommand>("NET", FormulaText{"3"}) == error::notSupported);
   CHECK(report.submit<RenameFormulaCommand>("Gross", "Net") == error::notSupported);
+  CHECK(report.submit<RenameFormulaCommand>("Gross", "Gro}ss") == error::invalidName);
   CHECK(report.submit<RenameFormulaCommand>("Gross", "gross") == 0);
   CHECK(report.submit<RenameFormulaCommand>("None", "Some") == error::notSupported);
 }
