@@ -81,6 +81,20 @@ void applyToArea(const SectionOptions& from, RDArea& area) {
   area.GetSections()[0]->GetDesignOptions().edit().keepTogether = from.keepTogether;
 }
 
+// The report footer may hold two of the older sections. Each keeps its options, in the sections of its lines.
+void applyToLines(const SectionOptions& from, RDArea& area, int32_t first) {
+  const int32_t last = area.GetSections().GetSize() - 1;
+  for (int32_t i = first; i <= last; ++i) {
+    RDSectionOptionsInstance& to = area.GetSections()[i]->GetDesignOptions().edit();
+    to.suppress = !from.shown;
+    to.newPageBefore = from.newPageBefore && i == first;
+    to.newPageAfter = from.newPageAfter && i == last;
+    to.keepTogether = from.keepTogether;
+    to.resetPageNumberAfter = from.resetPageNumber && i == last;
+    to.printAtBottomOfPage = from.atBottomOfPage;
+  }
+}
+
 void suppressSections(RDArea& area) {
   for (auto& section : area.GetSections()) section->GetDesignOptions().edit().suppress = true;
 }
@@ -180,17 +194,18 @@ ErrorCode RDLegacyReportConverter::fillArea(QMTLVFile& file, const SectionRecord
     first->GetDesignOptions().edit().keepTogether = record.options.keepTogether;
   }
   const bool besideCrossTab = record.kind == kDetails && crossTabSection_;
+  const bool hasOwnOptions =
+      record.kind == kReportFooter || besideCrossTab || (first == lastSection_ && header_.sections % 2 == 0);
   if (record.options.suppressIfBlank && !besideCrossTab) {
-    applyToArea(record.options, area);
+    if (!hasOwnOptions) applyToArea(record.options, area);
     area.GetOptions().edit().suppressIfBlank = false;
     if (auto e = layLinesSingly(file, record, *first)) return e;
+    if (hasOwnOptions) applyToLines(record.options, area, first->GetIdentifier().index);
     report_.BuildSectionList();
     return 0;
   }
 
   if (besideCrossTab) record.options.suppressIfBlank = false;
-  const bool hasOwnOptions =
-      record.kind == kReportFooter || besideCrossTab || (first == lastSection_ && header_.sections % 2 == 0);
   if (hasOwnOptions)
     applyOptions(record.options, *first);
   else

@@ -104,6 +104,26 @@ row 0 1500 'End'
         "area after | section suppressed: AMOUNT@0 230 | section suppressed: Text3@0 230");
 }
 
+TEST_CASE("A hidden section leaves the other one in the report footer") {
+  const struct {
+    const char *total, *end, *sections;
+  } cases[] = {
+      {"", ", hidden", "section unless-blank: AMOUNT@0 230 | section suppressed unless-blank: Text1@0 230"},
+      {", hidden", "", "section suppressed unless-blank: AMOUNT@0 230 | section unless-blank: Text1@0 230"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.sections));
+    const OlderFile older(
+        {}, "table orders orders.dbf\nsection details\nsection grand total: suppress blank lines" +
+                std::string(c.total) +
+                "\nrow 0 1500 sum(orders.AMOUNT)\nsection report footer: suppress blank lines" + c.end +
+                "\nrow 0 1500 'End'\n");
+    const OpenReport report(older.file);
+    const RDAreaPair& whole = *report.document().GetReportDefinition()->GetReportAreaPair();
+    CHECK(describe(whole.GetFooterArea()) == "area after | " + std::string(c.sections));
+  }
+}
+
 TEST_CASE("Special fields keep their meaning") {
   const OlderFile older({}, R"(table orders orders.dbf
 section details
