@@ -1,5 +1,7 @@
 #include "database/access/server_files.h"
 
+#include <algorithm>
+
 #include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_names.h"
@@ -10,7 +12,15 @@
 namespace vr {
 namespace {
 
-constexpr char kOwnSqlDriver[] = "XQSODBC.DLL", kFileBackEnd[] = "SQLite", kDatabaseKey[] = "Database";
+// Their server can be a SQLite file, or the definition of cubes.
+constexpr std::string_view kDriversOfFiles[] = {"XQSODBC.DLL", "XQSADO.DLL", "XQOESBSE.DLL",
+                                                kOlapServerDriver};
+constexpr char kFileBackEnd[] = "SQLite", kDatabaseKey[] = "Database";
+
+bool mayReadServerFile(std::string_view driverName) {
+  return std::ranges::any_of(kDriversOfFiles,
+                             [&](std::string_view name) { return DBDriverNamesMatch(driverName, name); });
+}
 
 // Nothing when there is no data source of that name.
 std::optional<std::string> backEndOfDataSource(const std::string& name) {
@@ -22,8 +32,7 @@ std::optional<std::string> backEndOfDataSource(const std::string& name) {
 }
 
 bool namesServerFile(std::string_view driverName, const std::string& serverName) {
-  return !serverName.empty() && DBDriverNamesMatch(driverName, kOwnSqlDriver) &&
-         !backEndOfDataSource(serverName);
+  return !serverName.empty() && mayReadServerFile(driverName) && !backEndOfDataSource(serverName);
 }
 
 std::string connectValueOf(const DBTableRecord& table, std::string_view key) {
@@ -33,7 +42,7 @@ std::string connectValueOf(const DBTableRecord& table, std::string_view key) {
 // The path of the table's SQLite file; empty when the table does not name one. Its connect text wins over its
 // server name.
 std::string serverFileOf(const DBTableRecord& table) {
-  if (!table.isServerTable || !table.logOn || !DBDriverNamesMatch(table.driverName, kOwnSqlDriver)) return {};
+  if (!table.isServerTable || !table.logOn || !mayReadServerFile(table.driverName)) return {};
   const std::optional<std::string> registered = backEndOfDataSource(table.logOn->serverName);
   const std::string backEnd = connectValueOf(table, "Driver");
   if (!equalNames(backEnd.empty() ? registered.value_or(kFileBackEnd) : backEnd, kFileBackEnd)) return {};

@@ -1,6 +1,6 @@
-// A server may be a file: our SQL driver takes a server name that is no data source for the path of a SQLite
-// database, and a connect text may give that path as its "Database". Such a file is sought as a table's data
-// file is, so that it can move with its report.
+// A server may be a file: our SQL drivers take a server name that is no data source for the path of a SQLite
+// database, and a connect text may give that path as its "Database"; the server of a cube is its definition.
+// Such a file is sought as a table's data file is, so that it can move with its report.
 #pragma once
 #include "database/access/connection_record.h"
 

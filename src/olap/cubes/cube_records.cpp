@@ -1,9 +1,13 @@
 // How a report and the clipboard keep cubes.
+#include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
+#include "framework/base/path.h"
 #include "olap/cubes/cube_info.h"
 #include "olap/cubes/database_manager.h"
 #include "olap/cubes/optional_text.h"
+#include "platform/system/file.h"
 #include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/objects/object_records.h"
 
 namespace vr {
@@ -28,6 +32,18 @@ constexpr Step<OlapCubeTexts> kTextSteps[] = {
 };
 
 constexpr RecordForm<OlapCubeTexts> kCubeForm{106, kRecordVersion, 2, kTextSteps};
+
+// The definition of cubes may have been moved with the report, as a data file may.
+void findMovedDatabase(RDOlapCubeInfo& cube, const QMDocBase* document) {
+  const auto* report = dynamic_cast<const RDReportDocument*>(document);
+  OlapCubeTexts texts = cube.GetTexts();
+  if (!report || texts.databaseName.find('/') == std::string::npos || fileExists(texts.databaseName)) return;
+  const std::string found =
+      findStoredFile(texts.databaseName, folderOf(report->GetMainReport().GetPathName()));
+  if (!fileExists(found)) return;
+  texts.databaseName = found;
+  cube.SetTexts(std::move(texts));
+}
 
 // The owner of an archived object is known: it reads that object.
 template <class Owner>
@@ -93,6 +109,7 @@ ErrorCode RDOLAPCubeManager::ReadTSLV(QMTSLVStream& stream) {
   for (; count > 0; --count) {
     auto cube = makeRef<RDOlapCubeInfo>();
     if (auto e = cube->LoadTSLV(stream)) return e;
+    findMovedDatabase(*cube, stream.document);
     cubes_.push_back(std::move(cube));
   }
   return readEndMark(stream, kListEndTag);

@@ -1,6 +1,10 @@
 // Which cubes a report has, and how it stores them.
+#include <filesystem>
+
+#include "cube_report.h"
 #include "framework/objects/record_form.h"
 #include "olap/cubes/cube_info.h"
+#include "support/saved_report.h"
 #include "support/stored.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
@@ -131,6 +135,23 @@ TEST_CASE("A copied cube is found in the report, or added") {
   CHECK(first);
   CHECK(first == second);
   CHECK(cubes.GetCubeInfos()[0]->Matches(copied));
+}
+
+TEST_CASE("The definition of a grid's cube is found where it was moved with the report") {
+  const TestFolder there;
+  {
+    CubeReport report;
+    report.dimension("Region");
+    must(report.document().DoSave(there / "sales.rpt", true));
+    std::filesystem::rename(report.star.definition, there / "moved.cube");
+  }
+  const auto cubeOf = [&] {
+    const auto opened = FiledReport::open(there / "sales.rpt");
+    return opened->definition().GetCubeManager().GetCubeInfos().at(0)->GetTexts().databaseName;
+  };
+  CHECK(!cubeOf().starts_with(there / ""));
+  std::filesystem::rename(there / "moved.cube", there / "shop.cube");
+  CHECK(cubeOf() == there / "shop.cube");
 }
 
 TEST_CASE("The cubes of an older report get the present names of their drivers") {
