@@ -69,13 +69,18 @@ void DSReportAnalysis::compareColumns(Run& run) const {
     run.changes.Add(Change::ReadFields);
 }
 
-void DSReportAnalysis::compareTables(Run& run) {
+std::vector<std::string> DSReportAnalysis::tablesInUse() const {
   std::vector<std::string> names;
   for (const RDFieldDefinition* field : columnsInUse(FieldKind::Database))
     if (field->IsUsed())
       names.push_back(static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias());
   std::ranges::sort(names);
   names.erase(std::unique(names.begin(), names.end()), names.end());
+  return names;
+}
+
+void DSReportAnalysis::compareTables(Run& run) {
+  const std::vector<std::string> names = tablesInUse();
   if (std::exchange(tableNames_, names) != names) run.changes.Add(Change::Tables);
 }
 

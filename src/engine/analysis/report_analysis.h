@@ -63,6 +63,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   FieldPlace PlaceOf(const DSFieldAssociationItem&) const;
   // Whether the read that the database has prepared delivers each column at its place.
   bool AgreesWithRead(const DBDatabaseDefinition&) const;
+  // False: the last total that rested on some table has gone since the run.
+  bool HasTablesInUse() const { return tableNames_ == tablesInUse(); }
   // Where records hold the number of a group in original order.
   std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const;
   const RecordLayout& GetRecordLayout(RecordKind) const;  // Of records, or of their formulas; by offset.
@@ -117,6 +119,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   const std::vector<RDFieldDefinition*>& fieldsInUse(FieldKind) const;
   std::vector<RDFieldDefinition*> columnsInUse(FieldKind) const;
   std::vector<RDSummaryFieldDefinition*> summariesInUse() const;
+  std::vector<std::string> tablesInUse() const;  // in alphabetical order
 
   // ---- The passes of a run
   ErrorCode compileFormulas();  // run.cpp

@@ -53,6 +53,8 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   if (!state_.holdsRecords || changes.HasAnyOf({ReadFields, BeforeReadingFields, Tables}) || needsOthers)
     discardRecords();
   if (state_.holdsRecords) keepRecords(changes, selectsAgain, request.direct);
+  // Former totals keep their columns in use until now. Without a table, there are other records.
+  if (!reportAnalysis().HasTablesInUse()) GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
   planReading();
   return RefreshSpecialFields();
 }

@@ -176,6 +176,21 @@ TEST_CASE("Records found by other links are read anew") {
   CHECK(report.print().find(withoutCustomer) != std::string::npos);
 }
 
+TEST_CASE("Records are read anew at once when the last total of their table goes") {
+  ExpertReport report(ExpertKind::Standard), fresh(ExpertKind::Standard);
+  report.choose({"Customers.Country"});
+  report.addGroup("Orders.Product", {{"Orders.Id"}});
+  report.build();
+  report.print();
+  report.enterAgain();
+  report.settings().groups.DeleteAll();
+  report.build();
+  report.enterAgain();  // What the settings before held has gone.
+  fresh.choose({"Customers.Country"});
+  fresh.build();
+  CHECK(report.print() == fresh.print());
+}
+
 TEST_CASE("Records stay sorted by the field of a group") {
   ExpertReport report(ExpertKind::Standard);
   report.choose({"Orders.Id", "Orders.Day"});
