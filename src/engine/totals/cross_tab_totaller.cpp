@@ -2,6 +2,7 @@
 
 #include "engine/grids/object/cross_tab_object.h"
 #include "engine/totals/totaller.h"
+#include "report/fields/database_field.h"
 #include "report/fields/field_data_value.h"
 #include "report/fields/formula_field.h"
 #include "report/sources/data_source_base.h"
@@ -22,7 +23,11 @@ CrossTabPlan::CrossTabPlan(DSTotaller& totaller, const DSCrossTabTotallerInfo& i
   for (Axis axis : kAxes) {
     const auto& groups = info.GetGroups(axis);
     for (const auto& group : groups) {
-      levels[axis].push_back({*group, {*group, source}, {group->GetNameFormula(), source}});
+      levels[axis].push_back(
+          {*group,
+           {*group, source},
+           {group->GetNameFormula(), source},
+           dynamic_cast<RDOLAPDatabaseFieldDefinition*>(group->GetGroupField()) != nullptr});
       discardsOthers = discardsOthers || group->HasDiscardedGroup();
     }
     auto isOfFirstValue = [&](const auto& group) {
@@ -194,6 +199,7 @@ ErrorCode DSCrossTabTotaller::enterGroup(Axis axis, Group& parent, const GroupKe
   };
   if (!level.info.IsOriginalOrder()) return parent.finder.FindOrCreate(key, group, create);
 
+  if ((group = parent.finder.FindByBytes(key))) return 0;
   Group* last = parent.members.empty() ? nullptr : parent.members.back();
   if (last && continuesGroup(level.info, last->GetKey(), last->first.data(), key)) {
     if (level.keyFields.IsBoolean()) last->first = {*arena_, key.first};
@@ -202,6 +208,8 @@ ErrorCode DSCrossTabTotaller::enterGroup(Axis axis, Group& parent, const GroupKe
   }
   if (auto e = create(group)) return e;
   parent.members.append(*arena_, group);
+  // A cube repeats its members for each one of its other dimensions.
+  if (level.showsMembers) parent.finder.Remember(key, *group);
   return 0;
 }
 

@@ -18,7 +18,8 @@ struct CrossTabPlan {
   struct Level {
     const DSGroupSubtotalInfo& info;
     GroupKeyFields keyFields;
-    RecordField name;  // what the group's name formula says
+    RecordField name;   // what the group's name formula says
+    bool showsMembers;  // of a cube, whose outline will order them
   };
   DSTotaller& totaller;
   const DSCrossTabTotallerInfo& info;

@@ -80,6 +80,24 @@ TEST_CASE("A cross-tab over a cube follows the outline, and counts nothing twice
     }
 }
 
+TEST_CASE("Each member has one row, though the cube repeats it for those of another dimension") {
+  const Star star;
+  StarReport report(star);
+  report.column("Date").SetMemberLists({{"2024 Q1"}, {"2024 Q2"}});
+  report.column("Region").SetMemberLists({{"France"}, {"USA"}});
+  RDCrossTabObject& crossTab = addCrossTab(
+      report.footer(0), {{{"Sales.Date", 0, vrOriginalOrder}}, {{"Sales.Region"}}, {"Sales.Value"}});
+  std::string expected = "France USA Total";
+  for (const std::string name : {"2024 Q1", "2024 Q2", "Total"}) {
+    expected += ", " + name;
+    const std::string quarters =
+        name == "Total" ? "quarter IN ('Q1', 'Q2')" : "quarter = '" + name.substr(5) + "'";
+    for (const char* countries : {"= 'France'", "= 'USA'", "IN ('France', 'USA')"})
+      expected += ' ' + cents(star, "year = 2024 AND " + quarters + " AND country " + countries);
+  }
+  CHECK(textOf(*valuesOf(report, crossTab)) == expected);
+}
+
 TEST_CASE("Groups of generations follow the outline within each other") {
   const Star star;
   StarReport report(star);
