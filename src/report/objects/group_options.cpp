@@ -379,8 +379,10 @@ void RDGroupOptions::OnDependencyChanged(QMObject* source, int32_t hint, intptr_
     if (hint == HintGroupConditionChanged && attached_ && nameField_)
       nameField_->NotifyDependents(hint, value);
   } else if (hint == HintValueTypeChanged && conditionField_.Is(source)) {
-    condition_ = 0;
+    const bool wasOther = std::exchange(condition_, 0) != 0;
     if (attached_ && nameField_) nameField_->NotifyDependents(hint, value);
+    // Formulas with totals of the group name its condition.
+    if (wasOther && attached_ && linkedGroup_) linkedGroup_->NotifyDependents(HintGroupConditionChanged);
   } else if (hint == HintDeleted) {
     onFieldDeleted(source);
   }

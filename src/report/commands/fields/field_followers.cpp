@@ -199,8 +199,11 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
   for (const FieldReference& total : restored)
     if (total) static_cast<RDSummaryFieldDefinitionBase&>(*total).UpdateValueTypeAndNotify();
   const std::vector<RDGroupOptions*> groups = allGroups(report);
-  for (size_t i = 0; i < std::min(groups.size(), groupConditions_.size()); ++i)
-    if (groups[i]->GetCondition() != groupConditions_[i]) groups[i]->SetCondition(groupConditions_[i]);
+  for (size_t i = 0; i < std::min(groups.size(), groupConditions_.size()); ++i) {
+    if (groups[i]->GetCondition() == groupConditions_[i]) continue;
+    groups[i]->SetCondition(groupConditions_[i]);
+    if (RDGroupAreaPair* group = report.GetGroupAreaPair(uint16_t(i))) group->SetGroupCondition(*groups[i]);
+  }
   if (auto e = charts_.restore(report)) return e;
   for (const Shown& kept : shown_) {
     RDReportObject* shows = report.GetObjectAtLocation(kept.location);

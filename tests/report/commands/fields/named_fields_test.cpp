@@ -176,6 +176,9 @@ TEST_CASE("groups and texts treat a date as before, once its formula has that ty
   must(day.Compile());
   const RDGroupOptions& group = report.addGroup(day, kMonthly).GetGroupOptions();
   REQUIRE(group.GetCondition() == kMonthly);
+  RDFormulaFieldDefinition& total = report.addFormula("Total", "Sum ({Orders.Quantity}, {@Day}, \"monthly\")");
+  const FieldReference used(nullptr, &total);
+  REQUIRE(total.IsCompiled());
   auto made = RDTextObject::CreateWithText(&report.details(), "On ", report.font());
   made->GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(day, report.font()));
   made->RebuildFieldIndex();
@@ -186,8 +189,10 @@ TEST_CASE("groups and texts treat a date as before, once its formula has that ty
 
   must(report.submit<EditFormulaCommand>(day, FormulaText{"\"none\""}));
   CHECK(group.GetCondition() == 0);
+  CHECK_FALSE(total.IsCompiled());
   must(report.document().Undo());
   CHECK(group.GetCondition() == kMonthly);
+  CHECK(total.IsCompiled());
   CHECK((*shown.GetFieldFormat().string).leftIndent == 300);
 }
 
