@@ -227,10 +227,10 @@ void VOLAPOptionsPage::onTreeClick(const Msg& m) {
   (inPages ? sliceTree_ : pageTree_).SelectIndex(-1);
   UpdateControls();
   if (!opens) return;
-  if (inPages)
-    chooseGroups(*pages_[size_t(row)]);
-  else
+  if (!inPages)
     chooseMember(*slices_[size_t(row)]);
+  else if (chooseGroups(*pages_[size_t(row)]))
+    orderGroups();
 }
 
 DragAnswer VOLAPOptionsPage::answerAt(const VTreeDrag& drag) const {

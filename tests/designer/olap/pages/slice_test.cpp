@@ -162,10 +162,13 @@ TEST_CASE("Page dimensions have an order, and become slices again") {
   CHECK(groupsOf(pages) == region + measures);
   CHECK(pages.play(makeOlapSlicePage, user()));
   CHECK(groupsOf(pages) == region + measures);
+  DialogScript(16702).click(kTree, "Orders").press(IDOK).queue();
+  CHECK(pages.play(makeOlapSlicePage, user().doubleClick(kPages, "Measures")));
+  CHECK(groupsOf(pages) == region + "Measures, Level 0: Amount\n");
   pages.settings.groups.Add(
       std::make_unique<GroupWizardInfo>(RDGroupOptions(&pages.field("Region.Region, Level 2"))));
   CHECK(pages.play(makeOlapSlicePage, userAt(kPages, "Region").press(kDown).press(kToSlices)));
-  CHECK(groupsOf(pages) == measures + "Region, Level 2:\n");  // That one is the user's own.
+  CHECK(groupsOf(pages) == "Measures, Level 0: Amount\nRegion, Level 2:\n");  // That one is the user's own.
   CHECK(pages.slices() == "Measures Region=Region");
 }
 
