@@ -34,6 +34,19 @@ std::vector<RDGroupAreaPair*> allGroups(const RDReportDefinition& report) {
   return groups;
 }
 
+// Named groups are called by texts, whatever their field.
+int32_t widestNameOf(const RDGroupOptions& options, const LogicalFont& font) {
+  const RDValueRangeList* named = options.GetSpecifiedGroups();
+  if (!named) return 0;
+  int32_t widest = 0;
+  const auto take = [&](const std::string& name) {
+    widest = std::max(widest, font.GetAdvances().width(name));
+  };
+  for (const RDValueRange& group : named->ranges) take(group.name);
+  if (named->othersMode == OthersMode::Together) take(options.GetSpecifiedOthersName());
+  return widest;
+}
+
 class InsertInnermostGroup : public ReportCommand {
  public:
   InsertInnermostGroup(RDReportDocument& report, const Snapshot& options, bool repeatHeader,
@@ -100,9 +113,11 @@ ErrorCode InsertGroupCommand::insertNameField() {
   if (!font) return steps_.abandon(QMSetError(error::memoryFull));
   Size size = sizeOfNewField(report, *name);
   if (formula) size.cx = std::max(size.cx, sizeOfNewField(report, *formula).cx);  // also a text for a date
+  const RDSection& header = *group.GetHeaderArea().GetSections()[0];
+  size.cx = std::max(size.cx, std::min(widestNameOf(group.GetGroupOptions(), *font), header.GetWidth()));
   return steps_.run(
       std::make_unique<InsertFieldCommand>(GetDocument(), *name,
-                                           FieldInsertion{.section = *group.GetHeaderArea().GetSections()[0],
+                                           FieldInsertion{.section = header,
                                                           .rect = {0, 0, size.cx, size.cy},
                                                           .font = font->GetKey(),
                                                           .onFirstGuideline = true}));

@@ -115,6 +115,17 @@ TEST_CASE("the name of a new group on numbers has room for the text that a formu
   CHECK(name.GetWidth() > sizeOfNewField(report.definition(), *name.GetFieldDefinition()).cx);
 }
 
+TEST_CASE("the name of a new group on numbers has room for the names of its named groups") {
+  CommandsReport report;
+  RDGroupOptions options(&report.field("Orders.Id"));
+  options.SetSortDirection(vrSpecifiedOrder);
+  const RDValueRangeList named{.ranges = {{"Orders of the first hundred customers", "{Orders.Id} < 100"}}};
+  options.SetSpecifiedGroups(&named);
+  must(report.submit<InsertGroupCommand>(NewGroup{options, true, false, true}));
+  const RDReportObject& name = *report.section(AreaKind::Group, true).GetObjects()[0];
+  CHECK(name.GetWidth() >= name.GetFont()->GetAdvances().width(named.ranges[0].name));
+}
+
 TEST_CASE("groups change places") {
   CommandsReport report;
   std::vector<RDGroupAreaPair*> groups;
