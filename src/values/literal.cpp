@@ -1,6 +1,12 @@
 #include "values/literal.h"
 
+#include <bit>
+#include <cfloat>
+#include <charconv>
+#include <cmath>
+
 #include "framework/app/message.h"
+#include "framework/base/decimal.h"
 #include "framework/base/number_text.h"
 #include "framework/base/text.h"
 #include "text_ids.h"
@@ -14,10 +20,33 @@ namespace {
 
 // ---- Amounts
 
+// Formulas take the lowest bit of a number from the bit above it; see FLRunValue::Amount.
+bool areEqualInFormulas(double scaled, double other) {
+  const auto compared = [](double amount) {
+    const auto bits = std::bit_cast<uint64_t>(amount);
+    return (bits & ~uint64_t{1}) | (bits >> 1 & 1);
+  };
+  return compared(scaled) == compared(other);
+}
+
+// The digits of a magnitude that needs more than formats write. There are none for one that is too small or too
+// large to be written out.
+std::string allDigits(double scaled) {
+  const double nearest = movePoint(scaled, -2);
+  double number = nearest;
+  for (const double next : {std::nextafter(nearest, 0), std::nextafter(nearest, HUGE_VAL)})
+    if (!areEqualInFormulas(toHundredths(number), scaled)) number = next;
+  char text[40];
+  const auto written = std::to_chars(text, std::end(text), number, std::chars_format::fixed);
+  return written.ec == std::errc() ? std::string(text, written.ptr) : std::string();
+}
+
 // With the decimals of the default format, and with more where the amount has them: a selection must find it.
 std::string exactAmount(double scaled, const RDNumericFieldFormatInstance& format) {
   bool negative = false;
   std::string text = QMString::FormatDouble(scaled, negative, format.kMostDecimals, false);
+  if (!areEqualInFormulas(movePointInText(text, 2).value_or(0), std::fabs(scaled)))
+    if (const std::string all = allDigits(std::fabs(scaled)); !all.empty()) return negative ? "-" + all : all;
   const size_t point = text.find('.');
   if (point == text.npos) return text;
   const size_t shortest = format.decimalPlaces ? point + 1 + format.decimalPlaces : point;
@@ -37,10 +66,22 @@ std::string amountForEntry(FieldType type, const void* data) {
     amount->SetDecimalPlaces(uint16_t(decimals));
     amount->SetRoundingType(0);
   }
+  // A format writes only so many digits. The others follow them.
+  std::string rest;
+  double shownAmount = valueAs<double>(data);
+  if (decimals > 0 && point < DBL_DIG) {
+    amount->SetDecimalPlaces(uint16_t(std::min<size_t>(amount->decimalPlaces, DBL_DIG - point)));
+    const size_t end = std::min(point + 1 + amount->decimalPlaces, exact.size());
+    rest = exact.substr(end);
+    if (!rest.empty()) shownAmount = movePointInText(exact.substr(0, end), 2).value_or(shownAmount);
+  }
   RDFieldFormatInstance format = defaultFormatFor(type);
   (isCurrency ? format.currency : format.number) = std::move(amount);
   FLValueFormat shown;
-  return FLValue::FormatPlain(shown, type, data, format) ? "" : shown.GetKeyText();
+  if (FLValue::FormatPlain(shown, type, &shownAmount, format)) return {};
+  std::string text = shown.GetKeyText();
+  if (!rest.empty()) text.insert(text.find_last_of("0123456789") + 1, rest);
+  return text;
 }
 
 std::string shownDate(int32_t day, const RDDateFieldFormatInstance& format, FLLiteralStyle style) {

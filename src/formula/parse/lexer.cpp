@@ -4,6 +4,7 @@
 
 #include "formula/parse/names.h"
 #include "framework/base/decimal.h"
+#include "framework/base/number_text.h"
 #include "framework/base/text.h"
 #include "platform/base/text.h"
 #include "values/date_text.h"
@@ -153,11 +154,13 @@ void FLLexer::readSymbol() {
 }
 
 void FLLexer::readNumber() {
-  double digits = 0, scale = 1;
-  for (; isDigit(reader_.current()); reader_.ReadChar()) digits = digits * 10 + (reader_.current() - '0');
-  if (reader_.current() == '.')
-    for (; isDigit(reader_.ReadChar()); scale *= 10) digits = digits * 10 + (reader_.current() - '0');
-  const double scaled = toHundredths(digits / scale);
+  std::string text;
+  for (; isDigit(reader_.current()); reader_.ReadChar()) text += char(reader_.current());
+  if (reader_.current() == '.') {
+    text += '.';
+    for (; isDigit(reader_.ReadChar());) text += char(reader_.current());
+  }
+  const double scaled = toHundredths(QMParseNumber(text).value_or(HUGE_VAL));
   if (!std::isfinite(scaled)) return ReportError(error::tooManyDigits);
   token_.SetLiteral(FLRunValue::Number(scaled));
 }
