@@ -97,7 +97,7 @@ void RDSummaryFieldDefinitionBase::UpdateValueTypeAndNotify() {
 
 bool RDSummaryFieldDefinitionBase::IsStringSensitive() const {
   return field_ && field_->GetValueType() == FieldType::String &&
-         summaryKindOf(operation_).result == SummaryResult::Value;
+         (summaryKindOf(operation_).result == SummaryResult::Value || operation_ == vrSTDistinctCount);
 }
 
 bool RDSummaryFieldDefinitionBase::RestsOnSingleUseDatabaseField() const {

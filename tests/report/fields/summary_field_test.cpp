@@ -70,6 +70,9 @@ TEST_CASE("The type of a summary") {
     CHECK(summary.GetLength() == c.length);
     CHECK(summary.IsStringSensitive() == (c.type == String));
   }
+  // Letter case decides how many texts are different, but not how many there are.
+  CHECK(report.summary(report.field("Customers.Name"), 0, vrSTDistinctCount).IsStringSensitive());
+  CHECK(!report.summary(report.field("Customers.Name"), 0, vrSTCount).IsStringSensitive());
 }
 
 TEST_CASE("The name of a summary, and a text by which formulas find it again") {
