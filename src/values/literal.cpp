@@ -29,8 +29,8 @@ bool areEqualInFormulas(double scaled, double other) {
   return compared(scaled) == compared(other);
 }
 
-// The digits of a magnitude that needs more than formats write. There are none for one that is too small or too
-// large to be written out.
+// The digits of a magnitude that needs more than formats write. There are none for one that is too small or
+// too large to be written out.
 std::string allDigits(double scaled) {
   const double nearest = movePoint(scaled, -2);
   double number = nearest;

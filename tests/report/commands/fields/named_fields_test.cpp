@@ -176,7 +176,8 @@ TEST_CASE("groups and texts treat a date as before, once its formula has that ty
   must(day.Compile());
   const RDGroupOptions& group = report.addGroup(day, kMonthly).GetGroupOptions();
   REQUIRE(group.GetCondition() == kMonthly);
-  RDFormulaFieldDefinition& total = report.addFormula("Total", "Sum ({Orders.Quantity}, {@Day}, \"monthly\")");
+  RDFormulaFieldDefinition& total =
+      report.addFormula("Total", "Sum ({Orders.Quantity}, {@Day}, \"monthly\")");
   const FieldReference used(nullptr, &total);
   REQUIRE(total.IsCompiled());
   auto made = RDTextObject::CreateWithText(&report.details(), "On ", report.font());
