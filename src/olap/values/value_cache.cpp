@@ -7,7 +7,8 @@
 #include "olap/grid/olap_grid_object.h"
 #include "olap/values/stored_olap_grid.h"
 #include "platform/ole/byte_reader.h"
-#include "report/bands/bands.h"
+#include "report/bands/areas.h"
+#include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 
@@ -57,14 +58,26 @@ bool usesNumbers(uint16_t gridVersion) {
   return gridVersion >= kOlapGridVersion;
 }
 
-uint16_t keyOf(const RDReportDefinition& definition, const RDOlapGridObject& grid, uint16_t gridVersion) {
-  return usesNumbers(gridVersion) ? grid.GetGridNumber()
-                                  : uint16_t(indexIn(definition.GetOlapGrids(), &grid));
+using Grids = std::vector<RDReportObject*>;
+
+// In the order in which a report that is opened meets them, whatever order they were made in.
+Grids gridsAsSaved(const RDReportDefinition& definition) {
+  Grids grids;
+  for (const auto& pair : definition.GetAreaPairs())
+    for (const bool header : {true, false})
+      for (const auto& section : pair->GetArea(header).GetSections())
+        for (const auto& object : section->GetObjects())
+          if (object->IsOlapGridObject()) grids.push_back(object.get());
+  return grids;
 }
 
-RDOlapGridObject* findGrid(const RDReportDefinition& definition, uint16_t key, uint16_t gridVersion) {
-  for (RDReportObject* object : definition.GetOlapGrids())
-    if (auto& grid = static_cast<RDOlapGridObject&>(*object); keyOf(definition, grid, gridVersion) == key)
+uint16_t keyOf(const Grids& grids, const RDOlapGridObject& grid, uint16_t gridVersion) {
+  return usesNumbers(gridVersion) ? grid.GetGridNumber() : uint16_t(indexIn(grids, &grid));
+}
+
+RDOlapGridObject* findGrid(const Grids& grids, uint16_t key, uint16_t gridVersion) {
+  for (RDReportObject* object : grids)
+    if (auto& grid = static_cast<RDOlapGridObject&>(*object); keyOf(grids, grid, gridVersion) == key)
       return &grid;
   return nullptr;
 }
@@ -152,11 +165,11 @@ ErrorCode SpilledValueCache::write(QMFileBase& file, uint16_t gridVersion) {
   header.gridVersion = gridVersion;
   std::string bytes = header.Pack(), index;
   if (auto e = file.Write(bytes.data(), bytes.size())) return QMSetError(error::totalsHeaderNotWritten, e);
+  const Grids grids = gridsAsSaved(definition());
   uint64_t dataLength = 0;
   for (auto& [object, values] : grids_) {
-    const uint16_t key = keyOf(definition(), *object, gridVersion);
-    if (findGrid(definition(), key, gridVersion) != object)
-      continue;  // It is gone, or its number is not its own.
+    const uint16_t key = keyOf(grids, *object, gridVersion);
+    if (findGrid(grids, key, gridVersion) != object) continue;  // It is gone, or its number is not its own.
     for (const auto& [text, entry] : values.entries) {
       if (text.size() > UINT16_MAX) continue;
       bytes.clear();
@@ -210,7 +223,7 @@ ErrorCode SpilledValueCache::readFile(QMFileBase& file) {
     const auto offset = in.number<uint32_t>();
     const std::string text(in.take(in.number<uint16_t>()));
     if (!in.ok() || offset >= header.dataLength) return QMSetError(error::gridIndexNotRead);
-    RDOlapGridObject* grid = findGrid(definition(), key, header.gridVersion);
+    RDOlapGridObject* grid = findGrid(definition().GetOlapGrids(), key, header.gridVersion);
     if (!grid) return QMSetError(error::gridIndexNotRead, QMSetError(error::notSupported));
     grids_[grid].entries[text] = {offset, 0, header.gridVersion};
     starts.insert(offset);

@@ -1,7 +1,10 @@
+#include <filesystem>
+
 #include "olap/values/grid_store.h"
 #include "olap/values/grid_values.h"
 #include "olap/values/stored_olap_grid.h"
 #include "report/sources/data_source_manager.h"
+#include "support/kept_report.h"
 #include "support/olap_grid.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
@@ -183,4 +186,16 @@ TEST_CASE(
     object.GetDefinition().SetUseAliases(!object.GetDefinition().GetUseAliases());
     CHECK(GetOlapGridValues(*report.reader(), object, after) == error::cellValuesNotRead);
   }
+}
+
+TEST_CASE("The saved values of several grids go to their own grids, whichever was made first") {
+  const Star star;
+  KeptReport report;
+  for (const bool header : {false, true})
+    addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, header), star,
+                {.rows = {{header ? "Region" : "Product", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  const std::string pages = report.pages();
+  const std::string paths[] = {report.save(FileFormat::Current), report.save(FileFormat::Older)};
+  std::filesystem::remove(star.definition);
+  for (const std::string& path : paths) CHECK(KeptReport(path).pages() == pages);
 }
