@@ -3,6 +3,8 @@
 #include "olap/values/grid_store.h"
 #include "olap/values/grid_values.h"
 #include "olap/values/stored_olap_grid.h"
+#include "platform/window/script.h"
+#include "platform/window/standard_dialogs.h"
 #include "report/sources/data_source_manager.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
@@ -184,6 +186,7 @@ TEST_CASE(
       for (uint32_t column = 0; column < after->GetCount(Axis::Columns); ++column)
         CHECK(centsOf(*after, row, column) == centsOf(*before, row, column));
     object.GetDefinition().SetUseAliases(!object.GetDefinition().GetUseAliases());
+    DialogScript(kFileDialog).press(IDCANCEL).queue();  // It asks for the cube.
     CHECK(GetOlapGridValues(*report.reader(), object, after) == error::cellValuesNotRead);
   }
 }
