@@ -306,8 +306,9 @@ bool RDOLAPCrossTabFieldDefinition::AdaptSelectionToGeneration() {
   for (const auto& [name, code, level] : dimension->GetMembers()) {
     if (level > generation_ ||
         (level == generation_ && (code == olapCode::Children || code == olapCode::Descendants))) {
-      const auto ancestor =
-          GetDatabaseDefinition()->GetOlapAncestor(dimension->GetFieldHandle(), name, generation_);
+      std::optional<std::string> ancestor;
+      if (code < olapCode::FirstOtherCode)  // Otherwise no server knows the name as a member's.
+        ancestor = GetDatabaseDefinition()->GetOlapAncestor(dimension->GetFieldHandle(), name, generation_);
       members_.push_back(
           {ancestor.value_or("Ancestor of \"" + name + '"'), olapCode::AncestorAtGeneration, generation_});
     } else if (level == generation_) {

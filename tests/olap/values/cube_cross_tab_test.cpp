@@ -2,6 +2,7 @@
 #include "engine/grids/commands/grid_layout.h"
 #include "engine/value_grids/cross_tab_grid.h"
 #include "olap/outline/star_report.h"
+#include "platform/window/script.h"
 #include "support/cross_tab.h"
 #include "support/grid_text.h"
 #include "support/test_pch.h"
@@ -112,6 +113,7 @@ TEST_CASE("Groups of generations follow the outline within each other") {
   for (uint32_t i = 0; i < 5; ++i) members += labelOf(grid->GetNode(Axis::Rows, i)) + ", ";
   CHECK(grid->GetCount(Axis::Rows) == 33);
   CHECK(members == "2023 Q1 January, 2023 Q1 February, 2023 Q1 March, 2023 Q1, 2023 Q2 April, ");
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Without its server, a cross-tab follows what reading has learned of the cube") {
