@@ -353,6 +353,15 @@ bool CDC::ExtTextOut(Point at, uint32_t options, const Rect* box, std::string_vi
   auto line = [&](int position, int thickness) {
     double thick = std::max(1.0, s.onUnit({0, thickness * font.em / face.unitsPerEm}).y);
     double top = s.onUnit({0, -position * font.em / face.unitsPerEm}).y;
+    constexpr double kThin = 1.0 / 48;  // inches
+    if (s.info.technology == DeviceInfo::Recording && thick < s.info.dpiY * kThin) {
+      // A thin area could vanish where the recording plays, a line cannot.
+      Path middle;
+      middle.moveTo(origin + font.down * (top + thick / 2));
+      middle.lineTo(origin + font.down * (top + thick / 2) + font.along * width);
+      s.out().stroke(middle, {.color = v.textColor, .width = thick});
+      return;
+    }
     s.fill(band(-top, top + thick), {BrushStyle::Solid, v.textColor}, R2_COPYPEN);
   };
   if (v.font.underline && width > 0) line(face.underlinePosition, face.underlineThickness);

@@ -106,6 +106,18 @@ TEST_CASE("text keeps its letters and places in both formats") {
   }
 }
 
+TEST_CASE("the thin line through a text shows wherever it falls on a coarser display") {
+  for (int32_t y = 0; y < 15; ++y) {
+    MetafileRecorder recorder(kFrame, {}, 1440);
+    LOGFONT font = fontOf("Arial", -120);
+    font.strikeOut = true;
+    recorder.dc().SelectFont(font);
+    recorder.dc().SetBkOpaque(false);
+    recorder.dc().TextOut({0, y}, "    ");  // nothing but the line
+    CHECK(played(recorder.finish()).find("########") != std::string::npos);
+  }
+}
+
 TEST_CASE("metafiles of other programs play too") {
   struct {
     const char* what;
