@@ -23,6 +23,13 @@ bool groupsByText(RDReportObject* crossTab) {
   return false;
 }
 
+// As a distinct count does, or a formula below a total.
+bool comparesTexts(const RDReportObject& object) {
+  FieldCollector fields;
+  object.GetUsedFields(fields, {.throughSummaries = true});
+  return std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
+}
+
 bool ordersAlike(const SortField& a, const SortField& b) {
   return a.field.get() == b.field.get() && a.descending == b.descending && a.condition == b.condition &&
          a.namesGroup == b.namesGroup && a.place.type == b.place.type && a.place.length == b.place.length;
@@ -126,7 +133,7 @@ ErrorCode DSReportAnalysis::compareAnalysisObjects(Run& run) {
       if (before != analysisObjects_.end()) {
         const auto difference = (*before)->IsChanged(*object, run.formulas);
         if (!difference.data && !difference.layout &&
-            !(run.comparesOtherwise && (*before)->HasStringConditions())) {
+            !(run.comparesOtherwise && ((*before)->HasStringConditions() || comparesTexts(*object)))) {
           items.push_back(std::move(*before));
           continue;
         }

@@ -229,6 +229,33 @@ TEST_CASE("A chart follows what it is to show") {
   }
 }
 
+TEST_CASE("A chart follows whether letter case counts") {
+  Orders report;
+  RDReportDefinition& definition = report.definition();
+  RDFormulaFieldDefinition& mixed =
+      report.addFormula("Mixed", "If {O.Id} = 1 Then LowerCase ({O.Country}) Else {O.Country}");
+  RDFormulaFieldDefinition& inChile = report.addFormula("InChile", "If {@Mixed} = 'Chile' Then 1 Else 0");
+  auto chart = [&](RDFieldDefinition& value, VRSummaryType operation) {
+    auto data = ofDetails(definition, value, operation);
+    addCondition(definition, *data, "O.Shipped", vrAscendingOrder);
+    insertChart(definition, 0, std::move(data));
+  };
+  chart(mixed, vrSTDistinctCount);
+  chart(inChile, vrSTSum);
+  auto values = [&](bool ignored) {
+    definition.SetCaseInsensitiveCompare(ignored);
+    report.document().GetDataSourceManager()->InvalidateNodeLists();  // as every change of the report does
+    must(report.load());
+    return valuesOf(*report.open());
+  };
+  CHECK(values(false) ==
+        "False|DistinctCount of @Mixed|2.00\nTrue|DistinctCount of @Mixed|4.00\n"
+        "False|Sum of @InChile|2.00\nTrue|Sum of @InChile|1.00\n");
+  CHECK(values(true) ==
+        "False|DistinctCount of @Mixed|2.00\nTrue|DistinctCount of @Mixed|3.00\n"
+        "False|Sum of @InChile|2.00\nTrue|Sum of @InChile|2.00\n");
+}
+
 TEST_CASE("A chart of values that pages evaluate follows the formulas and the selected groups") {
   Orders report;
   RDFormulaFieldDefinition& value = report.addFormula("Printed", "WhilePrintingRecords; {O.Amount}");
