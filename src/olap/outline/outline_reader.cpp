@@ -217,7 +217,12 @@ ErrorCode OLAPOutlineReader::FetchAllOutlineInfo(OlapColumn column) {
   if (auto e = driver().SQLFetchAllOutlineInfo(outline_.session_->connection, column.GetQualifiedDimension(),
                                                aliasTableOf(column), info))
     return e;
-  if (auto e = merge(column, std::move(info))) return e;
+  // All pairs are among these, in the cube's order. What was learned before stood in that of its selection.
+  auto earlier = std::exchange(column.dimension->values, {});
+  if (auto e = merge(column, std::move(info))) {
+    column.dimension->values = std::move(earlier);
+    return e;
+  }
   learned.all = true;
   return 0;
 }
