@@ -16,18 +16,18 @@ bool isText(const RDFieldDefinition* field) {
   return field && field->GetValueType() == FieldType::String;
 }
 
-bool groupsByText(RDReportObject* crossTab) {
-  auto* contents = dynamic_cast<CrossTabContents*>(crossTab);
-  for (size_t i = 0; contents && i < contents->GetGroupCount(); ++i)
-    if (isText(contents->GetGroup(i)->GetConditionField())) return true;
-  return false;
-}
-
 // As a distinct count does, or a formula below a total.
 bool comparesTexts(const RDReportObject& object) {
   FieldCollector fields;
   object.GetUsedFields(fields, {.throughSummaries = true});
   return std::ranges::any_of(fields, &RDFieldDefinition::IsStringSensitive);
+}
+
+bool restsOnTexts(RDReportObject* crossTab) {
+  auto* contents = dynamic_cast<CrossTabContents*>(crossTab);
+  for (size_t i = 0; contents && i < contents->GetGroupCount(); ++i)
+    if (isText(contents->GetGroup(i)->GetConditionField())) return true;
+  return comparesTexts(*crossTab);
 }
 
 bool ordersAlike(const SortField& a, const SortField& b) {
@@ -108,7 +108,7 @@ void DSReportAnalysis::findGroupsWithoutOthers() {
 
 void DSReportAnalysis::compareCrossTabs(Run& run) {
   const std::vector<RDReportObject*>& crossTabs = report_->GetCrossTabs();
-  if (std::ranges::any_of(crossTabs, groupsByText)) run.restsOnTextOrder(Change::CrossTabs);
+  if (std::ranges::any_of(crossTabs, restsOnTexts)) run.restsOnTextOrder(Change::CrossTabs);
   const bool same =
       crossTabs.size() == crossTabs_.size() && std::ranges::all_of(crossTabs, [&](RDReportObject* crossTab) {
         const DSCrossTabAssociationItem* item = FindRefersTo(crossTabs_, crossTab);

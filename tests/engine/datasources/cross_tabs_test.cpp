@@ -191,6 +191,19 @@ TEST_CASE(
   CHECK(gridsOf(report, source) == grid);
 }
 
+TEST_CASE("Cross-tabs follow the formulas that compare texts when letter case begins or ceases to count") {
+  KeptReport report;
+  report.addFormula("IsLower", "LowerCase ({O.Country}) = {O.Country}");
+  addCrossTab(*report.definition().GetSection(AreaKind::Report, 0, 0, false),
+              {{"@IsLower"}, {}, {"O.Amount"}});
+  DataSourceUse source;
+  for (const bool ignored : {true, false, true}) {
+    report.definition().SetCaseInsensitiveCompare(ignored);
+    report.document().SetModified(true);
+    CHECK(gridsOf(report, source).starts_with(ignored ? "Total, True 20700," : "Total, False 20700,"));
+  }
+}
+
 TEST_CASE("Cross-tabs show nothing where the group selection refuses every group") {
   KeptReport report;
   showCrossTabs(report);
