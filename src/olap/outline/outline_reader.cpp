@@ -167,24 +167,27 @@ DBOutline::Learned& OLAPOutlineReader::learnedOf(OlapColumn column) {
   return learned;
 }
 
+// The pairs are all that are known, in the cube's order.
 ErrorCode OLAPOutlineReader::merge(OlapColumn column, OutlineInfo info) {
   DBFieldRecord& dimension = *column.dimension;
-  if (std::max(info.members.size() + dimension.subFields.size(),
-               info.parentsAndChildren.size() + dimension.values.size()) > kMostMembers)
-    return QMSetError(error::notSupported);
   std::set<std::pair<std::string, std::string>> pairs;
-  for (const auto& [parent, child] : dimension.values) pairs.emplace(lowerText(parent), lowerText(child));
-  for (auto& [parent, child] : info.parentsAndChildren)
-    if (pairs.emplace(lowerText(parent), lowerText(child)).second)
-      dimension.values.emplace_back(std::move(parent), std::move(child));
-
+  std::erase_if(info.parentsAndChildren, [&](const auto& pair) {
+    return !pairs.emplace(lowerText(pair.first), lowerText(pair.second)).second;
+  });
   std::set<std::string> names;
   for (const MemberDescription& member : dimension.subFields) names.insert(lowerText(member.name));
-  for (MemberDescription& member : info.members)
-    if (names.insert(lowerText(member.name)).second) {
-      member.selected = false;
-      dimension.subFields.push_back(std::move(member));
-    }
+  std::erase_if(info.members, [&](const MemberDescription& member) {
+    return !names.insert(lowerText(member.name)).second;
+  });
+  if (std::max(info.members.size() + dimension.subFields.size(), info.parentsAndChildren.size()) >
+      kMostMembers)
+    return QMSetError(error::notSupported);
+
+  dimension.values = std::move(info.parentsAndChildren);
+  for (MemberDescription& member : info.members) {
+    member.selected = false;
+    dimension.subFields.push_back(std::move(member));
+  }
   outline_.ForgetIndexes();
   return 0;
 }
@@ -195,18 +198,19 @@ ErrorCode OLAPOutlineReader::FetchPartialOutline(OlapColumn column, const std::v
   std::set<std::pair<std::string, uint16_t>> known;
   for (const OutlineSelection& selection : learned.selections)
     known.emplace(lowerText(selection.member), selection.code);
-  std::vector<OutlineSelection> wanted;
+  // Together with what is known already, as only then all of it comes in the cube's order.
+  std::vector<OutlineSelection> wanted = learned.selections;
   for (const OlapMember& request : requests)
     if (known.emplace(lowerText(request.name), request.code).second)
       wanted.push_back({request.name, column.dimension->name, request.code});
-  if (wanted.empty()) return 0;
+  if (wanted.size() == learned.selections.size()) return 0;
   OutlineInfo info;
   if (auto e =
           driver().SQLFetchPartialOutlineInfo(outline_.session_->connection, column.GetQualifiedDimension(),
-                                              aliasTableOf(column), learned.selections, wanted, info))
+                                              aliasTableOf(column), {}, wanted, info))
     return e;
   if (auto e = merge(column, std::move(info))) return e;
-  std::ranges::move(wanted, std::back_inserter(learned.selections));
+  learned.selections = std::move(wanted);
   return 0;
 }
 
@@ -217,12 +221,7 @@ ErrorCode OLAPOutlineReader::FetchAllOutlineInfo(OlapColumn column) {
   if (auto e = driver().SQLFetchAllOutlineInfo(outline_.session_->connection, column.GetQualifiedDimension(),
                                                aliasTableOf(column), info))
     return e;
-  // All pairs are among these, in the cube's order. What was learned before stood in that of its selection.
-  auto earlier = std::exchange(column.dimension->values, {});
-  if (auto e = merge(column, std::move(info))) {
-    column.dimension->values = std::move(earlier);
-    return e;
-  }
+  if (auto e = merge(column, std::move(info))) return e;
   learned.all = true;
   return 0;
 }

@@ -73,14 +73,17 @@ TEST_CASE("Known members have descriptions, children and ancestors") {
   CHECK(tables.definition.GetOlapAncestor(tables.region, "Köln", 1) == "Region");
 }
 
-TEST_CASE("Once a whole dimension is known, its members stand in the cube's order") {
-  StarTables tables;
-  must(OLAPDatabase::AddMembers(tables.database, tables.date, {{"2024"}}));
-  must(OLAPDatabase::LearnDimension(tables.database, tables.date));
-  std::vector<OlapChild> years;
-  must(OLAPDatabase::GetChildren(tables.database, tables.date, "Date", /*useAliases=*/false, years));
-  REQUIRE(!years.empty());
-  CHECK(years[0].name == "2023");
+TEST_CASE("Members stand in the cube's order, whichever was selected first") {
+  for (const bool all : {false, true}) {
+    StarTables tables;
+    must(OLAPDatabase::AddMembers(tables.database, tables.date, {{"2024"}}));
+    must(all ? OLAPDatabase::LearnDimension(tables.database, tables.date)
+             : OLAPDatabase::AddMembers(tables.database, tables.date, {{"2023"}}));
+    std::vector<OlapChild> years;
+    must(OLAPDatabase::GetChildren(tables.database, tables.date, "Date", /*useAliases=*/false, years));
+    REQUIRE(!years.empty());
+    CHECK(years[0].name == "2023");
+  }
 }
 
 TEST_CASE("An ancestor is sought in the cube of its field") {
