@@ -87,16 +87,9 @@ std::string amountForEntry(FieldType type, const void* data) {
 std::string shownDate(int32_t day, const RDDateFieldFormatInstance& format, FLLiteralStyle style) {
   if (day == kNoDate) return "0/0/0";
   std::string text;
-  if (style != FLLiteralStyle::Entry) return FLAppendDate(text, day, format) ? "" : text;
-
-  // A year before 100 that is typed without its zeros may mean another century.
-  const CalendarDate date = QMDayNumberToDate(day);
-  constexpr int kWithFourDigits = 2000;  // has the same leap years
-  const bool isEarly = date.year > 0 && date.year < 100;
-  if (isEarly) day = QMDateToDayNumber(kWithFourDigits + date.year, date.month, date.day);
-  if (FLAppendDate(text, day, FLDateFormatForEntry(format))) return {};
-  if (isEarly) text.replace(text.find(std::to_string(kWithFourDigits + date.year)), 2, "00");
-  return text;
+  return FLAppendDate(text, day, style == FLLiteralStyle::Entry ? FLDateFormatForEntry(format) : format)
+             ? ""
+             : text;
 }
 
 // A time that may be typed in again shows its seconds even where the format has none.

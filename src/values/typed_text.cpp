@@ -240,8 +240,7 @@ int32_t FLValue::ParseDateText(std::string_view text, bool commas, FieldType typ
   std::string_view year = *first, month = *second, day = trimmed(text);
   if (!commas && format.order == vrDayMonthYear) std::swap(year, day);
   if (!commas && format.order == vrMonthDayYear) std::tie(month, day, year) = std::tuple(year, month, day);
-  const int least = year.size() == kYearDigits ? 1 : kFirstTypedYear;  // "0099" is the year 99
-  if (year.size() > kYearDigits || QMAtoi(year) < least) return kNoDate;
+  if (year.size() > kYearDigits || QMAtoi(year) < kFirstTypedYear) return kNoDate;
   return QMDateToDayNumber(QMAtoi(year), QMAtoi(month), QMAtoi(day));
 }
 
