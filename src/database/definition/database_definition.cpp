@@ -2,6 +2,7 @@
 #include "database/definition/database_definition.h"
 
 #include <algorithm>
+#include <map>
 
 #include "database/access/registry/driver_names.h"
 #include "database/definition/handle_services.h"
@@ -9,6 +10,9 @@
 #include "database/definition/table_drivers.h"
 #include "database/definition/table_list.h"
 #include "database/definition/work.h"
+#include "database/dictionary/document.h"
+#include "database/documents/document_fields.h"
+#include "database/documents/field_ref.h"
 #include "framework/app/message.h"
 #include "platform/system/names.h"
 #include "report/document/report_document.h"
@@ -16,6 +20,31 @@
 #include "text_ids.h"
 
 namespace vr {
+namespace {
+
+// The report has read them by their ids, but its formulas still have the names that the dictionary had.
+void tellOfRenamedFields(DBOpenedDatabase& database) {
+  const std::vector<DBInfoFieldRef> renamed = std::exchange(database.infoFieldRefs, {});
+  if (renamed.empty() || !database.listener) return;
+  std::map<std::string, std::string> tables;
+  for (const DBInfoFieldRef& stored : renamed) {
+    DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
+    if (!field) continue;
+    const DBColumnInfo now = DBDescribeDocumentField(*field);
+    const size_t dot = stored.fullName.find('.');
+    if (dot == std::string::npos) continue;
+    if (const std::string table = stored.fullName.substr(0, dot); table != now.tableAlias)
+      if (tables.emplace(table, now.tableAlias).second)
+        database.listener->OnTableRenamed(table, now.tableAlias);
+    DBColumnInfo before = now;
+    before.name = stored.fullName.substr(dot + 1);
+    if (before.name != now.name)
+      database.listener->OnColumnChanged(database.fields.Add(*field), &before, &now);
+  }
+  database.listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
+}
+
+}  // namespace
 
 DBDatabaseDefinition::DBDatabaseDefinition(RDReportDocument* owner)
     : DBDatabaseDefinition(owner, std::make_unique<DBOpenedDatabase>()) {}
@@ -113,7 +142,9 @@ ErrorCode DBDatabaseDefinition::SaveToStream(QMTLVFile& stream) {
 }
 
 ErrorCode DBDatabaseDefinition::OnReportLoaded() {
-  return database_->HasDocument() ? database_->CheckDocumentFields() : 0;
+  if (!database_->HasDocument()) return 0;
+  tellOfRenamedFields(*database_);
+  return database_->CheckDocumentFields();
 }
 
 void DBDatabaseDefinition::SetReportPath(std::string_view path) {

@@ -3,6 +3,8 @@
 #include "database/access/stored_text.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/stored_groups.h"
+#include "database/dictionary/document.h"
+#include "database/documents/field_ref.h"
 #include "framework/base/text.h"
 
 namespace vr::stored {
@@ -114,6 +116,17 @@ bool openDictionary(Stream& stream, DBOpenedDatabase& database, const std::strin
   return false;
 }
 
+// Only those that the dictionary has under other names now. In one that was made anew, their ids may be those
+// of other fields.
+void keepRenamedFields(DBOpenedDatabase& database) {
+  DictDocument& document = *database.document;
+  std::erase_if(database.infoFieldRefs, [&](const DBInfoFieldRef& stored) {
+    if (document.AsQuery() || document.FindFieldByQualifiedName(stored.fullName)) return true;
+    const DictField* field = document.FindFieldById(stored.fieldId, stored.tableId);
+    return !field || field->GetValueType() != stored.type || field->GetLength() != stored.length;
+  });
+}
+
 }  // namespace
 
 void writeDictionary(Stream& stream, const DBOpenedDatabase& database) {
@@ -149,7 +162,7 @@ void readDictionary(Stream& stream, DBOpenedDatabase& database) {
   else if (!isOpened && database.infoFieldRefs.empty())
     stream.Fail(QMSetError(error::databaseFileNotFound));
   if (database.HasDocument()) {
-    database.infoFieldRefs.clear();
+    keepRenamedFields(database);
     database.secondaryLocation.clear();  // Each save works it out anew.
   }
 

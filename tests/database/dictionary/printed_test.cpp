@@ -33,6 +33,17 @@ struct PrintedShop : DictionaryMaker {
     return lines;
   }
 
+  void writeOverServer() {
+    addServerTable("clients", sqliteLogOn(folder / "shop.db"));
+    addServerTable("orders", sqliteLogOn(folder / "shop.db"));
+    addFormula("Gross", "{orders.amount} * 2 + {clients.id}");
+    addView("Verkäufe",
+            {{"Kunden", {"Voller Name=clients.name"}},
+             {"Bookings", {"Number=orders.id", "Total=orders.amount", "Gross=@Gross"}}},
+            {{"orders.client", "clients.id"}});
+    write();
+  }
+
   // The orders of each client, and behind them their sum. PageWords has one byte for a letter.
   std::string expected() {
     std::string words;
@@ -73,14 +84,7 @@ TEST_CASE_FIXTURE(PrintedShop, "A report on a dictionary prints the rows and tot
     makeFile("dictionary", kShopLines, path);
   }
   SUBCASE("of a server") {
-    addServerTable("clients", sqliteLogOn(folder / "shop.db"));
-    addServerTable("orders", sqliteLogOn(folder / "shop.db"));
-    addFormula("Gross", "{orders.amount} * 2 + {clients.id}");
-    addView("Verkäufe",
-            {{"Kunden", {"Voller Name=clients.name"}},
-             {"Bookings", {"Number=orders.id", "Total=orders.amount", "Gross=@Gross"}}},
-            {{"orders.client", "clients.id"}});
-    write();
+    writeOverServer();
   }
 
   KeptReport report{KeptReport::Bare()};
@@ -91,4 +95,19 @@ TEST_CASE_FIXTURE(PrintedShop, "A report on a dictionary prints the rows and tot
   // The report has a copy of the dictionary.
   removeFile(path);
   CHECK(KeptReport(saved).pages() == expected());
+}
+
+TEST_CASE_FIXTURE(PrintedShop, "A report follows tables and fields that are renamed in its dictionary") {
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  design(report, path);
+  report.select("{Bookings.Total} > 1");
+  const std::string pages = report.pages(), saved = saveDesign(report);
+  const size_t total = countRows(DictFile::DictFields) - 2, bookings = countRows(DictFile::DictTables) - 1;
+  set(DictFile::DictFields, total, {"FieldName", "Sum"});
+  set(DictFile::DictTables, bookings, {"DctTblName", "Bills"});
+  write();
+  KeptReport opened(saved);
+  CHECK(opened.pages() == pages);
+  CHECK(opened.definition().GetRecordSelectionFormula()->GetFormulaText() == "{Bills.Sum} > 1");
 }
