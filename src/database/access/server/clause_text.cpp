@@ -73,6 +73,7 @@ class TablePlaces {
     return false;
   }
   bool isAmongTables() const { return open_.back().amongTables; }
+  bool isInBrackets() const { return open_.size() > 1; }
 
  private:
   std::vector<Place> open_;  // one for each open bracket
@@ -85,6 +86,7 @@ struct NameInText {
   bool isQuoted;
   bool isTable;                // as it stands behind FROM
   bool isAmongTables;          // It may also be an alias there, or belong to a condition.
+  bool isInBrackets;
   char before = 0, after = 0;  // The signs beside it; ' for a text.
   bool isArgument = false;     // as in f(days => 1)
 
@@ -123,8 +125,8 @@ std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start 
     for (size_t i = at + isQuoted; i + isQuoted < end; i += isQuoted && text[i] == text[end - 1] ? 2 : 1)
       name += text[i];
     const bool isTable = places.passName(name, isQuoted);
-    names.push_back(
-        {std::move(name), at, end, isQuoted, isTable, places.isAmongTables(), std::exchange(sign, 0)});
+    names.push_back({std::move(name), at, end, isQuoted, isTable, places.isAmongTables(),
+                     places.isInBrackets(), std::exchange(sign, 0)});
   }
   return names;
 }
@@ -204,6 +206,25 @@ bool hasSubselect(const std::vector<NameInText>& names) {
   return std::ranges::any_of(names, [](const NameInText& one) { return one.isWord("SELECT"); });
 }
 
+// Whether a name that stands like a value may be a type or a unit of time. These are arguments, as in
+// CONVERT(int, x) and DATEADD(day, 1, x), and no operator follows them.
+bool mayBeTypeOrUnit(const std::vector<NameInText>& names, size_t at) {
+  constexpr std::string_view kTypesAndUnits[] = {
+      "BIGINT", "BIT", "CHAR", "DATE", "DATETIME", "DECIMAL", "FLOAT", "INT", "INTEGER", "MONEY", "NUMERIC",
+      "REAL", "SMALLINT", "TEXT", "TIME", "TIMESTAMP", "VARCHAR",
+      // units
+      "CENTURY", "DECADE", "YEAR", "QUARTER", "MONTH", "WEEK", "DAY", "HOUR", "MINUTE", "SECOND",
+      "MILLISECOND", "MICROSECOND", "NANOSECOND", "EPOCH", "DOW", "DOY", "DAYOFYEAR", "WEEKDAY"};
+  constexpr std::string_view kOperators = "=<>!+-*/%|&^";
+  constexpr std::string_view kWordOperators[] = {"BETWEEN", "ILIKE", "IN", "IS", "LIKE", "NOT"};
+  const NameInText& one = names[at];
+  if (!isOneOf(one, kTypesAndUnits)) return false;
+  if (one.after) return one.isInBrackets && kOperators.find(one.after) == std::string_view::npos;
+  if (at + 1 == names.size()) return one.isInBrackets;
+  const NameInText& next = names[at + 1];  // as in TIMESTAMP WITH TIME ZONE '2024-01-01 12:00+01'
+  return one.isInBrackets ? !isOneOf(next, kWordOperators) : next.isWord("WITH") || next.isWord("WITHOUT");
+}
+
 // Whether a name without a table before it can be nothing but a column. In a subselect it may belong to a
 // table that the report does not know; elsewhere it may be a keyword, a type, a unit of time or a variable.
 bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
@@ -218,18 +239,14 @@ bool isColumnAlone(const std::vector<NameInText>& names, size_t at) {
       // values
       "CURRENT_DATE", "CURRENT_TIME", "CURRENT_TIMESTAMP", "CURRENT_USER", "LOCALTIME", "LOCALTIMESTAMP",
       "SESSION_USER", "SYSDATE", "USER",
-      // types, as in CONVERT(int, x)
-      "BIGINT", "BIT", "CHAR", "DATE", "DATETIME", "DECIMAL", "FLOAT", "INT", "INTEGER", "INTERVAL", "MONEY",
-      "NUMERIC", "REAL", "SMALLINT", "TEXT", "TIME", "TIMESTAMP", "VARCHAR",
-      // units, as in DATEADD(day, 1, x)
-      "CENTURY", "DECADE", "YEAR", "QUARTER", "MONTH", "WEEK", "DAY", "HOUR", "MINUTE", "SECOND",
-      "MILLISECOND", "MICROSECOND", "NANOSECOND", "EPOCH", "DOW", "DOY", "DAYOFYEAR", "WEEKDAY"};
+      // It stands before signed numbers too.
+      "INTERVAL"};
   const NameInText& one = names[at];
   if (one.after == '.' || one.after == '(' || one.after == '\'' || one.isArgument || hasSubselect(names))
     return false;
   const bool standsAsValue = one.before ? kSignsBeforeValues.find(one.before) != std::string_view::npos
                                         : at == 0 || isOneOf(names[at - 1], kWordsBeforeValues);
-  return standsAsValue && !isOneOf(one, kWordsOfSQL);
+  return standsAsValue && !isOneOf(one, kWordsOfSQL) && !mayBeTypeOrUnit(names, at);
 }
 
 bool isColumn(const std::vector<NameInText>& names, size_t at, const SQLColumn& column) {

@@ -110,6 +110,10 @@ TEST_CASE("Columns get new names behind their table, and alone where nothing els
       {"f(due => due, sent := 1)", R"(f(due => "sent", sent := 1))"},
       {"sent AT TIME ZONE 'UTC'", R"("due" AT TIME ZONE 'UTC')"},
       {"CASE WHEN f(1) THEN (2) END", "CASE WHEN f(1) THEN (2) END"},
+      // Types and units of time may be columns too.
+      {"time >= time '09:00' AND (day + 1 > 5 OR day IS NULL)",
+       R"("at" >= time '09:00' AND ("date" + 1 > 5 OR "date" IS NULL))"},
+      {"dateadd(day, -1, due)", R"(dateadd(day, -1, "sent"))"},
       {"sales.due IN (SELECT due FROM blocked)", R"(sales."sent" IN (SELECT due FROM blocked))"},
   };
   for (const auto& [text, renamed] : cases) CHECK(SQLWithColumnsRenamed(text, columns) == renamed);
