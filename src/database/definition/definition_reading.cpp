@@ -68,9 +68,7 @@ ErrorCode DBDatabaseDefinition::SetParameterValues(std::string_view parameter,
   // What the query has found so far, perhaps when the report was opened, it found for the former value.
   const DictQueryDocument* document = database_->document->AsQuery();
   InfoLibQuery* query = document ? document->GetQuery() : nullptr;
-  if (!query) return 0;
-  query->SetAllRead(false);
-  return query->Close();
+  return query ? query->ForgetResult() : ErrorCode{};
 }
 
 // ---- The server

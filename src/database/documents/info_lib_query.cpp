@@ -1,5 +1,7 @@
 #include "database/documents/info_lib_query.h"
 
+#include <utility>
+
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/first_failure.h"
 #include "database/access/registry/log_on.h"
@@ -134,7 +136,7 @@ ErrorCode InfoLibQuery::Execute() {
     return FetchInfo(Headings::Keep);
   }
 
-  allRead_ = false;
+  allRead_ = isOutdated_ = false;
   FreeInfo();
   if (auto e = Close()) return e;
   if (auto e = LogOnSessions()) return e;
@@ -254,7 +256,18 @@ ErrorCode InfoLibQuery::GetFieldText(size_t field, std::string& text) {
 
 ErrorCode InfoLibQuery::ReleaseReader() {
   if (readers_ > 0) --readers_;
-  return readers_ == 0 ? Close() : ErrorCode{};
+  return closeUnlessRead();
+}
+
+ErrorCode InfoLibQuery::ForgetResult() {
+  isOutdated_ = true;
+  return closeUnlessRead();
+}
+
+ErrorCode InfoLibQuery::closeUnlessRead() {
+  if (readers_ > 0) return 0;
+  if (std::exchange(isOutdated_, false)) allRead_ = false;
+  return Close();
 }
 
 ErrorCode InfoLibQuery::Close() {

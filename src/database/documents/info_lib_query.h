@@ -41,6 +41,8 @@ class InfoLibQuery : public QMObject {
   // The reads that take its rows. Releasing the last one closes the query.
   void AddReader() { ++readers_; }
   ErrorCode ReleaseReader();
+  // Its result is that of former values: the next read runs the query anew. Reads that go on keep it.
+  ErrorCode ForgetResult();
 
   // ---- The rows
 
@@ -78,10 +80,12 @@ class InfoLibQuery : public QMObject {
   ErrorCode nameSavedData();
   ErrorCode runQuery();
   ErrorCode readAhead(uint32_t count);
+  ErrorCode closeUnlessRead();
 
   DictQueryDocument& document_;
   std::shared_ptr<InfoLibDriver> driver_;
   bool isOpen_ = false, allRead_ = false;
+  bool isOutdated_ = false;  // The result is forgotten when its last reader is released.
   std::array<uint8_t, 11> options_ = kQueryOptions;
   std::optional<SQLConnectInfo> connection_;  // It is there when the sessions are logged on.
   DriverHandle query_ = 0;

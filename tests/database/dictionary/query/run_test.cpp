@@ -305,10 +305,29 @@ TEST_CASE("A value that is given once the query has run changes its rows") {
     QMThrowError(report.database.SetDocument(&document));
     report.database.catalog = catalog;
     report.use("Query.id");
-    const double ten = 10 * kNumberScale;
-    const DSPromptingVarValue least(*document.GetFieldManager().FindParameterField("Least"), &ten);
-    bool changed = false;
-    CHECK(report.definition.SetParameterValues("Least", least.BuildDriverValues(), changed) == 0);
+    const auto giveLeast = [&](double amount) {
+      const double value = amount * kNumberScale;
+      const DSPromptingVarValue least(*document.GetFieldManager().FindParameterField("Least"), &value);
+      bool changed = false;
+      CHECK(report.definition.SetParameterValues("Least", least.BuildDriverValues(), changed) == 0);
+    };
+    giveLeast(10);
+    CHECK(report.rows() == Lines{"11", "14"});
+
+    // A read that goes on keeps its rows: first those of the last run, then those of an open query.
+    dynamic_cast<DictStoredQuery&>(document).SetUsesSavedData(true);
+    for (const double amount : {6.0, 10.0}) {
+      REQUIRE(DBDefPrepareRead(report.database) == 0);
+      std::string row;
+      bool got = false;
+      CHECK(report.next(row, got) == 0);
+      giveLeast(amount);
+      CHECK(report.next(row, got) == 0);
+      CHECK(row == (amount == 6 ? "14" : "13"));
+      CHECK(report.next(row, got) == 0);
+      CHECK(got == (amount == 10));
+      DBDefEndRead(report.database);
+    }
     CHECK(report.rows() == Lines{"11", "14"});
   }
 }
