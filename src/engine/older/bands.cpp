@@ -81,20 +81,6 @@ void applyToArea(const SectionOptions& from, RDArea& area) {
   area.GetSections()[0]->GetDesignOptions().edit().keepTogether = from.keepTogether;
 }
 
-// The report footer may hold two of the older sections. Each keeps its options, in the sections of its lines.
-void applyToLines(const SectionOptions& from, RDArea& area, int32_t first) {
-  const int32_t last = area.GetSections().GetSize() - 1;
-  for (int32_t i = first; i <= last; ++i) {
-    RDSectionOptionsInstance& to = area.GetSections()[i]->GetDesignOptions().edit();
-    to.suppress = !from.shown;
-    to.newPageBefore = from.newPageBefore && i == first;
-    to.newPageAfter = from.newPageAfter && i == last;
-    to.keepTogether = from.keepTogether;
-    to.resetPageNumberAfter = from.resetPageNumber && i == last;
-    to.printAtBottomOfPage = from.atBottomOfPage;
-  }
-}
-
 void suppressSections(RDArea& area) {
   for (auto& section : area.GetSections()) section->GetDesignOptions().edit().suppress = true;
 }
@@ -109,6 +95,25 @@ void RDLegacyReportConverter::applyOptions(const SectionOptions& from, RDSection
   RDSectionOptionsInstance& to = section.GetDesignOptions().edit();
   copyOptions(from, to);
   to.suppress = !from.shown;
+}
+
+// The report footer may hold two of the older sections, so each keeps its options in the sections of its
+// lines. Only the area can hold these together, and then the other section stays with them.
+void RDLegacyReportConverter::applyToLines(const SectionOptions& from, RDArea& area, int32_t first) {
+  const int32_t last = area.GetSections().GetSize() - 1;
+  for (int32_t i = first; i <= last; ++i) {
+    RDSection& section = *area.GetSections()[i];
+    applyOptions(from, section);
+    RDSectionOptionsInstance& options = section.GetDesignOptions().edit();
+    options.newPageBefore &= i == first;
+    options.newPageAfter &= i == last;
+    options.resetPageNumberAfter &= i == last;
+    options.printAtBottomOfPage &= first == last;
+  }
+  if (first == last || !from.shown) return;
+  RDSectionOptionsInstance& ofArea = area.GetOptions().edit();
+  ofArea.keepTogether |= from.keepTogether;
+  ofArea.printAtBottomOfPage |= from.atBottomOfPage;
 }
 
 // ---- Numbers of sections
@@ -206,11 +211,7 @@ ErrorCode RDLegacyReportConverter::fillArea(QMTLVFile& file, const SectionRecord
   }
 
   if (besideCrossTab) record.options.suppressIfBlank = false;
-  if (hasOwnOptions)
-    applyOptions(record.options, *first);
-  else
-    applyToArea(record.options, area);
-
+  if (!hasOwnOptions) applyToArea(record.options, area);
   RDSection* last = first;
   if (auto e = layLines(file, record, !besideCrossTab, *first, last)) return e;
   if (last != first && record.attachedObjects) {
@@ -222,6 +223,7 @@ ErrorCode RDLegacyReportConverter::fillArea(QMTLVFile& file, const SectionRecord
   }
   if (auto e = ReadAttachedObjects(file, record.attachedObjects, *first)) return e;
   raiseToObjects(*first);
+  if (hasOwnOptions) applyToLines(record.options, area, first->GetIdentifier().index);
   report_.BuildSectionList();
   return 0;
 }

@@ -124,6 +124,30 @@ TEST_CASE("A hidden section leaves the other one in the report footer") {
   }
 }
 
+TEST_CASE("The lines of a grand total share its pages") {
+  const struct {
+    const char *total, *end, *footer;
+  } cases[] = {
+      {": suppress blank lines, new page before, reset page number, keep together, print at bottom\n"
+       "row 0 1500 orders.ID\nrow 0 1500 orders.ID",
+       "",
+       "area after together bottom | section before together unless-blank: ID@0 230 | "
+       "section together unless-blank reset: ID@0 230 | section: 0"},
+      {": new page before, new page after\nrow 0 1500 orders.NOTE grows\nrow 0 1500 orders.ID", "",
+       "area after | section before: NOTE@0 230 | section after: ID@0 230 | section: 0"},
+      {"\nrow 0 1500 orders.ID", "section report footer: print at bottom\nrow 0 1500 'End'\n",
+       "area after | section: ID@0 230 | section bottom: Text1@0 230"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.total));
+    const OlderFile older({}, "table orders orders.dbf\nsection details\nsection grand total" +
+                                  std::string(c.total) + "\n" + c.end);
+    const OpenReport report(older.file);
+    const RDAreaPair& whole = *report.document().GetReportDefinition()->GetReportAreaPair();
+    CHECK(describe(whole.GetFooterArea()) == c.footer);
+  }
+}
+
 TEST_CASE("Special fields keep their meaning") {
   const OlderFile older({}, R"(table orders orders.dbf
 section details
