@@ -132,7 +132,11 @@ ErrorCode DBDefResolveDocumentField(DBOpenedDatabase& database, std::string_view
   const auto remembered = std::ranges::find_if(database.infoFieldRefs, [&](const DBInfoFieldRef& field) {
     return field.tableId == tableId && field.fieldId == fieldId;
   });
-  if (DictField* field = database.document ? database.document->FindFieldById(fieldId, tableId) : nullptr)
+  DictField* field = database.document ? database.document->FindFieldById(fieldId, tableId) : nullptr;
+  // In a dictionary that was made anew, the ids may be those of other fields.
+  if (field && field->GetQualifiedName() != name)
+    if (DictField* named = database.document->FindFieldByQualifiedName(name)) field = named;
+  if (field)
     handle = database.fields.Add(*field);
   else if (remembered != database.infoFieldRefs.end())
     handle = database.fields.Add(*remembered);

@@ -33,14 +33,15 @@ struct PrintedShop : DictionaryMaker {
     return lines;
   }
 
-  void writeOverServer() {
+  void writeOverServer(bool clientsFirst = true) {
     addServerTable("clients", sqliteLogOn(folder / "shop.db"));
     addServerTable("orders", sqliteLogOn(folder / "shop.db"));
     addFormula("Gross", "{orders.amount} * 2 + {clients.id}");
-    addView("Verkäufe",
-            {{"Kunden", {"Voller Name=clients.name"}},
-             {"Bookings", {"Number=orders.id", "Total=orders.amount", "Gross=@Gross"}}},
-            {{"orders.client", "clients.id"}});
+    std::vector<ShownTable> shown = {
+        {"Kunden", {"Voller Name=clients.name"}},
+        {"Bookings", {"Number=orders.id", "Total=orders.amount", "Gross=@Gross"}}};
+    if (!clientsFirst) std::swap(shown[0], shown[1]);
+    addView("Verkäufe", shown, {{"orders.client", "clients.id"}});
     write();
   }
 
@@ -110,4 +111,15 @@ TEST_CASE_FIXTURE(PrintedShop, "A report follows tables and fields that are rena
   KeptReport opened(saved);
   CHECK(opened.pages() == pages);
   CHECK(opened.definition().GetRecordSelectionFormula()->GetFormulaText() == "{Bills.Sum} > 1");
+}
+
+TEST_CASE_FIXTURE(PrintedShop, "A report finds its fields by name in a dictionary that was made anew") {
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  design(report, path);
+  const std::string saved = saveDesign(report);
+  PrintedShop other;
+  other.writeOverServer(/*clientsFirst=*/false);  // Their ids are those of other fields now.
+  writeFile(path, readFile(other.path));
+  CHECK(KeptReport(saved).pages() == expected());
 }
