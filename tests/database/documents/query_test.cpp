@@ -214,6 +214,19 @@ TEST_CASE_FIXTURE(QueryTest, "A read that is only planned runs a query only for 
   }
 }
 
+TEST_CASE_FIXTURE(QueryTest, "A query runs once to learn its columns") {
+  document.SetSQLText("SELECT 1");
+  for (int opening = 0; opening < 2; ++opening) REQUIRE(document.Run(false) == 0);
+  LinkedTables report;
+  REQUIRE(report.database.SetDocument(&document) == 0);
+  report.use("Query.id");
+  CHECK(DBDefPrepareRead(report.database, {.readRequired = false}) == 0);
+  DBDefEndRead(report.database);
+  CHECK(executed.size() == 1);
+  CHECK(report.rows() == Texts{"1", "", "3"});
+  CHECK(executed.size() == 2);
+}
+
 TEST_CASE_FIXTURE(QueryTest, "A query's tables bring its server, and must agree on the library") {
   DBTableSourceList& tables = catalog->GetPhysicalTables();
   for (const char* name : {ServerPuppet::kName, kSqlDriver}) {

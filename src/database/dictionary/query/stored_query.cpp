@@ -155,7 +155,8 @@ ErrorCode DictStoredQuery::Run(bool readRows) {
     }
   }
   if (auto e = query_->Open()) return e;
-  if (!readRows && !query_->IsAllRead() && storedColumns_) return CreateResultTable();
+  // Stored columns are enough, and so are those of an earlier run.
+  if (!readRows && !query_->IsAllRead() && GetColumnDescriptions()) return CreateResultTable();
   const ErrorCode result = query_->Execute();
   // Left open, it would lock a file against writers, and give old rows to whoever reads it later.
   if (!result && !readRows)
