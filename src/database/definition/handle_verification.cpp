@@ -28,7 +28,7 @@ ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& 
   if (path.empty()) return QMSetError(error::userCancelled);
   // A file that was missing may be back in its place. Of a dictionary the user may want another view.
   const bool isInPlace = database.HasDocument() && sameStoredPath(path, database.location);
-  if (isInPlace && (database.document->AsQuery() || !database.secondaryLocation.empty())) return 0;
+  if (isInPlace && (database.document->AsQuery() || DBNamesCatalogEntry(database))) return 0;
   // The report's fields are still those of this catalog, until they have been mapped.
   const std::shared_ptr<DictCatalog> former = database.catalog;
   const DictDocument* present = database.document;

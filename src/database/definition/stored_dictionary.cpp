@@ -25,17 +25,24 @@ std::string fixedText(std::string_view text, size_t size) {
 
 // The way from the report's folder to the dictionary, so that both can be moved together. Empty when there is
 // none.
-std::string placeFromReport(const DBOpenedDatabase& database) {
+std::string placeFromReport(const DBOpenedDatabase& database, const std::string& path) {
   const std::string& folder = database.Connection().reportFolder;
-  DBFileLocation place = DBFileLocation::FromPath(database.location);
+  DBFileLocation place = DBFileLocation::FromPath(path);
   place.ComputeRelativeFolder(folder);
-  return place.GetPathFromBase(folder) == database.location ? place.relativeFolder + place.fileName : "";
+  return place.GetPathFromBase(folder) == path ? place.relativeFolder + place.fileName : "";
 }
 
-void writeReference(Stream& stream, const DBOpenedDatabase& database) {
+std::string secondLocation(const DBOpenedDatabase& database, const DBStoredDocument& document) {
+  if (database.secondaryLocation.empty()) return placeFromReport(database, database.location);
+  // A dictionary that has gone from its place. The report's copy of it finds the tables.
+  if (database.HasDocument() && !DBNamesCatalogEntry(database))
+    return placeFromReport(database, document.path);
+  return database.secondaryLocation;
+}
+
+void writeReference(Stream& stream, const DBOpenedDatabase& database, const DBStoredDocument& document) {
   uint32_t id = database.documentId;
-  const std::string secondary =
-      database.secondaryLocation.empty() ? placeFromReport(database) : database.secondaryLocation;
+  const std::string secondary = secondLocation(database, document);
   std::string bytes = fixedText(database.location, kShortPathBytes) + fixedText(secondary, kShortPathBytes) +
                       Slot(id).Pack() + fixedText(database.location, kLongPathBytes) +
                       fixedText(secondary, kLongPathBytes);
@@ -137,7 +144,7 @@ void writeDictionary(Stream& stream, const DBOpenedDatabase& database) {
   SQLUserParts userParts = database.serverRequest.userParts;
   DBReportOptions options = database.options;
 
-  writeReference(stream, database);
+  writeReference(stream, database, document);
   stream.OptionalText(kDictionaryOpenText, openText);
   transferFieldReferences(stream, document.fieldCount, document.usedFields);
   for (std::string& piece : document.embeddedQuery) stream.Bytes(kEmbeddedQuery, piece);
@@ -156,15 +163,15 @@ void readDictionary(Stream& stream, DBOpenedDatabase& database) {
   if (stream.Failed()) return;
 
   const std::string moved = pathFromReport(database);
+  const bool namesEntry = DBNamesCatalogEntry(database);
   const bool isOpened = openDictionary(stream, database, moved, openText);
   if (!isOpened && !embeddedQuery.empty())
-    stream.Fail(DBOpenEmbeddedQuery(database, moved.empty() ? database.location : moved, embeddedQuery));
+    stream.Fail(DBOpenEmbeddedQuery(database, moved.empty() || namesEntry ? database.location : moved,
+                                    embeddedQuery));
   else if (!isOpened && database.infoFieldRefs.empty())
     stream.Fail(QMSetError(error::databaseFileNotFound));
-  if (database.HasDocument()) {
-    keepRenamedFields(database);
-    database.secondaryLocation.clear();  // Each save works it out anew.
-  }
+  if (database.HasDocument()) keepRenamedFields(database);
+  if (isOpened && !namesEntry) database.secondaryLocation.clear();  // Each save works it out anew.
 
   if (!isOpened || stream.IsAhead(kUserSqlWords)) transferUserSql(stream, database.serverRequest.userParts);
   transferOptions(stream, database.options);

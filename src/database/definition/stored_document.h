@@ -6,6 +6,7 @@ namespace vr {
 
 // What is stored of the document that a database is read through.
 struct DBStoredDocument {
+  std::string path;       // Where it was opened: its tables are sought from there.
   size_t fieldCount = 0;  // It counts the fields of all its tables.
   std::vector<DBInfoFieldRef> usedFields;
   std::vector<std::string> embeddedQuery;  // Its file, in imploded pieces.
@@ -30,6 +31,10 @@ ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, const std::string& path,
 inline bool DBIsBasedOnDocument(const DBOpenedDatabase& database) {
   return database.HasDocument() || !database.infoFieldRefs.empty();
 }
+
+// Whether the database's second location is the name of a catalog's entry. A dictionary's place ends in its
+// file's name.
+bool DBNamesCatalogEntry(const DBOpenedDatabase&);
 
 // Checks the tables of the query file at the database's location against those that its document reads. For a
 // dictionary there is nothing to check.

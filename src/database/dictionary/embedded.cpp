@@ -5,6 +5,7 @@
 // the rows of its last run: a report that is to keep records has them in its own saved data.
 #include <algorithm>
 
+#include "database/access/file_location.h"
 #include "database/definition/stored_document.h"
 #include "database/dictionary/catalog.h"
 #include "database/dictionary/records.h"
@@ -93,11 +94,20 @@ ErrorCode DBDescribeStoredDocument(const DBOpenedDatabase& database, DBStoredDoc
   auto* catalog = dynamic_cast<DictStoredCatalog*>(&database.document->GetCatalog());
   stored = {};
   if (!catalog) return QMSetError(error::dictionaryIntegrityError);
+  stored.path = catalog->GetLocation().GetFullPath();
   if (auto e = listUsedFields(database, stored)) return e;
   for (const DBTableSource* table : database.document->CollectTables())
     if (table->IsServerSource()) stored.tableLogOns.push_back(table->GetLogOnInfo());
   const ErrorCode result = guarded([&] { return embedCatalog(*catalog, stored.embeddedQuery); });
   return result ? QMSetError(error::dictionaryIntegrityError, result) : result;
+}
+
+bool DBNamesCatalogEntry(const DBOpenedDatabase& database) {
+  const auto fileName = [](const std::string& path) {
+    return DBFileLocation::FromPath(path).fileName;
+  };
+  return !database.secondaryLocation.empty() &&
+         fileName(database.secondaryLocation) != fileName(database.location);
 }
 
 ErrorCode DBOpenStoredDocument(DBOpenedDatabase& database, const std::string& path,
@@ -129,8 +139,7 @@ ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase& database, const std::string& pat
 
     std::shared_ptr<DictCatalog> catalog;
     QMTLVDiskFile stored(std::make_unique<QMMemFile>(expanded.Detach()));
-    if (auto e = DictStoredCatalog::Create(stored, path, DictSharing::OpenAnew, catalog))
-      return e;
+    if (auto e = DictStoredCatalog::Create(stored, path, DictSharing::OpenAnew, catalog)) return e;
     DictDocument* document = findDocument(*catalog, database.documentId);
     if (!document) document = catalog->GetDocument();
     if (!document) return QMSetError(error::dictionaryIntegrityError);

@@ -12,12 +12,14 @@ using namespace vr;
 namespace {
 
 // The definition of a report over these columns of the dictionary's view.
-std::string storedReport(DictionaryMaker& file, const char* view, const char* columns) {
+std::string storedReport(DictionaryMaker& file, const char* view, const char* columns,
+                         const char* entry = "") {
   LinkedTables report;
   const auto catalog = file.writeAndOpen();
   QMThrowError(report.database.SetDocument(&catalog->FindViewByName(view)->AsDocument()));
   report.database.catalog = catalog;
   report.database.location = file.path;
+  report.database.secondaryLocation = entry;
   report.database.Connection().reportFolder = folderOf(file.path);
   report.use(columns);
   std::string stored;
@@ -61,17 +63,38 @@ TEST_CASE("A report that is based on a dictionary opens without it") {
 
 TEST_CASE("A dictionary moves with its report, and so do its tables when it has gone") {
   ShopDictionary file;
-  const std::string stored = storedReport(file, "Sales", kShownColumns);
+  std::string stored = storedReport(file, "Sales", kShownColumns);
   const TestFolder there;
   for (const auto& entry : std::filesystem::directory_iterator(folderOf(file.path)))
     std::filesystem::rename(entry, there / entry.path().filename().string());
+  const auto open = [&](const std::string& report) {
+    std::unique_ptr<DBOpenedDatabase> database;
+    REQUIRE(sample::readDefinition(stored, database, report) == 0);
+    CHECK(rowsOf(database->catalog, *database->document, kShownColumns) == kShownRows);
+    return database;
+  };
+  CHECK(open(there / "report.rpt")->location == there / "shop.dc5");
+  removeFile(there / "shop.dc5");
+  const auto database = open(there / "report.rpt");
+  CHECK(database->location == file.path);
+
+  // It also finds them from where it is saved next.
+  database->Connection().reportFolder = folderOf(file.path);
+  REQUIRE(sample::writeDefinition(*database, stored) == 0);
+  open(file.folder / "report.rpt");
+}
+
+TEST_CASE("A report keeps the name of its catalog's entry") {
+  ShopDictionary file;
+  std::string stored = storedReport(file, "Sales", kShownColumns, "Sales of the shop");
   for (const bool isThere : {true, false}) {
     CAPTURE(isThere);
-    if (!isThere) removeFile(there / "shop.dc5");
+    if (!isThere) removeFile(file.path);
     std::unique_ptr<DBOpenedDatabase> database;
-    REQUIRE(sample::readDefinition(stored, database, there / "report.rpt") == 0);
-    CHECK(database->location == (isThere ? there / "shop.dc5" : file.path));
+    REQUIRE(sample::readDefinition(stored, database, file.folder / "report.rpt") == 0);
     CHECK(rowsOf(database->catalog, *database->document, kShownColumns) == kShownRows);
+    CHECK(database->secondaryLocation == "Sales of the shop");
+    REQUIRE(sample::writeDefinition(*database, stored) == 0);
   }
 }
 
