@@ -22,25 +22,39 @@
 namespace vr {
 namespace {
 
+// Tables may take each other's names, so all get interim names first, which no table can have.
+void tellOfRenamedTables(DBChangeListener& listener, const std::map<std::string, std::string>& tables) {
+  const auto interimName = [](const std::string& table) {
+    return "\x01" + table;
+  };
+  for (const auto& [before, now] : tables) listener.OnTableRenamed(before, interimName(before));
+  for (const auto& [before, now] : tables) listener.OnTableRenamed(interimName(before), now);
+}
+
 // The report has read them by their ids, but its formulas still have the names that the dictionary had.
 void tellOfRenamedFields(DBOpenedDatabase& database) {
-  const std::vector<DBInfoFieldRef> renamed = std::exchange(database.infoFieldRefs, {});
-  if (renamed.empty() || !database.listener) return;
+  const std::vector<DBInfoFieldRef> stored = std::exchange(database.infoFieldRefs, {});
+  if (stored.empty() || !database.listener) return;
+  struct RenamedField {
+    DictField* field;
+    DBColumnInfo before, now;
+  };
   std::map<std::string, std::string> tables;
-  for (const DBInfoFieldRef& stored : renamed) {
-    DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
-    if (!field) continue;
+  std::vector<RenamedField> fields;
+  for (const DBInfoFieldRef& ref : stored) {
+    DictField* field = database.document->FindFieldById(ref.fieldId, ref.tableId);
+    const size_t dot = ref.fullName.find('.');
+    if (!field || dot == std::string::npos) continue;
     const DBColumnInfo now = DBDescribeDocumentField(*field);
-    const size_t dot = stored.fullName.find('.');
-    if (dot == std::string::npos) continue;
-    if (const std::string table = stored.fullName.substr(0, dot); table != now.tableAlias)
-      if (tables.emplace(table, now.tableAlias).second)
-        database.listener->OnTableRenamed(table, now.tableAlias);
+    if (const std::string table = ref.fullName.substr(0, dot); table != now.tableAlias)
+      tables.emplace(table, now.tableAlias);
     DBColumnInfo before = now;
-    before.name = stored.fullName.substr(dot + 1);
-    if (before.name != now.name)
-      database.listener->OnColumnChanged(database.fields.Add(*field), &before, &now);
+    before.name = ref.fullName.substr(dot + 1);
+    if (before.name != now.name) fields.push_back({field, before, now});
   }
+  tellOfRenamedTables(*database.listener, tables);
+  for (const auto& [field, before, now] : fields)
+    database.listener->OnColumnChanged(database.fields.Add(*field), &before, &now);
   database.listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
 }
 

@@ -99,18 +99,29 @@ TEST_CASE_FIXTURE(PrintedShop, "A report on a dictionary prints the rows and tot
 }
 
 TEST_CASE_FIXTURE(PrintedShop, "A report follows tables and fields that are renamed in its dictionary") {
+  const char *clients, *bookings;
+  SUBCASE("that get new names") {
+    clients = "Kunden";
+    bookings = "Bills";
+  }
+  SUBCASE("that take each other's names") {
+    clients = "Bookings";
+    bookings = "Kunden";
+  }
   writeOverServer();
   KeptReport report{KeptReport::Bare()};
   design(report, path);
-  report.select("{Bookings.Total} > 1");
+  report.select("{Bookings.Total} > 1 and {Kunden.Voller Name} > ''");
   const std::string pages = report.pages(), saved = saveDesign(report);
-  const size_t total = countRows(DictFile::DictFields) - 2, bookings = countRows(DictFile::DictTables) - 1;
+  const size_t total = countRows(DictFile::DictFields) - 2, lastTable = countRows(DictFile::DictTables) - 1;
   set(DictFile::DictFields, total, {"FieldName", "Sum"});
-  set(DictFile::DictTables, bookings, {"DctTblName", "Bills"});
+  set(DictFile::DictTables, lastTable - 1, {"DctTblName", clients});
+  set(DictFile::DictTables, lastTable, {"DctTblName", bookings});
   write();
   KeptReport opened(saved);
   CHECK(opened.pages() == pages);
-  CHECK(opened.definition().GetRecordSelectionFormula()->GetFormulaText() == "{Bills.Sum} > 1");
+  CHECK(opened.definition().GetRecordSelectionFormula()->GetFormulaText() ==
+        "{" + std::string(bookings) + ".Sum} > 1 and {" + clients + ".Voller Name} > ''");
 }
 
 TEST_CASE_FIXTURE(PrintedShop, "A report finds its fields by name in a dictionary that was made anew") {
