@@ -16,6 +16,13 @@ ErrorCode transferFailed(ErrorCode cause) {
   return withCause(error::savedDataTransferFailed, cause);
 }
 
+// The main report owns a save, which a host may end long after the subreport has gone.
+std::shared_ptr<RDReportDocument> keptSubreport(const NamedStreamRegistry* streams) {
+  if (!streams || !streams->GetDocument().IsSubreport()) return nullptr;
+  streams->GetDocument().Keep();
+  return {&streams->GetDocument(), [](RDReportDocument* subreport) { subreport->LetGo(); }};
+}
+
 // Others may move the file between two calls.
 ByteSource rangeOf(QMFileBase& file, uint64_t offset, uint64_t length) {
   return [&file, offset, end = offset + length](void* to, size_t room, size_t& got) mutable -> ErrorCode {
@@ -133,7 +140,7 @@ ErrorCode StoredPiece::fillNewStream(SaveScope& scope, PiecePlace& saved,
   if (auto e = source_.ReserveStream(0, where.name, saved.where.id)) return transferFailed(e);
   Ref<NamedStreamRegistry> streams(source_.GetStreamTable());
   // By then the document has its old storage again, so a copy keeps the stream.
-  scope.onRevert([streams, made = saved.where] {
+  scope.onRevert([streams, kept = keptSubreport(streams.get()), made = saved.where] {
     static_cast<void>(streams->Close(made.id, made.name, Destroy::Now));
     static_cast<void>(streams->CloseAll());
   });
@@ -150,23 +157,23 @@ ErrorCode StoredPiece::fillNewStream(SaveScope& scope, PiecePlace& saved,
 }
 
 void StoredPiece::replaceOnAdopt(SaveScope& scope, const PiecePlace& saved) {
-  scope.onAdopt(
-      [self = std::weak_ptr(self_), streams = Ref<NamedStreamRegistry>(source_.GetStreamTable()), saved] {
-        if (!streams) return;
-        static_cast<void>(streams->CloseAll());
-        auto alive = self.lock();
-        if (!alive) {  // released since; the file still names what was written
-          if (saved.where.id)
-            static_cast<void>(streams->Close(saved.where.id, saved.where.name, Destroy::WhenSafe));
-          return;
-        }
-        StoredPiece& piece = **alive;
-        if (piece.counted_)
-          static_cast<void>(piece.counted_->Close(piece.where.id, piece.where.name, Destroy::Now));
-        static_cast<PiecePlace&>(piece) = saved;
-        piece.counted_ = saved.where.id ? streams : nullptr;
-        piece.source_.SetStorage(streams->GetDocument().rootStorage.get());
-      });
+  Ref<NamedStreamRegistry> streams(source_.GetStreamTable());
+  scope.onAdopt([self = std::weak_ptr(self_), streams, kept = keptSubreport(streams.get()), saved] {
+    if (!streams) return;
+    static_cast<void>(streams->CloseAll());
+    auto alive = self.lock();
+    if (!alive) {  // released since; the file still names what was written
+      if (saved.where.id)
+        static_cast<void>(streams->Close(saved.where.id, saved.where.name, Destroy::WhenSafe));
+      return;
+    }
+    StoredPiece& piece = **alive;
+    if (piece.counted_)
+      static_cast<void>(piece.counted_->Close(piece.where.id, piece.where.name, Destroy::Now));
+    static_cast<PiecePlace&>(piece) = saved;
+    piece.counted_ = saved.where.id ? streams : nullptr;
+    piece.source_.SetStorage(streams->GetDocument().rootStorage.get());
+  });
 }
 
 }  // namespace vr

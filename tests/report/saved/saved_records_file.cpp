@@ -227,6 +227,26 @@ TEST_CASE("A set may be reset, or end, before the save does") {
   CHECK(reread(report.saveSets()).size() == 10);
 }
 
+TEST_CASE("A subreport may go before a host ends the save") {
+  for (const bool adopted : {false, true}) {
+    TestReport report;
+    RDReportDefinition& lines = addSubreport(report.document());
+    lines.GetDocument()->rootStorage = newStorage();
+    SaveScope scope;
+    {
+      const auto view = makeRef<RDFormattedReport>(lines);
+      Source source(*view, DSDataSourceParameters(lines.GetDocument()));
+      const Ref<SRSavedRecords> set(CreateSavedRecords(kPlain, source));
+      append(*set, 10);
+      REQUIRE(set->FinishReading() == 0);
+      std::string header;
+      REQUIRE(report.write(header, [&](QMTSLVStream& stream) { return set->Save(stream, scope); }) == 0);
+    }
+    REQUIRE(report.document().CloseSubdocument(*lines.GetDocument()));
+    adopted ? scope.adopt() : scope.revert();
+  }
+}
+
 TEST_CASE("A set that has let its streams go keeps its records, if it loads them first") {
   Report first, report;
   first.addFinished(kFull, 1500);
