@@ -72,8 +72,7 @@ void DSReportAnalysis::compareColumns(Run& run) const {
 std::vector<std::string> DSReportAnalysis::tablesInUse() const {
   std::vector<std::string> names;
   for (const RDFieldDefinition* field : columnsInUse(FieldKind::Database))
-    if (field->IsUsed())
-      names.push_back(static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias());
+    names.push_back(static_cast<const RDDatabaseFieldDefinition*>(field)->GetTableAlias());
   std::ranges::sort(names);
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;

@@ -64,7 +64,7 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   // Whether the read that the database has prepared delivers each column at its place.
   bool AgreesWithRead(const DBDatabaseDefinition&) const;
   // False: the last total that rested on some table has gone since the run.
-  bool HasTablesInUse() const { return tableNames_ == tablesInUse(); }
+  bool HasSameTables() const { return tableNames_ == tablesInUse(); }
   // Where records hold the number of a group in original order.
   std::optional<FieldPlace> GetGroupNumberPlace(uint16_t level) const;
   const RecordLayout& GetRecordLayout(RecordKind) const;  // Of records, or of their formulas; by offset.

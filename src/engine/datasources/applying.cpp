@@ -54,7 +54,8 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
     discardRecords();
   if (state_.holdsRecords) keepRecords(changes, selectsAgain, request.direct);
   // Former totals keep their columns in use until now. Without a table, there are other records.
-  if (!reportAnalysis().HasTablesInUse()) GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
+  if (!isFirst && !reportAnalysis().HasSameTables())
+    GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
   planReading();
   return RefreshSpecialFields();
 }

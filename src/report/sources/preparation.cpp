@@ -73,6 +73,10 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   if (auto e = checkSavedData(stale, false, direct)) return e;
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
     if (auto e = list->Analyse({.savedDataAreStale = stale, .direct = direct})) return e;
+  // Where totals have gone now, the report may need fewer tables.
+  for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
+    if (list->IsOutdated())
+      if (auto e = list->Analyse({.direct = direct})) return e;
   DropUnusedSources();
   return 0;
 }

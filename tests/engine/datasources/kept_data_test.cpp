@@ -118,6 +118,24 @@ TEST_CASE("A report saved with its data needs no database") {
       }
 }
 
+TEST_CASE("A report needs no database either when the last total of a table goes just before the save") {
+  const std::string withoutTotal = KeptReport(7).pages();
+  for (const FileFormat format : {FileFormat::Current, FileFormat::Older}) {
+    CAPTURE(int(format));
+    KeptReport report(7);
+    report.database().add("Shop", "Rent", FieldType::Number,
+                          std::vector<ValueBytes>(7, ValueBytes::Of(900.0)));
+    report.database().linkTables();
+    RDSection& footer = *report.definition().GetReportAreaPair()->GetFooterArea().GetSections()[0];
+    report.show(footer, report.summary(report.field("Shop.Rent")));
+    CHECK(report.pages() != withoutTotal);
+    must(report.definition().RemoveObject(*footer.GetObjects()[0]));
+    const std::string path = report.save(format);
+    report.emptyDatabase();
+    CHECK(KeptReport(path).pages() == withoutTotal);
+  }
+}
+
 TEST_CASE("What a file holds can be sorted, selected and totalled otherwise") {
   const Design edits[] = {
       {"nothing", 0,
