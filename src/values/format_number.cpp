@@ -43,6 +43,7 @@ double truncated(double scaledMagnitude, int decimals, int roundedTo) {
 class Digits {
  public:
   Digits(uint64_t whole) { write(whole, 0); }
+  explicit Digits(std::string_view written) { split(written); }
   Digits(double scaledMagnitude, int decimals) {
     // Nearly every amount has been rounded to a whole number of its last decimal, which is quick to write.
     constexpr double kExactBelow = 1e14, kNearEnough = 0.25;
@@ -54,15 +55,17 @@ class Digits {
     }
     bool negative = false;
     const std::string text = QMString::FormatDouble(scaledMagnitude, negative, decimals, false);
-    const std::string_view all(buffer_, text.copy(buffer_, sizeof buffer_));
-    whole = all.substr(0, all.find('.'));
-    fraction = all.substr(std::min(whole.size() + 1, all.size()));
+    split({buffer_, text.copy(buffer_, sizeof buffer_)});
   }
   Digits(const Digits&) = delete;
 
   std::string_view whole, fraction;
 
  private:
+  void split(std::string_view all) {
+    whole = all.substr(0, all.find('.'));
+    fraction = all.substr(std::min(whole.size() + 1, all.size()));
+  }
   void write(uint64_t units, size_t decimals) {
     char *const end = std::end(buffer_), *const point = end - decimals, *first = end;
     for (; units || first >= point; units /= 10) *--first = char('0' + units % 10);
@@ -179,6 +182,12 @@ ErrorCode FLFormatAmount(FLValueFormat& out, double scaled, const RDNumericField
   }
   return decorate(out, format,
                   {.hasSign = true, .negative = showsAsNegative(std::copysign(magnitude, scaled), format)});
+}
+
+void FLFormatDigits(FLValueFormat& out, std::string_view magnitude, bool negative,
+                    const RDNumericFieldFormatInstance& format) {
+  writeFixed(out.Text, Digits(magnitude), 0, format);
+  static_cast<void>(decorate(out, format, {.hasSign = true, .negative = negative}));
 }
 
 ErrorCode FLValueFormat::FormatNumber(int64_t value, bool isSigned,

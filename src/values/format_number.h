@@ -32,4 +32,8 @@ inline ErrorCode FLFormatAmount(FLValueFormat& out, double scaled,
   return FLFormatAmount(out, scaled, format, format);
 }
 
+// Writes all digits of a magnitude like "1234567.8901", with the format's separators, sign and symbol.
+void FLFormatDigits(FLValueFormat&, std::string_view magnitude, bool negative,
+                    const RDNumericFieldFormatInstance&);
+
 }  // namespace vr

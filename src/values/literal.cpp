@@ -1,7 +1,6 @@
 #include "values/literal.h"
 
 #include <bit>
-#include <cfloat>
 #include <charconv>
 #include <cmath>
 
@@ -13,6 +12,7 @@
 #include "values/default_format.h"
 #include "values/format.h"
 #include "values/format_date.h"
+#include "values/format_number.h"
 #include "values/value_order.h"
 
 namespace vr {
@@ -56,32 +56,14 @@ std::string exactAmount(double scaled, const RDNumericFieldFormatInstance& forma
 
 // ---- For people
 
-// An amount that may be typed in again shows all of its decimals.
-std::string amountForEntry(FieldType type, const void* data) {
-  const bool isCurrency = type == FieldType::Currency;
-  auto amount = std::make_shared<RDNumericFieldFormatInstance>(defaultAmountFormat(isCurrency));
-  const std::string exact = exactAmount(valueAs<double>(data), *amount);
-  const size_t point = exact.find('.'), decimals = point == exact.npos ? 0 : exact.size() - point - 1;
-  if (decimals > amount->decimalPlaces) {
-    amount->SetDecimalPlaces(uint16_t(decimals));
-    amount->SetRoundingType(0);
-  }
-  // A format writes only so many digits. The others follow them.
-  std::string rest;
-  double shownAmount = valueAs<double>(data);
-  if (decimals > 0 && point < DBL_DIG) {
-    amount->SetDecimalPlaces(uint16_t(std::min<size_t>(amount->decimalPlaces, DBL_DIG - point)));
-    const size_t end = std::min(point + 1 + amount->decimalPlaces, exact.size());
-    rest = exact.substr(end);
-    if (!rest.empty()) shownAmount = movePointInText(exact.substr(0, end), 2).value_or(shownAmount);
-  }
-  RDFieldFormatInstance format = defaultFormatFor(type);
-  (isCurrency ? format.currency : format.number) = std::move(amount);
+// An amount that may be typed in again shows all of its digits.
+std::string amountForEntry(double scaled, const RDNumericFieldFormatInstance& format) {
+  if (!std::isfinite(scaled)) return {};
+  const std::string exact = exactAmount(scaled, format);
+  const bool negative = exact.starts_with('-');
   FLValueFormat shown;
-  if (FLValue::FormatPlain(shown, type, &shownAmount, format)) return {};
-  std::string text = shown.GetKeyText();
-  if (!rest.empty()) text.insert(text.find_last_of("0123456789") + 1, rest);
-  return text;
+  FLFormatDigits(shown, std::string_view(exact).substr(negative), negative, format);
+  return shown.GetKeyText();
 }
 
 std::string shownDate(int32_t day, const RDDateFieldFormatInstance& format, FLLiteralStyle style) {
@@ -117,7 +99,7 @@ std::string forPeople(FieldType type, const void* data, FLLiteralStyle style) {
   if (type == FieldType::Time && style == FLLiteralStyle::Entry && valueAs<int32_t>(data) != kNoTime)
     return shownTime(valueAs<int32_t>(data), *defaultFormatFor(type).time, style);
   if (style == FLLiteralStyle::Entry && (type == FieldType::Number || type == FieldType::Currency))
-    return amountForEntry(type, data);
+    return amountForEntry(valueAs<double>(data), defaultAmountFormat(type == FieldType::Currency));
   return FLValue::FormatWithDefaults(type, data).value_or("");
 }
 
