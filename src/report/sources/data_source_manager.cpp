@@ -10,6 +10,7 @@
 #include "report/needs/charts.h"
 #include "report/needs/olap.h"
 #include "report/sources/data_source_base.h"
+#include "report/sources/prompting_value.h"
 
 namespace vr {
 
@@ -320,15 +321,41 @@ void DSDataSourceManager::OnQueryOpened(DSDataSourceBase& source) {
   reading_ = std::make_unique<DataSourceWatch>(&source);
 }
 
+// When a parameter goes, the records of its values come to stand for parameters that others may have been
+// read for since. Those count then.
 ErrorCode DSDataSourceManager::MergeParameters(const DSReportParameters* values) {
   return forEachManager(document_, [&](DSDataSourceManager& manager) {
-    const ErrorCode failure = manager.forEachSource([&](DSDataSourceBase& source) {
+    std::vector<DSDataSourceBase*> outdated;
+    const ErrorCode failure = manager.forEachSource([&](DSDataSourceBase& source) -> ErrorCode {
+      DSDataSourceParameters& parameters = source.GetParameters();
+      std::vector<std::optional<uint16_t>> before;
+      for (auto& value : parameters.GetValues())
+        before.push_back(value->GetField() ? std::optional(value->GetField()->GetSequenceNumber())
+                                           : std::nullopt);
       // Records stay with the values that they were read with. Those of links are a subreport's own.
-      return source.GetParameters().Merge({}, source.HasSavedData() ? nullptr : values);
+      if (auto e = parameters.Merge({}, source.HasSavedData() ? nullptr : values)) return e;
+      const auto isGone = [&](auto number) {
+        return !number || !parameters.FindPromptingValue(*number);
+      };
+      if (std::ranges::any_of(before, isGone)) outdated.push_back(&source);
+      return 0;
     });
     manager.roots_.clear();
     for (Entry& entry : manager.entries_)
       if (entry.rootHash) manager.listRoot(entry);
+
+    for (size_t i = 0; i < manager.entries_.size(); ++i) {
+      Entry& entry = manager.entries_[i];
+      DSDataSourceBase& source = *entry.source;
+      if (!entry.rootHash || !std::ranges::count(outdated, &source)) continue;
+      manager.unlistRoot(entry);
+      if (manager.findRoot(source.GetParameters(), true)) {
+        entry.rootHash.reset();
+        source.DiscardSavedData();
+      } else {
+        manager.listRoot(entry);
+      }
+    }
     return failure;
   });
 }
