@@ -160,9 +160,7 @@ void FLLexer::readNumber() {
     text += '.';
     for (; isDigit(reader_.ReadChar());) text += char(reader_.current());
   }
-  // What cannot be held is too large, or else a fraction so small that it is nothing.
-  const bool isFraction = text.find_first_not_of('0') == text.find('.');
-  const double scaled = toHundredths(QMParseNumber(text).value_or(isFraction ? 0 : HUGE_VAL));
+  const double scaled = toHundredths(QMParseNumber(text).value_or(HUGE_VAL));
   if (!std::isfinite(scaled)) return ReportError(error::tooManyDigits);
   token_.SetLiteral(FLRunValue::Number(scaled));
 }

@@ -77,7 +77,10 @@ std::optional<double> parseNumber(std::string_view text, char32_t separator) {
   double value = 0;
   const char* last = plain.data() + plain.size();
   auto [end, failure] = std::from_chars(plain.data(), last, value, std::chars_format::fixed);
-  if (failure != std::errc() || end != last) return {};
+  // What cannot be held is too large, or else a fraction so small that it is nothing.
+  const bool isNothing =
+      failure == std::errc::result_out_of_range && plain.find_first_not_of("-0") == plain.find('.');
+  if ((failure != std::errc() && !isNothing) || end != last) return {};
   return value;
 }
 

@@ -60,6 +60,7 @@ TEST_CASE("Numbers are read strictly") {
     CHECK(QMParseNumber(c.text) == c.value);
   }
   CHECK_FALSE(QMParseNumber(std::string(400, '9')));
+  CHECK(QMParseNumber("-0." + std::string(400, '0') + "1") == 0);
 }
 
 TEST_CASE("A text's first digits are its whole number") {
