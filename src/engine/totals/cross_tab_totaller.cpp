@@ -199,7 +199,7 @@ ErrorCode DSCrossTabTotaller::enterGroup(Axis axis, Group& parent, const GroupKe
   };
   if (!level.info.IsOriginalOrder()) return parent.finder.FindOrCreate(key, group, create);
 
-  if ((group = parent.finder.FindByBytes(key))) return 0;
+  if (level.showsMembers && (group = parent.finder.FindByBytes(key))) return 0;
   Group* last = parent.members.empty() ? nullptr : parent.members.back();
   if (last && continuesGroup(level.info, last->GetKey(), last->first.data(), key)) {
     if (level.keyFields.IsBoolean()) last->first = {*arena_, key.first};
