@@ -84,8 +84,8 @@ struct NameInText {
   std::string name;
   size_t start, end;
   bool isQuoted;
-  bool isTable;                // as it stands behind FROM
-  bool isAmongTables;          // It may also be an alias there, or belong to a condition.
+  bool isTable;        // as it stands behind FROM
+  bool isAmongTables;  // It may also be an alias there, or belong to a condition.
   bool isInBrackets;
   char before = 0, after = 0;  // The signs beside it; ' for a text.
   bool isArgument = false;     // as in f(days => 1)
