@@ -153,8 +153,7 @@ Status CMSubreportLinks::Delete(Ready, int32_t position) {
   if (madeForLink && parameter && subreport && !parameter->IsUsed() &&
       !IsNamedByFormula(*subreport, *parameter))
     parameter->GetOwner()->RemoveField(*parameter);
-  document()->GetReportDefinition()->Changed(ChangeSubreportLinks);
-  if (RDReportDocument* shown = object().GetSubreportDocument()) shown->MarkSavedDataStale();
+  OnSubreportLinksChanged(object());
   return {};
 }
 

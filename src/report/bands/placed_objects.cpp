@@ -95,8 +95,7 @@ void RDReportDefinition::SetSubreportLink(const RDPromptingVarLinkItem& item, bo
     links.AddLink(item.GetParameterField(), item.GetMainReportField(), item.GetSubreportField());
   else if (existing)
     links.RemoveLinkAt(existing);
-  Changed(ChangeSubreportLinks);
-  if (RDReportDocument* subreport = object.GetSubreportDocument()) subreport->MarkSavedDataStale();
+  OnSubreportLinksChanged(object);
 }
 
 bool RDReportDefinition::AreSubreportLinksValid() const {

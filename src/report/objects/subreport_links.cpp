@@ -8,6 +8,8 @@
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
 #include "report/objects/object_records.h"
+#include "report/objects/subreport_object.h"
+#include "report/sources/data_source_manager.h"
 
 namespace vr {
 namespace {
@@ -231,6 +233,12 @@ ErrorCode RDSubreportPromptingVarLinkObject::Load(
   if (auto e = readEndMark(stream, kListEndTag)) return e;
   result = std::move(list);
   return 0;
+}
+
+void OnSubreportLinksChanged(const RDSubreportObject& object) {
+  object.GetReportDefinition()->Changed(ChangeSubreportLinks);
+  if (const RDReportDocument* subreport = object.GetSubreportDocument())
+    subreport->GetDataSourceManager()->DiscardSavedData(false);
 }
 
 }  // namespace vr

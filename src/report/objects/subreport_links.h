@@ -15,6 +15,7 @@ class RDFieldDefinition;
 class RDFieldManager;
 class RDPromptingVarFieldDefinition;
 class RDReportDocument;
+class RDSubreportObject;
 
 // Whether a parameter of that type takes the values of a field: those of its own type, texts, and numbers.
 bool CanFeedParameter(FieldType field, FieldType parameter);
@@ -78,5 +79,9 @@ class RDSubreportPromptingVarLinkObject : public RDPromptingVarLinkObject {
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode SerializeEx(QMArchive&) override;
 };
+
+// Tells the report around the object of other links. The records that the subreport has were selected by the
+// former ones, so it reads anew.
+void OnSubreportLinksChanged(const RDSubreportObject&);
 
 }  // namespace vr

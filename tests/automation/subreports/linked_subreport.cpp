@@ -1,14 +1,37 @@
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
+#include "client/viewer/page_source.h"
+#include "designer/experts/subreport/link_items.h"
 #include "framework/print/printer.h"
 #include "output/print/pdf_pages.h"
 #include "report/document/report_document.h"
 #include "report/document/report_template.h"
 #include "support/handles.h"
 #include "support/orders_database.h"
+#include "support/test_report.h"
 
 using namespace vr;
+
+namespace {
+
+void addLines(const PageSheet& sheet, std::vector<std::string>& lines) {
+  for (const PageSection& section : sheet.sections)
+    for (const PageObject& object : section.objects) {
+      for (const PageLine& line : object.lines) lines.push_back(line.texts.at(0).text);
+      for (const PageSheet& subreport : object.subreport) addLines(subreport, lines);
+    }
+}
+
+std::vector<std::string> linesFor(const client::Report& report) {
+  client::PageSource viewer(report.get());
+  std::vector<std::string> lines;
+  for (int32_t page = 1, last = viewer.GetLastPageNumber({}); page <= last; ++page)
+    addLines(viewer.GetPage({}, page), lines);
+  return lines;
+}
+
+}  // namespace
 
 TEST_CASE("A linked subreport that clients have made shows the rows of each record") {
   const TestFolder folder;
@@ -37,18 +60,33 @@ TEST_CASE("A linked subreport that clients have made shows the rows of each reco
   orders.setRecordSelectionFormula("{Orders.Quantity} = 1 or {Orders.Quantity} >= {?Least}");
   shown.Links().Add("{Customers.Id}", "{Orders.Customer}");
 
-  report.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", folder / "orders.pdf");
   report.setDisplayProgressDialog(false);
-  report.PrintOut(false);
-
-  std::vector<std::string> printed, expected;
-  for (const auto& page : linesOfPdf(folder / "orders.pdf"))
-    printed.insert(printed.end(), page.begin(), page.end());
-  for (const auto& customer : database.query("SELECT id, name FROM customers ORDER BY id")) {
-    expected.push_back(customer[1]);
-    for (const auto& order : database.query(
-             "SELECT product FROM orders WHERE quantity <> 2 AND customer = " + customer[0] + " ORDER BY id"))
-      expected.push_back(order[0]);
-  }
-  CHECK(printed == expected);
+  const auto printed = [&] {
+    report.SelectPrinter(FindInstalledPrinter("PDF")->driver, "PDF", folder / "orders.pdf");
+    report.PrintOut(false);
+    std::vector<std::string> lines;
+    for (const auto& page : linesOfPdf(folder / "orders.pdf"))
+      lines.insert(lines.end(), page.begin(), page.end());
+    return lines;
+  };
+  const auto expected = [&](const std::string& link) {
+    std::vector<std::string> lines;
+    for (const auto& customer : database.query("SELECT id, name FROM customers ORDER BY id")) {
+      lines.push_back(customer[1]);
+      for (const auto& order : database.query("SELECT product FROM orders WHERE quantity <> 2 AND " + link +
+                                              customer[0] + " ORDER BY id"))
+        lines.push_back(order[0]);
+    }
+    return lines;
+  };
+  CHECK(printed() == expected("customer = "));
+  // A viewer keeps the orders that were read for the link. They are not all that there are.
+  CHECK(linesFor(report) == expected("customer = "));
+  RDSubreportObject* const object = *document->GetReportDefinition()->GetSubreportObjects().begin();
+  LinkItems links;
+  BuildLinkItemsFromSubreport(*object, links);
+  links.at(0)->SetSubreportField(nullptr);
+  must(document->ConfirmAndSubmitCommand(
+      MakeSubreportLinksCommand(*document, {&object, 1}, std::move(links))));
+  CHECK(linesFor(report) == expected("0 < "));
 }

@@ -114,8 +114,7 @@ ErrorCode ChangeSubreportLinkCommand::setLinks(RDSubreportObject& object, const 
   auto list = links ? std::make_unique<RDSubreportPromptingVarLinkObject>() : nullptr;
   for (const Found& one : found) list->AddLink(one.parameter, one.mainField.get(), one.comparedField.get());
   object.SetPromptingVarLinks(std::move(list));
-  GetReportDefinition().Changed(ChangeSubreportLinks);
-  object.GetSubreportDocument()->MarkSavedDataStale();
+  OnSubreportLinksChanged(object);
   return 0;
 }
 
