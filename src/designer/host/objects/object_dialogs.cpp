@@ -46,9 +46,13 @@ Status ObjectDesign::formatCrossTab(Ready, HostWindow parent) {
   }
   VCrossTabDescription description;
   as<RDCrossTabObject>(object()).GetDefinition().Describe(description);
+  CrossTabDescription before, after;
+  if (auto e = description.ApplyTo(before)) return e;
   const std::optional<VCrossTabDescription> chosen =
       RunCrossTabExpert(parent, report(), std::move(description));
   if (!chosen) return {};
+  if (auto e = chosen->ApplyTo(after)) return e;
+  if (after == before) return {};
   return submit<FormatCrossTabCommand>(as<RDCrossTabObject>(object()), *chosen);
 }
 

@@ -15,6 +15,7 @@
 #include "platform/window/script_steps.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"
+#include "support/cross_tab.h"
 #include "support/design_host.h"
 #include "support/format_pages.h"
 #include "support/handles.h"
@@ -263,4 +264,17 @@ TEST_CASE("Fields tell what can be done with them, and open their dialogs") {
   field.changeHighlight();
   CHECK(DialogScript::failures() == "");
   CHECK(s.undoName() == "");
+}
+
+TEST_CASE("A cross-tab that is confirmed as it was is nothing to undo") {
+  DesignedObjects s;
+  const auto crossTab = held<DReportObject>(addCrossTab(
+      s.details(),
+      {.rows = {"Customers.Country"}, .columns = {"Orders.Date"}, .summaries = {"Orders.Amount"}}));
+  s.document().SetModified(false);
+  DialogScript(16768).press(IDOK).queue();
+  crossTab.formatCrossTab(0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(s.undoName() == "");
+  CHECK_FALSE(s.document().IsModified());
 }
