@@ -20,7 +20,9 @@ ErrorCode transferFailed(ErrorCode cause) {
 std::shared_ptr<RDReportDocument> keptSubreport(const NamedStreamRegistry* streams) {
   if (!streams || !streams->GetDocument().IsSubreport()) return nullptr;
   streams->GetDocument().Keep();
-  return {&streams->GetDocument(), [](RDReportDocument* subreport) { subreport->LetGo(); }};
+  return {&streams->GetDocument(), [](RDReportDocument* subreport) {
+            subreport->LetGo();
+          }};
 }
 
 // Others may move the file between two calls.
