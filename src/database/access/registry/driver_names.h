@@ -8,7 +8,7 @@
 
 namespace vr {
 
-inline constexpr std::string_view kOlapServerDriver = "XQSOLAP.DLL";
+inline constexpr std::string_view kOlapServerDriver = "XQSOLAP.DLL", kOlapOutlineDriver = "XQOESBSE.DLL";
 
 enum class DBDriverFamily {
   Other,
