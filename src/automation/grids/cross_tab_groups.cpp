@@ -50,7 +50,7 @@ Status CMCrossTabGroup::SetCondition(Ready, VRGroupCondition condition) {
     if (known.status) return E_INVALIDARG;
     number = known.value;
   }
-  changed.SetCondition(number);
+  takeCondition(changed, number);
   change(changed);
   return {};
 }
@@ -60,7 +60,7 @@ Status CMCrossTabGroup::SetSortDirection(Ready, VRSortDirection direction) {
   if (direction != vrAscendingOrder && direction != vrDescendingOrder && direction != vrSpecifiedOrder)
     return E_INVALIDARG;
   if (direction == changed.GetSortDirection()) return {};
-  changed.SetSortDirection(direction);
+  takeOrder(changed, direction);
   change(changed);
   return {};
 }

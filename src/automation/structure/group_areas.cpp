@@ -59,10 +59,7 @@ Status RDAreaProxy::SetGroupCondition(Ready, VRGroupCondition condition) {
   if (!field) return E_INVALIDARG;
   const Result<int32_t> formed = numberOfGroupCondition(field->GetValueType(), condition);
   if (formed.status) return formed.status;
-  options.SetCondition(formed.value);
-  const VRSortDirection before = options.GetSortDirection(),
-                        order = orderForCondition(field->GetValueType(), formed.value, before);
-  if (order != before) options.SetSortDirection(order);
+  takeCondition(options, formed.value);
   changeGroup(options);
   return {};
 }
@@ -81,10 +78,7 @@ Status RDAreaProxy::SetSortDirection(Ready, VRSortDirection direction) {
   if (direction < vrAscendingOrder || direction > vrSpecifiedOrder)
     return QMSetError(error::invalidSortDirection);
   if (direction == options.GetSortDirection()) return {};
-  const RDFieldDefinition* field = options.GetConditionField();
-  if (field && orderForCondition(field->GetValueType(), options.GetCondition(), direction) != direction)
-    options.SetCondition(0);
-  options.SetSortDirection(direction);
+  takeOrder(options, direction);
   changeGroup(options);
   return {};
 }

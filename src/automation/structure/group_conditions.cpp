@@ -44,6 +44,21 @@ VRSortDirection orderForCondition(FieldType type, int32_t condition, VRSortDirec
   return type == FieldType::Boolean && condition ? vrOriginalOrder : wanted;
 }
 
+void takeCondition(RDGroupOptions& options, int32_t condition) {
+  const RDFieldDefinition* field = options.GetConditionField();
+  const VRSortDirection before = options.GetSortDirection(),
+                        order = field ? orderForCondition(field->GetValueType(), condition, before) : before;
+  options.SetCondition(condition);
+  if (order != before) options.SetSortDirection(order);
+}
+
+void takeOrder(RDGroupOptions& options, VRSortDirection order) {
+  const RDFieldDefinition* field = options.GetConditionField();
+  if (field && orderForCondition(field->GetValueType(), options.GetCondition(), order) != order)
+    options.SetCondition(0);
+  options.SetSortDirection(order);
+}
+
 // Each type counts its conditions anew.
 Status setConditionField(RDGroupOptions& options, RDFieldDefinition& field) {
   if (!field.CanBeGrouped()) return E_INVALIDARG;

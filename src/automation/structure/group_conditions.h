@@ -17,6 +17,9 @@ VRGroupCondition groupConditionOf(const RDGroupOptions&);
 // The order in which a group can have the condition. Those on true and false need the records as they come:
 // a group in another order would lose its condition with the next save.
 VRSortDirection orderForCondition(FieldType, int32_t condition, VRSortDirection wanted);
+// Of a condition and an order that exclude each other, the later one counts.
+void takeCondition(RDGroupOptions&, int32_t condition);
+void takeOrder(RDGroupOptions&, VRSortDirection);
 
 // The condition stays if the field's type knows it, or else makes way for the first of that type.
 // E_INVALIDARG for a field that forms no groups.

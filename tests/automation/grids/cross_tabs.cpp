@@ -196,6 +196,18 @@ TEST_CASE_FIXTURE(ClientCrossTab, "Conditions are those of the field's type") {
   CHECK(group.Condition() == vrGCDaily);  // 0 stands for a field without conditions
 }
 
+TEST_CASE_FIXTURE(ClientCrossTab, "A condition on true and false is saved, and ends with another order") {
+  test.addFormula("Even", "{O.Id} mod 2 = 0");
+  const CrossTabGroup group = crossTab.RowGroups().Add("{@Even}");
+  group.setCondition(vrGCToYes);
+  const auto saved = test.reread();
+  const auto& object = static_cast<RDCrossTabObject&>(
+      *saved->definition().GetSection(AreaKind::Report, 0, 0, false)->GetObjects()[0]);
+  CHECK(object.GetDefinition().GetGroupOptions(Axis::Rows, 0)->GetCondition() == 1);
+  group.setSortDirection(vrDescendingOrder);
+  CHECK(group.Condition() == vrGCAnyValue);
+}
+
 TEST_CASE_FIXTURE(ClientCrossTab, "Hosts hear of each change once, and of none that changes nothing") {
   const CrossTabGroup group = crossTab.RowGroups().Add("{O.Country}");
   footer.setHeight(10'000);
