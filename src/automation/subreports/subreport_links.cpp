@@ -1,6 +1,7 @@
 #include "automation/subreports/subreport_links.h"
 
 #include "automation/parameters/given_value.h"
+#include "report/commands/fields/kept_field.h"
 #include "report/definition/link_condition.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -28,7 +29,7 @@ FieldType typeOfLinkParameter(const RDFieldDefinition& compared) {
 
 // The parameter that a new link feeds. Null when all its names are taken.
 RDPromptingVarFieldDefinition* makeLinkParameter(RDFieldManager& fields, const RDFieldDefinition& compared) {
-  const std::string first = "Pm-" + compared.GetFormulaName();
+  const std::string first = "Pm-" + nameForBraces(compared.GetFormulaName());
   std::string name = first;
   for (int n = 1; fields.FindParameterFieldByName(name); ++n) {
     if (n > kMostNameCounter) return nullptr;

@@ -4,6 +4,7 @@
 #include "designer/fields/table_combo_boxes.h"
 #include "report/commands/command_groups.h"
 #include "report/commands/fields/formula_commands.h"
+#include "report/commands/fields/kept_field.h"
 #include "report/commands/fields/parameter_commands.h"
 #include "report/commands/fields/subreport_links.h"
 #include "report/definition/link_condition.h"
@@ -131,7 +132,7 @@ ErrorCode ChangeSubreportLinksCommand::makeParameter(const RDSubreportObject& ob
   if (!canMakeParameter(item)) return 0;
   const RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
   const FieldType type = item.GetMainField()->GetValueType();
-  const std::string first = "Pm-" + item.GetText();
+  const std::string first = "Pm-" + nameForBraces(item.GetText());
   RDPromptingVarFieldDefinition* left = fields.FindParameterFieldByName(first);
   if (left && IsMadeForLink(*left) && !linkOf(object, *left) && !usesParameter(items_, left) &&
       AreLinkCompatibleTypes(type, left->GetValueType())) {

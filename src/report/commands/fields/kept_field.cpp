@@ -23,6 +23,10 @@ bool hasName(const RDFieldDefinition* field) {
   return !formula || !isAnonymousFormulaKind(formula->GetFormulaKind());
 }
 
+bool endsReference(char c) {
+  return c == '}' || c == '\r' || c == '\n';
+}
+
 ErrorCode makeNamedField(RDFieldManager& fields, FieldKind kind, const std::string& name,
                          RDFieldDefinition*& field) {
   if (kind == FieldKind::Formula) {
@@ -64,7 +68,12 @@ RDFieldDefinition* findNamedField(const RDReportDefinition& report, FieldKind ki
 }
 
 bool canStandInBraces(std::string_view name) {
-  return name.find_first_of("}\r\n") == name.npos;
+  return std::ranges::none_of(name, endsReference);
+}
+
+std::string nameForBraces(std::string name) {
+  std::ranges::replace_if(name, endsReference, '_');
+  return name;
 }
 
 void dropConditionFormula(RDFieldManager& fields, const FormulaReference& formula) {

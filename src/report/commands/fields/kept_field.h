@@ -12,6 +12,8 @@ RDFieldDefinition* findNamedField(const RDReportDefinition&, FieldKind, std::str
 
 // Whether formulas can name a field so: a brace or a line end would end the reference.
 bool canStandInBraces(std::string_view name);
+// The name with "_" for each sign that cannot stand there.
+std::string nameForBraces(std::string name);
 
 // Deletes the formula of a running total's condition once nobody uses it: no purge would take it.
 void dropConditionFormula(RDFieldManager&, const FormulaReference&);

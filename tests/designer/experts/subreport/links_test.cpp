@@ -205,6 +205,13 @@ TEST_CASE("A name that another parameter has gets a number") {
         "Pm-Orders.Id??01");
 }
 
+TEST_CASE("A field links whatever signs its name has") {
+  EditedReport report;
+  report.addFormula("Least}", "1");
+  REQUIRE(report.edit(links().select(kFields, "@Least}").press(kAdd).check(kSelectData, false).press(IDOK)));
+  CHECK(report.describe(report.object) == "@Least} > ?Pm-@Least_ |  |  | Pm-@Least_");
+}
+
 TEST_CASE("A link that is added again shows its former parameter, once") {
   EditedReport report;
   REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
