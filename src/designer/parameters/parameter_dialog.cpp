@@ -8,6 +8,7 @@
 #include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/message_box.h"
+#include "report/commands/fields/kept_field.h"
 #include "report/commands/fields/parameter_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -113,6 +114,7 @@ class CreateParameterDialog : public QMDialog {
     if (!x.save) return;
     QMString::Trim(parameter_.name);
     if (parameter_.name == oldName_) return;
+    if (!canStandInBraces(parameter_.name)) x.Fail(resourceText(error::invalidName.value));
     if (report_.GetFieldManager().FindFieldByNameAndKind(parameter_.name, FieldKind::Parameter))
       x.Fail(QMFormatMessage(textId::parameterNameUsed, parameter_.name).value_or(""));
   }

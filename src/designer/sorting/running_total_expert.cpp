@@ -7,6 +7,7 @@
 #include "platform/window/application.h"
 #include "platform/window/message_box.h"
 #include "report/bands/areas.h"
+#include "report/commands/fields/kept_field.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_kinds.h"
@@ -205,7 +206,9 @@ void RunningTotalExpert::DoDataExchange(CDataExchange& x) {
   if (summaryKindOf(operation_).argument == SummaryArgument::Parameter)
     DDX_Number(x, kParameter, parameter_, GetSummaryQuestion(operation_).least, kMostParameter);
   if (!x.save || isNew_) DDX_Text(x, kName, name_, kMostName);
-  if (!x.save || !isNew_ || !fields_.FindRunningTotalFieldByName(name_)) return;
+  if (!x.save || !isNew_) return;
+  if (!canStandInBraces(name_)) x.Fail(resourceText(error::invalidName.value));
+  if (!fields_.FindRunningTotalFieldByName(name_)) return;
   applicationMessageBox(resourceText(textId::runningTotalNameUsed), MB_OK, this);
   setText(kName, "");
   x.Fail();

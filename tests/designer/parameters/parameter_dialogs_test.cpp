@@ -39,12 +39,15 @@ TEST_CASE("A new parameter is described, and made by its command") {
   TestReport report;
   report.addParameter("Until", FieldType::Date);
   DialogScript::answer("named 'until' already exists", IDOK);
+  DialogScript::answer("Invalid Name", IDOK);
   DialogScript::answer("begin with '&' are reserved", IDOK);
   DialogScript(kDialog)
       .expect(isEnabled(IDOK, false))
       .setText(kName, "  ")
       .expect(isEnabled(IDOK, false))
       .setText(kName, "until")
+      .press(IDOK)
+      .setText(kName, "Countries}")
       .press(IDOK)
       .setText(kName, "&&Countries ")
       .setText(kPrompt, "Which ones?")

@@ -144,7 +144,8 @@ TEST_CASE("The dialog stays open until what the running total needs is there") {
   const RDRunningTotalCondition always;
   orders.submit<NewRunningTotalCommand>(
       "RTotal0", RunningTotalRequest{{&orders.field("Orders.price"), vrSTSum}, always, always});
-  for (const char* message : {"Invalid field selection", "Running Total name already exists!", "100"})
+  for (const char* message :
+       {"Invalid field selection", "Running Total name already exists!", "Invalid Name", "100"})
     DialogScript::answer(message, IDOK);
   DialogScript script(kExpert);
   script.expect(shows(kName, "RTotal1"))
@@ -162,7 +163,8 @@ TEST_CASE("The dialog stays open until what the running total needs is there") {
       .check(kEvaluateByField);
   script.expect(isEnabled(IDOK, false));
   script.select(kFields, "Orders.day").press(kTakeEvaluate).expect(shows(kEvaluateField, "Orders.day"));
-  script.setText(kName, "RTotal0").press(IDOK).expect(shows(kName, "")).setText(kName, "Typical");
+  script.setText(kName, "RTotal0").press(IDOK).expect(shows(kName, ""));
+  script.setText(kName, "Typical}").press(IDOK).setText(kName, "Typical");
   script.select(kOperation, "Pth percentile")
       .expect(shows(kParameter, "50"))
       .setText(kParameter, "101")
