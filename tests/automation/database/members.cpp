@@ -4,6 +4,7 @@
 #include "framework/objects/automation_error.h"
 #include "framework/options/options_store.h"
 #include "platform/com/live_objects.h"
+#include "platform/window/script.h"
 #include "report/fields/bursting_field.h"
 #include "support/saved_report.h"
 
@@ -209,19 +210,25 @@ TEST_CASE("A client tries whether a table can be opened") {
   const TestReport report;
   const NamedClient tables(NamedClient(report.definition().GetDatabaseDefinition())("Tables"));
   const NamedClient table(tables("Item", {1}));
+  const std::string notOpened =
+      "nobody answered \"Error opening file.\r\rFile could not be opened: \"Orders\", at file location: "
+      "\"Orders\"\"\n";
   const struct {
     DriverCode answer;
     HRESULT status;
-  } kCases[] = {{DriverCode::Ok, S_OK},
-                {DriverCode::Failed, S_OK},
-                {DriverCode::NotImplemented, E_NOTIMPL},
-                {DriverCode::MemoryFull, E_OUTOFMEMORY}};
+    std::string told;
+  } kCases[] = {
+      {DriverCode::Ok, S_OK, ""},
+      {DriverCode::Failed, S_OK, "nobody answered \"Error detected by database DLL.\"\n" + notOpened},
+      {DriverCode::NotImplemented, E_NOTIMPL, notOpened},
+      {DriverCode::MemoryFull, E_OUTOFMEMORY, "nobody answered \"Memory full.\"\n" + notOpened}};
   for (auto& c : kCases) {
     CAPTURE(int32_t(c.answer));
     report.database().server().openAnswer = c.answer;
     Variant opens;
     CHECK(table.call("TestConnectivity", {}, &opens) == c.status);
     if (c.status == S_OK) CHECK(bool(opens.boolVal) == (c.answer == DriverCode::Ok));
+    CHECK(DialogScript::failures() == c.told);
   }
 }
 

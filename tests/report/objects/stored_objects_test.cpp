@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "design.h"
+#include "platform/window/script.h"
 #include "report/bands/rulers.h"
 #include "report/objects/guideline.h"
 #include "report/objects/object_clipboard.h"
@@ -73,6 +74,14 @@ TEST_CASE_FIXTURE(Filled, "Records that are cut at any byte give no object, and 
     CHECK(made);
     CHECK(whole.size() - cut <= 4);  // only the mark behind it may be missing
   }
+  // Only a saved document holds the data of an OLE object. Without them it becomes a picture, and the user is
+  // told.
+  const std::string becamePicture =
+      "nobody answered \"The program that made this OLE object is not installed.\n"
+      "The object is shown as a static picture.\"\n";
+  std::string told = DialogScript::failures();
+  while (told.starts_with(becamePicture)) told.erase(0, becamePicture.size());
+  CHECK(told == "");
   CHECK(describeAll() == before);
   CHECK(field("@Net").GetUseCount() == uses);
   CHECK(definition().GetSubreportObjects().size() == 1);
@@ -143,8 +152,10 @@ TEST_CASE_FIXTURE(Filled, "Guidelines come back with what hangs on them") {
 
   Design copy{TestReport::Empty{}};
   copy.document().rootStorage = document().rootStorage;
+  DialogScript::answer("shown as a static picture", IDOK);  // the OLE object, whose data were not saved
   must(copy.read(
       save(), [&](QMTSLVStream& stream) { return RDReportDefinition::LoadTSLV(copy.document(), stream); }));
+  CHECK(DialogScript::failures() == "");
   const std::vector<RDReportObject*> hanging{&copy.first<RDFieldObject>()};
   CHECK(copy.definition().GetGuideline(0)->GetObjects() == hanging);
   CHECK(copy.first<RDFieldObject>().FindGuidelineConnection() == copy.details().GetGuideline(0));

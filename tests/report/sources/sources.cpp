@@ -1,4 +1,5 @@
 // The manager: which data sources it makes for which levels, and when they go.
+#include "platform/window/script.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/sort_field.h"
 #include "report/document/files.h"
@@ -310,9 +311,11 @@ TEST_CASE("Records that raised alerts, and a subreport's share, are picked from 
   Grouped report;
   DSDataSourceParameters raised = report.top();
   raised.AddAlert(addAlert(report, "Refund", ""));
+  DialogScript::answer("from the file \"Orders\" cannot be linked", IDOK);
   DSDataSourceBase& picked = FiledReport::sourceFor(raised);
   DSDataSourceBase* all = report.sources().FindDataSource(report.top());
   CHECK((all && all->IsComplete() && picked.GetEffectiveSource() == all));
+  CHECK(DialogScript::failures() == "");
 
   DSDataSourceParameters share = report.into({}), another = share;
   another.GetDrillDownParameters()->firstRecord = 5;
