@@ -2,6 +2,7 @@
 
 #include <pthread.h>
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <deque>
@@ -23,7 +24,7 @@ struct Limit {
   Clock::time_point end;
   explicit Limit(uint32_t milliseconds)
       : none(milliseconds == kForever),
-        end(Clock::now() + std::chrono::milliseconds(none ? 0 : milliseconds)) {}
+        end(none ? Clock::time_point() : Clock::now() + std::chrono::milliseconds(milliseconds)) {}
   bool over() const { return !none && Clock::now() >= end; }
   uint32_t left() const {
     if (none) return kForever;
@@ -315,9 +316,16 @@ std::shared_ptr<void> ThreadSlot::exchange(std::shared_ptr<void> value) const {
 struct ReadWriteLock::State {
   std::mutex mutex;
   std::condition_variable changed;
-  std::unordered_map<uint32_t, Mode> holders;  // by thread: readers, or one writer
+  struct Holder {
+    uint32_t thread;
+    Mode mode;
+  };
+  std::vector<Holder> holders;  // readers, or one writer
   int waitingWriters = 0;
   bool writing = false;
+
+  auto findThisThread() { return std::ranges::find(holders, currentThreadId(), &Holder::thread); }
+  bool isHeldByThisThread() { return findThisThread() != holders.end(); }
 };
 
 ReadWriteLock::ReadWriteLock() : state_(std::make_unique<State>()) {}
@@ -326,17 +334,17 @@ ReadWriteLock::~ReadWriteLock() = default;
 bool ReadWriteLock::LockRead(uint32_t milliseconds) {
   State& s = *state_;
   std::unique_lock lock(s.mutex);
-  if (s.holders.contains(currentThreadId())) return false;
+  if (s.isHeldByThisThread()) return false;
   if (!waitUntil(s.changed, lock, Limit(milliseconds), [&] { return !s.writing && !s.waitingWriters; }))
     return false;
-  s.holders.emplace(currentThreadId(), Reading);
+  s.holders.push_back({currentThreadId(), Reading});
   return true;
 }
 
 bool ReadWriteLock::LockWrite(uint32_t milliseconds) {
   State& s = *state_;
   std::unique_lock lock(s.mutex);
-  if (s.holders.contains(currentThreadId())) return false;
+  if (s.isHeldByThisThread()) return false;
   ++s.waitingWriters;
   bool free = waitUntil(s.changed, lock, Limit(milliseconds), [&] { return s.holders.empty(); });
   --s.waitingWriters;
@@ -345,22 +353,25 @@ bool ReadWriteLock::LockWrite(uint32_t milliseconds) {
     return false;
   }
   s.writing = true;
-  s.holders.emplace(currentThreadId(), Writing);
+  s.holders.push_back({currentThreadId(), Writing});
   return true;
 }
 
 bool ReadWriteLock::Unlock() {
-  std::lock_guard lock(state_->mutex);
-  if (!state_->holders.erase(currentThreadId())) return false;
-  state_->writing = false;
-  if (state_->holders.empty()) state_->changed.notify_all();
+  State& s = *state_;
+  std::lock_guard lock(s.mutex);
+  const auto own = s.findThisThread();
+  if (own == s.holders.end()) return false;
+  s.holders.erase(own);
+  s.writing = false;
+  if (s.holders.empty()) s.changed.notify_all();
   return true;
 }
 
 ReadWriteLock::Mode ReadWriteLock::held() const {
   std::lock_guard lock(state_->mutex);
-  auto found = state_->holders.find(currentThreadId());
-  return found == state_->holders.end() ? None : found->second;
+  const auto own = state_->findThisThread();
+  return own == state_->holders.end() ? None : own->mode;
 }
 
 }  // namespace vr
