@@ -131,6 +131,10 @@ bool DBSlotFitsType(FieldType type, uint16_t length) {
 }
 
 ErrorCode DBLayoutReadBuffers(const DBOpenedDatabase& database, DBReadPlan& plan, DBReadBuffers& buffers) {
+  for (const auto& table : plan.tables) {
+    table->description = DBMakeDataFileInfo(*table->record);
+    table->indexes = DBMakeIndexInfo(*table->record);
+  }
   if (auto e = markUsedFields(database, plan)) return e;
   if (auto e = markLinkKeys(plan)) return e;
 

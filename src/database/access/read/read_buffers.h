@@ -54,7 +54,7 @@ struct DBReadBuffers {
   }
 };
 
-// Marks the used fields and the link keys in the tables' descriptions, gives them their places and makes the
+// Describes the plan's tables, marks the used fields and the link keys, gives them their places and makes the
 // records. Some sixty long texts have as much room as their columns allow; where there are more, they share
 // it, and have at least 255 bytes each. A record of more than 65,535 bytes answers error::notSupported; a
 // field that is too short for its type, error::fileIntegrityError; a link that lacks its index,

@@ -31,8 +31,6 @@ ErrorCode DBAddReadTable(DBReadPlan& plan, DBTableRecord& record) {
     return QMSetError(error::fileIntegrityError);
   auto table = std::make_unique<DBReadTable>();
   table->record = &record;
-  table->description = DBMakeDataFileInfo(record);
-  table->indexes = DBMakeIndexInfo(record);
   plan.tables.push_back(std::move(table));
   return 0;
 }

@@ -22,7 +22,8 @@ struct DBReadLink {
 
 struct DBReadTable {
   DBTableRecord* record = nullptr;
-  // The driver's view of the table, in which the read marks its fields and chooses its indexes.
+  // The driver's view of the table, in which the read marks its fields and chooses its indexes. Both are empty
+  // until the records are laid out: many plans only tell which tables drive a read.
   TableDescription description;
   TableIndexes indexes;
   bool wanted = true;  // Otherwise it takes part only because links lead through it.
@@ -39,7 +40,7 @@ struct DBReadTable {
 
   std::unique_ptr<DBDataFile> file;  // while it is open
 
-  bool IsRecurring() const { return description.kind != TableKind::Flat; }
+  bool IsRecurring() const { return record->kind != TableKind::Flat; }
   bool IsLookedUp() const { return parent && !inDrivingQuery; }
 };
 

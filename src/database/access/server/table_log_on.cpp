@@ -64,7 +64,7 @@ ErrorCode DBTableLogOnInfo::Refresh() {
 
 ErrorCode DBTableLogOnInfo::askWithoutSession(SQLCapability capability, SQLAnswer& answer) {
   answer = SQLAnswer::Unknown;
-  if (IsLoggedOn() || (!table_ && !source_)) return 0;
+  if (!table_ && !source_) return 0;
   PhysSQLDriver* driver = nullptr;
   if (auto e = GetDriver(driver)) return e;
   SQLAnswer answers = SQLAnswer::Unknown;
@@ -78,9 +78,11 @@ ErrorCode DBTableLogOnInfo::askWithoutSession(SQLCapability capability, SQLAnswe
 ErrorCode DBTableLogOnInfo::Ask(SQLCapability capability, bool& can) {
   can = false;
   SQLAnswer answer = SQLAnswer::Unknown;
-  ErrorCode result = askWithoutSession(capability, answer);
+  const bool wasLoggedOn = IsLoggedOn();
+  ErrorCode result = wasLoggedOn ? ErrorCode() : askWithoutSession(capability, answer);
   if (!result && answer == SQLAnswer::Unknown) {
-    if (auto e = Refresh()) return e;
+    if (!wasLoggedOn)
+      if (auto e = Refresh()) return e;
     result =
         session_->driver->GetServerCapability(&session_->state, session_->connection, capability, answer);
   }

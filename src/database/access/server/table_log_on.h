@@ -32,7 +32,7 @@ class DBTableLogOnInfo {
   ErrorCode Ask(SQLCapability, bool& can);
 
  private:
-  // The answer is Unknown when there is a session to ask, or the driver wants one.
+  // The answer is Unknown when the driver wants a session.
   ErrorCode askWithoutSession(SQLCapability, SQLAnswer&);
 
   DBConnectionRecord* connection_ = nullptr;
