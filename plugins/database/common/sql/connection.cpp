@@ -52,8 +52,12 @@ std::string quoteName(std::string_view name) {
   if (!isValidText(name) || name.find('\0') != name.npos)
     throw Failure(DriverCode::Failed, textId::sqlBadText);
   std::string quoted = "\"";
-  for (const char c : name) quoted.append(c == '"' ? 2 : 1, c);
-  return quoted + '"';
+  for (const char c : name) {
+    if (c == '"') quoted += c;
+    quoted += c;
+  }
+  quoted += '"';
+  return quoted;
 }
 
 std::string quoteTable(const Table& table) {

@@ -93,29 +93,29 @@ Connection& Query::beginRead() {
 }
 
 std::unique_ptr<Rows> Query::stream(Connection& connection) const {
-  if (parameters_.empty() && !hasUserText_) {
-    if (auto rows = streamDistinct(connection)) return rows;
-    if (auto rows = streamSorted(connection)) return rows;
-  }
   const std::string text = SQLComposeText(parts_, userParts_);
+  if (parameters_.empty() && !hasUserText_) {
+    if (auto rows = streamDistinct(connection, text)) return rows;
+    if (auto rows = streamSorted(connection, text)) return rows;
+  }
   const bool isReduced = !(parts_.where.body + parts_.groupBy.body).empty() && parameters_.empty();
   return isReduced ? connection.streamReduced(text) : connection.stream(text, parameters_);
 }
 
 // Of several tables, a database need not read those that would only repeat rows.
-std::unique_ptr<Rows> Query::streamDistinct(Connection& connection) const {
+std::unique_ptr<Rows> Query::streamDistinct(Connection& connection, const std::string& text) const {
   if (!parts_.select.starts_with(kSelectDistinct) || !parts_.orderBy.body.empty() ||
       select_.tables().size() > 1 || !select_.tables()[0].table.isStored())
     return nullptr;
   SQLGeneratedParts all = parts_;
   all.select.replace(0, kSelectDistinct.size(), kSelect);
-  return connection.streamDistinct(SQLComposeText(parts_, {}), SQLComposeText(all, {}));
+  return connection.streamDistinct(text, SQLComposeText(all, {}));
 }
 
-std::unique_ptr<Rows> Query::streamSorted(Connection& connection) const {
+std::unique_ptr<Rows> Query::streamSorted(Connection& connection, const std::string& text) const {
   if (sortKeys_.empty() || parts_.select.starts_with(kSelectDistinct) || !parts_.groupBy.body.empty())
     return nullptr;
-  SortedQuery query{.text = SQLComposeText(parts_, {}), .rowNumbers = select_.rowNumbers()};
+  SortedQuery query{.text = text, .rowNumbers = select_.rowNumbers()};
   std::string keys;
   for (const SortKey& key : sortKeys_) {
     keys += key.sql + ", ";

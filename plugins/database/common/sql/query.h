@@ -62,8 +62,8 @@ class Query {
   Connection& beginRead();
   Access access() const;
   std::unique_ptr<Rows> stream(Connection&) const;
-  std::unique_ptr<Rows> streamDistinct(Connection&) const;
-  std::unique_ptr<Rows> streamSorted(Connection&) const;
+  std::unique_ptr<Rows> streamDistinct(Connection&, const std::string& text) const;
+  std::unique_ptr<Rows> streamSorted(Connection&, const std::string& text) const;
   void prepareLookup(size_t partCount);
   void release();
 

@@ -273,10 +273,12 @@ class SqliteConnection final : public Connection {
   std::vector<Table> procedures(const std::string&) override { return {}; }
 
   std::vector<Column> columns(const Table& table) override {
+    forgetChangedSchema();
+    if (const auto known = columns_.find(table.name); known != columns_.end()) return known->second;
     std::vector<Column> columns;
-    for (const auto& row : catalogRows(kSqliteColumns, 3, {table.name}))
+    for (const auto& row : Connection::catalogRows(kSqliteColumns, 3, {table.name}))
       columns.emplace_back(declaredColumn(row[0], row[1])).isRowNumber = row[2] == "1";
-    return columns;
+    return columns_[table.name] = std::move(columns);
   }
 
   std::vector<IndexColumn> indexColumns(const Table& table) override {
@@ -318,14 +320,19 @@ class SqliteConnection final : public Connection {
   }
 
   // Reports open the same tables again and again. The catalog's answers hold until the schema changes.
-  CatalogRows catalogRows(const std::string& query, size_t columns,
-                          const std::vector<std::string>& parameters) override {
+  void forgetChangedSchema() {
     if (!schemaProbe_) schemaProbe_ = std::make_unique<SqliteStatement>(database_.get(), kSchemaProbe);
     schemaProbe_->run({});
     schemaProbe_->next();
     schemaProbe_->run({});  // A statement in the middle of its rows would keep the transaction open.
-    if (schemaProbe_->wasPreparedAgain()) catalog_.clear();
+    if (!schemaProbe_->wasPreparedAgain()) return;
+    catalog_.clear();
+    columns_.clear();
+  }
 
+  CatalogRows catalogRows(const std::string& query, size_t columns,
+                          const std::vector<std::string>& parameters) override {
+    forgetChangedSchema();
     const auto key = std::pair(query, parameters);
     if (const auto known = catalog_.find(key); known != catalog_.end()) return known->second;
     return catalog_[key] = Connection::catalogRows(query, columns, parameters);
@@ -470,6 +477,7 @@ class SqliteConnection final : public Connection {
   std::vector<std::unique_ptr<SqliteConnection>> parts_;
   std::unique_ptr<SqliteStatement> schemaProbe_;
   std::map<std::pair<std::string, std::vector<std::string>>, CatalogRows> catalog_;
+  std::map<std::string, std::vector<Column>> columns_;  // by table
 };
 
 }  // namespace
