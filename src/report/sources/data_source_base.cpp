@@ -97,12 +97,12 @@ void DSDataSourceBase::unlink(DSDataSourceBase*& place) {
 
 size_t DSDataSourceBase::AddChild(DSDataSourceBase& child) {
   child.addedInRun_ = runNumber_;
-  const size_t index = std::ranges::find(children_, &child) - children_.begin();
-  if (index == children_.size()) {
-    children_.push_back(&child);
-    link(child);
-  }
-  return index;
+  // There may be thousands, and one that continues on the next page was added last.
+  const auto latest = std::find(children_.rbegin(), children_.rend(), &child);
+  if (latest != children_.rend()) return children_.rend() - latest - 1;
+  children_.push_back(&child);
+  link(child);
+  return children_.size() - 1;
 }
 
 void DSDataSourceBase::ReleaseChild(DSDataSourceBase& child) {
