@@ -13,24 +13,31 @@ using namespace vr;
 
 namespace {
 
-std::string firstPageOf(RDReportDocument& document) {
+std::string pagesShownOf(RDReportDocument& document) {
+  document.ResetFormatters(false);  // as a viewer's refresh does
   const auto report = handleOf<client::Report>(document);
   report.setDisplayProgressDialog(false);
-  return wordsOn(client::PageSource(report.get()).GetPage({}, 1).sections);
+  client::PageSource source(report.get());
+  std::string words;
+  for (int32_t number = 1;; ++number) {
+    const PageContent page = source.GetPage({}, number);
+    words += wordsOn(page.sections) + " ";
+    if (page.isLast) return words;
+  }
 }
 
 struct OrdersInReport : KeptReport {
   OrdersInReport() : KeptReport(Bare{}) {
     SqliteDatabase database(folder / "orders.db");
-    generateOrders(database, 20);
-    const auto report = handleOf<client::Report>(document());
+    generateOrders(database, 40);
     const client::SubreportObject inner = report.Sections()["RF"].AddSubreportObject("Inner", 0, 0);
     const client::Report subreport = inner.OpenSubreport();
     for (RDReportDefinition* each : {&definition(), object().GetSubreportDefinition()})
-      addOrdersTables(each->GetDatabaseDefinition(), {folder / "orders.db"}, {"Orders"});
-    subreport.Sections()["D"].AddFieldObject("{Orders.product}", 0, 0);
+      addOrdersTables(each->GetDatabaseDefinition(), {folder / "orders.db"}, {"Orders", "Customers"});
+    subreport.Sections()["D"].AddFieldObject("{Orders.id}", 0, 0);
     show("Orders.id");
   }
+  const client::Report report = handleOf<client::Report>(document());  // as its host, which keeps its records
   RDSubreportObject& object() const { return *definition().GetSubreportObjects()[0]; }
 
   void selectBy(std::initializer_list<const char*> names) {
@@ -51,9 +58,10 @@ struct OrdersInReport : KeptReport {
 TEST_CASE_FIXTURE(OrdersInReport,
                   "A subreport that has lost a link is saved with the records that it shows") {
   selectBy({"Orders.id", "Orders.customer"});
-  const std::string one = firstPageOf(document());
+  const std::string one = pagesShownOf(document());
+  save();  // The records of the first link stay with the report.
   selectBy({"Orders.customer"});
-  const std::string several = firstPageOf(document());
+  const std::string several = pagesShownOf(document());
   CHECK(several.size() > one.size());
-  CHECK(firstPageOf(KeptReport(save()).document()) == several);
+  CHECK(pagesShownOf(KeptReport(save()).document()) == several);
 }
