@@ -98,8 +98,8 @@ ErrorCode RebuildSubreportLinks(const RDSubreportPromptingVarLinkObject& old, RD
   return 0;
 }
 
-// Adds "({Orders.Customer} = {?Customer})" for each link to the selection of records, or of groups if the
-// subreport's field has no value earlier.
+// Adds "({Orders.Customer} = {?Customer})", or in the Basic syntax a statement, for each link to the
+// selection of records, or of groups if the subreport's field has no value earlier.
 ErrorCode RebuildLinkFormulas(RDReportDefinition& report, const RDSubreportPromptingVarLinkObject& links) {
   for (RDFormulaFieldDefinition* formula :
        {report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula()}) {

@@ -120,7 +120,7 @@ ErrorCode RDTextObject::loadParagraph(const RDParagraph& paragraph, bool isLast)
 ErrorCode RDTextObject::InsertElementIntoEngine(RDParagraphElement& element) {
   if (element.IsFieldElement()) return InsertFieldIntoEngine(static_cast<RDFieldElement&>(element));
   if (auto e = EnsureEngineDocument()) return e;
-  // The end of a line is selected with the look of the text before it, whatever look it was given.
+  // This deletes the selection, so that the look goes to the new text: a selected end of a line takes none.
   if (auto e = engine_->Insert("")) return e;
   applyLook(*engine_, element);
   return engine_->Insert(element.GetText());
