@@ -4,6 +4,7 @@
 
 #include "orders.h"
 #include "platform/system/thread.h"
+#include "platform/window/script.h"
 #include "report/document/read_limits.h"
 
 using namespace vr;
@@ -151,6 +152,7 @@ TEST_CASE_FIXTURE(ManyOrders, "A server that goes away while it is read") {
   database().server().failsAtRow = 500;
   CHECK(use->ReadAllRecords(nullptr) == error::recordsNotRead);
   CHECK(QMGetCurrentError()->HasCode(error::recordNotFetched));
+  CHECK(DialogScript::failures() == "nobody answered \"Error detected by database DLL.\"\n");
   CHECK_FALSE(definition().GetDatabaseDefinition().IsReading());
   database().server().failsAtRow = 0;
   must(load());

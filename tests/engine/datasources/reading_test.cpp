@@ -1,4 +1,5 @@
 #include "orders.h"
+#include "platform/window/script.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_alert.h"
 
@@ -353,6 +354,7 @@ TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
     database().server().openAnswer = DriverCode::Failed;
     CHECK(use->ReadAllRecords(nullptr) == error::recordsNotRead);
     CHECK(causedBy(error::queryNotOpened));
+    CHECK(DialogScript::failures() == "nobody answered \"Error detected by database DLL.\"\n");
     database().server().openAnswer = DriverCode::Ok;
     must(load());
     CHECK(outline() == "0(1 2 3 4 5 6 7)0");
