@@ -15,6 +15,7 @@
 #include "database/documents/field_ref.h"
 #include "framework/app/message.h"
 #include "platform/system/names.h"
+#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/needs/automation.h"
 #include "text_ids.h"
@@ -32,9 +33,10 @@ void tellOfRenamedTables(DBChangeListener& listener, const std::map<std::string,
 }
 
 // The report has read them by their ids, but its formulas still have the names that the dictionary had.
-void tellOfRenamedFields(DBOpenedDatabase& database) {
+void tellOfRenamedFields(DBOpenedDatabase& database, RDReportDefinition& report) {
   const std::vector<DBInfoFieldRef> stored = std::exchange(database.infoFieldRefs, {});
-  if (stored.empty() || !database.listener) return;
+  const bool foundByName = !stored.empty() && stored.front().fieldId == 0;
+  if (stored.empty() || foundByName || !database.listener) return;
   struct RenamedField {
     DictField* field;
     DBColumnInfo before, now;
@@ -52,10 +54,15 @@ void tellOfRenamedFields(DBOpenedDatabase& database) {
     before.name = ref.fullName.substr(dot + 1);
     if (before.name != now.name) fields.push_back({field, before, now});
   }
-  tellOfRenamedTables(*database.listener, tables);
+  {
+    const RDReportDefinition::BusyScope busy(report);  // No formula is compiled against interim names.
+    tellOfRenamedTables(*database.listener, tables);
+  }
   for (const auto& [field, before, now] : fields)
     database.listener->OnColumnChanged(database.fields.Add(*field), &before, &now);
   database.listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
+  // Formulas that fail stay stale, and say why when the report runs.
+  static_cast<void>(report.CompileSelectionFormulas());
 }
 
 }  // namespace
@@ -157,7 +164,7 @@ ErrorCode DBDatabaseDefinition::SaveToStream(QMTLVFile& stream) {
 
 ErrorCode DBDatabaseDefinition::OnReportLoaded() {
   if (!database_->HasDocument()) return 0;
-  tellOfRenamedFields(*database_);
+  tellOfRenamedFields(*database_, *owner_->GetReportDefinition());
   return database_->CheckDocumentFields();
 }
 

@@ -123,14 +123,28 @@ bool openDictionary(Stream& stream, DBOpenedDatabase& database, const std::strin
   return false;
 }
 
-// Only those that the dictionary has under other names now. In one that was made anew, their ids may be those
-// of other fields.
-void keepRenamedFields(DBOpenedDatabase& database) {
-  DictDocument& document = *database.document;
-  std::erase_if(database.infoFieldRefs, [&](const DBInfoFieldRef& stored) {
-    if (document.AsQuery() || document.FindFieldByQualifiedName(stored.fullName)) return true;
-    const DictField* field = document.FindFieldById(stored.fieldId, stored.tableId);
-    return !field || field->GetValueType() != stored.type || field->GetLength() != stored.length;
+// In a dictionary that was made anew, the ids may be those of other fields: then more of the stored fields
+// are found by their names than have kept their column's name under their id. This is decided for all
+// together, as a renamed table may leave its name to another one that has some of the same columns.
+bool hasStoredIds(const DBOpenedDatabase& database) {
+  size_t byId = 0, byName = 0;
+  for (const DBInfoFieldRef& stored : database.infoFieldRefs) {
+    const DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
+    if (field && field->GetName() == stored.fullName.substr(stored.fullName.find('.') + 1)) ++byId;
+    if (database.document->FindFieldByQualifiedName(stored.fullName)) ++byName;
+  }
+  return byId >= byName;
+}
+
+// Leaves those that the dictionary has under other names now. When only names count, one entry without ids
+// says so, and a field whose name is gone is missing.
+void settleStoredFields(DBOpenedDatabase& database) {
+  std::vector<DBInfoFieldRef>& fields = database.infoFieldRefs;
+  if (database.document->AsQuery()) return fields.clear();
+  if (!hasStoredIds(database)) return fields.assign(1, DBInfoFieldRef());
+  std::erase_if(fields, [&](const DBInfoFieldRef& stored) {
+    const DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
+    return !field || field->GetQualifiedName() == stored.fullName;
   });
 }
 
@@ -170,7 +184,7 @@ void readDictionary(Stream& stream, DBOpenedDatabase& database) {
                                     embeddedQuery));
   else if (!isOpened && database.infoFieldRefs.empty())
     stream.Fail(QMSetError(error::databaseFileNotFound));
-  if (database.HasDocument()) keepRenamedFields(database);
+  if (database.HasDocument()) settleStoredFields(database);
   if (isOpened && !namesEntry) database.secondaryLocation.clear();  // Each save works it out anew.
 
   if (!isOpened || stream.IsAhead(kUserSqlWords)) transferUserSql(stream, database.serverRequest.userParts);

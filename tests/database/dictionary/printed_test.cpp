@@ -1,4 +1,6 @@
 // Reports that are based on dictionaries, from the tables to the pages.
+#include <set>
+
 #include "database/access/tables/choose_tables.h"
 #include "platform/base/text.h"
 #include "support/dictionary_maker.h"
@@ -8,8 +10,13 @@
 #include "support/xbase_tables.h"
 
 using namespace vr;
+using namespace std::string_literals;
 
 namespace {
+
+const DictionaryMaker::ShownTable kClients = {"Kunden", {"ID=clients.id", "Voller Name=clients.name"}};
+const DictionaryMaker::ShownTable kBookings = {
+    "Bookings", {"ID=orders.id", "Number=orders.id", "Total=orders.amount", "Gross=@Gross"}};
 
 // The same rows lie in a SQLite file and in two xBase files.
 struct PrintedShop : DictionaryMaker {
@@ -33,14 +40,10 @@ struct PrintedShop : DictionaryMaker {
     return lines;
   }
 
-  void writeOverServer(bool clientsFirst = true) {
+  void writeOverServer(const std::vector<ShownTable>& shown = {kClients, kBookings}) {
     addServerTable("clients", sqliteLogOn(folder / "shop.db"));
     addServerTable("orders", sqliteLogOn(folder / "shop.db"));
     addFormula("Gross", "{orders.amount} * 2 + {clients.id}");
-    std::vector<ShownTable> shown = {
-        {"Kunden", {"Voller Name=clients.name"}},
-        {"Bookings", {"Number=orders.id", "Total=orders.amount", "Gross=@Gross"}}};
-    if (!clientsFirst) std::swap(shown[0], shown[1]);
     addView("Verkäufe", shown, {{"orders.client", "clients.id"}});
     write();
   }
@@ -68,6 +71,13 @@ void design(KeptReport& report, const std::string& dictionary) {
   report.sortBy("Bookings.Number");
   report.show(*report.definition().GetAreaPairForLevel(1)->GetFooterArea().GetSections()[0],
               report.summary(report.field("Bookings.Total"), 1));
+}
+
+std::set<std::string> columnsOf(const KeptReport& report) {
+  std::set<std::string> names;
+  for (const RDFieldDefinition* field : report.fields().GetFields(FieldKind::Database))
+    names.insert(field->GetFormulaName());
+  return names;
 }
 
 // Saves the report without its records.
@@ -104,6 +114,10 @@ TEST_CASE_FIXTURE(PrintedShop, "A report follows tables and fields that are rena
     clients = "Kunden";
     bookings = "Bills";
   }
+  SUBCASE("one of which takes the other's former name") {
+    clients = "Customers";
+    bookings = "Kunden";
+  }
   SUBCASE("that take each other's names") {
     clients = "Bookings";
     bookings = "Kunden";
@@ -111,6 +125,7 @@ TEST_CASE_FIXTURE(PrintedShop, "A report follows tables and fields that are rena
   writeOverServer();
   KeptReport report{KeptReport::Bare()};
   design(report, path);
+  report.show("Kunden.ID");
   report.select("{Bookings.Total} > 1 and {Kunden.Voller Name} > ''");
   const std::string pages = report.pages(), saved = saveDesign(report);
   const size_t total = countRows(DictFile::DictFields) - 2, lastTable = countRows(DictFile::DictTables) - 1;
@@ -122,6 +137,8 @@ TEST_CASE_FIXTURE(PrintedShop, "A report follows tables and fields that are rena
   CHECK(opened.pages() == pages);
   CHECK(opened.definition().GetRecordSelectionFormula()->GetFormulaText() ==
         "{" + std::string(bookings) + ".Sum} > 1 and {" + clients + ".Voller Name} > ''");
+  CHECK(columnsOf(opened) == std::set{clients + ".ID"s, clients + ".Voller Name"s, bookings + ".Number"s,
+                                      bookings + ".Sum"s, bookings + ".Gross"s});
 }
 
 TEST_CASE_FIXTURE(PrintedShop, "A report finds its fields by name in a dictionary that was made anew") {
@@ -130,7 +147,15 @@ TEST_CASE_FIXTURE(PrintedShop, "A report finds its fields by name in a dictionar
   design(report, path);
   const std::string saved = saveDesign(report);
   PrintedShop other;
-  other.writeOverServer(/*clientsFirst=*/false);  // Their ids are those of other fields now.
-  writeFile(path, readFile(other.path));
-  CHECK(KeptReport(saved).pages() == expected());
+  // Their ids are those of other fields now.
+  SUBCASE("with all of them") {
+    other.writeOverServer({kBookings, kClients});
+    writeFile(path, readFile(other.path));
+    CHECK(KeptReport(saved).pages() == expected());
+  }
+  SUBCASE("without one, whose id is another's now") {
+    other.writeOverServer({{"Bookings", {"ID=orders.id", "Total=orders.amount", "Gross=@Gross"}}, kClients});
+    writeFile(path, readFile(other.path));
+    CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
+  }
 }
