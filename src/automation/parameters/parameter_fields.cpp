@@ -26,7 +26,8 @@ Result<RDPromptingVarFieldDefinition*> CMParameterFieldDefinitions::Item(int32_t
 Result<RDPromptingVarFieldDefinition*> CMParameterFieldDefinitions::Add(Ready, std::string name,
                                                                         VRFieldValueType type) {
   if (name.empty()) return E_INVALIDARG;
-  if (!canStandInBraces(name) || fields().FindParameterFieldByName(name)) return QMSetError(error::invalidName);
+  if (!canStandInBraces(name) || fields().FindParameterFieldByName(name))
+    return QMSetError(error::invalidName);
   RDPromptingVarFieldDefinition* made = nullptr;
   if (auto e = fields().AddParameterField(std::move(name), FromAutomationValueType(type), {}, made)) return e;
   RecordChange();

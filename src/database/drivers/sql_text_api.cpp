@@ -17,7 +17,8 @@ constexpr TextSpan kTextSpans[] = {
 
 // True for the first signs of all spans, and of texts with escapes or a tag.
 bool mayBeginSpan(char c) {
-  return c == '\'' || c == '"' || c == '`' || c == '[' || c == '-' || c == '/' || c == '$' || (c | ' ') == 'e';
+  return c == '\'' || c == '"' || c == '`' || c == '[' || c == '-' || c == '/' || c == '$' ||
+         (c | ' ') == 'e';
 }
 
 bool continuesName(char c) {

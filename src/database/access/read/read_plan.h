@@ -22,8 +22,8 @@ struct DBReadLink {
 
 struct DBReadTable {
   DBTableRecord* record = nullptr;
-  // The driver's view of the table, in which the read marks its fields and chooses its indexes. Both are empty
-  // until the records are laid out: many plans only tell which tables drive a read.
+  // The driver's view of the table, in which the read marks its fields and chooses its indexes. Both are
+  // empty until the records are laid out: many plans only tell which tables drive a read.
   TableDescription description;
   TableIndexes indexes;
   bool wanted = true;  // Otherwise it takes part only because links lead through it.

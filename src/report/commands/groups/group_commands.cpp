@@ -115,12 +115,11 @@ ErrorCode InsertGroupCommand::insertNameField() {
   if (formula) size.cx = std::max(size.cx, sizeOfNewField(report, *formula).cx);  // also a text for a date
   const RDSection& header = *group.GetHeaderArea().GetSections()[0];
   size.cx = std::max(size.cx, std::min(widestNameOf(group.GetGroupOptions(), *font), header.GetWidth()));
-  return steps_.run(
-      std::make_unique<InsertFieldCommand>(GetDocument(), *name,
-                                           FieldInsertion{.section = header,
-                                                          .rect = {0, 0, size.cx, size.cy},
-                                                          .font = font->GetKey(),
-                                                          .onFirstGuideline = true}));
+  return steps_.run(std::make_unique<InsertFieldCommand>(GetDocument(), *name,
+                                                         FieldInsertion{.section = header,
+                                                                        .rect = {0, 0, size.cx, size.cy},
+                                                                        .font = font->GetKey(),
+                                                                        .onFirstGuideline = true}));
 }
 
 // ---- Delete
