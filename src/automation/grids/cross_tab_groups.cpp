@@ -57,9 +57,9 @@ Status CMCrossTabGroup::SetCondition(Ready, VRGroupCondition condition) {
 
 Status CMCrossTabGroup::SetSortDirection(Ready, VRSortDirection direction) {
   RDGroupOptions changed = options();
+  if (direction == changed.GetSortDirection()) return {};
   if (direction != vrAscendingOrder && direction != vrDescendingOrder && direction != vrSpecifiedOrder)
     return E_INVALIDARG;
-  if (direction == changed.GetSortDirection()) return {};
   takeOrder(changed, direction);
   change(changed);
   return {};

@@ -23,6 +23,20 @@ std::span<const VRGroupCondition> conditionsOf(FieldType type) {
   }
 }
 
+bool needsOriginalOrder(const RDGroupOptions& options) {
+  const RDFieldDefinition* field = options.GetConditionField();
+  return field && orderForCondition(field->GetValueType(), options.GetCondition(), vrAscendingOrder) ==
+                      vrOriginalOrder;
+}
+
+// The order that a condition on true and false needs comes and goes with it.
+void followCondition(RDGroupOptions& options, bool neededOriginalOrder) {
+  VRSortDirection order = options.GetSortDirection();
+  if (neededOriginalOrder) order = vrAscendingOrder;
+  if (needsOriginalOrder(options)) order = vrOriginalOrder;
+  if (order != options.GetSortDirection()) options.SetSortDirection(order);
+}
+
 }  // namespace
 
 Result<int32_t> numberOfGroupCondition(FieldType type, VRGroupCondition condition) {
@@ -45,17 +59,13 @@ VRSortDirection orderForCondition(FieldType type, int32_t condition, VRSortDirec
 }
 
 void takeCondition(RDGroupOptions& options, int32_t condition) {
-  const RDFieldDefinition* field = options.GetConditionField();
-  const VRSortDirection before = options.GetSortDirection(),
-                        order = field ? orderForCondition(field->GetValueType(), condition, before) : before;
+  const bool neededOriginalOrder = needsOriginalOrder(options);
   options.SetCondition(condition);
-  if (order != before) options.SetSortDirection(order);
+  followCondition(options, neededOriginalOrder);
 }
 
 void takeOrder(RDGroupOptions& options, VRSortDirection order) {
-  const RDFieldDefinition* field = options.GetConditionField();
-  if (field && orderForCondition(field->GetValueType(), options.GetCondition(), order) != order)
-    options.SetCondition(0);
+  if (order != vrOriginalOrder && needsOriginalOrder(options)) options.SetCondition(0);
   options.SetSortDirection(order);
 }
 
@@ -63,8 +73,10 @@ void takeOrder(RDGroupOptions& options, VRSortDirection order) {
 Status setConditionField(RDGroupOptions& options, RDFieldDefinition& field) {
   if (!field.CanBeGrouped()) return E_INVALIDARG;
   const Result<int32_t> kept = numberOfGroupCondition(field.GetValueType(), groupConditionOf(options));
+  const bool neededOriginalOrder = needsOriginalOrder(options);
   options.SetConditionField(&field);
   options.SetCondition(kept.status ? 0 : kept.value);
+  followCondition(options, neededOriginalOrder);
   return {};
 }
 

@@ -204,8 +204,23 @@ TEST_CASE_FIXTURE(ClientCrossTab, "A condition on true and false is saved, and e
   const auto& object = static_cast<RDCrossTabObject&>(
       *saved->definition().GetSection(AreaKind::Report, 0, 0, false)->GetObjects()[0]);
   CHECK(object.GetDefinition().GetGroupOptions(Axis::Rows, 0)->GetCondition() == 1);
+  group.setSortDirection(group.SortDirection());  // as a client does that copies a group's settings
+  CHECK(group.Condition() == vrGCToYes);
   group.setSortDirection(vrDescendingOrder);
   CHECK(group.Condition() == vrGCAnyValue);
+}
+
+TEST_CASE_FIXTURE(ClientCrossTab, "The order of the records ends with the condition that needed it") {
+  test.addFormula("Even", "{O.Id} mod 2 = 0");
+  const CrossTabGroup group = crossTab.RowGroups().Add("{@Even}");
+  group.setCondition(vrGCToYes);
+  SUBCASE("for any value") {
+    group.setCondition(vrGCAnyValue);
+  }
+  SUBCASE("for a field without it") {
+    group.setField("{O.City}");
+  }
+  CHECK(group.SortDirection() == vrAscendingOrder);
 }
 
 TEST_CASE_FIXTURE(ClientCrossTab, "Hosts hear of each change once, and of none that changes nothing") {
