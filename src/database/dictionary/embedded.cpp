@@ -10,6 +10,7 @@
 #include "database/dictionary/catalog.h"
 #include "database/dictionary/records.h"
 #include "database/documents/field_ref.h"
+#include "framework/base/text.h"
 #include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
 
@@ -104,7 +105,7 @@ ErrorCode DBDescribeStoredDocument(const DBOpenedDatabase& database, DBStoredDoc
 
 bool DBNamesCatalogEntry(const DBOpenedDatabase& database) {
   const auto fileName = [](const std::string& path) {
-    return DBFileLocation::FromPath(path).fileName;
+    return lowerText(DBFileLocation::FromPath(path).fileName);
   };
   return !database.secondaryLocation.empty() &&
          fileName(database.secondaryLocation) != fileName(database.location);

@@ -62,8 +62,13 @@ TEST_CASE("A report that is based on a dictionary opens without it") {
 }
 
 TEST_CASE("A dictionary moves with its report, and so do its tables when it has gone") {
+  const char* place = "";
+  SUBCASE("from the place that the report works out") {}
+  SUBCASE("from one in other letters") {
+    place = "SHOP.DC5";
+  }
   ShopDictionary file;
-  std::string stored = storedReport(file, "Sales", kShownColumns);
+  std::string stored = storedReport(file, "Sales", kShownColumns, place);
   const TestFolder there;
   for (const auto& entry : std::filesystem::directory_iterator(folderOf(file.path)))
     std::filesystem::rename(entry, there / entry.path().filename().string());
