@@ -321,8 +321,8 @@ void DSDataSourceManager::OnQueryOpened(DSDataSourceBase& source) {
   reading_ = std::make_unique<DataSourceWatch>(&source);
 }
 
-// When a parameter goes, the records of its values come to stand for parameters that others may have been
-// read for since. Those count then.
+// Once a parameter is gone, data sources that differed only in its value are equal. The one that was read
+// without it keeps its records; the others' are discarded.
 ErrorCode DSDataSourceManager::MergeParameters(const DSReportParameters* values) {
   return forEachManager(document_, [&](DSDataSourceManager& manager) {
     std::vector<DSDataSourceBase*> outdated;
