@@ -23,9 +23,16 @@ void CMCrossTabGroup::change(const RDGroupOptions& options) {
   crossTabChanged(crossTab);
 }
 
+// Clients cannot ask for a cross-tab's records as they come. That order is there for a condition, and ends
+// with it.
+static void leaveOriginalOrder(const RDGroupOptions& before, RDGroupOptions& changed) {
+  if (needsOriginalOrder(before) && !needsOriginalOrder(changed)) changed.SetSortDirection(vrAscendingOrder);
+}
+
 Status CMCrossTabGroup::SetField(Ready, const FieldArgument& field) {
   RDGroupOptions changed = options();
   if (auto s = setConditionField(changed, *field)) return s;
+  leaveOriginalOrder(options(), changed);
   change(changed);
   return {};
 }
@@ -51,6 +58,7 @@ Status CMCrossTabGroup::SetCondition(Ready, VRGroupCondition condition) {
     number = known.value;
   }
   takeCondition(changed, number);
+  leaveOriginalOrder(options(), changed);
   change(changed);
   return {};
 }

@@ -23,20 +23,6 @@ std::span<const VRGroupCondition> conditionsOf(FieldType type) {
   }
 }
 
-bool needsOriginalOrder(const RDGroupOptions& options) {
-  const RDFieldDefinition* field = options.GetConditionField();
-  return field && orderForCondition(field->GetValueType(), options.GetCondition(), vrAscendingOrder) ==
-                      vrOriginalOrder;
-}
-
-// The order that a condition on true and false needs comes and goes with it.
-void followCondition(RDGroupOptions& options, bool neededOriginalOrder) {
-  VRSortDirection order = options.GetSortDirection();
-  if (neededOriginalOrder) order = vrAscendingOrder;
-  if (needsOriginalOrder(options)) order = vrOriginalOrder;
-  if (order != options.GetSortDirection()) options.SetSortDirection(order);
-}
-
 }  // namespace
 
 Result<int32_t> numberOfGroupCondition(FieldType type, VRGroupCondition condition) {
@@ -58,10 +44,15 @@ VRSortDirection orderForCondition(FieldType type, int32_t condition, VRSortDirec
   return type == FieldType::Boolean && condition ? vrOriginalOrder : wanted;
 }
 
+bool needsOriginalOrder(const RDGroupOptions& options) {
+  const RDFieldDefinition* field = options.GetConditionField();
+  return field && orderForCondition(field->GetValueType(), options.GetCondition(), vrAscendingOrder) ==
+                      vrOriginalOrder;
+}
+
 void takeCondition(RDGroupOptions& options, int32_t condition) {
-  const bool neededOriginalOrder = needsOriginalOrder(options);
   options.SetCondition(condition);
-  followCondition(options, neededOriginalOrder);
+  if (needsOriginalOrder(options)) options.SetSortDirection(vrOriginalOrder);
 }
 
 void takeOrder(RDGroupOptions& options, VRSortDirection order) {
@@ -73,10 +64,8 @@ void takeOrder(RDGroupOptions& options, VRSortDirection order) {
 Status setConditionField(RDGroupOptions& options, RDFieldDefinition& field) {
   if (!field.CanBeGrouped()) return E_INVALIDARG;
   const Result<int32_t> kept = numberOfGroupCondition(field.GetValueType(), groupConditionOf(options));
-  const bool neededOriginalOrder = needsOriginalOrder(options);
   options.SetConditionField(&field);
   options.SetCondition(kept.status ? 0 : kept.value);
-  followCondition(options, neededOriginalOrder);
   return {};
 }
 

@@ -17,8 +17,9 @@ VRGroupCondition groupConditionOf(const RDGroupOptions&);
 // The order in which a group can have the condition. Those on true and false need the records as they come:
 // a group in another order would lose its condition with the next save.
 VRSortDirection orderForCondition(FieldType, int32_t condition, VRSortDirection wanted);
-// Of a condition and an order that exclude each other, the later one counts. The order that a condition has
-// brought ends with it.
+bool needsOriginalOrder(const RDGroupOptions&);  // for its condition
+// Of a condition and an order that exclude each other, the later one counts. The original order stays when
+// the condition ends.
 void takeCondition(RDGroupOptions&, int32_t condition);
 void takeOrder(RDGroupOptions&, VRSortDirection);
 

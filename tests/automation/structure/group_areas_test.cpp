@@ -74,6 +74,18 @@ TEST_CASE("Of a condition on true and false and an order that excludes it, the l
   CHECK(group.area.GroupCondition() == vrGCAnyValue);
 }
 
+TEST_CASE("A group in original order keeps it when its condition ends") {
+  Grouped group("Orders.Shipped", vrOriginalOrder);
+  group.area.setGroupCondition(vrGCToYes);
+  SUBCASE("for any value") {
+    group.area.setGroupCondition(vrGCAnyValue);
+  }
+  SUBCASE("for a field without it") {
+    group.area.setGroupConditionField(group.object(group.test.field("Orders.Amount")));
+  }
+  CHECK(group.area.SortDirection() == vrOriginalOrder);
+}
+
 TEST_CASE("With another field, a group keeps its condition or takes the first that the field knows") {
   const struct {
     const char* before;
