@@ -34,9 +34,9 @@ void tellOfRenamedTables(DBChangeListener& listener, const std::map<std::string,
 
 // The report has read them by their ids, but its formulas still have the names that the dictionary had.
 void tellOfRenamedFields(DBOpenedDatabase& database, RDReportDefinition& report) {
-  const std::vector<DBInfoFieldRef> stored = std::exchange(database.infoFieldRefs, {});
-  const bool foundByName = !stored.empty() && stored.front().fieldId == 0;
-  if (stored.empty() || foundByName || !database.listener) return;
+  std::vector<DBInfoFieldRef> stored = std::exchange(database.infoFieldRefs, {});
+  std::erase_if(stored, [](const DBInfoFieldRef& field) { return field.fieldId == 0; });
+  if (stored.empty() || !database.listener) return;
   struct RenamedField {
     DictField* field;
     DBColumnInfo before, now;

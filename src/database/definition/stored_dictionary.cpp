@@ -123,28 +123,59 @@ bool openDictionary(Stream& stream, DBOpenedDatabase& database, const std::strin
   return false;
 }
 
-// In a dictionary that was made anew, the ids may be those of other fields: then more of the stored fields
-// are found by their names than have kept their column's name under their id. This is decided for all
-// together, as a renamed table may leave its name to another one that has some of the same columns.
-bool hasStoredIds(const DBOpenedDatabase& database) {
+bool isLike(const DictField& field, const DBInfoFieldRef& stored) {
+  return field.GetValueType() == stored.type && field.GetLength() == stored.length;
+}
+
+std::string tableOf(const DBInfoFieldRef& stored) {
+  return stored.fullName.substr(0, stored.fullName.find('.'));
+}
+
+// In a dictionary that was made anew, the ids may be those of other fields. Only stored fields whose id and
+// name lead to different ones can tell: names count unless more of them have kept their column's name under
+// their id. This is decided for all together, as a renamed table may leave its name to another one that has
+// some of the same columns.
+bool wasMadeAnew(const DBOpenedDatabase& database) {
   size_t byId = 0, byName = 0;
   for (const DBInfoFieldRef& stored : database.infoFieldRefs) {
     const DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
-    if (field && field->GetName() == stored.fullName.substr(stored.fullName.find('.') + 1)) ++byId;
-    if (database.document->FindFieldByQualifiedName(stored.fullName)) ++byName;
+    const DictField* named = database.document->FindFieldByQualifiedName(stored.fullName);
+    if (!field || field == named) continue;
+    if (isLike(*field, stored) && tableOf(stored) + "." + field->GetName() == stored.fullName) ++byId;
+    if (named && isLike(*named, stored)) ++byName;
   }
-  return byId >= byName;
+  return byName > 0 && byName >= byId;
 }
 
-// Leaves those that the dictionary has under other names now. When only names count, one entry without ids
-// says so, and a field whose name is gone is missing.
+// Whether a stored field is found by its id although names count: both lead to the same field, or its name is
+// gone and the id leads neither to another stored field nor to another table while its own is there.
+bool keepsItsId(DictDocument& document, const std::vector<DBInfoFieldRef>& all,
+                const DBInfoFieldRef& stored) {
+  const DictField* field = document.FindFieldById(stored.fieldId, stored.tableId);
+  if (!field) return false;
+  if (const DictField* named = document.FindFieldByQualifiedName(stored.fullName)) return named == field;
+  if (std::ranges::find(all, field->GetQualifiedName(), &DBInfoFieldRef::fullName) != all.end()) return false;
+  if (field->GetTable() && field->GetTable()->GetName() == tableOf(stored)) return true;
+  for (size_t i = 0; i < document.GetTableCount(); ++i)
+    if (document.GetTable(i).GetName() == tableOf(stored)) return false;
+  return true;
+}
+
+// Leaves those that the dictionary has under other names now. When names count, an entry without ids comes
+// first and says so; a field that is not among the others is then found by its name, or is missing.
 void settleStoredFields(DBOpenedDatabase& database) {
   std::vector<DBInfoFieldRef>& fields = database.infoFieldRefs;
-  if (database.document->AsQuery()) return fields.clear();
-  if (!hasStoredIds(database)) return fields.assign(1, DBInfoFieldRef());
+  DictDocument& document = *database.document;
+  if (document.AsQuery()) return fields.clear();
+  if (wasMadeAnew(database)) {
+    const std::vector<DBInfoFieldRef> all = std::exchange(fields, {DBInfoFieldRef()});
+    std::ranges::copy_if(all, std::back_inserter(fields),
+                         [&](const DBInfoFieldRef& stored) { return keepsItsId(document, all, stored); });
+    return;
+  }
   std::erase_if(fields, [&](const DBInfoFieldRef& stored) {
-    const DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
-    return !field || field->GetQualifiedName() == stored.fullName;
+    const DictField* field = document.FindFieldById(stored.fieldId, stored.tableId);
+    return !field || field->GetQualifiedName() == stored.fullName || !isLike(*field, stored);
   });
 }
 

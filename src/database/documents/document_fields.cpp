@@ -137,7 +137,7 @@ ErrorCode DBDefResolveDocumentField(DBOpenedDatabase& database, std::string_view
   const auto remembered = std::ranges::find_if(database.infoFieldRefs, [&](const DBInfoFieldRef& field) {
     return field.tableId == tableId && field.fieldId == fieldId;
   });
-  if (findsFieldsByName(database))
+  if (remembered == database.infoFieldRefs.end() && findsFieldsByName(database))
     handle = DBAddDocumentField(database, name);
   else if (DictField* field =
                database.document ? database.document->FindFieldById(fieldId, tableId) : nullptr)

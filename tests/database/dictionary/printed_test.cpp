@@ -141,6 +141,37 @@ TEST_CASE_FIXTURE(PrintedShop, "A report follows tables and fields that are rena
                                       bookings + ".Sum"s, bookings + ".Gross"s});
 }
 
+TEST_CASE_FIXTURE(PrintedShop, "A report finds its columns when another one has taken a former name") {
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  design(report, path);
+  const std::string saved = saveDesign(report);
+  const size_t id = countRows(DictFile::DictFields) - 4;  // It is followed by Number, Total and Gross.
+  set(DictFile::DictFields, id, {"FieldName", "Number"});
+  set(DictFile::DictFields, id + 1, {"FieldName", "Count"});
+  set(DictFile::DictFields, id + 2, {"FieldName", "Sum"});
+  write();
+  CHECK(KeptReport(saved).pages() == expected());
+}
+
+TEST_CASE_FIXTURE(PrintedShop,
+                  "A report tells tables with the same columns apart in a dictionary made anew") {
+  const ShownTable bookings = {"Bookings", {"ID=orders.id", "Total=orders.amount"}};
+  writeOverServer({kClients, bookings});
+  KeptReport report{KeptReport::Bare()};
+  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), path));
+  report.show("Kunden.ID");
+  report.show("Bookings.ID");
+  report.select("{Kunden.ID} > 1");
+  const std::string pages = report.pages(), saved = saveDesign(report);
+  PrintedShop other;
+  other.writeOverServer({bookings, kClients});  // They have each other's ids now.
+  writeFile(path, readFile(other.path));
+  KeptReport opened(saved);
+  CHECK(opened.pages() == pages);
+  CHECK(opened.definition().GetRecordSelectionFormula()->GetFormulaText() == "{Kunden.ID} > 1");
+}
+
 TEST_CASE_FIXTURE(PrintedShop, "A report finds its fields by name in a dictionary that was made anew") {
   writeOverServer();
   KeptReport report{KeptReport::Bare()};
