@@ -2,6 +2,7 @@
 
 #include "automation/parameters/given_value.h"
 #include "report/commands/fields/kept_field.h"
+#include "report/commands/fields/subreport_links.h"
 #include "report/definition/link_condition.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -13,7 +14,6 @@ namespace vr {
 namespace {
 
 constexpr HRESULT kAlreadyExists = hresult(0x800700B7);
-constexpr int kMostNameCounter = 98;
 constexpr int16_t kMadeForLink = 1;  // ParameterSettings::optionFlag
 
 std::span<const std::unique_ptr<RDPromptingVarLinkItem>> linksOf(const RDSubreportObject& object) {
@@ -29,12 +29,8 @@ FieldType typeOfLinkParameter(const RDFieldDefinition& compared) {
 
 // The parameter that a new link feeds. Null when all its names are taken.
 RDPromptingVarFieldDefinition* makeLinkParameter(RDFieldManager& fields, const RDFieldDefinition& compared) {
-  const std::string first = "Pm-" + nameForBraces(compared.GetFormulaName());
-  std::string name = first;
-  for (int n = 1; fields.FindParameterFieldByName(name); ++n) {
-    if (n > kMostNameCounter) return nullptr;
-    name = first + (n < 10 ? "??0" : "??") + std::to_string(n);
-  }
+  const std::string name = FreeNameOfLinkParameter(fields, "Pm-" + nameForBraces(compared.GetFormulaName()));
+  if (name.empty()) return nullptr;
   RDPromptingVarFieldDefinition* parameter = nullptr;
   if (fields.AddParameterField(name, typeOfLinkParameter(compared),
                                {.prompt = name, .optionFlag = kMadeForLink}, parameter))

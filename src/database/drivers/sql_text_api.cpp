@@ -1,6 +1,7 @@
 #include "database/drivers/sql_text_api.h"
 
 #include <algorithm>
+#include <array>
 
 namespace vr {
 namespace {
@@ -15,11 +16,13 @@ constexpr TextSpan kTextSpans[] = {
     {"[", "]", SQLTextRole::Quoted}, {"--", "\n", SQLTextRole::Comment}, {"/*", "*/", SQLTextRole::Comment},
 };
 
-// True for the first signs of all spans, and of texts with escapes or a tag.
-bool mayBeginSpan(char c) {
-  return c == '\'' || c == '"' || c == '`' || c == '[' || c == '-' || c == '/' || c == '$' ||
-         (c | ' ') == 'e';
-}
+// The first signs of all spans, and of texts with escapes or a tag.
+constexpr auto kFirstSigns = [] {
+  std::array<bool, 256> begins{};
+  for (const char c : {'E', 'e', '$'}) begins[uint8_t(c)] = true;
+  for (const TextSpan& span : kTextSpans) begins[uint8_t(span.open[0])] = true;
+  return begins;
+}();
 
 bool continuesName(char c) {
   return ((c | ' ') >= 'a' && (c | ' ') <= 'z') || (c >= '0' && c <= '9') || c == '_' || uint8_t(c) >= 0x80;
@@ -98,7 +101,7 @@ std::string SQLComposeText(const SQLGeneratedParts& generated, const SQLUserPart
 std::vector<SQLTextRole> SQLRolesOf(std::string_view text) {
   std::vector<SQLTextRole> roles(text.size(), SQLTextRole::Code);
   for (size_t at = 0; at < text.size();) {
-    if (!mayBeginSpan(text[at])) {
+    if (!kFirstSigns[uint8_t(text[at])]) {
       ++at;
       continue;
     }

@@ -72,13 +72,15 @@ void CopyPublicFields(DEVMODE& to, const DEVMODE& from) {
   to.fields = fields;
 }
 
+DEVMODE WithoutPaper(DEVMODE mode) {
+  mode.fields &= ~(DM_ORIENTATION | DM_PAPERSIZE | kPaperLengths | DM_FORMNAME);
+  return mode;
+}
+
 DEVMODE CompleteDevMode(const PrinterInfo& printer, const DEVMODE& wanted) {
   DEVMODE mode = mergeSettings(printer.name, wanted);
-  // What this printer cannot do stays in the report for one that can. Clients set sides and tray without
-  // their bits, so these always count.
-  DEVMODE others = wanted;
-  others.fields &= ~(DM_ORIENTATION | DM_PAPERSIZE | kPaperLengths | DM_FORMNAME);
-  CopyPublicFields(mode, others);
+  CopyPublicFields(mode, WithoutPaper(wanted));
+  // Clients set sides and tray without their bits, so these always count.
   mode.fields |= DM_DUPLEX | DM_DEFAULTSOURCE;
   return mode;
 }

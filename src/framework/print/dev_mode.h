@@ -8,6 +8,7 @@ class FieldSink;
 
 DEVMODE ZeroedDevMode();  // Settings that say nothing: all their numbers are 0.
 void CopyPublicFields(DEVMODE& to, const DEVMODE& from);
+DEVMODE WithoutPaper(DEVMODE);  // what stays in a report even if its printer cannot do it
 // What the settings leave open comes from the printer; so does the paper, if it does not know theirs.
 DEVMODE CompleteDevMode(const PrinterInfo&, const DEVMODE&);
 DEVMODE NormalisedCopy(DEVMODE);  // without the lengths of a paper that has a code

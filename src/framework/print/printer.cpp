@@ -24,11 +24,10 @@ std::pair<int32_t, int32_t> marginsAlong(int32_t paper, int32_t printable, int32
   return {offset < paper ? offset : 0, 0};
 }
 
-// What the chosen printer cannot do stays in the report for one that can.
-DEVMODE withOtherSettings(DEVMODE chosen, DEVMODE before) {
-  constexpr uint32_t kPaper = DM_ORIENTATION | DM_PAPERSIZE | DM_PAPERLENGTH | DM_PAPERWIDTH | DM_FORMNAME;
-  before.fields &= ~(chosen.fields | kPaper);
-  CopyPublicFields(chosen, before);
+DEVMODE withOtherSettings(DEVMODE chosen, const DEVMODE& before) {
+  DEVMODE others = WithoutPaper(before);
+  others.fields &= ~chosen.fields;
+  CopyPublicFields(chosen, others);
   return chosen;
 }
 

@@ -147,7 +147,7 @@ class DSDataSourceManager : public QMObject {
   ErrorCode checkFormulas();
 
   ErrorCode completeParameters(DSReportParameters&, bool prompt);
-  ErrorCode analyseOutdated();
+  ErrorCode analyseOutdated(bool direct);
   ErrorCode verifyDatabaseAgain();
   ErrorCode askWhetherStale(bool& stale, bool direct);
   ErrorCode checkSavedData(bool& stale, bool force, bool direct);

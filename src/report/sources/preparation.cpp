@@ -74,17 +74,15 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
     if (auto e = list->Analyse({.savedDataAreStale = stale, .direct = direct})) return e;
   // Where totals have gone now, the report may need fewer tables.
-  for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
-    if (list->IsOutdated())
-      if (auto e = list->Analyse({.direct = direct})) return e;
+  if (auto e = analyseOutdated(direct)) return e;
   DropUnusedSources();
   return 0;
 }
 
-ErrorCode DSDataSourceManager::analyseOutdated() {
+ErrorCode DSDataSourceManager::analyseOutdated(bool direct) {
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
     if (list->IsOutdated())
-      if (auto e = list->Analyse({})) return e;
+      if (auto e = list->Analyse({.direct = direct})) return e;
   return 0;
 }
 
@@ -204,7 +202,9 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     if (auto e = listOfDepth(held->GetDepth(), list)) return e;
     if (auto e = list->Analyse({how.discardStaleData, stale, how.refresh})) return e;
     // Pages find those that subreports have had before.
-    if (auto e = forEachManager(document_, std::mem_fn(&DSDataSourceManager::analyseOutdated))) return e;
+    if (auto e = forEachManager(document_,
+                                [](DSDataSourceManager& manager) { return manager.analyseOutdated(false); }))
+      return e;
     DropUnusedSources();
     return findAgain();
   });

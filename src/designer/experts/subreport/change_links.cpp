@@ -18,7 +18,6 @@
 namespace vr {
 namespace {
 
-constexpr int kMostParametersOfName = 99;
 constexpr int16_t kMadeForLink = 1;  // ParameterSettings::optionFlag
 
 const RDPromptingVarLinkItem* linkOf(const RDSubreportObject& object,
@@ -139,11 +138,8 @@ ErrorCode ChangeSubreportLinksCommand::makeParameter(const RDSubreportObject& ob
     item.SetParameterField(left);
     return 0;
   }
-  std::string name = first;
-  for (int n = 1; fields.FindParameterFieldByName(name); ++n) {
-    if (n == kMostParametersOfName) return 0;
-    name = first + (n < 10 ? "??0" : "??") + std::to_string(n);
-  }
+  const std::string name = FreeNameOfLinkParameter(fields, first);
+  if (name.empty()) return 0;
   if (auto e = children_.run(std::make_unique<NewParameterCommand>(
           *object.GetSubreportDocument(), name,
           AreLinkCompatibleTypes(type, FieldType::Number) ? FieldType::Number : type,

@@ -10,6 +10,16 @@
 
 namespace vr {
 
+std::string FreeNameOfLinkParameter(const RDFieldManager& fields, const std::string& wished) {
+  constexpr int kMostNumber = 98;
+  std::string name = wished;
+  for (int n = 1; fields.FindParameterFieldByName(name); ++n) {
+    if (n > kMostNumber) return {};
+    name = wished + (n < 10 ? "??0" : "??") + std::to_string(n);
+  }
+  return name;
+}
+
 ChangeSubreportLinkCommand::ChangeSubreportLinkCommand(RDReportDocument& report,
                                                        const RDSubreportObject& object,
                                                        const SubreportLinkRequest& request,

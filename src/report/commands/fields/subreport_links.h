@@ -8,7 +8,12 @@
 
 namespace vr {
 
+class RDFieldManager;
 class RDSubreportObject;
+
+// The name for a parameter that a new link makes: the one wished for, or else the same with a number. Empty
+// when all of them are taken.
+std::string FreeNameOfLinkParameter(const RDFieldManager&, const std::string& wished);
 
 struct SubreportLinkRequest {
   std::string parameter;                             // a parameter of the subreport, by its name
