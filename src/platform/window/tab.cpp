@@ -89,8 +89,12 @@ struct TabPeer : Peer {
     tabs->update();
   }
 
+  // Tabs are named after fields and groups, such as "Abbott & Sons"; none has a key of its own.
+  void setText(int i, std::string_view text) { tabs->setTabText(i, qt(text).replace("&", "&&")); }
+  std::string textOf(int i) const { return fromQt(tabs->tabText(i).replace("&&", "&")); }
+
   void take(int i, const TCITEM& t) {
-    if (t.mask & TCIF_TEXT) tabs->setTabText(i, qt(t.text));
+    if (t.mask & TCIF_TEXT) setText(i, t.text);
     if (t.mask & TCIF_PARAM) tabs->setTabData(i, qulonglong(t.data));
     if (!(t.mask & TCIF_IMAGE)) return;
     const Bitmap* b = images.GetImage(t.image);
@@ -111,7 +115,7 @@ struct TabPeer : Peer {
 
   int rowOf(std::string_view text) const override {
     for (int i = 0; i < tabs->count(); ++i)
-      if (fromQt(tabs->tabText(i)) == text) return i;
+      if (textOf(i) == text) return i;
     return -1;
   }
   bool choose(int i) override {
@@ -143,7 +147,7 @@ struct TabPeer : Peer {
       case TCM_GETITEM: {
         auto& t = *reinterpret_cast<TCITEM*>(m.lParam);
         if (there) {
-          t.text = fromQt(tabs->tabText(i));
+          t.text = textOf(i);
           t.data = uintptr_t(tabs->tabData(i).toULongLong());
         }
         return there;

@@ -137,6 +137,22 @@ TEST_CASE("no tab is chosen until the user chooses one") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("a tab shows the & of its text") {
+  CWnd parent;
+  REQUIRE(parent.Create(nullptr, {0, 0, 400, 100}, 0));
+  CTabCtrl tabs;
+  REQUIRE(tabs.Create(&parent, {0, 0, 400, 100}, 1));
+  tabs.InsertItem(0, "AbbottSons");
+  tabs.InsertItem(1, "Abbott&Sons");
+  Rect without, with;
+  CHECK(tabs.GetItemRect(0, without));
+  CHECK(tabs.GetItemRect(1, with));
+  CHECK(with.width() > without.width());
+  TCITEM item{TCIF_TEXT, ""};
+  CHECK(tabs.GetItem(1, item));
+  CHECK(item.text == "Abbott&Sons");
+}
+
 TEST_CASE("date fields refuse what lies outside of their range") {
   CWnd parent;
   REQUIRE(parent.Create(nullptr, {0, 0, 200, 100}, 0));
