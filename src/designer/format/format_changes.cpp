@@ -1,5 +1,7 @@
 #include "designer/format/format_changes.h"
 
+#include <algorithm>
+
 #include "designer/format/format_sample.h"
 #include "report/commands/formats/look_commands.h"
 #include "report/definition/report_definition.h"
@@ -31,9 +33,17 @@ static ErrorCode applyBorder(RDReportObject& object, const RDAdornmentType& bord
 
 static void applyTextChanges(RDTextObject& text, const FormatSample& before, const FormatSample& now,
                              bool& changed) {
+  // The object's format has it too, but each paragraph may have another one.
   const int32_t alignment = now.object->horAlignment;
-  if (alignment != before.object->horAlignment)
+  const bool isChosen = now.chosen.object >> int(ObjectAttribute::HorAlignment) & 1;
+  const auto hasIt = [&](const auto& paragraph) {
+    return paragraph->GetFormat().alignment == alignment;
+  };
+  if ((isChosen || alignment != before.object->horAlignment) &&
+      !std::ranges::all_of(text.GetParagraphs(), hasIt)) {
     text.GetReportDefinition()->SetTextAlignment(text, VRAlignment(alignment));
+    changed = true;
+  }
   const auto take = [&](auto FormatSample::*member, const auto& set) {
     if (now.*member == before.*member) return;
     set(now.*member);
@@ -49,13 +59,13 @@ static void applyTextChanges(RDTextObject& text, const FormatSample& before, con
 ErrorCode ApplyObjectChanges(RDReportObject& object, const FormatSample& before, const FormatSample& now,
                              bool& changed) {
   RDReportObjectFormat format = *object.GetObjectFormat();
-  if (takeChanges(format, before.object, now.object)) {
+  if (takeChanges(format, before.object, now.object, now.chosen.object)) {
     changed = true;
     if (auto e = object.GetReportDefinition()->SetObjectFormat(object, format)) return e;
   }
   if (auto* text = dynamic_cast<RDTextObject*>(&object)) applyTextChanges(*text, before, now, changed);
   RDAdornmentType border = *object.GetAdornment();
-  if (!takeChanges(border, before.border, now.border)) return 0;
+  if (!takeChanges(border, before.border, now.border, now.chosen.border)) return 0;
   changed = true;
   return applyBorder(object, border);
 }

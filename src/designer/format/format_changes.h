@@ -27,14 +27,17 @@ bool isSameFormat(const RDFormat<V, A>& one, const RDFormat<V, A>& other) {
 bool isSameFormat(const RDFieldFormat&, const RDFieldFormat&);
 bool isSameFormat(const RDFontColour&, const RDFontColour&);
 
-// Gives the target each attribute and each formula in which the two differ. Answers whether there was one.
+// Gives the target each attribute and each formula in which the two differ, and the attributes whose bits are
+// set in `chosen`. Answers whether it has changed.
 template <class V, class A>
-bool takeChanges(RDFormat<V, A>& target, const RDFormat<V, A>& before, const RDFormat<V, A>& now) {
+bool takeChanges(RDFormat<V, A>& target, const RDFormat<V, A>& before, const RDFormat<V, A>& now,
+                 uint32_t chosen = 0) {
   bool changed = false;
   const std::span<const Attribute<V>> attributes = formatTable<V>().attributes;
   for (size_t i = 0; i < attributes.size(); ++i) {
     const Attribute<V>& one = attributes[i];
-    if (AttributeValue value = one.get(*now); value != one.get(*before)) {
+    AttributeValue value = one.get(*now);
+    if ((value != one.get(*before) || chosen >> i & 1) && value != one.get(*target)) {
       one.set(target.edit(), std::move(value));
       changed = true;
     }

@@ -27,6 +27,7 @@ class VFormatPage : public FormatRowsPage {
  protected:
   FormatSample& sample() const { return *sample_; }
   void LeaveSystemDefault() override;
+  void OnAttributeChosen(const RDFormatOptionsBase&, uint8_t attribute) override;
 
   bool OnInitDialog() override;
   void UpdateControls() override;

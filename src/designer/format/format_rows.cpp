@@ -79,6 +79,7 @@ intptr_t FormatRowsPage::OnMessage(const Msg& m) {
   const auto row = std::ranges::find_if(rows_, [&](const Row& one) { return isChangeOf(*one.controls, m); });
   if (row == rows_.end()) return formulas_.OnMessage(m) ? 0 : QMPropertyPage::OnMessage(m);
 
+  if (row->format && row->controls->formulaButton) OnAttributeChosen(*row->format, row->controls->attribute);
   const RowValue value = chosenValue(*row, m.control());
   if (value == row->get()) return 0;  // such as a click on the radio button that is chosen already
   row->set(value);

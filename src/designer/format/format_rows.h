@@ -170,9 +170,7 @@ class FormatRowsPage : public QMPropertyPage {
   void AddRows(RDFormat<V, A>& format, std::type_identity_t<std::span<const FormatRow<V>>> rows) {
     for (const FormatRow<V>& row : rows) {
       rows_.push_back({&row, [&format, &row] { return row.get(*format); },
-                       [&format, &row](const RowValue& value) {
-                         row.set(format.edit(), value);
-                       }});
+                       [&format, &row](const RowValue& value) { row.set(format.edit(), value); }, &format});
       if (row.formulaButton) formulas_.Add(row.formulaButton, format, A(row.attribute), row.resultKind);
     }
   }
@@ -189,6 +187,8 @@ class FormatRowsPage : public QMPropertyPage {
   // Both are called when the user has changed the control of a row, and its value is written.
   virtual void LeaveSystemDefault() {}
   virtual void OnRowChanged(uint16_t control) {}
+  // Called first, also when the user has chosen what the format has already.
+  virtual void OnAttributeChosen(const RDFormatOptionsBase&, uint8_t attribute) {}
 
   // An override calls its base.
   intptr_t OnMessage(const Msg&) override;
@@ -203,6 +203,7 @@ class FormatRowsPage : public QMPropertyPage {
     const RowControls* controls;
     std::function<RowValue()> get;
     std::function<void(const RowValue&)> set;
+    const RDFormatOptionsBase* format = nullptr;
   };
   void showValue(const Row&);
   RowValue chosenValue(const Row&, uint16_t control) const;

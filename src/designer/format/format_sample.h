@@ -35,6 +35,16 @@ struct FormatSample {
   // Of text objects. Those of a field stand in its format.
   bool suppressIfDuplicated = false, suppressEmbeddedFieldBlankLines = false;
   uint16_t maxNumberOfLines = 0;  // 0: no limit
+
+  // What the user has chosen, also where this object had it already: the rest of its text and the other
+  // selected objects may differ.
+  struct Chosen {
+    uint32_t object = 0, border = 0;  // a bit for each attribute
+    uint32_t font = 0;                // CFM_
+    bool textColour = false;
+    bool operator==(const Chosen&) const = default;
+  };
+  Chosen chosen;
 };
 
 // Objects without a font of their own get that of new fields, for their sample.

@@ -3,13 +3,15 @@
 namespace vr {
 namespace {
 
-FontCharFormat changedFont(const LogicalFont* before, const LogicalFont* now) {
-  if (!now || before == now) return {};
+FontCharFormat changedFont(const LogicalFont* before, const LogicalFont* now, uint32_t chosen) {
+  if (!now || (before == now && !chosen)) return {};
   FontCharFormat changes = now->GetCharFormat();
   if (!before) return changes;
   const FontKey one = before->GetKey(), other = now->GetKey();
+  // One list offers both, so one that has changed may have been all that was meant.
+  if (one.weight != other.weight || one.italic != other.italic) chosen &= ~(CFM_BOLD | CFM_ITALIC);
   const auto same = [&](uint32_t bits, bool isSame) {
-    if (isSame) changes.mask &= ~bits;
+    if (isSame && !(chosen & bits)) changes.mask &= ~bits;
   };
   same(CFM_FACE | CFM_CHARSET, one.face == other.face && one.charSet == other.charSet);
   same(CFM_SIZE, one.size == other.size);
@@ -23,8 +25,9 @@ FontCharFormat changedFont(const LogicalFont* before, const LogicalFont* now) {
 }  // namespace
 
 TextLook GetChangedLook(const FormatSample& before, const FormatSample& now) {
-  TextLook changes{.font = changedFont(before.fontColour.GetFont(), now.fontColour.GetFont())};
-  if (now.fontColour.GetColour() != before.fontColour.GetColour())
+  TextLook changes{.font =
+                       changedFont(before.fontColour.GetFont(), now.fontColour.GetFont(), now.chosen.font)};
+  if (now.chosen.textColour || now.fontColour.GetColour() != before.fontColour.GetColour())
     changes.colour = now.fontColour.GetColour();
   if (now.characterSpacing != before.characterSpacing) changes.characterSpacing = now.characterSpacing;
   return changes;

@@ -52,16 +52,19 @@ intptr_t FontPickerPage::OnMessage(const Msg& m) {
   switch (m.key()) {
     case command(kFace, CBN_SELCHANGE): chooseFace(); return 0;
     case command(kFace, CBN_KILLFOCUS): takeTypedFace(); return 0;
-    case command(kStyle, CBN_SELCHANGE): chooseStyle(); return 0;
+    case command(kStyle, CBN_SELCHANGE): choose(selectedStyle()); return 0;
     case command(kSize, CBN_SELCHANGE):
     case command(kSize, CBN_EDITCHANGE): chooseSize(); return 0;
     case command(kSize, CBN_DROPDOWN): openSizes(); return 0;
-    case command(kColour, CBN_SELCHANGE): sample().fontColour.SetColour(colours_.GetColor()); return 0;
+    case command(kColour, CBN_SELCHANGE):
+      sample().fontColour.SetColour(colours_.GetColor());
+      sample().chosen.textColour = true;
+      return 0;
     case command(kStrikeout):
-      change({.mask = CFM_STRIKEOUT, .effects = isChecked(kStrikeout) ? CFE_STRIKEOUT : 0u});
+      choose({.mask = CFM_STRIKEOUT, .effects = isChecked(kStrikeout) ? CFE_STRIKEOUT : 0u});
       return 0;
     case command(kUnderline):
-      change({.mask = CFM_UNDERLINE, .effects = isChecked(kUnderline) ? CFE_UNDERLINE : 0u});
+      choose({.mask = CFM_UNDERLINE, .effects = isChecked(kUnderline) ? CFE_UNDERLINE : 0u});
       return 0;
   }
   return VFormatPage::OnMessage(m);
@@ -74,6 +77,11 @@ FontKey FontPickerPage::font() const {
 
 void FontPickerPage::change(const FontCharFormat& format) {
   if (LogicalFont* changed = fonts_.GetFont(font().changedBy(format))) sample().fontColour.SetFont(changed);
+}
+
+void FontPickerPage::choose(const FontCharFormat& format) {
+  sample().chosen.font |= format.mask;
+  change(format);
 }
 
 void FontPickerPage::showFont() {
@@ -101,9 +109,9 @@ void FontPickerPage::refillStyles() {
 void FontPickerPage::chooseFace() {
   const FontCharFormat* face = chosenFace();
   if (!face) return;
-  change(*face);
+  choose(*face);
   refillStyles();
-  chooseStyle();  // The new face may lack the old one.
+  change(selectedStyle());  // The new face may lack the old one.
 }
 
 void FontPickerPage::takeTypedFace() {
@@ -112,10 +120,10 @@ void FontPickerPage::takeTypedFace() {
   chooseFace();
 }
 
-void FontPickerPage::chooseStyle() {
+FontCharFormat FontPickerPage::selectedStyle() const {
   FontCharFormat style;
   styles_.GetStyle(style);
-  change(style);
+  return style;
 }
 
 // ---- The size
@@ -126,7 +134,7 @@ std::string FontPickerPage::sizeFault() const {
 }
 
 void FontPickerPage::chooseSize() {
-  if (sizes_.GetFault().empty()) change({.mask = CFM_SIZE, .size = uint32_t(sizes_.GetSize())});
+  if (sizes_.GetFault().empty()) choose({.mask = CFM_SIZE, .size = uint32_t(sizes_.GetSize())});
 }
 
 void FontPickerPage::openSizes() {

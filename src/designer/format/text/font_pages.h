@@ -32,12 +32,13 @@ class FontPickerPage : public VFormatPage {
  private:
   FontKey font() const;
   void change(const FontCharFormat&);
+  void choose(const FontCharFormat&);  // what the user has named
   void showFont();
   const FontCharFormat* chosenFace() const { return faces_.GetSelectedFace(); }
   void refillStyles();
   void chooseFace();
   void takeTypedFace();
-  void chooseStyle();
+  FontCharFormat selectedStyle() const;
   std::string sizeFault() const;
   void chooseSize();
   void openSizes();

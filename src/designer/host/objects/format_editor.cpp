@@ -164,9 +164,11 @@ Status formatObjects(CWnd* parent, RDReportDocument& document, Objects objects) 
 
   ObjectSectionNotice notice(*objects.front(), 1, 0);
   std::unique_ptr<QMCommand> command = sheet->AddChangeCommands();
-  if (!command) return {};
+  // The others may lack what the user has chosen, though the first one had it.
+  const bool concernsOthers = remaining.size() > 1 && sheet->GetSample().chosen != FormatSample::Chosen();
+  if (!command && !concernsOthers) return {};
   // The history ends before anything else can fail.
-  ErrorCode failure = document.SubmitCommand(std::move(command));
+  ErrorCode failure = command ? document.SubmitCommand(std::move(command)) : document.RecordChange();
   for (size_t i = 1; i < remaining.size() && !failure; ++i)
     failure = applyToOther(*remaining[i], sheet->GetSampleBefore(), sheet->GetSample());
   document.SetModified(true);

@@ -58,6 +58,10 @@ TEST_CASE("a text gets what was changed of its font, and keeps the rest") {
        "Total: Times New Roman 10 italic\ndue: Arial 12 bold italic red\n"},
       {fontPage().check(kUnderline).check(kStrikeout),
        "Total: Times New Roman 10 underlined struck out\ndue: Arial 12 bold underlined struck out red\n"},
+      // What the beginning has already is meant for the rest.
+      {fontPage().select(kStyle, "Regular"), "Total: Times New Roman 10\ndue: Arial 12 red\n"},
+      {fontPage().select(kColour, "Black").setText(kSize, "10"),
+       "Total: Times New Roman 10\ndue: Arial 10 bold\n"},
       {fontPage().select(kColour, "Red"), "Total: Times New Roman 10 red\ndue: Arial 12 bold red\n"},
       {fontPage().setText(kCharacterSpacing, "1.5"),
        "Total: Times New Roman 10 spaced\ndue: Arial 12 bold red spaced\n"},
@@ -116,6 +120,17 @@ TEST_CASE("indents and line spacing reach all paragraphs") {
     CHECK(format.lineSpacing == 270);
     CHECK(format.lineSpacingType == vrExactSpacing);
   }
+}
+
+TEST_CASE("the alignment of the first paragraph can be chosen for all") {
+  TwoLooks report;
+  auto second = std::make_unique<RDParagraph>(nullptr, ParagraphFormat{.alignment = vrRightAlign});
+  second->AddElement(makeRef<RDTextElement>("More", report.font(), Color{}));
+  const RDParagraph& right = report.text.AddParagraph(std::move(second));
+  report.edit({DialogScript(16405)});
+  CHECK(right.GetFormat().alignment == vrRightAlign);
+  report.edit({DialogScript(16405).select(16870, "Left")});
+  CHECK(right.GetFormat().alignment == vrLeftAlign);
 }
 
 TEST_CASE("indents leave room for the text") {  // It is 4 inches wide.

@@ -135,6 +135,8 @@ enum : uint16_t {
   kCharacterSpacing = 17643,
   kCommonPage = 16405,
   kSuppressDuplicates = 16517,
+  kAlignment = 16870,
+  kColour = 16880,
   kDrawingPage = 16543,
   kWidest = 17166
 };
@@ -182,6 +184,23 @@ TEST_CASE("All selected fields take what the user changes, and keep the rest") {
   CHECK(one.GetFieldFormat()->common->suppressIfDuplicated);
   CHECK(one.GetFieldFormat()->string->characterSpacing == text.GetCharacterSpacing());
   CHECK(text.GetCharacterSpacing() > 0);
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("All selected objects take what the first one has, if the user chooses it") {
+  DesignedObjects s;
+  RDFieldObject &one = s.addField("Orders.Shipped"), &other = s.addField("Orders.Shipped");
+  must(other.SetTextColour(Color(0xFF)));
+  RDReportObjectFormat hidden;
+  hidden.edit().horAlignment = vrRightAlign;
+  hidden.edit().shown = false;
+  must(other.SetObjectFormat(hidden));
+  queueEditor({DialogScript(kCommonPage).select(kAlignment, "Default"),
+               DialogScript(kFontPage).select(kColour, "Black")});
+  s.design.formatReportObjects(client::Value(selected({&one, &other})), 0);
+  CHECK((*other.GetObjectFormat())->horAlignment == vrDefaultAlign);
+  CHECK_FALSE((*other.GetObjectFormat())->shown);
+  CHECK(other.GetFontColour()->GetColour() == Color{});
   CHECK(DialogScript::failures() == "");
 }
 
