@@ -70,10 +70,21 @@ class ReadDescriber {
   void planOwnTables() {
     DBReadPlan plan;
     QMThrowError(DBDefPlanTables(database_, plan));
+    const auto& tables = database_.Connection().Tables();
+    if (plan.tables.empty() && !tables.empty() && wantsFirstTable(tables.front()->name))
+      QMThrowError(DBDefPlanTables(database_, plan));
     for (const DBReadTable* table : plan.driving) drivingTables_.insert(table->record->name);
     allTablesDrive_ = plan.driving.size() == plan.tables.size();
     if (!plan.driving.empty() && plan.driving[0]->record->isServerTable)
       server_.emplace(database_.Connection(), *plan.driving[0]->record);
+  }
+
+  // Expressions that name no column are computed for each record of the report's first table, whose server
+  // has checked them.
+  bool wantsFirstTable(const std::string& name) {
+    if (request_.expressions.empty()) return false;
+    pushed_.expressionTables.push_back(name);
+    return true;
   }
 
   // A query delivers its result as it is, so none of its tables is handed anything.
@@ -82,6 +93,9 @@ class ReadDescriber {
     DBJoinPlan plan(*database_.document);
     std::vector<DictField*> fields;
     QMThrowError(DBPlanDocumentTables(database_, plan, fields));
+    const std::vector<DBTableSource*> tables = database_.document->CollectTables();
+    if (plan.Nodes().empty() && !tables.empty() && wantsFirstTable(tables.front()->GetTableName()))
+      QMThrowError(DBPlanDocumentTables(database_, plan, fields));
     for (const DBReadNode* node : plan.Driving()) drivingTables_.insert(node->table.GetTableName());
     allTablesDrive_ = plan.Driving().size() == plan.Nodes().size();
     if (plan.Driving().empty()) return;

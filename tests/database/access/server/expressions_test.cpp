@@ -46,6 +46,18 @@ TEST_CASE("An expression is read, selected by, sorted by, grouped by and summed 
   }
 }
 
+TEST_CASE("Expressions that name no column are computed for each record of the first table") {
+  for (const BackEnd backEnd : kBackEnds) {
+    const SampleDatabase database(backEnd, kSales);
+    Report report;
+    report.add(database, "shops");
+    report.add(database, "sales");
+    report.describe({.expressions = {{"one", "1", FieldType::Number, 8},
+                                     {"count", "(SELECT count(*) FROM sales)", FieldType::Number, 8}}});
+    CHECK(report.readTexts(fields("one count")) == TextRows{{"1", "4"}, {"1", "4"}});
+  }
+}
+
 TEST_CASE("The server checks an expression and tells its type") {
   constexpr FieldType kRefused = FieldType::Unknown;
   const std::pair<const char*, FieldType> cases[] = {
