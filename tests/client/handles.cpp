@@ -2,11 +2,14 @@
 #include "support/handles.h"
 
 #include "automation/report/sort_fields.h"
+#include "client/Application.h"
 #include "client/DFieldDefinition.h"
 #include "client/DReport.h"
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
 #include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "client/SortField.h"
 #include "client/SortFields.h"
 #include "model/IReportEvent.h"
@@ -46,6 +49,27 @@ TEST_CASE("Handles go through a collection, change its items and tell failures")
   CHECK(failureOf([&] { keys[1].setSortDirection(vrSpecifiedOrder); }) == "E_INVALIDARG");
   CHECK(failureOf([] { client::SortField().SortDirection(); }) == "E_POINTER");
   CHECK(keys[1].as<client::SortFields>() == client::SortFields());
+}
+
+TEST_CASE("A failure says in words what was wrong") {
+  const client::Report report = client::Application::create().NewReport();
+  const struct {
+    std::function<void()> call;
+    const char* words;
+  } kCases[] = {
+      {[&] { report.Sections()[9]; }, "There is no item of this number or name."},
+      {[&] { report.Sections()["D"].AddFieldObject("{Orders.id}", 0, 0); }, "This field name is not known."},
+      {[&] { report.Sections()["D"].AddFieldObject({}, 0, 0); }, "A value is missing or not valid."},
+  };
+  for (auto& c : kCases) {
+    std::string words;
+    try {
+      c.call();
+    } catch (const std::exception& failure) {
+      words = failure.what();
+    }
+    CHECK(words == c.words);
+  }
 }
 
 TEST_CASE("A call fills several arguments, and an interface without IDispatch has a handle too") {

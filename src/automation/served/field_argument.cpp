@@ -1,6 +1,8 @@
 #include "automation/served/field_argument.h"
 
 #include "formula/compile/compile_service.h"
+#include "framework/objects/automation_error.h"
+#include "model/IFieldDefinition.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -16,7 +18,9 @@ FieldArgument::FieldArgument(RDReportDocument* report, const VARIANT& given) : f
       return report->GetReportDefinition()->GetFieldManager().GetFields(FieldKind::Summary).size();
     };
     const size_t before = summaries();
-    if (!FLFormulaHolder(*formulas).ResolveFieldExpression(VariantToString(given), use_))
+    if (const ErrorCode e = FLFormulaHolder(*formulas).ResolveFieldExpression(VariantToString(given), use_))
+      static_cast<void>(ErrorCodeToHResult(IFieldDefinition::iid, e));  // It tells why.
+    else
       field_ = static_cast<RDFieldDefinition*>(use_.get());
     isUnusedSummary_ =
         field_ && field_->IsSummaryField() && field_->GetUseCount() == 1 && summaries() == before;

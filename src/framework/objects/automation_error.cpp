@@ -37,17 +37,23 @@ HRESULT RaiseAutomationErrorFromString(const GUID& iid, uint32_t textId) try {
 }
 
 std::string TakeDescription(HRESULT status) {
+  constexpr HRESULT kAlreadyExists = hresult(0x800700B7);
   constexpr struct {
     HRESULT status;
-    ErrorCode text;
+    uint32_t text;
   } kWithoutInformation[] = {
-      {E_ACCESSDENIED, error::accessDenied},
-      {E_OUTOFMEMORY, error::memoryFull},
-      {E_NOTIMPL, error::notImplemented},
+      {E_ACCESSDENIED, error::accessDenied.value},
+      {E_OUTOFMEMORY, error::memoryFull.value},
+      {E_NOTIMPL, error::notImplemented.value},
+      {E_INVALIDARG, 50090},
+      {E_POINTER, 50091},
+      {DISP_E_TYPEMISMATCH, 50092},
+      {DISP_E_BADINDEX, 50093},
+      {kAlreadyExists, 50094},
   };
   if (std::string told = takeErrorInfo().description; !told.empty()) return told;
   for (auto& known : kWithoutInformation)
-    if (known.status == status) return QMLoadString(known.text.value).value_or("");
+    if (known.status == status) return QMLoadString(known.text).value_or("");
   constexpr char kDigits[] = "0123456789ABCDEF";
   std::string text = "error 0x";
   for (int shift = 28; shift >= 0; shift -= 4) text += kDigits[uint32_t(status) >> shift & 15];

@@ -36,7 +36,7 @@ TEST_CASE("what is no report is refused with a description") {
       {"", {}, "File not found."},
       {text, {}, "Invalid TLV record."},
       {text, 2, "E_INVALIDARG"},
-      {text, "copy", "error 0x80020005"},  // DISP_E_TYPEMISMATCH
+      {text, "copy", "A value has the wrong type."},
   };
   const Application application = Application::create();
   for (auto& c : kCases) {

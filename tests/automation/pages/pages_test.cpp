@@ -21,6 +21,7 @@ namespace {
 
 constexpr VRRenderResultType kBytes = vrUISafeArrayType;
 constexpr VRHTMLToolbarStyle kAllTools = VRHTMLToolbarStyle(3);
+constexpr char kWrongType[] = "A value has the wrong type.";
 
 // An array without numbers, as a script's empty variable gives it.
 Value wholeReport() {
@@ -88,8 +89,8 @@ TEST_CASE("Each view of a report has its own pages") {
   CHECK(drilled.ContainingPageNumber() == 2);
   CHECK(drilled.ContainingGroupPath().isEmpty());
   CHECK(failureOf([&] { book.all.DrillOnMap(2, 100, 5000); }).starts_with("Drilled on an area"));
-  CHECK(failureOf([&] { book.engine.CreatePageGenerator(7); }) == "error 0x80020005");
-  CHECK(failureOf([&] { book.engine.CreatePageGenerator(wholeReport(), "1"); }) == "error 0x80020005");
+  CHECK(failureOf([&] { book.engine.CreatePageGenerator(7); }) == kWrongType);
+  CHECK(failureOf([&] { book.engine.CreatePageGenerator(wholeReport(), "1"); }) == kWrongType);
 }
 
 TEST_CASE("A subreport on demand opens in a view of its own") {
@@ -125,7 +126,7 @@ TEST_CASE("A client looks for a text") {
     CHECK(number.iVal == (c.page ? c.page : c.from));
   }
   Variant text("1");
-  CHECK(failureOf([&] { book.all.FindText("b3", vrForward, text); }) == "error 0x80020005");
+  CHECK(failureOf([&] { book.all.FindText("b3", vrForward, text); }) == kWrongType);
 }
 
 TEST_CASE("Pages and the group tree go to browsers") {

@@ -12,7 +12,7 @@ using namespace vr;
 namespace {
 
 const std::string kId = "{Orders.Id}={?Pm-Orders.Id}";
-constexpr const char* kExists = "error 0x800700B7";
+constexpr const char* kExists = "It exists already.";
 
 struct Linked {
   TestReport report;
