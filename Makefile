@@ -42,14 +42,14 @@ viewer: $(if $(FILE),,demo)
 	@tools/packages build
 	@$(CONFIGURE) -B $(BUILD) $(FLAGS) >/dev/null
 	@cmake --build $(BUILD) --target viewer plugins
-	@$(BUILD)/bin/viewer $(or $(FILE),build/demo/orders.rpt)
+	@$(BUILD)/bin/viewer "$(or $(FILE),build/demo/orders.rpt)"
 
 # Designs reports: make designer [FILE=...]. Without a file, it asks what to begin with.
 designer:
 	@tools/packages build
 	@$(CONFIGURE) -B $(BUILD) $(FLAGS) >/dev/null
 	@cmake --build $(BUILD) --target designer plugins
-	@$(BUILD)/bin/designer $(FILE)
+	@$(BUILD)/bin/designer $(if $(FILE),"$(FILE)")
 
 # make install [PREFIX=/usr/local] [DESTDIR=FOLDER]
 install:
