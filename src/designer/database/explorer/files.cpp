@@ -43,11 +43,18 @@ ExplorerNode& addFileNode(ExplorerNode& folder, const std::string& path) {
   return node;
 }
 
+// The user's own choice comes first, and SQLite's files behind it.
+std::string databaseFilters() {
+  const std::string sqlite = resourceText(textId::sqlFileFilter);
+  const size_t name = sqlite.find('|'), pattern = sqlite.find('|', name + 1);
+  std::vector<DBFileFilter> filters = DBDatabaseFileFilters();
+  filters.insert(filters.begin() + 1, {sqlite.substr(0, name), sqlite.substr(name + 1, pattern - name - 1)});
+  return fileDialogFilters(filters);
+}
+
 ErrorCode browseForFiles(ExplorerNode& folder, const DataExplorerTask& task) {
-  std::string filters = fileDialogFilters(DBDatabaseFileFilters());
-  filters.pop_back();  // the end of the list
   QMPreviewFileDialog dialog(/*open=*/true, {}, {}, OFN_ALLOWMULTISELECT | OFN_HIDEREADONLY,
-                             filters + resourceText(textId::sqlFileFilter), task.owner);
+                             databaseFilters(), task.owner);
   dialog.initialFolder = GetReportDirectory();
   if (dialog.DoModal() != IDOK) return QMSetError(error::userCancelled);
   SetReportDirectory(dialog.GetPathName());
