@@ -5,12 +5,14 @@
 #include "designer/format/text/font_pages.h"
 #include "designer/format/text/paragraph_page.h"
 #include "designer/format/values/boolean_page.h"
+#include "designer/format/values/format_styles.h"
 #include "designer/format/values/number_style_page.h"
 #include "framework/options/designer_options.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/commands/text/text_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/formats/default_formats.h"
 #include "report/objects/field_object.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
@@ -75,22 +77,54 @@ RDFieldFormat editedFormat(const FormatSample& before, const FormatSample& now) 
   return format;
 }
 
+// What is no attribute of a number's format.
+bool takeAmountChanges(RDNumericFieldFormat& format, const RDNumericFieldFormatInstance& before,
+                       const RDNumericFieldFormatInstance& now) {
+  bool changed = false;
+  const auto take = [&](auto member) {
+    if (now.*member == before.*member || now.*member == (*format).*member) return;
+    format.edit().*member = now.*member;
+    changed = true;
+  };
+  take(&RDNumericFieldFormatInstance::accountingFormat);
+  take(&RDNumericFieldFormatInstance::zeroValueString);
+  return changed;
+}
+
+// How the field's value is shown. A ready-made style is taken as a whole, and so is what the system has.
+bool takeValueChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
+  const RDFieldFormat &was = *before.field, &is = *now.field;
+  const FormatSample::Chosen& chosen = now.chosen;
+  const bool followsSystem = is.common->useSystemDefaults;
+  if (chosen.valueStyle || (followsSystem && !was.common->useSystemDefaults)) {
+    StyledParts{now.valueType}.Copy(is, format);
+    return true;
+  }
+  bool changed = takeChanges(format.number, was.number, is.number, chosen.amount);
+  changed |= takeChanges(format.currency, was.currency, is.currency, chosen.amount);
+  changed |= takeAmountChanges(format.number, *was.number, *is.number);
+  changed |= takeAmountChanges(format.currency, *was.currency, *is.currency);
+  changed |= takeChanges(format.date, was.date, is.date, chosen.date);
+  changed |= takeChanges(format.time, was.time, is.time, chosen.time);
+  changed |= takeChanges(format.dateTime, was.dateTime, is.dateTime, chosen.dateTime);
+  if (followsSystem || !format.common->useSystemDefaults) return changed;
+  // It would lose the changes when the system's formats are applied again.
+  RDFieldFormat system = format;
+  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(system, now.valueType);
+  if (!was.common->useSystemDefaults && (!changed || isSameFormat(system, format))) return changed;
+  format.common.edit().useSystemDefaults = false;
+  return true;
+}
+
 // A sample of a text has no format for fields.
 bool takeFieldChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
-  if (!before.field || !now.field) return takeTextChanges(format, before, now);
-  const RDFieldFormat edited = editedFormat(before, now);
-  bool changed = false;
-  const auto take = [&](auto RDFieldFormat::*part) {
-    changed |= takeChanges(format.*part, (*before.field).*part, edited.*part);
-  };
-  take(&RDFieldFormat::common);
-  take(&RDFieldFormat::number);
-  take(&RDFieldFormat::currency);
-  take(&RDFieldFormat::boolean);
-  take(&RDFieldFormat::date);
-  take(&RDFieldFormat::time);
-  take(&RDFieldFormat::dateTime);
-  take(&RDFieldFormat::string);
+  bool changed = takeTextChanges(format, before, now);
+  if (!before.field || !now.field) return changed;
+  const RDFieldFormat &was = *before.field, &is = *now.field;
+  changed |= takeValueChanges(format, before, now);
+  changed |= takeChanges(format.common, was.common, is.common, now.chosen.common);
+  changed |= takeChanges(format.boolean, was.boolean, is.boolean, now.chosen.boolean);
+  changed |= takeChanges(format.string, was.string, is.string, now.chosen.string);
   return changed;
 }
 

@@ -13,9 +13,22 @@ void VFormatPage::LeaveSystemDefault() {
 }
 
 void VFormatPage::OnAttributeChosen(const RDFormatOptionsBase& format, uint8_t attribute) {
-  const uint32_t bit = 1u << attribute;
-  if (&format == &sample_->object) sample_->chosen.object |= bit;
-  if (&format == &sample_->border) sample_->chosen.border |= bit;
+  FormatSample::Chosen& chosen = sample_->chosen;
+  const auto note = [&](const RDFormatOptionsBase& part, uint32_t& attributes) {
+    if (&part == &format) attributes |= 1u << attribute;
+  };
+  note(sample_->object, chosen.object);
+  note(sample_->border, chosen.border);
+  if (!sample_->field) return;
+  const RDFieldFormat& field = *sample_->field;
+  note(field.common, chosen.common);
+  note(field.number, chosen.amount);
+  note(field.currency, chosen.amount);
+  note(field.boolean, chosen.boolean);
+  note(field.date, chosen.date);
+  note(field.time, chosen.time);
+  note(field.dateTime, chosen.dateTime);
+  note(field.string, chosen.string);
 }
 
 bool VFormatPage::OnInitDialog() {

@@ -39,9 +39,12 @@ struct FormatSample {
   // What the user has chosen, also where this object had it already: the rest of its text and the other
   // selected objects may differ.
   struct Chosen {
-    uint32_t object = 0, border = 0;  // a bit for each attribute
-    uint32_t font = 0;                // CFM_
+    // These have a bit for each attribute.
+    uint32_t object = 0, border = 0, common = 0, amount = 0, boolean = 0, date = 0, time = 0, dateTime = 0,
+             string = 0;
+    uint32_t font = 0;  // CFM_
     bool textColour = false;
+    bool valueStyle = false;  // a ready-made one
     bool operator==(const Chosen&) const = default;
   };
   Chosen chosen;

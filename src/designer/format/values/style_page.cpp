@@ -58,6 +58,7 @@ void VFormatStylePage::showStyle() {
 
 void VFormatStylePage::chooseStyle(int row) {
   if (row < 0) return;
+  sample().chosen.valueStyle = true;
   const bool hadFormulas = hasFormulas();
   parts().Copy(size_t(row) < styles_.size() ? styles_[size_t(row)].format : custom_, *sample().field);
   if (hadFormulas != hasFormulas()) dropsFormulas_ = hadFormulas;

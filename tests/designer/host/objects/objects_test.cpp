@@ -19,6 +19,7 @@
 #include "support/design_host.h"
 #include "support/format_pages.h"
 #include "support/handles.h"
+#include "text_ids.h"
 
 using namespace vr;
 using client::DReport;
@@ -137,6 +138,12 @@ enum : uint16_t {
   kSuppressDuplicates = 16517,
   kAlignment = 16870,
   kColour = 16880,
+  kNumberStyles = 16840,
+  kStyles = 1000,
+  kCustomize = 1001,
+  kNumberPage = 16396,
+  kDecimals = 16534,
+  kZeroText = 17652,
   kDrawingPage = 16543,
   kWidest = 17166
 };
@@ -202,6 +209,53 @@ TEST_CASE("All selected objects take what the first one has, if the user chooses
   CHECK_FALSE((*other.GetObjectFormat())->shown);
   CHECK(other.GetFontColour()->GetColour() == Color{});
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("All selected numbers are shown as the user chooses") {
+  using Amount = RDNumericFieldFormatInstance;
+  const auto customizes = [](DialogScript number) {
+    return DialogScript(kNumberStyles)
+        .step("the sheet",
+              [=](CDialog&) {
+                DialogScript(textId::customStyles).step("number", onPage(number)).press(IDOK).queue();
+                return true;
+              })
+        .press(kCustomize);
+  };
+  const struct {
+    DialogScript change;
+    std::function<bool(const Amount&)> expected;
+  } cases[] = {
+      // A ready-made style has two decimals, as the first field has already.
+      {DialogScript(kNumberStyles).select(kStyles, 4),
+       [](const Amount& v) {
+         return v.decimalPlaces == 2 && v.thousandsSeparators;
+       }},
+      {customizes(DialogScript(kNumberPage).select(kDecimals, "1.00")),
+       [](const Amount& v) {
+         return v.decimalPlaces == 2 && !v.thousandsSeparators;
+       }},
+      {customizes(DialogScript(kNumberPage).setText(kZeroText, "nil")),
+       [](const Amount& v) {
+         return v.decimalPlaces == 0 && v.zeroValueString == "nil";
+       }},
+  };
+  for (const auto& one : cases) {
+    DesignedObjects s;
+    RDFieldObject &first = s.addField("Orders.Discount"), &other = s.addField("Orders.Discount");
+    for (RDFieldObject* field : {&first, &other}) {
+      RDFieldFormat format = *field->GetFieldFormat();
+      format.common.edit().useSystemDefaults = field == &other;
+      format.number.edit().thousandsSeparators = false;
+      format.number.edit().SetDecimalPlaces(field == &first ? 2 : 0);
+      must(field->SetFieldFormat(format));
+    }
+    queueEditor({one.change});
+    s.design.formatReportObjects(client::Value(selected({&first, &other})), 0);
+    CHECK(DialogScript::failures() == "");
+    CHECK(one.expected(*other.GetFieldFormat()->number));
+    CHECK(!other.GetFieldFormat()->common->useSystemDefaults);  // It would lose them again.
+  }
 }
 
 TEST_CASE("Sections grow with the lines and boxes that get wider") {
