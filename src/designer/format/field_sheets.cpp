@@ -77,13 +77,18 @@ RDFieldFormat editedFormat(const FormatSample& before, const FormatSample& now) 
   return format;
 }
 
-// What is no attribute of a number's format.
-bool takeAmountChanges(RDNumericFieldFormat& format, const RDNumericFieldFormatInstance& before,
-                       const RDNumericFieldFormatInstance& now) {
-  bool changed = false;
-  const auto take = [&](auto member) {
-    if (now.*member == before.*member || now.*member == (*format).*member) return;
-    format.edit().*member = now.*member;
+// Decimals and rounding belong together: with one alone, another field would show zeros or other digits.
+bool takeAmountChanges(RDNumericFieldFormat& format, const RDNumericFieldFormat& before,
+                       const RDNumericFieldFormat& now, uint32_t chosen) {
+  constexpr uint32_t kPrecision =
+      1u << int(NumericAttribute::DecimalPlaces) | 1u << int(NumericAttribute::RoundingType);
+  if (chosen & kPrecision || now->decimalPlaces != before->decimalPlaces ||
+      now->roundingType != before->roundingType)
+    chosen |= kPrecision;
+  bool changed = takeChanges(format, before, now, chosen);
+  const auto take = [&](auto member) {  // what is no attribute
+    if ((*now).*member == (*before).*member || (*now).*member == (*format).*member) return;
+    format.edit().*member = (*now).*member;
     changed = true;
   };
   take(&RDNumericFieldFormatInstance::accountingFormat);
@@ -95,22 +100,21 @@ bool takeAmountChanges(RDNumericFieldFormat& format, const RDNumericFieldFormatI
 bool takeValueChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
   const RDFieldFormat &was = *before.field, &is = *now.field;
   const FormatSample::Chosen& chosen = now.chosen;
+  const FieldType type = now.valueType;
   const bool followsSystem = is.common->useSystemDefaults;
   if (chosen.valueStyle || (followsSystem && !was.common->useSystemDefaults)) {
-    StyledParts{now.valueType}.Copy(is, format);
+    StyledParts{type}.Copy(is, format);
     return true;
   }
-  bool changed = takeChanges(format.number, was.number, is.number, chosen.amount);
-  changed |= takeChanges(format.currency, was.currency, is.currency, chosen.amount);
-  changed |= takeAmountChanges(format.number, *was.number, *is.number);
-  changed |= takeAmountChanges(format.currency, *was.currency, *is.currency);
+  bool changed =
+      takeAmountChanges(amountOf(format, type), amountOf(was, type), amountOf(is, type), chosen.amount);
   changed |= takeChanges(format.date, was.date, is.date, chosen.date);
   changed |= takeChanges(format.time, was.time, is.time, chosen.time);
   changed |= takeChanges(format.dateTime, was.dateTime, is.dateTime, chosen.dateTime);
   if (followsSystem || !format.common->useSystemDefaults) return changed;
   // It would lose the changes when the system's formats are applied again.
   RDFieldFormat system = format;
-  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(system, now.valueType);
+  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(system, type);
   if (!was.common->useSystemDefaults && (!changed || isSameFormat(system, format))) return changed;
   format.common.edit().useSystemDefaults = false;
   return true;

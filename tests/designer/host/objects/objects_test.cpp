@@ -233,7 +233,7 @@ TEST_CASE("All selected numbers are shown as the user chooses") {
        }},
       {customizes(DialogScript(kNumberPage).select(kDecimals, "1.00")),
        [](const Amount& v) {
-         return v.decimalPlaces == 2 && !v.thousandsSeparators;
+         return v.decimalPlaces == 2 && v.roundingType == vrRoundToHundredth && !v.thousandsSeparators;
        }},
       {customizes(DialogScript(kNumberPage).setText(kZeroText, "nil")),
        [](const Amount& v) {
