@@ -91,9 +91,15 @@ void VChartExpertSheet::UpdateControls() {
   if (CWnd* ok = GetDlgItem(IDOK)) ok->EnableWindow(CanFinish());
 }
 
+// Those of data that were chosen before would be wrong while the choice is not complete.
 void VChartExpertSheet::UpdateTitles() {
+  if (!CanFinish()) {
+    for (ChartTitle& title : settings().titles)
+      if (title.isDefault) title.text.clear();
+    return;
+  }
   std::unique_ptr<RDValueGridDefinitionBase> data;
-  if (IsComplete() && !choice().Build(report(), source(), data)) updateDefaultTitles(settings(), *data);
+  if (!choice().Build(report(), source(), data)) updateDefaultTitles(settings(), *data);
 }
 
 // ---- Which pages there are

@@ -97,6 +97,7 @@ class VChartExpertTextPage : public QMPropertyPage {
 bool VChartExpertTextPage::OnInitDialog() {
   for (const TitleRow& row : kTitles) control(row.text).SendMessage(EM_LIMITTEXT, kMostCharacters);
   setText(kSample, resourceText(textId::fontSample));
+  sheet_.UpdateTitles();  // The page is filled before it becomes active for the first time.
   return QMPropertyPage::OnInitDialog();
 }
 

@@ -96,6 +96,27 @@ TEST_CASE("Titles are made from the data until somebody types them") {
   }
 }
 
+TEST_CASE("The page shows the titles of the data that are chosen by now") {
+  EditedChart edited;
+  std::vector<std::string> titles;
+  const DialogScript readTitle = DialogScript(kPage).step("title", [&](CDialog& page) {
+    titles.push_back(page.GetDlgItem(kTitle)->GetWindowText());
+    return true;
+  });
+  DialogScript(kExpert)
+      .step("nothing is chosen yet", onPage(DialogScript(kData).press(kAdvanced)))
+      .step("texts", onPage(readTitle))
+      .step("all records",
+            onPage(DialogScript(kData).step(
+                "records", onPage(DialogScript(kRecords).select(kMode, "For all records").press(kAddValue)))))
+      .step("texts", onPage(readTitle))
+      .press(IDCANCEL)
+      .queue();
+  CHECK_FALSE(InsertChartWithExpert(nullptr, edited.definition(), edited.chart));
+  CHECK(DialogScript::failures() == "");
+  CHECK(titles == std::vector<std::string>{"", "Showing Grand Totals"});
+}
+
 TEST_CASE("The user sets the font of a text") {
   EditedChart edited;
   const LOGFONT before = edited.chart->GetChartStyle()->settings.font(ChartText::DataLabels);
