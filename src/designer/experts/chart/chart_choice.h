@@ -72,6 +72,7 @@ struct ChartValue {
   bool summarized = true;                              // false: the summarized field is shown as it is
 
   std::string GetName(bool plain) const;
+  bool CanShowAsItIs() const;  // Only numbers can be drawn.
 };
 // Makes a summary that ends with its last reference. A percentage is that of the same summary over all
 // records of the chart.

@@ -43,6 +43,11 @@ std::string ChartValue::GetName(bool plain) const {
   return field ? field->GetFormulaName() : std::string();
 }
 
+bool ChartValue::CanShowAsItIs() const {
+  const RDFieldDefinition* field = summary ? summary->GetSummarizedField() : nullptr;
+  return field && field->IsNumeric();
+}
+
 bool DetailChoice::Shows(const ChartValue& value) const {
   return mode != Mode::EachRecord && value.summarized;
 }
@@ -77,7 +82,7 @@ bool DetailChoice::TakesValue(const RDFieldDefinition& field) const {
   return mode != Mode::AllRecords || !field.IsRunningTotalField();
 }
 
-// What is only known while printing is shown as it is.
+// Numbers that are only known while printing are shown as they are.
 ErrorCode DetailChoice::AddValue(RDReportDefinition& report, RDFieldDefinition& field) {
   const FieldReference use(nullptr, &field);  // It compiles a formula.
   const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
@@ -87,7 +92,8 @@ ErrorCode DetailChoice::AddValue(RDReportDefinition& report, RDFieldDefinition& 
     operands = part->GetOperands();
   ChartValue value;
   if (auto e = makeChartSummary(report, operands, percentage, value.summary)) return e;
-  value.summarized = mode == Mode::AllRecords || summary || !field.IsEvaluatedWhilePrintingRecords();
+  value.summarized = mode == Mode::AllRecords || summary || !value.CanShowAsItIs() ||
+                     !field.IsEvaluatedWhilePrintingRecords();
   values.push_back(std::move(value));
   return 0;
 }

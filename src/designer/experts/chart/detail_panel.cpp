@@ -198,7 +198,7 @@ void VChartExpertDataDetailOptions::UpdateControls() {
   enable(kAddValue, canAddValues());
   enable(kRemoveValue, !selectedRows(values_).empty());
   enable(kRemoveAllValues, !choice().values.empty());
-  enable(kAsItIs, onChange && shown && shown->summary && shown->summary->IsNumeric());
+  enable(kAsItIs, onChange && shown && (shown->CanShowAsItIs() || !shown->summarized));
   setChecked(kAsItIs, shown && !shown->summarized);
   enable(kSetOperation, onChange && shown && shown->summarized);
   sheet_.OnDataChanged();

@@ -49,6 +49,16 @@ TEST_CASE("the choice of records keeps to its mode") {
   CHECK_FALSE(choice.TakesCondition(report.field("O.City")));
 }
 
+TEST_CASE("Only numbers are shown as they are") {
+  ChartedReport report;
+  report.addFormula("Number", "WhilePrintingRecords; {O.Amount}");
+  report.addFormula("Text", "WhilePrintingRecords; {O.City}");
+  DetailChoice choice;
+  for (const char* name : {"@Number", "@Text", "O.City"})
+    must(choice.AddValue(report.definition(), report.field(name)));
+  CHECK(textOf(choice) == "@Number, Count of @Text, Count of O.City");
+}
+
 // ---- Every layout goes into a chart and comes back.
 
 std::string bytesOf(const ChartedReport& report, RDValueGridDefinitionBase& data) {

@@ -69,8 +69,15 @@ TEST_CASE("A chart's values and conditions can be taken away and changed") {
     CHECK(madeBy(panel) == "Sum of Amount by City A");
   }
   SUBCASE("a value is summarized otherwise, or shown as it is") {
+    const auto canShowAsItIs = [](bool can) {
+      return [=](CDialog& dialog) {
+        return dialog.GetDlgItem(kAsItIs)->IsWindowEnabled() == can;
+      };
+    };
     panel.press(kSetOperation)
+        .expect(canShowAsItIs(false))  // A chart cannot draw a city.
         .select(kValues, 1)
+        .expect(canShowAsItIs(true))
         .check(kAsItIs)
         .select(kConditions, 0)
         .press(kRemoveCondition);
