@@ -51,8 +51,10 @@ ErrorCode EditSQLExpressionCommand::Do() {
   if (auto e = findField(expression)) return e;
   if (auto e = before_.write(*expression)) return e;
   oldText_ = expression->GetExpressionText();
-  GetReportDefinition().SetSQLExpressionText(*expression, newText_);
-  return 0;
+  return followers_.keepDuring(*expression, [&] {
+    GetReportDefinition().SetSQLExpressionText(*expression, newText_);
+    return ErrorCode();
+  });
 }
 
 // What the database said of the old text comes back with it.
@@ -60,7 +62,8 @@ ErrorCode EditSQLExpressionCommand::Undo() {
   RDSQLExpressionFieldDefinition* expression = nullptr;
   if (auto e = findField(expression)) return e;
   GetReportDefinition().SetSQLExpressionText(*expression, oldText_);
-  return before_.read(*expression);
+  if (auto e = before_.read(*expression)) return e;
+  return followers_.restore(GetReportDefinition());
 }
 
 }  // namespace vr

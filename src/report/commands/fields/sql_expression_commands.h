@@ -41,6 +41,7 @@ class EditSQLExpressionCommand : public NamedFieldCommand {
   std::string newText_;
   std::string oldText_;
   FieldRecord before_;
+  FieldFollowers followers_;
 };
 
 }  // namespace vr

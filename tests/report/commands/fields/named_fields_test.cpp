@@ -123,6 +123,28 @@ TEST_CASE("summaries and formats that follow a formula's type come back with it"
   CHECK(object.GetToolTipText() == "without tax");
 }
 
+TEST_CASE("summaries and groups that follow an SQL expression's type come back with it") {
+  constexpr int32_t kMonthly = 4;
+  CommandsReport report;
+  RDSQLExpressionFieldDefinition *net = nullptr, *day = nullptr;
+  must(report.fields().GetSQLExpressionField("Net", net));
+  must(report.fields().GetSQLExpressionField("Day", day));
+  report.definition().SetSQLExpressionText(*net, "Orders.Amount * 2");
+  report.definition().SetSQLExpressionText(*day, "Orders.Date");
+  report.addField(report.summary(*net));
+  report.addGroup(*day, kMonthly);
+  const std::string stored = report.save();
+  for (const char* name : {"Net", "Day"}) {
+    must(report.submit<EditSQLExpressionCommand>(name, "Customers.Name"));
+    const std::string edited = report.save();
+    must(report.document().Undo());
+    CHECK(report.save() == stored);
+    must(report.document().Redo());
+    CHECK(report.save() == edited);
+    must(report.document().Undo());
+  }
+}
+
 TEST_CASE("summaries of a faulty formula come back when a rename that mended it is undone") {
   CommandsReport report;
   report.addParameter("Limit", FieldType::Number);
