@@ -36,6 +36,14 @@ bool fits(FieldType given, FieldType wanted) {
          (isMoment && wantsMoment && (given == FieldType::DateTime || wanted == FieldType::DateTime));
 }
 
+// Some servers tell quoted names apart by their letter case, so the server answers for one that differs in
+// it.
+struct Name {
+  std::string text;
+  bool isQuoted = false;
+  bool isFor(std::string_view object) const { return isQuoted ? text == object : sameName(text, object); }
+};
+
 Parsed calculated(Typed a, Typed b) {
   if (!IsNumericType(a.type) || !IsNumericType(b.type)) return {};
   const bool money = a.type == FieldType::Currency || b.type == FieldType::Currency;
@@ -100,12 +108,14 @@ class Parser {
     if (rest_.empty() || !beginsName(rest_[0])) return {};
     return takeWhile([](char c) { return beginsName(c) || isDigit(c) || c == '$' || c == '#'; });
   }
-  std::optional<std::string> name() {
-    if (take("\"")) return quotedUpTo('"');
-    if (take("`")) return quotedUpTo('`');
-    if (take("[")) return quotedUpTo(']');
+  std::optional<Name> name() {
+    for (const auto& [open, close] : {std::pair("\"", '"'), {"`", '`'}, {"[", ']'}}) {
+      if (!take(open)) continue;
+      auto text = quotedUpTo(close);
+      return text ? std::optional(Name{std::move(*text), true}) : std::nullopt;
+    }
     const std::string_view plain = word();
-    return plain.empty() ? std::nullopt : std::optional(std::string(plain));
+    return plain.empty() ? std::nullopt : std::optional(Name{std::string(plain)});
   }
 
   // ---- The grammar. Two minus signs begin a comment, which would swallow the rest of the statement.
@@ -164,7 +174,7 @@ class Parser {
       found = second ? column(&*first, *second) : std::nullopt;
     } else {
       if (!comes("(")) found = column(nullptr, *first);
-      if (!found && mayBeFunction) return call(*first, start);
+      if (!found && mayBeFunction) return call(first->text, start);
     }
     return found ? found : wrongFrom(start);
   }
@@ -198,13 +208,13 @@ class Parser {
   }
 
   // Without a table's name, only one table may have it.
-  Parsed column(const std::string* tableName, std::string_view columnName) {
+  Parsed column(const Name* tableName, const Name& columnName) {
     const DBColumnInfo* found = nullptr;
     std::string fullName;
     for (const DBTableInfo& table : tables_) {
-      if (tableName && !sameName(table.alias, *tableName)) continue;
+      if (tableName && !tableName->isFor(table.alias)) continue;
       for (const DBColumnInfo& one : table.columns) {
-        if (!sameName(one.name, columnName)) continue;
+        if (!columnName.isFor(one.name)) continue;
         if (std::exchange(found, &one)) return {};
         fullName = table.alias + "." + one.name;
       }

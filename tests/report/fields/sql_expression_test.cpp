@@ -65,9 +65,10 @@ TEST_CASE_FIXTURE(OnServer, "Common SQL gets its type, its length and its fields
 }
 
 TEST_CASE_FIXTURE(OnServer, "What is wrong, or unknown here, is left to the server") {
-  for (std::string text : {"Id", "Orders.Nothing", "Orders.Notes", "Orders.Photo", "Amount + Name", "(1",
-                           "1 2", "'open", "1e", "SUM(Amount)", "UCASE(Name)", "ROUND(Name)", "USER()",
-                           "1 --2", "1; DROP TABLE Orders", "CASE WHEN Shipped THEN 1 END"}) {
+  for (std::string text :
+       {"Id", "Orders.Nothing", "Orders.Notes", "Orders.Photo", "Amount + Name", "(1", "1 2", "'open", "1e",
+        "SUM(Amount)", "UCASE(Name)", "ROUND(Name)", "USER()", "1 --2", "1; DROP TABLE Orders",
+        "CASE WHEN Shipped THEN 1 END", "\"amount\"", "\"orders\".Amount"}) {
     CAPTURE(text);
     CHECK_FALSE(build(text).accepted);
     CHECK(server().askedExpressions.back() == text);
