@@ -16,7 +16,7 @@ std::span<const Command> databaseCommands() {
       {.text = "&Add Tables...", .run = dialogWithTables<&DReport::addDatabase>},
       {.text = "&Remove Tables...", .run = dialog<&DReport::removeDatabase>, .can = hasTables},
       {.text = "Set &Location...", .run = dialogWithTables<&DReport::setDatabaseLocation>, .can = hasPlaces},
-      {.text = "Set A&lias...", .run = dialog<&DReport::setAliasName>, .can = hasTables},
+      {.text = "Set Al&ias...", .run = dialog<&DReport::setAliasName>, .can = hasTables},
       {.text = "Lin&ks...",
        .run = dialog<&DReport::doDatabaseVisualLink>,
        .can = is<&DReport::canDoDatabaseVisualLink>},

@@ -120,9 +120,6 @@ void ItemViewPeer::show(QAbstractItemView* v) {
   v->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
   for (auto* bar : {v->horizontalScrollBar(), v->verticalScrollBar()}) sendScrolling(bar, *this, false);
 }
-void ItemViewPeer::endEdit(bool cancel) {
-  delegate_->close(cancel);
-}
 
 HWND ItemViewPeer::editControl() const {
   auto e = editor.lock();

@@ -35,7 +35,6 @@ struct ItemViewPeer : Peer {
   virtual bool mayEdit(const QModelIndex&) = 0;  // the editor is there already
   // The text is null if the edit was given up.
   virtual void edited(const QModelIndex&, const std::string*) = 0;
-  void endEdit(bool cancel);
   HWND editControl() const;  // 0: nothing is edited
 
   ItemPart partAt(const QModelIndex&, QPoint) const;
