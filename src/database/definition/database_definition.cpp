@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "database/access/registry/driver_names.h"
 #include "database/definition/handle_services.h"
@@ -32,6 +33,16 @@ void tellOfRenamedTables(DBChangeListener& listener, const std::map<std::string,
   for (const auto& [before, now] : tables) listener.OnTableRenamed(interimName(before), now);
 }
 
+// Formulas have asked for fields by these names before they were told of the new ones.
+void dropUnusedFields(DBOpenedDatabase& database, const std::set<std::string>& formerNames) {
+  for (const DBFieldHandle handle : database.fields.Handles()) {
+    const DBQueryObjectRef* field = database.fields.ObjectOf(handle);
+    if (field && !field->GetTarget() && !database.fields.CountsOf(handle).uses &&
+        formerNames.contains(field->Describe().fullName))
+      database.listener->OnColumnChanged(handle, nullptr, nullptr);
+  }
+}
+
 // The report has read them by their ids, but its formulas still have the names that the dictionary had.
 void tellOfRenamedFields(DBOpenedDatabase& database, RDReportDefinition& report) {
   std::vector<DBInfoFieldRef> stored = std::exchange(database.infoFieldRefs, {});
@@ -43,10 +54,12 @@ void tellOfRenamedFields(DBOpenedDatabase& database, RDReportDefinition& report)
   };
   std::map<std::string, std::string> tables;
   std::vector<RenamedField> fields;
+  std::set<std::string> formerNames;
   for (const DBInfoFieldRef& ref : stored) {
     DictField* field = database.document->FindFieldById(ref.fieldId, ref.tableId);
     const size_t dot = ref.fullName.find('.');
     if (!field || dot == std::string::npos) continue;
+    formerNames.insert(ref.fullName);
     const DBColumnInfo now = DBDescribeDocumentField(*field);
     if (const std::string table = ref.fullName.substr(0, dot); table != now.tableAlias)
       tables.emplace(table, now.tableAlias);
@@ -63,6 +76,7 @@ void tellOfRenamedFields(DBOpenedDatabase& database, RDReportDefinition& report)
   database.listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
   // Formulas that fail stay stale, and say why when the report runs.
   static_cast<void>(report.CompileSelectionFormulas());
+  dropUnusedFields(database, formerNames);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 
 #include "database/access/tables/choose_tables.h"
 #include "platform/base/text.h"
+#include "platform/window/script.h"
 #include "support/dictionary_maker.h"
 #include "support/kept_report.h"
 #include "support/makers/makers.h"
@@ -134,6 +135,7 @@ TEST_CASE_FIXTURE(PrintedShop, "A report follows tables and fields that are rena
   set(DictFile::DictTables, lastTable, {"DctTblName", bookings});
   write();
   KeptReport opened(saved);
+  CHECK(DialogScript::failures() == "");  // Nothing is missing.
   CHECK(opened.pages() == pages);
   CHECK(opened.definition().GetRecordSelectionFormula()->GetFormulaText() ==
         "{" + std::string(bookings) + ".Sum} > 1 and {" + clients + ".Voller Name} > ''");
