@@ -38,8 +38,8 @@ constexpr ConditionForm kConditionForms[] = {
     {DictCondition::IsNotNull, " IS NOT NULL", 0, 0},
 };
 
-[[noreturn]] void refuse(const char* name) {
-  throw Failure(DriverCode::Failed, textId::sqlBadRequest, {driverText(name)});
+[[noreturn]] void refuse(const char* table) {
+  throw Failure(DriverCode::Failed, textId::sqlBadRequest, {driverText(table)});
 }
 
 bool isSameName(const char* a, std::string_view b) {
@@ -139,7 +139,7 @@ class StatementWriter {
     const bool sortsResults = isGrouped || block_.option == DictQueryOption::DistinctRows;
     std::vector<std::string> order;
     for (const DictQuerySort& sort : std::span(block_.sorts, block_.sortCount)) {
-      if (sort.direction > DictSortDirection::Descending || sort.secondWord != 0) refuse(sort.field.name);
+      if (sort.direction > DictSortDirection::Descending || sort.secondWord != 0) refuse(sort.table);
       // As the report sorts, nulls come before all values.
       order.push_back(
           valueOf(sort.field, sort.table, sortsResults ? Read::Result : Read::Comparison) +
@@ -216,7 +216,7 @@ class StatementWriter {
 
   template <class Reference>
   std::string valueOf(const Reference& field, const char* tableName, Read read) const {
-    if (field.aggregate >= std::size(kSummaries) || field.optionWord != 0) refuse(field.name);
+    if (field.aggregate >= std::size(kSummaries) || field.optionWord != 0) refuse(tableName);
     std::string value;
     if (field.isExpression) {
       value = enclosedExpression(driverText(field.name));
@@ -242,7 +242,7 @@ class StatementWriter {
     const auto* form = std::ranges::find(kConditionForms, filter.condition, &ConditionForm::condition);
     if (form == std::end(kConditionForms) || filter.valueCount < form->leastValues ||
         filter.valueCount > form->mostValues)
-      refuse(filter.field.name);
+      refuse(filter.table);
     const std::string value = valueOf(filter.field, filter.table, Read::Comparison);
     switch (filter.condition) {
       case DictCondition::IsNull:

@@ -6,6 +6,7 @@
 #include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
 #include "platform/ole/byte_reader.h"
+#include "platform/window/script.h"
 #include "support/dictionary_maker.h"
 #include "support/linked_tables.h"
 #include "support/own_temporary_folder.h"
@@ -257,7 +258,9 @@ TEST_CASE("A dictionary whose log-on entries cannot be read is not opened") {
   records.replace(at, 4 + length, damaged.GetBytes());
   writeFile(file.path, records);
   std::shared_ptr<DictCatalog> catalog;
+  DialogScript::answer("scr.dbf\" is damaged.", IDOK);
   CHECK(DictCatalog::OpenFile(file.path, "", catalog) == error::dictionaryIntegrityError);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("A view or a table that is damaged leaves the others") {

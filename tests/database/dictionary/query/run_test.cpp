@@ -147,15 +147,23 @@ TEST_CASE("Each condition means the same to the server as its word says") {
 TEST_CASE("A word without a meaning, and a filter without its field, end the run") {
   RunQuery query;
   query.columns = {{"orders.id"}};
-  const std::vector<QueryMaker::Filter> filters[] = {
-      {{"orders.id", 77, {"1"}}},                                 // No such condition.
-      {{"orders.id", condition(DictCondition::Between), {"1"}}},  // One value is missing.
-      {{"", condition(DictCondition::Equal), {"1"}}},             // No field.
-      {{"orders.id", condition(DictCondition::Equal), {"{?Nobody}"}}},
+  const struct {
+    QueryMaker::Filter filter;
+    const char* message = "";
+  } cases[] = {
+      {{"orders.id", 77, {"1"}}},  // No such condition.
+      {{"orders.id", condition(DictCondition::Between), {"1"}},  // One value is missing.
+       "The request does not fit the table \"orders\"."},
+      {{"", condition(DictCondition::Equal), {"1"}}},  // No field.
+      {{"orders.id", condition(DictCondition::Equal), {"{?Nobody}"}},
+       "The parameter \"{?Nobody}\" has no value."},
   };
-  for (const auto& filter : filters) {
-    query.filters = filter;
+  for (const auto& c : cases) {
+    CAPTURE(c.message);
+    if (*c.message) DialogScript::answer(c.message, IDOK);
+    query.filters = {c.filter};
     CHECK(query.rows("Query.id") == Lines{"failed"});
+    CHECK(DialogScript::failures() == "");
   }
   query.filters = {};
   query.sorts = {{"orders.id", 5}};
@@ -259,9 +267,21 @@ TEST_CASE("A user's statement runs with the values of its parameters") {
   query.sqlText = "SELECT id, {d '2001-03-15'} AS day FROM orders WHERE note = {?Text} OR note = '{?Text}'";
   query.parameters = {{"Text", FieldType::String, "x' or '1'='1"}};
   CHECK(query.rows("Query.id Query.day") == Lines{"14|2001-03-15"});
-  for (const char* text : {"DELETE FROM orders", "SELECT 1; SELECT 2", "SELECT nothing", "SELECT (1"}) {
-    query.sqlText = text;
+  const char* const notOneQuery = "Only one statement can be run, and it must be a query.";
+  const struct {
+    const char *text, *message;
+  } refused[] = {
+      {"DELETE FROM orders", notOneQuery},
+      {"SELECT 1; SELECT 2", notOneQuery},
+      {"SELECT nothing", "near \"nothing\": syntax error"},
+      {"SELECT (1", notOneQuery},
+  };
+  for (const auto& c : refused) {
+    CAPTURE(c.text);
+    DialogScript::answer(c.message, IDOK);
+    query.sqlText = c.text;
     CHECK(query.rows("Query.id") == Lines{"failed"});
+    CHECK(DialogScript::failures() == "");
   }
   CHECK(query.expected("SELECT count(*) FROM orders") == Lines{"5"});
 }
