@@ -4,6 +4,7 @@
 
 #include "charts/data/grids_report.h"
 #include "framework/objects/archived_class.h"
+#include "platform/window/script.h"
 #include "report/objects/object_records.h"
 
 using namespace vr;
@@ -167,7 +168,9 @@ TEST_CASE("A copied chart goes back into its own report, whatever that is called
   PlainChart same, foreign;
   CHECK_FALSE(paste(report, same));
   CHECK(textOf(*same.GetValueGridDefinition()) == "Sum of Amount by Country");
+  DialogScript::answer("can only be pasted into the report it was copied from", IDOK);
   CHECK(paste(other, foreign) == error::userCancelled);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("A chart needs numbers") {

@@ -8,7 +8,7 @@
 #include "output/formatting/book.h"
 #include "output/print/print_export_job.h"
 #include "platform/com/safe_array.h"
-#include "platform/window/window.h"
+#include "platform/window/script.h"
 #include "report/fields/running_total.h"
 #include "support/folder.h"
 #include "support/orders_pages.h"
@@ -303,8 +303,11 @@ TEST_CASE("A reading that is cancelled gives no rows, and the next one reads all
   app.idle = [&] {
     job.CancelPrinting();
   };
+  for (int reading = 0; reading < 2; ++reading)
+    DialogScript::answer("print the report with the data read so far?", IDNO);
   CHECK(job.ReadRecords(kReader) == automationStatus(30511));
   CHECK(Rowset(job, 1, 10, {&item}).status == E_FAIL);
+  CHECK(DialogScript::failures() == "");
   CHECK(job.GetState() == vrPrintingFailed);
   CHECK_FALSE(book.report.document().IsPrintFormatting());
   app.idle = nullptr;
@@ -334,7 +337,9 @@ TEST_CASE("A client reads the query, and changes it") {
   CHECK(job.GetRecordsSelected() == before);
 
   std::string refused = std::string(text).insert(order, " AND nothing = 1");
+  DialogScript::answer("near \"nothing\": syntax error", IDOK);
   CHECK(job.GetSQLQueryString(kReader, refused) != S_OK);
+  CHECK(DialogScript::failures() == "");
   CHECK(job.GetState() == vrPrintingFailed);
   CHECK(job.ReadRecords(kReader) == S_OK);
   CHECK(job.GetRecordsSelected() == before);

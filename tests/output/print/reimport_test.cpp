@@ -6,6 +6,7 @@
 #include "database/definition/database_definition.h"
 #include "model/IReport.h"
 #include "pdf_pages.h"
+#include "platform/window/script.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_template.h"
 #include "report/fields/field_manager.h"
@@ -62,7 +63,9 @@ TEST_CASE("A subreport that is imported again prints its new design, beside the 
       *report.document().GetReportDefinition()->FindSubreportObjectForDocument(subreport);
   ReimportResult result;
   writeFile(file, "damaged");
+  DialogScript::answer("Invalid TLV record.", IDOK);
   CHECK(ReimportSubreport(object, ReimportMode::OnRequest, result));
+  CHECK(DialogScript::failures() == "");
   report.printTo(folder / "same.pdf");
   CHECK(linesOfPdf(folder / "same.pdf") == old);
 
