@@ -93,6 +93,7 @@ void Surface::drawHeadings(CDC& dc) {
   dc.SetBkOpaque(false);
   dc.SetTextColor(GetSysColor(COLOR_BTNTEXT));
   dc.FillSolidRect({0, 0, heading.cx, inside.bottom}, GetSysColor(COLOR_BTNFACE));
+  const int lineHeight = dc.GetTextExtent("Details").cy;
   const Section marked = section();
   for (const Band& band : bands().all()) {
     const Rect paper = pixelsOf({0, band.top, 0, band.bottom()});
@@ -101,7 +102,7 @@ void Surface::drawHeadings(CDC& dc) {
     const ClippedTo part(dc, {0, paper.top, heading.cx, paper.bottom});
     if (band.section == marked) dc.FillSolidRect(description, GetSysColor(COLOR_BTNHIGHLIGHT));
     Rect text = description.inflated(-kTextIndent, -1);
-    const bool hasOneLine = text.height() < 2 * kSmallLetters;
+    const bool hasOneLine = text.height() < 2 * lineHeight;
     dc.DrawText(band.shortDescription, text,
                 DT_NOPREFIX | (hasOneLine ? DT_SINGLELINE | DT_END_ELLIPSIS : DT_WORDBREAK));
     if (ruler)
