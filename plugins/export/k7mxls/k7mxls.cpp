@@ -413,8 +413,8 @@ std::unique_ptr<FormatJob> makeSheet(const FormatJobRequest& request) {
 
 }  // namespace
 
-// The numbers stand for versions of a format that is gone. All write the same: the first of a pair as it is
-// by default, the second with options.
+// The numbers stand for versions of a format that is gone. All write the same: 4, 6 and 8 with options, the
+// others as it is by default.
 const FormatLibrary& formatLibrary() {
   static constexpr char kMimeType[] = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
   static const OptionsForm options = optionsForm<ExportSheetOptions>();
@@ -425,8 +425,8 @@ const FormatLibrary& formatLibrary() {
     return LibraryFormat{
         id, name, "xlsx", kMimeType, ExportFeed::Records, makeSheet, &options, askForSheetOptions};
   };
-  static const FormatLibrary library({plain(3, 0), withOptions(4, 0), plain(5, 0), withOptions(6, 0),
-                                      plain(7, textId::exportSheet),
+  static const FormatLibrary library({plain(0, 0), plain(1, 0), plain(2, 0), plain(3, 0), withOptions(4, 0),
+                                      plain(5, 0), withOptions(6, 0), plain(7, textId::exportSheet),
                                       withOptions(8, textId::exportTabularSheet)});
   return library;
 }

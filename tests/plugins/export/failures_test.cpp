@@ -59,9 +59,7 @@ struct ReportForFiles {
 std::vector<VRExportFormatType> installedTypes() {
   std::vector<VRExportFormatType> types;
   for (const ExportFormatType& row : GetExportFormatTypes())
-    if (!findLibrary(currentExportTitle(row.library)).empty() &&
-        (row.type < vrEFTExcel21 || row.type > vrEFTExcel40))  // which the library lacks
-      types.push_back(row.type);
+    if (!findLibrary(currentExportTitle(row.library)).empty()) types.push_back(row.type);
   return types;
 }
 
