@@ -7,6 +7,7 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <QTextDocument>
 #include <QToolTip>
 
 #include "platform/window/scroll.h"
@@ -62,6 +63,7 @@ class ItemDelegate : public QStyledItemDelegate {
     if (e->type() != QEvent::ToolTip || !i.isValid()) return false;
     QRect cell = v->visualRect(i), seen = cell & v->viewport()->rect();
     QString text = sizeHint(o, i).width() > seen.width() ? i.data().toString() : QString();
+    if (Qt::mightBeRichText(text)) text = text.toHtmlEscaped();  // Data may hold tags.
     QToolTip::showText(e->globalPos(), text, v->viewport(), cell);
     return true;
   }
