@@ -153,7 +153,8 @@ std::vector<const RDFieldDefinition*> ReportReader::collectPercentageBases() con
 void ReportReader::readSummaries(const RDGroupAreaPair& pair, GroupWizardInfo& group) {
   const std::vector<const RDFieldDefinition*> bases = collectPercentageBases();
   for (const SummaryInOrder& summary : CollectSummariesInOrder(report_, pair)) {
-    if (!summary.field->IsUsed() || std::ranges::count(bases, summary.field)) continue;
+    const bool isSorted = summary.direction != GroupWizardSortItem::kNotSorted;
+    if (!summary.field->IsUsed() || (!isSorted && std::ranges::count(bases, summary.field))) continue;
     SummaryOperands operands = summary.field->GetOperands();
     SummaryUses uses{.grandTotal = true,
                      .isPercentage = summary.field->IsPercentage(),

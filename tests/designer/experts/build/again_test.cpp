@@ -51,6 +51,20 @@ TEST_CASE("Run again without a change, it leaves the report as it was, in each s
   }
 }
 
+TEST_CASE("Groups keep their order by a total that is only shown as a percentage") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Product"});
+  report.addGroup("Customers.Country", {{"Orders.Quantity", vrSTSum, vrDescendingOrder}})
+      .summaries[0]
+      ->uses.isPercentage = true;
+  report.build();
+  const std::string layout = report.layout(), printed = report.print();
+  report.enterAgain();
+  report.build();
+  CHECK(report.layout() == layout);
+  CHECK(report.print() == printed);
+}
+
 TEST_CASE("What is chosen otherwise changes, and what the user has placed stays") {
   Totals report;
   report.build();
