@@ -62,8 +62,7 @@ ErrorCode DataStore::write(uint64_t offset, std::span<const std::byte> bytes) {
 
 uint64_t DataStore::size() const {
   std::lock_guard lock(mutex_);
-  uint64_t length = 0;
-  return file_ && !file_->GetLength(length) ? std::max(length, size_) : size_;
+  return size_;
 }
 
 QMFileBase* DataStore::detach() {

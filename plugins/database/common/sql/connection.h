@@ -134,6 +134,9 @@ class Connection {
   virtual void begin(Access) = 0;
   virtual void commit() = 0;
   virtual bool end() noexcept = 0;
+  // Lets the transaction go on until the next `begin` or `end`, if nobody else can change the database before
+  // its end. Otherwise it answers false, and does nothing.
+  virtual bool rest() noexcept { return false; }
   // Makes the statement that is running just now fail soon. Any thread may call it.
   virtual void interrupt() noexcept = 0;
   // Ends the connection under the statement, if a server has not answered that. Any thread may call it.

@@ -31,9 +31,10 @@ std::unique_ptr<Connection> Session::connect() const {
 
 std::unique_ptr<Connection> Session::takeIdle() {
   const std::lock_guard lock(mutex_);
-  if (idle_.empty()) return nullptr;
-  auto connection = std::move(idle_.back());
-  idle_.pop_back();
+  auto& connections = resting_.empty() ? idle_ : resting_;
+  if (connections.empty()) return nullptr;
+  auto connection = std::move(connections.back());
+  connections.pop_back();
   return connection;
 }
 
@@ -42,25 +43,49 @@ void Session::keep(std::unique_ptr<Connection> connection) {
   idle_.push_back(std::move(connection));
 }
 
+void Session::noteBegin() {
+  const std::lock_guard lock(mutex_);
+  ++transactions_;
+}
+
+void Session::end(std::unique_ptr<Connection> connection) {
+  std::vector<std::unique_ptr<Connection>> ending;
+  {
+    const std::lock_guard lock(mutex_);
+    if (--transactions_ == 0) {
+      ending.swap(resting_);
+    } else if (connection->rest()) {
+      resting_.push_back(std::move(connection));
+      return;
+    }
+  }
+  ending.push_back(std::move(connection));
+  for (auto& one : ending)
+    if (one->end()) keep(std::move(one));
+}
+
 Transaction::Transaction(std::shared_ptr<Session> session, Access access) : session_(std::move(session)) {
   while ((connection_ = session_->takeIdle())) {
     try {
       connection_->begin(access);
-      return;
+      break;
     } catch (const Failure&) {
       // It has lost its server or its file while it was idle, which has harmed no read.
     }
   }
-  try {
-    connection_ = session_->connect();
-    connection_->begin(access);
-  } catch (const Failure& failure) {
-    throw Failure(DriverCode::ServerNotOpened, failure.what());
+  if (!connection_) {
+    try {
+      connection_ = session_->connect();
+      connection_->begin(access);
+    } catch (const Failure& failure) {
+      throw Failure(DriverCode::ServerNotOpened, failure.what());
+    }
   }
+  session_->noteBegin();
 }
 
 Transaction::~Transaction() {
-  if (connection_ && connection_->end()) session_->keep(std::move(connection_));
+  if (connection_) session_->end(std::move(connection_));
 }
 
 }  // namespace vr::sql

@@ -3,6 +3,10 @@
 // Each of them works on a connection of its own, in a transaction of its own. So a read needs no lock for its
 // rows, can ask for rows ahead, and cannot end the others by its failure. The session keeps the connections
 // that are not in use, and opens another when it has none left.
+//
+// While one read goes on, short ones may follow each other beside it: those of subreports. Where a read keeps
+// writers out, a connection between two of them rests in its transaction, and begins the next with less work.
+// With the last read, all of them end.
 #pragma once
 #include <mutex>
 
@@ -25,11 +29,14 @@ class Session {
   std::unique_ptr<Connection> connect() const;
   std::unique_ptr<Connection> takeIdle();
   void keep(std::unique_ptr<Connection>);
+  void noteBegin();
+  void end(std::unique_ptr<Connection>);
 
   DataSource source_;
   std::shared_ptr<const MemoryDatabase> memory_;  // in place of a file
   std::mutex mutex_;
-  std::vector<std::unique_ptr<Connection>> idle_;
+  std::vector<std::unique_ptr<Connection>> idle_, resting_;
+  size_t transactions_ = 0;  // in use
 };
 
 // A connection of the session, in a transaction. Statements must end before it does.

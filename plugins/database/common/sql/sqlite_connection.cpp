@@ -220,9 +220,12 @@ class SqliteConnection final : public Connection {
       throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource,
                     {sqlite3_db_filename(database_.get(), "main")});
     if (++reads_ == kFewReads) execute(kResourcesForManyReads);
-    checkSqlite(database_.get(), run(begin_));
+    if (!std::exchange(isResting_, false)) checkSqlite(database_.get(), run(begin_));
   }
-  void commit() override { execute("COMMIT; BEGIN"); }
+  void commit() override {
+    known_ = {};
+    execute("COMMIT; BEGIN");
+  }
   void interrupt() noexcept override {
     sqlite3_interrupt(database_.get());
     const std::lock_guard lock(partsMutex_);
@@ -230,7 +233,18 @@ class SqliteConnection final : public Connection {
   }
   bool end() noexcept override {
     clearParts();
+    isResting_ = false;
+    known_ = {};
     return run(rollback_) == SQLITE_OK;
+  }
+  bool rest() noexcept override {
+    try {
+      isResting_ = isFile_ && !sqlite3_get_autocommit(database_.get()) && keepsWritersOut();
+    } catch (const Failure&) {
+      // Then it ends, and the next transaction tells what is wrong.
+    }
+    if (isResting_) clearParts();
+    return isResting_;
   }
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
@@ -319,12 +333,15 @@ class SqliteConnection final : public Connection {
     return statement;
   }
 
-  // Reports open the same tables again and again. The catalog's answers hold until the schema changes.
+  // Reports open the same tables again and again. The catalog's answers hold until the schema changes, which
+  // it cannot do within a transaction.
   void forgetChangedSchema() {
+    if (known_.schema) return;
     if (!schemaProbe_) schemaProbe_ = std::make_unique<SqliteStatement>(database_.get(), kSchemaProbe);
     schemaProbe_->run({});
     schemaProbe_->next();
     schemaProbe_->run({});  // A statement in the middle of its rows would keep the transaction open.
+    known_.schema = true;
     if (!schemaProbe_->wasPreparedAgain()) return;
     catalog_.clear();
     columns_.clear();
@@ -430,10 +447,14 @@ class SqliteConnection final : public Connection {
 
   // Whether nobody can change the file before this transaction ends. Then all connections read the same.
   bool keepsWritersOut() {
-    execute(kSchemaProbe);
-    const StatementHandle mode = compileCommand("PRAGMA journal_mode");
-    return sqlite3_step(mode.get()) == SQLITE_ROW &&
-           valueText(reinterpret_cast<const char*>(sqlite3_column_text(mode.get(), 0))) != "wal";
+    if (!known_.keepsWritersOut) {
+      execute(kSchemaProbe);
+      const StatementHandle mode = compileCommand("PRAGMA journal_mode");
+      known_.keepsWritersOut =
+          sqlite3_step(mode.get()) == SQLITE_ROW &&
+          valueText(reinterpret_cast<const char*>(sqlite3_column_text(mode.get(), 0))) != "wal";
+    }
+    return *known_.keepsWritersOut;
   }
 
   bool hasMoved() {
@@ -471,6 +492,11 @@ class SqliteConnection final : public Connection {
   KeptStatements statements_;
   int reads_ = 0;
   const bool isFile_;
+  bool isResting_ = false;
+  struct {
+    bool schema = false;  // The catalog's answers are those of now.
+    std::optional<bool> keepsWritersOut;
+  } known_;  // of the present transaction
   std::map<std::string, RowNumbers> rowNumbers_;  // by table
   std::map<std::string, Plan> plans_;             // by query
   std::mutex partsMutex_;
