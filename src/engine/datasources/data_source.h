@@ -18,6 +18,7 @@
 #include "engine/datasources/source_file.h"
 #include "engine/totals/totaller.h"
 #include "framework/base/date.h"
+#include "framework/base/pool.h"
 #include "report/saved/data_view.h"
 #include "report/saved/record_store.h"
 #include "report/sources/data_source_base.h"
@@ -30,7 +31,7 @@ class DSReportAnalysis;
 class SROldFormatRecordReader;
 struct RecordTaking;
 
-class DSDataSource : public DSDataSourceBase {
+class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> {
  public:
   DSDataSource(RDFormattedReport&, const DSDataSourceParameters&);
   ~DSDataSource() override;

@@ -3,6 +3,7 @@
 #pragma once
 #include <memory>
 
+#include "framework/base/pool.h"
 #include "report/saved/page_table.h"
 #include "report/saved/record_page.h"
 
@@ -93,7 +94,7 @@ class RecordArray {
 
 // Entries of 4 bytes that are read from front to back: a sort index, the merged order of a view. Its pages go
 // to the store when it holds its budget.
-class IndexArray : public RecordArray {
+class IndexArray : public RecordArray, public Pooled<IndexArray> {
  public:
   IndexArray(RecordKind kind, uint32_t entriesPerPage, uint32_t budget, RecordKindMap* kinds)
       : RecordArray({kind, sizeof(uint32_t), entriesPerPage}, budget, kinds) {}
@@ -111,7 +112,7 @@ class IndexArray : public RecordArray {
 };
 
 // Records, formula records or memo entries. Its owner closes the pages, which go to the writer.
-class SavedRecordArray : public RecordArray {
+class SavedRecordArray : public RecordArray, public Pooled<SavedRecordArray> {
  public:
   SavedRecordArray(const PageShape& shape, uint32_t pageByteBudget, RecordKindMap* kinds, PageWriter& writer,
                    PageCacheLimits limits)

@@ -7,6 +7,7 @@
 #pragma once
 #include <array>
 
+#include "framework/base/pool.h"
 #include "report/saved/page_writer.h"
 #include "report/saved/record_array.h"
 #include "report/saved/record_kind_map.h"
@@ -25,7 +26,7 @@ struct SavedRecordsShape {
   bool unsorted = true;
 };
 
-class SRSavedRecords : public QMObject, public RefCounted {
+class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSavedRecords, 8192> {
  public:
   static constexpr uint32_t kRecordsPerPage = 1000, kPageByteBudget = 0x80000;
   static constexpr size_t kReadAhead = 40

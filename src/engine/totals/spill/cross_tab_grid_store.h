@@ -6,12 +6,13 @@
 #include "engine/totals/spill/stored_grid.h"
 #include "engine/totals/spill/stored_totals.h"
 #include "engine/totals/subtotal_handle.h"
+#include "framework/base/pool.h"
 
 namespace vr {
 
 class DSTotallerInfo;
 
-class CrossTabGridStore : public StoredGrids {
+class CrossTabGridStore : public StoredGrids, public Pooled<CrossTabGridStore> {
  public:
   CrossTabGridStore(const DSTotallerInfo&, SpillFile&);
 

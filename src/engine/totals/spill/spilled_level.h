@@ -5,12 +5,13 @@
 #include "engine/totals/group_key.h"
 #include "engine/totals/spill/stored_totals.h"
 #include "engine/totals/subtotal_handle.h"
+#include "framework/base/pool.h"
 
 namespace vr {
 
 class DSSpilledTotaller;
 
-class SpilledLevel : public StoredLevel {
+class SpilledLevel : public StoredLevel, public Pooled<SpilledLevel, 8192> {
  public:
   SpilledLevel(DSSpilledTotaller& owner, const DSSubtotalInfo& info, SpillFile& file)
       : StoredLevel(file), info(info), owner_(owner) {}

@@ -4,10 +4,11 @@
 #include "engine/totals/spill/cross_tab_grid_store.h"
 #include "engine/totals/spill/spilled_level.h"
 #include "engine/totals/totaller.h"
+#include "framework/base/pool.h"
 
 namespace vr {
 
-class DSSpilledTotaller : public DSTotallerBase {
+class DSSpilledTotaller : public DSTotallerBase, public Pooled<DSSpilledTotaller, 8192> {
  public:
   // For the totals of another totaller, or of saved data. It takes no records.
   DSSpilledTotaller(DSTotallerInfo&, DSDataSourceBase&, TempStorageCache*);
