@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <thread>
 
 #include "driver_session.h"
@@ -127,6 +128,58 @@ TEST_CASE("long texts are distinct by their letters, whatever collation their co
     std::ranges::sort(rows);
     CHECK(rows == TextRows{{"1", "A"}, {"1", "a"}});
   }
+}
+
+// ---- Short reads beside a long one, as those of subreports
+
+TEST_CASE("short reads beside a long one see the file as it is, and keep no writer out after it") {
+  const struct {
+    std::string journal;
+    bool writesMeanwhile;  // Otherwise the long read keeps writers out.
+  } cases[] = {{"delete", false}, {"wal", true}};
+  for (const auto& c : cases) {
+    INFO(c.journal);
+    const SampleDatabase database(BackEnd::Sqlite,
+                                  "PRAGMA journal_mode = " + c.journal +
+                                      "; CREATE TABLE long(i int); CREATE TABLE short(i int); " +
+                                      numbers(30'000) + "INSERT INTO long SELECT i FROM n");
+    SqliteDatabase writer(database.server());
+    DriverSession session(database);
+    const StoredTable table = storedTable(session, "short");
+    const auto countShort = [&] { return DriverRead(session, {table}).rest().size(); };
+    {
+      DriverRead read(session, {storedTable(session, "long")});
+      REQUIRE(read.next());
+      CHECK(countShort() == 0);
+      CHECK(countShort() == 0);
+      const char insert[] = "INSERT INTO short VALUES (1)";
+      if (c.writesMeanwhile)
+        writer.execute(insert);
+      else
+        CHECK_THROWS(writer.execute(insert));
+      CHECK(countShort() == c.writesMeanwhile);
+    }
+    writer.execute("INSERT INTO short VALUES (2); ALTER TABLE short RENAME COLUMN i TO other");
+    CHECK(countShort() == 0);  // It has no column of the old name.
+    CHECK(storedTable(session, "short").description.fields[0].name == "other");
+    writer.execute("ALTER TABLE short RENAME COLUMN other TO i");
+    CHECK(countShort() == 1 + c.writesMeanwhile);
+  }
+}
+
+TEST_CASE("a short read beside a long one finds the file that has taken the place of theirs") {
+  const std::string tables = "CREATE TABLE long(i int); CREATE TABLE short(i int); " + numbers(30'000) +
+                             "INSERT INTO long SELECT i FROM n; ";
+  const SampleDatabase database(BackEnd::Sqlite, tables),
+      other(BackEnd::Sqlite, tables + "INSERT INTO short VALUES (7)");
+  DriverSession session(database);
+  const StoredTable table = storedTable(session, "short");
+  DriverRead read(session, {storedTable(session, "long")});
+  REQUIRE(read.next());
+  CHECK(DriverRead(session, {table}).rest() == TextRows{});
+  std::filesystem::rename(other.server(), database.server());
+  CHECK(DriverRead(session, {table}).rest() == TextRows{{"7"}});
+  CHECK(read.rest().size() == 29'999);
 }
 
 // ---- Sorting in parts
