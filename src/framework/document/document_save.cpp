@@ -184,7 +184,10 @@ ErrorCode QMDoc::SaveEmbedding(IStorage& storage, bool same) {
   if (same)
     setAllUnmodified();
   else  // the host may move or copy what was written before it completes the save
-    forEachDocument([](QMDoc& document) { document.nextStorage_ = nullptr; });
+    forEachDocument([](QMDoc& document) {
+      document.CloseWrittenItems();
+      document.nextStorage_ = nullptr;
+    });
   return 0;
 }
 

@@ -409,15 +409,20 @@ HRESULT COleClientItem::keepIfUnwritten() {
   return S_OK;
 }
 
+void COleClientItem::CloseWritten() {
+  wasWritten_ |= std::exchange(nextStorage_, nullptr) != nullptr;
+}
+
 void COleClientItem::CommitItem(bool success) {
   ComPtr<IStorage> next = std::exchange(nextStorage_, nullptr);
+  wasWritten_ = false;
   if (next && success) moveTo(next);
 }
 
 void COleClientItem::ReleaseStorage() {
   // What was just written elsewhere is found there again when that has become the document's file.
-  bool written = std::exchange(nextStorage_, nullptr) != nullptr;
-  inDocument_ = inDocument_ || written;
+  CloseWritten();
+  inDocument_ |= std::exchange(wasWritten_, false);
   if (!object_ || !inDocument_) return;
   if (serverData_) static_cast<void>(serverData_->HandsOffStorage());
   static_cast<void>(object_->extent());  // it can be drawn meanwhile

@@ -82,6 +82,7 @@ class COleClientItem : public CCmdTarget {
   HRESULT WriteItem();
   HRESULT ReadItem(const Record&);
   void Serialize(CArchive&) override;
+  void CloseWritten();
   void CommitItem(bool success);
   void ReleaseStorage();
   HRESULT ReopenStorage();
@@ -117,6 +118,7 @@ class COleClientItem : public CCmdTarget {
   std::unique_ptr<StoredObject> object_;
   bool inDocument_ = false;       // it lives in the document's storage; before it is first written in its own
   ComPtr<IStorage> nextStorage_;  // written elsewhere, but not yet committed
+  bool wasWritten_ = false;       // the same, when that storage has been closed
   HRESULT status_ = S_OK;
   ComPtr<IOleObject> server_;
   ComPtr<IPersistStorage> serverData_;

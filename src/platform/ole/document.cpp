@@ -36,6 +36,10 @@ void COleDocument::KeepUnwrittenItems() {
     if (HRESULT status = item->keepIfUnwritten(); failed(status)) throw COleException(status);
 }
 
+void COleDocument::CloseWrittenItems() {
+  for (COleClientItem* item : items_) item->CloseWritten();
+}
+
 void COleDocument::CommitItems(bool success) {
   for (COleClientItem* item : items_) item->CommitItem(success);
 }

@@ -25,6 +25,7 @@ class COleDocument : public CCmdTarget {
   // Before the document leaves its storage: items that were not written to the next one, such as those that
   // wait for an undo, get a copy of their own. Throws COleException.
   void KeepUnwrittenItems();
+  void CloseWrittenItems();  // A host may use the storage that was written before it ends the save.
   void CommitItems(bool success);
   void ReleaseItemStorages();  // Call it before the file is replaced.
   void ReopenItemStorages();   // Call it after the file was replaced. Throws COleException.

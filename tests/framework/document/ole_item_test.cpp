@@ -85,6 +85,26 @@ TEST_CASE("Items are stored in an archive of the whole document") {
   CHECK(colourOf(document->items().at(0)) == 0x123456);
 }
 
+TEST_CASE("A host reads what it was given before it ends the save") {
+  for (bool adopts : {false, true}) {
+    ComPtr<IStorage> storage;
+    REQUIRE(StgCreateInMemory(storage) == S_OK);
+    auto notes = Notes::sample("a");
+    notes->pictures = {newPicture(*notes, 0x123456)};
+    notes->sub(1).pictures = {newPicture(notes->sub(1), 0x654321)};
+    REQUIRE(!notes->SaveEmbedding(*storage, false));
+    {
+      auto other = makeKept<Notes>();
+      REQUIRE(!other->OnOpenEmbedding(storage));
+      CHECK(colourOf(other->pictures.at(0)) == 0x123456);
+      CHECK(colourOf(other->sub(1).pictures.at(0)) == 0x654321);
+    }
+    REQUIRE(!notes->SaveCompleted(adopts ? storage : nullptr));
+    REQUIRE(!notes->SaveEmbedding(*storage, adopts));
+    CHECK(colourOf(notes->pictures[0]) == 0x123456);
+  }
+}
+
 TEST_CASE("The record of an item") {
   auto notes = Notes::sample("a");
   notes->nextItemNumber = 7;
