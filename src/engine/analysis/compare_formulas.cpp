@@ -85,6 +85,15 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
           level >= *first && level != EvaluationLevel::WhilePrinting && sharesVariables(*formula))
         run.formulas.Add(*formula);
   }
+  // Reading leaves to the pages only the variables that they used then.
+  std::vector<CompiledCopy> onPages;
+  for (const auto& item : formulas_[size_t(EvaluationLevel::WhilePrinting)])
+    onPages.push_back(item->compiledCopy);
+  const auto isNewToPages = [&](const auto& variable) {
+    return variable->GetScope() != FLScope::Local && variable->IsUsedWhileReading() &&
+           std::ranges::none_of(onPages,
+                                [&](const CompiledCopy& copy) { return copy.UsesVariable(*variable); });
+  };
   dropFormulas(run);
 
   for (RDFormulaFieldDefinition* formula : formulas) {
@@ -102,9 +111,8 @@ ErrorCode DSReportAnalysis::compareFormulas(Run& run) {
     if (level != EvaluationLevel::WhilePrinting &&
         setsVariable(*formula, &FLFormulaVariable::IsUsedWhilePrinting))
       run.changes.Add(Change::WhilePrintingFormulas);
-    // Reading leaves to the pages only the variables that they used then.
     if (level == EvaluationLevel::WhilePrinting &&
-        setsVariable(*formula, &FLFormulaVariable::IsUsedWhileReading))
+        std::ranges::any_of(formula->GetCompiled().variables, isNewToPages))
       run.changes.Add(Change::WhileReadingFormulas);
   }
   for (const RDFormulaFieldDefinition* formula : formulas)

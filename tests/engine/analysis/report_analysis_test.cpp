@@ -95,6 +95,16 @@ TEST_CASE("An edit changes no more than what rests on it") {
       {"a formula that counts what is printed",
        [](Earnings& r) { r.setText("@Shown", "WhilePrintingRecords; NumberVar shown := 1"); },
        {WhilePrintingFormulas}},
+      {"a variable of reading time that pages begin to use",
+       [](Earnings& r) { r.setText("@Shown", "WhilePrintingRecords; NumberVar n"); },
+       {WhileReadingFormulas, WhilePrintingFormulas}},
+      {"a formula that pages evaluate, with a variable that they have had",
+       [](Earnings& r) {
+         r.setText("@Shown", "WhilePrintingRecords; NumberVar n");
+         r.analyse();
+         r.setText("@Shown", "WhilePrintingRecords; NumberVar n; n / 2");
+       },
+       {WhilePrintingFormulas}},
       {"a summary",
        [](Earnings& r) { r.show(r.summary(r.field("Orders.Amount"), 0, vrSTAverage)); },
        {Summaries}},

@@ -15,10 +15,13 @@ bool isSameField(const FLCode::Field& a, const FLCode::Field& b) {
          a.hasRanges == b.hasRanges;
 }
 
-// Local variables are made anew whenever their formula compiles.
+// Variables may be made anew whenever a formula compiles.
+bool hasSameName(const FLFormulaVariable& a, const FLFormulaVariable& b) {
+  return a.GetScope() == b.GetScope() && a.GetName() == b.GetName();
+}
+
 bool isSameVariable(const FLCode::Variable& a, const FLCode::Variable& b) {
-  return a.type == b.type && a.isLocal == b.isLocal && a.variable->GetScope() == b.variable->GetScope() &&
-         a.variable->GetName() == b.variable->GetName();
+  return a.type == b.type && a.isLocal == b.isLocal && hasSameName(*a.variable, *b.variable);
 }
 
 bool isSameAlert(const FLAlertRef& a, const FLAlertRef& b) {
@@ -48,6 +51,12 @@ bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
   if (!code_) return text_ == formula->GetFormulaText();
   return now && type_ == formula->GetValueType() && length_ == formula->GetLength() &&
          isSameCode(*code_, *now);
+}
+
+bool CompiledCopy::UsesVariable(const FLFormulaVariable& variable) const {
+  return code_ && std::ranges::any_of(code_->variables, [&](const FLCode::Variable& used) {
+           return hasSameName(*used.variable, variable);
+         });
 }
 
 bool CompiledCopy::UsesSharedVariables() const {

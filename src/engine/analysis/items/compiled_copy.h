@@ -9,6 +9,7 @@
 namespace vr {
 
 class FLCode;
+class FLFormulaVariable;
 class RDFormulaFieldDefinition;
 
 class CompiledCopy {
@@ -20,7 +21,8 @@ class CompiledCopy {
   // Whether the formula still compiles to the same code, type and length. Where there was no code, the text
   // tells. Null equals only null and a formula without text.
   bool Matches(const RDFormulaFieldDefinition*) const;
-  bool UsesSharedVariables() const;  // those that other formulas can use too
+  bool UsesSharedVariables() const;                   // those that other formulas can use too
+  bool UsesVariable(const FLFormulaVariable&) const;  // by its scope and name
 
  private:
   std::shared_ptr<const FLCode> code_;
