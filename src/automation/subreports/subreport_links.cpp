@@ -146,11 +146,12 @@ Status CMSubreportLinks::Delete(Ready, int32_t position) {
     for (RDFormulaFieldDefinition* selection :
          {subreport->GetRecordSelectionFormula(), subreport->GetGroupSelectionFormula()})
       removeCondition(selection, *compared, *parameter);
+  const std::string before = DescribeSubreportLinks(object());
   object().GetPromptingVarLinks()->RemoveLinkAt(&link);
   if (madeForLink && parameter && subreport && !parameter->IsUsed() &&
       !IsNamedByFormula(*subreport, *parameter))
     parameter->GetOwner()->RemoveField(*parameter);
-  OnSubreportLinksChanged(object());
+  OnSubreportLinksChanged(object(), before);
   return {};
 }
 

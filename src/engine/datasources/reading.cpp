@@ -292,6 +292,7 @@ ErrorCode DSDataSource::fetchRecord(const RecordTaking& taking, bool& got) {
 }
 
 ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
+  if (dynamic_cast<QueryFeed*>(feed_.get())) GetDataSourceManager()->OnRecordsRead();
   feed_ = nullptr;
   copied_ = nullptr;
   older_ = nullptr;

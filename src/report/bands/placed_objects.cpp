@@ -85,6 +85,7 @@ RDSubreportPromptingVarLinkObject* RDReportDefinition::FindSubreportLinks(
 
 void RDReportDefinition::SetSubreportLink(const RDPromptingVarLinkItem& item, bool add,
                                           RDSubreportObject& object) {
+  const std::string before = DescribeSubreportLinks(object);
   if (!object.GetPromptingVarLinks())
     object.SetPromptingVarLinks(std::make_unique<RDSubreportPromptingVarLinkObject>());
   RDPromptingVarLinkObject& links = *object.GetPromptingVarLinks();
@@ -95,7 +96,7 @@ void RDReportDefinition::SetSubreportLink(const RDPromptingVarLinkItem& item, bo
     links.AddLink(item.GetParameterField(), item.GetMainReportField(), item.GetSubreportField());
   else if (existing)
     links.RemoveLinkAt(existing);
-  OnSubreportLinksChanged(object);
+  OnSubreportLinksChanged(object, before);
 }
 
 bool RDReportDefinition::AreSubreportLinksValid() const {

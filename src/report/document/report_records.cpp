@@ -284,6 +284,7 @@ ErrorCode RDReportDocument::writeDocumentRecord(QMTSLVStream& stream, uint32_t d
 
 ErrorCode RDReportDocument::writeSavedData(QMTSLVStream& contents, uint32_t directoryId) {
   const auto format = SaveFormat(contents.SaveFormat);
+  if (!GetMainReport().savingCopy_) sources_->ForgetFormerStreams();
   if (savesData() && format == SaveFormat::Current)
     if (auto e = sources_->PrepareSavedRecords()) return e;
   if (auto e = sources_->CloseSharedStreams()) return e;

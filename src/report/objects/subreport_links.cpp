@@ -235,10 +235,21 @@ ErrorCode RDSubreportPromptingVarLinkObject::Load(
   return 0;
 }
 
-void OnSubreportLinksChanged(const RDSubreportObject& object) {
+std::string DescribeSubreportLinks(const RDSubreportObject& object) {
+  std::string links;
+  if (const RDPromptingVarLinkObject* all = object.GetPromptingVarLinks())
+    for (const auto& link : all->GetLinks()) {
+      links += std::to_string(link->GetParameterNumber());
+      for (const RDFieldDefinition* field : {link->GetMainReportField(), link->GetSubreportField()})
+        links += field ? '{' + field->GetFormulaName() + '}' : "{}";
+    }
+  return links;
+}
+
+void OnSubreportLinksChanged(const RDSubreportObject& object, const std::string& before) {
   object.GetReportDefinition()->Changed(ChangeSubreportLinks);
   if (const RDReportDocument* subreport = object.GetSubreportDocument())
-    subreport->GetDataSourceManager()->DiscardSavedData(false);
+    subreport->GetDataSourceManager()->OnLinksChanged(before, DescribeSubreportLinks(object));
 }
 
 }  // namespace vr

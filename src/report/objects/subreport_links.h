@@ -3,6 +3,8 @@
 //
 //   260 { 259 { count } }   262 { parameter number, main field, no subreport field, [kind, index] } ...   261
 #pragma once
+#include <string>
+
 #include "framework/base/error.h"
 #include "framework/base/object.h"
 #include "report/fields/field_reference.h"
@@ -80,8 +82,10 @@ class RDSubreportPromptingVarLinkObject : public RDPromptingVarLinkObject {
   ErrorCode SerializeEx(QMArchive&) override;
 };
 
-// Tells the report around the object of other links. The records that the subreport has were selected by the
-// former ones, so it reads anew.
-void OnSubreportLinksChanged(const RDSubreportObject&);
+// What tells links apart. Undo gives the same again.
+std::string DescribeSubreportLinks(const RDSubreportObject&);
+// Tells the report around the object of other links. The records that the subreport has were selected by
+// those from `before`, so it reads anew.
+void OnSubreportLinksChanged(const RDSubreportObject&, const std::string& before);
 
 }  // namespace vr

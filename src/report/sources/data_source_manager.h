@@ -81,6 +81,7 @@ class DSDataSourceManager : public QMObject {
   ErrorCode ReadWithProgress(DSDataSourceBase&, bool isNew);
   void InvalidateNodeLists();
   void OnDocumentChange(int32_t code);  // Stops readings that the change has made useless.
+  void OnRecordsRead();                 // Call it when all records have come from the database.
   void MarkSavedDataStale() { InvalidateNodeLists(); }
 
   // ---- Level ranges (level_ranges.cpp)
@@ -112,6 +113,11 @@ class DSDataSourceManager : public QMObject {
   void DetachStorage() { AttachStorage(nullptr); }
   void ClearCachedRecordValues();
 
+  // ---- When other links feed a subreport (former_sources.cpp). Its records were read for the former ones.
+  // They stay until others have been read, and serve again when the links are what they were.
+  void OnLinksChanged(const std::string& before, const std::string& now);
+  void ForgetFormerStreams();  // Call it before a save that leaves their streams behind.
+
   // ---- What charts and maps keep for their drawings
   DrawingStore& GetObjectInstanceManager();
   DrawingStore& GetGridManager();
@@ -126,6 +132,16 @@ class DSDataSourceManager : public QMObject {
     std::optional<size_t> rootHash;  // Its key, if it is a root.
   };
   using Lists = std::vector<Ref<DSDataSourceNodeList>>;
+  struct FormerSources {
+    struct Kept {
+      std::unique_ptr<DSDataSourceBase> source;
+      std::string parameters;  // Their values go with the fields that a change of the links removes.
+    };
+    std::string links;
+    LevelRanges ranges;
+    Lists lists;
+    std::vector<Kept> sources;
+  };
 
   RDReportDefinition& definition() const;
   uint16_t detailLevel() const;
@@ -153,6 +169,9 @@ class DSDataSourceManager : public QMObject {
   ErrorCode checkSavedData(bool& stale, bool force, bool direct);
   ErrorCode checkServerGrouping(DSDataSourceBase&, bool direct);
 
+  std::unique_ptr<FormerSources> setSourcesAside(const std::string& links);
+  void bringBack(FormerSources);
+
   void requireDatabaseCheck();
   ErrorCode readList(QMTSLVStream&);
   ErrorCode readSource(QMTSLVStream&, DSDataSourceNodeList&);
@@ -170,6 +189,7 @@ class DSDataSourceManager : public QMObject {
   bool rangesStale_ = true;
   bool databaseChecked_ = true, definitionCheckPending_ = false;
   bool serverGroupingUnavailable_ = false;
+  std::unique_ptr<FormerSources> former_;
 };
 
 }  // namespace vr

@@ -97,6 +97,7 @@ void DSDataSourceManager::requireDatabaseCheck() {
 }
 
 void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
+  former_ = nullptr;
   if (!document_.IsSubreport()) requireDatabaseCheck();
   deleteWhere([](DSDataSourceBase& source) { return !source.GetUseCount(); });
   for (size_t i = 0; i < entries_.size(); ++i) entries_[i].source->DiscardSavedData();
@@ -114,6 +115,7 @@ void DSDataSourceManager::DiscardSavedData(bool withSubreports) {
 }
 
 void DSDataSourceManager::DropAll() {
+  former_ = nullptr;
   if (!document_.IsSubreport()) requireDatabaseCheck();
   document_.ResetFormatters(false);
   deleteWhere([](DSDataSourceBase&) { return true; });
@@ -272,7 +274,9 @@ ErrorCode DSDataSourceManager::SaveTSLV(QMTSLVStream& stream) {
 }
 
 ErrorCode DSDataSourceManager::CloseSharedStreams() {
-  for (const Ref<DSDataSourceNodeList>& list : lists_)
+  Lists all = lists_;
+  if (former_) all.insert(all.end(), former_->lists.begin(), former_->lists.end());
+  for (const Ref<DSDataSourceNodeList>& list : all)
     if (RDFormattedReport* report = list->GetExistingFormattedReport())
       if (auto e = report->GetStreamTable()->CloseAll()) return e;
   return 0;
@@ -284,6 +288,8 @@ ErrorCode DSDataSourceManager::ForgetSavedDataStreams() {
 
 void DSDataSourceManager::AttachStorage(IStorage* storage) {
   for (const Entry& entry : entries_) entry.source->SetStorage(storage);
+  if (former_)
+    for (auto& [source, parameters] : former_->sources) source->SetStorage(storage);
 }
 
 void DSDataSourceManager::ClearCachedRecordValues() {

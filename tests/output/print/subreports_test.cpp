@@ -1,3 +1,4 @@
+#include "designer/experts/subreport/link_items.h"
 #include "output/print/viewed.h"
 #include "pdf_pages.h"
 #include "report/bands/areas.h"
@@ -167,6 +168,39 @@ TEST_CASE("Subreports add up a total, and print again without their database") {
   must(QMRemoveFile(file));
   OpenReport(kept).printTo(folder / "after.pdf");
   CHECK(linesOfPdf(folder / "after.pdf") == before);
+}
+
+TEST_CASE("Without the database, a subreport has its records again once its former links are back") {
+  TestFolder folder;
+  {
+    SqliteDatabase database(folder / "orders.db");
+    generateOrders(database, 50);
+  }
+  saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
+  OpenReport report(folder / "customers.rpt");
+  report.document().SetSaveDataWithReport(true);
+  report.printTo(folder / "customers.pdf");
+  checkOrders(report.document().SaveToFile(folder / "kept.rpt", true));
+  must(QMRemoveFile(folder / "orders.db"));
+
+  OpenReport kept(folder / "kept.rpt");
+  RDReportDocument& document = kept.document();
+  Variant before, now;
+  REQUIRE(kept.job().RenderEPF({}, "", 1, &before, kCaller) == S_OK);
+  RDSubreportObject* const orders = document.GetReportDefinition()->GetSubreportObjects()[0];
+  LinkItems links;
+  BuildLinkItemsFromSubreport(*orders, links);
+  for (const bool withLinks : {true, false}) {  // For all orders, then without a parameter.
+    links.at(0)->SetSubreportField(nullptr);
+    if (!withLinks) links.clear();
+    must(document.ConfirmAndSubmitCommand(
+        MakeSubreportLinksCommand(document, {&orders, 1}, std::move(links))));
+    CHECK(kept.job().RenderEPF({}, "", 1, &now, kCaller) != S_OK);
+    must(document.Undo());
+    REQUIRE(kept.job().RenderEPF({}, "", 1, &now, kCaller) == S_OK);
+    CHECK(bytesOf(now) == bytesOf(before));
+    BuildLinkItemsFromSubreport(*orders, links);
+  }
 }
 
 TEST_CASE("A view that fails without the database leaves the records that the report was saved with") {

@@ -123,8 +123,9 @@ ErrorCode ChangeSubreportLinkCommand::setLinks(RDSubreportObject& object, const 
 
   auto list = links ? std::make_unique<RDSubreportPromptingVarLinkObject>() : nullptr;
   for (const Found& one : found) list->AddLink(one.parameter, one.mainField.get(), one.comparedField.get());
+  const std::string before = DescribeSubreportLinks(object);
   object.SetPromptingVarLinks(std::move(list));
-  OnSubreportLinksChanged(object);
+  OnSubreportLinksChanged(object, before);
   return 0;
 }
 

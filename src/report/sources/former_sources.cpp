@@ -1,0 +1,91 @@
+// The records that a subreport has read for links that have changed since.
+#include "framework/files/memory_file.h"
+#include "report/document/document_streams.h"
+#include "report/document/report_document.h"
+#include "report/sources/data_source_base.h"
+#include "report/sources/data_source_manager.h"
+#include "report/sources/source_records.h"
+
+namespace vr {
+namespace {
+
+ErrorCode storeParameters(RDReportDocument& report, DSDataSourceParameters& parameters, std::string& bytes) {
+  QMMemFile file;
+  DocumentStream stream(report, kSourceRecordVersion, SaveFormat::Current);
+  if (auto e = stream.AttachFile(&file)) return e;
+  if (auto e = stream.Finish(parameters.SaveTSLV(stream))) return e;
+  bytes = file.Detach();
+  return 0;
+}
+
+ErrorCode restoreParameters(RDReportDocument& report, const std::string& bytes, DSDataSourceBase& source) {
+  QMMemFile file(bytes);
+  DocumentStream stream(report, kSourceRecordVersion, SaveFormat::Current);
+  std::unique_ptr<DSDataSourceParameters> parameters;
+  if (auto e = stream.AttachFile(&file)) return e;
+  if (auto e = DSDataSourceParameters::CreateFromTSLV(stream, parameters)) return e;
+  source.SetParameters(*parameters);
+  return 0;
+}
+
+}  // namespace
+
+void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::string& now) {
+  std::unique_ptr<FormerSources> former = former_ ? std::move(former_) : setSourcesAside(before);
+  DiscardSavedData(false);
+  if (former && former->links == now)
+    bringBack(std::move(*former));
+  else
+    former_ = std::move(former);
+}
+
+// Drill-downs and raised alerts are shown anew when they are wanted. Whoever uses a data source lets go of
+// it.
+std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSourcesAside(
+    const std::string& links) {
+  deleteWhere([](DSDataSourceBase& source) {
+    return !source.HasSavedData() || source.GetDepth() || source.IsDrillDownSource() || source.HasAlerts();
+  });
+  if (entries_.empty()) return nullptr;
+  auto former = std::make_unique<FormerSources>(links, ranges_, std::exchange(lists_, {}));
+  roots_.clear();
+  for (Entry& entry : std::exchange(entries_, {})) {
+    entry.node = nullptr;
+    FormerSources::Kept& kept = former->sources.emplace_back(std::move(entry.source));
+    if (storeParameters(document_, kept.source->GetParameters(), kept.parameters)) QMClearError();
+    kept.source->NotifyDependents(HintDeleted);
+  }
+  return former;
+}
+
+void DSDataSourceManager::bringBack(FormerSources former) {
+  deleteWhere([](DSDataSourceBase&) { return true; });
+  lists_ = std::move(former.lists);
+  ranges_ = std::move(former.ranges);
+  for (auto& [source, parameters] : former.sources) {
+    if (restoreParameters(document_, parameters, *source)) {
+      QMClearError();
+      for (const Ref<DSDataSourceNodeList>& list : lists_) list->Remove(*source);
+      continue;
+    }
+    auto node = std::make_unique<DSDataNode>(*source);
+    listRoot(entries_.emplace_back(Entry{std::move(source), std::move(node)}));
+  }
+  InvalidateNodeLists();
+}
+
+void DSDataSourceManager::OnRecordsRead() {
+  former_ = nullptr;
+}
+
+void DSDataSourceManager::ForgetFormerStreams() {
+  if (!former_) return;
+  for (auto& [source, parameters] : former_->sources)
+    if (source->ForgetSavedDataStreams()) {
+      QMClearError();
+      former_ = nullptr;
+      return;
+    }
+}
+
+}  // namespace vr
