@@ -10,6 +10,7 @@
 #include "report/fields/parameter_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
+#include "report/fields/stored_fields.h"
 #include "report/objects/object_records.h"
 
 namespace vr {
@@ -238,9 +239,8 @@ ErrorCode RDFieldManagerInterface::SaveTSLV(QMTSLVStream& stream) {
   if (auto e = sink.Begin(kCountsTag, kRecordVersion, 1)) return e;
   if (auto e = stream.WriteShort(sortParameters)) return e;
   for (const FieldKindRow& row : std::span(kFieldKinds).first(kCountedKinds)) {
-    auto count = int64_t(row.kind == FieldKind::Database
-                             ? countWhere<RDDatabaseFieldDefinition>([](auto& f) { return f.IsUsedOrHeld(); })
-                             : GetFields(row.kind).size());
+    int64_t count =
+        std::ranges::count_if(GetFields(row.kind), [](auto* field) { return IsStoredField(*field); });
     if (auto e = sink.Count(As::Word, count)) return e;
   }
   return sink.End();

@@ -7,6 +7,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/running_total.h"
+#include "report/fields/stored_fields.h"
 #include "report/objects/object_records.h"
 
 namespace vr {
@@ -47,8 +48,13 @@ ErrorCode badReference(ErrorCode cause = 0) {
   return QMSetError(error::badFieldReference, cause);
 }
 
-bool isStored(const RDFieldDefinition& field) {
-  return field.IsUsedOrHeld() || !field.IsDatabaseField();
+// A formula without a name of its own ends with its last use. While the last run still holds it, it serves
+// only that.
+bool hasEnded(const RDFieldDefinition& field) {
+  if (field.IsUsed() || !field.GetHoldCount() || !field.IsFormulaField()) return false;
+  const FLFormulaKind kind = static_cast<const RDFormulaFieldDefinition&>(field).GetFormulaKind();
+  return kind == FLFormulaKind::AnonymousNumber || kind == FLFormulaKind::AnonymousTyped ||
+         kind == FLFormulaKind::Format;
 }
 
 RDFieldManager* fieldManagerOf(const RDReportDefinition* report) {
@@ -56,6 +62,10 @@ RDFieldManager* fieldManagerOf(const RDReportDefinition* report) {
 }
 
 }  // namespace
+
+bool IsStoredField(const RDFieldDefinition& field) {
+  return field.IsDatabaseField() ? field.IsUsedOrHeld() : !hasEnded(field);
+}
 
 RDFieldManager* fieldManagerOf(QMTSLVStream& stream) {
   return fieldManagerOf(definitionOf(stream));
@@ -82,7 +92,7 @@ RDFieldManager::Numbering::Numbering(RDFieldManager& fields) : fields_(fields) {
   for (const std::vector<RDFieldDefinition*>& list : fields.lists_) {
     size_t next = 0;
     for (const RDFieldDefinition* field : list)
-      fields.owned_.at(field).number = isStored(*field) && next < kNoIndex ? uint16_t(next++) : kNoIndex;
+      fields.owned_.at(field).number = IsStoredField(*field) && next < kNoIndex ? uint16_t(next++) : kNoIndex;
   }
 }
 
@@ -95,13 +105,13 @@ uint16_t RDFieldManager::placeOf(const RDFieldDefinition& field, bool storedOnly
     return formula && formula->IsBuiltIn() ? kBuiltInFormula + uint16_t(formula->GetFormulaKind()) : kNoIndex;
   }
   if (storedOnly && numberings_) return owned.number;
-  if (storedOnly && !isStored(field)) return kNoIndex;
+  if (storedOnly && !IsStoredField(field)) return kNoIndex;
 
   const std::vector<RDFieldDefinition*>& list = GetFields(owned.list);
   const auto own = std::ranges::find(list, &field);
-  const ptrdiff_t place = storedOnly
-                              ? std::count_if(list.begin(), own, [](auto* other) { return isStored(*other); })
-                              : own - list.begin();
+  const ptrdiff_t place =
+      storedOnly ? std::count_if(list.begin(), own, [](auto* other) { return IsStoredField(*other); })
+                 : own - list.begin();
   return place < (owned.list == FieldKind::Formula ? kBuiltInFormula : kNoIndex) ? uint16_t(place) : kNoIndex;
 }
 
@@ -260,7 +270,7 @@ ErrorCode RDFieldManager::SaveTSLV(QMTSLVStream& stream) {
 
   for (const FieldKindRow& row : kFieldKinds)
     for (size_t i = 0; i < GetFields(row.kind).size(); ++i)
-      if (RDFieldDefinition& field = *GetFields(row.kind)[i]; isStored(field))
+      if (RDFieldDefinition& field = *GetFields(row.kind)[i]; IsStoredField(field))
         if (auto e = field.SaveTSLV(stream)) return e;
   return writeEndMark(stream, kEndTag);
 }

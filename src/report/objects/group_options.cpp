@@ -88,7 +88,10 @@ RDGroupOptions::RDGroupOptions(const RDGroupOptions& other) : QMObjectWithDepend
   *this = other;
 }
 
+// Copies, such as those of the last run, let go of the formula that orders a grid's groups. A report's group
+// tells them before it ends.
 RDGroupOptions::~RDGroupOptions() {
+  if (ownerKind_ != GroupOwner::Report) SetSpecifiedOrderFormula(nullptr);
   follow(nullptr);
 }
 

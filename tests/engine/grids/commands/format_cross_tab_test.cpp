@@ -5,10 +5,12 @@
 #include "platform/window/window.h"
 #include "report/commands/formats/font_commands.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/stored_fields.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/edits/edited_report.h"
+#include "support/page_words.h"
 
 using namespace vr;
 
@@ -166,6 +168,28 @@ TEST_CASE("Formatting is undone in one step") {
   CHECK(report.stored() == before);
   CHECK(report.document().Redo() == 0);
   CHECK(report.stored() == after);
+}
+
+TEST_CASE("Nothing is stored of groups that pages have shown before they were undone") {
+  Formatted report;
+  PageWords words;
+  const auto storedFormulas = [&] {
+    return std::ranges::count_if(report.fields().GetFields(FieldKind::Formula),
+                                 [](const RDFieldDefinition* field) { return IsStoredField(*field); });
+  };
+  words.ofReport(report.document());
+  const std::string before = report.stored();
+  const auto formulas = storedFormulas();
+  CHECK(report.format([&](VCrossTabDescription& description) {
+    description.groups.rows.push_back({.options = RDGroupOptions(&report.field("Orders.Amount"))});
+    description.groups.columns.push_back({.options = RDGroupOptions(&report.field("Customers.Country"))});
+  }) == 0);
+  CHECK(storedFormulas() == formulas + 2);
+  words.ofReport(report.document());
+  CHECK(report.document().Undo() == 0);
+  CHECK(storedFormulas() == formulas);
+  words.ofReport(report.document());
+  CHECK(report.stored() == before);
 }
 
 TEST_CASE("Summaries that become equal are one field, and stay so after undo and redo") {
