@@ -18,7 +18,8 @@ DBServerLogOn logOnTo(const SampleDatabase& sample) {
 TEST_CASE("A document's first table is asked, and an expression knows only the tables beside it") {
   const SampleDatabase elsewhere(BackEnd::Sqlite, "CREATE TABLE far(distance int)");
   for (const BackEnd backEnd : kBackEnds) {
-    const SampleDatabase sample(backEnd, "CREATE TABLE a(n int); CREATE TABLE b(m int)");
+    const SampleDatabase sample(
+        backEnd, "CREATE TABLE a(n int); CREATE TABLE b(m int); INSERT INTO a VALUES (1), (2)");
     for (const bool hasFarTable : {false, true}) {
       DictionaryMaker file;
       file.addServerTable("a", logOnTo(sample));
@@ -38,6 +39,8 @@ TEST_CASE("A document's first table is asked, and an expression knows only the t
       uint16_t length = 0;
       CHECK(DBDefCheckSQLExpression(report.database, "a.n + other.m", type, length));
       CHECK_FALSE(DBDefCheckSQLExpression(report.database, "distance", type, length));
+      report.describe({.expressions = {{"seven", "7", FieldType::Number, 8}}});
+      CHECK(report.readTexts(fields("seven")) == TextRows{{"7"}, {"7"}});
     }
   }
 }
