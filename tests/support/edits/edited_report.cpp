@@ -105,15 +105,19 @@ std::vector<RDReportObject*> EditedReport::objectsAndCells() const {
 
 RDFieldDefinition& EditedReport::anyValue(Choices& choices, std::span<const char* const> columns,
                                           Values values) const {
-  std::vector<RDFormulaFieldDefinition*> formulas;
-  if (choices.oneIn(4))
+  std::vector<RDFieldDefinition*> computed;
+  const auto offer = [&](RDFieldDefinition& one) {
+    if (values == Values::Any || one.IsNumeric()) computed.push_back(&one);
+  };
+  if (choices.oneIn(4)) {
     for (RDFieldDefinition* field : fields().GetFields(FieldKind::Formula)) {
       auto* formula = static_cast<RDFormulaFieldDefinition*>(field);
-      if (keepsPlace(*formula) && formula->IsCompiled() && formula->IsEvaluatedWhileReadingRecords() &&
-          (values == Values::Any || formula->IsNumeric()))
-        formulas.push_back(formula);
+      if (keepsPlace(*formula) && formula->IsCompiled() && formula->IsEvaluatedWhileReadingRecords())
+        offer(*formula);
     }
-  return formulas.empty() ? field(choices.from(columns)) : *choices.from(formulas);
+    for (RDFieldDefinition* expression : fields().GetFields(FieldKind::SQLExpression)) offer(*expression);
+  }
+  return computed.empty() ? field(choices.from(columns)) : *choices.from(computed);
 }
 
 RDReportObject* EditedReport::anyObject(Choices& choices) const {

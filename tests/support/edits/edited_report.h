@@ -38,7 +38,7 @@ class EditedReport : public Design {
   std::vector<RDReportObject*> objectsAndCells() const;  // and those that stand in cross-tabs
   RDReportObject* anyObject(Choices&) const;             // null if there is none
   RDSection& anySection(Choices&) const;
-  // One of the columns, or now and then a formula that groups and summaries can rest on.
+  // One of the columns, or now and then a formula or an SQL expression that groups and summaries can rest on.
   enum class Values { Any, Numbers };
   RDFieldDefinition& anyValue(Choices&, std::span<const char* const> columns, Values = Values::Any) const;
   static Point anyPoint(Choices&);  // Now and then it lies outside of all sections.

@@ -11,6 +11,7 @@
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/running_total.h"
+#include "report/fields/special_fields.h"
 #include "report/needs/charts.h"
 #include "report/needs/grids.h"
 #include "report/objects/field_object.h"
@@ -27,8 +28,14 @@ class MayFollow {
   explicit MayFollow(std::vector<const RDFieldDefinition*> leaders) : leaders_(std::move(leaders)) {}
   bool operator()(RDFieldDefinition& other) {
     const auto [known, isNew] = known_.try_emplace(&other, false);
-    if (isNew) known->second = restsOnLeader(other, &RDFieldDefinition::EnumerateFields);
-    return known->second;
+    bool& follows = known->second;
+    if (!isNew) return follows;
+    follows = restsOnLeader(other, &RDFieldDefinition::EnumerateFields);
+    // A group's name has the type of what the group is formed on.
+    const auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&other);
+    RDFieldDefinition* condition = name ? name->GetConditionField() : nullptr;
+    if (condition && !follows) follows = (*this)(*condition);
+    return follows;
   }
   bool operator()(const RDReportObject& object) const {
     return restsOnLeader(object, &RDReportObject::GetUsedFields);

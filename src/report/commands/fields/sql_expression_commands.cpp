@@ -62,6 +62,7 @@ ErrorCode EditSQLExpressionCommand::Undo() {
   RDSQLExpressionFieldDefinition* expression = nullptr;
   if (auto e = findField(expression)) return e;
   GetReportDefinition().SetSQLExpressionText(*expression, oldText_);
+  expression->DropReferencedFields();  // A text that was not understood has none.
   if (auto e = before_.read(*expression)) return e;
   return followers_.restore(GetReportDefinition());
 }

@@ -126,16 +126,23 @@ TEST_CASE("summaries and formats that follow a formula's type come back with it"
 TEST_CASE("summaries and groups that follow an SQL expression's type come back with it") {
   constexpr int32_t kMonthly = 4;
   CommandsReport report;
-  RDSQLExpressionFieldDefinition *net = nullptr, *day = nullptr;
-  must(report.fields().GetSQLExpressionField("Net", net));
-  must(report.fields().GetSQLExpressionField("Day", day));
-  report.definition().SetSQLExpressionText(*net, "Orders.Amount * 2");
-  report.definition().SetSQLExpressionText(*day, "Orders.Date");
-  report.addField(report.summary(*net));
-  report.addGroup(*day, kMonthly);
+  const auto add = [&](const char* name, const char* text) -> RDSQLExpressionFieldDefinition& {
+    RDSQLExpressionFieldDefinition* made = nullptr;
+    must(report.fields().GetSQLExpressionField(name, made));
+    report.definition().SetSQLExpressionText(*made, text);
+    return *made;
+  };
+  report.addField(report.summary(add("Net", "Orders.Amount * 2")));
+  report.addGroup(add("Day", "Orders.Date"), kMonthly);
+  add("Who", "Customers.Name");
+  add("Odd", "nobody understands it");
+  addCrossTab(report.details(), {.rows = {"%Who"}, .columns = {"%Odd"}, .summaries = {"Orders.Id"}});
   const std::string stored = report.save();
-  for (const char* name : {"Net", "Day"}) {
-    must(report.submit<EditSQLExpressionCommand>(name, "Customers.Name"));
+  for (const auto& [name, text] : {std::pair("Net", "Customers.Name"),
+                                   {"Day", "Customers.Name"},
+                                   {"Who", "Orders.Amount"},
+                                   {"Odd", "Orders.Amount"}}) {
+    must(report.submit<EditSQLExpressionCommand>(name, text));
     const std::string edited = report.save();
     must(report.document().Undo());
     CHECK(report.save() == stored);
