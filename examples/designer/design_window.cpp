@@ -11,6 +11,7 @@
 #include "designer/surface/user_unit.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
+#include "viewer/log_on.h"
 
 using namespace vr;
 
@@ -49,6 +50,9 @@ bool DesignWindow::OnInitDialog() {
   preview_.ShowBars(false);
   preview_.onPage = [this](const std::string& titleAndPage) {
     pageShown_ = titleAndPage.substr(titleAndPage.rfind("page "));
+  };
+  preview_.beforeRefresh = [this] {
+    logOn(file_->report());
   };
   views_.Insert(0, "Preview", preview_.pages());
   views_.onChange = [this] {
@@ -296,8 +300,9 @@ void DesignWindow::onTab() {
         std::make_unique<Changes>(report(), [this](const Change& change) { fields_.onChange(change); });
   }
   run([&] {
-    if (isPreview && file_ && (!preview_.isOpen() || file_->report().NeedUpdatePages()))
-      preview_.Open(file_->report().get());
+    if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;
+    logOnToRead(file_->report());
+    preview_.Open(file_->report().get());
   });
   if (isPreview && file_ && !preview_.isOpen()) showMainReport();  // The user mends there what was told.
 }

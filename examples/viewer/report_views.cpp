@@ -199,6 +199,7 @@ void ReportViews::search() {
 
 // Groups may have come or gone: only the whole report stays open.
 void ReportViews::refresh() {
+  if (beforeRefresh) beforeRefresh();
   source_->Refresh();
   while (tabs_.size() > 1) {
     tabs_.pop_back();

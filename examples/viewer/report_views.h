@@ -50,6 +50,8 @@ class ReportViews {
   vr::client::PagePane& pages() { return pages_; }
   std::function<void(const std::string& title)> onPage;  // "orders.rpt, page 2 of 7"
 
+  std::function<void()> beforeRefresh;  // which reads the database anew
+
   // A report that cannot be shown is told, and has no page.
   void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});
   void Close();                                   // lets go of the report

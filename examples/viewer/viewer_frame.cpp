@@ -1,5 +1,7 @@
 #include "viewer/viewer_frame.h"
 
+#include "viewer/log_on.h"
+
 using namespace vr;
 
 bool ViewerFrame::OnInitDialog() {
@@ -7,10 +9,15 @@ bool ViewerFrame::OnInitDialog() {
   views_.onPage = [this](const std::string& title) {
     SetWindowText(title);
   };
+  const client::Report report(report_.as<IReport>());
+  views_.beforeRefresh = [report] {
+    logOn(report);
+  };
   SetClient(views_.pages());
   MoveWindow({0, 0, 1000, 900});
   CenterWindow();
   views_.pages().SetFocus();
+  logOnToRead(report);
   views_.Open(report_.get(), parameterValues_);
   return false;
 }

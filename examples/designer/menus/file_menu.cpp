@@ -1,6 +1,7 @@
 #include "designer/menus/menus.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
+#include "viewer/log_on.h"
 
 using namespace vr;
 using client::DReport;
@@ -47,7 +48,13 @@ static void saveCopy(DesignWindow& w) try {
 }
 
 static void print(DesignWindow& w) {
+  logOnToRead(w.file().report());
   w.print([&] { w.file().report().PrintOut(true); });
+}
+
+static void exportPages(DesignWindow& w) {
+  logOnToRead(w.file().report());
+  w.file().report().Export(true);
 }
 
 std::span<const Command> fileCommands() {
@@ -74,7 +81,7 @@ std::span<const Command> fileCommands() {
       {.text = "Pa&ge Setup...", .run = dialog<&DReport::changePageSetup>},
       {.text = "P&rinter Setup...", .run = dialog<&DReport::PrinterSetup>},
       {.text = "&Print...", .run = print, .can = always, .key = "Ctrl+P", .picture = ToolPicture::Print},
-      {.text = "&Export...", .run = [](DesignWindow& w) { w.file().report().Export(true); }, .can = always},
+      {.text = "&Export...", .run = exportPages, .can = always},
       {""},
       {.text = "&Document Properties...", .run = dialog<&DReport::changeSummaryInfo>, .can = showsMainReport},
       {.text = "Report Op&tions...", .run = dialog<&DReport::changeReportOptions>},

@@ -22,6 +22,7 @@
 #include "support/hosted_report.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
+#include "support/sample_database.h"
 #include "support/sums_by_group.h"
 #include "viewer/viewer_frame.h"
 
@@ -295,4 +296,26 @@ TEST_CASE("A double click on a bar of a chart, or on a region of a map, opens th
     frame.DoModal();
     CHECK(DialogScript::failures() == "");
   }
+}
+
+TEST_CASE("The password that a report's server wants is asked for before the report reads") {
+  constexpr uint16_t kLogOnDialog = 50304, kPassword = 105;
+  const SampleDatabase shop(BackEnd::Postgres,
+                            "CREATE TABLE orders (id integer); INSERT INTO orders VALUES (77);");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add("orders", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
+                                   kPostgresPassword);
+    report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+    report.Save(folder / "orders.rpt");
+  }
+  application.LogOffServer("XQSODBC.DLL", shop.server(), {}, kPostgresUser);
+  const client::Report report = application.OpenReport(folder / "orders.rpt");
+  ViewerFrame frame(report.get());
+  DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+  DialogScript(ViewerFrame::kFrame).expect(shows("77")).step("close", closeFrame).queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
 }
