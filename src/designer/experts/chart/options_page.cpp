@@ -123,6 +123,9 @@ class VChartExpertOptionsPage : public FormatRowsPage {
   }
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;
+  void OnRowChanged(uint16_t control) override {
+    if (control == kDetachSlice && settings().detachedSlice != vrNoSlice) settings().detachedSlice = slice_;
+  }
 
   void addRows();
   void dropImpossibleText();
@@ -132,6 +135,7 @@ class VChartExpertOptionsPage : public FormatRowsPage {
   Style& settings() const { return sheet_.settings(); }
 
   VChartExpertSheet& sheet_;
+  VRSliceDetachment slice_ = vrSmallestSlice;  // the one that is detached, or was last
 };
 
 // The chart would go on showing a text that cannot be turned off here.
@@ -160,6 +164,9 @@ void VChartExpertOptionsPage::addRows() {
 void VChartExpertOptionsPage::DoDataExchange(CDataExchange& x) {
   FormatRowsPage::DoDataExchange(x);
   if (x.save) return;
+  if (settings().detachedSlice != vrNoSlice) slice_ = settings().detachedSlice;
+  setChecked(kSmallestSlice, slice_ != vrLargestSlice);
+  setChecked(kLargestSlice, slice_ == vrLargestSlice);
   offerCustomChoice(control<CComboBox>(kValueFormat), kChartNumberFormatTexts);
   offerCustomChoice(control<CComboBox>(kMarkerShape), kMarkerShapeTexts);
   offerCustomChoice(control<CComboBox>(kPlacement), kPlacementTexts);

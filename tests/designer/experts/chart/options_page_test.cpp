@@ -74,6 +74,11 @@ TEST_CASE("Each choice on the page is in the chart's style") {
        [](Style& s) {
          s.detachedSlice = vrLargestSlice;
        }},
+      {kPie,  // The page remembers which slice it was.
+       page().check(kDetachSlice).check(kLargestSlice).check(kDetachSlice, false).check(kDetachSlice),
+       [](Style& s) {
+         s.detachedSlice = vrLargestSlice;
+       }},
       {kRisers, page().select(kPieSizeOrAngle, "Bird's Eye"),
        [](Style& s) {
          s.viewingAngle = vrBirdsEyeAngle;
