@@ -522,3 +522,23 @@ TEST_CASE("Damaged pages answer an error or are drawn, and do no harm") {
       drawPage(content, dc);
     }
 }
+
+TEST_CASE("A line that fits its field shows its lowest letters wherever it stands") {
+  std::set<int64_t> inked;
+  for (int32_t top = 0; top < 15; ++top) {  // a pixel of the screen
+    PageObject field;
+    field.rect = field.textBox = {0, top, 1440, top + 222};
+    field.lines = {{.baseline = top + 178, .texts = {{.x = 0, .width = 100, .font = 0, .text = "g"}}}};
+    PageContent page;
+    page.fonts = {{.face = "Times New Roman", .size = 200}};
+    page.sections = {{.rect = {0, 0, 1440, 720}, .objects = {field}}};
+    const auto picture = std::make_shared<Bitmap>(96, 48);
+    CDC dc = CDC::onBitmap(picture);
+    drawPage(page, dc);
+    int64_t sum = 0;
+    for (int y = 0; y < picture->height(); ++y)
+      for (int x = 0; x < picture->width(); ++x) sum += 0xFF - (picture->row(y)[x] & 0xFF);
+    inked.insert(sum);
+  }
+  CHECK(inked.size() == 1);
+}
