@@ -1,10 +1,13 @@
 #include "designer/experts/build/build_report.h"
 
 #include "designer/experts/build/build_steps.h"
+#include "report/bands/areas.h"
+#include "report/bands/section.h"
 #include "report/definition/format_styles.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/sources/data_source_manager.h"
+#include "report/text/text_object.h"
 
 namespace vr {
 namespace {
@@ -28,6 +31,29 @@ class ExpertSteps {
   QMErrorInfoPtr failure_;
 };
 
+// What a style arranges. While all of it is as it was, another pass would only move columns.
+struct Arrangement {
+  struct Placed {
+    const RDReportObject* object;
+    Rect place;
+    std::string text;
+    bool operator==(const Placed&) const = default;
+  };
+  std::vector<Placed> objects;
+  std::vector<bool> shownSections;  // without a drill-down
+
+  explicit Arrangement(const RDReportDefinition& report) {
+    for (const RDSection* section : report.GetSections()) {
+      shownSections.push_back(section->GetArea()->IsDrillDownVisible());
+      for (auto& object : section->GetObjects()) {
+        const auto* text = dynamic_cast<const RDTextObject*>(&*object);
+        objects.push_back({&*object, object->GetContentRect(), text ? text->GetText() : ""});
+      }
+    }
+  }
+  bool operator==(const Arrangement&) const = default;
+};
+
 }  // namespace
 
 ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settings) {
@@ -36,6 +62,12 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   const bool isForLabels = build.IsFor({ExpertKind::MailingLabels}),
              isForOlap = build.IsFor({ExpertKind::Olap});
   settings.CollectGrandTotals();
+  const bool keepsStyle =
+      settings.snapshot && !settings.title && report.settings.formatStyle == settings.styleIndex;
+  const Arrangement before(report);
+  const auto applyStyle = [&] {
+    if (!keepsStyle || Arrangement(report) != before) ApplyReportFormatStyle(report);
+  };
   report.settings.dataKind = int32_t(settings.expertKind);
   report.settings.formatStyle = settings.styleIndex;
 
@@ -55,7 +87,7 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   }
   steps.run(BuildGroups);
   steps.run(BuildTotals);
-  ApplyReportFormatStyle(report);
+  applyStyle();
 
   if (build.IsFor({ExpertKind::CrossTab})) steps.run(BuildCrossTab);
   if (isForOlap) steps.run(BuildOlapGrid);
@@ -69,7 +101,7 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   if (isForLabels) steps.run(ShowOnlyDetails);
   steps.run(BuildSubreport);
   steps.run(InsertLetterheadPicture);
-  ApplyReportFormatStyle(report);
+  applyStyle();
 
   steps.run(PutHeadingsAboveColumns);
 

@@ -65,6 +65,19 @@ TEST_CASE("Groups keep their order by a total that is only shown as a percentage
   CHECK(report.print() == printed);
 }
 
+TEST_CASE("Run again without a change, it leaves totals of fields that the details do not show") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Product", "Customers.Country"});
+  report.addGroup("Orders.Quantity", {{"Orders.Price", vrSTAverage}, {"Orders.Id", vrSTMaximum}});
+  report.addGroup("Orders.Product", {{"Orders.Price", vrSTAverage}, {"Orders.Id", vrSTCount}});
+  report.settings().styleIndex = 8;
+  report.build();
+  const std::string layout = report.layout();
+  report.enterAgain();
+  report.build();
+  CHECK(report.layout() == layout);
+}
+
 TEST_CASE("What is chosen otherwise changes, and what the user has placed stays") {
   Totals report;
   report.build();
