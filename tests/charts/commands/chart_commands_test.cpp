@@ -70,6 +70,21 @@ TEST_CASE("A chart that a page header does not take comes back among the objects
   CHECK(place() == 0);
 }
 
+TEST_CASE("A chart that a page footer does not take has room in the report's, until undo") {
+  ChartedReport report;
+  RDSection &footer = report.section(AreaKind::Report, false), &page = report.section(AreaKind::Page, false);
+  footer.SetHeight(500);
+  const int32_t pageHeight = page.GetHeight();
+  const RDChartObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  must(report.document().SubmitCommand(std::make_unique<MoveResizeGuidedCommand>(
+      report.document(), chart, GuidedMoveRequest{.section = page, .position = {50, 60}})));
+  CHECK(chart.GetSection() == &footer);
+  CHECK(footer.GetHeight() >= chart.GetHeight());
+  CHECK(page.GetHeight() == pageHeight);
+  must(report.document().Undo());
+  CHECK(footer.GetHeight() == 500);
+}
+
 TEST_CASE("The chart expert changes data, look and place at once") {
   ChartedReport report;
   RDSection &header = report.section(AreaKind::Report), &footer = report.section(AreaKind::Report, false);
