@@ -102,9 +102,10 @@ void Surface::drawHeadings(CDC& dc) {
     const ClippedTo part(dc, {0, paper.top, heading.cx, paper.bottom});
     if (band.section == marked) dc.FillSolidRect(description, GetSysColor(COLOR_BTNHIGHLIGHT));
     Rect text = description.inflated(-kTextIndent, -1);
-    const bool hasOneLine = text.height() < 2 * lineHeight;
-    dc.DrawText(band.shortDescription, text,
-                DT_NOPREFIX | (hasOneLine ? DT_SINGLELINE | DT_END_ELLIPSIS : DT_WORDBREAK));
+    uint32_t layout = DT_NOPREFIX | DT_WORDBREAK;
+    if (text.height() < 2 * lineHeight) layout = DT_NOPREFIX | DT_SINGLELINE | DT_END_ELLIPSIS;
+    if (text.height() < lineHeight) layout |= DT_BOTTOM;  // It lacks the room above the letters.
+    dc.DrawText(band.shortDescription, text, layout);
     if (ruler)
       drawRuler(dc, scale_, {description.right, paper.top, heading.cx, paper.bottom}, paper.top, band.height,
                 false);
