@@ -301,7 +301,10 @@ void DesignWindow::onTab() {
   }
   run([&] {
     if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;
-    logOnToRead(file_->report());
+    if (file_->isChanged())  // The records that it has may not do any more.
+      logOn(file_->report());
+    else
+      logOnToRead(file_->report());
     preview_.Open(file_->report().get());
   });
   if (isPreview && file_ && !preview_.isOpen()) showMainReport();  // The user mends there what was told.
