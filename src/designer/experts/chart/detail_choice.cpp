@@ -16,6 +16,8 @@ ErrorCode makeObjectSummary(RDReportDefinition& report, const SummaryOperands& o
   auto made =
       std::make_unique<RDSummaryFieldDefinition>(&fields, SummaryLocation::AnalysisObject, nullptr, operands);
   if (auto e = made->UpdateValueType()) return e;
+  if (!made->IsNumeric())
+    return QMSetError(error::gridConditionNotNumeric);  // A chart cannot draw the last city.
   summary.Set(static_cast<RDSummaryFieldDefinition*>(&fields.AdoptUnlisted(std::move(made))));
   return 0;
 }

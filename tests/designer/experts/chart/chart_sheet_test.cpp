@@ -88,6 +88,15 @@ TEST_CASE("A chart's values and conditions can be taken away and changed") {
             .press(IDOK);
     CHECK(madeBy(panel, {operation}) == "DistinctCount of City, Amount by City A");
   }
+  SUBCASE("no value becomes a text") {
+    const DialogScript operation =
+        DialogScript(textId::changeSummary)
+            .step("operation", onPage(DialogScript(16473).select(16930, "maximum")))
+            .press(IDOK);
+    DialogScript::answer("must be numeric", IDOK);
+    CHECK(madeBy(panel.press(kSetOperation).select(kConditions, 0).press(kRemoveCondition), {operation}) ==
+          "Count of City, Sum of Amount by City A");
+  }
   SUBCASE("nothing is changed in dialogs that are cancelled") {
     panel.press(kSetOperation).select(kConditions, 0).press(kOrder).press(kTopN);
     panel.select(kValues, 0).press(kRemoveValue);
