@@ -2,84 +2,21 @@
 #include "database/definition/database_definition.h"
 
 #include <algorithm>
-#include <map>
-#include <set>
 
 #include "database/access/registry/driver_names.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored.h"
+#include "database/definition/stored_document.h"
 #include "database/definition/table_drivers.h"
 #include "database/definition/table_list.h"
 #include "database/definition/work.h"
-#include "database/dictionary/document.h"
-#include "database/documents/document_fields.h"
-#include "database/documents/field_ref.h"
 #include "framework/app/message.h"
 #include "platform/system/names.h"
-#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/needs/automation.h"
 #include "text_ids.h"
 
 namespace vr {
-namespace {
-
-// Tables may take each other's names, so all get interim names first, which no table can have.
-void tellOfRenamedTables(DBChangeListener& listener, const std::map<std::string, std::string>& tables) {
-  const auto interimName = [](const std::string& table) {
-    return "\x01" + table;
-  };
-  for (const auto& [before, now] : tables) listener.OnTableRenamed(before, interimName(before));
-  for (const auto& [before, now] : tables) listener.OnTableRenamed(interimName(before), now);
-}
-
-// Formulas have asked for fields by these names before they were told of the new ones.
-void dropUnusedFields(DBOpenedDatabase& database, const std::set<std::string>& formerNames) {
-  for (const DBFieldHandle handle : database.fields.Handles()) {
-    const DBQueryObjectRef* field = database.fields.ObjectOf(handle);
-    if (field && !field->GetTarget() && !database.fields.CountsOf(handle).uses &&
-        formerNames.contains(field->Describe().fullName))
-      database.listener->OnColumnChanged(handle, nullptr, nullptr);
-  }
-}
-
-// The report has read them by their ids, but its formulas still have the names that the dictionary had.
-void tellOfRenamedFields(DBOpenedDatabase& database, RDReportDefinition& report) {
-  std::vector<DBInfoFieldRef> stored = std::exchange(database.infoFieldRefs, {});
-  std::erase_if(stored, [](const DBInfoFieldRef& field) { return field.fieldId == 0; });
-  if (stored.empty() || !database.listener) return;
-  struct RenamedField {
-    DictField* field;
-    DBColumnInfo before, now;
-  };
-  std::map<std::string, std::string> tables;
-  std::vector<RenamedField> fields;
-  std::set<std::string> formerNames;
-  for (const DBInfoFieldRef& ref : stored) {
-    DictField* field = database.document->FindFieldById(ref.fieldId, ref.tableId);
-    const size_t dot = ref.fullName.find('.');
-    if (!field || dot == std::string::npos) continue;
-    formerNames.insert(ref.fullName);
-    const DBColumnInfo now = DBDescribeDocumentField(*field);
-    if (const std::string table = ref.fullName.substr(0, dot); table != now.tableAlias)
-      tables.emplace(table, now.tableAlias);
-    DBColumnInfo before = now;
-    before.name = ref.fullName.substr(dot + 1);
-    if (before.name != now.name) fields.push_back({field, before, now});
-  }
-  {
-    const RDReportDefinition::BusyScope busy(report);  // No formula is compiled against interim names.
-    tellOfRenamedTables(*database.listener, tables);
-  }
-  for (const auto& [field, before, now] : fields)
-    database.listener->OnColumnChanged(database.fields.Add(*field), &before, &now);
-  database.listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
-  // Formulas that fail stay stale, and say why when the report runs.
-  static_cast<void>(report.CompileSelectionFormulas());
-  dropUnusedFields(database, formerNames);
-}
-
-}  // namespace
 
 DBDatabaseDefinition::DBDatabaseDefinition(RDReportDocument* owner)
     : DBDatabaseDefinition(owner, std::make_unique<DBOpenedDatabase>()) {}
@@ -178,7 +115,7 @@ ErrorCode DBDatabaseDefinition::SaveToStream(QMTLVFile& stream) {
 
 ErrorCode DBDatabaseDefinition::OnReportLoaded() {
   if (!database_->HasDocument()) return 0;
-  tellOfRenamedFields(*database_, *owner_->GetReportDefinition());
+  if (auto e = DBMoveToChangedDictionary(*database_)) return e;
   return database_->CheckDocumentFields();
 }
 

@@ -4,7 +4,6 @@
 #include "database/definition/stored_document.h"
 #include "database/definition/stored_groups.h"
 #include "database/dictionary/document.h"
-#include "database/documents/field_ref.h"
 #include "framework/base/text.h"
 
 namespace vr::stored {
@@ -123,60 +122,24 @@ bool openDictionary(Stream& stream, DBOpenedDatabase& database, const std::strin
   return false;
 }
 
-bool isLike(const DictField& field, const DBInfoFieldRef& stored) {
-  return field.GetValueType() == stored.type && field.GetLength() == stored.length;
+// Whether it has the report's view and, under the stored ids and names, each field that the report uses.
+bool isAsStored(const DBOpenedDatabase& database, uint32_t viewId) {
+  if (database.document->AsQuery()) return true;
+  return database.documentId == viewId &&
+         std::ranges::all_of(database.infoFieldRefs, [&](const DBInfoFieldRef& stored) {
+           const DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
+           return field && field->GetTable()->GetID() == stored.tableId &&
+                  field->GetQualifiedName() == stored.fullName;
+         });
 }
 
-std::string tableOf(const DBInfoFieldRef& stored) {
-  return stored.fullName.substr(0, stored.fullName.find('.'));
-}
-
-// In a dictionary that was made anew, the ids may be those of other fields. Only stored fields whose id and
-// name lead to different ones can tell: names count unless more of them have kept their column's name under
-// their id. This is decided for all together, as a renamed table may leave its name to another one that has
-// some of the same columns.
-bool wasMadeAnew(const DBOpenedDatabase& database) {
-  size_t byId = 0, byName = 0;
-  for (const DBInfoFieldRef& stored : database.infoFieldRefs) {
-    const DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
-    const DictField* named = database.document->FindFieldByQualifiedName(stored.fullName);
-    if (!field || field == named) continue;
-    if (isLike(*field, stored) && tableOf(stored) + "." + field->GetName() == stored.fullName) ++byId;
-    if (named && isLike(*named, stored)) ++byName;
-  }
-  return byName > 0 && byName >= byId;
-}
-
-// Whether a stored field is found by its id although names count: both lead to the same field, or its name is
-// gone and the id leads neither to another stored field nor to another table while its own is there.
-bool keepsItsId(DictDocument& document, const std::vector<DBInfoFieldRef>& all,
-                const DBInfoFieldRef& stored) {
-  const DictField* field = document.FindFieldById(stored.fieldId, stored.tableId);
-  if (!field) return false;
-  if (const DictField* named = document.FindFieldByQualifiedName(stored.fullName)) return named == field;
-  if (std::ranges::find(all, field->GetQualifiedName(), &DBInfoFieldRef::fullName) != all.end()) return false;
-  if (field->GetTable() && field->GetTable()->GetName() == tableOf(stored)) return true;
-  for (size_t i = 0; i < document.GetTableCount(); ++i)
-    if (document.GetTable(i).GetName() == tableOf(stored)) return false;
-  return true;
-}
-
-// Leaves those that the dictionary has under other names now. When names count, an entry without ids comes
-// first and says so; a field that is not among the others is then found by its name, or is missing.
-void settleStoredFields(DBOpenedDatabase& database) {
-  std::vector<DBInfoFieldRef>& fields = database.infoFieldRefs;
-  DictDocument& document = *database.document;
-  if (document.AsQuery()) return fields.clear();
-  if (wasMadeAnew(database)) {
-    const std::vector<DBInfoFieldRef> all = std::exchange(fields, {DBInfoFieldRef()});
-    std::ranges::copy_if(all, std::back_inserter(fields),
-                         [&](const DBInfoFieldRef& stored) { return keepsItsId(document, all, stored); });
-    return;
-  }
-  std::erase_if(fields, [&](const DBInfoFieldRef& stored) {
-    const DictField* field = document.FindFieldById(stored.fieldId, stored.tableId);
-    return !field || field->GetQualifiedName() == stored.fullName || !isLike(*field, stored);
-  });
+// Takes away a dictionary that was edited or made anew. Ids and names alone cannot tell which of its fields
+// the report means, but its own copy of the former dictionary can.
+std::shared_ptr<DictCatalog> detachIfChanged(DBOpenedDatabase& database, uint32_t viewId) {
+  if (!database.HasDocument() || isAsStored(database, viewId)) return nullptr;
+  database.document = nullptr;
+  database.documentId = viewId;
+  return std::exchange(database.catalog, nullptr);
 }
 
 }  // namespace
@@ -209,13 +172,16 @@ void readDictionary(Stream& stream, DBOpenedDatabase& database) {
 
   const std::string moved = pathFromReport(database);
   const bool namesEntry = DBNamesCatalogEntry(database);
+  const uint32_t viewId = database.documentId;
   const bool isOpened = openDictionary(stream, database, moved, openText);
-  if (!isOpened && !embeddedQuery.empty())
-    stream.Fail(DBOpenEmbeddedQuery(database, moved.empty() || namesEntry ? database.location : moved,
-                                    embeddedQuery));
-  else if (!isOpened && database.infoFieldRefs.empty())
+  const std::shared_ptr<DictCatalog> changed = detachIfChanged(database, viewId);
+  if (!database.HasDocument() && !embeddedQuery.empty())
+    stream.Fail(DBOpenEmbeddedQuery(
+        database, isOpened || moved.empty() || namesEntry ? database.location : moved, embeddedQuery));
+  else if (!database.HasDocument() && database.infoFieldRefs.empty())
     stream.Fail(QMSetError(error::databaseFileNotFound));
-  if (database.HasDocument()) settleStoredFields(database);
+  if (database.HasDocument()) database.infoFieldRefs.clear();
+  if (database.HasDocument() && changed) DBNoteChangedDictionary(database, changed);
   if (isOpened && !namesEntry) database.secondaryLocation.clear();  // Each save works it out anew.
 
   if (!isOpened || stream.IsAhead(kUserSqlWords)) transferUserSql(stream, database.serverRequest.userParts);

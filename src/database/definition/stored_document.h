@@ -16,15 +16,23 @@ struct DBStoredDocument {
 // A document that cannot be saved answers error::dictionaryIntegrityError.
 ErrorCode DBDescribeStoredDocument(const DBOpenedDatabase&, DBStoredDocument&);
 
-// Attaches the file's document with the database's `documentId`. One that has no tables yet is opened with
-// the database's `infoFieldRefs`. A document that does not open answers error::serverNotOpened; any other
-// failure means that the file does not.
+// Attaches the file's document with the database's `documentId`, or else a dictionary's first view. One that
+// has no tables yet is opened with the database's `infoFieldRefs`. A document that does not open answers
+// error::serverNotOpened; any other failure means that the file does not.
 ErrorCode DBOpenStoredDocument(DBOpenedDatabase&, const std::string& path, const std::string& openText);
 // Attaches the current or else the first query of the file in these pieces, and takes its id. Its tables are
 // sought from the folder of `path`, where the file would lie. One that is no catalog answers
 // error::dictionaryIntegrityError.
 ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, const std::string& path,
                               std::span<const std::string> pieces);
+
+// For a report that is loaded with its own copy, as its dictionary has changed. The first notes the
+// dictionary: its view that is called like that of the copy, or else that with its id; without either the
+// report stays with the copy. The second attaches that view, once the report has its fields. A field in use
+// that is gone there answers error::dictionaryFieldNotFound, and so does one whose name has gone to another
+// column.
+void DBNoteChangedDictionary(DBOpenedDatabase&, const std::shared_ptr<DictCatalog>&);
+ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase&);
 
 // Whether the report reads through a dictionary or a query. One that could not be opened has left the names
 // of its fields.

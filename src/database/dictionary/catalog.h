@@ -76,6 +76,10 @@ class DictStoredCatalog final : public QMObject, public DictCatalog {
   DictQueryView* FindQuery() const;  // Null for a dictionary. Also: FindDocument.
   DictFieldManager& GetFieldManager() const { return *contents_->fieldManager; }
 
+  // In a report's copy of a dictionary that has changed since: the report's view as it is there. The report
+  // moves to it when it is loaded.
+  std::shared_ptr<DictDocument> changedView;
+
   // Deletes the table of the master view together with its physical table. Answers false when it has none.
   bool RemoveDictionaryTable(DictTable&);
 

@@ -279,7 +279,8 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   // These answer null when there is no such field. A table id of 0 means any table.
   virtual DictField* FindFieldById(uint32_t fieldId, uint32_t tableId) = 0;
   virtual DictField* FindFieldByQualifiedName(std::string_view) = 0;
-  // Its own field for one of another document: that of the same qualified name, or else of the same source.
+  // Its own field for one of another document, such as an earlier version: that with the same id and name, or
+  // else one that shows the same column or formula, or else that with the name.
   virtual DictField* FindMatchingField(const DictField&) = 0;
 
   bool useAliasNames = false;  // Formulas name fields by the document's names, not by the physical ones.

@@ -9,6 +9,7 @@
 #include "database/definition/stored_document.h"
 #include "database/dictionary/catalog.h"
 #include "database/dictionary/records.h"
+#include "database/documents/document_fields.h"
 #include "database/documents/field_ref.h"
 #include "framework/base/text.h"
 #include "framework/compressed_records.h"
@@ -89,6 +90,18 @@ DictDocument* findDocument(const DictCatalog& catalog, uint32_t id) {
   return view ? &view->AsDocument() : nullptr;
 }
 
+// Formulas that nobody uses may name fields that have no handle.
+void tellOfRenamedFields(DBChangeListener& listener, DictDocument& former, DictDocument& changed) {
+  constexpr DBFieldHandle kWithoutHandle = ~kNoFieldHandle;
+  DBFindShownField(former, [&](const DictField& field) {
+    const DictField* match = changed.FindMatchingField(field);
+    if (!match || match->GetQualifiedName() == field.GetQualifiedName()) return false;
+    const DBColumnInfo before = DBDescribeDocumentField(field), now = DBDescribeDocumentField(*match);
+    listener.OnColumnChanged(kWithoutHandle, &before, &now);
+    return false;  // All are looked at.
+  });
+}
+
 }  // namespace
 
 ErrorCode DBDescribeStoredDocument(const DBOpenedDatabase& database, DBStoredDocument& stored) {
@@ -116,7 +129,9 @@ ErrorCode DBOpenStoredDocument(DBOpenedDatabase& database, const std::string& pa
   std::shared_ptr<DictCatalog> catalog;
   if (auto e = DictCatalog::OpenFile(path, openText, catalog)) return e;
   DictDocument* document = findDocument(*catalog, database.documentId);
-  if (!document) return QMSetError(error::dictionaryIntegrityError);
+  if (!document) document = catalog->GetDocument();
+  if (!document || (document->AsQuery() && document->GetID() != database.documentId))
+    return QMSetError(error::dictionaryIntegrityError);
   if (DictQueryDocument* query = document->AsQuery()) {
     query->rememberedFields = database.infoFieldRefs;
     const ErrorCode result = query->Run(/*readRows=*/false);
@@ -149,6 +164,32 @@ ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase& database, const std::string& pat
   };
   const ErrorCode result = guarded(open);
   return result ? QMSetError(error::dictionaryIntegrityError, result) : result;
+}
+
+void DBNoteChangedDictionary(DBOpenedDatabase& database, const std::shared_ptr<DictCatalog>& changed) {
+  const auto* former = dynamic_cast<const DictView*>(database.document);
+  DictView* named = static_cast<const DictStoredCatalog&>(*changed).FindViewByName(former->GetName());
+  DictDocument* view = named ? &named->AsDocument() : findDocument(*changed, database.documentId);
+  if (view) static_cast<DictStoredCatalog&>(*database.catalog).changedView = {changed, view};
+}
+
+ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase& database) {
+  // The handles stand for its fields until they have been mapped.
+  const auto former = std::dynamic_pointer_cast<DictStoredCatalog>(database.catalog);
+  const std::shared_ptr<DictDocument> changed =
+      former ? std::exchange(former->changedView, nullptr) : nullptr;
+  if (!changed) return 0;
+  for (const DBFieldHandle handle : database.fields.Handles()) {
+    const DictField* field = DBDocumentFieldOf(database, handle);
+    const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
+    if (field && counts.uses + counts.holds > 0 && !changed->FindMatchingField(*field))
+      return QMSetError(error::dictionaryFieldNotFound, 0, field->GetQualifiedName());
+  }
+  if (database.listener) tellOfRenamedFields(*database.listener, *database.document, *changed);
+  database.catalog = std::shared_ptr<DictCatalog>(changed, &changed->GetCatalog());
+  database.document = changed.get();
+  database.documentId = changed->GetID();
+  return database.RemapDocumentFields();
 }
 
 }  // namespace vr

@@ -7,10 +7,41 @@
 namespace vr {
 namespace {
 
-// What the field shows, by its name there. It is the same in another document over the same tables.
-std::string sourceNameOf(const DictField& field) {
-  if (const DBTableField* physical = field.GetPhysicalField()) return physical->GetName();
-  return field.IsFormulaField() ? field.GetReferenceName() : field.GetName();
+// The catalog's table for one of another version of it: that at its place, or else that with its alias. Where
+// one file is there twice, as for employees and their managers, only the alias tells. Null when none is sure.
+const DBTableSource* counterpartOf(const DBTableSource& table, const DBTableSourceList& sources) {
+  const DBTableSource* there = nullptr;
+  size_t count = 0;
+  for (size_t i = 0; i < sources.GetCount(); ++i) {
+    const DBTableSource& source = sources.GetAt(i);
+    if (source.GetLocation().fileName != table.GetLocation().fileName) continue;
+    if (source.GetTableName() == table.GetTableName()) return &source;
+    there = &source;
+    ++count;
+  }
+  if (count > 0) return count == 1 ? there : nullptr;
+  return sources.FindTable(table.GetTableName(), DBTableSourceList::By::Alias);
+}
+
+bool areCounterparts(const DBTableSource& one, const DBTableSource& other) {
+  return counterpartOf(one, other.GetCatalog().GetPhysicalTables()) == &other &&
+         counterpartOf(other, one.GetCatalog().GetPhysicalTables()) == &one;
+}
+
+// Whether the fields of two documents show the same column, formula or column of a query's result.
+bool showSame(const DictField& one, const DictField& other) {
+  const DBTableField *column = one.GetPhysicalField(), *otherColumn = other.GetPhysicalField();
+  if (column && otherColumn)
+    return QMStrCmpI(column->GetName(), otherColumn->GetName()) == 0 &&
+           areCounterparts(column->GetOwner(), otherColumn->GetOwner());
+  const auto sourceOf = [](const DictField& field) {
+    return field.IsFormulaField() ? field.GetReferenceName() : field.GetName();
+  };
+  return !column && !otherColumn && sourceOf(one) == sourceOf(other);
+}
+
+DictField* findShowing(DictDocument& document, const DictField& other) {
+  return DBFindShownField(document, [&](const DictField& field) { return showSame(field, other); });
 }
 
 // Fields can be read only while their table is open, but stay when it closes.
@@ -91,9 +122,16 @@ DictField* DictViewOf<Base>::FindFieldByQualifiedName(std::string_view name) {
 
 template <class Base>
 DictField* DictViewOf<Base>::FindMatchingField(const DictField& other) {
-  if (DictField* field = this->FindFieldByQualifiedName(other.GetQualifiedName())) return field;
-  return DBFindShownField(
-      *this, [name = sourceNameOf(other)](const DictField& field) { return sourceNameOf(field) == name; });
+  DictField* named = this->FindFieldByQualifiedName(other.GetQualifiedName());
+  const uint32_t tableId = other.GetTable() ? other.GetTable()->GetID() : 0;
+  DictField* kept = FindFieldById(other.GetID(), tableId);
+  if (named && named == kept && named->GetTable()->GetID() == tableId) return named;
+  for (DictField* field : {kept, named})
+    if (field && showSame(*field, other)) return field;
+  if (DictField* same = findShowing(*this, other)) return same;
+  // The name may have gone to a column that the other document shows too, under another name.
+  const auto* table = dynamic_cast<const DictStoredTable*>(other.GetTable());
+  return named && table && table->GetView() && findShowing(*table->GetView(), *named) ? nullptr : named;
 }
 
 template class DictViewOf<DictDocument>;

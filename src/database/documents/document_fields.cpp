@@ -38,11 +38,6 @@ void appendFieldsOfTheirTables(std::vector<DictField*>& fields) {
   }
 }
 
-// While a report is loaded whose dictionary was made anew, an entry without ids says so.
-bool findsFieldsByName(const DBOpenedDatabase& database) {
-  return database.document && !database.infoFieldRefs.empty() && database.infoFieldRefs.front().fieldId == 0;
-}
-
 // The link is open.
 ErrorCode fillWorkingLink(const DictLink& link, DBTableLink& working) {
   DictTable* to = link.GetToTable();
@@ -137,10 +132,7 @@ ErrorCode DBDefResolveDocumentField(DBOpenedDatabase& database, std::string_view
   const auto remembered = std::ranges::find_if(database.infoFieldRefs, [&](const DBInfoFieldRef& field) {
     return field.tableId == tableId && field.fieldId == fieldId;
   });
-  if (remembered == database.infoFieldRefs.end() && findsFieldsByName(database))
-    handle = DBAddDocumentField(database, name);
-  else if (DictField* field =
-               database.document ? database.document->FindFieldById(fieldId, tableId) : nullptr)
+  if (DictField* field = database.document ? database.document->FindFieldById(fieldId, tableId) : nullptr)
     handle = database.fields.Add(*field);
   else if (remembered != database.infoFieldRefs.end())
     handle = database.fields.Add(*remembered);

@@ -224,7 +224,7 @@ ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags
   SetSaveDataWithReport(savedDataFlags & (SaveData | SaveSummaries));
   SetSecondSavedDataFlag(savedDataFlags & SaveSummaries);
 
-  static_cast<void>(definition_->GetDatabaseDefinition().OnReportLoaded());
+  if (auto e = definition_->GetDatabaseDefinition().OnReportLoaded()) return e;
   if (IsSubreport()) {
     definition_->RemoveAllSubreportObjects();
   } else {

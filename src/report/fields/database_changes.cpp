@@ -1,5 +1,7 @@
 // How the field manager's fields follow the database's columns, tables and parameters.
+#include "database/access/opened_database.h"
 #include "database/access/server/clause_text.h"
+#include "database/definition/database_definition.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
@@ -24,6 +26,8 @@ void rewriteSQLExpressions(RDFieldManager& fields, F rewrite) {
 
 void renameInSQLExpressions(RDFieldManager& fields, std::vector<SQLRenamedColumn> columns) {
   if (columns.empty() || fields.GetFields(FieldKind::SQLExpression).empty()) return;
+  // A dictionary's names are not those of the server.
+  if (fields.GetDatabaseDefinition()->GetOpenedDatabase().HasDocument()) return;
   std::vector<DBTableInfo> tables;
   const bool areListed = !fields.GetDatabaseDefinition()->GetTables(tables);
   for (auto& [before, now] : columns)
@@ -74,8 +78,8 @@ bool RDFieldManager::OnColumnChanged(DBFieldHandle handle, const DBColumnInfo* b
   return field != nullptr;
 }
 
-// Columns may take each other's names. So their fields are found before any is renamed, and texts first get
-// interim names that no column can have. Unused formulas may also name columns without a field.
+// Columns may take each other's names. So their fields are found before any is renamed, and texts first name
+// interim tables that no report can have. Unused formulas may also name columns without a field.
 void RDFieldManager::takeColumnChanges() {
   struct ChangedField {
     FieldReferenceTo<RDDatabaseFieldDefinition> field;
@@ -94,23 +98,26 @@ void RDFieldManager::takeColumnChanges() {
       return "\x01" + std::to_string(column);
     };
     const auto isRenamed = [](const ColumnChange& change) {
-      return change.before.name != change.now.name;
+      return change.before.name != change.now.name || change.before.tableAlias != change.now.tableAlias;
     };
     for (size_t i = 0; i < changes.size(); ++i) {
       const auto& [handle, before, now] = changes[i];
-      if (isRenamed(changes[i])) RenameFieldInFormulaTexts(before.tableAlias, before.name, interimName(i));
+      if (isRenamed(changes[i]))
+        RenameFieldInFormulaTexts(before.tableAlias, before.name, interimName(i) + "." + now.name);
       auto& [field, oldType, oldLength] = fields[i];
       if (!field) continue;
       oldType = field->GetValueType();
       oldLength = field->GetLength();
+      field->SetTableAlias(now.tableAlias);
       field->SetName(now.name);
       field->SetTypeAndLength(now.type, now.length);
+      if (now.early != before.early) static_cast<void>(field->UpdateValueType());
     }
     std::vector<SQLRenamedColumn> renamed;
     for (size_t i = 0; i < changes.size(); ++i) {
       const auto& [handle, before, now] = changes[i];
       if (!isRenamed(changes[i])) continue;
-      RenameFieldInFormulaTexts(before.tableAlias, interimName(i), now.name);
+      RenameInAllFormulas(before.tableAlias + "." + interimName(i), now.tableAlias, FieldKind::Database);
       renamed.push_back({{before.tableAlias, before.name}, now.name});
     }
     renameInSQLExpressions(*this, std::move(renamed));

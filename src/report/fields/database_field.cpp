@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
-#include "database/access/opened_database.h"
 #include "database/definition/database_definition.h"
-#include "database/documents/field_ref.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
 
@@ -26,14 +24,6 @@ constexpr Step<StoredMembers> kMemberSteps[] = {
     valueList<&StoredMembers::codes, As::Word>(As::Word),
     valueList<&StoredMembers::levels, As::Word>(As::Word),
 };
-
-// While a report is loaded, its database knows which fields the dictionary has under other names now.
-bool isRenamedInDictionary(const DBOpenedDatabase& database, DBFieldHandle handle) {
-  const DBQueryObjectRef* column = database.HasDocument() ? database.fields.ObjectOf(handle) : nullptr;
-  return column && std::ranges::any_of(database.infoFieldRefs, [now = column->Describe()](auto& stored) {
-           return stored.tableId == now.tableId && stored.fieldId == now.fieldId;
-         });
-}
 
 // The name of a dimension, and the number of its generation. 0 if the name has none.
 std::pair<std::string, uint16_t> splitName(const std::string& name) {
@@ -142,6 +132,7 @@ ErrorCode RDDatabaseFieldDefinition::UpdateValueType() {
   SetTableAlias(std::move(column.tableAlias));
   SetName(std::move(column.name));
   SetTypeAndLength(column.type, column.length);
+  early_ = column.early;
   return 0;
 }
 
@@ -205,7 +196,6 @@ ErrorCode RDDatabaseFieldDefinition::readColumn(FieldSink& sink) {
     return e;
   DBColumnInfo column;
   if (auto e = GetColumn(column)) return e;
-  if (isRenamedInDictionary(database_->GetOpenedDatabase(), handle_)) SetName(column.name);
   tableAlias_ = std::move(column.tableAlias);
   early_ = column.early;
   // Values come as the column has them, whatever a damaged file may say.

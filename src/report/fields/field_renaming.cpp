@@ -35,13 +35,6 @@ std::string patternFor(std::string_view name, const FieldKindRow& row) {
   return pattern.append(name).append("}");
 }
 
-// A field that was just loaded has the present name of its table, which may be the former one of another.
-bool isNamedAsItsColumn(const RDDatabaseFieldDefinition& field) {
-  DBColumnInfo column;
-  return field.GetFieldHandle() != kNoFieldHandle && !field.GetColumn(column) &&
-         column.tableAlias == field.GetTableAlias() && column.name == field.GetName();
-}
-
 }  // namespace
 
 bool RDFieldManager::RenameInFormulaText(std::string& text, std::string_view oldName,
@@ -92,7 +85,7 @@ void RDFieldManager::RenameInAllFormulas(std::string_view oldName, std::string_v
     rewriteTexts([&](std::string& text) { return RenameInFormulaText(text, before, now, kind); });
     if (kind == FieldKind::Database)
       for (size_t i = 0; auto* field = GetFieldAt<RDDatabaseFieldDefinition>(i); ++i)
-        if (field->GetTableAlias() == before && !isNamedAsItsColumn(*field)) field->SetTableAlias(now);
+        if (field->GetTableAlias() == before) field->SetTableAlias(now);
     report_->RenameFieldInGroupOrders(before, now, kind);
   }
   compileStaleFormulas();

@@ -81,6 +81,38 @@ TEST_CASE("A report reads a dictionary's view under the names that it gives") {
   CHECK_FALSE(sales.FindFieldByQualifiedName("kunden.Name"));
 }
 
+TEST_CASE("A field is found in another version of its dictionary") {
+  const ShopDictionary shop;
+  const auto open = [&](DictionaryMaker& file, const char* orders, const std::vector<std::string>& fields) {
+    file.addFile("clients", shop.folder / "clients.dbf");
+    file.addFile("payers", shop.folder / "clients.dbf");
+    file.addFile(orders, shop.folder / "orders.dbf");
+    file.addView("View", {{"T", fields}});
+    return file.writeAndOpen();
+  };
+  DictionaryMaker former, later;
+  const auto before = open(former, "orders",
+                           {"Client=clients.NAME", "Payer=payers.NAME", "Number=orders.ID",
+                            "Total=orders.AMOUNT", "Key=orders.CLIENT", "Place=clients.ID"});
+  const auto now =
+      open(later, "bills", {"Payer=clients.NAME", "Place=clients.REGION", "Nr=bills.ID", "Key=bills.AMOUNT"});
+  const struct {
+    const char *before, *now;
+  } cases[] = {
+      {"T.Client", "T.Payer"},  // It shows the same column.
+      {"T.Payer", ""},          // The name has gone to another column that was known.
+      {"T.Number", "T.Nr"},     // The table has another alias.
+      {"T.Total", "T.Key"},    {"T.Key", ""},
+      {"T.Place", "T.Place"},  // Only the name is left, and its column is new.
+  };
+  for (const auto& row : cases) {
+    CAPTURE(row.before);
+    const DictField* field = before->GetDocument()->FindFieldByQualifiedName(row.before);
+    const DictField* match = now->GetDocument()->FindMatchingField(*field);
+    CHECK((match ? match->GetQualifiedName() : "") == row.now);
+  }
+}
+
 TEST_CASE("An older dictionary gives the same catalog and the same rows") {
   // The tests' record manager orders formulas otherwise.
   const auto inAnyOrder = [](std::string bytes) {

@@ -85,7 +85,7 @@ std::set<std::string> columnsOf(const KeptReport& report) {
 std::string saveDesign(KeptReport& report) {
   const std::string path = report.folder / "design.rpt";
   report.document().SetSaveDataWithReport(false);
-  must(report.document().SaveToFile(path, true, FileFormat::Current));
+  must(report.document().SaveToFile(path, false, FileFormat::Current));
   return path;
 }
 
@@ -156,6 +156,23 @@ TEST_CASE_FIXTURE(PrintedShop, "A report finds its columns when another one has 
   CHECK(KeptReport(saved).pages() == expected());
 }
 
+TEST_CASE_FIXTURE(PrintedShop, "A report follows a formula of its dictionary that is a constant now") {
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), path));
+  report.show("Kunden.ID");
+  report.show("Bookings.Gross");
+  report.select("{Kunden.ID} = 3");
+  const std::string saved = saveDesign(report);
+  set(DictFile::Formulas, 0, {"FormText", "7"});
+  SUBCASE("under its name") {}
+  SUBCASE("under another name") {
+    set(DictFile::DictFields, countRows(DictFile::DictFields) - 1, {"FieldName", "Net"});
+  }
+  write();
+  CHECK(KeptReport(saved).pages() == "3.00 7.00");
+}
+
 TEST_CASE_FIXTURE(PrintedShop,
                   "A report tells tables with the same columns apart in a dictionary made anew") {
   const ShownTable bookings = {"Bookings", {"ID=orders.id", "Total=orders.amount"}};
@@ -186,8 +203,20 @@ TEST_CASE_FIXTURE(PrintedShop, "A report finds its fields by name in a dictionar
     writeFile(path, readFile(other.path));
     CHECK(KeptReport(saved).pages() == expected());
   }
+  SUBCASE("under the names that their columns have there") {
+    other.writeOverServer({{"Bills", {"Total=orders.id", "Sum=orders.amount", "Number=@Gross"}},
+                           {"Clients", {"Name=clients.name", "ID=clients.id"}}});
+    writeFile(path, readFile(other.path));
+    CHECK(KeptReport(saved).pages() == expected());
+  }
   SUBCASE("without one, whose id is another's now") {
-    other.writeOverServer({{"Bookings", {"ID=orders.id", "Total=orders.amount", "Gross=@Gross"}}, kClients});
+    other.writeOverServer({{"Bookings", {"Total=orders.amount", "Gross=@Gross"}}, kClients});
+    writeFile(path, readFile(other.path));
+    CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
+  }
+  SUBCASE("without one, whose name is another's now") {
+    other.writeOverServer({{"Bookings", {"Number=clients.id", "Total=orders.amount", "Gross=@Gross"}},
+                           {"Kunden", {"Voller Name=clients.name"}}});
     writeFile(path, readFile(other.path));
     CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
   }

@@ -37,7 +37,7 @@ ErrorCode DBFieldChain::Rebind(DBFieldHandle handle, DBTableColumn field) {
   node.object.reset();
   node.lastSeen = field;
   node.name = field.record().name;
-  byName_.try_emplace({field.table, node.name}, handle);
+  byName_[{field.table, node.name}] = handle;
   return 0;
 }
 
@@ -65,7 +65,7 @@ ErrorCode DBFieldChain::Rebind(DBFieldHandle handle, DictField& field) {
   forgetName(handle, node);
   node.object->Bind(field);
   node.name = node.object->Describe().fullName;
-  byName_.try_emplace({nullptr, node.name}, handle);
+  byName_[{nullptr, node.name}] = handle;
   return 0;
 }
 
@@ -127,7 +127,8 @@ ErrorCode DBFieldChain::lower(DBFieldHandle handle, uint32_t Node::*count) {
   return 0;
 }
 
-// After Rebind two nodes may stand for one field; its name leads to the earlier of them.
+// Fields may take each other's names, so while they are bound anew a name may lead to another node. After
+// Rebind two nodes may also stand for one field; its name leads to the later of them.
 void DBFieldChain::forgetName(DBFieldHandle handle, const Node& node) {
   const auto named = byName_.find({node.lastSeen.table, node.name});
   if (named != byName_.end() && named->second == handle) byName_.erase(named);
