@@ -11,6 +11,7 @@
 #pragma once
 #include <optional>
 
+#include "framework/base/pool.h"
 #include "report/saved/record_layout.h"
 #include "report/saved/stream_descriptor.h"
 
@@ -54,7 +55,7 @@ struct PageHeader {
   uint32_t count, width, recordsPerPage, orderLength;
 };
 
-class RecordIndexPage {
+class RecordIndexPage : public Pooled<RecordIndexPage> {
  public:
   struct Written {
     uint64_t position = 0;

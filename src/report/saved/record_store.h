@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 
+#include "framework/base/pool.h"
 #include "report/saved/record_layout.h"
 #include "values/data_value.h"
 
@@ -45,7 +46,7 @@ class DSMemoValueBuffer {
   uint32_t length_ = 0;
 };
 
-class DSRecordStore : public QMObject, public RefCounted {
+class DSRecordStore : public QMObject, public RefCounted, public Pooled<DSRecordStore> {
  public:
   static constexpr uint32_t kNoRecord = 0xFFFFFFFF;
   static constexpr uint16_t kNoLevel = ValueDescription::kNoLevel;
