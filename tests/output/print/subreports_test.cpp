@@ -190,7 +190,7 @@ TEST_CASE("Without the database, a subreport has its records again once its form
   RDSubreportObject* const orders = document.GetReportDefinition()->GetSubreportObjects()[0];
   LinkItems links;
   BuildLinkItemsFromSubreport(*orders, links);
-  for (const bool withLinks : {true, false}) {  // For all orders, then without a parameter.
+  for (const bool withLinks : {true, false}) {  // It selects nothing; then nothing feeds the parameter.
     links.at(0)->SetSubreportField(nullptr);
     if (!withLinks) links.clear();
     must(document.ConfirmAndSubmitCommand(
