@@ -4,9 +4,44 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <iostream>
 
 #include "framework/base/error.h"
+#include "platform/window/script.h"
 #include "support/leaks.h"
+
+namespace {
+
+// A program fails when one of its cases brought up a message box that it neither answered nor took from
+// DialogScript::failures().
+struct UnnoticedMessages : doctest::IReporter {
+  static inline std::string found;
+  const doctest::TestCaseData* running = nullptr;
+
+  explicit UnnoticedMessages(const doctest::ContextOptions&) {}
+  void look() {
+    const std::string left = vr::DialogScript::failures();
+    if (left.find("nobody answered") == left.npos) return;
+    found += std::string(running->m_file.c_str()) + ":" + std::to_string(running->m_line) + ": ERROR: \"" +
+             running->m_name + "\" left messages unnoticed:\n" + left;
+  }
+  void test_case_start(const doctest::TestCaseData& started) override { running = &started; }
+  void test_case_reenter(const doctest::TestCaseData&) override { look(); }
+  void test_case_end(const doctest::CurrentTestCaseStats&) override { look(); }
+
+  void report_query(const doctest::QueryData&) override {}
+  void test_run_start() override {}
+  void test_run_end(const doctest::TestRunStats&) override {}
+  void test_case_exception(const doctest::TestCaseException&) override {}
+  void subcase_start(const doctest::SubcaseSignature&) override {}
+  void subcase_end() override {}
+  void log_assert(const doctest::AssertData&) override {}
+  void log_message(const doctest::MessageData&) override {}
+  void test_case_skipped(const doctest::TestCaseData&) override {}
+};
+REGISTER_LISTENER("unnoticed messages", 1, UnnoticedMessages);
+
+}  // namespace
 
 // Every test program works on its own settings and without a screen, however it is started.
 int main(int argc, char** argv) {
@@ -19,6 +54,10 @@ int main(int argc, char** argv) {
   setenv("TZ", "UTC", 1);
   doctest::Context context(argc, argv);
   int result = context.run();
+  if (!UnnoticedMessages::found.empty()) {
+    std::cout << UnnoticedMessages::found << std::flush;
+    if (!result) result = 1;
+  }
   std::error_code ignored;
   std::filesystem::remove_all(home, ignored);
   vr::letThreadsEnd();
