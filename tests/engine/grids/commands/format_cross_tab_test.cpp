@@ -2,7 +2,7 @@
 
 #include "engine/grids/commands/insert_cross_tab.h"
 #include "framework/draw/font_manager.h"
-#include "platform/window/window.h"
+#include "platform/window/script.h"
 #include "report/commands/formats/font_commands.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/stored_fields.h"
@@ -177,7 +177,9 @@ TEST_CASE("Nothing is stored of groups that pages have shown before they were un
     return std::ranges::count_if(report.fields().GetFields(FieldKind::Formula),
                                  [](const RDFieldDefinition* field) { return IsStoredField(*field); });
   };
+  DialogScript::answer("from the file \"Orders\" cannot be linked", IDOK);  // The customers have no link.
   words.ofReport(report.document());
+  CHECK(DialogScript::failures() == "");
   const std::string before = report.stored();
   const auto formulas = storedFormulas();
   CHECK(report.format([&](VCrossTabDescription& description) {
