@@ -135,7 +135,7 @@ class Connection {
   virtual void commit() = 0;
   virtual bool end() noexcept = 0;
   // Lets the transaction go on until the next `begin` or `end`, if nobody else can change the database before
-  // its end. Otherwise it answers false, and does nothing.
+  // its end. Otherwise it answers false, and does nothing. It never waits for a lock.
   virtual bool rest() noexcept { return false; }
   // Makes the statement that is running just now fail soon. Any thread may call it.
   virtual void interrupt() noexcept = 0;

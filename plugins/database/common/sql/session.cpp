@@ -43,16 +43,18 @@ void Session::keep(std::unique_ptr<Connection> connection) {
   idle_.push_back(std::move(connection));
 }
 
-void Session::noteBegin() {
+void Session::noteBegin(const Connection& connection) {
   const std::lock_guard lock(mutex_);
-  ++transactions_;
+  inUse_.push_back(&connection);
 }
 
 void Session::end(std::unique_ptr<Connection> connection) {
   std::vector<std::unique_ptr<Connection>> ending;
   {
     const std::lock_guard lock(mutex_);
-    if (--transactions_ == 0) {
+    const bool beganFirst = inUse_.front() == connection.get();
+    std::erase(inUse_, connection.get());
+    if (beganFirst) {
       ending.swap(resting_);
     } else if (connection->rest()) {
       resting_.push_back(std::move(connection));
@@ -81,7 +83,7 @@ Transaction::Transaction(std::shared_ptr<Session> session, Access access) : sess
       throw Failure(DriverCode::ServerNotOpened, failure.what());
     }
   }
-  session_->noteBegin();
+  session_->noteBegin(*connection_);
 }
 
 Transaction::~Transaction() {

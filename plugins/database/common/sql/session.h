@@ -6,7 +6,8 @@
 //
 // While one read goes on, short ones may follow each other beside it: those of subreports. Where a read keeps
 // writers out, a connection between two of them rests in its transaction, and begins the next with less work.
-// With the last read, all of them end.
+// All that rest end with the read that began first. So reads that overlap, one after the other, do not keep a
+// writer waiting for ever.
 #pragma once
 #include <mutex>
 
@@ -29,14 +30,14 @@ class Session {
   std::unique_ptr<Connection> connect() const;
   std::unique_ptr<Connection> takeIdle();
   void keep(std::unique_ptr<Connection>);
-  void noteBegin();
+  void noteBegin(const Connection&);
   void end(std::unique_ptr<Connection>);
 
   DataSource source_;
   std::shared_ptr<const MemoryDatabase> memory_;  // in place of a file
   std::mutex mutex_;
   std::vector<std::unique_ptr<Connection>> idle_, resting_;
-  size_t transactions_ = 0;  // in use
+  std::vector<const Connection*> inUse_;  // in the order in which their transactions began
 };
 
 // A connection of the session, in a transaction. Statements must end before it does.

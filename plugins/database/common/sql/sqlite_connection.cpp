@@ -239,7 +239,7 @@ class SqliteConnection final : public Connection {
   }
   bool rest() noexcept override {
     try {
-      isResting_ = isFile_ && !sqlite3_get_autocommit(database_.get()) && keepsWritersOut();
+      isResting_ = isFile_ && !letsWritersIn_ && holdsReadLock() && keepsWritersOut();
     } catch (const Failure&) {
       // Then it ends, and the next transaction tells what is wrong.
     }
@@ -448,14 +448,18 @@ class SqliteConnection final : public Connection {
   // Whether nobody can change the file before this transaction ends. Then all connections read the same.
   bool keepsWritersOut() {
     if (!known_.keepsWritersOut) {
-      execute(kSchemaProbe);
+      if (!holdsReadLock()) execute(kSchemaProbe);
       const StatementHandle mode = compileCommand("PRAGMA journal_mode");
       known_.keepsWritersOut =
           sqlite3_step(mode.get()) == SQLITE_ROW &&
           valueText(reinterpret_cast<const char*>(sqlite3_column_text(mode.get(), 0))) != "wal";
+      letsWritersIn_ = !*known_.keepsWritersOut;
     }
     return *known_.keepsWritersOut;
   }
+
+  // A transaction has it from its first statement that could read.
+  bool holdsReadLock() { return sqlite3_txn_state(database_.get(), "main") != SQLITE_TXN_NONE; }
 
   bool hasMoved() {
     int hasMoved = 0;
@@ -493,6 +497,7 @@ class SqliteConnection final : public Connection {
   int reads_ = 0;
   const bool isFile_;
   bool isResting_ = false;
+  bool letsWritersIn_ = false;  // when that was asked last
   struct {
     bool schema = false;  // The catalog's answers are those of now.
     std::optional<bool> keepsWritersOut;

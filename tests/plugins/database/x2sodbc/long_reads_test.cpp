@@ -3,12 +3,15 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
+#include <optional>
 #include <thread>
 
 #include "driver_session.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/interruption.h"
+#include "plugins/database/common/sql/session.h"
 #include "plugins/database/common/sql/sqlite_connection.h"
 #include "support/folder.h"
 #include "support/sqlite_rows.h"
@@ -180,6 +183,24 @@ TEST_CASE("a short read beside a long one finds the file that has taken the plac
   std::filesystem::rename(other.server(), database.server());
   CHECK(DriverRead(session, {table}).rest() == TextRows{{"7"}});
   CHECK(read.rest().size() == 29'999);
+}
+
+TEST_CASE("a transaction that ends beside another one neither keeps a writer out nor waits for him") {
+  const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE t(i int)");
+  SqliteDatabase writer(database.server());
+  const auto session = std::make_shared<Session>(resolveDataSource({.server = database.server()}));
+  auto first = std::make_optional<Transaction>(session), second = std::make_optional<Transaction>(session);
+  const Transaction third(session);
+  (*first)->stream("SELECT i FROM t")->next();
+  writer.execute("BEGIN; INSERT INTO t VALUES (1)");
+  CHECK_THROWS(writer.execute("COMMIT"));  // From now on nobody else can begin to read.
+
+  const auto start = std::chrono::steady_clock::now();
+  second.reset();
+  CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(5));
+  first.reset();
+  writer.execute("COMMIT");
+  CHECK(third->stream("SELECT i FROM t")->next());
 }
 
 // ---- Sorting in parts
