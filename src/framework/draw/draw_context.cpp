@@ -252,11 +252,26 @@ bool QMDrawContext::TextOutString(Point at, std::string_view text) {
   return dc_->TextOut(TwipsToDevice(at), text);
 }
 
+// A line that fits its box shows its lowest letters whole, however the places of both are rounded to pixels.
+static Rect roomFor(const TextRun& run, const LogicalFont* font) {
+  constexpr int64_t kRounding = kTwipsPerInch / 20;
+  Rect room = *run.box;
+  if (!font) return room;
+  const FontMetrics& metrics = font->GetMetrics();
+  const int64_t baseline = int64_t(run.at.y) + (run.align & TA_BASELINE ? 0 : metrics.ascent);
+  if (baseline + metrics.descent <= room.bottom)
+    room.bottom = int32_t(std::min<int64_t>(room.bottom + kRounding, INT32_MAX));
+  return room;
+}
+
 bool QMDrawContext::TextOut(const TextRun& run, std::span<const int32_t> deviceAdvances) {
   if (!deviceAdvances.empty() && deviceAdvances.size() < run.text.size()) return false;
   const Point at = TwipsToDevice(run.frame ? run.frame->RotatePoint(run.at) : run.at);
   Rect box;
-  if (run.box) box = TwipsRectToDevice(run.frame ? run.frame->RotateRect(*run.box) : *run.box);
+  if (run.box) {
+    const Rect room = roomFor(run, font_);
+    box = TwipsRectToDevice(run.frame ? run.frame->RotateRect(room) : room);
+  }
   const uint32_t align = dc_->SetTextAlign(run.align);
   const bool drawn = dc_->ExtTextOut(at, run.options, run.box ? &box : nullptr, run.text,
                                      deviceAdvances.empty() ? nullptr : deviceAdvances.data());

@@ -11,7 +11,6 @@ namespace vr {
 namespace {
 
 constexpr int32_t kOverhang = kTwipsPerInch;  // beyond the end of a text that fits, for slanted letters
-constexpr int32_t kRounding = kTwipsPerInch / 20;
 
 RDAdornmentTypeInstance valuesOf(const PageBorder& border) {
   RDAdornmentTypeInstance values;
@@ -97,9 +96,6 @@ class PagePainter {
         Rect clip = box;
         if (int64_t(text.x) + text.width <= box.right)
           clip.right = int32_t(std::min<int64_t>(int64_t(box.right) + kOverhang, INT32_MAX));
-        // A line that fits shows its lowest letters whole, however its place is rounded to pixels.
-        if (int64_t(line.baseline) + font->GetMetrics().descent <= box.bottom)
-          clip.bottom = int32_t(std::min<int64_t>(int64_t(box.bottom) + kRounding, INT32_MAX));
         std::string directed;
         if (needsShaping(text.text))
           directed =

@@ -115,8 +115,9 @@ void FontFace::readTables() {
   capitalHeight = os2.u16(0) >= 2 ? os2.i16(88) : unitsPerEm * 7 / 10;
   averageWidth = os2.i16(2) > 0 ? os2.i16(2) : unitsPerEm / 2;
   maximumWidth = hhea.u16(10);
-  underlinePosition = post.i16(8);
   underlineThickness = post.i16(10) > 0 ? post.i16(10) : unitsPerEm / 20;
+  // Liberation Sans Bold has its line right at the baseline, where it would touch the letters.
+  underlinePosition = std::min<int>(post.i16(8), -underlineThickness * 2 / 5);
   strikeOutPosition = os2.i16(28) > 0 ? os2.i16(28) : unitsPerEm / 4;
   strikeOutThickness = os2.i16(26) > 0 ? os2.i16(26) : underlineThickness;
   italicAngle = int32_t(post.u32(4)) / 65536.0;

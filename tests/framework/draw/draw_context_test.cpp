@@ -194,6 +194,26 @@ TEST_CASE_FIXTURE(Report, "DrawText answers twips and takes '&' as it is") {
   CHECK(box == Rect{150, 150, 150 + screen.GetOutputTextExtent("R&D").cx, 600});
 }
 
+TEST_CASE_FIXTURE(Report, "a line that fits its box is drawn whole wherever the box stands") {
+  const auto inkOf = [&](int32_t top, const Rect* box) {
+    const auto pixels = std::make_shared<Bitmap>(40, 40);
+    CDC paper = CDC::onBitmap(pixels);
+    QMDrawContext context(paper);
+    context.SetReferenceContext(&printer->GetDrawContext());
+    context.SelectFont(arial);
+    context.PlacedTextOut({.at = {0, top}, .text = "gy", .options = ETO_CLIPPED, .box = box});
+    int64_t ink = 0;
+    for (int y = 0; y < 40; ++y)
+      for (int x = 0; x < 40; ++x) ink += 0xFF - (pixels->row(y)[x] & 0xFF);
+    return ink;
+  };
+  for (int32_t top = 0; top < 15; ++top) {  // a pixel
+    CAPTURE(top);
+    const Rect box{0, top, 600, top + arial->GetMetrics().height};
+    CHECK(inkOf(top, &box) == inkOf(top, nullptr));
+  }
+}
+
 TEST_CASE("shapes and clipping on pixels") {
   auto pixels = std::make_shared<Bitmap>(40, 40);
   CDC dc = CDC::onBitmap(pixels);

@@ -186,6 +186,24 @@ TEST_CASE("advances place characters; those that a font lacks come from another"
   CHECK(notes->runs[1].width == 40);
 }
 
+TEST_CASE("an underline keeps clear of the letters above it") {
+  for (const char* face : {"Arial", "Times New Roman", "Courier New"})
+    for (int weight : {400, 700}) {
+      CAPTURE(face);
+      CAPTURE(weight);
+      const auto seen = std::make_shared<Notes>();
+      CDC dc(seen);
+      LOGFONT font = fontOf(face, -100);
+      font.weight = weight;
+      font.underline = true;
+      dc.SelectFont(font);
+      dc.SetBkOpaque(false);
+      dc.TextOut({}, "x");
+      REQUIRE(seen->fills.size() == 1);
+      CHECK(seen->fills[0].top > seen->runs.at(0).origin.y + 2);
+    }
+}
+
 TEST_CASE("a clip is only set for text that reaches beyond its box") {
   auto notes = std::make_shared<Notes>();
   CDC dc(notes);
