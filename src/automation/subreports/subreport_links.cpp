@@ -14,7 +14,6 @@ namespace vr {
 namespace {
 
 constexpr HRESULT kAlreadyExists = hresult(0x800700B7);
-constexpr int16_t kMadeForLink = 1;  // ParameterSettings::optionFlag
 
 std::span<const std::unique_ptr<RDPromptingVarLinkItem>> linksOf(const RDSubreportObject& object) {
   const RDPromptingVarLinkObject* links = object.GetPromptingVarLinks();
@@ -29,7 +28,7 @@ FieldType typeOfLinkParameter(const RDFieldDefinition& compared) {
 
 // The parameter that a new link feeds. Null when all its names are taken.
 RDPromptingVarFieldDefinition* makeLinkParameter(RDFieldManager& fields, const RDFieldDefinition& compared) {
-  const std::string name = FreeNameOfLinkParameter(fields, "Pm-" + nameForBraces(compared.GetFormulaName()));
+  const std::string name = FreeNameOfLinkParameter(fields, NameOfLinkParameter(compared.GetFormulaName()));
   if (name.empty()) return nullptr;
   RDPromptingVarFieldDefinition* parameter = nullptr;
   if (fields.AddParameterField(name, typeOfLinkParameter(compared),
@@ -140,7 +139,7 @@ Status CMSubreportLinks::Delete(Ready, int32_t position) {
   // Its last use may be the condition.
   FieldReferenceTo<RDPromptingVarFieldDefinition> parameter(nullptr, link.GetParameterField(),
                                                             CountedAs::Hold);
-  const bool madeForLink = parameter && parameter->settings().optionFlag;
+  const bool madeForLink = parameter && IsMadeForLink(*parameter);
   RDReportDefinition* subreport = object().GetSubreportDefinition();
   if (const RDFieldDefinition* compared = link.GetSubreportField(); compared && madeForLink && subreport)
     for (RDFormulaFieldDefinition* selection :

@@ -244,8 +244,8 @@ Block RDReportDefinition::GetSamplePicture(RDFieldDefinition& field) {
 bool RDReportDefinition::ParameterCountDiffers(bool onlyUnlinked) const {
   int32_t used = 0;
   for (size_t i = 0; auto* parameter = fields_->GetFieldAt<RDPromptingVarFieldDefinition>(i); ++i)
-    used += parameter->IsUsed() &&
-            !(onlyUnlinked && parameter->settings().optionFlag && !parameter->IsFromDatabase());
+    used +=
+        parameter->IsUsed() && !(onlyUnlinked && IsMadeForLink(*parameter) && !parameter->IsFromDatabase());
   const RDReportDefinition* parent = GetParentDefinition();
   const RDSubreportPromptingVarLinkObject* links = parent ? parent->FindSubreportLinks(*document_) : nullptr;
   return used != (links ? links->GetLinks().GetSize() : 0);

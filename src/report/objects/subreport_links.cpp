@@ -32,6 +32,10 @@ RDFieldDefinition* findFieldByName(RDFieldManager& fields, std::string_view name
 
 }  // namespace
 
+bool IsMadeForLink(const RDPromptingVarFieldDefinition& parameter) {
+  return parameter.settings().optionFlag;
+}
+
 bool CanFeedParameter(FieldType field, FieldType parameter) {
   if (field <= FieldType::Currency)
     return field == parameter || parameter == FieldType::Number || parameter == FieldType::Currency;

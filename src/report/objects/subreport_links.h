@@ -19,6 +19,11 @@ class RDPromptingVarFieldDefinition;
 class RDReportDocument;
 class RDSubreportObject;
 
+// Whether a link has made the parameter. Users' own parameters are fed as they are, and nothing is selected
+// by them.
+bool IsMadeForLink(const RDPromptingVarFieldDefinition&);
+inline constexpr int16_t kMadeForLink = 1;  // ParameterSettings::optionFlag
+
 // Whether a parameter of that type takes the values of a field: those of its own type, texts, and numbers.
 bool CanFeedParameter(FieldType field, FieldType parameter);
 

@@ -11,14 +11,11 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
-#include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
 #include "text_ids.h"
 
 namespace vr {
 namespace {
-
-constexpr int16_t kMadeForLink = 1;  // ParameterSettings::optionFlag
 
 const RDPromptingVarLinkItem* linkOf(const RDSubreportObject& object,
                                      const RDPromptingVarFieldDefinition& parameter) {
@@ -131,7 +128,7 @@ ErrorCode ChangeSubreportLinksCommand::makeParameter(const RDSubreportObject& ob
   if (!canMakeParameter(item)) return 0;
   const RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
   const FieldType type = item.GetMainField()->GetValueType();
-  const std::string first = "Pm-" + nameForBraces(item.GetText());
+  const std::string first = NameOfLinkParameter(item.GetText());
   RDPromptingVarFieldDefinition* left = fields.FindParameterFieldByName(first);
   if (left && IsMadeForLink(*left) && !linkOf(object, *left) && !usesParameter(items_, left) &&
       AreLinkCompatibleTypes(type, left->GetValueType())) {

@@ -8,6 +8,7 @@
 
 #include "report/fields/field_reference.h"
 #include "report/fields/parameter_field.h"
+#include "report/objects/subreport_links.h"
 
 namespace vr {
 
@@ -23,12 +24,6 @@ struct SubreportLinkNames {
   std::string parameter;       // empty: one that is made for the link
   bool operator==(const SubreportLinkNames&) const = default;
 };
-
-// Whether a link has made the parameter. Users' own parameters are fed as they are, and nothing is selected
-// by them.
-inline bool IsMadeForLink(const RDPromptingVarFieldDefinition& parameter) {
-  return parameter.settings().optionFlag;
-}
 
 class VLinkListItem {
  public:

@@ -6,6 +6,7 @@
 #include "framework/app/message.h"
 #include "framework/dialogs/private_messages.h"
 #include "framework/document/history.h"
+#include "report/commands/fields/subreport_links.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_editor.h"
 #include "report/document/report_document.h"
@@ -20,7 +21,7 @@ namespace links_page {
 // Stands for a parameter that is yet to be made.
 struct NewParameterItem : VFieldListItem {
   explicit NewParameterItem(const std::string& mainField)
-      : VFieldListItem(Kind::ReportField, "?Pm-" + mainField) {}
+      : VFieldListItem(Kind::ReportField, "?" + NameOfLinkParameter(mainField)) {}
 };
 
 bool canSelectBy(VFieldListItem& item) {

@@ -1,5 +1,6 @@
 #include "report/commands/fields/subreport_links.h"
 
+#include "report/commands/fields/kept_field.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -9,6 +10,10 @@
 #include "text_ids.h"
 
 namespace vr {
+
+std::string NameOfLinkParameter(std::string field) {
+  return "Pm-" + nameForBraces(std::move(field));
+}
 
 std::string FreeNameOfLinkParameter(const RDFieldManager& fields, const std::string& wished) {
   constexpr int kMostNumber = 98;

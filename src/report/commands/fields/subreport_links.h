@@ -11,8 +11,9 @@ namespace vr {
 class RDFieldManager;
 class RDSubreportObject;
 
-// The name for a parameter that a new link makes: the one wished for, or else the same with a number. Empty
-// when all of them are taken.
+// How a parameter is called that a link makes for a field: "Pm-Orders.Id".
+std::string NameOfLinkParameter(std::string field);
+// That name if it is free, or else the same with a number. Empty when all of them are taken.
 std::string FreeNameOfLinkParameter(const RDFieldManager&, const std::string& wished);
 
 struct SubreportLinkRequest {
