@@ -5,7 +5,8 @@
 #include "framework/app/message.h"
 #include "framework/draw/draw_context.h"
 #include "model/library.h"
-#include "report/bands/areas.h"
+#include "report/bands/section.h"
+#include "report/commands/placement.h"
 #include "report/definition/report_definition.h"
 #include "text_ids.h"
 
@@ -76,14 +77,12 @@ ErrorCode RDChartObject::LoadData(QMArchive& archive) {
 
 ErrorCode RDChartObject::UpdateAfterChange() {
   RDSection* section = GetSection();
-  if (section && section->GetAreaKind() == AreaKind::Page) {
-    const auto& sections =
-        GetReportDefinition()->GetReportAreaPair()->GetArea(section->IsHeader()).GetSections();
-    if (sections.IsEmpty()) return QMSetError(error::notSupported);
-    RDSection& target = *sections[sections.GetSize() - 1];
-    target.AddObject(section->RemoveObject(*this));
+  RDSection* target = section ? sectionForChart(*section) : nullptr;
+  if (section && !target) return QMSetError(error::notSupported);
+  if (target != section) {
+    target->AddObject(section->RemoveObject(*this));
     SetPosition({GetPosition().x, 0});
-    target.SetHeight(std::max(target.GetHeight(), GetHeight()));
+    target->SetHeight(std::max(target->GetHeight(), GetHeight()));
   }
   return RDAnalysisObject::UpdateAfterChange();
 }

@@ -114,8 +114,6 @@ ErrorCode ObjectPlace::moveBack(RDReportObject& object, MoveNotice told) const {
   if (&from != &to) {
     object.DetachHorizontalGuidelines();
     to.InsertObject(from.RemoveObject(object), location_.place);
-  } else if (report.GetObjectAtLocation(location_) != &object && location_.cell == ObjectLocation().cell) {
-    to.SetObjectIndex(object, location_.place);  // A chart that came back from a page header stands last.
   }
   if (auto e = apply(object)) return e;
   tellObjectMoved(notice);

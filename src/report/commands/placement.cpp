@@ -65,6 +65,13 @@ std::optional<int32_t> growthTo(int32_t height, const RDSection& section) {
 
 }  // namespace
 
+RDSection* sectionForChart(RDSection& section) {
+  if (section.GetAreaKind() != AreaKind::Page) return &section;
+  const RDAreaPair& report = *section.GetReportDefinition()->GetReportAreaPair();
+  const auto& sections = report.GetArea(section.IsHeader()).GetSections();
+  return sections.IsEmpty() ? nullptr : sections[sections.GetSize() - 1];
+}
+
 Placement planPlacement(const RDReportObject& object, const RDSection& section,
                         const PlacementRequest& request) {
   const Point shift = displacement(object, section, request);

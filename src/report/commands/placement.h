@@ -37,6 +37,10 @@ struct Placement {
   std::optional<int32_t> sectionHeight, endSectionHeight;
 };
 
+// A chart does not stay in a page header or footer, but goes on to the top of the report's last section on
+// that side. Answers the section in which it comes to stand, or null if the report has none there.
+RDSection* sectionForChart(RDSection&);
+
 // Changes nothing. The section must be in a report; the object need not be in the section yet.
 Placement planPlacement(const RDReportObject&, const RDSection&, const PlacementRequest&);
 

@@ -54,20 +54,25 @@ TEST_CASE("A chart comes back though its group has no header") {
   CHECK(conditionsOf(*report.charts()[0]) == std::vector<std::string>{"Country"});
 }
 
-TEST_CASE("A chart that a page header does not take comes back among the objects of its section") {
+TEST_CASE("A chart that a page header does not take stays among the objects of its section") {
   ChartedReport report;
   RDSection &header = report.section(AreaKind::Report), &page = report.section(AreaKind::Page);
+  const int32_t pageHeight = page.GetHeight();
   const RDChartObject& chart = report.addChart(header, report.style());
   report.addChart(header, report.style());
   const auto place = [&] {
     return header.IndexOfObject(&chart);
   };
   REQUIRE(place() == 0);
+  const Point position = chart.GetPosition();
   must(report.document().SubmitCommand(std::make_unique<MoveResizeGuidedCommand>(
       report.document(), chart, GuidedMoveRequest{.section = page, .position = {50, 60}})));
-  CHECK(place() == 1);
+  CHECK(place() == 0);
+  CHECK(chart.GetPosition() == Point{50, 0});
+  CHECK(page.GetHeight() == pageHeight);
   must(report.document().Undo());
   CHECK(place() == 0);
+  CHECK(chart.GetPosition() == position);
 }
 
 TEST_CASE("A chart that a page footer does not take has room in the report's, until undo") {

@@ -1,6 +1,5 @@
 #include "report/commands/objects/guided_move.h"
 
-#include "report/bands/areas.h"
 #include "report/bands/section.h"
 #include "report/commands/objects/followers.h"
 #include "report/commands/sections/section_layout.h"
@@ -27,15 +26,11 @@ ErrorCode MoveResizeGuidedCommand::Do() {
   RDSection *from = object->GetSection(), *to = GetSectionAt(section_);
   const bool isInCrossTab = object->IsFieldObjectInCrossTab() || object->IsTextObjectInCrossTab();
   if (!to || isInCrossTab) return QMSetError(error::notSupported);
-  // A chart does not stay in a page header or footer, but goes on to the report's, which needs room for it.
-  if (object->IsChartObject() && to->GetAreaKind() == AreaKind::Page) {
-    const auto& sections = GetReportDefinition().GetReportAreaPair()->GetArea(to->IsHeader()).GetSections();
-    RDSection* last = sections.IsEmpty() ? nullptr : sections[sections.GetSize() - 1];
-    if (last && last != from) {
-      to = last;
-      section_ = GetSectionIndex(to);
-      position_.y = 0;
-    }
+  // The section that gets room is the one in which the object stays.
+  if (RDSection* last = object->IsChartObject() ? sectionForChart(*to) : nullptr; last && last != to) {
+    to = last;
+    section_ = GetSectionIndex(to);
+    position_.y = 0;
   }
   ObjectTarget target{section_, {}, end_, {}};
   if (auto e = makeRoom(*object, *to, target)) return e;
