@@ -13,6 +13,7 @@
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SubreportObject.h"
 #include "framework/print/printer.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
@@ -306,9 +307,14 @@ TEST_CASE("The password that a report's server wants is asked for before the rep
   const client::Application application = client::Application::create();
   {
     const client::Report report = application.NewReport();
-    report.Database().Tables().Add("orders", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
-                                   kPostgresPassword);
-    report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+    client::Report reading = report;
+    SUBCASE("") {}
+    SUBCASE("also for a subreport") {
+      reading = report.Sections()["RH"].AddSubreportObject("Orders", 0, 0).OpenSubreport();
+    }
+    reading.Database().Tables().Add("orders", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
+                                    kPostgresPassword);
+    reading.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
     report.Save(folder / "orders.rpt");
   }
   application.LogOffServer("XQSODBC.DLL", shop.server(), {}, kPostgresUser);
