@@ -285,6 +285,13 @@ void DesignWindow::showMainReport() {
   views_.Show(*designs_.front().surface);
 }
 
+void DesignWindow::logOnToRun() {
+  if (file_->isChanged())  // The records that it has may not do any more.
+    logOn(file_->report());
+  else
+    logOnToRead(file_->report());
+}
+
 // The pages follow the report: they are made anew when it has changed since they were shown.
 void DesignWindow::onTab() {
   endEditing();
@@ -301,10 +308,7 @@ void DesignWindow::onTab() {
   }
   run([&] {
     if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;
-    if (file_->isChanged())  // The records that it has may not do any more.
-      logOn(file_->report());
-    else
-      logOnToRead(file_->report());
+    logOnToRun();
     preview_.Open(file_->report().get());
   });
   if (isPreview && file_ && !preview_.isOpen()) showMainReport();  // The user mends there what was told.

@@ -1,7 +1,6 @@
 #include "designer/menus/menus.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
-#include "viewer/log_on.h"
 
 using namespace vr;
 using client::DReport;
@@ -48,12 +47,12 @@ static void saveCopy(DesignWindow& w) try {
 }
 
 static void print(DesignWindow& w) {
-  logOnToRead(w.file().report());
+  w.logOnToRun();
   w.print([&] { w.file().report().PrintOut(true); });
 }
 
 static void exportPages(DesignWindow& w) {
-  logOnToRead(w.file().report());
+  w.logOnToRun();
   w.file().report().Export(true);
 }
 
