@@ -133,13 +133,35 @@ bool isAsStored(const DBOpenedDatabase& database, uint32_t viewId) {
          });
 }
 
-// Takes away a dictionary that was edited or made anew. Ids and names alone cannot tell which of its fields
-// the report means, but its own copy of the former dictionary can.
-std::shared_ptr<DictCatalog> detachIfChanged(DBOpenedDatabase& database, uint32_t viewId) {
-  if (!database.HasDocument() || isAsStored(database, viewId)) return nullptr;
-  database.document = nullptr;
+// Whether each field that the report uses can only be one of the dictionary's, by its stored id and name.
+bool tellsFieldsApart(const DBOpenedDatabase& database, uint32_t viewId) {
+  return database.documentId == viewId &&
+         std::ranges::all_of(database.infoFieldRefs, [&](const DBInfoFieldRef& stored) {
+           const DictField* kept = database.document->FindFieldById(stored.fieldId, stored.tableId);
+           const DictField* named = database.document->FindFieldByQualifiedName(stored.fullName);
+           const DictField* field = kept ? kept : named;
+           return field && (!named || named == field) && field->GetValueType() == stored.type &&
+                  field->GetLength() == stored.length;
+         });
+}
+
+// Puts the report's own copy of the former dictionary in the place of one that was edited or made anew. Ids
+// and names alone cannot always tell which of its fields the report means, but the copy can. Where they can,
+// the changed one stays if there is no copy that opens.
+ErrorCode openFormerDictionary(DBOpenedDatabase& database, uint32_t viewId,
+                               std::span<const std::string> copy) {
+  const std::shared_ptr<DictCatalog> changed = database.catalog;
+  const bool isSure = tellsFieldsApart(database, viewId);
+  if (copy.empty()) {
+    if (isSure) return 0;
+    database.document = nullptr;  // The user may choose it again.
+    database.catalog = nullptr;
+    return 0;
+  }
   database.documentId = viewId;
-  return std::exchange(database.catalog, nullptr);
+  if (auto e = DBOpenEmbeddedQuery(database, database.location, copy)) return isSure ? ErrorCode(0) : e;
+  DBNoteChangedDictionary(database, changed);
+  return 0;
 }
 
 }  // namespace
@@ -174,14 +196,14 @@ void readDictionary(Stream& stream, DBOpenedDatabase& database) {
   const bool namesEntry = DBNamesCatalogEntry(database);
   const uint32_t viewId = database.documentId;
   const bool isOpened = openDictionary(stream, database, moved, openText);
-  const std::shared_ptr<DictCatalog> changed = detachIfChanged(database, viewId);
-  if (!database.HasDocument() && !embeddedQuery.empty())
-    stream.Fail(DBOpenEmbeddedQuery(
-        database, isOpened || moved.empty() || namesEntry ? database.location : moved, embeddedQuery));
-  else if (!database.HasDocument() && database.infoFieldRefs.empty())
+  if (database.HasDocument() && !isAsStored(database, viewId))
+    stream.Fail(openFormerDictionary(database, viewId, embeddedQuery));
+  else if (!isOpened && !embeddedQuery.empty())
+    stream.Fail(DBOpenEmbeddedQuery(database, moved.empty() || namesEntry ? database.location : moved,
+                                    embeddedQuery));
+  if (!stream.Failed() && !database.HasDocument() && database.infoFieldRefs.empty())
     stream.Fail(QMSetError(error::databaseFileNotFound));
   if (database.HasDocument()) database.infoFieldRefs.clear();
-  if (database.HasDocument() && changed) DBNoteChangedDictionary(database, changed);
   if (isOpened && !namesEntry) database.secondaryLocation.clear();  // Each save works it out anew.
 
   if (!isOpened || stream.IsAhead(kUserSqlWords)) transferUserSql(stream, database.serverRequest.userParts);

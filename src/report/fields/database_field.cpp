@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "database/access/opened_database.h"
 #include "database/definition/database_definition.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/field_record_sink.h"
@@ -196,6 +197,7 @@ ErrorCode RDDatabaseFieldDefinition::readColumn(FieldSink& sink) {
     return e;
   DBColumnInfo column;
   if (auto e = GetColumn(column)) return e;
+  if (database_->GetOpenedDatabase().HasDocument()) SetName(column.name);
   tableAlias_ = std::move(column.tableAlias);
   early_ = column.early;
   // Values come as the column has them, whatever a damaged file may say.

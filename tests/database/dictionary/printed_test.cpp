@@ -2,11 +2,13 @@
 #include <set>
 
 #include "database/access/tables/choose_tables.h"
+#include "database/definition/stored_samples.h"
 #include "platform/base/text.h"
 #include "platform/window/script.h"
 #include "support/dictionary_maker.h"
 #include "support/kept_report.h"
 #include "support/makers/makers.h"
+#include "support/saved_report.h"
 #include "support/sqlite_rows.h"
 #include "support/xbase_tables.h"
 
@@ -87,6 +89,21 @@ std::string saveDesign(KeptReport& report) {
   report.document().SetSaveDataWithReport(false);
   must(report.document().SaveToFile(path, false, FileFormat::Current));
   return path;
+}
+
+// All pieces of the report's copy of its dictionary become one that cannot be expanded.
+void damageCopy(const std::string& reportPath) {
+  constexpr uint16_t kPiece = 0x2038;
+  ComPtr<IStorage> storage;
+  REQUIRE(StgOpenStorage(reportPath, STGM_READWRITE | STGM_SHARE_EXCLUSIVE, storage) == S_OK);
+  std::unique_ptr<QMTLVFile> stored;
+  must(QMOpenMemoryTLVFile(bytesOfStream(*storage, kDatabaseStreamName), stored));
+  std::string bytes;
+  uint16_t tag = 0;
+  for (std::string data; !stored->ReadRecord(tag, data);)
+    bytes += sample::tlvBytes(tag, tag == kPiece ? "damaged" : data);
+  replaceStream(*storage, std::string(kDatabaseStreamName), bytes);
+  REQUIRE(storage->Commit(STGC_DEFAULT) == S_OK);
 }
 
 }  // namespace
@@ -171,6 +188,27 @@ TEST_CASE_FIXTURE(PrintedShop, "A report follows a formula of its dictionary tha
   }
   write();
   CHECK(KeptReport(saved).pages() == "3.00 7.00");
+}
+
+TEST_CASE_FIXTURE(PrintedShop,
+                  "An edited dictionary serves a report whose copy of the former one is damaged") {
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  design(report, path);
+  const std::string saved = saveDesign(report);
+  const size_t id = countRows(DictFile::DictFields) - 4;  // It is followed by Number, Total and Gross.
+  set(DictFile::DictFields, id + 2, {"FieldName", "Sum"});
+  SUBCASE("") {
+    write();
+    damageCopy(saved);
+    CHECK(KeptReport(saved).pages() == expected());
+  }
+  SUBCASE("but not where another column has the name of one") {
+    set(DictFile::DictFields, id, {"FieldName", "Total"});
+    write();
+    damageCopy(saved);
+    CHECK_THROWS(KeptReport{saved});
+  }
 }
 
 TEST_CASE_FIXTURE(PrintedShop,
