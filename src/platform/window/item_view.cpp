@@ -63,7 +63,8 @@ class ItemDelegate : public QStyledItemDelegate {
     if (e->type() != QEvent::ToolTip || !i.isValid()) return false;
     QRect cell = v->visualRect(i), seen = cell & v->viewport()->rect();
     QString text = sizeHint(o, i).width() > seen.width() ? i.data().toString() : QString();
-    if (Qt::mightBeRichText(text)) text = text.toHtmlEscaped();  // Data may hold tags.
+    if (Qt::mightBeRichText(text))  // Data may hold tags.
+      text = "<span style=\"white-space:pre-wrap\">" + text.toHtmlEscaped() + "</span>";
     QToolTip::showText(e->globalPos(), text, v->viewport(), cell);
     return true;
   }
