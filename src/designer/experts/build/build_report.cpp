@@ -36,7 +36,7 @@ struct Arrangement {
   struct Placed {
     const RDReportObject* object;
     Rect place;
-    std::string text;
+    std::string shows;  // A new object may have the address of one that has gone.
     bool operator==(const Placed&) const = default;
   };
   std::vector<Placed> objects;
@@ -47,7 +47,11 @@ struct Arrangement {
       shownSections.push_back(section->GetArea()->IsDrillDownVisible());
       for (auto& object : section->GetObjects()) {
         const auto* text = dynamic_cast<const RDTextObject*>(&*object);
-        objects.push_back({&*object, object->GetContentRect(), text ? text->GetText() : ""});
+        const RDFieldDefinition* field = object->GetFieldDefinition();
+        objects.push_back({&*object, object->GetContentRect(),
+                           text    ? text->GetText()
+                           : field ? field->GetFormulaName()
+                                   : ""});
       }
     }
   }
