@@ -49,23 +49,29 @@ ErrorCode DBOpenedDatabase::CheckDocumentFields() {
 
 ErrorCode DBOpenedDatabase::RemapDocumentFields() {
   if (!document) return 0;
-  if (read) return QMSetError(error::databaseAlreadyRead);
+  return DBRemapDocumentFields(
+      *this, [&](const DBQueryObjectRef& reference) { return DBFindReplacementField(*document, reference); });
+}
+
+ErrorCode DBRemapDocumentFields(DBOpenedDatabase& database,
+                                const std::function<DictField*(const DBQueryObjectRef&)>& find) {
+  if (database.read) return QMSetError(error::databaseAlreadyRead);
   std::vector<DBFieldHandle> missing;
-  for (const DBFieldHandle handle : fields.Handles()) {
-    const DBQueryObjectRef* reference = fields.ObjectOf(handle);
+  for (const DBFieldHandle handle : database.fields.Handles()) {
+    const DBQueryObjectRef* reference = database.fields.ObjectOf(handle);
     if (!reference) continue;
-    DictField* replacement = DBFindReplacementField(*document, *reference);
+    DictField* replacement = find(*reference);
     if (!replacement) {
       missing.push_back(handle);
       continue;
     }
     const DBColumnInfo before = DBDescribeDocumentField(*reference);
     const DBColumnInfo now = DBDescribeDocumentField(*replacement);
-    if (auto e = fields.Rebind(handle, *replacement)) return e;
-    if (listener) listener->OnColumnChanged(handle, &before, &now);
+    if (auto e = database.fields.Rebind(handle, *replacement)) return e;
+    if (database.listener) database.listener->OnColumnChanged(handle, &before, &now);
   }
-  reportMissingFields(*this, missing);
-  if (listener) listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
+  reportMissingFields(database, missing);
+  if (database.listener) database.listener->OnColumnChanged(kNoFieldHandle, nullptr, nullptr);
   return 0;
 }
 

@@ -279,9 +279,12 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
   // These answer null when there is no such field. A table id of 0 means any table.
   virtual DictField* FindFieldById(uint32_t fieldId, uint32_t tableId) = 0;
   virtual DictField* FindFieldByQualifiedName(std::string_view) = 0;
-  // Its own field for one of another document, such as an earlier version: that with the same id and name, or
-  // else one that shows the same column or formula, or else that with the name.
+  // Its own field for one of another document, which the user knows by its name: that with the name, or else
+  // one that shows the same column or formula.
   virtual DictField* FindMatchingField(const DictField&) = 0;
+  // Its own field for one of an earlier version of itself, whose names may have changed: that with the same
+  // id and name, or else one that shows the same column or formula, or else that with the name.
+  virtual DictField* FindFieldOfFormerVersion(const DictField&) = 0;
 
   bool useAliasNames = false;  // Formulas name fields by the document's names, not by the physical ones.
   bool offersFormulas =

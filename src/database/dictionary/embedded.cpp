@@ -94,7 +94,7 @@ DictDocument* findDocument(const DictCatalog& catalog, uint32_t id) {
 void tellOfRenamedFields(DBChangeListener& listener, DictDocument& former, DictDocument& changed) {
   constexpr DBFieldHandle kWithoutHandle = ~kNoFieldHandle;
   DBFindShownField(former, [&](const DictField& field) {
-    const DictField* match = changed.FindMatchingField(field);
+    const DictField* match = changed.FindFieldOfFormerVersion(field);
     if (!match || match->GetQualifiedName() == field.GetQualifiedName()) return false;
     const DBColumnInfo before = DBDescribeDocumentField(field), now = DBDescribeDocumentField(*match);
     listener.OnColumnChanged(kWithoutHandle, &before, &now);
@@ -182,14 +182,17 @@ ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase& database) {
   for (const DBFieldHandle handle : database.fields.Handles()) {
     const DictField* field = DBDocumentFieldOf(database, handle);
     const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
-    if (field && counts.uses + counts.holds > 0 && !changed->FindMatchingField(*field))
+    if (field && counts.uses + counts.holds > 0 && !changed->FindFieldOfFormerVersion(*field))
       return QMSetError(error::dictionaryFieldNotFound, 0, field->GetQualifiedName());
   }
   if (database.listener) tellOfRenamedFields(*database.listener, *database.document, *changed);
   database.catalog = std::shared_ptr<DictCatalog>(changed, &changed->GetCatalog());
   database.document = changed.get();
   database.documentId = changed->GetID();
-  return database.RemapDocumentFields();
+  return DBRemapDocumentFields(database, [&](const DBQueryObjectRef& reference) {
+    const DictField* field = reference.GetTarget();
+    return field ? changed->FindFieldOfFormerVersion(*field) : DBFindReplacementField(*changed, reference);
+  });
 }
 
 }  // namespace vr

@@ -131,6 +131,7 @@ class DictViewOf : public Base, public DictView {
   DictField* FindFieldById(uint32_t fieldId, uint32_t tableId) override;
   DictField* FindFieldByQualifiedName(std::string_view) override;
   DictField* FindMatchingField(const DictField&) override;
+  DictField* FindFieldOfFormerVersion(const DictField&) override;
 };
 
 using DictDictionaryView = DictViewOf<DictDocument>;

@@ -122,15 +122,21 @@ DictField* DictViewOf<Base>::FindFieldByQualifiedName(std::string_view name) {
 
 template <class Base>
 DictField* DictViewOf<Base>::FindMatchingField(const DictField& other) {
-  DictField* named = this->FindFieldByQualifiedName(other.GetQualifiedName());
-  const uint32_t tableId = other.GetTable() ? other.GetTable()->GetID() : 0;
-  DictField* kept = FindFieldById(other.GetID(), tableId);
+  if (DictField* named = this->FindFieldByQualifiedName(other.GetQualifiedName())) return named;
+  return findShowing(*this, other);
+}
+
+template <class Base>
+DictField* DictViewOf<Base>::FindFieldOfFormerVersion(const DictField& former) {
+  DictField* named = this->FindFieldByQualifiedName(former.GetQualifiedName());
+  const uint32_t tableId = former.GetTable() ? former.GetTable()->GetID() : 0;
+  DictField* kept = FindFieldById(former.GetID(), tableId);
   if (named && named == kept && named->GetTable()->GetID() == tableId) return named;
   for (DictField* field : {kept, named})
-    if (field && showSame(*field, other)) return field;
-  if (DictField* same = findShowing(*this, other)) return same;
-  // The name may have gone to a column that the other document shows too, under another name.
-  const auto* table = dynamic_cast<const DictStoredTable*>(other.GetTable());
+    if (field && showSame(*field, former)) return field;
+  if (DictField* same = findShowing(*this, former)) return same;
+  // The name may have gone to a column that the former version shows too, under another name.
+  const auto* table = dynamic_cast<const DictStoredTable*>(former.GetTable());
   return named && table && table->GetView() && findShowing(*table->GetView(), *named) ? nullptr : named;
 }
 

@@ -51,6 +51,11 @@ std::vector<ValueBytes> DBDefGetQueryFieldValues(const DBOpenedDatabase&, DBFiel
 // error::dictionaryFieldNotFound.
 ErrorCode DBCollectDocumentFields(const DBOpenedDatabase&, std::vector<DictField*>&);
 
+// Lets each handle stand for the field that `find` answers for it, and tells the listener what has become of
+// it. Null means that its field is gone. During a read it answers error::databaseAlreadyRead.
+ErrorCode DBRemapDocumentFields(DBOpenedDatabase&,
+                                const std::function<DictField*(const DBQueryObjectRef&)>& find);
+
 // ---- Links
 
 // Appends the working form of every link of the document. One that does not open, or lacks a table, answers

@@ -81,7 +81,7 @@ TEST_CASE("A report reads a dictionary's view under the names that it gives") {
   CHECK_FALSE(sales.FindFieldByQualifiedName("kunden.Name"));
 }
 
-TEST_CASE("A field is found in another version of its dictionary") {
+TEST_CASE("A field is found in another version of its dictionary, and in another dictionary by its name") {
   const ShopDictionary shop;
   const auto open = [&](DictionaryMaker& file, const char* orders, const std::vector<std::string>& fields) {
     file.addFile("clients", shop.folder / "clients.dbf");
@@ -97,19 +97,22 @@ TEST_CASE("A field is found in another version of its dictionary") {
   const auto now =
       open(later, "bills", {"Payer=clients.NAME", "Place=clients.REGION", "Nr=bills.ID", "Key=bills.AMOUNT"});
   const struct {
-    const char *before, *now;
+    const char *before, *now, *inAnother;
   } cases[] = {
-      {"T.Client", "T.Payer"},  // It shows the same column.
-      {"T.Payer", ""},          // The name has gone to another column that was known.
-      {"T.Number", "T.Nr"},     // The table has another alias.
-      {"T.Total", "T.Key"},    {"T.Key", ""},
-      {"T.Place", "T.Place"},  // Only the name is left, and its column is new.
+      {"T.Client", "T.Payer", "T.Payer"},  // It shows the same column.
+      {"T.Payer", "", "T.Payer"},          // The name has gone to another column that was known.
+      {"T.Number", "T.Nr", "T.Nr"},        // The table has another alias.
+      {"T.Total", "T.Key", "T.Key"},      {"T.Key", "", "T.Key"},
+      {"T.Place", "T.Place", "T.Place"},  // Only the name is left, and its column is new.
+  };
+  const auto nameOf = [](const DictField* match) {
+    return match ? match->GetQualifiedName() : "";
   };
   for (const auto& row : cases) {
     CAPTURE(row.before);
     const DictField* field = before->GetDocument()->FindFieldByQualifiedName(row.before);
-    const DictField* match = now->GetDocument()->FindMatchingField(*field);
-    CHECK((match ? match->GetQualifiedName() : "") == row.now);
+    CHECK(nameOf(now->GetDocument()->FindFieldOfFormerVersion(*field)) == row.now);
+    CHECK(nameOf(now->GetDocument()->FindMatchingField(*field)) == row.inAnother);
   }
 }
 
