@@ -27,6 +27,10 @@ PageWords::PageWords() : device_(std::make_shared<Device>()), dc_(device_), cont
 std::string PageWords::of(const PFFormattedPage& page) {
   for (auto& placed : page.GetSections())
     for (auto& object : placed->GetObjects()) object->Draw(context_, {0, 0, 20000, 20000}, placed->position);
+  return drawn();
+}
+
+std::string PageWords::drawn() {
   return std::exchange(device_->words, {});
 }
 

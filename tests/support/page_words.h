@@ -16,6 +16,7 @@ class PageWords {
   PageWords();
   QMDrawContext& context() { return context_; }
   std::string of(const PFFormattedPage&);
+  std::string drawn();  // on the context, since the words were last asked for
   // Prepares and reads the report's records as a print job does, and formats all pages. The records stay.
   std::string ofReport(RDReportDocument&, Size paper = kPaper);
   std::string ofSource(DSDataSourceBase&, Size paper = kPaper);

@@ -316,8 +316,7 @@ ErrorCode RDFieldObject::FormatShownText(FLValueFormat& shown, const FLValueBox&
     return FLValue::FormatSampleForField(shown, valueType(), field_->GetLength(), object, format, room);
   if (!object.horAlignment && field_->IsNumeric()) room.alignment = vrRightAlign;
   if (auto e = FLValue::FormatForField(shown, nameInDesign(*field_), object, format, room)) return e;
-  const int32_t width = object.rotation ? box.size.cy : box.size.cx;
-  if (shown.GetTextWidth() > width) shown.Alignment = vrLeftAlign;  // The beginning of a name says most.
+  if (shown.GetTextWidth() > box.size.cx) shown.Alignment = vrLeftAlign;  // The beginning of a name says most.
   return 0;
 }
 
@@ -327,8 +326,10 @@ bool RDFieldObject::DrawContent(QMDrawContext& context, Point offset, std::optio
   const Rect box{outer.left + contentInsets.left, outer.top + contentInsets.top,
                  outer.right - contentInsets.right, outer.bottom - contentInsets.bottom};
   FLValueFormat shown;
+  Size room = box.size();
+  if ((*GetObjectFormat())->rotation) std::swap(room.cx, room.cy);
   if (auto e = FormatShownText(
-          shown, {.context = &context, .fontColour = GetFontColour()->values(), .size = box.size()})) {
+          shown, {.context = &context, .fontColour = GetFontColour()->values(), .size = room})) {
     if (RDReportDefinition* report = GetReportDefinition()) report->ReportError(e);
     return false;
   }

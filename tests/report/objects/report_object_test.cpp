@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "design.h"
+#include "support/page_words.h"
 
 using namespace vr;
 
@@ -20,6 +21,18 @@ TEST_CASE_FIXTURE(Design, "What a format event changes shows there, and is gone 
   details().LeaveFormatting();
   CHECK(describe(amount) == design);
   CHECK((amount.GetPosition() == Point{100, 0} && (*amount.GetObjectFormat())->shown));
+}
+
+TEST_CASE_FIXTURE(Design, "The design shows the whole name of a field, also of a turned one") {
+  RDFieldObject& amount = addField(field("Orders.Amount"));
+  for (const auto& [angle, size] : {std::pair(0, Size{1000, 240}), {90, Size{240, 1000}}, {270, Size{240, 1000}}}) {
+    CAPTURE(angle);
+    amount.SetRect({0, 0, size.cx, size.cy});
+    editFormat(amount, [&](RDReportObjectFormat& format) { format.edit().rotation = uint16_t(angle); });
+    PageWords shown;
+    REQUIRE(amount.DrawContent(shown.context(), {}, {}));
+    CHECK(shown.drawn() == "Amount");
+  }
 }
 
 TEST_CASE_FIXTURE(Design, "Formulas of the object format work record by record") {
