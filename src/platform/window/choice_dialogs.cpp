@@ -2,6 +2,7 @@
 
 #include <QColorDialog>
 #include <QDialogButtonBox>
+#include <QFontDatabase>
 #include <QFontDialog>
 
 #include "platform/window/internal.h"
@@ -31,9 +32,15 @@ struct FontPeer : ModalPeer {
     f();
     dialog->setFont(own);
   }
+  // The list has only what is installed: another font is shown as its substitute, and keeps its name.
   void show(const LOGFONT& font) {
+    LOGFONT listed = font;
+    if (!font.faceName.empty() && !QFontDatabase::hasFamily(qt(font.faceName)))
+      listed.faceName = substituteFor(font.faceName);
+    name_ = font.faceName;
+    substitute_ = listed.faceName;
     withFont([&] {
-      answer({WM_SETFONT, 0, intptr_t(&font)});
+      answer({WM_SETFONT, 0, intptr_t(&listed)});
       dialog->setCurrentFont(dialog->font());
     });
   }
@@ -43,8 +50,12 @@ struct FontPeer : ModalPeer {
       dialog->setFont(font);
       answer({WM_GETFONT, 0, intptr_t(&f)});
     });
+    if (f.faceName == substitute_) f.faceName = name_;
     return f;
   }
+
+ private:
+  std::string name_, substitute_;
 };
 
 // The toolkit's dialog outlives the program's for a moment, and still takes a key then.

@@ -59,6 +59,15 @@ TEST_CASE("fonts") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("a font that has a substitute keeps its name when only its size changes") {
+  CFontDialog d({.height = -20, .faceName = "Times New Roman"});
+  DialogScript(kFontDialog).keys("{Tab}{Tab}{Down}").keys("{Enter}").queue();
+  CHECK(d.DoModal() == IDOK);
+  CHECK(d.GetCurrentFont().height != -20);
+  CHECK(d.GetCurrentFont().faceName == "Times New Roman");
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a key that comes after a choice does not choose again") {
   useDialogs("dialog 100 \"Outer\" 200x80\n  edit 101 button 2 \"Cancel\"");
   DialogScript::whenUnexpected([](CDialog&) {});  // Nothing is chosen.
