@@ -152,13 +152,13 @@ ErrorCode openFormerDictionary(DBOpenedDatabase& database, uint32_t viewId,
                                std::span<const std::string> copy) {
   const std::shared_ptr<DictCatalog> changed = database.catalog;
   const bool isSure = tellsFieldsApart(database, viewId);
+  database.documentId = viewId;
   if (copy.empty()) {
     if (isSure) return 0;
     database.document = nullptr;  // The user may choose it again.
     database.catalog = nullptr;
     return 0;
   }
-  database.documentId = viewId;
   if (auto e = DBOpenEmbeddedQuery(database, database.location, copy)) return isSure ? ErrorCode(0) : e;
   DBNoteChangedDictionary(database, changed);
   return 0;
