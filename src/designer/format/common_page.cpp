@@ -73,6 +73,12 @@ bool VCommonFormatPage::mayGrow() const {
           IsStringOrMemoType(edited.valueType));
 }
 
+intptr_t VCommonFormatPage::OnMessage(const Msg& m) {
+  if (m.key() == command(common_page::kMostLines, EN_CHANGE))
+    sample().chosen.string |= 1u << int(StringAttribute::MaxNumberOfLines);
+  return VFormatPage::OnMessage(m);
+}
+
 void VCommonFormatPage::OnRowChanged(uint16_t control) {
   using namespace common_page;
   if (control != kCanGrow && control != kRotation) return;

@@ -10,6 +10,7 @@ class VCommonFormatPage : public VFormatPage {
   void Init(FormatSample&, const FormulaOwner&) override;
 
  private:
+  intptr_t OnMessage(const Msg&) override;
   static constexpr uint16_t kTemplate = 16405;
   void OnRowChanged(uint16_t control) override;
   void UpdateControls() override;

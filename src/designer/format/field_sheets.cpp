@@ -48,26 +48,28 @@ FormatSample defaultSample(FontManager& fonts, FieldType type, const DefaultForm
   return sample;
 }
 
-// Gives a field's format what was changed in the members that texts have too.
-bool takeTextChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
+// Gives a field's format what was changed, or chosen again, in the members that texts have too.
+void takeTextChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
   using Text = RDStringFieldFormatInstance;
-  bool changed = false;
-  const auto take = [&](auto& part, auto member, const auto& was, const auto& is) {
-    if (was == is) return;
-    part.edit().*member = is;
-    changed = true;
+  const auto take = [](auto& part, auto member, const auto& was, const auto& is, bool isChosen = false) {
+    if (was != is || isChosen) part.edit().*member = is;
   };
-  const ParagraphFormat &was = before.paragraph, &is = now.paragraph;
+  const ParagraphFormat& is = now.paragraph;
   take(format.common, &RDCommonFieldFormatInstance::suppressIfDuplicated, before.suppressIfDuplicated,
        now.suppressIfDuplicated);
-  take(format.string, &Text::maxNumberOfLines, before.maxNumberOfLines, now.maxNumberOfLines);
-  take(format.string, &Text::characterSpacing, before.characterSpacing, now.characterSpacing);
-  take(format.string, &Text::firstLineIndent, was.firstLineIndent, is.firstLineIndent);
-  take(format.string, &Text::leftIndent, was.leftIndent, is.leftIndent);
-  take(format.string, &Text::rightIndent, was.rightIndent, is.rightIndent);
-  take(format.string, &Text::lineSpacing, was.lineSpacing, is.lineSpacing);
-  take(format.string, &Text::lineSpacingType, was.lineSpacingType, is.lineSpacingType);
-  return changed;
+  take(format.string, &Text::maxNumberOfLines, before.maxNumberOfLines, now.maxNumberOfLines,
+       now.isTextObject && FormatSample::Chosen::has(now.chosen.string, StringAttribute::MaxNumberOfLines));
+  take(format.string, &Text::characterSpacing, before.characterSpacing, now.characterSpacing,
+       now.chosen.characterSpacing);
+  const auto takeIndent = [&](Indent which, auto member) {
+    if (IsIndentMeant(before, now, which)) format.string.edit().*member = is.indent(which);
+  };
+  takeIndent(Indent::FirstLine, &Text::firstLineIndent);
+  takeIndent(Indent::Left, &Text::leftIndent);
+  takeIndent(Indent::Right, &Text::rightIndent);
+  if (!IsLineSpacingMeant(before, now)) return;
+  format.string.edit().lineSpacing = is.lineSpacing;
+  format.string.edit().lineSpacingType = is.lineSpacingType;
 }
 
 // The field's format, with what the pages for fonts and paragraphs have changed.
@@ -79,57 +81,58 @@ RDFieldFormat editedFormat(const FormatSample& before, const FormatSample& now) 
 
 // Decimals and rounding belong together: with one alone, another field would show zeros or other digits.
 bool takeAmountChanges(RDNumericFieldFormat& format, const RDNumericFieldFormat& before,
-                       const RDNumericFieldFormat& now, uint32_t chosen) {
+                       const RDNumericFieldFormat& now, const FormatSample::Chosen& chosenParts) {
+  uint32_t chosen = chosenParts.amount;
   constexpr uint32_t kPrecision =
       1u << int(NumericAttribute::DecimalPlaces) | 1u << int(NumericAttribute::RoundingType);
   if (chosen & kPrecision || now->decimalPlaces != before->decimalPlaces ||
       now->roundingType != before->roundingType)
     chosen |= kPrecision;
   bool changed = takeChanges(format, before, now, chosen);
-  const auto take = [&](auto member) {  // what is no attribute
-    if ((*now).*member == (*before).*member || (*now).*member == (*format).*member) return;
+  const auto take = [&](auto member, bool isChosen) {  // what is no attribute
+    if (!isChosen && (*now).*member == (*before).*member) return;
+    if ((*now).*member == (*format).*member) return;
     format.edit().*member = (*now).*member;
     changed = true;
   };
-  take(&RDNumericFieldFormatInstance::accountingFormat);
-  take(&RDNumericFieldFormatInstance::zeroValueString);
+  take(&RDNumericFieldFormatInstance::accountingFormat, chosenParts.accounting);
+  take(&RDNumericFieldFormatInstance::zeroValueString, chosenParts.zeroText);
   return changed;
 }
 
 // How the field's value is shown. A ready-made style is taken as a whole, and so is what the system has.
-bool takeValueChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
+void takeValueChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
   const RDFieldFormat &was = *before.field, &is = *now.field;
   const FormatSample::Chosen& chosen = now.chosen;
   const FieldType type = now.valueType;
   const bool followsSystem = is.common->useSystemDefaults;
   if (chosen.valueStyle || (followsSystem && !was.common->useSystemDefaults)) {
     StyledParts{type}.Copy(is, format);
-    return true;
+    return;
   }
-  bool changed =
-      takeAmountChanges(amountOf(format, type), amountOf(was, type), amountOf(is, type), chosen.amount);
+  bool changed = takeAmountChanges(amountOf(format, type), amountOf(was, type), amountOf(is, type), chosen);
   changed |= takeChanges(format.date, was.date, is.date, chosen.date);
   changed |= takeChanges(format.time, was.time, is.time, chosen.time);
   changed |= takeChanges(format.dateTime, was.dateTime, is.dateTime, chosen.dateTime);
-  if (followsSystem || !format.common->useSystemDefaults) return changed;
+  if (followsSystem || !format.common->useSystemDefaults) return;
   // It would lose the changes when the system's formats are applied again.
   RDFieldFormat system = format;
   RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(system, type);
-  if (!was.common->useSystemDefaults && (!changed || isSameFormat(system, format))) return changed;
-  format.common.edit().useSystemDefaults = false;
-  return true;
+  if (was.common->useSystemDefaults || (changed && !isSameFormat(system, format)))
+    format.common.edit().useSystemDefaults = false;
 }
 
-// A sample of a text has no format for fields.
-bool takeFieldChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
-  bool changed = takeTextChanges(format, before, now);
-  if (!before.field || !now.field) return changed;
-  const RDFieldFormat &was = *before.field, &is = *now.field;
-  changed |= takeValueChanges(format, before, now);
-  changed |= takeChanges(format.common, was.common, is.common, now.chosen.common);
-  changed |= takeChanges(format.boolean, was.boolean, is.boolean, now.chosen.boolean);
-  changed |= takeChanges(format.string, was.string, is.string, now.chosen.string);
-  return changed;
+// A sample of a text has no format for fields. What the pages for paragraphs have changed comes last, as the
+// sample's format lacks it.
+void takeFieldChanges(RDFieldFormat& format, const FormatSample& before, const FormatSample& now) {
+  if (before.field && now.field) {
+    const RDFieldFormat &was = *before.field, &is = *now.field;
+    takeValueChanges(format, before, now);
+    takeChanges(format.common, was.common, is.common, now.chosen.common);
+    takeChanges(format.boolean, was.boolean, is.boolean, now.chosen.boolean);
+    takeChanges(format.string, was.string, is.string, now.chosen.string);
+  }
+  takeTextChanges(format, before, now);
 }
 
 // All objects that show the same name of a group look alike.
@@ -201,7 +204,7 @@ ErrorCode VFieldObjectPropertySheet::ApplyChanges(bool& changed) {
 ErrorCode ApplyFieldChanges(RDFieldObject& field, const FormatSample& before, const FormatSample& now,
                             bool& changed) {
   const TextLook look = GetChangedLook(before, now);
-  if (look.font.mask || look.colour) {
+  if (!HasLook(*field.GetFontColour(), look)) {
     changed = true;
     if (auto e = SetObjectFont(field, look.font, look.colour)) return e;
   }
@@ -216,7 +219,8 @@ ErrorCode ApplyFieldChanges(RDFieldObject& field, const FormatSample& before, co
     if (auto e = SetObjectFontColour(field, font)) return e;
 
   RDFieldFormat format = *field.GetFieldFormat();
-  if (!takeFieldChanges(format, before, now)) return 0;
+  takeFieldChanges(format, before, now);
+  if (isSameFormat(format, *field.GetFieldFormat())) return 0;
   changed = true;
   return setValueFormat(field, format);
 }

@@ -35,7 +35,7 @@ static void applyTextChanges(RDTextObject& text, const FormatSample& before, con
                              bool& changed) {
   // The object's format has it too, but each paragraph may have another one.
   const int32_t alignment = now.object->horAlignment;
-  const bool isChosen = now.chosen.object >> int(ObjectAttribute::HorAlignment) & 1;
+  const bool isChosen = FormatSample::Chosen::has(now.chosen.object, ObjectAttribute::HorAlignment);
   const auto hasIt = [&](const auto& paragraph) {
     return paragraph->GetFormat().alignment == alignment;
   };
@@ -52,7 +52,12 @@ static void applyTextChanges(RDTextObject& text, const FormatSample& before, con
   take(&FormatSample::suppressIfDuplicated, [&](bool on) { text.SetSuppressIfDuplicated(on); });
   take(&FormatSample::suppressEmbeddedFieldBlankLines,
        [&](bool on) { text.suppressEmbeddedFieldBlankLines = on; });
-  take(&FormatSample::maxNumberOfLines, [&](uint16_t most) { text.SetMaxNumberOfLines(most); });
+  const bool isLimitMeant = FormatSample::Chosen::has(now.chosen.string, StringAttribute::MaxNumberOfLines) ||
+                            now.maxNumberOfLines != before.maxNumberOfLines;
+  if (isLimitMeant && text.GetMaxNumberOfLines() != now.maxNumberOfLines) {
+    text.SetMaxNumberOfLines(now.maxNumberOfLines);
+    changed = true;
+  }
   if (now.object->rotation != before.object->rotation) text.InvalidateLayout();
 }
 

@@ -39,13 +39,19 @@ struct FormatSample {
   // What the user has chosen, also where this object had it already: the rest of its text and the other
   // selected objects may differ.
   struct Chosen {
-    // These have a bit for each attribute.
+    // These have a bit for each attribute. The indents and the most lines of a text object stand in `string`.
     uint32_t object = 0, border = 0, common = 0, amount = 0, boolean = 0, date = 0, time = 0, dateTime = 0,
              string = 0;
     uint32_t font = 0;  // CFM_
-    bool textColour = false;
+    bool textColour = false, characterSpacing = false, lineSpacing = false;
+    bool accounting = false, zeroText = false;
     bool valueStyle = false;  // a ready-made one
     bool operator==(const Chosen&) const = default;
+
+    template <class A>
+    static bool has(uint32_t attributes, A attribute) {
+      return attributes >> int(attribute) & 1;
+    }
   };
   Chosen chosen;
 };

@@ -11,4 +11,12 @@ inline bool isSameLook(const TextLook& changes) {
   return !changes.font.mask && !changes.colour && !changes.characterSpacing;
 }
 
+bool HasLook(const RDFontColour&, const TextLook& changes);  // but for the character spacing
+
+inline constexpr Indent kIndents[] = {Indent::Left, Indent::Right, Indent::FirstLine};
+// Of the paragraphs, what the user has changed or chosen again.
+bool IsIndentMeant(const FormatSample& before, const FormatSample& now, Indent);
+bool IsLineSpacingMeant(const FormatSample& before, const FormatSample& now);
+bool AreParagraphsMeant(const FormatSample& before, const FormatSample& now);
+
 }  // namespace vr

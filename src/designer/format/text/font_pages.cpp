@@ -152,6 +152,11 @@ void VTextFontPage::Init(FormatSample& sample, const FormulaOwner& owner) {
     formulas_.Add(one.button, sample.fontColour, one.attribute, one.resultKind, one.name);
 }
 
+intptr_t VTextFontPage::OnMessage(const Msg& m) {
+  if (m.key() == command(kCharacterSpacing, EN_CHANGE)) sample().chosen.characterSpacing = true;
+  return FontPickerPage::OnMessage(m);
+}
+
 void VTextFontPage::DoDataExchange(CDataExchange& x) {
   FontPickerPage::DoDataExchange(x);
   DDX_ScaledNumber(x, kCharacterSpacing, sample().characterSpacing, kPoints);

@@ -58,6 +58,7 @@ class VTextFontPage : public FontPickerPage {
 
  private:
   enum : uint16_t { kTemplate = 16505, kCharacterSpacing = 17643 };
+  intptr_t OnMessage(const Msg&) override;
   void DoDataExchange(CDataExchange&) override;
 };
 

@@ -53,6 +53,20 @@ void VParagraphFormatPage::Init(FormatSample& sample, const FormulaOwner& owner)
                   FormulaName::TextInterpretation);
 }
 
+intptr_t VParagraphFormatPage::OnMessage(const Msg& m) {
+  FormatSample::Chosen& chosen = sample().chosen;
+  switch (m.key()) {
+    case command(kFirstLineIndent, EN_CHANGE):
+      chosen.string |= 1u << int(StringAttribute::FirstLineIndent);
+      break;
+    case command(kLeftIndent, EN_CHANGE): chosen.string |= 1u << int(StringAttribute::LeftIndent); break;
+    case command(kRightIndent, EN_CHANGE): chosen.string |= 1u << int(StringAttribute::RightIndent); break;
+    case command(kSpacingType, CBN_SELCHANGE):
+    case command(kSpacing, EN_CHANGE): chosen.lineSpacing = true; break;
+  }
+  return VFormatPage::OnMessage(m);
+}
+
 void VParagraphFormatPage::DoDataExchange(CDataExchange& x) {
   VFormatPage::DoDataExchange(x);
   ParagraphFormat& edited = sample().paragraph;

@@ -15,6 +15,7 @@ class VParagraphFormatPage : public VFormatPage {
  private:
   static constexpr uint16_t kTemplate = 16772;
   bool OnInitDialog() override { return FormatRowsPage::OnInitDialog(); }  // It shows no sample.
+  intptr_t OnMessage(const Msg&) override;
   void DoDataExchange(CDataExchange&) override;
   void UpdateControls() override;
   void exchangeIndents(CDataExchange&, ParagraphFormat&) const;

@@ -40,7 +40,7 @@ VTextFormatSheet::VTextFormatSheet(CWnd* parent, RDTextObject& text)
 }
 
 bool VTextFormatSheet::GetResult() const {
-  return !isSameLook(GetChangedLook(before_, sample_)) || sample_.paragraph != before_.paragraph;
+  return !isSameLook(GetChangedLook(before_, sample_)) || AreParagraphsMeant(before_, sample_);
 }
 
 // ---- The selection
@@ -57,11 +57,10 @@ void VTextFormatSheet::applyParagraph() {
   const ParagraphFormat &before = before_.paragraph, &now = sample_.paragraph;
   RDRichTextEditor& editor = editorOf(text_);
   if (now.tabStops != before.tabStops) editor.ReplaceTabs(now.tabStops);
-  for (const Indent which : {Indent::Left, Indent::Right, Indent::FirstLine})
-    if (now.indent(which) != before.indent(which)) editor.SetIndent(which, now.indent(which));
+  for (const Indent which : kIndents)
+    if (IsIndentMeant(before_, sample_, which)) editor.SetIndent(which, now.indent(which));
   if (now.alignment != before.alignment) editor.SetAlignment(now.alignment);
-  if (now.lineSpacing != before.lineSpacing || now.lineSpacingType != before.lineSpacingType)
-    editor.SetLineSpacing(now.lineSpacing, now.lineSpacingType);
+  if (IsLineSpacingMeant(before_, sample_)) editor.SetLineSpacing(now.lineSpacing, now.lineSpacingType);
 }
 
 // ---- With a command
@@ -80,7 +79,7 @@ ErrorCode VTextFormatSheet::makeCommand(std::unique_ptr<QMCommand>& command) {
   const bool changesFields = !isSameLook(look) && editor.GetSelectedEmbedCount();
 
   std::unique_ptr<QMCommand> edit;
-  if (!changesFields || sample_.paragraph != before_.paragraph) {
+  if (!changesFields || AreParagraphsMeant(before_, sample_)) {
     const TextBeforeEdit before(text_);
     RDRichTextEditor::UndoState undo;
     if (auto e = editor.PrepareUndoForFormat(undo)) return e;

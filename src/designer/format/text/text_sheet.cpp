@@ -16,11 +16,30 @@ ErrorCode applyLook(RDTextObject& text, const TextLook& changes) {
   return changes.characterSpacing ? text.SetCharacterSpacing(*changes.characterSpacing) : 0;
 }
 
-void applyParagraph(RDTextObject& text, const ParagraphFormat& before, const ParagraphFormat& now) {
-  for (const Indent which : {Indent::Left, Indent::Right, Indent::FirstLine})
-    if (now.indent(which) != before.indent(which)) text.SetParagraphIndent(which, now.indent(which));
-  if (now.lineSpacing != before.lineSpacing || now.lineSpacingType != before.lineSpacingType)
-    text.SetLineSpacing(now.lineSpacing, now.lineSpacingType);
+void applyParagraphs(RDTextObject& text, const FormatSample& before, const FormatSample& now) {
+  for (const Indent which : kIndents)
+    if (IsIndentMeant(before, now, which)) text.SetParagraphIndent(which, now.paragraph.indent(which));
+  if (IsLineSpacingMeant(before, now))
+    text.SetLineSpacing(now.paragraph.lineSpacing, now.paragraph.lineSpacingType);
+}
+
+// Whether there is nothing to do.
+bool isAsMeant(const RDTextObject& text, const TextLook& look, const FormatSample& before,
+               const FormatSample& now) {
+  const auto hasLook = [&](const Ref<RDParagraphElement>& run) {
+    return HasLook(run->GetFontColour(), look) &&
+           run->GetCharacterSpacing() == look.characterSpacing.value_or(run->GetCharacterSpacing());
+  };
+  return std::ranges::all_of(text.GetParagraphs(), [&](const auto& paragraph) {
+    ParagraphFormat meant = paragraph->GetFormat();
+    for (const Indent which : kIndents)
+      if (IsIndentMeant(before, now, which)) meant.indent(which) = now.paragraph.indent(which);
+    if (IsLineSpacingMeant(before, now)) {
+      meant.lineSpacing = now.paragraph.lineSpacing;
+      meant.lineSpacingType = now.paragraph.lineSpacingType;
+    }
+    return meant == paragraph->GetFormat() && std::ranges::all_of(paragraph->GetElements(), hasLook);
+  });
 }
 
 }  // namespace
@@ -28,10 +47,10 @@ void applyParagraph(RDTextObject& text, const ParagraphFormat& before, const Par
 ErrorCode ApplyTextChanges(RDTextObject& text, const FormatSample& before, const FormatSample& now,
                            bool& changed) {
   const TextLook look = GetChangedLook(before, now);
-  if (isSameLook(look) && now.paragraph == before.paragraph) return 0;
+  if (isAsMeant(text, look, before, now)) return 0;
   changed = true;
   if (auto e = applyLook(text, look)) return e;
-  applyParagraph(text, before.paragraph, now.paragraph);
+  applyParagraphs(text, before, now);
   text.InvalidateLayout();
   TellTextEdited(*text.GetReportDefinition(), text, textId::changeFormat);
   return 0;

@@ -100,6 +100,11 @@ void VNumberFormatPage::takeAccountingFormat() {
   format.currencySymbolType = vrCSTFixedSymbol;
   format.currencyPositionType = outside ? vrLeadingCurrencyOutsideNegative : vrLeadingCurrencyInsideNegative;
   format.zeroValueString = "-";
+  for (const NumericAttribute taken :
+       {NumericAttribute::NegativeType, NumericAttribute::CurrencySymbol,
+        NumericAttribute::CurrencySymbolType, NumericAttribute::CurrencyPositionType})
+    sample().chosen.amount |= 1u << int(taken);
+  sample().chosen.zeroText = true;
   LeaveSystemDefault();
 }
 
@@ -117,6 +122,7 @@ void VNumberFormatPage::DoDataExchange(CDataExchange& exchange) {
 
 intptr_t VNumberFormatPage::OnMessage(const Msg& m) {
   switch (m.key()) {
+    case command(number_page::kAccounting): sample().chosen.accounting = true; break;
     case command(number_page::kZeroText, CBN_SELCHANGE):
     case command(number_page::kZeroText, CBN_EDITCHANGE):
       takeZeroText(text(number_page::kZeroText));
@@ -126,6 +132,7 @@ intptr_t VNumberFormatPage::OnMessage(const Msg& m) {
 }
 
 void VNumberFormatPage::takeZeroText(const std::string& chosen) {
+  sample().chosen.zeroText = true;
   RDNumericFieldFormatInstance& format = amount().edit();
   format.zeroValueString = chosen == resourceText(textId::zeroValues) ? kDefaultFormatName : chosen;
   format.accountingFormat = false;

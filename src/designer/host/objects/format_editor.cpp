@@ -145,8 +145,8 @@ std::unique_ptr<VObjectPropertySheet> makeSheet(CWnd* parent, Objects& objects) 
   return std::make_unique<VObjectPropertySheet>(parent, *objects.front());
 }
 
-ErrorCode applyToOther(RDReportObject& object, const FormatSample& before, const FormatSample& now) {
-  bool changed = false;
+ErrorCode applyToOther(RDReportObject& object, const FormatSample& before, const FormatSample& now,
+                       bool& changed) {
   if (auto e = ApplyObjectChanges(object, before, now, changed)) return e;
   if (auto* const text = dynamic_cast<RDTextObject*>(&object))
     return ApplyTextChanges(*text, before, now, changed);
@@ -167,10 +167,14 @@ Status formatObjects(CWnd* parent, RDReportDocument& document, Objects objects) 
   // The others may lack what the user has chosen, though the first one had it.
   const bool concernsOthers = remaining.size() > 1 && sheet->GetSample().chosen != FormatSample::Chosen();
   if (!command && !concernsOthers) return {};
-  // The history ends before anything else can fail.
-  ErrorCode failure = command ? document.SubmitCommand(std::move(command)) : document.RecordChange();
+  const bool isFirstChanged = command != nullptr;
+  bool areOthersChanged = false;
+  ErrorCode failure = command ? document.SubmitCommand(std::move(command)) : ErrorCode(0);
   for (size_t i = 1; i < remaining.size() && !failure; ++i)
-    failure = applyToOther(*remaining[i], sheet->GetSampleBefore(), sheet->GetSample());
+    failure = applyToOther(*remaining[i], sheet->GetSampleBefore(), sheet->GetSample(), areOthersChanged);
+  if (!isFirstChanged && !areOthersChanged) return failure;
+  if (!isFirstChanged)
+    if (auto e = document.RecordChange(); !failure) failure = e;
   document.SetModified(true);
   if (remaining.size() == 1)
     tellObjectMoved(notice);

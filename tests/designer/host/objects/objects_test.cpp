@@ -13,6 +13,7 @@
 #include "platform/com/connection.h"
 #include "platform/com/font.h"
 #include "platform/window/script_steps.h"
+#include "report/commands/objects/object_fonts.h"
 #include "report/objects/drawing_object.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
@@ -138,6 +139,9 @@ enum : uint16_t {
   kSuppressDuplicates = 16517,
   kAlignment = 16870,
   kColour = 16880,
+  kStyle = 4131,
+  kParagraphPage = 16772,
+  kSpacing = 17644,
   kNumberStyles = 16840,
   kStyles = 1000,
   kCustomize = 1001,
@@ -208,6 +212,45 @@ TEST_CASE("All selected objects take what the first one has, if the user chooses
   CHECK((*other.GetObjectFormat())->horAlignment == vrDefaultAlign);
   CHECK_FALSE((*other.GetObjectFormat())->shown);
   CHECK(other.GetFontColour()->GetColour() == Color{});
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Line spacing and the font's style reach all selected objects, also where the first one had them") {
+  constexpr int32_t kSingle = ParagraphFormat::kSingleSpacing;
+  DesignedObjects s;
+  RDTextObject &one = s.addText("One"), &other = s.addText("Other");
+  RDFieldObject& field = s.addField("Orders.Shipped");
+  other.SetLineSpacing(2 * kSingle, vrMultipleSpacing);
+  RDFieldFormat format = *field.GetFieldFormat();
+  format.string.edit().lineSpacing = 2 * kSingle;
+  must(field.SetFieldFormat(format));
+  must(SetObjectFont(one, {.mask = CFM_BOLD, .weight = 700}, {}));
+  for (RDReportObject* object : std::initializer_list<RDReportObject*>{&other, &field})
+    must(SetObjectFont(*object, {.mask = CFM_ITALIC, .effects = CFE_ITALIC}, {}));
+
+  queueEditor({DialogScript(kParagraphPage).setText(kSpacing, "1"),
+               DialogScript(kFontPage).select(kStyle, "Regular")});
+  s.design.formatReportObjects(client::Value(selected({&one, &other, &field})), 0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(other.GetParagraphs()[0]->GetFormat().lineSpacing == kSingle);
+  CHECK(field.GetFieldFormat()->string->lineSpacing == kSingle);
+  for (const RDReportObject* object : std::initializer_list<RDReportObject*>{&one, &other, &field})
+    CHECK(object->GetFont()->GetKey().changedBy(
+              {.mask = CFM_BOLD | CFM_ITALIC, .weight = kNormalFontWeight}) == object->GetFont()->GetKey());
+}
+
+TEST_CASE("Undo stays when the user chooses what all selected objects have already") {
+  DesignedObjects s;
+  RDFieldObject &one = s.addField("Orders.Shipped"), &other = s.addField("Orders.Shipped");
+  RDTextObject& text = s.addText("Text");
+  held<DReportObject>(other).setAlignment(vrRightAlign);
+  const std::string undone = s.undoName();
+  CHECK(undone != "");
+  for (RDReportObject* first : std::initializer_list<RDReportObject*>{&one, &text}) {
+    queueEditor({DialogScript(kFontPage).select(kColour, "Black").setText(kCharacterSpacing, "0")});
+    s.design.formatReportObjects(client::Value(selected({first, &other})), 0);
+    CHECK(s.undoName() == undone);
+  }
   CHECK(DialogScript::failures() == "");
 }
 
