@@ -11,9 +11,13 @@
 #include "database/dictionary/records.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/field_ref.h"
+#include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
+#include "platform/window/application.h"
+#include "platform/window/message_box.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -88,6 +92,16 @@ void attach(DBOpenedDatabase& database, std::shared_ptr<DictCatalog> catalog, Di
 DictDocument* findDocument(const DictCatalog& catalog, uint32_t id) {
   DictView* view = static_cast<const DictStoredCatalog&>(catalog).FindViewById(id);
   return view ? &view->AsDocument() : nullptr;
+}
+
+// The first field in use that the changed document no longer has; null when it has them all.
+const DictField* findMissingField(const DBOpenedDatabase& database, DictDocument& changed) {
+  for (const DBFieldHandle handle : database.fields.Handles()) {
+    const DictField* field = DBDocumentFieldOf(database, handle);
+    const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
+    if (field && counts.uses + counts.holds > 0 && !changed.FindFieldOfFormerVersion(*field)) return field;
+  }
+  return nullptr;
 }
 
 // Formulas that nobody uses may name fields that have no handle.
@@ -179,11 +193,12 @@ ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase& database) {
   const std::shared_ptr<DictDocument> changed =
       former ? std::exchange(former->changedView, nullptr) : nullptr;
   if (!changed) return 0;
-  for (const DBFieldHandle handle : database.fields.Handles()) {
-    const DictField* field = DBDocumentFieldOf(database, handle);
-    const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
-    if (field && counts.uses + counts.holds > 0 && !changed->FindFieldOfFormerVersion(*field))
-      return QMSetError(error::dictionaryFieldNotFound, 0, field->GetQualifiedName());
+  if (const DictField* missing = findMissingField(database, *changed)) {
+    // Nobody would notice that a column is gone from what a program prints.
+    if (!database.options.morePrintEngineErrorMessages || !hasDisplay())
+      return QMSetError(error::dictionaryFieldNotFound, 0, missing->GetQualifiedName());
+    QMMessageBoxIds(textId::verifyDictionary, textId::dictionaryFieldsMissing, MB_ICONEXCLAMATION,
+                    database.location);
   }
   if (database.listener) tellOfRenamedFields(*database.listener, *database.document, *changed);
   database.catalog = std::shared_ptr<DictCatalog>(changed, &changed->GetCatalog());

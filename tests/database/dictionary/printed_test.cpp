@@ -247,15 +247,61 @@ TEST_CASE_FIXTURE(PrintedShop, "A report finds its fields by name in a dictionar
     writeFile(path, readFile(other.path));
     CHECK(KeptReport(saved).pages() == expected());
   }
-  SUBCASE("without one, whose id is another's now") {
-    other.writeOverServer({{"Bookings", {"Total=orders.amount", "Gross=@Gross"}}, kClients});
-    writeFile(path, readFile(other.path));
-    CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
+}
+
+TEST_CASE_FIXTURE(PrintedShop,
+                  "A report opens without a field that its dictionary no longer has, and says so") {
+  const ShownTable withoutNumber = {"Bookings", {"Total=orders.amount", "Gross=@Gross"}};
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  design(report, path);
+  PrintedShop other;
+  std::string saved;
+  SUBCASE("whose id is another's now") {
+    saved = saveDesign(report);
+    other.writeOverServer({withoutNumber, kClients});
   }
-  SUBCASE("without one, whose name is another's now") {
+  SUBCASE("whose name is another's now") {
+    saved = saveDesign(report);
     other.writeOverServer({{"Bookings", {"Number=clients.id", "Total=orders.amount", "Gross=@Gross"}},
                            {"Kunden", {"Voller Name=clients.name"}}});
-    writeFile(path, readFile(other.path));
-    CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
   }
+  SUBCASE("which it has in its saved records") {
+    saved = report.save();
+    other.writeOverServer({withoutNumber, kClients});
+  }
+  writeFile(path, readFile(other.path));
+  DialogScript::answer("not found in dictionary \"" + path, IDOK);
+  KeptReport opened(saved);
+  CHECK(DialogScript::failures() == "");
+  CHECK(columnsOf(opened) == std::set{"Kunden.Voller Name"s, "Bookings.Total"s, "Bookings.Gross"s});
+  CHECK(opened.pages() == toCodePage("Abel 20.00 41.00 Abel -3.00 -5.00 17.00 Cruz 400.00 803.00 400.00 "
+                                     "Müller 5.50 13.00 Müller 0.25 2.50 5.75"));
+}
+
+TEST_CASE_FIXTURE(PrintedShop,
+                  "A report whose group has lost its field opens, and cannot run before it has another") {
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  design(report, path);
+  const std::string saved = saveDesign(report);
+  PrintedShop other;
+  other.writeOverServer({{"Kunden", {"ID=clients.id"}}, kBookings});
+  writeFile(path, readFile(other.path));
+  DialogScript::answer("not found in dictionary", IDOK);
+  KeptReport opened(saved);
+  CHECK(DialogScript::failures() == "");
+  CHECK_THROWS_WITH(opened.pages(), doctest::Contains("no field to group by"));
+}
+
+TEST_CASE_FIXTURE(PrintedShop, "A report does not open without its fields where nobody can be told") {
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  design(report, path);
+  report.definition().SetMorePrintEngineErrorMessages(false);
+  const std::string saved = saveDesign(report);
+  PrintedShop other;
+  other.writeOverServer({{"Bookings", {"Total=orders.amount", "Gross=@Gross"}}, kClients});
+  writeFile(path, readFile(other.path));
+  CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
 }
