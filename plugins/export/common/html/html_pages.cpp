@@ -249,13 +249,14 @@ std::string HtmlPages::GetHead(std::string_view title) const {
   std::string head = "<!DOCTYPE html>\n<html>\n<head>\n<meta charset=\"utf-8\">\n<title>" +
                      htmlText(title.empty() ? "Report" : title) + "</title>\n<style>\n";
   head += "@page{size:" + points(paper_.cx) + ' ' + points(paper_.cy) + ";margin:0}\n";
+  // A browser rounds the place of a line, so its accents and tails may stand out of the section by a pixel.
   head +=
       "body{margin:0}\n"
       ".page{position:relative;overflow:hidden;break-after:page;print-color-adjust:exact}\n"
       ".page *{position:absolute;box-sizing:border-box}\n"
       ".page span{white-space:pre}\n"
       ".page img{width:100%;height:100%}\n"
-      ".page .clip{overflow:hidden}\n"
+      ".page .clip{clip-path:inset(-1px 0)}\n"
       ".navigator{padding:6pt;font:10pt sans-serif}\n"
       "@media print{.navigator{display:none}}\n";
   for (const UsedFont& font : fonts_.all())
