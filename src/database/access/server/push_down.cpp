@@ -71,8 +71,10 @@ class ReadDescriber {
     DBReadPlan plan;
     QMThrowError(DBDefPlanTables(database_, plan));
     const auto& tables = database_.Connection().Tables();
-    if (plan.tables.empty() && !tables.empty() && wantsFirstTable(tables.front()->name))
+    if (plan.tables.empty() && !tables.empty() && !request_.expressions.empty()) {
+      addFirstTable(tables.front()->name);
       QMThrowError(DBDefPlanTables(database_, plan));
+    }
     for (const DBReadTable* table : plan.driving) drivingTables_.insert(table->record->name);
     allTablesDrive_ = plan.driving.size() == plan.tables.size();
     if (!plan.driving.empty() && plan.driving[0]->record->isServerTable)
@@ -81,11 +83,7 @@ class ReadDescriber {
 
   // Expressions that name no column are computed for each record of the report's first table, whose server
   // has checked them.
-  bool wantsFirstTable(const std::string& name) {
-    if (request_.expressions.empty()) return false;
-    pushed_.expressionTables.push_back(name);
-    return true;
-  }
+  void addFirstTable(const std::string& name) { pushed_.expressionTables.push_back(name); }
 
   // A query delivers its result as it is, so none of its tables is handed anything.
   void planDocumentTables() {
@@ -94,8 +92,10 @@ class ReadDescriber {
     std::vector<DictField*> fields;
     QMThrowError(DBPlanDocumentTables(database_, plan, fields));
     const std::vector<DBTableSource*> tables = database_.document->CollectTables();
-    if (plan.Nodes().empty() && !tables.empty() && wantsFirstTable(tables.front()->GetTableName()))
+    if (plan.Nodes().empty() && !tables.empty() && !request_.expressions.empty()) {
+      addFirstTable(tables.front()->GetTableName());
       QMThrowError(DBPlanDocumentTables(database_, plan, fields));
+    }
     for (const DBReadNode* node : plan.Driving()) drivingTables_.insert(node->table.GetTableName());
     allTablesDrive_ = plan.Driving().size() == plan.Nodes().size();
     if (plan.Driving().empty()) return;
