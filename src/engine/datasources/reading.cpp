@@ -292,7 +292,7 @@ ErrorCode DSDataSource::fetchRecord(const RecordTaking& taking, bool& got) {
 }
 
 ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
-  if (dynamic_cast<QueryFeed*>(feed_.get())) GetDataSourceManager()->OnRecordsRead();
+  const bool fromDatabase = dynamic_cast<QueryFeed*>(feed_.get()) != nullptr;
   feed_ = nullptr;
   copied_ = nullptr;
   older_ = nullptr;
@@ -305,7 +305,9 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   if (auto e = view_.BuildPages()) return e;
   if (state_.allFirst)
     if (auto e = reader_->EvaluateVariables(finalVariables_, FLValueSetKind::All)) return e;
-  return finishTotals(listener);
+  if (auto e = finishTotals(listener)) return e;
+  if (fromDatabase) GetDataSourceManager()->OnRecordsRead();
+  return 0;
 }
 
 ErrorCode DSDataSource::finishTotals(DSReadProgressListener* listener) {

@@ -123,8 +123,10 @@ void DSDataSourceBase::ReleaseChildren(bool ofEarlierRunsOnly, const RDReportDoc
     unlink(child);
   }
   for (int32_t i = 0; i < document_->GetSubreportCount(); ++i)
-    if (DSDataSourceManager* manager = document_->GetSubreport(i)->GetDataSourceManager())
+    if (DSDataSourceManager* manager = document_->GetSubreport(i)->GetDataSourceManager()) {
       manager->DropSourcesWithoutUsers();
+      if (ofEarlierRunsOnly) manager->OnRunEnded();
+    }
 }
 
 uint16_t DSDataSourceBase::UpdateRunNumber() {
@@ -159,9 +161,10 @@ void DSDataSourceBase::OnDependencyChanged(QMObject* source, int32_t hint, intpt
     AddUse();  // it has shown that one's records, so its users must let go too
     NotifyDependents(HintDeleted);
     Release();
-  } else if (auto child = std::ranges::find(children_, source); child != children_.end()) {
+  } else if (const auto child = std::find(children_.rbegin(), children_.rend(), source);
+             child != children_.rend()) {
     DSDataSourceBase* gone = *child;
-    children_.erase(child);
+    children_.erase(child.base() - 1);
     unlink(gone);
   }
 }

@@ -81,7 +81,8 @@ class DSDataSourceManager : public QMObject {
   ErrorCode ReadWithProgress(DSDataSourceBase&, bool isNew);
   void InvalidateNodeLists();
   void OnDocumentChange(int32_t code);  // Stops readings that the change has made useless.
-  void OnRecordsRead();                 // Call it when all records have come from the database.
+  void OnRecordsRead();                 // Call it when a data source has all its records from the database.
+  void OnRunEnded();                    // Call it when the main report needs no more records of this one.
   void MarkSavedDataStale() { InvalidateNodeLists(); }
 
   // ---- Level ranges (level_ranges.cpp)
@@ -114,9 +115,10 @@ class DSDataSourceManager : public QMObject {
   void ClearCachedRecordValues();
 
   // ---- When other links feed a subreport (former_sources.cpp). Its records were read for the former ones.
-  // They stay until others have been read, and serve again when the links are what they were.
+  // They stay until a run has read others, and serve again when the links are what they were.
   void OnLinksChanged(const std::string& before, const std::string& now);
-  void ForgetFormerStreams();  // Call it before a save that leaves their streams behind.
+  // Call it before a save that leaves their streams behind. It drops them if there is much to load.
+  void ForgetFormerStreams();
 
   // ---- What charts and maps keep for their drawings
   DrawingStore& GetObjectInstanceManager();
@@ -141,6 +143,7 @@ class DSDataSourceManager : public QMObject {
     LevelRanges ranges;
     Lists lists;
     std::vector<Kept> sources;
+    bool othersRead = false;  // at least some of them, for the links as they are now
   };
 
   RDReportDefinition& definition() const;

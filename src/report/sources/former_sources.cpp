@@ -2,12 +2,16 @@
 #include "framework/files/memory_file.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_document.h"
+#include "report/saved/saved_records.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/source_records.h"
 
 namespace vr {
 namespace {
+
+// A save does not wait longer for an undo that may never come.
+constexpr uint64_t kMostRecordsToLoad = 100'000;
 
 ErrorCode storeParameters(RDReportDocument& report, DSDataSourceParameters& parameters, std::string& bytes) {
   QMMemFile file;
@@ -33,10 +37,12 @@ ErrorCode restoreParameters(RDReportDocument& report, const std::string& bytes, 
 void DSDataSourceManager::OnLinksChanged(const std::string& before, const std::string& now) {
   std::unique_ptr<FormerSources> former = former_ ? std::move(former_) : setSourcesAside(before);
   DiscardSavedData(false);
-  if (former && former->links == now)
+  if (former && former->links == now) {
     bringBack(std::move(*former));
-  else
-    former_ = std::move(former);
+    return;
+  }
+  former_ = std::move(former);
+  if (former_) former_->othersRead = false;
 }
 
 // Drill-downs and raised alerts are shown anew when they are wanted. Whoever uses a data source lets go of
@@ -53,8 +59,9 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
     entry.node = nullptr;
     FormerSources::Kept& kept = former->sources.emplace_back(std::move(entry.source));
     if (storeParameters(document_, kept.source->GetParameters(), kept.parameters)) QMClearError();
-    kept.source->NotifyDependents(HintDeleted);
   }
+  // There may be thousands, and their users find the latest first.
+  for (size_t i = former->sources.size(); i--;) former->sources[i].source->NotifyDependents(HintDeleted);
   return former;
 }
 
@@ -75,11 +82,23 @@ void DSDataSourceManager::bringBack(FormerSources former) {
 }
 
 void DSDataSourceManager::OnRecordsRead() {
-  former_ = nullptr;
+  if (former_) former_->othersRead = true;
+}
+
+void DSDataSourceManager::OnRunEnded() {
+  if (former_ && former_->othersRead) former_ = nullptr;
 }
 
 void DSDataSourceManager::ForgetFormerStreams() {
   if (!former_) return;
+  uint64_t toLoad = 0;
+  for (auto& [source, parameters] : former_->sources)
+    if (const SRSavedRecords* records = source->GetSavedRecords(false); records && records->IsInFile())
+      toLoad += source->GetSelectedRecordCount();
+  if (toLoad > kMostRecordsToLoad) {
+    former_ = nullptr;
+    return;
+  }
   for (auto& [source, parameters] : former_->sources)
     if (source->ForgetSavedDataStreams()) {
       QMClearError();

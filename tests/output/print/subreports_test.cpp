@@ -174,14 +174,13 @@ TEST_CASE("Without the database, a subreport has its records again once its form
   TestFolder folder;
   {
     SqliteDatabase database(folder / "orders.db");
-    generateOrders(database, 50);
+    generateOrders(database, 300);
   }
   saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
   OpenReport report(folder / "customers.rpt");
   report.document().SetSaveDataWithReport(true);
   report.printTo(folder / "customers.pdf");
   checkOrders(report.document().SaveToFile(folder / "kept.rpt", true));
-  must(QMRemoveFile(folder / "orders.db"));
 
   OpenReport kept(folder / "kept.rpt");
   RDReportDocument& document = kept.document();
@@ -190,12 +189,16 @@ TEST_CASE("Without the database, a subreport has its records again once its form
   RDSubreportObject* const orders = document.GetReportDefinition()->GetSubreportObjects()[0];
   LinkItems links;
   BuildLinkItemsFromSubreport(*orders, links);
-  for (const bool withLinks : {true, false}) {  // It selects nothing; then nothing feeds the parameter.
+  const struct {
+    bool withParameter, isDatabaseLost;
+  } cases[] = {{true, false}, {true, true}, {false, true}};
+  for (const auto& c : cases) {  // It selects nothing; then nothing feeds the parameter.
     links.at(0)->SetSubreportField(nullptr);
-    if (!withLinks) links.clear();
+    if (!c.withParameter) links.clear();
     must(document.ConfirmAndSubmitCommand(
         MakeSubreportLinksCommand(document, {&orders, 1}, std::move(links))));
-    CHECK(kept.job().RenderEPF({}, "", 1, &now, kCaller) != S_OK);
+    CHECK((kept.job().RenderEPF({}, "", 1, &now, kCaller) != S_OK) == c.isDatabaseLost);
+    if (!c.isDatabaseLost) must(QMRemoveFile(folder / "orders.db"));  // after the first page of many
     must(document.Undo());
     REQUIRE(kept.job().RenderEPF({}, "", 1, &now, kCaller) == S_OK);
     CHECK(bytesOf(now) == bytesOf(before));
