@@ -1,6 +1,5 @@
 #include "values/literal.h"
 
-#include <bit>
 #include <charconv>
 #include <cmath>
 
@@ -20,13 +19,8 @@ namespace {
 
 // ---- Amounts
 
-// Formulas take the lowest bit of a number from the bit above it; see FLRunValue::Amount.
 bool areEqualInFormulas(double scaled, double other) {
-  const auto compared = [](double amount) {
-    const auto bits = std::bit_cast<uint64_t>(amount);
-    return (bits & ~uint64_t{1}) | (bits >> 1 & 1);
-  };
-  return compared(scaled) == compared(other);
+  return amountInFormulas(scaled) == amountInFormulas(other);
 }
 
 // The digits of a magnitude that needs more than formats write. There are none for one that is too small or

@@ -13,6 +13,7 @@
 
 #include "formula/values/type.h"
 #include "framework/base/date.h"
+#include "framework/base/decimal.h"
 
 namespace vr {
 
@@ -54,14 +55,12 @@ class FLRunValue {
     if (hasBlock()) release(head_, body_);
   }
 
-  // A new number takes its lowest bit from the bit above it, which makes most amounts equal that differ only
-  // in how they were scaled. What arithmetic computes stays Exact.
   static FLRunValue Amount(double scaled, FLRunKind numberOrCurrency) {
-    const auto bits = std::bit_cast<uint64_t>(scaled);
-    return Exact(std::bit_cast<double>((bits & ~uint64_t{1}) | (bits >> 1 & 1)), numberOrCurrency);
+    return Exact(amountInFormulas(scaled), numberOrCurrency);
   }
   static FLRunValue Number(double scaled) { return Amount(scaled, FLRunKind::Number); }
   static FLRunValue Currency(double scaled) { return Amount(scaled, FLRunKind::Currency); }
+  // For what arithmetic computes, which keeps all of its bits.
   static FLRunValue Exact(double scaled, FLRunKind kind = FLRunKind::Number) {
     return {uint64_t(kind), std::bit_cast<uint64_t>(scaled)};
   }

@@ -1,5 +1,6 @@
 // Moves the point of decimal numbers. As doubles, 0.29 * 100 is less than 29; these answer exactly 29.
 #pragma once
+#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <optional>
@@ -33,6 +34,16 @@ std::optional<double> movePointInText(std::string_view number, int places);
 // How fields and formulas hold a number or an amount.
 inline double toHundredths(double number) {
   return movePoint(number, 2);
+}
+
+// Formulas take two such numbers for one amount if they differ only in their lowest bit: a new one takes this
+// bit from the bit above it. That makes most amounts equal that differ only in how they were scaled.
+inline double amountInFormulas(double hundredths) {
+  const auto bits = std::bit_cast<uint64_t>(hundredths);
+  return std::bit_cast<double>((bits & ~uint64_t{1}) | (bits >> 1 & 1));
+}
+inline double otherNumberOfAmount(double hundredths) {
+  return std::bit_cast<double>(std::bit_cast<uint64_t>(hundredths) ^ 1);
 }
 
 }  // namespace vr

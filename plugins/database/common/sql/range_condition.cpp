@@ -1,7 +1,6 @@
 #include "plugins/database/common/sql/range_condition.h"
 
 #include <algorithm>
-#include <bit>
 #include <charconv>
 #include <chrono>
 #include <cmath>
@@ -71,12 +70,9 @@ std::optional<Cell> momentAt(FieldType type, int64_t ticks) {
                                  : Cell::timestamp(day, ticks % kSecondsPerDay * kMicrosPerSecond);
 }
 
-// Formulas take two doubles for one amount if they differ only in the last bit of their hundredths. Answers
-// the least double that is this amount, or the greatest.
+// Answers the least double that formulas take for this amount, or the greatest.
 double edgeOfAmount(double hundredths, bool greatest) {
-  const auto bits = std::bit_cast<uint64_t>(hundredths);
-  const auto [least, most] =
-      std::minmax({std::bit_cast<double>(bits & ~uint64_t{1}), std::bit_cast<double>(bits | uint64_t{1})});
+  const auto [least, most] = std::minmax({hundredths, otherNumberOfAmount(hundredths)});
   const double last = greatest ? most : least, beyond = greatest ? HUGE_VAL : -HUGE_VAL;
   const auto isWithin = [&](double number) {
     return greatest ? toHundredths(number) <= last : toHundredths(number) >= last;
