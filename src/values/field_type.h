@@ -49,6 +49,9 @@ constexpr bool IsIntegerType(FieldType t) {
 constexpr bool IsNumericType(FieldType t) {
   return t >= FieldType::Int8s && t <= FieldType::Currency;
 }
+constexpr bool IsMomentType(FieldType t) {
+  return t == FieldType::Date || t == FieldType::Time || t == FieldType::DateTime;
+}
 constexpr bool IsMemoType(FieldType t) {
   return t == FieldType::TransientMemo || t == FieldType::PersistentMemo;
 }

@@ -40,8 +40,7 @@ Status CMCrossTabGroup::SetField(Ready, const FieldArgument& field) {
 static bool hasConditions(const RDGroupOptions& options) {
   const RDFieldDefinition* field = options.GetConditionField();
   const FieldType type = field ? field->GetValueType() : FieldType::String;
-  return type == FieldType::Boolean || type == FieldType::Date || type == FieldType::Time ||
-         type == FieldType::DateTime;
+  return type == FieldType::Boolean || IsMomentType(type);
 }
 
 VRGroupCondition CMCrossTabGroup::Condition() const {

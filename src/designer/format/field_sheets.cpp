@@ -31,10 +31,7 @@ struct ValuePage {
 constexpr ValuePage kValuePages[] = {
     {[](FieldType type) { return type == FieldType::Boolean; }, newPage<VBooleanFormatPage>},
     {IsNumericType, newPage<VNumberFieldFormatStylePage>},
-    {[](FieldType type) {
-       return type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
-     },
-     newPage<VDateTimeFieldFormatStylePage>},
+    {IsMomentType, newPage<VDateTimeFieldFormatStylePage>},
 };
 
 FormatSample defaultSample(FontManager& fonts, FieldType type, const DefaultFormats& formats) {

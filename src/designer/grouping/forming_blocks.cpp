@@ -52,7 +52,7 @@ void FormingBlock::showForming() {
 namespace {
 
 std::vector<uint16_t> periodTexts(FieldType type) {
-  return hasGroupPeriods(type) ? groupConditionTexts(type) : std::vector<uint16_t>{};
+  return IsMomentType(type) ? groupConditionTexts(type) : std::vector<uint16_t>{};
 }
 
 }  // namespace
@@ -66,7 +66,7 @@ void ChartSortBlock::Setup() {
 }
 
 void ChartSortBlock::UpdateControls() {
-  page_.show({kShown, kCondition}, hasGroupPeriods(sheet_.fieldType()));
+  page_.show({kShown, kCondition}, IsMomentType(sheet_.fieldType()));
 }
 
 // ---- Cross-tabs
@@ -82,8 +82,7 @@ void CrossTabGroupBlock::Setup() {
 }
 
 void CrossTabGroupBlock::UpdateControls() {
-  const bool isRow = sheet_.use() == GroupingUse::CrossTabRow,
-             hasPeriods = hasGroupPeriods(sheet_.fieldType()),
+  const bool isRow = sheet_.use() == GroupingUse::CrossTabRow, hasPeriods = IsMomentType(sheet_.fieldType()),
              hasDates = hasPeriods && sheet_.fieldType() != FieldType::Time;
   page_.show(kRowPrinted, hasPeriods && isRow);
   page_.show(kColumnPrinted, hasPeriods && !isRow);

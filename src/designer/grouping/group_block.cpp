@@ -35,7 +35,7 @@ void GroupBlock::UpdateControls() {
                       sheet_.options().GetSortDirection() == vrSpecifiedOrder ||
                       !existingGroup(sheet_.report(), sheet_.options());
   page_.enable(kOrder, isOpen);
-  page_.enable(kCondition, isOpen || hasGroupPeriods(sheet_.fieldType()));
+  page_.enable(kCondition, isOpen || IsMomentType(sheet_.fieldType()));
   if (VFieldListItem* item = field_.GetSelectedItem()) page_.setText(kFieldName, item->GetCaption());
 }
 

@@ -19,9 +19,6 @@ int rowOfGroupOrder(VRSortDirection);
 // The texts of the conditions that begin a new group, by their numbers. Empty for the types whose groups end
 // with every other value.
 std::vector<uint16_t> groupConditionTexts(FieldType);
-inline bool hasGroupPeriods(FieldType type) {
-  return type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
-}
 
 // Named groups exclude periods, and a boolean's changes need the original order. What the user has chosen
 // last holds, but that a period ends the specified order and begins anew with the first one.

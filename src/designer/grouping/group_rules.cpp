@@ -19,7 +19,7 @@ bool haveSamePeriods(const RDGroupOptions& a, const RDGroupOptions& b) {
 RDGroupAreaPair* existingGroup(const RDReportDefinition& report, const RDGroupOptions& options) {
   const RDFieldDefinition* field = options.GetConditionField();
   if (!field) return nullptr;
-  const bool byPeriod = hasGroupPeriods(field->GetValueType());
+  const bool byPeriod = IsMomentType(field->GetValueType());
   for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
     if (group->GetGroupOptions().GetConditionField() == field &&
         (!byPeriod || haveSamePeriods(group->GetGroupOptions(), options)))
@@ -53,7 +53,7 @@ bool isNewSummary(RDReportDefinition& report, const GroupingState& state) {
 // Another group has the same field, and the same period.
 bool isTaken(RDReportDefinition& report, const GroupingState& state) {
   const RDGroupOptions &given = state.given.options, &now = state.now.options;
-  const bool byPeriod = hasGroupPeriods(now.GetConditionField()->GetValueType());
+  const bool byPeriod = IsMomentType(now.GetConditionField()->GetValueType());
   if (state.use == GroupingUse::ChangeGroup && given.GetConditionField() == now.GetConditionField() &&
       (!byPeriod || haveSamePeriods(given, now)))
     return false;

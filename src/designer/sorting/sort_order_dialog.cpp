@@ -38,9 +38,7 @@ class SortFieldItem : public VFieldListItem {
   }
   // Groups by month, say, leave the days of a month in no order.
   bool OrdersFully() {
-    if (!ofGroup_) return true;
-    const FieldType type = key_->GetField()->GetValueType();
-    return type != FieldType::Date && type != FieldType::Time && type != FieldType::DateTime;
+    return !ofGroup_ || !IsMomentType(key_->GetField()->GetValueType());
   }
 
  private:

@@ -43,8 +43,7 @@ ErrorCode FormatGroupValue(FieldType type, const void* value, std::optional<int3
     text = valueText(value);
     return 0;
   }
-  const bool hasPeriods = type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
-  if (!condition || !hasPeriods) return format(type, value, defaultFormatFor(type), text);
+  if (!condition || !IsMomentType(type)) return format(type, value, defaultFormatFor(type), text);
 
   RDFieldFormat ofPeriod;
   RDDefaultFieldFormats::GetInstance().CopyDefaultInto(ofPeriod, type);

@@ -26,9 +26,8 @@ constexpr double kWidenedPart = 0.8;  // of the page's width
 int32_t charactersOf(const RDFieldDefinition& field) {
   if (field.flagWord) return field.flagWord;
   const FieldType type = field.GetValueType();
-  const bool isMoment = type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
   const auto length = int32_t(field.GetLength());
-  return std::min(field.IsNumeric() || isMoment ? 2 * length : length, kLongestValue);
+  return std::min(field.IsNumeric() || IsMomentType(type) ? 2 * length : length, kLongestValue);
 }
 
 // Answers 0 for what is neither a text nor a field.

@@ -103,8 +103,7 @@ std::string ParameterValueText(FieldType type, const ValueBytes& value) {
 bool PickListOrder::appliesToType() const {
   if (method == vrNumericAscending || method == vrNumericDescending)
     return typeOfTexts(type) == FieldType::Number;
-  if (method == kEarliestFirst || method == kLatestFirst)
-    return type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
+  if (method == kEarliestFirst || method == kLatestFirst) return IsMomentType(type);
   return isAlphabetical(method);
 }
 

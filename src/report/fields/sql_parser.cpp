@@ -29,11 +29,9 @@ bool isOffered(FieldType type) {
   return type != FieldType::Unknown && !IsMemoType(type) && !IsBinaryType(type);
 }
 bool fits(FieldType given, FieldType wanted) {
-  const bool isMoment = given == FieldType::Date || given == FieldType::Time || given == FieldType::DateTime;
-  const bool wantsMoment =
-      wanted == FieldType::Date || wanted == FieldType::Time || wanted == FieldType::DateTime;
   return wanted == FieldType::Unknown || given == wanted || (IsNumericType(given) && IsNumericType(wanted)) ||
-         (isMoment && wantsMoment && (given == FieldType::DateTime || wanted == FieldType::DateTime));
+         (IsMomentType(given) && IsMomentType(wanted) &&
+          (given == FieldType::DateTime || wanted == FieldType::DateTime));
 }
 
 // Some servers tell quoted names apart by their letter case, so the server answers for one that differs in

@@ -5,8 +5,7 @@ namespace vr {
 const void* defaultValueOf(FieldType type) {
   alignas(8) static constexpr uint8_t kZero[8] = {};
   static constexpr int32_t kNoDateAndTime[2] = {-1, -1};
-  if (type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime)
-    return kNoDateAndTime;
+  if (IsMomentType(type)) return kNoDateAndTime;
   return FixedSizeOf(type) || type == FieldType::String ? kZero : nullptr;
 }
 

@@ -28,10 +28,6 @@ std::string chained(std::span<const std::string> conditions, std::string_view wo
          chained(conditions.subspan(half), word) + ')';
 }
 
-bool isMomentType(FieldType type) {
-  return type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
-}
-
 std::string_view textOfEnd(const RangeEnd& end) {
   const std::string_view bytes(reinterpret_cast<const char*>(end.data()), end.size());
   return bytes.substr(0, bytes.find('\0'));
@@ -118,7 +114,7 @@ class ConditionWriter {
     };
     if (forms_.compared.empty() || !isWhole(pair.lower) || !isWhole(pair.upper)) return false;
     if (range_.pattern != PatternKind::None) return addPattern(pair);
-    if (isMomentType(range_.type)) return addMoments(pair);
+    if (IsMomentType(range_.type)) return addMoments(pair);
     if (forms_.holdsDoubles) return addAmounts(pair);
 
     const Said lower = literalOf(pair.lower), upper = literalOf(pair.upper);

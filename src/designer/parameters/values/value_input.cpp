@@ -14,10 +14,6 @@ namespace {
 
 constexpr int32_t kLastSecond = 24 * 60 * 60 - 1;
 
-bool isPicked(FieldType type) {
-  return type == FieldType::Date || type == FieldType::Time || type == FieldType::DateTime;
-}
-
 SYSTEMTIME pickedTime(DateTime moment) {
   const CalendarDate date = QMDayNumberToDate(moment.day);
   const TimeOfDay time = QMSecondsToTime(moment.seconds);
@@ -44,7 +40,7 @@ CDateTimeCtrl& ValueInput::picker(uint16_t id) const {
 }
 
 bool ValueInput::MayPick(FieldType type) {
-  return isPicked(type) && !std::ranges::count(calendarsOf(userLocale()), CAL_JAPAN, &Calendar::id);
+  return IsMomentType(type) && !std::ranges::count(calendarsOf(userLocale()), CAL_JAPAN, &Calendar::id);
 }
 
 bool ValueInput::IsPicking() const {
@@ -117,7 +113,7 @@ void ValueInput::SetText(std::string_view text) {
   } else {
     shown.SetWindowText(text);
   }
-  if (isPicked(type_)) showPicked(text);
+  if (IsMomentType(type_)) showPicked(text);
 }
 
 void ValueInput::showPicked(std::string_view text) {
