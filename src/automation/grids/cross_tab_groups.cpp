@@ -26,7 +26,8 @@ void CMCrossTabGroup::change(const RDGroupOptions& options) {
 // Clients cannot ask for a cross-tab's records as they come. That order is there for a condition, and ends
 // with it.
 static void leaveOriginalOrder(const RDGroupOptions& before, RDGroupOptions& changed) {
-  if (needsOriginalOrder(before) && !needsOriginalOrder(changed)) changed.SetSortDirection(vrAscendingOrder);
+  if (before.NeedsOriginalOrder() && !changed.NeedsOriginalOrder())
+    changed.SetSortDirection(vrAscendingOrder);
 }
 
 Status CMCrossTabGroup::SetField(Ready, const FieldArgument& field) {

@@ -176,8 +176,9 @@ Status CMReport::AddGroup(Ready, int32_t number, const FieldArgument& field, VRG
   if (number < 0 || number > groups) return QMSetError(error::invalidGroupNumber);
 
   auto made = std::make_unique<RDGroupAreaPair>(groups, &report);
-  made->SetGroupCondition(RDGroupOptions(field.get(), formed.value,
-                                         orderForCondition(field->GetValueType(), formed.value, direction)));
+  RDGroupOptions options(field.get(), 0, direction);
+  takeCondition(options, formed.value);
+  made->SetGroupCondition(options);
   RecordChange();
   RDGroupAreaPair& added = report.InsertGroupAreaPair(std::move(made));
   if (number == groups) return {};

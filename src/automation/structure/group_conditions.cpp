@@ -40,23 +40,13 @@ VRGroupCondition groupConditionOf(const RDGroupOptions& options) {
   return condition < conditions.size() ? conditions[condition] : vrGCAnyValue;
 }
 
-VRSortDirection orderForCondition(FieldType type, int32_t condition, VRSortDirection wanted) {
-  return type == FieldType::Boolean && condition ? vrOriginalOrder : wanted;
-}
-
-bool needsOriginalOrder(const RDGroupOptions& options) {
-  const RDFieldDefinition* field = options.GetConditionField();
-  return field && orderForCondition(field->GetValueType(), options.GetCondition(), vrAscendingOrder) ==
-                      vrOriginalOrder;
-}
-
 void takeCondition(RDGroupOptions& options, int32_t condition) {
   options.SetCondition(condition);
-  if (needsOriginalOrder(options)) options.SetSortDirection(vrOriginalOrder);
+  if (options.NeedsOriginalOrder()) options.SetSortDirection(vrOriginalOrder);
 }
 
 void takeOrder(RDGroupOptions& options, VRSortDirection order) {
-  if (order != vrOriginalOrder && needsOriginalOrder(options)) options.SetCondition(0);
+  if (order != vrOriginalOrder && options.NeedsOriginalOrder()) options.SetCondition(0);
   options.SetSortDirection(order);
 }
 

@@ -14,10 +14,6 @@ class RDGroupOptions;
 // ConvertGroupCondition.
 Result<int32_t> numberOfGroupCondition(FieldType, VRGroupCondition);
 VRGroupCondition groupConditionOf(const RDGroupOptions&);
-// The order in which a group can have the condition. Those on true and false need the records as they come:
-// a group in another order would lose its condition with the next save.
-VRSortDirection orderForCondition(FieldType, int32_t condition, VRSortDirection wanted);
-bool needsOriginalOrder(const RDGroupOptions&);  // for its condition
 // Of a condition and an order that exclude each other, the later one counts. The original order stays when
 // the condition ends.
 void takeCondition(RDGroupOptions&, int32_t condition);

@@ -28,16 +28,16 @@ std::vector<uint16_t> groupConditionTexts(FieldType type) {
 }
 
 GroupForming afterChoosingOrder(FieldType type, GroupForming chosen) {
-  const bool excludes =
-      type == FieldType::Boolean ? chosen.direction != vrOriginalOrder : chosen.direction == vrSpecifiedOrder;
+  const bool excludes = ConditionNeedsOriginalOrder(type, chosen.condition)
+                            ? chosen.direction != vrOriginalOrder
+                            : chosen.direction == vrSpecifiedOrder;
   if (excludes) chosen.condition = 0;
   return chosen;
 }
 
 GroupForming afterChoosingCondition(FieldType type, GroupForming chosen) {
-  if (!chosen.condition) return chosen;
-  if (type == FieldType::Boolean) return {vrOriginalOrder, chosen.condition};
-  return chosen.direction == vrSpecifiedOrder ? GroupForming{} : chosen;
+  if (ConditionNeedsOriginalOrder(type, chosen.condition)) return {vrOriginalOrder, chosen.condition};
+  return chosen.condition && chosen.direction == vrSpecifiedOrder ? GroupForming{} : chosen;
 }
 
 RDValueRange namedGroupOf(const RDFieldDefinition& field, std::string_view literal, std::string name) {

@@ -248,7 +248,7 @@ ErrorCode RDLegacyReportConverter::CreateGroups(uint16_t count) {
 int32_t older::groupConditionOf(const RDFieldDefinition* field, uint16_t stored, VRSortDirection direction) {
   const FieldType type = field ? field->GetValueType() : FieldType::Unknown;
   const bool isKnown = !GetGroupConditionName(type, stored).empty();
-  return isKnown && (type != FieldType::Boolean || direction == vrOriginalOrder) ? stored : 0;
+  return isKnown && (direction == vrOriginalOrder || !ConditionNeedsOriginalOrder(type, stored)) ? stored : 0;
 }
 
 ErrorCode RDLegacyReportConverter::ReadGroups(QMTLVFile& file, uint16_t count) {

@@ -237,10 +237,14 @@ void RDGroupOptions::SetCondition(int32_t condition) {
   Refresh();
 }
 
+bool RDGroupOptions::NeedsOriginalOrder() const {
+  return conditionField_ && ConditionNeedsOriginalOrder(conditionField_->GetValueType(), condition_);
+}
+
 void RDGroupOptions::normaliseCondition() {
   const FieldType type = conditionField_ ? conditionField_->GetValueType() : FieldType::Unknown;
   if (size_t(condition_) >= conditionsOf(type).size() ||
-      (type == FieldType::Boolean && direction_ != vrOriginalOrder))
+      (NeedsOriginalOrder() && direction_ != vrOriginalOrder))
     condition_ = 0;
 }
 

@@ -40,6 +40,11 @@ struct RDValueRangeList {
 // Conditions are numbered by the type of the field: see values/value_order.h.
 std::string GetGroupConditionName(FieldType, int32_t condition);  // "monthly"; empty for those without one
 std::optional<int32_t> LookupGroupConditionName(std::string_view, FieldType);
+// Those on true and false need the records as they come: a group in another order would lose its condition
+// with the next save.
+constexpr bool ConditionNeedsOriginalOrder(FieldType type, int32_t condition) {
+  return type == FieldType::Boolean && condition;
+}
 
 class RDGroupOptions : public QMObjectWithDependencies {
  public:
@@ -65,6 +70,7 @@ class RDGroupOptions : public QMObjectWithDependencies {
   RDFieldDefinition* GetConditionField() const { return conditionField_.get(); }
   int32_t GetCondition() const { return condition_; }
   VRSortDirection GetSortDirection() const { return direction_; }
+  bool NeedsOriginalOrder() const;  // for its condition
   void SetConditionField(RDFieldDefinition*);
   void SetCondition(int32_t);
   void SetSortDirection(VRSortDirection);
