@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "plugins/chart/qztsdk80/graph.h"
 
@@ -159,7 +160,7 @@ void eachField(const char* fields, Fields& call) {
     if (*f == ',') continue;
     if (*f == 'd') {
       call.real();
-    } else if (*f >= '0' && *f <= '9') {
+    } else if (isAsciiDigit(*f)) {
       size_t size = 0;
       f = std::from_chars(f, f + std::strlen(f), size).ptr - 1;
       call.text(size);

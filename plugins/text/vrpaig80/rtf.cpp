@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "platform/draw/font.h"
 #include "plugins/text/vrpaig80/rtf_reader.h"
@@ -93,19 +94,14 @@ void RtfReader::readByte() {
 }
 
 void RtfReader::readWord() {
-  const auto isLetter = [](char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-  };
-  const auto isDigit = [](char c) {
-    return c >= '0' && c <= '9';
-  };
-  const size_t letters = size_t(std::ranges::find_if_not(rest_, isLetter) - rest_.begin());
+  const size_t letters = size_t(std::ranges::find_if_not(rest_, isAsciiLetter) - rest_.begin());
   const std::string_view name = rest_.substr(0, std::max<size_t>(letters, 1));
   rest_.remove_prefix(name.size());
   RtfArgument argument;
   if (letters) {
     const size_t sign = rest_.starts_with('-');
-    const auto end = std::find_if_not(rest_.begin() + std::min(sign, rest_.size()), rest_.end(), isDigit);
+    const auto end =
+        std::find_if_not(rest_.begin() + std::min(sign, rest_.size()), rest_.end(), isAsciiDigit);
     const size_t length = size_t(end - rest_.begin());
     if (length > sign) {
       int32_t number = 0;

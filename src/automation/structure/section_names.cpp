@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "automation/served/collection.h"
+#include "platform/base/ascii.h"
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
@@ -54,7 +55,7 @@ std::optional<int32_t> findSectionByShortName(const RDReportDefinition& report, 
   name.remove_prefix(area->code.size());
 
   uint16_t group = 1;
-  if (area->kind == AreaKind::Group && !name.empty() && name[0] >= '0' && name[0] <= '9') {
+  if (area->kind == AreaKind::Group && !name.empty() && isAsciiDigit(name[0])) {
     const auto [end, failure] = std::from_chars(name.data(), name.data() + name.size(), group);
     if (failure != std::errc()) return {};
     name.remove_prefix(size_t(end - name.data()));

@@ -7,6 +7,7 @@
 #include "database/dictionary/metadata.h"
 #include "database/sources/host_description.h"
 #include "framework/base/text.h"
+#include "platform/base/ascii.h"
 
 namespace vr {
 namespace {
@@ -34,7 +35,7 @@ struct EmptyTableFile final : DictTableFile {
 DictVersion versionOf(std::string_view text) {
   const auto numberAt = [&](size_t start) {
     uint16_t number = 0;
-    for (; start < text.size() && text[start] >= '0' && text[start] <= '9'; ++start)
+    for (; start < text.size() && isAsciiDigit(text[start]); ++start)
       number = uint16_t(number * 10 + (text[start] - '0'));
     return number;
   };

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "platform/base/ascii.h"
+
 namespace vr {
 namespace {
 
@@ -24,10 +26,6 @@ constexpr auto kFirstSigns = [] {
   return begins;
 }();
 
-bool continuesName(char c) {
-  return ((c | ' ') >= 'a' && (c | ' ') <= 'z') || (c >= '0' && c <= '9') || c == '_' || uint8_t(c) >= 0x80;
-}
-
 // In E'...' a backslash takes the next sign with it, and a doubled quote does not end that rule.
 size_t lengthOfEscapedText(std::string_view rest) {
   if (!rest.starts_with("E'") && !rest.starts_with("e'")) return 0;
@@ -42,8 +40,8 @@ size_t lengthOfEscapedText(std::string_view rest) {
 
 // $tag$...$tag$, where the tag may be empty.
 size_t lengthOfTaggedText(std::string_view rest) {
-  if (!rest.starts_with('$') || rest.size() < 2 || (rest[1] >= '0' && rest[1] <= '9')) return 0;
-  const size_t last = size_t(std::find_if_not(rest.begin() + 1, rest.end(), continuesName) - rest.begin());
+  if (!rest.starts_with('$') || rest.size() < 2 || isAsciiDigit(rest[1])) return 0;
+  const size_t last = size_t(std::find_if_not(rest.begin() + 1, rest.end(), SQLContinuesName) - rest.begin());
   if (last == rest.size() || rest[last] != '$') return 0;
   const std::string_view tag = rest.substr(0, last + 1);
   const size_t close = rest.find(tag, tag.size());
@@ -53,7 +51,7 @@ size_t lengthOfTaggedText(std::string_view rest) {
 // The role and the length of what begins here.
 std::pair<SQLTextRole, size_t> spanAt(std::string_view text, size_t at) {
   const std::string_view rest = text.substr(at);
-  if (at == 0 || !continuesName(text[at - 1]))
+  if (at == 0 || !SQLContinuesName(text[at - 1]))
     if (const size_t length = std::max(lengthOfEscapedText(rest), lengthOfTaggedText(rest)))
       return {SQLTextRole::Quoted, length};
   const auto* span =
@@ -96,6 +94,10 @@ std::string SQLComposeText(const SQLGeneratedParts& generated, const SQLUserPart
   append(generated.groupBy.keyword, listText(generated.groupBy, user.groupBy));
   append(generated.orderBy.keyword, listText(generated.orderBy, user.orderBy));
   return text;
+}
+
+bool SQLContinuesName(char c) {
+  return isAsciiLetter(c) || isAsciiDigit(c) || c == '_' || uint8_t(c) >= 0x80;
 }
 
 std::vector<SQLTextRole> SQLRolesOf(std::string_view text) {

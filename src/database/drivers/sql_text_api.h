@@ -41,5 +41,6 @@ enum class SQLTextRole : uint8_t { Code, Quoted, Comment };
 // The role of each byte. Texts and names in '', E'', $tag$, "", `` or [] are quoted, together with these
 // signs.
 std::vector<SQLTextRole> SQLRolesOf(std::string_view text);
+bool SQLContinuesName(char);  // Whether it can stand within a name that is not quoted.
 
 }  // namespace vr

@@ -5,6 +5,7 @@
 
 #include "framework/base/number_text.h"
 #include "framework/base/text.h"
+#include "platform/base/ascii.h"
 #include "platform/system/locale.h"
 
 namespace vr {
@@ -16,7 +17,7 @@ bool isControlCharacter(char32_t c) {
 }
 
 bool isDigitOrControl(char32_t c) {
-  return (c >= '0' && c <= '9') || isControlCharacter(c);
+  return isAsciiDigit(c) || isControlCharacter(c);
 }
 
 template <class Number>

@@ -5,6 +5,7 @@
 
 #include "formula/host.h"
 #include "framework/base/text.h"
+#include "platform/base/ascii.h"
 
 namespace vr {
 namespace {
@@ -15,11 +16,8 @@ using Start = FormulaLineStart;
 bool isBlank(char c) {
   return c == ' ' || c == '\t';
 }
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 bool isWordCharacter(char c) {  // All that is not ASCII counts as letters.
-  return c == '_' || isDigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || (c & 0x80);
+  return c == '_' || isAsciiDigit(c) || isAsciiLetter(c) || (c & 0x80);
 }
 
 // Where the mark stands that makes the next line go on with this one: an underscore behind a blank.
@@ -85,7 +83,7 @@ Start ColourFormulaLine(std::string_view line, const FormulaVocabulary& vocabula
       else if (c != '#' && closing > end)
         spans.push_back({end, closing - end, Kind::String});
       end = closing + 1;
-    } else if (isWordCharacter(c) && !isDigit(c)) {
+    } else if (isWordCharacter(c) && !isAsciiDigit(c)) {
       while (end < code.size() && isWordCharacter(code[end])) ++end;
       const std::string word = upperText(code.substr(at, end - at));
       if (isBasic && wasBeginning && word == "REM") return comment(at);

@@ -3,6 +3,7 @@
 
 #include "designer/formula/vocabulary.h"
 #include "framework/base/text.h"
+#include "platform/base/ascii.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -160,12 +161,6 @@ constexpr OperatorRow kOperators[] = {
 constexpr std::string_view kVariableTypes[] = {"Boolean", "Number",   "Currency", "Date",
                                                "Time",    "DateTime", "String"};
 
-constexpr char kLowerCase = 0x20;  // the bit by which the cases of a letter differ
-
-bool isLetter(char c) {
-  return (c | kLowerCase) >= 'a' && (c | kLowerCase) <= 'z';
-}
-
 std::string withType(std::string text, std::string_view type) {
   return text.replace(text.find('?'), 1, type);
 }
@@ -198,7 +193,8 @@ void VOperatorTreeSource::AddOperator(std::string text) {
   const size_t start = text.find("( ") + 2;
   if (GetSyntax() == FLSyntax::Basic)
     for (size_t i = start; i < text.size(); ++i)
-      if (!isLetter(text[i - 1]) && isLetter(text[i]) && isLetter(text[i + 1])) text[i] &= ~kLowerCase;
+      if (!isAsciiLetter(text[i - 1]) && isAsciiLetter(text[i]) && isAsciiLetter(text[i + 1]))
+        text[i] = upperLetter(text[i]);
 
   std::string inserted = text.substr(start, text.size() - start - 2);
   if (inserted.ends_with(" y")) inserted.erase(0, 1);
@@ -211,7 +207,7 @@ void VOperatorTreeSource::AddDeclarations(const std::string& text, const std::st
   for (std::string_view type : kVariableTypes) {
     if (ofRanges && type == "Boolean") continue;
     std::string inserted(type);
-    if (GetSyntax() == FLSyntax::Vantrel) inserted[0] |= kLowerCase;
+    if (GetSyntax() == FLSyntax::Vantrel) inserted[0] = lowerLetter(inserted[0]);
     AddItem(2, withType(text, type), withType(insertion, inserted));
   }
 }

@@ -12,6 +12,7 @@
 #include "framework/app/message.h"
 #include "framework/dialogs/control_dialog.h"
 #include "framework/options/options_store.h"
+#include "platform/base/ascii.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"
@@ -65,8 +66,7 @@ bool hasTooManyDecimals(std::string_view text) {
   const RDNumericFieldFormatInstance& format = defaultAmountFormat(false);
   const size_t point = text.find(format.decimalSymbol);
   if (format.decimalSymbol.empty() || point == text.npos) return false;
-  return std::ranges::count_if(text.substr(point), [](char c) { return c >= '0' && c <= '9'; }) >
-         format.decimalPlaces;
+  return std::ranges::count_if(text.substr(point), isAsciiDigit) > format.decimalPlaces;
 }
 
 // Both types of amounts have the same values.

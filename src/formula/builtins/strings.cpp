@@ -44,10 +44,6 @@ bool changed(FLCall& call) {
   return call.ReturnString(text);
 }
 
-constexpr char upperLetter(char c) {
-  return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
-}
-
 // Most texts are short and plain ASCII, and need neither tables nor the heap.
 template <void (*change)(std::string&), char (*changeLetter)(char)>
 bool inCase(FLCall& call) {
@@ -235,7 +231,7 @@ bool val(FLCall& call) {
   for (char c : text) {
     if (c == ' ') continue;
     if (c == '-' && !std::exchange(negative, true)) continue;
-    if (!(c >= '0' && c <= '9') && (c != '.' || std::exchange(hasPoint, true))) break;
+    if (!isAsciiDigit(c) && (c != '.' || std::exchange(hasPoint, true))) break;
     digits += c;
   }
   const double scaled = toHundredths(QMParseNumber(digits).value_or(INFINITY));

@@ -6,6 +6,7 @@
 #include "framework/base/decimal.h"
 #include "framework/base/number_text.h"
 #include "framework/base/text.h"
+#include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "values/date_text.h"
 
@@ -40,9 +41,6 @@ bool isBlank(char32_t c) {
 }
 bool endsLine(char32_t c) {
   return c == '\n' || !c;
-}
-bool isDigit(char32_t c) {
-  return c >= '0' && c <= '9';
 }
 bool continuesWord(char32_t c) {
   return c == '_' || IsCharAlphaNumeric(c) || c == U'¹' || c == U'²' || c == U'³';
@@ -135,7 +133,7 @@ void FLLexer::readToken() {
   if (c == '"' || c == '\'') return readString();
   if (c == '#') return readDateTime();
   if (c == '{') return readField();
-  if (isDigit(c) || (c == '.' && isDigit(reader_.lookahead()))) return readNumber();
+  if (isAsciiDigit(c) || (c == '.' && isAsciiDigit(reader_.lookahead()))) return readNumber();
   if (c == '_' || IsCharAlpha(c)) return readWord();
   if (c) return readSymbol();
   token_.kind = N::EndOfText;
@@ -155,10 +153,10 @@ void FLLexer::readSymbol() {
 
 void FLLexer::readNumber() {
   std::string text;
-  for (; isDigit(reader_.current()); reader_.ReadChar()) text += char(reader_.current());
+  for (; isAsciiDigit(reader_.current()); reader_.ReadChar()) text += char(reader_.current());
   if (reader_.current() == '.') {
     text += '.';
-    for (; isDigit(reader_.ReadChar());) text += char(reader_.current());
+    for (; isAsciiDigit(reader_.ReadChar());) text += char(reader_.current());
   }
   const double scaled = toHundredths(QMParseNumber(text).value_or(HUGE_VAL));
   if (!std::isfinite(scaled)) return ReportError(error::tooManyDigits);

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "framework/base/text.h"
+#include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
 
@@ -13,10 +14,6 @@ namespace vr {
 namespace {
 
 constexpr int kSignificantDigits = 15;
-
-bool isDigit(char32_t c) {
-  return c >= '0' && c <= '9';
-}
 
 std::string written(double value, std::chars_format format, int precision) {
   constexpr int kRoomBesideDecimals = std::numeric_limits<double>::max_exponent10 + 10;
@@ -69,7 +66,7 @@ std::optional<double> parseNumber(std::string_view text, char32_t separator) {
     char32_t c = nextCharacter(text, at);
     if (c == separator)
       plain += '.';
-    else if (isDigit(c) || c == '-')
+    else if (isAsciiDigit(c) || c == '-')
       plain += char(c);
     else if (!plain.empty() || !QMIsWhiteSpace(c))
       return {};
@@ -131,7 +128,7 @@ std::optional<double> QMParseNumberLocale(std::string_view text) {
 
 int32_t QMAtoi(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
-  if (text.size() > 1 && text[0] == '+' && isDigit(char32_t(text[1]))) text.remove_prefix(1);
+  if (text.size() > 1 && text[0] == '+' && isAsciiDigit(char32_t(text[1]))) text.remove_prefix(1);
   int32_t value = 0;
   if (std::from_chars(text.data(), text.data() + text.size(), value).ec == std::errc::result_out_of_range)
     return text[0] == '-' ? INT32_MIN : INT32_MAX;

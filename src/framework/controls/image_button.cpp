@@ -3,6 +3,7 @@
 #include "framework/base/text.h"
 #include "framework/controls/image_button_layout.h"
 #include "framework/draw/button_colours.h"
+#include "platform/base/ascii.h"
 #include "platform/draw/dc.h"
 #include "platform/window/image_list.h"
 #include "platform/window/message_box.h"
@@ -36,7 +37,7 @@ static std::optional<ImageStrip> stripInCaption(std::string_view letters) {
   uint16_t values[kMost] = {};
   size_t count = 1;
   for (char c : letters.substr(start + 1)) {
-    if (c >= '0' && c <= '9')
+    if (isAsciiDigit(c))
       values[count - 1] = uint16_t(values[count - 1] * 10 + (c - '0'));
     else if (c == ',' && count < kMost)
       ++count;

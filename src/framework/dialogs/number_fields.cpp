@@ -6,6 +6,7 @@
 #include "framework/app/message.h"
 #include "framework/app/system.h"
 #include "framework/base/number_text.h"
+#include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "platform/system/locale.h"
 #include "platform/window/application.h"
@@ -86,7 +87,7 @@ bool IsNumericText(std::string_view text) {
   bool separated = false;
   for (at = 0; at < text.size();) {
     char32_t c = nextCharacter(text, at);
-    if (c >= '0' && c <= '9') continue;
+    if (isAsciiDigit(c)) continue;
     if (c != separator || separated) return false;
     separated = true;
   }

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "platform/base/ascii.h"
+
 namespace vr {
 namespace {
 
@@ -25,7 +27,7 @@ std::string percentDecoded(std::string_view text) {
 std::string percentEncoded(std::string_view text) {
   std::string out;
   for (char c : text) {
-    bool plain = (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z') || c == '-' || c == '.';
+    bool plain = isAsciiDigit(c) || isAsciiLetter(c) || c == '-' || c == '.';
     if (plain) {
       out += c;
     } else {

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "platform/system/picture_parts.h"
 #include "platform/system/region.h"
@@ -30,9 +31,6 @@ bool dropBack(std::string_view& text, std::string_view token) {
 }
 bool dropSpace(std::string_view& text) {
   return std::any_of(std::begin(kSpaces), std::end(kSpaces), [&](auto s) { return dropFront(text, s); });
-}
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
 }
 
 }  // namespace
@@ -108,7 +106,7 @@ std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
   std::string plain(negative, '-');
   bool point = false, digits = false;
   while (!text.empty()) {
-    if (isDigit(text[0])) {
+    if (isAsciiDigit(text[0])) {
       plain += text[0];
       digits = true;
       text.remove_prefix(1);
@@ -129,7 +127,7 @@ std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
     plain += '-';
   else
     dropFront(text, "+");
-  if (text.empty() || !std::all_of(text.begin(), text.end(), isDigit)) return {};
+  if (text.empty() || !std::all_of(text.begin(), text.end(), isAsciiDigit)) return {};
   return plain.append(text);
 }
 
@@ -209,7 +207,7 @@ class DateReader {
       if (dropSpace(rest_) || dropFront(rest_, ",") || dropFront(rest_, "/") || dropFront(rest_, "-") ||
           dropFront(rest_, "."))
         continue;
-      if (isDigit(rest_[0]) ? !takeNumber() : !takeWord()) return {};
+      if (isAsciiDigit(rest_[0]) ? !takeNumber() : !takeWord()) return {};
     }
     if (!placeNoon() || !placeDay()) return {};
     return dateOf(moment_);
@@ -222,7 +220,7 @@ class DateReader {
 
   std::optional<Part> number() {
     Part part{0, 0};
-    while (!rest_.empty() && isDigit(rest_[0]) && part.digits < 5) {
+    while (!rest_.empty() && isAsciiDigit(rest_[0]) && part.digits < 5) {
       part = {part.value * 10 + rest_[0] - '0', part.digits + 1};
       rest_.remove_prefix(1);
     }

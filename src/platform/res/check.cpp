@@ -2,6 +2,7 @@
 
 #include <bitset>
 
+#include "platform/base/ascii.h"
 #include "platform/res/layout.h"
 
 namespace vr {
@@ -50,10 +51,6 @@ class PlaceCheck {
   const std::vector<ControlTemplate>& controls_;
 };
 
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
-
 }  // namespace
 
 std::vector<std::string> misplacedControls(const DialogTemplate& dialog) {
@@ -84,7 +81,7 @@ std::string placeholderFault(std::string_view text, TextForm form) {
         return "a \"%\" begins no placeholder of C; a percent sign is \"%%\", or the text \"plain\"";
     } else {
       unsigned number = 0;
-      for (; i < text.size() && isDigit(text[i]) && number <= kMost; ++i)
+      for (; i < text.size() && isAsciiDigit(text[i]) && number <= kMost; ++i)
         number = number * 10 + unsigned(text[i] - '0');
       if (!number || number > kMost)
         return "a \"%\" has no number from 1 to 10; a percent sign is \"%%\", or the text \"plain\" or \"c\"";

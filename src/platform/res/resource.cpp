@@ -12,6 +12,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "platform/base/ascii.h"
 #include "platform/base/error.h"
 #include "platform/base/text.h"
 #include "platform/res/check.h"
@@ -48,16 +49,13 @@ struct File {
 }
 
 bool isName(std::string_view word) {
-  auto isLetter = [](char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-  };
-  return !word.empty() && isLetter(word[0]) &&
-         std::all_of(word.begin(), word.end(), [&](char c) { return isLetter(c) || (c >= '0' && c <= '9'); });
+  return !word.empty() && isAsciiLetter(word[0]) &&
+         std::all_of(word.begin(), word.end(), [](char c) { return isAsciiLetter(c) || isAsciiDigit(c); });
 }
 
 std::string fileKey(FileKind kind, std::string_view idOrName) {
   std::string key(1, char('0' + int(kind)));
-  for (char c : idOrName) key += c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
+  for (char c : idOrName) key += upperLetter(c);
   return key;
 }
 

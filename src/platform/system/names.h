@@ -4,11 +4,10 @@
 #include <string>
 #include <string_view>
 
+#include "platform/base/ascii.h"
+
 namespace vr {
 
-constexpr char lowerLetter(char c) {
-  return c >= 'A' && c <= 'Z' ? char(c | 32) : c;
-}
 constexpr bool equalNames(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),
                     [](char x, char y) { return lowerLetter(x) == lowerLetter(y); });

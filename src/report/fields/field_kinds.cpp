@@ -1,6 +1,7 @@
 #include "report/fields/field_kinds.h"
 
 #include "framework/base/text.h"
+#include "platform/base/ascii.h"
 #include "report/fields/bursting_field.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
@@ -57,12 +58,9 @@ std::string fieldNameKey(std::string_view name) {
 }
 
 bool sameFieldName(std::string_view a, std::string_view b) {
-  auto capital = [](char c) {
-    return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
-  };
   for (size_t i = 0; i < a.size() && i < b.size(); ++i) {
     if ((a[i] | b[i]) & 0x80) return fieldNameKey(a.substr(i)) == fieldNameKey(b.substr(i));
-    if (capital(a[i]) != capital(b[i])) return false;
+    if (upperLetter(a[i]) != upperLetter(b[i])) return false;
   }
   return a.size() == b.size();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/ascii.h"
 #include "report/fields/field_kinds.h"
 
 namespace vr {
@@ -16,11 +17,8 @@ struct Typed {
 };
 using Parsed = std::optional<Typed>;
 
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 bool beginsName(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || uint8_t(c) >= 0x80;
+  return isAsciiLetter(c) || c == '_' || uint8_t(c) >= 0x80;
 }
 bool sameName(std::string_view a, std::string_view b) {
   return fieldNameKey(a) == fieldNameKey(b);
@@ -104,7 +102,7 @@ class Parser {
   std::string_view word() {
     skipSpace();
     if (rest_.empty() || !beginsName(rest_[0])) return {};
-    return takeWhile([](char c) { return beginsName(c) || isDigit(c) || c == '$' || c == '#'; });
+    return takeWhile([](char c) { return beginsName(c) || isAsciiDigit(c) || c == '$' || c == '#'; });
   }
   std::optional<Name> name() {
     for (const auto& [open, close] : {std::pair("\"", '"'), {"`", '`'}, {"[", ']'}}) {
@@ -162,7 +160,7 @@ class Parser {
       if (!text || text->size() >= kLongestText) return wrongFrom(start);
       return Typed{FieldType::String, uint32_t(text->size() + 1)};
     }
-    if (!rest_.empty() && (isDigit(rest_[0]) || rest_[0] == '.')) return number();
+    if (!rest_.empty() && (isAsciiDigit(rest_[0]) || rest_[0] == '.')) return number();
     const bool mayBeFunction = !rest_.empty() && beginsName(rest_[0]);
     const auto first = name();
     if (!first) return {};
@@ -182,14 +180,14 @@ class Parser {
   }
 
   Parsed number() {
-    size_t digits = takeWhile(isDigit).size();
+    size_t digits = takeWhile(isAsciiDigit).size();
     if (rest_.starts_with('.')) {
       rest_.remove_prefix(1);
-      digits += takeWhile(isDigit).size();
+      digits += takeWhile(isAsciiDigit).size();
     }
     if (rest_.starts_with('e') || rest_.starts_with('E')) {
       rest_.remove_prefix(rest_.size() > 1 && (rest_[1] == '+' || rest_[1] == '-') ? 2 : 1);
-      if (takeWhile(isDigit).empty()) return {};
+      if (takeWhile(isAsciiDigit).empty()) return {};
     }
     return digits ? Parsed(Typed{FieldType::Number}) : std::nullopt;
   }

@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "framework/base/date.h"
+#include "platform/base/ascii.h"
 #include "plugins/database/common/xbase/source_file.h"
 
 namespace vr::xbase {
@@ -44,7 +45,7 @@ Cell readNumberColumn(std::string_view bytes) {
   int64_t digits = 0;
   int digitCount = 0, digitsBeforePoint = -1;
   for (const char c : text.substr(isNegative)) {
-    if (c >= '0' && c <= '9' && digitCount < cells::kMostDecimalDigits) {
+    if (isAsciiDigit(c) && digitCount < cells::kMostDecimalDigits) {
       digits = digits * 10 + (c - '0');
       ++digitCount;
     } else if ((c == '.' || c == ',') && digitsBeforePoint < 0) {

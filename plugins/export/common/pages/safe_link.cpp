@@ -2,14 +2,15 @@
 
 #include <algorithm>
 
+#include "platform/base/ascii.h"
+
 namespace vr {
 
 std::string_view safeLink(std::string_view link) {
   constexpr std::string_view kSchemes[] = {"http:", "https:", "mailto:"};
   link.remove_prefix(std::min(link.find_first_not_of(" \t\r\n"), link.size()));
   const bool isSafe = std::ranges::any_of(kSchemes, [&](std::string_view scheme) {
-    return std::ranges::equal(link.substr(0, scheme.size()), scheme, {},
-                              [](char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; });
+    return std::ranges::equal(link.substr(0, scheme.size()), scheme, {}, lowerLetter);
   });
   return isSafe ? link : std::string_view();
 }

@@ -66,8 +66,7 @@ DBDriverFamily DBDriverFamilyOf(std::string_view name) {
 
 std::string DBLogicalDriverName(std::string_view name) {
   std::string logical(name.substr(0, name.find('.')));
-  for (char& c : logical)
-    if (c >= 'a' && c <= 'z') c = char(c - 'a' + 'A');
+  for (char& c : logical) c = upperLetter(c);
   if (logical.size() > 1 && logical[1] == '2') logical[1] = 'Q';
   return logical + ".DLL";
 }

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "database/access/connection_record.h"
+#include "platform/base/ascii.h"
 
 namespace vr {
 namespace {
@@ -13,22 +14,12 @@ enum ClauseKeyword : size_t { FromKeyword, WhereKeyword, GroupByKeyword, OrderBy
 constexpr std::string_view kClauseKeywords[] = {" FROM ", " WHERE ", " GROUP BY ", " ORDER BY "};
 constexpr std::string_view kSQLWhiteSpace = " \r\n\t\v\b\f";
 
-// The words of SQL are plain letters, and so each byte keeps its place.
-char inUpperCase(char c) {
-  return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
-}
-
-bool belongsToWord(char c) {
-  return (inUpperCase(c) >= 'A' && inUpperCase(c) <= 'Z') || (c >= '0' && c <= '9') || c == '_' ||
-         uint8_t(c) >= 0x80;
-}
-
 // Whether the bytes before and at this place belong to one word, number or quoted text.
 bool cutsAWord(std::string_view text, const std::vector<SQLTextRole>& roles, size_t at) {
   if (at == 0 || at == text.size()) return false;
   if (roles[at - 1] != SQLTextRole::Code) return roles[at] == roles[at - 1];
   const auto continues = [](char c) {
-    return belongsToWord(c) || c == '.';
+    return SQLContinuesName(c) || c == '.';
   };
   return continues(text[at - 1]) && continues(text[at]);
 }
@@ -55,7 +46,7 @@ class TablePlaces {
   // Answers whether the name is wanted as a table's, or as that of its schema.
   bool passName(std::string_view name, bool isQuoted) {
     std::string word;
-    if (!isQuoted) std::ranges::transform(name, std::back_inserter(word), inUpperCase);
+    if (!isQuoted) std::ranges::transform(name, std::back_inserter(word), upperLetter);
     const std::string last = std::exchange(lastWord_, word);
     Place& here = open_.back();
     // The word also stands before values: IS DISTINCT FROM x, EXTRACT(year FROM x).
@@ -104,7 +95,7 @@ std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start 
   char sign = 0;
   for (size_t at = 0, end = 1; at < text.size(); at = end++) {
     if (roles[at] == SQLTextRole::Comment) continue;
-    if (roles[at] == SQLTextRole::Code && !belongsToWord(text[at])) {
+    if (roles[at] == SQLTextRole::Code && !SQLContinuesName(text[at])) {
       if (kSQLWhiteSpace.find(text[at]) != text.npos) continue;
       if (!names.empty() && !sign) {
         names.back().after = text[at];
@@ -115,7 +106,7 @@ std::vector<NameInText> namesIn(std::string_view text, TablePlaces::Place start 
       continue;
     }
     const bool isQuoted = roles[at] == SQLTextRole::Quoted;
-    while (end < text.size() && roles[end] == roles[at] && (isQuoted || belongsToWord(text[end]))) end++;
+    while (end < text.size() && roles[end] == roles[at] && (isQuoted || SQLContinuesName(text[end]))) end++;
     if (isQuoted && std::string_view("\"`[").find(text[at]) == text.npos) {
       if (!names.empty() && !sign) names.back().after = '\'';
       sign = '\'';
@@ -290,7 +281,7 @@ std::string SQLNormalizeWhiteSpace(std::string_view text, SQLNormalizing how) {
     if (roles[i] == SQLTextRole::Quoted)
       normal += text[i];
     else if (!isComment && kSQLWhiteSpace.find(text[i]) == kSQLWhiteSpace.npos)
-      normal += how.keepCase ? text[i] : inUpperCase(text[i]);
+      normal += how.keepCase ? text[i] : upperLetter(text[i]);
     else if (!how.skipLeading || !normal.empty())
       normal += ' ';
   }
@@ -308,7 +299,7 @@ size_t SQLFindClauseKeyword(std::string_view text, std::string_view keyword) {
   for (size_t i = 0; i < text.size(); i++) {
     if (roles[i] != SQLTextRole::Code) continue;
     if (depth == 0 &&
-        std::ranges::equal(text.substr(i, keyword.size()), keyword, {}, inUpperCase, inUpperCase))
+        std::ranges::equal(text.substr(i, keyword.size()), keyword, {}, upperLetter, upperLetter))
       return i;
     depth += (text[i] == '(') - (text[i] == ')');
   }

@@ -2,6 +2,7 @@
 
 #include "framework/app/message.h"
 #include "framework/base/text.h"
+#include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
 #include "platform/window/message_box.h"
@@ -27,7 +28,7 @@ bool isAmountText(std::string_view text, bool currency) {
     const bool mayBegin = currency || next == 0;
     const char32_t c = nextCharacter(text, next);
     const bool mayEnd = currency || next == text.size();
-    if (c >= '0' && c <= '9') {
+    if (isAsciiDigit(c)) {
       hasDigit = true;
     } else if (c == decimal) {
       if (std::exchange(hasDecimal, true)) return false;
