@@ -9,6 +9,7 @@
 
 #include "framework/draw/draw_context.h"
 #include "model/enums.h"
+#include "platform/base/numbers.h"
 #include "platform/draw/scripts.h"
 #include "values/format.h"
 #include "values/layout.h"
@@ -21,10 +22,6 @@ using Twips = int64_t;  // places and indents come from files: their sums may no
 
 constexpr Twips kOverhang = kTwipsPerInch;  // beyond the end of right-aligned text, for slanted letters
 constexpr Twips kFewestHashes = 40;
-
-int32_t limited(Twips value) {
-  return int32_t(std::clamp<Twips>(value, INT32_MIN, INT32_MAX));
-}
 
 bool isLeftAligned(const FLValueFormat& value) {
   return value.Alignment == vrLeftAlign || value.Alignment == vrJustified;
@@ -62,8 +59,8 @@ struct Placement {
 
   Rect ink(const FLValueFormat& value, Rect box) const {
     if (x0 >= x1) return box;
-    if (value.ReserveLeadingFixed.empty()) box.left = limited(std::max<Twips>(box.left, start));
-    if (value.ReserveTrailingFixed.empty()) box.right = limited(std::min<Twips>(box.right, end));
+    if (value.ReserveLeadingFixed.empty()) box.left = within32Bits(std::max<Twips>(box.left, start));
+    if (value.ReserveTrailingFixed.empty()) box.right = within32Bits(std::min<Twips>(box.right, end));
     return box;
   }
 
@@ -137,9 +134,9 @@ class Painter {
   void draw(Twips x, uint32_t align, std::string_view text, Twips clipLeft, Twips clipRight,
             std::span<const int32_t> advances = {}) {
     if (text.empty() || clipLeft >= clipRight) return;
-    const Rect clip{limited(clipLeft), frame_.box.top, limited(clipRight), frame_.box.bottom};
-    context_.PlacedTextOut({{limited(x), limited(y_)}, text, ETO_CLIPPED, align, &clip, frame_.turned()},
-                           advances);
+    const Rect clip{within32Bits(clipLeft), frame_.box.top, within32Bits(clipRight), frame_.box.bottom};
+    context_.PlacedTextOut(
+        {{within32Bits(x), within32Bits(y_)}, text, ETO_CLIPPED, align, &clip, frame_.turned()}, advances);
   }
   void drawFrom(Twips x, std::string_view text, Twips clipLeft, Twips clipRight) {
     draw(x, TA_LEFT, text, clipLeft, clipRight);
@@ -194,7 +191,7 @@ class Painter {
     std::vector<int32_t> advances;
     context_.GetTextExtentEx(line, advances, true);
     for (size_t i = 0; i < line.size(); ++i)
-      if (line[i] == ' ') advances[i] = limited(advances[i] + spare / spaces);
+      if (line[i] == ' ') advances[i] = within32Bits(advances[i] + spare / spaces);
     draw(x, TA_LEFT, line, left_, right_, advances);
   }
 
@@ -236,7 +233,7 @@ std::optional<Rect> FLValueFormat::GetInkRect(QMDrawContext& context, const Rect
   if (directions.horizontal && Alignment != vrJustified)
     ink = Placement(*this, font->GetAdvances(), ink).ink(*this, ink);
   if (directions.vertical)
-    ink.bottom = limited(ink.top + FLLineHeight(*font) * std::max<Twips>(std::ssize(Lines), 1));
+    ink.bottom = within32Bits(ink.top + FLLineHeight(*font) * std::max<Twips>(std::ssize(Lines), 1));
   return frame.onPage(ink);
 }
 

@@ -9,6 +9,7 @@
 #include <compare>
 #include <utility>
 
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/draw/line_wrap.h"
 #include "platform/draw/scripts.h"
@@ -17,10 +18,6 @@ namespace vr::textEngine {
 namespace {
 
 constexpr int32_t kDefaultTabWidth = 360, kTwipsPerPoint = 20, kFixedOne = 0x10000;
-
-int32_t toLength(int64_t twips) {
-  return int32_t(std::clamp<int64_t>(twips, INT32_MIN, INT32_MAX));
-}
 
 int64_t heightOf(const StyleMeasures& style) {
   return int64_t(style.ascent) + style.descent + style.externalLeading;
@@ -173,9 +170,10 @@ class LineBreaker {
   EngineTab nextStop(const Pen& pen) const {
     const auto found = std::ranges::upper_bound(format_.tabs, pen.x, {}, &EngineTab::position);
     const bool isSet = found != format_.tabs.end() && found->position < pen.right;
-    const EngineTab stop =
-        isSet ? *found
-              : EngineTab{EngineTabKind::Left, toLength(pen.x - pen.x % kDefaultTabWidth + kDefaultTabWidth)};
+    const EngineTab stop = isSet
+                               ? *found
+                               : EngineTab{EngineTabKind::Left,
+                                           within32Bits(pen.x - pen.x % kDefaultTabWidth + kDefaultTabWidth)};
     const bool hangs = pen.opensParagraph && pen.x < format_.leftIndent;
     if (hangs && (!isSet || stop.position > format_.leftIndent))
       return {EngineTabKind::Left, format_.leftIndent};
@@ -205,7 +203,7 @@ class LineBreaker {
 
     int64_t start = std::max(stop.position - beforeStop, tabX);
     if (stop.kind == EngineTabKind::Centre && start + run > pen.right) start = tabX;
-    if (pen.tabs) pen.tabs->push_back(toLength(start));
+    if (pen.tabs) pen.tabs->push_back(within32Bits(start));
     pen.x = start + run;
     return pen.x > pen.right ? point : std::nullopt;
   }
@@ -274,7 +272,7 @@ class LineBreaker {
   void addLine(Spot start, int32_t offset, Spot end) {
     Line line{.begin = offset};
     Pen pen = penAt(&line.tabs);
-    line.left = toLength(pen.x);
+    line.left = within32Bits(pen.x);
     const Spot textEnd = withoutTrailingSpace(*this, start, end);
     line.textEnd = offsetOf(textEnd, start, offset);
 
@@ -291,7 +289,7 @@ class LineBreaker {
       }
     }
     settleTab(pen, textEnd);
-    line.right = toLength(pen.x);
+    line.right = within32Bits(pen.x);
     align(line, pen, start.bytes || end.bytes, goesOn(end) ? gaps : 0);
     placeTabsBehind(textEnd, end, pen);
     measureHeight(line, start, end);
@@ -301,10 +299,10 @@ class LineBreaker {
   void align(Line& line, const Pen& pen, bool isCut, int64_t gaps) const {
     const int64_t spare = int64_t(lines_.room) - format_.rightIndent - line.right;
     if (isCut) return;
-    if (format_.justification == EngineJustification::Right) line.shift = toLength(spare);
-    if (format_.justification == EngineJustification::Centre) line.shift = toLength(spare / 2);
+    if (format_.justification == EngineJustification::Right) line.shift = within32Bits(spare);
+    if (format_.justification == EngineJustification::Centre) line.shift = within32Bits(spare / 2);
     if (format_.justification == EngineJustification::Justified && gaps)
-      line.gapExtra = toLength(std::max<int64_t>(pen.right - pen.x, 0) / gaps);
+      line.gapExtra = within32Bits(std::max<int64_t>(pen.right - pen.x, 0) / gaps);
   }
 
   // Tabs behind the text have no width on the page, but a caret stands behind them.
@@ -335,13 +333,13 @@ class LineBreaker {
 
     const auto index = int32_t(lines_.lines.size());
     line.top = spaced(bottom_, index);
-    line.ascent = toLength(format_.exactSpacing ? int64_t(format_.exactSpacing) * 8 / 10 : ascent);
+    line.ascent = within32Bits(format_.exactSpacing ? int64_t(format_.exactSpacing) * 8 / 10 : ascent);
     bottom_ += ascent + descent;
   }
 
   int32_t spaced(int64_t bottom, int32_t lines) const {
-    if (format_.exactSpacing) return toLength(int64_t(format_.exactSpacing) * lines);
-    return toLength(format_.lineSpacing ? int64_t(format_.lineSpacing) * bottom / kFixedOne : bottom);
+    if (format_.exactSpacing) return within32Bits(int64_t(format_.exactSpacing) * lines);
+    return within32Bits(format_.lineSpacing ? int64_t(format_.lineSpacing) * bottom / kFixedOne : bottom);
   }
 
   const Paragraph& paragraph_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
 #include "platform/window/client_dc.h"
@@ -12,10 +13,6 @@ namespace vr::textEngine {
 namespace {
 
 constexpr int32_t kWidthOfBreak = 60;  // twips that show that a break is selected
-
-int32_t twips(int64_t length) {
-  return int32_t(std::clamp<int64_t>(length, INT32_MIN, INT32_MAX));
-}
 
 Rect rectOf(const EngineRect& r) {
   return {r.left, r.top, r.right, r.bottom};
@@ -85,9 +82,9 @@ class TextPainter {
     const Color colour = fragment.run->style->look.backColour;
     if (uint32_t(colour) == document_.globals->backColour.value) return;
     const Box line = view_.boxOf(at);
-    context_.FillSolidRect(
-        {twips(fragment.left), twips(line.top), twips(fragment.left + fragment.width), twips(line.bottom)},
-        colour);
+    context_.FillSolidRect({within32Bits(fragment.left), within32Bits(line.top),
+                            within32Bits(fragment.left + fragment.width), within32Bits(line.bottom)},
+                           colour);
   }
 
   void drawFragment(const Fragment& fragment, int64_t baseline) {
@@ -98,10 +95,10 @@ class TextPainter {
     context_.SelectFont(fontInTwips(style.look));
     context_.SetTextColor(style.look.textColour);
     const auto put = [&](int64_t x, std::string_view text, const int32_t* advances = nullptr) {
-      context_.ExtTextOut({twips(x), twips(baseline)}, 0, nullptr, text, advances);
+      context_.ExtTextOut({within32Bits(x), within32Bits(baseline)}, 0, nullptr, text, advances);
     };
     if (isGap) {  // One wide blank carries the font's lines through it.
-      const int32_t width = twips(fragment.width);
+      const int32_t width = within32Bits(fragment.width);
       put(fragment.left, " ", &width);
     } else if (const int32_t pitch = pitchOf(style)) {
       putInCells(fragment, pitch, put);

@@ -8,6 +8,7 @@
 #include <stdexcept>
 #include <tuple>
 
+#include "platform/base/numbers.h"
 #include "platform/system/time.h"
 
 namespace vr {
@@ -53,13 +54,9 @@ int64_t dividedDown(int64_t value, int64_t by) {
   return value / by - (value % by < 0);
 }
 
-int32_t saturated(int64_t value) {
-  return int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
-}
-
 DateTime normalized(int64_t day, int64_t seconds) {
   int64_t days = dividedDown(seconds, kSecondsPerDay);
-  return {saturated(day + days), int32_t(seconds - days * kSecondsPerDay)};
+  return {within32Bits(day + days), int32_t(seconds - days * kSecondsPerDay)};
 }
 
 // Runs of days that begin on a Sunday.
@@ -76,8 +73,8 @@ int32_t runIndex(int32_t day) {
 template <int kLength>
 void runSpan(int32_t day, int32_t& first, int32_t& last) {
   int64_t sunday = int64_t(runIndex<kLength>(day)) * kLength - 2;
-  first = saturated(sunday);
-  last = saturated(sunday + kLength - 1);
+  first = within32Bits(sunday);
+  last = within32Bits(sunday + kLength - 1);
 }
 
 // Runs of months that begin with the year.
@@ -383,7 +380,7 @@ void QMGetTimePeriod(int32_t seconds, TimePeriod period, int32_t& first, int32_t
   const int32_t* known = rowOf(kTimePeriodSeconds, period);
   int32_t length = known ? *known : 1;
   first = seconds - seconds % length;
-  last = saturated(int64_t(first) + length - 1);
+  last = within32Bits(int64_t(first) + length - 1);
 }
 
 const NamedDateRange& namedDateRange(int operationCode) {

@@ -2,22 +2,16 @@
 
 #include <algorithm>
 
+#include "platform/base/numbers.h"
+
 namespace vr {
-namespace {
-
-// Coordinates come from files: sums beyond the range stop at its ends.
-int32_t limited(int64_t value) {
-  return int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
-}
-
-}  // namespace
 
 int32_t QMScaler::Axis::toDeviceExtent(int32_t extent) const {
   return extent == kNoCoordinate ? extent : MulDiv(extent, numerator, denominator);
 }
 
 int32_t QMScaler::Axis::toDevicePosition(int32_t position) const {
-  return position == kNoCoordinate ? position : limited(int64_t(toDeviceExtent(position)) + offset);
+  return position == kNoCoordinate ? position : within32Bits(int64_t(toDeviceExtent(position)) + offset);
 }
 
 int32_t QMScaler::Axis::fromDeviceExtent(int32_t extent) const {
@@ -25,7 +19,7 @@ int32_t QMScaler::Axis::fromDeviceExtent(int32_t extent) const {
 }
 
 int32_t QMScaler::Axis::fromDevicePosition(int32_t position) const {
-  return fromDeviceExtent(limited(int64_t(position) - offset));
+  return fromDeviceExtent(within32Bits(int64_t(position) - offset));
 }
 
 void QMScaler::Axis::toDevice(std::span<const int32_t> from, int32_t* to, bool cumulative,
@@ -36,9 +30,9 @@ void QMScaler::Axis::toDevice(std::span<const int32_t> from, int32_t* to, bool c
   }
   int32_t position = start, before = MulDiv(start, numerator, denominator);
   for (int32_t extent : from) {
-    position = limited(int64_t(position) + extent);
+    position = within32Bits(int64_t(position) + extent);
     int32_t scaled = MulDiv(position, numerator, denominator);
-    *to++ = limited(int64_t(scaled) - before);
+    *to++ = within32Bits(int64_t(scaled) - before);
     before = scaled;
   }
 }
@@ -68,15 +62,15 @@ void QMScaler::SetOrigin(Point origin) {
 
 Point QMRotation::RotatePoint(Point p) const {
   int64_t left = frame_.left, top = frame_.top, right = frame_.right, bottom = frame_.bottom;
-  if (angle_ == 90) return {limited(left - bottom + p.y), limited(right + top - p.x)};
-  if (angle_ == 270) return {limited(bottom + left - p.y), limited(top - right + p.x)};
+  if (angle_ == 90) return {within32Bits(left - bottom + p.y), within32Bits(right + top - p.x)};
+  if (angle_ == 270) return {within32Bits(bottom + left - p.y), within32Bits(top - right + p.x)};
   return p;
 }
 
 Point QMRotation::UnrotatePoint(Point p) const {
   int64_t left = frame_.left, top = frame_.top, right = frame_.right, bottom = frame_.bottom;
-  if (angle_ == 90) return {limited(right + top - p.y), limited(bottom - left + p.x)};
-  if (angle_ == 270) return {limited(right - top + p.y), limited(bottom + left - p.x)};
+  if (angle_ == 90) return {within32Bits(right + top - p.y), within32Bits(bottom - left + p.x)};
+  if (angle_ == 270) return {within32Bits(right - top + p.y), within32Bits(bottom + left - p.x)};
   return p;
 }
 

@@ -8,6 +8,7 @@
 #include "framework/picture/picture_scale.h"
 
 #include "framework/objects/record_form.h"
+#include "platform/base/numbers.h"
 
 namespace vr {
 namespace {
@@ -39,10 +40,6 @@ void setScale(int32_t& scale, int64_t cropped, int64_t displayed) {
   if (cropped <= 0) return;
   const int64_t perMille = (cropped / 2 + displayed * PictureScale::kFullSize) / cropped;
   scale = int32_t(std::clamp<int64_t>(perMille, 0, INT32_MAX));
-}
-
-int32_t within32Bits(int64_t n) {
-  return int32_t(std::clamp<int64_t>(n, INT32_MIN, INT32_MAX));
 }
 
 int32_t scaled(int64_t length, int32_t scale) {

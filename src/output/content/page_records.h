@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/objects/record_stream.h"
+#include "platform/base/numbers.h"
 
 namespace vr {
 
@@ -38,7 +39,7 @@ class PageRecords : public QMTSLVStream {
 
 // Sums of places and lengths that may be forged.
 constexpr int32_t placeOnPage(int64_t twips) {
-  return int32_t(std::clamp<int64_t>(twips, INT32_MIN, INT32_MAX));
+  return within32Bits(twips);
 }
 constexpr Rect rectOnPage(Point at, Size size) {
   return {at.x, at.y, placeOnPage(int64_t(at.x) + size.cx), placeOnPage(int64_t(at.y) + size.cy)};

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/window/controls.h"
 #include "platform/window/internal.h"
@@ -117,12 +118,9 @@ void exchangeNumber(CDataExchange& x, uint16_t id, int64_t& value, int64_t least
       x.Fail(refusalText(kWholeNumberWanted, {least, most}));
     return;
   }
-  auto narrowed = [](int64_t bound) {
-    return int(std::clamp<int64_t>(bound, INT32_MIN, INT32_MAX));
-  };
   for (CWnd* c : x.dialog.children())
     if (auto* spin = dynamic_cast<CSpinButtonCtrl*>(c); spin && spin->GetBuddy() == &field)
-      spin->SetRange(narrowed(least), narrowed(most));
+      spin->SetRange(within32Bits(least), within32Bits(most));
   std::string text = std::to_string(value);
   DDX_Text(x, id, text);
 }

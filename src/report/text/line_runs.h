@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "platform/base/numbers.h"
 #include "report/text/paragraph.h"
 
 namespace vr {
@@ -11,7 +12,7 @@ using Elements = std::span<const Ref<RDParagraphElement>>;
 
 // Indents and widths come from files: sums beyond the range stop at its ends.
 constexpr int32_t toTwips(int64_t length) {
-  return int32_t(std::clamp<int64_t>(length, INT32_MIN, INT32_MAX));
+  return within32Bits(length);
 }
 
 constexpr int64_t lineHeightOf(const FontMetrics& font) {

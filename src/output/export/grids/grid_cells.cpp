@@ -8,6 +8,7 @@
 #include "output/export/job/record_values.h"
 #include "output/formatting/grids/shown_lines.h"
 #include "output/formatting/objects/in_grid_cell.h"
+#include "platform/base/numbers.h"
 #include "report/sources/shown_value.h"
 #include "report/text/text_object.h"
 
@@ -16,8 +17,7 @@ namespace {
 
 // Long grids end where lengths do.
 int32_t sumOf(int64_t a, int64_t b) {
-  return int32_t(
-      std::clamp<int64_t>(a + b, std::numeric_limits<int32_t>::min(), std::numeric_limits<int32_t>::max()));
+  return within32Bits(a + b);
 }
 
 // The member of that level to which a row or column of an OLAP grid belongs. Null for those above it in its
