@@ -234,7 +234,7 @@ ErrorCode DSGridManager::GetGrid(DSRecordReader& reader, const RDAnalysisObject&
   if (grid) return 0;
   const auto filled = makeRef<DSAnalysisGrid>(object);
   if (auto e = FillValueGrid(reader, *filled)) {
-    if (!QMMakeCurrentError(e)->HasCode(error::userCancelled)) return e;
+    if (!QMIsUserCancelled(e)) return e;
     QMClearError();
     return 0;
   }

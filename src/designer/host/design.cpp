@@ -64,7 +64,7 @@ Status DesignBody::submit(std::unique_ptr<QMCommand> command) const {
 // ---- Ends of members
 
 Status unlessCancelled(ErrorCode e) {
-  return e && QMMakeCurrentError(e)->HasCode(error::userCancelled) ? Status() : e;
+  return QMIsUserCancelled(e) ? Status() : e;
 }
 
 Status endDatabaseChange(RDReportDocument& report, ChangeCode change) {

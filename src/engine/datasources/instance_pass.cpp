@@ -354,7 +354,7 @@ ErrorCode DSDataSource::BuildObjectInstances(DSReportParameters& set, bool& usab
     return InstancePass(*this, {set, read, direct}).Run(usable);
   });
   if (!failure) return 0;
-  const bool isCancel = QMMakeCurrentError(failure)->HasCode(error::userCancelled);
+  const bool isCancel = QMIsUserCancelled(failure);
   if (alive) {
     // What was there before a run that has come to nothing stays.
     SetCancelled(false, CancelScope::WithChildren);

@@ -316,7 +316,7 @@ void DSDataSource::finishLoading() {
 ErrorCode DSDataSource::LoadSavedRecords(DSReadProgressListener* listener) {
   if (!saved_ || (saved_->IsLoaded() && (totaller_ || !state_.totalsComplete))) return 0;
   const ErrorCode totals = loadTotals(listener);
-  if (totals && QMMakeCurrentError(totals)->HasCode(error::userCancelled)) return totals;
+  if (QMIsUserCancelled(totals)) return totals;
   ErrorCode failure = saved_->Load(listener);
   if (!failure) failure = view_.Prepare();
   if (!failure) {

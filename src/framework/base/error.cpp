@@ -169,6 +169,14 @@ ErrorCode QMSetErrorFromException() {
   return QMSetCurrentError(QMErrorInfoPtr::FromException());
 }
 
+ErrorCode QMSetOleError(HRESULT status) {
+  return failed(status) ? QMSetCurrentError(QMErrorInfo::CreateOle(status)) : ErrorCode();
+}
+
+bool QMIsUserCancelled(ErrorCode code) {
+  return code && QMMakeCurrentError(code)->HasCode(error::userCancelled);
+}
+
 void QMClearError() {
   QMGetThreadData().currentError = {};
 }

@@ -116,6 +116,8 @@ QMErrorInfoPtr QMMakeCurrentError(ErrorCode);
 ErrorCode QMSetError(ErrorCode, ErrorCode cause = 0, std::string text = {});
 ErrorCode QMSetErrorWithCause(ErrorCode, QMErrorInfoPtr cause, std::string text = {});
 ErrorCode QMSetErrorFromException();  // Takes the exception that is being handled. Never answers 0.
+ErrorCode QMSetOleError(HRESULT);     // for a failed status; answers 0 for any other
+bool QMIsUserCancelled(ErrorCode);  // Whether the code, or one of its causes, is that the user has cancelled.
 void QMClearError();
 void QMThrowCurrentError();                             // returns when there is none
 void QMThrowError(ErrorCode);                           // with its chain; returns for 0

@@ -73,7 +73,7 @@ QMDoc* QMDoc::CreateSubdocument() {
   QMDoc* made = addSubdocument(0);
   if (!made) return nullptr;
   HRESULT status = made->createInParent(made->rootStorage);
-  if (failed(status)) ReportError(QMSetCurrentError(QMErrorInfo::CreateOle(status)));
+  if (auto e = QMSetOleError(status)) ReportError(e);
   if (succeeded(status) && made->InitNewContents()) return made;
   DestroySubdocument(*made);
   return nullptr;

@@ -208,7 +208,7 @@ ErrorCode QMDoc::ReopenStorage() {
     HRESULT status = IsRootDocument() ? StgOpenStorage(path_, kEditMode, rootStorage) : openInParent();
     if (status == STG_E_FILENOTFOUND && !IsRootDocument())
       status = createInParent(rootStorage);  // never saved
-    if (failed(status)) return QMSetCurrentError(QMErrorInfo::CreateOle(status));
+    if (auto e = QMSetOleError(status)) return e;
   }
   for (auto& subdocument : subdocuments_)
     if (auto e = subdocument->ReopenStorage()) return e;

@@ -7,10 +7,6 @@
 namespace vr {
 namespace {
 
-ErrorCode errorOf(HRESULT status) {
-  return failed(status) ? QMSetCurrentError(QMErrorInfo::CreateOle(status)) : ErrorCode();
-}
-
 // Other programs keep properties of their own beside the summary, in streams whose names begin alike.
 HRESULT copyForeignProperties(IStorage& from, IStorage& to) {
   std::vector<StorageStat> elements;
@@ -43,7 +39,7 @@ ErrorCode QMDoc::beginSave() {
 
 // Without a storage: into its own. The document stays where it is until the save ends.
 ErrorCode QMDoc::writeInto(ComPtr<IStorage> storage, intptr_t argument) {
-  if (!storage && !rootStorage) return errorOf(E_UNEXPECTED);
+  if (!storage && !rootStorage) return QMSetOleError(E_UNEXPECTED);
   const bool elsewhere = bool(storage);
   nextStorage_ = storage;
   sameAsLoad = !elsewhere;
@@ -62,7 +58,7 @@ ErrorCode QMDoc::saveSubdocument(intptr_t argument) {
   // One that was opened from a file must not be written into that.
   bool stays = parent.sameAsLoad && isNamed(rootStorage.get(), GetSubdocumentStorageName());
   ComPtr<IStorage> storage;
-  if (auto e = errorOf(stays ? S_OK : createInParent(storage))) return e;
+  if (auto e = QMSetOleError(stays ? S_OK : createInParent(storage))) return e;
   remember = parent.remember;
   ErrorCode e = writeInto(std::move(storage), argument);
   remember = true;
@@ -97,10 +93,10 @@ void QMDoc::setAllUnmodified() {
 
 ErrorCode QMDoc::writeFile(const std::string& path, intptr_t argument) {
   ComPtr<IStorage> storage;
-  if (auto e = errorOf(StgCreateDocfile({}, kEditMode | STGM_CREATE, storage))) return e;
-  if (auto e = errorOf(rootStorage ? copyForeignProperties(*rootStorage, *storage) : S_OK)) return e;
+  if (auto e = QMSetOleError(StgCreateDocfile({}, kEditMode | STGM_CREATE, storage))) return e;
+  if (auto e = QMSetOleError(rootStorage ? copyForeignProperties(*rootStorage, *storage) : S_OK)) return e;
   if (auto e = writeInto(storage, argument)) return e;
-  return errorOf(StgCommitAs(*storage, path, remember ? rootStorage.get() : nullptr));
+  return QMSetOleError(StgCommitAs(*storage, path, remember ? rootStorage.get() : nullptr));
 }
 
 ErrorCode QMDoc::saveCore(const std::string& path, intptr_t argument) {
@@ -125,7 +121,7 @@ ErrorCode QMDoc::SaveDocumentFile(const std::string& path, intptr_t argument) {
   const bool moves = remember && !inPlace && !file.empty();
   const std::string temporaryFile = moves && !substituteName_.empty() ? path_ : std::string();
 
-  ErrorCode e = inPlace && IsReadOnly() ? errorOf(STG_E_LOCKVIOLATION) : saveCore(file, argument);
+  ErrorCode e = inPlace && IsReadOnly() ? QMSetOleError(STG_E_LOCKVIOLATION) : saveCore(file, argument);
   remember = true;
   if (e) {
     if (!file.empty()) e = reportFailure(file, e, true);

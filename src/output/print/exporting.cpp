@@ -65,7 +65,7 @@ HRESULT PrintExportJob::PromptForExportOptions(const GUID& iid) {
     exportOptions = ReadExportRequest(request);
     return 0;
   });
-  if (!isUserCancel(failure)) return failure ? ErrorCodeToHResult(iid, failure) : S_OK;
+  if (!QMIsUserCancelled(failure)) return failure ? ErrorCodeToHResult(iid, failure) : S_OK;
   SetState(vrPrintingCancelled);
   return S_OK;
 }
@@ -101,7 +101,7 @@ HRESULT PrintExportJob::runExport(const ViewContext* view, const GUID& iid, cons
     SetState(vrPrintingInProgress);
     return RunExportSession(view, request);
   });
-  if (!isUserCancel(failure)) return finishRun(failure, iid);
+  if (!QMIsUserCancelled(failure)) return finishRun(failure, iid);
   SetOutput(nullptr);
   SetState(vrPrintingCancelled);
   return S_OK;

@@ -11,8 +11,7 @@ namespace vr {
 namespace {
 
 ErrorCode unlessCancelled(ErrorCode code, ErrorCode failure) {
-  const bool cancelled = failure && QMMakeCurrentError(failure)->HasCode(error::userCancelled);
-  return cancelled ? failure : withCause(code, failure);
+  return QMIsUserCancelled(failure) ? failure : withCause(code, failure);
 }
 
 }  // namespace

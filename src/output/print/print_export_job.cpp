@@ -82,15 +82,11 @@ HRESULT PrintExportJob::runPrinting(const ViewContext* view, const PrintJobSetti
 }
 
 HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
-  const bool stopped = failure ? isUserCancel(failure) : output_ && output_->IsCancelled();
+  const bool stopped = failure ? QMIsUserCancelled(failure) : output_ && output_->IsCancelled();
   const HRESULT status = failure ? ErrorCodeToHResult(iid, failure) : S_OK;
   SetOutput(nullptr);
   SetState(stopped ? vrPrintingCancelled : failure ? vrPrintingFailed : vrPrintingCompleted);
   return status;
-}
-
-bool PrintExportJob::isUserCancel(ErrorCode code) {
-  return code && QMMakeCurrentError(code)->HasCode(error::userCancelled);
 }
 
 // A run would throw away the pages of one that a subreport has by itself.
@@ -179,7 +175,7 @@ DSReportParameters* PrintExportJob::findFreeParameters() const {
 }
 
 ErrorCode PrintExportJob::stopPromptingIfCancelled(ErrorCode result) {
-  if (isUserCancel(result)) promptAgain_ = false;
+  if (QMIsUserCancelled(result)) promptAgain_ = false;
   return result;
 }
 

@@ -155,7 +155,6 @@ class PrintExportJob : public QMObject {
   ErrorCode print(const ViewContext*, const PrintJobSettings&);
   HRESULT finishRun(ErrorCode, const GUID& iid);
   bool isBusy() const;
-  static bool isUserCancel(ErrorCode);
 
   // ---- The steps of an export
   ErrorCode ChooseExportInteractively(ExportRequest&, const ViewContext* = nullptr);

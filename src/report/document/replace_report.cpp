@@ -12,24 +12,20 @@ namespace {
 
 constexpr uint32_t kTemporaryStorage = STGM_DELETEONRELEASE | STGM_SHARE_EXCLUSIVE | STGM_READWRITE;
 
-ErrorCode errorOfStorage(HRESULT status) {
-  return failed(status) ? QMSetCurrentError(QMErrorInfo::CreateOle(status)) : ErrorCode();
-}
-
 // Opens the file once on its own, so that a damaged one costs nothing. Then `contents` is a copy of it. A
 // file from before version 5 is no storage of ours, and is saved as one.
 ErrorCode readReportFile(const std::string& path, ComPtr<IStorage>& contents) {
   const auto file = makeKept<RDReportDocument>();
   const ToldByAnswer told(*file);
   if (auto e = file->OpenDocumentFile(path, RDReportDocument::OpenToRead, true)) return e;
-  if (auto e = errorOfStorage(StgCreateDocfile({}, kTemporaryStorage, contents))) return e;
+  if (auto e = QMSetOleError(StgCreateDocfile({}, kTemporaryStorage, contents))) return e;
   ComPtr<IStorage> stored;
   ComPtr<IStream> stream;
   if (failed(StgOpenStorage(path, STGM_PRIORITY | STGM_SHARE_DENY_NONE | STGM_READ, stored)) ||
       failed(stored->OpenStream(QMDoc::kContents, STGM_READ | STGM_SHARE_EXCLUSIVE, stream)))
     return file->SaveEmbedding(*contents, false);
   stream = nullptr;
-  return errorOfStorage(stored->CopyTo(*contents));
+  return QMSetOleError(stored->CopyTo(*contents));
 }
 
 HRESULT fillStorage(IStorage& storage, IStorage& from) {
@@ -44,7 +40,7 @@ HRESULT fillStorage(IStorage& storage, IStorage& from) {
 ErrorCode replaceStorage(RDReportDocument& report, IStorage& contents) {
   const ComPtr<IStorage> own = report.rootStorage;
   ComPtr<IStorage> before;
-  if (auto e = errorOfStorage(StgCreateDocfile({}, kTemporaryStorage, before))) return e;
+  if (auto e = QMSetOleError(StgCreateDocfile({}, kTemporaryStorage, before))) return e;
   report.ReleaseStorage();
   HRESULT status = own->CopyTo(*before);
   if (succeeded(status)) {
@@ -54,7 +50,7 @@ ErrorCode replaceStorage(RDReportDocument& report, IStorage& contents) {
   report.rootStorage = own;
   if (succeeded(status)) return 0;
   static_cast<void>(report.ReopenStorage());
-  return errorOfStorage(status);
+  return QMSetOleError(status);
 }
 
 void importSubreportsAnew(RDReportDocument& report) {

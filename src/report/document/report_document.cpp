@@ -35,11 +35,6 @@ void registerReportClasses() {
   static_cast<void>(done);
 }
 
-bool isCancellation(ErrorCode code) {
-  QMErrorInfoPtr chain = QMMakeCurrentError(code);
-  return chain && chain->HasCode(error::userCancelled);
-}
-
 }  // namespace
 
 // ---- Its life
@@ -79,7 +74,7 @@ bool RDReportDocument::InitNewContents() {
   SetReportDefinition(std::make_unique<RDReportDefinition>(this));
   if (IsSubreport()) return true;
   const ErrorCode failure = guarded([&] { return definition_->Initialize(); });
-  if (failure && !isCancellation(failure)) ReportError(failure);
+  if (failure && !QMIsUserCancelled(failure)) ReportError(failure);
   return !failure;
 }
 
@@ -445,7 +440,7 @@ bool RDReportDocument::ReportError(ErrorCode code) {
 bool RDReportDocument::ReportErrorQuery(ErrorCode code, bool& cancel) {
   lastError_ = code;
   cancel = false;
-  if (!isCancellation(code) && !QMDoc::ReportErrorQuery(code, cancel)) QMReportError(code);
+  if (!QMIsUserCancelled(code) && !QMDoc::ReportErrorQuery(code, cancel)) QMReportError(code);
   return true;
 }
 

@@ -54,7 +54,7 @@ ErrorCode askUser(const ValueList& values) {
       values, [](auto* value) { return value->GetField()->settings().optionWord != kNeverAskedFor; });
   if (!anyIsAskedFor) return 0;
   const ErrorCode answer = GetDatabaseDialogs().EnterParameterValues(values);
-  if (!answer || QMMakeCurrentError(answer)->HasCode(error::userCancelled))
+  if (!answer || QMIsUserCancelled(answer))
     for (DSPromptingVarValue* value : values) value->MarkGiven();
   return answer;
 }

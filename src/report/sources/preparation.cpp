@@ -13,7 +13,7 @@ namespace vr {
 namespace {
 
 ErrorCode unlessCancelled(ErrorCode code) {
-  return code && QMMakeCurrentError(code)->HasCode(error::userCancelled) ? ErrorCode() : code;
+  return QMIsUserCancelled(code) ? ErrorCode() : code;
 }
 
 }  // namespace

@@ -35,10 +35,6 @@ ErrorCode logOnToCommandServer(CWnd* owner) {
   return DBLogOnAnew(client, session);
 }
 
-ErrorCode asErrorCode(HRESULT h) {
-  return failed(h) ? QMSetCurrentError(QMErrorInfo::CreateOle(h)) : ErrorCode{};
-}
-
 }  // namespace
 
 bool VReportExpertDataPage::OnInitDialog() {
@@ -175,12 +171,12 @@ void VReportExpertDataPage::addFromEnvironment() {
   add([&]() -> ErrorCode {
     const DataEnvironmentItem& command = project.commands[*chosen];
     std::string name;
-    if (auto e = asErrorCode(DispatchGetProperty(command.object.get(), "Name", name))) return e;
+    if (auto e = QMSetOleError(DispatchGetProperty(command.object.get(), "Name", name))) return e;
     DataEnvironmentConnection connection;
-    if (auto e = asErrorCode(GetDataEnvironmentConnection(command, project.connections, connection)))
+    if (auto e = QMSetOleError(GetDataEnvironmentConnection(command, project.connections, connection)))
       return e;
-    return asErrorCode(MakeAdoSourceFromConnection(*settings_.document, connection, command.object.get(),
-                                                   command.environment + '_' + name));
+    return QMSetOleError(MakeAdoSourceFromConnection(*settings_.document, connection, command.object.get(),
+                                                     command.environment + '_' + name));
   });
 }
 

@@ -89,7 +89,7 @@ const RDOlapGridObject* chooseGrid(CWnd* parent, const std::vector<RDReportObjec
 ErrorCode ReportDesign::changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog) {
   report().SuspendNotifications();
   const QMErrorInfoPtr failure = QMMakeCurrentError(guarded(dialog));
-  if (auto e = report().FinishLoading(true); e && !QMMakeCurrentError(e)->HasCode(error::userCancelled)) {
+  if (auto e = report().FinishLoading(true); e && !QMIsUserCancelled(e)) {
     static_cast<void>(QMSetError(error::reportCheckFailed, e));
     RepairFormulas(parent, object(), QMGetCurrentError());
   }

@@ -152,7 +152,7 @@ ErrorCode ExportSession::Run() {
   });
   abandoned_ = bool(failure);
   // A library may know only that a subreport or a value has failed.
-  if (failure && cancelled_ && !QMMakeCurrentError(failure)->HasCode(error::userCancelled))
+  if (failure && cancelled_ && !QMIsUserCancelled(failure))
     return exportFailure(QMSetError(error::userCancelled));
   return failure;
 }

@@ -19,7 +19,7 @@ ErrorCode PFFormattedOlapGridObject::FetchValueGrid(DSRecordReader& reader, Ref<
   const ErrorCode failure = GetOlapGridValues(reader, grid(), values);
   if (!failure) return 0;
   values = nullptr;
-  return QMMakeCurrentError(failure)->HasCode(error::userCancelled) ? ErrorCode{} : failure;
+  return QMIsUserCancelled(failure) ? ErrorCode{} : failure;
 }
 
 bool PFFormattedOlapGridObject::SharesHeadingNode(const DSGridNode& member, const DSGridNode& total) const {

@@ -23,10 +23,6 @@ int32_t verticalInsetsOf(const RDReportObject& object) {
   return toTwips(int64_t(object.contentInsets.top) + object.contentInsets.bottom);
 }
 
-bool isCancel(ErrorCode code) {
-  return code && QMMakeCurrentError(code)->HasCode(error::userCancelled);
-}
-
 // How many pages a subreport takes that begins on this one. Once all pages have been formatted, the state of
 // the next one tells where it goes on.
 int32_t pagesFrom(const FormatRequest& request, const RDReportObject& object) {
@@ -98,7 +94,7 @@ ErrorCode PFFormattedSubreportObject::format(const FormatRequest& request) {
   const ErrorCode failure =
       BuildSubreportSource(subreport(), *request.formatter->GetParameters(), request.reader,
                            {.readMissing = !around.IsCancelled(), .keep = keep}, source);
-  if (isCancel(failure)) {
+  if (QMIsUserCancelled(failure)) {
     around.SetCancelled(true, CancelScope::OnlyThis);
     return 0;
   }
