@@ -161,7 +161,7 @@ ErrorCode DSDataSource::createTotaller(bool recordsArriveInOrder) {
     return QMSetError(error::totalsNotCreated, e);
   const ErrorCode failure =
       DSTotaller::Create(totaller_, *info, recordsArriveInOrder, *this, std::move(above));
-  return failure ? QMSetError(error::totalsNotCreated, failure) : 0;
+  return withCause(error::totalsNotCreated, failure);
 }
 
 // ---- Discarding

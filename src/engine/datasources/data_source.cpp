@@ -104,7 +104,7 @@ ErrorCode DSDataSource::EvaluateRecordFormula(DSRecordStore& record, bool& passe
   const auto select = [&](RDFormulaFieldDefinition* selection) -> ErrorCode {
     if (!passes || !selection || !selection->HasText()) return 0;
     const ErrorCode failure = selection->EvaluateCondition(readerOver(record).get(), passes);
-    return failure ? QMSetError(error::groupSelectionFailed, failure) : 0;
+    return withCause(error::groupSelectionFailed, failure);
   };
   if (auto e = select(GetFormattedReport().GetDefinition().GetGroupSelectionFormula())) return e;
   for (const Ref<RDReportAlert>& alert : GetParameters().GetAlerts())

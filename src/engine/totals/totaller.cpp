@@ -202,7 +202,7 @@ ErrorCode DSTotaller::SaveToStream(QMFileBase& file, uint32_t& start, uint32_t& 
   ErrorCode failure = ReplaceTotaller(slot, files, listener);
   if (!failure) failure = static_cast<DSSpilledTotaller&>(*slot).SaveToStream(file, start, length, listener);
   if (failure) slot = nullptr;
-  return failure ? QMSetError(error::totalsStreamFailed, failure) : 0;
+  return withCause(error::totalsStreamFailed, failure);
 }
 
 ErrorCode DSTotaller::CreateSpilled(QMFileBase& file, uint32_t start, uint32_t length, bool olderFormat,
@@ -216,7 +216,7 @@ ErrorCode DSTotaller::CreateSpilled(QMFileBase& file, uint32_t start, uint32_t l
     slot = std::move(made);
     return 0;
   });
-  return failure ? QMSetError(error::totalsNotLoaded, failure) : 0;
+  return withCause(error::totalsNotLoaded, failure);
 }
 
 ErrorCode DSTotaller::CreateSpilledCopy(Slot& copy, TempStorageCache* files,
@@ -230,7 +230,7 @@ ErrorCode DSTotaller::CreateSpilledCopy(Slot& copy, TempStorageCache* files,
     copy = std::move(made);
     return 0;
   });
-  return failure ? QMSetError(error::totalsNotSpilled, failure) : 0;
+  return withCause(error::totalsNotSpilled, failure);
 }
 
 DSTotaller::DSTotaller(DSTotallerInfo& info, DSDataSourceBase& source, SuppliedTotals supplied)
@@ -246,7 +246,7 @@ ErrorCode DSTotaller::Init() {
     for (size_t level = 1; level < levels_.size(); ++level) levels_[level - 1].next = &levels_[level];
     report_ = levels_[0].arena.Make<DSReportSubtotaller>(levels_[0]);
   });
-  return failure ? QMSetError(error::subtotalInitFailed, failure) : failure;
+  return withCause(error::subtotalInitFailed, failure);
 }
 
 void DSTotaller::planLevel(uint16_t number) {

@@ -138,7 +138,7 @@ ErrorCode FillValueGrid(DSRecordReader& reader, DSAnalysisGrid& grid) {
   const RDValueGridDefinitionBase* definition = grid.GetObject().GetValueGridDefinition();
   if (!definition || !definition->IsComplete()) return 0;
   const ErrorCode failure = guarded([&] { return fillOfKind(reader, *definition, grid); });
-  return failure ? QMSetError(error::valueGridNotFilled, failure) : 0;
+  return withCause(error::valueGridNotFilled, failure);
 }
 
 ErrorCode FillFromSubtotal(const DSSubtotalHandle& subtotal, std::string_view name,

@@ -115,6 +115,10 @@ QMErrorInfoPtr QMMakeCurrentError(ErrorCode);
 // answered. Without a cause the chain starts anew. Answers the code.
 ErrorCode QMSetError(ErrorCode, ErrorCode cause = 0, std::string text = {});
 ErrorCode QMSetErrorWithCause(ErrorCode, QMErrorInfoPtr cause, std::string text = {});
+// For what may have failed or not: answers 0 if there is no cause.
+inline ErrorCode withCause(ErrorCode code, ErrorCode cause) {
+  return cause ? QMSetError(code, cause) : cause;
+}
 ErrorCode QMSetErrorFromException();  // Takes the exception that is being handled. Never answers 0.
 ErrorCode QMSetOleError(HRESULT);     // for a failed status; answers 0 for any other
 bool QMIsUserCancelled(ErrorCode);  // Whether the code, or one of its causes, is that the user has cancelled.

@@ -191,14 +191,14 @@ ErrorCode SpilledValueCache::write(QMFileBase& file, uint16_t gridVersion) {
   bytes = header.Pack();
   ErrorCode failure = file.SeekToBegin();
   if (!failure) failure = file.Write(bytes.data(), bytes.size());
-  return failure ? QMSetError(error::totalsHeaderNotWritten, failure) : 0;
+  return withCause(error::totalsHeaderNotWritten, failure);
 }
 
 ErrorCode SpilledValueCache::Save(QMFileBase& file, uint16_t gridVersion) {
   QMFileBuffer buffer(file);
   ErrorCode failure = guarded([&] { return write(buffer, gridVersion); });
   if (!failure) failure = buffer.Flush();
-  return failure ? QMSetError(error::gridsNotSaved, failure) : 0;
+  return withCause(error::gridsNotSaved, failure);
 }
 
 // ---- Loading

@@ -135,7 +135,7 @@ ErrorCode PFPageBuilder::FormatUpToPage(uint32_t& page, Size paper) {
   if (formatter_.GetCachedPage(page)) return 0;
   const ErrorCode failure = reachPage(page);
   if (progressObserver) progressObserver->OnFormattingEnded();
-  return failure ? QMSetError(error::pageRangeNotFormatted, failure) : 0;
+  return withCause(error::pageRangeNotFormatted, failure);
 }
 
 ErrorCode PFPageBuilder::reachPage(uint32_t& page) {

@@ -126,7 +126,7 @@ ErrorCode PFFormattedPage::Save(PFPageContentStream& stream, uint16_t index) {
   const ErrorCode failure = guarded([&] {
     return stream.IsWithinPage() ? writeWithinPage(*this, index, stream) : writeWholePage(*this, stream);
   });
-  return failure ? QMSetError(error::pageNotWritten, failure) : 0;
+  return withCause(error::pageNotWritten, failure);
 }
 
 // ---- A section

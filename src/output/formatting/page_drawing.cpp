@@ -84,7 +84,7 @@ ErrorCode PFFormattedPage::DrawClipped(QMDrawContext& context, const Rect& clip,
            (section.GetAreaKind() == AreaKind::Page && !section.IsHeader());
   };
   const ErrorCode failure = guarded([&] { drawSections(context, clip, origin, meetsClip); });
-  return failure ? QMSetError(error::pageNotDrawn, failure) : 0;
+  return withCause(error::pageNotDrawn, failure);
 }
 
 void PFFormattedPage::drawSections(QMDrawContext& context, const Rect& clip, Point origin,

@@ -333,7 +333,7 @@ ReportFormatter* RDReportDocument::FindFormatter(const DSDataSourceBase* source,
 ErrorCode RDReportDocument::CreateFormatter(DSDataSourceBase& source, DSReportParameters* parameters) {
   const ErrorCode failure =
       guarded([&] { formatters_.Add(createReportFormatter(*this, source, parameters)); });
-  return failure ? QMSetError(error::formatterNotCreated, failure) : 0;
+  return withCause(error::formatterNotCreated, failure);
 }
 
 void RDReportDocument::ResetFormatters(bool recursive) {

@@ -145,7 +145,7 @@ constexpr Step<Stored> kArchived[] = {
 constexpr RecordForm<Stored> kArchivedForm{0, kArchivedWithDates, 0, kArchived, kFieldArchiveVersion};
 
 ErrorCode wrapped(ErrorCode failure) {
-  return failure ? QMSetError(error::parameterFieldNotStored, failure) : 0;
+  return withCause(error::parameterFieldNotStored, failure);
 }
 
 }  // namespace

@@ -38,10 +38,6 @@ struct BlockRecord {
   bool operator==(const BlockRecord&) const = default;
 };
 
-// Raises `code` with the cause behind it. Answers 0 if the cause is 0.
-inline ErrorCode withCause(ErrorCode code, ErrorCode cause) {
-  return cause ? QMSetError(code, cause) : cause;
-}
 ErrorCode damagedSavedData();  // raises error::recordPagesNotLoaded
 
 // Writes "Today  14:05", or for another day the date and the time.

@@ -122,7 +122,7 @@ ErrorCode DSDataSourceParameters::Merge(const ParameterMerging& how, const DSRep
         how.toPrompt->push_back(value);
     }
   });
-  return failure ? QMSetError(error::parameterValueNotCreated, failure) : 0;
+  return withCause(error::parameterValueNotCreated, failure);
 }
 
 bool DSDataSourceParameters::AreValuesComplete(bool valueRequired, bool useSubreportLinks) const {

@@ -117,10 +117,6 @@ ErrorCode transferPresence(FieldSink& sink, bool& present) {
   return kind == kOnlyKind ? 0 : QMSetError(error::unsupportedVersion);
 }
 
-ErrorCode failedAs(ErrorCode code, ErrorCode cause) {
-  return cause ? QMSetError(code, cause) : cause;
-}
-
 }  // namespace
 
 // ---- A drill-down
@@ -182,7 +178,7 @@ ErrorCode DSDrillDownParameters::TransferArchive(QMArchive& archive, RDFieldMana
     if (auto e = transferValueOf(secondField_, sink, secondValue_)) return e;
     return sink.version < kArchivedWithPath ? 0 : transferPath(sink, groupPath);
   };
-  return failedAs(error::drillDownParametersFailed, transferAll());
+  return withCause(error::drillDownParametersFailed, transferAll());
 }
 
 // ---- One report's
@@ -288,7 +284,7 @@ ErrorCode DSDataSourceParameters::transferArchive(FieldSink& sink) {
 
 ErrorCode DSDataSourceParameters::SerializeEx(QMArchive& archive) {
   FieldSink sink(archive);
-  return failedAs(error::dataSourceParametersFailed, guarded([&] { return transferArchive(sink); }));
+  return withCause(error::dataSourceParametersFailed, guarded([&] { return transferArchive(sink); }));
 }
 
 ErrorCode DSDataSourceParameters::ReadFromArchive(QMArchive& archive,

@@ -119,7 +119,7 @@ ErrorCode DSPromptingVarValue::TransferArchive(QMArchive& archive, const RDField
   ErrorCode failure = Stored::TransferArchive(sink, stored);
   // Without values an archive does not tell null from ranges, so the parameter is asked for again.
   if (!failure && !sink.IsStoring() && !stored.values.empty()) failure = takeStored(stored, &fields);
-  return failure ? QMSetError(error::parameterValueNotLoaded, failure) : 0;
+  return withCause(error::parameterValueNotLoaded, failure);
 }
 
 }  // namespace vr

@@ -65,7 +65,7 @@ class CountedRecord final : public RunningTotalRecord {
 ErrorCode DSRecordReader::GetValue(RDFieldDefinition& field, RecordSlot slot, Ref<DSDataValue>& value) {
   value = nullptr;
   const ErrorCode failure = findValue(field, slot, value);
-  return failure ? QMSetError(error::fieldValueNotRead, failure) : 0;
+  return withCause(error::fieldValueNotRead, failure);
 }
 
 ErrorCode DSRecordReader::findValue(RDFieldDefinition& field, RecordSlot slot, Ref<DSDataValue>& value) {
@@ -111,7 +111,7 @@ ErrorCode DSRecordReader::GetValues(RDFieldDefinition& field, RecordSlot slot,
   rangeFlags.clear();
   if (DSDataSourceBase* source = GetDataSource(); source && field.IsPromptingVarField()) {
     const ErrorCode failure = source->GetParameterValues(field, values, rangeFlags);
-    return failure ? QMSetError(error::fieldValueNotRead, failure) : 0;
+    return withCause(error::fieldValueNotRead, failure);
   }
   Ref<DSDataValue> value;
   if (auto e = GetValue(field, slot, value)) return e;

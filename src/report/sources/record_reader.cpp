@@ -65,7 +65,7 @@ ErrorCode DSRecordReader::Open(const RecordPosition& position, const FLVariableV
     if (auto e = readPosition(position, listener, skip)) return e;
     return keepVariables ? 0 : RestoreVariables(variables);
   });
-  return failure ? QMSetError(error::reportStartNotRead, failure) : 0;
+  return withCause(error::reportStartNotRead, failure);
 }
 
 ErrorCode DSRecordReader::readPosition(const RecordPosition& position, DSReadProgressListener* listener,
@@ -127,7 +127,7 @@ ErrorCode DSRecordReader::advance(Ref<DSRecordStore> spare, DSReadProgressListen
     (void)storeCounters();
     return MatchSharedValues();
   });
-  return failure ? QMSetError(error::nextRecordNotRead, failure) : 0;
+  return withCause(error::nextRecordNotRead, failure);
 }
 
 ErrorCode DSRecordReader::readAhead(Ref<DSRecordStore> record, DSReadProgressListener* listener,

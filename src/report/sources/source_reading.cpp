@@ -47,7 +47,7 @@ ErrorCode DSDataSourceBase::RestoreVariables(DSRecordReader& reader, const FLVar
   const RDReportFormulaInterface::ReaderScope attached(*document_->GetFormulaInterface(), &reader);
   ErrorCode failure = current->Update(values ? values : GetFinalVariableValues());
   if (!failure) failure = FLUserFunctionLibraries::RestoreStates(GetSelf(), current->GetLibraryStates());
-  return failure ? QMSetError(error::variablesNotRestored, failure) : 0;
+  return withCause(error::variablesNotRestored, failure);
 }
 
 ErrorCode DSDataSourceBase::EvaluateVariables(DSRecordReader& reader, Ref<FLVariableValueSet>& newSet,

@@ -64,7 +64,7 @@ ErrorCode BuildSubreportSource(const RDSubreportObject& subreport, const DSRepor
   bool ready = false;
   const ErrorCode failure =
       guarded([&] { return buildSource(subreport, run, parent, how, false, source, ready); });
-  return failure ? QMSetError(error::subreportDataNotRead, failure) : 0;
+  return withCause(error::subreportDataNotRead, failure);
 }
 
 ErrorCode PrepareSubreportSource(const RDSubreportObject& subreport, const InstanceRun& run,
@@ -76,7 +76,7 @@ ErrorCode PrepareSubreportSource(const RDSubreportObject& subreport, const Insta
     return buildSource(subreport, run.parameters, parent, how, subreport.IsOnDemand(), source, ready);
   });
   if (source) source->ReleaseCaches();  // Nobody may read it soon.
-  return failure ? QMSetError(error::subreportDataNotRead, failure) : 0;
+  return withCause(error::subreportDataNotRead, failure);
 }
 
 }  // namespace vr

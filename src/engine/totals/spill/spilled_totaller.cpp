@@ -79,7 +79,7 @@ void DSSpilledTotaller::ClearRecordBuffer() {
 ErrorCode DSSpilledTotaller::AddSubtotal(const DSSubtotalHandle& subtotal) {
   ErrorCode failure = levels_[subtotal.GetLevel()]->Add(subtotal);
   if (!failure) failure = grids_->AddGrids(subtotal);
-  return failure ? QMSetError(error::storedSubtotalNotAdded, failure) : 0;
+  return withCause(error::storedSubtotalNotAdded, failure);
 }
 
 ErrorCode DSSpilledTotaller::addTree(const DSSubtotalHandle& subtotal) {
@@ -107,7 +107,7 @@ ErrorCode DSSpilledTotaller::CopyFrom(DSTotallerBase& totals, DSReadProgressList
   ErrorCode failure = totals.FindSubtotal({}, report);
   if (!failure) failure = report ? addTree(*report) : levels_[0]->subtotals.Append({0, 0, 0, kNoOffset});
   trim();
-  return failure ? QMSetError(error::sourceTotalsNotSpilled, failure) : 0;
+  return withCause(error::sourceTotalsNotSpilled, failure);
 }
 
 ErrorCode DSSpilledTotaller::SaveToStream(QMFileBase& file, uint32_t& start, uint32_t& length,

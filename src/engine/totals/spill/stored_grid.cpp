@@ -213,7 +213,7 @@ class StoredCrossTab final : public StoredGridKind {
 ErrorCode packGrid(const DSValueGrid& grid, const StoredGridKind& kind, uint16_t key, uint16_t version,
                    std::string& bytes) {
   const ErrorCode failure = GridPacker(grid, kind, bytes).pack(key, version);
-  return failure ? QMSetError(error::gridNotWritten, failure) : 0;
+  return withCause(error::gridNotWritten, failure);
 }
 
 ErrorCode unpackGrid(std::string_view bytes, uint16_t version, const StoredGridKind& kind,

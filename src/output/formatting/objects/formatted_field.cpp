@@ -151,7 +151,7 @@ bool PFFormattedFieldObject::IsBlank() const {
 
 ErrorCode PFFormattedFieldObject::ResolveFontColour(const FormulaContext& context) {
   const ErrorCode failure = GetReportObject().GetFontColour()->Evaluate(context, fontColour_);
-  return failure ? QMSetError(error::fieldNotFormatted, failure) : 0;
+  return withCause(error::fieldNotFormatted, failure);
 }
 
 ErrorCode PFFormattedFieldObject::Format(bool&, const FormatRequest& request) {

@@ -55,7 +55,7 @@ RDTextObject& PFFormattedTextObject::textObject() const {
 ErrorCode PFFormattedTextObject::Format(bool&, const FormatRequest& request) {
   continued_ = false;
   const ErrorCode failure = guarded([&] { return format(request); });
-  return failure ? QMSetError(error::textNotMeasured, failure) : 0;
+  return withCause(error::textNotMeasured, failure);
 }
 
 ErrorCode PFFormattedTextObject::format(const FormatRequest& request) {

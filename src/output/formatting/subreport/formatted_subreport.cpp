@@ -74,7 +74,7 @@ ErrorCode PFFormattedSubreportObject::Format(bool&, const FormatRequest& request
   continued_ = unsplittable_ = false;
   page_ = nullptr;
   const ErrorCode failure = guarded([&] { return format(request); });
-  return failure ? QMSetError(error::subreportNotFormatted, failure) : 0;
+  return withCause(error::subreportNotFormatted, failure);
 }
 
 ErrorCode PFFormattedSubreportObject::format(const FormatRequest& request) {

@@ -39,7 +39,7 @@ RDSubreportObject& PFFormattedSubreportCaption::subreport() const {
 ErrorCode PFFormattedSubreportCaption::Format(bool&, const FormatRequest& request) {
   continued_ = false;
   const ErrorCode failure = guarded([&] { return format(request); });
-  return failure ? QMSetError(error::subreportNotFormatted, failure) : 0;
+  return withCause(error::subreportNotFormatted, failure);
 }
 
 ErrorCode PFFormattedSubreportCaption::format(const FormatRequest& request) {

@@ -51,22 +51,22 @@ ErrorCode RDRichTextEditor::prepareUndo(EngineUndoVerb verb, const int32_t* data
 
 ErrorCode RDRichTextEditor::PrepareUndoForTyping(UndoState& state) {
   const ErrorCode failure = prepareUndo(EngineUndoVerb::Typing, nullptr, state);
-  return failure ? QMSetError(error::typingUndoFailed, failure) : 0;
+  return withCause(error::typingUndoFailed, failure);
 }
 ErrorCode RDRichTextEditor::PrepareUndoForDelete(EngineUndoVerb verb, UndoState& state) {
   const ErrorCode failure = prepareUndo(verb, nullptr, state);
-  return failure ? QMSetError(error::deleteUndoFailed, failure) : 0;
+  return withCause(error::deleteUndoFailed, failure);
 }
 ErrorCode RDRichTextEditor::PrepareUndoForFormat(UndoState& state) {
   const ErrorCode failure = prepareUndo(EngineUndoVerb::Format, nullptr, state);
-  return failure ? QMSetError(error::formatUndoFailed, failure) : 0;
+  return withCause(error::formatUndoFailed, failure);
 }
 ErrorCode RDRichTextEditor::PrepareUndoForInsert(int32_t data, UndoState& state) {
   return prepareUndo(EngineUndoVerb::Insertion, &data, state);
 }
 ErrorCode RDRichTextEditor::PrepareUndoForEmbed(UndoState& state) {
   const ErrorCode failure = prepareUndo(EngineUndoVerb::Embed, nullptr, state);
-  return failure ? QMSetError(error::insertFieldUndoFailed, failure) : 0;
+  return withCause(error::insertFieldUndoFailed, failure);
 }
 
 // ---- Undoing
