@@ -56,7 +56,7 @@ Status ChartStyleProxy::applyFont(ChartText which, const LogicalFont& font) {
   refuse(admits(Need::Ready));
   settings().font(which) = font.GetKey().toLogFont(-pixelsFromTwips(font.GetSize()));
   style().ApplyToGraph();
-  announceChart(object());
+  TellObjectChanged(object(), ChangeObjectContent);
   return {};
 }
 

@@ -6,11 +6,6 @@
 
 namespace vr {
 
-void announceChart(RDChartObject& chart) {
-  ReportObjectNotice notice(chart);
-  chart.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
-}
-
 void followData(RDChartObject& chart) {
   chart.UpdateStyleFromData();
   if (RDChartStyle* style = chart.GetChartStyle()) {
@@ -23,7 +18,7 @@ void followData(RDChartObject& chart) {
 void chartDataChanged(const ServedBody& caller, RDChartObject& chart) {
   followData(chart);
   caller.RecordChange();
-  announceChart(chart);
+  TellObjectChanged(chart, ChangeObjectContent);
 }
 
 RDChartStyle& ChartStyleProxy::style() const {
@@ -40,7 +35,7 @@ void ChartStyleProxy::changed(GraphPart part) {
     if (part == GraphPart::MarkerShape) chart->SetMarkerShape(settings().markerShape);
   }
   RecordChange();
-  announceChart(object());
+  TellObjectChanged(object(), ChangeObjectContent);
 }
 
 // The template has markers of its own, which give way to those that somebody has chosen.

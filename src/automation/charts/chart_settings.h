@@ -18,8 +18,7 @@ enum class GraphPart : uint8_t {
   None,
 };
 
-void announceChart(RDChartObject&);  // Tells the report that it has changed.
-void followData(RDChartObject&);     // Its graph and its default titles follow what it shows.
+void followData(RDChartObject&);  // Its graph and its default titles follow what it shows.
 // After a client has changed what a chart shows.
 void chartDataChanged(const ServedBody& caller, RDChartObject&);
 

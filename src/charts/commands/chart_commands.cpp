@@ -22,11 +22,6 @@ ErrorCode prepareStyle(RDChartStyle& style) {
   return 0;
 }
 
-void tellChartChanged(RDChartObject& chart) {
-  ReportObjectNotice notice(chart);
-  chart.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
-}
-
 }  // namespace
 
 // ---- Insert
@@ -103,7 +98,7 @@ ErrorCode ChartExpertCommand::restore(const State& state) {
   if (auto e = findObject(chart)) return e;
   chart->GetChartDefinition()->SetChartStyle(state.style);
   if (auto e = state.chart.restore(GetReportDefinition(), *chart)) return e;
-  tellChartChanged(*chart);
+  TellObjectChanged(*chart, ChangeObjectContent);
   return 0;
 }
 
@@ -130,7 +125,7 @@ ErrorCode ChartExpertCommand::Do() {
   if (auto e = keep(*chart, before_)) return e;
   if (auto e = guarded([&] { return change(*chart); }))
     return recoverFrom(steps_.abandon(e), document, [&] { return restore(before_); });
-  tellChartChanged(*chart);
+  TellObjectChanged(*chart, ChangeObjectContent);
   return 0;
 }
 
@@ -166,7 +161,7 @@ ErrorCode EditChartCommand::Do() {
   if (auto e = findObject(chart)) return e;
   chart->GetChartDefinition()->SetChartStyle(new_);
   chart->UpdateStyleFromData();
-  tellChartChanged(*chart);
+  TellObjectChanged(*chart, ChangeObjectContent);
   return 0;
 }
 
@@ -174,7 +169,7 @@ ErrorCode EditChartCommand::Undo() {
   RDChartObject* chart = nullptr;
   if (auto e = findObject(chart)) return e;
   chart->GetChartDefinition()->SetChartStyle(old_);
-  tellChartChanged(*chart);
+  TellObjectChanged(*chart, ChangeObjectContent);
   return 0;
 }
 

@@ -43,7 +43,7 @@ bool confirms(CWnd* parent, uint32_t question) {
 ErrorCode moveGrid(RDOlapGridObject& grid, const RDOlapCubeInfo& cube, CWnd* parent, bool* told) {
   grid.GetReportDefinition()->GetDocument()->GetRootDocument().ClearHistory();
   grid.NotifyDependents(HintValuesOutdated);
-  tellContentChanged(grid);
+  TellObjectChanged(grid, ChangeObjectContent);
   const ErrorCode result = grid.ChangeCube(cube);
   if (!result) return 0;
   QMReportError(result, parent);

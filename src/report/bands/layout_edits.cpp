@@ -22,11 +22,6 @@ bool inFormatEvent(const RDReportObject& object) {
   return object.GetSection() && object.GetSection()->IsInFormatEvent();
 }
 
-void tellAbout(RDReportDefinition& report, ChangeCode code, RDReportObject& object) {
-  ReportObjectNotice notice(object);
-  report.Changed(code, &notice);
-}
-
 // Within a label or a column: narrower, or else further left. None: it does not fit.
 std::optional<Rect> keptWithin(int32_t width, const RDReportObject& object, Rect rect) {
   if (rect.right <= width) return rect;
@@ -198,7 +193,7 @@ ErrorCode RDReportDefinition::PlaceObject(RDReportObject& object, RDSection& sec
 
 ErrorCode RDReportDefinition::SetFieldObjectValue(RDFieldObject& object, const RDFieldFormat& format) {
   if (auto e = object.SetFieldFormat(format)) return e;
-  if (!inFormatEvent(object)) tellAbout(*this, ChangeFieldFormat, object);
+  if (!inFormatEvent(object)) TellObjectChanged(object, ChangeFieldFormat);
   return 0;
 }
 
@@ -213,7 +208,7 @@ void RDReportDefinition::SetValueOfGroupNameObjects(RDFieldObject& model, const 
 
 ErrorCode RDReportDefinition::SetObjectProperty(RDReportObject& object, const RDFontColour& look) {
   if (auto e = setFontColour(object, look)) return e;
-  if (!inFormatEvent(object)) tellAbout(*this, ChangeObjectFont, object);
+  if (!inFormatEvent(object)) TellObjectChanged(object, ChangeObjectFont);
   return 0;
 }
 
@@ -226,12 +221,12 @@ ErrorCode RDReportDefinition::SetObjectFormat(RDReportObject& object, const RDRe
 
 void RDReportDefinition::SetTextAlignment(RDTextObject& text, VRAlignment alignment) {
   text.SetHorAlignment(alignment);
-  tellAbout(*this, ChangeTextAlignment, text);
+  TellObjectChanged(text, ChangeTextAlignment);
 }
 
 ErrorCode RDReportDefinition::RecropPicture(RDGraphicObject& picture, const PictureScale& scale) {
   if (auto e = guarded([&] { picture.ComputeCropScale(scale); })) return e;
-  tellAbout(*this, ChangeObjectContent, picture);
+  TellObjectChanged(picture, ChangeObjectContent);
   return 0;
 }
 

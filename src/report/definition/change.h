@@ -116,6 +116,7 @@ struct ReportObjectNotice : QMChangeData {
   explicit ReportObjectNotice(RDReportObject& object) : object(object) {}
   RDReportObject& object;
 };
+void TellObjectChanged(RDReportObject&, ChangeCode);  // tells its report, with such a notice
 struct ObjectChangeEvent : ReportObjectNotice {
   ObjectChangeEvent(RDReportObject& object, bool deleted) : ReportObjectNotice(object), deleted(deleted) {}
   bool deleted;

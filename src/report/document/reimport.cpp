@@ -140,8 +140,7 @@ void exchange(RDSubreportObject& object, RDReportDocument& old, RDReportDocument
   object.SetSubreportNumber(fresh.GetSubdocumentNumber());
   main.DestroySubdocument(old);
   fresh.SetModified(true);
-  ReportObjectNotice notice(object);
-  main.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
+  TellObjectChanged(object, ChangeObjectContent);
 }
 
 }  // namespace

@@ -112,10 +112,7 @@ void RDOleObject::OnItemChanged(uint32_t aspect) {
   if (!item_->GetExtentInTwips(natural, aspect)) natural = kSizeWithoutPicture;
   scale_.ClampCrop(natural);
   const Size size = scale_.Apply(natural);
-  if (size == GetSize()) {
-    ReportObjectNotice notice(*this);
-    return report->Changed(ChangeObjectContent, &notice);
-  }
+  if (size == GetSize()) return TellObjectChanged(*this, ChangeObjectContent);
   const Rect content = Rect{0, 0, size.cx, size.cy}.moved(GetPosition());
   const int32_t bottom = (*GetAdornment())->GetOuterRect(content).bottom;
   if (GetSection()->GetHeight() < bottom) report->SetSectionHeight(*GetSection(), bottom);

@@ -130,7 +130,7 @@ TEST_CASE("Without its server, a cross-tab follows what reading has learned of t
   RDGroupOptions options(group.GetGroupOptions());
   options.SetSortDirection(vrDescendingOrder);
   group.SetGroupOptions(options);
-  tellContentChanged(crossTab);
+  TellObjectChanged(crossTab, ChangeObjectContent);
 
   const Ref<DSValueGrid> grid = valuesOf(report, crossTab);
   std::string members;

@@ -10,11 +10,6 @@
 
 namespace vr {
 
-void tellContentChanged(RDGridObject& grid) {
-  ReportObjectNotice notice(grid);
-  grid.GetReportDefinition()->Changed(ChangeObjectContent, &notice);
-}
-
 GridLayoutCommand::GridLayoutCommand(RDReportDocument& report, const RDGridObject& grid, int32_t nameId)
     : ObjectCommand(report, nameId, grid), steps_(document) {}
 
@@ -69,7 +64,7 @@ ErrorCode GridContentsCommand::keep(RDGridObject& grid, State& state) const {
 
 ErrorCode GridContentsCommand::change(RDGridObject& grid) {
   if (after_) return restore(grid, *after_);
-  tellContentChanged(grid);
+  TellObjectChanged(grid, ChangeObjectContent);
   if (auto e = apply(grid)) return e;
   takeStylesFromData(GetReportDefinition());
   return 0;
@@ -80,7 +75,7 @@ ErrorCode GridContentsCommand::takeBack(RDGridObject& grid) {
 }
 
 ErrorCode GridContentsCommand::restore(RDGridObject& grid, const State& state) const {
-  tellContentChanged(grid);
+  TellObjectChanged(grid, ChangeObjectContent);
   if (auto e = state.layout.read(GetReportDefinition(),
                                  [&](QMArchive& archive) { return grid.LoadLayout(archive); }))
     return e;

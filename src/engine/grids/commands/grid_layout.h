@@ -12,9 +12,6 @@ namespace vr {
 class RDCrossTabObject;
 class RDGridObject;
 
-// Tells the report's views that the grid shows something else.
-void tellContentChanged(RDGridObject&);
-
 // Lays a grid out anew, after commands that have changed its objects.
 class GridLayoutCommand : public ObjectCommand {
  public:

@@ -225,8 +225,7 @@ ErrorCode FieldFollowers::restore(RDReportDefinition& report) const {
     if (element) {
       element->SetFieldFormat(format);
       text->InvalidateLayout();
-      ReportObjectNotice notice(*text);
-      report.Changed(ChangeTextFormat, &notice);
+      TellObjectChanged(*text, ChangeTextFormat);
       continue;
     }
     if (auto e = report.SetFieldObjectValue(*object, format)) return e;

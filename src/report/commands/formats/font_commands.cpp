@@ -127,8 +127,7 @@ class SetFontLooks : public ValueCommand<std::vector<FontLook>, ObjectCommand> {
         setLooks(*text.GetParagraphs()[i], {first, last}, &fonts[size_t(first - looks.begin())]);
     }
     if (auto e = text.OnParagraphsChanged()) return e;
-    ReportObjectNotice notice(text);
-    GetReportDefinition().Changed(ChangeObjectFont, &notice);
+    TellObjectChanged(text, ChangeObjectFont);
     return 0;
   }
 };
@@ -207,8 +206,7 @@ ErrorCode ChangeTextFormatCommand::set(const std::vector<int32_t>& alignments) {
   for (int32_t i = 0; i < text->GetParagraphs().GetSize(); ++i)
     text->GetParagraphs()[i]->EditFormat().alignment = alignments[std::min<size_t>(i, alignments.size() - 1)];
   if (auto e = text->OnParagraphsChanged()) return e;
-  ReportObjectNotice notice(*text);
-  GetReportDefinition().Changed(ChangeTextAlignment, &notice);
+  TellObjectChanged(*text, ChangeTextAlignment);
   return 0;
 }
 

@@ -63,8 +63,7 @@ ErrorCode ResetIndentsCommand::set(const std::vector<Indents>& indents) {
   for (int32_t i = 0; i < text->GetParagraphs().GetSize(); ++i)
     apply(indents[std::min<size_t>(i, indents.size() - 1)], text->GetParagraphs()[i]->EditFormat());
   if (auto e = text->OnParagraphsChanged()) return e;
-  ReportObjectNotice notice(*text);
-  GetReportDefinition().Changed(ChangeTextFormat, &notice);
+  TellObjectChanged(*text, ChangeTextFormat);
   return 0;
 }
 
