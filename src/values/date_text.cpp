@@ -22,9 +22,7 @@ std::optional<DateTime> FLParseDateTime(std::string_view text, FLDateTextMode mo
 
 std::optional<DateTime> FLDateTimeOfDays(double days) {
   const auto moment = systemTime(DATE(days));
-  if (!moment) return {};
-  return DateTime{QMDateToDayNumber(moment->wYear, moment->wMonth, moment->wDay),
-                  QMTimeToSeconds(moment->wHour, moment->wMinute, moment->wSecond)};
+  return moment ? std::optional(dateTimeOf(*moment)) : std::nullopt;
 }
 
 }  // namespace vr

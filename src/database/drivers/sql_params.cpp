@@ -157,23 +157,19 @@ Bytes parseTimestampParam(const DBParamDesc&, std::string_view text) {
   return paramBytes(SQLTimestamp{{int16_t(n[0]), n[1], n[2]}, {n[3], n[4], n[5]}, n[6]});
 }
 
-std::string withZeros(int64_t value, int width) {
-  return formatPadded(value, /*zeros=*/true, width);
-}
-
 std::string formatDateParam(std::string_view bytes) {
   const auto date = valueAs<SQLDate>(bytes.data());
-  return withZeros(date.year, 4) + '-' + withZeros(date.month, 2) + '-' + withZeros(date.day, 2);
+  return isoDate({date.year, date.month, date.day});
 }
 
 std::string formatTimeParam(std::string_view bytes) {
   const auto time = valueAs<SQLTime>(bytes.data());
-  return withZeros(time.hour, 2) + ':' + withZeros(time.minute, 2) + ':' + withZeros(time.second, 2);
+  return isoTime({time.hour, time.minute, time.second});
 }
 
 std::string formatTimestampParam(std::string_view bytes) {
   return formatDateParam(bytes) + ' ' + formatTimeParam(bytes.substr(sizeof(SQLDate))) + '.' +
-         withZeros(valueAs<SQLTimestamp>(bytes.data()).fraction, 3);
+         formatPadded(valueAs<SQLTimestamp>(bytes.data()).fraction, /*zeros=*/true, 3);
 }
 
 int32_t dayNumberOf(const SQLDate& date) {

@@ -213,6 +213,11 @@ TimeOfDay QMGetLocalTimeOfDay() {
   return {clock.wHour, clock.wMinute, clock.wSecond};
 }
 
+DateTime dateTimeOf(const SYSTEMTIME& clock) {
+  return {QMDateToDayNumber(clock.wYear, clock.wMonth, clock.wDay),
+          QMTimeToSeconds(clock.wHour, clock.wMinute, clock.wSecond)};
+}
+
 int32_t QMGetToday() {
   CalendarDate date = QMGetLocalDate();
   return QMDateToDayNumber(date.year, date.month, date.day);

@@ -6,6 +6,8 @@
 
 namespace vr {
 
+struct SYSTEMTIME;
+
 inline constexpr int32_t kNoDate = -1, kNoTime = -1, kSecondsPerDay = 86400;
 
 struct CalendarDate {
@@ -26,6 +28,7 @@ CalendarDate QMGetLocalDate();
 TimeOfDay QMGetLocalTimeOfDay();
 int32_t QMGetToday();
 int32_t QMGetNow();
+DateTime dateTimeOf(const SYSTEMTIME&);
 
 int32_t QMDateToDayNumber(int year, int month, int day);  // kNoDate for a date that does not exist
 CalendarDate QMDayNumberToDate(int32_t day);

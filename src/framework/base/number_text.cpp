@@ -90,6 +90,16 @@ std::string formatPadded(int64_t value, bool zeros, int width) {
   return text;
 }
 
+std::string isoDate(const CalendarDate& date) {
+  return formatPadded(date.year, true, 4) + '-' + formatPadded(date.month, true, 2) + '-' +
+         formatPadded(date.day, true, 2);
+}
+
+std::string isoTime(const TimeOfDay& time) {
+  return formatPadded(time.hour, true, 2) + ':' + formatPadded(time.minute, true, 2) + ':' +
+         formatPadded(time.second, true, 2);
+}
+
 std::string QMString::FormatDouble(double value, bool& negative, int decimals, bool inUnits) {
   if (!inUnits) value *= 0.01;
   negative = value < 0;

@@ -5,10 +5,14 @@
 #include <string>
 #include <string_view>
 
+#include "framework/base/date.h"
+
 namespace vr {
 
 // At least `width` characters, filled with zeros or blanks from the left.
 std::string formatPadded(int64_t value, bool zeros = false, int width = 0);
+std::string isoDate(const CalendarDate&);  // "2024-03-05"
+std::string isoTime(const TimeOfDay&);     // "14:05:09"
 
 namespace QMString {
 inline std::string FormatUnsignedPadded(uint16_t v, bool zeros, int width) {

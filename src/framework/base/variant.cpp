@@ -90,8 +90,8 @@ DateTime VariantToDateTime(const VARIANT& v) {
   auto t = systemTime(valueOf<DATE>(v, VT_DATE));
   if (!t) return {0, 0};
   bool timeOnly = t->wYear == 1899 && t->wMonth == 12 && t->wDay == 30;
-  return {timeOnly ? 0 : QMDateToDayNumber(t->wYear, t->wMonth, t->wDay),
-          QMTimeToSeconds(t->wHour, t->wMinute, t->wSecond)};
+  const DateTime moment = dateTimeOf(*t);
+  return {timeOnly ? 0 : moment.day, moment.seconds};
 }
 
 Variant DateToVariant(int32_t day) {

@@ -118,7 +118,7 @@ std::string SummaryInfo::GetEditTimeText() const {
 
 int32_t SummaryInfo::GetCreateTime() const {
   std::optional<SYSTEMTIME> local = localTimeOf(Created);
-  return local ? QMDateToDayNumber(local->wYear, local->wMonth, local->wDay) : kNoDate;
+  return local ? dateTimeOf(*local).day : kNoDate;
 }
 
 // ---- The picture

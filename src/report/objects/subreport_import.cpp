@@ -17,9 +17,7 @@ constexpr RecordForm<Info> kForm{322, 0x700, 2, kSteps};
 
 DateTime dayAndSecondsOf(FILETIME stamp) {
   const std::optional<SYSTEMTIME> local = localTime(stamp);
-  if (!local) return {0, 0};
-  return {QMDateToDayNumber(local->wYear, local->wMonth, local->wDay),
-          QMTimeToSeconds(local->wHour, local->wMinute, local->wSecond)};
+  return local ? dateTimeOf(*local) : DateTime{0, 0};
 }
 
 }  // namespace

@@ -17,9 +17,8 @@ constexpr VarType kNumberVariants[] = {VT_EMPTY, VT_I1,  VT_I2,   VT_I4, VT_I8, 
 std::optional<DBConvertedValue> convertedMoment(DATE date) {
   const auto moment = systemTime(date);
   if (!moment) return {};
-  const bool hasDay = date <= -1 || date >= 1;
-  const DateTime value{hasDay ? QMDateToDayNumber(moment->wYear, moment->wMonth, moment->wDay) : 0,
-                       QMTimeToSeconds(moment->wHour, moment->wMinute, moment->wSecond)};
+  DateTime value = dateTimeOf(*moment);
+  if (const bool hasDay = date <= -1 || date >= 1; !hasDay) value.day = 0;
   return DBConvertedValue{FieldType::DateTime, ValueBytes::Of(value)};
 }
 

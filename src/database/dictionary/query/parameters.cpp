@@ -15,6 +15,7 @@
 #include "database/drivers/sql_text_api.h"
 #include "framework/app/message.h"
 #include "framework/base/date.h"
+#include "framework/base/number_text.h"
 #include "framework/base/text.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
@@ -63,23 +64,16 @@ std::string recordOf(const RDPromptingVarFieldDefinition& parameter) {
   return record + inRoom("");
 }
 
-std::string digits(int64_t number, size_t least) {
-  std::string text = std::to_string(number);
-  return text.size() < least ? std::string(least - text.size(), '0') + text : text;
-}
-
 CalendarDate dateOf(int32_t day) {
   return day == kNoDate ? CalendarDate() : QMDayNumberToDate(day);
 }
 
 std::string dateText(int32_t day) {
-  const CalendarDate date = dateOf(day);
-  return digits(date.year, 4) + "-" + digits(date.month, 2) + "-" + digits(date.day, 2);
+  return isoDate(dateOf(day));
 }
 
 std::string timeText(int32_t seconds) {
-  const TimeOfDay time = seconds == kNoTime ? TimeOfDay() : QMSecondsToTime(seconds);
-  return digits(time.hour, 2) + ":" + digits(time.minute, 2) + ":" + digits(time.second, 2);
+  return isoTime(seconds == kNoTime ? TimeOfDay() : QMSecondsToTime(seconds));
 }
 
 std::string fixedNumber(double value, int decimals) {
@@ -151,8 +145,8 @@ std::string FormatParameterValue(const DictParameterValue& parameter, FieldType 
     case FieldType::Date: {
       const CalendarDate date = dateOf(valueAs<int32_t>(value));
       if (date == CalendarDate()) return "Date (0, 0, 0)";
-      return "Date (" + std::to_string(date.year) + ", " + digits(date.month, 2) + ", " +
-             digits(date.day, 2) + ")";
+      return "Date (" + std::to_string(date.year) + ", " + formatPadded(date.month, true, 2) + ", " +
+             formatPadded(date.day, true, 2) + ")";
     }
     case FieldType::Time: return timeText(valueAs<int32_t>(value));
     case FieldType::DateTime: {

@@ -25,11 +25,6 @@ SYSTEMTIME pickedTime(DateTime moment) {
           .wSecond = time.second};
 }
 
-DateTime momentOf(const SYSTEMTIME& picked) {
-  return {QMDateToDayNumber(picked.wYear, picked.wMonth, picked.wDay),
-          QMTimeToSeconds(picked.wHour, picked.wMinute, picked.wSecond)};
-}
-
 }  // namespace
 
 CWnd& ValueInput::field() const {
@@ -97,10 +92,10 @@ void ValueInput::SetFocus() {
 
 std::string ValueInput::GetText() const {
   if (!IsPicking()) return field().GetWindowText();
-  DateTime picked = momentOf(picker(ids_.date).GetTime());
+  DateTime picked = dateTimeOf(picker(ids_.date).GetTime());
   if (type_ == FieldType::Date) return ParameterValueText(type_, ValueBytes::Of(picked.day));
   if (type_ == FieldType::Time) return ParameterValueText(type_, ValueBytes::Of(picked.seconds));
-  picked.seconds = momentOf(picker(ids_.time).GetTime()).seconds;
+  picked.seconds = dateTimeOf(picker(ids_.time).GetTime()).seconds;
   return ParameterValueText(type_, ValueBytes::Of(picked));
 }
 
@@ -120,7 +115,7 @@ void ValueInput::showPicked(std::string_view text) {
   bool isValue = false;
   const ValueBytes value = FLValue::FromText(type_, text, &isValue);
   if (!isValue) return;
-  DateTime moment = momentOf(picker(ids_.date).GetTime());
+  DateTime moment = dateTimeOf(picker(ids_.date).GetTime());
   if (type_ == FieldType::DateTime) {
     moment = valueAs<DateTime>(value.data());
     picker(ids_.time).SetTime(pickedTime(moment));

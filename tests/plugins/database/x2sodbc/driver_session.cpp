@@ -12,20 +12,6 @@
 namespace vr {
 namespace {
 
-std::string twoDigits(int number) {
-  return formatPadded(number, true, 2);
-}
-
-std::string isoDate(int32_t day) {
-  const CalendarDate date = QMDayNumberToDate(day);
-  return formatPadded(date.year, true, 4) + '-' + twoDigits(date.month) + '-' + twoDigits(date.day);
-}
-
-std::string isoTime(int32_t seconds) {
-  const TimeOfDay time = QMSecondsToTime(seconds);
-  return twoDigits(time.hour) + ':' + twoDigits(time.minute) + ':' + twoDigits(time.second);
-}
-
 std::string inHexadecimal(std::string_view bytes) {
   std::string text;
   for (const uint8_t byte : bytes) text += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
@@ -43,10 +29,11 @@ std::string slotAsText(SQLDataFile file, FieldType type, const std::byte* slot) 
     case FieldType::Currency:
       return {digits,
               std::to_chars(digits, std::end(digits), valueAs<double>(slot), std::chars_format::fixed).ptr};
-    case FieldType::Date: return isoDate(valueAs<int32_t>(slot));
-    case FieldType::Time: return isoTime(valueAs<int32_t>(slot));
+    case FieldType::Date: return isoDate(QMDayNumberToDate(valueAs<int32_t>(slot)));
+    case FieldType::Time: return isoTime(QMSecondsToTime(valueAs<int32_t>(slot)));
     case FieldType::DateTime:
-      return isoDate(valueAs<DateTime>(slot).day) + ' ' + isoTime(valueAs<DateTime>(slot).seconds);
+      return isoDate(QMDayNumberToDate(valueAs<DateTime>(slot).day)) + ' ' +
+             isoTime(QMSecondsToTime(valueAs<DateTime>(slot).seconds));
     case FieldType::String: return std::string(valueText(slot));
     default:
       REQUIRE(sqlDriver().SQLFetchPersistentMemoField(file, slot, type, memo) == 0);
