@@ -14,10 +14,6 @@ constexpr bool isBroken(VRLineStyle style) {
   return style == vrLSDashLine || style == vrLSDotLine;
 }
 
-void growTo(RDSection& section, int32_t bottom) {
-  if (bottom > section.GetHeight()) section.GetReportDefinition()->SetSectionHeight(section, bottom);
-}
-
 }  // namespace
 
 // ---- What lines and boxes share
@@ -34,8 +30,8 @@ Status DrawingProxy::span(Point start, Point end) {
   start = limitedPoint(start);
   end = limitedPoint(end);
   RecordChange();
-  growTo(first, start.y);
-  growTo(last, end.y);
+  first.GrowTo(start.y);
+  last.GrowTo(end.y);
   drawing.RecomputeSpan(&first, drawing.GetPosition());
   const Rect rect{start.x, start.y, end.x, drawing.GetContentRect().bottom + end.y - drawing.endPoint.y};
   if (auto e = first.GetReportDefinition()->MoveObject(drawing, rect)) return e;

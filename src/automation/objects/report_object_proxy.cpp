@@ -124,9 +124,8 @@ Status RDReportObjectProxy::ApplyAdornment(const RDAdornmentType& border) {
                       std::max(std::min(before.top, 0) - outer.top, 0)};
   if (inwards != Point{})
     if (auto e = report.MoveObject(object, object.GetContentRect().moved(inwards))) return e;
-  RDSection& section = *object.GetSection();
-  const int32_t bottom = border->GetOuterRect(object.GetContentRect()).bottom;
-  if (!object.IsDrawingObject() && bottom > section.GetHeight()) report.SetSectionHeight(section, bottom);
+  if (!object.IsDrawingObject())
+    object.GetSection()->GrowTo(border->GetOuterRect(object.GetContentRect()).bottom);
   if (!isInFormatEvent()) tellObjectMoved(notice);
   return {};
 }

@@ -20,14 +20,12 @@ constexpr int32_t PictureScale::*scaleOf(RDGraphicObjectProxy::Axis axis) {
 // The section grows with a picture that gets higher.
 Status RDGraphicObjectProxy::apply(const PictureScale& scale, Axis changed) {
   RDGraphicObject& picture = object();
-  RDReportDefinition& report = *picture.GetReportDefinition();
   RDSection& section = *picture.GetSection();
   RecordChange();
   ObjectSectionNotice notice(picture, &section, picture.GetFullRect(), picture.HasVariableLook(), 1);
   picture.ComputeCropScale(scale);
   tellObjectMoved(notice);
-  const int32_t bottom = picture.GetContentRect().bottom;
-  if (changed == Axis::Vertical && bottom > section.GetHeight()) report.SetSectionHeight(section, bottom);
+  if (changed == Axis::Vertical) section.GrowTo(picture.GetContentRect().bottom);
   return {};
 }
 

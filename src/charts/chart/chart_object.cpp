@@ -128,11 +128,4 @@ bool RDChartObject::DrawContent(QMDrawContext& context, Point offset, std::optio
   return true;
 }
 
-ErrorCode RDChartObject::WriteBounds(QMTSLVStream& stream) {
-  return writeBoundsRecord(stream, [&] {
-    if (auto e = writeDataKind(stream)) return e;
-    return writeNameInPage(stream);
-  });
-}
-
 }  // namespace vr

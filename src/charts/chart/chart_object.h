@@ -33,7 +33,6 @@ class RDChartObject : public RDAnalysisObject {
   ErrorCode UpdateAfterChange() override;  // A chart does not stay in a page header or footer.
   bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
-  ErrorCode WriteBounds(QMTSLVStream&) override;
   ErrorCode SerializeEx(QMArchive&) override;  // Reads the older form: older_charts.cpp.
 
  protected:

@@ -201,6 +201,13 @@ ErrorCode RDAnalysisObject::writeDataKind(QMTSLVStream& stream) const {
   return stream.WriteByte(0);
 }
 
+ErrorCode RDAnalysisObject::WriteBounds(QMTSLVStream& stream) {
+  return writeBoundsRecord(stream, [&] {
+    if (auto e = writeDataKind(stream)) return e;
+    return writeNameInPage(stream);
+  });
+}
+
 // ---- Its drawings
 
 ErrorCode RDAnalysisObject::DiscardValues() {

@@ -51,6 +51,7 @@ class RDAnalysisObject : public RDGraphicObject, public AnalysisContents {
   AnalysisData GetAnalysisData() const override;
   ErrorCode UpdateAfterChange() override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
+  ErrorCode WriteBounds(QMTSLVStream&) override;
   ErrorCode StoreToArchive(QMArchive&) override;
   ErrorCode LoadFromArchive(QMArchive&, const DataObject*, RDSection*) override;
 
@@ -61,14 +62,13 @@ class RDAnalysisObject : public RDGraphicObject, public AnalysisContents {
   // An empty definition of the kind; without a report it is filled from records.
   virtual Ref<RDAnalysisObjectDefinition> makeDefinition(RDReportDefinition*) const = 0;
 
-  ErrorCode writeDataKind(QMTSLVStream&) const;
-
   ErrorCode SaveFields(QMTSLVStream&) override;
   ErrorCode LoadFromStream(QMTSLVStream&) override;
   ErrorCode SaveParts(QMTSLVStream&) override;
   ErrorCode LoadParts(QMTSLVStream&, RDSection*) override;
 
  private:
+  ErrorCode writeDataKind(QMTSLVStream&) const;
   void follow(RDAreaPair*);
   void placeIn(RDSection*);
 

@@ -38,13 +38,6 @@ bool RDMapObject::DrawContent(QMDrawContext& context, Point offset, std::optiona
   return true;
 }
 
-ErrorCode RDMapObject::WriteBounds(QMTSLVStream& stream) {
-  return writeBoundsRecord(stream, [&] {
-    if (auto e = writeDataKind(stream)) return e;
-    return writeNameInPage(stream);
-  });
-}
-
 void registerMapClasses() {
   static constexpr ArchivedClass kMapClasses[] = {archived<RDMapObject>("RDMapObject")};
   registerArchivedClasses(kMapClasses);

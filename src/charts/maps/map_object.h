@@ -24,7 +24,6 @@ class RDMapObject : public RDAnalysisObject {
   const ObjectKind& kind() const override { return kMapObjectKind; }
   bool DrawContent(QMDrawContext&, Point offset, std::optional<Color> text) override;
   ErrorCode CreateFormattedObject(std::unique_ptr<PFFormattedObject>&, DSRecordReader&) override;
-  ErrorCode WriteBounds(QMTSLVStream&) override;
 
  protected:
   Ref<RDAnalysisObjectDefinition> makeDefinition(RDReportDefinition* report) const override {

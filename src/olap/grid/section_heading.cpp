@@ -60,8 +60,8 @@ RDSectHeadText::RDSectHeadText(RDOlapGridSectionHeadingObject& heading, std::str
 }
 
 RDReportObject* RDSectHeadText::GetOwningGridObject() const {
-  auto* container = dynamic_cast<RDObjectContainerRef*>(GetContainerRef());
-  return container && container->GetContainer() ? container->GetContainer()->GetOwningGridObject() : nullptr;
+  const RDReportObject* heading = ContainerOf(*this);
+  return heading ? heading->GetOwningGridObject() : nullptr;
 }
 
 void RDSectHeadText::SetSize(Size size) {

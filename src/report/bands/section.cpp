@@ -206,6 +206,10 @@ const std::string& RDSection::GetXmlTagName() {
 
 // ---- Height and options
 
+void RDSection::GrowTo(int32_t height) {
+  if (height > GetHeight()) GetReportDefinition()->SetSectionHeight(*this, height);
+}
+
 void RDSection::SetHeight(int32_t height) {
   height_.set(std::clamp(height, 0, kLongestDesignLength), IsInFormatEvent());
 }

@@ -18,7 +18,7 @@ ErrorCode KeptObject::keep(RDReportObject& object) {
   if (!report || !object.CanCopy() || object.IsSubreportObject()) return QMSetError(error::notSupported);
   KeptObject kept;
   if (auto e = kept.place_.keep(object, report->GetObjectLocation(object))) return e;
-  if (kept.location().cell != ObjectLocation().cell) return QMSetError(error::notSupported);
+  if (kept.location().isInGrid()) return QMSetError(error::notSupported);
 
   auto data = std::make_shared<COleDataSource>();
   if (auto e = object.CopyToDataSource(*data, {})) return e;

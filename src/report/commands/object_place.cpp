@@ -93,7 +93,7 @@ ErrorCode ObjectPlace::apply(RDReportObject& object) const {
   // A grid places its objects itself, and what is resized there takes others along.
   if (GridContents* grid = grid_ ? gridOf(object) : nullptr)
     grid->SetSizes(*grid_);
-  else if (location_.cell == ObjectLocation().cell)
+  else if (!location_.isInGrid())
     object.SetRect(rect_);
   else
     object.SetSize(rect_.size());

@@ -87,6 +87,11 @@ void RDObjectContainerRef::OnDependencyChanged(QMObject* source, int32_t hint, i
   if (hint == HintDeleted && source == container_) SetContainer(nullptr);
 }
 
+RDReportObject* ContainerOf(const RDReportObject& object) {
+  const auto* place = dynamic_cast<const RDObjectContainerRef*>(object.GetContainerRef());
+  return place ? place->GetContainer() : nullptr;
+}
+
 Point RDObjectContainerRef::GetPosition() const {
   return container_ ? container_->GetPosition() + GetOffset() : GetOffset();
 }

@@ -84,6 +84,7 @@ class RDObjectContainerRef : public RDPlacedContainerRef {
  private:
   RDReportObject* container_ = nullptr;
 };
+RDReportObject* ContainerOf(const RDReportObject&);  // null for one that lies in no other
 
 class RDGridObjectContainerRef : public RDObjectContainerRef {
  public:

@@ -342,6 +342,14 @@ bool RDFieldObject::DrawContent(QMDrawContext& context, Point offset, std::optio
 
 // ---- In a cell
 
+bool ResizeInGrid(RDReportObject& object, Size size) {
+  auto* grid = dynamic_cast<GridCellOwner*>(object.GetOwningGridObject());
+  if (!grid) return false;
+  const Rect rect{0, 0, limitedLength(size.cx), limitedLength(size.cy)};
+  grid->ResizeCell(object, rect.moved(object.GetPosition()));
+  return true;
+}
+
 RDFieldObjectInCrossTab::RDFieldObjectInCrossTab(RDReportObject& grid, RDFieldDefinition* field,
                                                  LogicalFont* font, Color colour)
     : RDFieldObject(grid.GetSection(), field, font, colour) {
@@ -350,15 +358,11 @@ RDFieldObjectInCrossTab::RDFieldObjectInCrossTab(RDReportObject& grid, RDFieldDe
 }
 
 RDReportObject* RDFieldObjectInCrossTab::GetOwningGridObject() const {
-  auto* container = dynamic_cast<RDObjectContainerRef*>(GetContainerRef());
-  return container ? container->GetContainer() : nullptr;
+  return ContainerOf(*this);
 }
 
 void RDFieldObjectInCrossTab::SetSize(Size size) {
-  if (auto* grid = dynamic_cast<GridCellOwner*>(GetOwningGridObject()))
-    grid->ResizeCell(*this, Rect{0, 0, limitedLength(size.cx), limitedLength(size.cy)}.moved(GetPosition()));
-  else
-    RDFieldObject::SetSize(size);
+  if (!ResizeInGrid(*this, size)) RDFieldObject::SetSize(size);
 }
 
 void RDFieldObjectInCrossTab::onFieldDeleted() {

@@ -112,6 +112,8 @@ class GridCellOwner {
  protected:
   ~GridCellOwner() = default;
 };
+// Asks the grid that has the object in a cell. Answers false if there is none.
+bool ResizeInGrid(RDReportObject&, Size);
 
 class RDFieldObjectInCrossTab : public RDFieldObject {
  public:

@@ -178,8 +178,7 @@ ErrorCode RDHorizontalGuideline::AlignBaselineObjects() {
   for (RDReportObject* object : objects) {
     const int32_t down = GetPosition() - object->GetBaselineOrHeight() - object->GetPosition().y;
     if (!down) continue;
-    const int32_t bottom = object->GetFullRect().bottom + down;
-    if (section->GetHeight() < bottom) report->SetSectionHeight(*section, bottom);
+    section->GrowTo(object->GetFullRect().bottom + down);
     result = report->MoveObject(*object, object->GetContentRect().moved({0, down}));
     object->OnMoved();
   }

@@ -114,8 +114,7 @@ void RDOleObject::OnItemChanged(uint32_t aspect) {
   const Size size = scale_.Apply(natural);
   if (size == GetSize()) return TellObjectChanged(*this, ChangeObjectContent);
   const Rect content = Rect{0, 0, size.cx, size.cy}.moved(GetPosition());
-  const int32_t bottom = (*GetAdornment())->GetOuterRect(content).bottom;
-  if (GetSection()->GetHeight() < bottom) report->SetSectionHeight(*GetSection(), bottom);
+  GetSection()->GrowTo((*GetAdornment())->GetOuterRect(content).bottom);
   if (auto e = report->MoveObject(*this, content)) report->ReportError(e);
 }
 

@@ -43,6 +43,7 @@ struct InstanceRun;
 struct ObjectLocation {
   uint16_t section = 0xFFFF, place = 0xFFFF;
   std::array<uint16_t, 4> cell{0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF};  // within a grid
+  bool isInGrid() const { return cell != ObjectLocation().cell; }
   bool operator==(const ObjectLocation&) const = default;
 };
 

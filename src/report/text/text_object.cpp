@@ -325,15 +325,11 @@ std::unique_ptr<RDTextObjectInCrossTab> RDTextObjectInCrossTab::CreateInCrossTab
 }
 
 RDReportObject* RDTextObjectInCrossTab::GetOwningGridObject() const {
-  auto* container = dynamic_cast<RDObjectContainerRef*>(GetContainerRef());
-  return container ? container->GetContainer() : nullptr;
+  return ContainerOf(*this);
 }
 
 void RDTextObjectInCrossTab::SetSize(Size size) {
-  if (auto* grid = dynamic_cast<GridCellOwner*>(GetOwningGridObject()))
-    grid->ResizeCell(*this, Rect{0, 0, limitedLength(size.cx), limitedLength(size.cy)}.moved(GetPosition()));
-  else
-    RDTextObject::SetSize(size);
+  if (!ResizeInGrid(*this, size)) RDTextObject::SetSize(size);
 }
 
 }  // namespace vr

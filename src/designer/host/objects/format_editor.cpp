@@ -55,22 +55,18 @@ class HeldObjects {
 
 // ---- Lines and boxes
 
-void makeRoom(RDSection& section, int32_t height) {
-  if (height > section.GetHeight()) section.GetReportDefinition()->SetSectionHeight(section, height);
-}
-
 // A new width may reach beyond the sections in which the object begins and ends.
 ErrorCode makeRoomFor(RDDrawingObject& object) {
   const Rect full = object.GetFullRect();
   if (const auto* line = dynamic_cast<const RDLineObject*>(&object)) {
-    if (line->IsHorizontal()) makeRoom(*object.GetSection(), full.bottom);
+    if (line->IsHorizontal()) object.GetSection()->GrowTo(full.bottom);
     return 0;
   }
   const int32_t width = (*object.GetAdornment())->lineWidth;
-  makeRoom(*object.GetSection(), full.height() > 2 * width ? full.top + width : full.bottom);
+  object.GetSection()->GrowTo(full.height() > 2 * width ? full.top + width : full.bottom);
   RDSection* const end = object.GetEndSection();
   if (!end || end == object.GetSection() || object.endPoint.y >= width) return 0;
-  makeRoom(*end, width);
+  end->GrowTo(width);
   return MoveResizeCommand(
              *object.GetReportDefinition()->GetDocument(), object,
              MoveResizeRequest{

@@ -102,10 +102,8 @@ ErrorCode ChangeAdornmentCommand::Do() {
   return steps_.run(std::make_unique<MoveResizeCommand>(GetDocument(), *object, request));
 }
 
-// The border gives a grid its size, and a section does not shrink below the grid that stands in it.
 ErrorCode ChangeAdornmentCommand::Undo() {
-  const bool isInGrid = location_.cell != ObjectLocation().cell;
-  return steps_.undo(isInGrid ? CommandSteps::Order::FirstToLast : CommandSteps::Order::LastToFirst);
+  return undoGrowing(steps_, location_);
 }
 
 // ---- Highlighting

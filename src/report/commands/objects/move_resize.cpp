@@ -84,10 +84,8 @@ ErrorCode MoveResizeCommand::resizeInGrid(RDReportObject& object) {
   return move(object, rect);
 }
 
-// A section does not shrink below the grid that stands in it.
 ErrorCode MoveResizeCommand::Undo() {
-  const bool isInGrid = location_.cell != ObjectLocation().cell;
-  return steps_.undo(isInGrid ? CommandSteps::Order::FirstToLast : CommandSteps::Order::LastToFirst);
+  return undoGrowing(steps_, location_);
 }
 
 ErrorCode MoveResizeCommand::move(const RDReportObject& object, const Rect& rect,

@@ -57,4 +57,9 @@ ErrorCode growSection(CommandSteps& steps, RDReportDocument& report, const RDSec
   return cause ? QMSetError(failure, cause) : 0;
 }
 
+ErrorCode undoGrowing(CommandSteps& steps, const ObjectLocation& location) {
+  return steps.undo(location.isInGrid() ? CommandSteps::Order::FirstToLast
+                                        : CommandSteps::Order::LastToFirst);
+}
+
 }  // namespace vr

@@ -43,5 +43,8 @@ class SectionHeightCommand : public SectionCommand {
 // the answer is `failure`, with its cause.
 ErrorCode growSection(CommandSteps&, RDReportDocument&, const RDSection&, std::optional<int32_t> height,
                       ErrorCode failure, uint16_t tag = 0);
+// Undoes such steps for an object. Those for one in a grid go from first to last: a section does not shrink
+// below the grid that stands in it.
+ErrorCode undoGrowing(CommandSteps&, const ObjectLocation&);
 
 }  // namespace vr
