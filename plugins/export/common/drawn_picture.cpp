@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "platform/base/units.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/metafile.h"
 
 namespace vr {
 
 std::optional<Bitmap> bitmapOf(const ExportPicture& picture) {
-  constexpr int64_t kDpi = 288, kTwipsPerInch = 1440;
+  constexpr int64_t kDpi = 288;
   const std::string_view bytes(static_cast<const char*>(picture.bytes), picture.length);
   if (picture.kind != ExportPictureKind::Metafile) return readPicture(bytes);
   const auto metafile = Metafile::read(bytes);

@@ -1,5 +1,6 @@
 #include "plugins/export/k7mpdf/pdf_job.h"
 
+#include "platform/base/units.h"
 #include "platform/draw/dc.h"
 #include "plugins/export/common/pages/safe_link.h"
 
@@ -31,7 +32,6 @@ void PdfJob::handOver() {
 }
 
 void PdfJob::choosePaper(const PageContent& page) {
-  constexpr int kTwipsPerInch = 1440;
   const Size paper{page.leftMargin + page.printable.cx + page.rightMargin,
                    page.topMargin + page.printable.cy + page.bottomMargin};
   if (target_ && target_->device().paper == paper) return;

@@ -5,6 +5,7 @@
 
 #include "framework/base/number_text.h"
 #include "output/export/grid_api.h"
+#include "platform/base/units.h"
 #include "plugins/export/common/format_library.h"
 
 namespace vr {
@@ -27,7 +28,6 @@ enum : uint32_t {  // in the resources
 };
 }
 
-constexpr double kTwipsPerInch = 1440;
 constexpr uint16_t kDescending = 1;  // a VRSortDirection
 
 std::string given(const char* text) {
@@ -35,7 +35,8 @@ std::string given(const char* text) {
 }
 
 std::string inches(int32_t twips) {
-  return formatMessage(definitionText::InInches, {formatNumber(twips / kTwipsPerInch, 2, true)}).value_or("");
+  return formatMessage(definitionText::InInches, {formatNumber(double(twips) / kTwipsPerInch, 2, true)})
+      .value_or("");
 }
 
 std::string nameOf(const ExportAreaInfo& area, size_t section) {

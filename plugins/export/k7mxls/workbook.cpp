@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "plugins/export/common/drawn_picture.h"
 #include "plugins/export/common/failure.h"
@@ -18,7 +19,6 @@ namespace {
 
 constexpr size_t kMostCharacters = 32'767;  // in a cell
 constexpr size_t kMostLooks = 60'000;       // a file can hold few more
-constexpr double kTwipsPerPoint = 20, kTwipsPerPixel = 15;
 
 // Colours of the report have red in the lowest byte.
 lxw_color_t sheetColour(uint32_t colour) {
@@ -38,7 +38,7 @@ uint8_t among(const uint8_t (&values)[count], size_t index) {
 
 double pointsOfRow(int32_t twips) {
   constexpr double kHighest = 409;
-  return std::min(twips / kTwipsPerPoint, kHighest);
+  return std::min(double(twips) / kTwipsPerPoint, kHighest);
 }
 
 // As much as a cell can hold. Its lines end in LF alone.
@@ -156,13 +156,13 @@ void Workbook::keepHeight() {
 void Workbook::picture(uint16_t column, const ExportPicture& picture) {
   std::optional<Bitmap> bitmap = bitmapOf(picture);
   if (!bitmap) return;
-  bitmap->dpiX = bitmap->dpiY = 96;
+  bitmap->dpiX = bitmap->dpiY = kScreenDpi;
   const std::string png = writePng(*bitmap);
   setHeight(picture.height);
   keepHeight();
   lxw_image_options options{};
-  options.x_scale = picture.width / kTwipsPerPixel / bitmap->width();
-  options.y_scale = picture.height / kTwipsPerPixel / bitmap->height();
+  options.x_scale = double(picture.width) / kTwipsPerPixel / bitmap->width();
+  options.y_scale = double(picture.height) / kTwipsPerPixel / bitmap->height();
   check(worksheet_insert_image_buffer_opt(
       current_, row_, column, reinterpret_cast<const unsigned char*>(png.data()), png.size(), &options));
 }
@@ -177,7 +177,7 @@ lxw_format* Workbook::formatOf(const CellLook& look) {
     format_set_num_format(format, look.numberFormat.c_str());
   if (!look.face.empty() && look.face.size() < LXW_FORMAT_FIELD_LEN)
     format_set_font_name(format, look.face.c_str());
-  if (look.height > 0) format_set_font_size(format, look.height / kTwipsPerPoint);
+  if (look.height > 0) format_set_font_size(format, double(look.height) / kTwipsPerPoint);
   if (look.bold) format_set_bold(format);
   if (look.italic) format_set_italic(format);
   if (look.underline) format_set_underline(format, LXW_UNDERLINE_SINGLE);

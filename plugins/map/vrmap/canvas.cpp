@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/base/units.h"
 #include "platform/draw/scripts.h"
 
 namespace vr::maps {
@@ -68,10 +69,10 @@ Canvas::Canvas(const Arguments& given, Size window) : Canvas(contextOf(given), b
 
 Canvas::Canvas(CDC& dc, const Rect& box, Size window) : dc_(dc) {
   // Pictures are shown half as large as they are printed.
-  constexpr double kHundredthsAnInch = 2540, kDetailsAnInch = 150;
+  constexpr double kDetailsAnInch = 150;
   const double scale = std::min(double(box.width()) / window.cx, double(box.height()) / window.cy);
-  const double unitsX = dc.GetDeviceCaps(LOGPIXELSX) / kHundredthsAnInch;
-  const double unitsY = dc.GetDeviceCaps(LOGPIXELSY) / kHundredthsAnInch;
+  const double unitsX = dc.GetDeviceCaps(LOGPIXELSX) / double(kHundredthsPerInch);
+  const double unitsY = dc.GetDeviceCaps(LOGPIXELSY) / double(kHundredthsPerInch);
   const auto round = [](double v) {
     return int32_t(std::lround(v));
   };
@@ -84,7 +85,7 @@ Canvas::Canvas(CDC& dc, const Rect& box, Size window) : dc_(dc) {
   dc.SetBkOpaque(false);
   dc.SetWindingFill(true);
   dc.SetTextAlign(TA_LEFT | TA_TOP);
-  detail_ = kHundredthsAnInch / kDetailsAnInch / scale;
+  detail_ = kHundredthsPerInch / kDetailsAnInch / scale;
 }
 
 Canvas::~Canvas() {

@@ -1,3 +1,4 @@
+#include "platform/base/units.h"
 #include "plugins/text/vrpaig80/exports.h"
 
 namespace vr::textEngine {
@@ -64,8 +65,9 @@ void pgSetEmbedBounds(EngineDocument* reference, int32_t number, const EngineRan
     Document& document = Document::from(reference);
     const auto [embed, offset] = embedAt(document, range, number);
     if (!embed) return;
-    embed->record.width = MulDiv(bounds->right - bounds->left, 1440, document.horizontalResolution());
-    embed->record.height = MulDiv(bounds->bottom - bounds->top, 1440, document.verticalResolution());
+    embed->record.width =
+        MulDiv(bounds->right - bounds->left, kTwipsPerInch, document.horizontalResolution());
+    embed->record.height = MulDiv(bounds->bottom - bounds->top, kTwipsPerInch, document.verticalResolution());
     const Range place{offset, offset + kEmbedCharacters};
     document.text.exchange(place, document.text.copy(place));  // so that its lines are broken again
   });

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/base/units.h"
 #include "platform/draw/dc.h"
 #include "plugins/text/vrpaig80/exports.h"
 #include "plugins/text/vrpaig80/view.h"
@@ -72,7 +73,8 @@ void pgLineNumToBounds(EngineDocument* reference, int32_t number, int32_t, int32
     const Document& document = Document::from(reference);
     const TextView view(document);
     Box line = view.boxOf(view.lineByNumber(number - 1));
-    line.right += 1440 / document.horizontalResolution() / 2;  // rounds up, so that the text fits into it
+    line.right +=
+        kTwipsPerInch / document.horizontalResolution() / 2;  // rounds up, so that the text fits into it
     *bounds = view.pixelsOf(line, {scrolled != 0, false});
   });
 }

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <unordered_map>
 
+#include "platform/base/units.h"
 #include "platform/system/names.h"
 #include "plugins/text/vrpaig80/html_values.h"
 
@@ -148,7 +149,7 @@ void addIndent(HtmlLevel& level, Value value) {
 
 // A number or a part is a multiple, a length is exact.
 void setLineHeight(HtmlLevel& level, Value value) {
-  constexpr double kMost = 100, kMostTwips = 22 * 1440;
+  constexpr double kMost = 100, kMostTwips = 22 * kTwipsPerInch;
   const auto inTwips = htmlLength(value, 0);
   const auto relative = htmlLength(value, 1);
   if (!inTwips || *relative <= 0) return;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 
 namespace vr::textEngine {
 namespace {
@@ -57,7 +58,7 @@ int32_t importedHalfPoints(double halfPoints) {
 }
 
 int32_t importedLength(double twips) {
-  constexpr int32_t kMost = 22 * 1440;
+  constexpr int32_t kMost = 22 * kTwipsPerInch;
   return withinBounds(twips, -kMost, kMost);
 }
 

@@ -11,13 +11,14 @@
 
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/draw/line_wrap.h"
 #include "platform/draw/scripts.h"
 
 namespace vr::textEngine {
 namespace {
 
-constexpr int32_t kDefaultTabWidth = 360, kTwipsPerPoint = 20, kFixedOne = 0x10000;
+constexpr int32_t kDefaultTabWidth = 360, kFixedOne = 0x10000;
 
 int64_t heightOf(const StyleMeasures& style) {
   return int64_t(style.ascent) + style.descent + style.externalLeading;

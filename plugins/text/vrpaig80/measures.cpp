@@ -1,3 +1,4 @@
+#include "platform/base/units.h"
 #include "platform/draw/dc.h"
 #include "plugins/text/vrpaig80/layout.h"
 
@@ -18,7 +19,7 @@ LOGFONT fontInTwips(const CharacterStyle& look) {
 
 const StyleMeasures& measuresOf(const Style& style) {
   if (style.measures) return *style.measures;
-  CDC context = CDC::forMeasuring(1440);  // its units are twips
+  CDC context = CDC::forMeasuring(kTwipsPerInch);  // its units are twips
   context.SelectFont(fontInTwips(style.look));
   const TEXTMETRIC metrics = context.GetTextMetrics();
   style.measures = std::make_shared<const StyleMeasures>(

@@ -14,6 +14,7 @@
 
 #include "platform/base/ascii.h"
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/draw/font.h"
 #include "plugins/text/vrpaig80/rtf_reader.h"
 
@@ -250,7 +251,7 @@ void RtfReader::setColour(int32_t number) {
 
 // Above 0 and no multiple, it is only the least height of a line.
 void RtfReader::setSpacing(int32_t spacing, bool isMultiple) {
-  constexpr int32_t kSingle = 240, kMost = 22 * 1440;
+  constexpr int32_t kSingle = 240, kMost = 22 * kTwipsPerInch;
   group().spacing = spacing = std::clamp(spacing, -kMost, kMost);
   format().lineSpacing = isMultiple && spacing > 0 ? spacing * 0x10000 / kSingle : 0x10000;
   format().exactSpacing = isMultiple || spacing >= 0 ? 0 : -spacing;

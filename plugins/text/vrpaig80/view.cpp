@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/base/units.h"
+
 namespace vr::textEngine {
 namespace {
 
@@ -152,10 +154,10 @@ EngineRect TextView::pixelsOf(const Box& box, Look look) const {
   const double left = document_.visibleArea.left - (look.scrolled ? document_.scrolledX : 0);
   const double top = document_.visibleArea.top - (look.scrolled ? document_.scrolledY : 0);
   const auto x = [&](int64_t twips) {
-    return rounded((left + double(twips) * document_.horizontalResolution() / 1440) * zoom);
+    return rounded((left + double(twips) * document_.horizontalResolution() / kTwipsPerInch) * zoom);
   };
   const auto y = [&](int64_t twips) {
-    return rounded((top + double(twips) * document_.verticalResolution() / 1440) * zoom);
+    return rounded((top + double(twips) * document_.verticalResolution() / kTwipsPerInch) * zoom);
   };
   return {y(box.top), x(box.left), y(box.bottom), x(box.right)};
 }
@@ -165,8 +167,8 @@ TextPoint TextView::textPoint(const EnginePoint& seen) const {
   const double zoom = double(scale.numerator) / scale.denominator;
   const double x = seen.horizontal / zoom - document_.visibleArea.left + document_.scrolledX;
   const double y = seen.vertical / zoom - document_.visibleArea.top + document_.scrolledY;
-  return {int64_t(x * 1440 / document_.horizontalResolution()),
-          int64_t(y * 1440 / document_.verticalResolution())};
+  return {int64_t(x * kTwipsPerInch / document_.horizontalResolution()),
+          int64_t(y * kTwipsPerInch / document_.verticalResolution())};
 }
 
 }  // namespace vr::textEngine

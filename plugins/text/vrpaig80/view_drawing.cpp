@@ -5,6 +5,7 @@
 
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/draw/scripts.h"
 #include "platform/window/client_dc.h"
 #include "plugins/text/vrpaig80/view.h"
@@ -68,7 +69,7 @@ class TextPainter {
   void drawText() {
     const SavedContext saved(context_);
     const EngineRect origin = view_.pixelsOf({}, {});
-    mapUnits({1440, 1440}, {origin.left, origin.top});
+    mapUnits({kTwipsPerInch, kTwipsPerInch}, {origin.left, origin.top});
     context_.SetTextAlign(TA_BASELINE);
     context_.SetBkOpaque(false);
     for (const ShownLine& line : lines_) {

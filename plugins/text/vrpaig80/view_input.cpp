@@ -1,6 +1,7 @@
 // What the mouse and the keys do that depends on where lines stand, and scrolling.
 #include <algorithm>
 
+#include "platform/base/units.h"
 #include "plugins/text/vrpaig80/view.h"
 
 namespace vr::textEngine {
@@ -54,7 +55,7 @@ void Document::scroll(EngineScroll verb) {
   const TextView view(*this);
   const int32_t page = visibleArea.bottom - visibleArea.top;
   const auto lineBelow = [&] {
-    const int64_t top = int64_t(scrolledY) * 1440 / verticalResolution();
+    const int64_t top = int64_t(scrolledY) * kTwipsPerInch / verticalResolution();
     const EngineRect line = view.pixelsOf(view.boxOf(view.lineAtHeight(top + 1)), {false, false});
     return int64_t(line.bottom) - visibleArea.top;
   };

@@ -1,12 +1,11 @@
 // The fonts of a chart as its clients hold them. A style keeps their heights in pixels of a screen.
 #include "automation/charts/chart_settings.h"
 #include "framework/draw/font_manager.h"
+#include "platform/base/units.h"
 #include "report/definition/report_definition.h"
 
 namespace vr {
 namespace {
-
-constexpr int32_t kTwipsPerPixel = 1440 / 96;
 
 constexpr int32_t pixelsFromTwips(int32_t twips) {
   return twips / kTwipsPerPixel;

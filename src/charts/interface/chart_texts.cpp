@@ -5,6 +5,7 @@
 #include "charts/interface/graph_look.h"
 #include "framework/base/user_language.h"
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 
 namespace vr {
 namespace {
@@ -61,12 +62,11 @@ constexpr int32_t kBold = 700, kNormal = 400;
 
 // How many units of a graph a tenth of a point has. 0 without the engine.
 double unitsPerTenth(ChartGraph* graph, ChartDrawing* drawing) {
-  constexpr double kDocumentUnitsPerInch = 2540;
   Rect whole;
   int32_t width = 0, height = 0;
   chartBridge::DEGetVirtRect(drawing, &whole);
   chartBridge::GetGraphDocSize(graph, &width, &height);
-  return height ? whole.height() * kDocumentUnitsPerInch / (double(height) * kTenthsPerInch) : 0;
+  return height ? double(whole.height()) * kHundredthsPerInch / (double(height) * kTenthsPerInch) : 0;
 }
 
 }  // namespace

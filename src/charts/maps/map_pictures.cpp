@@ -2,6 +2,7 @@
 #include "charts/maps/map_calls.h"
 #include "charts/maps/map_renderer.h"
 #include "framework/draw/draw_context.h"
+#include "platform/base/units.h"
 
 namespace vr::mapDrawing {
 namespace {
@@ -52,7 +53,8 @@ const Metafile* pictureOf(const std::optional<Metafile>& picture) {
 }  // namespace
 
 Size hundredthsOf(double cx, double cy) {
-  constexpr double kTwips = 567.0 / 1000, kMost = 1'000'000;  // of a hundredth of a millimetre; ten metres
+  constexpr double kTwips = kTwipsPerCentimetre / 1000.0;  // of a hundredth of a millimetre
+  constexpr double kMost = 1'000'000;                      // ten metres
   const auto length = [&](double twips) {
     return int32_t(std::clamp(twips / kTwips, 1.0, kMost));
   };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/dc.h"
 #include "platform/window/application.h"
@@ -10,13 +11,11 @@
 namespace vr::client {
 namespace {
 
-constexpr int64_t kTwips = 1440;  // an inch
-
 int32_t toPixels(int32_t twips, int dotsPerInch) {
-  return int32_t((int64_t(twips) * dotsPerInch + kTwips / 2) / kTwips);
+  return int32_t((int64_t(twips) * dotsPerInch + kTwipsPerInch / 2) / kTwipsPerInch);
 }
 int32_t toTwips(int32_t pixels, int dotsPerInch) {
-  return int32_t(pixels * kTwips / dotsPerInch);
+  return int32_t(int64_t(pixels) * kTwipsPerInch / dotsPerInch);
 }
 
 }  // namespace
@@ -70,7 +69,7 @@ void PagePane::fit() {
   scroller_.UpdateBarFlags();
   scroller_.x.range = std::max(picture_->width() + 2 * kGap - inside.width(), 0);
   scroller_.y.range = std::max(picture_->height() + 2 * kGap - inside.height(), 0);
-  scroller_.x.line = scroller_.y.line = toPixels(kTwips / 4, dotsPerInch());
+  scroller_.x.line = scroller_.y.line = toPixels(kTwipsPerInch / 4, dotsPerInch());
   scroller_.ScrollTo(scroller_.x.position, scroller_.y.position);
   scroller_.SetPageSize();
   scroller_.SetBarRange();

@@ -8,6 +8,7 @@
 #include "framework/base/number_text.h"
 #include "platform/base/ascii.h"
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/system/locale.h"
 #include "platform/window/application.h"
 #include "platform/window/message_box.h"
@@ -103,7 +104,7 @@ bool CheckNumericField(CWnd& dialog, uint16_t id, std::string_view fallback) {
 }
 
 static double twipsPerUnit(int unit) {
-  return unit == kUnitInches ? 1440 : 567;
+  return unit == kUnitInches ? kTwipsPerInch : kTwipsPerCentimetre;
 }
 
 double TwipsToUnits(int32_t twips, int unit) {

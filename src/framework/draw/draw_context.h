@@ -15,14 +15,13 @@
 
 #include "framework/base/object.h"
 #include "framework/draw/scale.h"
+#include "platform/base/units.h"
 #include "platform/draw/dc.h"
 
 namespace vr {
 
 class GlobalDib;
 class LogicalFont;
-
-inline constexpr int32_t kTwipsPerInch = 1440;
 
 struct TextRun {
   Point at;

@@ -4,6 +4,8 @@
 #include <optional>
 #include <string>
 
+#include "platform/base/units.h"
+
 namespace vr {
 
 struct FontCharFormat;
@@ -12,7 +14,6 @@ struct IFont;
 struct LOGFONT;
 
 inline constexpr uint16_t kNormalFontWeight = 400, kBoldFontWeight = 700;
-inline constexpr int32_t kTwipsPerPoint = 20;
 
 struct FontKey {
   std::string face;

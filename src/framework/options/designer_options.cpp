@@ -6,6 +6,7 @@
 #include "framework/base/text.h"
 #include "framework/base/user_language.h"
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/window/application.h"
 
 namespace vr {
@@ -138,7 +139,7 @@ NewObjectFont usualFont() {
 }
 
 NewObjectFont loadFont(size_t slot) {
-  constexpr int32_t kTwipsPerPoint = 20, kLongestFace = 31;
+  constexpr int32_t kLongestFace = 31;
   const std::string prefix = kFontSlots[slot].prefix;
   NewObjectFont font = usualFont();
   font.Weight = kFontSlots[slot].weight;

@@ -4,6 +4,7 @@
 #include "framework/files/file.h"
 #include "framework/picture/picture_file.h"
 #include "framework/picture/rle8.h"
+#include "platform/base/units.h"
 #include "platform/draw/bytes.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/dib_layout.h"
@@ -12,7 +13,7 @@ namespace vr {
 namespace {
 
 constexpr double kMetresPerInch = 0.025403;  // not quite, but stored sizes were reckoned with it
-constexpr int32_t kTwipsPerInch = 1440, kLeastDpi = 72, kScreenDpi = 96;
+constexpr int32_t kLeastDpi = 72;
 
 int32_t dotsPerInch(int32_t pixelsPerMetre) {
   return int32_t(pixelsPerMetre * kMetresPerInch + 0.5);

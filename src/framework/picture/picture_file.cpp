@@ -1,11 +1,8 @@
 #include "framework/picture/picture_file.h"
 
+#include "platform/base/units.h"
+
 namespace vr {
-namespace {
-
-constexpr int32_t kTwipsPerPixel = 15;
-
-}  // namespace
 
 std::optional<PictureFile> PictureFile::Decode(std::string_view bytes) {
   auto bitmap = readPictureOnWhite(bytes);

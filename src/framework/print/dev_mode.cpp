@@ -10,6 +10,7 @@
 
 #include "framework/base/text.h"
 #include "framework/objects/record_form.h"
+#include "platform/base/units.h"
 
 namespace vr {
 namespace {
@@ -27,7 +28,7 @@ void dropPaperLengths(DEVMODE& mode) {
 int16_t paperCodeOf(int16_t width, int16_t length) {  // tenths of a millimetre
   constexpr int32_t kAboutAMillimetre = 57;
   auto matches = [](int32_t tenths, int32_t twips) {
-    return std::abs((tenths * 567 + 50) / 100 - twips) < kAboutAMillimetre;
+    return std::abs((tenths * kTwipsPerCentimetre + 50) / 100 - twips) < kAboutAMillimetre;
   };
   for (auto& form : paperForms())
     if (matches(width, form.twips.cx) && matches(length, form.twips.cy)) return form.id;

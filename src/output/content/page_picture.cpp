@@ -4,13 +4,13 @@
 #include "framework/picture/global_dib.h"
 #include "framework/picture/octree_quantizer.h"
 #include "output/formatting/objects/formatted_object.h"
+#include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/metafile.h"
 
 namespace vr {
 namespace {
 
-constexpr int32_t kScreenDpi = 96, kHundredthsPerInch = 2540;
 constexpr uint32_t kMostColours = 236, kColourBits = 6;  // A screen of 256 colours needs 20 for itself.
 constexpr int kLimitOfTenfoldZoom = 126;
 

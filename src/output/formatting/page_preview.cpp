@@ -10,6 +10,7 @@
 #include "framework/document/summary_info.h"
 #include "framework/print/printer.h"
 #include "output/formatting/formatted_page.h"
+#include "platform/base/units.h"
 #include "platform/draw/metafile.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
@@ -18,7 +19,6 @@ namespace vr {
 namespace {
 
 constexpr uint32_t kSystemFormat = 0xFFFFFFFF, kMetafilePicture = 3;
-constexpr int32_t kHundredthsPerInch = 2540;
 constexpr uint16_t kReduction = 2;  // it is drawn at 50 %
 
 void append(std::string& to, uint32_t value, int bytes) {

@@ -2,6 +2,7 @@
 
 #include <variant>
 
+#include "platform/base/units.h"
 #include "platform/com/object.h"
 #include "platform/com/type_table.h"
 #include "platform/draw/dc.h"
@@ -37,7 +38,6 @@ const Type* const kTypes[] = {&IPictureDisp::type};
 constexpr TypeLibrary kLibrary{
     .name = at("StdPicture"), .major = 2, .count = 1, .texts = kTexts, .args = kArgs, .types = kTypes};
 
-constexpr int32_t kHundredthsOfMillimetre = 2540;  // in an inch
 std::atomic<uint32_t> lastHandle{0};
 
 class StdPicture : public Parts<CCmdTarget, IPicture, DispatchOver<IPictureDisp>> {
@@ -83,8 +83,8 @@ class StdPicture : public Parts<CCmdTarget, IPicture, DispatchOver<IPictureDisp>
  private:
   Size size() const {  // hundredths of a millimetre
     if (auto* bitmap = std::get_if<Bitmap>(&content_))
-      return {MulDiv(bitmap->width(), kHundredthsOfMillimetre, bitmap->dpiX),
-              MulDiv(bitmap->height(), kHundredthsOfMillimetre, bitmap->dpiY)};
+      return {MulDiv(bitmap->width(), kHundredthsPerInch, bitmap->dpiX),
+              MulDiv(bitmap->height(), kHundredthsPerInch, bitmap->dpiY)};
     auto* metafile = std::get_if<Metafile>(&content_);
     return metafile ? metafile->size() : Size();
   }

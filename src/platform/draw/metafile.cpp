@@ -1,12 +1,11 @@
 #include "platform/draw/metafile.h"
 
+#include "platform/base/units.h"
 #include "platform/draw/emf_records.h"
 #include "platform/draw/old_metafile.h"
 
 namespace vr {
 namespace {
-
-constexpr double kFrameUnitsPerInch = 2540;  // hundredths of a millimetre
 
 Rect rectAt(const Bytes& file, size_t at) {
   return limitedRect(file.i32(at), file.i32(at + 4), file.i32(at + 8), file.i32(at + 12));
@@ -27,7 +26,7 @@ MetafileFrame::MetafileFrame(const Bytes& file) {
            hundredths = file.i32(emf::DeviceMillimetres + offset) * 100.0;
     if (file.u32(4) >= emf::HeaderSize && file.i32(emf::DeviceMicrometres + offset) > 0)
       hundredths = file.i32(emf::DeviceMicrometres + offset) / 10.0;
-    double dpi = hundredths > 0 ? units * kFrameUnitsPerInch / hundredths : 0;
+    double dpi = hundredths > 0 ? units * kHundredthsPerInch / hundredths : 0;
     return dpi >= kLeast && dpi <= kMost ? dpi : 96.0;
   };
   double x = resolution(0), y = resolution(4);
@@ -39,9 +38,9 @@ MetafileFrame::MetafileFrame(const Bytes& file) {
     static_cast<RectF&>(*this) = {double(drawn.left), double(drawn.top), drawn.right + 1.0,
                                   drawn.bottom + 1.0};
   } else {
-    static_cast<RectF&>(*this) = {frame.left * x / kFrameUnitsPerInch, frame.top * y / kFrameUnitsPerInch,
-                                  frame.right * x / kFrameUnitsPerInch,
-                                  frame.bottom * y / kFrameUnitsPerInch};
+    static_cast<RectF&>(*this) = {frame.left * x / kHundredthsPerInch, frame.top * y / kHundredthsPerInch,
+                                  frame.right * x / kHundredthsPerInch,
+                                  frame.bottom * y / kHundredthsPerInch};
   }
 }
 
@@ -59,8 +58,8 @@ Rect Metafile::bounds() const {
 
 Size Metafile::size() const {
   MetafileFrame frame{Bytes(bytes_)};
-  return {limited(int64_t(frame.width() * kFrameUnitsPerInch / frame.dpiX + 0.5)),
-          limited(int64_t(frame.height() * kFrameUnitsPerInch / frame.dpiY + 0.5))};
+  return {limited(int64_t(frame.width() * kHundredthsPerInch / frame.dpiX + 0.5)),
+          limited(int64_t(frame.height() * kHundredthsPerInch / frame.dpiY + 0.5))};
 }
 
 std::string Metafile::oldFormat() const {

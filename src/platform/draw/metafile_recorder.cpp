@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/bytes.h"
 #include "platform/draw/emf_records.h"
@@ -12,8 +13,7 @@
 namespace vr {
 namespace {
 
-constexpr int kFine = 16;       // logical units a device unit, so that fractions survive
-constexpr int kPerInch = 2540;  // hundredths of a millimetre
+constexpr int kFine = 16;  // logical units a device unit, so that fractions survive
 
 int32_t fine(double v) {
   return int32_t(std::clamp(std::floor(v * kFine + 0.5), -2e9, 2e9));
@@ -40,7 +40,8 @@ class EmfWriter : public RecordingTarget {
   EmfWriter(Size frame, std::string_view description, int dpi) : frame_(frame) {
     info_.technology = DeviceInfo::Recording;
     info_.dpiX = info_.dpiY = dpi;
-    info_.size = {std::max(1, MulDiv(frame.cx, dpi, kPerInch)), std::max(1, MulDiv(frame.cy, dpi, kPerInch))};
+    info_.size = {std::max(1, MulDiv(frame.cx, dpi, kHundredthsPerInch)),
+                  std::max(1, MulDiv(frame.cy, dpi, kHundredthsPerInch))};
     writeHeader(toUtf16(description));
     constexpr uint32_t kAnisotropic = 8, kBaseline = 24;
     record(emf::SetMapMode, {kAnisotropic});
@@ -181,7 +182,7 @@ class EmfWriter : public RecordingTarget {
              description.empty() ? 0u : uint32_t(emf::HeaderSize), 0});
     // The device that it is made for is a hundred inches wide and high, so that its resolution comes out
     // exactly.
-    constexpr uint32_t kInches = 100, kMillimetres = 2540;
+    constexpr uint32_t kInches = 100, kMillimetres = kHundredthsPerInch;
     numbers({uint32_t(info_.dpiX) * kInches, uint32_t(info_.dpiY) * kInches, kMillimetres, kMillimetres});
     numbers({0, 0, 0, kMillimetres * 1000, kMillimetres * 1000});
     for (char16_t c : description) append(bytes_, c, 2);
@@ -287,7 +288,7 @@ class EmfWriter : public RecordingTarget {
       text += units;
     }
     constexpr uint32_t kCompatible = 1, kText = 76;
-    float scale = float(kPerInch) / float(info_.dpiX * kFine);
+    float scale = float(kHundredthsPerInch) / float(info_.dpiX * kFine);
     uint32_t length = uint32_t(text.size()), textBytes = (length * 2 + 3) / 4 * 4;
     PointF last = run.origin + run.direction * run.width;
     size_t start = begin(emf::ExtTextOutW);

@@ -2,15 +2,15 @@
 #include <cmath>
 
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/draw/metafile_stage.h"
 #include "platform/draw/old_metafile.h"
 
 namespace vr {
 namespace {
 
-constexpr int kHundredthsPerInch = 2540;  // hundredths of a millimetre
-constexpr int kUsualUnits = 1440;         // an inch, where nothing is said
-constexpr int kResolution = 1440;         // The resolution of the recording.
+constexpr int kUsualUnits = 1440;  // an inch, where nothing is said
+constexpr int kResolution = 1440;  // The resolution of the recording.
 
 struct Record {
   uint16_t function = 0;

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/bytes.h"
 #include "platform/draw/glyph_masks.h"
@@ -12,7 +13,6 @@
 namespace vr {
 namespace {
 
-constexpr int kPerInch = 2540;  // hundredths of a millimetre
 constexpr double kLargest = 32000;
 
 uint16_t word(double v) {
@@ -52,11 +52,11 @@ class OldWriter : public RecordingTarget {
  public:
   // As many units an inch as coordinates of 16 bits allow.
   explicit OldWriter(Size frame) {
-    double inches = std::max({frame.cx, frame.cy, 1}) / double(kPerInch);
+    double inches = std::max({frame.cx, frame.cy, 1}) / double(kHundredthsPerInch);
     info_.technology = DeviceInfo::Recording;
     info_.dpiX = info_.dpiY = std::clamp(int(kLargest / inches), 1, 1440);
-    info_.size = {std::max(1, MulDiv(frame.cx, info_.dpiX, kPerInch)),
-                  std::max(1, MulDiv(frame.cy, info_.dpiY, kPerInch))};
+    info_.size = {std::max(1, MulDiv(frame.cx, info_.dpiX, kHundredthsPerInch)),
+                  std::max(1, MulDiv(frame.cy, info_.dpiY, kHundredthsPerInch))};
     constexpr uint16_t kInMemory = 1, kHeaderWords = 9, kVersion = 0x300, kAnisotropic = 8, kBaseline = 24;
     for (uint16_t w : {kInMemory, kHeaderWords, kVersion}) append(bytes_, w, 2);
     bytes_.resize(wmf::kHeaderSize, '\0');

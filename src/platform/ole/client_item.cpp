@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "platform/base/units.h"
 #include "platform/com/class_factory.h"
 #include "platform/draw/dc.h"
 #include "platform/object/archive.h"
@@ -214,12 +215,14 @@ void COleClientItem::GetClipboardData(COleDataSource& to, const Point* hotSpot, 
   ObjectDescriptor d;
   d.clsid = GetClassID();
   d.aspect = record_.aspect;
-  constexpr int32_t inch = 2540, dpi = 96;
   if (pixels)
-    d.size = {MulDiv(pixels->cx, inch, dpi), MulDiv(pixels->cy, inch, dpi)};
+    d.size = {MulDiv(pixels->cx, kHundredthsPerInch, kScreenDpi),
+              MulDiv(pixels->cy, kHundredthsPerInch, kScreenDpi)};
   else
     GetExtent(d.size);
-  if (hotSpot) d.point = {MulDiv(hotSpot->x, inch, dpi), MulDiv(hotSpot->y, inch, dpi)};
+  if (hotSpot)
+    d.point = {MulDiv(hotSpot->x, kHundredthsPerInch, kScreenDpi),
+               MulDiv(hotSpot->y, kHundredthsPerInch, kScreenDpi)};
   d.userType = GetUserType();
   to.CacheGlobalData(RegisterClipboardFormat("Object Descriptor"), writeObjectDescriptor(d));
 
@@ -354,9 +357,8 @@ void COleClientItem::takePicture() {
   if (!view || failed(view->GetExtent(record_.aspect, &extent)) || extent.cx <= 0 || extent.cy <= 0) return;
   MetafileRecorder recorder(extent);
   CDC& dc = recorder.dc();
-  constexpr int32_t inch = 2540;
-  Rect box{0, 0, MulDiv(extent.cx, dc.GetDeviceCaps(LOGPIXELSX), inch),
-           MulDiv(extent.cy, dc.GetDeviceCaps(LOGPIXELSY), inch)};
+  Rect box{0, 0, MulDiv(extent.cx, dc.GetDeviceCaps(LOGPIXELSX), kHundredthsPerInch),
+           MulDiv(extent.cy, dc.GetDeviceCaps(LOGPIXELSY), kHundredthsPerInch)};
   if (failed(view->Draw(record_.aspect, dc, box))) return;
   if (failed(object_->setPresentation({CF_ENHMETAFILE, record_.aspect, extent, recorder.finish().bytes()})))
     return;

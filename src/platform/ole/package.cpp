@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/dc.h"
 #include "platform/ole/byte_reader.h"
@@ -54,14 +55,13 @@ std::string contentOf(const std::string& path) {
 
 Presentation sheetWithName(const std::string& name) {
   constexpr Size extent{2540, 1693};
-  constexpr int32_t inch = 2540;
   MetafileRecorder recorder(extent, name);
   CDC& dc = recorder.dc();
   auto x = [&](int32_t hundredths) {
-    return MulDiv(hundredths, dc.GetDeviceCaps(LOGPIXELSX), inch);
+    return MulDiv(hundredths, dc.GetDeviceCaps(LOGPIXELSX), kHundredthsPerInch);
   };
   auto y = [&](int32_t hundredths) {
-    return MulDiv(hundredths, dc.GetDeviceCaps(LOGPIXELSY), inch);
+    return MulDiv(hundredths, dc.GetDeviceCaps(LOGPIXELSY), kHundredthsPerInch);
   };
   dc.SelectPen({PenStyle::Solid, 1, rgb(96, 96, 96)});
   dc.SelectBrush({BrushStyle::Solid, rgb(255, 255, 255)});

@@ -12,6 +12,7 @@
 #include "platform/ole/presentation.h"
 
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/draw/dc.h"
 #include "platform/draw/dib_layout.h"
 #include "platform/draw/old_metafile.h"
@@ -23,7 +24,6 @@ namespace {
 constexpr uint32_t kNumberedFormat = 0xFFFFFFFF,
                    kForeignFormat = 0xFFFFFFFE;  // the second: numbers of another system
 constexpr size_t kBitmapFileHeader = 14;
-constexpr int32_t kHundredthsPerInch = 2540, kDefaultDpi = 96;
 
 int32_t lengthOf(int32_t units, int32_t unitsPerInch) {
   return unitsPerInch > 0 ? std::max(0, MulDiv(units, kHundredthsPerInch, unitsPerInch)) : 0;
@@ -33,9 +33,8 @@ std::optional<Size> dibExtent(std::string_view bytes) {
   auto dib = ReadDibHeader(bytes);
   if (!dib) return {};
   auto length = [](int64_t pixels, int32_t perMetre) {
-    int64_t hundredths = perMetre > 0
-                             ? (std::abs(pixels) * 100000 + perMetre / 2) / perMetre
-                             : (std::abs(pixels) * kHundredthsPerInch + kDefaultDpi / 2) / kDefaultDpi;
+    int64_t hundredths = perMetre > 0 ? (std::abs(pixels) * 100000 + perMetre / 2) / perMetre
+                                      : (std::abs(pixels) * kHundredthsPerInch + kScreenDpi / 2) / kScreenDpi;
     return int32_t(std::min<int64_t>(hundredths, INT32_MAX));
   };
   return Size{length(dib->width, dib->pixelsPerMetre[0]), length(dib->height, dib->pixelsPerMetre[1])};
@@ -172,8 +171,7 @@ Presentation presentationOf(const Bitmap& b) {
 }
 
 Size twipsOfExtent(Size length) {
-  constexpr int32_t twipsPerCentimetre = 567;  // as everywhere in a report
-  return {MulDiv(length.cx, twipsPerCentimetre, 1000), MulDiv(length.cy, twipsPerCentimetre, 1000)};
+  return {twipsOfHundredths(length.cx), twipsOfHundredths(length.cy)};
 }
 
 std::shared_ptr<const DecodedPresentation> DecodedPresentation::of(const Presentation& p) {
@@ -201,7 +199,7 @@ Bitmap DecodedPresentation::bitmap() const {
   static constexpr int32_t largest = 4096;
   Size extent = std::get<Metafile>(picture_).size();
   auto pixels = [](int32_t hundredths) {
-    return std::clamp(MulDiv(hundredths, kDefaultDpi, kHundredthsPerInch), 1, largest);
+    return std::clamp(MulDiv(hundredths, kScreenDpi, kHundredthsPerInch), 1, largest);
   };
   auto surface = std::make_shared<Bitmap>(pixels(extent.cx), pixels(extent.cy));
   CDC dc = CDC::onBitmap(surface);

@@ -1,5 +1,6 @@
 // Paper as reports name it: by number. The names are stored with a report, so they are the same in every
 // language.
+#include "platform/base/units.h"
 #include "platform/print/printer.h"
 
 namespace vr {
@@ -9,10 +10,10 @@ struct Length {
   int32_t tenthsOfMillimetre, twips;
 };
 consteval Length in(double inches) {
-  return {int32_t(inches * 254 + .5), int32_t(inches * 1440)};
+  return {int32_t(inches * 254 + .5), int32_t(inches * kTwipsPerInch)};
 }
 constexpr int32_t twipsOf(int32_t tenthsOfMillimetre) {
-  return int32_t(int64_t(tenthsOfMillimetre) * 567 / 100);
+  return int32_t(int64_t(tenthsOfMillimetre) * kTwipsPerCentimetre / 100);
 }
 consteval Length mm(int32_t millimetres) {
   return {millimetres * 10, twipsOf(millimetres * 10)};

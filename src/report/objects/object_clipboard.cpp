@@ -2,6 +2,7 @@
 
 #include "framework/files/memory_file.h"
 #include "framework/objects/archived_class.h"
+#include "platform/base/units.h"
 #include "platform/ole/byte_reader.h"
 #include "platform/ole/object_descriptor.h"
 #include "report/bands/section.h"
@@ -17,14 +18,6 @@ namespace {
 
 constexpr char kObjectFormatName[] = "Vantrel Reports Object";
 constexpr size_t kMostObjects = 99;
-constexpr int32_t kTwipsPerCentimetre = 567, kUnitsPerCentimetre = 1000;
-
-int32_t toTwips(int32_t units) {
-  return MulDiv(units, kTwipsPerCentimetre, kUnitsPerCentimetre);
-}
-int32_t toUnits(int32_t twips) {
-  return MulDiv(twips, kUnitsPerCentimetre, kTwipsPerCentimetre);
-}
 
 template <class Write>
 ErrorCode offerArchive(COleDataSource& source, ClipFormat format, QMDocBase* document, Write write) {
@@ -63,7 +56,7 @@ ErrorCode readObject(QMArchive& archive, const DataObject* data, RDSection* sect
 std::string oleDescriptor(const RDReportObject& object, std::optional<Point> drag) {
   const Size full = object.GetFullRect().size();
   QMDocBase* document = object.GetDocument();
-  return writeObjectDescriptor({.size = {toUnits(full.cx), toUnits(full.cy)},
+  return writeObjectDescriptor({.size = {hundredthsOfTwips(full.cx), hundredthsOfTwips(full.cy)},
                                 .point = drag.value_or(Point{}),
                                 .userType = document ? document->GetRootDocument().GetPathName() : "",
                                 .source = kObjectFormatName});
@@ -88,7 +81,7 @@ ReportObjectDescriptor::ReportObjectDescriptor(const RDReportObject& object, std
     : content(object.GetSize()),
       full(object.GetFullRect().size()),
       contentInFull(object.GetPosition() - object.GetFullRect().topLeft()),
-      dragPoint(drag ? Point{toTwips(drag->x), toTwips(drag->y)} : Point{}),
+      dragPoint(drag ? Point{twipsOfHundredths(drag->x), twipsOfHundredths(drag->y)} : Point{}),
       baseline(object.GetBaseline().value_or(kNoPosition)),
       fieldKind(object.IsCrossTabObject()),
       analysis(object.GetAnalysisData()),

@@ -3,6 +3,7 @@
 #include "framework/app/message.h"
 #include "framework/draw/draw_context.h"
 #include "model/library.h"
+#include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/message_box.h"
 #include "report/bands/section.h"
@@ -16,7 +17,6 @@ namespace vr {
 namespace {
 
 constexpr uint16_t kItemTag = 189;
-constexpr int32_t kTwipsPerPixel = 15;
 
 enum class CopiedAs : uint32_t { Link = 1, Embedded, Static };
 

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "framework/app/message.h"
+#include "platform/base/units.h"
 #include "plugins/export/common/html/html_text.h"
 #include "plugins/export/common/pages/png_of.h"
 #include "plugins/export/common/pages/safe_link.h"
@@ -11,8 +12,6 @@
 
 namespace vr {
 namespace {
-
-constexpr double kTwipsPerPoint = 20;
 
 std::string points(int64_t twips) {
   if (!twips) return "0";

@@ -6,6 +6,7 @@
 #include "designer/experts/chart/chart_sheet.h"
 #include "framework/app/message.h"
 #include "framework/choosers/font_dialog.h"
+#include "platform/base/units.h"
 #include "platform/draw/dc.h"
 #include "platform/window/controls.h"
 #include "text_ids.h"
@@ -15,7 +16,6 @@ namespace vr {
 namespace chart_text_page {
 
 constexpr size_t kMostCharacters = 255;
-constexpr int32_t kTwipsPerPixel = 1440 / 96;  // of the heights in a chart's style, whatever the screen has
 
 enum : uint16_t { kIsDefaultGroupsTitle = 17608, kIsDefaultDataTitle, kIsDefaultSeriesTitle };
 

@@ -7,6 +7,7 @@
 #include "designer/experts/pages/text_file.h"
 #include "framework/app/message.h"
 #include "platform/base/text.h"
+#include "platform/base/units.h"
 #include "platform/system/library.h"
 #include "report/bands/design_limits.h"
 #include "text_ids.h"
@@ -29,7 +30,6 @@ std::optional<std::string_view> takeQuoted(std::string_view& line) {
 }
 
 std::optional<Lengths> readLengths(std::string_view numbers) {
-  constexpr double kTwipsPerPoint = 20;
   Lengths lengths;
   for (int32_t& length : lengths) {
     numbers.remove_prefix(std::min(numbers.find_first_not_of(" \t\r\v\f"), numbers.size()));
