@@ -34,14 +34,8 @@ std::string_view trimmed(std::string_view text) {
   return text;
 }
 
-bool skip(std::string_view& text, std::string_view piece) {
-  if (piece.empty() || !text.starts_with(piece)) return false;
-  text.remove_prefix(piece.size());
-  return true;
-}
-
 bool stripAtEitherEnd(std::string_view& text, std::string_view piece) {
-  if (!skip(text, piece)) {
+  if (!dropBeginning(text, piece)) {
     if (piece.empty() || !text.ends_with(piece)) return false;
     text.remove_suffix(piece.size());
   }
@@ -62,19 +56,20 @@ bool stripDecorations(std::string_view& text, std::string_view symbol, bool allo
 
 // Where a special blank stands between thousands, people type the usual one.
 bool skipThousandsSymbol(std::string_view& text, std::string_view symbol) {
-  return skip(text, orElse(symbol, ",")) || (!symbol.empty() && QMIsAllWhiteSpace(symbol) && skip(text, " "));
+  return dropBeginning(text, orElse(symbol, ",")) ||
+         (!symbol.empty() && QMIsAllWhiteSpace(symbol) && dropBeginning(text, " "));
 }
 
 bool takeDigits(std::string_view& text, std::string& digits) {
   const std::string_view run = text.substr(0, text.find_first_not_of(kDigits));
   digits += run;
-  return skip(text, run);
+  return dropBeginning(text, run);
 }
 
 std::optional<double> amountOfDigits(std::string_view text, const RDNumericFieldFormatInstance& format) {
   std::string plain;
-  while (takeDigits(text, plain) || skip(text, format.thousandSymbol)) continue;
-  if (skip(text, format.decimalSymbol)) takeDigits(text, plain += '.');
+  while (takeDigits(text, plain) || dropBeginning(text, format.thousandSymbol)) continue;
+  if (dropBeginning(text, format.decimalSymbol)) takeDigits(text, plain += '.');
   return text.empty() ? QMParseNumber(plain) : std::nullopt;
 }
 
@@ -140,8 +135,8 @@ bool isDigits(std::string_view text) {
 // Leaves the arguments of "Date (...)" or "CDate (...)".
 bool stripCall(std::string_view& text, std::string_view function) {
   std::string_view rest = text;
-  skip(rest, "C");
-  if (!skip(rest, function) || !takePart(rest, "(")) return false;
+  dropBeginning(rest, "C");
+  if (!dropBeginning(rest, function) || !takePart(rest, "(")) return false;
   text = rest.substr(0, rest.find(')'));
   return true;
 }
@@ -208,14 +203,14 @@ std::string FLValue::CleanNumberText(std::string_view typed, bool allowSign, boo
                                      int32_t* firstBad) {
   const RDNumericFieldFormatInstance& format = defaultAmountFormat(currency);
   std::string_view text = trimmed(typed);
-  const bool plus = allowSign && skip(text, "+");
+  const bool plus = allowSign && dropBeginning(text, "+");
   const bool negative = stripDecorations(text, format.currencySymbol, allowSign && !plus);
   std::string clean = plus ? "+" : negative ? "-" : "";
 
   int32_t bad = -1;
   for (bool hasPoint = false; !text.empty();) {
     if (takeDigits(text, clean)) continue;
-    if (!hasPoint && skip(text, orElse(format.decimalSymbol, "."))) {
+    if (!hasPoint && dropBeginning(text, orElse(format.decimalSymbol, "."))) {
       clean += '.';
       hasPoint = true;
     } else if (!skipThousandsSymbol(text, format.thousandSymbol)) {

@@ -8,6 +8,7 @@
 #include "engine/value_grids/node_text.h"
 #include "framework/app/message.h"
 #include "olap/values/grid_values.h"
+#include "platform/base/text.h"
 #include "report/objects/group_options.h"
 #include "text_ids.h"
 
@@ -21,9 +22,7 @@ class ConditionReader {
 
   bool take(std::string_view expected) {
     rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t\r\n"), rest_.size()));
-    if (!rest_.starts_with(expected)) return false;
-    rest_.remove_prefix(expected.size());
-    return true;
+    return dropBeginning(rest_, expected);
   }
   // A quote within the text stands there twice.
   std::optional<std::string> takeText() {

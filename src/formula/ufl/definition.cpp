@@ -37,11 +37,7 @@ class Reader {
     return rest_.empty();
   }
 
-  bool take(std::string_view token) {
-    if (atEnd() || !rest_.starts_with(token)) return false;
-    rest_.remove_prefix(token.size());
-    return true;
-  }
+  bool take(std::string_view token) { return !atEnd() && dropBeginning(rest_, token); }
 
   // Empty when there is none, or it is too long.
   std::string word() {

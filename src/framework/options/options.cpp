@@ -7,20 +7,15 @@
 #include "framework/app/system.h"
 #include "framework/base/text.h"
 #include "platform/base/error.h"
+#include "platform/base/text.h"
 #include "platform/system/registry.h"
 
 namespace vr {
 namespace {
 
-bool skip(std::string_view& text, std::string_view what) {
-  if (!text.starts_with(what)) return false;
-  text.remove_prefix(what.size());
-  return true;
-}
-
 void skipToNumber(std::string_view& text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-  skip(text, "+");
+  dropBeginning(text, "+");
 }
 
 // Takes one number of a list from the text, with its comma. False: no other one can follow.
@@ -32,7 +27,7 @@ bool takeListed(std::string_view& text, T& number) {
   if (failure != std::errc() || !std::isfinite(found)) return false;
   number = found;
   text.remove_prefix(size_t(end - text.data()));
-  return skip(text, ",");
+  return dropBeginning(text, ",");
 }
 
 template <class T, class... Format>
@@ -78,8 +73,8 @@ void ReadProfileHexValue(std::string_view section, std::string_view name, Color&
   std::string stored = storedText(section, name);
   std::string_view text = stored;
   skipToNumber(text);
-  bool negative = skip(text, "-");
-  int base = skip(text, "0x") || skip(text, "0X") ? 16 : text.starts_with('0') ? 8 : 10;
+  bool negative = dropBeginning(text, "-");
+  int base = dropBeginning(text, "0x") || dropBeginning(text, "0X") ? 16 : text.starts_with('0') ? 8 : 10;
   uint32_t number = 0;
   std::errc failure = std::from_chars(text.data(), text.data() + text.size(), number, base).ec;
   if (failure == std::errc::result_out_of_range)

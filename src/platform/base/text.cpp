@@ -184,4 +184,10 @@ std::string toCodePage(std::string_view text, uint32_t codePage) {
   return result;
 }
 
+std::string textOfFile(std::string_view bytes) {
+  if (!isValidText(bytes)) return fromCodePage(bytes);
+  dropBeginning(bytes, kByteOrderMark);
+  return std::string(bytes);
+}
+
 }  // namespace vr

@@ -15,11 +15,21 @@ size_t characterStart(std::string_view, size_t position);  // the start of the c
 bool isValidText(std::string_view);
 std::string repairText(std::string_view);  // damaged bytes become U+FFFD
 
+// Takes off what the text begins with. Answers false if it begins otherwise, or the beginning is empty.
+inline bool dropBeginning(std::string_view& text, std::string_view beginning) {
+  if (beginning.empty() || !text.starts_with(beginning)) return false;
+  text.remove_prefix(beginning.size());
+  return true;
+}
+
 std::u16string toUtf16(std::string_view);
 std::string fromUtf16(std::u16string_view);
 
 // Code pages as they stand in stored files; 0 is 1252. Characters that a code page lacks become "?".
 std::string fromCodePage(std::string_view bytes, uint32_t codePage = 1252);
 std::string toCodePage(std::string_view text, uint32_t codePage = 1252);
+
+inline constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+std::string textOfFile(std::string_view bytes);  // in UTF-8, with or without the mark, or in code page 1252
 
 }  // namespace vr

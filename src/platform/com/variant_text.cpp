@@ -19,18 +19,13 @@ std::string setting(LCID lcid, uint32_t item) {
 constexpr std::string_view kSpaces[] = {" ", "\t", "\u00A0",
                                         "\u202F"};  // the last two stand in formats of many countries
 
-bool dropFront(std::string_view& text, std::string_view token) {
-  if (token.empty() || !text.starts_with(token)) return false;
-  text.remove_prefix(token.size());
-  return true;
-}
 bool dropBack(std::string_view& text, std::string_view token) {
   if (token.empty() || !text.ends_with(token)) return false;
   text.remove_suffix(token.size());
   return true;
 }
 bool dropSpace(std::string_view& text) {
-  return std::any_of(std::begin(kSpaces), std::end(kSpaces), [&](auto s) { return dropFront(text, s); });
+  return std::any_of(std::begin(kSpaces), std::end(kSpaces), [&](auto s) { return dropBeginning(text, s); });
 }
 
 }  // namespace
@@ -75,15 +70,15 @@ std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
   bool negative = false, open = false, close = false;
   for (bool more = true; more;) {
     if (dropSpace(text)) continue;
-    if (dropFront(text, "-")) {
+    if (dropBeginning(text, "-")) {
       negative = true;
       ++signs;
-    } else if (dropFront(text, "+"))
+    } else if (dropBeginning(text, "+"))
       ++signs;
-    else if (!open && dropFront(text, "(")) {
+    else if (!open && dropBeginning(text, "(")) {
       open = negative = true;
       ++signs;
-    } else if (dropFront(text, currency))
+    } else if (dropBeginning(text, currency))
       ++symbols;
     else
       more = false;
@@ -110,10 +105,10 @@ std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
       plain += text[0];
       digits = true;
       text.remove_prefix(1);
-    } else if (!point && dropFront(text, decimal)) {
+    } else if (!point && dropBeginning(text, decimal)) {
       plain += '.';
       point = true;
-    } else if (!digits || point || !(dropFront(text, group) || (group.size() > 1 && dropSpace(text)))) {
+    } else if (!digits || point || !(dropBeginning(text, group) || (group.size() > 1 && dropSpace(text)))) {
       break;
     }
   }
@@ -123,10 +118,10 @@ std::optional<std::string> plainNumber(std::string_view text, LCID lcid) {
   if ((text[0] | 32) != 'e') return {};
   text.remove_prefix(1);
   plain += 'e';
-  if (dropFront(text, "-"))
+  if (dropBeginning(text, "-"))
     plain += '-';
   else
-    dropFront(text, "+");
+    dropBeginning(text, "+");
   if (text.empty() || !std::all_of(text.begin(), text.end(), isAsciiDigit)) return {};
   return plain.append(text);
 }
@@ -159,7 +154,7 @@ std::string signBehind(std::string_view picture, std::string_view letters) {
 std::string plainWord(std::string_view text) {  // "a. m." is "am", "Sept." is "sept"
   std::string plain;
   while (!text.empty()) {
-    if (dropSpace(text) || dropFront(text, ".")) continue;
+    if (dropSpace(text) || dropBeginning(text, ".")) continue;
     plain += text[0];
     text.remove_prefix(1);
   }
@@ -204,8 +199,8 @@ class DateReader {
 
   std::optional<DATE> read() {
     while (!rest_.empty()) {
-      if (dropSpace(rest_) || dropFront(rest_, ",") || dropFront(rest_, "/") || dropFront(rest_, "-") ||
-          dropFront(rest_, "."))
+      if (dropSpace(rest_) || dropBeginning(rest_, ",") || dropBeginning(rest_, "/") ||
+          dropBeginning(rest_, "-") || dropBeginning(rest_, "."))
         continue;
       if (isAsciiDigit(rest_[0]) ? !takeNumber() : !takeWord()) return {};
     }
@@ -251,7 +246,7 @@ class DateReader {
     while (dropBack(sign, " ")) continue;
     std::string_view rest = rest_;
     while (dropSpace(rest)) continue;
-    if (!dropFront(rest, sign)) return false;
+    if (!dropBeginning(rest, sign)) return false;
     while (dropSpace(rest)) continue;
     rest_ = rest;
     return true;

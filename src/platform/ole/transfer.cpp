@@ -52,9 +52,7 @@ std::string firstFile(const std::string& addresses) {
   for (std::string_view rest = addresses; !rest.empty();) {
     std::string_view line = rest.substr(0, rest.find_first_of("\r\n"));
     rest.remove_prefix(std::min(rest.size(), line.size() + 1));
-    constexpr std::string_view local = "file://";
-    if (!line.starts_with(local)) continue;
-    line.remove_prefix(local.size());
+    if (!dropBeginning(line, "file://")) continue;
     if (size_t path = line.find('/'); path != std::string_view::npos)
       return percentDecoded(line.substr(path));
   }

@@ -1,4 +1,5 @@
 // Menus and accelerators.
+#include "platform/base/text.h"
 #include "platform/res/reader.h"
 #include "platform/window/message.h"
 
@@ -69,17 +70,12 @@ void read(Lines& lines, std::vector<Accelerator>& accelerators) {
     Line line = lines.take();
     std::string_view keys = line.take().chars, key = keys;
     Accelerator accelerator{};
-    auto held = [&](std::string_view name) {
-      if (!key.starts_with(name)) return false;
-      key.remove_prefix(name.size());
-      return true;
-    };
     while (true) {
-      if (held("Ctrl+"))
+      if (dropBeginning(key, "Ctrl+"))
         accelerator.control = true;
-      else if (held("Shift+"))
+      else if (dropBeginning(key, "Shift+"))
         accelerator.shift = true;
-      else if (held("Alt+"))
+      else if (dropBeginning(key, "Alt+"))
         accelerator.alt = true;
       else
         break;

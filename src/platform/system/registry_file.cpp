@@ -79,8 +79,7 @@ class LineReader {
     throw Fault{"a backslash stands before a character that needs none; write \\\\"};
   }
   bool takeWord(std::string_view word) {
-    if (!rest_.starts_with(word)) return false;
-    rest_.remove_prefix(word.size());
+    if (!dropBeginning(rest_, word)) return false;
     skipBlanks();
     return true;
   }

@@ -106,14 +106,8 @@ ErrorCode CPickList::ExportFile(const std::string& path) const {
 }
 
 void CPickList::Read(std::string_view file) {
-  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-  std::string converted;
-  if (!isValidText(file)) {
-    converted = fromCodePage(file);
-    file = converted;
-  } else if (file.starts_with(kByteOrderMark)) {
-    file.remove_prefix(kByteOrderMark.size());
-  }
+  const std::string text = textOfFile(file);
+  file = text;
 
   PickListOptions options;
   bool haveOptionsCome = false;
