@@ -96,6 +96,8 @@ void removeFile(const std::string& path);
 void renameFile(const std::string& from, const std::string& to);
 void copyFile(const std::string& from, const std::string& to);  // over an existing one
 
+// The bytes of a file that others may have open. Nothing if there are more than `most`.
+std::optional<std::string> readWholeFile(const std::string& path, uint64_t most = 64 << 20);
 // Puts a new whole file into the place of the one at path, which keeps its rights: other processes see the
 // old bytes or the new ones, also after a crash. What a crash leaves is called NAME~1a2b.new. A symbolic link
 // stays one.

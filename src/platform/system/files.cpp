@@ -87,6 +87,14 @@ void copyFile(const std::string& from, const std::string& to) {
   target.Close();
 }
 
+std::optional<std::string> readWholeFile(const std::string& path, uint64_t most) {
+  CFile file(path, CFile::modeRead | CFile::shareDenyNone);
+  if (file.GetLength() > most) return {};
+  std::string bytes(size_t(file.GetLength()), '\0');
+  bytes.resize(file.Read(bytes.data(), bytes.size()));
+  return bytes;
+}
+
 void replaceFile(const std::string& path, std::string_view bytes, uint32_t rightsOfNewFile) {
   std::string target = path;
   if (char* real = realpath(path.c_str(), nullptr)) {

@@ -34,11 +34,8 @@ std::string favoritePath(const ExplorerNode& node) {
 
 std::unique_ptr<ExplorerNode> readSourceFile(const std::string& path) {
   try {
-    CFile file(path, CFile::modeRead | CFile::shareDenyNone);
-    if (file.GetLength() > kMostFileBytes) return nullptr;
-    std::string bytes(file.GetLength(), '\0');
-    bytes.resize(file.Read(bytes.data(), bytes.size()));
-    return ReadDataSource(bytes);
+    const std::optional<std::string> bytes = readWholeFile(path, kMostFileBytes);
+    return bytes ? ReadDataSource(*bytes) : nullptr;
   } catch (const CFileException&) {
     return nullptr;
   }

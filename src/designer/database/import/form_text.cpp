@@ -134,10 +134,8 @@ std::optional<DsrBlock> DsrReadForm(std::string_view file) {
 }
 
 std::optional<DsrBlock> DsrReadFormFile(const std::string& path) {
-  CFile file(path, CFile::modeRead | CFile::shareDenyNone);
-  std::string bytes(file.GetLength(), 0);
-  bytes.resize(file.Read(bytes.data(), bytes.size()));
-  return DsrReadForm(bytes);
+  const std::optional<std::string> bytes = readWholeFile(path);
+  return bytes ? DsrReadForm(*bytes) : std::nullopt;
 }
 
 }  // namespace vr

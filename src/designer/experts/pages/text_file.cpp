@@ -6,13 +6,10 @@
 namespace vr {
 
 ErrorCode ReadTextFile(const std::string& path, std::string& text) {
-  constexpr uint64_t kLongestFile = 64 << 20;
   return guarded([&]() -> ErrorCode {
-    CFile file(path, CFile::modeRead | CFile::shareDenyNone);
-    if (file.GetLength() > kLongestFile) return QMSetError(error::memoryFull);
-    std::string bytes(size_t(file.GetLength()), '\0');
-    bytes.resize(file.Read(bytes.data(), bytes.size()));
-    text = textOfFile(bytes);
+    const std::optional<std::string> bytes = readWholeFile(path);
+    if (!bytes) return QMSetError(error::memoryFull);
+    text = textOfFile(*bytes);
     return 0;
   });
 }

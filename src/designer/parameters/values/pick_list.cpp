@@ -93,11 +93,11 @@ void CPickList::CopyTo(ParameterSettings& settings) const {
 // ---- The file
 
 ErrorCode CPickList::ImportFile(const std::string& path) {
-  return guarded([&] {
-    CFile file(path, CFile::modeRead | CFile::shareDenyNone);
-    std::string bytes(size_t(file.GetLength()), '\0');
-    bytes.resize(file.Read(bytes.data(), bytes.size()));
-    Read(bytes);
+  return guarded([&]() -> ErrorCode {
+    const std::optional<std::string> bytes = readWholeFile(path);
+    if (!bytes) return QMSetError(error::memoryFull);
+    Read(*bytes);
+    return 0;
   });
 }
 
