@@ -61,7 +61,7 @@ class CreateDataSourceDialog : public QMDialog {
     name_ = cells::withoutBlanks(name_);
     if (name_.find('\\') != name_.npos) x.Fail(resourceText(kBadSourceName));
     const auto isThisName = [&](const std::string& other) {
-      return lowerText(other) == lowerText(name_);
+      return equalInAnyCase(other, name_);
     };
     if (std::ranges::any_of(dataSourceNames(), isThisName))
       x.Fail(QMFormatMessage(kSourceExists, name_).value_or(""));

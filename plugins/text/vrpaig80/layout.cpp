@@ -18,7 +18,7 @@
 namespace vr::textEngine {
 namespace {
 
-constexpr int32_t kDefaultTabWidth = 360, kFixedOne = 0x10000;
+constexpr int32_t kFixedOne = 0x10000;
 
 int64_t heightOf(const StyleMeasures& style) {
   return int64_t(style.ascent) + style.descent + style.externalLeading;
@@ -171,10 +171,8 @@ class LineBreaker {
   EngineTab nextStop(const Pen& pen) const {
     const auto found = std::ranges::upper_bound(format_.tabs, pen.x, {}, &EngineTab::position);
     const bool isSet = found != format_.tabs.end() && found->position < pen.right;
-    const EngineTab stop = isSet
-                               ? *found
-                               : EngineTab{EngineTabKind::Left,
-                                           within32Bits(pen.x - pen.x % kDefaultTabWidth + kDefaultTabWidth)};
+    const EngineTab stop =
+        isSet ? *found : EngineTab{EngineTabKind::Left, within32Bits(nextDefaultTab(pen.x))};
     const bool hangs = pen.opensParagraph && pen.x < format_.leftIndent;
     if (hangs && (!isSet || stop.position > format_.leftIndent))
       return {EngineTabKind::Left, format_.leftIndent};

@@ -30,8 +30,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kOneLevel = 0xFFFF;  // as the second level
-constexpr double kLeastBound = 1e-14;   // What is less was never set.
+constexpr double kLeastBound = 1e-14;  // What is less was never set.
 
 struct OlderChartType {
   uint16_t stored;

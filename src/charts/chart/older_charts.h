@@ -9,6 +9,8 @@ namespace vr {
 // Answers none for a number that no older report has.
 std::optional<ChartTypes> chartTypesOfOlderReport(uint16_t stored);
 
+inline constexpr uint16_t kOneLevel = 0xFFFF;  // as the second level of the data
+
 // A bound next to 0 was never set, and stays as it is. Answers whether one was set.
 bool takeOlderBounds(ChartValueAxis&, double minimum, double maximum);
 

@@ -296,6 +296,8 @@ class DictDocument : public QMObjectWithID, public DBLinkOwner {
 
 // Where a query without tables is run.
 struct DictConnectInfo {
+  // Its companion runs queries. A stored log-on names none.
+  static constexpr char kQueryDriver[] = "XQSODBC.DLL";
   std::string driverName;
   DBServerLogOn logOn;
   DBSessionHandle session = kNoSession;

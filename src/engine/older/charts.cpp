@@ -16,7 +16,6 @@ namespace vr {
 namespace {
 
 constexpr size_t kWholeDescription = 28;
-constexpr uint16_t kOneLevel = 0xFFFF;  // as the second level
 
 // In the order of the record. Two of its texts are repeated later, and the later ones hold.
 constexpr std::optional<ChartText> kStoredTexts[] = {

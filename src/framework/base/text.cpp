@@ -240,6 +240,10 @@ std::string lowerText(std::string_view text) {
   return toLower(text);
 }
 
+bool equalInAnyCase(std::string_view a, std::string_view b) {
+  return a == b || lowerText(a) == lowerText(b);
+}
+
 void QMString::MakeUpper(std::string& text) {
   text = toUpper(text);
 }

@@ -39,6 +39,7 @@ std::string_view cutText(std::string_view, size_t mostBytes);
 char* QMStrCpyN(char* to, std::string_view, size_t size);
 std::string upperText(std::string_view);
 std::string lowerText(std::string_view);
+bool equalInAnyCase(std::string_view a, std::string_view b);
 
 struct TextMatch {
   bool caseSensitive = false;

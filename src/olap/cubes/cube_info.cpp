@@ -16,10 +16,6 @@
 namespace vr {
 namespace {
 
-bool equalTexts(std::string_view a, std::string_view b) {
-  return a == b || lowerText(a) == lowerText(b);
-}
-
 using ConnectionPairs = std::map<std::string, std::string, std::less<>>;
 
 // What follows the first text that is no pair is not read.
@@ -182,7 +178,7 @@ bool RDOlapCubeInfo::Matches(const RDOlapCubeInfo& described) const {
   const OlapCubeTexts& other = described.texts_;
   for (const auto text : {&OlapCubeTexts::databaseType, &OlapCubeTexts::extraText,
                           &OlapCubeTexts::databaseName, &OlapCubeTexts::cubeName, &OlapCubeTexts::userName})
-    if (!equalTexts(texts_.*text, other.*text)) return false;
+    if (!equalInAnyCase(texts_.*text, other.*text)) return false;
   return SameDriverName(texts_.driverPath, other.driverPath) &&
          SameConnectionString(texts_.connectionString, other.connectionString);
 }
@@ -193,7 +189,7 @@ bool RDOlapCubeInfo::SameDriverName(std::string_view path, std::string_view othe
     if (text.size() > 1) text[1] = 'Q';
     return text;
   };
-  return equalTexts(withoutFamily(path), withoutFamily(other));
+  return equalInAnyCase(withoutFamily(path), withoutFamily(other));
 }
 
 bool RDOlapCubeInfo::SameConnectionString(std::string_view own, std::string_view other) {

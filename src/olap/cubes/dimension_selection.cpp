@@ -79,8 +79,7 @@ bool RDOlapDimensionSelection::Equals(const RDOlapDimensionSelection& other) con
   return dimension == other.dimension && firstGeneration == other.firstGeneration &&
          lastGeneration == other.lastGeneration && mode == other.mode &&
          std::ranges::equal(members, other.members, [](const OlapMemberItem& a, const OlapMemberItem& b) {
-           return a.relation == b.relation &&
-                  (a.uniqueName == b.uniqueName || lowerText(a.uniqueName) == lowerText(b.uniqueName));
+           return a.relation == b.relation && equalInAnyCase(a.uniqueName, b.uniqueName);
          });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "database/access/registry/driver_names.h"
+#include "database/definition/table_drivers.h"
 #include "framework/base/text.h"
 #include "platform/window/wait_cursor.h"
 
@@ -10,10 +11,6 @@ namespace vr::OLAPDatabase {
 namespace {
 
 constexpr char kConsolidations[] = "+-*/%~";
-
-bool equalTexts(std::string_view a, std::string_view b) {
-  return lowerText(a) == lowerText(b);
-}
 
 bool isNamed(const MemberDescription& member) {
   return member.length >= olapCode::FirstOtherCode;
@@ -83,14 +80,10 @@ ErrorCode listSelected(DBOpenedDatabase& database, DBFieldHandle handle, bool na
   });
 }
 
-bool isCube(const DBTableRecord& table) {
-  return DBDriverFamilyOf(table.driverName) == DBDriverFamily::Olap;
-}
-
 std::vector<DBTableRecord*> cubesNamed(const DBOpenedDatabase& database, std::string_view name) {
   std::vector<DBTableRecord*> tables;
   for (const auto& table : database.Connection().Tables())
-    if (isCube(*table) && equalTexts(table->name, name)) tables.push_back(table.get());
+    if (DBIsCubeTable(*table) && equalInAnyCase(table->name, name)) tables.push_back(table.get());
   return tables;
 }
 
@@ -182,7 +175,7 @@ bool GetAliasTableOfTable(const DBOpenedDatabase& database, std::string_view nam
     if (table->fields.empty()) return true;
     const std::string& first = table->fields[0].firstExtraText;
     for (const DBFieldRecord& field : table->fields)
-      if (field.type == FieldType::String && !equalTexts(field.firstExtraText, first))
+      if (field.type == FieldType::String && !equalInAnyCase(field.firstExtraText, first))
         return !field.firstExtraText.empty();
     aliasTable = first;
     return true;
@@ -230,7 +223,7 @@ ErrorCode GetChildren(DBOpenedDatabase& database, DBFieldHandle handle, std::str
 ErrorCode HasAlias(DBOpenedDatabase& database, DBFieldHandle handle, std::string_view alias, bool& has) {
   return withField(database, handle, [&](OlapColumn column) {
     has = std::ranges::any_of(column.dimension->subFields, [&](const MemberDescription& member) {
-      return !member.alias.empty() && equalTexts(member.alias, alias);
+      return !member.alias.empty() && equalInAnyCase(member.alias, alias);
     });
   });
 }
@@ -294,7 +287,7 @@ ErrorCode FindAncestor(DBOpenedDatabase& database, DBFieldHandle handle, std::st
 size_t GetDimensionCount(const DBOpenedDatabase& database) {
   size_t count = 0;
   for (const auto& table : database.Connection().Tables())
-    if (isCube(*table))
+    if (DBIsCubeTable(*table))
       count += size_t(std::ranges::count_if(table->fields, [](const DBFieldRecord& field) {
         return field.leadingWords[OlapIsDimension] != 0;
       }));
@@ -309,7 +302,7 @@ ErrorCode ReadMembers(DBOpenedDatabase& database) {
   DropMemberCaches(database);
   return guarded([&]() -> ErrorCode {
     for (const auto& table : database.Connection().Tables()) {
-      if (!isCube(*table)) continue;
+      if (!DBIsCubeTable(*table)) continue;
       OLAPOutlineReader reader(database, *table);
       bool isOpen = false;
       for (const OlapColumn& column : OlapColumnsOf(*table)) {
@@ -329,7 +322,7 @@ ErrorCode ReadMembers(DBOpenedDatabase& database) {
 
 void DropMemberCaches(DBOpenedDatabase& database) {
   for (const auto& table : database.Connection().Tables()) {
-    if (!isCube(*table)) continue;
+    if (!DBIsCubeTable(*table)) continue;
     for (DBFieldRecord& field : table->fields) {
       field.values.clear();
       std::erase_if(field.subFields, [](const MemberDescription& member) { return !member.selected; });

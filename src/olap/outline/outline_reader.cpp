@@ -12,10 +12,6 @@ namespace {
 
 constexpr std::string_view kGenerationSuffix = ", Gen ";
 
-bool sameName(std::string_view a, std::string_view b) {
-  return lowerText(a) == lowerText(b);
-}
-
 // A description counts both in 16 bits.
 constexpr size_t kMostMembers = UINT16_MAX;
 
@@ -27,7 +23,7 @@ std::vector<OlapColumn> OlapColumnsOf(DBTableRecord& table) {
   for (DBFieldRecord& field : table.fields) {
     const bool isGeneration =
         field.trailingWords[0] != 0 && dimension &&
-        sameName(field.name.substr(0, field.name.rfind(kGenerationSuffix)), dimension->name);
+        equalInAnyCase(field.name.substr(0, field.name.rfind(kGenerationSuffix)), dimension->name);
     if (!isGeneration) dimension = &field;
     columns.push_back({&table, &field, dimension});
   }

@@ -5,11 +5,11 @@
 #include "model/enums.h"
 #include "output/content/page_records.h"
 #include "platform/draw/line_breaks.h"
+#include "platform/draw/line_wrap.h"
 
 namespace vr {
 namespace {
 
-constexpr int32_t kDefaultTabWidth = 360;
 constexpr int64_t kFewestHashes = 40, kMostHashes = 4000;
 
 int64_t lineHeightOf(const LogicalFont& font) {
@@ -207,7 +207,7 @@ class LinePlacer {
   // ---- Tabs
 
   TabStopOnPage nextStop() const {
-    TabStopOnPage next{placeOnPage(x_ - x_ % kDefaultTabWidth + kDefaultTabWidth), 0};
+    TabStopOnPage next{placeOnPage(nextDefaultTab(x_)), 0};
     const auto stop = std::ranges::upper_bound(paragraph_.tabStops, x_, {}, &TabStopOnPage::position);
     if (stop != paragraph_.tabStops.end() && stop->position < right_) next = *stop;
     const bool hangs = first_ && x_ < paragraph_.leftIndent;

@@ -11,8 +11,6 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kDownThenAcross = 1;
-
 uint16_t levelOf(const RDSection& section) {
   return LevelOf(*section.GetAreaPair());
 }
@@ -313,7 +311,8 @@ ErrorCode PFPageBuilder::FormatPageFooter() {
 void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, bool forced) {
   startsColumn_ = !forced && pageHeaderDone_ && !skipPageFooter_ && page_->HasBodyBefore() &&
                   place.start.section->GetArea()->IsMultiColumn() &&
-                  report_.settings.layout.printingDirection == kDownThenAcross && page_->CanStartNewColumn();
+                  report_.settings.layout.printingDirection == SectionLayoutRecord::kDownThenAcross &&
+                  page_->CanStartNewColumn();
   if (!rest) {
     if (!startsColumn_ && keptPlace_ && keptPlace_->mark < place.mark) place = *keptPlace_;
     page_->RemoveSectionsFrom(place.mark);

@@ -7,7 +7,6 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kDownThenAcross = 1;
 constexpr int32_t kLeastRoom = 8;  // half a pixel of the screen, rounded up
 
 bool hasMoreThanLines(const RDSection& section) {
@@ -252,7 +251,7 @@ void PFFormattedPage::NextColumn() {
   y_ = int32_t(std::clamp<int64_t>(end + layout.verticalGap, 0, size_.cy));
   lowestY_ = std::max(lowestY_, y_);
 
-  if (layout.printingDirection == kDownThenAcross) {
+  if (layout.printingDirection == SectionLayoutRecord::kDownThenAcross) {
     labelTop_ = y_;
     if (size_.cy - y_ < leastRoom) CanStartNewColumn() ? StartNewColumn() : setFull();
     return;

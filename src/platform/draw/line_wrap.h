@@ -12,6 +12,12 @@
 
 namespace vr {
 
+inline constexpr int32_t kDefaultTabWidth = 360;  // twips
+// Where a tab leads behind the last stop that is set.
+constexpr int64_t nextDefaultTab(int64_t twips) {
+  return twips - twips % kDefaultTabWidth + kDefaultTabWidth;
+}
+
 // The place itself, if the word began with the line.
 template <class Text, class Place>
 Place startOfWord(const Text& text, Place lineStart, Place at) {

@@ -14,8 +14,9 @@ class QMTSLVStream;
 struct SectionLayoutRecord {
   std::string labelName, labelText;  // Both describe the type of labels that the layout came from.
   int32_t width = 0, height = 0, horizontalGap = 0, verticalGap = 0;
-  int32_t printingDirection = 1;  // across then down, or down then across
-  bool formatGroups = false;      // Group sections are formatted in columns too.
+  static constexpr int32_t kDownThenAcross = 1;
+  int32_t printingDirection = kDownThenAcross;  // or 0, across then down
+  bool formatGroups = false;                    // Group sections are formatted in columns too.
   bool operator==(const SectionLayoutRecord&) const = default;
 
   ErrorCode SaveTSLV(QMTSLVStream&) const;

@@ -1,13 +1,12 @@
 #include "report/text/paragraph.h"
 
+#include "platform/draw/line_wrap.h"
 #include "report/definition/report_definition.h"
 #include "report/text/line_runs.h"
 #include "report/text/text_object.h"
 
 namespace vr {
 namespace {
-
-constexpr int32_t kDefaultTabWidth = 360;
 
 bool lookAlike(const RDParagraphElement& run, const RDParagraphElement& next) {
   const RDFontColour &look = run.GetFontColour(), &nextLook = next.GetFontColour();
@@ -35,7 +34,7 @@ const RDTabStop* ParagraphFormat::FindTabStopAfter(int64_t x) const {
 RDTabStop ParagraphFormat::GetNextTabStop(int64_t x, int64_t limit) const {
   const RDTabStop* stop = FindTabStopAfter(x);
   if (stop && stop->position > x && stop->position < limit) return *stop;
-  return {toTwips(x - x % kDefaultTabWidth + kDefaultTabWidth), TabAlignment::Default};
+  return {toTwips(nextDefaultTab(x)), TabAlignment::Default};
 }
 
 RDParagraph::RDParagraph(RDReportObject* owner, ParagraphFormat format)

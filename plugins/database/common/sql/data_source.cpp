@@ -69,7 +69,7 @@ void applyConnectText(std::string_view text, DataSource& source) {
 }  // namespace
 
 bool DataSource::hasDriver(const char* name) const {
-  return lowerText(driver) == lowerText(name);
+  return equalInAnyCase(driver, name);
 }
 
 DataSource resolveDataSource(const LogOn& logOn) {
@@ -98,10 +98,7 @@ std::vector<std::string> dataSourceNames() {
   for (const RegistryRoot root : kDataSourceRoots)
     std::ranges::move(registryKeys(root, kDataSourcesKey), std::back_inserter(names));
   std::ranges::stable_sort(names, {}, lowerText);
-  auto same = [](const std::string& a, const std::string& b) {
-    return lowerText(a) == lowerText(b);
-  };
-  names.erase(std::unique(names.begin(), names.end(), same), names.end());
+  names.erase(std::unique(names.begin(), names.end(), equalInAnyCase), names.end());
   return names;
 }
 

@@ -27,10 +27,6 @@ std::string messageText(uint32_t id, MessageArguments arguments = {}) {
   return formatMessage(id, arguments).value_or("");
 }
 
-bool sameName(std::string_view a, std::string_view b) {
-  return lowerText(a) == lowerText(b);
-}
-
 // The words of one line. A word in quotes may hold blanks, and is never a keyword. A comment begins where a
 // word would.
 class Line {
@@ -164,7 +160,7 @@ class DefinitionReader {
     checkDimension();
     DimensionDefinition dimension{.name = newName(line, cube.dimensions, &DimensionDefinition::name),
                                   .isTime = isTime};
-    if (sameName(dimension.name, messageText(cubeText::measures)))
+    if (equalInAnyCase(dimension.name, messageText(cubeText::measures)))
       line.fail(messageText(cubeText::nameTwice, {dimension.name}));
     line.expect("from");
     dimension.table = line.place();
@@ -193,7 +189,7 @@ class DefinitionReader {
   template <class T>
   std::string newName(Line& line, const std::vector<T>& known, std::string T::*nameOfItem) {
     std::string name = line.name();
-    if (std::ranges::any_of(known, [&](const T& item) { return sameName(item.*nameOfItem, name); }))
+    if (std::ranges::any_of(known, [&](const T& item) { return equalInAnyCase(item.*nameOfItem, name); }))
       line.fail(messageText(cubeText::nameTwice, {name}));
     return name;
   }

@@ -32,7 +32,7 @@ std::shared_ptr<CubeSession> CubeSession::open(std::shared_ptr<const cube::Datab
 
 const Outline& CubeSession::cubeOfTable(std::string_view table) const {
   for (const OpenedCube& cube : cubes_)
-    if (lowerText(cube.table) == lowerText(table)) return cube.outline;
+    if (equalInAnyCase(cube.table, table)) return cube.outline;
   throw Failure(DriverCode::FileNotFound, cubeText::noCube, {table});
 }
 

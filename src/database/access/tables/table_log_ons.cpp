@@ -14,8 +14,6 @@
 namespace vr {
 namespace {
 
-constexpr std::string_view kQueryDriver = "XQSODBC.DLL";
-
 ErrorCode fetchFileDatabaseName(const DBTableRecord& table, std::string& name) {
   std::shared_ptr<PhysDbDriver> driver;
   if (auto e = DBGetTableFileDriver(table, driver)) return e;
@@ -149,7 +147,7 @@ ErrorCode setServerTypeAndKind(DBTableRecord& table, std::string_view serverType
 
 // It only tries the log-on, and leaves no session behind that was not there.
 ErrorCode tryQueryLogOn(const DictConnectInfo& query) {
-  const std::string driver = query.driverName.size() < 5 ? std::string(kQueryDriver) : query.driverName;
+  const std::string driver = query.driverName.size() < 5 ? DictConnectInfo::kQueryDriver : query.driverName;
   if (DBRegistry().FindSessionByLogOn(driver, query.logOn)) return 0;
   const size_t sessionsBefore = DBRegistry().ListSessions().size();
   DBSessionHandle session = kNoSession;

@@ -19,9 +19,6 @@ constexpr uint16_t kDictionaryKind = 0x503B, kSortItem = 0x502F, kFilterItem = 0
                    kQueryName = 0x503D, kRelativePath = 0x503E, kDictionaryPath = 0x503F, kTable = 0x5023,
                    kHeadings = 0x5041, kColumns = 0x601E, kColumn = 0x601F, kColumnName = 0x6020;
 
-// The driver whose companion runs queries. A stored log-on names none.
-constexpr char kQueryDriver[] = "XQSODBC.DLL";
-
 struct DataFileKind {
   uint16_t tag;
   const char* extension;
@@ -260,7 +257,7 @@ ErrorCode DictStoredQuery::LoadConnection(QMTLVFile& file) {
   if (auto e = isNext(file, kLogOn, isThere)) return e;
   if (isThere) {
     DictConnectInfo& own = connectInfo_.emplace();
-    own.driverName = kQueryDriver;
+    own.driverName = own.kQueryDriver;
     RecordRun run(file, RecordRun::Read);
     run.Texts(kLogOn, {&own.logOn.serverName, &own.logOn.database, &own.logOn.userId, &own.logOn.password});
     if (auto e = run.Result()) return e;

@@ -2,14 +2,13 @@
 
 #include "framework/draw/draw_context.h"
 #include "platform/draw/dc.h"
+#include "platform/draw/line_wrap.h"
 #include "report/text/editor/display_context.h"
 #include "report/text/editor/engine_formats.h"
 #include "report/text/field_element.h"
 
 namespace vr {
 namespace {
-
-constexpr int32_t kDefaultTabWidth = 360;  // twips
 
 QMCriticalSection& engineSection() {
   static auto& section = *new QMCriticalSection;  // Texts may outlive static objects.
