@@ -6,12 +6,11 @@
 #include "framework/base/error.h"
 #include "framework/base/text.h"
 #include "framework/draw/logical_font.h"
+#include "platform/draw/font.h"
 #include "platform/system/region.h"
 
 namespace vr {
 namespace {
-
-constexpr uint8_t kShiftJisCharSet = 128;
 
 // Whose names each calendar has, from vrGregorianCalendar on.
 constexpr LCID kCalendarLocales[] = {LOCALE_USER_DEFAULT,
@@ -113,7 +112,7 @@ DateParts partsOf(int32_t day, const RDDateFieldFormatInstance& format) {
 
 void appendEnclosed(std::string& text, std::string_view weekday, DayOfWeekEnclosure kind,
                     const LogicalFont* font) {
-  if (!font || font->GetCharSet() != kShiftJisCharSet) {
+  if (!font || font->GetCharSet() != SHIFTJIS_CHARSET) {
     if (kind == DayOfWeekEnclosure::WideParentheses) kind = DayOfWeekEnclosure::Parentheses;
     if (kind == DayOfWeekEnclosure::WideBrackets) kind = DayOfWeekEnclosure::Brackets;
   }

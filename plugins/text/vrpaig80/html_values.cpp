@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "platform/base/text.h"
+#include "platform/draw/pixel.h"
 #include "platform/system/names.h"
 
 namespace vr::textEngine {
@@ -115,17 +116,13 @@ std::optional<Color> colourOfParts(std::string_view parts) {
   return rgb(values[0], values[1], values[2]);
 }
 
-Color colourOf(uint32_t value) {  // 0xRRGGBB
-  return rgb(uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value));
-}
-
 std::optional<Color> colourOfDigits(std::string_view digits) {
   uint32_t value = 0;
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
   if (error != std::errc() || end != digits.data() + digits.size()) return {};
   if (digits.size() == 3)
-    return colourOf(((value & 0xF00) << 8 | (value & 0xF0) << 4 | (value & 0xF)) * 0x11);
-  return digits.size() == 6 ? std::optional(colourOf(value)) : std::nullopt;
+    return colorOfPixel(((value & 0xF00) << 8 | (value & 0xF0) << 4 | (value & 0xF)) * 0x11);
+  return digits.size() == 6 ? std::optional(colorOfPixel(value)) : std::nullopt;
 }
 
 }  // namespace
@@ -163,7 +160,7 @@ std::optional<Color> htmlColour(std::string_view text) {
   }
   const auto named = std::ranges::lower_bound(kNamedColours, name, {}, &NamedColour::name);
   if (named == std::end(kNamedColours) || named->name != name) return colourOfDigits(name);
-  return colourOf(named->rgb);
+  return colorOfPixel(named->rgb);
 }
 
 std::optional<double> htmlLength(std::string_view text, double relativeTo) {

@@ -66,7 +66,7 @@ Status addCondition(RDDetailValueGridDefinition& grid, RDFieldDefinition& field)
 
 // A summary is taken over the records of the chart.
 Status addValue(RDDetailValueGridDefinition& grid, RDFieldDefinition& field) {
-  SummaryOperands operands{&field, field.IsNumeric() ? vrSTSum : vrSTCount};
+  SummaryOperands operands{&field, usualSummaryOf(field)};
   if (auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field)) {
     if (summary->IsPercentage()) return QMSetError(error::invalidFieldName);
     operands = summary->GetOperands();

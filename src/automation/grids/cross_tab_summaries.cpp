@@ -3,6 +3,7 @@
 #include "automation/grids/cross_tab_changes.h"
 #include "engine/grids/cross_tab_description.h"
 #include "report/fields/field_definition.h"
+#include "report/fields/summary_kinds.h"
 
 namespace vr {
 
@@ -15,7 +16,7 @@ Status CMCrossTabSummaries::Add(Ready, const FieldArgument& field) {
   if (!field->CanBeGrouped()) return QMSetError(error::invalidFieldName);
   VCrossTabDescription shown;
   definition().Describe(shown);
-  VCrossTabSummarizedField added(field.get(), field->IsNumeric() ? vrSTSum : vrSTCount);
+  VCrossTabSummarizedField added(field.get(), usualSummaryOf(*field));
   // Equal summaries are one field, which would change its type for both. The parameter, which means nothing
   // to these types, keeps them apart.
   const auto isEqual = [&](const VCrossTabSummarizedField& other) {

@@ -3,16 +3,13 @@
 #include "report/bands/design_limits.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/formats/line_pen.h"
 
 namespace vr {
 namespace {
 
 constexpr auto kThickness =
     border<&BorderValues::lineWidth>(BorderAttribute::LineWidth).within(0, kLongestDesignLength);
-
-constexpr bool isBroken(VRLineStyle style) {
-  return style == vrLSDashLine || style == vrLSDotLine;
-}
 
 }  // namespace
 
@@ -42,12 +39,12 @@ Status DrawingProxy::span(Point start, Point end) {
 }
 
 Status DrawingProxy::SetLineThickness(Ready, int32_t twips) {
-  if (isBroken(VRLineStyle(object().GetLineStyle())) && twips) return E_INVALIDARG;
+  if (IsBrokenLine(VRLineStyle(object().GetLineStyle())) && twips) return E_INVALIDARG;
   return kThickness.put(*this, twips);
 }
 
 Status DrawingProxy::thinFor(VRLineStyle style) {
-  return isBroken(style) ? kThickness.put(*this, 0) : Status();
+  return IsBrokenLine(style) ? kThickness.put(*this, 0) : Status();
 }
 
 void DrawingProxy::SetExtendToBottomOfSection(Ready, bool extend) {

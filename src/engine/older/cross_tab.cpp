@@ -15,6 +15,7 @@
 #include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/summary_field.h"
+#include "report/fields/summary_kinds.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 
@@ -44,8 +45,7 @@ ErrorCode addSummary(RDCrossTabObject& crossTab, RDFieldDefinition& shown) {
         definition.GetSummaryCount(),
         {operands.field, operands.operation, operands.parameter, operands.second});
   }
-  return definition.InsertSummarizedField(definition.GetSummaryCount(),
-                                          {&shown, shown.IsNumeric() ? vrSTSum : vrSTCount});
+  return definition.InsertSummarizedField(definition.GetSummaryCount(), {&shown, usualSummaryOf(shown)});
 }
 
 // ---- The looks of the elements

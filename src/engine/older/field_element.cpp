@@ -1,6 +1,7 @@
 #include "engine/older/field_element.h"
 
 #include "engine/older/next_record.h"
+#include "report/formats/border.h"
 #include "report/formats/default_formats.h"
 
 namespace vr::older {
@@ -16,10 +17,10 @@ struct ElementForm {
 };
 constexpr ElementForm kForms[] = {{80, 5, 6, 8, true}, {64, 1, 1, 1, false}};
 
-constexpr int32_t kStoredDecimal = 4, kDecimal = 5;   // alignments of object formats
-constexpr uint16_t kSymbolOnlyForCurrency = 1 << 15;  // in the type of the currency symbol
-constexpr int32_t kSingleLineWidth = 40, kDoubleLineWidth = 80, kShadowWidth = 60;  // twips
-constexpr Color kWhite{0xFFFFFF};                                                   // it stood for no colour
+constexpr int32_t kStoredDecimal = 4, kDecimal = 5;              // alignments of object formats
+constexpr uint16_t kSymbolOnlyForCurrency = 1 << 15;             // in the type of the currency symbol
+constexpr int32_t kSingleLineWidth = 40, kDoubleLineWidth = 80;  // twips
+constexpr Color kWhite{0xFFFFFF};                                // it stood for no colour
 
 uint16_t roundingCodeFor(uint8_t decimalPlaces) {
   if (decimalPlaces == 1) return 1;

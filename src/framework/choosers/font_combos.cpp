@@ -18,7 +18,6 @@
 namespace vr {
 namespace {
 
-constexpr uint8_t kPitchBits = 3, kFixedPitch = 1;
 constexpr std::string_view kGlyphPicture = "4353";  // a device's font, then a TrueType font
 constexpr Size kGlyph{16, 15};
 constexpr int kFaceIndent = 22;
@@ -79,7 +78,7 @@ void QMFontNameCombo::FillFontNames(CDC&, uint8_t wanted) {
 
 void QMFontNameCombo::AddFont(FontCharFormat face) {
   if (face.charSet == MAC_CHARSET) return;
-  if (fixedPitchOnly && (face.pitchAndFamily & kPitchBits) != kFixedPitch) return;
+  if (fixedPitchOnly && !isFixedPitch(face.pitchAndFamily)) return;
   auto isSameScript = [&](const FontCharFormat& other) {
     return other.charSet == face.charSet && other.secondName == face.secondName;
   };

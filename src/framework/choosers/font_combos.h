@@ -6,12 +6,9 @@
 #include "framework/controls/combo_boxes.h"
 #include "framework/draw/char_format.h"
 #include "platform/draw/bitmap.h"
+#include "platform/draw/font.h"
 
 namespace vr {
-
-inline constexpr uint8_t ANSI_CHARSET = 0, DEFAULT_CHARSET = 1, MAC_CHARSET = 77;
-// The kind of a face. A FontCharFormat holds it in `reserved`, and the name of the script in `secondName`.
-inline constexpr uint32_t RASTER_FONTTYPE = 1, DEVICE_FONTTYPE = 2, TRUETYPE_FONTTYPE = 4;
 
 // While it is disabled, nothing is selected.
 class QMFormatBarCombo : public QMToolTipComboBox {

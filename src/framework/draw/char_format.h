@@ -21,10 +21,10 @@ struct FontCharFormat {
       CFM_SIZE | CFM_FACE | CFM_CHARSET | CFM_STRIKEOUT | CFM_UNDERLINE | CFM_ITALIC | CFM_BOLD;
 
   uint32_t mask = 0;
-  std::string faceName, secondName;
+  std::string faceName, secondName;  // the second: the script of a listed font
   uint8_t charSet = 1, pitchAndFamily = 0;
-  uint32_t reserved = 0;
-  uint32_t size = 0;  // twips
+  uint32_t reserved = 0;  // the kind of a listed font: TRUETYPE_FONTTYPE
+  uint32_t size = 0;      // twips
   uint32_t effects = 0;
   uint32_t weight = 0;
 

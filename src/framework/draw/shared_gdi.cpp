@@ -7,6 +7,7 @@
 #include "framework/base/user_language.h"
 #include "framework/draw/draw_context.h"
 #include "platform/draw/bitmap.h"
+#include "platform/draw/font.h"
 #include "platform/window/application.h"
 #include "platform/window/image_list.h"
 
@@ -49,14 +50,13 @@ Pen sharedPen(std::optional<Pen> Shared::Tools::*which, int systemColour) {
 }
 
 LOGFONT makeDialogFont() {
-  constexpr uint8_t kShiftJis = 128;
   constexpr int32_t kNinePoints = 180;
   const CDC display = CDC::forMeasuring();  // has the system's font
   const TEXTMETRIC system = display.GetTextMetrics();
   LOGFONT font{.height = -TwipsToPixels({0, kNinePoints}).y, .charSet = system.charSet};
   if (isUserLanguageJapanese()) {
     font.faceName = "ＭＳ Ｐゴシック";
-    font.charSet = kShiftJis;
+    font.charSet = SHIFTJIS_CHARSET;
   } else if (GetSystemMetrics(SM_DBCSENABLED)) {
     font.faceName = display.GetTextFace();
   } else {

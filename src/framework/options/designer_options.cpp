@@ -7,6 +7,7 @@
 #include "framework/base/user_language.h"
 #include "platform/base/text.h"
 #include "platform/base/units.h"
+#include "platform/draw/font.h"
 #include "platform/window/application.h"
 
 namespace vr {
@@ -133,7 +134,7 @@ NewObjectFont usualFont() {
   constexpr uint32_t kShiftJis = 932;
   constexpr char kJapaneseFace[] = "\x82\x6C\x82\x72\x20\x82\x6F\x83\x53\x83\x56\x83\x62\x83\x4E";
   if (isUserLanguageJapanese())
-    return {.Face = fromCodePage(kJapaneseFace, kShiftJis), .TwipSize = 210, .CharSet = 128};
+    return {.Face = fromCodePage(kJapaneseFace, kShiftJis), .TwipSize = 210, .CharSet = SHIFTJIS_CHARSET};
   if (doubleByteSystem()) return {.Face = "System", .Pitch = 0, .CharSet = 1};
   return {.Face = "Times New Roman"};
 }

@@ -123,8 +123,12 @@ PageFrame frameOf(const PageBorder& border, const Rect& content, bool openTop, b
   auto side = [&](int32_t style, bool open = false) {
     return open ? PageFrame::Side{} : PageFrame::Side{style, values.GetExtent(VRLineStyle(style))};
   };
-  return {values.GetOuterRect(content, how), side(border.left), side(border.top, openTop), side(border.right),
-          side(border.bottom, openBottom)};
+  return {.rect = values.GetOuterRect(content, how),
+          .left = side(border.left),
+          .top = side(border.top, openTop),
+          .right = side(border.right),
+          .bottom = side(border.bottom, openBottom),
+          .shadow = border.dropShadow ? kShadowWidth : 0};
 }
 
 void drawPage(const PageContent& page, CDC& dc) {

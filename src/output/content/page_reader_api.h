@@ -146,8 +146,9 @@ struct PageFrame {
     int32_t style = 0;  // a VRLineStyle
     int32_t width = 0;  // of all its lines, with the gap between two
   };
-  Rect rect;  // The lines run along its edges, inside. A shadow lies beyond it.
+  Rect rect;  // The lines run along its edges, inside.
   Side left, top, right, bottom;
+  int32_t shadow = 0;  // How far it reaches beyond them, to the right and below.
 };
 PageFrame frameOf(const PageBorder&, const Rect& content, bool openTop = false, bool openBottom = false);
 

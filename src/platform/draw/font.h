@@ -28,6 +28,13 @@ struct TEXTMETRIC {
           struckOut = 0, pitchAndFamily = 0, charSet = 0;
 };
 
+inline constexpr uint8_t ANSI_CHARSET = 0, DEFAULT_CHARSET = 1, MAC_CHARSET = 77, SHIFTJIS_CHARSET = 128;
+// The kinds of fonts.
+inline constexpr uint32_t RASTER_FONTTYPE = 1, DEVICE_FONTTYPE = 2, TRUETYPE_FONTTYPE = 4;
+constexpr bool isFixedPitch(uint8_t pitchAndFamily) {
+  return (pitchAndFamily & 3) == 1;
+}
+
 struct FontFamily {
   std::string name;
   uint8_t pitchAndFamily = 0;

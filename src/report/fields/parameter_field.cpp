@@ -127,9 +127,9 @@ void RDPromptingVarFieldDefinition::SetEnableExclusiveGroup(bool enable) {
   setOption(&ParameterSettings::exclusiveGroup, enable);
 }
 
-VRDiscreteOrRangeKind RDPromptingVarFieldDefinition::GetDiscreteOrRangeKind() const {
-  if (settings_.discreteAndRangeValues) return vrDiscreteAndRangeValue;
-  return settings_.discreteValues ? vrDiscreteValue : vrRangeValue;
+VRDiscreteOrRangeKind ParameterSettings::GetDiscreteOrRangeKind() const {
+  if (discreteAndRangeValues) return vrDiscreteAndRangeValue;
+  return discreteValues ? vrDiscreteValue : vrRangeValue;
 }
 
 void RDPromptingVarFieldDefinition::SetDiscreteOrRangeKind(VRDiscreteOrRangeKind kind) {

@@ -41,6 +41,8 @@ struct ParameterSettings {
   bool showDescriptionOnly = false, sortOnDescription = false;
   VRParameterPicklistSortMethod sortMethod = vrNoSort;
   std::string creationName;  // Renaming leaves it as it is. Empty means the present name.
+
+  VRDiscreteOrRangeKind GetDiscreteOrRangeKind() const;
   bool operator==(const ParameterSettings&) const = default;
 };
 
@@ -74,7 +76,8 @@ class RDPromptingVarFieldDefinition : public RDFieldDefinition {
   bool AllowsMultipleValues() const final { return settings_.multipleValues; }
   bool AllowsDiscreteValues() const final { return settings_.discreteValues; }
   bool AllowsRangeValues() const final { return settings_.rangeValues; }
-  VRDiscreteOrRangeKind GetDiscreteOrRangeKind() const;
+  VRDiscreteOrRangeKind GetDiscreteOrRangeKind() const { return settings_.GetDiscreteOrRangeKind(); }
+  bool IsAskedInGroup() const { return GetValueType() == FieldType::Boolean && settings_.placeInGroup; }
 
   void SetValueType(FieldType);  // A new type drops the default values and the linked field.
   void SetPrompt(std::string prompt) { settings_.prompt = std::move(prompt); }

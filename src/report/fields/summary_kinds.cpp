@@ -46,4 +46,8 @@ bool canSummarize(VRSummaryType operation, const RDFieldDefinition& field) {
   return summaryKindOf(operation).needsNumbers() ? field.IsNumeric() : !field.IsMemo() && !field.IsBinary();
 }
 
+VRSummaryType usualSummaryOf(const RDFieldDefinition& field) {
+  return field.IsNumeric() ? vrSTSum : vrSTCount;
+}
+
 }  // namespace vr

@@ -34,5 +34,6 @@ const SummaryKind& summaryKindOf(VRSummaryType);
 
 // Whether the operation has a result for the field. A percentage wants a summary, of which it takes a part.
 bool canSummarize(VRSummaryType, const RDFieldDefinition&);
+VRSummaryType usualSummaryOf(const RDFieldDefinition&);  // while nobody has chosen one
 
 }  // namespace vr

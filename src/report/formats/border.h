@@ -9,6 +9,7 @@ namespace vr {
 
 class QMDrawContext;
 
+inline constexpr int32_t kShadowWidth = 60;               // twips, to the right and below
 inline constexpr VRLineStyle kOpenSide = VRLineStyle(6);  // where a page break cuts the object
 
 enum class FillStyle : int32_t {

@@ -9,7 +9,7 @@ namespace {
 
 using V = RDAdornmentTypeInstance;
 
-constexpr int32_t kShadow = 60, kThinLine = 20;
+constexpr int32_t kThinLine = 20;
 constexpr auto kUnknownLine =
     VRLineStyle(5);  // files may hold it; it takes room on the device and draws nothing
 
@@ -56,7 +56,7 @@ struct DeviceFrame {
       : styles(stylesOf(v, how)),
         gapped(context.TwipsRectToDevice(withGap(v, styles, content))),
         inner(gapped),
-        shadow(context.TwipsSizeToDevice({kShadow, kShadow})) {
+        shadow(context.TwipsSizeToDevice({kShadowWidth, kShadowWidth})) {
     auto onDevice = [&](VRLineStyle style) {
       const Size size = context.TwipsSizeToDevice({v.GetExtent(style), v.GetExtent(style)});
       return Size{std::max(size.cx, 1), std::max(size.cy, 1)};
@@ -177,8 +177,8 @@ Rect V::GetOuterRect(const Rect& content, const BorderDrawing& how) const {
         withGap(*this, styles, content), [&](Side side) { return GetExtent(styles[side]); },
         placement == BorderPlacement::OutsideMirrored);
   if (dropShadow) {
-    outer.right += kShadow;
-    outer.bottom += kShadow;
+    outer.right += kShadowWidth;
+    outer.bottom += kShadowWidth;
   }
   return outer;
 }

@@ -1,6 +1,7 @@
 #include "report/formats/font_colour.h"
 
 #include "framework/draw/font_manager.h"
+#include "platform/draw/font.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/formula_field.h"
 #include "report/formats/font_families.h"
@@ -13,7 +14,6 @@ namespace {
 constexpr uint16_t kValuesTag = 256, kDefinitionTag = 257, kFontColourEndTag = 258, kPageTag = 13;
 constexpr uint16_t kArchiveWithWeight = kArchiveVersion + 1;
 constexpr uint32_t kOlderBoldEffect = 1;
-constexpr uint8_t kDefaultCharSet = 1;
 constexpr int32_t kColourAttribute = 1, kSmallestFont = 20, kLargestFont = 32760;
 constexpr char kOwnFace[] = "DefaultFont";
 enum Style : uint32_t { Bold = 1, Italic = 2, kStyles = 4 };
@@ -66,7 +66,7 @@ FontCharFormat changesBetween(const Look& before, const Look& now, const Logical
     changes.mask |= CFM_FACE | CFM_CHARSET;
     changes.faceName = family->faceName;
     changes.secondName = family->secondName;
-    changes.charSet = family->charSet == kDefaultCharSet ? font.GetCharSet() : family->charSet;
+    changes.charSet = family->charSet == DEFAULT_CHARSET ? font.GetCharSet() : family->charSet;
     changes.pitchAndFamily = family->pitchAndFamily;
   }
   if (now.points != before.points) {

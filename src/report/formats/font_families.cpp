@@ -1,29 +1,23 @@
 #include "report/formats/font_families.h"
 
 #include "platform/draw/dc.h"
+#include "platform/draw/font.h"
 
 namespace vr {
-namespace {
-
-constexpr uint8_t kDefaultCharSet = 1, kMacCharSet = 77;
-constexpr uint8_t kPitchBits = 3, kFixedPitch = 1;
-constexpr uint32_t kRasterFont = 1, kOutlineFont = 4;  // an entry's `reserved`
-
-}  // namespace
 
 // Every device here has the same fonts, and each face comes once with all its character sets.
 void FontFamilyList::Fill(CDC&, uint8_t wanted) {
   for (const FontFamily& family : fontFamilies()) {
-    if (fixedPitchOnly && (family.pitchAndFamily & kPitchBits) != kFixedPitch) continue;
+    if (fixedPitchOnly && !isFixedPitch(family.pitchAndFamily)) continue;
     const size_t before = entries_.size();
     auto add = [&](uint8_t charSet, std::string_view script) {
       entries_.push_back({CFM_FACE | CFM_CHARSET, family.name, std::string(script), charSet,
-                          family.pitchAndFamily, family.scalable ? kOutlineFont : kRasterFont});
+                          family.pitchAndFamily, family.scalable ? TRUETYPE_FONTTYPE : RASTER_FONTTYPE});
       byName_[GetDisplayName(entries_.size() - 1)] = entries_.size() - 1;
     };
     for (uint8_t charSet : family.charSets) {
-      if (charSet == kMacCharSet || (wanted != kDefaultCharSet && charSet != wanted)) continue;
-      if (entries_.size() == before) add(kDefaultCharSet, {});
+      if (charSet == MAC_CHARSET || (wanted != DEFAULT_CHARSET && charSet != wanted)) continue;
+      if (entries_.size() == before) add(DEFAULT_CHARSET, {});
       if (!ignoreScripts) add(charSet, scriptName(charSet));
     }
   }

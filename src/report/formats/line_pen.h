@@ -4,6 +4,9 @@
 
 namespace vr {
 
+constexpr bool IsBrokenLine(VRLineStyle style) {
+  return style == vrLSDashLine || style == vrLSDotLine;
+}
 constexpr PenStyle PenStyleFromLineStyle(VRLineStyle style) {
   return style == vrLSDashLine ? PenStyle::Dash : style == vrLSDotLine ? PenStyle::Dot : PenStyle::Solid;
 }

@@ -28,10 +28,6 @@ const ValueBytes* fixedValueOf(const RDPromptingVarFieldDefinition& parameter) {
   return parameter.GetFormulaName().starts_with('&') ? parameter.GetNthDefaultValue(0) : nullptr;
 }
 
-bool isInBooleanGroup(const RDPromptingVarFieldDefinition& parameter) {
-  return parameter.GetValueType() == FieldType::Boolean && parameter.settings().placeInGroup;
-}
-
 // Before a value is known, the database's own counts if a table has just been chosen with it. Later it counts
 // after a verification, which may have asked for another one.
 bool isTakenFromDatabase(const RDPromptingVarFieldDefinition& parameter, bool isNew) {
@@ -113,12 +109,12 @@ ErrorCode DSDataSourceParameters::Merge(const ParameterMerging& how, const DSRep
 
     std::set<uint16_t> openGroups;  // A group of booleans is asked for as a whole.
     for (auto& value : values_)
-      if (!value->IsGiven() && isInBooleanGroup(*value->GetField()))
+      if (!value->IsGiven() && value->GetField()->IsAskedInGroup())
         openGroups.insert(value->GetField()->settings().groupNumber);
     for (RDPromptingVarFieldDefinition* field : fields) {
       DSPromptingVarValue* value = FindPromptingValue(field->GetSequenceNumber());
       if (!value->IsGiven() ||
-          (isInBooleanGroup(*field) && openGroups.contains(field->settings().groupNumber)))
+          (field->IsAskedInGroup() && openGroups.contains(field->settings().groupNumber)))
         how.toPrompt->push_back(value);
     }
   });

@@ -80,7 +80,7 @@ std::string backgroundOf(const PageBorder& border) {
 }
 
 std::string styleOfBorder(const PageBorder& border, const PageFrame& frame) {
-  constexpr int32_t kHairline = 5, kShadow = 60;
+  constexpr int32_t kHairline = 5;
   std::string styles, widths;
   for (const PageFrame::Side& side : {frame.top, frame.right, frame.bottom, frame.left}) {
     styles.append(" ").append(cssLine(side.style));
@@ -91,8 +91,9 @@ std::string styleOfBorder(const PageBorder& border, const PageFrame& frame) {
   css += ";border-color:" + cssColour(border.colour) + backgroundOf(border);
   if (border.corner.cx && border.corner.cy)
     css += ";border-radius:" + points(border.corner.cx / 2) + '/' + points(border.corner.cy / 2);
-  if (border.dropShadow)
-    css += ";box-shadow:" + points(kShadow) + ' ' + points(kShadow) + " 0 " + cssColour(border.colour);
+  if (frame.shadow)
+    css +=
+        ";box-shadow:" + points(frame.shadow) + ' ' + points(frame.shadow) + " 0 " + cssColour(border.colour);
   return css;
 }
 

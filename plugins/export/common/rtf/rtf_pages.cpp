@@ -13,7 +13,7 @@ namespace {
 enum ShapeType : int { kBox = 1, kRoundBox = 2, kLine = 20, kPicture = 75, kTextBox = 202 };
 
 constexpr int64_t kUnitsPerTwip = 635;  // of lengths in properties
-constexpr int32_t kHairline = 5, kShadow = 60;
+constexpr int32_t kHairline = 5;
 constexpr uint16_t kBold = 600;
 constexpr int32_t kDoubleLine = 2;  // a VRLineStyle
 
@@ -151,9 +151,9 @@ void RtfPages::writeBorder(int32_t index, const Rect& rect, bool openTop, bool o
   const PageBorder& border = page_->borders[size_t(index)];
   const PageFrame frame = frameOf(border, rect, openTop, openBottom);
   const Rect& r = frame.rect;
-  if (border.dropShadow) {
-    fillBox({r.right, r.top + kShadow, r.right + kShadow, r.bottom + kShadow}, border.colour);
-    fillBox({r.left + kShadow, r.bottom, r.right, r.bottom + kShadow}, border.colour);
+  if (const int32_t shadow = frame.shadow) {
+    fillBox({r.right, r.top + shadow, r.right + shadow, r.bottom + shadow}, border.colour);
+    fillBox({r.left + shadow, r.bottom, r.right, r.bottom + shadow}, border.colour);
   }
   const int32_t style = frame.left.style;
   const bool isClosed =

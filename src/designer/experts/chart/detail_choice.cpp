@@ -23,7 +23,7 @@ ErrorCode makeObjectSummary(RDReportDefinition& report, const SummaryOperands& o
 }
 
 SummaryOperands proposedSummary(RDFieldDefinition& field) {
-  return {&field, field.IsNumeric() ? vrSTSum : vrSTCount};
+  return {&field, usualSummaryOf(field)};
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "engine/grids/ranking_summary.h"
 #include "report/fields/database_field.h"
+#include "report/fields/summary_kinds.h"
 
 namespace vr {
 namespace {
@@ -48,7 +49,7 @@ VCrossTabGroupDescription newCrossTabGroup(const VCrossTabDescription& grid, RDF
 }
 
 VCrossTabSummarizedField newCrossTabSummary(RDFieldDefinition& field) {
-  return {&field, field.IsNumeric() ? vrSTSum : vrSTCount};
+  return {&field, usualSummaryOf(field)};
 }
 
 void insertSummary(VCrossTabDescription& grid, size_t place, const VCrossTabSummarizedField& summary) {

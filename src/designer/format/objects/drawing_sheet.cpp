@@ -7,6 +7,7 @@
 #include "framework/draw/shared_gdi.h"
 #include "platform/window/range_controls.h"
 #include "platform/window/style.h"
+#include "report/formats/line_pen.h"
 #include "report/objects/drawing_object.h"
 #include "text_ids.h"
 
@@ -26,9 +27,6 @@ constexpr int kMostRounding = 250;  // pixels
 // The rows of the list. A double line, which older reports may have, is none of them.
 constexpr VRLineStyle kStyles[] = {vrLSNoLine, vrLSSingleLine, vrLSDashLine, vrLSDotLine};
 
-constexpr bool isBroken(VRLineStyle style) {
-  return style == vrLSDashLine || style == vrLSDotLine;
-}
 RowValue styleRow(const V& v) {
   const auto row = std::ranges::find(kStyles, v.lineStyle);
   return row == std::end(kStyles) ? -1 : int32_t(row - kStyles);
@@ -74,13 +72,14 @@ void VLineBoxPage::UpdateControls() {
   const auto chosen = size_t(std::max(format_.lineWidth, 0) / kWidthStep);
   for (size_t i = 0; i < std::size(kWidths); ++i) {
     control<QMImageButton>(kWidths[i]).SetChecked(i == chosen);
-    enable(kWidths[i], i == 0 || !isBroken(format_.lineStyle));
+    enable(kWidths[i], i == 0 || !IsBrokenLine(format_.lineStyle));
   }
   setText(kWidthName, chosen < std::size(kWidths) ? resourceText(uint32_t(textId::lineWidths + chosen)) : "");
 }
 
 void VLineBoxPage::OnRowChanged(uint16_t control) {
-  if (control == drawing_sheet::kStyle && drawing_sheet::isBroken(format_.lineStyle)) format_.lineWidth = 0;
+  if (control == drawing_sheet::kStyle && IsBrokenLine(format_.lineStyle))
+    format_.lineWidth = 0;
 }
 
 intptr_t VLineBoxPage::OnMessage(const Msg& m) {

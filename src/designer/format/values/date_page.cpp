@@ -3,6 +3,7 @@
 #include "framework/app/message.h"
 #include "framework/base/calendar.h"
 #include "framework/draw/logical_font.h"
+#include "platform/draw/font.h"
 #include "platform/window/controls.h"
 #include "report/formats/default_formats.h"
 #include "text_ids.h"
@@ -43,7 +44,6 @@ void fillCalendars(CComboBox& list, VRDateCalendarType shown) {
 
 // ---- The brackets around the day of the week. Only Japanese fonts have wide ones.
 
-constexpr uint8_t kShiftJis = 128;
 constexpr Enclosure kNarrowEnclosures[] = {Enclosure::None, Enclosure::Parentheses, Enclosure::Brackets};
 
 RowValue narrowEnclosureRow(const V& v) {  // The wide ones print as narrow ones.
@@ -89,7 +89,7 @@ void VDateFormatPage::Init(FormatSample& sample, const FormulaOwner& owner) {
   using namespace date_page;
   VFormatPage::Init(sample, owner);
   const LogicalFont* font = sample.fontColour.GetFont();
-  hasWideBrackets_ = font && font->GetCharSet() == kShiftJis;
+  hasWideBrackets_ = font && font->GetCharSet() == SHIFTJIS_CHARSET;
   AddRows(sample.field->common, kSystemDefaultRow);
   AddRows(sample.field->date, kRows);
   AddRows(sample.field->date, hasWideBrackets_ ? kEnclosures : kNarrowEnclosureRow);

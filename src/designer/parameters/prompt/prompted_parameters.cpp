@@ -43,7 +43,7 @@ std::string listedName(const PromptedParameter& parameter) {
 }  // namespace
 
 bool PromptedParameter::IsGroup() const {
-  return field().GetValueType() == FieldType::Boolean && settings().placeInGroup;
+  return field().IsAskedInGroup();
 }
 
 bool PromptedParameter::MayBeNull() const {

@@ -7,20 +7,11 @@
 namespace vr {
 namespace {
 
-VRDiscreteOrRangeKind valueKindOf(const ParameterSettings& settings) {
-  if (settings.discreteAndRangeValues) return vrDiscreteAndRangeValue;
-  return settings.discreteValues ? vrDiscreteValue : vrRangeValue;
-}
-
 // What decides how the report asks for the parameter.
 auto askedHow(FieldType type, const ParameterSettings& settings) {
   return std::tuple(type, settings.multipleValues, settings.discreteValues, settings.rangeValues,
                     settings.discreteAndRangeValues, settings.placeInGroup, settings.groupNumber,
                     settings.exclusiveGroup);
-}
-
-bool isAskedInGroup(const RDPromptingVarFieldDefinition& parameter) {
-  return parameter.GetValueType() == FieldType::Boolean && parameter.settings().placeInGroup;
 }
 
 }  // namespace
@@ -73,10 +64,10 @@ ErrorCode EditParameterCommand::Do() {
     return e;
 
   changedInGroup_.clear();
-  if (isAskedInGroup(*parameter))
+  if (parameter->IsAskedInGroup())
     GetReportDefinition().GetFieldManager().ForEach<RDPromptingVarFieldDefinition>([&](auto& other) {
       const bool exclusive = parameter->settings().exclusiveGroup;
-      if (&other == parameter || !isAskedInGroup(other) || other.settings().exclusiveGroup == exclusive ||
+      if (&other == parameter || !other.IsAskedInGroup() || other.settings().exclusiveGroup == exclusive ||
           other.settings().groupNumber != parameter->settings().groupNumber)
         return true;
       other.SetEnableExclusiveGroup(exclusive);
@@ -111,7 +102,7 @@ void EditParameterCommand::apply(RDPromptingVarFieldDefinition& parameter, const
     parameter.AddDefaultValue(entry.value, entry.description);
   parameter.SetDisallowEditing(settings.disallowEditing);
   parameter.SetEnableMultipleValues(settings.multipleValues);
-  parameter.SetDiscreteOrRangeKind(valueKindOf(settings));
+  parameter.SetDiscreteOrRangeKind(settings.GetDiscreteOrRangeKind());
   parameter.SetPlaceInGroup(settings.placeInGroup);
   parameter.SetGroupNumber(settings.groupNumber);
   parameter.SetEnableExclusiveGroup(settings.exclusiveGroup);
