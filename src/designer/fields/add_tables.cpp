@@ -96,7 +96,7 @@ void VAddTableController::RunExplorer(CWnd* parent) {
   const DisabledWindow disabled(parent);
   added_ = false;
   const ErrorCode failure = RunDataExplorerForReport(parent, report_->GetOpenedDatabase(), &listener);
-  if (failure && failure != error::userCancelled) QMReportError(failure, parent);
+  QMReportUnlessCancelled(failure, parent);
 }
 
 void VAddTableController::RunDialogs(CWnd* parent, std::vector<Dialog> inTurn) {

@@ -98,7 +98,7 @@ bool ReportLinkContext::CanAttachIndex(DBTableItemBase& table) {
 
 bool ReportLinkContext::AttachIndex(CWnd* owner, DBTableItemBase& table) {
   const ErrorCode e = DBAttachIndexWithMessage(owner, database_, table.GetName());
-  if (e && e != error::userCancelled) QMReportError(e, owner);
+  QMReportUnlessCancelled(e, owner);
   return !e;
 }
 

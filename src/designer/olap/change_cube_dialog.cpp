@@ -49,7 +49,7 @@ class VOLAPChangeCubeDialog : public DialogWithHelp {
   void logOn() {
     ComPtr<IOlapConnection> connection;
     if (auto e = LogOnToOLAPDatabase(this, OlapLogOnMode::Ask, texts_, connection)) {
-      if (e != error::userCancelled) QMReportError(e, this);
+      QMReportUnlessCancelled(e, this);
       return;
     }
     connection_ = std::move(connection);

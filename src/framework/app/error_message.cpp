@@ -62,4 +62,8 @@ void QMReportError(ErrorCode code, CWnd* parent) {
   QMClearError();
 }
 
+void QMReportUnlessCancelled(ErrorCode code, CWnd* parent) {
+  if (code && code != error::userCancelled) QMReportError(code, parent);
+}
+
 }  // namespace vr

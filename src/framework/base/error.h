@@ -126,6 +126,7 @@ void QMClearError();
 void QMThrowCurrentError();                             // returns when there is none
 void QMThrowError(ErrorCode);                           // with its chain; returns for 0
 void QMReportError(ErrorCode, CWnd* parent = nullptr);  // shows the chain and clears it
+void QMReportUnlessCancelled(ErrorCode, CWnd* parent);  // QMReportError, but for what the user cancelled
 ErrorCode QMErrorFromHResult(HRESULT);
 
 // Runs f, which answers a code or nothing. An exception becomes the current error, and its code the answer.

@@ -54,5 +54,8 @@ inline int32_t limited(int64_t coordinate) {
 inline Rect limitedRect(int64_t left, int64_t top, int64_t right, int64_t bottom) {
   return {limited(left), limited(top), limited(right), limited(bottom)};
 }
+inline Rect rectAt(const Bytes& record, size_t at) {
+  return limitedRect(record.i32(at), record.i32(at + 4), record.i32(at + 8), record.i32(at + 12));
+}
 
 }  // namespace vr

@@ -14,9 +14,6 @@ class EmfShapes : protected MetafileStage {
   EmfShapes(CDC& dc, CDC::State& state) : MetafileStage(dc), s_(state), outerClip_(state.v.clip) {}
 
   static Point pointAt(const Bytes& r, size_t at) { return {limited(r.i32(at)), limited(r.i32(at + 4))}; }
-  static Rect rectAt(const Bytes& r, size_t at) {
-    return limitedRect(r.i32(at), r.i32(at + 4), r.i32(at + 8), r.i32(at + 12));
-  }
   // Right and bottom of shapes lie inside.
   static Rect shapeAt(const Bytes& r) {
     Rect b = rectAt(r, 8).normalized();

@@ -7,10 +7,6 @@
 namespace vr {
 namespace {
 
-Rect rectAt(const Bytes& file, size_t at) {
-  return limitedRect(file.i32(at), file.i32(at + 4), file.i32(at + 8), file.i32(at + 12));
-}
-
 bool isEnhanced(const Bytes& file) {
   return file.size() >= emf::SmallestHeader && file.u32(0) == emf::Header &&
          file.u32(emf::Signature) == emf::kSignature && file.u32(4) >= emf::SmallestHeader &&

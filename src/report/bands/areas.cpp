@@ -111,6 +111,13 @@ void RDArea::takePageBreaks(RDSection& section) {
   section.SetSectionOptions(rest);
 }
 
+RDSection* RDArea::GetFirstSection() const {
+  return sections_.IsEmpty() ? nullptr : sections_[0];
+}
+RDSection* RDArea::GetLastSection() const {
+  return sections_.IsEmpty() ? nullptr : sections_[sections_.GetSize() - 1];
+}
+
 int32_t RDArea::IndexOfSection(const RDSection* section) const {
   return sections_.Find(section);
 }

@@ -26,6 +26,8 @@ class RDArea : public RDNamedObjectWithProxy {
 
   // ---- Sections. None of this tells the report definition.
   const QMOwnerArray<RDSection>& GetSections() const { return sections_; }
+  RDSection* GetFirstSection() const;  // These answer null if there is none.
+  RDSection* GetLastSection() const;
   RDSection& AddSection(std::unique_ptr<RDSection>);
   RDSection& InsertSection(std::unique_ptr<RDSection>, uint16_t index);
   // When one section is left, it hands its page breaks to the area. Answers null if the section is not here.

@@ -38,14 +38,6 @@ FontCharFormat boldFont(bool underlined = false) {
 
 // ---- Sections and their rows
 
-RDSection* firstOf(const RDArea& area) {
-  return area.GetSections().IsEmpty() ? nullptr : area.GetSections()[0];
-}
-RDSection* lastOf(const RDArea& area) {
-  const auto& sections = area.GetSections();
-  return sections.IsEmpty() ? nullptr : sections[sections.GetSize() - 1];
-}
-
 bool isTotal(const RDReportObject& object) {
   return object.IsFieldObject() && object.GetFieldDefinition() &&
          object.GetFieldDefinition()->IsSummaryField();
@@ -223,12 +215,13 @@ class StyledReport {
   void apply() {
     FreeObjects others(report_);
     if (const RDAreaPair* page = report_.GetPageAreaPair()) {
-      if (RDSection* header = lastOf(page->GetHeaderArea())) placeTitleAndDate(*header);
-      if (RDSection* footer = firstOf(page->GetFooterArea()); footer && !report_.GetParentDefinition())
+      if (RDSection* header = page->GetHeaderArea().GetLastSection()) placeTitleAndDate(*header);
+      if (RDSection* footer = page->GetFooterArea().GetFirstSection();
+          footer && !report_.GetParentDefinition())
         placePageNumber(*footer);
       for (auto& header : page->GetHeaderArea().GetSections()) styleHeadings(*header);
     }
-    RDSection* total = firstOf(report_.GetReportAreaPair()->GetFooterArea());
+    RDSection* total = report_.GetReportAreaPair()->GetFooterArea().GetFirstSection();
     if (total) placeTotalLabel(*total);
     if (style_.rules == StyleRules::Table && !ofCube_) hideGroupHeaders();
     for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n) styleGroup(*report_.GetGroupAreaPair(n));
@@ -358,8 +351,9 @@ class StyledReport {
   }
 
   void styleGroup(const RDGroupAreaPair& group) {
-    RDSection* header = ofCube_ ? firstOf(group.GetHeaderArea()) : lastOf(group.GetHeaderArea());
-    RDSection* footer = firstOf(group.GetFooterArea());
+    RDSection* header =
+        ofCube_ ? group.GetHeaderArea().GetFirstSection() : group.GetHeaderArea().GetLastSection();
+    RDSection* footer = group.GetFooterArea().GetFirstSection();
     for (RDSection* section : {header, footer})
       if (section && !style_.isTable()) needRows(*section, 2);
     if (ofCube_) {
@@ -475,8 +469,8 @@ class StyledReport {
 
   void drawRules() {
     const RDAreaPair* page = report_.GetPageAreaPair();
-    RDSection* header = page ? lastOf(page->GetHeaderArea()) : nullptr;
-    RDSection* details = lastOf(report_.GetDetailArea()->GetHeaderArea());
+    RDSection* header = page ? page->GetHeaderArea().GetLastSection() : nullptr;
+    RDSection* details = report_.GetDetailArea()->GetHeaderArea().GetLastSection();
     if (!details) return;
     switch (style_.rules) {
       case StyleRules::None: return;
@@ -494,7 +488,8 @@ class StyledReport {
       case StyleRules::Groups: break;
     }
     if (header) drawRulesOfHeadings(*header);
-    if (RDSection* total = firstOf(report_.GetReportAreaPair()->GetFooterArea())) drawRulesOfTotal(*total);
+    if (RDSection* total = report_.GetReportAreaPair()->GetFooterArea().GetFirstSection())
+      drawRulesOfTotal(*total);
     if (report_.GetNumberOfGroups()) drawRulesOfGroup(*report_.GetGroupAreaPair(0));
   }
 
@@ -518,7 +513,8 @@ class StyledReport {
 
   void drawRulesOfGroup(const RDGroupAreaPair& group) {
     const bool ruledHeader = style_.rules == StyleRules::Groups;
-    RDSection *header = lastOf(group.GetHeaderArea()), *footer = firstOf(group.GetFooterArea());
+    RDSection *header = group.GetHeaderArea().GetLastSection(),
+              *footer = group.GetFooterArea().GetFirstSection();
     if (ruledHeader && header && header->GetLastGuideline())
       drawRule(*header, bottomOf(*header->GetLastGuideline()), kThinRule, Color{});
     if (footer && footer->GetLastGuideline())

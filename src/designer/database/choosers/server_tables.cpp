@@ -153,7 +153,7 @@ void VChooseSQLTableDialog::showTables() {
   if (!session) return;
   size_t count = 0;
   if (auto e = FillTableList(count)) {
-    if (e != error::userCancelled) QMReportError(e, this);
+    QMReportUnlessCancelled(e, this);
     // A server that has gone makes room for the others. One that is in use stays, without tables.
     if (!DBRegistry().LookupSession(session->handle)) listSessions();
     return;
@@ -165,7 +165,7 @@ void VChooseSQLTableDialog::showTables() {
 void VChooseSQLTableDialog::logOn() {
   bool wantsFile = sink_.GetRepeat();
   if (auto e = DBLogOnInteractive(wantsFile)) {
-    if (e != error::userCancelled) QMReportError(e, this);
+    QMReportUnlessCancelled(e, this);
     return;
   }
   if (wantsFile) return askForFile();

@@ -174,7 +174,7 @@ void VDatabaseLocationDialog::act() {
 
 // Shows what an action has done, or why it has failed.
 void VDatabaseLocationDialog::note(ErrorCode result) {
-  if (result && result != error::userCancelled) QMReportError(result, this);
+  QMReportUnlessCancelled(result, this);
   changed_ |= !result;
   fillTables();
   if (!table_) control(IDOK).SetFocus();
@@ -300,9 +300,7 @@ void VDatabaseLocationDialog::showAliasTables() {
 
 void VDatabaseLocationDialog::switchAliases() {
   std::vector<std::string> names;
-  if (isChecked(kUseAlias))
-    if (auto e = ListAliasTables(connection(), *table_, names); e && e != error::userCancelled)
-      QMReportError(e, this);
+  if (isChecked(kUseAlias)) QMReportUnlessCancelled(ListAliasTables(connection(), *table_, names), this);
   useAliasTable(names.empty() ? "" : names.front());
 }
 

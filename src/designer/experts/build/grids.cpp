@@ -17,11 +17,6 @@
 namespace vr {
 namespace {
 
-const RDSection* lastSection(const RDArea& area) {
-  const auto& sections = area.GetSections();
-  return sections.IsEmpty() ? nullptr : sections[sections.GetSize() - 1];
-}
-
 ErrorCode moveTo(ExpertBuild& build, const RDReportObject& object, const RDSection& section, Point position) {
   if (object.GetSection() == &section && object.GetPosition() == position) return 0;
   return ReportExpertInfo::RunCommand(std::make_unique<MoveResizeGuidedCommand>(
@@ -38,9 +33,9 @@ ErrorCode BuildCrossTab(ExpertBuild& build) {
   const uint16_t groups = build.report.GetNumberOfGroups();
   const bool inGroup = settings.crossTabInLastGroup && groups > 0;
   if (settings.crossTabInLastGroup && !groups) return QMSetError(error::notSupported);
-  const RDSection* reportHeader = lastSection(build.report.GetReportAreaPair()->GetHeaderArea());
+  const RDSection* reportHeader = build.report.GetReportAreaPair()->GetHeaderArea().GetLastSection();
   const RDSection* target =
-      inGroup ? lastSection(build.report.GetGroupAreaPair(uint16_t(groups - 1))->GetHeaderArea())
+      inGroup ? build.report.GetGroupAreaPair(uint16_t(groups - 1))->GetHeaderArea().GetLastSection()
               : reportHeader;
   if (!target) return QMSetError(error::notSupported);
 
@@ -136,7 +131,7 @@ ErrorCode insertOlapGrid(ExpertBuild& build, const RDAreaPair& pair) {
   // The chart of a grid has a section of its own.
   if (!settings.chart.IsWanted() || settings.chart.choice.place > pair.GetGroupNumber())
     if (auto e = mergeSections(build, area)) return e;
-  const RDSection* section = lastSection(area);
+  const RDSection* section = area.GetLastSection();
   if (!section) return QMSetError(error::notSupported);
 
   if (auto e = ShowSection(build, *section)) return e;

@@ -74,7 +74,7 @@ intptr_t VReportExpertDataPage::OnMessage(const Msg& m) {
     case command(kAddIndex): {
       const ErrorCode e =
           DBAttachIndexWithMessage(GetParent(), database().GetOpenedDatabase(), selectedTable());
-      if (e && e != error::userCancelled) QMReportError(e, this);
+      QMReportUnlessCancelled(e, this);
       return 0;
     }
   }
@@ -126,7 +126,7 @@ void VReportExpertDataPage::add(const std::function<ErrorCode()>& addTables) {
   const bool isNew = !settings_.document;
   ErrorCode failure = isNew ? settings_.CreateDocument() : ErrorCode{};
   if (!failure) failure = addTables();
-  if (failure && failure != error::userCancelled) QMReportError(failure, this);
+  QMReportUnlessCancelled(failure, this);
   // Other steps have made choices for a report that was there already.
   if (isNew && countTables() == 0) settings_.DropDocument();
   if (countTables() > before) noteAdded(before);

@@ -72,7 +72,7 @@ intptr_t VOLAPCubePage::OnMessage(const Msg& m) {
 }
 
 void VOLAPCubePage::report(ErrorCode failure) {
-  if (failure && failure != error::userCancelled) QMReportError(failure, this);
+  QMReportUnlessCancelled(failure, this);
 }
 
 ErrorCode VOLAPCubePage::logOn(OlapLogOnMode mode) {

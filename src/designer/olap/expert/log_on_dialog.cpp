@@ -52,7 +52,7 @@ void VOLAPLogOnDialog::SetupDialog() {
 }
 
 void VOLAPLogOnDialog::report(ErrorCode failure) {
-  if (failure && failure != error::userCancelled) QMReportError(failure, this);
+  QMReportUnlessCancelled(failure, this);
 }
 
 void VOLAPLogOnDialog::showServers() {

@@ -189,7 +189,7 @@ bool VOLAPExpertTabDialog::CanClose() {
 bool RunOLAPGridExpert(CWnd* parent, ReportExpertInfo& settings, const OlapExpertStart& start) {
   OLAPGridExpertData data(settings, start);
   if (auto e = data.Start()) {
-    if (e != error::userCancelled) QMReportError(e, parent);
+    QMReportUnlessCancelled(e, parent);
     return false;
   }
   if (settings.expertKind != ExpertKind::Olap) return RunReportExpert(parent, settings.expertKind, settings);

@@ -166,7 +166,7 @@ void VFieldMemberPage::AddMeasuresEntry() {
 void VFieldMemberPage::openCube() {
   const ErrorCode e = cube_.Open();
   isReady_ = !e;
-  if (e && e != error::userCancelled) QMReportError(e, this);
+  QMReportUnlessCancelled(e, this);
   CubeMembers::Names aliasTables;
   static_cast<void>(cube_.GetCube().GetAliasTables(aliasTables));  // A server without them offers none.
   for (const std::string& name : aliasTables) control<CComboBox>(kAliasTable).AddString(name);

@@ -19,9 +19,7 @@ namespace {
 const RDSection* sectionForHeadings(const RDReportDefinition& report) {
   const RDAreaPair* pair =
       report.GetParentDefinition() ? report.GetReportAreaPair() : report.GetPageAreaPair();
-  if (!pair || pair->GetHeaderArea().GetSections().IsEmpty()) return nullptr;
-  const QMOwnerArray<RDSection>& sections = pair->GetHeaderArea().GetSections();
-  return sections[sections.GetSize() - 1];
+  return pair ? pair->GetHeaderArea().GetLastSection() : nullptr;
 }
 
 bool hasGuidelineAt(const RDReportDefinition& report, int32_t position) {

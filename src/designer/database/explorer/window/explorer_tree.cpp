@@ -204,7 +204,7 @@ bool VDataExplorerTree::IsFavoriteSelected() const {
 // ---- Adding
 
 bool VDataExplorerTree::report(ErrorCode result) const {
-  if (result && result != error::userCancelled) QMReportError(result, GetParent());
+  QMReportUnlessCancelled(result, GetParent());
   return !result;
 }
 
