@@ -54,8 +54,10 @@ void putPercentages(StoredChartStyle& stored) {
   });
 }
 
-// What the first fields leave out of the fonts.
-ErrorCode transferFontRest(FieldSink& sink, StoredChartStyle& stored) {
+// In an archive, what the first fields leave out of the fonts follows at the end.
+ErrorCode transferArchived(FieldSink& sink, StoredChartStyle& stored) {
+  if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
+  if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
   for (LOGFONT& font : stored.fonts) {
     for (int32_t* number : {&font.height, &font.weight})
       if (auto e = TransferValue(sink, *number, As::Long)) return e;
@@ -181,9 +183,7 @@ ErrorCode RDChartStyle::StoreToArchive(QMArchive& archive) const {
   if (!chart) return QMSetError(error::notSupported);
   StoredChartStyle stored = storedForm(*this);
   FieldSink sink(archive);
-  if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
-  if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
-  if (auto e = transferFontRest(sink, stored)) return e;
+  if (auto e = transferArchived(sink, stored)) return e;
   std::string graph = graphFile_;
   if (GetGraph())
     if (auto e = chart->WriteGraph(graph)) return e;
@@ -203,9 +203,7 @@ ErrorCode RDChartStyle::load(QMArchive& archive) {
   if (!chart) return QMSetError(error::notSupported);
   StoredChartStyle stored = storedForm(*this);
   FieldSink sink(archive);
-  if (auto e = TransferFields(sink, stored, kFirstFields)) return e;
-  if (auto e = TransferFields(sink, stored, kLaterFields)) return e;
-  if (auto e = transferFontRest(sink, stored)) return e;
+  if (auto e = transferArchived(sink, stored)) return e;
   std::string graph;
   if (auto e = guarded([&] {
         graph.resize(archive.ReadCount());

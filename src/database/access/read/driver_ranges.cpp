@@ -36,17 +36,9 @@ bool isOnePlainRange(const ColumnRanges& condition) {
   return condition.entries.size() == 1 && condition.positive && condition.pattern == PatternKind::None;
 }
 
-std::vector<uint8_t> rangeEndBytes(const ValueBytes& end) {
-  const auto* bytes = static_cast<const uint8_t*>(end.data());
-  return {bytes, bytes + end.size()};
-}
-
 RangeDescription DBMakeDriverRange(const ColumnRanges& condition, const DBFieldRecord& field) {
   RangeDescription range{field.name, field.type, field.length, condition.positive, condition.pattern};
-  for (const RangeElement& entry : condition.entries)
-    range.pairs.push_back({rangeEndBytes(entry.lower), rangeEndBytes(entry.upper),
-                           entry.lower.IsNull() || entry.lowerInclusive,
-                           entry.upper.IsNull() || entry.upperInclusive});
+  for (const RangeElement& entry : condition.entries) range.pairs.push_back(DBDriverPairOf(entry));
   return range;
 }
 
@@ -67,6 +59,15 @@ bool liesWith(const DBTableRecord& first, const DBTableRecord& other) {
 }
 
 }  // namespace
+
+RangeDescription::Pair DBDriverPairOf(const RangeElement& entry, size_t leadingBytes) {
+  const auto rest = [&](const ValueBytes& end) {
+    const auto* bytes = static_cast<const uint8_t*>(end.data());
+    return end.IsNull() ? std::vector<uint8_t>() : std::vector(bytes + leadingBytes, bytes + end.size());
+  };
+  return {rest(entry.lower), rest(entry.upper), entry.lower.IsNull() || entry.lowerInclusive,
+          entry.upper.IsNull() || entry.upperInclusive};
+}
 
 void DBDefSetRangeFields(DBOpenedDatabase& database, std::vector<ColumnRanges> conditions) {
   std::erase_if(conditions, [&](const ColumnRanges& condition) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "database/access/read/driver_ranges.h"
+
 namespace vr {
 namespace {
 
@@ -37,16 +39,9 @@ bool isWellFormed(const NamedFieldRanges& ranges) {
 }
 
 RangeDescription describeNamedRanges(const NamedFieldRanges& ranges) {
-  const auto withoutKeyword = [&](const ValueBytes& end) {
-    const auto* bytes = static_cast<const uint8_t*>(end.data());
-    return end.IsNull() ? std::vector<uint8_t>()
-                        : std::vector(bytes + patternKeyword(ranges.pattern).size(), bytes + end.size());
-  };
   RangeDescription range{ranges.field, ranges.type, ranges.length, ranges.positive, ranges.pattern};
   for (const RangeElement& entry : ranges.entries)
-    range.pairs.push_back({withoutKeyword(entry.lower), withoutKeyword(entry.upper),
-                           entry.lower.IsNull() || entry.lowerInclusive,
-                           entry.upper.IsNull() || entry.upperInclusive});
+    range.pairs.push_back(DBDriverPairOf(entry, patternKeyword(ranges.pattern).size()));
   return range;
 }
 
