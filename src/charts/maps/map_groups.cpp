@@ -20,10 +20,7 @@ class ConditionReader {
  public:
   explicit ConditionReader(std::string_view text) : rest_(text) {}
 
-  bool take(std::string_view expected) {
-    rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t\r\n"), rest_.size()));
-    return dropBeginning(rest_, expected);
-  }
+  bool take(std::string_view expected) { return !atEnd() && dropBeginning(rest_, expected); }
   // A quote within the text stands there twice.
   std::optional<std::string> takeText() {
     const char quote = take("\"") ? '"' : take("'") ? '\'' : '\0';
@@ -39,7 +36,10 @@ class ConditionReader {
       rest_.remove_prefix(1);
     }
   }
-  bool atEnd() { return take("") && rest_.empty(); }
+  bool atEnd() {
+    rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t\r\n"), rest_.size()));
+    return rest_.empty();
+  }
 
  private:
   std::string_view rest_;
