@@ -37,9 +37,7 @@ class SortFieldItem : public VFieldListItem {
         .value_or("");
   }
   // Groups by month, say, leave the days of a month in no order.
-  bool OrdersFully() {
-    return !ofGroup_ || !IsMomentType(key_->GetField()->GetValueType());
-  }
+  bool OrdersFully() { return !ofGroup_ || !IsMomentType(key_->GetField()->GetValueType()); }
 
  private:
   std::unique_ptr<RDSortField> key_;

@@ -316,7 +316,8 @@ ErrorCode RDFieldObject::FormatShownText(FLValueFormat& shown, const FLValueBox&
     return FLValue::FormatSampleForField(shown, valueType(), field_->GetLength(), object, format, room);
   if (!object.horAlignment && field_->IsNumeric()) room.alignment = vrRightAlign;
   if (auto e = FLValue::FormatForField(shown, nameInDesign(*field_), object, format, room)) return e;
-  if (shown.GetTextWidth() > box.size.cx) shown.Alignment = vrLeftAlign;  // The beginning of a name says most.
+  if (shown.GetTextWidth() > box.size.cx)
+    shown.Alignment = vrLeftAlign;  // The beginning of a name says most.
   return 0;
 }
 

@@ -189,9 +189,7 @@ TEST_CASE("Without the database, a subreport has its records again once its form
   RDSubreportObject* const orders = document.GetReportDefinition()->GetSubreportObjects()[0];
   LinkItems links;
   BuildLinkItemsFromSubreport(*orders, links);
-  const struct {
-    bool withParameter, isDatabaseLost;
-  } cases[] = {{true, false}, {true, true}, {false, true}};
+  const struct { bool withParameter, isDatabaseLost; } cases[] = {{true, false}, {true, true}, {false, true}};
   for (const auto& c : cases) {  // It selects nothing; then nothing feeds the parameter.
     links.at(0)->SetSubreportField(nullptr);
     if (!c.withParameter) links.clear();

@@ -25,7 +25,8 @@ TEST_CASE_FIXTURE(Design, "What a format event changes shows there, and is gone 
 
 TEST_CASE_FIXTURE(Design, "The design shows the whole name of a field, also of a turned one") {
   RDFieldObject& amount = addField(field("Orders.Amount"));
-  for (const auto& [angle, size] : {std::pair(0, Size{1000, 240}), {90, Size{240, 1000}}, {270, Size{240, 1000}}}) {
+  for (const auto& [angle, size] :
+       {std::pair(0, Size{1000, 240}), {90, Size{240, 1000}}, {270, Size{240, 1000}}}) {
     CAPTURE(angle);
     amount.SetRect({0, 0, size.cx, size.cy});
     editFormat(amount, [&](RDReportObjectFormat& format) { format.edit().rotation = uint16_t(angle); });

@@ -498,10 +498,11 @@ class SqliteConnection final : public Connection {
   const bool isFile_;
   bool isResting_ = false;
   bool letsWritersIn_ = false;  // when that was asked last
+  // What is known of the present transaction.
   struct {
     bool schema = false;  // The catalog's answers are those of now.
     std::optional<bool> keepsWritersOut;
-  } known_;  // of the present transaction
+  } known_;
   std::map<std::string, RowNumbers> rowNumbers_;  // by table
   std::map<std::string, Plan> plans_;             // by query
   std::mutex partsMutex_;

@@ -78,8 +78,7 @@ void VLineBoxPage::UpdateControls() {
 }
 
 void VLineBoxPage::OnRowChanged(uint16_t control) {
-  if (control == drawing_sheet::kStyle && IsBrokenLine(format_.lineStyle))
-    format_.lineWidth = 0;
+  if (control == drawing_sheet::kStyle && IsBrokenLine(format_.lineStyle)) format_.lineWidth = 0;
 }
 
 intptr_t VLineBoxPage::OnMessage(const Msg& m) {

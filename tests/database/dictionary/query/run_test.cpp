@@ -151,7 +151,7 @@ TEST_CASE("A word without a meaning, and a filter without its field, end the run
     QueryMaker::Filter filter;
     const char* message = "";
   } cases[] = {
-      {{"orders.id", 77, {"1"}}},  // No such condition.
+      {{"orders.id", 77, {"1"}}},                                // No such condition.
       {{"orders.id", condition(DictCondition::Between), {"1"}},  // One value is missing.
        "The request does not fit the table \"orders\"."},
       {{"", condition(DictCondition::Equal), {"1"}}},  // No field.

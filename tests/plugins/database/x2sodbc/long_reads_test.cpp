@@ -142,14 +142,16 @@ TEST_CASE("short reads beside a long one see the file as it is, and keep no writ
   } cases[] = {{"delete", false}, {"wal", true}};
   for (const auto& c : cases) {
     INFO(c.journal);
-    const SampleDatabase database(BackEnd::Sqlite,
-                                  "PRAGMA journal_mode = " + c.journal +
-                                      "; CREATE TABLE long(i int); CREATE TABLE short(i int); " +
-                                      numbers(30'000) + "INSERT INTO long SELECT i FROM n");
+    const SampleDatabase database(
+        BackEnd::Sqlite, "PRAGMA journal_mode = " + c.journal +
+                             "; CREATE TABLE long(i int); CREATE TABLE short(i int); " + numbers(30'000) +
+                             "INSERT INTO long SELECT i FROM n");
     SqliteDatabase writer(database.server());
     DriverSession session(database);
     const StoredTable table = storedTable(session, "short");
-    const auto countShort = [&] { return DriverRead(session, {table}).rest().size(); };
+    const auto countShort = [&] {
+      return DriverRead(session, {table}).rest().size();
+    };
     {
       DriverRead read(session, {storedTable(session, "long")});
       REQUIRE(read.next());
