@@ -14,23 +14,24 @@
 
 using namespace vr::client;
 
-// Each is tried once: a table may also fail by itself, and who has cancelled is not asked again.
-using TriedLogOns = std::set<std::array<std::string, 4>>;
+// A table may also fail by itself, and who has cancelled is not asked again. Where one has logged on, the
+// others are still tried: those of dictionaries keep their passwords apart.
+using FailedLogOns = std::set<std::array<std::string, 4>>;
 
-static void logOn(const Report& report, TriedLogOns& tried) {
-  for (const DatabaseTable& table : report.Database().Tables())
-    if (const std::string user = table.LogOnUserID();
-        !user.empty() &&
-        tried.insert({table.DllName(), table.LogOnServerName(), table.LogOnDatabaseName(), user}).second)
-      table.TestConnectivity();
+static void logOn(const Report& report, FailedLogOns& failed) {
+  for (const DatabaseTable& table : report.Database().Tables()) {
+    const std::string user = table.LogOnUserID();
+    const std::array server{table.DllName(), table.LogOnServerName(), table.LogOnDatabaseName(), user};
+    if (!user.empty() && !failed.contains(server) && !table.TestConnectivity()) failed.insert(server);
+  }
   for (const Section& section : report.Sections())
     for (const Object& object : section.ReportObjects())
-      if (const auto subreport = object.as<SubreportObject>()) logOn(subreport.OpenSubreport(), tried);
+      if (const auto subreport = object.as<SubreportObject>()) logOn(subreport.OpenSubreport(), failed);
 }
 
 void logOn(const Report& report) {
-  TriedLogOns tried;
-  logOn(report, tried);
+  FailedLogOns failed;
+  logOn(report, failed);
 }
 
 void logOnToRead(const Report& report) {
