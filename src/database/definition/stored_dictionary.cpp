@@ -133,15 +133,15 @@ bool isAsStored(const DBOpenedDatabase& database, uint32_t viewId) {
          });
 }
 
-// Whether each field that the report uses can only be one of the dictionary's, by its stored id and name.
+// Whether the stored id and name of each field that the report uses lead to the same one. A column that has
+// only one of them may have replaced that of the report.
 bool tellsFieldsApart(const DBOpenedDatabase& database, uint32_t viewId) {
   return database.documentId == viewId &&
          std::ranges::all_of(database.infoFieldRefs, [&](const DBInfoFieldRef& stored) {
            const DictField* kept = database.document->FindFieldById(stored.fieldId, stored.tableId);
            const DictField* named = database.document->FindFieldByQualifiedName(stored.fullName);
-           const DictField* field = kept ? kept : named;
-           return field && (!named || named == field) && field->GetValueType() == stored.type &&
-                  field->GetLength() == stored.length;
+           return kept && kept == named && kept->GetValueType() == stored.type &&
+                  kept->GetLength() == stored.length;
          });
 }
 

@@ -29,8 +29,8 @@ ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, const std::string& path,
 // For a report that is loaded with its own copy, as its dictionary has changed. The first notes the
 // dictionary: its view that is called like that of the copy, or else that with its id; without either the
 // report stays with the copy. The second attaches that view, once the report has its fields. Those that are
-// gone there, or whose name has gone to another column, leave the report, and the user is told. Where nobody
-// can be told, one in use answers error::dictionaryFieldNotFound.
+// gone there leave the report, and the user is told. One in use answers error::dictionaryFieldNotFound where
+// nobody can be told, or where its name has gone to another column.
 void DBNoteChangedDictionary(DBOpenedDatabase&, const std::shared_ptr<DictCatalog>&);
 ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase&);
 

@@ -94,14 +94,16 @@ DictDocument* findDocument(const DictCatalog& catalog, uint32_t id) {
   return view ? &view->AsDocument() : nullptr;
 }
 
-// The first field in use that the changed document no longer has; null when it has them all.
-const DictField* findMissingField(const DBOpenedDatabase& database, DictDocument& changed) {
+// The fields in use that the changed document no longer has.
+std::vector<const DictField*> findMissingFields(const DBOpenedDatabase& database, DictDocument& changed) {
+  std::vector<const DictField*> missing;
   for (const DBFieldHandle handle : database.fields.Handles()) {
     const DictField* field = DBDocumentFieldOf(database, handle);
     const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
-    if (field && counts.uses + counts.holds > 0 && !changed.FindFieldOfFormerVersion(*field)) return field;
+    if (field && counts.uses + counts.holds > 0 && !changed.FindFieldOfFormerVersion(*field))
+      missing.push_back(field);
   }
-  return nullptr;
+  return missing;
 }
 
 // Formulas that nobody uses may name fields that have no handle.
@@ -193,10 +195,15 @@ ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase& database) {
   const std::shared_ptr<DictDocument> changed =
       former ? std::exchange(former->changedView, nullptr) : nullptr;
   if (!changed) return 0;
-  if (const DictField* missing = findMissingField(database, *changed)) {
+  const std::vector<const DictField*> missing = findMissingFields(database, *changed);
+  // Formulas keep the name of a lost field, and would read the column that has it now.
+  for (const DictField* field : missing)
+    if (const std::string name = field->GetQualifiedName(); changed->FindFieldByQualifiedName(name))
+      return QMSetError(error::dictionaryFieldNotFound, 0, name);
+  if (!missing.empty()) {
     // Nobody would notice that a column is gone from what a program prints.
     if (!database.options.morePrintEngineErrorMessages || !hasDisplay())
-      return QMSetError(error::dictionaryFieldNotFound, 0, missing->GetQualifiedName());
+      return QMSetError(error::dictionaryFieldNotFound, 0, missing.front()->GetQualifiedName());
     QMMessageBoxIds(textId::verifyDictionary, textId::dictionaryFieldsMissing, MB_ICONEXCLAMATION,
                     database.location);
   }

@@ -197,14 +197,21 @@ TEST_CASE_FIXTURE(PrintedShop,
   design(report, path);
   const std::string saved = saveDesign(report);
   const size_t id = countRows(DictFile::DictFields) - 4;  // It is followed by Number, Total and Gross.
-  set(DictFile::DictFields, id + 2, {"FieldName", "Sum"});
-  SUBCASE("") {
+  SUBCASE("while its fields have their names") {
+    set(DictFile::DictFields, id, {"FieldName", "Key"});
     write();
     damageCopy(saved);
     CHECK(KeptReport(saved).pages() == expected());
   }
+  SUBCASE("but not where one has another name, as a replaced one would") {
+    set(DictFile::DictFields, id + 2, {"FieldName", "Sum"});
+    write();
+    damageCopy(saved);
+    CHECK_THROWS(KeptReport{saved});
+  }
   SUBCASE("but not where another column has the name of one") {
     set(DictFile::DictFields, id, {"FieldName", "Total"});
+    set(DictFile::DictFields, id + 2, {"FieldName", "Sum"});
     write();
     damageCopy(saved);
     CHECK_THROWS(KeptReport{saved});
@@ -261,11 +268,6 @@ TEST_CASE_FIXTURE(PrintedShop,
     saved = saveDesign(report);
     other.writeOverServer({withoutNumber, kClients});
   }
-  SUBCASE("whose name is another's now") {
-    saved = saveDesign(report);
-    other.writeOverServer({{"Bookings", {"Number=clients.id", "Total=orders.amount", "Gross=@Gross"}},
-                           {"Kunden", {"Voller Name=clients.name"}}});
-  }
   SUBCASE("which it has in its saved records") {
     saved = report.save();
     other.writeOverServer({withoutNumber, kClients});
@@ -277,6 +279,28 @@ TEST_CASE_FIXTURE(PrintedShop,
   CHECK(columnsOf(opened) == std::set{"Kunden.Voller Name"s, "Bookings.Total"s, "Bookings.Gross"s});
   CHECK(opened.pages() == toCodePage("Abel 20.00 41.00 Abel -3.00 -5.00 17.00 Cruz 400.00 803.00 400.00 "
                                      "Müller 5.50 13.00 Müller 0.25 2.50 5.75"));
+}
+
+TEST_CASE_FIXTURE(PrintedShop,
+                  "A report does not open when its formulas would read another column under a lost name") {
+  const ShownTable bookings = {"Bookings", {"Number=clients.id", "Total=orders.amount"}};
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), path));
+  report.show("Kunden.Voller Name");
+  report.show("Bookings.Total");
+  report.select("{Bookings.Number} > 10");
+  const std::string saved = saveDesign(report);
+  PrintedShop other;
+  SUBCASE("") {
+    other.writeOverServer({bookings, {"Kunden", {"Voller Name=clients.name"}}});
+  }
+  SUBCASE("behind a field whose name is lost too") {
+    other.writeOverServer({bookings, {"Kunden", {"ID=clients.id"}}});
+  }
+  writeFile(path, readFile(other.path));
+  CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE_FIXTURE(PrintedShop,
