@@ -184,7 +184,7 @@ TEST_CASE("Without the database, a subreport has its records again once its form
 
   OpenReport kept(folder / "kept.rpt");
   RDReportDocument& document = kept.document();
-  Variant before, now;
+  Variant before;
   REQUIRE(kept.job().RenderEPF({}, "", 1, &before, kCaller) == S_OK);
   RDSubreportObject* const orders = document.GetReportDefinition()->GetSubreportObjects()[0];
   LinkItems links;
@@ -195,7 +195,8 @@ TEST_CASE("Without the database, a subreport has its records again once its form
     if (!c.withParameter) links.clear();
     must(document.ConfirmAndSubmitCommand(
         MakeSubreportLinksCommand(document, {&orders, 1}, std::move(links))));
-    CHECK((kept.job().RenderEPF({}, "", 1, &now, kCaller) != S_OK) == c.isDatabaseLost);
+    Variant changed, now;
+    CHECK((kept.job().RenderEPF({}, "", 1, &changed, kCaller) != S_OK) == c.isDatabaseLost);
     if (!c.isDatabaseLost) must(QMRemoveFile(folder / "orders.db"));  // after the first page of many
     must(document.Undo());
     REQUIRE(kept.job().RenderEPF({}, "", 1, &now, kCaller) == S_OK);
