@@ -76,6 +76,14 @@ void design(KeptReport& report, const std::string& dictionary) {
               report.summary(report.field("Bookings.Total"), 1));
 }
 
+// Shows these fields of the records selected.
+void design(KeptReport& report, const std::string& dictionary, std::initializer_list<const char*> fields,
+            const char* selection) {
+  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), dictionary));
+  for (const char* field : fields) report.show(field);
+  report.select(selection);
+}
+
 std::set<std::string> columnsOf(const KeptReport& report) {
   std::set<std::string> names;
   for (const RDFieldDefinition* field : report.fields().GetFields(FieldKind::Database))
@@ -176,10 +184,7 @@ TEST_CASE_FIXTURE(PrintedShop, "A report finds its columns when another one has 
 TEST_CASE_FIXTURE(PrintedShop, "A report follows a formula of its dictionary that is a constant now") {
   writeOverServer();
   KeptReport report{KeptReport::Bare()};
-  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), path));
-  report.show("Kunden.ID");
-  report.show("Bookings.Gross");
-  report.select("{Kunden.ID} = 3");
+  design(report, path, {"Kunden.ID", "Bookings.Gross"}, "{Kunden.ID} = 3");
   const std::string saved = saveDesign(report);
   set(DictFile::Formulas, 0, {"FormText", "7"});
   SUBCASE("under its name") {}
@@ -223,10 +228,7 @@ TEST_CASE_FIXTURE(PrintedShop,
   const ShownTable bookings = {"Bookings", {"ID=orders.id", "Total=orders.amount"}};
   writeOverServer({kClients, bookings});
   KeptReport report{KeptReport::Bare()};
-  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), path));
-  report.show("Kunden.ID");
-  report.show("Bookings.ID");
-  report.select("{Kunden.ID} > 1");
+  design(report, path, {"Kunden.ID", "Bookings.ID"}, "{Kunden.ID} > 1");
   const std::string pages = report.pages(), saved = saveDesign(report);
   PrintedShop other;
   other.writeOverServer({bookings, kClients});  // They have each other's ids now.
@@ -286,10 +288,7 @@ TEST_CASE_FIXTURE(PrintedShop,
   const ShownTable bookings = {"Bookings", {"Number=clients.id", "Total=orders.amount"}};
   writeOverServer();
   KeptReport report{KeptReport::Bare()};
-  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), path));
-  report.show("Kunden.Voller Name");
-  report.show("Bookings.Total");
-  report.select("{Bookings.Number} > 10");
+  design(report, path, {"Kunden.Voller Name", "Bookings.Total"}, "{Bookings.Number} > 10");
   const std::string saved = saveDesign(report);
   PrintedShop other;
   SUBCASE("") {

@@ -18,6 +18,24 @@
 
 using namespace vr;
 
+namespace {
+
+// Leaves a report in "kept.rpt" with the records of all its customers and their orders, over "orders.db".
+void saveWithRecords(const TestFolder& folder, int orders, bool onDemand) {
+  {
+    SqliteDatabase database(folder / "orders.db");
+    generateOrders(database, orders);
+  }
+  saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
+  OpenReport report(folder / "customers.rpt");
+  report.document().GetReportDefinition()->GetSubreportObjects()[0]->SetOnDemand(onDemand);
+  report.document().SetSaveDataWithReport(true);
+  report.printTo(folder / "customers.pdf");
+  checkOrders(report.document().SaveToFile(folder / "kept.rpt", true));
+}
+
+}  // namespace
+
 TEST_CASE("Linked subreports print the orders of each customer, as SQLite has them") {
   TestFolder folder;
   const OrdersServer server{folder / "orders.db"};
@@ -172,15 +190,7 @@ TEST_CASE("Subreports add up a total, and print again without their database") {
 
 TEST_CASE("Without the database, a subreport has its records again once its former links are back") {
   TestFolder folder;
-  {
-    SqliteDatabase database(folder / "orders.db");
-    generateOrders(database, 300);
-  }
-  saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
-  OpenReport report(folder / "customers.rpt");
-  report.document().SetSaveDataWithReport(true);
-  report.printTo(folder / "customers.pdf");
-  checkOrders(report.document().SaveToFile(folder / "kept.rpt", true));
+  saveWithRecords(folder, 300, false);
 
   OpenReport kept(folder / "kept.rpt");
   RDReportDocument& document = kept.document();
@@ -207,17 +217,7 @@ TEST_CASE("Without the database, a subreport has its records again once its form
 
 TEST_CASE("A view that fails without the database leaves the records that the report was saved with") {
   TestFolder folder;
-  {
-    SqliteDatabase database(folder / "orders.db");
-    generateOrders(database, 50);
-  }
-  saveCustomerReport({folder / "orders.db"}, OrdersOfCustomer::InSubreport, folder / "customers.rpt");
-  OpenReport report(folder / "customers.rpt");
-  RDReportDocument& orders = *report.document().GetSubreport(0);
-  report.document().GetReportDefinition()->FindSubreportObjectForDocument(orders)->SetOnDemand(true);
-  report.document().SetSaveDataWithReport(true);
-  report.printTo(folder / "customers.pdf");
-  checkOrders(report.document().SaveToFile(folder / "kept.rpt", true));
+  saveWithRecords(folder, 50, true);
   must(QMRemoveFile(folder / "orders.db"));
 
   OpenReport kept(folder / "kept.rpt");

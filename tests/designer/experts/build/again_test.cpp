@@ -43,11 +43,7 @@ TEST_CASE("Run again without a change, it leaves the report as it was, in each s
     CAPTURE(style);
     Totals report(style);
     report.build();
-    const std::string layout = report.layout(), printed = report.print();
-    report.enterAgain();
-    report.build();
-    CHECK(report.layout() == layout);
-    CHECK(report.print() == printed);
+    report.checkSameWhenBuiltAgain();
   }
 }
 
@@ -58,11 +54,7 @@ TEST_CASE("Groups keep their order by a total that is only shown as a percentage
       .summaries[0]
       ->uses.isPercentage = true;
   report.build();
-  const std::string layout = report.layout(), printed = report.print();
-  report.enterAgain();
-  report.build();
-  CHECK(report.layout() == layout);
-  CHECK(report.print() == printed);
+  report.checkSameWhenBuiltAgain();
 }
 
 TEST_CASE("Run again without a change, it leaves totals of fields that the details do not show") {
@@ -72,10 +64,7 @@ TEST_CASE("Run again without a change, it leaves totals of fields that the detai
   report.addGroup("Orders.Product", {{"Orders.Price", vrSTAverage}, {"Orders.Id", vrSTCount}});
   report.settings().styleIndex = 8;
   report.build();
-  const std::string layout = report.layout();
-  report.enterAgain();
-  report.build();
-  CHECK(report.layout() == layout);
+  report.checkSameWhenBuiltAgain();
 }
 
 TEST_CASE("What is chosen otherwise changes, and what the user has placed stays") {

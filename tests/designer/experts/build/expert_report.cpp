@@ -1,5 +1,7 @@
 #include "designer/experts/build/expert_report.h"
 
+#include <doctest/doctest.h>
+
 #include <set>
 
 #include "charts/chart/chart_style.h"
@@ -53,6 +55,14 @@ GroupWizardInfo& ExpertReport::addGroup(const char* on, std::initializer_list<To
 
 void ExpertReport::build() {
   must(BuildExpertReport(document(), *settings_));
+}
+
+void ExpertReport::checkSameWhenBuiltAgain() {
+  const std::string arranged = layout(), printed = print();
+  enterAgain();
+  build();
+  CHECK(layout() == arranged);
+  CHECK(print() == printed);
 }
 
 void ExpertReport::addChart(uint16_t place) {

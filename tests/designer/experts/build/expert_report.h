@@ -38,6 +38,7 @@ class ExpertReport {
 
   ReportExpertInfo& settings() { return *settings_; }
   void enterAgain();  // The settings are those of the report as it is now.
+  void checkSameWhenBuiltAgain();
   void choose(std::initializer_list<const char*> fields);
   GroupWizardInfo& addGroup(const char* field, std::initializer_list<Total> totals = {});
   void addChart(

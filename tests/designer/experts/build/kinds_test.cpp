@@ -89,13 +89,9 @@ TEST_CASE("The other experts make their reports, and leave them as they are when
     ExpertReport report(sample.kind);
     sample.choose(report);
     report.build();
-    const std::string layout = report.layout(), printed = report.print(),
-                      expected = report.select(sample.printed);
+    const std::string printed = report.print(), expected = report.select(sample.printed);
     CHECK_MESSAGE(printed.find(expected) != std::string::npos, printed, "has no ", expected);
-    report.enterAgain();
-    report.build();
-    CHECK(report.layout() == layout);
-    CHECK(report.print() == printed);
+    report.checkSameWhenBuiltAgain();
   }
 }
 
