@@ -12,6 +12,7 @@
 #include "platform/base/error.h"
 #include "platform/base/guid.h"
 #include "platform/storage/storage.h"
+#include "platform/system/share_lock.h"
 
 namespace vr {
 namespace {
@@ -64,7 +65,7 @@ void failWithSystemError(HRESULT otherwise) {
 }
 
 DataFile::~DataFile() {
-  close(descriptor);
+  closeShared(descriptor);
 }
 
 uint64_t DataFile::size() const {

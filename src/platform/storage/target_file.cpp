@@ -102,7 +102,7 @@ class TargetFile::Turn {
     if (descriptor_ < 0) return;
     others_.release();
     lock(F_UNLCK);  // a child that is just being started may still hold the description
-    close(descriptor_);
+    closeShared(descriptor_);
     descriptor_ = -1;
   }
 

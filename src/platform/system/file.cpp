@@ -41,7 +41,7 @@ struct CFile::Impl {
   ShareLock lock;
   ~Impl() {
     lock.release();
-    if (descriptor >= 0) close(descriptor);
+    if (descriptor >= 0) closeShared(descriptor);
   }
   [[noreturn]] void fail(int error = errno) const { throwFileError(path, error); }
 };
@@ -152,7 +152,7 @@ void CFile::Close() {
   auto file = std::move(impl_);
   file->lock.release();
   // A late failure to write is told here. After EINTR the descriptor is gone all the same.
-  if (close(std::exchange(file->descriptor, -1)) && errno != EINTR) file->fail();
+  if (closeShared(std::exchange(file->descriptor, -1)) && errno != EINTR) file->fail();
 }
 
 void CFile::Abort() noexcept {

@@ -4,10 +4,13 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <mutex>
 #include <random>
 #include <thread>
+#include <vector>
 
 namespace vr {
 namespace {
@@ -56,7 +59,34 @@ constexpr uint8_t conflictsOf(uint8_t mode) {  // reading meets deniesReading, a
   return uint8_t((mode << 2 | mode >> 2) & 15);
 }
 
+// Whether a process, perhaps this one, has locks that end with any descriptor that it closes. The system
+// tells of one lock only, so another process's can hide ours.
+bool hasLocksOfProcess(int descriptor) {
+  constexpr pid_t kOfDescription = -1;
+  struct flock lock = {};
+  lock.l_type = F_WRLCK;
+  lock.l_whence = SEEK_SET;
+  lock.l_len = off_t(kEndOfData);
+  return fcntl(descriptor, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK && lock.l_pid != kOfDescription;
+}
+
 }  // namespace
+
+int closeShared(int descriptor) {
+  static std::mutex mutex;
+  static auto& waiting = *new std::vector<int>;  // Files are closed until the program has ended.
+  {
+    const std::lock_guard lock(mutex);
+    const auto unlocked = std::ranges::partition(waiting, hasLocksOfProcess);
+    std::ranges::for_each(unlocked, close);
+    waiting.erase(unlocked.begin(), unlocked.end());
+    if (hasLocksOfProcess(descriptor)) {
+      waiting.push_back(descriptor);
+      return 0;
+    }
+  }
+  return close(descriptor);
+}
 
 ShareLock& ShareLock::operator=(ShareLock&& other) noexcept {
   if (this == &other) return *this;
@@ -109,7 +139,7 @@ int openShared(const std::string& path, int flags, uint32_t rights, uint8_t mode
     if (descriptor < 0) return -1;
     auto fail = [&](int error) {
       lock.release();
-      close(descriptor);
+      closeShared(descriptor);
       errno = error;
       return -1;
     };

@@ -37,6 +37,11 @@ class ShareLock {
 // name. O_TRUNC acts only once the lock is held, so a refused opener changes nothing.
 int openShared(const std::string& path, int flags, uint32_t rights, uint8_t mode, ShareLock& lock);
 
+// Closes a descriptor as close() does, but spares the locks that the process has on the file by other means:
+// a database that reads or writes it has such, and close() would end them all. Until they are gone, the
+// descriptor stays open.
+int closeShared(int descriptor);
+
 // No lock of a file's data reaches this position.
 constexpr uint64_t kEndOfData = 0x7FFF'FFFF'FFFF'0000;
 

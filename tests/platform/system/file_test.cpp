@@ -109,6 +109,29 @@ TEST_CASE("of many processes that want a file alone, one at a time has it") {
   CHECK(processes.wait() == std::vector<int>(kProcesses, 0));
 }
 
+// Others in the process, such as a database, lock files by fcntl. A plain close() would end their locks.
+TEST_CASE("locks that the process has on a file outlast a look into it") {
+  const TestFolder folder;
+  const std::string path = folder / "database";
+  writeFile(path, "text");
+  const auto lock = [&](int descriptor, short type) {
+    struct flock range = {.l_type = type, .l_whence = SEEK_SET, .l_start = 100, .l_len = 10};
+    return fcntl(descriptor, F_SETLK, &range) == 0;
+  };
+  const auto othersCanWrite = [&] {
+    return inAnotherProcess([&] { return lock(open(path.c_str(), O_RDWR), F_WRLCK); }) == 1;
+  };
+  const int database = open(path.c_str(), O_RDWR);
+  REQUIRE(lock(database, F_RDLCK));
+  CHECK(readWholeFile(path) == "text");
+  F(path, F::modeRead).Close();
+  CHECK(causeOf([&] { F(path, F::modeWrite | F::modeNew); }) == CFileException::accessDenied);
+  CHECK_FALSE(othersCanWrite());
+  REQUIRE(lock(database, F_UNLCK));
+  CHECK(othersCanWrite());
+  close(database);
+}
+
 TEST_CASE("the name, not an old file that had it, decides what is opened") {
   TestFolder folder;
   std::string path = folder / "replaced";
