@@ -7,6 +7,8 @@
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/objects/insert_text.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/special_fields.h"
+#include "report/fields/summary_field.h"
 #include "report/formats/default_formats.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
@@ -55,6 +57,14 @@ void findPlacedColumns(ExpertBuild& build, const RDArea& details) {
     for (auto& object : section->GetObjects())
       if (const RDFieldDefinition* field = object->GetFieldDefinition())
         build.columns[field] = object->GetPosition().x;
+}
+
+// The total or the name of a group that this run has deleted. Both could still be chosen as columns.
+bool hasLostGroup(const RDFieldDefinition& field) {
+  if (const auto* total = dynamic_cast<const RDSummaryFieldDefinition*>(&field))
+    return total->GetLocationKind() == SummaryLocation::AreaPair && !total->GetAreaPair();
+  const auto* name = dynamic_cast<const RDGroupNameFieldDefinition*>(&field);
+  return name && !name->GetConditionField();
 }
 
 int32_t belowPlacedObjects(const RDSection& details) {
@@ -107,7 +117,9 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
   findPlacedColumns(build, *details.GetArea());
   for (const FieldReference& chosen : build.settings.fields) {
     const RDFieldDefinition* field = chosen.get();
-    if (!field || field->GetValueType() == FieldType::Blob || build.placedFields.contains(field)) continue;
+    if (!field || field->GetValueType() == FieldType::Blob || build.placedFields.contains(field) ||
+        hasLostGroup(*field))
+      continue;
     const auto edited = build.editedHeadings.find(field);
     const std::string heading =
         edited == build.editedHeadings.end() ? field->GetColumnHeading() : edited->second;

@@ -259,6 +259,23 @@ TEST_CASE("A total is removed wherever its group shows it, and only what was pla
   CHECK(pair.FindSummaryObject(shown));
 }
 
+TEST_CASE("The total and the name of a group that goes make no columns") {
+  ExpertReport report(ExpertKind::Standard), fresh(ExpertKind::Standard);
+  report.choose({"Orders.Product"});
+  report.addGroup("Customers.Country", {{"Orders.Quantity"}});
+  report.build();
+  report.enterAgain();
+  const RDAreaPair& group = *report.definition().GetGroupAreaPair(0);
+  for (auto& object : group.GetFooterArea().GetSections()[0]->GetObjects())
+    report.settings().AddField(*object->GetFieldDefinition());
+  REQUIRE(report.settings().fields.size() == 3);
+  report.settings().groups.DeleteAll();
+  report.build();
+  fresh.choose({"Orders.Product"});
+  fresh.build();
+  CHECK(report.print() == fresh.print());
+}
+
 TEST_CASE("Grand totals that the user has placed elsewhere are no longer the expert's") {
   Totals report;
   report.build();
