@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "platform/window/application.h"
 #include "plugins/export/common/output.h"
 
 namespace vr {
@@ -29,6 +30,15 @@ ExportedFile exportedFile(const ExportFileSpec& file, const char* path) {
                                                     : file.suggestedName,
           .mimeType = file.mimeType ? file.mimeType : "",
           .isInPlace = file.writtenByLibrary != 0};
+}
+
+FormatOptions completed(const DestinationLibrary& library, CWnd* parent, const ExportFormatOutput& output,
+                        FormatOptions options) try {
+  return library.complete(parent, output, std::move(options));
+} catch (const ExportFailure& failure) {
+  // Where nobody can be asked, nobody has cancelled: the program has left something out.
+  if (failure.code != kExportCancelled || hasDisplay()) throw;
+  throw ExportFailure(error::invalidExportOptions.value, {});
 }
 
 }  // namespace
@@ -64,7 +74,8 @@ int32_t DestinationEntries::init(const DestinationLibrary& library, void* parent
   return answerEntry(textWithoutHandle, [&] {
     if (destinationId) throw ExportFailure(kExportNotImplemented);
     FormatOptions options(library.options, given);
-    if (library.complete) options = library.complete(static_cast<CWnd*>(parent), *output, std::move(options));
+    if (library.complete)
+      options = completed(library, static_cast<CWnd*>(parent), *output, std::move(options));
     *handle = new DestinationJob{std::move(options), *output, {}};
   });
 }

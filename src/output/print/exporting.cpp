@@ -92,16 +92,21 @@ ErrorCode PrintExportJob::RunExportSession(const ViewContext* view, const Export
   return session.Run();
 }
 
-// A user who cancels has made no error.
-HRESULT PrintExportJob::runExport(const ViewContext* view, const GUID& iid, const ExportChoice& choose) {
+// A user who cancels has made no error. But a program that has left out the value of a parameter hears of it,
+// as it does when it prints.
+HRESULT PrintExportJob::runExport(const ViewContext* view, const GUID& iid, ChosenBy chosenBy,
+                                  const ExportChoice& choose) {
   if (isBusy()) return E_ACCESSDENIED;
+  const bool mayPrompt = promptAgain_;
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     ExportRequest request;
     if (auto e = choose(request)) return e;
     SetState(vrPrintingInProgress);
     return RunExportSession(view, request);
   });
-  if (!QMIsUserCancelled(failure)) return finishRun(failure, iid);
+  const bool lacksValues = mayPrompt && !promptAgain_;
+  if (!QMIsUserCancelled(failure) || (lacksValues && chosenBy == ChosenBy::Program))
+    return finishRun(failure, iid);
   SetOutput(nullptr);
   SetState(vrPrintingCancelled);
   return S_OK;
@@ -110,13 +115,13 @@ HRESULT PrintExportJob::runExport(const ViewContext* view, const GUID& iid, cons
 HRESULT PrintExportJob::Export(const VARIANT& promptUser, const GUID& iid) {
   if (!IsVariantBool(promptUser, true)) return DISP_E_TYPEMISMATCH;
   const bool asks = !IsVariantBool(promptUser) || VariantToBool(promptUser);
-  return runExport(nullptr, iid, [&](ExportRequest& request) {
+  return runExport(nullptr, iid, asks ? ChosenBy::User : ChosenBy::Program, [&](ExportRequest& request) {
     return asks ? ChooseExportInteractively(request) : FillExportRequest(exportOptions, request);
   });
 }
 
 HRESULT PrintExportJob::ExportView(const ViewContext& view, const GUID& iid) {
-  return runExport(&view, iid,
+  return runExport(&view, iid, ChosenBy::User,
                    [&](ExportRequest& request) { return ChooseExportInteractively(request, &view); });
 }
 
@@ -124,7 +129,7 @@ HRESULT PrintExportJob::ExportPages(const ViewContext& view, VARIANT* bytes, con
   if (isBusy()) return E_ACCESSDENIED;
   std::optional<PrivateFolder> folder;
   std::string path;
-  const HRESULT status = runExport(&view, iid, [&](ExportRequest& request) {
+  const HRESULT status = runExport(&view, iid, ChosenBy::Program, [&](ExportRequest& request) {
     path = folder.emplace() / "exp";
     static_cast<void>(exportOptions.SetDestinationType(vrEDTDiskFile));
     // This file goes, so later exports must not find its name in the options.

@@ -163,7 +163,8 @@ class PrintExportJob : public QMObject {
   // Lets the libraries work on options: nothing is exported, and nobody asked for parameters.
   ErrorCode withSession(const ExportRequest&, const std::function<ErrorCode(ExportSession&)>&);
   using ExportChoice = std::function<ErrorCode(ExportRequest&)>;
-  HRESULT runExport(const ViewContext*, const GUID& iid, const ExportChoice&);
+  enum class ChosenBy { User, Program };
+  HRESULT runExport(const ViewContext*, const GUID& iid, ChosenBy, const ExportChoice&);
 
   // ---- The frame of every run that does not print (view_runs.cpp)
   using Work = std::function<ErrorCode(PageOutputTarget&, QMDrawContext& measuring)>;

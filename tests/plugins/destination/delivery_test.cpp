@@ -15,11 +15,13 @@
 #include "output/print/print_export_job.h"
 #include "output/print/viewed.h"
 #include "platform/system/program.h"
+#include "platform/window/application.h"
 #include "platform/window/controls.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
 #include "support/dialog_look.h"
 #include "support/kept_report.h"
+#include "support/without_display.h"
 
 using namespace vr;
 
@@ -110,6 +112,19 @@ TEST_CASE_FIXTURE(Delivered, "A file comes under the name of the options, or the
   CHECK(readFile(target) == kOrders);
   CHECK(DialogScript::failures() == "");
   CHECK(leftNothing());
+}
+
+TEST_CASE_FIXTURE(Delivered, "Where nobody can be asked, a program hears that it has left out a name") {
+  if (hasDisplay()) {
+    CHECK_NOTHROW(runWithoutDisplay("Where nobody can be asked*"));
+    return;
+  }
+  for (const VRExportDestinationType destination : {vrEDTDiskFile, vrEDTEMailMAPI}) {
+    choose(destination);
+    CHECK(exportIt() != S_OK);
+    CHECK(QMGetCurrentError()->GetRootMessage() == "Invalid export options.");
+    CHECK(job->GetState() == vrPrintingFailed);
+  }
 }
 
 TEST_CASE_FIXTURE(Delivered,

@@ -7,6 +7,7 @@
 #include "designer/parameters/values/offered_value_input.h"
 #include "framework/app/message.h"
 #include "framework/dialogs/control_dialog.h"
+#include "platform/window/application.h"
 #include "platform/window/message_box.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/pick_list_order.h"
@@ -405,6 +406,11 @@ bool PromptForParameterValues(CWnd* parent, std::span<DSPromptingVarValue* const
 }
 
 ErrorCode DatabaseDialogs::EnterParameterValues(const std::vector<DSPromptingVarValue*>& values) {
+  if (!hasDisplay()) {  // Nobody cancels here: a program is told what it has left out.
+    const std::vector<PromptedParameter> asked = ListPromptedParameters(values);
+    const auto open = std::ranges::find_if_not(asked, &PromptedParameter::IsAnswered);
+    if (open != asked.end()) return QMSetError(ErrorCode(textId::parameterWithoutValue), 0, open->name);
+  }
   bool isConfirmed = false;
   if (auto e = guarded([&] { isConfirmed = PromptForParameterValues(nullptr, values); })) return e;
   return isConfirmed ? 0 : QMSetError(error::userCancelled);

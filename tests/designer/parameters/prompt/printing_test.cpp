@@ -110,12 +110,21 @@ TEST_CASE("A report asks for its parameters, and prints the rows that they selec
   CHECK(asked.printedOrders() == expected);
 }
 
-TEST_CASE("A report whose parameters are not given is not printed") {
+TEST_CASE("A report whose parameters are not given is neither printed nor exported, and says why") {
   AskedReport asked;
-  if (hasDisplay()) DialogScript(kDialog).press(IDCANCEL).queue();
-  CHECK(asked.print() != S_OK);
-  CHECK(QMGetCurrentError()->HasCode(error::userCancelled));
-  CHECK_FALSE(std::filesystem::exists(asked.pdf));
+  PrintExportJob& job = asked.report->job();
+  CHECK(job.exportOptions.SetFormatType(vrEFTCommaSeparatedValues) == S_OK);
+  CHECK(job.exportOptions.SetDestinationType(vrEDTDiskFile) == S_OK);
+  job.exportOptions.diskFileName = asked.pdf;
+  for (bool prints : {true, false}) {
+    CAPTURE(prints);
+    if (hasDisplay()) DialogScript(kDialog).press(IDCANCEL).queue();
+    CHECK((prints ? asked.print() : job.Export(Variant(false), IReport::iid)) != S_OK);
+    CHECK(QMGetCurrentError()->GetRootMessage() ==
+          (hasDisplay() ? "User cancelled." : "The parameter \"Countries\" has no value."));
+    CHECK_FALSE(std::filesystem::exists(asked.pdf));
+    job.DiscardSavedData();
+  }
   if (!hasDisplay()) return;
   CHECK(DialogScript::failures() == "");
   CHECK_NOTHROW(runWithoutDisplay("A report whose parameters are not given*"));
