@@ -1,7 +1,7 @@
 // The ground of the handles in client/, through which programs use the object model:
 //
 //   Report report = Application::create().OpenReport("orders.rpt");
-//   for (ReportObject object : report.Sections()["D"].ReportObjects()) ...
+//   for (const Object& object : report.Sections()["D"].ReportObjects()) ...
 //
 // A handle counts its object. It may be empty, where there is no such object. A call that fails throws.
 #pragma once
