@@ -130,6 +130,7 @@ void TextEditing::insert(const DraggedField& dragged) {
     text_.insertSpecialVarField(window, *dragged.special);
   else
     text_.insertEmbeddedField(window, dragged.field);
+  surface_.SetFocus();  // Whoever was typing goes on.
 }
 
 void TextEditing::aim(Point pixel) {

@@ -61,6 +61,28 @@ TEST_CASE("While a text is edited, keys and menus mean the text; what needs the 
                   .step("leave", leave()));
 }
 
+TEST_CASE("Whoever chooses a field in the tree while typing goes on behind it") {
+  DesignWindow window;
+  const auto edit = [&] {
+    const auto text = window.report().Sections()["RH"].AddTextObject("", 300, 0).as<client::ReportObject>();
+    window.surface()->editText(text, window.surface()->find(text.Name()).value().topLeft());
+  };
+  sit(window,
+      steps()
+          .step("edit", doing(edit))
+          .step("see fields", doing([&] { window.SendMessage(WM_KICKIDLE); }))
+          .expand(DesignWindow::kFields, "Special Fields")
+          .step("leave the text", doing([&] { window.item<CWnd>(DesignWindow::kFields)->SetFocus(); }))
+          .doubleClick(DesignWindow::kFields, "Page Number")
+          .keys(" of ")
+          .doubleClick(DesignWindow::kFields, "Total Page Count")
+          .step("read", doing([&] {
+                  const auto text = window.surface()->text->object().as<client::TextObject>();
+                  CHECK(text.Text() == "[] of []");
+                }))
+          .step("leave", leave()));
+}
+
 TEST_CASE("The menu makes a field within a text wider and narrower by the same step at each zoom") {
   DesignWindow window;
   int32_t measured = 0;
