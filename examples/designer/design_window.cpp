@@ -52,7 +52,7 @@ bool DesignWindow::OnInitDialog() {
     pageShown_ = titleAndPage.substr(titleAndPage.rfind("page "));
   };
   preview_.beforeRefresh = [this] {
-    logOn(file_->report());
+    return logOn(file_->report());
   };
   views_.Insert(0, "Preview", preview_.pages());
   views_.onChange = [this] {

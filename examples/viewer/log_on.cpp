@@ -29,9 +29,10 @@ static void logOn(const Report& report, FailedLogOns& failed) {
       if (const auto subreport = object.as<SubreportObject>()) logOn(subreport.OpenSubreport(), failed);
 }
 
-void logOn(const Report& report) {
+bool logOn(const Report& report) {
   FailedLogOns failed;
   logOn(report, failed);
+  return failed.empty();
 }
 
 void logOnToRead(const Report& report) {

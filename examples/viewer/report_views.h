@@ -50,7 +50,7 @@ class ReportViews {
   vr::client::PagePane& pages() { return pages_; }
   std::function<void(const std::string& title)> onPage;  // "orders.rpt, page 2 of 7"
 
-  std::function<void()> beforeRefresh;  // which reads the database anew
+  std::function<bool()> beforeRefresh;  // Logs on. False: not every table can be opened.
 
   // A report that cannot be shown is told, and has no page.
   void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});
@@ -75,6 +75,7 @@ class ReportViews {
   void goTo(int32_t page);
   void goToGroup(const std::vector<int32_t>& path);
   void search();
+  bool mayLoseRecords();
   void refresh();
   void fillTree();
   void addGroups(const vr::GroupTree&, const std::vector<size_t>& groups, vr::HTREEITEM parent);

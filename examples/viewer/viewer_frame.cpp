@@ -11,7 +11,7 @@ bool ViewerFrame::OnInitDialog() {
   };
   const client::Report report(report_.as<IReport>());
   views_.beforeRefresh = [report] {
-    logOn(report);
+    return logOn(report);
   };
   SetClient(views_.pages());
   MoveWindow({0, 0, 1000, 900});

@@ -299,29 +299,67 @@ TEST_CASE("A double click on a bar of a chart, or on a region of a map, opens th
   }
 }
 
-TEST_CASE("The password that a report's server wants is asked for before the report reads") {
-  constexpr uint16_t kLogOnDialog = 50304, kPassword = 105;
-  const SampleDatabase shop(BackEnd::Postgres,
-                            "CREATE TABLE orders (id integer); INSERT INTO orders VALUES (77);");
+namespace {
+
+constexpr uint16_t kLogOnDialog = 50304, kPassword = 105;
+
+// A report of the order 77, on a server that wants a password.
+struct OrdersOnServer {
+  client::Report newReport() const { return application.NewReport(); }
+  void readBy(const client::Report& report) const {
+    report.Database().Tables().Add("orders", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
+                                   kPostgresPassword);
+    report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+  }
+  void openAgain(client::Report& report) const {
+    report.Save(folder / "orders.rpt");
+    report = {};
+    application.LogOffServer("XQSODBC.DLL", shop.server(), {}, kPostgresUser);
+    report = application.OpenReport(folder / "orders.rpt");
+  }
+  const SampleDatabase shop{BackEnd::Postgres,
+                            "CREATE TABLE orders (id integer); INSERT INTO orders VALUES (77);"};
   const TestFolder folder;
   const client::Application application = client::Application::create();
-  {
-    const client::Report report = application.NewReport();
-    client::Report reading = report;
-    SUBCASE("") {}
-    SUBCASE("also for a subreport") {
-      reading = report.Sections()["RH"].AddSubreportObject("Orders", 0, 0).OpenSubreport();
-    }
-    reading.Database().Tables().Add("orders", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
-                                    kPostgresPassword);
-    reading.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
-    report.Save(folder / "orders.rpt");
+};
+
+}  // namespace
+
+TEST_CASE_FIXTURE(OrdersOnServer,
+                  "The password that a report's server wants is asked for before the report reads") {
+  client::Report report = newReport();
+  SUBCASE("") {
+    readBy(report);
   }
-  application.LogOffServer("XQSODBC.DLL", shop.server(), {}, kPostgresUser);
-  const client::Report report = application.OpenReport(folder / "orders.rpt");
+  SUBCASE("also for a subreport") {
+    readBy(report.Sections()["RH"].AddSubreportObject("Orders", 0, 0).OpenSubreport());
+  }
+  openAgain(report);
   ViewerFrame frame(report.get());
   DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
   DialogScript(ViewerFrame::kFrame).expect(shows("77")).step("close", closeFrame).queue();
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE_FIXTURE(OrdersOnServer, "Who cancels the log-on of a refresh can keep the report's records") {
+  client::Report report = newReport();
+  readBy(report);
+  report.ReadRecords();
+  openAgain(report);
+  const auto refresh = [](CDialog& frame) {
+    DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+    DialogScript::answer("Refresh all the same?", IDNO);
+    frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
+    return true;
+  };
+  ViewerFrame frame(report.get());
+  DialogScript(ViewerFrame::kFrame)
+      .expect(shows("77"))
+      .step("refresh", refresh)
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+  CHECK(report.HasSavedData());
 }
