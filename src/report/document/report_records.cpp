@@ -13,6 +13,7 @@
 #include "framework/draw/shared_gdi.h"
 #include "framework/options/options_store.h"
 #include "platform/window/message_box.h"
+#include "report/bands/areas.h"
 #include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/document_streams.h"
@@ -116,6 +117,13 @@ ErrorCode copyWhole(QMFileBase& from, QMFileBase& to) {
   uint64_t length, copied;
   if (auto e = from.GetLength(length)) return e;
   return QMCopyFileRange(from, 0, length, to, copied);
+}
+
+std::vector<RDGroupAreaPair*> groupsWithField(const RDReportDefinition& report) {
+  std::vector<RDGroupAreaPair*> groups;
+  for (uint16_t n = 0; RDGroupAreaPair* group = report.GetGroupAreaPair(n); ++n)
+    if (group->GetGroupOptions().GetConditionField()) groups.push_back(group);
+  return groups;
 }
 
 // While it lives, the columns whose values parameters offer are in use, and so are stored.
@@ -224,7 +232,11 @@ ErrorCode RDReportDocument::finishLoading(bool withData, uint16_t savedDataFlags
   SetSaveDataWithReport(savedDataFlags & (SaveData | SaveSummaries));
   SetSecondSavedDataFlag(savedDataFlags & SaveSummaries);
 
+  const std::vector<RDGroupAreaPair*> groups = groupsWithField(*definition_);
   if (auto e = definition_->GetDatabaseDefinition().OnReportLoaded()) return e;
+  // The report could not run with a group whose field has gone.
+  for (RDGroupAreaPair* group : groups)
+    if (!group->GetGroupOptions().GetConditionField()) definition_->DeleteGroupAreaPair(*group, true);
   if (IsSubreport()) {
     definition_->RemoveAllSubreportObjects();
   } else {
