@@ -12,11 +12,25 @@
 #include "database/definition/work.h"
 #include "framework/app/message.h"
 #include "platform/system/names.h"
+#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_manager.h"
+#include "report/fields/formula_field.h"
 #include "report/needs/automation.h"
 #include "text_ids.h"
 
 namespace vr {
+namespace {
+
+// Also in one that nothing uses, and which has not asked for its fields.
+bool isNamedInFormula(const RDReportDefinition& report, const DBColumnInfo& column) {
+  return !report.GetFieldManager().ForEach<RDFormulaFieldDefinition>([&](const auto& formula) {
+    std::string text = formula.GetFormulaText();
+    return !RDFieldManager::RenameColumnInFormulaText(text, column.tableAlias, column.name, {});
+  });
+}
+
+}  // namespace
 
 DBDatabaseDefinition::DBDatabaseDefinition(RDReportDocument* owner)
     : DBDatabaseDefinition(owner, std::make_unique<DBOpenedDatabase>()) {}
@@ -115,7 +129,10 @@ ErrorCode DBDatabaseDefinition::SaveToStream(QMTLVFile& stream) {
 
 ErrorCode DBDatabaseDefinition::OnReportLoaded() {
   if (!database_->HasDocument()) return 0;
-  if (auto e = DBMoveToChangedDictionary(*database_)) return e;
+  const auto isNamed = [&](const DBColumnInfo& column) {
+    return isNamedInFormula(*owner_->GetReportDefinition(), column);
+  };
+  if (auto e = DBMoveToChangedDictionary(*database_, isNamed)) return e;
   return database_->CheckDocumentFields();
 }
 

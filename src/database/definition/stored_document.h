@@ -1,5 +1,7 @@
 // What the stored definition asks of the files of dictionaries and queries.
 #pragma once
+#include <functional>
+
 #include "database/access/opened_database.h"
 
 namespace vr {
@@ -30,9 +32,11 @@ ErrorCode DBOpenEmbeddedQuery(DBOpenedDatabase&, const std::string& path,
 // dictionary: its view that is called like that of the copy, or else that with its id; without either the
 // report stays with the copy. The second attaches that view, once the report has its fields. Those that are
 // gone there leave the report, and the user is told. One in use answers error::dictionaryFieldNotFound where
-// nobody can be told, or where its name has gone to another column.
+// nobody can be told; so does any that the report has or a formula names, if its name has gone to another
+// column.
 void DBNoteChangedDictionary(DBOpenedDatabase&, const std::shared_ptr<DictCatalog>&);
-ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase&);
+ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase&,
+                                    const std::function<bool(const DBColumnInfo&)>& isNamedInFormula);
 
 // Whether the report reads through a dictionary or a query. One that could not be opened has left the names
 // of its fields.

@@ -94,16 +94,32 @@ DictDocument* findDocument(const DictCatalog& catalog, uint32_t id) {
   return view ? &view->AsDocument() : nullptr;
 }
 
-// The fields in use that the changed document no longer has.
-std::vector<const DictField*> findMissingFields(const DBOpenedDatabase& database, DictDocument& changed) {
-  std::vector<const DictField*> missing;
-  for (const DBFieldHandle handle : database.fields.Handles()) {
+// The handles of the report's fields that the changed document no longer has.
+std::vector<DBFieldHandle> findMissingFields(const DBOpenedDatabase& database, DictDocument& changed) {
+  std::vector<DBFieldHandle> missing = database.fields.Handles();
+  std::erase_if(missing, [&](DBFieldHandle handle) {
     const DictField* field = DBDocumentFieldOf(database, handle);
-    const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
-    if (field && counts.uses + counts.holds > 0 && !changed.FindFieldOfFormerVersion(*field))
-      missing.push_back(field);
-  }
+    return !field || changed.FindFieldOfFormerVersion(*field);
+  });
   return missing;
+}
+
+// A program prints without the values that a parameter offers, but nobody would notice that a column is gone.
+ErrorCode checkPrintsWithout(const DBOpenedDatabase& database, std::span<const DBFieldHandle> missing) {
+  for (const DBFieldHandle handle : missing)
+    if (const DBFieldChain::Counts counts = database.fields.CountsOf(handle); counts.uses + counts.holds > 0)
+      return QMSetError(error::dictionaryFieldNotFound, 0,
+                        DBDocumentFieldOf(database, handle)->GetQualifiedName());
+  return 0;
+}
+
+void tellOfMissingFields(const DBOpenedDatabase& database, std::span<const DBFieldHandle> missing) {
+  constexpr size_t kMostNames = 20;
+  std::string text = QMFormatMessage(textId::dictionaryFieldsMissing, database.location).value_or("") + "\n";
+  for (const DBFieldHandle handle : missing.first(std::min(missing.size(), kMostNames)))
+    text += "\n" + DBDocumentFieldOf(database, handle)->GetQualifiedName();
+  if (missing.size() > kMostNames) text += "\n...";
+  QMMessageBox(nullptr, text, resourceText(textId::verifyDictionary), MB_ICONEXCLAMATION);
 }
 
 // Formulas that nobody uses may name fields that have no handle.
@@ -189,23 +205,28 @@ void DBNoteChangedDictionary(DBOpenedDatabase& database, const std::shared_ptr<D
   if (view) static_cast<DictStoredCatalog&>(*database.catalog).changedView = {changed, view};
 }
 
-ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase& database) {
+ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase& database,
+                                    const std::function<bool(const DBColumnInfo&)>& isNamedInFormula) {
   // The handles stand for its fields until they have been mapped.
   const auto former = std::dynamic_pointer_cast<DictStoredCatalog>(database.catalog);
   const std::shared_ptr<DictDocument> changed =
       former ? std::exchange(former->changedView, nullptr) : nullptr;
   if (!changed) return 0;
-  const std::vector<const DictField*> missing = findMissingFields(database, *changed);
+  const std::vector<DBFieldHandle> missing = findMissingFields(database, *changed);
   // Formulas keep the name of a lost field, and would read the column that has it now.
-  for (const DictField* field : missing)
-    if (const std::string name = field->GetQualifiedName(); changed->FindFieldByQualifiedName(name))
-      return QMSetError(error::dictionaryFieldNotFound, 0, name);
-  if (!missing.empty()) {
-    // Nobody would notice that a column is gone from what a program prints.
-    if (!database.options.morePrintEngineErrorMessages || !hasDisplay())
-      return QMSetError(error::dictionaryFieldNotFound, 0, missing.front()->GetQualifiedName());
-    QMMessageBoxIds(textId::verifyDictionary, textId::dictionaryFieldsMissing, MB_ICONEXCLAMATION,
-                    database.location);
+  const DictField* replaced = DBFindShownField(*database.document, [&](const DictField& field) {
+    const std::string name = field.GetQualifiedName();
+    if (!changed->FindFieldByQualifiedName(name) || changed->FindFieldOfFormerVersion(field)) return false;
+    const auto isField = [&](DBFieldHandle handle) {
+      return DBDocumentFieldOf(database, handle) == &field;
+    };
+    return std::ranges::any_of(missing, isField) || isNamedInFormula(DBDescribeDocumentField(field));
+  });
+  if (replaced) return QMSetError(error::dictionaryFieldNotFound, 0, replaced->GetQualifiedName());
+  if (!database.options.morePrintEngineErrorMessages || !hasDisplay()) {
+    if (auto e = checkPrintsWithout(database, missing)) return e;
+  } else if (!missing.empty()) {
+    tellOfMissingFields(database, missing);
   }
   if (database.listener) tellOfRenamedFields(*database.listener, *database.document, *changed);
   database.catalog = std::shared_ptr<DictCatalog>(changed, &changed->GetCatalog());

@@ -56,8 +56,13 @@ void RDFieldManager::dropDatabaseField(RDDatabaseFieldDefinition& field) {
 
 RDDatabaseFieldDefinition* RDFieldManager::findChangedField(DBFieldHandle handle,
                                                             const DBColumnInfo* before) const {
-  RDDatabaseFieldDefinition* field = findCountedField(handle);
-  return field || !before ? field : findColumnField(before->tableAlias, before->name);
+  if (RDDatabaseFieldDefinition* field = findCountedField(handle)) return field;
+  if (before) return findColumnField(before->tableAlias, before->name);
+  // A dictionary does not describe what it has lost. A field whose values a parameter offers is not counted.
+  DBColumnInfo lost;
+  if (GetDatabaseDefinition()->GetColumnInfo(handle, lost)) return nullptr;
+  RDDatabaseFieldDefinition* field = findColumnField(lost.tableAlias, lost.name);
+  return field && field->GetFieldHandle() == handle ? field : nullptr;
 }
 
 bool RDFieldManager::OnColumnChanged(DBFieldHandle handle, const DBColumnInfo* before,

@@ -288,33 +288,57 @@ TEST_CASE_FIXTURE(PrintedShop,
   const ShownTable bookings = {"Bookings", {"Number=clients.id", "Total=orders.amount"}};
   writeOverServer();
   KeptReport report{KeptReport::Bare()};
-  design(report, path, {"Kunden.Voller Name", "Bookings.Total"}, "{Bookings.Number} > 10");
+  const char* selection = "{Bookings.Number} > 10";
+  std::vector<std::string> clients = {"Voller Name=clients.name"};
+  SUBCASE("") {}
+  SUBCASE("behind a field whose name is lost too") {
+    clients = {"ID=clients.id"};
+  }
+  SUBCASE("once they are used") {
+    selection = "{Bookings.Total} > 10";
+    report.addFormula("Unused", "{Bookings.Number} + 1");
+  }
+  design(report, path, {"Kunden.Voller Name", "Bookings.Total"}, selection);
   const std::string saved = saveDesign(report);
   PrintedShop other;
-  SUBCASE("") {
-    other.writeOverServer({bookings, {"Kunden", {"Voller Name=clients.name"}}});
-  }
-  SUBCASE("behind a field whose name is lost too") {
-    other.writeOverServer({bookings, {"Kunden", {"ID=clients.id"}}});
-  }
+  other.writeOverServer({bookings, {"Kunden", clients}});
   writeFile(path, readFile(other.path));
   CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
   CHECK(DialogScript::failures() == "");
 }
 
-TEST_CASE_FIXTURE(PrintedShop,
-                  "A report whose group has lost its field opens, and cannot run before it has another") {
+TEST_CASE_FIXTURE(PrintedShop, "A group leaves a report with the field that its dictionary no longer has") {
   writeOverServer();
   KeptReport report{KeptReport::Bare()};
   design(report, path);
-  const std::string saved = saveDesign(report);
+  const std::string saved = report.save();
   PrintedShop other;
   other.writeOverServer({{"Kunden", {"ID=clients.id"}}, kBookings});
   writeFile(path, readFile(other.path));
-  DialogScript::answer("not found in dictionary", IDOK);
+  DialogScript::answer("Kunden.Voller Name", IDOK);
   KeptReport opened(saved);
   CHECK(DialogScript::failures() == "");
-  CHECK_THROWS_WITH(opened.pages(), doctest::Contains("no field to group by"));
+  const std::string pages = opened.pages();
+  CHECK(pages == "10.00 5.50 13.00 11.00 20.00 41.00 12.00 0.25 2.50 13.00 400.00 803.00 14.00 -3.00 -5.00");
+  CHECK(KeptReport(opened.save()).pages() == pages);
+}
+
+TEST_CASE_FIXTURE(PrintedShop,
+                  "A parameter no longer offers the values of a column that its dictionary has lost") {
+  writeOverServer();
+  KeptReport report{KeptReport::Bare()};
+  RDPromptingVarFieldDefinition& least = report.addParameter("Least", FieldType::Number);
+  design(report, path, {"Bookings.Total"}, "{Bookings.Total} > {?Least}");
+  least.SetLinkedFieldName(report.field("Bookings.Number").GetFormulaName());
+  const std::string saved = saveDesign(report);
+  PrintedShop other;
+  other.writeOverServer({{"Bookings", {"Total=orders.amount"}}, kClients});
+  writeFile(path, readFile(other.path));
+  DialogScript::answer("Bookings.Number", IDOK);
+  KeptReport opened(saved);
+  CHECK(DialogScript::failures() == "");
+  CHECK(columnsOf(opened) == std::set{"Bookings.Total"s});
+  CHECK(opened.fields().GetParameterField(0)->settings().linkedFieldName == "");
 }
 
 TEST_CASE_FIXTURE(PrintedShop, "A report does not open without its fields where nobody can be told") {
