@@ -30,7 +30,9 @@ class RowCollector {
     }
     for (TextRow& row : rows) {
       if (known_) addEmptyCells(row);
-      std::ranges::stable_sort(row.cells, {}, &TextCell::left);
+      // What is too long for its place may begin before it, even before its neighbour.
+      std::ranges::stable_sort(
+          row.cells, {}, [](const TextCell& cell) { return std::max<int64_t>(cell.left, cell.object.left); });
     }
     return rows;
   }

@@ -31,3 +31,12 @@ TEST_CASE("Text has one page header, and pages only where they are asked for") {
     CHECK(text.run(report.document(), c.format, c.format == 2 ? &options : nullptr) == c.expected);
   }
 }
+
+TEST_CASE("An amount that is wider than its field stays in its column") {
+  KeptReport report(2);
+  auto& objects = report.details().GetObjects();
+  objects[0]->SetPosition({1400, 0});
+  objects[1]->SetPosition({1500, 0});
+  objects[1]->SetSize({60, 240});
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "s\t2.00\nr\t3.00\n");
+}
