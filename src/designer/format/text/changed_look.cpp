@@ -48,6 +48,11 @@ bool IsIndentMeant(const FormatSample& before, const FormatSample& now, Indent w
          now.paragraph.indent(which) != before.paragraph.indent(which);
 }
 
+bool IsAlignmentMeant(const FormatSample& before, const FormatSample& now) {
+  return FormatSample::Chosen::has(now.chosen.object, ObjectAttribute::HorAlignment) ||
+         now.paragraph.alignment != before.paragraph.alignment;
+}
+
 bool IsLineSpacingMeant(const FormatSample& before, const FormatSample& now) {
   return now.chosen.lineSpacing || now.paragraph.lineSpacing != before.paragraph.lineSpacing ||
          now.paragraph.lineSpacingType != before.paragraph.lineSpacingType;
@@ -55,6 +60,7 @@ bool IsLineSpacingMeant(const FormatSample& before, const FormatSample& now) {
 
 bool AreParagraphsMeant(const FormatSample& before, const FormatSample& now) {
   return now.paragraph != before.paragraph || IsLineSpacingMeant(before, now) ||
+         IsAlignmentMeant(before, now) ||
          std::ranges::any_of(kIndents, [&](Indent which) { return IsIndentMeant(before, now, which); });
 }
 

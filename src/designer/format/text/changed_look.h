@@ -16,6 +16,7 @@ bool HasLook(const RDFontColour&, const TextLook& changes);  // but for the char
 inline constexpr Indent kIndents[] = {Indent::Left, Indent::Right, Indent::FirstLine};
 // Of the paragraphs, what the user has changed or chosen again.
 bool IsIndentMeant(const FormatSample& before, const FormatSample& now, Indent);
+bool IsAlignmentMeant(const FormatSample& before, const FormatSample& now);
 bool IsLineSpacingMeant(const FormatSample& before, const FormatSample& now);
 bool AreParagraphsMeant(const FormatSample& before, const FormatSample& now);
 

@@ -59,7 +59,7 @@ void VTextFormatSheet::applyParagraph() {
   if (now.tabStops != before.tabStops) editor.ReplaceTabs(now.tabStops);
   for (const Indent which : kIndents)
     if (IsIndentMeant(before_, sample_, which)) editor.SetIndent(which, now.indent(which));
-  if (now.alignment != before.alignment) editor.SetAlignment(now.alignment);
+  if (IsAlignmentMeant(before_, sample_)) editor.SetAlignment(now.alignment);
   if (IsLineSpacingMeant(before_, sample_)) editor.SetLineSpacing(now.lineSpacing, now.lineSpacingType);
 }
 

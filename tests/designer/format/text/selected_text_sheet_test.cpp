@@ -102,6 +102,21 @@ TEST_CASE("the selection's paragraph and its fields change together") {
   CHECK(report.looks() == "Total 10 [] 10 red ");
 }
 
+TEST_CASE("all selected paragraphs take the alignment of the first one, if the user chooses it") {
+  FormatReport report;
+  RDTextObject& text = report.addText("One");
+  text.AddParagraph(std::make_unique<RDParagraph>(&text, ParagraphFormat{.alignment = vrRightAlign}))
+      .AddElement(makeRef<RDTextElement>("Other", report.font(), Color{}));
+  must(text.EnsureEngineDocument());
+  editorOf(text).SetSelection({0, 9});
+  VTextFormatSheet sheet(nullptr, text);
+  playSheet(sheet, {paragraphPage().select(kAlignment, "Left")}, IDOK, textId::textFormat);
+  CHECK(sheet.GetResult());
+  must(report.document().ConfirmAndSubmitCommand(sheet.ApplyToTextObject()));
+  REQUIRE(text.GetParagraphs().GetSize() == 2);
+  CHECK(text.GetParagraphs()[1]->GetFormat().alignment == vrLeftAlign);
+}
+
 TEST_CASE("an unchanged selection gives no command") {
   SelectedText report;
   const std::string before = report.save();
