@@ -21,29 +21,46 @@ DrawingFormat GetDrawingFormat(const RDDrawingObject& object) {
   return format;
 }
 
+DrawingFormat GetChangedFormat(const RDDrawingObject& object, const DrawingFormat& before,
+                               const DrawingFormat& now) {
+  DrawingFormat format = GetDrawingFormat(object);
+  const auto take = [](const auto& old, const auto& changed, auto& target, bool isChosen = false) {
+    if (isChosen || changed != old) target = changed;
+  };
+  take(before.lineStyle, now.lineStyle, format.lineStyle, now.chosen.lineStyle);
+  take(before.lineWidth, now.lineWidth, format.lineWidth, now.chosen.lineWidth);
+  take(before.lineColour, now.lineColour, format.lineColour, now.chosen.lineColour);
+  take(before.extendToBottomOfSection, now.extendToBottomOfSection, format.extendToBottomOfSection);
+  take(before.suppressed, now.suppressed, format.suppressed);
+  if (!dynamic_cast<const RDBoxObject*>(&object)) return format;
+  take(before.fillColour, now.fillColour, format.fillColour, now.chosen.fillColour);
+  take(before.corner, now.corner, format.corner);
+  take(before.DropsShadow(), now.DropsShadow(), format.dropShadow);
+  take(before.ClosesAtPageBreak(), now.ClosesAtPageBreak(), format.closeAtPageBreak);
+  return format;
+}
+
 ErrorCode ApplyDrawingChanges(RDDrawingObject& object, const DrawingFormat& before,
                               const DrawingFormat& now) {
-  const auto take = [](const auto& old, const auto& changed, auto& target) {
-    if (changed != old) target = changed;
-  };
-  if (now.lineStyle != before.lineStyle) object.SetLineStyle(now.lineStyle);
-  take(before.extendToBottomOfSection, now.extendToBottomOfSection, object.extendToBottomOfSection);
+  const DrawingFormat own = GetDrawingFormat(object), wanted = GetChangedFormat(object, before, now);
+  if (wanted.lineStyle != own.lineStyle) object.SetLineStyle(wanted.lineStyle);
+  object.extendToBottomOfSection = wanted.extendToBottomOfSection;
 
   RDAdornmentType border = *object.GetAdornment();
   BorderValues& values = border.edit();
-  take(before.lineWidth, now.lineWidth, values.lineWidth);
-  take(before.lineColour, now.lineColour, values.borderColour);
+  values.lineWidth = wanted.lineWidth;
+  values.borderColour = wanted.lineColour;
   if (auto* box = dynamic_cast<RDBoxObject*>(&object)) {
-    take(before.fillColour, now.fillColour, values.backColour);
-    take(before.corner, now.corner, values.corner);
-    take(before.DropsShadow(), now.DropsShadow(), values.dropShadow);
-    take(before.ClosesAtPageBreak(), now.ClosesAtPageBreak(), box->closeAtPageBreak);
+    values.backColour = wanted.fillColour;
+    values.corner = wanted.corner;
+    values.dropShadow = wanted.dropShadow;
+    box->closeAtPageBreak = wanted.closeAtPageBreak;
   }
   if (auto e = object.SetAdornment(border)) return e;
 
-  if (now.suppressed == before.suppressed) return 0;
+  if (wanted.suppressed == own.suppressed) return 0;
   RDReportObjectFormat format = *object.GetObjectFormat();
-  format.edit().shown = !now.suppressed;
+  format.edit().shown = !wanted.suppressed;
   return object.SetObjectFormat(format);
 }
 

@@ -18,6 +18,13 @@ struct DrawingFormat {
   bool dropShadow = false, closeAtPageBreak = false;  // as chosen for square corners
   Size corner;
 
+  // What the user has chosen, also where this object had it already: other selected ones may differ.
+  struct Chosen {
+    bool lineStyle = false, lineWidth = false, lineColour = false, fillColour = false;
+    bool operator==(const Chosen&) const = default;
+  };
+  Chosen chosen;
+
   bool operator==(const DrawingFormat&) const = default;
   // A box with rounded corners has no shadow, and is closed at page breaks.
   bool IsRounded() const { return corner.cx > 0 || corner.cy > 0; }
@@ -26,8 +33,10 @@ struct DrawingFormat {
 };
 
 DrawingFormat GetDrawingFormat(const RDDrawingObject&);
-// Gives the object what the user has changed, be it the edited one or another that was selected with it. A
-// line takes nothing that only boxes have. Sections don't grow.
+// The object's own format with what the user has changed or chosen, be it the edited object or another that
+// was selected with it. A line takes nothing that only boxes have.
+DrawingFormat GetChangedFormat(const RDDrawingObject&, const DrawingFormat& before, const DrawingFormat& now);
+// Gives the object that format. Sections don't grow.
 ErrorCode ApplyDrawingChanges(RDDrawingObject&, const DrawingFormat& before, const DrawingFormat& now);
 
 }  // namespace vr

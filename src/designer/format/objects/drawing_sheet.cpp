@@ -17,8 +17,9 @@ namespace drawing_sheet {
 using namespace format_rows;
 using V = DrawingFormat;
 
-constexpr uint16_t kPage = 16543, kStyle = 17087, kWidthName = 17151, kExtend = 16875, kFillGroup = 17085,
-                   kHasFill = 16867, kFill = 16886, kCloseAtPageBreak = 17088, kDropShadow = 16802;
+constexpr uint16_t kPage = 16543, kStyle = 17087, kLineColour = 16866, kWidthName = 17151, kExtend = 16875,
+                   kFillGroup = 17085, kHasFill = 16867, kFill = 16886, kCloseAtPageBreak = 17088,
+                   kDropShadow = 16802;
 constexpr uint16_t kWidths[] = {17167, 17080, 17101, 17102, 17103, 17104, 17165, 17166};
 constexpr int32_t kWidthStep = 10;  // twips from one button to the next
 constexpr uint16_t kRoundingPage = 16839, kRounding = 17696, kRoundingSample = 17695;
@@ -37,7 +38,7 @@ void setStyleRow(V& v, const RowValue& row) {
 
 constexpr FormatRow<V> kRows[] = {
     choice<&V::lineStyle>(kStyle, {}).through(styleRow, setStyleRow),
-    colour<&V::lineColour>(16866),
+    colour<&V::lineColour>(kLineColour),
     check<&V::extendToBottomOfSection>(kExtend),
     check<&V::suppressed>(16868),
 };
@@ -86,9 +87,19 @@ intptr_t VLineBoxPage::OnMessage(const Msg& m) {
   for (size_t i = 0; i < std::size(kWidths); ++i) {
     if (m.key() != command(kWidths[i])) continue;
     format_.lineWidth = int32_t(i) * kWidthStep;
+    format_.chosen.lineWidth = true;
     return 0;
   }
-  return FormatRowsPage::OnMessage(m);
+  const intptr_t answer = FormatRowsPage::OnMessage(m);
+  switch (m.key()) {
+    case command(kStyle, CBN_SELCHANGE):
+      format_.chosen.lineStyle = true;
+      if (IsBrokenLine(format_.lineStyle)) format_.chosen.lineWidth = true;
+      break;
+    case command(kLineColour, CBN_SELCHANGE): format_.chosen.lineColour = true; break;
+    case command(kFill, CBN_SELCHANGE): format_.chosen.fillColour = true; break;
+  }
+  return answer;
 }
 
 // ---- Lines

@@ -89,12 +89,18 @@ Status formatDrawings(CWnd* parent, RDReportDocument& document, const Objects& o
     sheet = std::make_unique<VFormatBoxSheet>(parent, *line);
   else
     sheet = std::make_unique<VFormatBoxSheet>(parent, dynamic_cast<RDBoxObject&>(*objects.front()));
-  if (sheet->DoModal() != IDOK || sheet->GetFormat() == sheet->GetFormatBefore()) return {};
+  if (sheet->DoModal() != IDOK) return {};
+  std::vector<RDDrawingObject*> changed;
+  for (RDReportObject* const object : held.remaining())
+    if (auto* const drawing = dynamic_cast<RDDrawingObject*>(object);
+        drawing && GetChangedFormat(*drawing, sheet->GetFormatBefore(), sheet->GetFormat()) !=
+                       GetDrawingFormat(*drawing))
+      changed.push_back(drawing);
+  if (changed.empty()) return {};
   if (document.IsPrintFormatting()) return E_ACCESSDENIED;
   if (auto e = document.RecordChange()) return e;
-  for (RDReportObject* const object : held.remaining())
-    if (auto* const drawing = dynamic_cast<RDDrawingObject*>(object))
-      if (auto e = applyToDrawing(*drawing, *sheet)) return e;
+  for (RDDrawingObject* const drawing : changed)
+    if (auto e = applyToDrawing(*drawing, *sheet)) return e;
   held.announceProperties();
   return {};
 }

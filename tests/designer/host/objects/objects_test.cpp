@@ -149,6 +149,9 @@ enum : uint16_t {
   kDecimals = 16534,
   kZeroText = 17652,
   kDrawingPage = 16543,
+  kLineStyle = 17087,
+  kLineColour = 16866,
+  kHairline = 17167,
   kWidest = 17166
 };
 
@@ -316,6 +319,28 @@ TEST_CASE("Sections grow with the lines and boxes that get wider") {
   }
   CHECK(s.details().GetHeight() >= before);
   CHECK(s.undoName() == "");
+}
+
+TEST_CASE("All selected lines and boxes take the line of the first one, if the user chooses it") {
+  const DrawingFormat wide{.lineWidth = 40, .lineColour = Color(0xFF)};
+  const struct {
+    DialogScript choice;
+    DrawingFormat expected;
+  } cases[] = {
+      {DialogScript(kDrawingPage).press(kHairline), {.lineColour = Color(0xFF)}},
+      {DialogScript(kDrawingPage).select(kLineColour, "Black"), {.lineWidth = 40}},
+      {DialogScript(kDrawingPage).select(kLineStyle, "Dashed"),  // Broken lines are thin.
+       {.lineStyle = vrLSDashLine, .lineColour = Color(0xFF)}},
+  };
+  for (const auto& [choice, expected] : cases) {
+    DesignedObjects s;
+    RDBoxObject& box = s.addBox();
+    must(ApplyDrawingChanges(box, GetDrawingFormat(box), wide));
+    queueEditor({choice});
+    s.design.formatReportObjects(client::Value(selected({&s.addLine(), &box})), 0);
+    CHECK(DialogScript::failures() == "");
+    CHECK(GetDrawingFormat(box) == expected);
+  }
 }
 
 // A client that shows an object's properties, and reads each one anew that is said to have changed.
