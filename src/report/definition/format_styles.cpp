@@ -344,10 +344,19 @@ class StyledReport {
 
   // ---- Groups and totals
 
+  // But for one that shows more than names, such as a chart or a subreport of the group.
   void hideGroupHeaders() {
-    for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n)
-      if (RDArea& header = report_.GetGroupAreaPair(n)->GetHeaderArea(); header.IsDrillDownVisible())
+    const auto isName = [](auto& object) {
+      return object->IsFieldObject() || object->IsTextObject() || object->IsDrawingObject();
+    };
+    const auto hasOnlyNames = [&](auto& section) {
+      return std::ranges::all_of(section->GetObjects(), isName);
+    };
+    for (uint16_t n = 0; n < report_.GetNumberOfGroups(); ++n) {
+      RDArea& header = report_.GetGroupAreaPair(n)->GetHeaderArea();
+      if (header.IsDrillDownVisible() && std::ranges::all_of(header.GetSections(), hasOnlyNames))
         report_.ToggleAreaHideForDrillDown(header);
+    }
   }
 
   void styleGroup(const RDGroupAreaPair& group) {

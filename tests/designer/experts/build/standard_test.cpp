@@ -69,3 +69,18 @@ TEST_CASE("Each group has its records in order, between its name and its total")
             .find(report.select("SELECT printf('%,.2f $%,.2f', sum(quantity), max(price)) FROM orders")) <
         30);
 }
+
+TEST_CASE("A table shows the chart of each group") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Product"});
+  report.addGroup("Customers.Country", {{"Orders.Quantity"}});
+  report.addGroup("Customers.Name", {{"Orders.Quantity"}});
+  report.settings().styleIndex = vrRFTableStyle;
+  report.addChart(1);
+  report.build();
+  const auto isShown = [&](uint16_t group) {
+    return report.definition().GetGroupAreaPair(group)->GetHeaderArea().IsDrillDownVisible();
+  };
+  CHECK(isShown(0));
+  CHECK_FALSE(isShown(1));
+}
