@@ -66,11 +66,11 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   const bool isForLabels = build.IsFor({ExpertKind::MailingLabels}),
              isForOlap = build.IsFor({ExpertKind::Olap});
   settings.CollectGrandTotals();
-  const bool keepsStyle =
+  build.keepsStyle =
       settings.snapshot && !settings.title && report.settings.formatStyle == settings.styleIndex;
   const Arrangement before(report);
   const auto applyStyle = [&] {
-    if (!keepsStyle || Arrangement(report) != before) ApplyReportFormatStyle(report);
+    if (!build.keepsStyle || Arrangement(report) != before) ApplyReportFormatStyle(report);
   };
   report.settings.dataKind = int32_t(settings.expertKind);
   report.settings.formatStyle = settings.styleIndex;

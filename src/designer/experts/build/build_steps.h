@@ -27,6 +27,7 @@ struct ExpertBuild {
   // The records are only sorted by the others.
   uint16_t groupsWithAreas = 0;
   std::unordered_set<const RDFieldDefinition*> placedFields = {};  // by an earlier run; they stay
+  bool keepsStyle = false;  // Nobody has chosen another one than that of the earlier run.
   // Where the headings of an earlier run stood, how they looked, and what the user has made of them.
   struct Headings {
     int32_t top, height;

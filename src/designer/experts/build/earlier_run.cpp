@@ -42,15 +42,18 @@ RDTextObject* findHeading(const ExpertBuild& build, const RDReportObject& shown,
   return nullptr;
 }
 
-// Columns are laid out anew when others are chosen. Letters and forms have none: there each field stays that
-// is still chosen.
+// Columns are laid out anew when others are chosen, and labels also for another size. Letters and forms have
+// none: there each field stays that is still chosen.
 bool staysInPlace(const ExpertBuild& build, const FieldReference& field) {
   const auto& chosen = build.settings.fields;
   const auto& before = build.settings.snapshot->fields;
   const auto isSame = [](const FieldReference& a, const FieldReference& b) {
     return a.get() == b.get();
   };
-  if (build.IsFor({ExpertKind::MailingLabels})) return false;
+  const SectionLayoutRecord &label = build.settings.labelLayout, &labelBefore = build.report.settings.layout;
+  if (build.IsFor({ExpertKind::MailingLabels}) &&
+      (label.width != labelBefore.width || label.height != labelBefore.height))
+    return false;
   if (build.IsFor({ExpertKind::FormLetter, ExpertKind::Form}))
     return std::ranges::any_of(chosen, [&](auto& other) { return isSame(other, field); });
   return std::ranges::equal(chosen, before, isSame);

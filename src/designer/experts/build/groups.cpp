@@ -263,8 +263,12 @@ void ApplyDrillDownHiding(ExpertBuild& build) {
   };
   for (uint16_t i = 0; i < build.groupsWithAreas; ++i) {
     const RDGroupAreaPair& pair = *build.report.GetGroupAreaPair(i);
-    show(pair.GetHeaderArea(), build.settings.groups[i]->shown);
-    show(pair.GetFooterArea(), build.settings.groups[i]->shown);
+    RDArea &header = pair.GetHeaderArea(), &footer = pair.GetFooterArea();
+    const bool shown = build.settings.groups[i]->shown;
+    // The style of a table has hidden only the headers.
+    if (build.keepsStyle && shown == (header.IsDrillDownVisible() || footer.IsDrillDownVisible())) continue;
+    show(header, shown);
+    show(footer, shown);
   }
   show(build.report.GetDetailArea()->GetHeaderArea(), build.settings.detailShown);
 }

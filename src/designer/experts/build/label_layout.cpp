@@ -47,6 +47,7 @@ ErrorCode needLine(ExpertBuild& build, const RDArea& details, int32_t line, RDSe
 }  // namespace
 
 ErrorCode BuildMailLabelLayout(ExpertBuild& build) {
+  if (!build.placedFields.empty()) return 0;  // All are.
   constexpr uint32_t kMoreCharacters = 6;
   const SectionLayoutRecord& label = build.settings.labelLayout;
   const LogicalFont* font = GetNewObjectFont(*build.report.GetFontManager(), NewObjectFontSlot::Field);

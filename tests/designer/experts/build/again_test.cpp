@@ -67,6 +67,21 @@ TEST_CASE("Run again without a change, it leaves totals of fields that the detai
   report.checkSameWhenBuiltAgain();
 }
 
+TEST_CASE("Run again without a change, it leaves what the user has moved") {
+  for (const ExpertKind kind : {ExpertKind::Standard, ExpertKind::MailingLabels}) {
+    CAPTURE(int(kind));
+    ExpertReport report(kind);
+    report.choose({"Orders.Id", "Customers.Name"});
+    if (kind == ExpertKind::Standard) report.addGroup("Customers.Country", {{"Orders.Quantity"}});
+    report.settings().styleIndex = vrRFTableStyle;
+    report.settings().labelLayout = {.width = 4000, .height = 1000};
+    report.build();
+    RDReportObject& id = *report.section(AreaKind::Detail).GetObjects()[0];
+    must(report.definition().MoveObject(id, id.GetContentRect().moved({300, 60})));
+    report.checkSameWhenBuiltAgain();
+  }
+}
+
 TEST_CASE("What is chosen otherwise changes, and what the user has placed stays") {
   Totals report;
   report.build();
