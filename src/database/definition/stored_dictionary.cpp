@@ -128,38 +128,21 @@ bool isAsStored(const DBOpenedDatabase& database, uint32_t viewId) {
   return database.documentId == viewId &&
          std::ranges::all_of(database.infoFieldRefs, [&](const DBInfoFieldRef& stored) {
            const DictField* field = database.document->FindFieldById(stored.fieldId, stored.tableId);
-           return field && field->GetTable()->GetID() == stored.tableId &&
-                  field->GetQualifiedName() == stored.fullName;
-         });
-}
-
-// Whether the stored id and name of each field that the report uses lead to the same one. A column that has
-// only one of them may have replaced that of the report.
-bool tellsFieldsApart(const DBOpenedDatabase& database, uint32_t viewId) {
-  return database.documentId == viewId &&
-         std::ranges::all_of(database.infoFieldRefs, [&](const DBInfoFieldRef& stored) {
-           const DictField* kept = database.document->FindFieldById(stored.fieldId, stored.tableId);
-           const DictField* named = database.document->FindFieldByQualifiedName(stored.fullName);
-           return kept && kept == named && kept->GetValueType() == stored.type &&
-                  kept->GetLength() == stored.length;
+           return field && field->GetQualifiedName() == stored.fullName &&
+                  (stored.tableId == 0 || field->GetTable()->GetID() == stored.tableId);
          });
 }
 
 // Puts the report's own copy of the former dictionary in the place of one that was edited or made anew. Ids
-// and names alone cannot always tell which of its fields the report means, but the copy can. Where they can,
-// the changed one stays if there is no copy that opens.
+// and names alone cannot tell which of its fields the report means, but the copy can. Without a copy, the user
+// may choose the dictionary again.
 ErrorCode openFormerDictionary(DBOpenedDatabase& database, uint32_t viewId,
                                std::span<const std::string> copy) {
-  const std::shared_ptr<DictCatalog> changed = database.catalog;
-  const bool isSure = tellsFieldsApart(database, viewId);
+  const std::shared_ptr<DictCatalog> changed = std::exchange(database.catalog, nullptr);
+  database.document = nullptr;
   database.documentId = viewId;
-  if (copy.empty()) {
-    if (isSure) return 0;
-    database.document = nullptr;  // The user may choose it again.
-    database.catalog = nullptr;
-    return 0;
-  }
-  if (auto e = DBOpenEmbeddedQuery(database, database.location, copy)) return isSure ? ErrorCode(0) : e;
+  if (copy.empty()) return 0;
+  if (auto e = DBOpenEmbeddedQuery(database, database.location, copy)) return e;
   DBNoteChangedDictionary(database, changed);
   return 0;
 }
