@@ -66,6 +66,7 @@ ErrorCode ApplyObjectChanges(RDReportObject& object, const FormatSample& before,
   RDReportObjectFormat format = *object.GetObjectFormat();
   if (takeChanges(format, before.object, now.object, now.chosen.object)) {
     changed = true;
+    if (format->rotation && format->canGrow) format.edit().canGrow = false;  // as the Common page has it
     if (auto e = object.GetReportDefinition()->SetObjectFormat(object, format)) return e;
   }
   if (auto* text = dynamic_cast<RDTextObject*>(&object)) applyTextChanges(*text, before, now, changed);

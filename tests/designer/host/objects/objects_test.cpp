@@ -138,6 +138,7 @@ enum : uint16_t {
   kCommonPage = 16405,
   kSuppressDuplicates = 16517,
   kAlignment = 16870,
+  kRotation = 17656,
   kColour = 16880,
   kStyle = 4131,
   kParagraphPage = 16772,
@@ -216,6 +217,18 @@ TEST_CASE("All selected objects take what the first one has, if the user chooses
   CHECK_FALSE((*other.GetObjectFormat())->shown);
   CHECK(other.GetFontColour()->GetColour() == Color{});
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A selected text that could grow stops growing when it is turned with the others") {
+  DesignedObjects s;
+  RDTextObject &one = s.addText("One"), &other = s.addText("Other");
+  one.SetCanGrow(false);
+  other.SetCanGrow(true);
+  queueEditor({DialogScript(kCommonPage).select(kRotation, "90")});
+  s.design.formatReportObjects(client::Value(selected({&one, &other})), 0);
+  CHECK(DialogScript::failures() == "");
+  CHECK((*other.GetObjectFormat())->rotation == 90);
+  CHECK_FALSE((*other.GetObjectFormat())->canGrow);
 }
 
 TEST_CASE("Line spacing and the font's style reach all selected objects, also where the first one had them") {
