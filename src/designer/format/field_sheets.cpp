@@ -104,8 +104,10 @@ void takeValueChanges(RDFieldFormat& format, const FormatSample& before, const F
   const FieldType type = now.valueType;
   const bool followsSystem = is.common->useSystemDefaults;
   if (chosen.valueStyle || (followsSystem && !was.common->useSystemDefaults)) {
-    StyledParts{type}.Copy(is, format);
-    return;
+    const StyledParts parts{type};
+    // Who loses formulas of the first field was asked. Otherwise the others keep theirs.
+    if (parts.HasFormulas(was) && !parts.HasFormulas(is)) return parts.Copy(is, format);
+    parts.CopyValues(is, format);
   }
   bool changed = takeAmountChanges(amountOf(format, type), amountOf(was, type), amountOf(is, type), chosen);
   changed |= takeChanges(format.date, was.date, is.date, chosen.date);

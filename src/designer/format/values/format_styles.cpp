@@ -58,4 +58,15 @@ void StyledParts::Copy(const RDFieldFormat& from, RDFieldFormat& to) const {
   }
 }
 
+void StyledParts::CopyValues(const RDFieldFormat& from, RDFieldFormat& to) const {
+  to.common.edit().useSystemDefaults = from.common->useSystemDefaults;
+  if (IsNumericType(type)) {
+    amountOf(to, type).SetValues(*amountOf(from, type));
+  } else {
+    to.date.SetValues(*from.date);
+    to.time.SetValues(*from.time);
+    to.dateTime.SetValues(*from.dateTime);
+  }
+}
+
 }  // namespace vr

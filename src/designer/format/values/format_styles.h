@@ -38,6 +38,7 @@ struct StyledParts {
   bool AreSame(const RDFieldFormat& style, const RDFieldFormat&) const;  // whatever their formulas do
   // Takes the other's formulas too, or none.
   void Copy(const RDFieldFormat& from, RDFieldFormat& to) const;
+  void CopyValues(const RDFieldFormat& from, RDFieldFormat& to) const;  // Formulas stay.
 };
 
 }  // namespace vr

@@ -307,6 +307,8 @@ TEST_CASE("All selected numbers are shown as the user chooses") {
       format.common.edit().useSystemDefaults = field == &other;
       format.number.edit().thousandsSeparators = false;
       format.number.edit().SetDecimalPlaces(field == &first ? 2 : 0);
+      if (field == &other)
+        format.number.SetFormula(NumericAttribute::UseLeadingZero, s.conditional(kFlagAttribute, "False"));
       must(field->SetFieldFormat(format));
     }
     queueEditor({one.change});
@@ -314,6 +316,7 @@ TEST_CASE("All selected numbers are shown as the user chooses") {
     CHECK(DialogScript::failures() == "");
     CHECK(one.expected(*other.GetFieldFormat()->number));
     CHECK(!other.GetFieldFormat()->common->useSystemDefaults);  // It would lose them again.
+    CHECK(other.GetFieldFormat()->number.HasFormulas());        // Nobody was asked about them.
   }
 }
 
