@@ -18,6 +18,17 @@ int32_t toTwips(int32_t pixels, int dotsPerInch) {
   return int32_t(int64_t(pixels) * kTwipsPerInch / dotsPerInch);
 }
 
+struct ScrollKey {
+  uint16_t key;
+  void (WindowScroller::*scroll)(uint16_t code, int thumb);
+  uint16_t code;
+};
+constexpr ScrollKey kScrollKeys[] = {
+    {VK_UP, &WindowScroller::VScroll, SB_LINEUP},    {VK_DOWN, &WindowScroller::VScroll, SB_LINEDOWN},
+    {VK_PRIOR, &WindowScroller::VScroll, SB_PAGEUP}, {VK_NEXT, &WindowScroller::VScroll, SB_PAGEDOWN},
+    {VK_HOME, &WindowScroller::VScroll, SB_TOP},     {VK_END, &WindowScroller::VScroll, SB_BOTTOM},
+    {VK_LEFT, &WindowScroller::HScroll, SB_LINEUP},  {VK_RIGHT, &WindowScroller::HScroll, SB_LINEDOWN}};
+
 }  // namespace
 
 std::shared_ptr<Bitmap> PictureOf(const PageContent& page, int dotsPerInch) {
@@ -105,6 +116,11 @@ intptr_t PagePane::OnMessage(const Msg& m) {
     case WM_HSCROLL: scroller_.HScroll(uint16_t(m.wParam), GetScrollInfo(SB_HORZ).trackPos); return 0;
     case WM_VSCROLL: scroller_.VScroll(uint16_t(m.wParam), GetScrollInfo(SB_VERT).trackPos); return 0;
     case WM_MOUSEWHEEL: scroller_.ScrollBy(0, -int16_t(m.wParam >> 16) / 2); return 0;
+    case WM_KEYDOWN:
+      for (const ScrollKey& each : kScrollKeys)
+        if (each.key == m.wParam) (scroller_.*each.scroll)(each.code, 0);
+      return 0;
+    case WM_LBUTTONDOWN: SetFocus(); return 0;  // The keys mean the page from now on.
     case WM_LBUTTONDBLCLK:
       if (picture_ && onDoubleClick) onDoubleClick(placeAt(m.point()));
       return 0;

@@ -19,6 +19,7 @@
 #include "output/print/viewed.h"
 #include "platform/draw/bitmap.h"
 #include "platform/window/script_steps.h"
+#include "platform/window/scroll.h"
 #include "support/dialog_look.h"
 #include "support/hosted_report.h"
 #include "support/orders_database.h"
@@ -192,6 +193,31 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
             })
       .keys("All of " + last + "{Enter}")
       .expect(shows(lastGroup))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("The keys scroll the page that was clicked") {
+  Orders orders;
+  ViewerFrame frame(orders.report.get());
+  const auto isScrolled = [](bool expected) -> std::function<bool(CDialog&)> {
+    return [=](CDialog& d) {
+      return (d.GetDlgItem(ViewerFrame::kPages)->GetScrollInfo(SB_VERT).pos > 0) == expected;
+    };
+  };
+  DialogScript(ViewerFrame::kFrame)
+      .step("click",
+            [](CDialog& d) {
+              d.GetDlgItem(ViewerFrame::kTools)->GetDlgItem(ViewerFrame::kSearch)->SetFocus();
+              clickMouse(*d.GetDlgItem(ViewerFrame::kPages), {200, 200});
+              return true;
+            })
+      .keys("{PageDown}")
+      .expect(isScrolled(true))
+      .keys("{Home}")
+      .expect(isScrolled(false))
       .step("close", closeFrame)
       .queue();
   frame.DoModal();
