@@ -62,6 +62,9 @@ intptr_t VParagraphFormatPage::OnMessage(const Msg& m) {
     case command(kLeftIndent, EN_CHANGE): chosen.string |= 1u << int(StringAttribute::LeftIndent); break;
     case command(kRightIndent, EN_CHANGE): chosen.string |= 1u << int(StringAttribute::RightIndent); break;
     case command(kAlignment, CBN_SELCHANGE): chosen.object |= 1u << int(ObjectAttribute::HorAlignment); break;
+    case command(kInterpretation, CBN_SELCHANGE):
+      chosen.string |= 1u << int(StringAttribute::TextFormat);
+      break;
     case command(kSpacingType, CBN_SELCHANGE):
     case command(kSpacing, EN_CHANGE): chosen.lineSpacing = true; break;
   }

@@ -143,6 +143,7 @@ enum : uint16_t {
   kStyle = 4131,
   kParagraphPage = 16772,
   kSpacing = 17644,
+  kInterpretation = 17648,
   kNumberStyles = 16840,
   kStyles = 1000,
   kCustomize = 1001,
@@ -216,6 +217,14 @@ TEST_CASE("All selected objects take what the first one has, if the user chooses
   CHECK((*other.GetObjectFormat())->horAlignment == vrDefaultAlign);
   CHECK_FALSE((*other.GetObjectFormat())->shown);
   CHECK(other.GetFontColour()->GetColour() == Color{});
+
+  RDFieldObject &name = s.addField("Customers.Name"), &markup = s.addField("Customers.Name");
+  RDFieldFormat format = *markup.GetFieldFormat();
+  format.string.edit().textFormat = vrHTMLText;
+  must(markup.SetFieldFormat(format));
+  queueEditor({DialogScript(kParagraphPage).select(kInterpretation, "None")});
+  s.design.formatReportObjects(client::Value(selected({&name, &markup})), 0);
+  CHECK(markup.GetFieldFormat()->string->textFormat == vrStandardText);
   CHECK(DialogScript::failures() == "");
 }
 
