@@ -15,6 +15,7 @@
 #include "platform/draw/dc.h"
 #include "platform/ole/byte_reader.h"
 #include "platform/ole/status.h"
+#include "platform/system/share_lock.h"
 
 namespace vr {
 namespace {
@@ -33,7 +34,7 @@ struct File {
     }
   }
   ~File() {
-    if (descriptor >= 0) close(descriptor);
+    if (descriptor >= 0) closeShared(descriptor);
   }
   File(const File&) = delete;
   explicit operator bool() const { return descriptor >= 0; }

@@ -35,8 +35,8 @@ std::vector<SQLRenamedColumn> renamedColumns(const DBConnectionRecord& connectio
   std::vector<SQLRenamedColumn> columns;
   for (const auto& [before, number] : mapping) {
     if (number >= current.fields.size() || current.fields[number].name == before) continue;
-    const bool isOnlyOne = std::ranges::none_of(connection.Tables(), [&](const auto& other) {
-      return other.get() != &table && DBFindField(*other, before);
+    const bool isOnlyOne = std::ranges::none_of(connection.Tables(), [&, &name = before](const auto& other) {
+      return other.get() != &table && DBFindField(*other, name);
     });
     columns.push_back({{table.name, before, isOnlyOne}, current.fields[number].name});
   }
