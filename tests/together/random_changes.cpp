@@ -16,6 +16,8 @@
 #include "client/Sections.h"
 #include "client/SortField.h"
 #include "client/SortFields.h"
+#include "client/SubreportLinks.h"
+#include "client/SubreportObject.h"
 #include "client/SummaryFieldDefinition.h"
 #include "client/SummaryFieldDefinitions.h"
 #include "orders/report_parts.h"
@@ -130,6 +132,18 @@ void hideSection(const Report& report, Chance& chance) {
   const Section section = report.Sections()[1 + int32_t(chance.below(size_t(report.Sections().Count())))];
   section.setSuppress(!section.Suppress());
 }
+// The records of its subreports are then chosen by other values.
+void linkOtherwise(const Report& report, Chance&) {
+  for (const Section& section : report.Sections())
+    for (const Object& object : section.ReportObjects()) {
+      const SubreportObject shown = object.as<SubreportObject>();
+      if (!shown) continue;
+      if (shown.Links().Count())
+        shown.Links().Delete(1);
+      else
+        shown.Links().Add("{sales.pieces}", "{sales.pieces}");
+    }
+}
 void showGroupsOnly(const Report& report, Chance&) {
   report.Areas()["D"].setHideForDrillDown(true);
 }
@@ -155,7 +169,8 @@ constexpr struct {
                 {"total otherwise", totalOtherwise},
                 {"run otherwise", runOtherwise},
                 {"sort by price", sortFirst},
-                {"hide or show a section", hideSection}};
+                {"hide or show a section", hideSection},
+                {"link subreports otherwise", linkOtherwise}};
 
 }  // namespace random_changes
 

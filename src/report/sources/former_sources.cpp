@@ -53,11 +53,11 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
     return !source.HasSavedData() || source.GetDepth() || source.IsDrillDownSource() || source.HasAlerts();
   });
   if (entries_.empty()) return nullptr;
-  auto former = std::make_unique<FormerSources>(links, ranges_, std::exchange(lists_, {}));
+  std::unique_ptr<FormerSources> former(new FormerSources{links, ranges_, std::exchange(lists_, {})});
   roots_.clear();
   for (Entry& entry : std::exchange(entries_, {})) {
     entry.node = nullptr;
-    FormerSources::Kept& kept = former->sources.emplace_back(std::move(entry.source));
+    FormerSources::Kept& kept = former->sources.emplace_back(FormerSources::Kept{std::move(entry.source)});
     if (storeParameters(document_, kept.source->GetParameters(), kept.parameters)) QMClearError();
   }
   // There may be thousands, and their users find the latest first.
