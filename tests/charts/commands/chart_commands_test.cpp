@@ -7,6 +7,7 @@
 #include "report/commands/groups/group_commands.h"
 #include "report/commands/objects/clear_objects.h"
 #include "report/commands/objects/guided_move.h"
+#include "report/commands/objects/insert_commands.h"
 #include "report/commands/sections/section_order.h"
 #include "support/charted_report.h"
 #include "support/cross_tab.h"
@@ -88,6 +89,20 @@ TEST_CASE("A chart that a page footer does not take has room in the report's, un
   CHECK(page.GetHeight() == pageHeight);
   must(report.document().Undo());
   CHECK(footer.GetHeight() == 500);
+}
+
+TEST_CASE("A chart that is pasted into a page footer stands in the report's") {
+  ChartedReport report;
+  RDSection &footer = report.section(AreaKind::Report, false), &page = report.section(AreaKind::Page, false);
+  const int32_t pageHeight = page.GetHeight();
+  auto copied = std::make_shared<COleDataSource>();
+  must(report.addChart(report.section(AreaKind::Report), report.style()).CopyToDataSource(*copied, {}));
+  must(report.document().SubmitCommand(
+      std::make_unique<InsertObjectsCommand>(report.document(), copied, page, Rect{50, 60, 3050, 2060})));
+  REQUIRE(report.charts().size() == 2);
+  CHECK(report.charts()[1]->GetSection() == &footer);
+  CHECK(report.charts()[1]->GetContentRect() == Rect{50, 0, 3050, 2000});
+  CHECK(page.GetHeight() == pageHeight);
 }
 
 TEST_CASE("The chart expert changes data, look and place at once") {

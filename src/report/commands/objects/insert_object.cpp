@@ -60,6 +60,13 @@ ErrorCode InsertObjectCommand::Do() {
   if (rect.size() == Size{})
     if (const auto natural = object->GetNaturalSize())
       rect = Rect{0, 0, natural->cx, natural->cy}.moved(rect.topLeft());
+  if (RDSection* last = object->IsChartObject() ? sectionForChart(*section) : nullptr;
+      last && last != section) {
+    if (auto e = object->SetSection(last)) return e;
+    section = last;
+    section_ = GetSectionIndex(last);
+    rect = rect.moved({0, -rect.top});
+  }
   return place(*section, rect, std::move(object));
 }
 
