@@ -21,6 +21,7 @@
 #include "text_ids.h"
 #include "values/data_value.h"
 #include "values/format.h"
+#include "values/long_value.h"
 
 namespace vr {
 namespace {
@@ -243,7 +244,10 @@ std::optional<Size> RDFieldObject::GetNaturalSize() const {
   FLValueFormat sample;
   FLValueBox anywhere;
   if (FLValue::FormatSample(sample, type, length, *format->values(), anywhere)) return {};
-  return Size{font->GetAdvances().width(sample.GetKeyText()), font->GetMetrics().height};
+  const Advances& advances = font->GetAdvances();
+  const std::string longValue = FLValue::TextOfLongValue(type, *format->values());
+  return Size{std::max(advances.width(sample.GetKeyText()), advances.width(longValue)),
+              font->GetMetrics().height};
 }
 
 std::optional<int32_t> RDFieldObject::GetBaseline() const {

@@ -195,6 +195,14 @@ TEST_CASE("A side holds 255 groups") {
   CHECK(grid.AddGroup(Axis::Columns, report.field("Orders.Id")) == 0);
 }
 
+TEST_CASE("The heading of a row has room for each day of the year") {
+  TestReport report;
+  const CrossTabShape days{.rows = {"Orders.Date"}, .summaries = {"Orders.Amount"}};
+  const RDFieldObject& heading =
+      *addCrossTab(report.details(), days).GetDefinition().GetAt(Axis::Rows, 1)->GetLabel();
+  CHECK(heading.GetWidth() >= heading.GetFont()->GetAdvances().width("12/29/2024"));
+}
+
 TEST_CASE("Formulas call a group by its alias, and follow when it is renamed") {
   TestReport report;
   RDCrossTabDefinition& grid = addCrossTab(report.details(), kSales).GetDefinition();
