@@ -15,7 +15,7 @@
 using namespace vr::client;
 
 // A table may also fail by itself, and who has cancelled is not asked again. Where one has logged on, the
-// others are still tried: those of dictionaries keep their passwords apart.
+// others are still tried: those of a dictionary log on by themselves, with the same password.
 using FailedLogOns = std::set<std::array<std::string, 4>>;
 
 static void logOn(const Report& report, FailedLogOns& failed) {

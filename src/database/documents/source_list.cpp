@@ -97,14 +97,15 @@ void DBTableSourceList::SetDirectoryLocation(const DBFileLocation& now, const DB
   }
 }
 
-bool DBTableSourceList::SetSessionOfSQLTables(DBSessionHandle session, const DBLogOnTexts* filter) {
+bool DBTableSourceList::SetSessionOfSQLTables(DBSessionHandle session, const DBLogOnTexts* filter,
+                                              const std::string& password) {
   if (!DBRegistry().LookupSession(session)) return false;
   // The filter may be the log-on of one of the tables, which is about to change.
   const std::optional<DBLogOnTexts> wanted = filter ? std::optional(*filter) : std::nullopt;
   return std::ranges::all_of(tables_, [&](const auto& table) {
     auto* server = dynamic_cast<DBServerTableSource*>(table.get());
     return !server || (wanted && !wanted->Matches(server->GetLogOn(), DBLogOnMatch::User)) ||
-           server->RefreshSession(session);
+           server->RefreshSession(session, password);
   });
 }
 

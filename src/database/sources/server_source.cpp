@@ -146,16 +146,18 @@ ErrorCode DBServerTableSource::LogOnSession(Share share) {
   LocateServerFile();
   DBSessionAnswer answer;
   if (auto e = DBRegistryLogOnSession(driverName_, logOn_, {}, answer)) return e;
-  if (share == Share::Everyone) GetOwner().SetSessionOfSQLTables(answer.session->handle, &before);
+  if (share == Share::Everyone)
+    GetOwner().SetSessionOfSQLTables(answer.session->handle, &before,
+                                     answer.reused ? std::string() : logOn_.password);
   takeSession(*answer.session);
   return 0;
 }
 
-bool DBServerTableSource::RefreshSession(DBSessionHandle handle) {
+bool DBServerTableSource::RefreshSession(DBSessionHandle handle, const std::string& password) {
   const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
   if (!session) return false;
   LocateServerFile();
-  if (!logOn_.Matches(session->logOn, DBLogOnMatch::User)) logOn_.password.clear();
+  if (!password.empty() || !logOn_.Matches(session->logOn, DBLogOnMatch::User)) logOn_.password = password;
   takeSession(*session);
   return true;
 }

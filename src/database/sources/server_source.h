@@ -57,9 +57,10 @@ class DBServerTableSource final : public DBTableSource {
   // sources of the same log-on take the session too.
   enum class Share { Nobody, Everyone };
   ErrorCode LogOnSession(Share = Share::Nobody);
-  // Takes the session with its texts and its driver, and marks the catalog as modified when they differ.
-  // Answers false for a session that is not open. Also: SetSession.
-  bool RefreshSession(DBSessionHandle);
+  // Takes the session with its texts and its driver, and marks the catalog as modified when they differ. The
+  // password is the session's, if it is known. Answers false for a session that is not open. Also:
+  // SetSession.
+  bool RefreshSession(DBSessionHandle, const std::string& password = {});
   // The connection of its session, for an info library. Without a session it answers error::serverNotOpened.
   ErrorCode FetchConnectInfo(SQLConnectInfo&);
 

@@ -35,8 +35,10 @@ enum class DBTableSourceKind : uint16_t { File = 0x5003, Dictionary, Directory, 
 class DBTableSourceOwner {
  public:
   virtual DictCatalog& GetCatalog() const = 0;
-  // Gives the session to each server source, or with a filter to those whose log-on it matches.
-  virtual bool SetSessionOfSQLTables(DBSessionHandle, const DBLogOnTexts* filter) = 0;
+  // Gives the session to each server source, or with a filter to those whose log-on it matches. They also
+  // take the password that has opened it, if that is known, to log on again by themselves.
+  virtual bool SetSessionOfSQLTables(DBSessionHandle, const DBLogOnTexts* filter,
+                                     const std::string& password = {}) = 0;
 
  protected:
   ~DBTableSourceOwner() = default;

@@ -147,6 +147,20 @@ TEST_CASE_FIXTURE(ServerSourceTest, "Trying a source leaves no session behind th
   CHECK(orders->GetSession() == kNoSession);
 }
 
+TEST_CASE_FIXTURE(ServerSourceTest, "The tables of one server need its password only once") {
+  const PostgresDatabase server;
+  server.execute(kSourceOrders);
+  server.registerDataSource("SharedShop");
+  const auto orders = sourceOf(postgresLogOn("SharedShop"), "orders");
+  tables().Add(orders->Clone(0));
+  auto& sibling = dynamic_cast<DBServerTableSource&>(tables().GetAt(0));
+  sibling.SetLogOn({orders->GetLogOn()});  // without the password
+  REQUIRE(DBPhysicalManager::ThreadEnd() == 0);
+  CHECK(orders->TestOpen() == 0);
+  CHECK_FALSE(DBHasOpenSessions());
+  CHECK(sibling.TestOpen() == 0);
+}
+
 TEST_CASE_FIXTURE(ServerSourceTest,
                   "A changed log-on leads to another session, and takes no password along") {
   ServerPuppet puppet;
