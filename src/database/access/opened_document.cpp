@@ -1,4 +1,6 @@
 // Attaches a dictionary or a query to a database, and lets the handles of its fields follow a new one.
+#include <algorithm>
+
 #include "database/access/opened_database.h"
 #include "database/dictionary/document.h"
 #include "database/documents/document_fields.h"
@@ -41,8 +43,7 @@ ErrorCode DBOpenedDatabase::SetDocument(DictDocument* attached) {
 ErrorCode DBOpenedDatabase::CheckDocumentFields() {
   if (!document) return 0;
   const std::vector<DBFieldHandle> missing = missingDocumentFields(*this);
-  if (!missing.empty() && options.morePrintEngineErrorMessages)
-    QMMessageBoxIds(textId::verifyDictionary, textId::dictionaryFieldsMissing, MB_ICONEXCLAMATION, location);
+  if (!missing.empty() && options.morePrintEngineErrorMessages) DBTellOfMissingFields(*this, missing);
   reportMissingFields(*this, missing);
   return 0;
 }
@@ -51,6 +52,15 @@ ErrorCode DBOpenedDatabase::RemapDocumentFields() {
   if (!document) return 0;
   return DBRemapDocumentFields(
       *this, [&](const DBQueryObjectRef& reference) { return DBFindReplacementField(*document, reference); });
+}
+
+void DBTellOfMissingFields(const DBOpenedDatabase& database, std::span<const DBFieldHandle> missing) {
+  constexpr size_t kMostNames = 20;
+  std::string text = QMFormatMessage(textId::dictionaryFieldsMissing, database.location).value_or("") + "\n";
+  for (const DBFieldHandle handle : missing.first(std::min(missing.size(), kMostNames)))
+    text += "\n" + database.fields.ObjectOf(handle)->Describe().fullName;
+  if (missing.size() > kMostNames) text += "\n...";
+  QMMessageBox(nullptr, text, resourceText(textId::verifyDictionary), MB_ICONEXCLAMATION);
 }
 
 ErrorCode DBRemapDocumentFields(DBOpenedDatabase& database,

@@ -41,6 +41,7 @@ ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& 
   DBDefFillTableList(database, changes);
   if (request.locationChanges) *request.locationChanges = std::move(changes);
   request.changed = true;
+  if (auto e = database.CheckDocumentFields()) return e;
   return verifyDocument(database);
 }
 

@@ -16,8 +16,6 @@
 #include "framework/compressed_records.h"
 #include "framework/files/memory_file.h"
 #include "platform/window/application.h"
-#include "platform/window/message_box.h"
-#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -111,15 +109,6 @@ ErrorCode checkPrintsWithout(const DBOpenedDatabase& database, std::span<const D
       return QMSetError(error::dictionaryFieldNotFound, 0,
                         DBDocumentFieldOf(database, handle)->GetQualifiedName());
   return 0;
-}
-
-void tellOfMissingFields(const DBOpenedDatabase& database, std::span<const DBFieldHandle> missing) {
-  constexpr size_t kMostNames = 20;
-  std::string text = QMFormatMessage(textId::dictionaryFieldsMissing, database.location).value_or("") + "\n";
-  for (const DBFieldHandle handle : missing.first(std::min(missing.size(), kMostNames)))
-    text += "\n" + DBDocumentFieldOf(database, handle)->GetQualifiedName();
-  if (missing.size() > kMostNames) text += "\n...";
-  QMMessageBox(nullptr, text, resourceText(textId::verifyDictionary), MB_ICONEXCLAMATION);
 }
 
 // Formulas that nobody uses may name fields that have no handle.
@@ -226,7 +215,7 @@ ErrorCode DBMoveToChangedDictionary(DBOpenedDatabase& database,
   if (!database.options.morePrintEngineErrorMessages || !hasDisplay()) {
     if (auto e = checkPrintsWithout(database, missing)) return e;
   } else if (!missing.empty()) {
-    tellOfMissingFields(database, missing);
+    DBTellOfMissingFields(database, missing);
   }
   if (database.listener) tellOfRenamedFields(*database.listener, *database.document, *changed);
   database.catalog = std::shared_ptr<DictCatalog>(changed, &changed->GetCatalog());

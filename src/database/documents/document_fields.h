@@ -51,6 +51,9 @@ std::vector<ValueBytes> DBDefGetQueryFieldValues(const DBOpenedDatabase&, DBFiel
 // error::dictionaryFieldNotFound.
 ErrorCode DBCollectDocumentFields(const DBOpenedDatabase&, std::vector<DictField*>&);
 
+// Shows the user which fields the report loses, as its document does not have them.
+void DBTellOfMissingFields(const DBOpenedDatabase&, std::span<const DBFieldHandle>);
+
 // Lets each handle stand for the field that `find` answers for it, and tells the listener what has become of
 // it. Null means that its field is gone. During a read it answers error::databaseAlreadyRead.
 ErrorCode DBRemapDocumentFields(DBOpenedDatabase&,

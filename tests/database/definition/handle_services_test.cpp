@@ -129,4 +129,12 @@ TEST_CASE_FIXTURE(AccessTest,
   CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
   CHECK(viewNow() == "Short");
   CHECK(report.rows() == std::vector<std::string>{"10", "11", "12", "13"});
+
+  user.view = "Sales";
+  REQUIRE(DBDefSetLocationAndVerify(report.database, request) == 0);
+  report.use("Kunden.Name");
+  report.database.options.morePrintEngineErrorMessages = true;
+  user.view = "Short";
+  expectBox("Kunden.Name");
+  CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
 }
