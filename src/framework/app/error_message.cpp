@@ -62,6 +62,8 @@ void QMReportError(ErrorCode code, CWnd* parent) {
   QMClearError();
 }
 
+// Only the code itself counts: an error that a cancel has caused is shown. QMIsUserCancelled also looks at
+// causes.
 void QMReportUnlessCancelled(ErrorCode code, CWnd* parent) {
   if (code && code != error::userCancelled) QMReportError(code, parent);
 }

@@ -60,10 +60,10 @@ bool liesWith(const DBTableRecord& first, const DBTableRecord& other) {
 
 }  // namespace
 
-RangeDescription::Pair DBDriverPairOf(const RangeElement& entry, size_t leadingBytes) {
+RangeDescription::Pair DBDriverPairOf(const RangeElement& entry, size_t keywordLength) {
   const auto rest = [&](const ValueBytes& end) {
     const auto* bytes = static_cast<const uint8_t*>(end.data());
-    return end.IsNull() ? std::vector<uint8_t>() : std::vector(bytes + leadingBytes, bytes + end.size());
+    return end.IsNull() ? std::vector<uint8_t>() : std::vector(bytes + keywordLength, bytes + end.size());
   };
   return {rest(entry.lower), rest(entry.upper), entry.lower.IsNull() || entry.lowerInclusive,
           entry.upper.IsNull() || entry.upperInclusive};

@@ -43,8 +43,9 @@ ErrorCode DBDefCheckIndexUse(DBOpenedDatabase&, DBSortDemand, bool& served);
 
 // ---- What a driver gets
 
-// The ends without the bytes that they begin with. One that is missing belongs to the range.
-RangeDescription::Pair DBDriverPairOf(const RangeElement&, size_t leadingBytes = 0);
+// A driver gets the ends of a pattern without its keyword, which is `keywordLength` bytes long. An end that
+// is missing belongs to the range.
+RangeDescription::Pair DBDriverPairOf(const RangeElement&, size_t keywordLength = 0);
 
 // A table as the choice of ranges and indexes sees it, be it a report's own or one of a document.
 struct DBIndexedTable {
