@@ -7,7 +7,7 @@
 namespace vr::xbase {
 namespace {
 
-constexpr std::string_view kFirstLine = "[xBase tables]", kByteOrderMark = "\xEF\xBB\xBF";
+constexpr std::string_view kFirstLine = "[xBase tables]";
 constexpr size_t kMostCatalogueBytes = 1 << 20;
 
 // Without blanks and what else ends lines on some systems.

@@ -14,8 +14,7 @@ using xbase::memoNumber;
 
 constexpr uint16_t kOwnTable = 'V' | 'R' << 8;
 constexpr char kMemoFollows = 0x1A;
-constexpr uint16_t kMostTextWidth = 254, kBytesOfMark = 3;
-constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+constexpr uint16_t kMostTextWidth = 254;
 
 // What the slot of a memo holds: its first block, and this for a blob.
 using MemoReference = uint32_t;
@@ -62,7 +61,7 @@ bool isMemo(FieldType type) {
 
 std::string encodedText(std::string_view text) {
   std::string bytes = toCodePage(text);
-  if (fromCodePage(bytes) != text) bytes = std::string(kUtf8Mark) + std::string(text);
+  if (fromCodePage(bytes) != text) bytes = std::string(kByteOrderMark) + std::string(text);
   if (text.ends_with(' ')) bytes += '\0';
   return bytes;
 }
@@ -70,7 +69,7 @@ std::string encodedText(std::string_view text) {
 std::string decodedText(std::string_view bytes) {
   const size_t end = bytes.find('\0');
   bytes = bytes.substr(0, end != bytes.npos ? end : bytes.find_last_not_of(' ') + 1);
-  if (bytes.starts_with(kUtf8Mark)) return repairText(bytes.substr(kUtf8Mark.size()));
+  if (dropBeginning(bytes, kByteOrderMark)) return repairText(bytes);
   return fromCodePage(bytes);
 }
 
@@ -144,7 +143,8 @@ void SavedTable::layOutFields() {
   for (SavedField& field : fields_) {
     if (isMemo(field.type)) field.length = sizeof(MemoReference);
     const ColumnForm& form = formOf(field);
-    const uint16_t textWidth = uint16_t(std::min<uint32_t>(field.length + kBytesOfMark, kMostTextWidth));
+    const uint16_t textWidth =
+        uint16_t(std::min<uint32_t>(field.length + kByteOrderMark.size(), kMostTextWidth));
     const uint16_t width = form.width ? form.width : std::max<uint16_t>(textWidth, kMemoNumberWidth + 1);
     field.offset = uint16_t(record);
     places_.push_back({uint16_t(row), width});

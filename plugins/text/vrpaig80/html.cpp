@@ -228,7 +228,7 @@ bool isWholeDocument(std::string_view html) {
 Piece readHtml(std::string_view html, const CharacterStyle& look) {
   std::string converted;
   if (!isValidText(html)) html = converted = textOfHtmlFile(html);
-  if (html.starts_with("\uFEFF")) html.remove_prefix(3);
+  dropBeginning(html, kByteOrderMark);
   if (html.find("<![") != html.npos) html = converted = withoutConditions(html);
   if (html.empty()) return HtmlReader(look).finish();
   // Without a body, libxml2 begins a paragraph wherever text follows an element.

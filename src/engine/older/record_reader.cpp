@@ -228,7 +228,7 @@ ErrorCode SROldFormatRecordReader::ReadMemo(std::string_view reference, std::str
     value.resize(length);
     return memos_->ReadAll(value.data(), length);
   });
-  return failure ? QMSetError(error::savedValueNotRead, failure) : ErrorCode();
+  return withCause(error::savedValueNotRead, failure);
 }
 
 }  // namespace vr

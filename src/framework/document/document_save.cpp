@@ -156,8 +156,7 @@ ErrorCode QMDoc::SaveToSubstitute(intptr_t) {
 }
 
 ErrorCode QMDoc::SaveToPath(const std::string& path, intptr_t argument) {
-  ErrorCode e = guarded([&] { return DoSaveEx(path, isOwnFile(path), argument); });
-  return e ? QMSetError(error::fileInUse, e) : e;
+  return withCause(error::fileInUse, guarded([&] { return DoSaveEx(path, isOwnFile(path), argument); }));
 }
 
 ErrorCode QMDoc::DoFileSave() {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <set>
 
-#include "database/access/registry/driver_names.h"
 #include "database/access/table_driver.h"
+#include "database/definition/table_drivers.h"
 #include "framework/base/text.h"
 
 namespace vr {
@@ -32,8 +32,7 @@ std::vector<OlapColumn> OlapColumnsOf(DBTableRecord& table) {
 
 ErrorCode FindOlapColumn(DBOpenedDatabase& database, DBFieldHandle handle, OlapColumn& column) {
   const auto field = database.fields.Resolve(handle);
-  if (!field || DBDriverFamilyOf(field->table->driverName) != DBDriverFamily::Olap)
-    return QMSetError(error::notSupported);
+  if (!field || !DBIsCubeTable(*field->table)) return QMSetError(error::notSupported);
   column = OlapColumnsOf(*field->table)[field->number];
   return 0;
 }
@@ -83,7 +82,7 @@ void DBOutline::ForgetIndexes() {
 void DBOutline::index(DBOpenedDatabase& database) {
   if (std::exchange(isIndexed_, true)) return;
   for (const auto& table : database.Connection().Tables()) {
-    if (DBDriverFamilyOf(table->driverName) != DBDriverFamily::Olap) continue;
+    if (!DBIsCubeTable(*table)) continue;
     for (const OlapColumn& column : OlapColumnsOf(*table))
       for (const MemberDescription& member : column.field->subFields) {
         byName_.try_emplace(lowerText(member.name), OlapMemberRecord{column, &member});

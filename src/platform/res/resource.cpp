@@ -256,8 +256,7 @@ Resources::Resources(Resources&&) noexcept = default;
 Resources& Resources::operator=(Resources&&) noexcept = default;
 
 void Resources::add(std::string_view script, std::string_view fileName) {
-  constexpr std::string_view kMark = "\xEF\xBB\xBF";  // some editors begin a file with it
-  if (script.starts_with(kMark)) script.remove_prefix(kMark.size());
+  dropBeginning(script, kByteOrderMark);  // some editors begin a file with it
   data_->add(data_->scripts.emplace_back(Script{std::string(fileName), std::string(script)}));
 }
 

@@ -68,8 +68,7 @@ std::optional<int32_t> growthTo(int32_t height, const RDSection& section) {
 RDSection* sectionForChart(RDSection& section) {
   if (section.GetAreaKind() != AreaKind::Page) return &section;
   const RDAreaPair& report = *section.GetReportDefinition()->GetReportAreaPair();
-  const auto& sections = report.GetArea(section.IsHeader()).GetSections();
-  return sections.IsEmpty() ? nullptr : sections[sections.GetSize() - 1];
+  return report.GetArea(section.IsHeader()).GetLastSection();
 }
 
 Placement planPlacement(const RDReportObject& object, const RDSection& section,

@@ -25,10 +25,6 @@ constexpr Step<Counts> kCountSteps[] = {
 };
 constexpr RecordForm<Counts> kCountForm{303, kContentsVersion, 1, kCountSteps};
 
-ErrorCode notLoaded(ErrorCode cause) {
-  return cause ? QMSetError(error::parametersNotLoaded, cause) : cause;
-}
-
 }  // namespace
 
 // ---- The list
@@ -119,13 +115,14 @@ ErrorCode RDReportDocument::LoadParametersStream(SaveFormat format) {
   if (IsSubreport() || !stream.Open(0, kParametersStream)) return 0;
   const ErrorCode failure = guarded([&] { return ReadParameterRecords(stream); });
   stream.CloseAndDrop();
-  return notLoaded(failure);
+  return withCause(error::parametersNotLoaded, failure);
 }
 
 ErrorCode RDReportDocument::LoadArchiveParametersStream() {
   if (IsSubreport()) return 0;
   bool exists;
-  return notLoaded(
+  return withCause(
+      error::parametersNotLoaded,
       readArchivedStream(*this, 0, kParametersStream, exists, [&](QMArchive& archive) -> ErrorCode {
         uint16_t count = 0;
         if (auto e = archive.ReadWord(count)) return e;

@@ -100,7 +100,7 @@ class DefinitionReader {
   explicit DefinitionReader(Definition& definition) : definition_(definition) {}
 
   void read(std::string_view text) {
-    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+    dropBeginning(text, kByteOrderMark);
     for (int number = 1; !text.empty(); ++number) {
       const size_t end = std::min(text.find('\n'), text.size());
       Line line(definition_, text.substr(0, end), number);

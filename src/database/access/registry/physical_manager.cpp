@@ -10,8 +10,7 @@ namespace {
 
 template <class Work>
 ErrorCode inDatabaseLayer(const Work& work) {
-  const ErrorCode result = guarded(work);
-  return result ? QMSetError(error::physicalDatabaseNotFound, result) : result;
+  return withCause(error::physicalDatabaseNotFound, guarded(work));
 }
 
 }  // namespace

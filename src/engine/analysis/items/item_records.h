@@ -38,7 +38,7 @@ template <class F>
 ErrorCode readArchivedPart(QMArchive& archive, ErrorCode failure, ErrorCode base, F&& readFields) {
   ErrorCode e = base ? base : beginOlderForm(archive);
   if (!e) e = readFields();
-  return e ? QMSetError(failure, e) : 0;
+  return withCause(failure, e);
 }
 
 // What may be missing from an archive begins with a flag that says so, and a word for its kind. The kind

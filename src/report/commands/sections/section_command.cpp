@@ -54,7 +54,7 @@ ErrorCode growSection(CommandSteps& steps, RDReportDocument& report, const RDSec
   if (!height || *height <= section.GetHeight()) return 0;
   const ErrorCode cause = steps.run(std::make_unique<SectionHeightCommand>(
       report, section, *height, SectionHeightCommand::Guidelines::Stay, tag));
-  return cause ? QMSetError(failure, cause) : 0;
+  return withCause(failure, cause);
 }
 
 ErrorCode undoGrowing(CommandSteps& steps, const ObjectLocation& location) {
