@@ -16,6 +16,7 @@
 #include "report/fields/type_word.h"
 #include "report/formats/border.h"
 #include "report/formats/default_formats.h"
+#include "report/formats/system_formats.h"
 #include "report/objects/container_ref.h"
 #include "report/objects/object_format.h"
 #include "text_ids.h"
@@ -198,7 +199,7 @@ void RDFieldObject::takeDefaultFormats() {
 
 void RDFieldObject::takeSystemFormats() {
   if (!format_->common->useSystemDefaults) return;
-  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(format_.own(), valueType());
+  followSystem(format_.own(), valueType());
   floatCurrencySymbols();
 }
 

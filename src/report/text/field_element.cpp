@@ -7,6 +7,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/summary_field.h"
 #include "report/formats/default_formats.h"
+#include "report/formats/system_formats.h"
 #include "report/objects/object_format.h"
 #include "report/sources/page_count.h"
 #include "report/text/text_object.h"
@@ -80,7 +81,7 @@ void RDFieldElement::TakeDefaultFormat() {
 
 bool RDFieldElement::TakeSystemFormats() {
   if (!field_ || !format_.common->useSystemDefaults) return false;
-  RDDefaultFieldFormats::GetInstance().ApplySystemDefaults(format_, field_->GetValueType());
+  followSystem(format_, field_->GetValueType());
   return true;
 }
 

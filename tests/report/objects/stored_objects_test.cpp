@@ -168,6 +168,16 @@ TEST_CASE_FIXTURE(Filled, "Guidelines come back with what hangs on them") {
   CHECK(orphan.GetObjects().empty());
 }
 
+TEST_CASE_FIXTURE(Design, "A field that follows the system comes back with its conditional formulas") {
+  RDFieldObject& amount = addField(field("Orders.Amount"));
+  RDFieldFormat format = *amount.GetFieldFormat();
+  REQUIRE(format.common->useSystemDefaults);
+  format.currency.SetFormula(NumericAttribute::SuppressIfZero, conditional(kFlagAttribute, "true"));
+  must(amount.SetFieldFormat(format));
+  const auto opened = reread();
+  CHECK(opened->details().GetObjects()[0]->GetFieldFormat()->currency.HasFormulas());
+}
+
 TEST_CASE_FIXTURE(Design, "A subreport whose view refuses to close keeps its links") {
   struct View : QMView {
     void OnUpdate(QMView*, int32_t, QMChangeData*) override {}

@@ -94,9 +94,14 @@ TEST_CASE("A group's name in a text follows the system's date format") {
   RDTextObject& text = report.addText("Orders");
   text.AddParagraph(std::move(paragraph));
   const std::string system = text.GetFieldElement(0)->GetFieldFormat().date->firstSeparator;
-  changeFieldFormat(*text.GetFieldElement(0),
-                    [](RDFieldFormat& f) { f.date.edit().firstSeparator = "#"; });  // as it was elsewhere
-  CHECK(firstText(*report.reread()).GetFieldElement(0)->GetFieldFormat().date->firstSeparator == system);
+  changeFieldFormat(*text.GetFieldElement(0), [&](RDFieldFormat& f) {
+    f.date.edit().firstSeparator = "#";  // as it was elsewhere
+    f.date.SetFormula(DateAttribute::MonthType, report.conditional(kNumberAttribute, "2"));
+  });
+  const auto opened = report.reread();
+  const RDDateFieldFormat& date = firstText(*opened).GetFieldElement(0)->GetFieldFormat().date;
+  CHECK(date->firstSeparator == system);
+  CHECK(date.HasFormulas());
 }
 
 TEST_CASE("Records that are cut short give no text") {
