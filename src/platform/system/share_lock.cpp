@@ -7,6 +7,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <mutex>
 #include <random>
 #include <thread>
@@ -59,15 +62,31 @@ constexpr uint8_t conflictsOf(uint8_t mode) {  // reading meets deniesReading, a
   return uint8_t((mode << 2 | mode >> 2) & 15);
 }
 
-// Whether a process, perhaps this one, has locks that end with any descriptor that it closes. The system
-// tells of one lock only, so another process's can hide ours.
-bool hasLocksOfProcess(int descriptor) {
+// Whether the file has locks that belong to some process, and not to an open description.
+bool hasLocksOfProcesses(int descriptor) {
   constexpr pid_t kOfDescription = -1;
   struct flock lock = {};
   lock.l_type = F_WRLCK;
   lock.l_whence = SEEK_SET;
   lock.l_len = off_t(kEndOfData);
   return fcntl(descriptor, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK && lock.l_pid != kOfDescription;
+}
+
+// Whether this process has locks that end with any descriptor of the file that it closes. fcntl() tells of one
+// lock only, and another process's can hide ours. So each of our descriptors of the file is asked for its own.
+bool hasOwnLocks(int descriptor) {
+  struct stat file, other;
+  if (!hasLocksOfProcesses(descriptor) || fstat(descriptor, &file)) return false;
+  std::error_code failure;
+  std::filesystem::directory_iterator entry("/proc/self/fdinfo", failure);
+  for (; !failure && entry != std::filesystem::directory_iterator(); entry.increment(failure)) {
+    const int number = std::atoi(entry->path().filename().c_str());
+    if (fstat(number, &other) || other.st_ino != file.st_ino || other.st_dev != file.st_dev) continue;
+    std::ifstream info(entry->path());
+    for (std::string line; std::getline(info, line);)
+      if (line.starts_with("lock:") && line.find("POSIX") != line.npos) return true;
+  }
+  return bool(failure);  // Without the list, there may be some.
 }
 
 }  // namespace
@@ -77,10 +96,10 @@ int closeShared(int descriptor) {
   static auto& waiting = *new std::vector<int>;  // Files are closed until the program has ended.
   {
     const std::lock_guard lock(mutex);
-    const auto unlocked = std::ranges::partition(waiting, hasLocksOfProcess);
+    const auto unlocked = std::ranges::partition(waiting, hasOwnLocks);
     std::ranges::for_each(unlocked, close);
     waiting.erase(unlocked.begin(), unlocked.end());
-    if (hasLocksOfProcess(descriptor)) {
+    if (hasOwnLocks(descriptor)) {
       waiting.push_back(descriptor);
       return 0;
     }

@@ -132,6 +132,44 @@ TEST_CASE("locks that the process has on a file outlast a look into it") {
   close(database);
 }
 
+TEST_CASE("another process's locks keep no file open here, and hide none of ours") {
+  const TestFolder folder;
+  const std::string path = folder / "database";
+  writeFile(path, "text");
+  const auto lock = [&](short type) {
+    struct flock range = {.l_type = type, .l_whence = SEEK_SET, .l_start = 100, .l_len = 10};
+    const int descriptor = open(path.c_str(), O_RDWR);
+    return fcntl(descriptor, F_SETLK, &range) ? -1 : descriptor;
+  };
+  int ends[2];
+  REQUIRE(pipe(ends) == 0);
+  Processes processes;
+  processes.start([&] {
+    lock(F_RDLCK);
+    write(ends[1], "x", 1);
+    pause();
+    return 0;
+  });
+  char ready;
+  REQUIRE(read(ends[0], &ready, 1) == 1);
+  const auto descriptorAfterLook = [&] {
+    CHECK(readWholeFile(path) == "text");
+    const int next = dup(0);
+    close(next);
+    return next;
+  };
+  const int next = descriptorAfterLook();
+  CHECK(descriptorAfterLook() == next);
+
+  const int database = lock(F_RDLCK);
+  REQUIRE(database >= 0);
+  CHECK(readWholeFile(path) == "text");
+  kill(processes.last(), SIGKILL);
+  processes.wait();
+  CHECK(inAnotherProcess([&] { return lock(F_WRLCK) < 0; }) == 1);
+  for (const int descriptor : {database, ends[0], ends[1]}) close(descriptor);
+}
+
 TEST_CASE("the name, not an old file that had it, decides what is opened") {
   TestFolder folder;
   std::string path = folder / "replaced";
