@@ -154,7 +154,9 @@ TEST_CASE_FIXTURE(ServerSourceTest, "The tables of one server need its password 
   const auto orders = sourceOf(postgresLogOn("SharedShop"), "orders");
   tables().Add(orders->Clone(0));
   auto& sibling = dynamic_cast<DBServerTableSource&>(tables().GetAt(0));
-  sibling.SetLogOn({orders->GetLogOn()});  // without the password
+  DBServerLogOn stored = orders->GetLogOn();
+  stored.password.clear();
+  sibling.SetLogOn(stored);
   REQUIRE(DBPhysicalManager::ThreadEnd() == 0);
   CHECK(orders->TestOpen() == 0);
   CHECK_FALSE(DBHasOpenSessions());
