@@ -61,8 +61,24 @@ void ReportViews::attempt(Work work) {
   }
 }
 
+// The report has no page, as the user was told. There is only another try.
+std::optional<intptr_t> ReportViews::answerWithoutPages(const Msg& m) {
+  if (m.id == WM_COMMAND && m.code() == CN_UPDATE_COMMAND_UI && m.control() >= kFirst &&
+      m.control() <= kFind) {
+    commandUi(m).Enable(m.control() == kRefresh);
+    return 1;
+  }
+  if (m.key() != command(kRefresh)) return {};
+  attempt([&] {
+    if (beforeRefresh) beforeRefresh();
+    showReport();
+  });
+  return 0;
+}
+
 std::optional<intptr_t> ReportViews::Answer(const Msg& m) {
-  if (tabs_.empty()) return {};  // The report has no page, as the user was told.
+  if (!source_) return {};
+  if (tabs_.empty()) return answerWithoutPages(m);
   switch (m.key()) {
     case update(kFirst):
     case update(kPrevious): commandUi(m).Enable(tab().page > 1); return 1;
@@ -122,9 +138,13 @@ void ReportViews::Open(IUnknown* report, const client::Value& parameterValues) {
   Close();
   attempt([&] {
     source_.emplace(report, parameterValues);
-    openTab({}, title());
-    fillTree();
+    showReport();
   });
+}
+
+void ReportViews::showReport() {
+  openTab({}, title());
+  fillTree();
 }
 
 void ReportViews::Close() {

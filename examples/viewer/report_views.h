@@ -75,6 +75,8 @@ class ReportViews {
   void goTo(int32_t page);
   void goToGroup(const std::vector<int32_t>& path);
   void search();
+  std::optional<intptr_t> answerWithoutPages(const vr::Msg&);
+  void showReport();
   bool mayLoseRecords();
   void refresh();
   void fillTree();

@@ -5,6 +5,7 @@
 using namespace vr;
 
 bool ViewerFrame::OnInitDialog() {
+  SetWindowText("Viewer");  // until there is a page
   views_.Create(*this);
   views_.onPage = [this](const std::string& title) {
     SetWindowText(title);

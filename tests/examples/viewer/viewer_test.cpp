@@ -368,6 +368,27 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE_FIXTURE(OrdersOnServer, "Who has cancelled the log-on can try again") {
+  client::Report report = newReport();
+  readBy(report);
+  openAgain(report);
+  const auto logOn = [](CDialog& frame) {
+    DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+    frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
+    return true;
+  };
+  ViewerFrame frame(report.get());
+  DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+  DialogScript::answer("no password supplied", IDOK);
+  DialogScript(ViewerFrame::kFrame)
+      .step("log on", logOn)
+      .expect(shows("77"))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE_FIXTURE(OrdersOnServer, "Who cancels the log-on of a refresh can keep the report's records") {
   client::Report report = newReport();
   readBy(report);
