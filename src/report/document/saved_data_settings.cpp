@@ -144,6 +144,22 @@ ErrorCode RDReportDocument::readAllForSave(bool& complete, bool& usable, bool ol
   return failure;
 }
 
+// For the user who wanted all data in the file. What a driver says of itself was told at once.
+static void tellWhyNotRead(ErrorCode failure) {
+  std::string reason;
+  const ErrorCode root = QMMakeCurrentError(failure).GetDescribedMessage(reason);
+  if (!QMIsUserCancelled(failure) && root != error::databaseDllError)
+    applicationMessageBox(reason, MB_ICONEXCLAMATION);
+}
+
+// The records of a subreport are no reason to lose all others: it reads them when it is shown.
+static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
+  if (auto e = forEachManager(report, selectKeptRecords)) return e;
+  report.DropAllSourcesWithoutSavedData();
+  good = report.HasSavedData(true);
+  return 0;
+}
+
 // error::userCancelled, else whether the data can be saved. Where nobody is asked, what is missing is read: a
 // report that is set to keep its data keeps all of them.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
@@ -157,7 +173,10 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     const int answer = mayAsk ? askWhetherToReadAll() : IDYES;
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);
     if (answer != IDYES) return 0;
-    if (auto e = readAllForSave(complete, usable, olderFormat)) return e;
+    const ErrorCode failure = readAllForSave(complete, usable, olderFormat);
+    if (mayAsk && failure) tellWhyNotRead(failure);
+    if (failure == error::objectInstancesFailed && !olderFormat) return keepWhatWasRead(*this, good);
+    if (failure) return failure;
   }
   good = complete && usable;
   return 0;

@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "designer/experts/subreport/link_items.h"
 #include "output/print/viewed.h"
 #include "pdf_pages.h"
@@ -213,6 +215,30 @@ TEST_CASE("Without the database, a subreport has its records again once its form
     CHECK(bytesOf(now) == bytesOf(before));
     BuildLinkItemsFromSubreport(*orders, links);
   }
+}
+
+TEST_CASE(
+    "A report that is saved without the database loses only the records of a subreport with new links") {
+  TestFolder folder;
+  const std::string database = folder / "orders.db", saved = folder / "saved.rpt";
+  saveWithRecords(folder, 50, false);
+  std::filesystem::rename(database, folder / "away");
+  {
+    OpenReport kept(folder / "kept.rpt");
+    RDSubreportObject* const orders = kept.document().GetReportDefinition()->GetSubreportObjects()[0];
+    LinkItems links;
+    BuildLinkItemsFromSubreport(*orders, links);
+    links.at(0)->SetSubreportField(nullptr);
+    must(kept.document().ConfirmAndSubmitCommand(
+        MakeSubreportLinksCommand(kept.document(), {&orders, 1}, std::move(links))));
+    must(kept.document().SaveToFile(saved, true));
+  }
+  std::filesystem::rename(folder / "away", database);
+  SqliteDatabase(database).execute("UPDATE customers SET name = 'Another'");
+  OpenReport report(saved);
+  CHECK(report.document().HasSavedData(true));
+  report.printTo(folder / "after.pdf");
+  CHECK(linesOfPdf(folder / "after.pdf").at(0).at(0).find("Another") == std::string::npos);
 }
 
 TEST_CASE("A view that fails without the database leaves the records that the report was saved with") {
