@@ -1,5 +1,6 @@
 #include "designer/format/objects/drawing_format.h"
 
+#include "report/formats/line_pen.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/object_format.h"
 
@@ -28,7 +29,8 @@ DrawingFormat GetChangedFormat(const RDDrawingObject& object, const DrawingForma
     if (isChosen || changed != old) target = changed;
   };
   take(before.lineStyle, now.lineStyle, format.lineStyle, now.chosen.lineStyle);
-  take(before.lineWidth, now.lineWidth, format.lineWidth, now.chosen.lineWidth);
+  if (!IsBrokenLine(format.lineStyle) || now.lineWidth == 0)  // Broken lines are thin.
+    take(before.lineWidth, now.lineWidth, format.lineWidth, now.chosen.lineWidth);
   take(before.lineColour, now.lineColour, format.lineColour, now.chosen.lineColour);
   take(before.extendToBottomOfSection, now.extendToBottomOfSection, format.extendToBottomOfSection);
   take(before.suppressed, now.suppressed, format.suppressed);

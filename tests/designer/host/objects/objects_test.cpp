@@ -368,6 +368,17 @@ TEST_CASE("All selected lines and boxes take the line of the first one, if the u
   }
 }
 
+TEST_CASE("A broken line stays thin when it is selected with one that gets wider") {
+  DesignedObjects s;
+  RDBoxObject& box = s.addBox();
+  const DrawingFormat dashed{.lineStyle = vrLSDashLine};
+  must(ApplyDrawingChanges(box, GetDrawingFormat(box), dashed));
+  queueEditor({DialogScript(kDrawingPage).press(kWidest)});
+  s.design.formatReportObjects(client::Value(selected({&s.addLine(), &box})), 0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(GetDrawingFormat(box) == dashed);
+}
+
 // A client that shows an object's properties, and reads each one anew that is said to have changed.
 class PropertyWindow : public Parts<CCmdTarget, IPropertyNotifySink> {
  public:
