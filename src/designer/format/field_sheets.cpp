@@ -103,7 +103,10 @@ void takeValueChanges(RDFieldFormat& format, const FormatSample& before, const F
   const FormatSample::Chosen& chosen = now.chosen;
   const FieldType type = now.valueType;
   const bool followsSystem = is.common->useSystemDefaults;
-  if (chosen.valueStyle || (followsSystem && !was.common->useSystemDefaults)) {
+  const bool isSystemChosen =
+      followsSystem && (!was.common->useSystemDefaults ||
+                        FormatSample::Chosen::has(chosen.date, DateAttribute::WindowsDefaultType));
+  if (chosen.valueStyle || isSystemChosen) {
     const StyledParts parts{type};
     // Who loses formulas of the first field was asked. Otherwise the others keep theirs.
     if (parts.HasFormulas(was) && !parts.HasFormulas(is)) return parts.Copy(is, format);

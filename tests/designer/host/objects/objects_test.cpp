@@ -147,6 +147,9 @@ enum : uint16_t {
   kNumberStyles = 16840,
   kStyles = 1000,
   kCustomize = 1001,
+  kDateStyles = 101,
+  kDatePage = 16394,
+  kDateType = 16820,
   kNumberPage = 16396,
   kDecimals = 16534,
   kZeroText = 17652,
@@ -277,6 +280,26 @@ TEST_CASE("Undo stays when the user chooses what all selected objects have alrea
     CHECK(s.undoName() == undone);
   }
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("All selected dates follow the system, also where the first one did already") {
+  DesignedObjects s;
+  RDFieldObject &first = s.addField("Orders.Date"), &other = s.addField("Orders.Date");
+  RDFieldFormat format = *other.GetFieldFormat();
+  format.common.edit().useSystemDefaults = false;
+  format.date.edit().windowsDefaultType = vrNotUsingWindowsDefaults;
+  format.date.edit().firstSeparator = "~";
+  must(other.SetFieldFormat(format));
+  const auto chooseType = [](CDialog&) {
+    const DialogScript date = DialogScript(kDatePage).select(kDateType, "Windows Short");
+    DialogScript(textId::customStyles).step("date", onPage(date)).press(IDOK).queue();
+    return true;
+  };
+  queueEditor({DialogScript(kDateStyles).step("the sheet", chooseType).press(kCustomize)});
+  s.design.formatReportObjects(client::Value(selected({&first, &other})), 0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(*other.GetFieldFormat()->date == *first.GetFieldFormat()->date);
+  CHECK(other.GetFieldFormat()->common->useSystemDefaults);
 }
 
 TEST_CASE("All selected numbers are shown as the user chooses") {
