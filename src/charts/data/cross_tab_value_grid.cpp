@@ -3,6 +3,7 @@
 #include "charts/data/grid_records.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/field_definition.h"
 #include "report/hints.h"
 
 namespace vr {

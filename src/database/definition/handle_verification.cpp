@@ -7,6 +7,7 @@
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/table_list.h"
+#include "database/dictionary/document.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"

@@ -3,6 +3,7 @@
 
 #include "database/dictionary/catalog.h"
 #include "database/documents/document_fields.h"
+#include "framework/base/text.h"
 
 namespace vr {
 namespace {
