@@ -5,8 +5,12 @@
 #include "framework/print/printer.h"
 #include "output/print/print_progress_dialog.h"
 #include "output/print/printer_output_target.h"
+#include "platform/com/error_info.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/document/report_tree.h"
+#include "report/fields/failed_formula.h"
+#include "report/fields/formula_field.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -27,6 +31,19 @@ bool readRange(PrintJobSettings& settings, int32_t copies, int32_t firstPage, in
   settings.firstPage = uint32_t(firstPage);
   settings.lastPage = toTheEnd ? PrintJobSettings::kToTheEnd : uint32_t(lastPage);
   return true;
+}
+
+// "@Share: Division by zero.": a report may have many formulas.
+HRESULT raiseRunFailure(RDReportDocument& main, ErrorCode failure, const GUID& iid) {
+  const RDFormulaFieldDefinition* formula = nullptr;
+  forEachReport(main, [&, error = QMMakeCurrentError(failure)](RDReportDocument& report) {
+    if (!formula) formula = FindFailedFormula(*report.GetReportDefinition(), error);
+  });
+  const HRESULT status = ErrorCodeToHResult(iid, failure);
+  if (!formula) return status;
+  ErrorInfo told = takeErrorInfo();
+  if (!told.description.empty()) told.description.insert(0, formula->GetFormulaName() + ": ");
+  return raiseError(status, told);
 }
 
 }  // namespace
@@ -83,7 +100,7 @@ HRESULT PrintExportJob::runPrinting(const ViewContext* view, const PrintJobSetti
 
 HRESULT PrintExportJob::finishRun(ErrorCode failure, const GUID& iid) {
   const bool stopped = failure ? QMIsUserCancelled(failure) : output_ && output_->IsCancelled();
-  const HRESULT status = failure ? ErrorCodeToHResult(iid, failure) : S_OK;
+  const HRESULT status = failure ? raiseRunFailure(document_.GetMainReport(), failure, iid) : S_OK;
   SetOutput(nullptr);
   SetState(stopped ? vrPrintingCancelled : failure ? vrPrintingFailed : vrPrintingCompleted);
   return status;

@@ -177,6 +177,16 @@ TEST_CASE("A search that fails does not claim that nothing is there") {
   CHECK(book.show(2) == "B b1 b2 b3 b4");
 }
 
+TEST_CASE("A page that a formula keeps from being made is refused with the formula's name") {
+  Viewed<Book> book;
+  Book& design = book;
+  design.show(design.details(), design.report.addFormula("Share", "1 / ({T.Amount} - 2)"));
+  book.setUp(5);
+  Variant bytes;
+  const HRESULT status = book.job->RenderEPF({}, "", 1, &bytes, kCaller);
+  CHECK(TakeDescription(status) == "@Share: Division by zero.");
+}
+
 TEST_CASE("A viewer's selection becomes the report's") {
   Viewed<Book> book;
   book.setUp(5);
