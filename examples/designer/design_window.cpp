@@ -11,6 +11,7 @@
 #include "designer/surface/user_unit.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
+#include "viewer/cancelled.h"
 #include "viewer/log_on.h"
 
 using namespace vr;
@@ -154,7 +155,8 @@ bool DesignWindow::run(const std::function<void()>& work) try {
   work();
   return true;
 } catch (const client::Failure& failure) {
-  MessageBox(this, failure.what(), "Designer", MB_ICONEXCLAMATION);
+  if (!file_ || !wasCancelled(file_->report(), failure))
+    MessageBox(this, failure.what(), "Designer", MB_ICONEXCLAMATION);
   return false;
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
+#include "viewer/cancelled.h"
 
 using namespace vr;
 
@@ -52,11 +53,10 @@ void ReportViews::ShowBars(bool show) {
 // What fails is told, and leaves the page that is shown. Who has cancelled knows it.
 template <class Work>
 void ReportViews::attempt(Work work) {
-  constexpr HRESULT kCancelled = HRESULT(0x80043B05);
   try {
     work();
   } catch (const client::Failure& failure) {
-    if (failure.status != kCancelled)
+    if (!wasCancelled(report_, failure))
       MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
 }
@@ -105,7 +105,10 @@ bool ReportViews::run(uint64_t message) {
     case command(kShowGroups): frame_.ShowControlBar(groups_, !frame_.IsBarVisible(groups_)); break;
     case command(kRefresh): refresh(); break;
     case command(kPrint): source_->Print(tab().view, frame_.handle()); break;
-    case command(kExport): source_->Export(tab().view, frame_.handle()); break;
+    case command(kExport):
+      source_->Export(tab().view, frame_.handle());
+      afterExport(report_);
+      break;
     case command(kClose): closeTab(); break;
     case command(kFind): search(); break;
     case notify(kTabs, TCN_SELCHANGE): goTo(tab().page); break;
@@ -136,6 +139,7 @@ bool ReportViews::TranslateKey(const Msg& m) {
 
 void ReportViews::Open(IUnknown* report, const client::Value& parameterValues) {
   Close();
+  report_ = client::Report(ComPtr<IUnknown>(report).as<IReport>());
   attempt([&] {
     source_.emplace(report, parameterValues);
     showReport();
@@ -153,6 +157,7 @@ void ReportViews::Close() {
   groups_.DeleteAllItems();
   pages_.ShowPage({});
   source_.reset();
+  report_ = {};
 }
 
 std::string ReportViews::title() const {

@@ -12,6 +12,7 @@
 #include <optional>
 #include <vector>
 
+#include "client/Report.h"
 #include "client/viewer/page_pane.h"
 #include "client/viewer/page_source.h"
 #include "platform/window/controls.h"
@@ -85,6 +86,7 @@ class ReportViews {
   void attempt(Work);
 
   vr::CFrameWnd& frame_;
+  vr::client::Report report_;
   std::optional<vr::client::PageSource> source_;
   std::vector<Tab> tabs_;
   std::vector<std::vector<int32_t>> groupPaths_;  // by the data of the tree's items

@@ -1,6 +1,7 @@
 #include "designer/menus/menus.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
+#include "viewer/cancelled.h"
 
 using namespace vr;
 using client::DReport;
@@ -54,6 +55,7 @@ static void print(DesignWindow& w) {
 static void exportPages(DesignWindow& w) {
   w.logOnToRun();
   w.file().report().Export(true);
+  afterExport(w.file().report());
 }
 
 std::span<const Command> fileCommands() {

@@ -40,6 +40,35 @@ TEST_CASE("The preview follows the report") {
           .step("leave", leave()));
 }
 
+TEST_CASE("Who cancels the question for a parameter's value is asked again") {
+  constexpr uint16_t kNewParameter = 16486, kName = 16987, kPrint = 4098, kExport = 16402, kFormat = 16401,
+                     kEnterValues = 22744, kValue = 17655;
+  DesignWindow window;
+  const auto choose = [](std::string command, std::vector<DialogScript> dialogs) {
+    return [=](CDialog& d) {
+      for (DialogScript dialog : dialogs) dialog.queue();
+      return chooseInMenu(command)(d);
+    };
+  };
+  const TestFolder folder;
+  const DialogScript toSheet = DialogScript(kExport).select(kFormat, "Spreadsheet (XLSX)").press(IDOK);
+  const DialogScript toFile =
+      DialogScript(kFileDialog).setText(CFileDialog::kName, folder / "pages.xlsx").press(IDOK);
+  const DialogScript cancel = DialogScript(kEnterValues).press(IDCANCEL);
+  sit(window,
+      steps()
+          .step("parameter",
+                choose("Insert|Parameter", {DialogScript(kNewParameter).setText(kName, "Title").press(IDOK)}))
+          .step("show it", doing([&] { window.report().Sections()["RH"].AddFieldObject("{?Title}", 0, 0); }))
+          .step("export", choose("File|Export...", {toSheet, toFile, cancel}))
+          .step("print", choose("File|Print...", {DialogScript(kPrint).press(IDOK), cancel}))
+          .step("preview", choose("View|Preview", {cancel}))
+          .step("again",
+                choose("View|Preview", {DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK)}))
+          .step("pages", shows(window, "Answered"))
+          .step("leave", leave()));
+}
+
 // What the report is called stands on the way back from the pages of a group.
 TEST_CASE("The pages of a report without a title have a name") {
   DesignWindow window;

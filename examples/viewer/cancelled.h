@@ -1,0 +1,9 @@
+// What a cancel leaves behind. A report asks for the values of its parameters until that is cancelled once;
+// then it would run without them, and show nothing. After these calls the next run asks again.
+#pragma once
+#include "client/Report.h"
+
+// Whether the failure of a run is the user's own cancel, which nobody needs to tell.
+bool wasCancelled(const vr::client::Report&, const vr::client::Failure&);
+// An export that the user has cancelled is no failure.
+void afterExport(const vr::client::Report&);
