@@ -42,7 +42,7 @@ bool BrowseFieldData(CWnd* parent, RDFieldDefinition& field, ValueBytes* chosen,
     failure = ReadFieldValues(field, {.style = FLLiteralStyle::Display}, values);
   }
   if (failure && field.IsDatabaseField()) {
-    QMReportError(failure, parent);
+    QMReportUnlessCancelled(failure, parent);
     return false;
   }
 

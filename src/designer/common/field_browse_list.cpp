@@ -36,7 +36,7 @@ bool VFieldBrowseList::ReadValues(BrowsedValues& values) {
                                              .severalValues = kind_ == FieldBrowseKind::SeveralValues,
                                              .userAttributes = kind_ == FieldBrowseKind::UserAttributes},
                                             values);
-  return !failure || !field_->IsDatabaseField();
+  return !failure || !field_->IsDatabaseField() || QMIsUserCancelled(failure);  // He is not asked again.
 }
 
 void VFieldBrowseList::FillListBox(CListBox& list) {

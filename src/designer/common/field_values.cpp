@@ -8,6 +8,7 @@
 #include "database/access/table_driver.h"
 #include "database/definition/database_definition.h"
 #include "database/documents/document_fields.h"
+#include "designer/common/log_on.h"
 #include "framework/base/text.h"
 #include "framework/options/options_store.h"
 #include "olap/outline/outline_reader.h"
@@ -189,6 +190,9 @@ ErrorCode addDatabaseValues(const RDDatabaseFieldDefinition& field, FLLiteralSty
   addStoredValues(field, limit, found);
   std::vector<ValueBytes> sorted = found.TakeSorted();
   if (sorted.empty()) {
+    DBOpenedDatabase& database = field.GetDatabaseDefinition()->GetOpenedDatabase();
+    const auto column = database.fields.Resolve(field.GetFieldHandle());
+    if (auto e = LogOnToRead(database, column ? column->table : nullptr)) return e;
     if (auto e = readColumn(field, limit, found)) return e;
     sorted = found.TakeSorted();
   }

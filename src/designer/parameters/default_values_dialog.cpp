@@ -241,7 +241,7 @@ class DefaultValuesDialog : public TDialog {
     if (!field) return value_.SetText("");
     BrowsedValues values;
     const CWaitCursor waiting;
-    if (auto e = ReadFieldValues(*field, {}, values)) QMReportError(e, this);
+    if (auto e = ReadFieldValues(*field, {}, values)) QMReportUnlessCancelled(e, this);
     std::vector<ParameterDefault> offered;
     for (BrowsedValue& found : values) {
       // The members of a cube are only texts.

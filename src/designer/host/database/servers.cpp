@@ -6,6 +6,7 @@
 #include "database/access/registry/server_choice.h"
 #include "database/access/server/server_services.h"
 #include "designer/common/list_choice.h"
+#include "designer/common/log_on.h"
 #include "designer/database/choosers/show_query.h"
 #include "designer/host/report_design.h"
 #include "platform/system/thread.h"
@@ -73,11 +74,12 @@ Result<One> ReportDesign::canShowSQLQuery() const {
 // The text goes the way of one that a client sets: the server checks it, and the report gives up what it
 // replaces.
 Status ReportDesign::showSQLQuery(Ready, HostWindow parent) {
+  DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();
+  if (auto e = LogOnToRead(database)) return unlessCancelled(e);
   PrintExportJob& job = jobOf(*this);
   std::string text;
   if (const HRESULT h = job.GetSQLQueryString(IDReport::iid, text); failed(h)) return unlessCancelledRun(h);
 
-  DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();
   SQLGeneratedParts generated;
   if (auto e = DBDefGetGeneratedQuery(database, generated)) return unlessCancelled(e);
   if (!generated.fullText.empty())

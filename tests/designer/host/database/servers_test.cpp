@@ -1,4 +1,14 @@
 // What a design host shows of a report's servers, queries and stored procedures.
+#include "client/Application.h"
+#include "client/DDatabaseFieldDefinition.h"
+#include "client/DReport.h"
+#include "client/Database.h"
+#include "client/DatabaseFieldDefinitions.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
+#include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "database/access/registry/log_on.h"
 #include "database/access/tables/choose_tables.h"
 #include "designer/host/database/hosted_shop.h"
@@ -50,6 +60,34 @@ TEST_CASE("The user may change the query of a report") {
   CHECK(edit(" OR Customers.id = 2", IDOK) == "");
   CHECK(shop.report.RecordSelectionFormula() == selection);
   CHECK(shop.print(*shop.document).size() < some);
+}
+
+TEST_CASE("Who looks at a report's query or values is asked for the password of its server") {
+  constexpr uint16_t kLogOn = 50304, kPassword = 105, kValues = 16690;
+  const SampleDatabase server(BackEnd::Postgres,
+                              "CREATE TABLE orders(id integer); INSERT INTO orders VALUES (77)");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add("orders", {}, {}, {}, "XQSODBC.DLL", server.server(), {}, {},
+                                   kPostgresUser, kPostgresPassword);
+    report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+    report.Save(folder / "orders.rpt");
+  }
+  application.LogOffServer("XQSODBC.DLL", server.server(), {}, kPostgresUser);
+  const client::Report report = application.OpenReport(folder / "orders.rpt");
+  DialogScript(kLogOn).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+  SUBCASE("the query") {
+    DialogScript(kQuery).press(IDCANCEL).queue();
+    report.as<client::DReport>().showSQLQuery(0);
+  }
+  SUBCASE("the values") {
+    DialogScript(kValues).press(IDOK).queue();
+    const auto table = report.Database().Tables()[1].as<client::DatabaseTable>();
+    table.Fields()[1].as<client::DDatabaseFieldDefinition>().browseData(0);
+  }
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("The user logs off from a server that no report uses") {
