@@ -20,6 +20,7 @@ namespace {
 
 constexpr int32_t kColumnGap = 120, kHalfGap = kColumnGap / 2;
 constexpr int32_t kWidthOfCharacter = 100, kLongestValue = 41;
+constexpr int32_t kNarrowText = 600;
 constexpr double kWidenedPart = 0.8;  // of the page's width
 
 // The expert may have noted in the field how many characters it shows.
@@ -205,7 +206,8 @@ bool ColumnArranger::setWidths(int32_t available) {
   return true;
 }
 
-// All by the same part, but where that would cut off numbers or words, the others give more.
+// All by the same part, but where that would cut off numbers or words, the others give more. If there is not
+// even room for these, texts get as narrow as their headings: they can go on below, and digits cannot.
 void ColumnArranger::narrow(int64_t room) {
   std::vector<Column*> free;
   int64_t least = 0, sum = 0;
@@ -214,12 +216,18 @@ void ColumnArranger::narrow(int64_t room) {
     sum += column.width;
     free.push_back(&column);
   }
-  const bool cuts = least > room;
-  for (size_t before = 0; before != free.size();) {
+  if (least > room) {
+    sum = 0;
+    for (Column& column : columns_) {
+      column.width = std::min(column.width, std::max(column.least, kNarrowText));
+      sum += column.width;
+    }
+  }
+  for (size_t before = 0; least <= room && before != free.size();) {
     before = free.size();
     const double part = double(room) / double(sum);
     std::erase_if(free, [&](Column* column) {
-      if (cuts || column->width * part >= column->least) return false;
+      if (column->width * part >= column->least) return false;
       room -= column->least;
       sum -= column->width;
       column->width = column->least;

@@ -121,6 +121,17 @@ TEST_CASE("A column has room for its totals and the words of its heading, also i
   }
 }
 
+TEST_CASE("Where not even numbers have enough room, texts give more") {
+  constexpr int kNumbers = 15;
+  ArrangedReport report;
+  const RDReportObject* amounts[kNumbers];
+  for (int i = 0; i < kNumbers; ++i) amounts[i] = &report.addTo(report.details(), i * 1000, 900);
+  const RDReportObject& name = report.addTo(report.details(), kNumbers * 1000, 9000, "Customers.Name");
+  REQUIRE(report.arrange());
+  for (const RDReportObject* amount : amounts) CHECK(amount->GetWidth() > name.GetWidth());
+  CHECK(rightOf(name) <= report.available());
+}
+
 TEST_CASE("Totals have columns of their own where they are more than the fields of a record") {
   ArrangedReport report;
   RDSection& total = report.section(AreaKind::Report, false);
