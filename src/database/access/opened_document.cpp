@@ -12,15 +12,6 @@
 namespace vr {
 namespace {
 
-std::vector<DBFieldHandle> missingDocumentFields(const DBOpenedDatabase& database) {
-  std::vector<DBFieldHandle> handles = database.fields.Handles();
-  std::erase_if(handles, [&](DBFieldHandle handle) {
-    const DBQueryObjectRef* reference = database.fields.ObjectOf(handle);
-    return !reference || DBFindReplacementField(*database.document, *reference);
-  });
-  return handles;
-}
-
 // The listener may release any handle, so each is looked at only when its turn comes.
 void reportMissingFields(const DBOpenedDatabase& database, const std::vector<DBFieldHandle>& handles) {
   for (const DBFieldHandle handle : handles)
@@ -42,7 +33,7 @@ ErrorCode DBOpenedDatabase::SetDocument(DictDocument* attached) {
 
 ErrorCode DBOpenedDatabase::CheckDocumentFields() {
   if (!document) return 0;
-  const std::vector<DBFieldHandle> missing = missingDocumentFields(*this);
+  const std::vector<DBFieldHandle> missing = DBFindMissingFields(*this);
   if (!missing.empty() && options.morePrintEngineErrorMessages) DBTellOfMissingFields(*this, missing);
   reportMissingFields(*this, missing);
   return 0;
@@ -52,6 +43,15 @@ ErrorCode DBOpenedDatabase::RemapDocumentFields() {
   if (!document) return 0;
   return DBRemapDocumentFields(
       *this, [&](const DBQueryObjectRef& reference) { return DBFindReplacementField(*document, reference); });
+}
+
+std::vector<DBFieldHandle> DBFindMissingFields(const DBOpenedDatabase& database) {
+  std::vector<DBFieldHandle> handles = database.fields.Handles();
+  std::erase_if(handles, [&](DBFieldHandle handle) {
+    const DBQueryObjectRef* reference = database.fields.ObjectOf(handle);
+    return !reference || DBFindReplacementField(*database.document, *reference);
+  });
+  return handles;
 }
 
 void DBTellOfMissingFields(const DBOpenedDatabase& database, std::span<const DBFieldHandle> missing) {

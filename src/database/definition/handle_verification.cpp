@@ -8,6 +8,7 @@
 #include "database/definition/stored_document.h"
 #include "database/definition/table_list.h"
 #include "database/dictionary/document.h"
+#include "database/documents/document_fields.h"
 #include "framework/app/message.h"
 #include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"
@@ -21,6 +22,16 @@ ErrorCode verifyDocument(DBOpenedDatabase& database) {
   if (auto e = database.RemapDocumentFields()) return e;
   database.infoFieldRefs.clear();  // The document's own fields have taken their places.
   return DBRecheckQueryFile(database);
+}
+
+// A field that was only looked at, as in a list of all fields, has a handle too.
+void tellOfLostFields(const DBOpenedDatabase& database) {
+  std::vector<DBFieldHandle> lost = DBFindMissingFields(database);
+  std::erase_if(lost, [&](DBFieldHandle handle) {
+    const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
+    return counts.uses + counts.holds == 0;
+  });
+  if (!lost.empty() && database.options.morePrintEngineErrorMessages) DBTellOfMissingFields(database, lost);
 }
 
 ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& request) {
@@ -42,7 +53,7 @@ ErrorCode relocateDocument(DBOpenedDatabase& database, DatabaseLocationRequest& 
   DBDefFillTableList(database, changes);
   if (request.locationChanges) *request.locationChanges = std::move(changes);
   request.changed = true;
-  if (auto e = database.CheckDocumentFields()) return e;
+  tellOfLostFields(database);
   return verifyDocument(database);
 }
 

@@ -51,6 +51,8 @@ std::vector<ValueBytes> DBDefGetQueryFieldValues(const DBOpenedDatabase&, DBFiel
 // error::dictionaryFieldNotFound.
 ErrorCode DBCollectDocumentFields(const DBOpenedDatabase&, std::vector<DictField*>&);
 
+// The handles whose fields the document does not have, also of fields that nothing uses.
+std::vector<DBFieldHandle> DBFindMissingFields(const DBOpenedDatabase&);
 // Shows the user which fields the report loses, as its document does not have them.
 void DBTellOfMissingFields(const DBOpenedDatabase&, std::span<const DBFieldHandle>);
 

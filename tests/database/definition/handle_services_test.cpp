@@ -4,6 +4,7 @@
 #include <doctest/doctest.h>
 
 #include "database/access/access_fixture.h"
+#include "database/access/read/field_services.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/access/tables/verify.h"
 #include "database/definition/table_list.h"
@@ -130,11 +131,18 @@ TEST_CASE_FIXTURE(AccessTest,
   CHECK(viewNow() == "Short");
   CHECK(report.rows() == std::vector<std::string>{"10", "11", "12", "13"});
 
-  user.view = "Sales";
-  REQUIRE(DBDefSetLocationAndVerify(report.database, request) == 0);
-  report.use("Kunden.Name");
+  // The user hears of fields that the report loses, but not of those that were only looked at.
   report.database.options.morePrintEngineErrorMessages = true;
-  user.view = "Short";
-  expectBox("Kunden.Name");
-  CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
+  for (const bool isUsed : {false, true}) {
+    user.view = "Sales";
+    REQUIRE(DBDefSetLocationAndVerify(report.database, request) == 0);
+    DBFieldHandle handle = kNoFieldHandle;
+    REQUIRE(DBDefFindQualifiedField(report.database, "Kunden.Name", handle) == 0);
+    if (isUsed) {
+      REQUIRE(report.database.fields.AddUse(handle) == 0);
+      expectBox("Kunden.Name");
+    }
+    user.view = "Short";
+    CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
+  }
 }
