@@ -8,6 +8,7 @@
 #include "client/Sections.h"
 #include "designer_user.h"
 #include "support/accidents.h"
+#include "support/sample_database.h"
 #include "support/sqlite_rows.h"
 
 using namespace vr;
@@ -100,4 +101,33 @@ TEST_CASE("A database that has vanished is told at the preview, and comes back")
       .step("preview", chooseInMenu("View|Preview"))
       .expect([&](CDialog&) { return !work.window.surface(); });
   work.end();
+}
+
+TEST_CASE("Who cancels the log-on for a changed report can keep its records") {
+  constexpr uint16_t kLogOn = 50304;
+  const SampleDatabase shop(BackEnd::Postgres,
+                            "CREATE TABLE orders (id integer, n integer); INSERT INTO orders VALUES (77, 5)");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  {
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add("orders", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
+                                   kPostgresPassword);
+    report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+    report.ReadRecords();
+    report.Save(folder / "orders.rpt");
+  }
+  application.LogOffServer("XQSODBC.DLL", shop.server(), {}, kPostgresUser);
+  DesignWindow window(folder / "orders.rpt");
+  const auto preview = [](CDialog& d) {
+    DialogScript(kLogOn).press(IDCANCEL).queue();
+    DialogScript::answer("Go on all the same?", IDNO);
+    return chooseInMenu("View|Preview")(d);
+  };
+  sit(window, steps()
+                  .step("another column",
+                        doing([&] { window.report().Sections()["D"].AddFieldObject("{orders.n}", 2000, 0); }))
+                  .step("preview", preview)
+                  .expect([&](CDialog&) { return window.surface() && window.report().HasSavedData(); })
+                  .step("leave", leave()));
 }
