@@ -32,6 +32,9 @@ ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect&,
   if (!data_) return QMSetError(error::notSupported);
   if (auto e = RDReportObject::CreateFromDataObject(*std::exchange(data_, nullptr), &section, object))
     return e;
+  // A group's name may be of another type here than where it was copied.
+  if (object && (object->IsFieldObject() || object->IsTextObject()))
+    if (auto e = object->UpdateAfterChange()) return e;
   auto* drawing = dynamic_cast<RDDrawingObject*>(object.get());
   if (RDSection* end = GetSectionAt(endSection_); drawing && end) {
     drawing->SetEndSection(end);

@@ -2,6 +2,7 @@
 #include "report/commands/objects/commands_report.h"
 #include "report/commands/objects/insert_commands.h"
 #include "report/commands/objects/insert_text.h"
+#include "report/fields/special_fields.h"
 
 namespace vr {
 
@@ -57,6 +58,18 @@ TEST_CASE("a picture gets the size that it wants, and what is no object is refus
         error::notSupported);
   CHECK(report.details().GetObjects().GetSize() == 1);
   CHECK(report.undoNames().size() == 1);
+}
+
+TEST_CASE("a pasted group name is formatted for the values of this report's group") {
+  CommandsReport source, report;
+  source.addGroup(source.field("Orders.Discount"));
+  report.addGroup(report.field("Orders.Id"));  // whole numbers
+  RDGroupNameFieldDefinition* name = nullptr;
+  must(source.fields().GetGroupNameField(GroupOwner::Report, 0, name));
+  auto copied = std::make_shared<COleDataSource>();
+  must(source.addField(*name).CopyToDataSource(*copied, {}));
+  must(report.submit<InsertObjectsCommand>(copied, report.details(), Rect{0, 0, 900, 200}));
+  CHECK(report.first<RDFieldObject>().GetFieldFormat()->number->decimalPlaces == 0);
 }
 
 TEST_CASE("a subreport's border begins where it was asked for and ends within the section") {
