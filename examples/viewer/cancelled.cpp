@@ -1,20 +1,26 @@
 #include "viewer/cancelled.h"
 
+#include "client/Database.h"
+#include "client/DatabaseTable.h"
+#include "client/DatabaseTables.h"
 #include "client/PrintingStatus.h"
 
 using namespace vr;
 
-static void letAskAgain(const client::Report& report) {
-  if (!report.HasSavedData()) report.DiscardSavedData();
+static bool canReadAgain(const client::Report& report) {
+  for (const client::DatabaseTable& table : report.Database().Tables())
+    if (!table.TestConnectivity()) return false;
+  return true;
 }
 
 bool wasCancelled(const client::Report& report, const client::Failure& failure) {
   constexpr HRESULT kCancelled = HRESULT(0x80043B05);
   if (failure.status != kCancelled) return false;
-  letAskAgain(report);
+  if (!report.HasSavedData() || canReadAgain(report)) report.DiscardSavedData();
   return true;
 }
 
 void afterExport(const client::Report& report) {
-  if (report.PrintingStatus().Progress() == vrPrintingCancelled) letAskAgain(report);
+  const bool isCancelled = report.PrintingStatus().Progress() == vrPrintingCancelled;
+  if (isCancelled && !report.HasSavedData()) report.DiscardSavedData();  // Else the dialog was cancelled.
 }

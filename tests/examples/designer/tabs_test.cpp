@@ -66,6 +66,13 @@ TEST_CASE("Who cancels the question for a parameter's value is asked again") {
           .step("again",
                 choose("View|Preview", {DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK)}))
           .step("pages", shows(window, "Answered"))
+          .step("back", doing([&] { window.showMainReport(); }))
+          .step("another parameter",
+                choose("Insert|Parameter", {DialogScript(kNewParameter).setText(kName, "Place").press(IDOK)}))
+          .step("show it too",
+                doing([&] { window.report().Sections()["RH"].AddFieldObject("{?Place}", 3000, 0); }))
+          .step("preview", choose("View|Preview", {cancel}))
+          .step("again", choose("View|Preview", {cancel}))
           .step("leave", leave()));
 }
 
