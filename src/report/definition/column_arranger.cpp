@@ -153,6 +153,23 @@ bool ColumnArranger::Column::accepts(const Item& item) const {
   return !item.row || std::ranges::none_of(items, [&](const Item* other) { return other->row == item.row; });
 }
 
+// A total that stands below what it adds up stays there. A label or the group's name gives way.
+bool ColumnArranger::isBelowItsField(const Item& total) const {
+  const auto fieldOf = [](const Item& item) {
+    const FLField* field = item.object->GetFieldDefinition();
+    while (field && field->IsSummaryField()) field = field->GetSummarizedField();
+    return field;
+  };
+  const RDFieldDefinition* shown = total.object->GetFieldDefinition();
+  if (!shown || !shown->IsSummaryField()) return false;
+  const Item* nearest = nullptr;
+  for (const Item& item : items_)
+    if (item.row == densest_ &&
+        (!nearest || std::abs(item.centre() - total.centre()) < std::abs(nearest->centre() - total.centre())))
+      nearest = &item;
+  return nearest && fieldOf(*nearest) == fieldOf(total);
+}
+
 void ColumnArranger::assignToColumns() {
   // Of those with the same centre, the last comes first.
   std::ranges::reverse(items_);
@@ -160,6 +177,8 @@ void ColumnArranger::assignToColumns() {
   for (const Item& item : items_)
     if (item.row == densest_) columns_.push_back({item.centre(), item.width});
 
+  for (Item& item : items_) item.keepsColumn = isBelowItsField(item);
+  std::ranges::stable_partition(items_, &Item::keepsColumn);
   for (Item& item : items_) {
     // A long text belongs where it begins.
     item.spans = item.row && item.row != densest_ && beginsAtTheLeft(*item.object) &&

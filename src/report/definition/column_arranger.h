@@ -37,7 +37,8 @@ class ColumnArranger {
     End end;
     int32_t left, width;
     int32_t newLeft, newWidth;
-    bool spans = false;  // a text that reaches over several columns
+    bool spans = false;        // a text that reaches over several columns
+    bool keepsColumn = false;  // before others choose theirs
     int32_t centre() const { return left + width / 2; }
   };
   struct Column {
@@ -50,6 +51,7 @@ class ColumnArranger {
 
   void collectObjects();
   void collectEnds(const std::vector<RDDrawingObject*>&);
+  bool isBelowItsField(const Item& total) const;
   void assignToColumns();
   bool setWidths(int32_t available);
   void narrow(int64_t room);

@@ -84,3 +84,23 @@ TEST_CASE("A table shows the chart of each group") {
   CHECK(isShown(0));
   CHECK_FALSE(isShown(1));
 }
+
+TEST_CASE("Totals stand below their columns, also where the label or the group's name would") {
+  ExpertReport report(ExpertKind::Standard);
+  report.choose({"Orders.Id", "Orders.Quantity", "Orders.Day", "Orders.Price", "Orders.Product"});
+  report.addGroup("Orders.Quantity", {{"Orders.Id"}, {"Orders.Quantity"}, {"Orders.Price"}});
+  report.settings().styleIndex = vrRFLeadingBreakStyle;
+  report.build();
+  const RDAreaPair* pairs[] = {report.definition().GetGroupAreaPair(0),
+                               report.definition().GetReportAreaPair()};
+  for (const RDAreaPair* pair : pairs)
+    for (const char* name : {"Orders.Id", "Orders.Quantity", "Orders.Price"}) {
+      CAPTURE(name);
+      const RDFieldDefinition& field = report.field(name);
+      const RDReportObject* total =
+          pair->GetFooterArea().GetSections()[0]->FindSummaryObject({&report.field(name)});
+      REQUIRE(total);
+      CHECK(total->GetPosition().x ==
+            report.definition().GetDetailArea()->FindFieldObject(field)->GetPosition().x);
+    }
+}
