@@ -2,6 +2,7 @@
 
 #include <QCalendarWidget>
 #include <QDateTimeEdit>
+#include <QKeyEvent>
 #include <QLineEdit>
 
 #include "platform/system/locale.h"
@@ -37,6 +38,21 @@ class Field : public QDateTimeEdit {
  public:
   using QDateTimeEdit::QDateTimeEdit;
   QLineEdit* line() const { return lineEdit(); }
+
+ protected:
+  // After "12" the day follows by itself. The "/" that people type all the same must not lead to the year.
+  void keyPressEvent(QKeyEvent* event) override {
+    const QString text = event->text();
+    if (text.isEmpty()) return QDateTimeEdit::keyPressEvent(event);  // Shift, for one
+    const bool isSeparator = text[0].isPrint() && !text[0].isLetterOrNumber();
+    if (std::exchange(hasMovedOn_, false) && isSeparator) return;
+    const Section before = currentSection();
+    QDateTimeEdit::keyPressEvent(event);
+    hasMovedOn_ = text[0].isDigit() && currentSection() != before;
+  }
+
+ private:
+  bool hasMovedOn_ = false;
 };
 
 struct DatePeer : Peer {

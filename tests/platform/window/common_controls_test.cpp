@@ -153,6 +153,28 @@ TEST_CASE("a tab shows the & of its text") {
   CHECK(item.text == "Abbott&Sons");
 }
 
+TEST_CASE("a date is typed with its separators, also where a part is full before them") {
+  useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 2 \"Close\"\n");
+  for (const auto& [typed, day] : {std::pair<std::string, std::string>{"12/1/2025", "2025-12-01"},
+                                   {"2/28/2025", "2025-02-28"},
+                                   {"1/31/2026", "2026-01-31"}}) {
+    CAPTURE(typed);
+    CDialog dialog(100);
+    DialogScript(100)
+        .step("format",
+              [](CDialog& d) {
+                d.item<CDateTimeCtrl>(101)->SetFormat("M/d/yyyy");
+                return true;
+              })
+        .keys(typed)
+        .expect([&](CDialog& d) { return written(d.item<CDateTimeCtrl>(101)->GetTime()).starts_with(day); })
+        .press(IDCANCEL)
+        .queue();
+    dialog.DoModal();
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("date fields refuse what lies outside of their range") {
   CWnd parent;
   REQUIRE(parent.Create(nullptr, {0, 0, 200, 100}, 0));
