@@ -12,6 +12,7 @@
 #include "framework/app/message.h"
 #include "framework/document/summary_info.h"
 #include "framework/options/options_store.h"
+#include "olap/grid/olap_grid_object.h"
 #include "platform/window/message_box.h"
 #include "platform/window/tab.h"
 #include "report/commands/fields/experts.h"
@@ -219,12 +220,12 @@ bool RunReportExpert(CWnd* parent, ExpertKind kind, ReportExpertInfo& settings) 
 }
 
 ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument& document, std::unique_ptr<QMCommand>& change,
-                              HostDesigners host) {
+                              HostDesigners host, RDOlapGridObject* grid) {
   change = nullptr;
   ReportExpertInfo settings(&document);
   settings.host = std::move(host);
-  if (ExpertKind(document.GetReportDefinition()->settings.dataKind) == ExpertKind::Olap) {
-    if (!RunOLAPGridExpert(parent, settings)) return QMSetError(error::userCancelled);
+  if (grid || ExpertKind(document.GetReportDefinition()->settings.dataKind) == ExpertKind::Olap) {
+    if (!RunOLAPGridExpert(parent, settings, {.grid = grid})) return QMSetError(error::userCancelled);
     if (!ChangesMoreThanGrid(settings)) {
       change = MakeOlapGridChange(settings);
       return change ? ErrorCode(0) : QMSetError(error::userCancelled);
@@ -239,10 +240,11 @@ ErrorCode ReenterReportExpert(CWnd* parent, RDReportDocument& document, std::uni
 // ---- For the command, and for new subreports
 
 ErrorCode runReportExpert(CWnd* parent, RDReportDocument& document, IDispatch* hostData,
-                          std::unique_ptr<QMCommand>& change) {
+                          RDReportObject* cubeGrid, std::unique_ptr<QMCommand>& change) {
   HostDesigners host;
   host.components = ComPtr<IDispatch>(hostData);
-  return ReenterReportExpert(parent, document, change, std::move(host));
+  return ReenterReportExpert(parent, document, change, std::move(host),
+                             dynamic_cast<RDOlapGridObject*>(cubeGrid));
 }
 
 static ErrorCode askForChanges(CWnd* parent, SubreportChoice& choice) {

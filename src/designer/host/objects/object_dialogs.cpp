@@ -38,10 +38,10 @@ Status ObjectDesign::formatChart(Ready, HostWindow parent) {
                                     std::move(chosen->style), *chosen->section);
 }
 
-// The grid of a cube has the expert that has made its report.
+// The grid of a cube has an expert of its own.
 Status ObjectDesign::formatCrossTab(Ready, HostWindow parent) {
   if (object().IsOlapGridObject()) {
-    const Status result = submit<ReportExpertCommand>(parent, nullptr);
+    const Status result = submit<ReportExpertCommand>(parent, nullptr, &object());
     return result.error ? unlessCancelled(result.error) : result;
   }
   VCrossTabDescription description;

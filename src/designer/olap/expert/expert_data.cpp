@@ -105,7 +105,7 @@ ErrorCode OLAPGridExpertData::Start() {
 
 ErrorCode OLAPGridExpertData::startFromReport() {
   ExpertOlapGrid& edited = *settings_.olapGrid;
-  edited.gridObject = FindOlapGrid(report());
+  edited.gridObject = start_.grid ? start_.grid : FindOlapGrid(report());
   if (edited.gridObject)
     if (auto e = report().CheckOnOpen()) return e;
   if (auto e = settings_.InitFromReport()) return e;

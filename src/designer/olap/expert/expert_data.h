@@ -25,6 +25,8 @@ struct OlapExpertStart {
   // ---- Once the layout is there
   bool deletesFile = false;
   bool finishes = false;  // The user is not asked.
+
+  RDOlapGridObject* grid = nullptr;  // the one to change; null: the report's first
 };
 
 class OLAPGridExpertData {

@@ -24,7 +24,7 @@ ErrorCode ReportExpertCommand::Do() {
   if (QMMessageBoxFmt(parent_, textId::confirmCommand, textId::askReplaceReport,
                       MB_YESNO | MB_ICONEXCLAMATION) != IDYES)
     return QMSetError(error::userCancelled);
-  if (auto e = runReportExpert(parent_, GetDocument(), hostData_.get(), change_)) return e;
+  if (auto e = runReportExpert(parent_, GetDocument(), hostData_.get(), cubeGrid_, change_)) return e;
   if (!change_) return 0;
   if (auto e = change_->Check()) return e;
   return change_->Do();

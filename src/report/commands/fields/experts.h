@@ -6,6 +6,7 @@
 namespace vr {
 
 class CWnd;
+class RDReportObject;
 
 // Asks for a style over the parent window, and applies it. This cannot be undone. Cancelling answers
 // error::userCancelled.
@@ -19,11 +20,13 @@ class StyleExpertCommand : public ReportCommand {
 };
 
 // Asks by itself whether the report may be replaced; a No answers error::userCancelled. It can be undone only
-// when the expert has left the report as it was, but for one step.
+// when the expert has left the report as it was, but for one step. `cubeGrid` gets its own expert, whichever
+// has made the report.
 class ReportExpertCommand : public ReportCommand {
  public:
-  ReportExpertCommand(RDReportDocument& report, CWnd* parent, ComPtr<IDispatch> hostData)
-      : ReportCommand(report), parent_(parent), hostData_(std::move(hostData)) {}
+  ReportExpertCommand(RDReportDocument& report, CWnd* parent, ComPtr<IDispatch> hostData,
+                      RDReportObject* cubeGrid = nullptr)
+      : ReportCommand(report), parent_(parent), hostData_(std::move(hostData)), cubeGrid_(cubeGrid) {}
   bool BlocksUndo() const override { return false; }
   bool CanUndo() const override { return change_ && change_->CanUndo(); }
   std::string GetName() const override { return change_ ? change_->GetName() : ReportCommand::GetName(); }
@@ -34,6 +37,7 @@ class ReportExpertCommand : public ReportCommand {
  private:
   CWnd* parent_;
   ComPtr<IDispatch> hostData_;
+  RDReportObject* cubeGrid_;
   std::unique_ptr<QMCommand> change_;
 };
 
@@ -43,7 +47,7 @@ class ReportExpertCommand : public ReportCommand {
 ErrorCode runStyleExpert(CWnd* parent, int32_t& style, bool& accepted);
 // Cancelling answers error::userCancelled. `change` is left for the caller to do; null: the report is as it
 // shall be.
-ErrorCode runReportExpert(CWnd* parent, RDReportDocument&, IDispatch* hostData,
+ErrorCode runReportExpert(CWnd* parent, RDReportDocument&, IDispatch* hostData, RDReportObject* cubeGrid,
                           std::unique_ptr<QMCommand>& change);
 
 }  // namespace vr

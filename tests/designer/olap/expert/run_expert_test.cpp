@@ -96,11 +96,12 @@ void queueLogOn(const Star& star) {
 }
 
 // By the command that the designer submits.
-void runAgain(RDReportDocument& report, DialogScript script, ErrorCode expected = 0, uint16_t button = IDOK) {
+void runAgain(RDReportDocument& report, DialogScript script, ErrorCode expected = 0, uint16_t button = IDOK,
+              RDReportObject* grid = nullptr) {
   DialogScript::answer("will replace your existing report", IDYES);
   script.press(button).queue();
-  CHECK(report.SubmitCommand(std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>())) ==
-        expected);
+  CHECK(report.SubmitCommand(std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>(),
+                                                                   grid)) == expected);
   CHECK(DialogScript::failures() == "");
 }
 DialogScript visitAllPages(const std::string& pictures) {
@@ -211,6 +212,21 @@ TEST_CASE("Run again, the expert changes the grid alone, by one step that can be
   runAgain(report.document(), DialogScript(kExpert), error::userCancelled);
   must(report.document().Undo());
   CHECK(report.stored() == before);
+}
+
+TEST_CASE("Each grid has an expert of its own, whichever has made the report") {
+  GridReport report;
+  addOlapGrid(report.reportFooter(), report.star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  const auto usesAliases = [&](size_t n) {
+    return static_cast<RDOlapGridObject&>(*report.definition().GetOlapGrids().at(n))
+        .GetDefinition()
+        .GetUseAliases();
+  };
+  runAgain(report.document(),
+           DialogScript(kExpert).press(kNext).step("page", onPage(rowsPage().check(kUseAliases, false))), 0, IDOK,
+           report.definition().GetOlapGrids().at(1));
+  CHECK(usesAliases(0));
+  CHECK_FALSE(usesAliases(1));
 }
 
 TEST_CASE("A chart of a group's totals stays when the expert is run again") {
