@@ -143,7 +143,8 @@ ErrorCode addUserAttributes(const RDDatabaseFieldDefinition& dimension, BrowsedV
 // ---- Values of the database
 
 // Those that a dictionary keeps as examples.
-void addStoredValues(const RDDatabaseFieldDefinition& field, ReadingLimit& limit, DistinctValues& found) {
+void addStoredValues(const RDDatabaseFieldDefinition& field, DistinctValues& found) {
+  ReadingLimit limit;
   const DBOpenedDatabase& database = field.GetDatabaseDefinition()->GetOpenedDatabase();
   for (const ValueBytes& text : DBDefGetQueryFieldValues(database, field.GetFieldHandle())) {
     bool understood = true;
@@ -174,7 +175,8 @@ struct QuietOptions {
 };
 
 // Some drivers cannot leave out equal records of every column, so a second attempt asks for all.
-ErrorCode readColumn(const RDDatabaseFieldDefinition& field, ReadingLimit& limit, DistinctValues& found) {
+ErrorCode readColumn(const RDDatabaseFieldDefinition& field, DistinctValues& found) {
+  ReadingLimit limit;
   const QuietOptions options(field.GetDatabaseDefinition()->options());
   const ErrorCode failure = readRecords(field, limit, found);
   if (!failure || failure == error::userCancelled || !options.now.browseDistinct) return failure;
@@ -185,15 +187,14 @@ ErrorCode readColumn(const RDDatabaseFieldDefinition& field, ReadingLimit& limit
 
 ErrorCode addDatabaseValues(const RDDatabaseFieldDefinition& field, FLLiteralStyle style,
                             BrowsedValues& values) {
-  ReadingLimit limit;
   DistinctValues found(field.GetValueType(), field.GetReportDefinition()->GetStringCompare());
-  addStoredValues(field, limit, found);
+  addStoredValues(field, found);
   std::vector<ValueBytes> sorted = found.TakeSorted();
   if (sorted.empty()) {
     DBOpenedDatabase& database = field.GetDatabaseDefinition()->GetOpenedDatabase();
     const auto column = database.fields.Resolve(field.GetFieldHandle());
     if (auto e = LogOnToRead(database, column ? column->table : nullptr)) return e;
-    if (auto e = readColumn(field, limit, found)) return e;
+    if (auto e = readColumn(field, found)) return e;
     sorted = found.TakeSorted();
   }
   values.reserve(values.size() + sorted.size());

@@ -21,7 +21,10 @@ ErrorCode LogOnToRead(DBOpenedDatabase& database, const DBTableRecord* only) {
   for (const auto& table : database.Connection().Tables()) {
     if ((only && table.get() != only) || !table->logOn || table->logOn->userId.empty()) continue;
     std::shared_ptr<DBSession> session;
-    if (auto e = DBReadyTableSession(database.Connection(), *table, session); QMIsUserCancelled(e)) return e;
+    const ErrorCode result = table->session == kNoSession
+                                 ? DBOpenTableSession(database.Connection(), *table, {.propagate = true})
+                                 : DBReadyTableSession(database.Connection(), *table, session);
+    if (QMIsUserCancelled(result)) return result;
   }
   return 0;
 }

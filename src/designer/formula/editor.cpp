@@ -1,8 +1,12 @@
 #include "designer/formula/editor.h"
 
+#include "database/access/opened_database.h"
+#include "database/definition/database_definition.h"
+#include "designer/common/log_on.h"
 #include "designer/formula/editor_expressions.h"
 #include "designer/formula/editor_formulas.h"
 #include "designer/formula/editor_frame.h"
+#include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
 
 namespace vr {
@@ -58,6 +62,10 @@ ErrorCode EditSelectionFormulaInEditor(CWnd* parent, RDReportDefinition&, RDForm
 
 bool EditSQLExpression(CWnd* parent, RDSQLExpressionFieldDefinition& expression, bool isNew,
                        QMErrorInfoPtr error) {
+  // The first table's server lists its functions and checks the text.
+  DBOpenedDatabase& database = expression.GetReportDefinition()->GetDatabaseDefinition().GetOpenedDatabase();
+  if (const auto& tables = database.Connection().Tables(); !tables.empty())
+    static_cast<void>(LogOnToRead(database, tables.front().get()));
   EditedSQLExpression subject(expression, isNew);
   return runEditor(subject, parent, {.syntaxes = FormulaEditorMode::OneLanguage, .error = std::move(error)});
 }

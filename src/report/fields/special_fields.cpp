@@ -310,8 +310,8 @@ ErrorCode RDSQLExpressionFieldDefinition::Check() {
   RDReportDefinition* report = GetReportDefinition();
   if (!manager || !report) return QMSetError(error::notSupported);
   valid_ = false;
-  auto refuse = [&](ErrorCode cause, uint32_t place = SQLExpressionErrorInfo::kNoPlace) {
-    std::string reason;
+  auto refuse = [&](ErrorCode cause, uint32_t place = SQLExpressionErrorInfo::kNoPlace,
+                    std::string reason = {}) {
     if (cause) static_cast<void>(QMMakeCurrentError(cause).GetDescribedMessage(reason));
     if (reason.ends_with('.')) reason.pop_back();
     return RaiseSQLExpressionError(error::sqlExpressionNotCompiled, serial_, place, place,
@@ -322,7 +322,7 @@ ErrorCode RDSQLExpressionFieldDefinition::Check() {
   const ErrorCode failure = report->GetSQLExpressionTextBuilder().Build(text_, built);
   if (built.isPostponed) return 0;
   if (failure) return refuse(failure);
-  if (!built.accepted) return refuse(0, built.understood);
+  if (!built.accepted) return refuse(0, built.understood, std::move(built.refusal));
   SetValueType(built.type);
   SetLength(built.length);
   std::vector<RDFieldDefinition*> fields;

@@ -27,7 +27,10 @@ ErrorCode SQLExpressionTextBuilder::Build(std::string_view text, SQLExpressionRe
 
   FieldType type = FieldType::Unknown;
   uint16_t length = 0;
-  if (database.CheckSQLExpression(text, type, length) && !IsMemoType(type) && type != FieldType::Blob)
+  QMClearError();
+  if (!database.CheckSQLExpression(text, type, length))
+    static_cast<void>(QMGetCurrentError().GetDescribedMessage(result.refusal));
+  else if (!IsMemoType(type) && type != FieldType::Blob)
     result = {true, type, length};
   return 0;
 }

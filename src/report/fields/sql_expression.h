@@ -23,6 +23,7 @@ struct SQLExpressionResult {
   std::vector<std::string> fieldNames;  // "table.field"; none when the server had to be asked
   bool isPostponed = false;             // Only the server can tell, and it was not to be asked.
   uint32_t understood = 0;              // Bytes; what follows is wrong, or known only to the server.
+  std::string refusal;                  // the server's reason, in its words
 };
 
 // Keeps nothing between two texts, so it always knows the tables as they are.

@@ -15,8 +15,8 @@ class RDOlapGridObject;
 // is as it was when the settings end.
 bool RunReportExpert(CWnd* parent, ExpertKind, ReportExpertInfo&);
 
-// Runs the expert again that has made the report, or that of the grid, and builds the report anew. Cancelling answers
-// error::userCancelled, and so does an OLAP grid that is to stay as it is.
+// Runs the expert again that has made the report, or that of the grid, and builds the report anew. Cancelling
+// answers error::userCancelled, and so does an OLAP grid that is to stay as it is.
 //
 // The report stays if nothing but its OLAP grid is to change. `change` is what the caller has to do then, by
 // one step that can be undone; otherwise it is null.

@@ -100,8 +100,8 @@ void runAgain(RDReportDocument& report, DialogScript script, ErrorCode expected 
               RDReportObject* grid = nullptr) {
   DialogScript::answer("will replace your existing report", IDYES);
   script.press(button).queue();
-  CHECK(report.SubmitCommand(std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>(),
-                                                                   grid)) == expected);
+  CHECK(report.SubmitCommand(
+            std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>(), grid)) == expected);
   CHECK(DialogScript::failures() == "");
 }
 DialogScript visitAllPages(const std::string& pictures) {
@@ -223,8 +223,8 @@ TEST_CASE("Each grid has an expert of its own, whichever has made the report") {
         .GetUseAliases();
   };
   runAgain(report.document(),
-           DialogScript(kExpert).press(kNext).step("page", onPage(rowsPage().check(kUseAliases, false))), 0, IDOK,
-           report.definition().GetOlapGrids().at(1));
+           DialogScript(kExpert).press(kNext).step("page", onPage(rowsPage().check(kUseAliases, false))), 0,
+           IDOK, report.definition().GetOlapGrids().at(1));
   CHECK(usesAliases(0));
   CHECK_FALSE(usesAliases(1));
 }
