@@ -3,9 +3,17 @@
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
 
 using namespace vr;
+
+static bool lacksValue(const client::Report& report) {
+  for (const client::ParameterFieldDefinition& parameter : report.ParameterFields())
+    if (!parameter.NumberOfCurrentValues() && !parameter.NumberOfCurrentRanges()) return true;
+  return false;
+}
 
 static bool canReadAgain(const client::Report& report) {
   for (const client::DatabaseTable& table : report.Database().Tables())
@@ -16,7 +24,8 @@ static bool canReadAgain(const client::Report& report) {
 bool wasCancelled(const client::Report& report, const client::Failure& failure) {
   constexpr HRESULT kCancelled = HRESULT(0x80043B05);
   if (failure.status != kCancelled) return false;
-  if (!report.HasSavedData() || canReadAgain(report)) report.DiscardSavedData();
+  // Where no value is missing, a search or a long way to a page was cancelled. Then the records stay.
+  if (!report.HasSavedData() || (lacksValue(report) && canReadAgain(report))) report.DiscardSavedData();
   return true;
 }
 

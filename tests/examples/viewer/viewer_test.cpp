@@ -26,6 +26,7 @@
 #include "support/orders_report.h"
 #include "support/sample_database.h"
 #include "support/sums_by_group.h"
+#include "viewer/cancelled.h"
 #include "viewer/viewer_frame.h"
 
 using namespace vr;
@@ -222,6 +223,14 @@ TEST_CASE("The keys scroll the page that was clicked") {
       .queue();
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("Who cancels a search keeps the report's records") {
+  constexpr HRESULT kCancelled = HRESULT(0x80043B05);
+  Orders orders;
+  orders.report.ReadRecords();
+  CHECK(wasCancelled(orders.report, client::Failure(kCancelled, "User cancelled.")));
+  CHECK(orders.report.HasSavedData());
 }
 
 TEST_CASE("A country opens in a tab of its own, with its rows and its total") {
