@@ -7,6 +7,7 @@
 #include "report/definition/report_alert.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_data_value.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/used_fields.h"
 #include "report/formats/value_formatting.h"

@@ -96,9 +96,9 @@ int closeShared(int descriptor) {
   static auto& waiting = *new std::vector<int>;  // Files are closed until the program has ended.
   {
     const std::lock_guard lock(mutex);
-    const auto unlocked = std::ranges::partition(waiting, hasOwnLocks);
-    std::ranges::for_each(unlocked, close);
-    waiting.erase(unlocked.begin(), unlocked.end());
+    const auto unlocked = std::partition(waiting.begin(), waiting.end(), hasOwnLocks);
+    std::for_each(unlocked, waiting.end(), close);
+    waiting.erase(unlocked, waiting.end());
     if (hasOwnLocks(descriptor)) {
       waiting.push_back(descriptor);
       return 0;
