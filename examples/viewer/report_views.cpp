@@ -86,7 +86,10 @@ std::optional<intptr_t> ReportViews::Answer(const Msg& m) {
     case update(kLast): commandUi(m).Enable(!pages_.GetPage().isLast); return 1;
     case update(kPrint):
     case update(kExport): commandUi(m).Enable(client::PageSource::CanPrint(tab().view)); return 1;
-    case update(kShowGroups): commandUi(m).SetCheck(frame_.IsBarVisible(groups_)); return 1;
+    case update(kShowGroups): commandUi(m).SetCheck(frame_.IsBarVisible(groups_)); [[fallthrough]];
+    case update(kZoomIn):
+    case update(kZoomOut):
+    case update(kFind): commandUi(m).Enable(true); return 1;  // They were off as long as there was no page.
     case update(kClose): commandUi(m).Enable(tabs_.size() > 1); return 1;
   }
   bool known = true;

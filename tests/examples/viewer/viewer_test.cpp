@@ -390,8 +390,11 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who has cancelled the log-on can try again") 
   DialogScript(kLogOnDialog).press(IDCANCEL).queue();
   DialogScript::answer("no password supplied", IDOK);
   DialogScript(ViewerFrame::kFrame)
+      .step("update the buttons", idle)
       .step("log on", logOn)
       .expect(shows("77"))
+      .step("update the buttons", idle)
+      .select(ViewerFrame::kTools, "Zoom in")
       .step("close", closeFrame)
       .queue();
   frame.DoModal();
