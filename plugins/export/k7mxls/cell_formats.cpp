@@ -39,7 +39,9 @@ std::string dateCode(const ExportDateFormat& date) {
   const std::string day = picked({"d", "dd"}, date.dayType.value);
   const std::array<std::string, 3> orders[] = {{year, month, day}, {day, month, year}, {month, day, year}};
   const std::string weekday = picked({"ddd", "dddd"}, date.leadingDayType.value);
-  return (weekday.empty() ? "" : weekday + literal(date.leadingDaySeparator.value)) +
+  // Without anything between them, "ddd" and "d" would be the whole name of the day.
+  const std::string separator = literal(date.leadingDaySeparator.value);
+  return (weekday.empty() ? "" : weekday + (separator.empty() ? "\"\"" : separator)) +
          joined(orders[std::clamp(date.order.value, 0, 2)], date.firstSeparator.value,
                 date.secondSeparator.value);
 }

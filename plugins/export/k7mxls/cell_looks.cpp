@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "model/enums.h"
 #include "plugins/export/common/failure.h"
 #include "plugins/export/common/plain_text.h"
 #include "plugins/export/k7mxls/cell_formats.h"
@@ -62,6 +63,14 @@ const ExportFontInfo* firstFontOfRecord(const ExportJobInfo& job, const ExportRe
   return nullptr;
 }
 
+// A group by days or longer periods has a name without a time.
+bool namesDays(const ExportFieldInfo& field, const ExportReportInfo& report) {
+  return std::ranges::any_of(report.areas, [&](const ExportAreaInfo* area) {
+    const ExportGroupInfo* group = area->group;
+    return group && group->number == field.groupNumber && group->condition <= vrGCAnnually;
+  });
+}
+
 bool changesFont(const ExportReportObjectInfo& object, const ExportFontInfo* font) {
   return object.format->changedByClient || (font && font->changes);
 }
@@ -78,7 +87,8 @@ bool hasChangingLook(const ExportReportObjectInfo& object) {
   return changesFont(object, font) || (field && field->format && hasFormulas(*field->format));
 }
 
-CellLook lookOf(const ExportJobInfo& job, const ExportReportObjectInfo& object) {
+CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
+                const ExportReportObjectInfo& object) {
   CellLook look;
   const ExportObjectFormat* format = nullptr;
   expectDone(job.GetObjectFormat(job.context, &object, &format));
@@ -100,7 +110,8 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportObjectInfo& object) 
     expectDone(job.GetFieldFormat(job.context, &object, 0, &set));
     const ExportValueType type = field->field ? field->field->valueType : ExportValueType::Text;
     if (isMoment(type))
-      look.numberFormat = momentFormatCode(*set, type);
+      look.numberFormat =
+          momentFormatCode(*set, namesDays(*field->field, report) ? ExportValueType::Date : type);
     else if (isNumber(type) && set->number)
       look.numberFormat = numberFormatCode(*set->number);
     look.wraps = object.format->canGrow.value != 0 && isText(type);

@@ -185,7 +185,7 @@ class SheetReport : public RecordJob {
 
   lxw_format* formatOf(Cell& cell, uint32_t background, bool touchesValue) {
     if (cell.format && cell.behind == background && cell.touchesValue == touchesValue) return cell.format;
-    CellLook look = lookOf(job(), *cell.object);
+    CellLook look = lookOf(job(), report(), *cell.object);
     if (look.background == kNoColour) look.background = background;
     // Columns have no room between them, and "12" and "5/1/2024" would read as one.
     cell.standsAtRight = standsAtRight(*cell.object, look.alignment);
@@ -333,7 +333,7 @@ class SheetReport : public RecordJob {
     }
   }
   lxw_format* formatInGrid(const ExportReportObjectInfo& object) const {
-    CellLook look = lookOf(job(), object);
+    CellLook look = lookOf(job(), report(), object);
     if (look.background == kNoColour) look.background = object.border->backColour;  // of its row or column
     return book().formatOf(look);
   }

@@ -1,6 +1,7 @@
 // Spreadsheets, as their files have them.
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "report/fields/special_fields.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
 #include "report/text/text_object.h"
@@ -17,6 +18,28 @@ TEST_CASE("Values are typed cells, and a text is never a formula") {
         "A2 2|B2 '=1+1|C2 -0.07000000000000001|D2 36495|E2 36495.99998842592|F2 '&lt;&amp;{\\|"
         "A3 3|B3 'Ωmega Łódź|C3 1234567.891|"
         "A4 4|B4 'O'Hara; tab\there|D4 46081|E4 46081|F4 'plain|");
+}
+
+TEST_CASE("Dates have the parts that pages show") {
+  SalesReport report;
+  auto& day = static_cast<RDFieldObject&>(*report.details().GetObjects()[3]);
+  RDFieldFormat format = *day.GetFieldFormat();
+  format.common.edit().useSystemDefaults = false;
+  format.date.edit() = {.windowsDefaultType = vrNotUsingWindowsDefaults,
+                        .order = vrDayMonthYear,
+                        .dayOfWeekType = vrShortLeadingDay};
+  must(day.SetFieldFormat(format));
+  LibraryExport sheet("k7mxls");
+  CHECK(countOf(partOf(sheet.run(report.document(), 7), "styles"),
+                "\"ddd&quot;&quot;dd&quot;-&quot;mm&quot;-&quot;yy\"") == 1);
+
+  // The group of a day has no time.
+  RDGroupNameFieldDefinition* name = nullptr;
+  must(report.fields().GetGroupNameField(GroupOwner::Report, 0, name));
+  report.show(*report.addGroup(report.field("Sales.Stamp")).GetHeaderArea().GetSections()[0], *name);
+  report.details().GetDesignOptions().edit().suppress = true;
+  CHECK(countOf(partOf(sheet.run(report.document(), 7), "styles"), "\"m&quot;/&quot;d&quot;/&quot;yyyy\"") ==
+        1);
 }
 
 TEST_CASE("Sums are worksheet functions where these give the same") {
