@@ -1,12 +1,19 @@
 #include "plugins/export/common/record_job.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace vr {
 namespace {
 
 // In area records, the report's footer has this number.
 constexpr ExportAreaKind kReportFooter = ExportAreaKind::SubreportFooter;
+
+bool mayBeMarkedUp(const ExportReportObjectInfo& object) {
+  if (object.kind != ExportObjectKind::Field) return false;
+  const ExportFieldFormatSet* format = static_cast<const ExportFieldObject&>(*object.details).format;
+  return format && format->string && (format->string->textFormat.value || format->string->textFormat.formula);
+}
 
 }  // namespace
 
@@ -68,6 +75,18 @@ bool showsObject(const ExportJobInfo& job, const ExportReportObjectInfo& object)
   const ExportObjectFormat* format = nullptr;
   expectDone(job.GetObjectFormat(job.context, &object, &format));
   return format->shown.value != 0;
+}
+
+const ExportValue& RecordJob::valueOf(const ExportReportObjectInfo& object) {
+  const ExportValue* value = nullptr;
+  expectDone(job().GetValue(job().context, &object, &value, nullptr));
+  if (!isText(value->type) || value->isNull || !mayBeMarkedUp(object)) return *value;
+  const ExportValueFormat* shown = nullptr;
+  expectDone(job().FormatValue(job().context, &object, nullptr, 0, value, &shown));
+  withoutMarks_ = *value;
+  withoutMarks_.text = shown->text ? shown->text : "";
+  withoutMarks_.length = uint32_t(std::strlen(withoutMarks_.text));
+  return withoutMarks_;
 }
 
 void RecordJob::exportSubreport(const ExportReportObjectInfo& object, RecordJob& part) const {

@@ -29,6 +29,9 @@ class RecordJob : public FormatJob {
 
   const ExportReportInfo& report() const { return report_; }
   bool shows(const ExportReportObjectInfo& object) const { return showsObject(job(), object); }
+  // Of a field or a text, for the current record. RTF and HTML come without their marks, as pages show them.
+  // It holds until the next call.
+  const ExportValue& valueOf(const ExportReportObjectInfo&);
   // The part gets the records of the subreport for the current one.
   void exportSubreport(const ExportReportObjectInfo&, RecordJob& part) const;
 
@@ -40,6 +43,7 @@ class RecordJob : public FormatJob {
   const ExportReportInfo& report_;
   uint32_t openGroups_ = 0;
   bool isBegun_ = false, isEnded_ = false;
+  ExportValue withoutMarks_{};
 };
 
 inline bool isVisible(const ExportSectionFormat& format) {

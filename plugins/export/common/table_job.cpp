@@ -105,9 +105,7 @@ void TableJob::showSection(const ExportAreaInfo&, const ExportSectionInfo& secti
   addNullsUpTo(part->first);
   for (; written_ < part->end; ++written_) {
     const TableColumn& column = columns_[written_];
-    const ExportValue* value = &kNull;
-    if (shows(*column.object)) expectDone(job().GetValue(job().context, column.object, &value, nullptr));
-    addValue(column, *value);
+    addValue(column, shows(*column.object) ? valueOf(*column.object) : kNull);
   }
 }
 

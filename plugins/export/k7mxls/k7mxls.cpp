@@ -205,7 +205,7 @@ class SheetReport : public RecordJob {
     using enum ExportObjectKind;
     switch (cell.object->kind) {
       case Field: return writeField(area, cell, format);
-      case Text: return writeText(cell, valueOf(cell), format);
+      case Text: return writeText(cell, valueOf(*cell.object), format);
       case Subreport: {
         const char* name = nullptr;
         expectDone(job().GetSubreportName(job().context, cell.object, &name));
@@ -215,35 +215,16 @@ class SheetReport : public RecordJob {
     }
   }
 
-  const ExportValue& valueOf(const Cell& cell) const {
-    const ExportValue* value = nullptr;
-    expectDone(job().GetValue(job().context, cell.object, &value, nullptr));
-    return *value;
-  }
-
   void writeField(const ExportAreaInfo& area, Cell& cell, lxw_format* format) {
     const auto& object = static_cast<const ExportFieldObject&>(*cell.object->details);
-    const ExportValue& value = valueOf(cell);
+    const ExportValue& value = valueOf(*cell.object);
     if (object.field && area.kind == ExportAreaKind::Details)
       sheet_->columnOfField.try_emplace(object.field, cell.column);
     if (!value.isNull && repeats(cell, object, value)) return book().blank(cell.column, format);
     if (isNumber(value.type) && !value.isNull)
       if (const auto formula = formulaFor(area, cell, object.field, value.number))
         return book().formula(cell.column, *formula, value.number, format);
-    if (isText(value.type) && !value.isNull && mayBeMarkedUp(object))
-      return writeText(cell, shownTextOf(cell, value), format);
     writeValue(cell, value, format);
-  }
-
-  // As RTF or HTML, whose marks no page shows.
-  static bool mayBeMarkedUp(const ExportFieldObject& object) {
-    const ExportStringFormat* format = object.format ? object.format->string : nullptr;
-    return format && (format->textFormat.value || format->textFormat.formula);
-  }
-  std::string_view shownTextOf(const Cell& cell, const ExportValue& value) const {
-    const ExportValueFormat* shown = nullptr;
-    expectDone(job().FormatValue(job().context, cell.object, nullptr, 0, &value, &shown));
-    return shown->text ? shown->text : "";
   }
 
   void writeValue(const Cell& cell, const ExportValue& value, lxw_format* format) {

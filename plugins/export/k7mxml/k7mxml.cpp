@@ -113,7 +113,7 @@ class XmlReport : public RecordJob {
       case Field:
       case Text:
         beginElement(object.xmlName);
-        if (!isSuppressed(object.xmlName)) xml().text(valueOf(object));
+        if (!isSuppressed(object.xmlName)) xml().text(textOf(object));
         return endElement(object.xmlName);
       case Subreport: return writeSubreport(object);
       case Grid: return writeGrid(object);
@@ -163,11 +163,9 @@ class XmlReport : public RecordJob {
     endElement(object.xmlName);
   }
 
-  std::string valueOf(const ExportReportObjectInfo& object) {
-    const ExportValue* value = nullptr;
-    expectDone(job().GetValue(job().context, &object, &value, nullptr));
+  std::string textOf(const ExportReportObjectInfo& object) {
     std::string text;
-    appendPlain(text, *value, 'T');
+    appendPlain(text, valueOf(object), 'T');
     return text;
   }
 
@@ -186,7 +184,7 @@ class XmlReport : public RecordJob {
     for (uint32_t i = 0; i < name.count; ++i) {
       const ExportXmlPart& part = name.attributes[i];
       if (!allowed.attributes[i].empty())
-        xml().attribute(allowed.attributes[i], part.source  ? valueOf(*part.source)
+        xml().attribute(allowed.attributes[i], part.source  ? textOf(*part.source)
                                                : part.value ? part.value
                                                             : "");
     }

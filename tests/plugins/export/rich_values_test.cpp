@@ -7,7 +7,7 @@
 
 using namespace vr;
 
-TEST_CASE("A value of HTML looks as on the page, and a sheet has its text") {
+TEST_CASE("A value of HTML looks as on the page, and tables and XML have its text") {
   KeptReport report(1);
   RDSection& details = report.details();
   report.show(details, report.addFormula("Html", "'<b>Heavy</b> &amp; <i>slanted</i>'"));
@@ -27,4 +27,8 @@ TEST_CASE("A value of HTML looks as on the page, and a sheet has its text") {
   CHECK(countOf(rtf, "\\b Heavy}") == 1);
   CHECK(countOf(rtf, "\\i slanted}") == 1);
   CHECK(countOf(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)), "'Heavy &amp; slanted|") == 1);
+  ExportDataOptions plain;
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) == "s,2,Heavy & slanted\r\n");
+  ExportXmlOptions named;
+  CHECK(countOf(LibraryExport("k7mxml").run(report.document(), 0, &named), ">Heavy &amp; slanted<") == 1);
 }
