@@ -68,6 +68,11 @@ RDGuideline* firstRowWithTotal(const RDSection& section) {
   return nullptr;
 }
 
+int32_t firstLineOf(const RDReportObject& text) {
+  const LogicalFont* font = text.GetFont();
+  return font ? std::min(text.GetHeight(), font->GetMetrics().height) : text.GetHeight();
+}
+
 int64_t countTexts(const RDGuideline& row) {
   return std::ranges::count_if(row.GetObjects(), &RDReportObject::IsTextObject);
 }
@@ -469,11 +474,21 @@ class StyledReport {
                                  .pageFooterAlignment = 3,
                                  .columnPlacement = report_.GetParentDefinition() ? 1 : 0};
     static_cast<void>(report_.ArrangeObjects(columns));
-    // In a narrow column the label takes several lines, and the rule belongs below the last.
+    // In a narrow column a text takes several lines, and the rule belongs below the last.
     if (totalLabel_) totalLabel_->SetHeight(totalLabel_->MeasureText());
+    if (const RDAreaPair* page = report_.GetPageAreaPair())
+      if (const RDSection* header = page->GetHeaderArea().GetLastSection()) fitHeadings(*header);
     drawRules();
     static_cast<void>(report_.AutoArrange(columns));
     FitReportAreas(report_);
+  }
+
+  static void fitHeadings(const RDSection& section) {
+    const RDGuideline* row = rowOfHeadings(section);
+    if (!row) return;
+    for (RDReportObject* object : row->GetObjects())
+      if (auto* text = dynamic_cast<RDTextObject*>(object); text && (*text->GetObjectFormat())->canGrow)
+        text->SetHeight(text->MeasureText());
   }
 
   void drawRules() {
@@ -507,7 +522,7 @@ class StyledReport {
     if (!row) return;
     int32_t tallest = 0;
     for (auto& object : section.GetObjects())
-      if (object->IsTextObject()) tallest = std::max(tallest, object->GetHeight());
+      if (object->IsTextObject()) tallest = std::max(tallest, firstLineOf(*object));
     drawRule(section, std::max(row->GetPosition() - row->GetOffsetFrom() / 2 - tallest, 0), kThickRule,
              style_.thickRule, Towards::Top);
     drawRule(section, bottomOf(*row), kThinRule, style_.headingRule);

@@ -1,7 +1,9 @@
 // A report of fields in groups, with totals.
 #include "charts/chart/chart_object.h"
 #include "designer/experts/build/expert_report.h"
+#include "framework/draw/logical_font.h"
 #include "report/bands/areas.h"
+#include "report/text/text_object.h"
 
 using namespace vr;
 
@@ -103,4 +105,21 @@ TEST_CASE("Totals stand below their columns, also where the label or the group's
       CHECK(total->GetPosition().x ==
             report.definition().GetDetailArea()->FindFieldObject(field)->GetPosition().x);
     }
+}
+
+TEST_CASE("The rule below the headings stands below all lines of them") {
+  constexpr char kLong[] = "Pieces that each customer has ordered at once on one day";
+  ExpertReport report(ExpertKind::Standard);
+  report.field("Orders.Quantity").SetColumnHeading(kLong);
+  report.choose({"Orders.Id", "Orders.Customer", "Orders.Day", "Orders.Product", "Orders.Quantity",
+                 "Orders.Price", "Customers.Id", "Customers.Name", "Customers.Country"});
+  report.settings().styleIndex = vrRFLeadingBreakStyle;
+  report.build();
+  const RDSection& header = report.section(AreaKind::Page);
+  RDTextObject& heading = *header.FindTextObjectByText(kLong);
+  REQUIRE(heading.MeasureText() > 2 * heading.GetFont()->GetMetrics().height);
+  int32_t lowestRule = 0;
+  for (auto& object : header.GetObjects())
+    if (object->IsDrawingObject()) lowestRule = std::max(lowestRule, object->GetPosition().y);
+  CHECK(lowestRule >= heading.GetPosition().y + heading.MeasureText());
 }
