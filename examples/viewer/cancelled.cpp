@@ -3,6 +3,7 @@
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/FieldDefinition.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
@@ -11,7 +12,9 @@ using namespace vr;
 
 static bool lacksValue(const client::Report& report) {
   for (const client::ParameterFieldDefinition& parameter : report.ParameterFields())
-    if (!parameter.NumberOfCurrentValues() && !parameter.NumberOfCurrentRanges()) return true;
+    if (parameter.as<client::FieldDefinition>().UseCount() && !parameter.NumberOfCurrentValues() &&
+        !parameter.NumberOfCurrentRanges())
+      return true;
   return false;
 }
 

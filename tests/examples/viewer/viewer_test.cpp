@@ -228,6 +228,7 @@ TEST_CASE("The keys scroll the page that was clicked") {
 TEST_CASE("Who cancels a search keeps the report's records") {
   constexpr HRESULT kCancelled = HRESULT(0x80043B05);
   Orders orders;
+  orders.report.ParameterFields().Add("Unused", vrStringField);  // Nobody is asked for its value.
   orders.report.ReadRecords();
   CHECK(wasCancelled(orders.report, client::Failure(kCancelled, "User cancelled.")));
   CHECK(orders.report.HasSavedData());
