@@ -163,8 +163,11 @@ void Workbook::picture(uint16_t column, const ExportPicture& picture) {
   lxw_image_options options{};
   options.x_scale = double(picture.width) / kTwipsPerPixel / bitmap->width();
   options.y_scale = double(picture.height) / kTwipsPerPixel / bitmap->height();
-  check(worksheet_insert_image_buffer_opt(
-      current_, row_, column, reinterpret_cast<const unsigned char*>(png.data()), png.size(), &options));
+  const lxw_error error = worksheet_insert_image_buffer_opt(
+      current_, row_, column, reinterpret_cast<const unsigned char*>(png.data()), png.size(), &options);
+  // The library measures it in a temporary file.
+  if (error == LXW_ERROR_IMAGE_DIMENSIONS) throw ExportFailure(kExportDiskFull);
+  check(error);
 }
 
 lxw_format* Workbook::formatOf(const CellLook& look) {

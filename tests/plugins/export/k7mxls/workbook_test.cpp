@@ -3,7 +3,9 @@
 #include <sys/resource.h>
 
 #include <csignal>
+#include <functional>
 
+#include "platform/draw/bitmap.h"
 #include "plugins/export/common/failure.h"
 #include "support/folder.h"
 #include "support/test_pch.h"
@@ -27,27 +29,44 @@ TEST_CASE("What no longer fits on a sheet goes on in the next") {
               .find(cell) != std::string::npos);
 }
 
-TEST_CASE("A full disk fails a sheet, although the finished file would fit") {
+// The answer of a book whose files can have so many bytes.
+static int answerOnFullDisk(rlim_t bytes, const std::function<void(Workbook&)>& write) {
   const TestFolder folder;
   rlimit usual;
   getrlimit(RLIMIT_FSIZE, &usual);
-  const rlimit small{2'000'000, usual.rlim_max};
+  const rlimit small{bytes, usual.rlim_max};
   signal(SIGXFSZ, SIG_IGN);
+  int code = kExportDone;
+  setrlimit(RLIMIT_FSIZE, &small);
+  try {
+    Workbook book(folder / "full.xlsx", folder.path);
+    write(book);
+    book.finish();
+  } catch (const ExportFailure& failure) {
+    code = failure.code;
+  }
+  setrlimit(RLIMIT_FSIZE, &usual);
+  return code;
+}
+
+TEST_CASE("A full disk fails a sheet, although the finished file would fit") {
   for (const int rows : {30'000, 50'000}) {  // They fit once, or not at all.
     CAPTURE(rows);
-    int code = kExportDone;
-    setrlimit(RLIMIT_FSIZE, &small);
-    try {
-      Workbook book(folder / "full.xlsx", folder.path);
-      for (int i = 0; i < rows; ++i) {
-        book.beginRow();
-        book.number(0, 1, nullptr);
-      }
-      book.finish();
-    } catch (const ExportFailure& failure) {
-      code = failure.code;
-    }
-    setrlimit(RLIMIT_FSIZE, &usual);
-    CHECK(code == kExportDiskFull);
+    CHECK(answerOnFullDisk(2'000'000, [&](Workbook& book) {
+            for (int i = 0; i < rows; ++i) {
+              book.beginRow();
+              book.number(0, 1, nullptr);
+            }
+          }) == kExportDiskFull);
   }
+  const std::string bytes = writePng(Bitmap(20, 20));
+  const ExportPicture picture{.kind = ExportPictureKind::Encoded,
+                              .bytes = bytes.data(),
+                              .length = uint32_t(bytes.size()),
+                              .width = 300,
+                              .height = 300};
+  CHECK(answerOnFullDisk(4, [&](Workbook& book) {
+          book.beginRow();
+          book.picture(0, picture);
+        }) == kExportDiskFull);
 }
