@@ -47,6 +47,15 @@ ErrorCode moveBelowObjects(ExpertBuild& build, const RDSubreportObject& object, 
       GuidedMoveRequest{section, {object.GetPosition().x, topBelowObjects(section, &object)}}));
 }
 
+// A subreport may take several pages. The totals above it do not wait for the next one with it.
+void letBreakAcrossPages(RDSubreportObject& object) {
+  RDSection& section = *object.GetSection();
+  RDSectionOptions options;
+  options.Assign(section.GetSectionOptions());
+  options.edit().keepTogether = false;
+  section.SetSectionOptions(options);
+}
+
 // The one that was chosen, if it stands in the report already.
 RDSubreportObject* findPlaced(const ExpertBuild& build) {
   const RDReportDocument* chosen =
@@ -75,6 +84,7 @@ ErrorCode BuildSubreport(ExpertBuild& build) {
                       : findSection(build.report, area.value_or(RDAreaIdentifier{{AreaKind::Report}, false}));
   if (!section) return QMSetError(error::notSupported);
 
+  const bool isNew = !object;
   if (object) {
     object->SetOnDemand(choice.onDemand);
     if (object->GetSection()->GetArea() != section->GetArea())
@@ -87,6 +97,7 @@ ErrorCode BuildSubreport(ExpertBuild& build) {
   }
   object = build.report.FindSubreportObjectForDocument(subreport);
   if (!object) return QMSetError(error::notSupported);
+  if (isNew) letBreakAcrossPages(*object);
   std::unique_ptr<QMCommand> links = choice.TakeLinksCommand(*object);
   return links ? ReportExpertInfo::RunCommand(std::move(links)) : ErrorCode(0);
 }

@@ -1,5 +1,6 @@
 // A report that contains a subreport, which an expert has made too.
 #include "designer/experts/build/expert_report.h"
+#include "output/print/pdf_pages.h"
 #include "report/bands/areas.h"
 #include "report/commands/objects/guided_move.h"
 #include "report/fields/field_manager.h"
@@ -146,4 +147,24 @@ TEST_CASE("Another subreport for the one in the page's header stands in the repo
   report.build();
   REQUIRE(placed.size() == 2);
   CHECK(placed[1]->GetSection()->GetAbbreviation() == "RF");
+}
+
+TEST_CASE("The totals above a long subreport stand below the last record") {
+  ExpertReport report(ExpertKind::ContainSubreport, 2400);
+  report.choose({"Customers.Id"});
+  report.addGroup("Customers.Country", {{"Customers.Id"}});
+  RDReportDocument& made = makeSubreport(report);
+  ReportExpertInfo customers(&made);
+  RDFieldDefinition* name = nullptr;
+  must(made.GetReportDefinition()->GetFieldManager().FindFieldByName("Customers.Name", name));
+  customers.AddField(*name);
+  must(BuildExpertReport(made, customers));
+  takeSubreport(report, made);
+  report.build();
+  report.print();
+  const auto pages = linesOfPdf(report.folder / "printed.pdf");
+  CHECK(std::ranges::any_of(pages, [](const std::vector<std::string>& page) {
+    const auto total = std::ranges::find(page, "3,321.00 Grand Total:");
+    return total != page.end() && total[-1] == "230.00 Sverige";
+  }));
 }
