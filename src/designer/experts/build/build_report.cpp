@@ -72,7 +72,9 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   const auto applyStyle = [&] {
     if (!build.keepsStyle || Arrangement(report) != before) ApplyReportFormatStyle(report);
   };
-  report.settings.dataKind = int32_t(settings.expertKind);
+  // A grid that there was has an expert of its own, whichever has made the report.
+  const bool isForEarlierGrid = isForOlap && settings.olapGrid && settings.olapGrid->gridObject;
+  if (!isForEarlierGrid) report.settings.dataKind = int32_t(settings.expertKind);
   report.settings.formatStyle = settings.styleIndex;
 
   ExpertSteps steps(build);

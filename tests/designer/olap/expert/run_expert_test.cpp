@@ -229,6 +229,15 @@ TEST_CASE("Each grid has an expert of its own, whichever has made the report") {
   CHECK_FALSE(usesAliases(1));
 }
 
+TEST_CASE("A chart of a grid leaves the report to the expert that has made it") {
+  GridReport report;
+  const int32_t madeBy = report.definition().settings.dataKind = int32_t(ExpertKind::CrossTab);
+  runAgain(report.document(), DialogScript(kExpert).select(kTabs, Chart).step("chart", chartData()), 0, IDOK,
+           &report.grid());
+  CHECK(report.definition().CollectObjectKinds().charts);
+  CHECK(report.definition().settings.dataKind == madeBy);
+}
+
 TEST_CASE("A chart of a group's totals stays when the expert is run again") {
   GridReport report;
   RDReportDefinition& definition = report.definition();
