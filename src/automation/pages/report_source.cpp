@@ -2,8 +2,13 @@
 
 #include "automation/report/job.h"
 #include "model/IVantrelViewerSink.h"
+#include "olap/cubes/cube_info.h"
+#include "olap/grid/olap_grid_definition.h"
+#include "olap/grid/olap_grid_object.h"
 #include "platform/window/wait_cursor.h"
+#include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/document/report_tree.h"
 
 namespace vr {
 
@@ -122,8 +127,21 @@ Status ReportSource::DrillGraph(int32_t sink, Text view, Text subreport, Text se
 
 // ---- The report itself
 
+// Logs on to the servers of grids before their values go, so that who gives up keeps them.
+static ErrorCode openCubes(RDReportDocument& report) {
+  return forEachReport(report, [](RDReportDocument& each) -> ErrorCode {
+    for (RDReportObject* object : each.GetReportDefinition()->GetOlapGrids()) {
+      ComPtr<IOlapCube> cube;
+      if (auto e = static_cast<RDOlapGridObject&>(*object).GetDefinition().GetCubeInfo()->FindCube(cube))
+        return e;
+    }
+    return 0;
+  });
+}
+
 Status ReportSource::Refresh(int32_t sink, const PromptingInfo& prompting) {
   return run(sink, {}, Kind::Position, [&](PrintExportJob& job, Variant& firstPage) {
+    if (auto e = openCubes(*document())) return ErrorCodeToHResult(IVantrelReportSourceEx::iid, e);
     firstPage = Variant(int32_t(1));
     job.DiscardSavedData();
     prompting.Apply(*document());  // not before: the parameters' values go with the records

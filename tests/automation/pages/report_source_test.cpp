@@ -1,4 +1,6 @@
 // How a viewer shows a report: requests, and what its sink is told.
+#include <filesystem>
+
 #include "automation/pages/view_text.h"
 #include "client/ParameterValue.h"
 #include "client/ParameterValueInfo.h"
@@ -11,12 +13,17 @@
 #include "model/IVantrelViewerOutput.h"
 #include "model/IVantrelViewerSink.h"
 #include "model/IVantrelViewerWindowOutput.h"
+#include "olap/cubes/cube_info.h"
+#include "olap/grid/olap_grid_definition.h"
+#include "olap/grid/olap_grid_object.h"
 #include "output/export/translator.h"
 #include "output/formatting/subreport/customers.h"
 #include "output/print/viewed.h"
 #include "platform/com/connection.h"
 #include "platform/com/object.h"
+#include "platform/window/script.h"
 #include "support/handles.h"
+#include "support/olap_grid.h"
 
 using namespace vr;
 
@@ -218,4 +225,31 @@ TEST_CASE("A viewer shares the report's settings, and shows its title") {
   Bstr title;
   CHECK(book.source.as<IVantrelReportTitle>()->GetTitle(title.out()) == S_OK);
   CHECK(title.text() == "Orders of 2001");
+}
+
+TEST_CASE("Who cancels the log-on to a cube keeps what its grid shows") {
+  constexpr uint16_t kLogOnDialog = 50304;
+  const Star star;
+  Shown<Book> book;
+  RDSection& header = *book.report.definition().GetSection(AreaKind::Report, 0);
+  RDOlapGridObject& grid =
+      addOlapGrid(header, star, {.rows = {{"Region", 1, 1}}, .columns = {{"Date", 1, 1}}});
+  const auto firstPage = [&] {
+    CHECK(book.source->GetPage(int32_t(book.cookie), nullptr, nullptr, nullptr, kNone, 1, kNone) == S_OK);
+    return book.sink.take();
+  };
+  const std::string shown = firstPage();
+  CHECK(shown.find("Region") != std::string::npos);
+
+  // As a report that was opened with its data, when the server wants a password.
+  RDOlapCubeInfo& cube = *grid.GetDefinition().GetCubeInfo();
+  const OlapCubeTexts texts = cube.GetTexts();
+  cube.Clear();
+  cube.SetTexts(texts);
+  std::filesystem::remove(star.folder / "shop.db");
+  DialogScript(kLogOnDialog).press(IDCANCEL).queue();
+  CHECK(book.source->Refresh(int32_t(book.cookie), kNone) == S_OK);
+  CHECK(book.sink.take().starts_with("started, 4: "));
+  CHECK(firstPage() == shown);
+  CHECK(DialogScript::failures() == "");
 }
