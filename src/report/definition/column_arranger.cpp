@@ -178,7 +178,7 @@ void ColumnArranger::assignToColumns() {
     if (item.row == densest_) columns_.push_back({item.centre(), item.width});
 
   for (Item& item : items_) item.keepsColumn = isBelowItsField(item);
-  std::ranges::stable_partition(items_, &Item::keepsColumn);
+  std::ranges::stable_sort(items_, std::ranges::greater(), &Item::keepsColumn);
   for (Item& item : items_) {
     // A long text belongs where it begins.
     item.spans = item.row && item.row != densest_ && beginsAtTheLeft(*item.object) &&
