@@ -40,15 +40,15 @@ class Field : public QDateTimeEdit {
   QLineEdit* line() const { return lineEdit(); }
 
  protected:
-  // After "12" the day follows by itself. The "/" that people type all the same must not lead to the year.
+  // After "12" the day follows by itself. The "/" that people type all the same must not lead to the year,
+  // nor the blank of "5. 12. 2025".
   void keyPressEvent(QKeyEvent* event) override {
     const QString text = event->text();
-    if (text.isEmpty()) return QDateTimeEdit::keyPressEvent(event);  // Shift, for one
-    const bool isSeparator = text[0].isPrint() && !text[0].isLetterOrNumber();
-    if (std::exchange(hasMovedOn_, false) && isSeparator) return;
+    const bool isSeparator = !text.isEmpty() && text[0].isPrint() && !text[0].isLetterOrNumber();
+    if (hasMovedOn_ && isSeparator) return;
     const Section before = currentSection();
     QDateTimeEdit::keyPressEvent(event);
-    hasMovedOn_ = text[0].isDigit() && currentSection() != before;
+    if (!text.isEmpty()) hasMovedOn_ = currentSection() != before;  // Shift has no text, for one.
   }
 
  private:

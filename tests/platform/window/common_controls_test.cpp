@@ -155,15 +155,18 @@ TEST_CASE("a tab shows the & of its text") {
 
 TEST_CASE("a date is typed with its separators, also where a part is full before them") {
   useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 2 \"Close\"\n");
-  for (const auto& [typed, day] : {std::pair<std::string, std::string>{"12/1/2025", "2025-12-01"},
-                                   {"2/28/2025", "2025-02-28"},
-                                   {"1/31/2026", "2026-01-31"}}) {
-    CAPTURE(typed);
+  const struct {
+    const char *format, *typed, *day;
+  } cases[] = {{"M/d/yyyy", "12/1/2025", "2025-12-01"},     {"M/d/yyyy", "2/28/2025", "2025-02-28"},
+               {"M/d/yyyy", "1/31/2026", "2026-01-31"},     {"d. M. yyyy", "2. 8. 2025", "2025-08-02"},
+               {"d. M. yyyy", "12. 5. 2025", "2025-05-12"}, {"dd-MMM-yyyy", "01-Mar-2025", "2025-03-01"}};
+  for (const auto& [format, typed, day] : cases) {
+    CAPTURE(std::string(typed));
     CDialog dialog(100);
     DialogScript(100)
         .step("format",
-              [](CDialog& d) {
-                d.item<CDateTimeCtrl>(101)->SetFormat("M/d/yyyy");
+              [picture = format](CDialog& d) {
+                d.item<CDateTimeCtrl>(101)->SetFormat(picture);
                 return true;
               })
         .keys(typed)
