@@ -20,7 +20,8 @@ constexpr double kTwipsPerCharacter = 105;  // of a column's width
 constexpr int32_t kUsualHeight = 300;       // twips, of a row
 constexpr double kSecondsPerDay = 86'400;
 
-// Days since the last one of 1899. Before March 1900 a spreadsheet counts wrongly; then there is no answer.
+// Days since the last one of 1899. Before March 1900 a spreadsheet counts wrongly: such dates have no
+// answer, and become the text that a page shows.
 std::optional<double> serialOf(const ExportValue& value) {
   const double time = value.seconds / kSecondsPerDay;
   if (value.type == ExportValueType::Time) return time;
@@ -236,9 +237,9 @@ class SheetReport : public RecordJob {
     }
     if (isMoment(value.type)) {
       if (const auto serial = serialOf(value)) return writeNumber(cell, *serial, format);
-      std::string text;
-      appendPlain(text, value);
-      return writeText(cell, text, format);
+      const ExportValueFormat* shown = nullptr;
+      expectDone(job().FormatValue(job().context, cell.object, nullptr, 0, &value, &shown));
+      return writeText(cell, std::string_view(shown->text ? shown->text : ""), format);
     }
     writeNumber(cell, value.number, format);
   }

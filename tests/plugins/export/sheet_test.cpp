@@ -22,6 +22,8 @@ TEST_CASE("Values are typed cells, and a text is never a formula") {
 
 TEST_CASE("Dates have the parts that pages show") {
   SalesReport report;
+  // No sheet can count the days before March 1900.
+  report.sales.execute("UPDATE Sales SET Day = '1900-01-01' WHERE Id = 1");
   auto& day = static_cast<RDFieldObject&>(*report.details().GetObjects()[3]);
   RDFieldFormat format = *day.GetFieldFormat();
   format.common.edit().useSystemDefaults = false;
@@ -30,8 +32,9 @@ TEST_CASE("Dates have the parts that pages show") {
                         .dayOfWeekType = vrShortLeadingDay};
   must(day.SetFieldFormat(format));
   LibraryExport sheet("k7mxls");
-  CHECK(countOf(partOf(sheet.run(report.document(), 7), "styles"),
-                "\"ddd&quot;&quot;dd&quot;-&quot;mm&quot;-&quot;yy\"") == 1);
+  const std::string file = sheet.run(report.document(), 7);
+  CHECK(countOf(cellsOf(file), "|D1 'Mon01-01-00|") == 1);
+  CHECK(countOf(partOf(file, "styles"), "\"ddd&quot;&quot;dd&quot;-&quot;mm&quot;-&quot;yy\"") == 1);
 
   // The group of a day has no time.
   RDGroupNameFieldDefinition* name = nullptr;
