@@ -142,13 +142,23 @@ int32_t heightWithoutObjects(const RDSection& section, int32_t y, Towards direct
   return y;
 }
 
+// Texts of a record or a group may take more lines than in the design. A rule below them then moves down.
+bool followsTexts(const RDSection& section, int32_t y) {
+  const AreaKind kind = section.GetAreaKind();
+  const auto isAbove = [&](auto& object) {
+    return object->IsDrawingObject() || object->GetContentRect().bottom <= y;
+  };
+  return y > 0 && (kind == AreaKind::Detail || kind == AreaKind::Group) &&
+         std::ranges::all_of(section.GetObjects(), isAbove);
+}
+
 void drawRule(RDSection& section, int32_t y, int32_t thickness, Color colour,
               Towards direction = Towards::Bottom) {
   y = std::max(heightWithoutObjects(section, y, direction), 0);
   RDReportDefinition& report = *section.GetReportDefinition();
   report.SetSectionHeight(section, std::max(section.GetHeight(), y));
   auto line = std::make_unique<RDLineObject>(
-      DrawingSpan{&section, {0, y}, &section, {section.GetWidth(), y}},
+      DrawingSpan{&section, {0, y}, &section, {section.GetWidth(), y}, followsTexts(section, y)},
       DrawingPen{.style = vrLSSingleLine, .thickness = thickness, .colour = colour});
   const Rect rect = line->GetContentRect();
   report.InsertObject(std::move(line), section, rect);

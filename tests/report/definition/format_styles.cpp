@@ -330,6 +330,20 @@ TEST_CASE("Beside tall pictures, one rule stands above the headings and one belo
   }
 }
 
+TEST_CASE("The rule below a record of a table moves down when a text takes more lines") {
+  for (const int32_t style : {vrRFTableStyle, vrRFDropTableStyle}) {
+    CAPTURE(style);
+    StyledTotals report;
+    apply(report.definition(), style);
+    std::vector<RDDrawingObject*> rules;
+    report.definition().CollectLines(rules);
+    std::erase_if(rules, [&](auto* rule) { return rule->GetSection() != &report.details(); });
+    REQUIRE(!rules.empty());
+    for (const RDDrawingObject* rule : rules)
+      CHECK(rule->extendToBottomOfSection == (rule->GetPosition().y > 0));
+  }
+}
+
 TEST_CASE("The lines of a report go with a new style, those of labels stay") {
   for (const ReportKind kind : {ReportKind::Columnar, ReportKind::Labels}) {
     StyledTotals report;
