@@ -29,7 +29,7 @@ DrawingFormat GetChangedFormat(const RDDrawingObject& object, const DrawingForma
     if (isChosen || changed != old) target = changed;
   };
   take(before.lineStyle, now.lineStyle, format.lineStyle, now.chosen.lineStyle);
-  if (!IsBrokenLine(format.lineStyle) || now.lineWidth == 0)  // Broken lines are thin.
+  if (!IsBrokenLine(format.lineStyle) || IsBrokenLine(now.lineStyle))  // It takes no width of a plain one.
     take(before.lineWidth, now.lineWidth, format.lineWidth, now.chosen.lineWidth);
   take(before.lineColour, now.lineColour, format.lineColour, now.chosen.lineColour);
   take(before.extendToBottomOfSection, now.extendToBottomOfSection, format.extendToBottomOfSection);
