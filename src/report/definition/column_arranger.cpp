@@ -201,8 +201,12 @@ bool ColumnArranger::setWidths(int32_t available) {
   const int64_t gaps = int64_t(columns_.size()) * kColumnGap;
   int64_t sum = 0;
   for (Column& column : columns_) {
-    for (const Item* item : column.items)
-      if (item->row && !item->spans) column.least = std::max(column.least, leastWidthOf(*item->object));
+    for (const Item* item : column.items) {
+      if (!item->row || item->spans) continue;
+      const int32_t needed = leastWidthOf(*item->object);
+      column.least = std::max(column.least, needed);
+      if (holdsNumber(*item->object)) column.digits = std::max(column.digits, needed);
+    }
     column.width = std::max(column.width, column.least);
     sum += column.width;
   }
@@ -226,7 +230,8 @@ bool ColumnArranger::setWidths(int32_t available) {
 }
 
 // All by the same part, but where that would cut off numbers or words, the others give more. If there is not
-// even room for these, texts get as narrow as their headings: they can go on below, and digits cannot.
+// even room for these, long words are broken, and then texts get as narrow as their headings: they can go on
+// below, and digits cannot.
 void ColumnArranger::narrow(int64_t room) {
   std::vector<Column*> free;
   int64_t least = 0, sum = 0;
@@ -234,6 +239,13 @@ void ColumnArranger::narrow(int64_t room) {
     least += column.least;
     sum += column.width;
     free.push_back(&column);
+  }
+  if (least > room) {
+    least = 0;
+    for (Column& column : columns_) {
+      column.least = std::max(column.digits, std::min(column.least, kNarrowText));
+      least += column.least;
+    }
   }
   if (least > room) {
     sum = 0;

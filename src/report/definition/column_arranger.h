@@ -44,6 +44,7 @@ class ColumnArranger {
   struct Column {
     int32_t centre, width;
     int32_t left = 0, least = 0;
+    int32_t digits = 0;  // the part of `least` that numbers and dates need
     std::vector<Item*> items = {};
     int32_t right() const { return left + width; }
     bool accepts(const Item&) const;

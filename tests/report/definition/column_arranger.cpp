@@ -132,6 +132,18 @@ TEST_CASE("Where not even numbers have enough room, texts give more") {
   CHECK(rightOf(name) <= report.available());
 }
 
+TEST_CASE("A long word of a heading is broken before digits are cut off") {
+  ArrangedReport report;
+  std::vector<const RDReportObject*> dates;
+  for (int i = 0; i < 12; ++i) dates.push_back(&report.addTo(report.details(), i * 1000, 900, "Orders.Date"));
+  report.addTo(report.details(), 12000, 900);
+  report.addText(report.section(AreaKind::Page, true), 12000, 900,
+                 "AverageCommissionPercentageOfTheWholeOfLastYear");
+  REQUIRE(report.arrange());
+  for (const RDReportObject* date : dates)
+    CHECK(date->GetWidth() >= date->GetFont()->GetAdvances().width("12/29/99"));
+}
+
 TEST_CASE("Totals have columns of their own where they are more than the fields of a record") {
   ArrangedReport report;
   RDSection& total = report.section(AreaKind::Report, false);
