@@ -197,10 +197,23 @@ void FLLexer::readDateTime() {
 }
 
 void FLLexer::readField() {
-  const auto name = readEnclosed('}', error::fieldNameTooLong, error::missingFieldBrace);
+  auto name = readEnclosed('}', error::fieldNameTooLong, error::missingFieldBrace);
   if (!name) return;
   FLField* field = nullptr;
-  if (host_.LookupField(*name, field) || !field) return ReportError(error::unknownFieldName);
+  const auto isKnown = [&] {
+    return !host_.LookupField(*name, field) && field;
+  };
+  // A column may have braces in its own name: "Share {net}".
+  while (!isKnown()) {
+    if (std::ranges::count(*name, '{') <= std::ranges::count(*name, '}'))
+      return ReportError(error::unknownFieldName);
+    *name += '}';
+    while (reader_.ReadChar() != '}') {
+      if (endsLine(reader_.current()) || name->size() > kFLMaxTextLength)
+        return ReportError(error::unknownFieldName);
+      appendCharacter(*name, reader_.current());
+    }
+  }
   token_.kind = N::Field;
   token_.data = FLFieldRef(field);
   reader_.ReadChar();

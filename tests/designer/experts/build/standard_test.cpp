@@ -123,3 +123,14 @@ TEST_CASE("The rule below the headings stands below all lines of them") {
     if (object->IsDrawingObject()) lowestRule = std::max(lowestRule, object->GetPosition().y);
   CHECK(lowestRule >= heading.GetPosition().y + heading.MeasureText());
 }
+
+TEST_CASE("Groups are formed on a column with braces in its name") {
+  ExpertReport report(ExpertKind::Standard);
+  report.database.execute(
+      "CREATE TABLE parts(\"Share {net}\" VARCHAR(20)); INSERT INTO parts VALUES ('half')");
+  addOrdersTables(report.definition().GetDatabaseDefinition(), {report.folder / "orders.db"}, {"Parts"});
+  report.choose({"Parts.Share {net}"});
+  report.addGroup("Parts.Share {net}", {{"Parts.Share {net}", vrSTCount}});
+  report.build();
+  CHECK(below("Share {net}", report.print()).starts_with("half\n"));
+}
