@@ -74,7 +74,8 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   };
   // A grid that there was has an expert of its own, whichever has made the report.
   const bool isForEarlierGrid = isForOlap && settings.olapGrid && settings.olapGrid->gridObject;
-  if (!isForEarlierGrid) report.settings.dataKind = int32_t(settings.expertKind);
+  const int32_t madeBy = isForEarlierGrid ? report.settings.dataKind : int32_t(settings.expertKind);
+  report.settings.dataKind = int32_t(settings.expertKind);  // The style heeds it.
   report.settings.formatStyle = settings.styleIndex;
 
   ExpertSteps steps(build);
@@ -110,6 +111,7 @@ ErrorCode BuildExpertReport(RDReportDocument& document, ReportExpertInfo& settin
   applyStyle();
 
   steps.run(PutHeadingsAboveColumns);
+  report.settings.dataKind = madeBy;
 
   // The members that a report shows of a cube are chosen when its records are read.
   if (settings.olapGrid || settings.olapSource || settings.linksChanged)

@@ -104,6 +104,30 @@ void runAgain(RDReportDocument& report, DialogScript script, ErrorCode expected 
             std::make_unique<ReportExpertCommand>(report, nullptr, ComPtr<IDispatch>(), grid)) == expected);
   CHECK(DialogScript::failures() == "");
 }
+
+// Each product gets a page with a grid of its own. The expert then asks for the products.
+DialogScript pagesOfProducts() {
+  constexpr uint16_t kSlicePage = 16625, kSliceTree = 17252, kToPages = 17269;
+  return DialogScript(kSlicePage)
+      .click(kSliceTree, "Product = Product")
+      .expect([](CDialog&) {
+        PumpMessages();
+        return true;
+      })
+      .press(kToPages);
+}
+void queueToysAndBall() {
+  constexpr uint16_t kClear = 17259, kTree = 17267;
+  DialogScript(kMembers)
+      .press(kClear)
+      .expand(kTree, "Product")
+      .click(kTree, "Toys")
+      .expand(kTree, "Toys")
+      .click(kTree, "Ball")
+      .press(IDOK)
+      .queue();
+}
+
 DialogScript visitAllPages(const std::string& pictures) {
   DialogScript expert(kExpert);
   for (int tab : {Cube, RowsAndColumns, Slices, Style, Customize, Labels, Chart})
@@ -270,7 +294,6 @@ TEST_CASE("A chart of a group's totals stays when the expert is run again") {
 }
 
 TEST_CASE("Run again, the expert changes the grids of all pages at once, and leaves their chart") {
-  constexpr uint16_t kSlicePage = 16625, kSliceTree = 17252, kToPages = 17269, kClear = 17259, kTree = 17267;
   const Star star;
   ReportExpertInfo settings;
   DialogScript(kExpert)
@@ -282,26 +305,13 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
                                      .select(kSlices, "Date")
                                      .press(kAddToColumns)))
       .press(kNext)
-      .step("page", onPage(DialogScript(kSlicePage)
-                               .click(kSliceTree, "Product = Product")
-                               .expect([](CDialog&) {
-                                 PumpMessages();
-                                 return true;
-                               })
-                               .press(kToPages)))
+      .step("page", onPage(pagesOfProducts()))
       .select(kTabs, Chart)
       .step("chart", chartData())
       .press(IDOK)
       .queue();
   queueLogOn(star);
-  DialogScript(kMembers)
-      .press(kClear)
-      .expand(kTree, "Product")
-      .click(kTree, "Toys")
-      .expand(kTree, "Toys")
-      .click(kTree, "Ball")
-      .press(IDOK)
-      .queue();
+  queueToysAndBall();
   REQUIRE(RunOLAPGridExpert(nullptr, settings));
   REQUIRE(DialogScript::failures() == "");
   RDReportDocument& document = *settings.document;
@@ -329,6 +339,43 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
   }
   must(document.Undo());
   CHECK(recordsOf(report) == before);
+}
+
+TEST_CASE("The pages of a grid show it also in a table that another expert has made") {
+  const Star star;
+  ReportExpertInfo settings;
+  DialogScript(kExpert)
+      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
+      .press(kNext)
+      .step("dimensions", onPage(rowsPage()
+                                     .select(kSlices, "Region")
+                                     .press(kAddToRows)
+                                     .select(kSlices, "Date")
+                                     .press(kAddToColumns)))
+      .press(IDOK)
+      .queue();
+  queueLogOn(star);
+  REQUIRE(RunOLAPGridExpert(nullptr, settings));
+  RDReportDocument& document = *settings.document;
+  must(BuildExpertReport(document, settings));
+  RDReportDefinition& report = *document.GetReportDefinition();
+  report.settings.dataKind = int32_t(ExpertKind::Standard);
+  report.settings.formatStyle = vrRFTableStyle;
+
+  const auto queueMembers = [](CDialog&) {
+    queueToysAndBall();
+    return true;
+  };
+  runAgain(document,
+           DialogScript(kExpert)
+               .press(kNext)
+               .press(kNext)
+               .step("members", queueMembers)
+               .step("page", onPage(pagesOfProducts())),
+           0, IDOK, report.GetOlapGrids().at(0));
+  const std::string words = PageWords().ofReport(document);
+  CHECK_MESSAGE(words.find("Toys Amount") != words.npos, words);
+  CHECK(report.settings.dataKind == int32_t(ExpertKind::Standard));
 }
 
 TEST_CASE("A chart shows the grid that the expert is making") {
