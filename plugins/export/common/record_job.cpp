@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "plugins/export/common/plain_text.h"
+
 namespace vr {
 namespace {
 
