@@ -18,6 +18,21 @@ bool hasFields(const ExportTextInfo& text) {
   });
 }
 
+// Runs for what its formulas do to shared variables.
+class UnseenSubreport : public RecordJob {
+ public:
+  explicit UnseenSubreport(const ExportReportInfo& report) : RecordJob(report) {}
+
+ private:
+  void showSection(const ExportAreaInfo&, const ExportSectionInfo&) override {}
+};
+
+const ExportSubreportObject* withSharedVariables(const ExportReportObjectInfo& object) {
+  if (object.kind != ExportObjectKind::Subreport) return nullptr;
+  const auto* subreport = static_cast<const ExportSubreportObject*>(object.details);
+  return subreport && subreport->sharesVariables && !subreport->onDemand ? subreport : nullptr;
+}
+
 uint32_t innermostGroup(const ExportReportInfo& report) {
   uint32_t level = 0;
   for (const ExportAreaInfo* area : report.areas)
@@ -99,6 +114,15 @@ std::string uniqueColumnName(std::string name, std::set<std::string>& taken) {
 void TableJob::showSection(const ExportAreaInfo&, const ExportSectionInfo& section) {
   for (const Grid& grid : grids_)
     if (grid.section == &section && shows(*grid.object)) waiting_.push_back(grid.object);
+  writePart(section);
+  for (const ExportReportObjectInfo* object : section.objects)
+    if (const ExportSubreportObject* subreport = withSharedVariables(*object); subreport && shows(*object)) {
+      UnseenSubreport run(*subreport->report);
+      exportSubreport(*object, run);
+    }
+}
+
+void TableJob::writePart(const ExportSectionInfo& section) {
   const auto part = std::ranges::find(parts_, &section, &Part::section);
   if (part == parts_.end()) return;
   hasRow_ = true;

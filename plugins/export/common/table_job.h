@@ -76,6 +76,7 @@ class TableJob : public RecordJob {
   void nameColumns();
 
   void showSection(const ExportAreaInfo&, const ExportSectionInfo&) final;
+  void writePart(const ExportSectionInfo&);
   void endGroup(uint32_t level) final;
   void endArea(const ExportAreaInfo&) final;
   void addValue(const TableColumn&, const ExportValue&);

@@ -280,6 +280,7 @@ struct ExportLineObject : ExportRecord {  // lines and boxes
 struct ExportSubreportObject : ExportRecord {
   const ExportReportInfo* report;
   int32_t onDemand;
+  int32_t sharesVariables;  // with formulas of the report, which count on its having run
 };
 
 struct ExportGridObject;  // see grid_api.h

@@ -6,6 +6,7 @@
 #include "office.h"
 #include "output/export/options_api.h"
 #include "output/print/pdf_pages.h"
+#include "report/objects/subreport_object.h"
 #include "support/orders_report.h"
 #include "support/read_report.h"
 #include "support/test_pch.h"
@@ -63,6 +64,22 @@ TEST_CASE("Separated values are the rows of the query, also with running totals 
   CHECK(imported.query("SELECT * FROM T") ==
         report.sales.query(std::string("SELECT ") + SalesReport::kShown +
                            ", round(sum(Amount) OVER (ORDER BY Id), 3), Id FROM Sales"));
+}
+
+TEST_CASE("Tables have what a subreport hands to its report, though they leave it out") {
+  WholeReport report;
+  const auto& details = report.details().GetArea()->GetSections();
+  auto& subreport = static_cast<RDSubreportObject&>(*details[2]->GetObjects()[0]);
+  RDReportDefinition& lines = *subreport.GetSubreportDefinition();
+  RDFormulaFieldDefinition* counter = nullptr;
+  must(lines.GetFieldManager().AddFormulaField("Counter", {}, counter));
+  counter->SetFormulaText("WhilePrintingRecords; Shared NumberVar lines; lines := lines + 1");
+  report.show(*lines.GetSection(AreaKind::Detail), *counter);
+  report.show(report.definition().InsertSection(report.details().CreateSection(3)),
+              report.addFormula("Lines", "WhilePrintingRecords; Shared NumberVar lines; lines"));
+  report.details().GetDesignOptions().edit().suppress = true;
+  ExportDataOptions plain;
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) == "2\r\n2\r\n3\r\n3\r\n");
 }
 
 TEST_CASE("LibreOffice works out the same sums as SQL, and finds numbers where there are some" *

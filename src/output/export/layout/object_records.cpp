@@ -4,6 +4,7 @@
 #include "output/export/layout/design_formats.h"
 #include "output/export/layout/export_layout.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
@@ -18,7 +19,7 @@
 namespace vr {
 namespace {
 
-constexpr ExportFieldKind kFieldKinds[kFieldKindCount] = {
+constexpr ExportFieldKind kExportFieldKinds[kFieldKindCount] = {
     ExportFieldKind::Database,      // Database
     ExportFieldKind::Formula,       // Formula
     ExportFieldKind::Summary,       // Summary
@@ -108,7 +109,7 @@ const ExportFieldInfo* ExportLayout::describeField(const RDFieldDefinition* fiel
   info.name = arena_.Text(field->GetFormulaName());
   info.heading = arena_.Text(field->GetColumnHeading());
   if (const FieldKind kind = field->GetStorageKind(); kind != FieldKind::None)
-    info.kind = kFieldKinds[size_t(kind)];
+    info.kind = kExportFieldKinds[size_t(kind)];
   if (field->IsFormulaField()) {
     const auto& formula = static_cast<const RDFormulaFieldDefinition&>(*field);
     info.formula = arena_.Text(formula.GetFormulaText());
@@ -180,6 +181,8 @@ const ExportRecord* ExportLayout::describeKind(RDReportObject& object, ExportObj
       auto& record = make<ExportSubreportObject>({.object = &object});
       record.report = describeReport(*subreport.GetSubreportDocument(), "");
       record.onDemand = subreport.IsOnDemand();
+      record.sharesVariables =
+          subreport.GetSubreportDefinition()->GetFieldManager().AnyUsedFormulaHasFirstUsageFlag();
       return &record;
     }
     case ExportObjectKind::Grid: return describeGrid(static_cast<RDGridObject&>(object));
