@@ -194,6 +194,8 @@ std::string_view CellTexts::textOf(const ExportJobInfo& job, const TableColumn& 
     const ExportValueFormat* formatted = nullptr;
     expectDone(job.FormatValue(job.context, column.object, nullptr, 0, &value, &formatted));
     text_ = formatted->text ? formatted->text : "";
+    // The text for zero comes with blanks in place of decimals, which only keep columns even.
+    text_.erase(text_.find_last_not_of(' ') + 1);
   }
   return text_;
 }

@@ -3,6 +3,7 @@
 
 #include "library_export.h"
 #include "output/export/options_api.h"
+#include "report/objects/field_object.h"
 #include "support/test_pch.h"
 #include "whole_report.h"
 
@@ -32,6 +33,18 @@ TEST_CASE("Numbers and dates are plain, or as the report shows them") {
       CHECK((text.find("99-12-01  11:59:59 PM") != text.npos) == (c.options.useReportDateFormat != 0));
     }
   }
+}
+
+TEST_CASE("The text for zero comes without the blanks that keep a column even") {
+  SalesReport report;
+  report.sales.execute("UPDATE Sales SET Amount = 0 WHERE Id = 2");
+  auto& amount = static_cast<RDFieldObject&>(*report.details().GetObjects()[2]);
+  RDFieldFormat format = *amount.GetFieldFormat();
+  format.common.edit().useSystemDefaults = false;
+  format.number.edit().zeroValueString = "none";
+  must(amount.SetFieldFormat(format));
+  ExportDataOptions asShown{.useReportNumberFormat = 1};
+  CHECK(countOf(LibraryExport("k7msepv").run(report.document(), 0, &asShown), ",none,") == 1);
 }
 
 TEST_CASE("A sheet's columns have one width or those of the objects, and come from the chosen area") {
