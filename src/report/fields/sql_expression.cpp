@@ -28,10 +28,12 @@ ErrorCode SQLExpressionTextBuilder::Build(std::string_view text, SQLExpressionRe
   FieldType type = FieldType::Unknown;
   uint16_t length = 0;
   QMClearError();
-  if (!database.CheckSQLExpression(text, type, length))
-    static_cast<void>(QMGetCurrentError().GetDescribedMessage(result.refusal));
-  else if (!IsMemoType(type) && type != FieldType::Blob)
+  if (!database.CheckSQLExpression(text, type, length)) {
+    const ErrorCode reason = QMGetCurrentError().GetDescribedMessage(result.refusal);
+    if (reason != error::driverMessage) result.refusal.clear();  // Those are no words of the server.
+  } else if (!IsMemoType(type) && type != FieldType::Blob) {
     result = {true, type, length};
+  }
   return 0;
 }
 
