@@ -10,7 +10,6 @@
 #include "platform/window/file_dialog.h"
 #include "plugins/database/common/cells/cell.h"
 #include "plugins/database/common/sql/data_source.h"
-#include "text_ids.h"
 
 namespace vr::sql {
 namespace {
@@ -77,7 +76,7 @@ class CreateDataSourceDialog : public QMDialog {
 
   intptr_t OnMessage(const Msg& m) override {
     if (m.key() != command(kBrowse)) return QMDialog::OnMessage(m);
-    CFileDialog files(/*open=*/true, "", "", OFN_FILEMUSTEXIST, resourceText(textId::sqlFileFilter), this);
+    CFileDialog files(/*open=*/true, "", "", OFN_FILEMUSTEXIST, sqliteFileFilter(), this);
     if (files.DoModal() == IDOK) setText(kFile, files.GetPathName());
     return 0;
   }

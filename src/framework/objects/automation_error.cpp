@@ -3,6 +3,7 @@
 #include "framework/app/message.h"
 #include "framework/app/module_app.h"
 #include "platform/com/error_info.h"
+#include "text_ids.h"
 
 namespace vr {
 
@@ -45,11 +46,11 @@ std::string TakeDescription(HRESULT status) {
       {E_ACCESSDENIED, error::accessDenied.value},
       {E_OUTOFMEMORY, error::memoryFull.value},
       {E_NOTIMPL, error::notImplemented.value},
-      {E_INVALIDARG, 50090},
-      {E_POINTER, 50091},
-      {DISP_E_TYPEMISMATCH, 50092},
-      {DISP_E_BADINDEX, 50093},
-      {kAlreadyExists, 50094},
+      {E_INVALIDARG, textId::valueNotValid},
+      {E_POINTER, textId::objectGone},
+      {DISP_E_TYPEMISMATCH, textId::wrongValueType},
+      {DISP_E_BADINDEX, textId::noSuchItem},
+      {kAlreadyExists, textId::existsAlready},
   };
   if (std::string told = takeErrorInfo().description; !told.empty()) return told;
   for (auto& known : kWithoutInformation)

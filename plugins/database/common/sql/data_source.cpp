@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <optional>
 
+#include "framework/app/message.h"
 #include "framework/base/text.h"
 #include "platform/system/registry.h"
 #include "plugins/database/common/cells/cell.h"
+#include "text_ids.h"
 
 namespace vr::sql {
 namespace {
@@ -100,6 +102,11 @@ std::vector<std::string> dataSourceNames() {
   std::ranges::stable_sort(names, {}, lowerText);
   names.erase(std::unique(names.begin(), names.end(), equalInAnyCase), names.end());
   return names;
+}
+
+std::string sqliteFileFilter() {
+  return resourceText(textId::sqliteFiles) + "|" + resourceText(textId::sqlitePatterns) + "|" +
+         resourceText(textId::allFiles) + "|*||";
 }
 
 }  // namespace vr::sql

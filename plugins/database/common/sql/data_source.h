@@ -45,4 +45,6 @@ void registerDataSource(const std::string& name, const DataSource&);
 
 std::vector<std::string> dataSourceNames();  // Sorted, and each of them once.
 
+std::string sqliteFileFilter();  // For a dialog in which the user chooses such a file.
+
 }  // namespace vr::sql

@@ -53,7 +53,7 @@ class LogOnDialog : public QMDialog {
   }
 
   void browse() {
-    CFileDialog files(/*open=*/true, "", "", OFN_FILEMUSTEXIST, resourceText(textId::sqlFileFilter), this);
+    CFileDialog files(/*open=*/true, "", "", OFN_FILEMUSTEXIST, sqliteFileFilter(), this);
     if (files.DoModal() == IDOK) setText(kServer, files.GetPathName());
   }
 

@@ -45,10 +45,9 @@ ExplorerNode& addFileNode(ExplorerNode& folder, const std::string& path) {
 
 // The user's own choice comes first, and SQLite's files behind it.
 std::string databaseFilters() {
-  const std::string sqlite = resourceText(textId::sqlFileFilter);
-  const size_t name = sqlite.find('|'), pattern = sqlite.find('|', name + 1);
   std::vector<DBFileFilter> filters = DBDatabaseFileFilters();
-  filters.insert(filters.begin() + 1, {sqlite.substr(0, name), sqlite.substr(name + 1, pattern - name - 1)});
+  filters.insert(filters.begin() + 1,
+                 {resourceText(textId::sqliteFiles), resourceText(textId::sqlitePatterns)});
   return fileDialogFilters(filters);
 }
 
