@@ -134,8 +134,8 @@ bool isAsStored(const DBOpenedDatabase& database, uint32_t viewId) {
 }
 
 // Puts the report's own copy of the former dictionary in the place of one that was edited or made anew. Ids
-// and names alone cannot tell which of its fields the report means, but the copy can. Without a copy, the user
-// may choose the dictionary again.
+// and names alone cannot tell which of its fields the report means, but the copy can. Without a copy, the
+// user may choose the dictionary again.
 ErrorCode openFormerDictionary(DBOpenedDatabase& database, uint32_t viewId,
                                std::span<const std::string> copy) {
   const std::shared_ptr<DictCatalog> changed = std::exchange(database.catalog, nullptr);

@@ -72,8 +72,9 @@ bool hasLocksOfProcesses(int descriptor) {
   return fcntl(descriptor, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK && lock.l_pid != kOfDescription;
 }
 
-// Whether this process has locks that end with any descriptor of the file that it closes. fcntl() tells of one
-// lock only, and another process's can hide ours. So each of our descriptors of the file is asked for its own.
+// Whether this process has locks that end with any descriptor of the file that it closes. fcntl() tells of
+// one lock only, and another process's can hide ours. So each of our descriptors of the file is asked for its
+// own.
 bool hasOwnLocks(int descriptor) {
   struct stat file, other;
   if (!hasLocksOfProcesses(descriptor) || fstat(descriptor, &file)) return false;
