@@ -105,6 +105,10 @@ void runAgain(RDReportDocument& report, DialogScript script, ErrorCode expected 
   CHECK(DialogScript::failures() == "");
 }
 
+DialogScript regionsByDate() {
+  return rowsPage().select(kSlices, "Region").press(kAddToRows).select(kSlices, "Date").press(kAddToColumns);
+}
+
 // Each product gets a page with a grid of its own. The expert then asks for the products.
 DialogScript pagesOfProducts() {
   constexpr uint16_t kSlicePage = 16625, kSliceTree = 17252, kToPages = 17269;
@@ -144,12 +148,7 @@ TEST_CASE("A new report gets its grid, from the log-on to the page") {
       .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
       .step("look", looksRight("16624"))
       .press(kNext)
-      .step("dimensions", onPage(rowsPage()
-                                     .select(kSlices, "Region")
-                                     .press(kAddToRows)
-                                     .select(kSlices, "Date")
-                                     .press(kAddToColumns)
-                                     .clickCheck(kRows, "Region")))
+      .step("dimensions", onPage(regionsByDate().clickCheck(kRows, "Region")))
       .step("look", looksRight("16623"))
       .select(kTabs, Style)
       .step("style", onPage(DialogScript(kGallery).select(kStyles, 2)))
@@ -299,11 +298,7 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
   DialogScript(kExpert)
       .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
       .press(kNext)
-      .step("dimensions", onPage(rowsPage()
-                                     .select(kSlices, "Region")
-                                     .press(kAddToRows)
-                                     .select(kSlices, "Date")
-                                     .press(kAddToColumns)))
+      .step("dimensions", onPage(regionsByDate()))
       .press(kNext)
       .step("page", onPage(pagesOfProducts()))
       .select(kTabs, Chart)
@@ -347,11 +342,7 @@ TEST_CASE("The pages of a grid show it also in a table that another expert has m
   DialogScript(kExpert)
       .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
       .press(kNext)
-      .step("dimensions", onPage(rowsPage()
-                                     .select(kSlices, "Region")
-                                     .press(kAddToRows)
-                                     .select(kSlices, "Date")
-                                     .press(kAddToColumns)))
+      .step("dimensions", onPage(regionsByDate()))
       .press(IDOK)
       .queue();
   queueLogOn(star);
