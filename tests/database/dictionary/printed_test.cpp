@@ -1,4 +1,5 @@
 // Reports that are based on dictionaries, from the tables to the pages.
+#include <memory>
 #include <set>
 
 #include "database/access/tables/choose_tables.h"
@@ -24,6 +25,7 @@ const DictionaryMaker::ShownTable kBookings = {
 // The same rows lie in a SQLite file and in two xBase files.
 struct PrintedShop : DictionaryMaker {
   SqliteDatabase rows{folder / "shop.db"};
+  std::unique_ptr<PrintedShop> successor;
 
   PrintedShop() {
     rows.execute(
@@ -49,6 +51,13 @@ struct PrintedShop : DictionaryMaker {
     addFormula("Gross", "{orders.amount} * 2 + {clients.id}");
     addView("Verkäufe", shown, {{"orders.client", "clients.id"}});
     write();
+  }
+
+  // Puts another dictionary over tables of its own in the place of this one.
+  void makeAnew(const std::vector<ShownTable>& shown) {
+    successor = std::make_unique<PrintedShop>();
+    successor->writeOverServer(shown);
+    writeFile(path, readFile(successor->path));
   }
 
   // The orders of each client, and behind them their sum. PageWords has one byte for a letter.
@@ -230,9 +239,7 @@ TEST_CASE_FIXTURE(PrintedShop,
   KeptReport report{KeptReport::Bare()};
   design(report, path, {"Kunden.ID", "Bookings.ID"}, "{Kunden.ID} > 1");
   const std::string pages = report.pages(), saved = saveDesign(report);
-  PrintedShop other;
-  other.writeOverServer({bookings, kClients});  // They have each other's ids now.
-  writeFile(path, readFile(other.path));
+  makeAnew({bookings, kClients});  // They have each other's ids now.
   KeptReport opened(saved);
   CHECK(opened.pages() == pages);
   CHECK(opened.definition().GetRecordSelectionFormula()->GetFormulaText() == "{Kunden.ID} > 1");
@@ -243,17 +250,14 @@ TEST_CASE_FIXTURE(PrintedShop, "A report finds its fields by name in a dictionar
   KeptReport report{KeptReport::Bare()};
   design(report, path);
   const std::string saved = saveDesign(report);
-  PrintedShop other;
   // Their ids are those of other fields now.
   SUBCASE("with all of them") {
-    other.writeOverServer({kBookings, kClients});
-    writeFile(path, readFile(other.path));
+    makeAnew({kBookings, kClients});
     CHECK(KeptReport(saved).pages() == expected());
   }
   SUBCASE("under the names that their columns have there") {
-    other.writeOverServer({{"Bills", {"Total=orders.id", "Sum=orders.amount", "Number=@Gross"}},
-                           {"Clients", {"Name=clients.name", "ID=clients.id"}}});
-    writeFile(path, readFile(other.path));
+    makeAnew({{"Bills", {"Total=orders.id", "Sum=orders.amount", "Number=@Gross"}},
+              {"Clients", {"Name=clients.name", "ID=clients.id"}}});
     CHECK(KeptReport(saved).pages() == expected());
   }
 }
@@ -264,17 +268,15 @@ TEST_CASE_FIXTURE(PrintedShop,
   writeOverServer();
   KeptReport report{KeptReport::Bare()};
   design(report, path);
-  PrintedShop other;
   std::string saved;
   SUBCASE("whose id is another's now") {
     saved = saveDesign(report);
-    other.writeOverServer({withoutNumber, kClients});
+    makeAnew({withoutNumber, kClients});
   }
   SUBCASE("which it has in its saved records") {
     saved = report.save();
-    other.writeOverServer({withoutNumber, kClients});
+    makeAnew({withoutNumber, kClients});
   }
-  writeFile(path, readFile(other.path));
   DialogScript::answer("not found in dictionary \"" + path, IDOK);
   KeptReport opened(saved);
   CHECK(DialogScript::failures() == "");
@@ -300,9 +302,7 @@ TEST_CASE_FIXTURE(PrintedShop,
   }
   design(report, path, {"Kunden.Voller Name", "Bookings.Total"}, selection);
   const std::string saved = saveDesign(report);
-  PrintedShop other;
-  other.writeOverServer({bookings, {"Kunden", clients}});
-  writeFile(path, readFile(other.path));
+  makeAnew({bookings, {"Kunden", clients}});
   CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
   CHECK(DialogScript::failures() == "");
 }
@@ -312,9 +312,7 @@ TEST_CASE_FIXTURE(PrintedShop, "A group leaves a report with the field that its 
   KeptReport report{KeptReport::Bare()};
   design(report, path);
   const std::string saved = report.save();
-  PrintedShop other;
-  other.writeOverServer({{"Kunden", {"ID=clients.id"}}, kBookings});
-  writeFile(path, readFile(other.path));
+  makeAnew({{"Kunden", {"ID=clients.id"}}, kBookings});
   DialogScript::answer("Kunden.Voller Name", IDOK);
   KeptReport opened(saved);
   CHECK(DialogScript::failures() == "");
@@ -331,9 +329,7 @@ TEST_CASE_FIXTURE(PrintedShop,
   design(report, path, {"Bookings.Total"}, "{Bookings.Total} > {?Least}");
   least.SetLinkedFieldName(report.field("Bookings.Number").GetFormulaName());
   const std::string saved = saveDesign(report);
-  PrintedShop other;
-  other.writeOverServer({{"Bookings", {"Total=orders.amount"}}, kClients});
-  writeFile(path, readFile(other.path));
+  makeAnew({{"Bookings", {"Total=orders.amount"}}, kClients});
   DialogScript::answer("Bookings.Number", IDOK);
   KeptReport opened(saved);
   CHECK(DialogScript::failures() == "");
@@ -347,8 +343,6 @@ TEST_CASE_FIXTURE(PrintedShop, "A report does not open without its fields where 
   design(report, path);
   report.definition().SetMorePrintEngineErrorMessages(false);
   const std::string saved = saveDesign(report);
-  PrintedShop other;
-  other.writeOverServer({{"Bookings", {"Total=orders.amount", "Gross=@Gross"}}, kClients});
-  writeFile(path, readFile(other.path));
+  makeAnew({{"Bookings", {"Total=orders.amount", "Gross=@Gross"}}, kClients});
   CHECK_THROWS_WITH(KeptReport{saved}, doctest::Contains("'Bookings.Number' not found"));
 }

@@ -104,6 +104,11 @@ bool idle(CDialog& frame) {
   frame.SendMessage(WM_KICKIDLE);
   return true;
 }
+bool enterSearch(CDialog& frame) {
+  frame.GetDlgItem(ViewerFrame::kTools)->GetDlgItem(ViewerFrame::kSearch)->SetFocus();
+  return true;
+}
+
 bool closeFrame(CDialog& frame) {
   frame.SendMessage(WM_CLOSE);
   return true;
@@ -187,11 +192,7 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
       .expect(shows(last))
       .step("update the buttons", idle)
       .select(ViewerFrame::kTools, "First")
-      .step("search",
-            [&](CDialog& d) {
-              d.GetDlgItem(ViewerFrame::kTools)->GetDlgItem(ViewerFrame::kSearch)->SetFocus();
-              return true;
-            })
+      .step("search", enterSearch)
       .keys("All of " + last + "{Enter}")
       .expect(shows(lastGroup))
       .step("close", closeFrame)
@@ -211,7 +212,7 @@ TEST_CASE("The keys scroll the page that was clicked") {
   DialogScript(ViewerFrame::kFrame)
       .step("click",
             [](CDialog& d) {
-              d.GetDlgItem(ViewerFrame::kTools)->GetDlgItem(ViewerFrame::kSearch)->SetFocus();
+              enterSearch(d);
               clickMouse(*d.GetDlgItem(ViewerFrame::kPages), {200, 200});
               return true;
             })

@@ -38,11 +38,7 @@ TEST_CASE("Numbers and dates are plain, or as the report shows them") {
 TEST_CASE("The text for zero comes without the blanks that keep a column even") {
   SalesReport report;
   report.sales.execute("UPDATE Sales SET Amount = 0 WHERE Id = 2");
-  auto& amount = static_cast<RDFieldObject&>(*report.details().GetObjects()[2]);
-  RDFieldFormat format = *amount.GetFieldFormat();
-  format.common.edit().useSystemDefaults = false;
-  format.number.edit().zeroValueString = "none";
-  must(amount.SetFieldFormat(format));
+  report.formatField(2, [](RDFieldFormat& format) { format.number.edit().zeroValueString = "none"; });
   ExportDataOptions asShown{.useReportNumberFormat = 1};
   CHECK(countOf(LibraryExport("k7msepv").run(report.document(), 0, &asShown), ",none,") == 1);
 }

@@ -24,4 +24,12 @@ SalesReport::SalesReport() : KeptReport(0), sales(BackEnd::Sqlite, kSales) {
     show(name);
 }
 
+void SalesReport::formatField(uint32_t position, const std::function<void(RDFieldFormat&)>& change) {
+  auto& field = static_cast<RDFieldObject&>(*details().GetObjects()[position]);
+  RDFieldFormat format = *field.GetFieldFormat();
+  format.common.edit().useSystemDefaults = false;
+  change(format);
+  must(field.SetFieldFormat(format));
+}
+
 }  // namespace vr

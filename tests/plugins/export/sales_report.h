@@ -4,6 +4,8 @@
 //
 // The details show all but the region, in this order.
 #pragma once
+#include <functional>
+
 #include "support/kept_report.h"
 #include "support/sample_database.h"
 
@@ -14,6 +16,9 @@ class SalesReport : public KeptReport {
   SalesReport();
 
   static constexpr char kShown[] = "Id, Customer, Amount, Day, Stamp, Note";
+
+  // Gives a field of the details a format of its own.
+  void formatField(uint32_t position, const std::function<void(RDFieldFormat&)>& change);
 
   SampleDatabase sales;
 };

@@ -24,13 +24,11 @@ TEST_CASE("Dates have the parts that pages show") {
   SalesReport report;
   // No sheet can count the days before March 1900.
   report.sales.execute("UPDATE Sales SET Day = '1900-01-01' WHERE Id = 1");
-  auto& day = static_cast<RDFieldObject&>(*report.details().GetObjects()[3]);
-  RDFieldFormat format = *day.GetFieldFormat();
-  format.common.edit().useSystemDefaults = false;
-  format.date.edit() = {.windowsDefaultType = vrNotUsingWindowsDefaults,
-                        .order = vrDayMonthYear,
-                        .dayOfWeekType = vrShortLeadingDay};
-  must(day.SetFieldFormat(format));
+  report.formatField(3, [](RDFieldFormat& format) {
+    format.date.edit() = {.windowsDefaultType = vrNotUsingWindowsDefaults,
+                          .order = vrDayMonthYear,
+                          .dayOfWeekType = vrShortLeadingDay};
+  });
   LibraryExport sheet("k7mxls");
   const std::string file = sheet.run(report.document(), 7);
   CHECK(countOf(cellsOf(file), "|D1 'Mon01-01-00|") == 1);

@@ -109,6 +109,13 @@ DialogScript regionsByDate() {
   return rowsPage().select(kSlices, "Region").press(kAddToRows).select(kSlices, "Date").press(kAddToColumns);
 }
 
+DialogScript expertWithRegionsByDate() {
+  return DialogScript(kExpert)
+      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
+      .press(kNext)
+      .step("dimensions", onPage(regionsByDate()));
+}
+
 // Each product gets a page with a grid of its own. The expert then asks for the products.
 DialogScript pagesOfProducts() {
   constexpr uint16_t kSlicePage = 16625, kSliceTree = 17252, kToPages = 17269;
@@ -295,10 +302,7 @@ TEST_CASE("A chart of a group's totals stays when the expert is run again") {
 TEST_CASE("Run again, the expert changes the grids of all pages at once, and leaves their chart") {
   const Star star;
   ReportExpertInfo settings;
-  DialogScript(kExpert)
-      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
-      .press(kNext)
-      .step("dimensions", onPage(regionsByDate()))
+  expertWithRegionsByDate()
       .press(kNext)
       .step("page", onPage(pagesOfProducts()))
       .select(kTabs, Chart)
@@ -339,12 +343,7 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
 TEST_CASE("The pages of a grid show it also in a table that another expert has made") {
   const Star star;
   ReportExpertInfo settings;
-  DialogScript(kExpert)
-      .step("log on", onPage(DialogScript(kCubePage).press(kLogOn)))
-      .press(kNext)
-      .step("dimensions", onPage(regionsByDate()))
-      .press(IDOK)
-      .queue();
+  expertWithRegionsByDate().press(IDOK).queue();
   queueLogOn(star);
   REQUIRE(RunOLAPGridExpert(nullptr, settings));
   RDReportDocument& document = *settings.document;
