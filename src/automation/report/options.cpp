@@ -13,12 +13,12 @@ DBReportOptions& databaseOptions(const RDReportDocument& report) {
 Status databaseOptionsChanged(const ServedBody& body, OptionChange change) {
   RDReportDocument& report = *body.document();
   body.RecordChange();
-  if (change == TellsHosts) {
+  if (change == DiscardsData)
+    report.SetModified(true);
+  else
     report.GetReportDefinition()->Changed(ChangeDatabaseOptions);
-    return {};
-  }
-  report.SetModified(true);
-  if (DSDataSourceManager* sources = report.GetDataSourceManager()) sources->DiscardSavedData(true);
+  DSDataSourceManager* sources = change == TellsHosts ? nullptr : report.GetDataSourceManager();
+  if (sources) sources->DiscardSavedData(true);
   return {};
 }
 

@@ -10,9 +10,10 @@ namespace vr {
 enum class OptionChange : uint8_t {
   DiscardsData,  // The records are read anew.
   TellsHosts,    // as ChangeDatabaseOptions
+  DoesBoth,
 };
 inline constexpr OptionChange DiscardsData = OptionChange::DiscardsData,
-                              TellsHosts = OptionChange::TellsHosts;
+                              TellsHosts = OptionChange::TellsHosts, DoesBoth = OptionChange::DoesBoth;
 
 DBReportOptions& databaseOptions(const RDReportDocument&);
 Status databaseOptionsChanged(const ServedBody&, OptionChange);

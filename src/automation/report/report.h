@@ -25,7 +25,7 @@ class CMReport : public Faces<CMReport, ReportBody, IReport> {
       option<&DBReportOptions::convertNullFieldToDefault>(DiscardsData);
   static constexpr auto EnablePerformQueriesAsynchronously = option<&DBReportOptions::asyncQuery>(TellsHosts);
   static constexpr auto EnableAsyncQuery = EnablePerformQueriesAsynchronously;
-  static constexpr auto EnableSelectDistinctRecords = option<&DBReportOptions::selectDistinct>(TellsHosts);
+  static constexpr auto EnableSelectDistinctRecords = option<&DBReportOptions::selectDistinct>(DoesBoth);
   VRConvertDateTimeType ConvertDateTimeType() const { return options().convertDateTimeType; }
   Status SetConvertDateTimeType(Ready, VRConvertDateTimeType);  // verifies the database
   bool CaseInsensitiveSQLData() const { return !options().sqlDataCaseSensitive; }

@@ -21,6 +21,7 @@ struct Chosen {
   TestReport report;
   ClientTables shop{report.document()};
   NamedClient links{shop.database("Links")};
+  NamedClient client{static_cast<IDispatch*>(report.document().GetInterface(IDispatch::iid, false))};
 
   Chosen() {
     for (const char* table : {"orders", "customers"}) REQUIRE(shop.add(table, file) == S_OK);
@@ -117,6 +118,15 @@ TEST_CASE("A table can go after a run that has read it, but not while the report
     }
   }
   CHECK(chosen.shop.tables.call("Delete", {1}) == S_OK);
+}
+
+TEST_CASE("A report that has been run selects distinct records as soon as a client says so") {
+  const Chosen chosen;
+  chosen.file.execute("INSERT INTO orders VALUES (1, 7, 5), (2, 7, 5)");
+  CHECK(chosen.shop.rows({"orders.customer"}) == TextRows{{"7"}, {"7"}});
+  CHECK(chosen.client.put("EnableSelectDistinctRecords", true) == S_OK);
+  CHECK(chosen.report.sent(ChangeDatabaseOptions));
+  CHECK(chosen.shop.rows({"orders.customer"}) == TextRows{{"7"}});
 }
 
 TEST_CASE("A total of an SQL expression that nothing shows is no hindrance") {
