@@ -65,6 +65,9 @@ Status RDSummaryFieldDefinitionBaseProxy::SetSummarizedField(Ready, const FieldA
   if (summary().IsPercentage() && !canSummarize(vrSTDPercentage, *operand)) return E_INVALIDARG;
   return change([&](auto& summary) {
     summary.SetSummarizedField(operand.get());
+    // A new total is a sum, and that of texts would always be 0.
+    if (!canSummarize(summary.GetSummaryOperation(), *operand))
+      summary.SetSummaryOperation(usualSummaryOf(*operand), false);
     summary.UpdateValueTypeAndNotify();
   });
 }

@@ -16,6 +16,7 @@ class RDSummaryFieldDefinitionBaseProxy : public RDFieldDefinitionProxy {
   explicit RDSummaryFieldDefinitionBaseProxy(QMObjectWithProxy& object) : RDFieldDefinitionProxy(object) {}
 
   RDFieldDefinition* SummarizedField() const { return summary().GetSummarizedField(); }
+  // Where the operation has no result for the field, its usual one takes over: texts are counted.
   Status SetSummarizedField(Ready, const FieldArgument&);
   RDFieldDefinition* SecondarySummarizedField() const { return summary().GetSecondarySummarizedField(); }
   Status SetSecondarySummarizedField(Ready, const FieldArgument&);

@@ -47,6 +47,8 @@ TEST_CASE("Clients choose what a summary does with its field") {
   checkPuts(client, {{"SummaryType", vrSTSum, S_OK, vrSTSum}});
   CHECK(summary.GetValueType() == FieldType::Currency);
   CHECK(client.call("SetSummarizedField", {client.get()}) == E_INVALIDARG);  // It cannot rest on itself.
+  CHECK(client.call("SetSummarizedField", {"{Customers.Name}"}) == S_OK);
+  CHECK(client("SummaryType").lVal == vrSTCount);  // There is no sum of texts.
   auto& proxy = static_cast<RDSummaryFieldDefinitionProxy&>(*summary.GetProxy());
   CHECK(proxy.HeaderArea() == &group.GetHeaderArea());
   CHECK(client("ForCrossTab").boolVal == VARIANT_FALSE);
