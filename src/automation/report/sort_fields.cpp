@@ -1,8 +1,9 @@
 #include "automation/report/sort_fields.h"
 
+#include "report/bands/areas.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
-#include "report/fields/field_definition.h"
+#include "report/fields/summary_field.h"
 
 namespace vr {
 namespace {
@@ -12,9 +13,11 @@ bool isSortDirection(VRSortDirection direction) {
   return direction == vrAscendingOrder || direction == vrDescendingOrder;
 }
 
-// Groups are ordered by their summaries.
+// Groups are ordered by their own summaries. One of the whole report is the same for all of them.
 Status checkSortField(const RDFieldDefinition& field, bool ofRecords) {
-  return ofRecords || field.IsSummaryField() ? Status() : QMSetError(error::invalidSummaryField);
+  const auto* summary = dynamic_cast<const RDSummaryFieldDefinition*>(&field);
+  const RDAreaPair* pair = summary ? summary->GetAreaPair() : nullptr;
+  return ofRecords || (pair && pair->IsGroupPair()) ? Status() : QMSetError(error::invalidSummaryField);
 }
 
 }  // namespace

@@ -60,3 +60,16 @@ TEST_CASE("Clients order the records by fields") {
   CHECK(keys.get("Count").lVal == 0);
   CHECK(first.call("SortDirection", {}) == E_POINTER);  // the proxy outlives its key
 }
+
+TEST_CASE("Clients order groups by their own summaries only") {
+  TestReport report;
+  report.addGroup(report.field("Customers.Country"));
+  const Kept<CMSortFields> made = makeKept<CMSortFields>(report.document(), CMSortFields::OfGroups);
+  const auto add = [&](const char* field) {
+    return made->Add(Ready(), FieldArgument(&report.document(), Variant(field)), vrDescendingOrder).error;
+  };
+  CHECK(add("{Orders.Amount}") == error::invalidSummaryField);
+  CHECK(add("Sum ({Orders.Amount})") == error::invalidSummaryField);
+  CHECK(add("Sum ({Orders.Amount}, {Customers.Country})") == 0);
+  CHECK(made->Count() == 1);
+}
