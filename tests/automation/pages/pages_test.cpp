@@ -74,6 +74,14 @@ TEST_CASE("A client walks through a report's pages") {
   for (int32_t outside : {-1, 0, 4}) CHECK(failureOf([&] { pages[outside]; }) == "DISP_E_BADINDEX");
 }
 
+TEST_CASE("A client that walks through pages learns why there are none") {
+  Paged<Book> book;
+  book.open(5);
+  RDReportDefinition& report = book.report.definition();
+  CHECK(report.SetSelectionFormula(*report.GetGroupSelectionFormula(), "1 +", FLSyntax::Vantrel) != 0);
+  CHECK(failureOf([&] { wordsOf(book.all); }).starts_with("@Group_Selection: A number"));
+}
+
 TEST_CASE("Each view of a report has its own pages") {
   Paged<Book> book;
   book.open(5);
