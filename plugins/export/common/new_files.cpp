@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "plugins/export/common/failure.h"
+#include "plugins/export/common/output.h"
 
 namespace vr {
 
@@ -23,6 +24,7 @@ NewFiles::~NewFiles() {
 }
 
 std::string NewFiles::Add(const std::string& name) {
+  ownOutput(folder_ + '/' + name);  // Fails where this file could not take its place, while none has changed.
   names_.push_back(name);
   return staging_ + '/' + name;
 }

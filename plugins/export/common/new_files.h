@@ -12,7 +12,8 @@ class NewFiles {
   ~NewFiles();
   NewFiles(const NewFiles&) = delete;
 
-  std::string Add(const std::string& name);  // Answers the path at which to write it.
+  // Answers the path at which to write it. Throws if a folder or a protected file has its place.
+  std::string Add(const std::string& name);
   void Publish();
 
  private:

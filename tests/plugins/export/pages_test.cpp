@@ -161,6 +161,17 @@ TEST_CASE("A document that cannot be written leaves what was there") {
     }
 }
 
+TEST_CASE_FIXTURE(Orders, "Of several pages none changes when one of them cannot be written") {
+  const std::string first = folder / "orders.html";
+  writeFile(first, "before");
+  std::filesystem::create_directories(folder / "orders-3.html/full");
+  ExportHtmlOptions options{.fileName = first.c_str(), .separatedPages = 1};
+  CHECK(LibraryExport("k7mhtml").tryRun(report->document(), 3, &options));
+  CHECK(QMGetCurrentError()->GetRootMessage().find("orders-3.html\" cannot be written") != std::string::npos);
+  CHECK(readFile(first) == "before");
+  CHECK(!std::filesystem::exists(folder / "orders-2.html"));
+}
+
 TEST_CASE_FIXTURE(Orders, "The user is asked for the options that a client does not set") {
   const std::string page = folder / "orders.html", document = folder / "orders.xml";
   const struct {
