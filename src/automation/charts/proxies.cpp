@@ -2,6 +2,8 @@
 
 #include "automation/charts/chart_object_proxy.h"
 #include "model/library.h"
+#include "report/bands/section.h"
+#include "report/fields/field_definition.h"
 
 namespace vr {
 

@@ -1,5 +1,7 @@
 #include "automation/grids/cross_tab_proxy.h"
 
+#include "report/fields/field_definition.h"
+
 namespace vr {
 
 void RDCrossTabObjectProxy::SetEnableShowGrid(Ready, bool show) {

@@ -4,6 +4,7 @@
 #include "charts/maps/map_object.h"
 #include "model/library.h"
 #include "olap/grid/olap_grid_object.h"
+#include "report/bands/section.h"
 #include "served/IMapObject.h"
 #include "served/IOlapGridObject.h"
 

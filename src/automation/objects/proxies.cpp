@@ -5,6 +5,8 @@
 #include "automation/objects/subreport_object_proxy.h"
 #include "automation/objects/text_object_proxy.h"
 #include "model/library.h"
+#include "report/bands/section.h"
+#include "report/document/report_document.h"
 
 namespace vr {
 

@@ -3,6 +3,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/reimport.h"
 #include "report/document/report_document.h"
+#include "report/fields/field_definition.h"
 
 namespace vr {
 

@@ -2,6 +2,8 @@
 
 #include "automation/pictures/picture_proxies.h"
 #include "model/library.h"
+#include "report/bands/section.h"
+#include "report/fields/field_definition.h"
 
 namespace vr {
 

@@ -1,6 +1,7 @@
 #include "automation/served/proxies.h"
 
 #include "automation/report/sort_fields.h"
+#include "report/fields/field_definition.h"
 
 namespace vr {
 

@@ -122,8 +122,9 @@ decltype(auto) taken(ServedBody& body, Raw& raw) {
 
 // ---- Results
 
-template <class Out>
-Status hand(bool value, Out* out) {
+// Takes no pointers: one to a class that is only declared here would become a bool.
+template <std::same_as<bool> Flag, class Out>
+Status hand(Flag value, Out* out) {
   *out = Out(value ? VARIANT_TRUE : VARIANT_FALSE);
   return {};
 }

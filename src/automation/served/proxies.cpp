@@ -1,6 +1,7 @@
 #include "automation/served/proxies.h"
 
 #include "automation/objects/report_object_proxy.h"
+#include "report/bands/section.h"
 #include "report/needs/automation.h"
 #include "report/objects/report_object.h"
 
