@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <numeric>
 
+#include "platform/base/percent.h"
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
 #include "plugins/export/common/pages/png_of.h"
+#include "plugins/export/common/pages/safe_link.h"
 
 namespace vr {
 namespace {
@@ -31,6 +33,19 @@ Color backgroundOf(const PageBorder& border) {
   };
   return rgb(lighter(redOf(border.background)), lighter(greenOf(border.background)),
              lighter(blueOf(border.background)));
+}
+
+// As it stands between the quotes of a field's instruction.
+std::string addressInField(std::string_view link) {
+  constexpr std::string_view kSpecial = "\"\\{}";
+  std::string address;
+  for (const char c : link) {
+    if (c > ' ' && c <= '~' && kSpecial.find(c) == kSpecial.npos)
+      address += c;
+    else
+      address += percentEncoded({&c, 1});
+  }
+  return address;
 }
 
 // A little more room than the text takes, for machines whose fonts are not quite the same.
@@ -79,23 +94,34 @@ std::string RtfPages::GetHead(std::string_view title) const {
   return head + "\\viewkind1\n";
 }
 
+// A wide page is one wide sheet, as far as paper reaches. Then the rest goes on at the left edge of the next,
+// cut where a printer cuts it too.
 void RtfPages::Write(const PageContent& page, std::string& to) {
   constexpr int32_t kWidestPaper = 31680;
   page_ = &page;
   to_ = &to;
   fonts_.TurnTo(page);
+  const int32_t width = std::max(page.width, page.printable.cx), margins = page.leftMargin + page.rightMargin;
+  int32_t sheetWidth = width;
+  if (width > kWidestPaper - margins && page.printable.cx > 0)
+    sheetWidth = std::max((kWidestPaper - margins) / page.printable.cx, 1) * page.printable.cx;
   if (!any_) {
     margin_ = {page.leftMargin, page.topMargin};
     paper_.cy = page.topMargin + page.printable.cy + page.bottomMargin;
   }
-  paper_.cx = std::max(
-      paper_.cx,
-      std::min(page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin, kWidestPaper));
-  // Some readers spread the pictures of a paragraph over several pages if it begins with a page break.
-  if (std::exchange(any_, true)) to += "\\sect";
-  to += "\\pard\\plain\\sl-20\\slmult0\\fs2\n";
-  writeSheet(page);
-  to += "\\par\n";
+  paper_.cx = std::max(paper_.cx, std::min(sheetWidth, kWidestPaper - margins) + margins);
+  int64_t left = 0;
+  do {
+    const int64_t next = left + sheetWidth;
+    sheetLeft_ = int32_t(left);
+    shown_ = {left ? sheetLeft_ : INT32_MIN, next < width ? int32_t(next) : INT32_MAX};
+    // Some readers spread the pictures of a paragraph over several pages if it begins with a page break.
+    if (std::exchange(any_, true)) to += "\\sect";
+    to += "\\pard\\plain\\sl-20\\slmult0\\fs2\n";
+    writeSheet(page);
+    to += "\\par\n";
+    left = next;
+  } while (left < width);
 }
 
 void RtfPages::writeSheet(const PageSheet& sheet) {
@@ -118,13 +144,27 @@ void RtfPages::writeObject(const PageObject& object) {
 
 // ---- Shapes
 
-void RtfPages::beginShape(int type, const Rect& place) {
-  *to_ += "{\\shp{\\*\\shpinst" + control("shpleft", int64_t(place.left) + page_->leftMargin) +
-          control("shptop", int64_t(place.top) + page_->topMargin) +
-          control("shpright", int64_t(place.right) + page_->leftMargin) +
+// Boxes and lines are cut at the edges of the sheet. Texts and pictures stand where most of them lies.
+void RtfPages::beginShape(int type, Rect place) {
+  const int32_t middle = std::midpoint(place.left, place.right);
+  isOnSheet_ = middle >= shown_.first && middle < shown_.end;
+  if (type != kPicture && type != kTextBox && place.left < shown_.end && place.right > shown_.first) {
+    place.left = std::max(place.left, shown_.first);
+    place.right = std::min(place.right, shown_.end);
+    isOnSheet_ = true;
+  }
+  shapeStart_ = to_->size();
+  const int64_t left = int64_t(page_->leftMargin) - sheetLeft_;
+  *to_ += "{\\shp{\\*\\shpinst" + control("shpleft", left + place.left) +
+          control("shptop", int64_t(place.top) + page_->topMargin) + control("shpright", left + place.right) +
           control("shpbottom", int64_t(place.bottom) + page_->topMargin) +
           "\\shpfhdr0\\shpbxpage\\shpbypage\\shpwr3\\shpwrk0\\shpfblwtxt0" + control("shpz", shapes_++);
   property("shapeType", type);
+}
+
+void RtfPages::endShape() {
+  *to_ += "}}\n";
+  if (!isOnSheet_) to_->resize(shapeStart_);
 }
 
 void RtfPages::property(std::string_view name, int64_t value) {
@@ -262,12 +302,13 @@ void RtfPages::writeText(const PageObject& object) {
   for (const char* none : {"fFilled", "fLine", "dxTextLeft", "dxTextRight", "dyTextTop", "dyTextBottom"})
     property(none, 0);
   *to_ += "{\\shptxt\n";
-  for (const Line& line : lines) writeLine(line, box);
+  const std::string_view link = safeLink(object.link);
+  for (const Line& line : lines) writeLine(line, box, link);
   *to_ += "}";
   endShape();
 }
 
-void RtfPages::writeLine(const Line& line, const Rect& box) {
+void RtfPages::writeLine(const Line& line, const Rect& box, std::string_view link) {
   *to_ += "\\pard\\plain";
   const int64_t left = int64_t(line.runs.front().x) - box.left, right = box.right - line.runs.back().end();
   switch (line.anchor) {
@@ -280,6 +321,7 @@ void RtfPages::writeLine(const Line& line, const Rect& box) {
   *to_ += control("sl", -std::max<int64_t>(height, 1)) + "\\slmult0";
   if (line.before > 0) *to_ += control("sb", line.before);
   *to_ += '\n';
+  if (!link.empty()) *to_ += "{\\field{\\*\\fldinst{HYPERLINK \"" + addressInField(link) + "\"}}{\\fldrslt";
   const TypedRun* before = nullptr;
   for (const TypedRun& run : line.runs) {
     if (const int64_t gap = before ? run.x - before->end() : 0; gap > run.font->blank / 2)
@@ -287,6 +329,7 @@ void RtfPages::writeLine(const Line& line, const Rect& box) {
     writeRun(run);
     before = &run;
   }
+  if (!link.empty()) *to_ += "}}";
   *to_ += "\\par\n";
 }
 

@@ -1,8 +1,8 @@
 // Pages as parts of an RTF document.
 //
 //   {\rtf1 fonts colours paper          GetHead
-//   \pard {\shp ...} ... \par           one paragraph for each page, at which its shapes are anchored
-//   \sect                               between two pages
+//   \pard {\shp ...} ... \par           one paragraph for each sheet, at which its shapes are anchored
+//   \sect                               between two sheets
 //   }
 //
 // Each text is a box of its own at its place, whose lines can be edited. Borders, backgrounds and pictures
@@ -30,7 +30,7 @@ class RtfPages {
   void writeObject(const PageObject&);
   void writePicture(const PageObject&, const std::string& png);
   void writeText(const PageObject&);
-  void writeLine(const Line&, const Rect& box);
+  void writeLine(const Line&, const Rect& box, std::string_view link);
   void writeRun(const TypedRun&);
   void writeWideBlank(int32_t wider);
 
@@ -39,10 +39,10 @@ class RtfPages {
   void writeFrame(const PageBorder&, const Rect& middleOfLine, int32_t lineWidth, Color background);
   void writeEdge(const PageFrame::Side&, const Rect& band, bool isUpright, Color);
 
-  void beginShape(int type, const Rect&);
+  void beginShape(int type, Rect);
   void property(std::string_view name, int64_t value);
   void lineProperties(int32_t style, int32_t width, Color);
-  void endShape() { *to_ += "}}\n"; }
+  void endShape();  // Takes the shape back if another sheet has it.
   size_t numberOf(Color);
 
   FontTable fonts_;
@@ -54,7 +54,13 @@ class RtfPages {
   // ---- Of the page that is written
   const PageContent* page_ = nullptr;
   std::string* to_ = nullptr;
+  int32_t sheetLeft_ = 0;  // where its current sheet begins
+  struct {
+    int32_t first, end;
+  } shown_{};  // by that sheet
   int shapes_ = 0;
+  size_t shapeStart_ = 0;  // of the last one, in the text
+  bool isOnSheet_ = true;
 };
 
 std::string rtfText(std::string_view);  // Everything but ASCII letters is written by its number.

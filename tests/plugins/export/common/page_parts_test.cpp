@@ -115,3 +115,41 @@ TEST_CASE("Words of a justified line are one text again, and parts of a number t
     CHECK(runs == c.runs);
   }
 }
+
+TEST_CASE("Rich text has the links of its texts, but none that does harm") {
+  const std::pair<const char*, const char*> links[] = {
+      {"https://a.b/c?d={é}",
+       "{\\field{\\*\\fldinst{HYPERLINK \"https://a.b/c?d=%7B%C3%A9%7D\"}}{\\fldrslt{"},
+      {"file:///etc/passwd", ""}};
+  for (auto& [link, field] : links) {
+    CAPTURE(std::string(link));
+    MadePage page;
+    page.add("go", 0, 400).link = link;
+    std::string rtf;
+    RtfPages().Write(page, rtf);
+    CHECK((rtf.find("\\field") == rtf.npos) == std::string_view(field).empty());
+    CHECK(rtf.find(field) != rtf.npos);
+    CHECK(std::ranges::count(rtf, '{') == std::ranges::count(rtf, '}'));
+  }
+}
+
+TEST_CASE("Rich text that is wider than any paper goes on at another sheet") {
+  MadePage page;  // Three of its sheets fit on the widest paper.
+  page.width = 45000;
+  page.borders = {{.background = rgb(1, 2, 3)}};
+  page.boxes = {{{0, 0, 45000, 100}, 0}};
+  page.add("begins", 200, 400);
+  page.add("ends", 30000, 400);
+  RtfPages pages;
+  std::string rtf;
+  pages.Write(page, rtf);
+  CHECK(pages.GetHead("").find("\\paperw27000") != std::string::npos);
+  const size_t second = rtf.find("\\sect");
+  REQUIRE(second != rtf.npos);
+  CHECK(rtf.find("\\sect\\", second + 1) == rtf.npos);
+  CHECK(rtf.find("begins}") < second);
+  CHECK(rtf.find("begins}", second) == rtf.npos);
+  CHECK(rtf.find("ends}") > second);
+  CHECK(rtf.find("\\shpleft0\\shptop0\\shpright27000") < second);
+  CHECK(rtf.find("\\shpleft0\\shptop0\\shpright18000", second) != rtf.npos);
+}
