@@ -1,8 +1,10 @@
 #include "plugins/database/common/sql/sqlite_connection.h"
 
 #include <sqlite3.h>
+#include <sys/stat.h>
 
 #include <algorithm>
+#include <atomic>
 #include <charconv>
 #include <filesystem>
 #include <map>
@@ -12,6 +14,7 @@
 
 #include "database/drivers/description_api.h"
 #include "framework/base/text.h"
+#include "platform/base/percent.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/distinct_rows.h"
 #include "plugins/database/common/sql/memory_database.h"
@@ -29,7 +32,10 @@ struct ConnectionUse {
 
 // In 4 MB of pages the inner tables of most joins stay in memory. Rows are sorted in runs of that size too,
 // by helper threads, while the next run is gathered.
-constexpr ConnectionUse kForReads = {10'000, "PRAGMA cache_size = -4096; PRAGMA threads = 3"};
+constexpr char kResourcesForReads[] = "PRAGMA cache_size = -4096; PRAGMA threads = 3";
+constexpr int kMillisecondsToWaitForWriter = 10'000;
+constexpr ConnectionUse kForReads = {kMillisecondsToWaitForWriter, kResourcesForReads};
+constexpr ConnectionUse kForReadsBesideOthers = {0, kResourcesForReads};
 
 // A large table can be sorted in parts, each of them by a connection of its own. These must not wait for a
 // writer, who waits for the end of the read.
@@ -192,15 +198,27 @@ class LentStatement final : public CountedRows {
   KeptStatements::node_type statement_;
 };
 
+// The file to which a path leads now.
+using FileIdentity = std::optional<std::pair<dev_t, ino_t>>;
+FileIdentity fileAt(const std::string& path) {
+  struct stat status;
+  if (stat(path.c_str(), &status)) return {};
+  return std::pair(status.st_dev, status.st_ino);
+}
+
+// A transaction has it from its first statement that could read, and loses it only when reading fails.
+bool holdsReadLock(sqlite3* database) {
+  return sqlite3_txn_state(database, "main") != SQLITE_TXN_NONE;
+}
+
 class SqliteConnection final : public Connection {
  public:
   // The name is an absolute path, unless the flags say that it is a URI.
-  explicit SqliteConnection(const std::string& name, int flags = 0, const ConnectionUse& use = kForReads)
-      : isFile_(flags == 0) {
+  explicit SqliteConnection(const std::string& name, int flags = 0, const ConnectionUse& use = kForReads) {
     sqlite3* database = nullptr;
     const int result =
         sqlite3_open_v2(name.c_str(), &database, SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX | flags, nullptr);
-    database_.reset(database);
+    database_ = {database, sqlite3_close_v2};
     checkSqlite(database, result);
     sqlite3_busy_timeout(database, use.millisecondsToWaitForWriter);
     sqlite3_limit(database, SQLITE_LIMIT_ATTACHED, 0);
@@ -212,6 +230,8 @@ class SqliteConnection final : public Connection {
     execute(use.resources);
     begin_ = compileCommand("BEGIN");
     rollback_ = compileCommand("ROLLBACK");
+    if (flags == 0) file_ = fileAt(name);
+    if (hasMoved()) file_.reset();
   }
 
   // A file that has been deleted or replaced stays readable through its old connections.
@@ -222,10 +242,7 @@ class SqliteConnection final : public Connection {
     if (++reads_ == kFewReads) execute(kResourcesForManyReads);
     if (!std::exchange(isResting_, false)) checkSqlite(database_.get(), run(begin_));
   }
-  void commit() override {
-    known_ = {};
-    execute("COMMIT; BEGIN");
-  }
+  void commit() override {}  // It only reads.
   void interrupt() noexcept override {
     sqlite3_interrupt(database_.get());
     const std::lock_guard lock(partsMutex_);
@@ -234,17 +251,51 @@ class SqliteConnection final : public Connection {
   bool end() noexcept override {
     clearParts();
     isResting_ = false;
-    known_ = {};
-    return run(rollback_) == SQLITE_OK;
+    keepsWritersOut_.reset();
+    hasLock_ = false;
+    // Where another connection needs the lock, it is given back with that one.
+    return !lender_ && database_.use_count() == 1 && run(rollback_) == SQLITE_OK;
   }
   bool rest() noexcept override {
     try {
-      isResting_ = isFile_ && !letsWritersIn_ && holdsReadLock() && keepsWritersOut();
+      isResting_ = file_ && !letsWritersIn_ && holdsReadLock(database_.get()) && keepsWritersOut();
     } catch (const Failure&) {
       // Then it ends, and the next transaction tells what is wrong.
     }
     if (isResting_) clearParts();
     return isResting_;
+  }
+  bool hasLock() const override { return hasLock_; }
+  void takeLockAtOnce() override {
+    if (hasLock_) return;
+    sqlite3_busy_timeout(database_.get(), 0);
+    takeLock();
+    sqlite3_busy_timeout(database_.get(), kMillisecondsToWaitForWriter);
+  }
+  std::unique_ptr<Connection> beginBeside() const override {
+    const std::shared_ptr<sqlite3>& lender = lender_ ? lender_ : database_;
+    if (!file_ || !hasLock_ || !holdsReadLock(lender.get())) return nullptr;
+    const std::string path = sqlite3_db_filename(database_.get(), "main");
+    try {
+      auto other = std::make_unique<SqliteConnection>(path, 0, kForReadsBesideOthers);
+      other->begin(Access::ReadOnly);
+      other->takeLockAtOnce();
+      return other;
+    } catch (const Failure&) {
+      // Somebody waits to write. While the lender has its lock he cannot, and nobody else needs one.
+    }
+    try {
+      auto other =
+          std::make_unique<SqliteConnection>("file:" + percentEncoded(path) + "?nolock=1", SQLITE_OPEN_URI);
+      if (fileAt(path) != file_) return nullptr;
+      other->lender_ = lender;
+      other->file_ = file_;
+      other->begin(Access::ReadOnly);
+      other->takeLock();
+      return other;
+    } catch (const Failure&) {
+      return nullptr;  // In WAL mode nobody reads without locks.
+    }
   }
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
@@ -278,6 +329,7 @@ class SqliteConnection final : public Connection {
     return SqliteStatement(database_.get(), query).columns();
   }
   std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
+    takeLock();
     return std::make_unique<SqliteStatement>(database_.get(), query);
   }
 
@@ -287,7 +339,7 @@ class SqliteConnection final : public Connection {
   std::vector<Table> procedures(const std::string&) override { return {}; }
 
   std::vector<Column> columns(const Table& table) override {
-    forgetChangedSchema();
+    takeLock();
     if (const auto known = columns_.find(table.name); known != columns_.end()) return known->second;
     std::vector<Column> columns;
     for (const auto& row : Connection::catalogRows(kSqliteColumns, 3, {table.name}))
@@ -333,15 +385,16 @@ class SqliteConnection final : public Connection {
     return statement;
   }
 
-  // Reports open the same tables again and again. The catalog's answers hold until the schema changes, which
-  // it cannot do within a transaction.
-  void forgetChangedSchema() {
-    if (known_.schema) return;
+  // The transaction keeps the lock of a reader from now on, and so the schema stays as it is. Reports open
+  // the same tables again and again: what the catalog has answered before holds unless the schema has
+  // changed.
+  void takeLock() {
+    if (hasLock_) return;
     if (!schemaProbe_) schemaProbe_ = std::make_unique<SqliteStatement>(database_.get(), kSchemaProbe);
     schemaProbe_->run({});
     schemaProbe_->next();
     schemaProbe_->run({});  // A statement in the middle of its rows would keep the transaction open.
-    known_.schema = true;
+    hasLock_ = true;
     if (!schemaProbe_->wasPreparedAgain()) return;
     catalog_.clear();
     columns_.clear();
@@ -349,13 +402,14 @@ class SqliteConnection final : public Connection {
 
   CatalogRows catalogRows(const std::string& query, size_t columns,
                           const std::vector<std::string>& parameters) override {
-    forgetChangedSchema();
+    takeLock();
     const auto key = std::pair(query, parameters);
     if (const auto known = catalog_.find(key); known != catalog_.end()) return known->second;
     return catalog_[key] = Connection::catalogRows(query, columns, parameters);
   }
 
   std::unique_ptr<CountedRows> start(const std::string& query) {
+    takeLock();
     const SharedQuery shared(query);
     if (statements_.size() >= kMostKeptStatements) statements_.clear();
     auto kept = statements_.try_emplace(shared.text, database_.get(), shared.text).first;
@@ -387,7 +441,7 @@ class SqliteConnection final : public Connection {
   std::vector<std::string> conditionsOfParts(const SortedQuery& query) {
     // Asked once, since the system reads a file to answer.
     static const bool hasProcessors = std::thread::hardware_concurrency() >= kParts;
-    if (!isFile_ || !hasProcessors) return {};
+    if (!file_ || !hasProcessors) return {};
     const auto canBeLarge = [&](const SortedQuery::RowNumber& one) {
       const RowNumbers& numbers = numbersOf(one);
       return uint64_t(numbers.last) - uint64_t(numbers.first) >= kRowsWorthParts;
@@ -447,19 +501,16 @@ class SqliteConnection final : public Connection {
 
   // Whether nobody can change the file before this transaction ends. Then all connections read the same.
   bool keepsWritersOut() {
-    if (!known_.keepsWritersOut) {
-      if (!holdsReadLock()) execute(kSchemaProbe);
+    if (!keepsWritersOut_) {
+      takeLock();
       const StatementHandle mode = compileCommand("PRAGMA journal_mode");
-      known_.keepsWritersOut =
+      keepsWritersOut_ =
           sqlite3_step(mode.get()) == SQLITE_ROW &&
           valueText(reinterpret_cast<const char*>(sqlite3_column_text(mode.get(), 0))) != "wal";
-      letsWritersIn_ = !*known_.keepsWritersOut;
+      letsWritersIn_ = !*keepsWritersOut_;
     }
-    return *known_.keepsWritersOut;
+    return *keepsWritersOut_;
   }
-
-  // A transaction has it from its first statement that could read.
-  bool holdsReadLock() { return sqlite3_txn_state(database_.get(), "main") != SQLITE_TXN_NONE; }
 
   bool hasMoved() {
     int hasMoved = 0;
@@ -471,7 +522,7 @@ class SqliteConnection final : public Connection {
     auto part =
         std::make_unique<SqliteConnection>(sqlite3_db_filename(database_.get(), "main"), 0, kForParts);
     part->begin(Access::ReadOnly);
-    part->execute(kSchemaProbe);
+    part->takeLock();
     const std::lock_guard lock(partsMutex_);
     return *parts_.emplace_back(std::move(part));
   }
@@ -491,18 +542,16 @@ class SqliteConnection final : public Connection {
     checkSqlite(database_.get(), sqlite3_exec(database_.get(), statement, nullptr, nullptr, nullptr));
   }
 
-  std::unique_ptr<sqlite3, decltype(&sqlite3_close_v2)> database_{nullptr, sqlite3_close_v2};
+  std::shared_ptr<sqlite3> lender_;  // of the lock under which this one reads, if that is not its own
+  std::shared_ptr<sqlite3> database_;
   StatementHandle begin_{nullptr, sqlite3_finalize}, rollback_{nullptr, sqlite3_finalize};
   KeptStatements statements_;
   int reads_ = 0;
-  const bool isFile_;
+  FileIdentity file_;  // none for a database in memory
   bool isResting_ = false;
-  bool letsWritersIn_ = false;  // when that was asked last
-  // What is known of the present transaction.
-  struct {
-    bool schema = false;  // The catalog's answers are those of now.
-    std::optional<bool> keepsWritersOut;
-  } known_;
+  bool letsWritersIn_ = false;                    // when that was asked last
+  std::optional<bool> keepsWritersOut_;           // the present transaction, once that was asked
+  std::atomic<bool> hasLock_ = false;             // also the present transaction
   std::map<std::string, RowNumbers> rowNumbers_;  // by table
   std::map<std::string, Plan> plans_;             // by query
   std::mutex partsMutex_;

@@ -205,6 +205,39 @@ TEST_CASE("a transaction that ends beside another one neither keeps a writer out
   CHECK(third->stream("SELECT i FROM t")->next());
 }
 
+TEST_CASE("a read beside another one does not wait for a writer who waits for that one") {
+  const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE t(i int); INSERT INTO t VALUES (1)");
+  SqliteDatabase writer(database.server());
+  const auto session = std::make_shared<Session>(resolveDataSource({.server = database.server()}));
+  const auto count = [](const Transaction& transaction) {
+    return restOf(*transaction->stream("SELECT count(*) FROM t"), 1);
+  };
+  SUBCASE("when the session has a connection left") {
+    const Transaction one(session), two(session), three(session);
+  }
+  SUBCASE("when it needs new ones") {}
+  auto first = std::make_optional<Transaction>(session);
+  CHECK(count(*first) == Texts{"1"});
+  writer.execute("BEGIN; INSERT INTO t VALUES (2)");
+  CHECK_THROWS(writer.execute("COMMIT"));
+
+  const auto start = std::chrono::steady_clock::now();
+  auto second = std::make_optional<Transaction>(session);
+  CHECK(count(*second) == Texts{"1"});
+  first.reset();
+  CHECK_THROWS(writer.execute("COMMIT"));  // It still reads.
+  auto third = std::make_optional<Transaction>(session);
+  CHECK(count(*third) == Texts{"1"});
+  second.reset();
+  CHECK_THROWS(writer.execute("COMMIT"));
+  CHECK(count(*third) == Texts{"1"});
+  third.reset();
+  CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(5));
+
+  writer.execute("COMMIT");
+  CHECK(count(Transaction(session)) == Texts{"2"});
+}
+
 // ---- Sorting in parts
 
 namespace {
