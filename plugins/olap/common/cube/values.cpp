@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/cells/field_values.h"
 #include "plugins/database/common/sql/catalog.h"
 #include "plugins/olap/common/cube/cube.h"
 
@@ -153,8 +154,9 @@ class ValueReader {
 
   // What a row of the query has for a measure.
   struct Source {
-    int value = -1;  // Its column. The row counts as nothing where it is null.
-    int count = -1;  // The column that tells how many facts the row stands for; else it is one.
+    int value = -1;           // Its column. The row counts as nothing where it is null.
+    int count = -1;           // The column that tells how many facts the row stands for; else it is one.
+    std::string_view column;  // The name of the measure's own column.
   };
   const std::vector<MemberIndex>& measures() const { return measures_; }
   std::vector<uint32_t> keyDimensions() const {
@@ -260,9 +262,15 @@ class ValueReader {
 
   static void addFact(Total& total, Operation operation, Source source, const Cell* row) {
     if (source.value >= 0 && row[source.value].kind == CellKind::Null) return;
-    const bool needsValue = operation != Operation::Count;
-    const std::optional<double> value = needsValue ? numberOf(row[source.value]) : 0;
-    if (value) total.add(operation, *value, source.count < 0 ? 1 : row[source.count].integer);
+    double value = 0;
+    if (operation != Operation::Count) {
+      const Cell& cell = row[source.value];
+      const auto number = numberOf(cell);
+      if (!number && cell.kind == CellKind::Text && cells::withoutBlanks(cell.bytes).empty()) return;
+      if (!number) cells::failOnMisfit(std::string(source.column), cell);
+      value = *number;
+    }
+    total.add(operation, value, source.count < 0 ? 1 : row[source.count].integer);
   }
 
   // Adds the totals to all chosen cells above and including this one.
@@ -306,7 +314,7 @@ CellValues Cube::read(const CellRequest& request, const sql::StopCheck& shouldSt
   for (const MemberIndex measure : reader.measures()) {
     const Operation operation = definition_.measures[measure].operation;
     const sql::Column& column = measureColumns_[measure];
-    ValueReader::Source source;
+    ValueReader::Source source{.column = column.name};
     if (!isGrouped) {
       if (!column.name.empty()) source.value = columnOf(quoted(column));
     } else {

@@ -211,6 +211,16 @@ TEST_CASE("Keys match as columns of different types are joined") {
                         [&](const std::string& sql) { return star.database.query(sql); }));
 }
 
+TEST_CASE("A measure's value that is no number is never left out of a total") {
+  Star star;
+  const auto sales = Database(star.definition).openCube("Sales");
+  star.database.execute("UPDATE sales SET amount = ' ' WHERE rowid = 3");
+  CHECK_NOTHROW(sales->read(regionsByDates(*sales)));  // It counts as nothing, as in other reports.
+  star.database.execute("UPDATE sales SET amount = '12 EUR' WHERE rowid = 5");
+  CHECK_THROWS_WITH(sales->read(regionsByDates(*sales)),
+                    "The value \"12 EUR\" does not fit the type of the column \"amount\".");
+}
+
 TEST_CASE("What a definition names must be there") {
   const std::pair<std::string, const char*> cases[] = {
       {"DROP TABLE product", "shop.cube, line 15: The table \"product\" does not exist."},
