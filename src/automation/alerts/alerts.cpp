@@ -1,6 +1,7 @@
 #include "automation/alerts/alerts.h"
 
 #include "automation/alerts/alert_instances.h"
+#include "report/commands/fields/alert_commands.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -19,6 +20,11 @@ constexpr FormulaOfAlert kCondition{FLFormulaKind::AlertCondition, &RDReportAler
                                     &RDReportAlert::SetConditionFormula};
 constexpr FormulaOfAlert kMessage{FLFormulaKind::AlertMessage, &RDReportAlert::GetMessageFormula,
                                   &RDReportAlert::SetMessageFormula};
+
+void alertsChanged(RDReportDefinition& report) {
+  watchRecordsAgain(*report.GetDocument());
+  report.MarkModified();
+}
 
 std::string textOf(const RDReportAlert& alert, const FormulaOfAlert& which) {
   const RDFormulaFieldDefinition* formula = (alert.*which.get)();
@@ -41,7 +47,7 @@ void change(const RDReportAlertProxy& client, const FormulaOfAlert& which, std::
   write(client.object(), which, std::move(text));
   RDReportDefinition& report = *client.object().GetOwner();
   report.RecomputeAlertLevels();  // The new text may name other groups.
-  report.MarkModified();
+  alertsChanged(report);
 }
 
 }  // namespace
@@ -65,14 +71,14 @@ Status RDReportAlertProxy::SetName(Ready, const std::string& name) {
 void RDReportAlertProxy::SetDefaultMessage(Ready, std::string text) {
   RecordChange();
   object().SetDefaultMessage(std::move(text));
-  object().GetOwner()->MarkModified();
+  alertsChanged(*object().GetOwner());
 }
 
 void RDReportAlertProxy::SetIsEnabled(Ready, bool enabled) {
   if (enabled == object().IsEnabled()) return;
   RecordChange();
   object().SetEnabled(enabled);
-  object().GetOwner()->MarkModified();
+  alertsChanged(*object().GetOwner());
 }
 
 std::string RDReportAlertProxy::ConditionFormula() const {
@@ -128,7 +134,7 @@ Result<RDReportAlert*> CMReportAlerts::Add(Ready, std::string name, std::string 
   if (!alert->GetProxy()) return E_OUTOFMEMORY;  // before the report has an alert that its client lacks
   report().AddReportAlert(alert);
   report().RecomputeAlertLevels();
-  report().MarkModified();
+  alertsChanged(report());
   return alert.get();
 }
 

@@ -1,4 +1,5 @@
 // Alerts as clients make them, change them and learn of them.
+#include "client/PrintingStatus.h"
 #include "client/Report.h"
 #include "client/ReportAlert.h"
 #include "client/ReportAlertInstance.h"
@@ -6,6 +7,7 @@
 #include "client/ReportAlerts.h"
 #include "client/Section.h"
 #include "client/SubreportObject.h"
+#include "report/commands/fields/alert_commands.h"
 #include "report/definition/report_alert.h"
 #include "support/handles.h"
 #include "support/hosted_report.h"
@@ -83,6 +85,26 @@ TEST_CASE_FIXTURE(WatchedReport, "An alert tells whether the records raised it, 
 
   report.DiscardSavedData();
   CHECK(messageOf(added[0]) == "-");
+}
+
+TEST_CASE_FIXTURE(WatchedReport, "A report that has its records watches them anew when an alert changes") {
+  const auto run = [&](const char* name) {
+    CHECK(report.PrintingStatus().NumberOfPages() == 1);
+    return messageOf(alerts[name]);
+  };
+  const ReportAlert large = alerts.Add("Large", "Much", true, "{O.Amount} > 1000");
+  CHECK(run("Large") == "-");
+  large.setConditionFormula("{O.Amount} > 18");
+  CHECK(run("Large") == "Much");
+  large.setIsEnabled(false);
+  CHECK(run("Large") == "-");
+  large.setIsEnabled(true);
+  large.setDefaultMessage("Plenty");
+  CHECK(run("Large") == "Plenty");
+  must(test.document().SubmitCommand(std::make_unique<AddAlertCommand>(
+      test.document(),
+      AlertDefinition{"New", "Here", true, AlertFormula{{"{O.Id} = 3", FLSyntax::Vantrel}}, {}})));
+  CHECK(run("New") == "Here");
 }
 
 TEST_CASE_FIXTURE(WatchedReport, "A condition on records takes the place of one on totals") {

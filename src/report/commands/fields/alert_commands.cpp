@@ -62,6 +62,7 @@ ErrorCode updateAlert(const RDReportDefinition& report, RDReportAlert& alert, co
   alert.SetAlertMessage(wanted.raisedMessage);
   if (auto e = updateFormulas(report, alert, wanted)) return e;
   alert.ComputeEvaluationLevel();
+  watchRecordsAgain(*report.GetDocument());
   return 0;
 }
 
@@ -84,6 +85,15 @@ AlertDefinition describeAlert(const RDReportAlert& alert) {
           describe(alert.GetConditionFormula()),
           describe(alert.GetMessageFormula()),
           alert.GetRaisedMessage()};
+}
+
+void watchRecordsAgain(RDReportDocument& document) {
+  DSDataSourceManager* sources = document.GetDataSourceManager();
+  if (!sources) return;
+  for (size_t i = 0; i < sources->GetDataSourceCount(); ++i)
+    if (DSDataSourceBase* source = sources->GetDataSourceAt(int32_t(i))) source->MarkForRefresh();
+  sources->MarkSavedDataStale();
+  document.GetMainReport().ResetFormatters(true);  // Pages that are there already need no records.
 }
 
 // ---- What the commands share

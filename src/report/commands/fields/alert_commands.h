@@ -21,6 +21,9 @@ struct AlertDefinition {
 // To change an alert, change its description and hand it to a ModifyAlertCommand.
 AlertDefinition describeAlert(const RDReportAlert&);
 
+// After a change of alerts: the next run watches the records that the report has already, too.
+void watchRecordsAgain(RDReportDocument&);
+
 // With each change of an alert, the report's document and the main report's hear of it.
 struct AlertNotice : QMChangeData {
   explicit AlertNotice(RDReportAlert& alert) : alert(alert) {}
