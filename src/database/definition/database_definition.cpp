@@ -158,6 +158,7 @@ bool DBDatabaseDefinition::CanSaveInOlderFormat(std::string& message) const {
   };
   if (std::ranges::none_of(database_->Connection().Tables(), needsNewerFormat)) return true;
   message = resourceText(textId::notInVersion7);
+  static_cast<void>(QMSetError(ErrorCode{textId::notInVersion7}));
   return false;
 }
 

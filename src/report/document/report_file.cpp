@@ -230,8 +230,7 @@ ErrorCode RDReportDocument::checkOlderFormat() {
   return forEachReport(*this, [](RDReportDocument& report) -> ErrorCode {
     std::string reasons;
     if (!report.definition_ || report.definition_->CanSaveInFormat(FileFormat::Older, reasons)) return 0;
-    applicationMessageBox(reasons, MB_ICONEXCLAMATION);
-    return QMSetError(error::notSupported);
+    return QMGetCurrentError().code();  // Who refuses says why in both ways.
   });
 }
 
@@ -252,7 +251,11 @@ ErrorCode RDReportDocument::SaveDocumentFile(const std::string& path, intptr_t a
   const bool older = formatOf(argument) == FileFormat::Older;
   const bool inPlace = path.empty() || QMComparePaths(path, GetPathName());
   const bool isCopy = !remember && !inPlace;
-  if (auto e = older ? checkOlderFormat() : 0) return e;
+  if (auto e = older ? checkOlderFormat() : 0) {
+    const QMErrorInfoPtr refusal = QMMakeCurrentError(e);  // Whoever shows it clears it.
+    ReportError(e);
+    return QMSetCurrentError(refusal);
+  }
   warnAboutOlderFormat = true;
 
   bool cancel = false;

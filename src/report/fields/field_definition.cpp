@@ -247,6 +247,7 @@ ErrorCode RDFieldDefinition::ReadArchived(QMArchive& archive, RDFieldDefinition*
 void appendOlderFormatReason(std::string& message, ErrorCode reason) {
   if (!message.empty()) message += ": ";
   message += resourceText(reason.value);
+  static_cast<void>(QMSetError(reason));
 }
 
 }  // namespace vr

@@ -254,12 +254,12 @@ TEST_CASE("What the older format cannot hold is told, and not saved") {
   report->definition()
       .InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(0, &report->definition()))
       .SetGroupCondition(options);
-  DialogScript::answer("Hierarchical Grouping", IDOK);
-  CHECK(report->SaveToFile(folder / "a", false, FileFormat::Older));
-  CHECK((DialogScript::failures() == "" && !QMFileExists(folder / "a")));
-  report->warnAboutOlderFormat = false;  // then it only fails
-  CHECK(report->SaveToFile(folder / "a", false, FileFormat::Older));
-  CHECK((DialogScript::failures() == "" && report->warnAboutOlderFormat));
+  for (const bool warns : {true, false}) {  // Without the warning, the records themselves refuse.
+    report->warnAboutOlderFormat = warns;
+    CHECK(report->SaveToFile(folder / "a", false, FileFormat::Older));
+    CHECK(QMGetCurrentError()->HasCode(error::hierarchicalGroupingNotInOldFormat));
+    CHECK((!QMFileExists(folder / "a") && report->warnAboutOlderFormat));
+  }
 }
 
 TEST_CASE("A changed report of an earlier version is saved only after a question") {

@@ -3,6 +3,7 @@
 #include "designer/host/report_design.h"
 #include "framework/app/message.h"
 #include "framework/choosers/preview_file_dialog.h"
+#include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
 #include "text_ids.h"
@@ -40,7 +41,9 @@ Status ReportDesign::SaveAs(Ready) {
   }();
   if (!status) return {};
   const QMErrorInfoPtr failure = QMGetCurrentError();
-  QMReportError(status.error);
+  std::string reason;  // alone, without all that failed because of it
+  static_cast<void>(failure.GetDescribedMessage(reason));
+  applicationMessageBox(reason, MB_ICONEXCLAMATION);
   return QMSetCurrentError(failure);
 }
 

@@ -53,6 +53,26 @@ TEST_CASE("A save that fails tells why, and the file stays") {
   CHECK(readFile(folder / "taken.rpt") == before);
 }
 
+TEST_CASE(
+    "What the format of version 7 lacks is told once: to a user in a message, to a program in the answer") {
+  const TestFolder folder;
+  const auto report = emptyReport();
+  RDFormulaFieldDefinition* formula = nullptr;
+  must(report->GetReportDefinition()->GetFieldManager().AddFormulaField("Net", {}, formula));
+  formula->SetFormulaTextAndSyntax("formula = 1", FLSyntax::Basic);
+  report->SetModified(true);
+
+  const char* const kReason = "Formulas with Basic syntax cannot be saved to Vantrel Reports 7.0 format.";
+  DialogScript::answer(kReason, IDOK);
+  CHECK(saveAs(handleOf<client::DReport>(*report), DialogScript(kFileDialog)
+                                                       .setText(CFileDialog::kName, folder / "older")
+                                                       .select(CFileDialog::kType, 1)) == kReason);
+  const auto program = handleOf<client::Report>(*report);
+  CHECK(failureOf([&] { program.SaveAs(folder / "older.rpt", vr70FileFormat); }) == kReason);
+  CHECK(DialogScript::failures() == "");
+  CHECK(!QMFileExists(folder / "older.rpt"));
+}
+
 TEST_CASE("A report goes into a storage of its host, and stays where it is") {
   const TestFolder folder;
   const auto report = emptyReport();
