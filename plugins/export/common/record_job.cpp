@@ -17,19 +17,35 @@ bool mayBeMarkedUp(const ExportReportObjectInfo& object) {
   return format && format->string && (format->string->textFormat.value || format->string->textFormat.formula);
 }
 
+bool hasTexts(const ExportSectionInfo& section) {
+  return std::ranges::any_of(section.objects, [](const ExportReportObjectInfo* object) {
+    return object->kind == ExportObjectKind::Text || object->kind == ExportObjectKind::Ole;
+  });
+}
+
 }  // namespace
+
+uint32_t innermostGroup(const ExportReportInfo& report) {
+  uint32_t level = 0;
+  for (const ExportAreaInfo* area : report.areas)
+    if (area->group) level = std::max<uint32_t>(level, area->group->number);
+  return level;
+}
 
 void RecordJob::record(const ExportRecordInfo& info) {
   if (!isBegun_) begin();
-  for (int i = 0; i < info.groupsBegun; ++i) {
+  isWithoutRecords_ = !info.recordNumber;
+  const uint32_t groups = isWithoutRecords_ ? innermostGroup(report_) : 0;
+  for (uint32_t i = 0; i < std::max<uint32_t>(info.groupsBegun, groups); ++i) {
     beginGroup(++openGroups_);
     showAreas(ExportAreaKind::GroupHeader, openGroups_);
   }
-  if (info.recordNumber) showAreas(ExportAreaKind::Details);
-  for (int i = 0; i < info.groupsEnded && openGroups_; ++i) {
+  showAreas(ExportAreaKind::Details);
+  for (uint32_t i = 0; i < std::max<uint32_t>(info.groupsEnded, groups) && openGroups_; ++i) {
     showAreas(ExportAreaKind::GroupFooter, openGroups_);
     endGroup(openGroups_--);
   }
+  isWithoutRecords_ = false;
   if (info.isLast) RecordJob::finish();
 }
 
@@ -53,7 +69,8 @@ void RecordJob::showAreas(ExportAreaKind kind, uint32_t level) {
     for (const ExportSectionInfo* section : area->sections) {
       // Hidden sections too, because formulas elsewhere may rely on theirs.
       expectDone(job().PushCondition(job().context, section, /*seek=*/1));
-      if (isShown(*area, *section)) showSection(*area, *section);
+      const bool hasContent = !isWithoutRecords_ || (showsTextsWithoutRecords() && hasTexts(*section));
+      if (hasContent && isShown(*area, *section)) showSection(*area, *section);
       expectDone(job().PopConditions(job().context));
     }
     endArea(*area);

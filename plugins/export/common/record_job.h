@@ -1,6 +1,7 @@
 // Takes a report through its sections as its pages would, from the records that the engine sends: the report
 // header and the page header once, then for each record the headers of the groups that begin, its details,
-// and the footers of those that end. Page footers are left out.
+// and the footers of those that end. Page footers are left out. Without records, groups and details come
+// once, as they do on pages, for their formulas and for the texts that they have.
 #pragma once
 #include <vector>
 
@@ -26,6 +27,7 @@ class RecordJob : public FormatJob {
   // Around the sections of an area, for each time that it comes.
   virtual void beginArea(const ExportAreaInfo&) {}
   virtual void endArea(const ExportAreaInfo&) {}
+  virtual bool showsTextsWithoutRecords() const { return true; }
 
   const ExportReportInfo& report() const { return report_; }
   bool shows(const ExportReportObjectInfo& object) const { return showsObject(job(), object); }
@@ -43,6 +45,7 @@ class RecordJob : public FormatJob {
   const ExportReportInfo& report_;
   uint32_t openGroups_ = 0;
   bool isBegun_ = false, isEnded_ = false;
+  bool isWithoutRecords_ = false;  // while groups and details come all the same
   ExportValue withoutMarks_{};
 };
 
@@ -62,6 +65,8 @@ inline bool mayChange(const ExportObjectFormat& format) {
 inline bool mayShow(const ExportReportObjectInfo& object) {
   return object.format->shown.value || mayChange(*object.format);
 }
+
+uint32_t innermostGroup(const ExportReportInfo&);  // 0: there is none
 
 // The objects of a section as they are read: line by line, and each line from the left.
 std::vector<std::vector<const ExportReportObjectInfo*>> linesOf(const ExportSectionInfo&);

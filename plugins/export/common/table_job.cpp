@@ -33,13 +33,6 @@ const ExportSubreportObject* withSharedVariables(const ExportReportObjectInfo& o
   return subreport && subreport->sharesVariables && !subreport->onDemand ? subreport : nullptr;
 }
 
-uint32_t innermostGroup(const ExportReportInfo& report) {
-  uint32_t level = 0;
-  for (const ExportAreaInfo* area : report.areas)
-    if (area->group) level = std::max<uint32_t>(level, area->group->number);
-  return level;
-}
-
 }  // namespace
 
 TableJob::TableJob(const ExportReportInfo& report, Pictures pictures) : RecordJob(report) {

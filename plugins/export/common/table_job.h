@@ -79,6 +79,7 @@ class TableJob : public RecordJob {
   void writePart(const ExportSectionInfo&);
   void endGroup(uint32_t level) final;
   void endArea(const ExportAreaInfo&) final;
+  bool showsTextsWithoutRecords() const final { return false; }  // A row stands for a record.
   void addValue(const TableColumn&, const ExportValue&);
   void addNullsUpTo(size_t column);
   void closeRow();

@@ -70,6 +70,21 @@ TEST_CASE("A section that is left out when it is blank takes no row") {
         "A1 's|B1 2|A2 'r|B2 3|A3 'q|B3 4|A4 'n3|A5 'p|B5 5|");
 }
 
+TEST_CASE("Without records the headings of groups still show, as on the page") {
+  KeptReport report(4);
+  report.select("{O.Id} > 4");
+  RDSection& header = *report.addGroup(report.field("O.Country")).GetHeaderArea().GetSections()[0];
+  const auto& look = static_cast<RDFieldObject&>(*report.details().GetObjects()[0]);
+  RDReportObject& heading =
+      header.AddObject(RDTextObject::CreateWithText(&header, "Cities", look.GetFontColour()->GetFont()));
+  heading.SetRect({0, 0, 1000, 240});
+  header.SetHeight(240);
+  CHECK(report.pages() == "Cities");
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) == "A1 'Cities|");
+  ExportDataOptions plain;
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain).empty());
+}
+
 TEST_CASE("A text keeps clear of the number before it, unless either stands elsewhere in its record") {
   KeptReport report(4);
   report.show("O.City");

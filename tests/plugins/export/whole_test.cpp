@@ -79,7 +79,7 @@ TEST_CASE("Tables have what a subreport hands to its report, though they leave i
               report.addFormula("Lines", "WhilePrintingRecords; Shared NumberVar lines; lines"));
   report.details().GetDesignOptions().edit().suppress = true;
   ExportDataOptions plain;
-  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) == "2\r\n2\r\n3\r\n3\r\n");
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) == "2\r\n3\r\n4\r\n5\r\n");
 }
 
 TEST_CASE("LibreOffice works out the same sums as SQL, and finds numbers where there are some" *
