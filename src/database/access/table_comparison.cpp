@@ -175,10 +175,21 @@ static void keepCubeChoices(const DBTableRecord& stored, DBTableRecord& current,
   }
 }
 
-void DBReplaceTableRecord(DBConnectionRecord& connection, DBTableRecord& stored, DBTableRecord current,
-                          const DBFieldMapping& mapped) {
+static void keepGeneratedIndexes(const DBTableRecord& stored, DBTableRecord& current) {
   if (stored.generatedIndexCount && stored.OwnIndexes().size() == current.OwnIndexes().size())
     DBMergeGeneratedIndexes(stored, current);
+}
+
+bool DBKeepsLinks(const DBConnectionRecord& connection, const DBTableRecord& stored, DBTableRecord current,
+                  const DBFieldMapping& mapped) {
+  keepGeneratedIndexes(stored, current);
+  const TableRenumbering renumbering(stored, current, mapped);
+  return std::ranges::all_of(connection.links, [&](DBLinkRecord link) { return renumbering.Update(link); });
+}
+
+void DBReplaceTableRecord(DBConnectionRecord& connection, DBTableRecord& stored, DBTableRecord current,
+                          const DBFieldMapping& mapped) {
+  keepGeneratedIndexes(stored, current);
   if (current.location.empty()) current.location = stored.location;
   if (stored.databaseFile && current.databaseFile &&
       sameStoredPath(folderOf(stored.databaseFile->path), folderOf(current.databaseFile->path)))

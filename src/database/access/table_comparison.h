@@ -39,6 +39,10 @@ DBTableDifference DBCompareTableRecords(const DBTableRecord& stored, const DBTab
 // The positions in the current table of stored fields that the user has mapped to one of another name.
 using DBFieldMapping = std::map<std::string, uint16_t, std::less<>>;
 
+// Whether DBReplaceTableRecord would remove none of the links.
+bool DBKeepsLinks(const DBConnectionRecord&, const DBTableRecord& stored, DBTableRecord current,
+                  const DBFieldMapping& = {});
+
 // Makes `current` the contents of the report's table, which keeps its place and address. The links from and
 // to it find their fields and indexes again by name. One that cannot is removed, and the user is told.
 void DBReplaceTableRecord(DBConnectionRecord&, DBTableRecord& stored, DBTableRecord current,

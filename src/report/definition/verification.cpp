@@ -161,7 +161,8 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
   }
   for (int32_t i = 0; i < document_->GetSubreportCount(); ++i)  // each reports its own errors
     if (RDReportDefinition* subreport = document_->GetSubreport(i)->GetReportDefinition())
-      static_cast<void>(subreport->verifyWithSubreports(how, anyChanged));
+      if (auto e = subreport->verifyWithSubreports(how, anyChanged); e && !failure)
+        failure = QMMakeCurrentError(e);
   return failure ? QMSetCurrentError(failure) : 0;
 }
 

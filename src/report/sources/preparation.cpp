@@ -141,7 +141,8 @@ ErrorCode DSDataSourceManager::verifyDatabaseAgain() {
       own->GetDatabaseDefinition().SetState(DBChangeKind::ValuesKept);
   });
   const ErrorCode e = unlessCancelled(definition().VerifyDatabase({.silently = true, .withoutAsking = true}));
-  databaseChecked_ = true;  // the verification discards the saved data, which asks for another one
+  // A successful one discards the saved data, which asks for another one.
+  databaseChecked_ = !e;
   return e;
 }
 

@@ -2,6 +2,8 @@
 #include "client_shop.h"
 #include "platform/com/error_info.h"
 #include "platform/system/file.h"
+#include "platform/window/application.h"
+#include "support/without_display.h"
 
 using namespace vr;
 
@@ -58,6 +60,49 @@ TEST_CASE("A report moves to PostgreSQL, and its file holds no password") {
   const TestFolder folder;
   must(report.document().DoSave(folder / "moved.rpt", true));
   CHECK(readFile(folder / "moved.rpt").find(kPostgresPassword) == std::string::npos);
+}
+
+// The report stays whole, and prints again as soon as its column is back.
+TEST_CASE("Where nobody can be asked, a client hears which column its report has lost") {
+  if (hasDisplay()) {
+    CHECK_NOTHROW(runWithoutDisplay("Where nobody can be asked*"));
+    return;
+  }
+  const std::string lost = "The field orders.amount does not exist in the database of this report.";
+  for (const bool inSubreport : {false, true}) {
+    CAPTURE(inSubreport);
+    const SampleDatabase file(BackEnd::Sqlite, kShop);
+    const TestReport report;
+    RDReportDocument& owner =
+        inSubreport ? *addSubreport(report.document()).GetDocument() : report.document();
+    const ClientTables shop(owner);
+    REQUIRE(shop.add("orders", file) == S_OK);
+    const NamedClient main(report.definition().GetDatabaseDefinition());
+    RDFieldDefinition* amount = nullptr;
+    must(owner.GetReportDefinition()->GetFieldManager().FindFieldByName("orders.amount", amount));
+    const FieldReference shown(nullptr, amount);
+    CHECK(main.call("Verify") == S_OK);
+    PrintExportJob* job = nullptr;
+    must(owner.GetPrintExportJob(job));
+    CHECK(shop.rows({"orders.amount"}) == TextRows{{"12.75"}, {"0.25"}, {"99.95"}});
+    job->DiscardSavedData();
+
+    file.execute("ALTER TABLE orders RENAME amount TO total");
+    CHECK(failed(main.call("Verify")));
+    CHECK(takeErrorInfo().description == lost);
+    CHECK(shown.get() == amount);
+    if (!inSubreport) {
+      owner.GetReportDefinition()->GetDatabaseDefinition().SetVerifyOnEveryPrint(true);
+      for (int print = 0; print < 2; ++print) {
+        CHECK(failed(job->ReadRecords(IReport::iid)));
+        CHECK(takeErrorInfo().description == lost);
+      }
+    }
+
+    file.execute("ALTER TABLE orders RENAME total TO amount; ALTER TABLE orders ADD day date");
+    CHECK(main.call("Verify") == S_OK);
+    CHECK(shop.rows({"orders.amount"}) == TextRows{{"12.75"}, {"0.25"}, {"99.95"}});
+  }
 }
 
 TEST_CASE("A client logs on by itself") {

@@ -6,15 +6,20 @@
 #include "database/access/database_dialogs.h"
 #include "database/access/read/field_services.h"
 #include "database/access/server/clause_text.h"
+#include "platform/window/application.h"
 
 namespace vr {
 namespace {
 
+// The user may also map fields that the report has only looked at. Those have a handle too.
 std::set<uint16_t> fieldsToMap(const DBOpenedDatabase& database, const DBTableRecord& table) {
   std::set<uint16_t> fields;
-  for (DBFieldHandle handle : database.fields.Handles())
-    if (const auto field = database.fields.Resolve(handle); field && field->table == &table)
+  for (DBFieldHandle handle : database.fields.Handles()) {
+    const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
+    const auto field = database.fields.Resolve(handle);
+    if (field && field->table == &table && (hasDisplay() || counts.uses + counts.holds > 0))
       fields.insert(field->number);
+  }
   for (const DBLinkRecord& link : database.Connection().links) {
     if (link.from == &table) fields.insert(link.fromFields.begin(), link.fromFields.end());
     if (link.to != &table) continue;

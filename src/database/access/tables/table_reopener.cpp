@@ -16,6 +16,7 @@
 #include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/options/options_store.h"
+#include "platform/window/application.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 
@@ -67,8 +68,8 @@ ErrorCode DBTableReopener::Describe(DBTableRecord& stored, DBTableRecord& curren
   return 0;
 }
 
-ErrorCode DBTableReopener::askForPlace(std::string& path) const {
-  if (asking_ == DBReopenAsking::Never) return QMSetError(error::databaseFileNotFound);
+ErrorCode DBTableReopener::askForPlace(std::string& path, const std::string& missing) const {
+  if (asking_ == DBReopenAsking::Never || !hasDisplay()) return DBFailTableNotFound(missing);
   QMMessageBoxIds(textId::verifyDatabase, textId::databaseFileNeeded, MB_OK | MB_ICONEXCLAMATION);
   const std::string name = fileNameOf(path);
   path = GetReportDirectory();
@@ -153,7 +154,7 @@ ErrorCode DBTableReopener::readDictionary(DBTableRecord& table, const std::vecto
       break;
     }
     if (result == error::userCancelled) return result;
-    if (auto e = askForPlace(path)) return e;
+    if (auto e = askForPlace(path, path)) return e;
     moved = true;
   }
   if (moved) DBReplaceFileLocation(connection_, *table.dictionaryFile, path);
@@ -190,14 +191,15 @@ ErrorCode DBTableReopener::findDirectoryEntry(DBTableRecord& table, DirectoryFil
       const ErrorCode result = DBOpenDirectoryPath(path, companionDriverOptions(table, "XQIR"), directory);
       if (result == error::userCancelled) return result;
     }
-    if (directory.kind == DBOpenedKind::Directory) {
+    const bool hasDirectory = directory.kind == DBOpenedKind::Directory;
+    if (hasDirectory) {
       bool found = false;
       if (auto e = DBDirSeekEntry(directory, nameInDirectory(table), file, found)) return e;
       if (found) break;
       lacksTable = lacksTable || !moved;
       DBShowOpenError(error::databaseFileNotFound, path, table.name);
     }
-    if (auto e = askForPlace(path)) return e;
+    if (auto e = askForPlace(path, hasDirectory ? nameInDirectory(table) : path)) return e;
   }
   // The other tables follow a file that has gone, and stay in one that has only lost this table.
   if (moved)

@@ -33,7 +33,8 @@ class DBTableReopener {
   ErrorCode readDictionary(DBTableRecord&, const std::vector<DictionaryFile>*&);
   ErrorCode describeDirectoryTable(DBTableRecord& stored, DBTableRecord& current);
   ErrorCode findDirectoryEntry(DBTableRecord&, DirectoryFile&);
-  ErrorCode askForPlace(std::string& path) const;
+  // Where nobody can be asked, the answer says that this table or file is missing.
+  ErrorCode askForPlace(std::string& path, const std::string& missing) const;
 
   DBConnectionRecord& connection_;
   const DBReopenAsking asking_;

@@ -8,6 +8,7 @@
 #include "database/access/tables/table_reopener.h"
 #include "database/definition/stored_document.h"
 #include "framework/app/message.h"
+#include "platform/window/application.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 
@@ -28,6 +29,9 @@ ErrorCode updateTable(DBOpenedDatabase& database, DBTableReopener& reopener, DBT
   showVerifyMessage(options, textId::databaseFileChanged, table.name);
   DBFieldMapping mapping;
   if (auto e = DBMapTableFields(database, table, current, mapping)) return e;
+  // The user is told of a link that goes. Where there is none, nobody would notice.
+  if (!hasDisplay() && !DBKeepsLinks(database.Connection(), table, current, mapping))
+    return QMSetError(error::fieldsNotLinked, 0, table.name);
   DBDefEndRead(database);
   DBDefReplaceTable(database, table, std::move(current), mapping);
   changed = true;

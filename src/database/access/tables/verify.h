@@ -23,6 +23,8 @@ struct DBVerifyOptions {
 // their fields by name; the user maps the others (field_mapping.h), and names a dictionary or a database file
 // that has moved. `changed` says whether a table has been replaced, also after a failure.
 //
+// Without a display, a table fails that has lost a field in use or would lose a link.
+//
 // A table that fails stays as it was. The others are still verified, and then the answer is the first
 // failure. Only error::userCancelled ends the run at once.
 ErrorCode DBVerifyDatabase(DBOpenedDatabase&, DBVerifyOptions, bool& changed);

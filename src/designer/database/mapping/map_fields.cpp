@@ -15,6 +15,7 @@
 #include "framework/dialogs/dialog.h"
 #include "framework/dialogs/private_messages.h"
 #include "framework/options/options_store.h"
+#include "platform/window/application.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -233,6 +234,11 @@ VMapFieldsTree& VMapFieldsDialog::treeOf(uint16_t id) {
 }  // namespace
 
 ErrorCode DatabaseDialogs::MapFields(std::vector<DBFieldMapItem>& fields, const DBTableRecord& current) {
+  if (!hasDisplay()) {  // Nobody cancels here: a program is told which column is gone.
+    const auto lost = std::ranges::find(fields, std::optional<uint16_t>(), &DBFieldMapItem::mappedTo);
+    if (lost != fields.end())
+      return QMSetError(error::fieldNotInDatabase, 0, current.name + "." + lost->name);
+  }
   std::vector<DBFieldMapItem> mapped = fields;
   if (VMapFieldsDialog(GetMainWindow(), mapped, current).DoModal() != IDOK)
     return QMSetError(error::userCancelled);

@@ -3,6 +3,8 @@
 #include "database/access/remembered_parameters.h"
 #include "database/access/table_comparison.h"
 #include "database/access/tables/table_parameters.h"
+#include "platform/window/application.h"
+#include "support/without_display.h"
 #include "tables_fixture.h"
 
 using namespace vr;
@@ -122,6 +124,23 @@ TEST_CASE("A field that has become a memo is not mapped, and a link without its 
   CHECK(test.user.unmapped == "customer;amount;");
   CHECK(test.nameOf(test.amount) == "gone");
   CHECK(test.database.Connection().links.empty());
+}
+
+TEST_CASE("Where nobody can be told, a table does not lose its link") {
+  if (hasDisplay()) {
+    CHECK_NOTHROW(runWithoutDisplay("Where nobody can be told*"));
+    return;
+  }
+  ShopVerification test(BackEnd::Sqlite);
+  const DBLinkList links = test.database.Connection().links;
+  test.shop.execute("ALTER TABLE orders RENAME COLUMN customer TO buyer");
+  test.user.pairs = MappingDialogs::Pairs{};
+  CHECK(test.verify() == error::fieldsNotLinked);
+  CHECK(!test.changed);
+  CHECK(test.database.Connection().links == links);
+  test.user.pairs = MappingDialogs::Pairs{{"customer", "buyer"}};
+  CHECK(test.verify() == 0);
+  CHECK(test.database.Connection().links.size() == 1);
 }
 
 TEST_CASE("A table that cannot be opened fails the run, after the others have been verified") {
