@@ -3,6 +3,7 @@
 #include "framework/app/message.h"
 #include "framework/picture/block_picture.h"
 #include "framework/print/printer.h"
+#include "platform/window/application.h"
 #include "platform/window/message_box.h"
 #include "report/bands/areas.h"
 #include "report/definition/data_kind.h"
@@ -14,6 +15,7 @@
 #include "report/fields/parameter_field.h"
 #include "report/fields/running_total.h"
 #include "report/fields/sql_expression.h"
+#include "report/fields/uncounted_columns.h"
 #include "report/needs/charts.h"
 #include "report/needs/grids.h"
 #include "report/objects/report_object.h"
@@ -146,8 +148,11 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
     anyChanged = true;
     SuspendNotifications();
     bool tablesChanged = false;
+    // A program prints without the values that a parameter offers. Whoever can be asked is.
+    const bool isForPrinting = how.withoutAsking && !hasDisplay();
     failure = chainOf(guarded([&] {
-      const std::vector<FieldReference> mapped = useColumnsOfSQLExpressions(*this);
+      const std::vector<FieldReference> mapped =
+          isForPrinting ? useColumnsOfSQLExpressions(*this) : useUncountedColumns(*this);
       return database_->Verify({how.silently, how.withoutAsking, &tablesChanged});
     }));
     report(failure);

@@ -16,7 +16,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
 #include "report/fields/field_manager.h"
-#include "report/fields/sql_expression.h"
+#include "report/fields/uncounted_columns.h"
 #include "report/sources/data_source_manager.h"
 #include "text_ids.h"
 
@@ -169,7 +169,7 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
   } else {
     DatabaseLocationRequest request{
         .operation = Operation::SetLocation, .owner = parent, .locationChanges = &changes};
-    const std::vector<FieldReference> mapped = useColumnsOfSQLExpressions(report());
+    const std::vector<FieldReference> mapped = useUncountedColumns(report());
     failure = QMMakeCurrentError(changeTables(
         parent, [&] { return DBDefSetLocationAndVerify(database.GetOpenedDatabase(), request); }));
     if (failure && !request.changed) return unlessCancelled(failure.code());

@@ -16,6 +16,7 @@
 #include "framework/base/path.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/parameter_field.h"
 #include "support/orders_report.h"
 #include "support/test_database.h"
 #include "support/xbase_tables.h"
@@ -209,6 +210,31 @@ TEST_CASE("Tables move to another file, and those of subreports with them") {
   DialogScript::answer("up to date", IDOK);
   CHECK(move(DialogScript(kSetLocation).setText(2420, shop.folder / "new.dbf")) == "new.dbf new.dbf ");
   CHECK(shop.document->IsModified());
+}
+
+TEST_CASE("The user is asked for the column whose values a parameter offers") {
+  constexpr uint16_t kMapFields = 16717, kMap = 17301, kColumns = 17308;
+  for (const bool isMapped : {true, false}) {
+    CAPTURE(isMapped);
+    HostedShop shop;
+    writeXBaseTable(shop.folder / "old.dbf", {"ID N(4,0); TOWN C(9)", {"1|Lima"}});
+    writeXBaseTable(shop.folder / "new.dbf", {"ID N(4,0); PLACE C(9)", {"1|Lima"}});
+    must(shop.definition().AddTableAtLocation({shop.folder / "old.dbf"}));
+    RDFieldManager& fields = shop.document->GetReportDefinition()->GetFieldManager();
+    RDPromptingVarFieldDefinition* town = nullptr;
+    must(fields.AddParameterField("Town", FieldType::String, {.linkedFieldName = "old.TOWN"}, town));
+    must(fields.SyncDatabaseParameters(true));
+
+    DialogScript(kSetLocation).setText(2420, shop.folder / "new.dbf").press(IDOK).queue();
+    DialogScript::answer("has changed", IDOK);
+    DialogScript mapping(kMapFields);
+    if (isMapped) mapping.click(kColumns, "PLACE").press(kMap);
+    mapping.press(IDOK).queue();
+    DialogScript::answer("now up to date", IDOK);
+    shop.design.setDatabaseLocation(shop.parent, {});
+    CHECK(DialogScript::failures() == "");
+    CHECK(town->settings().linkedFieldName == (isMapped ? "old.PLACE" : ""));
+  }
 }
 
 TEST_CASE("A verification takes the columns that tables have now") {
