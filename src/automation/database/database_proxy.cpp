@@ -5,12 +5,13 @@
 #include "automation/database/tables.h"
 #include "database/access/registry/connection_text.h"
 #include "database/access/tables/choose_tables.h"
-#include "database/definition/handle_services.h"
+#include "database/definition/document_location.h"
 #include "database/definition/log_on_services.h"
 #include "database/definition/stored_document.h"
 #include "platform/com/dispatch.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/uncounted_columns.h"
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
@@ -84,11 +85,10 @@ Result<std::string> DBDatabaseDefinitionProxy::DictionaryLocation() const {
 Status DBDatabaseDefinitionProxy::SetDictionaryLocation(Ready, const RequiredText& location) {
   DBOpenedDatabase& database = object().GetOpenedDatabase();
   if (!DBIsBasedOnDocument(database)) return QMSetError(error::noDictionary);
-  // The report's fields are still those of this catalog, until they have been mapped.
-  const std::shared_ptr<DictCatalog> former = database.catalog;
-  if (auto e = DBAttachDocumentFile(database, location.text)) return e;
-  const ErrorCode failure = DBDefVerify(database, {.silently = true});
-  TellTablesMoved();
+  const std::vector<FieldReference> mapped = useUncountedColumns(*document()->GetReportDefinition());
+  const DictDocument* const before = database.document;
+  const ErrorCode failure = DBDefSetDocumentLocation(database, location.text);
+  if (!failure || database.document != before) TellTablesMoved();
   return failure;
 }
 

@@ -4,6 +4,7 @@
 #include "database/access/file_location.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/access/tables/verify.h"
+#include "database/definition/document_location.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/table_list.h"
@@ -24,13 +25,8 @@ ErrorCode verifyDocument(DBOpenedDatabase& database) {
   return DBRecheckQueryFile(database);
 }
 
-// A field that was only looked at, as in a list of all fields, has a handle too.
 void tellOfLostFields(const DBOpenedDatabase& database) {
-  std::vector<DBFieldHandle> lost = DBFindMissingFields(database);
-  std::erase_if(lost, [&](DBFieldHandle handle) {
-    const DBFieldChain::Counts counts = database.fields.CountsOf(handle);
-    return counts.uses + counts.holds == 0;
-  });
+  const std::vector<DBFieldHandle> lost = DBFindLostFields(database);
   if (!lost.empty() && database.options.morePrintEngineErrorMessages) DBTellOfMissingFields(database, lost);
 }
 

@@ -7,6 +7,7 @@
 #include "database/access/read/field_services.h"
 #include "database/access/tables/choose_tables.h"
 #include "database/access/tables/verify.h"
+#include "database/definition/document_location.h"
 #include "database/definition/table_list.h"
 #include "support/dictionary_maker.h"
 #include "support/folder.h"
@@ -145,4 +146,28 @@ TEST_CASE_FIXTURE(AccessTest,
     user.view = "Short";
     CHECK(DBDefSetLocationAndVerify(report.database, request) == 0);
   }
+}
+
+TEST_CASE_FIXTURE(AccessTest, "A program's move to a dictionary without a used field fails, or the user is told") {
+  ShopDictionary file;
+  file.write();
+  DictionaryMaker other;
+  other.addFile("orders", file.folder / "orders.dbf");
+  other.addView("Sales", {{"Bookings", {"Number=orders.ID"}}});
+  other.write();
+  LinkedTables report;
+  REQUIRE(DBAttachDocumentFile(report.database, file.path) == 0);
+  report.use("Bookings.Number Kunden.Name");
+  const std::vector<std::string> rows = report.rows();
+
+  report.database.options.morePrintEngineErrorMessages = false;
+  CHECK(DBDefSetDocumentLocation(report.database, other.path) == error::dictionaryFieldNotFound);
+  CHECK(QMGetCurrentError()->GetMessage().find("'Kunden.Name'") != std::string::npos);
+  CHECK(report.database.location == file.path);
+  CHECK(report.rows() == rows);
+
+  report.database.options.morePrintEngineErrorMessages = true;
+  expectBox("Kunden.Name");
+  CHECK(DBDefSetDocumentLocation(report.database, other.path) == 0);
+  CHECK(report.database.location == other.path);
 }
