@@ -148,7 +148,8 @@ TEST_CASE_FIXTURE(AccessTest,
   }
 }
 
-TEST_CASE_FIXTURE(AccessTest, "A program's move to a dictionary without a used field fails, or the user is told") {
+TEST_CASE_FIXTURE(AccessTest,
+                  "A program's move to a dictionary without a used field fails, or the user is told") {
   ShopDictionary file;
   file.write();
   DictionaryMaker other;

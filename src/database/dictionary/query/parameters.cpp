@@ -17,6 +17,7 @@
 #include "framework/base/date.h"
 #include "framework/base/number_text.h"
 #include "framework/base/text.h"
+#include "platform/window/application.h"
 #include "platform/window/message_box.h"
 #include "text_ids.h"
 
@@ -128,8 +129,10 @@ ErrorCode FindParameterValue(const DictFieldManager& manager, std::string_view n
     found.value = ValueBytes::Copy(found.type, manager.GetPromptBytes(*parameter, subreportName));
     if (!found.value.IsNull()) return 0;
   }
+  const std::string missing(shownName.empty() ? name : shownName);
+  if (!hasDisplay()) return QMSetError(ErrorCode(textId::parameterWithoutValue), 0, missing);
   QMMessageBoxIds(textId::missingParameter, textId::parameterWithoutValue, MB_OK | MB_ICONEXCLAMATION,
-                  std::string(shownName.empty() ? name : shownName));
+                  missing);
   return QMSetError(error::userCancelled);
 }
 

@@ -13,8 +13,8 @@ struct DictParameterValue {
 };
 
 // Finds the value that was given for the read of this subreport, or else the parameter's first default.
-// Without one it tells the user, and answers error::userCancelled. Letter case does not count. The user reads
-// `shownName`, unless it is empty.
+// Without one it tells the user, and answers error::userCancelled; where there is no user, the answer names
+// the parameter. Letter case does not count. The user reads `shownName`, unless it is empty.
 ErrorCode FindParameterValue(const DictFieldManager&, std::string_view name, std::string_view subreportName,
                              DictParameterValue&, std::string_view shownName = {});
 

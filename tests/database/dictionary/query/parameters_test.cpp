@@ -4,7 +4,9 @@
 
 #include "framework/base/date.h"
 #include "framework/base/text.h"
+#include "platform/window/application.h"
 #include "support/test_catalog.h"
+#include "support/without_display.h"
 
 using namespace vr;
 
@@ -84,4 +86,14 @@ TEST_CASE("A filter names a parameter's value by the type of its field") {
   DictParameterValue value;
   REQUIRE(FindParameterValue(parameters.manager, "Long", "", value) == 0);
   CHECK(QMString::GetLength(FormatParameterValue(value)) == 255);
+}
+
+TEST_CASE("Where there is no user, a parameter without a value is an error that names it") {
+  if (hasDisplay()) {
+    CHECK_NOTHROW(runWithoutDisplay("Where there is no user*"));
+    return;
+  }
+  std::string expanded;
+  CHECK_FALSE(QMIsUserCancelled(ExpandSQLText(Parameters().manager, "n = {?Town}", "", expanded)));
+  CHECK(QMGetCurrentError()->GetMessage() == "The parameter \"Town\" has no value.");
 }
