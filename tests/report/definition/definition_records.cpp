@@ -3,6 +3,7 @@
 #include "platform/window/script.h"
 #include "report/bands/design_limits.h"
 #include "report/objects/drawing_object.h"
+#include "support/edits/edited_report.h"
 #include "support/full_report.h"
 #include "support/hex.h"
 
@@ -73,6 +74,23 @@ TEST_CASE("A full report is read back as it was, and saved the same again") {
   CHECK(copy->errors.empty());
   CHECK(!copy->document().IsModified());
   CHECK(copy->save() == bytes);
+}
+
+TEST_CASE("The older format stores what the current one does") {
+  for (const EditedKind kind : kEditedKinds) {
+    CAPTURE(int(kind));
+    EditedReport report(kind);
+    report.definition().settings.olderTextLayout = false;  // It would scale the fonts of texts.
+    RDTextObject& text = report.add(RDTextObject::CreateWithText(&report.details(), "wide", report.font()));
+    text.GetParagraphs()[0]->EditFormat() = {.lineSpacing = 300, .lineSpacingType = vrExactSpacing};
+    text.GetParagraphs()[0]->GetElement(0).SetCharacterSpacing(40);
+    std::string older;
+    const auto save = [&](QMTSLVStream& to) {
+      return report.definition().SaveTSLV(to);
+    };
+    must(report.write(older, save, OlderFormat));
+    CHECK(older == report.save());
+  }
 }
 
 TEST_CASE("A report without tables is saved and read") {
