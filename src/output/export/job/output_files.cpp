@@ -129,9 +129,13 @@ ErrorCode ExportOutput::finishReport(const std::string& path) {
     const ErrorCode failure = report.Read(block.data(), kBlock, got);
     if (failure == error::endOfFile) return report.Close();
     if (failure) return failure;
-    uint32_t written = 0;
-    if (const int32_t answer = Write(0, block.data(), uint32_t(got), &written))
-      return ExportDll::ToError(answer, library_.GetErrorText(destination_));
+    for (size_t taken = 0; taken < got;) {  // The destination may take less than it is given.
+      uint32_t written = 0;
+      if (const int32_t answer = Write(0, block.data() + taken, uint32_t(got - taken), &written))
+        return ExportDll::ToError(answer, library_.GetErrorText(destination_));
+      if (!written) return QMSetError(error::diskFull);
+      taken += written;
+    }
   }
 }
 

@@ -224,6 +224,23 @@ TEST_CASE_FIXTURE(Delivery, "A destination may take the bytes itself") {
   CHECK(log == "open 123456 abandon");
 }
 
+TEST_CASE_FIXTURE(Delivery, "A destination gets the whole report file, also by small pieces") {
+  static std::string taken;
+  taken.clear();
+  recorder.format.feed = ExportFeed::ReportFile;
+  recorder.onRecord = {};
+  receiver.io = {
+      .open = [](ExportHandle, uint32_t) -> int32_t { return 0; },
+      .write = [](ExportHandle, uint32_t, const void* bytes, uint32_t length, uint32_t* written) -> int32_t {
+        *written = std::min(length, 10'000u);
+        taken.append(static_cast<const char*>(bytes), *written);
+        return 0;
+      }};
+  must(run());
+  writeFile(target, taken);
+  CHECK(KeptReport(target).pages() == report.pages());
+}
+
 TEST_CASE_FIXTURE(Delivery, "The report itself is saved with its data, and stays what it was") {
   must(run());  // A report that reads new data to keep counts as modified.
   for (const ExportFeed feed : {ExportFeed::ReportFile, ExportFeed::OlderReportFile}) {
