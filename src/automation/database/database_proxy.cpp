@@ -106,6 +106,11 @@ void DBDatabaseDefinitionProxy::TellTablesChanged() const {
   document()->GetReportDefinition()->Changed(ChangeDatabaseOptions);
 }
 
+void DBDatabaseDefinitionProxy::TellLinksChanged() const {
+  document()->GetDataSourceManager()->DiscardSavedData(false);
+  TellTablesChanged();
+}
+
 void DBDatabaseDefinitionProxy::TellTablesMoved() const {
   RecordChange();
   document()->GetDataSourceManager()->DiscardSavedData(false);

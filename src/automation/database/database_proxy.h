@@ -30,6 +30,7 @@ class DBDatabaseDefinitionProxy
 
   // ---- For the tables. These tell the report, and drop what it has read from the places before.
   void TellTablesChanged() const;
+  void TellLinksChanged() const;
   void TellTablesMoved() const;
   // While the answer lives, nobody is asked how new tables are called.
   [[nodiscard]] SwitchScope NameTablesUnasked() const;

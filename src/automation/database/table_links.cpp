@@ -118,14 +118,14 @@ Result<Kept<CMTableLink>> CMTableLinks::Add(Ready, IDatabaseTable* from, IDataba
   link.partialMatch = partialMatch;
   if (index >= 0) link.index = uint16_t(index);
   if (auto e = database().AddLink(link)) return e;
-  proxy().TellTablesChanged();
+  proxy().TellLinksChanged();
   return Item(Count());
 }
 
 Status CMTableLinks::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
   if (auto e = DBRemoveLinkAt(database(), uint16_t(index - 1))) return e;
-  proxy().TellTablesChanged();
+  proxy().TellLinksChanged();
   return {};
 }
 

@@ -129,6 +129,20 @@ TEST_CASE("A report that has been run selects distinct records as soon as a clie
   CHECK(chosen.shop.rows({"orders.customer"}) == TextRows{{"7"}});
 }
 
+TEST_CASE("A report that has been run joins its tables anew when a client links them otherwise") {
+  const Chosen chosen;
+  chosen.file.execute(
+      "INSERT INTO orders VALUES (1, 2, 5); INSERT INTO customers VALUES (1, 'Ana'), (2, 'Bo')");
+  const auto names = [&] {
+    return chosen.shop.rows({"orders.id", "customers.name"});
+  };
+  REQUIRE(chosen.link(2, 1) == S_OK);
+  CHECK(names() == TextRows{{"1", "Bo"}});
+  CHECK(chosen.links.call("Delete", {1}) == S_OK);
+  CHECK(chosen.link(1, 1) == S_OK);
+  CHECK(names() == TextRows{{"1", "Ana"}});
+}
+
 TEST_CASE("A total of an SQL expression that nothing shows is no hindrance") {
   const Chosen chosen;
   chosen.file.execute("INSERT INTO customers VALUES (1, 'Ana')");
