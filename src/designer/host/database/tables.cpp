@@ -87,6 +87,7 @@ const RDOlapGridObject* chooseGrid(CWnd* parent, const std::vector<RDReportObjec
 // ---- What all changes have in common
 
 ErrorCode ReportDesign::changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog) {
+  const std::vector<FieldReference> needed = useUncountedColumns(report());
   report().SuspendNotifications();
   const QMErrorInfoPtr failure = QMMakeCurrentError(guarded(dialog));
   if (auto e = report().FinishLoading(true); e && !QMIsUserCancelled(e)) {
@@ -169,7 +170,6 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
   } else {
     DatabaseLocationRequest request{
         .operation = Operation::SetLocation, .owner = parent, .locationChanges = &changes};
-    const std::vector<FieldReference> mapped = useUncountedColumns(report());
     failure = QMMakeCurrentError(changeTables(
         parent, [&] { return DBDefSetLocationAndVerify(database.GetOpenedDatabase(), request); }));
     if (failure && !request.changed) return unlessCancelled(failure.code());

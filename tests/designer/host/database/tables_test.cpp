@@ -237,6 +237,23 @@ TEST_CASE("The user is asked for the column whose values a parameter offers") {
   }
 }
 
+TEST_CASE("The user hears that a parameter offers the values of a table that is to go") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  RDFieldManager& fields = shop.document->GetReportDefinition()->GetFieldManager();
+  RDPromptingVarFieldDefinition* who = nullptr;
+  must(fields.AddParameterField("Who", FieldType::String, {.linkedFieldName = "Customers.name"}, who));
+  must(fields.SyncDatabaseParameters(true));
+  for (const uint16_t answer : {IDCANCEL, IDOK}) {
+    CAPTURE(answer);
+    DialogScript::answer("fields in the report from this file", answer);
+    DialogScript(kRemove).select(kTableRows, "Customers").press(kAction).press(IDOK).queue();
+    shop.design.removeDatabase(shop.parent);
+    CHECK(DialogScript::failures() == "");
+    CHECK(shop.tables() == (answer == IDOK ? "Orders " : "Orders Customers "));
+    CHECK(who->settings().linkedFieldName == (answer == IDOK ? "" : "Customers.name"));
+  }
+}
+
 TEST_CASE("A verification takes the columns that tables have now") {
   HostedShop shop(HostedShop::OrdersAndCustomers);
   shop.database.execute("ALTER TABLE customers ADD COLUMN phone VARCHAR(20)");
