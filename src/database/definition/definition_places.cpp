@@ -171,6 +171,9 @@ bool DBDatabaseDefinition::UsesSeveralDrivers() const {
 ErrorCode DBDatabaseDefinition::ConvertDriver(std::string_view driverName, bool immediately) {
   const std::string name = DBLogicalDriverName(driverName);
   if (!DBKnownDriverIsAvailable(name)) return QMSetError(error::physicalDatabaseNotFound, 0, name);
+  // A dictionary's tables are its own, and a cube's driver reads no others.
+  if (UsesDictionary() || DBDriverFamilyOf(name) == DBDriverFamily::Olap)
+    return QMSetError(error::notSupported);
   DBOptionsSetNamedValue(*database_, true, name);
   if (immediately) DBOptionsApply(*database_);
   return 0;

@@ -70,6 +70,7 @@ TEST_CASE_FIXTURE(Shop, "A report whose driver is missing opens, keeps its table
   CHECK(database().HasChanged());
 
   CHECK(database().ConvertDriver("XQSNONE.DLL", true) == error::physicalDatabaseNotFound);
+  CHECK(database().ConvertDriver("XQOESBSE.DLL", true) == error::notSupported);
   bool needed = false;
   SUBCASE("at once") {
     CHECK(database().ConvertDriver(kSqlDriver, true) == 0);
