@@ -58,8 +58,9 @@ void FieldTree::onChange(const Change& change) {
 }
 
 void FieldTree::Update() {
-  if (!report_ || std::exchange(isCurrent_, true)) return;
-  std::vector<Node> nodes = read();
+  if (!report_ || isCurrent_) return;
+  std::vector<Node> nodes = read();  // It fails while the report prints.
+  isCurrent_ = true;
   if (std::ranges::equal(nodes, nodes_, {}, &Node::path, &Node::path))
     for (size_t i = 0; i < nodes.size(); ++i) nodes[i].item = nodes_[i].item;
   else

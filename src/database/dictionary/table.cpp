@@ -4,8 +4,11 @@
 
 #include "database/dictionary/catalog.h"
 #include "database/dictionary/records.h"
+#include "database/drivers/driver_dll.h"
 #include "database/sources/host_description.h"
+#include "framework/app/message.h"
 #include "framework/base/text.h"
+#include "platform/window/message_box.h"
 #include "platform/window/wait_cursor.h"
 
 namespace vr {
@@ -144,7 +147,10 @@ bool DictStoredTable::Open() {
     --openCount_;
     return false;
   }
-  if (!loadFields()) return true;
+  if (!loadFields()) {
+    tellOfFaultyFormulas();
+    return true;
+  }
   if (!description_)
     for (size_t i = oldCount; i < fields_.size(); ++i)
       catalog_.ForgetLoadedRows(1 + fields_[i]->browseValues_.size());
@@ -168,7 +174,34 @@ ErrorCode DictStoredTable::loadFields() {
   if (fields_.size() >= declaredFieldCount_) return 0;
   const CWaitCursor waiting;
   if (auto e = description_ ? loadFieldsFromHost() : loadFieldsFromCatalog()) return e;
-  return CompileFormulas();
+  leaveOutFaultyFormulas();
+  return 0;
+}
+
+// A formula may name a field that goes here, and is faulty without it.
+void DictStoredTable::leaveOutFaultyFormulas() {
+  const auto findFaulty = [&] {
+    return std::ranges::find_if(fields_, [](const auto& field) {
+      const auto* formula = dynamic_cast<const DictFormulaField*>(field.get());
+      return formula && formula->Compile();
+    });
+  };
+  for (auto faulty = findFaulty(); faulty != fields_.end(); faulty = findFaulty()) {
+    std::string reason;
+    static_cast<void>(QMGetCurrentError().GetDescribedMessage(reason));
+    const DictStoredField& field = **faulty;
+    faultyFormulas_ += "\n" + field.GetName() + " (" + field.GetReferenceName() + "): " + reason;
+    (*faulty)->NotifyDependents(HintDeleted);
+    fields_.erase(faulty);
+  }
+  declaredFieldCount_ = fields_.size();
+}
+
+void DictStoredTable::tellOfFaultyFormulas() {
+  if (faultyFormulas_.empty() || !DBShowsErrors()) return;
+  constexpr uint32_t kFormulasFaulty = 28862;  // the id of its text
+  QMMessageBoxIds(error::databaseErrorCaption.value, kFormulasFaulty, MB_ICONEXCLAMATION, name_,
+                  std::exchange(faultyFormulas_, {}));
 }
 
 void DictStoredTable::createFieldsFromSource(DBTableSource& source) {

@@ -49,7 +49,8 @@ class DictStoredTable final : public DictTable {
   // marked; any leaves out formulas that the catalog does not write.
   ErrorCode SaveToStream(QMTLVFile&);
   ErrorCode LoadFromStream(QMTLVFile&);
-  // From its row of the catalog's tables. The fields are read when the table is first opened.
+  // From its row of the catalog's tables. The fields are read when the table is first opened. A formula that
+  // does not compile is left out then, which the user is told.
   ErrorCode LoadFromCatalog(DictRow);
   // The same from the description of a table, or of one in a view, which has no physical table.
   ErrorCode LoadFromHost(std::shared_ptr<const DictHostObject>, bool inView);
@@ -82,6 +83,8 @@ class DictStoredTable final : public DictTable {
   ErrorCode loadFieldsFromHost();
   template <class Load>
   ErrorCode appendField(bool isFormula, Load);
+  void leaveOutFaultyFormulas();
+  void tellOfFaultyFormulas();  // Once, and only when messages are allowed.
 
   bool isWritten(const DictStoredField&) const;
   ErrorCode writeRecords(QMTLVFile&);
@@ -94,6 +97,7 @@ class DictStoredTable final : public DictTable {
   std::vector<std::unique_ptr<DictStoredField>> fields_;
   size_t declaredFieldCount_ = 0;  // How many it is known to have, before they are loaded.
   uint32_t openCount_ = 0;
+  std::string faultyFormulas_;  // What the user has not been told yet, a line for each.
   std::shared_ptr<const DictHostObject> description_;  // Its fields are loaded from there.
 };
 

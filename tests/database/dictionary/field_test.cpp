@@ -1,5 +1,6 @@
 #include "database/dictionary/field.h"
 
+#include "platform/window/script.h"
 #include "support/dictionary_maker.h"
 
 using namespace vr;
@@ -65,18 +66,30 @@ TEST_CASE("Uses and marks of a field reach what it shows") {
   clients.Close();
 }
 
-TEST_CASE("A formula that does not compile closes its table alone") {
+TEST_CASE("A formula that does not compile leaves out its own field alone, and the user is told once") {
   ShopDictionary file;
   file.addFormula("Faulty", "1 +");
   file.addFormula("Lost", "{nowhere.ID}");
   file.addView("All", {{"Good", {"Name=clients.NAME"}},
-                       {"Bad", {"Name=clients.NAME", "Faulty=@Faulty"}},
-                       {"Worse", {"Lost=@Lost"}}});
+                       {"Bad", {"Name=clients.NAME", "Sum=@Faulty", "Id=clients.ID", "Elsewhere=@Lost"}},
+                       {"Worse", {"Sum=@Faulty"}}});
   const auto catalog = file.writeAndOpen();
   const DictView& all = *catalog->FindViewByName("All");
-  for (const auto& [table, opens] : {std::pair{"Good", true}, {"Bad", false}, {"Worse", false}}) {
-    CAPTURE(table);
-    CHECK(all.FindTableByName(table)->Open() == opens);
-    CHECK(all.FindTableByName(table)->GetFieldCount() == size_t(opens));
+  const struct {
+    const char *table, *fields, *told;
+  } tables[] = {{"Good", "Name ", ""}, {"Bad", "Name Id ", "Sum (@Faulty): "}, {"Worse", "", "Sum (@Faulty): "}};
+  for (const auto& one : tables) {
+    CAPTURE(one.table);
+    DictStoredTable& table = *all.FindTableByName(one.table);
+    if (*one.told) DialogScript::answer(one.told, IDOK);
+    for (int i = 0; i < 2; ++i) {
+      REQUIRE(table.Open());
+      std::string fields;
+      for (size_t place = 0; place < table.GetFieldCount(); ++place)
+        fields += table.GetField(place).GetName() + " ";
+      CHECK(fields == one.fields);
+      table.Close();
+    }
+    CHECK(DialogScript::failures() == "");
   }
 }

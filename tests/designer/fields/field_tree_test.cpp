@@ -1,4 +1,5 @@
 // The trees and lists of fields, most over the orders of a SQLite file.
+#include "database/access/tables/choose_tables.h"
 #include "designer/fields/choose_field.h"
 #include "designer/fields/field_combo_box.h"
 #include "designer/fields/field_list_box.h"
@@ -9,8 +10,10 @@
 #include "platform/window/picture.h"
 #include "report/fields/parameter_field.h"
 #include "support/dialog_look.h"
+#include "support/dictionary_maker.h"
 #include "support/field_uses.h"
 #include "support/folder.h"
+#include "support/kept_report.h"
 #include "support/orders_database.h"
 #include "support/orders_report.h"
 #include "support/stage.h"
@@ -110,6 +113,33 @@ TEST_CASE("A field tree shows the report's fields and the tables of its database
         "  5 name\n"
         "3 Orders\n"
         "  5 product\n");
+}
+
+TEST_CASE("A dictionary's faulty formula is missing alone, and the user hears which it is") {
+  ShopDictionary file;
+  constexpr size_t kLabel = 1;
+  file.set(DictFile::Formulas, kLabel, {"FormText", "'Ü-' +"});
+  file.write();
+  KeptReport report(KeptReport::Bare{});
+  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), file.path));
+  Stage stage("list 99 200x100\n  button 1 \"OK\"");
+  stage.open();
+  VFieldTreeFiller filler(FieldListing::Tables);
+  filler.SetReport(&report.fields());
+  VSimpleTree tree(filler);
+  DialogScript::answer("Etikett (@Label): ", IDOK);
+  REQUIRE(tree.Create(WS_CHILD | WS_VISIBLE | TVS_HASBUTTONS | TVS_LINESATROOT, {8, 8, 300, 200}, &stage,
+                      kTested));
+  CHECK(DialogScript::failures() == "");
+  CHECK(nodesOf(tree, tree.GetRootItem()) ==
+        "1 shop\n"
+        "  3 Kunden\n"
+        "    5 Kürzel\n"
+        "    5 Name\n"
+        "  3 Bookings\n"
+        "    5 Number\n"
+        "    5 Total\n"
+        "    5 Gross\n");
 }
 
 TEST_CASE("Showing fields leaves the report, its data and all uses as they were") {
