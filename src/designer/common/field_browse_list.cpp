@@ -22,21 +22,22 @@ void VFieldBrowseList::forget() {
   isRead_ = false;
 }
 
-const BrowsedValues& VFieldBrowseList::GetValues() {
-  if (!isRead_ && field_) {
-    const CWaitCursor waiting;
-    isRead_ = ReadValues(values_);
-  }
-  return values_;
-}
-
-bool VFieldBrowseList::ReadValues(BrowsedValues& values) {
+ErrorCode VFieldBrowseList::read() {
+  if (isRead_ || !field_) return 0;
+  const CWaitCursor waiting;
   const ErrorCode failure = ReadFieldValues(*field_,
                                             {.parameters = withParameters_,
                                              .severalValues = kind_ == FieldBrowseKind::SeveralValues,
                                              .userAttributes = kind_ == FieldBrowseKind::UserAttributes},
-                                            values);
-  return !failure || !field_->IsDatabaseField() || QMIsUserCancelled(failure);  // He is not asked again.
+                                            values_);
+  // Only columns have values. Who has cancelled the log-on is not asked again.
+  isRead_ = !failure || !field_->IsDatabaseField() || QMIsUserCancelled(failure);
+  return isRead_ ? ErrorCode() : failure;
+}
+
+const BrowsedValues& VFieldBrowseList::GetValues() {
+  static_cast<void>(read());  // Without them, the user can type a value.
+  return values_;
 }
 
 void VFieldBrowseList::FillListBox(CListBox& list) {
@@ -44,10 +45,11 @@ void VFieldBrowseList::FillListBox(CListBox& list) {
   for (const BrowsedValue& value : GetValues()) list.AddString(value.text);
 }
 
-void VFieldBrowseList::FillComboBox(CComboBox& combo) {
+ErrorCode VFieldBrowseList::FillComboBox(CComboBox& combo) {
   combo.ResetContent();
-  const BrowsedValues& values = GetValues();
-  for (size_t i = 0; i < values.size(); ++i) combo.SetItemData(combo.AddString(values[i].text), i);
+  const ErrorCode failure = read();
+  for (size_t i = 0; i < values_.size(); ++i) combo.SetItemData(combo.AddString(values_[i].text), i);
+  return failure;
 }
 
 std::optional<std::string> VFieldBrowseList::GetValueText(int index, bool display) {
@@ -61,8 +63,9 @@ std::optional<std::string> VFieldBrowseList::GetValueText(int index, bool displa
 void VFieldBrowseListBox::OnDropDown() {
   if (!GetCount()) {
     const std::string typed = GetWindowText();
-    values_->FillComboBox(*this);
+    const ErrorCode failure = values_->FillComboBox(*this);
     if (edit()) SetWindowText(typed);
+    if (failure) QMReportError(failure, this);
   }
   VFieldComboBox::OnDropDown();
 }

@@ -28,16 +28,17 @@ class VFieldBrowseList {
   bool SetKind(FieldBrowseKind);  // Answers whether that was a change, which takes the values away.
   FieldBrowseKind GetKind() const { return kind_; }
 
-  const BrowsedValues& GetValues();
-  // Each replaces the control's rows. Those of a combo box have the places of their values as data.
+  const BrowsedValues& GetValues();  // those that can be read
+  // Each replaces the control's rows. Those of a combo box have the places of their values as data; it
+  // answers why the database did not give them.
   void FillListBox(CListBox&);
-  void FillComboBox(CComboBox&);
+  ErrorCode FillComboBox(CComboBox&);
   // The value as formulas write it, or with `display` as people type it; a parameter's reference. Texts have
   // no quotes. Nothing: there is no such row.
   std::optional<std::string> GetValueText(int index, bool display);
 
  private:
-  bool ReadValues(BrowsedValues&);  // False: they are asked for again the next time.
+  ErrorCode read();  // Unless they are there. After a failure they are asked for again the next time.
   void forget();
 
   FieldReference field_{nullptr, CountedAs::Nothing};
@@ -46,7 +47,7 @@ class VFieldBrowseList {
   FieldBrowseKind kind_ = FieldBrowseKind::SingleValues;
 };
 
-// Its list is read and filled when it is opened while it is empty.
+// Its list is read and filled when it is opened while it is empty. The user is told what failed.
 class VFieldBrowseListBox : public VFieldComboBox {
  public:
   VFieldBrowseListBox(CWnd* owner, uint16_t id, VFieldBrowseList* values, int textSize = 0,

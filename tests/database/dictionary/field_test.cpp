@@ -77,7 +77,8 @@ TEST_CASE("A formula that does not compile leaves out its own field alone, and t
   const DictView& all = *catalog->FindViewByName("All");
   const struct {
     const char *table, *fields, *told;
-  } tables[] = {{"Good", "Name ", ""}, {"Bad", "Name Id ", "Sum (@Faulty): "}, {"Worse", "", "Sum (@Faulty): "}};
+  } tables[] = {
+      {"Good", "Name ", ""}, {"Bad", "Name Id ", "Sum (@Faulty): "}, {"Worse", "", "Sum (@Faulty): "}};
   for (const auto& one : tables) {
     CAPTURE(one.table);
     DictStoredTable& table = *all.FindTableByName(one.table);

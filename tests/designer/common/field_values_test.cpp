@@ -184,6 +184,25 @@ TEST_CASE("A combo box reads the values when its list is first opened") {
   CHECK(values.GetValueText(0, false) == "Date (2001, 01, 15)");
 }
 
+TEST_CASE("The user hears why a list stays empty, and can open it again") {
+  TestReport report;
+  TestServer& server = report.database().server();
+  VFieldBrowseList values;
+  Stage stage("combo 100 w90");
+  VFieldBrowseListBox box(&stage, kTested, &values);
+  stage.open();
+  values.SetOwner(&report.field("Customers.Name"));
+  server.openAnswer = DriverCode::Failed;
+  DialogScript::answer("", IDOK);
+  box.SendMessage(CB_SHOWDROPDOWN, 1);
+  box.SendMessage(CB_SHOWDROPDOWN, 0);
+  CHECK(DialogScript::failures() == "");
+  CHECK(box.GetCount() == 0);
+  server.openAnswer = {};
+  box.SendMessage(CB_SHOWDROPDOWN, 1);
+  CHECK(box.GetCount() == 2);
+}
+
 TEST_CASE("A cube's dimension offers the members that are selected of it") {
   TestReport report;
   report.database().addCube("Market", 20);
