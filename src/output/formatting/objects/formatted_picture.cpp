@@ -32,11 +32,12 @@ constexpr int16_t kNoPictureIndex = INT16_MAX;
 constexpr int64_t kMostPixelsViaBitmap = 2'048'000 / 4;
 
 // Without a length, which only values have that were read as blobs, its bytes are unknown.
-std::string_view bytesOfBlob(const DSDataValue* value) {
+ErrorCode readBlob(const DSDataValue* value, std::string_view& bytes) {
   auto* blob = dynamic_cast<const DSSpilledDataValue*>(value);
-  const void* bytes = nullptr;
-  if (!blob || blob->GetValuePtr(bytes) || !bytes) return {};
-  return {static_cast<const char*>(bytes), blob->GetLength()};
+  const void* read = nullptr;
+  if (auto e = blob ? blob->GetValuePtr(read) : ErrorCode()) return e;
+  bytes = read ? std::string_view(static_cast<const char*>(read), blob->GetLength()) : std::string_view();
+  return 0;
 }
 
 // Pictures that are on a page still. Records often repeat one, which then is kept and decoded once.
@@ -225,15 +226,18 @@ PFFormattedBlobFieldObject::PFFormattedBlobFieldObject(RDBlobFieldObject& object
 ErrorCode PFFormattedBlobFieldObject::Create(RDBlobFieldObject& object, const DSDataValue* value,
                                              std::unique_ptr<PFFormattedObject>& result) {
   result = nullptr;
-  return guarded([&] {
-    if (const std::string_view bytes = bytesOfBlob(value); !bytes.empty())
+  return guarded([&]() -> ErrorCode {
+    std::string_view bytes;
+    if (auto e = readBlob(value, bytes)) return e;
+    if (!bytes.empty())
       if (Block block = recentPictures.share(bytes); IsSupportedPicture(block)) {
         auto picture = std::make_unique<PFFormattedBlobFieldObject>(object);
         picture->SetValue(std::move(block));
         result = std::move(picture);
-        return;
+        return 0;
       }
     result = std::make_unique<PFFormattedGraphicObject>(object);
+    return 0;
   });
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/com/picture.h"
 #include "platform/draw/bitmap.h"
+#include "report/fields/field_data_value.h"
 #include "report/objects/blob_object.h"
 #include "report/objects/ole_object.h"
 #include "sheet.h"
@@ -118,6 +119,17 @@ TEST_CASE_FIXTURE(PictureSheet, "a picture that crosses the end of a page goes o
       REQUIRE(height == 1440);
     }
   }
+}
+
+TEST_CASE_FIXTURE(PictureSheet, "a picture that cannot be read is a failure, and no empty frame") {
+  struct : DSSpillStore {
+    ErrorCode ReadSpilled(uint32_t, void*, uint32_t) override { return QMSetError(error::dosError); }
+  } lost;
+  RDBlobFieldObject& photo = addPhoto("", {}, {1440, 720}, false);
+  const auto value = makeRef<DSSpilledDataValue>(&report.field("Orders.Photo"), &lost, 100u, 0u);
+  std::unique_ptr<PFFormattedObject> piece;
+  CHECK(PFFormattedBlobFieldObject::Create(photo, value.get(), piece) == error::storedValueNotRead);
+  CHECK_FALSE(piece);
 }
 
 TEST_CASE_FIXTURE(PictureSheet, "what is no picture leaves an empty frame") {
