@@ -53,9 +53,11 @@ ErrorCode DBDatabaseDefinition::SetParameterValues(std::string_view parameter,
   changed = false;
   if (!database_->HasDocument())
     return ApplyParamFieldValues(database_->Connection(), parameter, values, changed);
-  // A document's parameter takes one value, and keeps it until there is another.
+  // A document's parameter takes one value, and keeps it until there is another. With more, its query would
+  // look for the one before.
   auto* field = findDocumentParameter(*database_->document, parameter);
-  if (!field || values.size() != 1 || values.front().isRange) return 0;
+  if (!field || values.empty()) return 0;
+  if (values.size() > 1 || values.front().isRange) return QMSetError(error::invalidParameterValues);
   DSPromptingVarValue value(field);
   value.SetFromDriverValues(values);
   const void* bytes = value.GetDiscreteValue(0);

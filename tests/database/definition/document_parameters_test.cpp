@@ -18,15 +18,19 @@ TEST_CASE("A report that reads through a document gives its parameters their val
     std::vector<PhysDbParamValue> given;
     bool changed;
     const char* kept;
+    ErrorCode result = 0;
   } cases[] = {
       {"Town", {rome}, false, "none"},  // letter case counts
       {"town", {rome}, false, "Rome"},  // a first value changes nothing
-      {"town", {rome}, false, "Rome"},       {"town", {bonn}, true, "Bonn"}, {"town", {range}, false, "Bonn"},
-      {"town", {rome, bonn}, false, "Bonn"}, {"town", {}, false, "Bonn"},
+      {"town", {rome}, false, "Rome"},
+      {"town", {bonn}, true, "Bonn"},
+      {"town", {range}, false, "Bonn", error::invalidParameterValues},
+      {"town", {rome, bonn}, false, "Bonn", error::invalidParameterValues},
+      {"town", {}, false, "Bonn"},
   };
   for (auto& c : cases) {
     bool changed = !c.changed;
-    CHECK(definition.SetParameterValues(c.parameter, c.given, changed) == 0);
+    CHECK(definition.SetParameterValues(c.parameter, c.given, changed) == c.result);
     CHECK(changed == c.changed);
     const auto values = definition.GetParameterValues("town");
     CHECK((values ? values->at(0).value.c_str() : std::string("none")) == c.kept);
