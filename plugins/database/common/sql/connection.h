@@ -137,16 +137,6 @@ class Connection {
   // Lets the transaction go on until the next `begin` or `end`, if nobody else can change the database before
   // its end. Otherwise it answers false, and does nothing. It never waits for a lock.
   virtual bool rest() noexcept { return false; }
-
-  // Whoever waits to write to a SQLite file lets nobody begin to read it, and waits for the reads that have
-  // begun. So another read on which one of these depends must not wait for him.
-  // Any thread may ask whether the transaction has begun to read, and for another connection beside it. That
-  // is in a transaction with a lock of its own if this is to be had at once, or else reads under the lock of
-  // this one, which then stays until both have ended. It is null where neither can be.
-  virtual bool hasLock() const { return false; }
-  virtual std::unique_ptr<Connection> beginBeside() const { return nullptr; }
-  virtual void takeLockAtOnce() {}  // Throws if somebody is in the way.
-
   // Makes the statement that is running just now fail soon. Any thread may call it.
   virtual void interrupt() noexcept = 0;
   // Ends the connection under the statement, if a server has not answered that. Any thread may call it.

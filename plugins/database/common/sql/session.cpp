@@ -1,6 +1,5 @@
 #include "plugins/database/common/sql/session.h"
 
-#include <algorithm>
 #include <filesystem>
 
 #include "plugins/database/common/cells/failure.h"
@@ -44,18 +43,6 @@ void Session::keep(std::unique_ptr<Connection> connection) {
   idle_.push_back(std::move(connection));
 }
 
-bool Session::isReading() {
-  const std::lock_guard lock(mutex_);
-  return std::ranges::any_of(inUse_, &Connection::hasLock);
-}
-
-std::unique_ptr<Connection> Session::beginBesideOthers() {
-  const std::lock_guard lock(mutex_);
-  for (const Connection* other : inUse_)
-    if (auto connection = other->beginBeside()) return connection;
-  return nullptr;
-}
-
 void Session::noteBegin(const Connection& connection) {
   const std::lock_guard lock(mutex_);
   inUse_.push_back(&connection);
@@ -75,27 +62,19 @@ void Session::end(std::unique_ptr<Connection> connection) {
     }
   }
   ending.push_back(std::move(connection));
-  for (auto& one : ending) {
-    if (one->end())
-      keep(std::move(one));
-    else
-      one.reset();  // The next may have lent it its lock.
-  }
+  for (auto& one : ending)
+    if (one->end()) keep(std::move(one));
 }
 
 Transaction::Transaction(std::shared_ptr<Session> session, Access access) : session_(std::move(session)) {
-  const bool isBesideOthers = session_->isReading();
   while ((connection_ = session_->takeIdle())) {
     try {
       connection_->begin(access);
-      if (isBesideOthers) connection_->takeLockAtOnce();
       break;
     } catch (const Failure&) {
-      // It has lost its server or its file while it was idle, which has harmed no read. Or somebody waits to
-      // write.
+      // It has lost its server or its file while it was idle, which has harmed no read.
     }
   }
-  if (!connection_ && isBesideOthers) connection_ = session_->beginBesideOthers();
   if (!connection_) {
     try {
       connection_ = session_->connect();

@@ -7,7 +7,7 @@
 // While one read goes on, short ones may follow each other beside it: those of subreports. Where a read keeps
 // writers out, a connection between two of them rests in its transaction, and begins the next with less work.
 // All that rest end with the read that began first. So reads that overlap, one after the other, do not keep a
-// writer waiting for ever. And none of them waits for a writer who waits for another.
+// writer waiting for ever.
 #pragma once
 #include <mutex>
 
@@ -29,8 +29,6 @@ class Session {
   friend class Transaction;
   std::unique_ptr<Connection> connect() const;
   std::unique_ptr<Connection> takeIdle();
-  bool isReading();
-  std::unique_ptr<Connection> beginBesideOthers();
   void keep(std::unique_ptr<Connection>);
   void noteBegin(const Connection&);
   void end(std::unique_ptr<Connection>);

@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <atomic>
 #include <charconv>
 #include <filesystem>
 #include <map>
@@ -15,6 +14,8 @@
 #include "database/drivers/description_api.h"
 #include "framework/base/text.h"
 #include "platform/base/percent.h"
+#include "platform/system/thread.h"
+#include "platform/system/thread_lock.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/distinct_rows.h"
 #include "plugins/database/common/sql/memory_database.h"
@@ -28,18 +29,16 @@ namespace {
 struct ConnectionUse {
   int millisecondsToWaitForWriter;
   const char* resources;
+  bool sharesLocks;  // with the other reads of the thread
 };
 
 // In 4 MB of pages the inner tables of most joins stay in memory. Rows are sorted in runs of that size too,
 // by helper threads, while the next run is gathered.
-constexpr char kResourcesForReads[] = "PRAGMA cache_size = -4096; PRAGMA threads = 3";
-constexpr int kMillisecondsToWaitForWriter = 10'000;
-constexpr ConnectionUse kForReads = {kMillisecondsToWaitForWriter, kResourcesForReads};
-constexpr ConnectionUse kForReadsBesideOthers = {0, kResourcesForReads};
+constexpr ConnectionUse kForReads = {10'000, "PRAGMA cache_size = -4096; PRAGMA threads = 3", true};
 
 // A large table can be sorted in parts, each of them by a connection of its own. These must not wait for a
 // writer, who waits for the end of the read.
-constexpr ConnectionUse kForParts = {0, "PRAGMA cache_size = -2048"};
+constexpr ConnectionUse kForParts = {0, "PRAGMA cache_size = -2048", false};
 constexpr unsigned kParts = 4;
 constexpr uint64_t kRowsWorthParts = 100'000;
 
@@ -199,11 +198,10 @@ class LentStatement final : public CountedRows {
 };
 
 // The file to which a path leads now.
-using FileIdentity = std::optional<std::pair<dev_t, ino_t>>;
-FileIdentity fileAt(const std::string& path) {
+std::optional<FileNumbers> fileAt(const std::string& path) {
   struct stat status;
   if (stat(path.c_str(), &status)) return {};
-  return std::pair(status.st_dev, status.st_ino);
+  return FileNumbers(status.st_dev, status.st_ino);
 }
 
 // A transaction has it from its first statement that could read, and loses it only when reading fails.
@@ -213,39 +211,28 @@ bool holdsReadLock(sqlite3* database) {
 
 class SqliteConnection final : public Connection {
  public:
-  // The name is an absolute path, unless the flags say that it is a URI.
-  explicit SqliteConnection(const std::string& name, int flags = 0, const ConnectionUse& use = kForReads) {
-    sqlite3* database = nullptr;
-    const int result =
-        sqlite3_open_v2(name.c_str(), &database, SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX | flags, nullptr);
-    database_ = {database, sqlite3_close_v2};
-    checkSqlite(database, result);
-    sqlite3_busy_timeout(database, use.millisecondsToWaitForWriter);
-    sqlite3_limit(database, SQLITE_LIMIT_ATTACHED, 0);
-    for (const int feature : {SQLITE_DBCONFIG_ENABLE_LOAD_EXTENSION, SQLITE_DBCONFIG_ENABLE_FTS3_TOKENIZER})
-      checkSqlite(database, sqlite3_db_config(database, feature, 0, nullptr));
-    checkSqlite(database, addReportFunctions(database));
-    // Opening reads nothing yet. This tells whether the file is a database.
-    execute(kSchemaProbe);
-    execute(use.resources);
-    begin_ = compileCommand("BEGIN");
-    rollback_ = compileCommand("ROLLBACK");
-    if (flags == 0) file_ = fileAt(name);
-    if (hasMoved()) file_.reset();
+  explicit SqliteConnection(const MemoryDatabase& database) : use_(kForReads) {
+    open(database.name(), SQLITE_OPEN_URI);
+  }
+  // The path is absolute. Only a look at the schema tells whether the file is a database.
+  explicit SqliteConnection(const std::string& path, const ConnectionUse& use = kForReads)
+      : use_(use), path_(path) {
+    openFile();
+    readSchema();
+    if (std::exchange(lender_, nullptr)) openFile();  // Only a transaction keeps the lock of another.
   }
 
   // A file that has been deleted or replaced stays readable through its old connections.
   void begin(Access) override {
-    if (hasMoved())
-      throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource,
-                    {sqlite3_db_filename(database_.get(), "main")});
+    if (hasMoved()) throw Failure(DriverCode::FileNotFound, textId::sqlNoSuchSource, {path_});
     if (++reads_ == kFewReads) execute(kResourcesForManyReads);
+    threadId_ = currentThreadId();
     if (!std::exchange(isResting_, false)) checkSqlite(database_.get(), run(begin_));
   }
   void commit() override {}  // It only reads.
   void interrupt() noexcept override {
-    sqlite3_interrupt(database_.get());
     const std::lock_guard lock(partsMutex_);
+    sqlite3_interrupt(database_.get());
     for (const auto& part : parts_) part->interrupt();
   }
   bool end() noexcept override {
@@ -253,7 +240,8 @@ class SqliteConnection final : public Connection {
     isResting_ = false;
     keepsWritersOut_.reset();
     hasLock_ = false;
-    // Where another connection needs the lock, it is given back with that one.
+    sharedLock_.reset();
+    // Where another connection shares the lock, it is given back with that one.
     return !lender_ && database_.use_count() == 1 && run(rollback_) == SQLITE_OK;
   }
   bool rest() noexcept override {
@@ -264,38 +252,6 @@ class SqliteConnection final : public Connection {
     }
     if (isResting_) clearParts();
     return isResting_;
-  }
-  bool hasLock() const override { return hasLock_; }
-  void takeLockAtOnce() override {
-    if (hasLock_) return;
-    sqlite3_busy_timeout(database_.get(), 0);
-    takeLock();
-    sqlite3_busy_timeout(database_.get(), kMillisecondsToWaitForWriter);
-  }
-  std::unique_ptr<Connection> beginBeside() const override {
-    const std::shared_ptr<sqlite3>& lender = lender_ ? lender_ : database_;
-    if (!file_ || !hasLock_ || !holdsReadLock(lender.get())) return nullptr;
-    const std::string path = sqlite3_db_filename(database_.get(), "main");
-    try {
-      auto other = std::make_unique<SqliteConnection>(path, 0, kForReadsBesideOthers);
-      other->begin(Access::ReadOnly);
-      other->takeLockAtOnce();
-      return other;
-    } catch (const Failure&) {
-      // Somebody waits to write. While the lender has its lock he cannot, and nobody else needs one.
-    }
-    try {
-      auto other =
-          std::make_unique<SqliteConnection>("file:" + percentEncoded(path) + "?nolock=1", SQLITE_OPEN_URI);
-      if (fileAt(path) != file_) return nullptr;
-      other->lender_ = lender;
-      other->file_ = file_;
-      other->begin(Access::ReadOnly);
-      other->takeLock();
-      return other;
-    } catch (const Failure&) {
-      return nullptr;  // In WAL mode nobody reads without locks.
-    }
   }
 
   std::unique_ptr<Rows> stream(const std::string& query, std::span<const Cell> parameters) override {
@@ -326,6 +282,7 @@ class SqliteConnection final : public Connection {
     return nullptr;
   }
   std::vector<Column> resultColumns(const std::string& query) override {
+    takeLock();
     return SqliteStatement(database_.get(), query).columns();
   }
   std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
@@ -385,19 +342,93 @@ class SqliteConnection final : public Connection {
     return statement;
   }
 
+  void open(const std::string& name, int flags = 0) {
+    sqlite3* opened = nullptr;
+    const int result =
+        sqlite3_open_v2(name.c_str(), &opened, SQLITE_OPEN_READONLY | SQLITE_OPEN_NOMUTEX | flags, nullptr);
+    std::shared_ptr<sqlite3> database(opened, sqlite3_close_v2);
+    checkSqlite(opened, result);
+    sqlite3_busy_timeout(opened, use_.millisecondsToWaitForWriter);
+    sqlite3_limit(opened, SQLITE_LIMIT_ATTACHED, 0);
+    for (const int feature : {SQLITE_DBCONFIG_ENABLE_LOAD_EXTENSION, SQLITE_DBCONFIG_ENABLE_FTS3_TOKENIZER})
+      checkSqlite(opened, sqlite3_db_config(opened, feature, 0, nullptr));
+    checkSqlite(opened, addReportFunctions(opened));
+    statements_.clear();
+    schemaProbe_.reset();
+    catalog_.clear();
+    columns_.clear();
+    {
+      const std::lock_guard lock(partsMutex_);
+      database_.swap(database);
+    }
+    begin_ = compileCommand("BEGIN");
+    rollback_ = compileCommand("ROLLBACK");
+  }
+
+  void openFile() {
+    open(path_);
+    file_ = fileAt(path_);
+    if (hasMoved()) file_.reset();
+  }
+
   // The transaction keeps the lock of a reader from now on, and so the schema stays as it is. Reports open
-  // the same tables again and again: what the catalog has answered before holds unless the schema has
-  // changed.
+  // the same tables again and again: what the catalog has answered before holds if the schema is the same.
   void takeLock() {
     if (hasLock_) return;
-    if (!schemaProbe_) schemaProbe_ = std::make_unique<SqliteStatement>(database_.get(), kSchemaProbe);
-    schemaProbe_->run({});
-    schemaProbe_->next();
-    schemaProbe_->run({});  // A statement in the middle of its rows would keep the transaction open.
+    readSchema();
     hasLock_ = true;
+    if (file_ && use_.sharesLocks) sharedLock_.emplace(threadId_, *file_, lender_ ? lender_ : database_);
     if (!schemaProbe_->wasPreparedAgain()) return;
     catalog_.clear();
     columns_.clear();
+  }
+
+  // A thread of the program that waits to write lets nobody here begin to read, and waits for those who have
+  // begun. So beside another read of its thread, this one does not wait for him. It needs no lock either:
+  // while the other has its own, nobody can write.
+  void readSchema() {
+    const std::shared_ptr<sqlite3> other = lockOfThread();
+    if (!other) return probeSchema();
+    try {
+      sqlite3_busy_timeout(database_.get(), 0);
+      probeSchema();
+      sqlite3_busy_timeout(database_.get(), use_.millisecondsToWaitForWriter);
+      return;
+    } catch (const Failure&) {
+      // Somebody waits to write.
+    }
+    const bool isInTransaction = !sqlite3_get_autocommit(database_.get());
+    const auto goOn = [&] {
+      if (isInTransaction) checkSqlite(database_.get(), run(begin_));
+      probeSchema();
+    };
+    try {
+      open("file:" + percentEncoded(path_) + "?nolock=1", SQLITE_OPEN_URI);
+      if (fileAt(path_) == file_) {
+        goOn();
+        lender_ = other;
+        return;
+      }
+    } catch (const Failure&) {
+      // In WAL mode nobody reads without locks.
+    }
+    openFile();
+    goOn();
+  }
+
+  std::shared_ptr<sqlite3> lockOfThread() const {
+    if (!file_ || !use_.sharesLocks || lender_) return nullptr;
+    const auto lock = std::static_pointer_cast<sqlite3>(ThreadLock::Find(threadId_, *file_));
+    return lock && holdsReadLock(lock.get()) ? lock : nullptr;
+  }
+
+  void probeSchema() {
+    const bool isFirst = !schemaProbe_;
+    if (isFirst) schemaProbe_ = std::make_unique<SqliteStatement>(database_.get(), kSchemaProbe);
+    schemaProbe_->run({});
+    schemaProbe_->next();
+    schemaProbe_->run({});  // A statement in the middle of its rows would keep the transaction open.
+    if (isFirst) execute(use_.resources);
   }
 
   CatalogRows catalogRows(const std::string& query, size_t columns,
@@ -519,8 +550,7 @@ class SqliteConnection final : public Connection {
   }
 
   SqliteConnection& addPart() {
-    auto part =
-        std::make_unique<SqliteConnection>(sqlite3_db_filename(database_.get(), "main"), 0, kForParts);
+    auto part = std::make_unique<SqliteConnection>(path_, kForParts);
     part->begin(Access::ReadOnly);
     part->takeLock();
     const std::lock_guard lock(partsMutex_);
@@ -542,19 +572,23 @@ class SqliteConnection final : public Connection {
     checkSqlite(database_.get(), sqlite3_exec(database_.get(), statement, nullptr, nullptr, nullptr));
   }
 
-  std::shared_ptr<sqlite3> lender_;  // of the lock under which this one reads, if that is not its own
+  const ConnectionUse use_;
+  const std::string path_;  // empty for a database in memory
+  std::optional<FileNumbers> file_;
+  uint32_t threadId_ = currentThreadId();  // The present transaction belongs to it.
+  std::shared_ptr<sqlite3> lender_;        // has the lock under which this one reads, if that is not its own
   std::shared_ptr<sqlite3> database_;
   StatementHandle begin_{nullptr, sqlite3_finalize}, rollback_{nullptr, sqlite3_finalize};
   KeptStatements statements_;
   int reads_ = 0;
-  FileIdentity file_;  // none for a database in memory
   bool isResting_ = false;
-  bool letsWritersIn_ = false;                    // when that was asked last
-  std::optional<bool> keepsWritersOut_;           // the present transaction, once that was asked
-  std::atomic<bool> hasLock_ = false;             // also the present transaction
+  bool letsWritersIn_ = false;           // when that was asked last
+  std::optional<bool> keepsWritersOut_;  // the present transaction, once that was asked
+  bool hasLock_ = false;                 // also the present transaction
+  std::optional<ThreadLock> sharedLock_;
   std::map<std::string, RowNumbers> rowNumbers_;  // by table
   std::map<std::string, Plan> plans_;             // by query
-  std::mutex partsMutex_;
+  std::mutex partsMutex_;                         // also for who interrupts the database
   std::vector<std::unique_ptr<SqliteConnection>> parts_;
   std::unique_ptr<SqliteStatement> schemaProbe_;
   std::map<std::pair<std::string, std::vector<std::string>>, CatalogRows> catalog_;
@@ -596,7 +630,7 @@ int bindSqliteValue(sqlite3_stmt* statement, int number, const Cell& cell) {
 }
 
 std::unique_ptr<Connection> openSqlite(const MemoryDatabase& database) {
-  return std::make_unique<SqliteConnection>(database.name(), SQLITE_OPEN_URI);
+  return std::make_unique<SqliteConnection>(database);
 }
 
 std::unique_ptr<Connection> openSqlite(const std::string& path) {

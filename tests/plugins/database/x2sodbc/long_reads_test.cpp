@@ -208,34 +208,50 @@ TEST_CASE("a transaction that ends beside another one neither keeps a writer out
 TEST_CASE("a read beside another one does not wait for a writer who waits for that one") {
   const SampleDatabase database(BackEnd::Sqlite, "CREATE TABLE t(i int); INSERT INTO t VALUES (1)");
   SqliteDatabase writer(database.server());
-  const auto session = std::make_shared<Session>(resolveDataSource({.server = database.server()}));
-  const auto count = [](const Transaction& transaction) {
-    return restOf(*transaction->stream("SELECT count(*) FROM t"), 1);
+  const auto logOn = [&] {
+    return std::make_shared<Session>(resolveDataSource({.server = database.server()}));
   };
-  SUBCASE("when the session has a connection left") {
+  const auto rowsOf = [](const Transaction& transaction) {
+    return restOf(*transaction->stream("SELECT i FROM t"), 1);
+  };
+  const std::shared_ptr<Session> session = logOn();
+  std::shared_ptr<Session> others;
+  SUBCASE("on the same log-on") {
+    others = session;
+  }
+  SUBCASE("on the same log-on, which has connections left") {
+    others = session;
     const Transaction one(session), two(session), three(session);
   }
-  SUBCASE("when it needs new ones") {}
+  SUBCASE("on another log-on") {
+    others = logOn();
+  }
+  SUBCASE("on a log-on that is made meanwhile") {}
+  DriverSession driver(database);  // Its library has connections of its own.
+  const StoredTable table = storedTable(driver, "t");
+
   auto first = std::make_optional<Transaction>(session);
-  CHECK(count(*first) == Texts{"1"});
+  CHECK(rowsOf(*first) == Texts{"1"});
   writer.execute("BEGIN; INSERT INTO t VALUES (2)");
   CHECK_THROWS(writer.execute("COMMIT"));
-
   const auto start = std::chrono::steady_clock::now();
-  auto second = std::make_optional<Transaction>(session);
-  CHECK(count(*second) == Texts{"1"});
+  if (!others) others = logOn();
+  auto second = std::make_optional<Transaction>(others);
+  CHECK(rowsOf(*second) == Texts{"1"});
+  CHECK(DriverRead(driver, {table}).rest() == TextRows{{"1"}});
   first.reset();
-  CHECK_THROWS(writer.execute("COMMIT"));  // It still reads.
+  CHECK_THROWS(writer.execute("COMMIT"));  // The second still reads.
   auto third = std::make_optional<Transaction>(session);
-  CHECK(count(*third) == Texts{"1"});
+  CHECK(rowsOf(*third) == Texts{"1"});
   second.reset();
   CHECK_THROWS(writer.execute("COMMIT"));
-  CHECK(count(*third) == Texts{"1"});
+  CHECK(rowsOf(*third) == Texts{"1"});
   third.reset();
   CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(5));
 
   writer.execute("COMMIT");
-  CHECK(count(Transaction(session)) == Texts{"2"});
+  CHECK(rowsOf(Transaction(session)) == Texts{"1", "2"});
+  CHECK(DriverRead(driver, {table}).rest().size() == 2);
 }
 
 // ---- Sorting in parts
