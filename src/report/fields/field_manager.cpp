@@ -338,6 +338,7 @@ ErrorCode RDFieldManager::GetRunningTotalField(const SummaryOperands& operands, 
 
 ErrorCode RDFieldManager::GetSpecialVarField(VRSpecialVarType type, RDSpecialVarFieldDefinition*& field) {
   if ((field = FindSpecialVarField(type))) return 0;
+  if (type < 0 || type >= kSpecialVarTypes) return QMSetError(error::unknownFieldName);
   return add(std::make_unique<RDSpecialVarFieldDefinition>(this, type), field);
 }
 

@@ -109,6 +109,15 @@ TEST_CASE("Each insertion is one step, with the announced size") {
   }
 }
 
+TEST_CASE("A special field that there is not is refused") {
+  Hosted report;
+  const DSection details = report.design(AreaKind::Detail);
+  for (int type : {-1, vrSVTPageNofM + 1})
+    CHECK(failureOf([&] { details.insertSpecialVarObject(VRSpecialVarType(type), 0, 0); }) ==
+          "This field name is not known.");
+  CHECK(report.objects() == "");
+}
+
 TEST_CASE("A field in the details gets a heading, unless the user or the section wants none") {
   const bool before = GetNewObjectOptions().InsertHeadings;
   Hosted report;
