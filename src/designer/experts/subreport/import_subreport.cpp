@@ -71,13 +71,14 @@ class SubreportFileSheet : public VHyperlinkSheet {
     if (m.id == WM_KICKIDLE) enable(IDOK, isFile(fileEdit().GetWindowText()));
     return VHyperlinkSheet::OnMessage(m);
   }
-  // A file that cannot be loaded has told why.
   void OnOK() override {
     const std::string path = fileEdit().GetWindowText();
-    if (isFile(path) && !importSubreport(container_, path, opened_, fileNameOf(path)))
-      VHyperlinkSheet::OnOK();
-    else
-      fileEdit().SetFocus();
+    if (isFile(path)) {
+      const ErrorCode failure = importSubreport(container_, path, opened_, fileNameOf(path));
+      if (!failure) return VHyperlinkSheet::OnOK();
+      if (failure != error::dosError) QMReportError(failure, this);  // One that was not opened has told why.
+    }
+    fileEdit().SetFocus();
   }
   static bool isFile(const std::string& path) {
     const std::optional<FileStatus> status = fileStatus(path);

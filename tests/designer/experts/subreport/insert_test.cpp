@@ -318,7 +318,13 @@ TEST_CASE("The hyperlink sheet opens a report file as a subreport") {
   Customers customers;
   customers.writeOrders();
   writeFile(customers / "foreign.rpt", "no report");
+  {
+    Kept<RDReportDocument> faulty = reportOver(customers.database, "Orders", {"Orders.Id"});
+    faulty->GetReportDefinition()->GetRecordSelectionFormula()->SetFormulaText("{Orders.Gone} = 1");
+    checkOrders(faulty->SaveToFile(customers / "faulty.rpt", false, FileFormat::Current));
+  }
   DialogScript::answer("Invalid TLV record.", IDOK);
+  DialogScript::answer("This field name is not known.", IDOK);
   constexpr uint16_t kHyperlinkPage = 22745, kPath = 1010;
   const auto types = [](const std::string& path) {
     return onPage(DialogScript(kHyperlinkPage).setText(kPath, path));
@@ -334,6 +340,8 @@ TEST_CASE("The hyperlink sheet opens a report file as a subreport") {
       .expect(isOkEnabled(false))
       .step("foreign", types(customers / "foreign.rpt"))
       .expect(isOkEnabled(true))
+      .press(IDOK)
+      .step("faulty", types(customers / "faulty.rpt"))
       .press(IDOK)
       .step("orders", types(customers.file))
       .press(IDOK)
