@@ -105,6 +105,29 @@ TEST_CASE("Where nobody can be asked, a client hears which column its report has
   }
 }
 
+TEST_CASE("Where nobody can be asked, a report prints without the values that a parameter offered") {
+  if (hasDisplay()) return;
+  const SampleDatabase file(BackEnd::Sqlite, kShop);
+  TestReport report;
+  const ClientTables shop(report.document());
+  for (const char* table : {"orders", "customers"}) REQUIRE(shop.add(table, file) == S_OK);
+  const RDPromptingVarFieldDefinition& who =
+      report.addParameter("Who", FieldType::String, {.linkedFieldName = "customers.name"});
+  must(report.fields().SyncDatabaseParameters(true));
+  const TextRows amounts = shop.rows({"orders.amount"});
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  job->DiscardSavedData();
+
+  file.execute("ALTER TABLE customers RENAME name TO title");
+  CHECK(failed(shop.database.call("Verify")));
+  CHECK(takeErrorInfo().description ==
+        "The field customers.name does not exist in the database of this report.");
+  CHECK(who.settings().linkedFieldName == "customers.name");
+  report.definition().GetDatabaseDefinition().SetVerifyOnEveryPrint(true);
+  CHECK(shop.rows({"orders.amount"}) == amounts);
+}
+
 TEST_CASE("A client logs on by itself") {
   const SampleDatabase server(BackEnd::Postgres, kShop);
   const TestReport report;
