@@ -9,7 +9,8 @@ struct SQLQueryChange {
   bool whereReplaced = false;  // The report's selection no longer reaches the server.
 };
 
-// The statement without the ";" that may end it. Nothing when something follows that.
+// The statement without the ";" that may end it. Nothing when something follows that, or when it has no FROM:
+// of such a text no clause could be taken, and the user's earlier changes would go.
 std::optional<std::string> SQLOnlyStatementOf(std::string_view text);
 
 // Both sets of parts outlive it.

@@ -127,7 +127,7 @@ TEST_CASE("A data file has no server to ask") {
   CHECK(DBDefGetQuoteChars(report.database, quotes) == error::notImplemented);
   CHECK(report.statement().empty());
   SQLQueryChange change;
-  CHECK(DBDefSetQueryText(report.database, "SELECT 1", change) == error::notSupported);
+  CHECK(DBDefSetQueryText(report.database, "SELECT 1 FROM t", change) == error::notSupported);
 }
 
 TEST_CASE("An edited WHERE survives saving, a further table and another selection") {
@@ -194,6 +194,9 @@ TEST_CASE("A text with a second statement, or one that the server refuses, chang
       CHECK_FALSE(change.changed);
       CHECK(report.statement() == statement);
     }
+    SQLQueryChange change;
+    CHECK(DBDefSetQueryText(report.database, "WHERE id = 1", change) == error::sqlServerError);
+    CHECK(report.statement() == statement);
     // A report's file may hold what nobody has checked. Its text can still be seen.
     report.database.serverRequest.userParts.where = {true, "id = 1; DROP TABLE shops"};
     CHECK(DBDefPrepareRead(report.database) == error::sqlServerError);
