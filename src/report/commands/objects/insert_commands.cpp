@@ -27,7 +27,7 @@ InsertObjectsCommand::InsertObjectsCommand(RDReportDocument& report, std::shared
       endSection_(end ? GetSectionIndex(&end->section) : kNotFound),
       end_(end ? end->point : Point{}) {}
 
-ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect&,
+ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect& rect,
                                             std::unique_ptr<RDReportObject>& object) {
   if (!data_) return QMSetError(error::notSupported);
   if (auto e = RDReportObject::CreateFromDataObject(*std::exchange(data_, nullptr), &section, object))
@@ -35,10 +35,10 @@ ErrorCode InsertObjectsCommand::BuildObject(RDSection& section, Rect&,
   // A group's name may be of another type here than where it was copied.
   if (object && (object->IsFieldObject() || object->IsTextObject()))
     if (auto e = object->UpdateAfterChange()) return e;
-  auto* drawing = dynamic_cast<RDDrawingObject*>(object.get());
-  if (RDSection* end = GetSectionAt(endSection_); drawing && end) {
-    drawing->SetEndSection(end);
-    drawing->endPoint = end_;
+  if (auto* drawing = dynamic_cast<RDDrawingObject*>(object.get())) {
+    RDSection* end = GetSectionAt(endSection_);
+    drawing->SetEndSection(end ? end : &section);
+    drawing->endPoint = end ? end_ : Point{rect.right, rect.bottom};
   }
   return 0;
 }

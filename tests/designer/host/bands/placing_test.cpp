@@ -172,6 +172,19 @@ TEST_CASE("What is copied is pasted, and an empty clipboard is no failure") {
   clearClipboard();
 }
 
+TEST_CASE("A line that is pasted without an end section ends where its rectangle does") {
+  Hosted report;
+  RDSection& details = report.details();
+  const DSection design = report.design(details);
+  design.insertLineObject(300, 50, 700, 50, {});
+  handleOf<client::DReportObject>(*details.GetObjects()[0]->GetProxy()).copyToClipboard();
+  design.pasteObject(900, 100, 1300, 100, {}, 0, 0);
+  const auto& pasted = static_cast<RDDrawingObject&>(*details.GetObjects()[1]);
+  CHECK(pasted.GetContentRect() == Rect{900, 100, 1300, 100});
+  CHECK((pasted.endPoint == Point{1300, 100} && pasted.GetEndSection() == &details));
+  clearClipboard();
+}
+
 TEST_CASE("Nonsense is refused") {
   Hosted report, other;
   const DSection design = report.design(AreaKind::Detail);
