@@ -7,6 +7,7 @@
 #include "platform/base/text.h"
 #include "platform/draw/pixel.h"
 #include "platform/system/names.h"
+#include "plugins/text/vrpaig80/import_text.h"
 
 namespace vr::textEngine {
 namespace {
@@ -128,13 +129,7 @@ std::optional<Color> colourOfDigits(std::string_view digits) {
 }  // namespace
 
 std::string textOfHtmlFile(std::string_view bytes) {
-  if (bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF")) {
-    const size_t high = bytes[0] == '\xFF';  // which byte of a unit
-    std::u16string units;
-    for (size_t i = 2; i + 1 < bytes.size(); i += 2)
-      units += char16_t(uint8_t(bytes[i + high]) << 8 | uint8_t(bytes[i + 1 - high]));
-    return fromUtf16(units);
-  }
+  if (auto text = importedUtf16(bytes)) return *text;
   constexpr size_t kHead = 2048;
   constexpr std::string_view kMark = "charset", kLetters = "abcdefghijklmnopqrstuvwxyz0123456789-_";
   const std::string head = lowerName(bytes.substr(0, kHead));

@@ -7,12 +7,15 @@
 
 #include <chrono>
 
+#include "engine.h"
 #include "platform/base/text.h"
+#include "platform/system/file.h"
 #include "support/folder.h"
 #include "support/test_pch.h"
 
 using namespace vr;
 using namespace vr::textEngine;
+using namespace std::string_literals;
 
 namespace {
 
@@ -289,4 +292,23 @@ TEST_CASE("Import opens no file and no connection") {
   CHECK(accept(server, nullptr, nullptr) == -1);
   close(watch);
   close(server);
+}
+
+TEST_CASE("A text file gives its characters, whichever encoding it has") {
+  const std::string cases[] = {
+      "Grüße\r\nan alle",
+      "\xEF\xBB\xBFGrüße\r\nan alle",
+      "Gr\xFC\xDF"
+      "e\r\nan alle",
+      "\xFF\xFEG\0r\0\xFC\0\xDF\0e\0\r\0\n\0a\0n\0 \0a\0l\0l\0e\0"s,
+      "\xFE\xFF\0G\0r\0\xFC\0\xDF\0e\0\r\0\n\0a\0n\0 \0a\0l\0l\0e"s,
+  };
+  const TestFolder folder;
+  for (const std::string& bytes : cases) {
+    writeFile(folder / "text.txt", bytes);
+    const TestDocument document;
+    CFile file(folder / "text.txt", CFile::modeRead);
+    CHECK(pgXimportFile(document, 0, &file) == 0);
+    CHECK(document.text() == "Grüße\ran alle");
+  }
 }
