@@ -45,11 +45,9 @@ class ConditionReader {
   std::string_view rest_;
 };
 
-}  // namespace
-
-std::optional<std::vector<std::string>> ParseGroupMembers(std::string_view condition) {
-  const size_t field = condition.find('}');
-  ConditionReader reader(condition.substr(field == std::string_view::npos ? 0 : field + 1));
+// `comparison` is what follows the field.
+std::optional<std::vector<std::string>> membersIn(std::string_view comparison) {
+  ConditionReader reader(comparison);
   const bool isList = reader.take("in") && reader.take("[");
   if (!isList && !reader.take("=")) return {};
   std::vector<std::string> members;
@@ -60,6 +58,21 @@ std::optional<std::vector<std::string>> ParseGroupMembers(std::string_view condi
   } while (isList && reader.take(","));
   if ((isList && !reader.take("]")) || !reader.atEnd()) return {};
   return members;
+}
+
+}  // namespace
+
+std::optional<std::vector<std::string>> ParseGroupMembers(std::string_view condition) {
+  size_t field = 0;
+  while (true) {
+    const size_t end = condition.find('}', field);
+    if (end == std::string_view::npos) return membersIn(condition.substr(field));
+    field = end + 1;
+    if (auto members = membersIn(condition.substr(field))) return members;
+    // A column may have braces in its own name: "Share {net}".
+    const std::string_view name = condition.substr(0, field);
+    if (std::ranges::count(name, '{') <= std::ranges::count(name, '}')) return {};
+  }
 }
 
 bool UsesMembershipGroups(const RDGroupOptions& options) {

@@ -15,6 +15,9 @@ TEST_CASE("A condition names the members of a group") {
       {"in [\"A\",\"B\"]", {{"A", "B"}}},
       {"{T.C} in ['Cote d''Ivoire' , \"the \"\"B\"\"\"]", {{"Cote d'Ivoire", "the \"B\""}}},
       {"{T.C} = \"A\"", {{"A"}}},
+      {"{T.Land {short}} in [\"A\", \"{B}\"]", {{"A", "{B}"}}},  // braces in the column's own name
+      {"{T.Land {short} = \"A\"", {{"A"}}},
+      {"{T.Land {short}} in [\"A\"] and {T.D} = \"B\"", {}},
       {"{T.C} in \"A\" to \"C\"", {}},
       {"{T.C} in [\"A\"] and {T.D} > 1", {}},
       {"{T.C} in [\"A", {}},
