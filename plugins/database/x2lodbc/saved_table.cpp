@@ -175,7 +175,10 @@ std::string SavedTable::columnText(const Cell& cell, size_t field) {
   std::string text(cells::textOf(cell, room));
   switch (fields_[field].type) {
     case FieldType::Boolean: return cell.integer ? "T" : "F";
-    case FieldType::Date: std::erase(text, '-'); return text;
+    case FieldType::Date:  // "2001-03-05" without its separators. A sign remains, for which there is no room.
+      text.erase(text.size() - 3, 1);
+      text.erase(text.size() - 5, 1);
+      return text;
     case FieldType::String: break;
     default: return text;
   }

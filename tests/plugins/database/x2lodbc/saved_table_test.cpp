@@ -100,6 +100,20 @@ TEST_CASE("Rows come back as they were, while they are added and when the table 
   CHECK(table.recordLength() == 8);
 }
 
+TEST_CASE("A day for which the table has no digits is refused, not changed") {
+  const TestFolder folder;
+  SavedTable table(folder / "rows.dbf", {{"day", FieldType::Date, 4}});
+  const auto append = [&](int year) {
+    const Cell day = Cell::date(QMDateToDayNumber(year, 3, 15));
+    table.append(&day);
+  };
+  append(44);
+  append(9999);
+  CHECK(recordText(table, 1) == "|1|0044-03-15");
+  CHECK_THROWS_AS(append(-44), Failure);
+  CHECK_THROWS_AS(append(10000), Failure);
+}
+
 TEST_CASE("A damaged table gives wrong rows or an error, and no more") {
   const TestFolder folder;
   const std::string path = folder / "rows.dbf";
