@@ -287,18 +287,10 @@ void DesignWindow::showMainReport() {
   views_.Show(*designs_.front().surface);
 }
 
-bool DesignWindow::logOnToRun() {
-  const client::Report report = file_->report();
-  if (!file_->isChanged()) {
-    logOnToRead(report);
-    return true;
-  }
-  // The records that it has may not do any more. Then they go before others are read.
-  return logOn(report) || !report.HasSavedData() ||
-         MessageBox(
-             this,
-             "Not every table can be opened. Go on all the same? The report's records may then be lost.",
-             "Designer", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
+// A changed report may need more than the records that it has. These stay until others have been read.
+void DesignWindow::logOnToRun() {
+  if (!file_->isChanged()) return logOnToRead(file_->report());
+  logOn(file_->report());
 }
 
 // The pages follow the report: they are made anew when it has changed since they were shown.
@@ -318,7 +310,8 @@ void DesignWindow::onTab() {
   run([&] {
     if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;
     preview_.Close();
-    if (logOnToRun()) preview_.Open(file_->report().get());
+    logOnToRun();
+    preview_.Open(file_->report().get());
   });
   if (isPreview && file_ && !preview_.isOpen()) showMainReport();  // The user mends there what was told.
 }

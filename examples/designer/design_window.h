@@ -32,7 +32,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void open(std::unique_ptr<ReportFile>);         // in place of the one before
   void showTitle();                               // with a star for what is not saved
   void tell(const std::string& news);             // below the report, until the next command
-  bool logOnToRun();                              // Asks for passwords. False: the report shall not run.
+  void logOnToRun();                              // asks for passwords
   void print(const std::function<void()>& work);  // and tells where the pages are, if that is a file
 
   // ---- What is shown

@@ -48,12 +48,12 @@ static void saveCopy(DesignWindow& w) try {
 }
 
 static void print(DesignWindow& w) {
-  if (!w.logOnToRun()) return;
+  w.logOnToRun();
   w.print([&] { w.file().report().PrintOut(true); });
 }
 
 static void exportPages(DesignWindow& w) {
-  if (!w.logOnToRun()) return;
+  w.logOnToRun();
   w.file().report().Export(true);
   afterExport(w.file().report());
 }

@@ -2,6 +2,7 @@
 // lengths. So do the columns of an older report's own records, for its database may be out of reach.
 #include "database/access/read/read_buffers.h"
 #include "engine/analysis/items/special_fields.h"
+#include "engine/analysis/record_columns.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
 #include "engine/analysis/value_formulas.h"
@@ -70,8 +71,7 @@ uint16_t RoomFor(const RDFieldDefinition& field) {
 // ---- Columns
 
 ErrorCode DSReportAnalysis::layOutRecord() {
-  databaseFields_.clear();
-  sqlExpressions_.clear();
+  setColumnsAside();
   // Who still reads has a layout that is about to go.
   if (DSDataSourceManager* sources = report_->GetDefinition().GetDocument()->GetDataSourceManager())
     sources->ResetAllSources();

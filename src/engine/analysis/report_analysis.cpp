@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "engine/analysis/record_columns.h"
 #include "engine/analysis/server_work.h"
 #include "engine/datasources/data_source.h"
 #include "report/definition/formatted_report.h"
@@ -21,7 +22,8 @@ DSReportAnalysis::DSReportAnalysis(RDFormattedReport& report)
     : report_(&report),
       run_(nextRunNumber()),
       runBefore_(run_),
-      text_(report.GetDefinition().GetStringCompare()) {
+      text_(report.GetDefinition().GetStringCompare()),
+      columns_(std::make_shared<RecordColumns>()) {
   if (const auto* filter = report.GetDefinition().GetSupplementarySelectionFormula())
     filterText_ = filter->GetFormulaText();
 }

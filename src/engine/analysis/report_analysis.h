@@ -23,6 +23,7 @@ namespace vr {
 
 class DBDatabaseDefinition;
 struct DBFieldPosition;
+struct RecordColumns;
 
 // The bytes that a value takes in a record. A column has as many as its driver gives it.
 uint16_t RoomFor(const RDFieldDefinition&);
@@ -51,6 +52,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
 
   // ---- Records
   const LayoutNumbers& GetLayout() const { return layout_; }
+  // Tells records that are laid out otherwise. Who has records holds it: then they may serve again later.
+  const std::shared_ptr<RecordColumns>& GetColumns() const { return columns_; }
   const SortFieldList& GetSortKeys() const { return sortKeys_; }
   // In the order in which they sort records. Groups around a drill-down come last: a top N may have gathered
   // several, whose records the groups within are to share.
@@ -147,6 +150,9 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   void compareSortKeys(Run&);
   SortFieldList makeSortKeys();
   void findGroupsWithoutOthers();
+  void setColumnsAside();  // former_columns.cpp
+  bool hasColumnsInUse(const RecordColumns&) const;
+  bool takeFormerColumns(bool alsoIncomplete);
   ErrorCode layOutRecord();  // record_layout.cpp
   ErrorCode layOutOlderRecord();
   ErrorCode placeColumns(const std::function<ErrorCode(RDFieldDefinition&, DBFieldPosition&)>& find);
@@ -170,6 +176,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   std::unordered_set<const RDFieldDefinition*> deferred_;
 
   LayoutNumbers layout_;
+  std::shared_ptr<RecordColumns> columns_;
+  std::weak_ptr<RecordColumns> formerColumns_;  // Until others have been read for all who hold them.
   SortFieldList sortKeys_;
   std::vector<FieldPlace> groupNumbers_;  // one for each group in original order
   std::unordered_map<const RDFieldDefinition*, Value> values_;

@@ -2,6 +2,7 @@
 
 #include "engine/analysis/deferred_formulas.h"
 #include "engine/analysis/reading_order.h"
+#include "engine/analysis/record_columns.h"
 #include "engine/analysis/value_formulas.h"
 #include "framework/base/date.h"
 #include "report/bands/areas.h"
@@ -68,8 +69,11 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
   compareGroups(run);
   compareCrossTabs(run);
   if (auto e = compareAnalysisObjects(run)) return e;
-  if (run.changes.HasAnyOf(
-          {Change::ReadFields, Change::BeforeReadingFields, Change::Tables, Change::KeptOthersGone}))
+  const bool hasFormer = takeFormerColumns(request.keepRecords);
+  if (hasFormer || request.keepRecords)
+    run.changes.Add(Change::ReadFields);
+  else if (run.changes.HasAnyOf(
+               {Change::ReadFields, Change::BeforeReadingFields, Change::Tables, Change::KeptOthersGone}))
     if (auto e = layOutRecord()) return QMSetError(error::queryNotOpened, e);
   measureColumns();
   if (auto e = layOutSpecialFields()) return e;
@@ -116,6 +120,7 @@ void DSReportAnalysis::findFormulasWithoutRoom() {
 
 // Call it once all items are loaded. Columns that lie outside their record answer error::fileIntegrityError.
 ErrorCode DSReportAnalysis::finishLoading() {
+  columns_->tables = tableNames_;
   measureColumns();
   const size_t constants = size_t(layout_.constantLength) + layout_.specialLength;
   auto lies = [&](const auto& item) {

@@ -6,7 +6,7 @@
 //   other formulas of reading time     evaluate them again
 //   other groups, sorts or summaries   sort or total again
 #include "engine/analysis/report_analysis.h"
-#include "engine/datasources/data_source.h"
+#include "engine/datasources/former_records.h"
 #include "engine/datasources/record_taking.h"
 #include "engine/older/record_reader.h"
 #include "formula/variables/value_set.h"
@@ -48,11 +48,22 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
     if (auto e = LoadSavedRecords(nullptr)) return e;
 
   // Records that a group has discarded are needed when it takes them in.
-  const bool needsOthers = changes.Has(Groups) && (changes.Has(KeptOthersGone) ||
-                                                   (changes.Has(KeptOthersGroups) && state_.discardsOthers));
-  if (!state_.holdsRecords || changes.HasAnyOf({ReadFields, BeforeReadingFields, Tables}) || needsOthers)
+  const auto needsOthers = [&](bool discardsOthers) {
+    return changes.Has(Groups) &&
+           (changes.Has(KeptOthersGone) || (changes.Has(KeptOthersGroups) && discardsOthers));
+  };
+  const bool needsColumns =
+      changes.HasAnyOf({ReadFields, BeforeReadingFields, Tables}) && columns_ != analysis.GetColumns();
+  if (former_ && needsOthers(former_->discardsOthers)) former_ = nullptr;
+  if (!state_.holdsRecords || needsColumns || needsOthers(state_.discardsOthers)) {
+    if (!needsOthers(state_.discardsOthers)) setRecordsAside();
     discardRecords();
-  if (state_.holdsRecords) keepRecords(changes, selectsAgain, request.direct);
+  }
+  if (state_.holdsRecords)
+    keepRecords(request.keepRecords ? Changes::All() : changes, selectsAgain || request.keepRecords,
+                request.direct);
+  else
+    takeFormerRecords(request.direct);
   // Former totals keep their columns in use until now. Without a table, there are other records.
   if (!isFirst && !reportAnalysis().HasSameTables())
     GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
@@ -170,6 +181,7 @@ void DSDataSource::discardRecords() {
   if (state_.holdsRecords) NotifyDependents(HintStale);  // Others may show them.
   feed_ = nullptr;
   view_.Reset();
+  if (!copied_) columns_ = nullptr;
   if (sharesRecords()) saved_ = nullptr;
   if (saved_) static_cast<void>(saved_->ResetSavedRecords({}));
   finalVariables_ = nullptr;
@@ -194,6 +206,7 @@ void DSDataSource::discardTotals() {
 }
 
 void DSDataSource::DiscardSavedData() {
+  former_ = nullptr;
   copied_ = nullptr;
   older_ = nullptr;
   discardRecords();

@@ -1,6 +1,5 @@
-#include "engine/datasources/data_source.h"
-
 #include "engine/analysis/report_analysis.h"
+#include "engine/datasources/former_records.h"
 #include "engine/datasources/running_totals.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"

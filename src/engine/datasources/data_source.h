@@ -2,6 +2,7 @@
 // that the report can be formatted again, and sorted and selected otherwise, without its tables.
 //
 //   applying.cpp         what a change of the report leaves useful
+//   former_records.cpp   what it leaves useless, until others have been read
 //   reading.cpp          the records come from a feed, as far as somebody wants them
 //   saved_walk.cpp       saved records are evaluated, selected, sorted and totalled again
 //   record_taking.cpp    what both do with each record
@@ -29,6 +30,7 @@ namespace vr {
 class CEvent;
 class DSReportAnalysis;
 class SROldFormatRecordReader;
+struct RecordColumns;
 struct RecordTaking;
 
 class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> {
@@ -91,7 +93,8 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   // ---- Its saved records
   SRSavedRecords* GetSavedRecords(bool load) override;
   const RecordLayout& layout(RecordKind) const override;
-  bool HasSavedData() const override { return state_.holdsRecords || older_; }
+  bool HasSavedData() const override { return HasUsableRecords() || (former_ && !feed_); }
+  bool HasUsableRecords() const override { return state_.holdsRecords || older_; }
   void DiscardSavedData() override;
   // Clears `usable` if something is missing and is not to be read. A cancel answers error::userCancelled.
   ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool direct) override;
@@ -105,6 +108,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   void Attach(DSDataSourceBase&) override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   ErrorCode PrepareSavedRecords() override;
+  void ForgetFormerStreams() override;
   ErrorCode ForgetSavedDataStreams() override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;
   ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) override;
@@ -125,6 +129,11 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode createTotaller(bool recordsArriveInOrder);
   void discardRecords();
   void discardTotals();
+
+  // ---- former_records.cpp
+  struct FormerRecords;
+  void setRecordsAside();
+  void takeFormerRecords(bool direct);  // Does nothing while they lack a column.
 
   // ---- reading.cpp
   class ReadingScope;
@@ -212,7 +221,9 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ServerWork serverWork_;                           // of the last query
   std::unique_ptr<RecordFeed> feed_;                // while records are read
   Ref<SRSavedRecords> saved_;                       // A source of raised alerts shares those of another one.
+  std::shared_ptr<RecordColumns> columns_;          // of these records
   Ref<SRSavedRecords> copied_;                      // from which the next reading makes new ones
+  std::unique_ptr<FormerRecords> former_;           // until others have been read
   std::shared_ptr<SROldFormatRecordReader> older_;  // Those of an older report, until they have been read.
   DSDataView view_{*this};
   SourceFile file_{*this};

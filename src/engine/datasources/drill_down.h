@@ -94,6 +94,7 @@ class DSDrillDownDataSource : public DSDataSourceBase {
     return ask(&DSDataSourceBase::GetSavedRecords, load);
   }
   bool HasSavedData() const override { return ask(&DSDataSourceBase::HasSavedData); }
+  bool HasUsableRecords() const override { return ask(&DSDataSourceBase::HasUsableRecords); }
   ErrorCode BuildObjectInstances(DSReportParameters&, bool&, bool, bool) override {
     return 0;  // The data source whose records it shows has them.
   }

@@ -2,7 +2,7 @@
 #include "database/definition/database_definition.h"
 #include "engine/analysis/report_analysis.h"
 #include "engine/analysis/server_work.h"
-#include "engine/datasources/data_source.h"
+#include "engine/datasources/former_records.h"
 #include "engine/datasources/older_feed.h"
 #include "engine/datasources/query_feed.h"
 #include "engine/datasources/record_taking.h"
@@ -294,8 +294,10 @@ ErrorCode DSDataSource::fetchRecord(const RecordTaking& taking, bool& got) {
 ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   const bool fromDatabase = dynamic_cast<QueryFeed*>(feed_.get()) != nullptr;
   feed_ = nullptr;
+  former_ = nullptr;
   copied_ = nullptr;
   older_ = nullptr;
+  columns_ = reportAnalysis().GetColumns();
   state_.holdsRecords = state_.allRead = state_.indexComplete = true;
   reportAnalysis().MakeAnalysisCurrent();
   if (auto e = saved_->FinishReading()) {

@@ -203,6 +203,8 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
   SaveScope* scope = GetDocument()->GetSaveScope();
   if (!scope) return sourceFailure(QMSetError(error::notSupported));
   const bool savesRecords = state_.holdsRecords && !sharesRecords();
+  if (savesRecords && !state_.allRead)
+    if (auto e = saved_->ResetFormulaRecords(layout_.whileReadingLength)) return sourceFailure(e);
   SourceState stored{layout_,      state_.passed, dataDateTime_.day, dataDateTime_.seconds,
                      savesRecords, state_.allRead};
   if (auto e = file_.SaveConstants(*scope, layout_, *beforeReading_, stored.constants))
@@ -304,6 +306,9 @@ ErrorCode DSDataSource::LoadTSLV(QMTSLVStream& stream, bool hasAlerts) {
 }
 
 void DSDataSource::finishLoading() {
+  if (state_.holdsRecords) columns_ = reportAnalysis().GetColumns();
+  // A save has found them without what the report needs, and nobody has selected them.
+  state_.viewComplete = state_.allRead || !state_.holdsRecords;
   state_.passed = state_.holdsRecords ? view_.GetRecordCount() : 0;
   state_.finished = state_.IsReadingComplete();
   state_.discardsOthers = state_.holdsRecords && !reportAnalysis().GetGroupsWithoutOthers().empty();
@@ -363,6 +368,7 @@ void DSDataSource::Attach(DSDataSourceBase& source) {
   beforeReading_->formulas = whole->beforeReading_->formulas;
   beforeReading_->memos = whole->beforeReading_->memos;
   view_.Reset();
+  columns_ = whole->columns_;
   state_.holdsRecords = true;
   state_.allRead = whole->state_.allRead;
   state_.viewComplete = state_.indexComplete = false;

@@ -203,7 +203,7 @@ ErrorCode PrintExportJob::PrepareDataSource(DSReportParameters*& parameters, DSD
   DSDataSourceManager* manager = document_.GetDataSourceManager();
   if (!own || !manager) return QMSetError(error::dataSourceNotCreated);
   if (auto e = manager->GetDataSource(*own, source)) return e;
-  readsDatabase_ |= !source->HasSavedData();
+  readsDatabase_ |= !source->HasUsableRecords();
   source_.Set(source);
   whole_.Set(source);
   return 0;

@@ -152,9 +152,25 @@ static void tellWhyNotRead(ErrorCode failure) {
     applicationMessageBox(reason, MB_ICONEXCLAMATION);
 }
 
-// The records of a subreport are no reason to lose all others: it reads them when it is shown.
+// Whether some of its reports have only records that lack what they need now.
+static bool hasFormerRecords(RDReportDocument& report) {
+  bool has = false;
+  forEachManager(report, [&](DSDataSourceManager& sources) {
+    for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
+      has |= source->HasSavedData() && !source->HasUsableRecords();
+  });
+  return has;
+}
+
+// The records of a subreport are no reason to lose all others: it reads them when it is shown. And those that
+// the report had before it was changed stay until it has others.
 static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
-  if (auto e = forEachManager(report, selectKeptRecords)) return e;
+  if (auto e = forEachManager(report, [](DSDataSourceManager& sources) {
+        bool areFormer;
+        if (auto e = sources.TakeFormerRecords(areFormer)) return e;
+        return areFormer ? ErrorCode() : selectKeptRecords(sources);
+      }))
+    return e;
   report.DropAllSourcesWithoutSavedData();
   good = report.HasSavedData(true);
   return 0;
@@ -163,7 +179,8 @@ static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
 // error::userCancelled, else whether the data can be saved. Where nobody is asked, what is missing is read: a
 // report that is set to keep its data keeps all of them.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
-  if (auto e = AnalyseAllReports({.direct = olderFormat})) return e;  // which stores no view
+  if (auto e = AnalyseAllReports({.direct = olderFormat}))  // which stores no view
+    return olderFormat ? e : keepWhatWasRead(*this, good);
   good = sources_->GetDataSourceCount() == 0;
   if (good) return 0;
   if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
@@ -172,11 +189,12 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
   if (!complete || !usable || olderFormat) {
     const int answer = mayAsk ? askWhetherToReadAll() : IDYES;
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);
-    if (answer != IDYES) return 0;
-    const ErrorCode failure = readAllForSave(complete, usable, olderFormat);
+    const ErrorCode failure = answer == IDYES ? readAllForSave(complete, usable, olderFormat) : 0;
     if (mayAsk && failure) tellWhyNotRead(failure);
-    if (failure == error::objectInstancesFailed && !olderFormat) return keepWhatWasRead(*this, good);
-    if (failure) return failure;
+    const bool mayKeep = !olderFormat && !(mayAsk && failure == error::userCancelled);
+    if (mayKeep && (failure == error::objectInstancesFailed || hasFormerRecords(*this)))
+      return keepWhatWasRead(*this, good);
+    if (failure || answer != IDYES) return failure;
   }
   good = complete && usable;
   return 0;

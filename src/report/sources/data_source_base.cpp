@@ -80,6 +80,7 @@ void DSDataSourceBase::SetCancelled(bool cancelled, CancelScope scope) {
 
 void DSDataSourceBase::Release() {
   if (!uses_ || --uses_ || keep) return;
+  if (HasSavedData() && !HasUsableRecords()) return;  // Its users could not have others.
   if (DSDataSourceManager* manager = GetDataSourceManager()) manager->RemoveDataSource(*this);
 }
 

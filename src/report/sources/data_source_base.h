@@ -226,6 +226,8 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
 
   // ---- Saved data
   virtual bool HasSavedData() const = 0;  // Also called IsSavedDataReady.
+  // Not if they lack what the report needs now: then it reads others, and keeps these until it has them.
+  virtual bool HasUsableRecords() const { return HasSavedData(); }
   virtual void DiscardSavedData() = 0;
   // Clears `usable` when its data cannot give the report's objects all that they show.
   virtual ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool olderFormat) {
@@ -235,6 +237,8 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   // Called when the report is saved without its data, and will leave their streams behind. The data source
   // loads what it still needs.
   virtual ErrorCode ForgetSavedDataStreams() { return 0; }
+  // Called before a save that leaves their streams behind.
+  virtual void ForgetFormerStreams() {}
 
   // SaveTSLV begins with SaveKind; LoadTSLV reads what follows that, its parameters among it.
   virtual ErrorCode LoadTSLV(QMTSLVStream&, bool hasAlerts) = 0;

@@ -108,6 +108,9 @@ class DSDataSourceManager : public QMObject {
   ErrorCode AttachLegacySavedData(std::unique_ptr<QMObject> reader);
   ErrorCode CheckStorable() const;
   ErrorCode PrepareSavedRecords();  // Call it before a save in the current format.
+  // Brings back the records that lack what the report needs now, for a save that can have no others. Tells
+  // whether there were any.
+  ErrorCode TakeFormerRecords(bool& any);
   ErrorCode CloseSharedStreams();
   ErrorCode ForgetSavedDataStreams();
   void AttachStorage(IStorage*);

@@ -90,6 +90,7 @@ void DSDataSourceManager::OnRunEnded() {
 }
 
 void DSDataSourceManager::ForgetFormerStreams() {
+  for (const Entry& entry : entries_) entry.source->ForgetFormerStreams();
   if (!former_) return;
   uint64_t toLoad = 0;
   for (auto& [source, parameters] : former_->sources)

@@ -38,7 +38,7 @@ ErrorCode DSDataSourceManager::askWhetherStale(bool& stale, bool direct) {
     for (const Ref<DSDataSourceNodeList>& list : Lists(manager.lists_)) {
       bool needsRefresh;
       if (auto e = list->GetAnalysisResult(needsRefresh, direct)) return e;
-      any |= needsRefresh && std::ranges::any_of(list->GetDataSources(), &DSDataSourceBase::HasSavedData);
+      any |= needsRefresh && std::ranges::any_of(list->GetDataSources(), &DSDataSourceBase::HasUsableRecords);
     }
     if (!any) return 0;
     stale = true;
@@ -151,7 +151,7 @@ ErrorCode DSDataSourceManager::verifyDatabaseAgain() {
 ErrorCode DSDataSourceManager::checkServerGrouping(DSDataSourceBase& source, bool direct) {
   Ref<DSDataSourceNodeList> list;
   if (auto e = listOfDepth(source.GetDepth(), list)) return e;
-  if (source.HasSavedData() || list->GetGroupRange().last == detailLevel()) return 0;
+  if (source.HasUsableRecords() || list->GetGroupRange().last == detailLevel()) return 0;
   RDFormattedReport* report;
   if (auto e = list->GetFormattedReport(report, direct)) return e;
   bool can = true;

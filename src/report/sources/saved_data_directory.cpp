@@ -250,6 +250,21 @@ ErrorCode DSDataSourceManager::CheckStorable() const {
   return 0;
 }
 
+ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
+  any = false;
+  for (const Ref<DSDataSourceNodeList>& list : Lists(lists_)) {
+    const auto isAside = [](const DSDataSourceBase* source) {
+      return source->HasSavedData() && !source->HasUsableRecords();
+    };
+    if (!list->IsOutdated() && std::ranges::none_of(list->GetDataSources(), isAside)) continue;
+    any = true;
+    list->Invalidate();
+    if (auto e = list->Analyse({.keepRecords = list->GetGroupRange().last == detailLevel()})) return e;
+    list->Invalidate();  // The next run looks again whether they do.
+  }
+  return 0;
+}
+
 ErrorCode DSDataSourceManager::PrepareSavedRecords() {
   return forEachSource(&DSDataSourceBase::PrepareSavedRecords);
 }

@@ -82,7 +82,7 @@ bool DSDataSourceBase::CheckCancel(bool force) {
 }
 
 bool DSDataSourceBase::DecideCancel(bool limitReached) {
-  if (!cancelled_ || IsComplete() || HasSavedData()) return cancelled_;
+  if (!cancelled_ || IsComplete() || HasUsableRecords()) return cancelled_;
   const bool keepsWhatWasRead =
       ReadsAllFirst() ? std::exchange(askBeforeStop_, false) && askToUseDataReadSoFar() : !cancelEndsReading_;
   if (keepsWhatWasRead) cancelled_ = false;

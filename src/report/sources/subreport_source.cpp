@@ -33,7 +33,7 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
 
   DSDataSourceBase* found = sources->FindDataSource(*parameters);
   ready = !found && onlyExisting;
-  if (ready || (!how.readMissing && !(found && found->HasSavedData()))) return 0;
+  if (ready || (!how.readMissing && !(found && found->HasUsableRecords()))) return 0;
   const bool isNew = !found;
   if (isNew)
     if (auto e = sources->GetDataSource(*parameters, found, how.direct))
@@ -45,7 +45,7 @@ ErrorCode buildSource(const RDSubreportObject& subreport, const DSReportParamete
     found->SetAskBeforeStop(false);
     if (auto e = sources->ReadWithProgress(*found, isNew)) {
       if (!isNewChild || !held) return e;
-      held.Set(nullptr);
+      if (!found->HasSavedData()) held.Set(nullptr);
       parent.GetDataSource()->ReleaseChild(*found);  // It would fail every later run of the report around it.
       return e;
     }

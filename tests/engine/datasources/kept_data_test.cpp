@@ -7,6 +7,7 @@
 #include "model/IReport.h"
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
+#include "platform/window/script.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/report_alert.h"
 #include "report/sources/data_source_manager.h"
@@ -115,6 +116,74 @@ TEST_CASE("A report saved with its data needs no database") {
         CHECK(opened.document().HasSavedData(true));
         CHECK(opened.pages() == pages);
         CHECK(report.pages() == pages);
+      }
+}
+
+TEST_CASE("What a file holds stays until other columns have been read, and serves again without them") {
+  const auto remove = [](KeptReport& report, const char* name) {
+    for (auto& object : report.details().GetObjects())
+      if (object->GetFieldDefinition() == &report.field(name))
+        return must(report.definition().RemoveObject(*object));
+  };
+  const auto fails = [](KeptReport& report) {
+    CHECK_THROWS(report.pages());
+    DialogScript::failures();  // The driver's own message.
+    CHECK(report.document().HasSavedData(true));
+  };
+  const struct {
+    std::string name;
+    void (*refuse)(TestServer&);
+  } losses[] = {
+      {"no table opens",
+       [](TestServer& s) {
+         s.openAnswer = DriverCode::Failed;
+       }},
+      {"the log-on is cancelled",
+       [](TestServer& s) {
+         s.openAnswer = DriverCode::UserCancelled;
+       }},
+      {"the third record fails",
+       [](TestServer& s) {
+         s.failsAtRow = s.rowsRead + 3;
+       }},
+  };
+  for (const Design& design : kDesigns)
+    for (const auto& loss : losses)
+      for (const bool isSaved : {false, true}) {
+        CAPTURE(design.name);
+        CAPTURE(loss.name);
+        CAPTURE(isSaved);
+        KeptReport report(design.orders);
+        report.database().add("O", "Extra", FieldType::Number,
+                              std::vector<ValueBytes>(size_t(design.orders), ValueBytes::Of(33300.0)), 8);
+        report.database().verifyUnnoticed();
+        design.make(report);
+        report.pages();
+        KeptReport opened(report.save());
+        TestServer& server = opened.database().server();
+        for (KeptReport* each : {&report, &opened}) each->select("{O.Amount} <> 19");
+        const std::string pages = report.pages();
+        opened.show("O.Extra");
+        loss.refuse(server);
+        fails(opened);
+        if (isSaved) {
+          server.openAnswer = DriverCode::UserCancelled;
+          KeptReport again(opened.save());
+          fails(again);
+          remove(again, "O.Extra");
+          CHECK(again.pages() == pages);
+        }
+        remove(opened, "O.Extra");
+        CHECK(opened.pages() == pages);
+
+        server.openAnswer = DriverCode::Ok;
+        server.failsAtRow = 0;
+        for (KeptReport* each : {&report, &opened}) {
+          each->show("O.Extra");
+          each->document().SetModified(true);
+        }
+        CHECK(opened.pages() == report.pages());
+        CHECK(opened.pages().find("333") != std::string::npos);
       }
 }
 

@@ -103,7 +103,7 @@ TEST_CASE("A database that has vanished is told at the preview, and comes back")
   work.end();
 }
 
-TEST_CASE("Who cancels the log-on for a changed report can keep its records") {
+TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
   constexpr uint16_t kLogOn = 50304;
   const SampleDatabase shop(BackEnd::Postgres,
                             "CREATE TABLE orders (id integer, n integer); INSERT INTO orders VALUES (77, 5)");
@@ -119,15 +119,31 @@ TEST_CASE("Who cancels the log-on for a changed report can keep its records") {
   }
   application.LogOffServer("XQSODBC.DLL", shop.server(), {}, kPostgresUser);
   DesignWindow window(folder / "orders.rpt");
-  const auto preview = [](CDialog& d) {
-    DialogScript(kLogOn).press(IDCANCEL).queue();
-    DialogScript::answer("Go on all the same?", IDNO);
-    return chooseInMenu("View|Preview")(d);
+  const auto cancelling = [](const std::string& command) {
+    return [=](CDialog& d) {
+      DialogScript(kLogOn).press(IDCANCEL).queue();
+      return chooseInMenu(command)(d);
+    };
   };
-  sit(window, steps()
-                  .step("another column",
-                        doing([&] { window.report().Sections()["D"].AddFieldObject("{orders.n}", 2000, 0); }))
-                  .step("preview", preview)
-                  .expect([&](CDialog&) { return window.surface() && window.report().HasSavedData(); })
-                  .step("leave", leave()));
+  const auto hasRecords = [&](CDialog&) {
+    return window.report().HasSavedData();
+  };
+  sit(window,
+      steps()
+          .step("another column",
+                doing([&] { window.report().Sections()["D"].AddFieldObject("{orders.n}", 2000, 0); }))
+          .step("preview",
+                [=](CDialog& d) {
+                  DialogScript::answer("no password supplied", IDOK);
+                  return cancelling("View|Preview")(d);
+                })
+          .expect([&](CDialog&) { return window.surface() != nullptr; })
+          .expect(hasRecords)
+          .step("save", chooseInMenu("File|Save"))
+          .expect(hasRecords)
+          .step("without it", doing([&] { window.report().Sections()["D"].DeleteObject(Variant(2)); }))
+          .step("preview", cancelling("View|Preview"))
+          .expect([&](CDialog&) { return !window.surface(); })
+          .expect(hasRecords)
+          .step("leave", leave()));
 }

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "designer/experts/subreport/link_items.h"
+#include "framework/draw/font_manager.h"
 #include "output/print/viewed.h"
 #include "pdf_pages.h"
 #include "report/bands/areas.h"
@@ -239,6 +240,64 @@ TEST_CASE(
   CHECK(report.document().HasSavedData(true));
   report.printTo(folder / "after.pdf");
   CHECK(linesOfPdf(folder / "after.pdf").at(0).at(0).find("Another") == std::string::npos);
+}
+
+// The report and its subreport each get another column, and lose it again.
+TEST_CASE("Without the database, a changed report keeps its records and those of its subreport") {
+  struct Changed {
+    bool main, subreport;
+  };
+  for (const Changed changed : {Changed{true, false}, {false, true}, {true, true}})
+    for (const bool isSaved : {false, true}) {
+      CAPTURE(changed.main);
+      CAPTURE(changed.subreport);
+      CAPTURE(isSaved);
+      TestFolder folder;
+      saveWithRecords(folder, 50, false);
+      must(QMRemoveFile(folder / "orders.db"));
+      const auto firstPage = [](OpenReport& report, Variant& bytes) {
+        return report.job().RenderEPF({}, "", 1, &bytes, kCaller);
+      };
+      const auto addColumns = [&](RDReportDocument& document) {
+        const auto add = [](RDReportDefinition& report, const char* name) {
+          RDFieldDefinition* field = nullptr;
+          must(report.GetFieldManager().FindFieldByName(name, field));
+          RDSection& details = *report.GetSection(AreaKind::Detail);
+          LogicalFont* font = report.GetFontManager()->GetFont({.face = "Arial", .size = 180});
+          report.InsertObject(std::make_unique<RDFieldObject>(&details, field, font, Color{}, nullptr),
+                              details, {7000, 0, 7900, 200});
+        };
+        if (changed.main) add(*document.GetReportDefinition(), "Customers.Country");
+        if (changed.subreport) add(*document.GetSubreport(0)->GetReportDefinition(), "Orders.Day");
+      };
+      const auto removeColumns = [&](RDReportDocument& document) {
+        const auto removeLast = [](RDReportDefinition& report) {
+          const auto& objects = report.GetSection(AreaKind::Detail)->GetObjects();
+          must(report.RemoveObject(*objects[objects.GetSize() - 1]));
+        };
+        if (changed.main) removeLast(*document.GetReportDefinition());
+        if (changed.subreport) removeLast(*document.GetSubreport(0)->GetReportDefinition());
+      };
+
+      OpenReport kept(folder / "kept.rpt");
+      Variant before, now;
+      REQUIRE(firstPage(kept, before) == S_OK);
+      addColumns(kept.document());
+      CHECK(firstPage(kept, now) != S_OK);
+      CHECK(kept.document().HasSavedData(false));
+      if (isSaved) {
+        must(kept.document().SaveToFile(folder / "changed.rpt", true));
+        OpenReport saved(folder / "changed.rpt");
+        CHECK(saved.document().HasSavedData(false));
+        CHECK(firstPage(saved, now) != S_OK);
+        removeColumns(saved.document());
+        REQUIRE(firstPage(saved, now) == S_OK);
+        CHECK(bytesOf(now) == bytesOf(before));
+      }
+      removeColumns(kept.document());
+      REQUIRE(firstPage(kept, now) == S_OK);
+      CHECK(bytesOf(now) == bytesOf(before));
+    }
 }
 
 TEST_CASE("A view that fails without the database leaves the records that the report was saved with") {

@@ -1,0 +1,73 @@
+// The layout of records whose columns the report has found wanting, until others have been read.
+#include "engine/analysis/record_columns.h"
+#include "engine/analysis/report_analysis.h"
+#include "report/definition/formatted_report.h"
+#include "report/document/report_document.h"
+#include "report/fields/field_definition.h"
+#include "report/fields/special_fields.h"
+#include "report/sources/data_source_manager.h"
+
+namespace vr {
+
+// A layout in which nobody has read is no loss. Nor can anybody tell what groups of records have been for.
+void DSReportAnalysis::setColumnsAside() {
+  const bool serves = coversDetails_ && columns_.use_count() > 1;
+  if (serves) {
+    RecordColumns& former = *columns_;
+    const auto keepPlace = [&](const auto& item) {
+      const auto value = values_.find(item->GetTarget());
+      if (value != values_.end()) former.places.emplace_back(value->first, value->second.description.place);
+    };
+    std::ranges::for_each(databaseFields_, keepPlace);
+    std::ranges::for_each(sqlExpressions_, keepPlace);
+    former.databaseFields = std::move(databaseFields_);
+    former.sqlExpressions = std::move(sqlExpressions_);
+    former.layout = layout_;
+    formerColumns_ = columns_;
+  }
+  databaseFields_.clear();
+  sqlExpressions_.clear();
+  columns_ = std::make_shared<RecordColumns>();
+  columns_->tables = tableNames_;
+}
+
+bool DSReportAnalysis::hasColumnsInUse(const RecordColumns& former) const {
+  const auto has = [&](const RDFieldDefinition* field, const auto& items, auto&& isSame) {
+    const auto* item = FindRefersTo(items, field);
+    return item && item->beforeReading == field->IsEvaluatedBeforeReadingRecords() && isSame(*item) &&
+           std::ranges::count(former.places, std::pair(field, PlaceOf(*item)));
+  };
+  return former.tables == tablesInUse() &&
+         std::ranges::all_of(columnsInUse(FieldKind::Database),
+                             [&](const RDFieldDefinition* field) {
+                               return has(field, former.databaseFields, [](auto&) { return true; });
+                             }) &&
+         std::ranges::all_of(columnsInUse(FieldKind::SQLExpression), [&](const RDFieldDefinition* field) {
+           const auto* expression = static_cast<const RDSQLExpressionFieldDefinition*>(field);
+           return has(field, former.sqlExpressions,
+                      [&](auto& item) { return item.expressionText == expression->GetExpressionText(); });
+         });
+}
+
+// Answers whether it has laid out the record as it was before. If somebody has read otherwise since, it stays
+// as it is.
+bool DSReportAnalysis::takeFormerColumns(bool alsoIncomplete) {
+  const std::shared_ptr<RecordColumns> former = formerColumns_.lock();
+  if (!former || !coversDetails_ || columns_.use_count() > 1) return false;
+  if (!alsoIncomplete && !hasColumnsInUse(*former)) return false;
+  if (DSDataSourceManager* sources = report_->GetDefinition().GetDocument()->GetDataSourceManager())
+    sources->ResetAllSources();
+  databaseFields_ = std::move(former->databaseFields);
+  sqlExpressions_ = std::move(former->sqlExpressions);
+  former->places.clear();
+  for (auto count :
+       {&LayoutNumbers::beforeReadingColumns, &LayoutNumbers::memoColumns, &LayoutNumbers::otherColumns,
+        &LayoutNumbers::recordLength, &LayoutNumbers::constantLength})
+    layout_.*count = former->layout.*count;
+  tableNames_ = former->tables;
+  columns_ = former;
+  formerColumns_.reset();
+  return true;
+}
+
+}  // namespace vr

@@ -1,0 +1,23 @@
+// The columns of records that were read, while the report needs others. Once it needs no more than these, the
+// records serve again. Data sources whose records are laid out alike share it.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "engine/analysis/items/association_item.h"
+#include "engine/analysis/layout_numbers.h"
+#include "report/saved/record_layout.h"
+
+namespace vr {
+
+struct RecordColumns {
+  std::vector<std::string> tables;  // in alphabetical order
+
+  // ---- Empty while the analysis has them itself
+  ItemList<DSDatabaseFieldAssociationItem> databaseFields;
+  ItemList<DSSQLExpressionAssociationItem> sqlExpressions;
+  std::vector<std::pair<const RDFieldDefinition*, FieldPlace>> places;  // A field may have got another type.
+  LayoutNumbers layout;
+};
+
+}  // namespace vr

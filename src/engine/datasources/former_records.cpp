@@ -1,0 +1,37 @@
+#include "engine/datasources/former_records.h"
+
+#include "engine/analysis/report_analysis.h"
+
+namespace vr {
+
+// Those of a group's totals, or of another data source, do not stay.
+void DSDataSource::setRecordsAside() {
+  if (!state_.holdsRecords || sharesRecords() || !reportAnalysis().CoversDetails()) return;
+  former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
+                                  beforeReading_->record, beforeReading_->memos, dataDateTime_,
+                                  state_.discardsOthers});
+}
+
+// All that follows from the columns is made anew: much may have changed meanwhile.
+void DSDataSource::takeFormerRecords(bool direct) {
+  if (!former_ || former_->columns != reportAnalysis().GetColumns()) return;
+  const std::unique_ptr<FormerRecords> former = std::move(former_);
+  saved_ = former->records;
+  columns_ = former->columns;
+  beforeReading_->record = former->constants;
+  beforeReading_->memos = former->constantMemos;
+  beforeReading_->ClearValues();
+  dataDateTime_ = former->dataDateTime;
+  state_.holdsRecords = true;
+  state_.discardsOthers = former->discardsOthers;
+  keepRecords(Changes::All(), true, direct);
+}
+
+// They are loaded, unless they are damaged.
+void DSDataSource::ForgetFormerStreams() {
+  if (!former_ || !former_->records->ReleaseStreams(true)) return;
+  QMClearError();
+  former_ = nullptr;
+}
+
+}  // namespace vr

@@ -1,0 +1,17 @@
+// The records of a data source that lack what the report needs now. They stay until others have been read:
+// the database may be out of reach, and the change may be undone.
+#pragma once
+#include "engine/datasources/data_source.h"
+
+namespace vr {
+
+struct DSDataSource::FormerRecords {
+  Ref<SRSavedRecords> records;
+  std::shared_ptr<RecordColumns> columns;
+  RecordBytes constants;  // the columns that were known before reading
+  std::vector<DSMemoValueBuffer> constantMemos;
+  DateTime dataDateTime;
+  bool discardsOthers = false;
+};
+
+}  // namespace vr
