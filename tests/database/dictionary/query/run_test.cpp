@@ -144,6 +144,41 @@ TEST_CASE("Each condition means the same to the server as its word says") {
   }
 }
 
+// SQLite keeps them as texts, in any of the forms that a report reads.
+TEST_CASE("A filter compares moments as the report shows them") {
+  using enum DictCondition;
+  const struct {
+    std::string field;
+    DictCondition word;
+    Lines values;
+    Lines ids;
+  } cases[] = {
+      {"events.day", Equal, {"Date (2001, 03, 15)"}, {"1", "2"}},
+      {"events.day", Between, {"Date (2001, 03, 15)", "Date (2001, 03, 16)"}, {"1", "2", "3"}},
+      {"events.day", Greater, {"Date (2001, 03, 15)"}, {"3"}},
+      {"events.at", Equal, {"2001-03-15 13:05:00"}, {"1", "2"}},
+      {"events.at", GreaterOrEqual, {"Date (2001, 03, 16)"}, {"3"}},
+      {"events.hour", OneOf, {"13:05:00", "14:00:00"}, {"1", "2"}},
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    RunQuery query({}, backEnd);
+    query.server.execute(R"(
+      CREATE TABLE events(id integer PRIMARY KEY, day date, at timestamp, hour time);
+      INSERT INTO events VALUES (1, '2001-03-15', '2001-03-15 13:05:00', '13:05:00'),
+        (2, '2001-03-15 00:00:00', '2001-03-15T13:05', '13:05'), (3, '2001-03-16', '2001-03-16', '13:06:00'))");
+    query.addTable("events", query.logOn());
+    query.columns = {{"events.id"}};
+    query.sorts = {{"events.id", 0}};
+    for (const auto& c : cases) {
+      CAPTURE(c.field);
+      CAPTURE(int(c.word));
+      query.filters = {{c.field, condition(c.word), c.values}};
+      CHECK(query.rows("Query.id") == c.ids);
+    }
+  }
+}
+
 TEST_CASE("A word without a meaning, and a filter without its field, end the run") {
   RunQuery query;
   query.columns = {{"orders.id"}};
