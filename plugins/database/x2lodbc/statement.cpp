@@ -266,8 +266,8 @@ class StatementWriter {
                         : "replace(" + text + ", CAST(" + given(part) + " AS text), '') <> " + text;
   }
 
-  // SQLite compares a number with a text as a number only where a column tells it to, and moments as the
-  // texts that they are. PostgreSQL takes the type from what the parameter is compared with.
+  // SQLite compares a number with a text as a number only where a column tells it to, and moments and words
+  // as the texts that they are. PostgreSQL takes the type from what the parameter is compared with.
   std::string comparedWith(const DictQueryFilter& filter, const std::string& value, const char* comparison,
                            size_t position) {
     const auto type = FieldType(filter.field.type);
@@ -278,18 +278,19 @@ class StatementWriter {
     const std::string number = "CAST(" + other + " AS numeric)";
     if (!isSqlite_)
       return value + comparison + (isWhole(filter) && text.find('.') != text.npos ? number : other);
-    if (const std::string_view moment = momentFunction(filter.field); !moment.empty())
-      return std::string(moment) + '(' + value + ')' + comparison + std::string(moment) + '(' + other + ')';
+    if (const std::string function = conversionOf(filter.field); !function.empty())
+      return function + '(' + value + ')' + comparison + function + '(' + other + ')';
     if (filter.field.isExpression || filter.field.aggregate != 0)
       return "CASE typeof(" + value + ") WHEN 'text' THEN " + value + comparison + other + " ELSE " + value +
              comparison + number + " END";
-    return value + comparison + (IsNumericType(type) || type == FieldType::Boolean ? number : other);
+    return value + comparison + (IsNumericType(type) ? number : other);
   }
 
-  // The function of the driver that gives a moment one form, whichever the column has.
-  static std::string_view momentFunction(const DictQueryFieldRef& field) {
+  // The driver's function that gives a value the same form, whichever the column has. None for other types.
+  static std::string conversionOf(const DictQueryFieldRef& field) {
     if (field.isExpression || field.aggregate == kCount) return {};
     switch (FieldType(field.type)) {
+      case FieldType::Boolean: return "as_boolean";
       case FieldType::Date: return "as_date";
       case FieldType::Time: return "as_time";
       case FieldType::DateTime: return "as_datetime";

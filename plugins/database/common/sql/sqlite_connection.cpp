@@ -320,9 +320,10 @@ class SqliteConnection final : public Connection {
     return quoted.get();
   }
 
-  // Dates and times are texts here. "~" sorts behind all that can follow the date in them.
+  // Dates and times are texts here, and truths can be words. "~" sorts behind all that can follow a date.
   std::string_view keyCondition(ColumnKind kind) const override {
     switch (kind) {
+      case ColumnKind::Boolean: return "as_boolean(@) = $#";
       case ColumnKind::Date: return "@ >= $# AND @ < $# || '~'";
       case ColumnKind::Time: return "time(substr(@, 1, 8)) = $#";
       case ColumnKind::Timestamp:

@@ -145,7 +145,7 @@ TEST_CASE("Each condition means the same to the server as its word says") {
 }
 
 // SQLite keeps them as texts, in any of the forms that a report reads.
-TEST_CASE("A filter compares moments as the report shows them") {
+TEST_CASE("A filter compares moments and truths as the report shows them") {
   using enum DictCondition;
   const struct {
     std::string field;
@@ -158,15 +158,16 @@ TEST_CASE("A filter compares moments as the report shows them") {
       {"events.day", Greater, {"Date (2001, 03, 15)"}, {"3"}},
       {"events.at", Equal, {"2001-03-15 13:05:00"}, {"1", "2"}},
       {"events.at", GreaterOrEqual, {"Date (2001, 03, 16)"}, {"3"}},
+      {"events.open", Equal, {"1"}, {"1", "2"}},
       {"events.hour", OneOf, {"13:05:00", "14:00:00"}, {"1", "2"}},
   };
   for (const BackEnd backEnd : kBackEnds) {
     CAPTURE(int(backEnd));
     RunQuery query({}, backEnd);
     query.server.execute(R"(
-      CREATE TABLE events(id integer PRIMARY KEY, day date, at timestamp, hour time);
-      INSERT INTO events VALUES (1, '2001-03-15', '2001-03-15 13:05:00', '13:05:00'),
-        (2, '2001-03-15 00:00:00', '2001-03-15T13:05', '13:05'), (3, '2001-03-16', '2001-03-16', '13:06:00'))");
+      CREATE TABLE events(id integer PRIMARY KEY, day date, at timestamp, hour time, open boolean);
+      INSERT INTO events VALUES (1, '2001-03-15', '2001-03-15 13:05:00', '13:05:00', 'yes'),
+        (2, '2001-03-15 00:00:00', '2001-03-15T13:05', '13:05', '1'), (3, '2001-03-16', '2001-03-16', '13:06:00', 'no'))");
     query.addTable("events", query.logOn());
     query.columns = {{"events.id"}};
     query.sorts = {{"events.id", 0}};

@@ -100,8 +100,8 @@ TEST_CASE("a look-up finds the rows whose fields a report would see as equal to 
     const SampleDatabase database(backEnd, R"(
       CREATE TABLE t(id int, small smallint, big bigint, amount numeric, cash money, ratio real, done boolean,
                      day date, hour time, at timestamp, name text);
-      INSERT INTO t VALUES (1, 7, 5000000000, 0.29, 1, 1.1, false, '2024-02-29', '13:05', '2024-02-29T13:05:00.9', 'Luleå');
-      INSERT INTO t VALUES (2, 7, 1, 2.9, 12.9, 2, true, '2024-03-01', '23:59:59.9', '2024-02-29 13:05:01', 'Lu%'))");
+      INSERT INTO t VALUES (1, 7, 5000000000, 0.29, 1, 1.1, 'no', '2024-02-29', '13:05', '2024-02-29T13:05:00.9', 'Luleå');
+      INSERT INTO t VALUES (2, 7, 1, 2.9, 12.9, 2, 'yes', '2024-03-01', '23:59:59.9', '2024-02-29 13:05:01', 'Lu%'))");
     DriverSession session(database);
     for (const auto& c : cases) {
       INFO(database.server(), ": case ", &c - cases);
