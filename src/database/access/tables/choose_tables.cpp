@@ -6,6 +6,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/tables/table_places.h"
+#include "database/definition/stored_document.h"
 #include "database/dictionary/catalog.h"
 #include "database/sources/table_source.h"
 #include "framework/base/path.h"
@@ -15,8 +16,10 @@
 namespace vr {
 namespace {
 
+// A report reads either tables of its own or those of a dictionary, and saves no others.
 ErrorCode checkTableMayBeAdded(const DBOpenedDatabase& database, std::string_view alias) {
   if (database.read) return QMSetError(error::databaseAlreadyRead);
+  if (DBIsBasedOnDocument(database)) return QMSetError(error::notSupported);
   if (!alias.empty() && DBFindTableRecord(database.Connection(), alias))
     return QMSetError(error::aliasExists, 0, std::string(alias));
   return 0;
@@ -137,6 +140,7 @@ ErrorCode DBFillFromDirectory(DBOpenedDatabase& database, const DBLogOnInfo& ope
 ErrorCode DBAttachDocumentFile(DBOpenedDatabase& database, const std::string& path, const std::string& entry,
                                DBViewChoice choice) {
   if (database.read) return QMSetError(error::databaseAlreadyRead);
+  if (!database.Connection().Tables().empty()) return QMSetError(error::notSupported);
   std::shared_ptr<DictCatalog> catalog;
   if (auto e = DictCatalog::OpenFile(path, entry, catalog)) return QMSetError(error::fileNotOpened, e, path);
   DictDocument* document = documentLike(database.document, *catalog);

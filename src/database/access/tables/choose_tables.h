@@ -49,7 +49,8 @@ struct DBViewChoice {
 // Lets the database read through the document of this dictionary or query file, or of one entry in it, and
 // stores the path as its location. A query is opened once to learn its columns. A file that does not open
 // answers error::fileNotOpened, one without a document error::notSupported, and a query that does not open
-// error::unknownDatabaseType. After a failure nothing has changed.
+// error::unknownDatabaseType. After a failure nothing has changed. A report reads either through a document
+// or tables of its own: to add one to the other answers error::notSupported.
 ErrorCode DBAttachDocumentFile(DBOpenedDatabase&, const std::string& path, const std::string& entry = {},
                                DBViewChoice = {});
 

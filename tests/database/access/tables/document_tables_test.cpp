@@ -103,3 +103,22 @@ TEST_CASE_FIXTURE(AccessTest, "A document's stored procedure takes its values as
     CHECK(text == kept);
   }
 }
+
+TEST_CASE_FIXTURE(TablesTest,
+                  "A report with a dictionary gets no tables of its own, nor the other way round") {
+  DictionaryMaker file;
+  file.addFile("people", writeFileTable("people.dbf"));
+  file.addViewOfAll();
+  file.write();
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE orders(n integer)");
+  const DBServerTableRequest onServer = {.session = logOn(shop), .location = "orders"};
+  DBOpenedDatabase shown;
+  REQUIRE(DBChooseTableForAlias(shown, {.path = file.path}) == 0);
+  CHECK(DBChooseTableForAlias(shown, {.path = folder / "people.dbf"}) == error::notSupported);
+  CHECK(DBChooseTableEx(shown, onServer) == error::notSupported);
+  CHECK(shown.Connection().Tables().empty());
+
+  REQUIRE(DBChooseTableEx(database, onServer) == 0);
+  CHECK(DBChooseTableForAlias(database, {.path = file.path}) == error::notSupported);
+  CHECK(!database.HasDocument());
+}
