@@ -59,8 +59,13 @@ std::vector<ListedField> databaseFields(const Report& report) {
   for (const client::DatabaseTable& table : report.Database().Tables()) {
     const std::string name = table.Name();
     const size_t first = all.size();
-    for (const client::DatabaseFieldDefinition& field : table.Fields())
-      all.push_back(listed(field, field.DatabaseFieldName(), name));
+    try {
+      for (const client::DatabaseFieldDefinition& field : table.Fields())
+        all.push_back(listed(field, field.DatabaseFieldName(), name));
+    } catch (const client::Failure& failure) {  // The table is damaged. The others are shown all the same.
+      all.resize(first);
+      all.push_back({.table = name, .name = failure.what()});
+    }
     if (order.sortsFields)
       std::ranges::sort(all.begin() + ptrdiff_t(first), all.end(), {}, &ListedField::name);
   }

@@ -11,7 +11,7 @@
 struct ListedField {
   std::string table;  // only of database fields
   std::string name;
-  DraggedField offer;
+  DraggedField offer;  // empty: the name tells why the table's fields cannot be shown
   bool isUsed = false;
 };
 

@@ -79,8 +79,8 @@ std::vector<FieldTree::Node> FieldTree::read() const {
       if (field.table != std::exchange(table, field.table))
         nodes.push_back({&kind, std::string(kind.title) + kBehind + table});
       const std::string around = table.empty() ? kind.title : std::string(kind.title) + kBehind + table;
-      const std::string path = around + kBehind + field.name;
-      nodes.push_back({&kind, path, std::move(field)});
+      nodes.push_back({&kind, around + kBehind + field.name});
+      if (field.offer.field || field.offer.special) nodes.back().field = std::move(field);
     }
   }
   return nodes;

@@ -5,8 +5,11 @@
 #include "client/FormulaFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "database/access/tables/choose_tables.h"
 #include "designer_user.h"
 #include "framework/options/options_store.h"
+#include "support/dictionary_maker.h"
+#include "support/kept_report.h"
 #include "support/sqlite_rows.h"
 
 using namespace vr;
@@ -62,4 +65,29 @@ TEST_CASE("The tree shows the report's fields, and follows it") {
           .step("sorted", shows("Database Fields\n Orders\n  day\n  id*\nFormula Fields\n Next*\n"))
           .step("leave", leave()));
   GetDatabaseOptions() = before;
+}
+
+TEST_CASE("A damaged table of a dictionary says so in the tree, and the others are shown") {
+  ShopDictionary file;
+  file.write();
+  KeptReport report(KeptReport::Bare{});
+  must(DBAttachDocumentFile(report.definition().GetDatabaseDefinition().GetOpenedDatabase(), file.path));
+  report.show("Bookings.Number");
+  const std::string path = report.save();
+  constexpr size_t kLabelOfClients = 8;  // behind the fields of the master view and two others
+  file.takeOut(DictFile::DictFields, kLabelOfClients);
+  file.write();
+
+  DesignWindow window(path);
+  sit(window, steps()
+                  .expect([&](CDialog& d) {
+                    d.SendMessage(WM_KICKIDLE);
+                    const auto& tree = *window.item<FieldTree>(DesignWindow::kFields);
+                    const std::string expected =
+                        "Database Fields\n Bookings\n  Number*\n  Total\n  Gross\n"
+                        " Kunden\n  Dictionary integrity error.\nFormula Fields\n";
+                    CHECK(rowsFrom(tree, tree.GetRootItem()).substr(0, expected.size()) == expected);
+                    return true;
+                  })
+                  .step("leave", closeWindow));
 }
