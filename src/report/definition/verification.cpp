@@ -164,9 +164,10 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
     }
     if (isCancelled(failure)) return 0;
   }
-  for (int32_t i = 0; i < document_->GetSubreportCount(); ++i)  // each reports its own errors
+  // Each reports its own errors. Before a print they stop only who needs its records: nobody may open it.
+  for (int32_t i = 0; i < document_->GetSubreportCount(); ++i)
     if (RDReportDefinition* subreport = document_->GetSubreport(i)->GetReportDefinition())
-      if (auto e = subreport->verifyWithSubreports(how, anyChanged); e && !failure)
+      if (auto e = subreport->verifyWithSubreports(how, anyChanged); e && !failure && !how.withoutAsking)
         failure = QMMakeCurrentError(e);
   return failure ? QMSetCurrentError(failure) : 0;
 }

@@ -3,6 +3,7 @@
 #include "platform/com/error_info.h"
 #include "platform/system/file.h"
 #include "platform/window/application.h"
+#include "platform/window/script.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -126,6 +127,25 @@ TEST_CASE("Where nobody can be asked, a report prints without the values that a 
   CHECK(who.settings().linkedFieldName == "customers.name");
   report.definition().GetDatabaseDefinition().SetVerifyOnEveryPrint(true);
   CHECK(shop.rows({"orders.amount"}) == amounts);
+}
+
+TEST_CASE("A report prints without the table of a subreport that nobody opens") {
+  const SampleDatabase file(BackEnd::Sqlite, kShop),
+      other(BackEnd::Sqlite, "CREATE TABLE notes(remark text)");
+  const TestReport report;
+  RDReportDocument& subreport = *addSubreport(report.document()).GetDocument();
+  const ClientTables shop(report.document()), notes(subreport);
+  REQUIRE(shop.add("orders", file) == S_OK);
+  REQUIRE(notes.add("notes", other) == S_OK);
+  const TextRows amounts = shop.rows({"orders.amount"});
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  job->DiscardSavedData();
+  other.execute("DROP TABLE notes");
+  report.definition().GetDatabaseDefinition().SetVerifyOnEveryPrint(true);
+  DialogScript::answer("notes", IDOK);
+  CHECK(shop.rows({"orders.amount"}) == amounts);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("A client logs on by itself") {
