@@ -162,6 +162,8 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
       if (DSDataSourceManager* sources = document_->GetDataSourceManager()) sources->DiscardSavedData(false);
       MarkModified();
     }
+    // An earlier edit, taken back, would name columns as they were called before.
+    if (tablesChanged) document_->GetRootDocument().ClearHistory();
     if (isCancelled(failure)) return 0;
   }
   // Each reports its own errors. Before a print they stop only who needs its records: nobody may open it.

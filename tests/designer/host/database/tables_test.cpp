@@ -153,6 +153,28 @@ TEST_CASE("Formulas follow a new alias, and undo does not bring the former one b
   CHECK(shop.tables() == "Sales Customers ");
 }
 
+TEST_CASE("Undo ends with a table that has changed, also when another one fails") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  RDFieldManager& fields = shop.document->GetReportDefinition()->GetFieldManager();
+  RDFormulaFieldDefinition* who = nullptr;
+  must(fields.AddFormulaField("Who", {}, who));
+  const FieldReference use(nullptr, who);
+  must(shop.document->SubmitCommand(std::make_unique<EditFormulaCommand>(
+      *shop.document, *who, FormulaText{"{Customers.name}", FLSyntax::Vantrel})));
+  shop.database.execute("ALTER TABLE customers RENAME name TO title; ALTER TABLE orders RENAME TO bought");
+  const MappedColumns mapping = {{"name", "title"}};
+  DialogScript::answer("File could not be found: \"Orders\"", IDOK);
+  DialogScript::answer("\"Customers\"\" has changed", IDOK);
+  CHECK(failureOf([&] { shop.design.verifyDatabase(shop.parent, {}); }) ==
+        "The table \"Orders\" does not exist.");
+  CHECK(DialogScript::failures() == "");
+  CHECK(who->GetFormulaText() == "{Customers.title}");
+  bool canUndo = true;
+  std::string name;
+  shop.design.canUndo(canUndo, name);
+  CHECK_FALSE(canUndo);
+}
+
 TEST_CASE("SQL of the user follows a new alias") {
   ShopWithOwnSQL shop("\"Orders\".\"id\" < 9");
   const std::vector<std::string> before = shop.print(*shop.document);
