@@ -53,7 +53,10 @@ RDPaigeManager* RDTextObject::GetPaigeManager() const {
 // ---- To the editor
 
 ErrorCode RDTextObject::EnsureEngineDocument() {
-  if (engine_) return 0;
+  if (engine_) {
+    fitEditor();  // A grid gives its texts another size without a word.
+    return 0;
+  }
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = RDRichTextDocument::Create(engine_)) return e;
     return loadEngineDocument();

@@ -51,6 +51,10 @@ void RDTextObject::discardLines() {
 void RDTextObject::SetRect(const Rect& rect) {
   if (rect.size() != GetSize()) discardLines();
   RDReportObject::SetRect(rect);
+  fitEditor();
+}
+
+void RDTextObject::fitEditor() {
   if (!editHighlight_)
     SetEditArea(textRect());
   else if (engine_)  // What is seen of it is its window's matter.

@@ -206,6 +206,7 @@ class RDTextObject : public RDReportObject, public Pooled<RDTextObject, 8192> {
   uint16_t rotation() const;
   Rect textRect() const;
   void discardLines();
+  void fitEditor();
   void report(ErrorCode) const;
 
   void setDesignAlignment(int32_t);

@@ -145,6 +145,14 @@ TEST_CASE_FIXTURE(
   CHECK(text.GetText() == "one  z");
 }
 
+TEST_CASE_FIXTURE(Editing, "The editor breaks its lines at the width that a grid gives the text") {
+  RDTextObject& text = report.addText("three short words");
+  text.SetWidth(5000);
+  CHECK(editorOf(text).GetNumLines() == 1);
+  text.SetWidth(500);
+  CHECK(editorOf(text).GetNumLines() == 3);
+}
+
 TEST_CASE_FIXTURE(Editing, "Only a plain run lets the editor's document go") {
   for (const bool plain : {true, false}) {
     RDTextObject& text = report.addText(plain ? "abc" : "a\tc");
