@@ -6,7 +6,10 @@ namespace vr {
 
 bool FLEvaluation::failForHost(ErrorCode code) {
   const QMErrorInfoPtr told = QMGetCurrentError();
-  return Fail(code, told.code() == code ? std::string_view(told->text()) : "");
+  if (told.code() != code) return Fail(code);
+  if (error.code || !FLFormulaErrorInfo::FindInChain(told)) return Fail(code, told->text());
+  error.code = code;  // An error stays that of the other formula, where it can be mended.
+  return false;
 }
 
 bool FLCall::ReturnArray(std::span<FLRunValue> elements) {

@@ -1,5 +1,6 @@
 #include "output/print/print_export_job.h"
 
+#include "formula/error.h"
 #include "framework/base/variant.h"
 #include "framework/objects/automation_error.h"
 #include "framework/print/printer.h"
@@ -33,16 +34,26 @@ bool readRange(PrintJobSettings& settings, int32_t copies, int32_t firstPage, in
   return true;
 }
 
+// "@Share", or "@Share, {Orders.Gone}" where the formula names a field that is not known.
+std::string placeOf(const RDFormulaFieldDefinition& formula, const QMErrorInfoPtr& failure) {
+  const FLFormulaErrorInfo* record = FLFormulaErrorInfo::FindInChain(failure);
+  if (!record || record->code() != error::unknownFieldName) return formula.GetFormulaName();
+  const std::string& text = formula.GetFormulaText();
+  const size_t start = std::min<size_t>(record->position(), text.size());
+  return formula.GetFormulaName() + ", " + text.substr(start, text.find('}', start) + 1 - start);
+}
+
 // "@Share: Division by zero.": a report may have many formulas.
 HRESULT raiseRunFailure(RDReportDocument& main, ErrorCode failure, const GUID& iid) {
   const RDFormulaFieldDefinition* formula = nullptr;
-  forEachReport(main, [&, error = QMMakeCurrentError(failure)](RDReportDocument& report) {
-    if (!formula) formula = FindFailedFormula(*report.GetReportDefinition(), error);
+  const QMErrorInfoPtr chain = QMMakeCurrentError(failure);
+  forEachReport(main, [&](RDReportDocument& report) {
+    if (!formula) formula = FindFailedFormula(*report.GetReportDefinition(), chain);
   });
   const HRESULT status = ErrorCodeToHResult(iid, failure);
   if (!formula) return status;
   ErrorInfo told = takeErrorInfo();
-  if (!told.description.empty()) told.description.insert(0, formula->GetFormulaName() + ": ");
+  if (!told.description.empty()) told.description.insert(0, placeOf(*formula, chain) + ": ");
   return raiseError(status, told);
 }
 

@@ -178,13 +178,23 @@ TEST_CASE("A search that fails does not claim that nothing is there") {
 }
 
 TEST_CASE("A page that a formula keeps from being made is refused with the formula's name") {
-  Viewed<Book> book;
-  Book& design = book;
-  design.show(design.details(), design.report.addFormula("Share", "1 / ({T.Amount} - 2)"));
-  book.setUp(5);
-  Variant bytes;
-  const HRESULT status = book.job->RenderEPF({}, "", 1, &bytes, kCaller);
-  CHECK(TakeDescription(status) == "@Share: Division by zero.");
+  const struct {
+    const char *share, *shown, *told;
+  } cases[] = {
+      {"1 / ({T.Amount} - 2)", "{@Share}", "@Share: Division by zero."},
+      {"1", "{@Share} / 0", "@Shown: Division by zero."},
+      {"1 + {T.Gone}", "{@Share}", "@Share, {T.Gone}: This field name is not known."},
+  };
+  for (auto& c : cases) {
+    Viewed<Book> book;
+    Book& design = book;
+    design.report.addFormula("Share", c.share);
+    design.show(design.details(), design.report.addFormula("Shown", c.shown));
+    book.setUp(5);
+    Variant bytes;
+    const HRESULT status = book.job->RenderEPF({}, "", 1, &bytes, kCaller);
+    CHECK(TakeDescription(status) == c.told);
+  }
 }
 
 TEST_CASE("A viewer's selection becomes the report's") {
