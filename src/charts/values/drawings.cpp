@@ -235,6 +235,7 @@ ErrorCode DSGridManager::GetGrid(DSRecordReader& reader, const RDAnalysisObject&
   const auto filled = makeRef<DSAnalysisGrid>(object);
   if (auto e = FillValueGrid(reader, *filled)) {
     if (!QMIsUserCancelled(e)) return e;
+    shown->OnValuesRefused();
     QMClearError();
     return 0;
   }

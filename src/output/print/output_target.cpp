@@ -57,6 +57,7 @@ ErrorCode PageOutputTarget::withBuilder(QMDrawContext& measuring, Work work) {
   PFReportFormatter* formatter = nullptr;
   if (auto e = PFReportFormatter::FindOrCreate(*source_, parameters_.get(), formatter)) return e;
   formatter->SetFormatsPagesOnce(formatsPagesOnce);
+  source_->needsAllValues = needsAllValues;
   PFPageBuilder builder(*formatter, margins(), measuring);
   builder.progressObserver = builder.pageObserver = this;
   builder.progressive = progressive;

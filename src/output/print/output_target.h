@@ -71,6 +71,7 @@ class PageOutputTarget : public OutputTarget, private PFPageObserver {
 
   bool reuseDeferredPages = false, progressive = false;
   bool formatsPagesOnce = false;  // No page is wanted again, so the records of subreports need not stay.
+  bool needsAllValues = false;    // see DSDataSourceBase
 
   // ---- Finding pages (page_finding.cpp). They format on as far as they must. Page 0: there is none.
   PFPageBuilder::StopTest isCancelRequested;  // Asked between two pages; it may be missing.

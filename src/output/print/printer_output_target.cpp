@@ -69,6 +69,7 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
   const std::string name = (application ? application->applicationName + " - " : "") + document_.GetTitle();
   if (!sheets.context.StartDoc(name, settings.outputFile))
     return reported(QMSetError(error::printJobNotStarted));
+  needsAllValues = true;
   formatsPagesOnce = (!settings.collate || settings.copies == 1) && !document_.IsSaveDataWithReport();
   for (uint32_t toGo = settings.collate ? settings.copies : 1; toGo && !IsCancelled(); --toGo) {
     if (listener_) listener_->OnPrintingCopy(toGo);

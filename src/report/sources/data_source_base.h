@@ -188,6 +188,12 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual bool IsStopRequested() const { return stopRequested_; }
   virtual void SetCancelled(bool, CancelScope);
   virtual void SetStopRequested(bool stop) { stopRequested_ = stop; }
+  // A user who does not log on to a cube sees pages without its values. A run that needs them all is
+  // cancelled.
+  bool needsAllValues = false;
+  void OnValuesRefused() {
+    if (needsAllValues) SetCancelled(true, CancelScope::OnlyThis);
+  }
 
   // ---- Drilling down. None where there is no group; a failure is error::groupNotFound.
   using DrillDown = std::unique_ptr<DSDrillDownParameters>;

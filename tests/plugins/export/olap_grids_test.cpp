@@ -2,10 +2,16 @@
 #include <regex>
 
 #include "library_export.h"
+#include "model/IReport.h"
 #include "output/export/options_api.h"
+#include "output/print/view_context.h"
+#include "platform/window/script.h"
+#include "plugins/database/common/sql/log_on_dialog.h"
+#include "report/objects/subreport_object.h"
 #include "sheet_cells.h"
 #include "support/kept_report.h"
 #include "support/olap_grid.h"
+#include "support/orders_report.h"
 #include "support/sample_database.h"
 #include "support/test_pch.h"
 
@@ -119,4 +125,57 @@ TEST_CASE("The members of its slices stand above the table, as they do on pages"
   ExportTableOptions table{.dataSource = target.server().c_str(), .tableName = "Toys"};
   must(LibraryExport("k7modbc").tryRun(report.document(), 0, &table));
   CHECK(target.query("SELECT count(\"2023\") FROM Toys") == TextRows{{"5"}});
+}
+
+TEST_CASE(
+    "Who does not log on to the cube sees pages without its grids, but they are not exported or printed") {
+  for (const bool inSubreport : {false, true}) {
+    CAPTURE(inSubreport);
+    const Star star;
+    const std::string definition = readFile(star.definition), printed = star.folder / "printed.pdf";
+    KeptReport report(3);
+    RDSection* section = &report.details();
+    if (inSubreport) {
+      RDReportDefinition& subreport = addSubreport(report.document());
+      RDReportObject& shown = section->AddObject(std::make_unique<RDSubreportObject>(
+          section, nullptr, Color{}, subreport.GetDocument()->GetSubdocumentNumber()));
+      shown.SetSize({6000, 240});
+      section = subreport.GetSection(AreaKind::Report, 0);
+    }
+    const RDOlapGridObject& grid =
+        addOlapGrid(*section, star, {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 1}}});
+    RDOlapCubeInfo& cube = *grid.GetDefinition().GetCubeInfo();
+    const OlapCubeTexts texts = cube.GetTexts();
+    cube.Clear();  // as in a report that has just been opened
+    cube.SetTexts(texts);
+    writeFile(star.definition, std::regex_replace(definition, std::regex("shop\\.db"), "gone.db"));
+    choosePdf(report.definition(), printed);
+    PrintExportJob* job = nullptr;
+    must(report.document().GetPrintExportJob(job));
+    const auto refuseLogOn = [] {
+      DialogScript(sql::kLogOnDialog).press(IDCANCEL).queue();
+    };
+    const auto print = [&] {
+      const Variant missing;
+      CHECK(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
+      return std::filesystem::exists(printed);
+    };
+
+    ExportPageRangeOptions all;
+    LibraryExport pdf("k7mpdf");
+    refuseLogOn();
+    CHECK(QMIsUserCancelled(pdf.tryRun(report.document(), 0, &all)));
+    CHECK(pdf.delivered.empty());
+    refuseLogOn();
+    CHECK_FALSE(print());
+    for (int i = 0; i < 3; ++i) refuseLogOn();
+    uint32_t page = 1;
+    CHECK(job->GetPage({}, page, IReport::iid) == S_OK);
+    CHECK(page == 1);
+
+    writeFile(star.definition, definition);
+    report.document().ResetFormatters(true);
+    CHECK(print());
+    CHECK(outputOf({"pdftotext", printed, "-"}).find("Frankreich") != std::string::npos);
+  }
 }

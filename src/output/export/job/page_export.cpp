@@ -29,7 +29,9 @@ class PageExportJob::Pages final : public PrintPageOutput {
   Pages(PageExportJob& job, DSDataSourceBase& source, DSReportParameters& parameters)
       : PrintPageOutput(job.document_, source, parameters),
         job_(job),
-        options_(optionsFor(job.session_.GetFormatInfo(), job.library_.version)) {}
+        options_(optionsFor(job.session_.GetFormatInfo(), job.library_.version)) {
+    needsAllValues = true;
+  }
 
   // What shows the count of pages is right on each of them.
   ErrorCode Prepare() {

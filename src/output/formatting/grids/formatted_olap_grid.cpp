@@ -3,6 +3,7 @@
 #include "olap/grid/olap_grid_group.h"
 #include "olap/values/grid_values.h"
 #include "output/formatting/objects/split_state.h"
+#include "report/sources/data_source_base.h"
 #include "report/sources/record_reader.h"
 
 namespace vr {
@@ -19,7 +20,9 @@ ErrorCode PFFormattedOlapGridObject::FetchValueGrid(DSRecordReader& reader, Ref<
   const ErrorCode failure = GetOlapGridValues(reader, grid(), values);
   if (!failure) return 0;
   values = nullptr;
-  return QMIsUserCancelled(failure) ? ErrorCode{} : failure;
+  if (!QMIsUserCancelled(failure)) return failure;
+  if (DSDataSourceBase* source = reader.GetDataSource()) source->OnValuesRefused();
+  return 0;
 }
 
 bool PFFormattedOlapGridObject::SharesHeadingNode(const DSGridNode& member, const DSGridNode& total) const {

@@ -136,6 +136,7 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   const bool lastChance = request.noRetry || !format_->canGrow;
   const int32_t room = std::max(roomOnPage(request), lastChance ? 1 : 0);
   DSDataSourceBase& around = *request.reader.GetDataSource();
+  source.needsAllValues = around.needsAllValues;
   if (auto e =
           builder.FormatSubreportPage(*start, {.size = {size_.cx, room},
                                                .lastChance = lastChance,
@@ -144,7 +145,8 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
                                                .afterCancel = around.IsCancelled(),
                                                .shared = shared}))
     return e;
-  if (builder.WasCancelled()) {
+  const bool lacksValues = source.needsAllValues && source.IsCancelled() && !around.IsCancelled();
+  if (builder.WasCancelled() || lacksValues) {
     around.SetCancelled(true, CancelScope::OnlyThis);
     return 0;
   }
