@@ -72,7 +72,7 @@ TEST_CASE("A full disk or a failing formula fails the export, and leaves the fil
   signal(SIGXFSZ, SIG_IGN);
   for (const bool formulaFails : {false, true}) {
     if (formulaFails)
-      files.report.show(files.report.details(), files.report.addFormula("Bad", "1 / ({O.Id} - 2)"));
+      files.report.show(files.report.details(), files.report.addFormula("Bad", "1 / (Length({O.City}) - 1)"));
     for (const VRExportFormatType type : installedTypes()) {
       if (formulaFails && type == vrEFTReportDefinition) continue;  // It needs no record.
       const bool isReport = type == vrEFTVantrelReport || type == vrEFTVantrelReport70;
@@ -83,7 +83,7 @@ TEST_CASE("A full disk or a failing formula fails the export, and leaves the fil
       if (!formulaFails) setrlimit(RLIMIT_FSIZE, &small);
       const HRESULT status = files.exportAs(type);
       setrlimit(RLIMIT_FSIZE, &usual);
-      CHECK(status == automationStatus(formulaFails ? error::fieldValueNotRead
+      CHECK(status == automationStatus(formulaFails ? error::divisionByZero
                                        : isReport   ? error::diskFull
                                                     : error::exportFailed));
       CHECK(readFile(files.target) == "before");
