@@ -1,5 +1,8 @@
 #include "automation/exports.h"
 #include "client_shop.h"
+#include "framework/objects/automation_error.h"
+#include "platform/window/application.h"
+#include "support/without_display.h"
 
 using namespace vr;
 
@@ -40,4 +43,19 @@ TEST_CASE("A stored procedure runs with the values that its client has put toget
   CHECK(shop.rows({"above.id"}) == server.query("SELECT id FROM above(10.5, 2)"));
   CHECK(shop.tables.call("AddStoredProcedure",
                          {"above", none, none, 2, none, none, none, none, none, none, 5}) == E_INVALIDARG);
+}
+
+TEST_CASE("A stored procedure without values names the parameter that lacks one where nobody can be asked") {
+  if (hasDisplay()) {
+    CHECK_NOTHROW(runWithoutDisplay("A stored procedure without values*"));
+    return;
+  }
+  const SampleDatabase server(BackEnd::Postgres, kProcedure);
+  const TestReport report;
+  const ClientTables shop(report.document());
+  const Variant none = Variant::missing();
+  const HRESULT status = shop.tables.call(
+      "AddStoredProcedure",
+      {"above", none, none, 2, "x2sodbc.dll", server.server(), none, none, kPostgresUser, kPostgresPassword});
+  CHECK(TakeDescription(status) == "The parameter \"lowest\" has no value.");
 }

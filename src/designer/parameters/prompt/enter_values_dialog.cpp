@@ -410,6 +410,11 @@ ErrorCode DatabaseDialogs::EnterParameterValues(const std::vector<DSPromptingVar
     const std::vector<PromptedParameter> asked = ListPromptedParameters(values);
     const auto open = std::ranges::find_if_not(asked, &PromptedParameter::IsAnswered);
     if (open != asked.end()) return QMSetError(ErrorCode(textId::parameterWithoutValue), 0, open->name);
+    // Null, or what else is proposed for a stored procedure, waits to be confirmed. As after a cancel, the
+    // procedure keeps the values that it has.
+    if (!asked.empty())
+      return QMSetError(error::userCancelled,
+                        QMSetError(ErrorCode(textId::parameterWithoutValue), 0, asked.front().name));
   }
   bool isConfirmed = false;
   if (auto e = guarded([&] { isConfirmed = PromptForParameterValues(nullptr, values); })) return e;
