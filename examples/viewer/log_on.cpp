@@ -29,10 +29,9 @@ static void logOn(const Report& report, FailedLogOns& failed) {
       if (const auto subreport = object.as<SubreportObject>()) logOn(subreport.OpenSubreport(), failed);
 }
 
-bool logOn(const Report& report) {
+void logOn(const Report& report) {
   FailedLogOns failed;
   logOn(report, failed);
-  return failed.empty();
 }
 
 void logOnToRead(const Report& report) {

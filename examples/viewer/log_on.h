@@ -3,7 +3,7 @@
 #include "client/Report.h"
 
 // Asks for the password of each server that the report and its subreports read from and are not logged on to.
-// Who cancels is told by the run. False: not every table can be opened.
-bool logOn(const vr::client::Report&);
+// Who cancels is told by the run.
+void logOn(const vr::client::Report&);
 // The same, unless the report has its records already.
 void logOnToRead(const vr::client::Report&);

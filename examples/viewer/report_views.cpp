@@ -225,16 +225,9 @@ void ReportViews::search() {
   foundText_ = text;
 }
 
-// The records go before others are read.
-bool ReportViews::mayLoseRecords() {
-  return MessageBox(&frame_,
-                    "Not every table can be opened. Refresh all the same? The pages may then be lost.",
-                    frame_.GetWindowText(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
-}
-
 // Groups may have come or gone: only the whole report stays open.
 void ReportViews::refresh() {
-  if (beforeRefresh && !beforeRefresh() && !mayLoseRecords()) return;
+  if (beforeRefresh) beforeRefresh();  // The run tells what is still closed, and leaves the pages.
   source_->Refresh();
   while (tabs_.size() > 1) {
     tabs_.pop_back();

@@ -51,7 +51,7 @@ class ReportViews {
   vr::client::PagePane& pages() { return pages_; }
   std::function<void(const std::string& title)> onPage;  // "orders.rpt, page 2 of 7"
 
-  std::function<bool()> beforeRefresh;  // Logs on. False: not every table can be opened.
+  std::function<void()> beforeRefresh;  // logs on
 
   // A report that cannot be shown is told, and has no page.
   void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});
@@ -78,7 +78,6 @@ class ReportViews {
   void search();
   std::optional<intptr_t> answerWithoutPages(const vr::Msg&);
   void showReport();
-  bool mayLoseRecords();
   void refresh();
   void fillTree();
   void addGroups(const vr::GroupTree&, const std::vector<size_t>& groups, vr::HTREEITEM parent);

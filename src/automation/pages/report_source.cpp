@@ -143,9 +143,7 @@ Status ReportSource::Refresh(int32_t sink, const PromptingInfo& prompting) {
   return run(sink, {}, Kind::Position, [&](PrintExportJob& job, Variant& firstPage) {
     if (auto e = openCubes(*document())) return ErrorCodeToHResult(IVantrelReportSourceEx::iid, e);
     firstPage = Variant(int32_t(1));
-    job.DiscardSavedData();
-    prompting.Apply(*document());  // not before: the parameters' values go with the records
-    return job.ReadRecords(IVantrelReportSourceEx::iid);
+    return job.Refresh(IVantrelReportSourceEx::iid, [&] { prompting.Apply(*document()); });
   });
 }
 

@@ -113,6 +113,9 @@ class PrintExportJob : public QMObject {
   // Reads all that are not there yet.
   HRESULT ReadRecords(const GUID& iid, bool discardFirst = false);
   HRESULT ReadRecordsEntry(const GUID& iid) { return ReadRecords(iid, false); }
+  // Reads all anew, with the parameter values that `applyValues` gives the report. On failure the report has
+  // the records again that it had.
+  HRESULT Refresh(const GUID& iid, const std::function<void()>& applyValues);
   // An array of as many rows as are asked for, of which rowCount then says how many the report had. They
   // count from 1. Its columns are the fields, empty for one that the report does not use, and then the
   // report's formulas. Every failure but a lack of memory is E_FAIL, and gives no array.

@@ -16,7 +16,7 @@
 #include "platform/window/window.h"
 #include "report/definition/report_definition.h"
 #include "report/definition/selection_editor.h"
-#include "report/document/report_document.h"
+#include "report/document/report_tree.h"
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
@@ -206,6 +206,23 @@ HRESULT PrintExportJob::ReadRecords(const GUID& iid, bool discardFirst) {
                                 },
                                 {.read = true});
   counts_.printed = 0;
+  return status;
+}
+
+HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& applyValues) {
+  if (isBusy()) return E_ACCESSDENIED;
+  const std::vector<DSReportParameters*>& listed = document_.GetParameterSets();
+  const std::vector<Ref<DSReportParameters>> before(listed.begin(), listed.end());
+  forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
+  DiscardSavedData();
+  applyValues();  // not before: the parameters' values go with the records
+  const HRESULT status = ReadRecords(iid);
+  if (failed(status)) {
+    DiscardSavedData();
+    for (const Ref<DSReportParameters>& set : before)
+      if (!std::ranges::count(listed, set.get())) document_.KeepParameterSet(set);
+  }
+  forEachManager(document_, [&](DSDataSourceManager& sources) { sources.EndRefresh(failed(status)); });
   return status;
 }
 

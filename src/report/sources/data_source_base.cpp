@@ -80,7 +80,8 @@ void DSDataSourceBase::SetCancelled(bool cancelled, CancelScope scope) {
 
 void DSDataSourceBase::Release() {
   if (!uses_ || --uses_ || keep) return;
-  if (HasSavedData() && !HasUsableRecords()) return;  // Its users could not have others.
+  const bool hasFormer = GetSourceKind() == SourceKind::Main && HasSavedData() && !HasUsableRecords();
+  if (hasFormer) return;  // Its users could have no others.
   if (DSDataSourceManager* manager = GetDataSourceManager()) manager->RemoveDataSource(*this);
 }
 

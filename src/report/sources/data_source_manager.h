@@ -123,6 +123,10 @@ class DSDataSourceManager : public QMObject {
   // Call it before a save that leaves their streams behind. It drops them if there is much to load.
   void ForgetFormerStreams();
 
+  // ---- When the report is to read all its records anew. Those that it has go only once others are there.
+  void BeginRefresh();
+  void EndRefresh(bool takesBack);
+
   // ---- What charts and maps keep for their drawings
   DrawingStore& GetObjectInstanceManager();
   DrawingStore& GetGridManager();
@@ -147,6 +151,7 @@ class DSDataSourceManager : public QMObject {
     Lists lists;
     std::vector<Kept> sources;
     bool othersRead = false;  // at least some of them, for the links as they are now
+    bool databaseChecked = true, definitionCheckPending = false;
   };
 
   RDReportDefinition& definition() const;
@@ -195,7 +200,7 @@ class DSDataSourceManager : public QMObject {
   bool rangesStale_ = true;
   bool databaseChecked_ = true, definitionCheckPending_ = false;
   bool serverGroupingUnavailable_ = false;
-  std::unique_ptr<FormerSources> former_;
+  std::unique_ptr<FormerSources> former_, refreshed_;
 };
 
 }  // namespace vr

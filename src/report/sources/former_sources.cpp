@@ -53,7 +53,8 @@ std::unique_ptr<DSDataSourceManager::FormerSources> DSDataSourceManager::setSour
     return !source.HasSavedData() || source.GetDepth() || source.IsDrillDownSource() || source.HasAlerts();
   });
   if (entries_.empty()) return nullptr;
-  std::unique_ptr<FormerSources> former(new FormerSources{links, ranges_, std::exchange(lists_, {})});
+  std::unique_ptr<FormerSources> former(new FormerSources{
+      links, ranges_, std::exchange(lists_, {}), {}, false, databaseChecked_, definitionCheckPending_});
   roots_.clear();
   for (Entry& entry : std::exchange(entries_, {})) {
     entry.node = nullptr;
@@ -78,7 +79,18 @@ void DSDataSourceManager::bringBack(FormerSources former) {
     auto node = std::make_unique<DSDataNode>(*source);
     listRoot(entries_.emplace_back(Entry{std::move(source), std::move(node)}));
   }
+  databaseChecked_ = former.databaseChecked;  // They need no database.
+  definitionCheckPending_ = former.definitionCheckPending;
   InvalidateNodeLists();
+}
+
+void DSDataSourceManager::BeginRefresh() {
+  refreshed_ = setSourcesAside({});
+}
+
+void DSDataSourceManager::EndRefresh(bool takesBack) {
+  const std::unique_ptr<FormerSources> before = std::move(refreshed_);
+  if (before && takesBack) bringBack(std::move(*before));
 }
 
 void DSDataSourceManager::OnRecordsRead() {

@@ -256,6 +256,7 @@ ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
     const auto isAside = [](const DSDataSourceBase* source) {
       return source->HasSavedData() && !source->HasUsableRecords();
     };
+    if (list->IsOutdated() && list->Analyse({})) QMClearError();  // Then it is still outdated.
     if (!list->IsOutdated() && std::ranges::none_of(list->GetDataSources(), isAside)) continue;
     any = true;
     list->Invalidate();

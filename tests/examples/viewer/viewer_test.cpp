@@ -403,14 +403,15 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who has cancelled the log-on can try again") 
   CHECK(DialogScript::failures() == "");
 }
 
-TEST_CASE_FIXTURE(OrdersOnServer, "Who cancels the log-on of a refresh can keep the report's records") {
+TEST_CASE_FIXTURE(OrdersOnServer,
+                  "Who cancels the log-on of a refresh keeps the pages and the report's records") {
   client::Report report = newReport();
   readBy(report);
   report.ReadRecords();
   openAgain(report);
   const auto refresh = [](CDialog& frame) {
     DialogScript(kLogOnDialog).press(IDCANCEL).queue();
-    DialogScript::answer("Refresh all the same?", IDNO);
+    DialogScript::answer("no password supplied", IDOK);
     frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
     return true;
   };
@@ -418,6 +419,7 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who cancels the log-on of a refresh can keep 
   DialogScript(ViewerFrame::kFrame)
       .expect(shows("77"))
       .step("refresh", refresh)
+      .expect(shows("77"))
       .step("close", closeFrame)
       .queue();
   frame.DoModal();

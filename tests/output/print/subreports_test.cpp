@@ -300,6 +300,32 @@ TEST_CASE("Without the database, a changed report keeps its records and those of
     }
 }
 
+TEST_CASE("A refresh without the database leaves the records of the report and its subreport") {
+  TestFolder folder;
+  saveWithRecords(folder, 50, false);
+  const std::string database = folder / "orders.db", away = folder / "away.db";
+  std::filesystem::rename(database, away);
+  OpenReport kept(folder / "kept.rpt");
+  const auto firstPage = [&] {
+    Variant bytes;
+    REQUIRE(kept.job().RenderEPF({}, "", 1, &bytes, kCaller) == S_OK);
+    return bytesOf(bytes);
+  };
+  const auto refresh = [&] {
+    return kept.job().Refresh(kCaller, [] {});
+  };
+  const std::string before = firstPage();
+  for (int i = 0; i < 2; ++i) {
+    CHECK(refresh() != S_OK);
+    CHECK(kept.document().HasSavedData(false));
+    CHECK(firstPage() == before);
+  }
+  std::filesystem::rename(away, database);
+  SqliteDatabase(database).execute("UPDATE customers SET name = 'Another'");
+  CHECK(refresh() == S_OK);
+  CHECK(firstPage() != before);
+}
+
 TEST_CASE("A view that fails without the database leaves the records that the report was saved with") {
   TestFolder folder;
   saveWithRecords(folder, 50, true);
