@@ -2,7 +2,7 @@
 
 #include "platform/base/units.h"
 #include "platform/draw/dc.h"
-#include "plugins/export/common/pages/safe_link.h"
+#include "plugins/export/common/safe_link.h"
 
 namespace vr {
 

@@ -8,6 +8,7 @@
 #include "plugins/export/common/grid_rows.h"
 #include "plugins/export/common/plain_text.h"
 #include "plugins/export/common/record_job.h"
+#include "plugins/export/common/safe_link.h"
 #include "plugins/export/k7mxls/cell_looks.h"
 #include "plugins/export/k7mxls/sheet_columns.h"
 #include "plugins/export/k7mxls/sheet_dialog.h"
@@ -202,8 +203,16 @@ class SheetReport : public RecordJob {
 
   // ---- Cells
 
+  std::string linkOf(const ExportReportObjectInfo& object) const {
+    const ExportObjectFormat* format = object.format;
+    if (format->hyperlink.formula || format->changedByClient)
+      expectDone(job().GetObjectFormat(job().context, &object, &format));
+    return format->hyperlink.value ? encodedLink(format->hyperlink.value) : "";
+  }
+
   void writeCell(const ExportAreaInfo& area, Cell& cell, lxw_format* format) {
     using enum ExportObjectKind;
+    book().linkNext(linkOf(*cell.object));
     switch (cell.object->kind) {
       case Field: return writeField(area, cell, format);
       case Text: return writeText(cell, valueOf(*cell.object), format);
@@ -310,6 +319,7 @@ class SheetReport : public RecordJob {
             i == 0 && rows.groupsBeside().size() > 1 && shown.object->kind == ExportObjectKind::Text;
         if (cell.column >= sheet_->columns.all().size() && !isWider)
           book().widen(cell.column, sheet_->widthOf(shown.object->width));
+        book().linkNext(linkOf(*shown.object));
         writeValue(cell, shown.value, at->second);
       }
     }

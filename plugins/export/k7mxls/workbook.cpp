@@ -19,6 +19,7 @@ namespace {
 
 constexpr size_t kMostCharacters = 32'767;  // in a cell
 constexpr size_t kMostLooks = 60'000;       // a file can hold few more
+constexpr uint32_t kMostLinks = 65'530;     // in a sheet
 
 // Colours of the report have red in the lowest byte.
 lxw_color_t sheetColour(uint32_t colour) {
@@ -85,6 +86,7 @@ void Workbook::widen(uint16_t column, double characters) {
 void Workbook::beginSheet() {
   current_ = workbook_add_worksheet(book_, nullptr);
   if (!current_) throw std::bad_alloc();
+  links_ = 0;
   if (fitsPaper) worksheet_fit_to_pages(current_, /*width=*/1, /*height=*/0);
   for (const auto& [column, characters] : widths_)
     check(worksheet_set_column(current_, column, column, characters, nullptr));
@@ -127,19 +129,35 @@ void Workbook::setHeight(int32_t twips) {
   check(worksheet_set_row(current_, row_, pointsOfRow(twips), nullptr));
 }
 
+// The library writes the address into the cell, where the value takes its place. One that is too long for a
+// sheet is left out.
+void Workbook::addLink(uint16_t column, lxw_format* format) {
+  const std::string address = std::exchange(link_, {});
+  if (address.empty() || links_ == kMostLinks) return;
+  const lxw_error error = worksheet_write_url(current_, row_, column, address.c_str(), format);
+  if (error == LXW_ERROR_WORKSHEET_MAX_URL_LENGTH_EXCEEDED) return;
+  check(error);
+  ++links_;
+}
+
 void Workbook::number(uint16_t column, double value, lxw_format* format) {
-  if (std::isfinite(value)) check(worksheet_write_number(current_, row_, column, value, format));
+  if (!std::isfinite(value)) return;
+  addLink(column, format);
+  check(worksheet_write_number(current_, row_, column, value, format));
 }
 void Workbook::boolean(uint16_t column, bool value, lxw_format* format) {
+  addLink(column, format);
   check(worksheet_write_boolean(current_, row_, column, value, format));
 }
 void Workbook::text(uint16_t column, std::string_view text, lxw_format* format) {
+  addLink(column, format);
   check(worksheet_write_string(current_, row_, column, textForCell(text).c_str(), format));
 }
 void Workbook::blank(uint16_t column, lxw_format* format) {
   check(worksheet_write_blank(current_, row_, column, format));
 }
 void Workbook::formula(uint16_t column, const std::string& formula, double result, lxw_format* format) {
+  addLink(column, format);
   check(worksheet_write_formula_num(current_, row_, column, formula.c_str(), format, result));
 }
 

@@ -52,6 +52,8 @@ class Workbook {
   void blank(uint16_t column, lxw_format*);
   void formula(uint16_t column, const std::string&, double result, lxw_format*);
   void picture(uint16_t column, const ExportPicture&);  // makes the row as high
+  // The value that is written next opens it, if it is not empty.
+  void linkNext(std::string address) { link_ = std::move(address); }
 
   uint32_t sheet() const { return sheet_; }
   uint32_t row() const { return row_; }
@@ -64,6 +66,7 @@ class Workbook {
   void endSheet();
   void expectRoom() const;
   void keepHeight();
+  void addLink(uint16_t column, lxw_format*);
   void check(int error) const;
 
   const std::string folderForParts_;
@@ -73,6 +76,8 @@ class Workbook {
   uint32_t sheet_ = 0, row_ = 0;
   int32_t height_ = 0;  // of the current row, if it has been set
   bool hasRows_ = false;
+  std::string link_;
+  uint32_t links_ = 0;  // in the current sheet
   std::map<uint16_t, double> widths_;
   std::map<CellLook, lxw_format*> formats_;
 };

@@ -1,7 +1,7 @@
 #include "model/enums.h"
 #include "plugins/export/common/html/html_pages.h"
 #include "plugins/export/common/html/html_text.h"
-#include "plugins/export/common/pages/safe_link.h"
+#include "plugins/export/common/safe_link.h"
 #include "plugins/translation/hovmir32/documents.h"
 #include "plugins/translation/hovmir32/viewer_links.h"
 

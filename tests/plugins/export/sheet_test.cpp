@@ -1,4 +1,6 @@
 // Spreadsheets, as their files have them.
+#include <regex>
+
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/fields/special_fields.h"
@@ -132,4 +134,35 @@ TEST_CASE("Each cell has the font that a condition gives to its record") {
     CHECK(styleOf(column + "2") != styleOf(column + "1"));
     CHECK(styleOf(column + "3") == styleOf(column + "1"));
   }
+}
+
+TEST_CASE("Cells have the links of their values, but none that does harm") {
+  SalesReport report;
+  const auto link = [&](uint32_t position, auto change) {
+    RDReportObject& object = *report.details().GetObjects()[position];
+    RDReportObjectFormat format(*object.GetObjectFormat());
+    change(format);
+    must(object.SetObjectFormat(format));
+  };
+  link(0, [](RDReportObjectFormat& format) { format.edit().hyperlink = "https://a.b/c?d=1&e"; });
+  link(1, [](RDReportObjectFormat& format) { format.edit().hyperlink = "file:///etc/passwd"; });
+  link(2, [&](RDReportObjectFormat& format) {
+    format.SetFormula(
+        ObjectAttribute::Hyperlink,
+        report.conditional(kTextAttribute, "\"mailto:\" & ToText({Sales.Id}, 0) & \"@ä.b\" & Chr(1)"));
+  });
+  const std::string plain = cellsOf(LibraryExport("k7mxls").run(SalesReport().document(), 7));
+  const std::string file = LibraryExport("k7mxls").run(report.document(), 7),
+                    saved = report.folder / "linked.xlsx";
+  CHECK(cellsOf(file) == plain);
+  writeFile(saved, file);
+  const std::string text = partOf(file, "worksheets/sheet1") +
+                           outputOf({"unzip", "-p", saved, "xl/worksheets/_rels/sheet1.xml.rels"});
+  std::string links;
+  const std::regex linked("(<hyperlink ref|Target)=\"([^\"]*)\"");
+  for (std::sregex_iterator at(text.begin(), text.end(), linked), end; at != end; ++at)
+    links += (*at)[2].str() + ' ';
+  CHECK(links ==
+        "A1 C1 A2 C2 A3 C3 A4 https://a.b/c?d=1&amp;e mailto:1@%C3%A4.b%01 https://a.b/c?d=1&amp;e "
+        "mailto:2@%C3%A4.b%01 https://a.b/c?d=1&amp;e mailto:3@%C3%A4.b%01 https://a.b/c?d=1&amp;e ");
 }

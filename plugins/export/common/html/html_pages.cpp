@@ -6,8 +6,8 @@
 #include "platform/base/units.h"
 #include "plugins/export/common/html/html_text.h"
 #include "plugins/export/common/pages/png_of.h"
-#include "plugins/export/common/pages/safe_link.h"
 #include "plugins/export/common/pages/typed_runs.h"
+#include "plugins/export/common/safe_link.h"
 #include "text_ids.h"
 
 namespace vr {

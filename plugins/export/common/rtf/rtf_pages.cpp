@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <numeric>
 
-#include "platform/base/percent.h"
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
 #include "plugins/export/common/pages/png_of.h"
-#include "plugins/export/common/pages/safe_link.h"
+#include "plugins/export/common/safe_link.h"
 
 namespace vr {
 namespace {
@@ -33,19 +32,6 @@ Color backgroundOf(const PageBorder& border) {
   };
   return rgb(lighter(redOf(border.background)), lighter(greenOf(border.background)),
              lighter(blueOf(border.background)));
-}
-
-// As it stands between the quotes of a field's instruction.
-std::string addressInField(std::string_view link) {
-  constexpr std::string_view kSpecial = "\"\\{}";
-  std::string address;
-  for (const char c : link) {
-    if (c > ' ' && c <= '~' && kSpecial.find(c) == kSpecial.npos)
-      address += c;
-    else
-      address += percentEncoded({&c, 1});
-  }
-  return address;
 }
 
 // A little more room than the text takes, for machines whose fonts are not quite the same.
@@ -321,7 +307,7 @@ void RtfPages::writeLine(const Line& line, const Rect& box, std::string_view lin
   *to_ += control("sl", -std::max<int64_t>(height, 1)) + "\\slmult0";
   if (line.before > 0) *to_ += control("sb", line.before);
   *to_ += '\n';
-  if (!link.empty()) *to_ += "{\\field{\\*\\fldinst{HYPERLINK \"" + addressInField(link) + "\"}}{\\fldrslt";
+  if (!link.empty()) *to_ += "{\\field{\\*\\fldinst{HYPERLINK \"" + encodedLink(link) + "\"}}{\\fldrslt";
   const TypedRun* before = nullptr;
   for (const TypedRun& run : line.runs) {
     if (const int64_t gap = before ? run.x - before->end() : 0; gap > run.font->blank / 2)

@@ -1,8 +1,8 @@
 // Pages made by hand, as parts of documents.
 #include "plugins/export/common/html/html_pages.h"
 #include "plugins/export/common/html/html_text.h"
-#include "plugins/export/common/pages/safe_link.h"
 #include "plugins/export/common/rtf/rtf_pages.h"
+#include "plugins/export/common/safe_link.h"
 #include "support/test_pch.h"
 
 using namespace vr;

@@ -1,8 +1,9 @@
-#include "plugins/export/common/pages/safe_link.h"
+#include "plugins/export/common/safe_link.h"
 
 #include <algorithm>
 
 #include "platform/base/ascii.h"
+#include "platform/base/percent.h"
 
 namespace vr {
 
@@ -13,6 +14,18 @@ std::string_view safeLink(std::string_view link) {
     return std::ranges::equal(link.substr(0, scheme.size()), scheme, {}, lowerLetter);
   });
   return isSafe ? link : std::string_view();
+}
+
+std::string encodedLink(std::string_view link) {
+  constexpr std::string_view kSpecial = "\"\\{}";
+  std::string address;
+  for (const char c : safeLink(link)) {
+    if (c > ' ' && c <= '~' && kSpecial.find(c) == kSpecial.npos)
+      address += c;
+    else
+      address += percentEncoded({&c, 1});
+  }
+  return address;
 }
 
 }  // namespace vr
