@@ -145,8 +145,6 @@ ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& tabl
   DBSessionAnswer answer;
   if (auto e = DBRegistryLogOnSession(table.driverName, *table.logOn, request, answer)) return e;
   if (looselyMatched) *looselyMatched = answer.looselyMatched;
-  // The table takes the session's user, under whose name its own password is never to be sent.
-  if (answer.looselyMatched) table.logOn->password.clear();
 
   for (const auto& other : connection.Tables()) {
     if (!options.propagate || other.get() == &table || !DBTablesOnSameServer(*other, table)) continue;

@@ -63,6 +63,34 @@ TEST_CASE("A report moves to PostgreSQL, and its file holds no password") {
   CHECK(readFile(folder / "moved.rpt").find(kPostgresPassword) == std::string::npos);
 }
 
+TEST_CASE("A client logs its report on as somebody else, whoever was logged on before") {
+  const SampleDatabase server(BackEnd::Postgres, kShop);
+  server.execute("DROP ROLE IF EXISTS poor; CREATE ROLE poor LOGIN PASSWORD 'poor'");
+  const TestReport report;
+  const ClientTables shop(report.document());
+  for (const char* table : {"orders", "customers"}) REQUIRE(shop.add(table, server) == S_OK);
+  PrintExportJob* job = nullptr;
+  must(report.document().GetPrintExportJob(job));
+  const struct {
+    const char *user, *password, *refusal;
+  } cases[] = {
+      {"poor", "poor", "permission denied"},  {kPostgresUser, "guess", "password authentication failed"},
+      {kPostgresUser, kPostgresPassword, ""}, {kPostgresUser, "guess", "password authentication failed"},
+      {"poor", "poor", "permission denied"},
+  };
+  const FieldReference shown(nullptr, &report.field("orders.amount"));
+  for (const auto& c : cases) {
+    CAPTURE(&c - cases);
+    for (int32_t i : {1, 2})
+      CHECK(shop.table(i).call("SetLogOnInfo", {server.server(), Variant::missing(), c.user, c.password}) ==
+            S_OK);
+    job->DiscardSavedData();
+    if (c.user == std::string_view("poor")) DialogScript::answer(c.refusal, IDOK);
+    CHECK(failed(job->ReadRecords(IReport::iid)) == !!*c.refusal);
+    CHECK(takeErrorInfo().description.find(c.refusal) != std::string::npos);
+  }
+}
+
 // The report stays whole, and prints again as soon as its column is back.
 TEST_CASE("Where nobody can be asked, a client hears which column its report has lost") {
   if (hasDisplay()) {

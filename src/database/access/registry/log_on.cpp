@@ -69,7 +69,9 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
                                  const DBSessionRequest& wanted, DBSessionAnswer& answer) {
   const DBGlobalBuffer* connectBuffer = wanted.connectBuffer.get();
   answer = {DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)};
-  if (!answer.session && !wanted.strict && !matchLogOnInfo) {
+  if (answer.session && !answer.session->Admits(logOn.password)) answer.session = nullptr;
+  const bool bringsPassword = !logOn.password.empty();
+  if (!answer.session && !bringsPassword && !wanted.strict && !matchLogOnInfo) {
     answer.session = DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
     answer.looselyMatched = answer.session != nullptr;
   }
@@ -92,7 +94,7 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   if (auto e = session->LogOn(request)) {
     if (e == error::userCancelled) return e;
     // In the driver's dialog the user may have named a log-on that is open already.
-    answer.session = findSameSession(*session);
+    if (!bringsPassword) answer.session = findSameSession(*session);
     answer.reused = answer.session != nullptr;
     if (answer.reused) return 0;
     return e == error::serverNotOpened ? e : QMSetError(error::serverNotOpened, e);

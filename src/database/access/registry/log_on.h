@@ -1,9 +1,10 @@
 // Logging on to servers and off again. A driver's name may come in any letter case, with any extension or
 // none.
 //
-// A report's tables share the sessions that are open. A client that logs on by itself makes a session that is
-// kept until it logs off. When it brings a password or a connect text the driver is always asked, so that an
-// open session never stands in for a refusal. Of two sessions for the same log-on only the first stays.
+// A report's tables share the sessions that are open, but a table that brings a password gets only one that
+// was opened with it. A client that logs on by itself makes a session that is kept until it logs off. When it
+// brings a password or a connect text the driver is always asked, so that an open session never stands in for
+// a refusal. Of two sessions for the same log-on only the first stays.
 #pragma once
 #include <memory>
 #include <string>

@@ -51,6 +51,7 @@ ErrorCode DBSession::LogOn(SQLLogOnRequest& request) {
 
   DBGlobalBuffer connect = connectBuffer ? *connectBuffer : DBGlobalBuffer();
   if (auto e = finishLogOn(driver->LogOn(state, request, connect, connection))) return e;
+  passwordMark_ = std::hash<std::string>()(request.password);
   const bool changed = connectBuffer ? connect != *connectBuffer : !connect.bytes.empty();
   if (changed) connectBuffer = std::make_shared<DBGlobalBuffer>(std::move(connect));
   return 0;
@@ -69,6 +70,10 @@ ErrorCode DBSession::finishLogOn(ErrorCode result) {
            .serverIsDictionary = state.serverIsDictionary != 0,
            .databaseIsFile = state.databaseIsFile != 0};
   return result;
+}
+
+bool DBSession::Admits(const std::string& password) const {
+  return password.empty() || passwordMark_ == std::hash<std::string>()(password);
 }
 
 ErrorCode DBSession::LogOff() {

@@ -1,9 +1,11 @@
-// A connection to a server. It belongs to the thread that logged on, and keeps no password.
+// A connection to a server. It belongs to the thread that logged on, and keeps no password, but for a mark by
+// which it knows it again.
 //
 // The registry holds each open session, and so does every read that uses it. A session that leaves the
 // registry while a read goes on is logged off when that read lets go of it.
 #pragma once
 #include <memory>
+#include <optional>
 
 #include "database/access/registry/server_log_on.h"
 #include "database/access/registry/session_handle.h"
@@ -23,6 +25,8 @@ struct DBSession {
   ErrorCode LogOnWithPrivateInfo(void* privateInfo);
   // After a failure it is still logged on.
   ErrorCode LogOff();
+  // Whether it serves who brings this password: the one that has opened it, or none.
+  bool Admits(const std::string& password) const;
 
   const std::shared_ptr<PhysSQLDriver> driver;
   const uint32_t threadId;
@@ -36,6 +40,7 @@ struct DBSession {
  private:
   ErrorCode finishLogOn(ErrorCode result);
   bool loggedOn_ = false;
+  std::optional<size_t> passwordMark_;
 };
 
 // A log-on with its connect text, which may name the database and the user, or lead to another host.

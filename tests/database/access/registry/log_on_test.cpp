@@ -65,10 +65,13 @@ TEST_CASE_FIXTURE(LogOnTest, "A report shares a session of its database, and nev
   const struct {
     const char *database, *user, *connectText;
     bool strict, reused, loosely;
+    const char* password = "";
   } cases[] = {
       {" SHOP ", "ann", "", true, true, false},
       {"Shop", "Bob", "", false, true, true},
       {"Shop", "Bob", "", true, false, false},
+      {"Shop", "Bob", "", false, false, false, "secret"},  // Whoever brings a password comes as himself.
+      {"Shop", "Ann", "", false, true, false, "secret"},
       {"Stock", "Ann", "", false, false, false},
       {"", "Ann", "", false, false, false},  // The server's default database may be any.
       {"", "Ann", "Database=Shop", true, true, false},
@@ -80,7 +83,7 @@ TEST_CASE_FIXTURE(LogOnTest, "A report shares a session of its database, and nev
   REQUIRE(DBOpenTableSession(report, table) == 0);
   for (const auto& c : cases) {
     CAPTURE(&c - cases);
-    DBServerLogOn logOn = logOnOf(c.database, c.user);
+    DBServerLogOn logOn = logOnOf(c.database, c.user, c.password);
     const auto buffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText(c.connectText));
     DBSessionAnswer answer;
     CHECK(DBRegistryLogOnSession("x2stest", logOn, {.strict = c.strict, .connectBuffer = buffer}, answer) ==
@@ -91,6 +94,11 @@ TEST_CASE_FIXTURE(LogOnTest, "A report shares a session of its database, and nev
     CHECK(DBReleaseThreadSessions() == 0);
   }
   CHECK(server.connections == 1);
+
+  DBServerLogOn guessed = logOnOf("Shop", "Ann", "guess");
+  DBSessionAnswer answer;
+  CHECK(DBRegistryLogOnSession("x2stest", guessed, {}, answer) == error::serverNotOpened);
+  CHECK_FALSE(answer.session);
 }
 
 TEST_CASE_FIXTURE(LogOnTest, "An open session tells its texts, and whose it is") {
@@ -177,11 +185,14 @@ TEST_CASE_FIXTURE(LogOnTest, "A client's connection is not given up for one to a
   CHECK(server.connections == 2);
 }
 
-TEST_CASE_FIXTURE(LogOnTest, "A table that shares another user's session forgets its own password") {
+TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's session") {
   CHECK(clientLogOn(logOnOf("Shop", "Bob")) == 0);
-  CHECK(DBOpenTableSession(report, table) == 0);
-  CHECK(table.logOn->userId == "Bob");
-  CHECK(table.logOn->password == "");
+  for (const std::string password : {"", "secret"}) {
+    table.logOn = logOnOf("Shop", "Ann", password);
+    CHECK(DBOpenTableSession(report, table) == 0);
+    CHECK(table.logOn->userId == (password.empty() ? "Bob" : "Ann"));
+    CHECK(table.logOn->password == password);
+  }
 }
 
 TEST_CASE_FIXTURE(AccessTest, "Without a server or any data source, the driver's dialog asks for one") {
