@@ -12,6 +12,7 @@ inline constexpr GUID kCounter{"ABABABAB-0000-0000-0000-000000000001"};
 struct Counter : Parts<CCmdTarget, IOleObject, IPersistStorage, IViewObject> {
   uint32_t opened = 0;
   bool dirty = false;
+  bool isDiskFull = false;
   uint32_t miscStatus = 0;
   std::vector<int32_t> verbs;  // all that it was asked to do
   ComPtr<IOleClientSite> site;
@@ -27,7 +28,9 @@ struct Counter : Parts<CCmdTarget, IOleObject, IPersistStorage, IViewObject> {
     opened = uint32_t(readStream(*from, "Count").value_or("").size());
     return S_OK;
   }
-  HRESULT Save(IStorage* to, int32_t) override { return writeStream(*to, "Count", std::string(opened, 'x')); }
+  HRESULT Save(IStorage* to, int32_t) override {
+    return isDiskFull ? STG_E_MEDIUMFULL : writeStream(*to, "Count", std::string(opened, 'x'));
+  }
   HRESULT SaveCompleted(IStorage*) override {
     dirty = false;
     return S_OK;

@@ -331,7 +331,10 @@ HRESULT COleClientItem::saveServer() {
 void COleClientItem::Close(uint32_t save) {
   if (!server_) return;
   ComPtr<IOleObject> server = server_;  // it may tell that it has closed before Close returns
-  if (save != OLECLOSE_NOSAVE && serverData_->IsDirty() == S_OK) status_ = saveServer();
+  if (save != OLECLOSE_NOSAVE && serverData_->IsDirty() == S_OK) {
+    status_ = saveServer();
+    if (failed(status_)) return;  // Only the program has the changes. Saving the document tries again.
+  }
   if (std::exchange(active_, false)) OnDeactivateUI(false);
   static_cast<void>(server->Close(OLECLOSE_NOSAVE));  // it has been saved
   serverClosed();

@@ -218,6 +218,10 @@ TEST_CASE("One item is active in a view; one that stays open inside it is hidden
   view.allows = false;
   CHECK(!items[2]->Activate(OLEIVERB_PRIMARY, &view));
   view.allows = true;
+  program->isDiskFull = true;
+  REQUIRE(items[2]->Activate(OLEIVERB_PRIMARY, &view));
+  CHECK((items[0]->IsActive() && program->dirty));  // What cannot be saved is not lost.
+  program->isDiskFull = false;
   REQUIRE(items[2]->Activate(OLEIVERB_PRIMARY, &view));
   CHECK(!items[0]->IsActive());
   CHECK(!program->dirty);
