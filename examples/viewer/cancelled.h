@@ -1,5 +1,5 @@
 // What a cancel leaves behind. A report asks for the values of its parameters until that is cancelled once;
-// then it would run without them, and show nothing. After these calls the next run asks again.
+// then its runs fail. After these calls the next run asks again.
 #pragma once
 #include "client/Report.h"
 

@@ -13,6 +13,7 @@
 #include "report/fields/failed_formula.h"
 #include "report/fields/formula_field.h"
 #include "report/sources/data_source_manager.h"
+#include "report/sources/parameter_values.h"
 
 namespace vr {
 namespace {
@@ -41,6 +42,15 @@ std::string placeOf(const RDFormulaFieldDefinition& formula, const QMErrorInfoPt
   const std::string& text = formula.GetFormulaText();
   const size_t start = std::min<size_t>(record->position(), text.size());
   return formula.GetFormulaName() + ", " + text.substr(start, text.find('}', start) + 1 - start);
+}
+
+// After a cancel the values are again what they were before.
+ErrorCode askForValues(DSReportParameters& parameters) {
+  const auto before = makeRef<DSReportParameters>(parameters);
+  const ErrorCode failure = parameters.Fill(true);
+  if (QMIsUserCancelled(failure))
+    for (auto& entry : before->GetEntries()) parameters.AddCopy(*entry);
+  return failure;
 }
 
 // "@Share: Division by zero.": a report may have many formulas.
@@ -173,8 +183,13 @@ const PrintExportJob::Counts& PrintExportJob::counts() {
 ErrorCode PrintExportJob::GetReportParameters(DSReportParameters*& parameters, bool prompt) {
   if (!parameters_) parameters_ = Ref<DSReportParameters>(findFreeParameters());
   parameters = parameters_.get();
-  if (parameters) return stopPromptingIfCancelled(parameters->Fill(prompt && promptAgain_));
-  return createParameters(parameters, prompt);
+  const bool mayAsk = prompt && promptAgain_;
+  if (auto e = !parameters ? createParameters(parameters, mayAsk)
+               : mayAsk    ? stopPromptingIfCancelled(askForValues(*parameters))
+                           : parameters->Fill(false))
+    return e;
+  // After a cancel nobody is asked again, and a run would select by values that nobody has given.
+  return prompt && !promptAgain_ ? RequireParameterValues(*parameters) : ErrorCode();
 }
 
 ErrorCode PrintExportJob::GetCurrentParameters(DSReportParameters*& parameters) {
@@ -185,8 +200,7 @@ ErrorCode PrintExportJob::GetCurrentParameters(DSReportParameters*& parameters) 
 
 ErrorCode PrintExportJob::createParameters(DSReportParameters*& parameters, bool prompt) {
   Ref<DSReportParameters> created;
-  if (auto e = DSReportParameters::Create(document_, created, prompt && promptAgain_))
-    return stopPromptingIfCancelled(e);
+  if (auto e = DSReportParameters::Create(document_, created, prompt)) return stopPromptingIfCancelled(e);
   document_.GetMainReport().AddParameterSet(*created);
   parameters_ = std::move(created);
   parameters = parameters_.get();

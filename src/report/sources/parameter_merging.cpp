@@ -9,8 +9,10 @@
 #include "report/document/report_tree.h"
 #include "report/fields/field_manager.h"
 #include "report/objects/subreport_links.h"
+#include "report/sources/parameter_values.h"
 #include "report/sources/parameters.h"
 #include "report/sources/prompting_value.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -45,10 +47,12 @@ bool isSettledByFilling(DBChangeKind state) {
          state == TableChosenExtended;
 }
 
+bool isAskedFor(const DSPromptingVarValue* value) {
+  return value->GetField()->settings().optionWord != kNeverAskedFor;
+}
+
 ErrorCode askUser(const ValueList& values) {
-  const bool anyIsAskedFor = std::ranges::any_of(
-      values, [](auto* value) { return value->GetField()->settings().optionWord != kNeverAskedFor; });
-  if (!anyIsAskedFor) return 0;
+  if (std::ranges::none_of(values, isAskedFor)) return 0;
   const ErrorCode answer = GetDatabaseDialogs().EnterParameterValues(values);
   if (!answer || QMIsUserCancelled(answer))
     for (DSPromptingVarValue* value : values) value->MarkGiven();
@@ -165,6 +169,14 @@ ErrorCode DSReportParameters::Fill(bool prompt) {
   if (failure || !prompt || toPrompt.empty()) return failure;
   if (auto e = askUser(toPrompt)) return e;
   return handToDatabase(toPrompt);
+}
+
+ErrorCode RequireParameterValues(const DSReportParameters& parameters) {
+  for (auto& entry : parameters.GetEntries())
+    for (auto& value : entry->GetValues())
+      if (value->GetField() && isAskedFor(value.get()) && !value->IsComplete(true))
+        return QMSetError(ErrorCode(textId::parameterWithoutValue), 0, value->GetField()->GetName());
+  return 0;
 }
 
 bool DSReportParameters::AreValuesComplete(bool valueRequired) const {

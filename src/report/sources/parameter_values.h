@@ -6,6 +6,10 @@ namespace vr {
 
 class DSDataSourceBase;
 class DSDataSourceParameters;
+class DSReportParameters;
+
+// Fails with the name of the first parameter that a user would be asked for, and that has no value.
+ErrorCode RequireParameterValues(const DSReportParameters&);
 
 // Answers with the values of these parameters, which must outlive it; none where there is no value.
 ParameterContext ParameterContextOf(const DSDataSourceParameters&);

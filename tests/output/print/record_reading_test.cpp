@@ -262,6 +262,13 @@ TEST_CASE("Values of parameters are asked for once, until the data are discarded
   CHECK(timesAsked() == 1);
   CHECK(job.GetState() == vrPrintingCancelled);
   CHECK(timesAsked() == 0);
+  CHECK(job.GetState() == vrPrintingFailed);  // The value is still missing.
+  job.DiscardSavedData();
+  DSReportParameters* given = nullptr;
+  must(job.GetCurrentParameters(given));  // A client looks at the values before the run.
+  CHECK(timesAsked() == 1);
+  CHECK(timesAsked() == 0);
+  CHECK(job.GetState() == vrPrintingFailed);
   job.DiscardSavedData();
   book.answer = 0;
   CHECK(timesAsked() == 1);

@@ -122,6 +122,9 @@ TEST_CASE("A report whose parameters are not given is neither printed nor export
     CHECK((prints ? asked.print() : job.Export(Variant(false), IReport::iid)) != S_OK);
     CHECK(QMGetCurrentError()->GetRootMessage() ==
           (hasDisplay() ? "User cancelled." : "The parameter \"Countries\" has no value."));
+    // Nobody is asked again until the data are discarded, and nothing is selected by what nobody gave.
+    CHECK(asked.print() != S_OK);
+    CHECK(QMGetCurrentError()->GetRootMessage() == "The parameter \"Countries\" has no value.");
     CHECK_FALSE(std::filesystem::exists(asked.pdf));
     job.DiscardSavedData();
   }
