@@ -1,9 +1,12 @@
 #include "designer/experts/subreport/import_subreport.h"
 
 #include "designer/format/objects/hyperlink_page.h"
+#include "framework/app/message.h"
 #include "framework/base/path.h"
 #include "framework/document/summary_info.h"
+#include "platform/storage/storage.h"
 #include "platform/system/file.h"
+#include "platform/window/message_box.h"
 #include "report/definition/report_definition.h"
 #include "report/document/reimport.h"
 #include "report/document/report_document.h"
@@ -12,11 +15,23 @@
 namespace vr {
 namespace {
 
+constexpr uint32_t kSubreportsNotImported = 17226;
+
 std::string nameInReport(RDReportDocument& subreport, const std::string& path) {
   if (!subreport.GetReportName().empty()) return subreport.GetReportName();
   const SummaryInfo* summary = subreport.GetSummaryInfo();
   const std::string title = summary ? summary->GetTitle() : "";
   return title.empty() ? fileNameOf(path) : title;
+}
+
+// Those that the report in the file has are gone once it is a subreport itself.
+bool hasSubreports(const std::string& path) {
+  ComPtr<IStorage> file;
+  std::vector<StorageStat> elements;
+  return succeeded(StgOpenStorage(path, STGM_READ | STGM_TRANSACTED | STGM_SHARE_DENY_NONE, file)) &&
+         succeeded(file->Elements(elements)) && std::ranges::any_of(elements, [](const StorageStat& element) {
+           return element.isStorage && element.name.starts_with("Subdocument ");
+         });
 }
 
 }  // namespace
@@ -50,6 +65,8 @@ ErrorCode importSubreport(RDReportDocument& container, const std::string& path, 
   opened.Set(subreport);
   subreport->SetReportName(
       FreeSubreportName(*subreport, name.empty() ? nameInReport(*subreport, path) : name));
+  if (hasSubreports(path))
+    applicationMessageBox(resourceText(kSubreportsNotImported), MB_OK | MB_ICONINFORMATION);
   return 0;
 }
 

@@ -37,7 +37,8 @@ class UnplacedSubreport {
 };
 
 // The subreport gets the given name, or else that of the report, its title or the file's name. If another one
-// has it, a number follows: "Orders - 01". After a failure there is no subreport.
+// has it, a number follows: "Orders - 01". After a failure there is no subreport. The user is told when the
+// report had subreports itself, which a subreport cannot have.
 ErrorCode importSubreport(RDReportDocument& container, const std::string& path, UnplacedSubreport&,
                           std::string name = {});
 

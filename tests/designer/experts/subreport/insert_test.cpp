@@ -292,6 +292,19 @@ TEST_CASE("The report of a host's designer is named after it, and leaves no file
   for (const std::string& file : Designer::savedTo) CHECK_FALSE(std::filesystem::exists(file));
 }
 
+TEST_CASE("Who imports a report with subreports hears that these stay away") {
+  Customers customers;
+  customers.writeOrders();
+  const DialogScript fromFile =
+      DialogScript(kSheet)
+          .step("file", onPage(sourcePage().press(kFromFile).setText(kFile, customers.file)))
+          .press(IDOK);
+  customers.insert(fromFile);
+  checkOrders(customers.document->SaveToFile(customers.file, false));
+  DialogScript::answer("The report's own subreports will not be imported.", IDOK);
+  customers.insert(fromFile);
+}
+
 // ---- Names
 
 TEST_CASE("A subreport gets a name that no other one has") {
