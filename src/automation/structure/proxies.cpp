@@ -2,6 +2,7 @@
 
 #include "automation/structure/areas.h"
 #include "automation/structure/section_proxy.h"
+#include "report/objects/report_object.h"
 
 namespace vr {
 

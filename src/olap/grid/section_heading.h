@@ -117,6 +117,7 @@ class RDOlapGridSectionHeadingObject final : public RDReportObject {
   // Answers error::recordNotFound when the grid's record ends without a heading.
   ErrorCode LoadFromRecord(QMTSLVStream&, RDOlapGridObject&);
   ErrorCode StoreToArchive(QMArchive&) override;
+  using RDReportObject::LoadFromArchive;
   ErrorCode LoadFromArchive(QMArchive&, RDOlapGridObject&);  // what follows its class
 
  private:

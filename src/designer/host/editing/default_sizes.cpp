@@ -20,8 +20,7 @@
 namespace vr {
 namespace {
 
-constexpr Size kWithoutFont{1440, 200}, kCrossTab{1440, 200}, kSubreport{8640, 720},
-    kWithoutPicture{360, 360};
+constexpr Size kWithoutFont{1440, 200}, kCrossTab{1440, 200}, kSubreport{8640, 720};
 
 Status handSize(Size size, int32_t& width, int32_t& height) {
   width = size.cx;

@@ -44,7 +44,7 @@ class PFGridPlace : public GridCellValues {
 // One placed cell. Objects that show no value are null, so that the others keep their places; there are none
 // where nothing is shown, as in most cells of a large grid. Also called PFCrossTabGridCell and
 // PFOlapGridCell.
-class PFGridCell : public PFGridPlace, public Pooled<PFGridCell, 8192> {
+class PFGridCell final : public PFGridPlace, public Pooled<PFGridCell, 8192> {
  public:
   // The memory is for its list of objects, and must outlive it.
   PFGridCell(PFFormattedGridObject& piece, const Rect& rect, const RDGridCell& design,
@@ -75,7 +75,7 @@ struct TableLines {
 };
 
 // The value of a group, or the title of its total. It may cover several rows or columns.
-class PFGridHeading : public PFGridPlace {
+class PFGridHeading final : public PFGridPlace {
  public:
   enum Kind : uint8_t {
     Value,
