@@ -211,7 +211,9 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
     return sourceFailure(e);
   if (auto e = saveTotals(*scope, stored.totals)) return sourceFailure(e);
   stored.hasTotals = stored.totals.where.id != 0;
-  stored.indexComplete = state_.indexComplete;
+  // The older form lacks the view, which merges the sorted pages.
+  const bool losesOrder = stream.SaveFormat == OlderFormat && savesRecords && !saved_->IsUnsorted();
+  stored.indexComplete = state_.indexComplete && (!losesOrder || saved_->HasIndex());
   stored.hasVariables = state_.allRead && finalVariables_;
 
   if (auto e = SaveKind(stream)) return e;

@@ -187,6 +187,16 @@ TEST_CASE("What a file holds stays until other columns have been read, and serve
       }
 }
 
+TEST_CASE("Many sorted records keep their order in each form of a file") {
+  KeptReport report(2500);
+  report.sortBy("O.City", vrDescendingOrder);
+  const std::string pages = report.pages();
+  report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    CHECK(opened.pages() == pages);
+  });
+}
+
 TEST_CASE("A report needs no database either when the last total of a table goes just before the save") {
   const std::string withoutTotal = KeptReport(7).pages();
   for (const FileFormat format : {FileFormat::Current, FileFormat::Older}) {
