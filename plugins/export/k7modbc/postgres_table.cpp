@@ -44,7 +44,9 @@ class PostgresTable final : public NewTable {
 
   void check(PGresult* result) const {
     const Result owned(result, PQclear);
-    if (PQresultStatus(result) != PGRES_COMMAND_OK) throw ExportFailure(PQerrorMessage(connection_.get()));
+    if (PQresultStatus(result) == PGRES_COMMAND_OK) return;
+    const char* reason = PQresultErrorField(result, PG_DIAG_MESSAGE_PRIMARY);
+    throw ExportFailure(reason ? reason : PQerrorMessage(connection_.get()));
   }
   void execute(const std::string& statement) { check(PQexec(connection_.get(), statement.c_str())); }
 

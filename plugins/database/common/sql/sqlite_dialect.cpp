@@ -26,7 +26,7 @@ class SqliteDialect final : public Dialect {
                                                                .ranked = value.sql}
                                                   : converted("as_number", value, keepsNumbers(kind));
       forms.holdsDoubles = kind >= ColumnKind::Decimal && kind <= ColumnKind::Money;
-      forms.addend = "as_hundredths(" + value.sql + ')';
+      forms.addend = "as_hundredths" + argumentsOf(value);
       forms.addendScale = " / 100";
       return forms;
     }
@@ -58,8 +58,14 @@ class SqliteDialect final : public Dialect {
   }
 
  private:
-  static ValueForms converted(const std::string& function, const ReportValue& value, bool comparesItself) {
-    const std::string exact = function + '(' + value.sql + ')';
+  // An expression has no name.
+  std::string argumentsOf(const ReportValue& value) const {
+    const std::string& name = value.column.name;
+    return '(' + value.sql + (name.empty() ? "" : ", " + connection_.quoteValue(name)) + ')';
+  }
+
+  ValueForms converted(const std::string& function, const ReportValue& value, bool comparesItself) const {
+    const std::string exact = function + argumentsOf(value);
     return {.exact = exact,
             .compared = comparesItself ? value.sql : exact,
             .guard = comparesItself ? exact + " IS NOT NULL" : "",

@@ -37,17 +37,24 @@ void answerText(sqlite3_context* context, std::string_view text) {
 
 // ---- Conversions
 
-// Answers false when the field becomes null. SQLite does not tell the name of the value's column.
-template <FieldType type>
-bool writeAsField(const Cell& given, char* slot) {
+// Only who writes the statement knows the name of the value's column, and can give it along.
+enum class Argument { Value, ValueAndName };
+
+// Answers false when the field becomes null.
+template <FieldType type, Argument given>
+bool writeAsField(sqlite3_value** arguments, const Cell& cell, char* slot) {
   static const FieldWriter write = fieldWriter(type, FixedSizeOf(type));
-  const Written written = write(given, slot, FixedSizeOf(type));
-  if (written == Written::Misfit) failOnMisfit("?", given);
+  const Written written = write(cell, slot, FixedSizeOf(type));
+  if (written == Written::Misfit) {
+    CellTextRoom room;
+    failOnMisfit(given == Argument::Value ? "?" : std::string(textOf(argumentCell(arguments[1]), room)),
+                 cell);
+  }
   return written != Written::Null;
 }
 
 // The value goes into a field and comes out again.
-template <FieldType type>
+template <FieldType type, Argument form>
 void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
   const Cell given = argumentCell(arguments[0]);
   if (type == FieldType::Number && given.kind == CellKind::Decimal)
@@ -56,7 +63,7 @@ void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
     return sqlite3_result_double(context, given.real);
 
   char slot[FixedSizeOf(type)];
-  if (!writeAsField<type>(given, slot)) return;
+  if (!writeAsField<type, form>(arguments, given, slot)) return;
   const Cell value = fieldValue(type, slot, sizeof slot);
   CellTextRoom room;
   if (type == FieldType::Number)
@@ -67,10 +74,12 @@ void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
     answerText(context, textOf(value, room));
 }
 
+template <Argument form>
 void convertToHundredths(sqlite3_context* context, sqlite3_value** arguments) {
   const Cell given = argumentCell(arguments[0]);
   char slot[FixedSizeOf(FieldType::Number)];
-  if (writeAsField<FieldType::Number>(given, slot)) sqlite3_result_double(context, valueAs<double>(slot));
+  if (writeAsField<FieldType::Number, form>(arguments, given, slot))
+    sqlite3_result_double(context, valueAs<double>(slot));
 }
 
 // The text of the first argument in a field that is as long as the second says.
@@ -176,12 +185,18 @@ struct ReportFunction {
   int encoding = SQLITE_UTF8;  // Of several with one name, SQLite takes the nearest to the database's.
 };
 constexpr ReportFunction kReportFunctions[] = {
-    {"as_number", 1, unlessNull<convertAsField<FieldType::Number>>},
-    {"as_boolean", 1, unlessNull<convertAsField<FieldType::Boolean>>},
-    {"as_date", 1, unlessNull<convertAsField<FieldType::Date>>},
-    {"as_time", 1, unlessNull<convertAsField<FieldType::Time>>},
-    {"as_datetime", 1, unlessNull<convertAsField<FieldType::DateTime>>},
-    {"as_hundredths", 1, unlessNull<convertToHundredths>},
+    {"as_number", 1, unlessNull<convertAsField<FieldType::Number, Argument::Value>>},
+    {"as_boolean", 1, unlessNull<convertAsField<FieldType::Boolean, Argument::Value>>},
+    {"as_date", 1, unlessNull<convertAsField<FieldType::Date, Argument::Value>>},
+    {"as_time", 1, unlessNull<convertAsField<FieldType::Time, Argument::Value>>},
+    {"as_datetime", 1, unlessNull<convertAsField<FieldType::DateTime, Argument::Value>>},
+    {"as_hundredths", 1, unlessNull<convertToHundredths<Argument::Value>>},
+    {"as_number", 2, unlessNull<convertAsField<FieldType::Number, Argument::ValueAndName>>},
+    {"as_boolean", 2, unlessNull<convertAsField<FieldType::Boolean, Argument::ValueAndName>>},
+    {"as_date", 2, unlessNull<convertAsField<FieldType::Date, Argument::ValueAndName>>},
+    {"as_time", 2, unlessNull<convertAsField<FieldType::Time, Argument::ValueAndName>>},
+    {"as_datetime", 2, unlessNull<convertAsField<FieldType::DateTime, Argument::ValueAndName>>},
+    {"as_hundredths", 2, unlessNull<convertToHundredths<Argument::ValueAndName>>},
     {"as_text", 2, unlessNull<convertToText>},
     {"QMStrKey", 2, unlessNull<makeSortKey<0, KeyForm::Text>>},
     {"QMStrKey", 2, unlessNull<makeSortKey<0, KeyForm::Blob>>, SQLITE_UTF16},

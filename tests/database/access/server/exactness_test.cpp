@@ -45,6 +45,28 @@ TEST_CASE("A computed number is selected by the decimal that it means") {
   }
 }
 
+TEST_CASE("A selection that meets a value of another type names its column") {
+  const SampleDatabase database(BackEnd::Sqlite,
+                                "CREATE TABLE t(price numeric, day date);"
+                                "INSERT INTO t VALUES ('cheap', 'never')");
+  const struct {
+    const char *name, *pair, *message;
+  } cases[] = {
+      {"t.price", "5..", "The value \"cheap\" does not fit the type of the column \"price\"."},
+      {"t.day", "2024-02-29..", "The value \"never\" does not fit the type of the column \"day\"."},
+  };
+  for (const auto& c : cases) {
+    Report report;
+    report.add(database, "t");
+    report.describe({.fields = fields(c.name), .ranges = {rangesOn(report, c.name, {c.pair})}});
+    REQUIRE(DBDefPrepareRead(report.database) == 0);
+    report.record.resize(DBDefGetRecordSize(report.database));
+    bool got = false;
+    CHECK(DBDefReadNextRecord(report.database, report.record, got) != 0);
+    CHECK(rootMessage() == c.message);
+  }
+}
+
 TEST_CASE("Cents add up exactly, also in a column of binary fractions") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd,
