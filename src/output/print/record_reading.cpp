@@ -215,14 +215,22 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
   const std::vector<Ref<DSReportParameters>> before(listed.begin(), listed.end());
   forEachManager(document_, std::mem_fn(&DSDataSourceManager::BeginRefresh));
   DiscardSavedData();
-  applyValues();  // not before: the parameters' values go with the records
-  const HRESULT status = ReadRecords(iid);
-  if (failed(status)) {
-    DiscardSavedData();
-    for (const Ref<DSReportParameters>& set : before)
-      if (!std::ranges::count(listed, set.get())) document_.KeepParameterSet(set);
+  const auto end = [&](bool takesBack) {
+    if (takesBack) {
+      DiscardSavedData();
+      for (const Ref<DSReportParameters>& set : before)
+        if (!std::ranges::count(listed, set.get())) document_.KeepParameterSet(set);
+    }
+    forEachManager(document_, [&](DSDataSourceManager& sources) { sources.EndRefresh(takesBack); });
+  };
+  try {
+    applyValues();  // not before: the parameters' values go with the records
+  } catch (...) {   // There may be no such parameter.
+    end(true);
+    throw;
   }
-  forEachManager(document_, [&](DSDataSourceManager& sources) { sources.EndRefresh(failed(status)); });
+  const HRESULT status = ReadRecords(iid);
+  end(failed(status));
   return status;
 }
 

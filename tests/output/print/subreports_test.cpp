@@ -320,6 +320,14 @@ TEST_CASE("A refresh without the database leaves the records of the report and i
     CHECK(kept.document().HasSavedData(false));
     CHECK(firstPage() == before);
   }
+  // A client may give a value to a parameter that there is not.
+  const auto refuse = [] {
+    QMThrowError(QMSetError(error::invalidParameterValues));
+  };
+  CHECK_THROWS(static_cast<void>(kept.job().Refresh(kCaller, refuse)));
+  CHECK(QMGetCurrentError()->code() == error::invalidParameterValues);
+  CHECK(kept.document().HasSavedData(false));
+  CHECK(firstPage() == before);
   std::filesystem::rename(away, database);
   SqliteDatabase(database).execute("UPDATE customers SET name = 'Another'");
   CHECK(refresh() == S_OK);
