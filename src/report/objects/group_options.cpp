@@ -386,10 +386,15 @@ void RDGroupOptions::OnDependencyChanged(QMObject* source, int32_t hint, intptr_
     if (hint == HintGroupConditionChanged && attached_ && nameField_)
       nameField_->NotifyDependents(hint, value);
   } else if (hint == HintValueTypeChanged && conditionField_.Is(source)) {
-    const bool wasOther = std::exchange(condition_, 0) != 0;
+    // A date that gets a time is still grouped by quarters. Conditions that the new type lacks become its
+    // first.
+    const std::string condition = GetGroupConditionName(FieldType(value), condition_);
+    const int32_t before = std::exchange(
+        condition_, LookupGroupConditionName(condition, conditionField_->GetValueType()).value_or(0));
     if (attached_ && nameField_) nameField_->NotifyDependents(hint, value);
     // Formulas with totals of the group name its condition.
-    if (wasOther && attached_ && linkedGroup_) linkedGroup_->NotifyDependents(HintGroupConditionChanged);
+    if (condition_ != before && attached_ && linkedGroup_)
+      linkedGroup_->NotifyDependents(HintGroupConditionChanged);
   } else if (hint == HintDeleted) {
     onFieldDeleted(source);
   }

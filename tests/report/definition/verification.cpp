@@ -31,6 +31,38 @@ TEST_CASE("Verifying follows a renamed column, and compiles again") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("A group keeps its condition when its column's new type has it too") {
+  struct {
+    FieldType before, after;
+    std::string_view condition, kept;
+  } const cases[] = {
+      {FieldType::Date, FieldType::DateTime, "quarterly", "quarterly"},
+      {FieldType::DateTime, FieldType::Date, "annually", "annually"},
+      {FieldType::DateTime, FieldType::Time, "by minute", "by minute"},
+      {FieldType::DateTime, FieldType::Date, "by minute", "daily"},
+      {FieldType::Date, FieldType::String, "monthly", ""},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.condition);
+    TestReport report;
+    FieldDescription& column = report.database().column("Orders.Date");
+    RDFieldDefinition& field = report.field("Orders.Date");
+    auto changeType = [&](FieldType type) {
+      column.type = type;
+      column.length = FixedSizeOf(type) ? FixedSizeOf(type) : 20;
+      DialogScript::answer("has changed", IDOK);
+      DialogScript::answer("The database is now up to date.", IDOK);
+      REQUIRE(report.definition().VerifyDatabase() == 0);
+    };
+    if (field.GetValueType() != c.before) changeType(c.before);
+    RDGroupOptions& group = report.addGroup(field).GetGroupOptions();
+    group.SetCondition(LookupGroupConditionName(c.condition, c.before).value());
+    changeType(c.after);
+    CHECK(GetGroupConditionName(field.GetValueType(), group.GetCondition()) == c.kept);
+  }
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("What has changed in one table holds although another one is missing") {
   TestReport report;
   const TestDatabase database = report.database();
