@@ -57,18 +57,29 @@ ErrorCode PrinterOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measu
   return PageOutputTarget::FormatPage(number, measuring, page);
 }
 
+// "/srv/out/orders.pdf: Access denied."
+static ErrorCode notStarted(const Printer& printer, const PrintJobSettings& settings,
+                            const std::string& reason = {}) {
+  DEVNAMES names;
+  std::optional<DEVMODE> mode;
+  std::string place = settings.outputFile;
+  if (place.empty() && printer.GetDeviceNames(names, mode))
+    place = reason.empty() || names.port.empty() ? names.device : names.port;
+  return QMSetError(error::printJobNotStarted, {}, reason.empty() ? place : place + ": " + reason);
+}
+
 ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
   if (auto e = prepareData()) return e;
   Printer& printer = *document_.GetReportDefinition()->GetPrinter();
   std::unique_ptr<CDC> device = printer.MakeDC();
-  if (!device) return reported(QMSetError(error::printJobNotStarted));
+  if (!device) return reported(notStarted(printer, settings));
   Sheets sheets(printer, std::move(device), margins());
   if (sheets.printable.cx <= 0 || sheets.printable.cy <= 0) return reported(QMSetError(error::noRoomForBody));
 
   const QMModuleApp* application = QMGetModuleApp();
   const std::string name = (application ? application->applicationName + " - " : "") + document_.GetTitle();
   if (!sheets.context.StartDoc(name, settings.outputFile))
-    return reported(QMSetError(error::printJobNotStarted));
+    return reported(notStarted(printer, settings, QMGetCurrentError()->GetMessage()));
   needsAllValues = true;
   formatsPagesOnce = (!settings.collate || settings.copies == 1) && !document_.IsSaveDataWithReport();
   for (uint32_t toGo = settings.collate ? settings.copies : 1; toGo && !IsCancelled(); --toGo) {

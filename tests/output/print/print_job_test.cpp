@@ -9,6 +9,7 @@
 #include "output/formatting/subreport/customers.h"
 #include "output/print/view_context.h"
 #include "pdf_pages.h"
+#include "platform/com/error_info.h"
 #include "platform/window/script.h"
 #include "support/orders_report.h"
 
@@ -229,6 +230,7 @@ TEST_CASE("A file that cannot be made") {
   Printed book;
   choosePdf(book.report.definition(), book.folder / "missing/book.pdf");
   CHECK(book.print({.copies = 2}) == automationStatus(31569));
+  CHECK(takeErrorInfo().description.find("missing/book.pdf: ") != std::string::npos);
   CHECK(book.job->GetState() == vrPrintingFailed);
   CHECK(book.progress->steps == "");
   CHECK(book.report.errors == std::vector<ErrorCode>{31569});
