@@ -22,12 +22,13 @@ int askWhetherToReadAll() {
 }
 
 // The records of earlier parameter values are kept too, and no file tells that they are still to be selected.
-// Those for which the selection fails now are not worth the report's other data.
+// Those for which the selection fails now are not worth the report's other data, nor are those that lack a
+// column worth another query.
 ErrorCode selectKeptRecords(DSDataSourceManager& sources) {
   for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i) {
     if (!source->HasSavedData() || source->IsReadingComplete()) continue;
     const DataSourceHold hold(source);
-    if (!source->ReadAllRecords(nullptr)) continue;
+    if (source->HasUsableRecords() && !source->ReadAllRecords(nullptr)) continue;
     QMClearError();
     if (hold) hold->DiscardSavedData();
   }
@@ -157,7 +158,7 @@ static bool hasFormerRecords(RDReportDocument& report) {
   bool has = false;
   forEachManager(report, [&](DSDataSourceManager& sources) {
     for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
-      has |= source->HasSavedData() && !source->HasUsableRecords();
+      has |= source->HasOnlyFormerRecords();
   });
   return has;
 }

@@ -80,8 +80,8 @@ void DSDataSourceBase::SetCancelled(bool cancelled, CancelScope scope) {
 
 void DSDataSourceBase::Release() {
   if (!uses_ || --uses_ || keep) return;
-  const bool hasFormer = GetSourceKind() == SourceKind::Main && HasSavedData() && !HasUsableRecords();
-  if (hasFormer) return;  // Its users could have no others.
+  // Its users could have no others.
+  if (GetSourceKind() == SourceKind::Main && HasOnlyFormerRecords()) return;
   if (DSDataSourceManager* manager = GetDataSourceManager()) manager->RemoveDataSource(*this);
 }
 

@@ -234,6 +234,7 @@ class DSDataSourceBase : public QMObjectWithDependencies, public FieldPlaces {
   virtual bool HasSavedData() const = 0;  // Also called IsSavedDataReady.
   // Not if they lack what the report needs now: then it reads others, and keeps these until it has them.
   virtual bool HasUsableRecords() const { return HasSavedData(); }
+  bool HasOnlyFormerRecords() const { return HasSavedData() && !HasUsableRecords(); }
   virtual void DiscardSavedData() = 0;
   // Clears `usable` when its data cannot give the report's objects all that they show.
   virtual ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool olderFormat) {

@@ -97,8 +97,12 @@ void DSDataSourceManager::OnRecordsRead() {
   if (former_) former_->othersRead = true;
 }
 
+// Records that lack a column are no use either once there are others: no page has asked for them.
 void DSDataSourceManager::OnRunEnded() {
   if (former_ && former_->othersRead) former_ = nullptr;
+  if (std::ranges::any_of(entries_, [](const Entry& entry) { return entry.source->HasUsableRecords(); }))
+    deleteWhere(
+        [](DSDataSourceBase& source) { return source.HasOnlyFormerRecords() && source.GetUseCount() < 2; });
 }
 
 void DSDataSourceManager::ForgetFormerStreams() {

@@ -253,11 +253,10 @@ ErrorCode DSDataSourceManager::CheckStorable() const {
 ErrorCode DSDataSourceManager::TakeFormerRecords(bool& any) {
   any = false;
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_)) {
-    const auto isAside = [](const DSDataSourceBase* source) {
-      return source->HasSavedData() && !source->HasUsableRecords();
-    };
     if (list->IsOutdated() && list->Analyse({})) QMClearError();  // Then it is still outdated.
-    if (!list->IsOutdated() && std::ranges::none_of(list->GetDataSources(), isAside)) continue;
+    if (!list->IsOutdated() &&
+        std::ranges::none_of(list->GetDataSources(), &DSDataSourceBase::HasOnlyFormerRecords))
+      continue;
     any = true;
     list->Invalidate();
     if (auto e = list->Analyse({.keepRecords = list->GetGroupRange().last == detailLevel()})) return e;

@@ -530,6 +530,17 @@ TEST_CASE("Records of other parameter values are saved as the report selects the
   KeptReport others(failing.save());
   CHECK(others.document().HasSavedData(true));
   CHECK(pagesFor(others, 2, again) == "q 20.00 2.00 p 21.00 2.00");
+
+  // Nobody has asked for those that lack a column.
+  KeptReport changed;
+  changed.show(changed.details(), changed.addParameter("Rate", FieldType::Number));
+  pagesFor(changed, 1, one);
+  changed.show("O.Id");
+  changed.document().SetModified(true);
+  changed.pages();
+  const uint32_t before = changed.database().server().rowsRead;
+  changed.save();
+  CHECK(changed.database().server().rowsRead == before);
 }
 
 TEST_CASE("A drill-down is kept too") {

@@ -334,6 +334,26 @@ TEST_CASE("A refresh without the database leaves the records of the report and i
   CHECK(firstPage() != before);
 }
 
+TEST_CASE(
+    "A run that has read a changed subreport anew drops the records of customers that it no longer shows") {
+  TestFolder folder;
+  saveWithRecords(folder, 300, false);
+  OpenReport report(folder / "kept.rpt");
+  RDReportDefinition& main = *report.document().GetReportDefinition();
+  RDReportDocument& subreport = *report.document().GetSubreport(0);
+  RDReportDefinition& orders = *subreport.GetReportDefinition();
+  RDSection& details = *orders.GetSection(AreaKind::Detail);
+  RDFieldDefinition* day = nullptr;
+  must(orders.GetFieldManager().FindFieldByName("Orders.Day", day));
+  LogicalFont* font = orders.GetFontManager()->GetFont({.face = "Arial", .size = 180});
+  orders.InsertObject(std::make_unique<RDFieldObject>(&details, day, font, Color{}, nullptr), details,
+                      {7000, 0, 7900, 200});
+  must(main.SetSelectionFormula(*main.GetRecordSelectionFormula(), "{Customers.Id} < 4", FLSyntax::Vantrel));
+  report.printTo(folder / "few.pdf");
+  const DSDataSourceManager& sources = *subreport.GetDataSourceManager();
+  CHECK((sources.GetDataSourceAt(2) && !sources.GetDataSourceAt(3)));
+}
+
 TEST_CASE("A view that fails without the database leaves the records that the report was saved with") {
   TestFolder folder;
   saveWithRecords(folder, 50, true);
