@@ -211,7 +211,7 @@ void QMDoc::OnShowViews(bool visible) {
 void QMDoc::PreCloseFrame(CWnd& frame) {
   forEachDocument([&](QMDoc& document) {
     for (COleClientItem* item : std::vector(document.items()))
-      if (item->GetView() == &frame || frame.IsChild(item->GetView())) item->Close();
+      if (item->GetView() == &frame || frame.IsChild(item->GetView())) item->CloseWithView();
   });
 }
 

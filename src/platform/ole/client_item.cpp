@@ -340,6 +340,12 @@ void COleClientItem::Close(uint32_t save) {
   serverClosed();
 }
 
+void COleClientItem::CloseWithView() {
+  Close();
+  if (std::exchange(active_, false)) OnDeactivateUI(false);
+  view_ = nullptr;
+}
+
 void COleClientItem::serverClosed() {
   ComPtr<IOleObject> server = std::exchange(server_, nullptr);
   if (!server) return;

@@ -64,7 +64,8 @@ class COleClientItem : public CCmdTarget {
   // ---- The object's program
   std::vector<OleVerb> GetVerbs();  // Empty without the object's program.
   virtual bool Activate(int32_t verb, CWnd* view = nullptr);
-  void Close(uint32_t save = OLECLOSE_SAVEIFDIRTY);
+  void Close(uint32_t save = OLECLOSE_SAVEIFDIRTY);  // Changes that cannot be saved keep it open.
+  void CloseWithView();  // The same, but the view is about to go: its program stays without one.
   bool IsActive() const { return active_; }
   CWnd* GetView() const { return view_; }                  // where it was activated
   IOleObject* GetServer() const { return server_.get(); }  // null while it does not run

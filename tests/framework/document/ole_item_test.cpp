@@ -227,8 +227,12 @@ TEST_CASE("One item is active in a view; one that stays open inside it is hidden
   CHECK(!program->dirty);
   CHECK(program->verbs == std::vector<int32_t>{OLEIVERB_PRIMARY, OLEIVERB_HIDE});
 
+  ComPtr<Counter> unsaved(static_cast<Counter*>(items[1]->GetServer()));
+  unsaved->isDiskFull = true;
   notes->PreCloseFrame(other);
-  CHECK(!items[1]->IsActive());
+  CHECK((!items[1]->IsActive() && !items[1]->GetView()));
+  CHECK((items[1]->GetServer() && unsaved->dirty));
+  unsaved->isDiskFull = false;
   notes->SetModified(false);  // but a program has changes
   DialogScript::answer("save the changes to Untitled?", IDCANCEL);
   CHECK(!notes->SaveModified());
