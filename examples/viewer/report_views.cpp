@@ -71,6 +71,7 @@ std::optional<intptr_t> ReportViews::answerWithoutPages(const Msg& m) {
   if (m.key() != command(kRefresh)) return {};
   attempt([&] {
     if (beforeRefresh) beforeRefresh();
+    source_->Refresh();  // It also asks for the values of parameters again.
     showReport();
   });
   return 0;

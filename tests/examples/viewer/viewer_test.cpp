@@ -379,6 +379,30 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("A refresh asks for the parameter that was refused before the viewer opened") {
+  constexpr uint16_t kEnterValues = 22744, kValue = 17655;
+  Orders orders;
+  orders.report.ParameterFields().Add("Title", vrStringField);
+  orders.report.Sections()["RH"].AddFieldObject("{?Title}", 0, 0);
+  DialogScript(kEnterValues).press(IDCANCEL).queue();
+  CHECK_THROWS(orders.report.ReadRecords());
+
+  const auto refresh = [](CDialog& frame) {
+    DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK).queue();
+    frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
+    return true;
+  };
+  ViewerFrame frame(orders.report.get());
+  DialogScript::answer("The parameter \"Title\" has no value.", IDOK);
+  DialogScript(ViewerFrame::kFrame)
+      .step("refresh", refresh)
+      .expect(shows("Answered"))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE_FIXTURE(OrdersOnServer, "Who has cancelled the log-on can try again") {
   client::Report report = newReport();
   readBy(report);
