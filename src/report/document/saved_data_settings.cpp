@@ -192,7 +192,7 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);
     const ErrorCode failure = answer == IDYES ? readAllForSave(complete, usable, olderFormat) : 0;
     if (mayAsk && failure) tellWhyNotRead(failure);
-    const bool mayKeep = !olderFormat && !(mayAsk && failure == error::userCancelled);
+    const bool mayKeep = answer == IDYES && !olderFormat && !(mayAsk && failure == error::userCancelled);
     if (mayKeep && (failure == error::objectInstancesFailed || hasFormerRecords(*this)))
       return keepWhatWasRead(*this, good);
     if (failure || answer != IDYES) return failure;

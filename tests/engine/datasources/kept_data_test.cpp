@@ -197,6 +197,23 @@ TEST_CASE("Many sorted records keep their order in each form of a file") {
   });
 }
 
+TEST_CASE(
+    "Who does not want missing data to be read saves a changed report without data, and keeps them open") {
+  KeptReport report(7);
+  report.database().add("O", "Extra", FieldType::Number, std::vector<ValueBytes>(7, ValueBytes::Of(33300.0)),
+                        8);
+  report.database().verifyUnnoticed();
+  report.pages();
+  KeptReport opened(report.save());
+  opened.show("O.Extra");
+  const TestFolder folder;
+  DialogScript::answer("read all the data", IDNO);
+  must(opened.document().DoSave(folder / "changed.rpt", true));
+  CHECK(DialogScript::failures() == "");
+  CHECK(opened.document().HasSavedData(true));
+  CHECK_FALSE(KeptReport(folder / "changed.rpt").document().HasSavedData(true));
+}
+
 TEST_CASE("A report needs no database either when the last total of a table goes just before the save") {
   const std::string withoutTotal = KeptReport(7).pages();
   for (const FileFormat format : {FileFormat::Current, FileFormat::Older}) {
