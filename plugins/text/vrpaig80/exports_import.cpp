@@ -5,7 +5,6 @@
 #include "platform/system/file.h"
 #include "plugins/text/vrpaig80/exports.h"
 #include "plugins/text/vrpaig80/import.h"
-#include "plugins/text/vrpaig80/import_text.h"
 
 namespace vr::textEngine {
 namespace {
@@ -13,8 +12,7 @@ namespace {
 Piece plainPiece(std::string_view text, const Document& document) {
   const StyleRef style = defaultStyle(*document.globals);
   const ParagraphStyleRef& format = document.text.formatAt(document.text.selection.range().begin);
-  const std::optional<std::string> utf16 = importedUtf16(text);
-  return pieceOf(utf16 ? *utf16 : textOfFile(text), style, format);
+  return pieceOf(textOfFile(text), style, format);
 }
 
 void insertImported(Document& document, std::string_view text, EngineImport kind) {

@@ -7,7 +7,6 @@
 #include "platform/base/text.h"
 #include "platform/draw/pixel.h"
 #include "platform/system/names.h"
-#include "plugins/text/vrpaig80/import_text.h"
 
 namespace vr::textEngine {
 namespace {
@@ -129,7 +128,7 @@ std::optional<Color> colourOfDigits(std::string_view digits) {
 }  // namespace
 
 std::string textOfHtmlFile(std::string_view bytes) {
-  if (auto text = importedUtf16(bytes)) return *text;
+  if (isUtf16File(bytes)) return textOfFile(bytes);
   constexpr size_t kHead = 2048;
   constexpr std::string_view kMark = "charset", kLetters = "abcdefghijklmnopqrstuvwxyz0123456789-_";
   const std::string head = lowerName(bytes.substr(0, kHead));

@@ -46,15 +46,6 @@ Piece ImportedText::finish(const InheritedLook& look, const InheritedFormat& for
   return std::move(piece_);
 }
 
-std::optional<std::string> importedUtf16(std::string_view bytes) {
-  if (!bytes.starts_with("\xFF\xFE") && !bytes.starts_with("\xFE\xFF")) return {};
-  const size_t high = bytes[0] == '\xFF';  // which byte of a unit
-  std::u16string units;
-  for (size_t i = 2; i + 1 < bytes.size(); i += 2)
-    units += char16_t(uint8_t(bytes[i + high]) << 8 | uint8_t(bytes[i + 1 - high]));
-  return fromUtf16(units);
-}
-
 std::string importedFace(std::string_view name) {
   constexpr int kMostCharacters = 63;
   size_t end = 0;

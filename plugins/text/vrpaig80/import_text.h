@@ -1,6 +1,5 @@
 // What the readers of RTF and HTML share: the paragraphs found so far, and styles that nested parts inherit.
 #pragma once
-#include <optional>
 #include <utility>
 
 #include "plugins/text/vrpaig80/import.h"
@@ -48,9 +47,6 @@ class ImportedText {
   Piece piece_;
   Paragraph open_;
 };
-
-// The text of a file in UTF-16, which begins with its mark. Nothing for any other file.
-std::optional<std::string> importedUtf16(std::string_view bytes);
 
 // Fits what a style can hold: 63 characters of a face's name, and 1 to 1638 points.
 std::string importedFace(std::string_view);

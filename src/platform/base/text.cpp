@@ -184,7 +184,18 @@ std::string toCodePage(std::string_view text, uint32_t codePage) {
   return result;
 }
 
+bool isUtf16File(std::string_view bytes) {
+  return bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF");
+}
+
 std::string textOfFile(std::string_view bytes) {
+  if (isUtf16File(bytes)) {
+    const size_t high = bytes[0] == '\xFF';  // which byte of a unit
+    std::u16string units;
+    for (size_t i = 2; i + 1 < bytes.size(); i += 2)
+      units += char16_t(uint8_t(bytes[i + high]) << 8 | uint8_t(bytes[i + 1 - high]));
+    return fromUtf16(units);
+  }
   if (!isValidText(bytes)) return fromCodePage(bytes);
   dropBeginning(bytes, kByteOrderMark);
   return std::string(bytes);

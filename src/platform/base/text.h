@@ -30,6 +30,8 @@ std::string fromCodePage(std::string_view bytes, uint32_t codePage = 1252);
 std::string toCodePage(std::string_view text, uint32_t codePage = 1252);
 
 inline constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-std::string textOfFile(std::string_view bytes);  // in UTF-8, with or without the mark, or in code page 1252
+bool isUtf16File(std::string_view bytes);  // by its mark
+// The file is in UTF-16 with its mark, in UTF-8 with or without one, or in code page 1252.
+std::string textOfFile(std::string_view bytes);
 
 }  // namespace vr

@@ -56,7 +56,7 @@ std::optional<std::string> WriteDataSource(const ExplorerNode& node) {
 }
 
 std::unique_ptr<ExplorerNode> ReadDataSource(std::string_view bytes) {
-  const std::string text = isValidText(bytes) ? std::string(bytes) : fromCodePage(bytes);
+  const std::string text = textOfFile(bytes);
   std::string_view rest = text;
   if (takeLine(rest) != kFileHeader) return nullptr;
   takeLine(rest);
