@@ -19,8 +19,7 @@ namespace {
 constexpr uint16_t kProperties = 1025, kHelp = 1038, kCollate = 1041, kAll = 1056, kSelection = 1057,
                    kPages = 1058, kUpright = 1056, kAcross = 1057, kSheet = 1084, kName = 1088, kType = 1098,
                    kState = 1099, kWhere = 1101, kPrinter = 1136, kPaper = 1137, kSource = 1138, kFrom = 1152,
-                   kTo = 1153, kCopies = 1154, kLeft = 1155, kTop = 1156, kRight = 1157, kBottom = 1158,
-                   kMillimetres = 1102, kInches = 1103;
+                   kTo = 1153, kCopies = 1154;
 
 void show(const CDialog& d, uint16_t id, std::string_view text) {
   if (CWnd* w = d.GetDlgItem(id)) w->SetWindowText(text);

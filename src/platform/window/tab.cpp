@@ -90,11 +90,11 @@ struct TabPeer : Peer {
   }
 
   // Tabs are named after fields and groups, such as "Abbott & Sons"; none has a key of its own.
-  void setText(int i, std::string_view text) { tabs->setTabText(i, qt(text).replace("&", "&&")); }
+  void nameTab(int i, std::string_view text) { tabs->setTabText(i, qt(text).replace("&", "&&")); }
   std::string textOf(int i) const { return fromQt(tabs->tabText(i).replace("&&", "&")); }
 
   void take(int i, const TCITEM& t) {
-    if (t.mask & TCIF_TEXT) setText(i, t.text);
+    if (t.mask & TCIF_TEXT) nameTab(i, t.text);
     if (t.mask & TCIF_PARAM) tabs->setTabData(i, qulonglong(t.data));
     if (!(t.mask & TCIF_IMAGE)) return;
     const Bitmap* b = images.GetImage(t.image);
