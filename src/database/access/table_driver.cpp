@@ -32,6 +32,13 @@ bool leadsToSameLogOn(const DBTableRecord& table, const DBSession& session) {
          DBConnectionServes(other, own, DBLogOnMatch::User);
 }
 
+// Whoever brings a password comes as himself. But when the user has corrected one in the driver's dialog,
+// that holds for all tables that had it.
+bool followsLogOn(const DBServerLogOn& own, const DBServerLogOn& given, bool propagate) {
+  if (own.password.empty()) return propagate;
+  return own.password == given.password && own.Matches(given, DBLogOnMatch::User);
+}
+
 std::shared_ptr<DBSession> ownSessionOf(const DBTableRecord& table) {
   std::shared_ptr<DBSession> session = DBRegistry().LookupSession(table.session);
   return session && session->threadId == currentThreadId() ? session : nullptr;
@@ -142,12 +149,14 @@ ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& tabl
   DBLocateServerFiles(connection);
   const DBSessionRequest request = {
       .strict = options.strict, .mayPrompt = connection.prepareDone, .connectBuffer = table.connectBuffer};
+  const DBServerLogOn given = *table.logOn;
   DBSessionAnswer answer;
   if (auto e = DBRegistryLogOnSession(table.driverName, *table.logOn, request, answer)) return e;
   if (looselyMatched) *looselyMatched = answer.looselyMatched;
 
   for (const auto& other : connection.Tables()) {
-    if (!options.propagate || other.get() == &table || !DBTablesOnSameServer(*other, table)) continue;
+    if (other.get() == &table || !DBTablesOnSameServer(*other, table)) continue;
+    if (!followsLogOn(*other->logOn, given, options.propagate)) continue;
     takeSessionTexts(*other, *answer.session);
     other->logOn->password = table.logOn->password;
     other->session = answer.session->handle;

@@ -35,8 +35,9 @@ FileLogOn DBGetTableFileLogOn(const DBTableRecord&);
 // ---- Sessions
 
 struct DBTableSessionOptions {
-  bool strict = false;     // Only a session of the same database and user is shared.
-  bool propagate = false;  // The tables that had the same driver, server and database take the texts too.
+  bool strict = false;  // Only a session of the same database and user is shared.
+  // The tables that had the same driver, server and database take the texts too, unless they have a password.
+  bool propagate = false;
 };
 // Gives a server table a session of the calling thread, logging on when none can be shared, and takes that
 // session's texts and connect buffer into the record. The driver may prompt unless a read is being prepared.

@@ -195,6 +195,29 @@ TEST_CASE_FIXTURE(LogOnTest, "A table without a password shares another user's s
   }
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "The user corrects a password once for all tables that have it") {
+  int corrections = 0;
+  DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
+               [&](SQLServerLogOnBlock*, SQLSession* session, char* password, DriverFlag, SQLLogOnOptions*,
+                   DriverMessage) {
+                 corrections += password == std::string("guess");
+                 putDriverText(password, kSQLLogOnTextSize, "secret");
+                 *session = ++server.connections;
+               });
+  table.logOn->password = "guess";
+  DBTableRecord &items = report.Append(serverTableOf("Items", *table.logOn)),
+                &wages = report.Append(serverTableOf("Wages", logOnOf("Shop", "Bob")));
+  for (const bool propagate : {false, true}) {
+    CHECK(DBOpenTableSession(report, table, {.propagate = propagate}) == 0);
+    std::shared_ptr<DBSession> session;
+    for (DBTableRecord* other : {&items, &wages}) CHECK(DBReadyTableSession(report, *other, session) == 0);
+    CHECK(corrections == 1);
+    CHECK(items.session == table.session);
+    CHECK(wages.logOn->userId == "Bob");  // Whoever brings a password comes as himself.
+    CHECK(DBReleaseThreadSessions({.used = true}) == 0);
+  }
+}
+
 TEST_CASE_FIXTURE(AccessTest, "Without a server or any data source, the driver's dialog asks for one") {
   constexpr uint16_t kServerBox = 101;
   const TestFolder folder;
