@@ -48,8 +48,9 @@ std::string placeOf(const RDFormulaFieldDefinition& formula, const QMErrorInfoPt
 ErrorCode askForValues(DSReportParameters& parameters) {
   const auto before = makeRef<DSReportParameters>(parameters);
   const ErrorCode failure = parameters.Fill(true);
-  if (QMIsUserCancelled(failure))
-    for (auto& entry : before->GetEntries()) parameters.AddCopy(*entry);
+  if (!QMIsUserCancelled(failure)) return failure;
+  forEachReport(*parameters.GetReport(), [&](RDReportDocument& report) { parameters.Remove(report); });
+  for (auto& entry : before->GetEntries()) parameters.AddCopy(*entry);
   return failure;
 }
 

@@ -273,6 +273,15 @@ TEST_CASE("Values of parameters are asked for once, until the data are discarded
   book.answer = 0;
   CHECK(timesAsked() == 1);
   CHECK(job.GetState() == vrPrintingCompleted);
+
+  RDReportDefinition& later = addSubreport(book.report.document());
+  RDPromptingVarFieldDefinition* parameter = nullptr;
+  must(later.GetFieldManager().AddParameterField("Most", FieldType::Number, {}, parameter));
+  book.show(*later.GetSection(AreaKind::Detail), *parameter);
+  book.answer = QMSetError(error::userCancelled);
+  CHECK(timesAsked() == 1);
+  CHECK(timesAsked() == 0);
+  CHECK(job.GetState() == vrPrintingFailed);
 }
 
 TEST_CASE("A report whose records cannot be read gives no rows, and is ready again") {
