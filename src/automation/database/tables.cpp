@@ -189,9 +189,21 @@ static void dropData(RDReportDocument& report) {
   report.GetMainReport().GetDataSourceManager()->DiscardSavedData(true);
 }
 
+// Without such a table, the others meet in other records.
+static bool linksOthers(const DBDatabaseDefinition& database, uint16_t table) {
+  int links = 0;
+  DBLinkInfo link;
+  for (uint16_t i = 0; i < database.GetLinkCount(); ++i) {
+    QMThrowError(database.GetLinkInfo(i, link));
+    links += link.fromTable == table || link.toTable == table;
+  }
+  return links > 1;
+}
+
 Status CMDatabaseTables::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
   const auto place = uint16_t(index - 1);
+  const bool otherRecords = linksOthers(database(), place);
   if (database().RemoveTable(place)) {
     const QMErrorInfoPtr why = QMGetCurrentError();
     std::string alias;
@@ -202,7 +214,10 @@ Status CMDatabaseTables::Delete(Ready, int32_t index) {
   }
   if (auto e = document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(true)) return e;
   proxy().ReleaseRecordSets();
-  proxy().TellTablesChanged();
+  if (otherRecords)
+    proxy().TellLinksChanged();
+  else
+    proxy().TellTablesChanged();
   return {};
 }
 

@@ -8,7 +8,9 @@
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
 #include "platform/system/private_folder.h"
+#include "platform/window/application.h"
 #include "report/document/report_document.h"
+#include "text_ids.h"
 
 namespace vr {
 
@@ -41,7 +43,7 @@ ErrorCode PrintExportJob::ChooseExportInteractively(ExportRequest& request, cons
   const ExportedPart part = isSubreport ? ExportedPart::Subreport : ExportedPart::Report;
   if (!ShowExportDialog(GetDialogParent(), part, request) || !request.format.library ||
       !request.destination.library)
-    return QMSetError(error::userCancelled);
+    return QMSetError(hasDisplay() ? error::userCancelled : ErrorCode(textId::nobodyToAsk));
   ExportOptionsBlock format, destination;
   if (auto e = withSession(request, [&](ExportSession& s) { return s.EncodeOptions(format, destination); }))
     return e;

@@ -7,6 +7,7 @@
 #include "output/print/print_progress_dialog.h"
 #include "output/print/printer_output_target.h"
 #include "platform/com/error_info.h"
+#include "platform/window/application.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/document/report_tree.h"
@@ -14,6 +15,7 @@
 #include "report/fields/formula_field.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameter_values.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -94,8 +96,8 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
   const Printer* printer = report ? report->GetPrinter() : nullptr;
   if (!printer) return S_OK;
   if (flagOr(promptUser, true) && !printer->RunPrintDialog(GetDialogParent(), settings)) {
-    SetState(vrPrintingCancelled);
-    return S_OK;
+    SetState(hasDisplay() ? vrPrintingCancelled : vrPrintingFailed);
+    return hasDisplay() ? S_OK : RaiseAutomationErrorFromString(iid, textId::nobodyToAsk);
   }
 
   return runPrinting(nullptr, settings, iid);

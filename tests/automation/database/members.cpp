@@ -26,9 +26,9 @@ struct Chosen {
   Chosen() {
     for (const char* table : {"orders", "customers"}) REQUIRE(shop.add(table, file) == S_OK);
   }
-  HRESULT link(const Variant& from, const Variant& to) const {
-    return links.call("Add", {shop.table(1).get(), shop.table(2).get(), from, to, int32_t(vrJTLeftOuter),
-                              int32_t(vrLTLookupParallel), false, int16_t(-1)});
+  HRESULT link(const Variant& from, const Variant& to, int32_t fromTable = 1) const {
+    return links.call("Add", {shop.table(fromTable).get(), shop.table(fromTable + 1).get(), from, to,
+                              int32_t(vrJTLeftOuter), int32_t(vrLTLookupParallel), false, int16_t(-1)});
   }
 };
 
@@ -141,6 +141,24 @@ TEST_CASE("A report that has been run joins its tables anew when a client links 
   CHECK(chosen.links.call("Delete", {1}) == S_OK);
   CHECK(chosen.link(1, 1) == S_OK);
   CHECK(names() == TextRows{{"1", "Ana"}});
+}
+
+TEST_CASE("A report that has been run reads anew when the table goes through which others were linked") {
+  const Chosen chosen;
+  chosen.file.execute(
+      "CREATE TABLE towns(id integer PRIMARY KEY, name varchar(20));"
+      "INSERT INTO towns VALUES (1, 'Bonn'), (2, 'Ulm');"
+      "INSERT INTO customers VALUES (2, 'Bo'); INSERT INTO orders VALUES (1, 2, 5)");
+  REQUIRE(chosen.shop.add("towns", chosen.file) == S_OK);
+  REQUIRE(chosen.link(2, 1) == S_OK);
+  REQUIRE(chosen.link(1, 1, 2) == S_OK);
+  const auto towns = [&] {
+    return chosen.shop.rows({"orders.id", "towns.name"});
+  };
+  CHECK(towns() == TextRows{{"1", "Ulm"}});
+  CHECK(chosen.shop.tables.call("Delete", {2}) == S_OK);
+  DialogScript::answer("Fields in the report from the file \"towns\" cannot be linked.", IDOK);
+  CHECK(towns() == TextRows{{"1", ""}});
 }
 
 TEST_CASE("A total of an SQL expression that nothing shows is no hindrance") {

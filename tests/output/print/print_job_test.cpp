@@ -10,8 +10,10 @@
 #include "output/print/view_context.h"
 #include "pdf_pages.h"
 #include "platform/com/error_info.h"
+#include "platform/window/application.h"
 #include "platform/window/script.h"
 #include "support/orders_report.h"
+#include "support/without_display.h"
 
 using namespace vr;
 
@@ -191,6 +193,21 @@ TEST_CASE("The print dialog chooses the pages, or cancels") {
   DialogScript(kPrintDialog).setText(kFrom, "2").setText(kTo, "2").press(IDOK).queue();
   CHECK(book.print({.prompt = true}) == S_OK);
   CHECK(book.firstWords() == "B");
+}
+
+TEST_CASE("Where nobody can be asked, a program hears that nothing is printed or exported") {
+  if (hasDisplay()) {
+    CHECK_NOTHROW(runWithoutDisplay("Where nobody can be asked*"));
+    return;
+  }
+  Printed book;
+  const std::string reason = "There is no display to ask the user on.";
+  CHECK(TakeDescription(book.print({.prompt = true})) == reason);
+  CHECK(book.job->GetState() == vrPrintingFailed);
+  CHECK(TakeDescription(book.job->Export(Variant(), IReport::iid)) == reason);
+  CHECK(TakeDescription(book.job->PromptForExportOptions(IReport::iid)) == reason);
+  book.checkNothingIsLeft();
+  book.checkNextRunWorks();
 }
 
 TEST_CASE("A group that a viewer has drilled into prints alone") {
