@@ -256,6 +256,7 @@ TEST_CASE("Without the database, a changed report keeps its records and those of
       saveWithRecords(folder, 50, false);
       must(QMRemoveFile(folder / "orders.db"));
       const auto firstPage = [](OpenReport& report, Variant& bytes) {
+        bytes = Variant();  // The call does not free what was there before.
         return report.job().RenderEPF({}, "", 1, &bytes, kCaller);
       };
       const auto addColumns = [&](RDReportDocument& document) {
