@@ -1,5 +1,6 @@
 // The functions and collations that sqlite_dialect.h lists.
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "framework/base/text.h"
@@ -12,12 +13,13 @@ namespace vr::sql {
 namespace {
 
 using SqliteFunction = void (*)(sqlite3_context*, int, sqlite3_value**);
+using Arguments = std::span<sqlite3_value* const>;
 
 // No exception may pass through SQLite.
-template <void (*body)(sqlite3_context*, sqlite3_value**)>
-void unlessNull(sqlite3_context* context, int, sqlite3_value** arguments) noexcept {
+template <void (*body)(sqlite3_context*, Arguments)>
+void unlessNull(sqlite3_context* context, int count, sqlite3_value** arguments) noexcept {
   try {
-    if (sqlite3_value_type(arguments[0]) != SQLITE_NULL) body(context, arguments);
+    if (sqlite3_value_type(arguments[0]) != SQLITE_NULL) body(context, {arguments, size_t(count)});
   } catch (const std::bad_alloc&) {
     sqlite3_result_error_nomem(context);
   } catch (const std::exception& failure) {
@@ -37,25 +39,22 @@ void answerText(sqlite3_context* context, std::string_view text) {
 
 // ---- Conversions
 
-// Only who writes the statement knows the name of the value's column, and can give it along.
-enum class Argument { Value, ValueAndName };
-
-// Answers false when the field becomes null.
-template <FieldType type, Argument given>
-bool writeAsField(sqlite3_value** arguments, const Cell& cell, char* slot) {
+// Answers false when the field becomes null. Only who writes the statement knows the name of the value's
+// column, and can give it along as a second argument.
+template <FieldType type>
+bool writeAsField(Arguments arguments, const Cell& cell, char* slot) {
   static const FieldWriter write = fieldWriter(type, FixedSizeOf(type));
   const Written written = write(cell, slot, FixedSizeOf(type));
   if (written == Written::Misfit) {
     CellTextRoom room;
-    failOnMisfit(given == Argument::Value ? "?" : std::string(textOf(argumentCell(arguments[1]), room)),
-                 cell);
+    failOnMisfit(arguments.size() > 1 ? std::string(textOf(argumentCell(arguments[1]), room)) : "?", cell);
   }
   return written != Written::Null;
 }
 
 // The value goes into a field and comes out again.
-template <FieldType type, Argument form>
-void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
+template <FieldType type>
+void convertAsField(sqlite3_context* context, Arguments arguments) {
   const Cell given = argumentCell(arguments[0]);
   if (type == FieldType::Number && given.kind == CellKind::Decimal)
     return sqlite3_result_int64(context, given.integer);
@@ -63,7 +62,7 @@ void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
     return sqlite3_result_double(context, given.real);
 
   char slot[FixedSizeOf(type)];
-  if (!writeAsField<type, form>(arguments, given, slot)) return;
+  if (!writeAsField<type>(arguments, given, slot)) return;
   const Cell value = fieldValue(type, slot, sizeof slot);
   CellTextRoom room;
   if (type == FieldType::Number)
@@ -74,23 +73,22 @@ void convertAsField(sqlite3_context* context, sqlite3_value** arguments) {
     answerText(context, textOf(value, room));
 }
 
-template <Argument form>
-void convertToHundredths(sqlite3_context* context, sqlite3_value** arguments) {
+void convertToHundredths(sqlite3_context* context, Arguments arguments) {
   const Cell given = argumentCell(arguments[0]);
   char slot[FixedSizeOf(FieldType::Number)];
-  if (writeAsField<FieldType::Number, form>(arguments, given, slot))
+  if (writeAsField<FieldType::Number>(arguments, given, slot))
     sqlite3_result_double(context, valueAs<double>(slot));
 }
 
 // The text of the first argument in a field that is as long as the second says.
-std::string_view fieldText(sqlite3_value** arguments, CellTextRoom& room) {
+std::string_view fieldText(Arguments arguments, CellTextRoom& room) {
   std::string_view text = textOf(argumentCell(arguments[0]), room);
   const auto length = size_t(sqlite3_value_int(arguments[1]));
   if (length > 0 && text.size() >= length) text = cutText(text, length - 1);
   return text.substr(0, text.find('\0'));
 }
 
-void convertToText(sqlite3_context* context, sqlite3_value** arguments) {
+void convertToText(sqlite3_context* context, Arguments arguments) {
   CellTextRoom room;
   answerText(context, fieldText(arguments, room));
 }
@@ -109,7 +107,7 @@ enum class KeyForm { Text, Blob };
 // Texts by which a report groups come again and again. Their keys hang on the constant second argument, and
 // so live while the statement runs.
 template <uint32_t flags, KeyForm form>
-void makeSortKey(sqlite3_context* context, sqlite3_value** arguments) {
+void makeSortKey(sqlite3_context* context, Arguments arguments) {
   constexpr int kConstantArgument = 1;
   std::unique_ptr<KnownTexts> made;
   auto* keys = static_cast<KnownTexts*>(sqlite3_get_auxdata(context, kConstantArgument));
@@ -139,7 +137,7 @@ void makeSortKey(sqlite3_context* context, sqlite3_value** arguments) {
 }
 
 template <bool (*test)(std::string_view, std::string_view, bool)>
-void testTexts(sqlite3_context* context, sqlite3_value** arguments) {
+void testTexts(sqlite3_context* context, Arguments arguments) {
   CellTextRoom first, second;
   sqlite3_result_int(
       context, test(textOf(argumentCell(arguments[0]), first), textOf(argumentCell(arguments[1]), second),
@@ -153,7 +151,7 @@ struct RunningSpread {
   double count, mean, squaresAboutMean;
 };
 
-void addToSpread(sqlite3_context* context, sqlite3_value** arguments) {
+void addToSpread(sqlite3_context* context, Arguments arguments) {
   auto* spread = static_cast<RunningSpread*>(sqlite3_aggregate_context(context, sizeof(RunningSpread)));
   if (!spread) throw std::bad_alloc();
   const double value = sqlite3_value_double(arguments[0]), distance = value - spread->mean;
@@ -180,39 +178,34 @@ void answerSpread(sqlite3_context* context) {
 
 struct ReportFunction {
   const char* name;
-  int argumentCount;
+  int fewestArguments, mostArguments;
   SqliteFunction call;
   int encoding = SQLITE_UTF8;  // Of several with one name, SQLite takes the nearest to the database's.
 };
 constexpr ReportFunction kReportFunctions[] = {
-    {"as_number", 1, unlessNull<convertAsField<FieldType::Number, Argument::Value>>},
-    {"as_boolean", 1, unlessNull<convertAsField<FieldType::Boolean, Argument::Value>>},
-    {"as_date", 1, unlessNull<convertAsField<FieldType::Date, Argument::Value>>},
-    {"as_time", 1, unlessNull<convertAsField<FieldType::Time, Argument::Value>>},
-    {"as_datetime", 1, unlessNull<convertAsField<FieldType::DateTime, Argument::Value>>},
-    {"as_hundredths", 1, unlessNull<convertToHundredths<Argument::Value>>},
-    {"as_number", 2, unlessNull<convertAsField<FieldType::Number, Argument::ValueAndName>>},
-    {"as_boolean", 2, unlessNull<convertAsField<FieldType::Boolean, Argument::ValueAndName>>},
-    {"as_date", 2, unlessNull<convertAsField<FieldType::Date, Argument::ValueAndName>>},
-    {"as_time", 2, unlessNull<convertAsField<FieldType::Time, Argument::ValueAndName>>},
-    {"as_datetime", 2, unlessNull<convertAsField<FieldType::DateTime, Argument::ValueAndName>>},
-    {"as_hundredths", 2, unlessNull<convertToHundredths<Argument::ValueAndName>>},
-    {"as_text", 2, unlessNull<convertToText>},
-    {"QMStrKey", 2, unlessNull<makeSortKey<0, KeyForm::Text>>},
-    {"QMStrKey", 2, unlessNull<makeSortKey<0, KeyForm::Blob>>, SQLITE_UTF16},
-    {"QMStrKeyI", 2, unlessNull<makeSortKey<NORM_IGNORECASE, KeyForm::Text>>},
-    {"QMStrKeyI", 2, unlessNull<makeSortKey<NORM_IGNORECASE, KeyForm::Blob>>, SQLITE_UTF16},
-    {"QMMatchWildcard", 3, unlessNull<testTexts<QMMatchWildcard>>},
-    {"QMStrStartsWith", 3, unlessNull<testTexts<QMStrStartsWith>>},
+    {"as_number", 1, 2, unlessNull<convertAsField<FieldType::Number>>},
+    {"as_boolean", 1, 2, unlessNull<convertAsField<FieldType::Boolean>>},
+    {"as_date", 1, 2, unlessNull<convertAsField<FieldType::Date>>},
+    {"as_time", 1, 2, unlessNull<convertAsField<FieldType::Time>>},
+    {"as_datetime", 1, 2, unlessNull<convertAsField<FieldType::DateTime>>},
+    {"as_hundredths", 1, 2, unlessNull<convertToHundredths>},
+    {"as_text", 2, 2, unlessNull<convertToText>},
+    {"QMStrKey", 2, 2, unlessNull<makeSortKey<0, KeyForm::Text>>},
+    {"QMStrKey", 2, 2, unlessNull<makeSortKey<0, KeyForm::Blob>>, SQLITE_UTF16},
+    {"QMStrKeyI", 2, 2, unlessNull<makeSortKey<NORM_IGNORECASE, KeyForm::Text>>},
+    {"QMStrKeyI", 2, 2, unlessNull<makeSortKey<NORM_IGNORECASE, KeyForm::Blob>>, SQLITE_UTF16},
+    {"QMMatchWildcard", 3, 3, unlessNull<testTexts<QMMatchWildcard>>},
+    {"QMStrStartsWith", 3, 3, unlessNull<testTexts<QMStrStartsWith>>},
 };
 
 }  // namespace
 
 int addReportFunctions(sqlite3* database) {
-  for (const auto& [name, count, call, encoding] : kReportFunctions)
-    if (const int result = sqlite3_create_function(database, name, count, encoding | SQLITE_DETERMINISTIC,
-                                                   nullptr, call, nullptr, nullptr))
-      return result;
+  for (const auto& [name, fewest, most, call, encoding] : kReportFunctions)
+    for (int count = fewest; count <= most; ++count)
+      if (const int result = sqlite3_create_function(database, name, count, encoding | SQLITE_DETERMINISTIC,
+                                                     nullptr, call, nullptr, nullptr))
+        return result;
   for (const SpreadKind& kind : kSpreadKinds)
     if (const int result = sqlite3_create_function(database, kind.name, 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC,
                                                    const_cast<SpreadKind*>(&kind), nullptr,

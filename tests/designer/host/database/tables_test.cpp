@@ -36,6 +36,16 @@ void renameOrders(HostedShop& shop, const char* alias, uint16_t button = IDOK) {
   CHECK(DialogScript::failures() == "");
 }
 
+// A formula that is in use, and whose text can be undone.
+FormulaReference addFormula(HostedShop& shop, const char* name, const char* text) {
+  RDFormulaFieldDefinition* formula = nullptr;
+  must(shop.document->GetReportDefinition()->GetFieldManager().AddFormulaField(name, {}, formula));
+  FormulaReference use(nullptr, formula);
+  must(shop.document->SubmitCommand(
+      std::make_unique<EditFormulaCommand>(*shop.document, *formula, FormulaText{text, FLSyntax::Vantrel})));
+  return use;
+}
+
 // A report that shows an SQL expression, and whose records the user's own condition chooses.
 struct ShopWithOwnSQL : HostedShop {
   explicit ShopWithOwnSQL(const std::string& condition) : HostedShop(OrdersAndCustomers) {
@@ -134,12 +144,7 @@ TEST_CASE("The links of the tables change only when the user confirms them") {
 
 TEST_CASE("Formulas follow a new alias, and undo does not bring the former one back") {
   HostedShop shop(HostedShop::OrdersAndCustomers);
-  RDFieldManager& fields = shop.document->GetReportDefinition()->GetFieldManager();
-  RDFormulaFieldDefinition* twice = nullptr;
-  must(fields.AddFormulaField("Twice", {}, twice));
-  const FieldReference use(nullptr, twice);
-  must(shop.document->SubmitCommand(std::make_unique<EditFormulaCommand>(
-      *shop.document, *twice, FormulaText{"{Orders.quantity} * 2", FLSyntax::Vantrel})));
+  const FormulaReference twice = addFormula(shop, "Twice", "{Orders.quantity} * 2");
 
   bool canUndo = false;
   std::string name;
@@ -155,12 +160,7 @@ TEST_CASE("Formulas follow a new alias, and undo does not bring the former one b
 
 TEST_CASE("Undo ends with a table that has changed, also when another one fails") {
   HostedShop shop(HostedShop::OrdersAndCustomers);
-  RDFieldManager& fields = shop.document->GetReportDefinition()->GetFieldManager();
-  RDFormulaFieldDefinition* who = nullptr;
-  must(fields.AddFormulaField("Who", {}, who));
-  const FieldReference use(nullptr, who);
-  must(shop.document->SubmitCommand(std::make_unique<EditFormulaCommand>(
-      *shop.document, *who, FormulaText{"{Customers.name}", FLSyntax::Vantrel})));
+  const FormulaReference who = addFormula(shop, "Who", "{Customers.name}");
   shop.database.execute("ALTER TABLE customers RENAME name TO title; ALTER TABLE orders RENAME TO bought");
   const MappedColumns mapping = {{"name", "title"}};
   DialogScript::answer("File could not be found: \"Orders\"", IDOK);
@@ -290,11 +290,7 @@ TEST_CASE("A verification takes the columns that tables have now") {
 TEST_CASE("A formula that has lost its table opens in its editor") {
   constexpr uint16_t kEditedText = 59648;
   HostedShop shop(HostedShop::OrdersAndCustomers);
-  RDFieldManager& fields = shop.document->GetReportDefinition()->GetFieldManager();
-  RDFormulaFieldDefinition* formula = nullptr;
-  must(fields.AddFormulaField("Who", {}, formula));
-  formula->SetFormulaText("{Customers.name}");
-  const FieldReference use(nullptr, formula);
+  const FormulaReference formula = addFormula(shop, "Who", "{Customers.name}");
   DialogScript::answer("fields in the report from this file", IDOK);
   DialogScript(kRemove).select(kTableRows, "Customers").press(kAction).press(IDOK).queue();
   DialogScript::answer("This field name is not known.", IDOK);
