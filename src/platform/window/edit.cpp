@@ -1,7 +1,11 @@
 // Edits of one line and of several, which the toolkit has as two widgets.
-#include <QKeyEvent>
+#include <QClipboard>
+#include <QContextMenuEvent>
+#include <QGuiApplication>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPlainTextEdit>
+#include <QRegularExpression>
 #include <QTextBlock>
 
 #include "platform/window/edit_peer.h"
@@ -11,12 +15,35 @@ namespace vr {
 namespace {
 // The toolkit selects all when the Tab key leads here, and drops the selection with the focus. It does
 // neither when the focus goes to another window and comes back.
+//
+// It also pastes line ends, and shows them as blanks. A copied cell of a spreadsheet ends with one, and would
+// be another value than the one that people see.
 class LineField : public QLineEdit {
  public:
   using QLineEdit::QLineEdit;
   std::function<bool()> keepsSelection;
+  void pasteAsLine() {
+    if (!insertJoined(QClipboard::Clipboard)) paste();
+  }
 
  protected:
+  void keyPressEvent(QKeyEvent* e) override {
+    if (!e->matches(QKeySequence::Paste) || !insertJoined(QClipboard::Clipboard)) QLineEdit::keyPressEvent(e);
+  }
+  void mouseReleaseEvent(QMouseEvent* e) override {
+    if (e->button() != Qt::MiddleButton || !insertJoined(QClipboard::Selection))
+      QLineEdit::mouseReleaseEvent(e);
+  }
+  void contextMenuEvent(QContextMenuEvent* e) override {
+    QMenu* menu = createStandardContextMenu();
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (QAction* a : menu->actions())
+      if (a->text().startsWith(tr("&Paste"))) {
+        disconnect(a, nullptr, this, nullptr);
+        connect(a, &QAction::triggered, this, &LineField::pasteAsLine);
+      }
+    menu->popup(e->globalPos());
+  }
   void focusInEvent(QFocusEvent* e) override {
     QFocusEvent withWindow(e->type(), Qt::ActiveWindowFocusReason);
     QLineEdit::focusInEvent(keepsSelection() ? &withWindow : e);
@@ -24,6 +51,16 @@ class LineField : public QLineEdit {
   void focusOutEvent(QFocusEvent* e) override {
     QFocusEvent withWindow(e->type(), Qt::ActiveWindowFocusReason);
     QLineEdit::focusOutEvent(keepsSelection() ? &withWindow : e);
+  }
+
+ private:
+  // False: it is a single line, which the toolkit inserts well.
+  bool insertJoined(QClipboard::Mode from) {
+    static const QRegularExpression lineEnd("[\\r\\n\\x{2028}\\x{2029}]");
+    const QString copied = QGuiApplication::clipboard()->text(from);
+    if (isReadOnly() || !copied.contains(lineEnd)) return false;
+    insert(copied.split(lineEnd, Qt::SkipEmptyParts).join(u' '));
+    return true;
   }
 };
 
@@ -69,7 +106,7 @@ struct LinePeer : EditPeer {
     switch (message) {
       case WM_CUT: line->cut(); break;
       case WM_COPY: line->copy(); break;
-      case WM_PASTE: line->paste(); break;
+      case WM_PASTE: line->pasteAsLine(); break;
       case WM_CLEAR: line->del(); break;
       case WM_UNDO: line->undo(); break;
     }

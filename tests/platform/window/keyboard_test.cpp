@@ -1,7 +1,8 @@
 // Dialogs under the keyboard.
+#include "platform/ole/ole.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialogs.h"
-#include "platform/window/script.h"
+#include "platform/window/script_steps.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -82,6 +83,42 @@ TEST_CASE("keys move, type and press as people expect") {
       CHECK(found == c.state);
     else
       CHECK(result == c.result);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
+TEST_CASE("what is pasted into a line has no line ends that nobody sees") {
+  useDialogs(kForm);
+  const auto openMenu = [](CDialog& d) {
+    clickMouse(*d.GetDlgItem(101), {5, 5}, MK_RBUTTON);
+    return true;
+  };
+  const struct {
+    std::string copied, keys, name;
+    bool byMenu = false;
+  } cases[] = {
+      {"Boston\n", "{Ctrl+V}", "Boston"},  // a cell of a spreadsheet
+      {"Boston\r\n", "in {Shift+Insert}", "in Boston"},
+      {"Boston\n", "p", "Boston", true},
+      {"Boston", "p", "Boston", true},
+      {"New\nYork\n\n", "{Ctrl+V}", "New York"},
+      {"New York", "a{Ctrl+V}{Ctrl+Z}", "a"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.copied);
+    const auto source = std::make_shared<COleDataSource>();
+    source->CacheGlobalData(CF_UNICODETEXT, c.copied);
+    source->SetClipboard(source);
+    DialogScript script(100);
+    if (c.byMenu) script.step("open the menu", openMenu);
+    script.keys(c.keys)
+        .expect([&](CDialog& d) {
+          CHECK(d.GetDlgItem(101)->GetWindowText() == c.name);
+          return true;
+        })
+        .press(IDCANCEL)
+        .queue();
+    Form().DoModal();
     CHECK(DialogScript::failures() == "");
   }
 }
