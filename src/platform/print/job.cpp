@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <unistd.h>
 
 #include "platform/base/text.h"
@@ -16,6 +17,11 @@ ErrorCode codeOf(int cause) {
   return kFileErrors + uint32_t(cause);
 }
 
+// A link whose file is gone takes its name, too.
+bool isTaken(const std::string& path) {
+  return !faccessat(AT_FDCWD, path.c_str(), F_OK, AT_SYMLINK_NOFOLLOW);
+}
+
 // A name after the title that the folder does not have yet.
 std::string newFileIn(const std::string& folder, const std::string& title) {
   constexpr size_t kLongest = 200;
@@ -24,7 +30,7 @@ std::string newFileIn(const std::string& folder, const std::string& title) {
     if (c == '/' || uint8_t(c) < ' ') c = '_';
   if (name.empty() || name[0] == '.') name = "Report" + name;
   std::string path = folder + "/" + name + ".pdf";
-  for (int i = 2; fileExists(path); ++i) path = folder + "/" + name + " (" + std::to_string(i) + ").pdf";
+  for (int i = 2; isTaken(path); ++i) path = folder + "/" + name + " (" + std::to_string(i) + ").pdf";
   return path;
 }
 
@@ -44,6 +50,7 @@ struct PrintJob::Job {
   std::string printer, port;
   DEVMODE mode;
   std::string title, outputFile, path;
+  std::string folder;                  // that takes a new file; empty: the path was given
   std::unique_ptr<Document> document;  // the last one stays: the context still draws on its target
   bool documentIsOpen = false, pageIsOpen = false;
 
@@ -58,6 +65,7 @@ struct PrintJob::Job {
 };
 
 ErrorCode PrintJob::Job::start() {
+  folder.clear();
   if (spools()) {
     TemporaryFile spool = makeTemporaryFile();
     close(spool.descriptor);
@@ -65,7 +73,8 @@ ErrorCode PrintJob::Job::start() {
   } else {
     const std::string& place = outputFile.empty() ? port : outputFile;
     auto status = fileStatus(place);
-    path = status && status->isFolder ? newFileIn(place, title) : place;
+    folder = status && status->isFolder ? place : "";
+    path = folder.empty() ? place : newFileIn(folder, title);
   }
   auto file = std::make_unique<WholeFile>();
   if (int osError = file->create(path)) return fail(osError);
@@ -81,7 +90,12 @@ ErrorCode PrintJob::Job::finish() {
   }
   document->pages->finish();
   int osError = document->writer.finish(title);
-  if (!osError) osError = document->file->finish();
+  std::function<std::string()> nextName;  // Another job may have taken ours meanwhile.
+  if (!folder.empty())
+    nextName = [this] {
+      return path = newFileIn(folder, title);
+    };
+  if (!osError) osError = document->file->finish(nextName);
   if (osError) return fail(osError);
   documentIsOpen = false;
   if (!spools()) return 0;

@@ -9,6 +9,9 @@
 #include <filesystem>
 #include <random>
 
+#include "platform/system/file.h"
+#include "platform/system/file_rights.h"
+
 namespace vr {
 namespace {
 
@@ -49,8 +52,8 @@ int WholeFile::create(const std::string& path) {
     }
   }
   if (exists) {
-    if (fchown(descriptor_, old.st_uid, old.st_gid)) old.st_mode &= 0777;  // not ours to give away
-    if (fchmod(descriptor_, old.st_mode & 07777)) return errno;
+    const std::optional<FileRights> rights = FileRights::of(path_);
+    if (!rights || !rights->giveTo(descriptor_)) return errno;
   }
   buffer_.reserve(kBuffer);
   return 0;
@@ -76,22 +79,34 @@ void WholeFile::flush() {
   buffer_.clear();
 }
 
-int WholeFile::giveName() {
+int WholeFile::giveName(bool replaces) {
   if (temporary_.empty()) {
     std::string name = besideName(folder_);
     if (linkat(AT_FDCWD, ownName(descriptor_).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW))
       return errno;
     temporary_ = name;
   }
-  if (rename(temporary_.c_str(), path_.c_str())) return errno;
+  if (replaces) {
+    if (rename(temporary_.c_str(), path_.c_str())) return errno;
+  } else {
+    try {
+      renameFile(temporary_, path_);
+    } catch (const CFileException& e) {
+      return e.osError;
+    }
+  }
   temporary_.clear();
   return 0;
 }
 
-int WholeFile::finish() {
+int WholeFile::finish(const std::function<std::string()>& nextName) {
   flush();
   if (!error_ && fsync(descriptor_)) error_ = errno;
-  if (!error_) error_ = giveName();
+  if (!error_) error_ = giveName(!nextName);
+  while (nextName && error_ == EEXIST) {
+    path_ = nextName();
+    error_ = giveName(false);
+  }
   int result = error_;
   abandon();
   if (!result) {  // the new name lasts too

@@ -3,6 +3,7 @@
 #pragma once
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -18,7 +19,9 @@ class WholeFile {
   // Each answers 0 or errno. A failed write is remembered: nothing more is written, and finish answers it.
   [[nodiscard]] int create(const std::string& path);
   void write(std::string_view);
-  [[nodiscard]] int finish();  // Afterwards the file is on the disk and under its name.
+  // Afterwards the file is on the disk and under its name. With `nextName` it replaces no other: while its
+  // name is taken, it gets the next one.
+  [[nodiscard]] int finish(const std::function<std::string()>& nextName = nullptr);
   void abandon();
 
   uint64_t size() const { return size_; }
@@ -26,7 +29,7 @@ class WholeFile {
 
  private:
   void flush();
-  int giveName();
+  int giveName(bool replaces);
 
   std::string path_, folder_, temporary_, buffer_;
   int descriptor_ = -1;

@@ -18,18 +18,29 @@ bool hasNoList() {
 
 }  // namespace
 
-std::optional<FileRights> FileRights::of(int descriptor) {
-  struct stat status;
-  if (fstat(descriptor, &status)) return {};
+template <class ReadList>  // ssize_t (void* to, size_t size)
+std::optional<FileRights> FileRights::with(const struct stat& status, ReadList readList) {
   FileRights rights;
   rights.mode_ = status.st_mode & 07777;
   rights.owner_ = status.st_uid;
   rights.group_ = status.st_gid;
   std::string list(XATTR_SIZE_MAX, '\0');
-  ssize_t size = fgetxattr(descriptor, kAccessList, list.data(), list.size());
+  ssize_t size = readList(list.data(), list.size());
   if (size < 0 && !hasNoList()) return {};
   if (size > 0) rights.accessList_ = list.substr(0, size_t(size));
   return rights;
+}
+
+std::optional<FileRights> FileRights::of(int descriptor) {
+  struct stat status;
+  if (fstat(descriptor, &status)) return {};
+  return with(status, [=](void* to, size_t size) { return fgetxattr(descriptor, kAccessList, to, size); });
+}
+
+std::optional<FileRights> FileRights::of(const std::string& path) {
+  struct stat status;
+  if (stat(path.c_str(), &status)) return {};
+  return with(status, [&](void* to, size_t size) { return getxattr(path.c_str(), kAccessList, to, size); });
 }
 
 bool FileRights::giveTo(int descriptor) const {

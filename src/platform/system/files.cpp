@@ -8,6 +8,7 @@
 
 #include "platform/base/text.h"
 #include "platform/system/file.h"
+#include "platform/system/file_rights.h"
 #include "platform/system/names.h"
 
 namespace vr {
@@ -102,18 +103,15 @@ void replaceFile(const std::string& path, std::string_view bytes, uint32_t right
     free(real);
   }
   std::string folder = folderOf(target);
-  struct stat old;
-  bool replaces = !stat(target.c_str(), &old);
+  const std::optional<FileRights> rights = FileRights::of(target);
+  if (!rights && errno != ENOENT) throwFileError(target, errno);
   std::string start = target.substr(target.rfind('/') + 1) + "~";
-  TemporaryFile made = makeNewFile(folder, start, ".new", replaces ? 0600 : rightsOfNewFile);
+  TemporaryFile made = makeNewFile(folder, start, ".new", rights ? 0600 : rightsOfNewFile);
   CFile file;
   try {
     file.Attach(made.descriptor, made.path, CFile::modeReadWrite);
     file.Write(bytes.data(), bytes.size());
-    // Only root can give a file away; another user's rename leaves it their own.
-    if (replaces && fchown(made.descriptor, old.st_uid, old.st_gid) && errno != EPERM)
-      throwFileError(made.path, errno);
-    if (replaces && fchmod(made.descriptor, old.st_mode & 07777)) throwFileError(made.path, errno);
+    if (rights && !rights->giveTo(made.descriptor)) throwFileError(made.path, errno);
     file.Flush();
     file.Close();
     if (rename(made.path.c_str(), target.c_str())) throwFileError(target, errno);

@@ -1,5 +1,6 @@
 // Where a job's file appears, and that it appears whole or not at all.
 #include <doctest/doctest.h>
+#include <grp.h>
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -11,6 +12,7 @@
 #include "platform/draw/bitmap.h"
 #include "platform/print/printer.h"
 #include "platform/print/whole_file.h"
+#include "platform/system/processes.h"
 #include "support/folder.h"
 
 using namespace vr;
@@ -140,6 +142,20 @@ TEST_CASE("a folder takes files named after their titles") {
         std::vector<std::string>{"Report.hidden.pdf", "Report.pdf", "Sales (2).pdf", "Sales.pdf", "a_b.pdf"});
 }
 
+TEST_CASE("jobs with the same title that print at the same time have a file each") {
+  TestFolder folder;
+  fs::create_symlink("gone.pdf", folder / "Sales.pdf");
+  PrintJob first("PDF", folder.path, {}), second("PDF", folder.path, {});
+  for (PrintJob* job : {&first, &second}) {
+    REQUIRE_FALSE(job->StartDoc("Sales"));
+    job->StartPage();
+  }
+  for (PrintJob* job : {&second, &first}) CHECK_FALSE(job->EndDoc());
+  CHECK(second.path() == folder / "Sales (2).pdf");
+  CHECK(first.path() == folder / "Sales (3).pdf");
+  for (PrintJob* job : {&first, &second}) CHECK(readFile(job->path()).starts_with("%PDF"));
+}
+
 TEST_CASE("a file keeps its rights, a link stays one") {
   TestFolder folder;
   writeFile(folder / "real.pdf", "old");
@@ -150,6 +166,29 @@ TEST_CASE("a file keeps its rights, a link stays one") {
   CHECK(fs::is_symlink(folder / "link.pdf"));
   CHECK(readFile(folder / "real.pdf").starts_with("%PDF"));
   CHECK(fs::status(folder / "real.pdf").permissions() == fs::perms(0640));
+}
+
+TEST_CASE("who prints over a colleague's file leaves it to their group" * doctest::skip(geteuid() != 0)) {
+  constexpr uid_t kColleague = 5, kPrints = 9;
+  constexpr gid_t kGroup = 6;
+  TestFolder folder;
+  const std::string path = folder / "report.pdf";
+  writeFile(path, "old");
+  REQUIRE_FALSE(chmod(path.c_str(), 0660));
+  REQUIRE_FALSE(chmod(folder.path.c_str(), 0770));
+  for (const std::string& shared : {path, folder.path})
+    REQUIRE_FALSE(chown(shared.c_str(), kColleague, kGroup));
+  const int failure = inAnotherProcess([&] {
+    if (setgroups(1, &kGroup) || setgid(kPrints) || setuid(kPrints)) return 1;
+    PrintJob job("PDF", path, {});
+    return printPages(job, 1) ? 2 : 0;
+  });
+  CHECK(failure == 0);
+  struct stat status;
+  REQUIRE_FALSE(stat(path.c_str(), &status));
+  CHECK(status.st_uid == kPrints);
+  CHECK(status.st_gid == kGroup);
+  CHECK((status.st_mode & 07777) == 0660);
 }
 
 TEST_CASE("a name without a folder means the current one, also for who may write nowhere else") {
