@@ -4,6 +4,7 @@
 #include <QStyle>
 #include <filesystem>
 
+#include "platform/base/ascii.h"
 #include "platform/base/text.h"
 #include "platform/system/file.h"
 #include "platform/system/locale.h"
@@ -53,6 +54,12 @@ bool isFolder(const std::string& path) {
 }
 bool isPattern(std::string_view name) {
   return name.find_first_of("*?") != name.npos;
+}
+
+// The end of "Sales 08.2026" or "Sales by Dr. Smith" belongs to the name.
+bool hasExtension(const std::string& path) {
+  const std::string end = fs::path(path).extension();
+  return end.find(' ') == end.npos && std::ranges::any_of(end, isAsciiLetter);
 }
 
 // Several names stand between quotes: "a.db" "b.db".
@@ -384,8 +391,7 @@ void CFileDialog::OnOK() {
 
 void CFileDialog::choose(std::vector<std::string> paths) {
   for (std::string& path : paths) {
-    if (fs::path(path).extension().empty() && !extension_.empty() && !fileStatus(path))
-      path += "." + extension_;
+    if (!extension_.empty() && !hasExtension(path) && !fileStatus(path)) path += "." + extension_;
     if (!mayTake(path)) return;
   }
   path_ = paths.front();
