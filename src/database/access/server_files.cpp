@@ -66,26 +66,47 @@ void setServerFile(DBTableRecord& table, const std::string& path) {
     table.connectBuffer = std::make_shared<DBGlobalBuffer>(withServerFile(*table.connectBuffer, path));
 }
 
+struct LocatedFile {
+  std::string path;    // by which the table names it now
+  std::string stored;  // what the report calls it
+  std::string found;
+};
+
+// Nothing for a table that keeps its server's name.
+std::optional<LocatedFile> locateServerFile(const DBTableRecord& table,
+                                            const std::map<std::string, std::string>& storedPaths,
+                                            const std::string& reportFolder) {
+  const std::string path = serverFileOf(table);
+  if (path.empty()) return {};
+  const std::string stored = storedPaths.contains(path) ? storedPaths.at(path) : path;
+  const std::string found = findStoredFile(stored, reportFolder);
+  if (!fileExists(found)) {
+    const bool isKnownElsewhere = fileExists(path) && (path != stored || table.session != kNoSession);
+    // A name that leads nowhere may be that of a data source which this machine lacks.
+    if (isKnownElsewhere || (path == stored && !fileExists(path))) return {};
+  }
+  return LocatedFile{path, stored, found};
+}
+
 }  // namespace
 
 void DBLocateServerFiles(DBConnectionRecord& connection) {
   if (connection.reportFolder.empty()) return;
   const std::map<std::string, std::string> before = std::exchange(connection.storedServerPaths, {});
   for (const auto& table : connection.Tables()) {
-    const std::string path = serverFileOf(*table);
-    if (path.empty()) continue;
-    const std::string stored = before.contains(path) ? before.at(path) : path;
-    const std::string found = findStoredFile(stored, connection.reportFolder);
-
-    if (!fileExists(found)) {
-      const bool isKnownElsewhere = fileExists(path) && (path != stored || table->session != kNoSession);
-      // A name that leads nowhere may be that of a data source which this machine lacks.
-      if (isKnownElsewhere || (path == stored && !fileExists(path))) continue;
-    }
-    if (!sameStoredPath(found, path)) table->session = kNoSession;
-    if (found != stored) connection.storedServerPaths[found] = stored;
-    if (found != path) setServerFile(*table, found);
+    const std::optional<LocatedFile> file = locateServerFile(*table, before, connection.reportFolder);
+    if (!file) continue;
+    if (!sameStoredPath(file->found, file->path)) table->session = kNoSession;
+    if (file->found != file->stored) connection.storedServerPaths[file->found] = file->stored;
+    if (file->found != file->path) setServerFile(*table, file->found);
   }
+}
+
+void DBLocateMovedServerFile(DBConnectionRecord& connection, const DBTableRecord& table) {
+  if (connection.reportFolder.empty()) return;
+  const std::optional<LocatedFile> file =
+      locateServerFile(table, connection.storedServerPaths, connection.reportFolder);
+  if (file && file->found != file->path) DBLocateServerFiles(connection);
 }
 
 DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord& connection, const DBGlobalBuffer& buffer) {

@@ -11,6 +11,8 @@ namespace vr {
 // file loses its session.
 // A file that is no longer found from that folder, as after "Save As", keeps its whole path.
 void DBLocateServerFiles(DBConnectionRecord&);
+// The same, but only when the file of that table is no longer where it was found last.
+void DBLocateMovedServerFile(DBConnectionRecord&, const DBTableRecord&);
 // A table's connect buffer as it is stored: with the path by which the report calls the file.
 DBGlobalBuffer DBWithStoredServerPath(const DBConnectionRecord&, const DBGlobalBuffer&);
 

@@ -34,9 +34,10 @@ bool leadsToSameLogOn(const DBTableRecord& table, const DBSession& session) {
 
 // Whoever brings a password comes as himself. But when the user has corrected one in the driver's dialog,
 // that holds for all tables that had it.
-bool followsLogOn(const DBServerLogOn& own, const DBServerLogOn& given, bool propagate) {
-  if (own.password.empty()) return propagate;
-  return own.password == given.password && own.Matches(given, DBLogOnMatch::User);
+bool followsLogOn(const DBTableRecord& table, const DBServerLogOn& given, bool propagate) {
+  if (!table.logOn) return false;
+  if (table.logOn->password.empty()) return propagate;
+  return table.logOn->password == given.password && table.logOn->Matches(given, DBLogOnMatch::User);
 }
 
 std::shared_ptr<DBSession> ownSessionOf(const DBTableRecord& table) {
@@ -146,7 +147,7 @@ ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& tabl
   if (looselyMatched) *looselyMatched = false;
   if (!table.isServerTable) return 0;
   if (!table.logOn) return QMSetError(error::notSupported);
-  DBLocateServerFiles(connection);
+  DBLocateMovedServerFile(connection, table);
   const DBSessionRequest request = {
       .strict = options.strict, .mayPrompt = connection.prepareDone, .connectBuffer = table.connectBuffer};
   const DBServerLogOn given = *table.logOn;
@@ -155,8 +156,8 @@ ErrorCode DBOpenTableSession(DBConnectionRecord& connection, DBTableRecord& tabl
   if (looselyMatched) *looselyMatched = answer.looselyMatched;
 
   for (const auto& other : connection.Tables()) {
-    if (other.get() == &table || !DBTablesOnSameServer(*other, table)) continue;
-    if (!followsLogOn(*other->logOn, given, options.propagate)) continue;
+    if (other.get() == &table || !followsLogOn(*other, given, options.propagate)) continue;
+    if (!DBTablesOnSameServer(*other, table)) continue;
     takeSessionTexts(*other, *answer.session);
     other->logOn->password = table.logOn->password;
     other->session = answer.session->handle;

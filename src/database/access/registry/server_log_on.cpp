@@ -18,6 +18,7 @@ bool logOnNamesAgree(std::string_view a, std::string_view b) {
 // A server or a database may be a file, and files that differ in letter case are different ones.
 bool logOnPlacesAgree(std::string_view a, std::string_view b) {
   const std::string first(DBWithoutOuterSpace(a)), second(DBWithoutOuterSpace(b));
+  if (first == second) return true;
   auto isPath = [](const std::string& name) {
     return name.find('/') != name.npos || fileExists(name);
   };
