@@ -1,6 +1,9 @@
 #include "plugins/export/common/new_files.h"
 
+#include <fcntl.h>
 #include <stdlib.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <filesystem>
 
@@ -9,18 +12,53 @@
 
 namespace vr {
 
-NewFiles::NewFiles(const std::string& firstFile)
-    : folder_(std::filesystem::absolute(firstFile).parent_path().string()),
-      staging_(folder_ + "/.export-XXXXXX") {
-  if (!mkdtemp(staging_.data())) {
-    staging_.clear();
-    throw ExportFailure(textId::exportCannotWrite, {firstFile, std::generic_category().message(errno)});
+namespace {
+
+constexpr std::string_view kStaging = ".~vr-export-", kDrawn = "XXXXXX";  // mkdtemp draws the latter
+
+int openFolder(const std::string& path) {
+  return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+}
+
+// Where the file system knows no locks, all of them stay.
+void removeAbandoned(const std::string& folder) {
+  std::error_code ignored;
+  for (std::filesystem::directory_iterator entry(folder, ignored), end; !ignored && entry != end;
+       entry.increment(ignored)) {
+    const std::string name = entry->path().filename();
+    if (!name.starts_with(kStaging) || name.size() != kStaging.size() + kDrawn.size()) continue;
+    const int found = openFolder(entry->path());
+    if (found < 0) continue;
+    std::error_code kept;
+    if (!flock(found, LOCK_EX | LOCK_NB)) std::filesystem::remove_all(entry->path(), kept);
+    close(found);
   }
+}
+
+}  // namespace
+
+NewFiles::NewFiles(const std::string& firstFile)
+    : folder_(std::filesystem::absolute(firstFile).parent_path().string()) {
+  removeAbandoned(folder_);
+  makeStaging();
+  if (staging_.empty())
+    throw ExportFailure(textId::exportCannotWrite, {firstFile, std::generic_category().message(errno)});
+}
+
+// Before it is locked, another export may take the new folder for an abandoned one.
+void NewFiles::makeStaging() {
+  do {
+    if (inUse_ >= 0) close(inUse_);
+    staging_ = folder_ + '/' + std::string(kStaging) + std::string(kDrawn);
+    if (!mkdtemp(staging_.data())) return staging_.clear();
+    inUse_ = openFolder(staging_);
+  } while ((flock(inUse_, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK) || access(staging_.c_str(), F_OK));
 }
 
 NewFiles::~NewFiles() {
   std::error_code ignored;
   if (!staging_.empty()) std::filesystem::remove_all(staging_, ignored);
+  if (inUse_ >= 0) close(inUse_);
 }
 
 std::string NewFiles::Add(const std::string& name) {

@@ -1,5 +1,6 @@
 // Several files that appear together, when all of them are whole. Until then they lie in a folder of their
-// own beside their place, which goes with this object.
+// own beside their place, which goes with this object. What a process left there when it died goes with the
+// next export into the same folder.
 #pragma once
 #include <string>
 #include <vector>
@@ -17,7 +18,10 @@ class NewFiles {
   void Publish();
 
  private:
+  void makeStaging();
+
   std::string folder_, staging_;
+  int inUse_ = -1;  // The lock on the staging folder, which ends with the process.
   std::vector<std::string> names_;
 };
 
