@@ -15,7 +15,8 @@ constexpr uint32_t kMostCharactersOfString = 255;
 RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::Statement statement)
     : transaction_(std::move(transaction)), statement_(std::move(statement)) {
   sql::Connection& connection = **transaction_;
-  const std::vector<sql::Column> columns = connection.resultColumns(statement_.text);
+  const std::vector<sql::Column> columns =
+      connection.resultColumns(statement_.text, statement_.values.size());
   if (columns.empty()) throw Failure(DriverCode::ServerError, textId::sqlNotOneQuery);
   rows_ = connection.stream(statement_.text, statement_.Parameters());
   const auto tellsTooLittle = [](const sql::Column& column) {

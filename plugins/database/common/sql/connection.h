@@ -155,7 +155,8 @@ class Connection {
   // Null where one connection does as well.
   virtual std::unique_ptr<Rows> streamSorted(const SortedQuery&) { return nullptr; }
   virtual std::unique_ptr<PreparedStatement> prepare(const std::string& query) = 0;
-  virtual std::vector<Column> resultColumns(const std::string& query) = 0;
+  // Refuses a query that has more parameters than will get a value.
+  virtual std::vector<Column> resultColumns(const std::string& query, size_t parameterCount = 0) = 0;
 
   // ---- The catalog
 

@@ -142,8 +142,8 @@ class PostgresConnection final : public Connection {
   std::unique_ptr<Rows> streamReduced(const std::string& query) override {
     return receiveFromPostgres(handle(), query);
   }
-  std::vector<Column> resultColumns(const std::string& query) override {
-    return describeOnPostgres(handle(), query);
+  std::vector<Column> resultColumns(const std::string& query, size_t parameterCount) override {
+    return describeOnPostgres(handle(), query, parameterCount);
   }
   std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
     return prepareOnPostgres(handle(), query);
@@ -180,7 +180,7 @@ class PostgresConnection final : public Connection {
   }
 
   std::vector<Column> columns(const Table& table) override {
-    if (table.isProcedure()) return resultColumns("SELECT * FROM " + sourceOf(table) + " AS result");
+    if (table.isProcedure()) return resultColumns("SELECT * FROM " + sourceOf(table) + " AS result", 0);
     std::vector<Column> columns;
     for (const auto& row : catalogRows(kPostgresColumns, 5, {quoteTable(table)})) {
       columns.push_back({.name = row[0], .comment = row[1], .equalsByBytes = row[4] == "1"});

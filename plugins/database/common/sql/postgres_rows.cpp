@@ -223,9 +223,12 @@ std::unique_ptr<PreparedStatement> prepareOnPostgres(PGconn* connection, const s
   return std::make_unique<PostgresStatement>(connection, query);
 }
 
-std::vector<Column> describeOnPostgres(PGconn* connection, const std::string& query) {
+std::vector<Column> describeOnPostgres(PGconn* connection, const std::string& query, size_t parameterCount) {
   const PostgresStatement statement(connection, query);
   const PostgresResult result = checkedResult(connection, PQdescribePrepared(connection, ""));
+  if (size_t(PQnparams(result.get())) > parameterCount)
+    throw Failure(DriverCode::ServerError, textId::parameterWithoutValue,
+                  {'$' + std::to_string(parameterCount + 1)});
   std::vector<Column> columns;
   for (int i = 0; i < PQnfields(result.get()); ++i) {
     columns.push_back({.name = PQfname(result.get(), i)});

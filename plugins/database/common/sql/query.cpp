@@ -74,7 +74,7 @@ SQLGeneratedParts Query::shownParts() const {
 }
 
 void Query::check() const {
-  Transaction(session_)->prepare(SQLComposeText(parts_, userParts_));
+  Transaction(session_)->resultColumns(SQLComposeText(parts_, userParts_), parameters_.size());
 }
 
 // Only a stored procedure may write, and never beside a text that comes from the report.

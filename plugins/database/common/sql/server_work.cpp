@@ -98,7 +98,8 @@ std::optional<ReportValue> WorkWriter::findExpression(const std::string& name) {
   ReportValue value{.sql = enclosedExpression(valueText(expression->text)), .type = FieldType::Unknown};
   const std::string from = work_.userParts.from.before +
                            (work_.userParts.from.replaced ? "" : select_.from()) + work_.userParts.from.after;
-  value.column = connection().resultColumns("SELECT " + value.sql + " FROM " + from).at(0);
+  const size_t parameterCount = work_.userParts.from.replaced ? 0 : select_.arguments().size();
+  value.column = connection().resultColumns("SELECT " + value.sql + " FROM " + from, parameterCount).at(0);
 
   for (const SQLQueryTableRecord* record : work_.ranges)
     if (nameOf(record->table, record->range.fieldName) == Name({}, name))

@@ -22,6 +22,7 @@
 #include "plugins/database/common/sql/merged_rows.h"
 #include "plugins/database/common/sql/shared_query.h"
 #include "plugins/database/common/sql/sqlite_dialect.h"
+#include "plugins/database/common/sql/strict_names.h"
 
 namespace vr::sql {
 namespace {
@@ -140,11 +141,14 @@ class SqliteStatement final : public PreparedStatement {
   }
 
   void run(std::span<const Cell> parameters) override {
-    sqlite3_reset(statement_.get());
+    reset();
     int number = 0;
     for (const Cell& parameter : parameters)
       checkSqlite(database_, bindSqliteValue(statement_.get(), ++number, parameter));
+    requireValues(parameters.size());
   }
+  // A statement in the middle of its rows would keep the transaction open.
+  void reset() { sqlite3_reset(statement_.get()); }
 
   const Cell* next() override {
     const int result = sqlite3_step(statement_.get());
@@ -162,6 +166,13 @@ class SqliteStatement final : public PreparedStatement {
   // Since this was asked last. SQLite does that when the schema has changed.
   bool wasPreparedAgain() {
     return sqlite3_stmt_status(statement_.get(), SQLITE_STMTSTATUS_REPREPARE, /*resetFlg=*/1) > 0;
+  }
+
+  // SQLite would take a parameter without a value for null.
+  void requireValues(size_t count) const {
+    if (size_t(sqlite3_bind_parameter_count(statement_.get())) <= count) return;
+    const char* name = sqlite3_bind_parameter_name(statement_.get(), int(count) + 1);
+    throw Failure(DriverCode::ServerError, textId::parameterWithoutValue, {name ? name : "?"});
   }
 
   std::vector<Column> columns() const {
@@ -186,7 +197,7 @@ class LentStatement final : public CountedRows {
   LentStatement(KeptStatements& others, KeptStatements::node_type statement)
       : others_(others), statement_(std::move(statement)) {}
   ~LentStatement() override {
-    statement_.mapped().run({});  // In the middle of its rows it would keep the transaction open.
+    statement_.mapped().reset();
     others_.insert(std::move(statement_));
   }
   const Cell* next() override { return statement_.mapped().next(); }
@@ -281,9 +292,12 @@ class SqliteConnection final : public Connection {
     clearParts();
     return nullptr;
   }
-  std::vector<Column> resultColumns(const std::string& query) override {
+  std::vector<Column> resultColumns(const std::string& query, size_t parameterCount) override {
     takeLock();
-    return SqliteStatement(database_.get(), query).columns();
+    SqliteStatement(database_.get(), withStrictNames(query));
+    const SqliteStatement statement(database_.get(), query);
+    statement.requireValues(parameterCount);
+    return statement.columns();
   }
   std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
     takeLock();
@@ -428,7 +442,7 @@ class SqliteConnection final : public Connection {
     if (isFirst) schemaProbe_ = std::make_unique<SqliteStatement>(database_.get(), kSchemaProbe);
     schemaProbe_->run({});
     schemaProbe_->next();
-    schemaProbe_->run({});  // A statement in the middle of its rows would keep the transaction open.
+    schemaProbe_->reset();
     if (isFirst) execute(use_.resources);
   }
 
@@ -454,17 +468,17 @@ class SqliteConnection final : public Connection {
     std::string first, last;
   };
   const Plan& planOf(const std::string& query) {
-    const std::string text = SharedQuery(query).text;
-    if (const auto known = plans_.find(text); known != plans_.end()) return known->second;
+    const SharedQuery shared(query);
+    if (const auto known = plans_.find(shared.text); known != plans_.end()) return known->second;
     constexpr size_t kWords = 3;  // the column that has them
-    const auto steps = ask("EXPLAIN QUERY PLAN " + text, {});
+    const auto steps = ask("EXPLAIN QUERY PLAN " + shared.text, shared.values);
     Plan plan;
     while (const Cell* cells = steps->next()) {
       plan.last = cells[kWords].bytes;
       if (plan.first.empty()) plan.first = plan.last;
     }
     if (plans_.size() >= kMostKeptStatements) plans_.clear();
-    return plans_[text] = plan;
+    return plans_[shared.text] = plan;
   }
 
   // ---- Sorting in parts

@@ -69,6 +69,8 @@ TEST_CASE("The server checks an expression and tells its type") {
       {"1) AS value FROM shops WHERE (1", kRefused},
       {"1; DROP TABLE shops", kRefused},
       {"'open", kRefused},
+      {"\"nothing\"", kRefused},
+      {"amount + $1", kRefused},
   };
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, kSales);
@@ -187,8 +189,8 @@ TEST_CASE("A text with a second statement, or one that the server refuses, chang
     report.add(database, "sales");
     report.describe({.fields = fields("sales.id")});
     const std::string statement = report.statement();
-    for (const char* addition :
-         {" WHERE id = 1; DROP TABLE shops", "; DELETE FROM shops", " WHERE nothing = 1"}) {
+    for (const char* addition : {" WHERE id = 1; DROP TABLE shops", "; DELETE FROM shops",
+                                 " WHERE nothing = 1", " WHERE \"nothing\" = 'a'", " WHERE id = $1"}) {
       SQLQueryChange change;
       CHECK(DBDefSetQueryText(report.database, statement + addition, change) == error::sqlServerError);
       CHECK_FALSE(change.changed);
@@ -202,6 +204,8 @@ TEST_CASE("A text with a second statement, or one that the server refuses, chang
     CHECK(DBDefPrepareRead(report.database) == error::sqlServerError);
     CHECK(report.statement() == statement + " WHERE id = 1; DROP TABLE shops");
     CHECK(database.query("SELECT count(*) FROM shops") == TextRows{{"2"}});
+    report.database.serverRequest.userParts.where = {true, "id = $1"};
+    CHECK(DBDefPrepareRead(report.database) == error::sqlServerError);
   }
 }
 

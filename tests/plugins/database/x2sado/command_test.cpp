@@ -90,6 +90,9 @@ TEST_CASE("A text that is no command says from where on") {
       {"SHAPE " + std::string(1000, '('), "understood from \"((("},
       {"SELECT 1) AS x; DROP TABLE customers; --", ""},
       {"SELECT 1; SELECT 2", ""},
+      {"SELECT name FROM customers WHERE id = $1", "The parameter \"$1\" has no value."},
+      {"SELECT name FROM customers WHERE id = ?", ""},
+      {"SELECT \"nmae\" FROM customers", "nmae"},
       {"SHAPE {SELECT 1) AS x, (SELECT 2}", ""},
       {"", ""},
   };
@@ -107,4 +110,14 @@ TEST_CASE("A text that is no command says from where on") {
       CHECK(message.find(one.message) != message.npos);
     }
   }
+}
+
+TEST_CASE("SQLite takes no unknown name for a text, except in views") {
+  const SampleDatabase database(BackEnd::Sqlite, R"(
+    CREATE TABLE t("a""b`c" INT, state TEXT);
+    INSERT INTO t VALUES (1, 'open'), (2, 'done');
+    CREATE VIEW jobs AS SELECT * FROM t WHERE state = "open";)");
+  CHECK(opened(database, R"(SELECT "a""b`c", 'say "x"' AS [n "1"] FROM /* "y */ jobs)") ==
+        "a\"b`c n \"1\" | 1 say \"x\" ");
+  CHECK_THROWS_AS(opened(database, R"(SELECT * FROM t WHERE state = "open")"), sql::Failure);
 }
