@@ -1,5 +1,7 @@
 #include "platform/ole/client_item.h"
 
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "platform/base/units.h"
@@ -44,6 +46,18 @@ bool isLink(IStorage& storage) {
   std::unique_ptr<StoredObject> object;
   return succeeded(StoredObject::load(ComPtr<IStorage>(&storage), object)) &&
          object->kind() == OleKind::Linked;
+}
+
+std::optional<Presentation> drawnBy(IOleObject& program, uint32_t aspect) {
+  auto view = ComPtr(&program).as<IViewObject>();
+  Size extent;
+  if (!view || failed(view->GetExtent(aspect, &extent)) || extent.cx <= 0 || extent.cy <= 0) return {};
+  MetafileRecorder recorder(extent);
+  CDC& dc = recorder.dc();
+  Rect box{0, 0, MulDiv(extent.cx, dc.GetDeviceCaps(LOGPIXELSX), kHundredthsPerInch),
+           MulDiv(extent.cy, dc.GetDeviceCaps(LOGPIXELSY), kHundredthsPerInch)};
+  if (failed(view->Draw(aspect, dc, box))) return {};
+  return Presentation{CF_ENHMETAFILE, aspect, extent, recorder.finish().bytes()};
 }
 
 }  // namespace
@@ -253,7 +267,7 @@ HRESULT COleClientItem::updateLink(bool evenIfClassDiffers) {
   if (!GetLink()) return OLE_E_NOCONNECTION;
   LinkSource link = *GetLink();
   std::string file = link.find(folder());
-  if (file.empty()) return MK_E_CANTOPENFILE;
+  if (file.empty() || access(file.c_str(), R_OK)) return MK_E_CANTOPENFILE;
   GUID clsid = classOfFile(file);
   if (clsid != link.clsid && clsid != GUID{} && link.clsid != GUID{} && !evenIfClassDiffers)
     return OLE_E_CLASSDIFF;
@@ -361,16 +375,8 @@ void COleClientItem::serverClosed() {
 
 void COleClientItem::takePicture() {
   if (!server_) return;
-  auto view = server_.as<IViewObject>();
-  Size extent;
-  if (!view || failed(view->GetExtent(record_.aspect, &extent)) || extent.cx <= 0 || extent.cy <= 0) return;
-  MetafileRecorder recorder(extent);
-  CDC& dc = recorder.dc();
-  Rect box{0, 0, MulDiv(extent.cx, dc.GetDeviceCaps(LOGPIXELSX), kHundredthsPerInch),
-           MulDiv(extent.cy, dc.GetDeviceCaps(LOGPIXELSY), kHundredthsPerInch)};
-  if (failed(view->Draw(record_.aspect, dc, box))) return;
-  if (failed(object_->setPresentation({CF_ENHMETAFILE, record_.aspect, extent, recorder.finish().bytes()})))
-    return;
+  // Of a program that cannot draw, the last picture stays.
+  if (auto picture = drawnBy(*server_, record_.aspect)) static_cast<void>(object_->setPresentation(*picture));
   changed(OleChange::Changed);
 }
 

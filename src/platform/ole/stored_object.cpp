@@ -175,7 +175,7 @@ HRESULT StoredObject::setPresentation(const Presentation& p) {
   findPictures();
   std::string stream;
   for (const Picture& old : pictures_)
-    if (old.aspect == p.aspect) stream = old.stream;
+    if (old.aspect == p.aspect && (old.stream != kContents || kind_ == OleKind::Static)) stream = old.stream;
   if (stream.empty())
     for (size_t i = 0; stream.empty(); ++i)
       if (!readStream(*storage_, pictureStream(i))) stream = pictureStream(i);

@@ -1,5 +1,7 @@
 #include "platform/ole/client_item.h"
 
+#include <sys/stat.h>
+
 #include <filesystem>
 
 #include "old_bytes.h"
@@ -7,6 +9,7 @@
 #include "platform/draw/dc.h"
 #include "platform/object/archive.h"
 #include "platform/ole/status.h"
+#include "platform/system/processes.h"
 #include "support/counter_program.h"
 #include "support/folder.h"
 
@@ -252,6 +255,23 @@ TEST_CASE("a link shows its file's picture, and the new one after an update") {
   CHECK(!document.HasLinksToUpdate());
 }
 
+TEST_CASE("a link to a file that may not be read keeps its last picture" * doctest::skip(geteuid() != 0)) {
+  constexpr uid_t kNobody = 65534;
+  TestFolder folder;
+  REQUIRE_FALSE(chmod(folder.path.c_str(), 0755));
+  const std::string path = folder / "a.bmp";
+  writeFile(path, writePictureFile({CF_DIB, DVASPECT_CONTENT, {}, smallDib()}));
+  Document document;
+  auto* item = new COleClientItem(&document);
+  REQUIRE(item->CreateLinkFromFile(path));
+  const int failure = inAnotherProcess([&] {
+    if (chmod(path.c_str(), 0600) || setuid(kNobody)) return 1;
+    if (item->BindLink() || item->GetLastStatus() != MK_E_CANTOPENFILE) return 2;
+    return drawn(*item) == 0xFF0000 ? 0 : 3;
+  });
+  CHECK(failure == 0);
+}
+
 TEST_CASE("a link to a document that is of another class now needs to be bound anew") {
   TestFolder folder;
   auto document = [&](const GUID& clsid) {
@@ -334,5 +354,43 @@ TEST_CASE("an item is edited by its program when that lives in this process") {
   REQUIRE(item->ReopenStorage() == S_OK);
   REQUIRE(item->Activate(OLEIVERB_PRIMARY));
   CHECK(drawn(*item) == 0x0000FF);
+  revokeClasses(classes);
+}
+
+TEST_CASE("a program's own picture file is not taken for the item's picture of it") {
+  static constexpr ClassEntry classes[] = {creatable<Counter>("OleTest.Counter", kCounter)};
+  registerClasses(classes);
+  const std::string own = writePictureFile({CF_DIB, DVASPECT_CONTENT, {}, smallDib()});
+  ComPtr<IStorage> source, copy;
+  REQUIRE(StgCreateInMemory(source) == S_OK);
+  REQUIRE(source->SetClass(kCounter) == S_OK);
+  REQUIRE(writeStream(*source, "CONTENTS", own) == S_OK);
+  Document document;
+  auto* item = new COleClientItem(&document);
+  REQUIRE(item->CreateFromStorage(*source));
+  CHECK(drawn(*item) == 0xFF0000);  // there is no other picture yet
+  REQUIRE(item->Activate(OLEIVERB_PRIMARY));
+  CHECK(drawn(*item) == 0x0000FF);
+  REQUIRE(item->WriteItem() == S_OK);
+  item->ReleaseStorage();
+  REQUIRE(document.rootStorage->OpenStorage("Embedding 1", STGM_READ | STGM_SHARE_EXCLUSIVE, copy) == S_OK);
+  CHECK(readStream(*copy, "CONTENTS") == own);
+  revokeClasses(classes);
+}
+
+TEST_CASE("a change by a program that cannot draw changes the document") {
+  struct Blind : Counter {
+    HRESULT Draw(uint32_t, CDC&, Rect) override { return E_FAIL; }
+  };
+  static constexpr ClassEntry classes[] = {creatable<Blind>("OleTest.Counter", kCounter)};
+  registerClasses(classes);
+  Document document;
+  auto* item = new COleClientItem(&document);
+  REQUIRE(item->CreateNewItem(kCounter));
+  REQUIRE(item->Activate(OLEIVERB_PRIMARY));
+  document.changes = 0;  // as after a save
+  static_cast<Counter*>(item->GetServer())->sink->OnViewChange(DVASPECT_CONTENT, -1);
+  CHECK(document.changes == 1);
+  item->Close();
   revokeClasses(classes);
 }
