@@ -8,7 +8,7 @@ PrintPrograms::PrintPrograms() {
   write("lpoptions",
         "echo 'PageSize/Media Size: Letter *A4'; echo 'InputSlot/Media Source: *Auto Upper Photo'");
   write("lp", "printf '%s\\n' \"$@\" >" + path + "/arguments; for last; do :; done; cat \"$last\" >" + path +
-                  "/printed; [ ! -e " + path + "/broken ]");
+                  "/printed; [ ! -e " + path + "/broken ] && echo 'request id is Office-1 (1 file(s))'");
   setenv("PATH", (path + ":" + getenv("PATH")).c_str(), 1);
   setenv("TMPDIR", (path + "/spool").c_str(), 1);
   std::filesystem::create_directory(*this / "spool");

@@ -56,9 +56,12 @@ std::optional<std::string> outputOf(const std::vector<std::string>& arguments) {
   if (!started) return {};
   if (!ended) kill(child, SIGKILL);
   int status = 0;
-  while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
+  pid_t waited;
+  while ((waited = waitpid(child, &status, 0)) < 0 && errno == EINTR) {
   }
-  return ended && !status ? std::optional(output) : std::nullopt;
+  // In a process that ignores SIGCHLD nobody learns the status. All these programs print when they succeed.
+  const bool succeeded = waited < 0 ? !output.empty() : !status;
+  return ended && succeeded ? std::optional(output) : std::nullopt;
 }
 
 std::vector<std::string> wordsOf(std::string_view text, std::string_view separators) {

@@ -12,6 +12,7 @@
 #include "platform/base/error.h"
 #include "platform/base/guid.h"
 #include "platform/storage/storage.h"
+#include "platform/system/file.h"
 #include "platform/system/share_lock.h"
 
 namespace vr {
@@ -125,8 +126,15 @@ FreshFile::~FreshFile() {
 }
 
 bool FreshFile::becomeNew(const std::string& path) {
-  int result =
-      name.empty() ? fileCalls.link(file->descriptor, path.c_str()) : link(name.c_str(), path.c_str());
+  int result = fileCalls.link(file->descriptor, path.c_str());
+  if (result && errno != EEXIST && !name.empty()) {  // memory sticks know no links
+    try {
+      renameFile(name, path);
+      return true;
+    } catch (const CFileException& e) {
+      errno = e.osError;
+    }
+  }
   if (result && errno != EEXIST) failWithSystemError(STG_E_WRITEFAULT);
   return result == 0;
 }

@@ -79,7 +79,7 @@ class RegistryFile {
     if (file >= 0 && !fstat(file, &content->status)) {
       text.resize(size_t(content->status.st_size));
       ssize_t size = read(file, text.data(), text.size());
-      if (size < 0) content->error = errno;
+      if (size < content->status.st_size) content->error = size < 0 ? errno : EIO;
       text.resize(size_t(std::max<ssize_t>(size, 0)));
     } else if (errno != ENOENT && errno != ENOTDIR) {
       content->error = errno;

@@ -106,7 +106,7 @@ TEST_CASE("each write, sync and rename meets a full disk once") {
   CHECK(creations > 2);
 }
 
-TEST_CASE("a file system without nameless files does as well") {
+TEST_CASE("a file system without nameless files and links, as on a memory stick, does as well") {
   static const auto named = [](const char* path, int flags, mode_t rights) {
     if ((flags & O_TMPFILE) == O_TMPFILE) {
       errno = EOPNOTSUPP;
@@ -115,6 +115,10 @@ TEST_CASE("a file system without nameless files does as well") {
     return realCalls.open(path, flags, rights);
   };
   fileCalls.open = named;
+  fileCalls.link = [](int, const char*) {
+    errno = EPERM;
+    return -1;
+  };
   TestFolder files;
   writeGeneration(*createFile(files / "a"), 1);
   auto root = openFile(files / "a", kEdit);

@@ -1,6 +1,7 @@
 // Printers of the system.
 #include <doctest/doctest.h>
 
+#include <csignal>
 #include <filesystem>
 
 #include "platform/print/printer.h"
@@ -40,7 +41,11 @@ TEST_CASE("printers of the system") {
                 "sides=two-sided-long-edge\n-o\nprint-color-mode=monochrome\n-o\nInputSlot=Photo\n--\n/"));
   CHECK(outputOf({"pdftotext", programs / "printed", "-"}).starts_with("on paper"));
 
+  const auto handler = signal(SIGCHLD, SIG_IGN);  // as some servers do
+  CHECK_FALSE(print());
   writeFile(programs / "broken", "");
+  CHECK(print().value == 14539);
+  signal(SIGCHLD, handler);
   CHECK(print().value == 14539);
   CHECK(std::filesystem::is_empty(programs / "spool"));
 }
