@@ -139,6 +139,10 @@ TEST_CASE_FIXTURE(TablesTest, "An index beside the table is attached, and stays 
   user.answers = {folder / "letter.txt"};
   CHECK(DBAttachIndexWithMessage(nullptr, database, "people") == error::userCancelled);
   CHECK(user.shown.front() == folder / "people.");
+  writeXBaseIndex(folder / "upper.ndx", "UPPER(NAME)");
+  user.answers = {folder / "upper.ndx"};
+  expectBox("The chosen index of the table");
+  CHECK(DBAttachIndexWithMessage(nullptr, database, "people") == error::databaseDllError);
 
   user.answers = {"/elsewhere/both.ndx", folder / "both.ndx"};
   expectBox("The index must be in the same directory");
