@@ -10,6 +10,8 @@
 #include <chrono>
 #include <mutex>
 
+#include "platform/system/file.h"
+
 namespace vr {
 namespace {
 
@@ -19,7 +21,8 @@ constexpr auto kPatience =
 constexpr auto kFresh = std::chrono::seconds(10);
 
 // What a program prints, in English; nothing when it is missing, fails or takes too long.
-std::optional<std::string> outputOf(const std::vector<std::string>& arguments) {
+std::optional<std::string> outputOf(const std::vector<std::string>& arguments,
+                                    std::chrono::seconds patience = kPatience) {
   std::vector<char*> argv, environment;
   for (auto& argument : arguments) argv.push_back(const_cast<char*>(argument.c_str()));
   argv.push_back(nullptr);
@@ -41,7 +44,7 @@ std::optional<std::string> outputOf(const std::vector<std::string>& arguments) {
   close(ends[1]);
 
   std::string output;
-  auto deadline = Clock::now() + kPatience;
+  auto deadline = Clock::now() + patience;
   bool ended = false;
   while (started && !ended) {
     auto left = std::chrono::duration_cast<std::chrono::milliseconds>(deadline - Clock::now()).count();
@@ -133,7 +136,10 @@ bool printOnSystem(const std::string& printer, const std::string& title, const D
     for (auto& [id, name] : systemPaperSources(printer))
       if (id == mode.defaultSource) option("InputSlot=" + name);
   arguments.insert(arguments.end(), {"--", pdf});
-  return outputOf(arguments).has_value();
+  const auto status = fileStatus(pdf);
+  const std::chrono::seconds sending(status ? status->size >> 20
+                                            : 0);  // A slow network takes a megabyte a second.
+  return outputOf(arguments, kPatience + sending).has_value();
 }
 
 }  // namespace vr
