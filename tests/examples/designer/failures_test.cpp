@@ -6,10 +6,12 @@
 #include "client/ReportObjects.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SubreportObject.h"
 #include "designer_user.h"
 #include "support/accidents.h"
 #include "support/sample_database.h"
 #include "support/sqlite_rows.h"
+#include "viewer/log_on.h"
 
 using namespace vr;
 
@@ -146,4 +148,36 @@ TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
           .expect([&](CDialog&) { return !window.surface(); })
           .expect(hasRecords)
           .step("leave", leave()));
+}
+
+TEST_CASE("Who corrects a password that a program gave to all reports is asked once") {
+  constexpr uint16_t kLogOn = 50304, kPassword = 105;
+  const SampleDatabase shop(BackEnd::Postgres, "CREATE TABLE orders (id integer)");
+  const TestFolder folder;
+  const client::Application application = client::Application::create();
+  const auto readsOrders = [&](const client::Report& report) {
+    report.Database().Tables().Add("orders", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
+                                   kPostgresPassword);
+    report.Sections()["D"].AddFieldObject("{orders.id}", 0, 0);
+  };
+  {
+    const client::Report report = application.NewReport();
+    readsOrders(report);
+    for (const char* name : {"One", "Two"})
+      readsOrders(report.Sections()["RF"].AddSubreportObject(name, 0, 0).OpenSubreport());
+    report.Save(folder / "orders.rpt");
+  }
+  application.LogOffServer("XQSODBC.DLL", shop.server(), {}, kPostgresUser);
+
+  const client::Report report = application.OpenReport(folder / "orders.rpt");
+  const auto guess = [&](const client::Report& each) {
+    each.Database().Tables()[1].as<client::DatabaseTable>().SetLogOnInfo(shop.server(), {}, kPostgresUser,
+                                                                         "guess");
+  };
+  guess(report);
+  for (const char* name : {"One", "Two"}) guess(report.OpenSubreport(name));
+  DialogScript(kLogOn).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+  logOn(report);
+  report.ReadRecords();
+  CHECK(DialogScript::failures() == "");
 }

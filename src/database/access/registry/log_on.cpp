@@ -3,6 +3,7 @@
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/silent_log_on.h"
+#include "framework/base/thread_data.h"
 
 namespace vr {
 namespace {
@@ -50,6 +51,46 @@ std::shared_ptr<DBSession> enterSession(std::shared_ptr<DBSession> session) {
   return session;
 }
 
+// Log-ons of reports whose password the user has corrected in the driver's dialog, and the sessions to which
+// they led. While such a session is open, nobody is asked again for another report that brings the same. Like
+// sessions, they belong to a thread, and keep only a mark of the password.
+class CorrectedLogOns {
+ public:
+  void Add(std::string_view driverName, const DBServerLogOn& given,
+           const std::shared_ptr<DBGlobalBuffer>& connectBuffer, const DBSession& session) {
+    std::erase_if(all_, [](const Entry& entry) { return !DBRegistry().LookupSession(entry.session); });
+    all_.push_back({std::string(driverName), given, markOf(given.password), connectBuffer, session.handle});
+  }
+
+  std::shared_ptr<DBSession> Find(std::string_view driverName, const DBServerLogOn& logOn,
+                                  const DBGlobalBuffer* connectBuffer) const {
+    const DBConnectionTexts wanted = {logOn, connectBuffer};
+    for (const Entry& entry : all_) {
+      const DBConnectionTexts given = {entry.logOn, entry.connectBuffer.get()};
+      if (entry.passwordMark == markOf(logOn.password) && DBDriverNamesMatch(entry.driverName, driverName) &&
+          DBConnectionServes(given, wanted, DBLogOnMatch::User) &&
+          DBConnectionServes(wanted, given, DBLogOnMatch::User))
+        if (auto session = DBRegistry().LookupSession(entry.session)) return session;
+    }
+    return nullptr;
+  }
+
+ private:
+  struct Entry {
+    std::string driverName;
+    DBLogOnTexts logOn;
+    size_t passwordMark;
+    std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
+    DBSessionHandle session;
+  };
+  static size_t markOf(const std::string& password) { return std::hash<std::string>()(password); }
+  std::vector<Entry> all_;
+};
+
+CorrectedLogOns& correctedLogOns() {
+  return QMGetThreadData().local<CorrectedLogOns>();
+}
+
 DBSessionHandle keepSession(DBSession& session) {
   session.keep = true;
   return session.handle;
@@ -71,6 +112,8 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   answer = {DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)};
   if (answer.session && !answer.session->Admits(logOn.password)) answer.session = nullptr;
   const bool bringsPassword = !logOn.password.empty();
+  if (!answer.session && bringsPassword)
+    answer.session = correctedLogOns().Find(driverName, logOn, connectBuffer);
   if (!answer.session && !bringsPassword && !wanted.strict && !matchLogOnInfo) {
     answer.session = DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
     answer.looselyMatched = answer.session != nullptr;
@@ -99,9 +142,11 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
     if (answer.reused) return 0;
     return e == error::serverNotOpened ? e : QMSetError(error::serverNotOpened, e);
   }
-  logOn.password = request.password;
   answer.session = enterSession(session);
   answer.reused = answer.session != session;
+  if (bringsPassword && request.password != logOn.password)
+    correctedLogOns().Add(driverName, logOn, wanted.connectBuffer, *answer.session);
+  logOn.password = request.password;
   return 0;
 }
 

@@ -218,6 +218,50 @@ TEST_CASE_FIXTURE(LogOnTest, "The user corrects a password once for all tables t
   }
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "The user corrects a log-on once for all reports that bring it") {
+  const DBServerLogOn wrong = logOnOf("Shop", "Anne", "guess");
+  std::string asked, typedUser;
+  DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
+               [&](SQLServerLogOnBlock* block, SQLSession* session, char* password, DriverFlag,
+                   SQLLogOnOptions*, DriverMessage) {
+                 asked += std::string(block->user) + ":" + password + " ";
+                 if (password == wrong.password) {
+                   putDriverText(block->user, sizeof block->user, typedUser);
+                   putDriverText(password, kSQLLogOnTextSize, "secret");
+                 }
+                 *session = ++server.connections;
+                 return DriverCode::Ok;
+               });
+  const struct {
+    const char *typedUser, *mainUser, *mainPassword, *asked;
+  } cases[] = {
+      {"Anne", "Anne", "guess", "Anne:guess "},
+      {"Ann", "Anne", "guess", "Anne:guess "},
+      {"Ann", "Ann", "secret", "Ann:secret Anne:guess "},  // The main report's session was there before.
+  };
+  for (const auto& c : cases) {
+    CAPTURE(&c - cases);
+    typedUser = c.typedUser;
+    table.logOn = logOnOf("Shop", c.mainUser, c.mainPassword);
+    REQUIRE(DBOpenTableSession(report, table) == 0);
+    for (int i = 0; i < 2; ++i) {
+      DBConnectionRecord subreport;
+      DBTableRecord& items = subreport.Append(serverTableOf("Items", wrong));
+      REQUIRE(DBOpenTableSession(subreport, items) == 0);
+      CHECK(items.session == table.session);
+      CHECK(items.logOn->userId == c.typedUser);
+    }
+    CHECK(asked == c.asked);
+    DBServerLogOn other = logOnOf("Shop", "Anne", "another");
+    DBSessionAnswer answer;
+    REQUIRE(DBRegistryLogOnSession(ServerPuppet::kName, other, {}, answer) == 0);
+    CHECK(asked == c.asked + std::string("Anne:another "));  // Others are still put to the driver.
+    answer.session.reset();
+    CHECK(DBReleaseThreadSessions({.used = true}) == 0);
+    asked.clear();
+  }
+}
+
 TEST_CASE_FIXTURE(AccessTest, "Without a server or any data source, the driver's dialog asks for one") {
   constexpr uint16_t kServerBox = 101;
   const TestFolder folder;
