@@ -84,12 +84,12 @@ Access Query::access() const {
   return mayWrite && !hasUserText_ ? Access::ReadWrite : Access::ReadOnly;
 }
 
-Connection& Query::beginRead() {
+Connection& Query::beginRead(Access access) {
   if (parts_.omitted.groups)
     throw Failure(DriverCode::NotSupported, textId::sqlBadRequest, {select_.tables()[0].description.name});
   if (transaction_ && !hasStarted_) return **transaction_;  // That in which the statement was written.
   release();
-  return *transaction_.emplace(session_, access());
+  return *transaction_.emplace(session_, access);
 }
 
 std::unique_ptr<Rows> Query::stream(Connection& connection) const {
@@ -155,7 +155,7 @@ void Query::release() {
 
 void Query::start() {
   guarded([&] {
-    stream_ = stream(beginRead());
+    stream_ = stream(beginRead(access()));
     rows_ = stream_.get();
     hasStarted_ = true;
   });
@@ -164,7 +164,7 @@ void Query::start() {
 bool Query::startWithin(std::chrono::milliseconds time) {
   return guarded([&] {
     if (!isStarting()) {
-      starting_ = std::async(std::launch::async, [this, &connection = beginRead()] {
+      starting_ = std::async(std::launch::async, [this, &connection = beginRead(access())] {
         stream_ = stream(connection);
         return stream_->next();
       });
@@ -201,7 +201,8 @@ bool Query::next() {
 void Query::prepareLookup(size_t partCount) {
   if (partCount == 0 || partCount > key_.positions.size())
     throw Failure(DriverCode::Failed, textId::sqlBadRequest, {select_.tables()[0].description.name});
-  Connection& connection = beginRead();
+  // A procedure would run, and write, once for each record that it is looked up for.
+  Connection& connection = beginRead(Access::ReadOnly);
   const size_t argumentCount = select_.arguments().size();
 
   keyParts_.clear();

@@ -59,7 +59,7 @@ class Query {
   };
   template <class Step>
   auto guarded(Step step);
-  Connection& beginRead();
+  Connection& beginRead(Access);
   Access access() const;
   std::unique_ptr<Rows> stream(Connection&) const;
   std::unique_ptr<Rows> streamDistinct(Connection&, const std::string& text) const;

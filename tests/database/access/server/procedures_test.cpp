@@ -154,6 +154,14 @@ TEST_CASE("A function runs only when it is read, and only it may write") {
   ofTable.describe({.fields = fields("items.id"),
                     .expressions = {{"e", "(SELECT max(n) FROM noted() n)", FieldType::Number, 8}}});
   CHECK(readingFails(ofTable));
+
+  const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE items(id int); INSERT INTO items VALUES (1), (2)");
+  Report lookedUp;
+  lookedUp.add(file, "items");
+  lookedUp.add(database, "n", "noted");
+  lookedUp.link({"items.id", "n.noted"});
+  lookedUp.describe({.fields = fields("items.id n.noted")});
+  CHECK(readingFails(lookedUp));
   CHECK(calls() == "1");
 }
 
