@@ -13,7 +13,7 @@ namespace {
 template <class G>
 struct Slot {
   std::optional<G> group;
-  std::optional<G> before;  // in a copy: the group when it was copied, or last returned its changes
+  std::optional<G> before;  // the group when it was loaded or copied, or when its changes last went on
 };
 
 // Guards the shared store against its copies, and the list of them. Threads may end after everything else.
@@ -34,6 +34,16 @@ std::atomic<uint32_t> messageChoice{0};
 struct MessageHolds {
   int count = 0;  // of the reports whose wish is in force instead
 };
+
+// Entries are read when somebody first asks for them. Until then another program may have changed them.
+void readEntries(NewObjectOptions& options) {
+  constexpr int kValueTypes = 16;
+  for (int type = 0; type < kValueTypes; ++type) {
+    options.GetFormatEntry(type);
+    options.GetBorderEntry(type);
+  }
+  for (int slot = 0; slot < NewObjectOptions::kFonts; ++slot) options.GetFontSlot(slot);
+}
 
 struct ThreadStore : OptionsStore {
   ThreadStore() : OptionsStore(sharedStore()) {}
@@ -90,6 +100,8 @@ G& OptionsStore::group() {
   if (shared_) return slot.group.emplace(slot.before.emplace(shared_->group<G>()));
   G loaded;
   loaded.Load();
+  slot.before = loaded;
+  if constexpr (std::is_same_v<G, NewObjectOptions>) readEntries(*slot.before);
   return slot.group.emplace(std::move(loaded));
 }
 
@@ -149,8 +161,13 @@ void OptionsStore::SaveAll() {
     if (copy != this) copy->returnChanges();
   if (shared_) returnChanges();  // who saves has the last word
   saveTogether([&] {
-    shared.forEachSlot([](auto& slot) {
-      if (slot.group) slot.group->Save();
+    shared.forEachSlot([]<class G>(Slot<G>& slot) {
+      if (!slot.group) return;
+      G stored;  // Other programs may have saved values since.
+      stored.Load();
+      stored.Merge(*slot.group, *slot.before);
+      stored.Save();
+      slot.before = slot.group;
     });
   });
 }

@@ -310,6 +310,7 @@ RDDefaultFieldFormats::RDDefaultFieldFormats() {
   readRegionalSettings();
   Load();
   Refresh();
+  loaded_ = formats_;
 }
 
 void RDDefaultFieldFormats::readRegionalSettings() {
@@ -441,6 +442,8 @@ void RDDefaultFieldFormats::Save() const {
     for (const SavedKind& saved : kSavedKinds) {
       forEachSavedPartOf(saved.type, [&](auto part) {
         auto values = *(formats_[kindOf(saved.type)].*part);
+        if (values == *(loaded_[kindOf(saved.type)].*part))  // Another program may have changed it since.
+          transfer(Choices(saved.name, false), values);
         transfer(Choices(saved.name, true), values);
       });
     }

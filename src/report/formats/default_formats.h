@@ -42,6 +42,7 @@ class RDDefaultFieldFormats {
   void publishValues();
 
   std::array<RDFieldFormat, None> formats_;
+  std::array<RDFieldFormat, None> loaded_;  // as they were when this program began
   // Copies of the formats' values, for reading without a look-up.
   std::array<RDFieldFormatInstance, None + 1> values_;
   RDFieldFormat system_, systemLongDate_;

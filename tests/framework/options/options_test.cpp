@@ -341,6 +341,30 @@ TEST_CASE_FIXTURE(Settings, "Options: a copy has every value, and gives back onl
   CHECK(stored("DatabaseServer", "UserID") == Stored("first"));
 }
 
+TEST_CASE_FIXTURE(Settings, "Options: what another program has saved stays, where this one changes nothing") {
+  OptionsStore options;
+  options.LoadAll();
+  options.GetNewObjectGroup().GetFormatEntry(kDate)->Rotation = 900;
+  options.GetDatabaseGroup().ServerName = "ours";
+  const struct {
+    const char *section, *name;
+    Stored theirs, left;
+  } cases[] = {
+      {"SavedData", "MultiplyFontSize", 70u, 70u},        {"NewObject", "DateVisible", "No", "No"},
+      {"NewObject", "DateRotation", 1800u, 900u},         {"NewObject", "InsertHeadings", "No", "No"},
+      {"DatabaseServer", "ServerName", "theirs", "ours"},
+  };
+  for (auto& c : cases) store(c.section, c.name, c.theirs);
+  options.SaveAll();
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.name));
+    CHECK(stored(c.section, c.name) == c.left);
+  }
+  store("DatabaseServer", "ServerName", "theirs");
+  options.SaveAll();  // ours is in already, and does not come again
+  CHECK(stored("DatabaseServer", "ServerName") == Stored("theirs"));
+}
+
 // ---- Thread-safe mode, from one process to the next
 
 namespace {

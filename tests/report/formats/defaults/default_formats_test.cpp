@@ -165,6 +165,23 @@ TEST_CASE_FIXTURE(User, "choices are saved, and come back") {
   for (auto& [name, value] : values) CHECK_MESSAGE(stored(name) == value, std::string(name));
 }
 
+TEST_CASE_FIXTURE(User, "what another program has saved stays, where this one changes nothing") {
+  RDFieldFormat chosen;
+  chosen.boolean.SetValues({vrYesOrNo});
+  defaults().StoreDefault(chosen, FieldType::Boolean);
+  const struct {
+    const char* name;
+    RegistryValue theirs, left;
+  } cases[] = {
+      {"NumericDecimalPlaces", 5u, 5u},
+      {"NumericUseSystemDefaults", "No", "No"},
+      {"BooleanOutputType", "TF", "YesNo"},
+  };
+  for (auto& c : cases) setRegistryValue(HKEY_CURRENT_USER, kChoices, c.name, c.theirs);
+  RDDefaultFieldFormats::SaveIfCreated();
+  for (auto& c : cases) CHECK_MESSAGE(stored(c.name) == c.left, std::string(c.name));
+}
+
 TEST_CASE_FIXTURE(User, "stored values that make no sense are passed over, and older names are read") {
   store(kChoices, "NumericUseSystemDefaults", "No");
   store(kChoices, "NumericDecimalPlaces", uint32_t(-1));
