@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr size_t kBytesOfTexts = 128 << 10, kMostCells = 8 << 10;
+constexpr size_t kBytesOfTexts = 64 << 10, kMostCells = 4 << 10;
 
 }  // namespace
 
@@ -22,24 +22,25 @@ bool RowBatch::add(std::span<const Cell> row) {
   size_t size = 0;
   for (const Cell& cell : row)
     if (hasBytes(cell)) size += cell.bytes.size();
-  if (cells_.empty())
+  if (isEmpty()) {
+    cells_.reserve(std::max(row.size(), kMostCells));
     bytes_.reserve(std::max(size, kBytesOfTexts));
-  else if (cells_.size() + row.size() > kMostCells || bytes_.size() + size > kBytesOfTexts)
+    cellsInRow_ = row.size();
+  } else if (cells_.size() + row.size() > kMostCells || bytes_.size() + size > kBytesOfTexts) {
     return false;
-
-  cellsInRow_ = row.size();
+  }
   for (const Cell& cell : row) {
     Cell& copy = cells_.emplace_back(cell);
     if (!hasBytes(cell)) continue;
     copy.bytes = {bytes_.data() + bytes_.size(), cell.bytes.size()};
     bytes_.append(cell.bytes);
   }
+  count_.store(count_.load(std::memory_order_relaxed) + 1, std::memory_order_release);
   return true;
 }
 
 const Cell* RowBatch::row(size_t number) const {
-  const size_t start = number * cellsInRow_;
-  return start < cells_.size() ? &cells_[start] : nullptr;
+  return number < count_.load(std::memory_order_acquire) ? cells_.data() + number * cellsInRow_ : nullptr;
 }
 
 const Cell* RowBatch::next() {
@@ -52,6 +53,7 @@ void RowBatch::clear() {
   cells_.clear();
   bytes_.clear();
   nextRow_ = 0;
+  count_ = 0;
 }
 
 RowsAhead::~RowsAhead() {
@@ -76,9 +78,9 @@ void RowsAhead::beginAtOnce() {
 
 const Cell* RowsAhead::next() {
   if (rowsAlone_ == 0) {
-    if (const Cell* row = present_.next()) return row;
-    takeBatch();
-    if (rowsAlone_ == 0) return present_.next();
+    if (const Cell* row = batch(present_).next()) return row;
+    const Cell* const row = waitForRow();
+    if (rowsAlone_ == 0) return row;
   }
   --rowsAlone_;
   return row_ ? std::exchange(row_, nullptr) : rows_->next();
@@ -93,23 +95,34 @@ void RowsAhead::askThread() {
   changed_.notify_all();
 }
 
-void RowsAhead::takeBatch() {
+// Answers null at the end, and when the caller has to go on by itself.
+const Cell* RowsAhead::waitForRow() {
+  const auto isFilled = [&] {
+    return present_ < filled_;
+  };
   std::unique_lock lock(mutex_);
-  if (state_ == Thread::Idle && following_.isEmpty() && !hasEnded_ && !failure_) askThread();
-  if (!changed_.wait_for(lock, 1ms, [&] { return state_ != Thread::Asked; })) {
-    state_ = Thread::Idle;
-    rowsAlone_ = nextRowsAlone_;
-    nextRowsAlone_ = std::min(2 * nextRowsAlone_, kMostRowsAlone);
-    return;
+  for (;;) {
+    if (isFilled()) {
+      if (const Cell* row = batch(present_).next()) return row;
+      batch(present_++).clear();
+    }
+    if (state_ == Thread::Idle && filled_ - present_ <= kBatchesWorthWaking && !hasEnded_ && !failure_)
+      askThread();
+    if (isFilled()) continue;
+    if (state_ == Thread::Idle) {
+      if (failure_) std::rethrow_exception(failure_);
+      return nullptr;
+    }
+    if (!changed_.wait_for(lock, 1ms, [&] { return state_ != Thread::Asked; })) {
+      state_ = Thread::Idle;
+      rowsAlone_ = nextRowsAlone_;
+      nextRowsAlone_ = std::min(2 * nextRowsAlone_, kMostRowsAlone);
+      return nullptr;
+    }
+    // The rows of a slow query are taken as they come.
+    if (!changed_.wait_for(lock, 5ms, [&] { return isWorthWaking() || state_ == Thread::Idle; }))
+      if (const Cell* row = batch(present_).next()) return row;
   }
-  // The rows of a slow query are taken as they come.
-  while (!changed_.wait_for(lock, 5ms, [&] { return state_ == Thread::Idle; }))
-    if (!following_.isEmpty()) break;
-  present_.clear();
-  std::swap(present_, following_);
-  if (state_ != Thread::Idle) return;
-  if (failure_ && present_.isEmpty()) std::rethrow_exception(failure_);
-  if (!hasEnded_ && !failure_) askThread();
 }
 
 // ---- The thread's side
@@ -121,29 +134,36 @@ void RowsAhead::run() {
     if (isUnwanted_) return;
     state_ = Thread::Working;
     changed_.notify_all();
-    fill(lock);
-    state_ = Thread::Idle;
-    changed_.notify_all();
-  }
-}
-
-void RowsAhead::fill(std::unique_lock<std::mutex>& lock) {
-  while (!isUnwanted_) {
-    if (!row_) {
-      lock.unlock();
+    while (!isUnwanted_ && !hasEnded_ && !failure_ && filled_ - present_ < kBatches) {
+      RowBatch& next = batch(filled_);
       std::exception_ptr failure;
+      bool hasMore = true;
+      lock.unlock();
       try {
-        row_ = rows_->next();
+        hasMore = fill(next);
       } catch (...) {
         failure = std::current_exception();
       }
       lock.lock();
       failure_ = failure;
-      hasEnded_ = !row_;
+      hasEnded_ = !hasMore;
+      if (!next.isEmpty()) ++filled_;
+      if (isWorthWaking()) changed_.notify_all();
     }
-    if (!row_ || !following_.add({row_, rows_->cellCount()})) return;
+    state_ = Thread::Idle;
+    changed_.notify_all();
+  }
+}
+
+// Answers false when all rows have come.
+bool RowsAhead::fill(RowBatch& batch) {
+  while (!isUnwanted_) {
+    if (!row_) row_ = rows_->next();
+    if (!row_) return false;
+    if (!batch.add({row_, rows_->cellCount()})) break;
     row_ = nullptr;
   }
+  return true;
 }
 
 }  // namespace vr::sql

@@ -1,5 +1,6 @@
 // Fetches the next rows of a long result on a thread of its own, while the caller works on the last ones.
 #pragma once
+#include <atomic>
 #include <condition_variable>
 #include <exception>
 #include <mutex>
@@ -9,24 +10,28 @@
 
 namespace vr::sql {
 
-// Copies of rows that follow each other, in memory that is limited unless a single row needs more.
-class RowBatch {
+// Copies of rows that follow each other, in memory that is limited unless a single row needs more. One thread
+// may add rows while another one takes those that are there.
+class alignas(64) RowBatch {
  public:
   bool add(std::span<const Cell> row);   // Answers false when the row has no room here any more.
   const Cell* next();                    // The rows in their order, then null.
   const Cell* row(size_t number) const;  // Null behind the last one.
-  bool isEmpty() const { return cells_.empty(); }
+  bool isEmpty() const { return count_ == 0; }
   size_t textSize() const { return bytes_.size(); }
   void clear();
 
  private:
+  // Neither of them grows while a row is there.
   std::vector<Cell> cells_;
-  std::string bytes_;  // Those of the texts. It never grows while a cell points into it.
+  std::string bytes_;  // those of the texts
   size_t cellsInRow_ = 0, nextRow_ = 0;
+  std::atomic<size_t> count_ = 0;  // of the rows
 };
 
-// The thread fills one batch while the caller empties the other. Where the system does not let the thread run
-// soon, the caller fetches rows by itself, so that nothing is slower than without a thread.
+// The thread fills some batches while the caller empties another. So neither has to wake the other for each
+// batch, which can take as long as to fill one. Where the system does not let the thread run soon, the caller
+// fetches rows by itself, so that nothing is slower than without a thread.
 class RowsAhead final : public Rows {
  public:
   // The connection must work for these rows only, until they have gone.
@@ -38,29 +43,35 @@ class RowsAhead final : public Rows {
 
  private:
   enum class Thread { Idle, Asked, Working };
+  RowBatch& batch(size_t number) { return batches_[number % kBatches]; }
+  bool isWorthWaking() const { return filled_ - present_ >= kBatchesWorthWaking; }
   void askThread();
-  void takeBatch();
+  const Cell* waitForRow();
   void run();
-  void fill(std::unique_lock<std::mutex>&);
+  bool fill(RowBatch&);
 
   // For a few rows a thread would cost more than it saves.
   static constexpr size_t kFirstRowsAlone = 1000, kMostRowsAlone = 64'000;
+  static constexpr size_t kBatches = 4, kBatchesWorthWaking = 2;
 
   Connection& connection_;
   size_t rowsAlone_ = kFirstRowsAlone;  // that the caller goes on to fetch by itself
   size_t nextRowsAlone_ = kFirstRowsAlone;
-  RowBatch present_;
 
   // These two belong to the thread while it works, and else to the caller.
   const std::unique_ptr<CountedRows> rows_;
   const Cell* row_ = nullptr;  // It did not fit into the last batch.
 
+  RowBatch batches_[kBatches];
+  size_t present_ = 0;  // The caller takes rows from this batch. Only the caller changes the number.
+  std::atomic<bool> isUnwanted_ = false;
+
   std::thread thread_;
   std::mutex mutex_;  // of all that follows
   std::condition_variable changed_;
   Thread state_ = Thread::Idle;
-  RowBatch following_;
-  bool hasEnded_ = false, isUnwanted_ = false;
+  size_t filled_ = 0;  // The batches before this one get no more rows.
+  bool hasEnded_ = false;
   std::exception_ptr failure_;
 };
 
