@@ -11,6 +11,7 @@
 #include "designer/surface/user_unit.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
+#include "platform/window/message_watch.h"
 #include "viewer/cancelled.h"
 #include "viewer/log_on.h"
 
@@ -151,13 +152,16 @@ void DesignWindow::OnCancel() {
   });
 }
 
-bool DesignWindow::run(const std::function<void()>& work) try {
-  work();
-  return true;
-} catch (const client::Failure& failure) {
-  if (!file_ || !wasCancelled(file_->report(), failure))
-    MessageBox(this, failure.what(), "Designer", MB_ICONEXCLAMATION);
-  return false;
+bool DesignWindow::run(const std::function<void()>& work) {
+  const MessageWatch watch;
+  try {
+    work();
+    return true;
+  } catch (const client::Failure& failure) {
+    if ((!file_ || !wasCancelled(file_->report(), failure)) && !watch.HasShown(failure.what()))
+      MessageBox(this, failure.what(), "Designer", MB_ICONEXCLAMATION);
+    return false;
+  }
 }
 
 void DesignWindow::showContextMenu(Point onScreen) {

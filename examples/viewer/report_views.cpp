@@ -4,6 +4,7 @@
 
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
+#include "platform/window/message_watch.h"
 #include "viewer/cancelled.h"
 
 using namespace vr;
@@ -50,13 +51,15 @@ void ReportViews::ShowBars(bool show) {
   frame_.ShowControlBar(tabBar_, show && tabs_.size() > 1);
 }
 
-// What fails is told, and leaves the page that is shown. Who has cancelled knows it.
+// What fails is told, and leaves the page that is shown. Who has cancelled knows it, and so does who has read
+// the database's own message.
 template <class Work>
 void ReportViews::attempt(Work work) {
+  const MessageWatch watch;
   try {
     work();
   } catch (const client::Failure& failure) {
-    if (!wasCancelled(report_, failure))
+    if (!wasCancelled(report_, failure) && !watch.HasShown(failure.what()))
       MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
 }

@@ -5,6 +5,7 @@
 #include <QThread>
 
 #include "platform/window/internal.h"
+#include "platform/window/message_watch.h"
 #include "platform/window/qt.h"
 #include "platform/window/script_run.h"
 
@@ -78,6 +79,7 @@ int MessageBox(CWnd* owner, std::string_view text, std::string_view caption, uin
   auto scripted = ScriptRun::answerTo(text);
   if (!scripted && (!owner || !*owner)) owner = hostWindow(QApplication::activeWindow());
   int answer = scripted ? *scripted : Box(owner, text, caption, style).DoModal();
+  MessageWatch::Note(text);
   auto& buttons = buttonsOf(style);
   for (auto& b : buttons)
     if (b.id == answer) return answer;

@@ -3,6 +3,7 @@
 #include "framework/options/options_store.h"
 #include "platform/window/application.h"
 #include "platform/window/message_box.h"
+#include "platform/window/message_watch.h"
 #include "platform/window/wait_cursor.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_tree.h"
@@ -146,10 +147,10 @@ ErrorCode RDReportDocument::readAllForSave(bool& complete, bool& usable, bool ol
 }
 
 // For the user who wanted all data in the file. What a driver says of itself was told at once.
-static void tellWhyNotRead(ErrorCode failure) {
+static void tellWhyNotRead(ErrorCode failure, const MessageWatch& toldByDriver) {
   std::string reason;
-  const ErrorCode root = QMMakeCurrentError(failure).GetDescribedMessage(reason);
-  if (!QMIsUserCancelled(failure) && root != error::databaseDllError)
+  static_cast<void>(QMMakeCurrentError(failure).GetDescribedMessage(reason));
+  if (!QMIsUserCancelled(failure) && !toldByDriver.HasShown(reason))
     applicationMessageBox(reason, MB_ICONEXCLAMATION);
 }
 
@@ -190,8 +191,9 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
   if (!complete || !usable || olderFormat) {
     const int answer = mayAsk ? askWhetherToReadAll() : IDYES;
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);
+    const MessageWatch watch;
     const ErrorCode failure = answer == IDYES ? readAllForSave(complete, usable, olderFormat) : 0;
-    if (mayAsk && failure) tellWhyNotRead(failure);
+    if (mayAsk && failure) tellWhyNotRead(failure, watch);
     const bool mayKeep = answer == IDYES && !olderFormat && !(mayAsk && failure == error::userCancelled);
     if (mayKeep && (failure == error::objectInstancesFailed || hasFormerRecords(*this)))
       return keepWhatWasRead(*this, good);

@@ -105,6 +105,21 @@ TEST_CASE("A database that has vanished is told at the preview, and comes back")
   work.end();
 }
 
+TEST_CASE("A column that has vanished is told once at the preview") {
+  Work work;
+  const std::string path = work.folder / "shop.db";
+  SqliteDatabase shop(path);
+  shop.execute("CREATE TABLE Orders (id INTEGER, day DATE)");
+  work.script.step("a table", doing([&] {
+                     work.window.report().Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL", path);
+                     work.window.report().Sections()["D"].AddFieldObject("{Orders.day}", 0, 0);
+                     shop.execute("ALTER TABLE Orders DROP COLUMN day");
+                   }));
+  for (const char* attempt : {"preview", "preview again"})
+    work.fails(attempt, "day", chooseInMenu("View|Preview"));
+  work.end();
+}
+
 TEST_CASE("Who cancels the log-on for a changed report keeps its records") {
   constexpr uint16_t kLogOn = 50304;
   const SampleDatabase shop(BackEnd::Postgres,

@@ -1,6 +1,12 @@
 // What is asked and decided before a save, and what is refused during one.
 #include <deque>
 
+#include "client/Application.h"
+#include "client/Database.h"
+#include "client/DatabaseTables.h"
+#include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
 #include "files.h"
 #include "framework/document/history.h"
 #include "framework/options/options_store.h"
@@ -8,6 +14,7 @@
 #include "report/needs/designer.h"
 #include "report/sources/prompting_value.h"
 #include "support/accidents.h"
+#include "support/sqlite_rows.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -112,6 +119,26 @@ TEST_CASE("Data that are not complete") {
     Kept<FiledReport> copy = FiledReport::open(folder / "a");
     CHECK((copy->describe() == c.saved && copy->IsSaveDataWithReport() && !copy->IsSecondSavedDataFlag()));
   }
+}
+
+TEST_CASE("Who wants all data in the file reads once why the database refuses them") {
+  const TestFolder folder;
+  SqliteDatabase shop(folder / "shop.db");
+  shop.execute("CREATE TABLE Orders (id INTEGER, day DATE); INSERT INTO Orders VALUES (1, '2001-02-28')");
+  const client::Report report = client::Application::create().NewReport();
+  report.Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL", folder / "shop.db");
+  report.Sections()["D"].AddFieldObject("{Orders.id}", 0, 0);
+  report.ReadRecords();
+  report.Sections()["D"].AddFieldObject("{Orders.day}", 2000, 0);
+  shop.execute("ALTER TABLE Orders DROP COLUMN day");
+
+  const ComPtr<IUnknown> identity = ComPtr<IUnknown>(report.get()).as<IUnknown>();
+  auto& document = dynamic_cast<RDReportDocument&>(*identity);
+  document.SetSaveDataWithReport(true);
+  answerReadAll(IDYES);
+  DialogScript::answer("has no column \"day\"", IDOK);
+  CHECK(document.DoSave(folder / "orders.rpt", true) == 0);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Where nobody can be asked, a report is read for its save, or at least saved without data") {
