@@ -83,6 +83,7 @@ bool matchesAnyPattern(std::string_view name, std::string_view patterns) {
   while (true) {
     size_t end = patterns.find(';');
     std::string_view one = patterns.substr(0, end);
+    one.remove_prefix(std::min(one.find_first_not_of(' '), one.size()));
     if (!one.empty() && (one == "*.*" || matchesPattern(name, one))) return true;
     if (end == patterns.npos) return false;
     patterns.remove_prefix(end + 1);

@@ -24,7 +24,7 @@ inline constexpr uint32_t OFN_OVERWRITEPROMPT = 2, OFN_ALLOWMULTISELECT = 0x200,
 inline constexpr uint32_t OFN_HIDEREADONLY = 4, OFN_NOCHANGEDIR = 8, OFN_SHAREAWARE = 0x4000,
                           OFN_NOTESTFILECREATE = 0x10000;
 
-bool matchesAnyPattern(std::string_view name, std::string_view patterns);  // of a filter: "*.mdb;*.db"
+bool matchesAnyPattern(std::string_view name, std::string_view patterns);  // of a filter: "*.mdb; *.db"
 
 class CFileDialog : public CDialog {
  public:

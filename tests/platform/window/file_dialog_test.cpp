@@ -34,7 +34,7 @@ struct Dialog : CFileDialog {
   std::string log;
   bool refuse = false;
   Dialog(const Files& f, bool open, uint32_t flags, std::string_view name = {})
-      : CFileDialog(open, "rpt", name, flags, "Reports|*.rpt;*.rpx|All Files|*.*||\n") {
+      : CFileDialog(open, "rpt", name, flags, "Reports|*.rpx; *.rpt|All Files|*.*||\n") {
     initialFolder = f.path;
   }
   void OnInitDone() override { log += "init "; }
