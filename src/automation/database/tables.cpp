@@ -3,6 +3,7 @@
 #include "automation/database/new_table.h"
 #include "automation/database/table_data.h"
 #include "automation/database/table_fields.h"
+#include "database/access/read/field_services.h"
 #include "database/access/registry/driver_names.h"
 #include "output/print/print_export_job.h"
 #include "report/definition/formatted_report.h"
@@ -189,21 +190,11 @@ static void dropData(RDReportDocument& report) {
   report.GetMainReport().GetDataSourceManager()->DiscardSavedData(true);
 }
 
-// Without such a table, the others meet in other records.
-static bool linksOthers(const DBDatabaseDefinition& database, uint16_t table) {
-  int links = 0;
-  DBLinkInfo link;
-  for (uint16_t i = 0; i < database.GetLinkCount(); ++i) {
-    QMThrowError(database.GetLinkInfo(i, link));
-    links += link.fromTable == table || link.toTable == table;
-  }
-  return links > 1;
-}
-
 Status CMDatabaseTables::Delete(Ready, int32_t index) {
   if (index < 1 || index > Count()) return DISP_E_BADINDEX;
   const auto place = uint16_t(index - 1);
-  const bool otherRecords = linksOthers(database(), place);
+  const DBOpenedDatabase& opened = database().GetOpenedDatabase();
+  const std::vector<std::string> linking = DBDefLinkingTables(opened);
   if (database().RemoveTable(place)) {
     const QMErrorInfoPtr why = QMGetCurrentError();
     std::string alias;
@@ -214,7 +205,7 @@ Status CMDatabaseTables::Delete(Ready, int32_t index) {
   }
   if (auto e = document()->GetReportDefinition()->GetFieldManager().SyncDatabaseParameters(true)) return e;
   proxy().ReleaseRecordSets();
-  if (otherRecords)
+  if (DBDefLacksTable(opened, linking))
     proxy().TellLinksChanged();
   else
     proxy().TellTablesChanged();

@@ -147,4 +147,21 @@ ErrorCode DBDefRemoveTableWithFields(DBOpenedDatabase& database, DBTableRecord& 
   return isStillCalled ? ErrorCode{} : RemoveStoredProcParamSet(connection, procedure);
 }
 
+std::vector<std::string> DBDefLinkingTables(const DBOpenedDatabase& database) {
+  const DBConnectionRecord& connection = database.Connection();
+  std::vector<std::string> names;
+  for (const auto& table : connection.Tables()) {
+    const auto links = std::ranges::count_if(connection.links, [&](const DBLinkRecord& link) {
+      return link.from == table.get() || link.to == table.get();
+    });
+    if (links > 1) names.push_back(table->name);
+  }
+  return names;
+}
+
+bool DBDefLacksTable(const DBOpenedDatabase& database, const std::vector<std::string>& names) {
+  return std::ranges::any_of(
+      names, [&](const std::string& name) { return !DBFindTableRecord(database.Connection(), name); });
+}
+
 }  // namespace vr

@@ -41,4 +41,9 @@ void DBReportTableFieldsGone(DBOpenedDatabase&, const DBTableRecord&);
 // with its last table. Answers as DBDefRemoveTable does.
 ErrorCode DBDefRemoveTableWithFields(DBOpenedDatabase&, DBTableRecord&);
 
+// The names of the tables through which others are linked. These have other records without it.
+std::vector<std::string> DBDefLinkingTables(const DBOpenedDatabase&);
+// Whether one of these tables is gone.
+bool DBDefLacksTable(const DBOpenedDatabase&, const std::vector<std::string>& names);
+
 }  // namespace vr

@@ -1,4 +1,5 @@
 // The tables of a report. None of their changes can be undone, nor what came before them.
+#include "database/access/read/field_services.h"
 #include "database/definition/handle_services.h"
 #include "database/definition/stored_document.h"
 #include "database/definition/table_list.h"
@@ -132,9 +133,10 @@ Status ReportDesign::addDatabase(Ready, HostWindow parent, IDispatch* data) {
 
 Status ReportDesign::removeDatabase(Ready, HostWindow parent) {
   DatabaseLocationRequest request{.operation = Operation::Remove, .owner = parent};
-  const ErrorCode failure = changeTables(parent, [&] {
-    return DBDefRunLocationDialog(report().GetDatabaseDefinition().GetOpenedDatabase(), request);
-  });
+  DBOpenedDatabase& database = report().GetDatabaseDefinition().GetOpenedDatabase();
+  const std::vector<std::string> linking = DBDefLinkingTables(database);
+  const ErrorCode failure = changeTables(parent, [&] { return DBDefRunLocationDialog(database, request); });
+  if (DBDefLacksTable(database, linking)) object().GetDataSourceManager()->DiscardSavedData(false);
   if (failure == error::databaseFileNotFound) return QMSetError(error::noMoreDatabases);
   return failure ? unlessCancelled(failure) : endTableChange();
 }

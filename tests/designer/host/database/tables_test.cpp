@@ -10,6 +10,7 @@
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "database/definition/link_info.h"
 #include "designer/database/import/data_report.h"
 #include "designer/formula/editor_frame.h"
 #include "designer/host/database/hosted_shop.h"
@@ -108,6 +109,25 @@ TEST_CASE("A host removes tables until there are none") {
   CHECK(failureOf([&] { shop.design.removeDatabase(shop.parent); }) ==
         "There are no more databases to remove.");
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A report reads anew when the user removes the table through which others were linked") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  shop.database.execute("CREATE TABLE towns(id integer PRIMARY KEY, town varchar(20))");
+  addOrdersTables(shop.definition(), {shop.folder / "orders.db"}, {"towns"});
+  must(shop.definition().AddLink({.fromTable = 1, .toTable = 2, .fromFields = {0}, .toFields = {0}}));
+  const auto remove = [&](const char* table) {
+    DialogScript::answer("fields in the report from this file", IDOK);
+    DialogScript(kRemove).select(kTableRows, table).press(kAction).press(IDOK).queue();
+    shop.design.removeDatabase(shop.parent);
+    CHECK(DialogScript::failures() == "");
+  };
+  for (const char* column : {"{Orders.product}", "{towns.town}"})
+    shop.report.Sections()["D"].AddFieldObject(column, 0, 0);
+  shop.report.ReadRecords();
+  REQUIRE(shop.report.HasSavedData());
+  remove("Customers");
+  CHECK_FALSE(shop.report.HasSavedData());
 }
 
 TEST_CASE("A group whose table is removed stays, and waits for another field") {
