@@ -112,8 +112,11 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   answer = {DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)};
   if (answer.session && !answer.session->Admits(logOn.password)) answer.session = nullptr;
   const bool bringsPassword = !logOn.password.empty();
-  if (!answer.session && bringsPassword)
+  if (!answer.session && bringsPassword) {
     answer.session = correctedLogOns().Find(driverName, logOn, connectBuffer);
+    // The wrong password would be refused again after a lost connection. Without one, it shares the next.
+    if (answer.session) logOn.password.clear();
+  }
   if (!answer.session && !bringsPassword && !wanted.strict && !matchLogOnInfo) {
     answer.session = DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
     answer.looselyMatched = answer.session != nullptr;
