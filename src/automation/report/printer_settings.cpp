@@ -2,9 +2,11 @@
 
 #include "automation/report/report.h"
 #include "framework/print/printer.h"
+#include "platform/window/application.h"
 #include "platform/window/window.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -85,6 +87,7 @@ Status CMReport::PrinterSetup(Ready, uint32_t parentWindow) {
   CWnd* parent = windowFrom(parentWindow);
   if (parentWindow && !parent) parent = windowFrom(adoptHostWindow(parentWindow));
   if (parentWindow && !parent) return QMSetError(error::invalidParentWindow);
+  if (!hasDisplay()) return QMSetError(ErrorCode(textId::nobodyToAsk));
   if (auto printer = CreatePrinterFromPrintDialog(parent, printerOf(*this)))
     definition().SetPrinter(std::move(printer), true);
   return {};

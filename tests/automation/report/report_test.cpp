@@ -11,12 +11,14 @@
 #include "client/SortFields.h"
 #include "output/formatting/book.h"
 #include "platform/com/safe_array.h"
+#include "platform/window/application.h"
 #include "platform/window/script.h"
 #include "support/accidents.h"
 #include "support/folder.h"
 #include "support/handles.h"
 #include "support/saved_report.h"
 #include "support/test_report.h"
+#include "support/without_display.h"
 
 using namespace vr;
 using client::Report;
@@ -192,6 +194,16 @@ TEST_CASE("The user sets up the printer, or cancels") {
     CHECK(DialogScript::failures() == "");
     CHECK(report.PaperOrientation() == orientation);
   }
+}
+
+TEST_CASE("Where nobody can be asked, a program hears that no printer is set up") {
+  if (hasDisplay()) {
+    CHECK_NOTHROW(runWithoutDisplay("Where nobody can be asked*"));
+    return;
+  }
+  TestReport test;
+  CHECK(failureOf([&] { handleOf<Report>(test.document()).PrinterSetup(0); }) ==
+        "There is no display to ask the user on.");
 }
 
 TEST_CASE("Margins leave an eighth of an inch") {
