@@ -317,7 +317,8 @@ class SheetReport : public RecordJob {
         // Below several columns of group names, the title of the grand total is as wide as all of them.
         const bool isWider =
             i == 0 && rows.groupsBeside().size() > 1 && shown.object->kind == ExportObjectKind::Text;
-        if (cell.column >= sheet_->columns.all().size() && !isWider)
+        const auto& columns = sheet_->columns.all();
+        if ((cell.column >= columns.size() || !columns[cell.column].width) && !isWider)
           book().widen(cell.column, sheet_->widthOf(shown.object->width));
         book().linkNext(linkOf(*shown.object));
         writeValue(cell, shown.value, at->second);
@@ -375,7 +376,7 @@ class SheetExport : public SheetReport {
     for (uint16_t i = 0; i < columns.size(); ++i) {
       const bool reachesNext = !options_.tabular && i + size_t(1) < columns.size();
       const int32_t twips = reachesNext ? columns[i + size_t(1)].left - columns[i].left : columns[i].width;
-      sheet_->book.widen(i, sheet_->widthOf(twips));
+      if (twips || options_.useConstantColumnWidth) sheet_->book.widen(i, sheet_->widthOf(twips));
     }
   }
   void writeHeadings() {

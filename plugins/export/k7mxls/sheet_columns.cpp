@@ -26,6 +26,10 @@ bool isChosen(const ExportAreaInfo& area, const ExportSheetOptions& options) {
          (!area.group || area.group->number == options.areaGroupNumber);
 }
 
+bool isChart(const ExportReportObjectInfo& object) {
+  return object.kind == ExportObjectKind::Chart || object.kind == ExportObjectKind::Map;
+}
+
 }  // namespace
 
 uint16_t areaTypeOf(ExportAreaKind kind) {
@@ -56,7 +60,7 @@ SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOpti
               return std::abs(column.left - object->left) < kSameEdge;
             };
             if (hasCell(*object) && (options.tabular || std::ranges::none_of(columns_, isSame)))
-              columns_.push_back({object->left, object->width, object});
+              columns_.push_back({object->left, isChart(*object) ? 0 : object->width, object});
           }
       }
     }

@@ -1,6 +1,7 @@
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "support/charted_report.h"
+#include "support/cross_tab.h"
 
 using namespace vr;
 
@@ -21,4 +22,17 @@ TEST_CASE("An exported PDF has the texts of a chart, and other formats its pictu
   const std::string workbook = report.folder / "chart.xlsx";
   writeFile(workbook, LibraryExport("k7mxls").run(report.document(), 7));
   CHECK(countOf(outputOf({"unzip", "-l", workbook}), "xl/media/image") == 1);
+}
+
+TEST_CASE("In a sheet, a chart widens no column of the cross-tab above it") {
+  ChartedReport report;
+  report.details().GetDesignOptions().edit().suppress = true;
+  addCrossTab(report.section(AreaKind::Report), {{"O.Country"}, {"O.Note"}, {{"O.Amount"}}});
+  const auto columns = [&] {
+    const std::string sheet = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+    return sheet.substr(sheet.find("<cols>"), sheet.find("</cols>") - sheet.find("<cols>"));
+  };
+  const std::string before = columns();
+  report.addChart(report.section(AreaKind::Report, false), report.style());
+  CHECK(columns() == before);
 }
