@@ -5,8 +5,8 @@
 
 namespace vr::sql {
 
-// The query with backticks around these names, which SQLite never takes for texts. A view may still have such
-// texts.
+// The query with backticks, which SQLite never puts around texts, where a column or a condition begins with
+// such a name. Elsewhere, and in views, people do write texts in double quotes: state = "open".
 std::string withStrictNames(const std::string& query);
 
 }  // namespace vr::sql
