@@ -16,8 +16,9 @@ namespace {
 
 constexpr std::string_view kStaging = ".~vr-export-", kDrawn = "XXXXXX";  // mkdtemp draws the latter
 
-int openFolder(const std::string& path) {
-  return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+// Other computers hear of locks on the files of a network folder, but not of those on folders.
+int openLock(const std::string& staging, int flags = 0) {
+  return open((staging + "/.~lock").c_str(), O_RDWR | O_NOFOLLOW | O_CLOEXEC | flags, 0600);
 }
 
 // Where the file system knows no locks, all of them stay.
@@ -27,11 +28,12 @@ void removeAbandoned(const std::string& folder) {
        entry.increment(ignored)) {
     const std::string name = entry->path().filename();
     if (!name.starts_with(kStaging) || name.size() != kStaging.size() + kDrawn.size()) continue;
-    const int found = openFolder(entry->path());
+    const int found = openLock(entry->path());
     if (found < 0) continue;
     std::error_code kept;
     if (!flock(found, LOCK_EX | LOCK_NB)) std::filesystem::remove_all(entry->path(), kept);
     close(found);
+    std::filesystem::remove(entry->path(), kept);  // A network folder keeps open files until now.
   }
 }
 
@@ -51,14 +53,14 @@ void NewFiles::makeStaging() {
     if (inUse_ >= 0) close(inUse_);
     staging_ = folder_ + '/' + std::string(kStaging) + std::string(kDrawn);
     if (!mkdtemp(staging_.data())) return staging_.clear();
-    inUse_ = openFolder(staging_);
+    inUse_ = openLock(staging_, O_CREAT);
   } while ((flock(inUse_, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK) || access(staging_.c_str(), F_OK));
 }
 
 NewFiles::~NewFiles() {
   std::error_code ignored;
-  if (!staging_.empty()) std::filesystem::remove_all(staging_, ignored);
   if (inUse_ >= 0) close(inUse_);
+  if (!staging_.empty()) std::filesystem::remove_all(staging_, ignored);
 }
 
 std::string NewFiles::Add(const std::string& name) {
