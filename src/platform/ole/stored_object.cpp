@@ -174,8 +174,9 @@ HRESULT StoredObject::setPresentation(const Presentation& p) {
   if (!storage_) return STG_E_REVERTED;
   findPictures();
   std::string stream;
-  for (const Picture& old : pictures_)
-    if (old.aspect == p.aspect && (old.stream != kContents || kind_ == OleKind::Static)) stream = old.stream;
+  for (const Picture& old : pictures_)  // The first one is shown.
+    if (stream.empty() && old.aspect == p.aspect && (old.stream != kContents || kind_ == OleKind::Static))
+      stream = old.stream;
   if (stream.empty())
     for (size_t i = 0; stream.empty(); ++i)
       if (!readStream(*storage_, pictureStream(i))) stream = pictureStream(i);

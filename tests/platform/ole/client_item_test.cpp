@@ -378,6 +378,25 @@ TEST_CASE("a program's own picture file is not taken for the item's picture of i
   revokeClasses(classes);
 }
 
+TEST_CASE("of several pictures that a program has left, the one that is shown is renewed") {
+  static constexpr ClassEntry classes[] = {creatable<Counter>("OleTest.Counter", kCounter)};
+  registerClasses(classes);
+  ComPtr<IStorage> source;
+  REQUIRE(StgCreateInMemory(source) == S_OK);
+  REQUIRE(source->SetClass(kCounter) == S_OK);
+  for (const char* stream : {"\2OlePres000", "\2OlePres001"})
+    REQUIRE(writeStream(*source, stream,
+                        writePresentation({CF_DIB, DVASPECT_CONTENT, {100, 50}, smallDib()})) == S_OK);
+  Document document;
+  auto* item = new COleClientItem(&document);
+  REQUIRE(item->CreateFromStorage(*source));
+  CHECK(drawn(*item) == 0xFF0000);
+  REQUIRE(item->Activate(OLEIVERB_PRIMARY));
+  CHECK(drawn(*item) == 0x0000FF);
+  item->Close();
+  revokeClasses(classes);
+}
+
 TEST_CASE("a change by a program that cannot draw changes the document") {
   struct Blind : Counter {
     HRESULT Draw(uint32_t, CDC&, Rect) override { return E_FAIL; }
