@@ -59,8 +59,13 @@ SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOpti
             const auto isSame = [&](const Column& column) {
               return std::abs(column.left - object->left) < kSameEdge;
             };
-            if (hasCell(*object) && (options.tabular || std::ranges::none_of(columns_, isSame)))
-              columns_.push_back({object->left, isChart(*object) ? 0 : object->width, object});
+            if (!hasCell(*object)) continue;
+            const Column column = {object->left, isChart(*object) ? 0 : object->width, object};
+            const auto same = options.tabular ? columns_.end() : std::ranges::find_if(columns_, isSame);
+            if (same == columns_.end())
+              columns_.push_back(column);
+            else if (!same->width)
+              *same = column;
           }
       }
     }

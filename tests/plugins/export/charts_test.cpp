@@ -1,7 +1,12 @@
+#include "client/Report.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/TextObject.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "support/charted_report.h"
 #include "support/cross_tab.h"
+#include "support/handles.h"
 
 using namespace vr;
 
@@ -24,15 +29,29 @@ TEST_CASE("An exported PDF has the texts of a chart, and other formats its pictu
   CHECK(countOf(outputOf({"unzip", "-l", workbook}), "xl/media/image") == 1);
 }
 
+namespace {
+
+std::string columnsOfSheet(ChartedReport& report) {
+  const std::string sheet = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+  return sheet.substr(sheet.find("<cols>"), sheet.find("</cols>") - sheet.find("<cols>"));
+}
+
+}  // namespace
+
 TEST_CASE("In a sheet, a chart widens no column of the cross-tab above it") {
   ChartedReport report;
   report.details().GetDesignOptions().edit().suppress = true;
   addCrossTab(report.section(AreaKind::Report), {{"O.Country"}, {"O.Note"}, {{"O.Amount"}}});
-  const auto columns = [&] {
-    const std::string sheet = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
-    return sheet.substr(sheet.find("<cols>"), sheet.find("</cols>") - sheet.find("<cols>"));
-  };
-  const std::string before = columns();
+  const std::string before = columnsOfSheet(report);
   report.addChart(report.section(AreaKind::Report, false), report.style());
-  CHECK(columns() == before);
+  CHECK(columnsOfSheet(report) == before);
+}
+
+TEST_CASE("In a sheet, the only column is as wide as its texts, also below a chart") {
+  ChartedReport report;
+  report.details().GetDesignOptions().edit().suppress = true;
+  handleOf<client::Report>(report.document()).Sections()["RF"].AddTextObject("Total", 100, 0).setWidth(5000);
+  const std::string before = columnsOfSheet(report);
+  report.addChart(report.section(AreaKind::Report), report.style());
+  CHECK(columnsOfSheet(report) == before);
 }
