@@ -440,9 +440,12 @@ void RDDefaultFieldFormats::Load() {
 void RDDefaultFieldFormats::Save() const {
   saveTogether([&] {
     for (const SavedKind& saved : kSavedKinds) {
+      const RDFieldFormat &own = formats_[kindOf(saved.type)], &loaded = loaded_[kindOf(saved.type)];
+      // Who no longer follows the region keeps what it gave.
+      const bool followsAsBefore = own.common->useSystemDefaults == loaded.common->useSystemDefaults;
       forEachSavedPartOf(saved.type, [&](auto part) {
-        auto values = *(formats_[kindOf(saved.type)].*part);
-        if (values == *(loaded_[kindOf(saved.type)].*part))  // Another program may have changed it since.
+        auto values = *(own.*part);
+        if (followsAsBefore && values == *(loaded.*part))  // Another program may have changed it since.
           transfer(Choices(saved.name, false), values);
         transfer(Choices(saved.name, true), values);
       });

@@ -182,6 +182,18 @@ TEST_CASE_FIXTURE(User, "what another program has saved stays, where this one ch
   for (auto& c : cases) CHECK_MESSAGE(stored(c.name) == c.left, std::string(c.name));
 }
 
+TEST_CASE_FIXTURE(User, "who no longer follows the region keeps what it gave") {
+  defaults().Save();
+  const UserRegion region("de_DE");
+  restart();
+  RDFieldFormat chosen = *defaults().GetFormatForValueType(FieldType::Number);
+  chosen.common.edit().useSystemDefaults = false;
+  defaults().StoreDefault(chosen, FieldType::Number);
+  RDDefaultFieldFormats::SaveIfCreated();
+  restart();
+  CHECK(shown(FieldType::Number, -123450.0) == "-1.234,50");
+}
+
 TEST_CASE_FIXTURE(User, "stored values that make no sense are passed over, and older names are read") {
   store(kChoices, "NumericUseSystemDefaults", "No");
   store(kChoices, "NumericDecimalPlaces", uint32_t(-1));
