@@ -344,6 +344,18 @@ std::vector<std::string> registryFaults() {
   return faults;
 }
 
+std::optional<std::string> unreadableLine(RegistryRoot root, std::string_view key) {
+  std::optional<std::string> line;
+  forEachKey(root, key, [&](const RegistryTree& tree, const std::string& path) {
+    const RegistryKey* found = tree.find(path);
+    if (!found) return false;
+    for (const RegistryEntry& entry : found->entries)
+      if (!entry.value && !isComment(entry.line)) line = line.value_or(entry.line);
+    return true;
+  });
+  return line;
+}
+
 std::string expandEnvironment(std::string_view text) {
   std::string result;
   while (!text.empty()) {

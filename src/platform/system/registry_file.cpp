@@ -151,6 +151,10 @@ struct ValueWriter {
 
 }  // namespace
 
+bool isComment(std::string_view line) {
+  return trimmed(line).starts_with('#');
+}
+
 RegistryEntry* RegistryKey::find(std::string_view name) {
   for (auto& entry : entries)
     if (entry.value && equalNames(entry.name, name)) return &entry;
@@ -174,6 +178,7 @@ RegistryTree readRegistry(std::string_view text, const std::string& path, std::v
   bool open = false,
        skipping = false;  // whether values belong to a key; whether they stand below a damaged one
   int number = 0;
+  dropBeginning(text, kByteOrderMark);  // some editors begin a file with it
   while (!text.empty()) {
     std::string_view line = text.substr(0, text.find('\n'));
     text.remove_prefix(std::min(line.size() + 1, text.size()));
@@ -191,7 +196,7 @@ RegistryTree readRegistry(std::string_view text, const std::string& path, std::v
         skipping = false;
         continue;
       }
-      if (content[0] != '#' && !skipping) {
+      if (!isComment(content) && !skipping) {
         if (!open) throw Fault{"no key stands above this line"};
         RegistryEntry entry = readEntry(content);
         if (key->find(entry.name)) throw Fault{"the key has this value already"};

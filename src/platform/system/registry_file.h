@@ -22,6 +22,8 @@ struct RegistryEntry {
   std::optional<RegistryValue> value;
   std::string line;  // without a value: a comment, or what could not be read
 };
+bool isComment(std::string_view line);
+
 struct RegistryKey {
   std::string path;  // as it was first written
   std::vector<RegistryEntry> entries;

@@ -64,6 +64,7 @@ TEST_CASE("keys are listed, and go with all that is in them") {
 TEST_CASE("classes are the user's, and below them the machine's") {
   TestRegistry registry;
   writeFile(registry.machine,
+            "\xEF\xBB\xBF"  // as some editors begin a file
             "[HKEY_LOCAL_MACHINE\\SOFTWARE\\Classes\\CLSID\\{1}]\n\"\" = \"machine\"\n"
             "[HKEY_LOCAL_MACHINE\\SOFTWARE\\Classes\\CLSID\\{2}]\n\"\" = \"machine\"\n");
   setRegistryValue(HKEY_CLASSES_ROOT, "CLSID\\{1}", "", "user");

@@ -7,11 +7,13 @@
 #include "framework/base/text.h"
 #include "platform/system/registry.h"
 #include "plugins/database/common/cells/cell.h"
+#include "plugins/database/common/cells/failure.h"
 #include "text_ids.h"
 
 namespace vr::sql {
 namespace {
 
+constexpr uint32_t kUnreadableLine = 50324;  // a text
 constexpr char kDataSourcesKey[] = "Software\\ODBC\\ODBC.INI";
 constexpr RegistryRoot kDataSourceRoots[] = {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE};
 
@@ -29,6 +31,9 @@ std::optional<DataSource> registeredDataSource(const std::string& name) {
   const std::string key = std::string(kDataSourcesKey) + '\\' + name;
   for (const RegistryRoot root : kDataSourceRoots) {
     if (!registryKeyExists(root, key)) continue;
+    // What it says may be the only thing that keeps a password from strangers.
+    if (const auto line = unreadableLine(root, key))
+      throw cells::Failure(DriverCode::SessionNotOpened, kUnreadableLine, {name, *line});
     DataSource source;
     for (const auto& [valueName, value] : kDataSourceKeys) {
       const auto number = registryNumber(root, key, valueName);

@@ -76,6 +76,18 @@ TEST_CASE("the connect text wins over the log-on's database, and that over the d
   CHECK(ofPath == TextRow{"ODBC - /data/shop.db"});
 }
 
+TEST_CASE("a line that cannot be read closes its data source, as it may ask for encryption") {
+  const OwnRegistry registry;
+  writeFile(registry.folder / "user.txt",
+            "[HKEY_CURRENT_USER\\Software\\ODBC\\ODBC.INI\\Shop]\n"
+            "  # by hand\n"
+            "\"Driver\" = \"PostgreSQL\"\n"
+            "\"SSLMode\" = verify-full\n");
+  const DriverSession session({.server = "Shop"});
+  CHECK(session.result == error::sessionNotOpened);
+  CHECK(sqlDriverMessage().find("\"SSLMode\" = verify-full") != std::string::npos);
+}
+
 TEST_CASE("a log-on that fails gives its code and its reason, and creates no file") {
   const TestFolder folder;
   writeFile(folder / "letter.txt", std::string(2000, 'x'));
