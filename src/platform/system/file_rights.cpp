@@ -51,7 +51,12 @@ bool FileRights::giveTo(int descriptor) const {
   int result = accessList_.empty()
                    ? fremovexattr(descriptor, kAccessList)
                    : fsetxattr(descriptor, kAccessList, accessList_.data(), accessList_.size(), 0);
-  return (!result || hasNoList()) && !fchmod(descriptor, mode);
+  if ((!result || hasNoList()) && !fchmod(descriptor, mode)) return true;
+  // Some network drives refuse all changes, and show their files alike.
+  const int failure = errno;
+  if (of(descriptor) == *this) return true;
+  errno = failure;
+  return false;
 }
 
 }  // namespace vr

@@ -16,6 +16,7 @@ class FileRights {
   static std::optional<FileRights> of(const std::string& path);
   // Gives owner and group as far as this process may. Nobody gets to do more than before.
   [[nodiscard]] bool giveTo(int descriptor) const;
+  bool operator==(const FileRights&) const = default;
 
  private:
   template <class ReadList>

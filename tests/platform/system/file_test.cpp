@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <filesystem>
 
+#include "platform/system/file_rights.h"
 #include "platform/system/processes.h"
 #include "platform/system/share_lock.h"
 #include "support/folder.h"
@@ -332,6 +333,24 @@ TEST_CASE("a replaced file keeps its rights and the links to it") {
   std::string kept(list.size(), '\0');
   if (hasLists) CHECK(getxattr((folder / "real").c_str(), kAccessList, kept.data(), kept.size()) > 0);
   if (hasLists) CHECK(kept == list);
+}
+
+TEST_CASE("rights that cannot be changed are no failure where they are the same" *
+          doctest::skip(geteuid() != 0)) {
+  constexpr uid_t kNobody = 65534;
+  TestFolder folder;
+  for (const char* name : {"old", "alike", "open"}) writeFile(folder / name, "");
+  chmod((folder / "open").c_str(), 0666);
+  const std::optional<FileRights> rights = FileRights::of(folder / "old");
+  const int alike = open((folder / "alike").c_str(), O_RDWR), wider = open((folder / "open").c_str(), O_RDWR);
+  const int failure = inAnotherProcess([&] {
+    if (setuid(kNobody)) return 1;
+    if (!rights->giveTo(alike)) return 2;
+    return rights->giveTo(wider) || errno != EPERM ? 3 : 0;
+  });
+  close(alike);
+  close(wider);
+  CHECK(failure == 0);
 }
 
 TEST_CASE("patterns match names without letter case") {
