@@ -152,7 +152,7 @@ struct ValueWriter {
 }  // namespace
 
 bool isComment(std::string_view line) {
-  return trimmed(line).starts_with('#');
+  return trimmed(line).find_first_of("#;") == 0;  // the latter as in odbc.ini
 }
 
 RegistryEntry* RegistryKey::find(std::string_view name) {

@@ -93,6 +93,7 @@ stray = 1
 "lost" = 5
 [HKEY_CURRENT_USER\C]
 "kept" = bytes 1 FF
+; a note as in odbc.ini
 )";
   outputOf({"mkdir", "-p", registry / "user/settings"});
   writeFile(registry.user, text);
