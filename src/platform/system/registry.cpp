@@ -344,16 +344,16 @@ std::vector<std::string> registryFaults() {
   return faults;
 }
 
-std::optional<std::string> unreadableLine(RegistryRoot root, std::string_view key) {
-  std::optional<std::string> line;
+std::vector<std::string> unreadableLines(RegistryRoot root, std::string_view key) {
+  std::vector<std::string> lines;
   forEachKey(root, key, [&](const RegistryTree& tree, const std::string& path) {
     const RegistryKey* found = tree.find(path);
     if (!found) return false;
     for (const RegistryEntry& entry : found->entries)
-      if (!entry.value && !isComment(entry.line)) line = line.value_or(entry.line);
+      if (!entry.value && !isComment(entry.line)) lines.push_back(entry.line);
     return true;
   });
-  return line;
+  return lines;
 }
 
 std::string expandEnvironment(std::string_view text) {

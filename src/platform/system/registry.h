@@ -59,9 +59,8 @@ bool removeRegistryKey(RegistryRoot, std::string_view key);
 
 // What could not be read: "file:line: what is wrong". Such lines stay in the file as they are.
 std::vector<std::string> registryFaults();
-std::optional<std::string> unreadableLine(RegistryRoot,
-                                          std::string_view key);  // The first one below the key.
-std::string expandEnvironment(std::string_view text);             // an unknown %NAME% stays
+std::vector<std::string> unreadableLines(RegistryRoot, std::string_view key);  // those below the key
+std::string expandEnvironment(std::string_view text);                          // an unknown %NAME% stays
 
 // For tests and hosts with settings of their own. An empty path is the usual place.
 void useRegistryFiles(const std::string& user, const std::string& machine);

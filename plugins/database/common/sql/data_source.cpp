@@ -26,14 +26,21 @@ constexpr DataSourceKey kDataSourceKeys[] = {
     {"Port", &DataSource::port},     {"SSLMode", &DataSource::sslMode},
 };
 
+bool namesDataSourceKey(std::string_view line) {
+  return std::ranges::any_of(kDataSourceKeys, [text = upperText(line)](const DataSourceKey& key) {
+    return text.find(upperText(key.name)) != text.npos;
+  });
+}
+
 std::optional<DataSource> registeredDataSource(const std::string& name) {
   if (name.empty() || name.find('\\') != name.npos) return {};
   const std::string key = std::string(kDataSourcesKey) + '\\' + name;
   for (const RegistryRoot root : kDataSourceRoots) {
     if (!registryKeyExists(root, key)) continue;
     // What it says may be the only thing that keeps a password from strangers.
-    if (const auto line = unreadableLine(root, key))
-      throw cells::Failure(DriverCode::SessionNotOpened, kUnreadableLine, {name, *line});
+    for (const std::string& line : unreadableLines(root, key))
+      if (namesDataSourceKey(line))
+        throw cells::Failure(DriverCode::SessionNotOpened, kUnreadableLine, {name, line});
     DataSource source;
     for (const auto& [valueName, value] : kDataSourceKeys) {
       const auto number = registryNumber(root, key, valueName);

@@ -76,16 +76,23 @@ TEST_CASE("the connect text wins over the log-on's database, and that over the d
   CHECK(ofPath == TextRow{"ODBC - /data/shop.db"});
 }
 
-TEST_CASE("a line that cannot be read closes its data source, as it may ask for encryption") {
+TEST_CASE("a line that cannot be read closes its data source when it may ask for encryption") {
   const OwnRegistry registry;
-  writeFile(registry.folder / "user.txt",
-            "[HKEY_CURRENT_USER\\Software\\ODBC\\ODBC.INI\\Shop]\n"
-            "  # by hand\n"
-            "\"Driver\" = \"PostgreSQL\"\n"
-            "\"SSLMode\" = verify-full\n");
-  const DriverSession session({.server = "Shop"});
-  CHECK(session.result == error::sessionNotOpened);
-  CHECK(sqlDriverMessage().find("\"SSLMode\" = verify-full") != std::string::npos);
+  const SampleDatabase shop(BackEnd::Sqlite, "CREATE TABLE orders(id int)");
+  const auto logsOnWith = [&](const std::string& line) {
+    writeFile(registry.folder / "user.txt",
+              "[HKEY_CURRENT_USER\\Software\\ODBC\\ODBC.INI\\Shop]\n"
+              "  # by hand\n"
+              "\"Driver\" = \"SQLite\"\n"
+              "\"Database\" = \"" +
+                  shop.server() + "\"\n" + line + '\n');
+    return DriverSession({.server = "Shop"}).result;
+  };
+  for (const char* line : {"\"SSLMode\" = verify-full", "sslmode=require"}) {
+    CHECK(logsOnWith(line) == error::sessionNotOpened);
+    CHECK(sqlDriverMessage().find(line) != std::string::npos);
+  }
+  for (const char* line : {"Description = Our shop", "; by hand"}) CHECK(logsOnWith(line) == 0);
 }
 
 TEST_CASE("a log-on that fails gives its code and its reason, and creates no file") {
