@@ -31,7 +31,7 @@ class OutlinesPart final : public sql::DriverPart {
                                            const SQLOpenOptions* options) const override {
     const auto rows = std::make_shared<sql::MemoryDatabase>();
     for (sql::QueryTable& one : tables) {
-      const Outline& outline = static_cast<CubeSession&>(*session).cubeOfTable(one.table.name);
+      const Outline& outline = static_cast<CubeSession&>(*session).refreshedCubeOfTable(one.table.name);
       one.table.name += '#' + std::to_string(&one - tables.data() + 1);
       addCubeTable(outline, one.table.name, *rows);
       addCubeRows(outline, one.description, options ? *options : SQLOpenOptions(), *rows);

@@ -55,6 +55,13 @@ class DimensionsPart final : public sql::DriverPart {
       for (uint32_t i = 0; i < outline.cube().dimensions().size(); ++i) addDimension(outline, i, tables);
     });
   }
+
+  // The dimensions may have got other members since the log-on.
+  std::shared_ptr<sql::Session> sessionFor(const std::shared_ptr<sql::Session>& session,
+                                           std::vector<sql::QueryTable>&,
+                                           const SQLOpenOptions*) const override {
+    return static_cast<const CubeSession&>(*session).openAnew();
+  }
 };
 
 }  // namespace

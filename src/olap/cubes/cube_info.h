@@ -42,7 +42,7 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
       : texts_(std::move(texts)), connection_(std::move(connection)) {}
 
   const OlapCubeTexts& GetTexts() const { return texts_; }
-  // How it is reached from now on. What is open stays open until Clear.
+  // How it is reached from now on. What is open stays open until it is closed.
   void SetTexts(OlapCubeTexts texts) { texts_ = std::move(texts); }
   void SetPassword(std::string password) { password_ = std::move(password); }  // for the next Connect
   bool IsOpen() const { return bool(cube_); }
@@ -63,7 +63,8 @@ class RDOlapCubeInfo final : public QMObject, public RefCounted, public OlapCube
 
   void InitFrom(const RDOlapCubeInfo&);  // all but the password
   void TakeInterfaces(const RDOlapCubeInfo&);
-  void Clear();  // closes the cube, and forgets all but the password
+  void CloseCube() { cube_ = nullptr; }  // Whoever asks next opens it with the members of then.
+  void Clear();                          // closes the cube, and forgets all but the password
 
   // Whether both describe the same cube, whatever the letter case. Equal cubes that are open always do.
   bool Matches(const RDOlapCubeInfo&) const;

@@ -116,6 +116,8 @@ void OlapGridStore::InvalidateObject(RDOlapGridObject& object) {
 
 void OlapGridStore::Reset() {
   cache_.Clear();
+  if (const RDReportDefinition* report = document_.GetReportDefinition())
+    for (const Ref<RDOlapCubeInfo>& cube : report->GetCubeManager().GetCubeInfos()) cube->CloseCube();
 }
 
 void OlapGridStore::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {

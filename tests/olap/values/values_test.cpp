@@ -202,3 +202,20 @@ TEST_CASE("The saved values of several grids go to their own grids, whichever wa
   std::filesystem::remove(star.definition);
   for (const std::string& path : paths) CHECK(KeptReport(path).pages() == pages);
 }
+
+TEST_CASE("After its data were discarded, a grid shows the members that the tables have got since") {
+  Star star;
+  TestReport report;
+  RDOlapGridObject& object =
+      addOlapGrid(report.details(), star, {.rows = {{"Region", 2, 2}}, .columns = {{"Date", 1, 1}}});
+  object.GetDefinition().SetUseAliases(false);
+  Ref<DSValueGrid> grid;
+  REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
+  star.database.execute(
+      "INSERT INTO city VALUES (77, 'Spain', NULL, 'Madrid');"
+      "INSERT INTO sales VALUES (77, 202301, 'a1', 50, 1)");
+  report.document().GetDataSourceManager()->DiscardSavedData(false);
+  REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
+  CHECK(namesOn(*grid, Axis::Rows) == "France, Germany, Luxembourg, Spain, USA, Region Unassigned");
+  CHECK(centsOf(*grid, 3, 0) == "5000");
+}

@@ -14,7 +14,7 @@ static thread_local std::vector<std::weak_ptr<CubeSession>> sessionsOfThread;
 std::shared_ptr<CubeSession> CubeSession::open(std::shared_ptr<const cube::Database> database,
                                                std::string_view wanted, Fill fill) {
   const auto tables = std::make_shared<sql::MemoryDatabase>();
-  const std::shared_ptr<CubeSession> session(new CubeSession(tables));
+  const std::shared_ptr<CubeSession> session(new CubeSession(tables, database, wanted, fill));
   session->application_ = std::filesystem::path(database->definition().path).stem();
   const std::string name = lowerText(wanted);
   for (const cube::CubeDefinition& cube : database->definition().cubes) {
@@ -34,6 +34,12 @@ const Outline& CubeSession::cubeOfTable(std::string_view table) const {
   for (const OpenedCube& cube : cubes_)
     if (equalInAnyCase(cube.table, table)) return cube.outline;
   throw Failure(DriverCode::FileNotFound, cubeText::noCube, {table});
+}
+
+const Outline& CubeSession::refreshedCubeOfTable(std::string_view table) {
+  const Outline& known = cubeOfTable(table);
+  const auto opened = std::ranges::find(cubes_, &known, [](const OpenedCube& one) { return &one.outline; });
+  return opened->outline = Outline(database_->openCube(known.cube().name()));
 }
 
 std::string_view CubeSession::OpenedCube::withoutTable(std::string_view name) const {

@@ -13,6 +13,7 @@ class CubeSession final : public sql::Session {
   using Fill = void (*)(const CubeSession&, sql::MemoryDatabase&);
   static std::shared_ptr<CubeSession> open(std::shared_ptr<const cube::Database>, std::string_view wanted,
                                            Fill fill);
+  std::shared_ptr<CubeSession> openAnew() const { return open(database_, wanted_, fill_); }
 
   struct OpenedCube {
     std::string table;  // "shop.Sales"
@@ -26,6 +27,8 @@ class CubeSession final : public sql::Session {
   // These throw Failure when there is none. Of several cubes that have a dimension or member of the name the
   // first one counts; "shop.Sales.Region" is that of one cube.
   const Outline& cubeOfTable(std::string_view table) const;
+  // Reads its members again. Facts under new ones would have no place among those that are known.
+  const Outline& refreshedCubeOfTable(std::string_view table);
   // Without a dimension, in any cube.
   std::pair<const Outline&, MemberPlace> findMember(std::string_view name,
                                                     std::string_view dimension = {}) const;
@@ -35,8 +38,13 @@ class CubeSession final : public sql::Session {
   static std::shared_ptr<CubeSession> latestWith(std::string_view dimension);
 
  private:
-  CubeSession(std::shared_ptr<const sql::MemoryDatabase> tables) : Session(std::move(tables)) {}
+  CubeSession(std::shared_ptr<const sql::MemoryDatabase> tables,
+              std::shared_ptr<const cube::Database> database, std::string_view wanted, Fill fill)
+      : Session(std::move(tables)), database_(std::move(database)), wanted_(wanted), fill_(fill) {}
 
+  const std::shared_ptr<const cube::Database> database_;
+  const std::string wanted_;
+  const Fill fill_;
   std::vector<OpenedCube> cubes_;
   std::string application_;
 };

@@ -6,7 +6,7 @@ using namespace vr;
 
 TEST_CASE("Each dimension is a table of its leaves, with the names and aliases of all generations") {
   using Rows = std::vector<std::string>;
-  const Star star;
+  Star star;
   const struct {
     const char* table;
     std::vector<const char*> columns;
@@ -33,4 +33,7 @@ TEST_CASE("Each dimension is a table of its leaves, with the names and aliases o
   const Rows rows = tables.rows();
   CHECK(std::ranges::count(rows, "Germany|Deutschland") == 2);
   CHECK(std::ranges::count(rows, "USA|USA") == 2);
+
+  star.database.execute("INSERT INTO city VALUES (77, 'Spain', 'Spanien', 'Madrid')");
+  CHECK(std::ranges::count(tables.rows(), "Spain|Spanien") == 1);
 }
