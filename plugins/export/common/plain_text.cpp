@@ -68,8 +68,10 @@ void appendPlain(std::string& text, const ExportValue& value, char dateTimeSepar
     case ExportValueType::Date: return appendDate(text, value);
     case ExportValueType::Time: return appendTime(text, value);
     case ExportValueType::DateTime:
-      appendDate(text, value);
-      text += dateTimeSeparator;
+      if (value.month) {
+        appendDate(text, value);
+        text += dateTimeSeparator;
+      }
       return appendTime(text, value);
     default:
       if (!value.bytes) appendNumber(text, value.number);

@@ -9,7 +9,8 @@ void NewTable::add(const ExportValue& value) {
   if (used == values.size()) values.emplace_back();
   Value& taken = values[used++];
   taken.type = value.type;
-  taken.isNull = value.isNull != 0;
+  const bool isTimeAlone = value.type == ExportValueType::DateTime && !value.month;  // No column takes it.
+  taken.isNull = value.isNull || isTimeAlone;
   taken.isBytes = value.bytes != nullptr;
   taken.text.clear();
   if (taken.isBytes)

@@ -2,6 +2,7 @@
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "sales_report.h"
+#include "sheet_cells.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -36,6 +37,17 @@ TEST_CASE("Options say how values are separated and formatted") {
       {{.useReportNumberFormat = 1}, "s,2.00,\r\nr,3.00,\r\n"},
   };
   for (Case c : cases) CHECK(values.run(report.document(), 2, &c.options) == c.expected);
+}
+
+TEST_CASE("A time alone is exported, too, where others have a date") {
+  KeptReport report(2);
+  report.show(report.details(),
+              report.addFormula("Opens", "if {O.City} = 's' then #12:30 PM# else #2024-05-09 8:00#"));
+  ExportDataOptions plain;
+  CHECK(LibraryExport("k7msepv").run(report.document(), 0, &plain) ==
+        "s,2,12:30:00\r\nr,3,2024-05-09 08:00:00\r\n");
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+        "A1 's|B1 2|C1 '12:30:00 PM|A2 'r|B2 3|C2 45421.33333333334|");
 }
 
 TEST_CASE("Without details, a row is one of the innermost groups, or the whole report") {

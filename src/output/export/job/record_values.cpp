@@ -50,8 +50,10 @@ ValueBytes bytesOfValue(const ExportValue& value, FieldType type) {
     case FieldType::Boolean: return ValueBytes::Of(int16_t(value.number != 0));
     case FieldType::Date: return ValueBytes::Of(QMDateToDayNumber(value.year, value.month, value.day));
     case FieldType::Time: return ValueBytes::Of(value.seconds);
-    case FieldType::DateTime:
-      return ValueBytes::Of(DateTime{QMDateToDayNumber(value.year, value.month, value.day), value.seconds});
+    case FieldType::DateTime: {
+      const int32_t day = value.month ? QMDateToDayNumber(value.year, value.month, value.day) : kNoDate;
+      return ValueBytes::Of(DateTime{day, value.seconds});
+    }
     default: return IsStringOrMemoType(type) && value.text ? ValueBytes::OfText(value.text) : ValueBytes();
   }
 }
@@ -108,10 +110,12 @@ void describeValue(FieldType type, const void* bytes, uint32_t length, ExportVal
     value.length = length;
   } else {
     const DateTime moment = type == FieldType::DateTime ? valueAs<DateTime>(bytes)
-                            : type == FieldType::Date   ? DateTime{valueAs<int32_t>(bytes), 0}
+                            : type == FieldType::Date   ? DateTime{valueAs<int32_t>(bytes), kNoTime}
                                                         : DateTime{0, valueAs<int32_t>(bytes)};
-    value.isNull = moment.day == kNoDate || (type == FieldType::Time && moment.seconds == kNoTime);
-    if (type != FieldType::Time && !value.isNull) {
+    // A date-time can be a time alone. It has no year, month and day then.
+    const bool hasDate = type != FieldType::Time && moment.day != kNoDate;
+    value.isNull = !hasDate && moment.seconds == kNoTime;
+    if (hasDate) {
       const CalendarDate date = QMDayNumberToDate(moment.day);
       value.year = date.year;
       value.month = date.month;
