@@ -1,7 +1,7 @@
 // The settings in force. Groups are loaded on first use and written back when the engine stops. In
 // thread-safe mode each thread works on a copy of its own. The stored values that it has changed return to
 // the shared store when the thread ends, or when options are saved; of two changes to one value the later to
-// return counts.
+// return counts. Values that other programs have stored meanwhile stay, unless this one has changed them.
 #pragma once
 #include <memory>
 
