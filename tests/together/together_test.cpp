@@ -199,9 +199,14 @@ void dropWhatIsCut(std::vector<PageSection>& sections, int32_t edge = INT32_MAX)
     const int32_t right = std::min(section.rect.right, edge);
     std::erase_if(section.objects,
                   [&](const PageObject& object) { return object.rect.left >= right - kSliver; });
-    for (PageObject& object : section.objects)
+    for (PageObject& object : section.objects) {
+      // A number stands at the right of a cell that begins before the edge.
+      if (!object.rotation)
+        for (PageLine& line : object.lines)
+          std::erase_if(line.texts, [&](const PageText& text) { return text.x >= right - kSliver; });
       for (PageSheet& subreport : object.subreport)
         dropWhatIsCut(subreport.sections, std::min(object.rect.right, right));
+    }
   }
 }
 std::string wordsOnPaper(std::vector<PageSection> sections) {
