@@ -7,12 +7,12 @@
 #include "framework/base/decimal.h"
 #include "framework/base/error.h"
 #include "framework/base/number_text.h"
+#include "framework/base/rounding.h"
 
 namespace vr {
 namespace {
 
 constexpr int kMostDecimals = RDNumericFieldFormatInstance::kMostDecimals;
-constexpr double kHalf = 0.5000000001;  // a half that binary fractions just miss still goes up
 constexpr double kExponentsFrom = 1e17;
 constexpr size_t kExponentDigits = 3, kGroupDigits = 3;
 
@@ -23,12 +23,7 @@ int decimalsOfRounding(int32_t rounding) {
 
 double rounded(double scaledMagnitude, int32_t rounding) {
   if (rounding < vrRoundToTenBillionth || rounding > vrRoundToMillion) return scaledMagnitude;
-  if (rounding >= vrRoundToHundredth) {
-    const double unit = kPowersOfTen[rounding - vrRoundToHundredth];
-    return std::floor(scaledMagnitude / unit + kHalf) * unit;
-  }
-  const double whole = std::floor(scaledMagnitude), parts = kPowersOfTen[vrRoundToHundredth - rounding];
-  return whole + std::floor((scaledMagnitude - whole) * parts + kHalf) / parts;
+  return roundedHundredths(scaledMagnitude, vrRoundToUnit - rounding);
 }
 
 // Cuts a number that was rounded to more decimals. Half of the last of those keeps 0.123 from being cut as

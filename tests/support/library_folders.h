@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/system/file.h"
 #include "platform/system/library.h"
+#include "platform/system/library_folders.h"
 #include "platform/system/registry.h"
 #include "support/folder.h"
 
@@ -23,4 +24,10 @@ struct TestLibraryFolders {
     vr::copyFile(::modulePath(module), folder / fileName);
     return vr::Library(folder / fileName);
   }
+};
+
+// While it exists, the system's own libraries are missing.
+struct WithoutOwnLibraries {
+  WithoutOwnLibraries() { vr::useOwnLibraries(false); }
+  ~WithoutOwnLibraries() { vr::useOwnLibraries(true); }
 };

@@ -187,8 +187,9 @@ void UFEndJob(void* job);
 int32_t UF5SaveState(void* job, const void** state, uint32_t* size);
 int32_t UF5RestoreState(void* job, const void* state); /* null for one of size 0 */
 
-/* The one export of vrxlat32.so, which spells amounts for ToWords. The amount is not scaled. The text comes
- * from malloc, and the caller frees it; null for a failure. */
+/* The one export of vrxlat32.so, which spells amounts for ToWords. Ours writes English; another language
+ * takes a library of that name in its place. The amount is not scaled. The text comes from malloc, and the
+ * caller frees it; null, when there are no words, leaves the formula without a value. */
 char* TranslateNumberToWords(double amount, int32_t decimals);
 
 #ifdef __cplusplus

@@ -2,13 +2,17 @@
 
 #include <dlfcn.h>
 
+#include <atomic>
+
 #include "platform/system/file.h"
+#include "platform/system/library_folders.h"
 #include "platform/system/names.h"
 #include "platform/system/registry.h"
 
 namespace vr {
 
 constexpr std::string_view kPrefix = "lib", kExtension = ".so";
+static std::atomic<bool> ownLibrariesCount = true;
 
 static std::string folderPart(std::string_view path) {
   return std::string(path.substr(0, path.rfind('/') + 1));
@@ -28,8 +32,13 @@ std::string moduleFolder() {
   return path.substr(0, path.rfind('/'));
 }
 
+void useOwnLibraries(bool use) {
+  ownLibrariesCount = use;
+}
+
 std::vector<std::string> libraryFolders() {
-  std::vector<std::string> folders = {moduleFolder()};
+  std::vector<std::string> folders;
+  if (ownLibrariesCount) folders.push_back(moduleFolder());
   auto listed = registryValue(HKEY_LOCAL_MACHINE, "SOFTWARE\\Vantrel Reports", "LibraryFolders");
   if (auto* more = listed ? std::get_if<std::vector<std::string>>(&*listed) : nullptr)
     for (auto& folder : *more)

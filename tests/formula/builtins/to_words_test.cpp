@@ -5,12 +5,14 @@
 using namespace vr;
 
 TEST_CASE_FIXTURE(LibraryFolders, "ToWords hands the amount and its decimals to the library") {
+  const WithoutOwnLibraries without;
   TestHost host;
   host.addField("t.n", FLRunValue::Number(FLValueScale(12.5)));
   auto outcome = [&](const char* text) {
     return outcomeOf(host.addFormula(text));
   };
 
+  CHECK(outcome("ToWords({t.n})") == "Cannot find \"VRXLAT32.DLL\".");
   install("old_functions", second, "vrxlat32.so");
   CHECK(outcome("ToWords({t.n})") == "\"VRXLAT32.DLL\" is damaged.");
 

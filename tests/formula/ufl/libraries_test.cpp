@@ -182,6 +182,7 @@ TEST_CASE_FIXTURE(LibraryFolders, "States are captured of the libraries that kee
 }
 
 TEST_CASE_FIXTURE(LibraryFolders, "The library for ToWords is looked for until it is whole") {
+  const WithoutOwnLibraries without;
   CHECK(LoadNumberToWordsLibrary() == error::userFunctionLibraryNotFound);
   install("old_functions", second, "vrxlat32.so");
   CHECK(LoadNumberToWordsLibrary() == error::userFunctionEntryMissing);
