@@ -77,11 +77,12 @@ TEST_CASE("Who may not give a file away restores the rest" * doctest::skip(geteu
   REQUIRE(chmod(folder.path.c_str(), 0755) == 0);
   makeFile(folder / "old", {0644, 5, 6});
   makeFile(folder / "new", {0666, 9, 9});
+  makeFile(folder / "theirs", {0600, 5, 6});
   int status = 1;
   waitpid(inChild([&] {
             FileAccessKeeper keeper;
             if (setgid(6) || setuid(9) || keeper.Capture(folder / "old") || keeper.Restore(folder / "new") ||
-                keeper.Restore(folder / "old") != error::accessDenied)
+                keeper.Restore(folder / "theirs") != error::accessDenied)
               _exit(1);
           }),
           &status, 0);
