@@ -4,23 +4,13 @@
 #include <sys/wait.h>
 #include <sys/xattr.h>
 
+#include "support/access_list.h"
 #include "support/accidents.h"
 #include "support/folder.h"
 
 using namespace vr;
-using namespace std::string_literals;
 
 namespace {
-
-constexpr const char* kAccessList = "system.posix_acl_access";
-// The owner reads and writes, user 7 reads, nobody else does anything.
-const std::string kWithReader =
-    "\2\0\0\0"
-    "\1\0\6\0\xFF\xFF\xFF\xFF"
-    "\2\0\4\0\7\0\0\0"
-    "\4\0\0\0\xFF\xFF\xFF\xFF"
-    "\x10\0\4\0\xFF\xFF\xFF\xFF"
-    "\x20\0\0\0\xFF\xFF\xFF\xFF"s;
 
 struct Rights {
   uint32_t mode, owner, group;
@@ -49,8 +39,8 @@ TEST_CASE("A file gets the rights of the one that it replaces") {
     Rights old, fresh;
   } cases[] = {
       {{0600, 5, 6}, {0666, 0, 0}},
-      {{0640, 5, 6, kWithReader}, {0644, 0, 0}},
-      {{0640, 5, 6}, {0640, 0, 0, kWithReader}},  // a list from its folder would let another one in
+      {{0640, 5, 6, kListWithReader}, {0644, 0, 0}},
+      {{0640, 5, 6}, {0640, 0, 0, kListWithReader}},  // a list from its folder would let another one in
   };
   for (auto& c : cases) {
     TestFolder folder;

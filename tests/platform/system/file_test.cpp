@@ -10,10 +10,10 @@
 #include "platform/system/file_rights.h"
 #include "platform/system/processes.h"
 #include "platform/system/share_lock.h"
+#include "support/access_list.h"
 #include "support/folder.h"
 
 using namespace vr;
-using namespace std::string_literals;
 using F = CFile;
 
 static int causeOf(const std::function<void()>& work) {
@@ -311,16 +311,8 @@ TEST_CASE("a temporary file is new, and its owner's alone") {
 TEST_CASE("a replaced file keeps its rights and the links to it") {
   TestFolder folder;
   writeFile(folder / "real", "old");
-  // Beside the owner, who reads and writes, user 7 reads.
-  constexpr char kAccessList[] = "system.posix_acl_access";
-  const std::string list =
-      "\2\0\0\0"
-      "\1\0\6\0\xFF\xFF\xFF\xFF"
-      "\2\0\4\0\7\0\0\0"
-      "\4\0\0\0\xFF\xFF\xFF\xFF"
-      "\x10\0\4\0\xFF\xFF\xFF\xFF"
-      "\x20\0\0\0\xFF\xFF\xFF\xFF"s;
-  const bool hasLists = !setxattr((folder / "real").c_str(), kAccessList, list.data(), list.size(), 0);
+  const bool hasLists =
+      !setxattr((folder / "real").c_str(), kAccessList, kListWithReader.data(), kListWithReader.size(), 0);
   chmod((folder / "real").c_str(), 0640);
   REQUIRE(symlink("real", (folder / "link").c_str()) == 0);
   replaceFile(folder / "link", "new");
@@ -330,9 +322,9 @@ TEST_CASE("a replaced file keeps its rights and the links to it") {
   CHECK(readFile(folder / "real") == "new");
   CHECK(stat((folder / "real").c_str(), &status) == 0);
   CHECK((status.st_mode & 0777) == 0640);
-  std::string kept(list.size(), '\0');
+  std::string kept(kListWithReader.size(), '\0');
   if (hasLists) CHECK(getxattr((folder / "real").c_str(), kAccessList, kept.data(), kept.size()) > 0);
-  if (hasLists) CHECK(kept == list);
+  if (hasLists) CHECK(kept == kListWithReader);
 }
 
 TEST_CASE("rights that cannot be changed are no failure where they are the same" *
