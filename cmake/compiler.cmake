@@ -9,11 +9,12 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_LINK_DEPENDS_NO_SHARED ON)  # A change in the library links no program anew.
 
 # Paths below the checkout count as relative, so that every checkout on the machine shares one cache.
-# That holds as long as no generated source names an absolute path.
+# That holds as long as no generated source names an absolute path. What includes a file that changed while it was
+# compiled must not be cached: it would count as compiled from the new text.
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+      CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
 
 include_directories(src ${CMAKE_BINARY_DIR}/generated ${CMAKE_SOURCE_DIR})
