@@ -231,7 +231,7 @@ void FLConvertToDateTime(FLRunValue& value) {
   if (value.is(FLRunKind::Array))
     std::ranges::for_each(value.editItems(), FLConvertToDateTime);
   else if (value.is(FLRunKind::Date))
-    value = FLRunValue::DateTime({value.day(), 0});
+    value = FLRunValue::DateTime({value.day(), value.day() == kNoDate ? kNoTime : 0});
   else if (value.is(FLRunKind::Range) && value.lower().is(FLRunKind::Date))
     value = wholeDays(value);
 }

@@ -17,21 +17,29 @@ class Place {
  public:
   void pass(char sign) {
     const bool continuesWord = std::exchange(isInWord_, SQLContinuesName(sign)) && isInWord_;
+    if (!continuesWord) endWord();
     if (uint8_t(sign) <= ' ') return;
     if (sign == '(') isOfCall_.push_back(!beginsValue());
     if (sign == ')' && !isOfCall_.empty()) isOfCall_.pop_back();
-    if (!continuesWord) last_.clear();
+    if (!continuesWord && last_ != "IS") last_.clear();  // IS NOT counts as one word.
     last_ += upperLetter(sign);
-    if (last_ == "SELECT" && !isOfCall_.empty()) isOfCall_.back() = false;
   }
   void passQuoted() {
     last_.clear();
     isInWord_ = false;
   }
   // A function, a comparison or a list may well have a text.
-  bool wantsColumn() const { return beginsValue() && (isOfCall_.empty() || !isOfCall_.back()); }
+  bool wantsColumn() {
+    endWord();
+    return beginsValue() && (isOfCall_.empty() || !isOfCall_.back());
+  }
 
  private:
+  void endWord() {
+    if (last_ == "SELECT" && !isOfCall_.empty()) isOfCall_.back() = false;
+    if (last_ == "BETWEEN") isInRange_ = true;
+    if (last_ == "AND" && std::exchange(isInRange_, false)) last_.clear();
+  }
   bool beginsValue() const {
     constexpr std::string_view kBefore[] = {"SELECT", "DISTINCT", "ALL", "WHERE", "AND", "OR", "NOT", "ON",
                                             "BY",     "HAVING",   "(",   ",",     "+",   "-",  "*",   "/"};
@@ -40,6 +48,7 @@ class Place {
 
   std::string last_;            // word or sign, in capitals
   bool isInWord_ = false;       // that is not over yet
+  bool isInRange_ = false;      // The next AND leads to the range's end, not to another condition.
   std::vector<bool> isOfCall_;  // Each open bracket: whether it holds arguments, or the list behind IN.
 };
 

@@ -112,13 +112,9 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   answer = {DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)};
   if (answer.session && !answer.session->Admits(logOn.password)) answer.session = nullptr;
   const bool bringsPassword = !logOn.password.empty();
-  const bool mayPrompt = wanted.mayPrompt && !DBSilentLogOn::IsInForce();
-  // Who asks without the user, as a test of a log-on does, hears that the password is wrong.
-  if (!answer.session && bringsPassword && mayPrompt) {
+  // Who tests a log-on without the user hears that the password is wrong.
+  if (!answer.session && bringsPassword && !DBSilentLogOn::IsInForce())
     answer.session = correctedLogOns().Find(driverName, logOn, connectBuffer);
-    // The wrong password would be refused again after a lost connection. Without one, it shares the next.
-    if (answer.session) logOn.password.clear();
-  }
   if (!answer.session && !bringsPassword && !wanted.strict && !matchLogOnInfo) {
     answer.session = DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
     answer.looselyMatched = answer.session != nullptr;
@@ -128,6 +124,7 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
 
   std::shared_ptr<PhysSQLDriver> driver;
   if (auto e = DBRegistry().GetDriver(driverName, driver)) return QMSetError(error::serverNotOpened, e);
+  const bool mayPrompt = wanted.mayPrompt && !DBSilentLogOn::IsInForce();
   DBLogOnTexts texts = logOn;
   // A driver that cannot be asked for the type may still log on.
   if (texts.serverType.empty()) {

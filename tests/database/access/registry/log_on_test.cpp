@@ -253,17 +253,6 @@ TEST_CASE_FIXTURE(LogOnTest, "The user corrects a log-on once for all reports th
       CHECK(items.logOn->userId == c.typedUser);
     }
     CHECK(asked == c.asked);
-    // A lost connection is made anew with the password that was right.
-    DBConnectionRecord subreport;
-    DBTableRecord& items = subreport.Append(serverTableOf("Items", wrong));
-    REQUIRE(DBOpenTableSession(subreport, items) == 0);
-    CHECK(DBReleaseThreadSessions({.used = true}) == 0);
-    REQUIRE(DBOpenTableSession(report, table) == 0);
-    REQUIRE(DBOpenTableSession(subreport, items) == 0);
-    CHECK(items.session == table.session);
-    CHECK(asked == c.asked + std::string(c.typedUser) + ":secret ");
-    asked = c.asked;
-
     DBServerLogOn other = logOnOf("Shop", "Anne", "another");
     DBSessionAnswer answer;
     REQUIRE(DBRegistryLogOnSession(ServerPuppet::kName, other, {}, answer) == 0);

@@ -114,8 +114,8 @@ TEST_CASE("A text that is no command says from where on") {
 
 TEST_CASE("SQLite takes a name in double quotes for a text only where a text makes sense") {
   const SampleDatabase database(BackEnd::Sqlite, R"(
-    CREATE TABLE t("a""b`c" INT, state TEXT, day TEXT);
-    INSERT INTO t VALUES (1, 'open', '2024-01-31'), (2, 'done', '2023-01-31');
+    CREATE TABLE t("a""b`c" INT, state TEXT, day TEXT, selected TEXT);
+    INSERT INTO t VALUES (1, 'open', '2024-01-31', NULL), (2, 'done', '2023-01-31', 'x');
     CREATE VIEW jobs AS SELECT * FROM t WHERE state = "open";)");
   CHECK(opened(database, R"(SELECT "a""b`c", 'say "x"' AS [n "1"] FROM /* "y */ jobs)") ==
         "a\"b`c n \"1\" | 1 say \"x\" ");
@@ -123,12 +123,14 @@ TEST_CASE("SQLite takes a name in double quotes for a text only where a text mak
        {R"(state = "open")", R"("state" LIKE "op%")", R"(state IN ("new", "open"))",
         R"(strftime("%Y", day) = "2024")", R"(day BETWEEN "2024-01-01" AND "2024-12-31")",
         R"(CASE state WHEN "open" THEN "yes" ELSE "no" END = "yes")",
-        R"(ifnull(nullif(state, "open"), "") = "")"}) {
+        R"(ifnull(nullif(state, "open"), "") = "")", R"(ifnull(selected, "none") = "none")",
+        R"(state BETWEEN "n" AND "p")", R"(state IS NOT "done" AND day > "")"}) {
     CAPTURE(condition);
     CHECK(opened(database, std::string("SELECT state FROM t WHERE ") + condition) == "state | open ");
   }
   for (const char* query :
        {R"(SELECT day, "stat" FROM t)", R"(SELECT * FROM t WHERE "stat" = 'open')",
+        R"(SELECT * FROM t WHERE day BETWEEN 'a' AND 'b' AND "stat" = 'open')",
         R"(SELECT * FROM t ORDER BY "stat")", R"(SELECT max(day, (SELECT "stat" FROM t)) FROM t)"}) {
     CAPTURE(query);
     CHECK_THROWS_AS(opened(database, query), sql::Failure);
