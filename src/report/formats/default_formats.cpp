@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <atomic>
 #include <mutex>
+#include <variant>
 
 #include "framework/app/system.h"
 #include "framework/options/options.h"
@@ -137,18 +138,33 @@ RDTimeFieldFormatInstance regionalTimeFormat() {
 
 // ---- The user's choices
 
-// Reads or writes the values of one kind. What is not stored, or makes no sense, stays as it is.
+constexpr char kSection[] = "NewObject";
+
+struct Choice {
+  std::string name;
+  std::variant<bool, int16_t, int32_t, std::string> value;
+  bool operator==(const Choice&) const = default;
+};
+
+struct SaveChoice {
+  const std::string& name;
+  void operator()(bool v) const { SaveProfileFlag(kSection, name, v); }
+  void operator()(int16_t v) const { SaveProfileShort(kSection, name, v); }
+  void operator()(int32_t v) const { SaveProfileInt(kSection, name, v); }
+  void operator()(const std::string& v) const { SaveProfileString(kSection, name, v); }
+};
+
+// Reads the values of one kind, or lists them as they are stored. What is not stored, or makes no sense, stays
+// as it is.
 class Choices {
  public:
-  Choices(std::string_view kind, bool saving) : kind_(kind), saving_(saving) {}
-  bool isSaving() const { return saving_; }
+  explicit Choices(std::string_view kind, std::vector<Choice>* list = nullptr) : kind_(kind), list_(list) {}
+  bool isReading() const { return !list_; }
 
-  void value(const char* key, bool& v) const { transfer(key, v, ReadProfileFlag, SaveProfileFlag); }
-  void value(const char* key, int16_t& v) const { transfer(key, v, ReadProfileShort, SaveProfileShort); }
-  void value(const char* key, int32_t& v) const { transfer(key, v, ReadProfileInt, SaveProfileInt); }
-  void value(const char* key, std::string& v) const {
-    transfer(key, v, ReadProfileString, SaveProfileString);
-  }
+  void value(const char* key, bool& v) const { transfer(key, v, ReadProfileFlag); }
+  void value(const char* key, int16_t& v) const { transfer(key, v, ReadProfileShort); }
+  void value(const char* key, int32_t& v) const { transfer(key, v, ReadProfileInt); }
+  void value(const char* key, std::string& v) const { transfer(key, v, ReadProfileString); }
 
   template <class Enumeration>
   void word(const char* key, Enumeration& v, std::initializer_list<const char*> words, int first = 0) const {
@@ -158,12 +174,15 @@ class Choices {
   }
 
  private:
-  void transfer(const char* key, auto& v, auto read, auto save) const {
-    const std::string name = std::string(kind_) + key;
-    saving_ ? save("NewObject", name, v) : read("NewObject", name, v);
+  void transfer(const char* key, auto& v, auto read) const {
+    std::string name = std::string(kind_) + key;
+    if (list_)
+      list_->push_back({std::move(name), v});
+    else
+      read(kSection, name, v);
   }
   std::string_view kind_;
-  bool saving_;
+  std::vector<Choice>* list_;
 };
 
 void transfer(const Choices& c, RDCommonFieldFormatInstance& v) {
@@ -208,7 +227,7 @@ void transfer(const Choices& c, RDBooleanFieldFormatInstance& v) {
 
 void transfer(const Choices& c, RDDateFieldFormatInstance& v) {
   const std::initializer_list<const char*> lengths = {"Short", "Long", "None"};
-  if (!c.isSaving()) {  // older names, over which the present ones win
+  if (c.isReading()) {  // older names, over which the present ones win
     c.word("LeadingDayType", v.dayOfWeekType, lengths);
     c.value("LeadingDaySeparator", v.dayOfWeekSeparator);
   }
@@ -255,6 +274,12 @@ void transfer(const Choices& c, RDStringFieldFormatInstance& v) {
   c.value("MaxNLines", lines);
   v.maxNumberOfLines = uint16_t(lines);
   c.word("TextInterpretation", v.textFormat, {"Uninterpreted", "RTF", "HTML"});
+}
+
+std::vector<Choice> listed(std::string_view kind, auto values) {
+  std::vector<Choice> list;
+  transfer(Choices(kind, &list), values);
+  return list;
 }
 
 struct SavedKind {
@@ -432,7 +457,7 @@ void RDDefaultFieldFormats::Load() {
   for (const SavedKind& saved : kSavedKinds) {
     RDFieldFormat& format = formats_[kindOf(saved.type)];
     forEachSavedPartOf(saved.type,
-                       [&](auto part) { transfer(Choices(saved.name, false), (format.*part).edit()); });
+                       [&](auto part) { transfer(Choices(saved.name), (format.*part).edit()); });
   }
   publishValues();
 }
@@ -444,10 +469,14 @@ void RDDefaultFieldFormats::Save() const {
       // Who no longer follows the region keeps what it gave.
       const bool followsAsBefore = own.common->useSystemDefaults == loaded.common->useSystemDefaults;
       forEachSavedPartOf(saved.type, [&](auto part) {
-        auto values = *(own.*part);
-        if (followsAsBefore && values == *(loaded.*part))  // Another program may have changed it since.
-          transfer(Choices(saved.name, false), values);
-        transfer(Choices(saved.name, true), values);
+        auto stored = *(own.*part);  // Another program may have changed it since.
+        transfer(Choices(saved.name), stored);
+        const auto before = listed(saved.name, *(loaded.*part)), now = listed(saved.name, *(own.*part)),
+                   others = listed(saved.name, stored);
+        for (size_t i = 0; i < now.size(); ++i) {
+          const Choice& kept = followsAsBefore && now[i] == before[i] ? others[i] : now[i];
+          std::visit(SaveChoice{kept.name}, kept.value);
+        }
       });
     }
   });

@@ -169,6 +169,9 @@ TEST_CASE_FIXTURE(User, "what another program has saved stays, where this one ch
   RDFieldFormat chosen;
   chosen.boolean.SetValues({vrYesOrNo});
   defaults().StoreDefault(chosen, FieldType::Boolean);
+  chosen = *defaults().GetFormatForValueType(FieldType::Currency);
+  chosen.currency.edit().suppressIfZero = true;
+  defaults().StoreDefault(chosen, FieldType::Currency);
   const struct {
     const char* name;
     RegistryValue theirs, left;
@@ -176,6 +179,8 @@ TEST_CASE_FIXTURE(User, "what another program has saved stays, where this one ch
       {"NumericDecimalPlaces", 5u, 5u},
       {"NumericUseSystemDefaults", "No", "No"},
       {"BooleanOutputType", "TF", "YesNo"},
+      {"CurrencySuppressIfZero", "No", "Yes"},
+      {"CurrencyDecimalPlaces", 5u, 5u},
   };
   for (auto& c : cases) setRegistryValue(HKEY_CURRENT_USER, kChoices, c.name, c.theirs);
   RDDefaultFieldFormats::SaveIfCreated();
