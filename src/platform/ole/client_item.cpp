@@ -255,7 +255,9 @@ bool COleClientItem::SetLinkUpdateOptions(uint32_t update) {
   if (!GetLink()) return answer(OLE_E_NOCONNECTION);
   LinkSource link = *GetLink();
   link.update = update;
-  return answer(object_->setLink(link));
+  if (HRESULT status = object_->setLink(link); failed(status)) return answer(status);
+  if (document_) document_->SetModifiedFlag();
+  return answer(S_OK);
 }
 
 bool COleClientItem::IsLinkUpToDate() const {

@@ -154,8 +154,8 @@ struct SaveChoice {
   void operator()(const std::string& v) const { SaveProfileString(kSection, name, v); }
 };
 
-// Reads the values of one kind, or lists them as they are stored. What is not stored, or makes no sense, stays
-// as it is.
+// Reads the values of one kind, or lists them as they are stored. What is not stored, or makes no sense,
+// stays as it is.
 class Choices {
  public:
   explicit Choices(std::string_view kind, std::vector<Choice>* list = nullptr) : kind_(kind), list_(list) {}
@@ -456,8 +456,7 @@ void RDDefaultFieldFormats::Refresh() {
 void RDDefaultFieldFormats::Load() {
   for (const SavedKind& saved : kSavedKinds) {
     RDFieldFormat& format = formats_[kindOf(saved.type)];
-    forEachSavedPartOf(saved.type,
-                       [&](auto part) { transfer(Choices(saved.name), (format.*part).edit()); });
+    forEachSavedPartOf(saved.type, [&](auto part) { transfer(Choices(saved.name), (format.*part).edit()); });
   }
   publishValues();
 }

@@ -250,7 +250,9 @@ TEST_CASE("a link shows its file's picture, and the new one after an update") {
   CHECK(!item->UpdateLink());
   CHECK(item->GetLastStatus() == MK_E_CANTOPENFILE);
   CHECK(drawn(*item) == 0x0000FF);
+  const int changes = document.changes;
   REQUIRE(item->SetLinkUpdateOptions(OLEUPDATE_ONCALL));
+  CHECK(document.changes == changes + 1);
   REQUIRE(copy->SetLinkUpdateOptions(OLEUPDATE_ONCALL));
   CHECK(!document.HasLinksToUpdate());
 }

@@ -176,10 +176,8 @@ TEST_CASE_FIXTURE(User, "what another program has saved stays, where this one ch
     const char* name;
     RegistryValue theirs, left;
   } cases[] = {
-      {"NumericDecimalPlaces", 5u, 5u},
-      {"NumericUseSystemDefaults", "No", "No"},
-      {"BooleanOutputType", "TF", "YesNo"},
-      {"CurrencySuppressIfZero", "No", "Yes"},
+      {"NumericDecimalPlaces", 5u, 5u},     {"NumericUseSystemDefaults", "No", "No"},
+      {"BooleanOutputType", "TF", "YesNo"}, {"CurrencySuppressIfZero", "No", "Yes"},
       {"CurrencyDecimalPlaces", 5u, 5u},
   };
   for (auto& c : cases) setRegistryValue(HKEY_CURRENT_USER, kChoices, c.name, c.theirs);
