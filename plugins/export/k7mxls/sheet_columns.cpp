@@ -52,6 +52,7 @@ SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOpti
   const auto take = [&](auto chooses) {
     for (const ExportAreaInfo* area : report.areas) {
       if (!chooses(*area) || !mayShow(*area->format)) continue;
+      const size_t firstOfArea = columns_.size();
       for (const ExportSectionInfo* section : area->sections) {
         if (!mayShow(*section->format)) continue;
         for (const auto& line : linesOf(*section))
@@ -61,6 +62,9 @@ SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOpti
             };
             if (!hasCell(*object)) continue;
             const Column column = {object->left, isChart(*object) ? 0 : object->width, object};
+            // In a tabular row, what follows a chart stands beside it.
+            if (options.tabular && columns_.size() > firstOfArea)
+              columns_.back().width = columns_.back().object->width;
             const auto same = options.tabular ? columns_.end() : std::ranges::find_if(columns_, isSame);
             if (same == columns_.end())
               columns_.push_back(column);

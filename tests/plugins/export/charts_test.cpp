@@ -31,8 +31,9 @@ TEST_CASE("An exported PDF has the texts of a chart, and other formats its pictu
 
 namespace {
 
-std::string columnsOfSheet(ChartedReport& report) {
-  const std::string sheet = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+std::string columnsOfSheet(ChartedReport& report, ExportSheetOptions options = {}) {
+  const std::string sheet =
+      partOf(LibraryExport("k7mxls").run(report.document(), 8, &options), "worksheets/sheet1");
   return sheet.substr(sheet.find("<cols>"), sheet.find("</cols>") - sheet.find("<cols>"));
 }
 
@@ -54,4 +55,13 @@ TEST_CASE("In a sheet, the only column is as wide as its texts, also below a cha
   const std::string before = columnsOfSheet(report);
   report.addChart(report.section(AreaKind::Report), report.style());
   CHECK(columnsOfSheet(report) == before);
+}
+
+TEST_CASE("In a tabular sheet, a text beside a chart stands behind its picture") {
+  ChartedReport report;
+  RDReportObject& chart = report.addChart(report.section(AreaKind::Report), report.style());
+  handleOf<client::Report>(report.document()).Sections()["RH"].AddTextObject("Total", 3300, 200);
+  const std::string columns = columnsOfSheet(report, {.tabular = 1, .areaType = vrReportHeader});
+  const double width = std::stod(columns.substr(columns.find("width=\"") + 7));
+  CHECK(width * 105 >= chart.GetSize().cx);
 }
