@@ -5,8 +5,10 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <filesystem>
 
+#include "platform/system/file_rights.h"
 #include "plugins/export/common/failure.h"
 #include "plugins/export/common/output.h"
 
@@ -70,7 +72,20 @@ std::string NewFiles::Add(const std::string& name) {
 }
 
 void NewFiles::Publish() {
+  for (const std::string& name : names_) keepRights(name);
   for (const std::string& name : names_) std::filesystem::rename(staging_ + '/' + name, folder_ + '/' + name);
+}
+
+// Who may read or write a file may do so after it was written over.
+void NewFiles::keepRights(const std::string& name) const {
+  const std::optional<FileRights> rights = FileRights::of(folder_ + '/' + name);
+  if (!rights && errno == ENOENT) return;
+  const int file = open((staging_ + '/' + name).c_str(), O_RDONLY | O_CLOEXEC);
+  const bool isGiven = rights && file >= 0 && rights->giveTo(file);
+  const int failure = errno;
+  if (file >= 0) close(file);
+  if (!isGiven)
+    throw ExportFailure(textId::exportCannotWrite, {name, std::generic_category().message(failure)});
 }
 
 }  // namespace vr

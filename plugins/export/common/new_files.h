@@ -19,6 +19,7 @@ class NewFiles {
 
  private:
   void makeStaging();
+  void keepRights(const std::string& name) const;
 
   std::string folder_, staging_;
   int inUse_ = -1;  // The lock on the staging folder, which ends with the process.

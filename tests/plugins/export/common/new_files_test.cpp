@@ -44,3 +44,16 @@ TEST_CASE("What a killed export leaves goes with the next one, and what another 
   }
   CHECK(namesIn(folder / "") == std::vector<std::string>{".~vr-export-settings", "orders.html", "slow.html"});
 }
+
+TEST_CASE("Files that are written over keep their rights") {
+  using std::filesystem::perms;
+  const TestFolder folder;
+  writeFile(folder / "orders.html", "old");
+  const perms privately = perms::owner_read | perms::owner_write;
+  std::filesystem::permissions(folder / "orders.html", privately);
+  NewFiles files(folder / "orders.html");
+  writeFile(files.Add("orders.html"), "new");
+  files.Publish();
+  CHECK(readFile(folder / "orders.html") == "new");
+  CHECK(std::filesystem::status(folder / "orders.html").permissions() == privately);
+}
