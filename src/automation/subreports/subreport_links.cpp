@@ -26,10 +26,9 @@ FieldType typeOfLinkParameter(const RDFieldDefinition& compared) {
                                                                  : compared.GetValueType();
 }
 
-// The parameter that a new link feeds. Null when all its names are taken.
+// The parameter that a new link feeds. Null when it cannot be made.
 RDPromptingVarFieldDefinition* makeLinkParameter(RDFieldManager& fields, const RDFieldDefinition& compared) {
   const std::string name = FreeNameOfLinkParameter(fields, NameOfLinkParameter(compared.GetFormulaName()));
-  if (name.empty()) return nullptr;
   RDPromptingVarFieldDefinition* parameter = nullptr;
   if (fields.AddParameterField(name, typeOfLinkParameter(compared),
                                {.prompt = name, .optionFlag = kMadeForLink}, parameter))

@@ -123,7 +123,7 @@ ErrorCode ChangeSubreportLinksCommand::link(RDSubreportObject& object, VLinkList
 }
 
 // One that a former link has left behind, because something names it, is fed again. The item stays without a
-// parameter if there can be none, or all names are taken.
+// parameter if there can be none.
 ErrorCode ChangeSubreportLinksCommand::makeParameter(const RDSubreportObject& object, VLinkListItem& item) {
   if (!canMakeParameter(item)) return 0;
   const RDFieldManager& fields = object.GetSubreportDefinition()->GetFieldManager();
@@ -136,7 +136,6 @@ ErrorCode ChangeSubreportLinksCommand::makeParameter(const RDSubreportObject& ob
     return 0;
   }
   const std::string name = FreeNameOfLinkParameter(fields, first);
-  if (name.empty()) return 0;
   if (auto e = children_.run(std::make_unique<NewParameterCommand>(
           *object.GetSubreportDocument(), name,
           AreLinkCompatibleTypes(type, FieldType::Number) ? FieldType::Number : type,

@@ -16,12 +16,9 @@ std::string NameOfLinkParameter(std::string field) {
 }
 
 std::string FreeNameOfLinkParameter(const RDFieldManager& fields, const std::string& wished) {
-  constexpr int kMostNumber = 98;
   std::string name = wished;
-  for (int n = 1; fields.FindParameterFieldByName(name); ++n) {
-    if (n > kMostNumber) return {};
+  for (int n = 1; fields.FindParameterFieldByName(name); ++n)
     name = wished + (n < 10 ? "??0" : "??") + std::to_string(n);
-  }
   return name;
 }
 

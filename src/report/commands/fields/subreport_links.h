@@ -13,7 +13,7 @@ class RDSubreportObject;
 
 // How a parameter is called that a link makes for a field: "Pm-Orders.Id".
 std::string NameOfLinkParameter(std::string field);
-// That name if it is free, or else the same with a number. Empty when all of them are taken.
+// That name if it is free, or else the same with a number.
 std::string FreeNameOfLinkParameter(const RDFieldManager&, const std::string& wished);
 
 struct SubreportLinkRequest {

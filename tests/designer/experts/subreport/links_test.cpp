@@ -195,14 +195,24 @@ TEST_CASE("Each subreport has links of its own, of any type") {
   CHECK(typeOf("Pm-Orders.Amount") == FieldType::Currency);
 }
 
-TEST_CASE("A name that another parameter has gets a number") {
-  EditedReport report;
-  RDPromptingVarFieldDefinition* taken = nullptr;
-  must(report.subreport.GetFieldManager().AddParameterField("Pm-Orders.Id", FieldType::Number, {}, taken));
-  REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
-  CHECK(report.describe(report.object) ==
-        "Orders.Id > ?Pm-Orders.Id??01 = Orders.Id | {Orders.Id} = {?Pm-Orders.Id??01} |  | Pm-Orders.Id "
-        "Pm-Orders.Id??01");
+TEST_CASE("A name that other parameters have gets the next free number") {
+  for (const int taken : {1, 99, 100}) {
+    CAPTURE(taken);
+    EditedReport report;
+    const auto nameOf = [](int number) {
+      const std::string digits = std::to_string(number);
+      return "Pm-Orders.Id" + (number ? (number < 10 ? "??0" : "??") + digits : "");
+    };
+    for (int number = 0; number < taken; ++number) {
+      RDPromptingVarFieldDefinition* parameter = nullptr;
+      must(report.subreport.GetFieldManager().AddParameterField(nameOf(number), FieldType::Number, {},
+                                                                parameter));
+    }
+    REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
+    const std::string name = "?" + nameOf(taken);
+    CHECK(report.describe(report.object)
+              .starts_with("Orders.Id > " + name + " = Orders.Id | {Orders.Id} = {" + name + "} |"));
+  }
 }
 
 TEST_CASE("A field links whatever signs its name has") {
