@@ -46,13 +46,15 @@ bool canBeBound(const FLRunValue& value) {
   return FLIsScalar(type) && type != FLValueType::Boolean && !value.is(FLRunKind::Integer);
 }
 
+// An empty date has no time either.
+FLRunValue timeOfDay(const FLRunValue& date, int32_t seconds) {
+  return FLRunValue::DateTime({date.day(), date.day() == kNoDate ? kNoTime : seconds});
+}
+
 FLRunValue wholeDays(const FLRunValue& dates) {
-  const auto bound = [](const FLRunValue& date, bool present, bool atStart) {
-    return FLRunValue::DateTime({date.day(), !present ? kNoTime : atStart ? 0 : kLastSecond});
-  };
-  return FLRunValue::Range(bound(dates.lower(), dates.hasLower(), dates.flags() & RangeLowerIncluded),
-                           bound(dates.upper(), dates.hasUpper(), !(dates.flags() & RangeUpperIncluded)),
-                           dates.flags());
+  const uint8_t flags = dates.flags();
+  return FLRunValue::Range(timeOfDay(dates.lower(), flags & RangeLowerIncluded ? 0 : kLastSecond),
+                           timeOfDay(dates.upper(), flags & RangeUpperIncluded ? kLastSecond : 0), flags);
 }
 
 }  // namespace
@@ -231,7 +233,7 @@ void FLConvertToDateTime(FLRunValue& value) {
   if (value.is(FLRunKind::Array))
     std::ranges::for_each(value.editItems(), FLConvertToDateTime);
   else if (value.is(FLRunKind::Date))
-    value = FLRunValue::DateTime({value.day(), value.day() == kNoDate ? kNoTime : 0});
+    value = timeOfDay(value, 0);
   else if (value.is(FLRunKind::Range) && value.lower().is(FLRunKind::Date))
     value = wholeDays(value);
 }

@@ -285,3 +285,37 @@ TEST_CASE("Groups within the others of a top N have the records of all of them")
         CHECK(report.textOfGroup({2, {2, 2}}, {&report.field("goods.id"), &total}) == c.third);
       }
 }
+
+TEST_CASE("A server selects by an empty date as the report does") {
+  const struct {
+    const char *selection, *ids, *idsOfDefaults;  // where nulls are read as the default, too
+  } kSelections[] = {
+      {"{moments.at} = Date(0, 0, 0)", "", "400 "},
+      {"{moments.at} <> Date(0, 0, 0)", "100 200 300 ", "100 200 300 "},
+      {"{moments.at} < Date(0, 0, 0)", "", ""},
+      {"{moments.at} > Date(0, 0, 0)", "100 200 300 ", "100 200 300 "},
+      {"{moments.at} in [Date(0, 0, 0), Date(2024, 2, 29)]", "200 300 ", "200 300 400 "},
+      {"{moments.at} in Date(0, 0, 0) to Date(2024, 2, 29)", "100 200 300 ", "100 200 300 400 "},
+  };
+  for (BackEnd backEnd : kBackEnds) {
+    const SampleDatabase moments(backEnd, R"(
+      CREATE TABLE moments(id int, at timestamp);
+      INSERT INTO moments VALUES (1, '2024-01-31 00:00:00'), (2, '2024-02-29 00:00:00'),
+        (3, '2024-02-29 23:59:59'), (4, NULL);)");
+    for (const auto& c : kSelections)
+      for (bool defaults : {false, true})
+        for (bool serverHelps : {false, true}) {
+          CAPTURE(int(backEnd));
+          CAPTURE(std::string(c.selection));
+          CAPTURE(defaults);
+          CAPTURE(serverHelps);
+          LinkedReport report;
+          addTable(report.tables, moments, "moments");
+          report.database().options().useIndexForSpeed = serverHelps;
+          report.database().options().convertNullFieldToDefault = defaults;
+          report.select(c.selection);
+          report.sortBy("moments.id");
+          CHECK(report.read({&report.show("moments.id")}) == std::string(defaults ? c.idsOfDefaults : c.ids));
+        }
+  }
+}
