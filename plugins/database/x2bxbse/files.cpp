@@ -79,9 +79,8 @@ VR_DRIVER_ENTRY(file_entry, OpenDataAndIndexFileIfRecogV113)
     if (!file) return;
     SourceFile index{std::string(indexPath)};
     auto keys = readIndexKeys(index);
-    if (!keys) return;
     TableIndexes usable;
-    addIndexKeys(usable, *file->table, descriptionOf(*file->table), *keys, indexPath);
+    if (keys) addIndexKeys(usable, *file->table, descriptionOf(*file->table), *keys, indexPath);
     if (usable.indexes.empty()) throw Failure(DriverCode::Failed, textId::xbaseUnusableIndex, {path});
     // The keys of the table's own .mdx are listed in any case.
     if (!equalNames(fileNameOf(indexPath), QMSplitPath(path).name + ".mdx")) {

@@ -136,13 +136,14 @@ TEST_CASE_FIXTURE(TablesTest, "An index beside the table is attached, and stays 
   writeFile(folder / "letter.txt", "Dear Ann");
 
   CHECK(DBAttachIndexWithMessage(nullptr, database, "nobody") == error::databaseFileNotFound);
-  user.answers = {folder / "letter.txt"};
   CHECK(DBAttachIndexWithMessage(nullptr, database, "people") == error::userCancelled);
   CHECK(user.shown.front() == folder / "people.");
   writeXBaseIndex(folder / "upper.ndx", "UPPER(NAME)");
-  user.answers = {folder / "upper.ndx"};
-  expectBox("The chosen index of the table");
-  CHECK(DBAttachIndexWithMessage(nullptr, database, "people") == error::databaseDllError);
+  for (const char* unusable : {"letter.txt", "upper.ndx"}) {
+    user.answers = {folder / unusable};
+    expectBox("The chosen index of the table");
+    CHECK(DBAttachIndexWithMessage(nullptr, database, "people") == error::databaseDllError);
+  }
 
   user.answers = {"/elsewhere/both.ndx", folder / "both.ndx"};
   expectBox("The index must be in the same directory");

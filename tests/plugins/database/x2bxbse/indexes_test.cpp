@@ -76,7 +76,9 @@ TEST_CASE_FIXTURE(XBasePeopleTest,
   CHECK(namedIndexesOf(open(folder / "a.ntx")) ==
         std::vector<IndexDescription>{
             {.keyFields = {kPersonBorn}, .defaultFile = false, .fileName = "a.ntx", .ascending = false}});
-  CHECK(open(folder / "T.MDX").handle == 0);
+  OpenedDataFile opened;
+  CHECK(xbaseFailureText(driver->OpenDataAndIndexFileIfRecognized(path, folder / "T.MDX", opened)) ==
+        "28813 The chosen index of the table \"t.dbf\" cannot be used.");
 }
 
 TEST_CASE_FIXTURE(XBasePeopleTest, "Records come in the order of the chosen index, with nulls first") {
