@@ -65,7 +65,13 @@ std::optional<Presentation> drawnBy(IOleObject& program, uint32_t aspect) {
 // What the object's program sees of the item. It may hold this longer than the item lives.
 struct ItemSite : Parts<CCmdTarget, IOleClientSite, IAdviseSink> {
   explicit ItemSite(COleClientItem& i) : item(&i) {}
-  HRESULT SaveObject() override { return item && item->document_ ? item->saveServer() : E_FAIL; }
+  HRESULT SaveObject() override {  // The document then has to save what only the program had.
+    if (!item) return E_FAIL;
+    if (!item->serverData_ || item->serverData_->IsDirty() != S_OK) return S_OK;
+    HRESULT status = item->saveServer();
+    if (succeeded(status) && item->document_) item->document_->SetModifiedFlag();
+    return status;
+  }
   HRESULT GetMoniker(uint32_t, uint32_t, IMoniker**) override { return E_NOTIMPL; }
   HRESULT GetContainer(IOleContainer**) override { return E_NOINTERFACE; }
   HRESULT ShowObject() override { return S_OK; }
@@ -220,7 +226,7 @@ bool COleClientItem::Draw(CDC& dc, Rect to, uint32_t aspect) {
 
 void COleClientItem::GetClipboardData(COleDataSource& to, const Point* hotSpot, const Size* pixels) {
   // If that fails, the object is copied as it was last saved.
-  if (serverData_ && serverData_->IsDirty() == S_OK) static_cast<void>(saveServer());
+  if (site_) static_cast<void>(site_->SaveObject());
   ComPtr<IStorage> copy;
   if (!object_ || !object_->storage() || failed(StgCreateInMemory(copy))) return;
   if (failed(object_->storage()->CopyTo(*copy)) || failed(copy->SetClass(GetClassID()))) return;
@@ -347,8 +353,8 @@ HRESULT COleClientItem::saveServer() {
 void COleClientItem::Close(uint32_t save) {
   if (!server_) return;
   ComPtr<IOleObject> server = server_;  // it may tell that it has closed before Close returns
-  if (save != OLECLOSE_NOSAVE && serverData_->IsDirty() == S_OK) {
-    status_ = saveServer();
+  if (save != OLECLOSE_NOSAVE) {
+    status_ = site_->SaveObject();
     if (failed(status_)) return;  // Only the program has the changes. Saving the document tries again.
   }
   if (std::exchange(active_, false)) OnDeactivateUI(false);

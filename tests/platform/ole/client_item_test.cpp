@@ -399,6 +399,39 @@ TEST_CASE("of several pictures that a program has left, the one that is shown is
   revokeClasses(classes);
 }
 
+TEST_CASE("a change that nobody sees changes the document when the program hands it over") {
+  static constexpr ClassEntry classes[] = {creatable<Counter>("OleTest.Counter", kCounter)};
+  registerClasses(classes);
+  Document document;
+  auto* item = new COleClientItem(&document);
+  REQUIRE(item->CreateNewItem(kCounter));
+  REQUIRE(item->Activate(OLEIVERB_PRIMARY));
+  auto& program = *static_cast<Counter*>(item->GetServer());
+  COleDataSource copy;
+  const std::pair<const char*, std::function<void()>> ways[] = {
+      {"the program saves",
+       [&] {
+         CHECK(program.site->SaveObject() == S_OK);
+       }},
+      {"the item is copied",
+       [&] {
+         item->GetClipboardData(copy);
+       }},
+      {"the item is closed",
+       [&] {
+         item->Close();
+       }},
+  };
+  for (const auto& [way, handOver] : ways) {
+    INFO(way);
+    program.dirty = true;
+    document.changes = 0;  // as after a save
+    handOver();
+    CHECK(document.changes == 1);
+  }
+  revokeClasses(classes);
+}
+
 TEST_CASE("a change by a program that cannot draw changes the document") {
   struct Blind : Counter {
     HRESULT Draw(uint32_t, CDC&, Rect) override { return E_FAIL; }
