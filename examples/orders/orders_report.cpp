@@ -192,7 +192,7 @@ Listening markLargeAmounts(const Report& report) {
   const Section details = report.Sections()["D"];
   const FieldObject amount = details.ReportObjects()[kAmount].as<FieldObject>();
   return details.onFormat([amount](const Object&) {
-    amount.setTextColor(amount.Value().number() < kLargeAmount ? kBlack : kRed);
+    if (amount.Value().number() >= kLargeAmount) amount.setTextColor(kRed);
   });
 }
 
