@@ -21,6 +21,16 @@ class Area : public QAbstractScrollArea {
  public:
   using QAbstractScrollArea::QAbstractScrollArea;
 
+  // A popup has the mouse outside, too, but there the toolkit tells the frame of it and not the content.
+  bool event(QEvent* e) override {
+    auto* mouse = windowType() == Qt::Popup ? dynamic_cast<QMouseEvent*>(e) : nullptr;
+    if (!mouse || rect().contains(mouse->position().toPoint())) return QAbstractScrollArea::event(e);
+    const QPointF onScreen = mouse->globalPosition();
+    QMouseEvent outside(mouse->type(), viewport()->mapFromGlobal(onScreen), onScreen, mouse->button(),
+                        mouse->buttons(), mouse->modifiers());
+    return viewportEvent(&outside);
+  }
+
  protected:
   void scrollContentsBy(int, int) override {}  // the program scrolls
 };
@@ -33,7 +43,10 @@ struct PlainPeer : Peer {
   explicit PlainPeer(const Creation& c) : Peer(c) {
     area = attach<Area>(c);
     if (style & WS_POPUP) area->setWindowFlags(isPopup() ? Qt::Popup | Qt::FramelessWindowHint : Qt::Window);
-    if (isPopup()) area->setFocus();  // It gets the focus when it is shown.
+    if (isPopup()) {
+      area->setFocus();  // It gets the focus when it is shown.
+      area->setMouseTracking(true);
+    }
     area->setFocusPolicy(isWindow() || style & WS_TABSTOP ? Qt::StrongFocus : Qt::NoFocus);
     client->setAttribute(Qt::WA_OpaquePaintEvent);
     styleChanged(0);

@@ -9,6 +9,7 @@
 #include <QStyle>
 #include <QTimer>
 #include <QWidget>
+#include <QWindow>
 
 #include "platform/window/application.h"
 #include "platform/window/frame.h"
@@ -160,9 +161,13 @@ void clickMouse(CWnd& w, Point at, uintptr_t keys, bool twice) {
 }
 
 void hoverMouse(CWnd& w, Point at) {
-  QWidget* to = Peer::of(&w)->client;
-  QPoint place(at.x, at.y);
-  QMouseEvent e(QEvent::MouseMove, place, to->mapToGlobal(place), Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+  QWidget *content = Peer::of(&w)->client, *window = content->window();
+  const QPoint place(at.x, at.y), onScreen = content->mapToGlobal(place);
+  const bool isInside = content->rect().contains(place);  // Otherwise the toolkit finds who hears of it.
+  QMouseEvent e(QEvent::MouseMove, isInside ? place : window->mapFromGlobal(onScreen), onScreen, Qt::NoButton,
+                Qt::NoButton, Qt::NoModifier);
+  QObject* to = content;
+  if (!isInside) to = window->windowHandle();
   throughToolkit([&] { QApplication::sendEvent(to, &e); });
 }
 

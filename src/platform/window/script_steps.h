@@ -34,7 +34,7 @@ void dragMouse(const std::vector<MousePlace>& path, uintptr_t keys = 0,
 // A click with MK_RBUTTON opens the context menu, as it does for a person; `keys` may have MK_SHIFT and
 // MK_CONTROL too.
 void clickMouse(CWnd&, Point, uintptr_t keys = 0, bool twice = false);
-void hoverMouse(CWnd&, Point);  // moves it there with no button held
+void hoverMouse(CWnd&, Point);  // moves it there with no button held; a popup hears of places outside, too
 
 // Lets windows look as on a desktop with dark colours, or as they did before.
 void useDarkPalette(bool dark);

@@ -121,6 +121,9 @@ TEST_CASE("a balloon fits its text, and goes with the first key or move") {
   REQUIRE(balloon);
   hoverMouse(*balloon, balloon->ScreenToClient(cursor + Point{1, 1}));
   CHECK(stage.takeHeard() == "dismiss");
+  balloon = BalloonHelpWnd::Show(stage, "Word");
+  hoverMouse(*balloon, balloon->ScreenToClient(cursor - Point{20, 0}));  // It begins at the pointer.
+  CHECK(stage.takeHeard() == "dismiss");
 
   stage.MoveWindow(Rect{-200, -100, 20, 5}.moved(cursor));
   SetMainWindow(&stage);
