@@ -270,9 +270,16 @@ Command openCommand(Connection& connection, std::string_view text) {
   if (shape.TakeWord("SHAPE")) return openShape(shape.Read());
 
   std::string sql = withoutEndMark(text);
-  ShapeRows rows = queried(connection, sql);
-  if (!makeNamesUnique(rows.columns)) return openShape(std::move(rows));
-  return {std::move(sql), std::move(rows.columns)};
+  std::vector<Column> columns = connection.resultColumns(sql);
+  // SQLite calls a column without a name by its text, in which it gets other quotes than were written.
+  const bool haveQuotes = std::ranges::any_of(
+      columns, [](const Column& column) { return column.name.find('"') != column.name.npos; });
+  if (!makeNamesUnique(columns) || haveQuotes) {
+    std::vector<std::string> names;
+    for (const Column& column : columns) names.push_back(quoteName(column.name));
+    sql = "WITH titled(" + joined(names, ", ") + ") AS (" + sql + "\n) SELECT * FROM titled";
+  }
+  return {std::move(sql), std::move(columns)};
 }
 
 }  // namespace vr::sql

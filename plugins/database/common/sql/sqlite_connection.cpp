@@ -27,6 +27,8 @@
 namespace vr::sql {
 namespace {
 
+constexpr uint32_t kTextInDoubleQuotes = 50325;  // a text
+
 struct ConnectionUse {
   int millisecondsToWaitForWriter;
   const char* resources;
@@ -132,8 +134,15 @@ StatementHandle compile(sqlite3* database, const char*& text) {
 class SqliteStatement final : public PreparedStatement {
  public:
   SqliteStatement(sqlite3* database, const std::string& query) : database_(database) {
-    const char* rest = query.c_str();
-    statement_ = compile(database, rest);
+    const std::string strict = withStrictNames(query);
+    const char* rest = strict.c_str();
+    try {
+      statement_ = compile(database, rest);
+    } catch (const Failure& failure) {
+      const char* asWritten = query.c_str();
+      compile(database, asWritten);  // It throws too, unless only a text in double quotes is wrong.
+      throw Failure(failure.code, kTextInDoubleQuotes, {failure.what()});
+    }
     if (!statement_ || !sqlite3_stmt_readonly(statement_.get()) || !sqlite3_column_count(statement_.get()) ||
         compile(database, rest))
       throw Failure(DriverCode::ServerError, textId::sqlNotOneQuery);
@@ -175,11 +184,14 @@ class SqliteStatement final : public PreparedStatement {
     throw Failure(DriverCode::ServerError, textId::parameterWithoutValue, {name ? name : "?"});
   }
 
-  std::vector<Column> columns() const {
+  // A column without a name is called by its text, as it stands in the query.
+  std::vector<Column> columns(const std::string& query) const {
+    const char* rest = query.c_str();
+    const StatementHandle asWritten = compile(database_, rest);
     std::vector<Column> columns;
     for (int i = 0; i < int(cells_.size()); ++i)
-      columns.push_back(declaredColumn(driverText(sqlite3_column_name(statement_.get(), i)),
-                                       valueText(sqlite3_column_decltype(statement_.get(), i))));
+      columns.push_back(declaredColumn(driverText(sqlite3_column_name(asWritten.get(), i)),
+                                       valueText(sqlite3_column_decltype(asWritten.get(), i))));
     return columns;
   }
 
@@ -294,10 +306,9 @@ class SqliteConnection final : public Connection {
   }
   std::vector<Column> resultColumns(const std::string& query, size_t parameterCount) override {
     takeLock();
-    SqliteStatement(database_.get(), withStrictNames(query));
     const SqliteStatement statement(database_.get(), query);
     statement.requireValues(parameterCount);
-    return statement.columns();
+    return statement.columns(query);
   }
   std::unique_ptr<PreparedStatement> prepare(const std::string& query) override {
     takeLock();

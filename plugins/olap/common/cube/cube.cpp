@@ -14,8 +14,7 @@ using cells::Failure;
 
 namespace {
 
-// Finds tables and columns by the names of the definition, so that a wrong one is a fault of its line. SQLite
-// would take a quoted name that it does not know for a text.
+// Finds tables and columns by the names of the definition, so that a wrong one is a fault of its line.
 class Catalog {
  public:
   Catalog(const Definition& definition, sql::Connection& connection)

@@ -204,8 +204,10 @@ TEST_CASE("A text with a second statement, or one that the server refuses, chang
     CHECK(DBDefPrepareRead(report.database) == error::sqlServerError);
     CHECK(report.statement() == statement + " WHERE id = 1; DROP TABLE shops");
     CHECK(database.query("SELECT count(*) FROM shops") == TextRows{{"2"}});
-    report.database.serverRequest.userParts.where = {true, "id = $1"};
-    CHECK(DBDefPrepareRead(report.database) == error::sqlServerError);
+    for (const char* condition : {"id = $1", "\"nothing\" = 'a'"}) {
+      report.database.serverRequest.userParts.where = {true, condition};
+      CHECK(DBDefPrepareRead(report.database) == error::sqlServerError);
+    }
   }
 }
 

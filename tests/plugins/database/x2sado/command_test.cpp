@@ -112,27 +112,29 @@ TEST_CASE("A text that is no command says from where on") {
   }
 }
 
-TEST_CASE("SQLite takes a name in double quotes for a text only where a text makes sense") {
+// A view keeps its texts in double quotes, which SQLite stored with it.
+TEST_CASE("What a query itself writes in double quotes is a name, also on SQLite") {
   const SampleDatabase database(BackEnd::Sqlite, R"(
-    CREATE TABLE t("a""b`c" INT, state TEXT, day TEXT, selected TEXT);
-    INSERT INTO t VALUES (1, 'open', '2024-01-31', NULL), (2, 'done', '2023-01-31', 'x');
+    CREATE TABLE t("a""b`c" INT, state TEXT, day TEXT);
+    INSERT INTO t VALUES (1, 'open', '2024-01-31'), (2, 'done', '2023-01-31');
     CREATE VIEW jobs AS SELECT * FROM t WHERE state = "open";)");
-  CHECK(opened(database, R"(SELECT "a""b`c", 'say "x"' AS [n "1"] FROM /* "y */ jobs)") ==
-        "a\"b`c n \"1\" | 1 say \"x\" ");
-  for (const char* condition :
-       {R"(state = "open")", R"("state" LIKE "op%")", R"(state IN ("new", "open"))",
-        R"(strftime("%Y", day) = "2024")", R"(day BETWEEN "2024-01-01" AND "2024-12-31")",
-        R"(CASE state WHEN "open" THEN "yes" ELSE "no" END = "yes")",
-        R"(ifnull(nullif(state, "open"), "") = "")", R"(ifnull(selected, "none") = "none")",
-        R"(state BETWEEN "n" AND "p")", R"(state IS NOT "done" AND day > "")"}) {
-    CAPTURE(condition);
-    CHECK(opened(database, std::string("SELECT state FROM t WHERE ") + condition) == "state | open ");
+  const std::pair<const char*, const char*> taken[] = {
+      {R"(SELECT "a""b`c", 'say "x"' AS [n "1"] FROM /* "y */ jobs)", "a\"b`c n \"1\" | 1 say \"x\" "},
+      {R"(SELECT "State", max("day") FROM "t" GROUP BY "state" ORDER BY 1 DESC)",
+       "state max(\"day\") | open 2024-01-31 | done 2023-01-31 "},
+      {R"(SELECT "t"."state" AS "S" FROM t WHERE "state" = 'open' ORDER BY "S")", "S | open "},
+  };
+  for (const auto& [query, result] : taken) CHECK(opened(database, query) == result);
+
+  for (const char* refused :
+       {R"(SELECT day, "stat" FROM t)", R"(SELECT sum("stat") FROM t)",
+        R"(SELECT * FROM t WHERE state = "stat")",
+        R"(SELECT * FROM t WHERE day BETWEEN (SELECT min(day) FROM t WHERE 1 = 1 AND "stat" = 'x') AND 'z')",
+        R"(SELECT strftime("stat", day) FROM t)", R"(SELECT * FROM jobs ORDER BY "stat")"}) {
+    CAPTURE(refused);
+    CHECK_THROWS_WITH_AS(opened(database, refused),
+                         "no such column: stat. Names stand in double quotes, and texts in single quotes.",
+                         sql::Failure);
   }
-  for (const char* query :
-       {R"(SELECT day, "stat" FROM t)", R"(SELECT * FROM t WHERE "stat" = 'open')",
-        R"(SELECT * FROM t WHERE day BETWEEN 'a' AND 'b' AND "stat" = 'open')",
-        R"(SELECT * FROM t ORDER BY "stat")", R"(SELECT max(day, (SELECT "stat" FROM t)) FROM t)"}) {
-    CAPTURE(query);
-    CHECK_THROWS_AS(opened(database, query), sql::Failure);
-  }
+  CHECK_THROWS_WITH_AS(opened(database, "SELECT stat FROM t"), "no such column: stat", sql::Failure);
 }
