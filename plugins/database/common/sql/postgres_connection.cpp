@@ -16,8 +16,13 @@
 namespace vr::sql {
 namespace {
 
+// Each read asks for its tables and their columns. These two are written so that the server plans them
+// quickly: subqueries cost it less than joins and functions like obj_description.
 constexpr char kPostgresTables[] = R"(
-  SELECT nspname, relname, obj_description(c.oid, 'pg_class'), (relkind IN ('v', 'm'))::int,
+  SELECT nspname, relname,
+         (SELECT description FROM pg_description
+          WHERE objoid = c.oid AND classoid = 'pg_class'::regclass AND objsubid = 0),
+         (relkind IN ('v', 'm'))::int,
          (nspname IN ('pg_catalog', 'information_schema'))::int, (NOT pg_table_is_visible(c.oid))::int
   FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
   WHERE relkind IN ('r', 'p', 'f', 'v', 'm') AND relpersistence <> 't'
@@ -51,17 +56,12 @@ constexpr char kPostgresUnicodeCollation[] = R"(
     JOIN pg_collation ON collname = name::name AND collnamespace = 'pg_catalog'::regnamespace
   WHERE getdatabaseencoding() = 'UTF8' ORDER BY position)";
 
-// A domain counts as the type that it is based on.
+// What the description of a result does not tell of its columns.
 constexpr char kPostgresColumns[] = R"(
-  WITH RECURSIVE c(number, name, type, modifier, rules) AS (
-    SELECT attnum, attname, atttypid, atttypmod, attcollation FROM pg_attribute
-    WHERE attrelid = $1::regclass AND attnum > 0 AND NOT attisdropped
-    UNION ALL
-    SELECT number, name, typbasetype, typtypmod, rules FROM c JOIN pg_type t ON t.oid = type
-    WHERE typtype = 'd')
-  SELECT name, col_description($1::regclass, number), type::bigint, modifier,
-         (SELECT collisdeterministic::int FROM pg_collation WHERE oid = rules)
-  FROM c WHERE (SELECT typtype FROM pg_type t WHERE t.oid = type) <> 'd' ORDER BY number)";
+  SELECT (SELECT description FROM pg_description
+          WHERE objoid = attrelid AND classoid = 'pg_class'::regclass AND objsubid = attnum),
+         (SELECT collisdeterministic::int FROM pg_collation WHERE oid = attcollation)
+  FROM pg_attribute WHERE attrelid = $1::regclass AND attnum > 0 AND NOT attisdropped ORDER BY attnum)";
 
 constexpr char kPostgresIndexes[] = R"(
   SELECT relname, attname, indisunique::int, indoption[position] & 1
@@ -179,12 +179,15 @@ class PostgresConnection final : public Connection {
     return found;
   }
 
+  // The description of a result names the type that a domain is based on.
   std::vector<Column> columns(const Table& table) override {
-    if (table.isProcedure()) return resultColumns("SELECT * FROM " + sourceOf(table) + " AS result", 0);
-    std::vector<Column> columns;
-    for (const auto& row : catalogRows(kPostgresColumns, 5, {quoteTable(table)})) {
-      columns.push_back({.name = row[0], .comment = row[1], .equalsByBytes = row[4] == "1"});
-      setPostgresType(columns.back(), uint32_t(std::stoul(row[2])), std::stoi(row[3]));
+    std::vector<Column> columns = resultColumns("SELECT * FROM " + sourceOf(table) + " AS result", 0);
+    if (table.isProcedure()) return columns;
+    size_t position = 0;  // The description has locked the table, so it still has the same columns.
+    for (const auto& row : catalogRows(kPostgresColumns, 2, {quoteTable(table)})) {
+      Column& column = columns.at(position++);
+      column.comment = row[0];
+      column.equalsByBytes = row[1] == "1";
     }
     return columns;
   }
