@@ -153,6 +153,26 @@ TEST_CASE("a control's object sees keys first, and says which it wants") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("a button that is disabled or hidden once it was pressed leaves Enter to the default one") {
+  useDialogs(kForm);
+  for (const bool hidden : {false, true}) {
+    Form f;
+    DialogScript(100)
+        .keys("{Shift+Tab}{Shift+Tab}{Space}")
+        .expect([&](CDialog& d) {
+          if (hidden)
+            d.GetDlgItem(107)->ShowWindow(SW_HIDE);
+          else
+            d.GetDlgItem(107)->EnableWindow(false);
+          return f.log == "more ";
+        })
+        .keys("{Enter}")  // not that for help, which is next
+        .queue();
+    CHECK(f.DoModal() == IDOK);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("the default button can change") {
   useDialogs(kForm);
   Form f;
