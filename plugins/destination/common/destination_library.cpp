@@ -104,7 +104,7 @@ int32_t DestinationEntries::deliver(const DestinationLibrary& library, ExportHan
     std::vector<ExportedFile> files;
     for (uint32_t i = 0; i < written->count && i < job.output.count; ++i)
       files.push_back(exportedFile(*job.output.files[i], written->fileNames[i]));
-    library.deliver(job.options, files);
+    library.deliver(job.output, job.options, files);
   });
 }
 

@@ -27,7 +27,7 @@ struct DestinationLibrary {
   OptionsForm options;
   // Asks the user for what the options lack, and throws kExportCancelled. Null: there is nothing to ask.
   FormatOptions (*complete)(CWnd* parent, const ExportFormatOutput&, FormatOptions);
-  void (*deliver)(const FormatOptions&, std::span<const ExportedFile>);
+  void (*deliver)(const ExportFormatOutput&, const FormatOptions&, std::span<const ExportedFile>);
 };
 
 const DestinationLibrary& destinationLibrary();  // Each library defines its own.

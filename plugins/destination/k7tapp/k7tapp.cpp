@@ -17,7 +17,7 @@ void keepForGood(std::unique_ptr<PrivateFolder> folder) {
   kept->push_back(std::move(folder));
 }
 
-void openFile(const FormatOptions& options, std::span<const ExportedFile> files) {
+void openFile(const ExportFormatOutput&, const FormatOptions& options, std::span<const ExportedFile> files) {
   if (files.empty()) return;
   std::unique_ptr<PrivateFolder> folder;
   std::string path = files[0].path;

@@ -31,7 +31,8 @@ FormatOptions askForFile(CWnd* parent, const ExportFormatOutput& output, FormatO
   return {destinationLibrary().options, &chosen};
 }
 
-void placeOnDisk(const FormatOptions& options, std::span<const ExportedFile> files) {
+void placeOnDisk(const ExportFormatOutput&, const FormatOptions& options,
+                 std::span<const ExportedFile> files) {
   const char* name = options.as<ExportDiskOptions>().fileName;
   placeFiles(files, name ? name : "");
 }

@@ -27,7 +27,7 @@ FormatOptions askForRecipients(CWnd* parent, const ExportFormatOutput& output, F
   return {destinationLibrary().options, &chosen};
 }
 
-void mailFiles(const FormatOptions& options, std::span<const ExportedFile> files) {
+void mailFiles(const ExportFormatOutput&, const FormatOptions& options, std::span<const ExportedFile> files) {
   const PrivateFolder folder;
   const std::string message = folder / "message";
   writeMail(options.as<ExportMailOptions>(), files, message);

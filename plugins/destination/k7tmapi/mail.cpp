@@ -1,7 +1,6 @@
 #include "plugins/destination/k7tmapi/mail.h"
 
 #include <fcntl.h>
-#include <gmime/gmime.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -12,23 +11,10 @@
 
 #include "platform/system/private_folder.h"
 #include "plugins/destination/common/destination_library.h"
-#include "plugins/export/common/output.h"
+#include "plugins/destination/common/message/message.h"
 
 namespace vr {
 namespace {
-
-struct Release {
-  void operator()(gpointer object) const { g_object_unref(object); }
-};
-template <class T>
-using Owned = std::unique_ptr<T, Release>;
-
-void startGMime() {
-  [[maybe_unused]] static const bool started = [] {
-    g_mime_init();
-    return true;
-  }();
-}
 
 // ---- Addresses
 
@@ -54,10 +40,6 @@ std::string_view trimmed(std::string_view text) {
   return first == text.npos ? "" : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
 }
 
-bool isControl(char c) {
-  return uint8_t(c) < ' ' || c == 0x7F;
-}
-
 // A line break within an address would begin another header, and a group would bring further recipients.
 Owned<InternetAddress> parseAddress(const std::string& text) {
   const Owned<InternetAddressList> parsed(
@@ -81,54 +63,6 @@ std::vector<Owned<InternetAddress>> parseAddresses(const char* list) {
       addresses.push_back(parseAddress(std::string(text)));
   return addresses;
 }
-
-// ---- The parts of a message
-
-Owned<GMimeObject> textPart(const char* text) {
-  Owned<GMimeTextPart> part(g_mime_text_part_new());
-  g_mime_text_part_set_charset(part.get(), "utf-8");
-  g_mime_text_part_set_text(part.get(), text ? text : "");
-  g_mime_part_set_content_encoding(GMIME_PART(part.get()), GMIME_CONTENT_ENCODING_QUOTEDPRINTABLE);
-  return Owned<GMimeObject>(GMIME_OBJECT(part.release()));
-}
-
-Owned<GMimeObject> attachment(const ExportedFile& file) {
-  const Owned<GMimeStream> content(g_mime_stream_file_open(file.path.c_str(), "rb", nullptr));
-  if (!content) throw ExportFailure(std::generic_category().message(errno));
-  const Owned<GMimeDataWrapper> data(
-      g_mime_data_wrapper_new_with_stream(content.get(), GMIME_CONTENT_ENCODING_DEFAULT));
-  const Owned<GMimeContentType> type(g_mime_content_type_parse(
-      nullptr, file.mimeType.empty() ? "application/octet-stream" : file.mimeType.c_str()));
-  Owned<GMimeObject> part(GMIME_OBJECT(g_mime_part_new()));
-  g_mime_object_set_content_type(part.get(), type.get());
-  g_mime_object_set_disposition(part.get(), GMIME_DISPOSITION_ATTACHMENT);
-  g_mime_part_set_filename(GMIME_PART(part.get()), file.name.c_str());
-  // Also for texts: on their way, lines would get other ends.
-  g_mime_part_set_content_encoding(GMIME_PART(part.get()), GMIME_CONTENT_ENCODING_BASE64);
-  g_mime_part_set_content(GMIME_PART(part.get()), data.get());
-  return part;
-}
-
-class MailStream {
- public:
-  explicit MailStream(const std::string& path)
-      : stream_(g_mime_stream_file_open(path.c_str(), "wb", nullptr)) {
-    expect(stream_ != nullptr);
-  }
-  void write(GMimeMessage* message) {
-    expect(g_mime_object_write_to_stream(GMIME_OBJECT(message), nullptr, stream_.get()) >= 0);
-    expect(g_mime_stream_flush(stream_.get()) == 0);
-    expect(g_mime_stream_close(stream_.get()) == 0);
-  }
-
- private:
-  static void expect(bool isDone) {
-    if (isDone) return;
-    if (errno == ENOSPC || errno == EDQUOT || errno == EFBIG) throw ExportFailure(kExportDiskFull);
-    throw ExportFailure(std::generic_category().message(errno));
-  }
-  const Owned<GMimeStream> stream_;
-};
 
 // ---- The mail program
 
@@ -171,22 +105,14 @@ bool hasMailAddress(const char* list) {
 }
 
 void writeMail(const ExportMailOptions& mail, std::span<const ExportedFile> files, const std::string& path) {
-  startGMime();
-  const Owned<GMimeMessage> message(g_mime_message_new(true));
+  const Owned<GMimeMessage> message =
+      makeMessage(mail.subject ? mail.subject : "", mail.message ? mail.message : "", files);
   const std::pair<GMimeAddressType, const char*> recipients[] = {
       {GMIME_ADDRESS_TYPE_TO, mail.to}, {GMIME_ADDRESS_TYPE_CC, mail.cc}, {GMIME_ADDRESS_TYPE_BCC, mail.bcc}};
   for (const auto& [type, list] : recipients)
     for (const Owned<InternetAddress>& address : parseAddresses(list))
       internet_address_list_add(g_mime_message_get_addresses(message.get(), type), address.get());
-  std::string subject = mail.subject ? mail.subject : "";
-  std::ranges::replace_if(subject, isControl, ' ');
-  g_mime_message_set_subject(message.get(), subject.c_str(), "utf-8");
-
-  const Owned<GMimeMultipart> parts(g_mime_multipart_new_with_subtype("mixed"));
-  g_mime_multipart_add(parts.get(), textPart(mail.message).get());
-  for (const ExportedFile& file : files) g_mime_multipart_add(parts.get(), attachment(file).get());
-  g_mime_message_set_mime_part(message.get(), GMIME_OBJECT(parts.get()));
-  MailStream(path).write(message.get());
+  writeMessage(message.get(), path, GMIME_NEWLINE_FORMAT_UNIX);
 }
 
 void sendMail(const std::string& path) {

@@ -308,7 +308,6 @@ TEST_CASE_FIXTURE(Delivered, "Other destinations answer what they lack") {
   const std::pair<VRExportDestinationType, ErrorCode> cases[] = {
       {vrEDTNoDestination, error::exportLibraryMissing},
       {vrEDTEMailVIM, error::invalidExportOptions},
-      {vrEDTMicrosoftExchange, error::exportLibraryMissing},
       {vrEDTLotusDomino, error::exportLibraryMissing}};
   for (const auto& [destination, failure] : cases) {
     CAPTURE(int(destination));

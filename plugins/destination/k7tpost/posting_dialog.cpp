@@ -1,0 +1,47 @@
+#include "plugins/destination/k7tpost/posting_dialog.h"
+
+#include "framework/dialogs/dialog.h"
+#include "platform/window/data_exchange.h"
+#include "plugins/destination/k7tpost/mail_folder.h"
+#include "plugins/export/common/failure.h"
+
+namespace vr {
+namespace {
+
+class PostingDialog : public QMDialog {
+ public:
+  PostingDialog(CWnd* parent, PostingPlace& place) : QMDialog(kDialog, parent), place_(place) {}
+
+ private:
+  enum : uint16_t { kDialog = 50530, kProfile = 50531, kPassword, kFolder, kIsDocument };
+
+  void DoDataExchange(CDataExchange& x) override {
+    DDX_Text(x, kProfile, place_.profile);
+    if (x.save) checkProfile(x);
+    DDX_Text(x, kPassword, place_.password);
+    DDX_Text(x, kFolder, place_.folder);
+    DDX_Check(x, kIsDocument, place_.isDocument);
+  }
+  void UpdateControls() override {
+    enable(IDOK, !text(kProfile).empty() && !text(kPassword).empty() && !text(kFolder).empty());
+  }
+
+  void checkProfile(CDataExchange& x) const {
+    try {
+      static_cast<void>(readProfile(place_.profile.c_str()));
+    } catch (const ExportFailure& failure) {
+      x.Fail(failure.what());
+    }
+  }
+
+  PostingPlace& place_;
+};
+
+}  // namespace
+
+std::optional<PostingPlace> askForPostingPlace(CWnd* parent, PostingPlace place) {
+  if (PostingDialog(parent, place).DoModal() != IDOK) return {};
+  return place;
+}
+
+}  // namespace vr
