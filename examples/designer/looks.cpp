@@ -1,5 +1,7 @@
 #include "designer/looks.h"
 
+#include <vector>
+
 #include "client/DReportObject.h"
 #include "designer/design_window.h"
 
@@ -11,61 +13,52 @@ static bool isText(const client::ReportObject& object) {
   return kind == vrFieldObject || kind == vrTextObject;
 }
 
-// Empty, unless a text is edited.
-static DReportObject editedObject(DesignWindow& w) {
+// The text that is edited, or else what is selected.
+static std::vector<DReportObject> objectsWithText(DesignWindow& w) {
+  std::vector<DReportObject> objects;
   Surface* const surface = w.surface();
-  return surface && surface->text ? surface->text->object().as<DReportObject>() : DReportObject();
-}
-
-static DReportObject firstWithText(DesignWindow& w) {
-  if (const DReportObject edited = editedObject(w)) return edited;
-  if (Surface* const surface = w.surface())
+  if (surface && surface->text) return {surface->text->object().as<DReportObject>()};
+  if (surface)
     for (const client::ReportObject& object : surface->selection.all())
-      if (isText(object)) return object.as<DReportObject>();
-  return {};
+      if (isText(object)) objects.push_back(object.as<DReportObject>());
+  return objects;
 }
 
 std::optional<FONTDESC> selectedFont(DesignWindow& w) {
-  const DReportObject object = firstWithText(w);
-  if (!object) return {};
-  const ComPtr<IFont> font = object.getFont().as<IFont>();
+  const auto objects = objectsWithText(w);
+  const ComPtr<IFont> font = objects.empty() ? nullptr : objects[0].getFont().as<IFont>();
   return font ? std::optional(describe(*font)) : std::nullopt;
 }
 
 std::optional<VRAlignment> selectedAlignment(DesignWindow& w) {
-  const DReportObject object = firstWithText(w);
-  return object ? std::optional(object.getAlignment()) : std::nullopt;
+  const auto objects = objectsWithText(w);
+  return objects.empty() ? std::nullopt : std::optional(objects[0].getAlignment());
 }
 
-// The font that getFont answers is connected with the object: the report would take a change to it as one
-// from outside, which ends the history. So this works on a copy.
+// One object after the other: what IDReport changes in several at once cannot be undone, nor can anything
+// before it. The font that getFont answers is connected with its object: the report would take a change to it
+// as one from outside, which ends the history, too. So this works on copies.
 template <class Change>
-static void changeEdited(const DReportObject& edited, Change change) {
-  FONTDESC font = describe(*edited.getFont().as<IFont>());
-  change(font);
-  edited.setFont(OleCreateFontIndirect(font).as<IFontDisp>());
+static void changeFonts(DesignWindow& w, Change change) {
+  for (const DReportObject& object : objectsWithText(w)) {
+    FONTDESC font = describe(*object.getFont().as<IFont>());
+    change(font);
+    object.setFont(OleCreateFontIndirect(font).as<IFontDisp>());
+  }
 }
 
 void setFontName(DesignWindow& w, const std::string& name) {
-  if (const DReportObject edited = editedObject(w))
-    changeEdited(edited, [&](FONTDESC& font) { font.name = name; });
-  else
-    w.design().changeMultipleObjectFontName(w.surface()->selection.list(), name);
+  changeFonts(w, [&](FONTDESC& font) { font.name = name; });
 }
 
 void setFontSize(DesignWindow& w, int points) {
   constexpr int64_t kCurrencyUnits = 10000;
-  if (const DReportObject edited = editedObject(w))
-    changeEdited(edited, [&](FONTDESC& font) { font.size = CURRENCY{points * kCurrencyUnits}; });
-  else
-    w.design().changeMultipleObjectFontSize(w.surface()->selection.list(), int16_t(points));
+  changeFonts(w, [&](FONTDESC& font) { font.size = CURRENCY{points * kCurrencyUnits}; });
 }
 
 void setFontStyle(DesignWindow& w, VRChangeFontStyle style, bool on) {
   constexpr int16_t kNormal = 400, kBold = 700;
-  const DReportObject edited = editedObject(w);
-  if (!edited) return w.design().changeMultipleObjectFontStyle(w.surface()->selection.list(), style, on);
-  changeEdited(edited, [&](FONTDESC& font) {
+  changeFonts(w, [&](FONTDESC& font) {
     if (style == vrCFSBold)
       font.weight = on ? kBold : kNormal;
     else
@@ -74,16 +67,9 @@ void setFontStyle(DesignWindow& w, VRChangeFontStyle style, bool on) {
 }
 
 void setFont(DesignWindow& w, const FONTDESC& font) {
-  const ComPtr<IFontDisp> object = OleCreateFontIndirect(font).as<IFontDisp>();
-  if (const DReportObject edited = editedObject(w))
-    edited.setFont(object);
-  else
-    w.design().changeMultipleObjectFont(w.surface()->selection.list(), object);
+  changeFonts(w, [&](FONTDESC& changed) { changed = font; });
 }
 
 void setAlignment(DesignWindow& w, VRAlignment alignment) {
-  if (const DReportObject edited = editedObject(w))
-    edited.setAlignment(alignment);
-  else
-    w.design().changeMultipleObjectAlignment(w.surface()->selection.list(), alignment);
+  for (const DReportObject& object : objectsWithText(w)) object.setAlignment(alignment);
 }
