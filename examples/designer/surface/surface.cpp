@@ -393,8 +393,9 @@ void Surface::updateTip(const Msg& move) {
     box = pixelsOf(bands().boxOf(under));
   }
   if (!tips_) tips_.Create(this);
-  if (tip != tip_) {
+  if (tip != tip_ || box != tipBox_) {  // What it tells of may have another place now.
     tip_ = tip;
+    tipBox_ = box;
     tips_.DelTool(handle(), kTip);
     if (!tip.empty()) tips_.AddTool({.window = handle(), .id = kTip, .box = box, .text = tip});
   }
@@ -402,6 +403,7 @@ void Surface::updateTip(const Msg& move) {
 }
 
 void Surface::onWheel(int turned, bool zooms) {
+  tips_.Pop();
   if (zooms) return setZoom(zoom() + (turned > 0 ? kZoomStep : -kZoomStep));
   scroller_.ScrollBy(0, -turned / 2 / scroller_.y.unit);
 }

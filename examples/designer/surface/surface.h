@@ -115,5 +115,6 @@ class Surface : public vr::CWnd {
   bool isOutdated_ = true;                                     // All must be painted anew.
   vr::CToolTipCtrl tips_;
   std::string tip_;
+  vr::Rect tipBox_;
   std::unique_ptr<Changes> changes_;
 };

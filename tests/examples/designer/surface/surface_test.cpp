@@ -204,6 +204,7 @@ TEST_CASE("The user's options say what the surface shows, and where things snap 
 TEST_CASE("A tip tells what lies under the mouse") {
   ShownDesign design;
   design.addText("RH", "Title", 300, 100);
+  design.addText("PH", "Heading", 300, 100);
   PumpMessages();
   const auto tipAt = [&](Point pixel) -> std::string {
     hoverMouse(design.surface, pixel);
@@ -215,6 +216,9 @@ TEST_CASE("A tip tells what lies under the mouse") {
   };
   CHECK(tipAt({5, 70}) == "Page Header");
   CHECK(tipAt(design.middleOf("Title")) == "Text Object");
+  design.surface.SendMessage(WM_MOUSEWHEEL, uintptr_t(uint16_t(-120)) << 16);  // Something else is there now.
+  CHECK(design.surface.shownTip() == "");
+  CHECK(tipAt(design.middleOf("Heading")) == "Text Object");
 }
 
 TEST_CASE("The picture that notices keep up is the one that is drawn afresh") {
