@@ -68,8 +68,10 @@ int32_t RDReportDefinition::RemoveSubreportObject(RDSubreportObject& object) {
 
 RDSubreportObject* RDReportDefinition::FindSubreportObjectForDocument(
     const RDReportDocument& document) const {
+  // An object searches all subreports for its own, so only the one with the number does.
+  const uint32_t number = document.GetSubdocumentNumber();
   for (RDSubreportObject* object : subreports_)
-    if (object->GetSubreportDocument() == &document) return object;
+    if (object->GetSubreportNumber() == number && object->GetSubreportDocument() == &document) return object;
   return nullptr;
 }
 

@@ -16,6 +16,7 @@ class RDSubreportObject : public RDReportObject {
   ~RDSubreportObject() override;
   const ObjectKind& kind() const override { return kSubreportObjectKind; }
 
+  uint32_t GetSubreportNumber() const { return number_; }
   void SetSubreportNumber(uint32_t number) { number_ = number; }
   RDReportDocument* GetSubreportDocument() const;  // null when the report has none of that number
   RDReportDefinition* GetSubreportDefinition() const;
