@@ -5,6 +5,7 @@
 #include "automation/served/rename.h"
 #include "framework/base/text.h"
 #include "platform/com/variant.h"
+#include "report/bands/design_limits.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
@@ -54,9 +55,11 @@ int16_t RDSectionProxy::Number() const {
   return int16_t(report().GetSectionIndex(&object()));
 }
 
-void RDSectionProxy::SetHeight(Editable, int32_t height) {
+Status RDSectionProxy::SetHeight(Editable, int32_t height) {
+  if (height > kLongestDesignLength) return E_INVALIDARG;
   RecordChange();
   report().SetSectionHeight(object(), height);
+  return {};
 }
 
 Status RDSectionProxy::ApplyOptions(const RDSectionOptions& options, SectionOption changed) {

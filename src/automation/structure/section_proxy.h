@@ -37,7 +37,7 @@ class RDSectionProxy : public Faces<RDSectionProxy, ProxyOf<RDSection, SectionEv
   const std::string& Name() const { return object().GetName(); }
   Status SetName(Ready, const std::string&);
   int32_t Height() const { return object().GetHeight(); }  // twips
-  void SetHeight(Editable, int32_t);                       // No lower than its objects reach.
+  Status SetHeight(Editable, int32_t);                     // No lower than its objects reach.
   int32_t MinimumHeight() const { return object().GetMinimumHeight(); }
   int32_t Width() const { return object().GetWidth(); }
   RDArea* Parent() const { return object().GetArea(); }

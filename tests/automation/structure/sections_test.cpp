@@ -120,6 +120,8 @@ TEST_CASE("A section is as high as its objects need, and tells when its options 
   CHECK(lowest > 500);
   client.details.setHeight(100);
   CHECK(client.details.Height() == lowest);
+  CHECK(failureOf([&] { client.details.setHeight((1 << 20) + 1); }) == "E_INVALIDARG");
+  CHECK(client.details.Height() == lowest);
 
   std::vector<int> told;
   client.test.onChange = [&](int32_t code, QMChangeData* notice) {

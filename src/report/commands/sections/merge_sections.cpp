@@ -1,6 +1,7 @@
 #include "report/commands/sections/merge_sections.h"
 
 #include "report/bands/areas.h"
+#include "report/bands/design_limits.h"
 #include "report/bands/rulers.h"
 #include "report/commands/placement.h"
 #include "report/commands/sections/drawing_end.h"
@@ -33,6 +34,8 @@ ErrorCode MergeSectionsCommand::Do() {
   const QMOwnerArray<RDSection>& sections = upper->GetArea()->GetSections();
   const int32_t below = upper->GetIdentifier().index + 1;
   if (below >= sections.GetSize()) return QMSetError(error::notSupported);
+  if (upper->GetHeight() + sections[below]->GetHeight() > kLongestDesignLength)
+    return QMSetError(error::notSupported);  // what lies lower would move up onto the rest
   if (auto e = upperLayout_.keep(*upper)) return e;
   if (auto e = keepOptions(GetReportDefinition(), upper->GetDesignOptions(), upperOptions_)) return e;
   places_.clear();

@@ -1,4 +1,5 @@
 // Sections that come, go, change places or are merged, and what happens to their contents.
+#include "report/bands/design_limits.h"
 #include "report/commands/sections/merge_sections.h"
 #include "report/commands/sections/section_visibility.h"
 #include "report/commands/sections/sections_report.h"
@@ -157,6 +158,19 @@ TEST_CASE("merged sections keep their contents below each other") {
     CHECK(report.section(1).GetGuideline(0)->GetObjects() == std::vector<RDReportObject*>{&inside});
     CHECK(upper.GetGuidelineCount() == 0);
   }
+}
+
+TEST_CASE("sections that would be too high together are not merged") {
+  SectionsReport report(2);
+  RDSection &upper = report.section(0), &lower = report.section(1);
+  RDDrawingObject& last = report.draw(1, {0, 500}, 1, {900, 900});
+  upper.SetHeight(kLongestDesignLength - 999);
+  CHECK(report.submit<MergeSectionsCommand>(upper, SectionMerging{}) == error::notSupported);
+  CHECK(report.order() == "AB");
+  CHECK(lower.GetObjects()[0] == &last);
+  upper.SetHeight(kLongestDesignLength - 1000);
+  must(report.submit<MergeSectionsCommand>(upper, SectionMerging{}));
+  CHECK(last.GetContentRect().bottom == kLongestDesignLength - 100);
 }
 
 }  // namespace vr
