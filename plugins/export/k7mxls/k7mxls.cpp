@@ -2,13 +2,13 @@
 // and cross-tabs follow the row in which they stand.
 #include <algorithm>
 
-#include "framework/base/date.h"
 #include "model/enums.h"
 #include "platform/system/private_folder.h"
 #include "plugins/export/common/grid_rows.h"
 #include "plugins/export/common/plain_text.h"
 #include "plugins/export/common/record_job.h"
 #include "plugins/export/common/safe_link.h"
+#include "plugins/export/common/sheet_units.h"
 #include "plugins/export/k7mxls/cell_looks.h"
 #include "plugins/export/k7mxls/sheet_columns.h"
 #include "plugins/export/k7mxls/sheet_dialog.h"
@@ -17,19 +17,7 @@
 namespace vr {
 namespace {
 
-constexpr double kTwipsPerCharacter = 105;  // of a column's width
-constexpr int32_t kUsualHeight = 300;       // twips, of a row
-constexpr double kSecondsPerDay = 86'400;
-
-// Days since the last one of 1899. Before March 1900 a spreadsheet counts wrongly: such dates have no
-// answer, and become the text that a page shows.
-std::optional<double> serialOf(const ExportValue& value) {
-  const double time = value.seconds / kSecondsPerDay;
-  if (value.type == ExportValueType::Time) return time;
-  const double day = QMDateToDayNumber(value.year, value.month, value.day) - QMDateToDayNumber(1899, 12, 30);
-  constexpr double kFirstCounted = 61;
-  return day < kFirstCounted ? std::nullopt : std::optional(day + time);
-}
+constexpr int32_t kUsualHeight = 300;  // twips, of a row
 
 struct Sheet {
   const ExportSheetOptions& options;
@@ -245,7 +233,7 @@ class SheetReport : public RecordJob {
       return sheet_->totals.addOther(cell.column);
     }
     if (isMoment(value.type)) {
-      if (const auto serial = serialOf(value)) return writeNumber(cell, *serial, format);
+      if (const auto serial = daySerialOf(value)) return writeNumber(cell, *serial, format);
       const ExportValueFormat* shown = nullptr;
       expectDone(job().FormatValue(job().context, cell.object, nullptr, 0, &value, &shown));
       return writeText(cell, std::string_view(shown->text ? shown->text : ""), format);

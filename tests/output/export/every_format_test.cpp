@@ -10,11 +10,13 @@
 #include "support/kept_report.h"
 
 using namespace vr;
+using namespace std::literals;
 
 TEST_CASE_FIXTURE(InstalledExports, "Every type of format is written, or answers what it lacks") {
-  constexpr const char *kReport = "\xD0\xCF\x11\xE0", *kSheet = "PK\x03\x04", *kRichText = "{\\rtf1",
-                       *kHtml = "<!DOCTYPE html>", *kNever = nullptr;
-  const std::pair<int32_t, const char*> kCases[] = {
+  constexpr std::string_view kReport = "\xD0\xCF\x11\xE0", kSheet = "PK\x03\x04", kRichText = "{\\rtf1",
+                             kHtml = "<!DOCTYPE html>";
+  constexpr std::optional<std::string_view> kNever;
+  const std::pair<int32_t, std::optional<std::string_view>> kCases[] = {
       {vrEFTNoFormat, kNever},
       {vrEFTVantrelReport, kReport},
       {vrEFTDataInterchange, "TABLE"},
@@ -26,9 +28,9 @@ TEST_CASE_FIXTURE(InstalledExports, "Every type of format is written, or answers
       {vrEFTText, "s"},
       {vrEFTTabSeparatedText, "s\t"},
       {vrEFTPaginatedText, "s"},
-      {vrEFTLotus123WKS, kNever},
-      {vrEFTLotus123WK1, kNever},
-      {vrEFTLotus123WK3, kNever},
+      {vrEFTLotus123WKS, "\0\0\2\0\4\4"sv},
+      {vrEFTLotus123WK1, "\0\0\2\0\6\4"sv},
+      {vrEFTLotus123WK3, "\0\0\x1A\0\0\x10\4\0"sv},
       {vrEFTWordForWindows, kRichText},
       {15, kNever},
       {16, kNever},
@@ -70,7 +72,7 @@ TEST_CASE_FIXTURE(InstalledExports, "Every type of format is written, or answers
     const HRESULT status = job->Export(Variant(false), IReport::iid);
     if (isInstalled && beginning) {
       CHECK(status == S_OK);
-      CHECK(readFile(path).substr(0, std::string_view(beginning).size()) == beginning);
+      CHECK(readFile(path).substr(0, beginning->size()) == *beginning);
     } else {
       const bool exists = row || type == vrEFTNoFormat;
       CHECK(status == automationStatus(exists ? error::exportLibraryMissing : error::invalidExportOptions));

@@ -219,7 +219,7 @@ TEST_CASE_FIXTURE(Exported, "An export that cannot be says why") {
   CHECK(job->PromptForExportOptions(IReport::iid) == E_ACCESSDENIED);
   job->SetState(vrPrintingCompleted);
   const std::pair<int32_t, ErrorCode> kTypes[] = {{15, error::invalidExportOptions},
-                                                  {vrEFTLotus123WK1, error::exportLibraryMissing}};
+                                                  {vrEFTNoFormat, error::exportLibraryMissing}};
   for (auto [type, failure] : kTypes) {
     CHECK(options().SetFormatType(type) == S_OK);
     CHECK(exportIt(false) == automationStatus(failure));

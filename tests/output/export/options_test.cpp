@@ -174,7 +174,6 @@ TEST_CASE_FIXTURE(InstalledExports, "What cannot be exported is told before an e
       {vrEFTPortableDocFormat, vrEDTMicrosoftExchange, {}},
       {vrEFTNoFormat, vrEDTDiskFile, error::exportLibraryMissing},
       {vrEFTPortableDocFormat, vrEDTNoDestination, error::exportLibraryMissing},
-      {vrEFTLotus123WK3, vrEDTDiskFile, error::exportLibraryMissing},
       {vrEFTPortableDocFormat, vrEDTLotusDomino, error::exportLibraryMissing},
       {15, vrEDTDiskFile, error::invalidExportOptions},
       {vrEFTPortableDocFormat, vrEDTEMailVIM, error::invalidExportOptions},
