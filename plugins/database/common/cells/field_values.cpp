@@ -83,6 +83,12 @@ Written writeString(const Cell& cell, char* slot, uint16_t length) {
   return Written::Value;
 }
 
+Written writeWholeString(const Cell& cell, char* slot, uint16_t length) {
+  CellTextRoom room;
+  const size_t size = cell.kind == CellKind::Text ? cell.bytes.size() : textOf(cell, room).size();
+  return size < length ? writeString(cell, slot, length) : Written::Misfit;
+}
+
 template <class Integer>
 Cell readInteger(const char* slot, uint16_t) {
   return Cell::decimal(valueAs<Integer>(slot));
@@ -143,6 +149,11 @@ FieldWriter fieldWriter(FieldType type, uint16_t length) {
   const auto* form = std::ranges::find(kFieldForms, type, &FieldForm::type);
   if (form == std::end(kFieldForms) || length == 0 || length < FixedSizeOf(type)) return nullptr;
   return form->write;
+}
+
+FieldWriter wholeFieldWriter(FieldType type, uint16_t length) {
+  const FieldWriter writer = fieldWriter(type, length);
+  return writer == writeString ? writeWholeString : writer;
 }
 
 Cell fieldValue(FieldType type, const char* slot, uint16_t length) {

@@ -17,6 +17,8 @@ using FieldWriter = Written (*)(const Cell&, char* slot, uint16_t length);
 
 // Null for memos, blobs and unknown types, and for a length too short for the type.
 FieldWriter fieldWriter(FieldType, uint16_t length);
+// The same, but a text that would have to be cut is a misfit.
+FieldWriter wholeFieldWriter(FieldType, uint16_t length);
 
 // The value in a slot, of a type and length that have a writer. A text stays where it is.
 Cell fieldValue(FieldType, const char* slot, uint16_t length);

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "framework/base/text.h"
+#include "plugins/database/common/sql/select.h"
 
 namespace vr::sql {
 namespace {
@@ -11,7 +12,7 @@ namespace {
 constexpr uint32_t kMostCharactersOfString = 255, kMostBytesOfCharacter = 4;
 constexpr uint16_t kLengthOfUnboundedString = 256;
 constexpr uint16_t kLengthOfTimestampString = sizeof "2024-02-29 13:05:00.123456";
-constexpr int kRowsOfSample = 10'000;
+constexpr int kRowsOfSample = 10'000, kRowsOfLengths = 1'000'000;
 
 // ---- Locations
 
@@ -69,39 +70,76 @@ std::optional<Table> findAtLocation(Connection& connection, const std::vector<Ta
 
 // ---- Types
 
-// What the first rows tell about a column.
+// What the values tell about a column.
 struct Sample {
   CellKind first = CellKind::Null;  // The kind of its first value.
-  size_t mostBytes = 0;
+  size_t mostBytes = 0;             // of the first rows
+  size_t mostBytesLater = 0;        // of all that were asked
+
+  void addValue(const Cell& value) {
+    if (first == CellKind::Null) first = value.kind;
+    if (value.kind != CellKind::Null) mostBytes = std::max(mostBytes, value.bytes.size());
+  }
+  void addLength(const Cell& length) {
+    if (length.kind != CellKind::Null) mostBytes = std::max(mostBytes, size_t(length.integer));
+  }
 };
 
 bool needsSample(const Column& column) {
-  return column.kind == ColumnKind::Untyped || (column.kind == ColumnKind::Text && column.characters == 0);
+  if (column.kind == ColumnKind::Untyped) return true;
+  return column.kind == ColumnKind::Text &&
+         (column.characters == 0 || (column.mayBeLonger && column.characters <= kMostCharactersOfString));
 }
 
+// As a string.
+uint16_t lengthOfTexts(const Column& column) {
+  return column.characters ? uint16_t(column.characters * kMostBytesOfCharacter + 1)
+                           : kLengthOfUnboundedString;
+}
+
+std::string lengthOf(const std::string& value) {
+  return "octet_length(" + value + ')';
+}
+
+enum class LookForLongTexts { InFirstRows, Further };
+
+// The first rows tell what kind a column has, and mostly that it holds long texts. Whether they come further
+// down, the database finds out by itself. It takes a third of a second for the million rows of a table.
 std::vector<Sample> sampleColumns(Connection& connection, const std::string& source,
-                                  const std::vector<Column>& columns) {
+                                  const std::vector<Column>& columns, LookForLongTexts look) {
   std::vector<Sample> samples(columns.size());
-  std::vector<Sample*> selected;
-  std::string values;
+  std::vector<size_t> selected;
+  std::vector<std::string> names, values;
   for (size_t i = 0; i < columns.size(); ++i) {
     if (!needsSample(columns[i])) continue;
-    std::string value = readableValue(columns[i], quoteName(columns[i].name));
-    if (columns[i].kind == ColumnKind::Text)
-      value = "substr(" + value + ", 1, " + std::to_string(kLengthOfUnboundedString) + ")";
-    values += (selected.empty() ? "" : ", ") + value;
-    selected.push_back(&samples[i]);
+    selected.push_back(i);
+    names.push_back(readableValue(columns[i], quoteName(columns[i].name)));
+    values.push_back(columns[i].kind == ColumnKind::Text ? lengthOf(names.back()) : names.back());
   }
   if (selected.empty()) return samples;
 
-  const auto rows =
-      connection.stream("SELECT " + values + " FROM " + source + " LIMIT " + std::to_string(kRowsOfSample));
-  while (const Cell* cell = rows->next()) {
-    for (Sample* sample : selected) {
-      if (sample->first == CellKind::Null) sample->first = cell->kind;
-      if (cell->kind != CellKind::Null) sample->mostBytes = std::max(sample->mostBytes, cell->bytes.size());
-      ++cell;
-    }
+  int rowCount = 0;
+  const auto rows = connection.stream("SELECT " + joined(values, ", ") + " FROM " + source + " LIMIT " +
+                                      std::to_string(kRowsOfSample));
+  for (; const Cell* cell = rows->next(); ++rowCount)
+    for (const size_t i : selected)
+      columns[i].kind == ColumnKind::Text ? samples[i].addLength(*cell++) : samples[i].addValue(*cell++);
+  if (rowCount < kRowsOfSample || look == LookForLongTexts::InFirstRows) return samples;
+
+  std::vector<std::string> lengths, longest;
+  for (const std::string& name : names) {
+    const std::string alias = 'c' + std::to_string(lengths.size());
+    lengths.push_back(lengthOf(name) + " AS " + alias);
+    longest.push_back("max(" + alias + ')');
+  }
+  const auto answer =
+      connection.prepare("SELECT " + joined(longest, ", ") + " FROM (SELECT " + joined(lengths, ", ") +
+                         " FROM " + source + " LIMIT " + std::to_string(kRowsOfLengths) + ") AS lengths");
+  answer->run({});
+  const Cell* cell = answer->next();
+  for (const size_t i : selected) {
+    if (cell->kind != CellKind::Null) samples[i].mostBytesLater = size_t(cell->integer);
+    ++cell;
   }
   return samples;
 }
@@ -125,8 +163,8 @@ FieldType fieldTypeOf(const Column& column, const Sample& sample, FieldType time
       break;
     case ColumnKind::Text: break;
   }
-  const bool isLong =
-      column.characters > kMostCharactersOfString || sample.mostBytes >= kLengthOfUnboundedString;
+  const bool isLong = column.characters ? column.characters > kMostCharactersOfString
+                                        : sample.mostBytes >= kLengthOfUnboundedString;
   return isLong ? FieldType::PersistentMemo : FieldType::String;
 }
 
@@ -134,11 +172,16 @@ uint16_t fieldLengthOf(const Column& column, FieldType type) {
   if (IsMemoType(type) || IsBinaryType(type)) return sizeof(MemoReference);
   if (type != FieldType::String) return FixedSizeOf(type);
   if (column.kind == ColumnKind::Timestamp) return kLengthOfTimestampString;
-  return column.characters ? uint16_t(column.characters * kMostBytesOfCharacter + 1)
-                           : kLengthOfUnboundedString;
+  return lengthOfTexts(column);
 }
 
-FieldDescription fieldOfColumn(const Column& column, const Sample& sample, FieldType timestamps) {
+FieldDescription fieldOfColumn(Column column, const Sample& sample, FieldType timestamps) {
+  // Texts that are longer than declared, or get long only later, stay a string as far as strings go: reports
+  // may have such a field already, and lose it where it becomes a memo.
+  const bool isLongAtOnce = column.characters == 0 && sample.mostBytes >= kLengthOfUnboundedString;
+  if (const size_t most = std::max(sample.mostBytes, sample.mostBytesLater);
+      needsSample(column) && !isLongAtOnce && most >= lengthOfTexts(column))
+    column.characters = kMostCharactersOfString + (most > kMostCharactersOfString * kMostBytesOfCharacter);
   FieldDescription field{.name = column.name, .type = fieldTypeOf(column, sample, timestamps)};
   field.length = fieldLengthOf(column, field.type);
   field.keyLength = field.length;
@@ -229,8 +272,9 @@ std::string readableValue(const Column& column, const std::string& quotedName) {
 TableDescription describeFields(Connection& connection, const Table& table,
                                 const std::vector<Column>& columns, FieldType timestamps) {
   const std::vector<Sample> samples =
-      table.isProcedure() ? std::vector<Sample>(columns.size())
-                          : sampleColumns(connection, sourceOf(table) + " AS sampled", columns);
+      table.isProcedure()
+          ? std::vector<Sample>(columns.size())
+          : sampleColumns(connection, sourceOf(table) + " AS sampled", columns, LookForLongTexts::Further);
   TableDescription description{
       .kind = table.isProcedure() ? TableKind::StoredProcedure : TableKind::Recurring, .name = table.name};
   for (size_t i = 0; i < columns.size(); ++i)
@@ -240,8 +284,9 @@ TableDescription describeFields(Connection& connection, const Table& table,
 
 FieldDescription describeResult(Connection& connection, const std::string& query, const Column& column) {
   if (column.kind != ColumnKind::Untyped) return describeTyped(column);
-  return fieldOfColumn(column, sampleColumns(connection, '(' + query + ')', {column})[0],
-                       FieldType::DateTime);
+  return fieldOfColumn(
+      column, sampleColumns(connection, '(' + query + ')', {column}, LookForLongTexts::InFirstRows)[0],
+      FieldType::DateTime);
 }
 
 FieldDescription describeTyped(const Column& column) {

@@ -38,6 +38,7 @@ struct Column {
   std::string comment;
   ColumnKind kind = ColumnKind::Text;
   uint32_t characters = 0;     // The declared length of a text; 0 when it has none.
+  bool mayBeLonger = false;    // The database stores longer texts, too.
   std::string castTo;          // The type that it is selected as, where its own cannot be read.
   bool isPadded = false;       // Blanks fill it up to its length, which the database's functions do not see.
   bool isSingle = false;       // A float of 32 bits, which means its shortest text.

@@ -35,16 +35,26 @@ Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, con
       hasUserText_(work.userParts != SQLUserParts() || !work.expressions.empty()) {
   WorkWriter writer(session_, select_, work);
   std::vector<std::string> values;
+  // The database has already grouped texts by the part that fits.
+  const bool hasWholeTexts = !work.isGrouped && !work.isDistinct;
   for (size_t table = 0; table < select_.tables().size(); ++table) {
     const TableDescription& description = select_.tables()[table].description;
     TableWriters& writers = writers_.emplace_back();
+    // A procedure's texts get a length before anybody has seen them.
+    const bool hasMeasuredTexts = hasWholeTexts && !select_.tables()[table].table.isProcedure();
     for (size_t position = 0; position < description.fields.size(); ++position) {
       const FieldDescription& field = description.fields[position];
       if (!field.inRecord && !field.inKeys) continue;
       size_t cell = values.size();
       values.push_back(writer.fieldValue(table, uint16_t(position)));
       const std::string name = description.name + '.' + field.name;
-      if (field.inRecord) writers.record.addField(name, cell, field.type, field.recordOffset, field.length);
+      if (field.inRecord) {
+        // Of a moment as a text, nobody misses the zone behind it.
+        const bool isMeasured =
+            hasMeasuredTexts && select_.column(table, uint16_t(position)).kind >= ColumnKind::Text;
+        writers.record.addField(name, cell, field.type, field.recordOffset, field.length,
+                                isMeasured ? LongTexts::Fail : LongTexts::AreCut);
+      }
       if (!field.inKeys) continue;
       if (select_.column(table, uint16_t(position)).isPadded) {  // The texts of other tables are not.
         values.push_back("rtrim(" + values[cell] + ')');

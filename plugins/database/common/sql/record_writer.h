@@ -12,12 +12,15 @@ struct FieldArea {
   DriverFlag* nulls = nullptr;
 };
 
+enum class LongTexts { AreCut, Fail };
+
 // Writes the fields of one area.
 class RecordWriter {
  public:
   // The field's value is that cell of each row, and its flag the next one. Throws Failure for a type that
   // cannot be written, or not in that length.
-  void addField(std::string name, size_t cell, FieldType, uint16_t offset, uint16_t length);
+  void addField(std::string name, size_t cell, FieldType, uint16_t offset, uint16_t length,
+                LongTexts = LongTexts::AreCut);
 
   // Throws Failure, naming the field, for a value that does not fit its type.
   void write(const Cell* row, FieldArea area) {
@@ -42,6 +45,7 @@ class RecordWriter {
   };
   Extra& extraOf(const Field& field) { return extras_[size_t(&field - fields_.data())]; }
   void writeFields(const Cell* row, FieldArea);
+  [[noreturn]] void fail(const Field&, const Cell&);
   Written writeMemo(const Cell&, char* slot, Extra&);
 
   // What each row needs lies close together; the rest of a field has the same position in `extras_`.

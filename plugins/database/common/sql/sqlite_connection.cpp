@@ -83,6 +83,7 @@ Column declaredColumn(std::string name, std::string_view declaration) {
   if (const size_t open = type.find('('); column.kind == ColumnKind::Text && open != type.npos) {
     const std::string_view length = withoutBlanks(std::string_view(type).substr(open + 1));
     std::from_chars(length.begin(), length.end(), column.characters);
+    column.mayBeLonger = true;
   }
   return column;
 }

@@ -5,6 +5,7 @@
 //   as_hundredths(x)                                  a hundred times as_number(x), with exact cents
 //   as_number(x, 'price') and its like                the same; for a value that does not fit they name the column
 //   as_text(x, n)                                     cut for a field of n bytes; with 0 it stays whole
+//   octet_length(x)                                   in bytes, as PostgreSQL's
 //   QMStrCmp  QMStrCmpI                               collations, with and without letter case
 //   QMStrKey(x, n)  QMStrKeyI(x, n)                   bytes that sort as as_text(x, n) does under them
 //   QMMatchWildcard(text, pattern, withCase)  QMStrStartsWith(text, start, withCase)

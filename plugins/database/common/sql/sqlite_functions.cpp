@@ -88,6 +88,10 @@ std::string_view fieldText(Arguments arguments, CellTextRoom& room) {
   return text.substr(0, text.find('\0'));
 }
 
+void answerSize(sqlite3_context* context, Arguments arguments) {
+  sqlite3_result_int64(context, sqlite3_value_bytes(arguments[0]));
+}
+
 void convertToText(sqlite3_context* context, Arguments arguments) {
   CellTextRoom room;
   answerText(context, fieldText(arguments, room));
@@ -190,6 +194,7 @@ constexpr ReportFunction kReportFunctions[] = {
     {"as_datetime", 1, 2, unlessNull<convertAsField<FieldType::DateTime>>},
     {"as_hundredths", 1, 2, unlessNull<convertToHundredths>},
     {"as_text", 2, 2, unlessNull<convertToText>},
+    {"octet_length", 1, 1, unlessNull<answerSize>},
     {"QMStrKey", 2, 2, unlessNull<makeSortKey<0, KeyForm::Text>>},
     {"QMStrKey", 2, 2, unlessNull<makeSortKey<0, KeyForm::Blob>>, SQLITE_UTF16},
     {"QMStrKeyI", 2, 2, unlessNull<makeSortKey<NORM_IGNORECASE, KeyForm::Text>>},

@@ -83,7 +83,7 @@ TEST_CASE("Cents add up exactly, also in a column of binary fractions") {
   }
 }
 
-TEST_CASE("A text that is too long for its field counts as far as the report reads it") {
+TEST_CASE("A text that is too long for its field is selected and grouped by the part that fits") {
   for (const BackEnd backEnd : kBackEnds) {
     const SampleDatabase database(backEnd, "CREATE TABLE t(id int, note text); INSERT INTO t VALUES (1, '')");
     Report report;
@@ -93,7 +93,7 @@ TEST_CASE("A text that is too long for its field counts as far as the report rea
                      start + "xy'), (5, '" + start + "x')");
     const auto ids = fields("t.id");
     const auto idsWhere = [&](const NamedFieldRanges& ranges) {
-      report.describe({.fields = ids, .sorts = {{ids[0]}}, .ranges = {ranges}});
+      report.describe({.groups = ids, .sorts = {{ids[0]}}, .ranges = {ranges}});
       CHECK(report.can(SQLCapability::Selects));
       return report.readTexts(ids);
     };

@@ -126,6 +126,31 @@ TEST_CASE("A field that has become a memo is not mapped, and a link without its 
   CHECK(test.database.Connection().links.empty());
 }
 
+TEST_CASE("A string whose texts have become too long is not read until it has more room") {
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(backEnd);
+    TablesTest test;
+    const SampleDatabase shop(backEnd, R"(
+      CREATE TABLE t(note text);
+      WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 10000) INSERT INTO t SELECT 'x' FROM n)");
+    test.addTable(shop, "t");
+    const DBFieldHandle note = test.use("t.note");
+    const std::string longer(300, 'y');
+    shop.execute("INSERT INTO t VALUES ('" + longer + "')");
+    test.expectBox("has a text of 300 bytes");
+    REQUIRE(DBDefPrepareRead(test.database) == 0);
+    std::vector<std::byte> record(DBDefGetRecordSize(test.database));
+    bool got = true;
+    ErrorCode error = 0;
+    while (got && !error) error = DBDefReadNextRecord(test.database, record, got);
+    CHECK(error == error::databaseDllError);
+    DBDefEndRead(test.database);
+
+    CHECK(test.verify() == 0);
+    CHECK(test.readTexts(note).ends_with("x;" + longer + ";"));
+  }
+}
+
 TEST_CASE("Where nobody can be told, a table does not lose its link") {
   if (hasDisplay()) {
     CHECK_NOTHROW(runWithoutDisplay("Where nobody can be told*"));

@@ -162,7 +162,8 @@ TEST_CASE("a column is converted to the type and length that the report has stor
       {"20240229", Date, 0, nullptr},
       {"-0.05", String, 9, "-0.05"},
       {"100000", String, 9, "100000"},
-      {"'aéé'", String, 5, "aé"},  // It is cut at a character.
+      {"'aéé'", String, 6, "aéé"},
+      {"'aéé'", String, 5, nullptr},
       {"12", PersistentMemo, 4, "12"},
       {"'AB'", Blob, 4, "4142"},
   };
@@ -210,20 +211,52 @@ TEST_CASE("timestamps are described as the date-time option says") {
   }
 }
 
-TEST_CASE("a long text behind the first 10,000 rows is cut, and leaves nothing behind in its slot") {
+TEST_CASE("a long text behind the first 10,000 rows is read whole, or else the read fails") {
+  using enum FieldType;
+  const std::string fitting(255, 'x'), longer = std::string(254, 'x') + "é", longest(1021, 'x');
+  const struct {
+    const char* declaration;
+    std::string text;
+    FieldType type;
+    uint16_t length;
+    bool isForSqlite = false;  // Servers refuse what is longer than declared.
+  } cases[] = {
+      {"text", fitting, String, 256},
+      {"text", longer, String, 1021},
+      {"text", longest, PersistentMemo, 4},
+      {"varchar(255)", longer, String, 1021, true},
+      {"varchar(10)", fitting, String, 1021, true},
+      {"varchar(10)", longest, PersistentMemo, 4, true},
+  };
   for (const BackEnd backEnd : kBackEnds) {
-    const SampleDatabase database(backEnd, R"(
-      CREATE TABLE t(words text);
-      WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 10000) INSERT INTO t SELECT 'row ' || i FROM n;
-      INSERT INTO t VALUES (')" + std::string(254, 'x') +
-                                               "é'), ('z')");
-    DriverSession session(database);
-    DriverRead read(session, {storedTable(session, "t")});
-    const TextRows rows = read.rest();
-    REQUIRE(rows.size() == 10'002);
-    CHECK(rows[9'999][0] == "row 10000");
-    CHECK(rows[10'000][0] == std::string(254, 'x'));
-    CHECK(std::ranges::count(read.bytes(), std::byte(0)) == 255);
+    for (const auto& c : cases) {
+      if (c.isForSqlite && backEnd != BackEnd::Sqlite) continue;
+      CAPTURE(c.declaration);
+      const SampleDatabase database(backEnd, std::string("CREATE TABLE t(words ") + c.declaration + R"();
+        WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 10000)
+          INSERT INTO t SELECT 'row ' || i FROM n;
+        INSERT INTO t VALUES (')" + c.text + "'), ('z')");
+      DriverSession session(database);
+      const StoredTable table = storedTable(session, "t");
+      CHECK(table.description.fields[0].type == c.type);
+      CHECK(table.description.fields[0].length == c.length);
+      DriverRead read(session, {table});
+      const TextRows rows = read.rest();
+      REQUIRE(rows.size() == 10'002);
+      CHECK(rows[9'999][0] == "row 10000");
+      CHECK(rows[10'000][0] == c.text);
+      if (c.type != String) continue;
+      CHECK(std::ranges::count(read.bytes(), std::byte(0)) == c.length - 1);  // Nothing is left behind "z".
+
+      database.execute("INSERT INTO t VALUES ('" + std::string(1021, 'y') + "')");
+      DriverRead later(session, {table});
+      CHECK(later.rest().size() == 10'002);
+      CHECK(later.result == error::databaseDllError);
+      CHECK(sqlDriverMessage() ==
+            "The column \"t.words\" has a text of 1021 bytes, and the report keeps only " +
+                std::to_string(c.length - 1) +
+                ". Verify the database: the field then gets more room, or becomes a memo.");
+    }
   }
 }
 
