@@ -288,6 +288,9 @@ RDSectionProxy::Added RDSectionProxy::addSubreport(RDReportDocument& subreport, 
   RDAdornmentType border = *made->GetAdornment();
   border.edit().SetLineStyles(vrLSSingleLine);
   if (auto e = made->SetAdornment(border)) return e;
+  // At the section's edge, the frame would be cut off.
+  const Rect frame = border->GetOuterRect({});
+  at = {std::max(at.x, -frame.left), std::max(at.y, -frame.top)};
   const int32_t width = report().GetContentWidth();
   return &place(std::move(made), rectAt(at, {width ? width : kWidthOfEmptyReport, kSubreportHeight}));
 }
