@@ -74,6 +74,7 @@ std::string numberFormatCode(const ExportNumberFormat& number) {
   const std::string symbol =
       number.currencySymbolType.value == vrCSTNoSymbol ? "" : literal(number.currencySymbol.value);
   const bool leads = number.currencyPosition.value <= vrLeadingCurrencyOutsideNegative;
+  // The sign stands between the symbol and the digits.
   const bool isInside = number.currencyPosition.value == vrLeadingCurrencyInsideNegative ||
                         number.currencyPosition.value == vrTrailingCurrencyInsideNegative;
   const std::string gap = !symbol.empty() && number.currencySymbolType.value == vrCSTFixedSymbol ? "* " : "";
@@ -82,7 +83,7 @@ std::string numberFormatCode(const ExportNumberFormat& number) {
   const Signs& sign = kSigns[std::clamp<int32_t>(number.negativeType.value, vrNotNegative, vrBracketed)];
   const std::string positive = before + digits + behind;
   const std::string negative =
-      isInside ? sign.before + positive + sign.behind : before + sign.before + digits + sign.behind + behind;
+      isInside ? before + sign.before + digits + sign.behind + behind : sign.before + positive + sign.behind;
   const bool isReversed = number.displayReverseSign.value != 0;
   std::string code = isReversed ? negative + ';' + positive : positive + ';' + negative;
   if (number.suppressIfZero.value) return code + ';';

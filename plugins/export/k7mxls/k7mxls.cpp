@@ -1,6 +1,9 @@
 // A report as a spreadsheet: a row for each line of a section, or for each area in tabular form. Subreports
 // and cross-tabs follow the row in which they stand.
 #include <algorithm>
+#include <cmath>
+#include <set>
+#include <tuple>
 
 #include "model/enums.h"
 #include "platform/system/private_folder.h"
@@ -17,15 +20,14 @@
 namespace vr {
 namespace {
 
-constexpr int32_t kUsualHeight = 300;  // twips, of a row
-
 struct Sheet {
   const ExportSheetOptions& options;
   const SheetColumns columns;
   PrivateFolder folder;
   Workbook book;
   SheetTotals totals;
-  std::map<const ExportFieldInfo*, uint16_t> columnOfField;  // where the details show it
+  std::map<const ExportFieldInfo*, uint16_t> columnOfField;      // where the details show it
+  std::set<std::tuple<uint16_t, const lxw_format*, int>> roomy;  // what lengths each column has room for
 
   Sheet(const ExportReportInfo& report, const ExportSheetOptions& options)
       : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {
@@ -33,10 +35,9 @@ struct Sheet {
   }
 
   double widthOf(int32_t twips) const {  // of a column, in characters
-    constexpr double kWidest = 255;
     const double characters =
         options.useConstantColumnWidth ? options.constantColumnWidth : twips / kTwipsPerCharacter;
-    return std::clamp(characters, 1.0, kWidest);
+    return std::clamp(characters, 1.0, kWidestColumn);
   }
 };
 
@@ -60,10 +61,8 @@ bool standsAtRight(const ExportReportObjectInfo& object, int32_t alignment) {
 
 int32_t heightOf(const std::vector<const ExportReportObjectInfo*>& line) {
   int32_t height = 0;
-  for (const ExportReportObjectInfo* object : line) {
-    if (object->format->canGrow.value) return 0;
-    if (hasCell(*object)) height = std::max(height, object->height);
-  }
+  for (const ExportReportObjectInfo* object : line)
+    if (hasCell(*object) && !object->format->canGrow.value) height = std::max(height, object->height);
   return height;
 }
 
@@ -78,7 +77,7 @@ bool isPart(const ExportReportObjectInfo& object) {
 }
 
 struct Row {
-  int32_t height = 0;  // of its highest cell; 0 if that grows with its text
+  int32_t height = 0;  // of its highest cell among those that don't grow with their texts
   std::vector<Cell> cells;
   std::vector<Part> parts;
 };
@@ -221,7 +220,7 @@ class SheetReport : public RecordJob {
     if (!value.isNull && repeats(cell, object, value)) return book().blank(cell.column, format);
     if (isNumber(value.type) && !value.isNull)
       if (const auto formula = formulaFor(area, cell, object.field, value.number))
-        return book().formula(cell.column, *formula, value.number, format);
+        return writeFormula(cell, *formula, value, format);
     writeValue(cell, value, format);
   }
 
@@ -233,12 +232,33 @@ class SheetReport : public RecordJob {
       return sheet_->totals.addOther(cell.column);
     }
     if (isMoment(value.type)) {
-      if (const auto serial = daySerialOf(value)) return writeNumber(cell, *serial, format);
-      const ExportValueFormat* shown = nullptr;
-      expectDone(job().FormatValue(job().context, cell.object, nullptr, 0, &value, &shown));
-      return writeText(cell, std::string_view(shown->text ? shown->text : ""), format);
+      const auto serial = daySerialOf(value);
+      if (!serial) return writeText(cell, shownText(cell, value), format);
+      makeRoom(cell, value, format);
+      return writeNumber(cell, *serial, format);
     }
+    makeRoom(cell, value, format);
     writeNumber(cell, value.number, format);
+  }
+  void writeFormula(const Cell& cell, const std::string& formula, const ExportValue& value,
+                    lxw_format* format) {
+    makeRoom(cell, value, format);
+    book().formula(cell.column, formula, value.number, format);
+  }
+
+  std::string_view shownText(const Cell& cell, const ExportValue& value) const {
+    const ExportValueFormat* shown = nullptr;
+    expectDone(job().FormatValue(job().context, cell.object, nullptr, 0, &value, &shown));
+    return shown->text ? shown->text : "";
+  }
+
+  // Widens the column for a number or a date, unless one as long has been there.
+  void makeRoom(const Cell& cell, const ExportValue& value, const lxw_format* format) const {
+    if (sheet_->options.useConstantColumnWidth) return;
+    const int digits = isMoment(value.type) ? value.month * 100 + value.day
+                                            : int(std::log10(std::max(std::abs(value.number), 1.0))) + 1;
+    if (sheet_->roomy.insert({cell.column, format, std::signbit(value.number) ? -digits : digits}).second)
+      book().widenFor(shownText(cell, value), cell.column, format);
   }
 
   bool repeats(Cell& cell, const ExportFieldObject& object, const ExportValue& value) const {
@@ -276,7 +296,8 @@ class SheetReport : public RecordJob {
   }
   void writeText(const Cell& cell, std::string_view text, lxw_format* format) {
     if (text.empty()) return book().blank(cell.column, format);
-    book().text(cell.column, text, format);
+    const bool hasLines = cell.object->kind == ExportObjectKind::Text && text.find('\n') != text.npos;
+    book().text(cell.column, text, hasLines ? book().wrapping(format) : format);
     sheet_->totals.addOther(cell.column);
   }
 

@@ -13,6 +13,7 @@
 #include "platform/draw/bitmap.h"
 #include "plugins/export/common/drawn_picture.h"
 #include "plugins/export/common/failure.h"
+#include "plugins/export/common/sheet_units.h"
 
 namespace vr {
 namespace {
@@ -20,6 +21,7 @@ namespace {
 constexpr size_t kMostCharacters = 32'767;  // in a cell
 constexpr size_t kMostLooks = 60'000;       // a file can hold few more
 constexpr uint32_t kMostLinks = 65'530;     // in a sheet
+constexpr double kUsualWidth = 8.43;        // of a column, in characters
 
 // Colours of the report have red in the lowest byte.
 lxw_color_t sheetColour(uint32_t colour) {
@@ -81,6 +83,33 @@ void Workbook::widen(uint16_t column, double characters) {
   if (characters <= width) return;
   width = characters;
   if (current_) check(worksheet_set_column(current_, column, column, characters, nullptr));
+}
+
+void Workbook::selectFont(const CellLook& look) {
+  if (std::exchange(measured_, &look) == &look) return;
+  measuring_.SelectFont({.height = -std::max(look.height, 1),
+                         .weight = look.bold ? 700 : 400,
+                         .italic = look.italic,
+                         .faceName = look.face});
+}
+
+void Workbook::widenFor(std::string_view shown, uint16_t column, const lxw_format* format) {
+  constexpr double kSpare = 1.05;  // for fonts that are not quite the same elsewhere
+  const auto look = looks_.find(format);
+  if (look == looks_.end()) return;
+  selectFont(*look->second);
+  widths_.try_emplace(column, kUsualWidth);
+  widen(column, std::min(measuring_.GetTextExtent(shown).cx * kSpare / kTwipsPerCharacter, kWidestColumn));
+}
+
+// A little more than it takes here, as fonts differ.
+int32_t Workbook::heightOf(std::string_view text, uint16_t column, const CellLook& look) {
+  constexpr double kUsed = 0.95, kSpare = 1.15;
+  selectFont(look);
+  const auto width = widths_.find(column);
+  const double characters = width == widths_.end() ? kUsualWidth : width->second;
+  Rect box{0, 0, int32_t(characters * kTwipsPerCharacter * kUsed), 0};
+  return int32_t(measuring_.DrawText(text, box, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX) * kSpare);
 }
 
 void Workbook::beginSheet() {
@@ -151,7 +180,11 @@ void Workbook::boolean(uint16_t column, bool value, lxw_format* format) {
 }
 void Workbook::text(uint16_t column, std::string_view text, lxw_format* format) {
   addLink(column, format);
-  check(worksheet_write_string(current_, row_, column, textForCell(text).c_str(), format));
+  const std::string shown = textForCell(text);
+  check(worksheet_write_string(current_, row_, column, shown.c_str(), format));
+  if (const auto look = looks_.find(format); look != looks_.end() && look->second->wraps)
+    if (const int32_t height = heightOf(shown, column, *look->second); height > kUsualHeight)
+      setHeight(height);
 }
 void Workbook::blank(uint16_t column, lxw_format* format) {
   check(worksheet_write_blank(current_, row_, column, format));
@@ -215,7 +248,16 @@ lxw_format* Workbook::formatOf(const CellLook& look) {
   format_set_align(format, among(kAlignments, look.alignment));
   if (look.isIndented) format_set_indent(format, 1);
   if (look.wraps) format_set_text_wrap(format);
-  return formats_[look] = format;
+  looks_[format] = &formats_.emplace(look, format).first->first;
+  return format;
+}
+
+lxw_format* Workbook::wrapping(lxw_format* format) {
+  const auto known = looks_.find(format);
+  if (known == looks_.end() || known->second->wraps) return format;
+  CellLook look = *known->second;
+  look.wraps = true;
+  return formatOf(look);
 }
 
 // A file without a sheet is invalid.

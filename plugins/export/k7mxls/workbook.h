@@ -5,9 +5,11 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "output/export/export_api.h"
+#include "platform/draw/dc.h"
 
 struct lxw_format;
 struct lxw_workbook;
@@ -16,6 +18,8 @@ struct lxw_worksheet;
 namespace vr {
 
 inline constexpr uint32_t kNoColour = 0xFFFFFFFF;
+inline constexpr int32_t kUsualHeight = 300;  // twips, of a row
+inline constexpr double kWidestColumn = 255;  // characters
 
 // How a cell looks.
 struct CellLook {
@@ -40,15 +44,20 @@ class Workbook {
   bool fitsPaper = false;                          // All columns are printed side by side.
   void widen(uint16_t column, double characters);  // to at least that, from this sheet on
 
+  // The same for a number or a date that looks so. Sheets show "###" where one is wider than its column.
+  void widenFor(std::string_view shown, uint16_t column, const lxw_format*);
+
   // Formats are known by the look, and live as long as this.
   lxw_format* formatOf(const CellLook&);
+  lxw_format* wrapping(lxw_format*);  // the same look, with lines that end where they do in the text
 
   // ---- Cells of the current row. Sheets and rows count from 0.
   void beginRow();
   void setHeight(int32_t twips);  // at least
   void number(uint16_t column, double, lxw_format*);
   void boolean(uint16_t column, bool, lxw_format*);
-  void text(uint16_t column, std::string_view, lxw_format*);  // never a formula
+  // Never a formula. Where it wraps, the row becomes as high; not all programs see to that themselves.
+  void text(uint16_t column, std::string_view, lxw_format*);
   void blank(uint16_t column, lxw_format*);
   void formula(uint16_t column, const std::string&, double result, lxw_format*);
   void picture(uint16_t column, const ExportPicture&);  // makes the row as high
@@ -66,6 +75,8 @@ class Workbook {
   void endSheet();
   void expectRoom() const;
   void keepHeight();
+  int32_t heightOf(std::string_view text, uint16_t column, const CellLook&);
+  void selectFont(const CellLook&);
   void addLink(uint16_t column, lxw_format*);
   void check(int error) const;
 
@@ -80,6 +91,9 @@ class Workbook {
   uint32_t links_ = 0;  // in the current sheet
   std::map<uint16_t, double> widths_;
   std::map<CellLook, lxw_format*> formats_;
+  std::unordered_map<const lxw_format*, const CellLook*> looks_;
+  CDC measuring_ = CDC::forMeasuring(1440);
+  const CellLook* measured_ = nullptr;  // whose font is selected
 };
 
 std::string cellName(uint32_t row, uint16_t column);  // "C5"

@@ -56,8 +56,8 @@ TEST_CASE("A sheet's columns have one width or those of the objects, and come fr
   } kCases[] = {
       {{}, 8, 17, "6.4"},
       {{.useConstantColumnWidth = 1, .constantColumnWidth = 20}, 8, 17, "20.7"},
-      {{.areaType = 3}, 1, 17, "19."},  // the group's header
-      {{.areaType = 3, .areaGroupNumber = 2}, 2, 17, ""},
+      {{.areaType = 3}, 5, 17, "19."},  // the group's header, and four that got too narrow for their numbers
+      {{.areaType = 3, .areaGroupNumber = 2}, 6, 17, ""},
       {{.columnHeadings = 1}, 8, 18, "6.4"},
   };
   for (auto c : kCases) {

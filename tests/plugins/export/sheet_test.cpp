@@ -45,6 +45,65 @@ TEST_CASE("Dates have the parts that pages show") {
         1);
 }
 
+TEST_CASE("Negative amounts have their sign where pages have it") {
+  const struct {
+    VRCurrencyPositionType position;
+    VRNegativeType sign;
+    const char *page, *code;
+  } kCases[] = {
+      {vrLeadingCurrencyOutsideNegative, vrBracketed, "($0.07)", "(\"$\"#,##0.00)"},
+      {vrLeadingCurrencyInsideNegative, vrLeadingMinus, "$-0.07", "\"$\"-#,##0.00"},
+      {vrTrailingCurrencyOutsideNegative, vrTrailingMinus, "0.07$-", "#,##0.00\"$\"-"},
+      {vrTrailingCurrencyInsideNegative, vrTrailingMinus, "0.07-$", "#,##0.00-\"$\""},
+  };
+  for (auto& c : kCases) {
+    CAPTURE(std::string(c.page));
+    SalesReport report;
+    report.formatField(2, [&](RDFieldFormat& format) {
+      format.number.edit().currencySymbolType = vrCSTFloatingSymbol;
+      format.number.edit().currencyPositionType = c.position;
+      format.number.edit().negativeType = c.sign;
+    });
+    std::string pages = report.pages();
+    std::erase(pages, ' ');
+    CHECK(countOf(pages, c.page) == 1);
+    std::string styles = partOf(LibraryExport("k7mxls").run(report.document(), 7), "styles");
+    for (size_t at; (at = styles.find("&quot;")) != styles.npos;) styles.replace(at, 6, "\"");
+    CHECK(countOf(styles, ';' + std::string(c.code) + ';') == 1);
+  }
+}
+
+TEST_CASE("Columns have room for their numbers and dates, and rows for texts of several lines") {
+  SalesReport report;
+  const auto& objects = report.details().GetObjects();
+  for (int32_t i = 0; i < objects.GetSize(); ++i) objects[i]->SetRect({i * 400, 0, i * 400 + 400, 240});
+  RDReportObjectFormat growing = *objects[5]->GetObjectFormat();
+  growing.edit().canGrow = true;
+  must(objects[5]->SetObjectFormat(growing));
+  const auto valueOf = [](const std::string& xml, const std::string& element, const char* attribute) {
+    const size_t begin = xml.find(element);
+    const std::string tag = xml.substr(begin, xml.find('>', begin) - begin);
+    const size_t at = tag.find(attribute);
+    return at == tag.npos ? 0 : std::stod(tag.substr(at + std::string(attribute).size()));
+  };
+  LibraryExport sheet("k7mxls");
+  std::string xml = partOf(sheet.run(report.document(), 7), "worksheets/sheet1");
+  for (const auto& [column, shown] :
+       {std::pair{"3", "1,234,567.89"}, {"4", "12/1/1999"}, {"5", "12/1/1999  11:59:59PM"}}) {
+    CAPTURE(std::string(shown));
+    const double width = valueOf(xml, std::string("<col min=\"") + column, "width=\"");
+    CHECK(width >
+          0.7 * double(std::string(shown).size()));  // Digits are narrower than a column's characters.
+    CHECK(width < 1.5 * double(std::string(shown).size()));
+  }
+  CHECK(valueOf(xml, "<row r=\"1\"", "ht=\"") > 20);
+  CHECK(valueOf(xml, "<row r=\"3\"", "ht=\"") == 0);
+
+  ExportSheetOptions narrow{.useConstantColumnWidth = 1, .constantColumnWidth = 4};
+  xml = partOf(sheet.run(report.document(), 8, &narrow), "worksheets/sheet1");
+  CHECK(valueOf(xml, "<col min=\"5", "width=\"") < 5);
+}
+
 TEST_CASE("Sums are worksheet functions where these give the same") {
   KeptReport report(6);
   report.addGroup(report.field("O.Country"));
