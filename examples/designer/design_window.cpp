@@ -188,6 +188,7 @@ void DesignWindow::open(std::unique_ptr<ReportFile> file) {
   file_ = std::move(file);
   const client::Report report = file_->report();
   report.SetDialogParentWindow(int32_t(handle()));
+  records_ = std::make_unique<ReadRecords>(report);
   mainChanges_ = std::make_unique<Changes>(report, [this](const Change& change) { onMainChange(change); });
   addDesign(report, {}, "Main Report");
   showTitle();
@@ -292,7 +293,8 @@ void DesignWindow::showMainReport() {
 }
 
 // A changed report may need more than the records that it has. These stay until others have been read.
-void DesignWindow::logOnToRun() {
+void DesignWindow::prepareRun() {
+  records_->follow(*this);
   if (!file_->isChanged()) return logOnToRead(file_->report());
   logOn(file_->report());
 }
@@ -314,7 +316,7 @@ void DesignWindow::onTab() {
   run([&] {
     if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;
     preview_.Close();
-    logOnToRun();
+    prepareRun();
     preview_.Open(file_->report().get());
   });
   if (isPreview && file_ && !preview_.isOpen()) showMainReport();  // The user mends there what was told.

@@ -9,6 +9,7 @@
 #include "designer/design_bar.h"
 #include "designer/design_host.h"
 #include "designer/fields/field_tree.h"
+#include "designer/read_records.h"
 #include "designer/report_file.h"
 #include "designer/surface/inserting.h"
 #include "designer/surface/surface.h"
@@ -32,7 +33,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void open(std::unique_ptr<ReportFile>);         // in place of the one before
   void showTitle();                               // with a star for what is not saved
   void tell(const std::string& news);             // below the report, until the next command
-  void logOnToRun();                              // asks for passwords
+  void prepareRun();                              // asks for passwords
   void print(const std::function<void()>& work);  // and tells where the pages are, if that is a file
 
   // ---- What is shown
@@ -88,6 +89,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   const vr::client::Application application_ = vr::client::Application::create();
   const std::string path_;
   std::unique_ptr<ReportFile> file_;
+  std::unique_ptr<ReadRecords> records_;
   std::vector<Design> designs_;             // in the order of their tabs
   std::unique_ptr<Changes> mainChanges_;    // of the main report
   std::unique_ptr<Changes> fieldsChanges_;  // of the report whose fields are shown

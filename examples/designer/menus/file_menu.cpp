@@ -48,12 +48,12 @@ static void saveCopy(DesignWindow& w) try {
 }
 
 static void print(DesignWindow& w) {
-  w.logOnToRun();
+  w.prepareRun();
   w.print([&] { w.file().report().PrintOut(true); });
 }
 
 static void exportPages(DesignWindow& w) {
-  w.logOnToRun();
+  w.prepareRun();
   w.file().report().Export(true);
   afterExport(w.file().report());
 }

@@ -357,6 +357,7 @@ const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
      {16578, 16602, 16623, 16624, 16625, 16626, 16700, 16702, 16706, 16707, 16716, 16719, 16778, 16801, 50596,
       50705}},
     {"of the format that an export has", {50460, 50461, 50462, 50463, 50464, 50470, 50471, 50472, 50520}},
+    {"of a mail server", {50530}},
     {"while a run lasts", {16403, 16497}},
     {"of charts with other data", {16754, 17600, 50562, 50566, 50568, 50569, 50570}},
     {"after a row, a field or an entry was chosen",

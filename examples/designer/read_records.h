@@ -1,0 +1,19 @@
+// The records that a report keeps after a run. Another selection only chooses among them; somebody who
+// designs expects those that the database has.
+#pragma once
+#include "client/Report.h"
+#include "platform/window/window.h"
+
+class ReadRecords {
+ public:
+  explicit ReadRecords(const vr::client::Report&);  // as it was opened
+
+  // Before each run. When the selection has changed since the last one, the database is read again, with the
+  // same values of parameters. Where the report's file has brought the records, the user decides.
+  void follow(vr::CWnd& window);
+
+ private:
+  const vr::client::Report report_;
+  bool cameWithFile_;
+  std::string selection_;
+};

@@ -1,0 +1,73 @@
+// Whose records are shown after the selection was changed: those of the database, without new questions.
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
+#include "client/PrintingStatus.h"
+#include "designer_user.h"
+#include "support/sqlite_rows.h"
+#include "varied_report.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr uint16_t kPrompt = 22744, kPromptedValue = 17655;
+constexpr char kQuestion[] = "The selection has changed.";
+
+auto selectBy(DesignWindow& window, const char* formula) {
+  return doing([&window, formula] { window.report().setRecordSelectionFormula(formula); });
+}
+auto showsRecords(DesignWindow& window, int32_t records) {
+  return [&window, records](CDialog&) {
+    CHECK(window.file().report().PrintingStatus().NumberOfRecordSelected() == records);
+    return true;
+  };
+}
+
+}  // namespace
+
+TEST_CASE("A wider selection shows all of its records, and asks for no parameter again") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  SqliteDatabase database(folder / "orders.db");
+  const auto count = [&](const std::string& condition) {
+    return std::stoi(
+        database.query("SELECT count(*) FROM orders WHERE quantity >= 2 AND " + condition)[0][0]);
+  };
+  DesignWindow window(folder / "varied.rpt");
+  const auto preview = chooseInMenu("View|Preview");
+  sit(window,
+      steps()
+          .step("parameter", doing([&] { window.report().ParameterFields().Add("Least", vrNumberField); }))
+          .step("few", selectBy(window, "{Orders.quantity} >= {?Least} and {Orders.id} > 30"))
+          .step("value", doing([] { DialogScript(kPrompt).setText(kPromptedValue, "2").press(IDOK).queue(); }))
+          .step("preview", preview)
+          .expect(showsRecords(window, count("id > 30")))
+          .step("design", preview)
+          .step("all", selectBy(window, "{Orders.quantity} >= {?Least}"))
+          .step("preview", preview)
+          .expect(showsRecords(window, count("true")))
+          .step("save", chooseInMenu("File|Save"))
+          .step("close", closeWindow));
+
+  // Its file has the records now, and may be all that is left of them.
+  DesignWindow again(folder / "varied.rpt");
+  const auto answer = [](int id) {
+    return doing([id] { DialogScript::answer(kQuestion, id); });
+  };
+  sit(again,
+      steps()
+          .step("few", selectBy(again, "{Orders.quantity} >= {?Least} and {Orders.id} > 30"))
+          .step("keep", answer(IDNO))
+          .step("preview", preview)
+          .expect(showsRecords(again, count("id > 30")))
+          .step("design", preview)
+          .step("another order", doing([&] {
+                  database.execute(
+                      "INSERT INTO orders SELECT 1000, customer, day, product, 9, price FROM orders LIMIT 1");
+                }))
+          .step("all", selectBy(again, "{Orders.quantity} >= {?Least}"))
+          .step("read", answer(IDYES))
+          .step("preview", preview)
+          .expect(showsRecords(again, count("true") + 1))
+          .step("leave", leave()));
+}
