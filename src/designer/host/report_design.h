@@ -168,7 +168,7 @@ class ReportDesign : public Faces<ReportDesign, DesignOf<RDReportDocument>, IDRe
   // then.
   ErrorCode changeTables(CWnd* parent, const std::function<ErrorCode()>& dialog);
   Status endTableChange(ChangeCode = ChangeDatabaseOptions);
-  ErrorCode verify(const DatabaseVerification&);
+  ErrorCode verify(CWnd* parent, const DatabaseVerification&);
   void warnOfSeveralDrivers(CWnd* parent) const;
   Status moveGrid(CWnd* parent, const RDOlapGridObject&);
   Status moveGrids(CWnd* parent, const DBTableList& changes);

@@ -46,6 +46,8 @@ template <class Count, class Get>
 void removeUsers(RDReportDefinition& report, const RDFieldDefinition* field, Count count, Get objectAt) {
   for (int32_t i = count(); i--;) {
     if (i >= count()) continue;
+    // They hold more than the field, and lose by themselves what they have of it.
+    if (objectAt(i)->IsTextObject() || objectAt(i)->IsSubreportObject()) continue;
     FieldCollector used;
     objectAt(i)->GetUsedFields(used, kAllFields);
     if (used.Contains(field)) static_cast<void>(report.RemoveObject(*objectAt(i)));

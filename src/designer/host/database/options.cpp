@@ -21,7 +21,7 @@ Status ReportDesign::changeReportOptions(Ready, HostWindow parent) {
   object().SetModified(true);
   QMErrorInfoPtr failure;
   if (changed->verifyDatabase) {
-    failure = QMMakeCurrentError(verify({.silently = true}));
+    failure = QMMakeCurrentError(verify(parent, {.silently = true}));
     if (!failure)
       if (auto status = endDatabaseChange(object())) return status;
   } else if (changed->discardData) {

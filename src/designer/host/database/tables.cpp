@@ -41,9 +41,9 @@ class KeptErrors : public QMErrorSink {
   KeptErrors(const KeptErrors&) = delete;
   ~KeptErrors() { report_.ClearErrorSink(this); }
 
-  void showOthers(const QMErrorInfoPtr& answer) const {
-    for (const QMErrorInfoPtr& error : errors_)
-      if (error != answer) error.Show();
+  std::vector<QMErrorInfoPtr> takeOthers(const QMErrorInfoPtr& answer) {
+    std::erase(errors_, answer);
+    return std::move(errors_);
   }
 
  private:
@@ -168,7 +168,7 @@ Status ReportDesign::setDatabaseLocation(Ready, HostWindow parent, IDispatch* da
   if (IsShapeCommand(database)) {
     const HRESULT chosen = ChooseDataEnvironmentCommand(&report(), data, parent);
     if (chosen != S_OK) return failed(chosen) ? chosen : S_OK;
-    failure = QMMakeCurrentError(verify({}));
+    failure = QMMakeCurrentError(verify(parent, {}));
   } else {
     DatabaseLocationRequest request{
         .operation = Operation::SetLocation, .owner = parent, .locationChanges = &changes};
@@ -230,19 +230,24 @@ Status ReportDesign::doDatabaseVisualLink(Ready, HostWindow parent) {
 
 // ---- Against the database as it is now
 
-ErrorCode ReportDesign::verify(const DatabaseVerification& how) {
+ErrorCode ReportDesign::verify(CWnd* parent, const DatabaseVerification& how) {
   // Something may have begun to print while the user was asked.
   if (failed(admits(Need::Ready))) return QMSetError(error::accessDenied);
-  KeptErrors told(object());
-  const QMErrorInfoPtr failure = QMMakeCurrentError(report().VerifyDatabase(how));
-  told.showOthers(failure);
+  QMErrorInfoPtr failure;
+  std::vector<QMErrorInfoPtr> others;
+  {
+    KeptErrors told(object());
+    failure = QMMakeCurrentError(report().VerifyDatabase(how));
+    others = told.takeOthers(failure);
+  }
+  for (const QMErrorInfoPtr& error : others) RepairFormulas(parent, object(), error);
   return QMSetCurrentError(failure);
 }
 
 Status ReportDesign::verifyDatabase(Ready, HostWindow parent, IDispatch* data) {
   const HRESULT chosen = data ? ChooseDataEnvironmentCommand(&report(), data, parent) : S_FALSE;
   if (failed(chosen)) return chosen;
-  const QMErrorInfoPtr failure = QMMakeCurrentError(verify({}));
+  const QMErrorInfoPtr failure = QMMakeCurrentError(verify(parent, {}));
   if (failure && chosen != S_OK) return unlessCancelled(failure.code());
   if (auto status = endDatabaseChange(object())) return status;
   return unlessCancelled(QMSetCurrentError(failure));

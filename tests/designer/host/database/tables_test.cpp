@@ -7,17 +7,23 @@
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
 #include "client/ProjectFolder.h"
+#include "client/ReportObjects.h"
 #include "client/SQLExpressionFieldDefinitions.h"
 #include "client/Section.h"
 #include "client/Sections.h"
+#include "client/SubreportLinks.h"
+#include "client/SubreportObject.h"
+#include "client/TextObject.h"
 #include "database/definition/link_info.h"
 #include "designer/database/import/data_report.h"
 #include "designer/formula/editor_frame.h"
 #include "designer/host/database/hosted_shop.h"
 #include "framework/base/path.h"
 #include "report/commands/fields/formula_commands.h"
+#include "report/fields/database_field.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
+#include "report/text/text_object.h"
 #include "support/orders_report.h"
 #include "support/test_database.h"
 #include "support/xbase_tables.h"
@@ -25,7 +31,7 @@
 namespace vr {
 namespace {
 
-constexpr uint16_t kExplorer = 22743, kClose = 17644, kLinking = 16649;
+constexpr uint16_t kExplorer = 22743, kClose = 17644, kLinking = 16649, kMapFields = 16717;
 constexpr uint16_t kRemove = 16673, kSetLocation = 16674, kSetAlias = 16675, kAction = 2400,
                    kTableRows = 2410, kAliasName = 16659, kAlias = 3001;
 
@@ -305,6 +311,36 @@ TEST_CASE("A verification takes the columns that tables have now") {
   CHECK(DialogScript::failures() == "");
   DBFieldHandle phone{};
   CHECK(shop.definition().FindField("Customers", "phone", phone) == 0);
+}
+
+TEST_CASE("A letter and a subreport outlive a column that they use, and the selection by it is edited") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  const client::Section details = shop.report.Sections()["D"];
+  details.AddFieldObject("{Customers.country}", 0, 0);
+  const auto subreport = details.AddSubreportObject("More", 0, 600);
+  addOrdersTables(shop.document->GetSubreport(0)->GetReportDefinition()->GetDatabaseDefinition(),
+                  {shop.folder / "orders.db"}, {"orders"});
+  subreport.Links().Add("{Customers.country}", "{orders.product}");
+  details.AddTextObject("Dear friends in ", 0, 300);
+  RDReportDefinition& report = *shop.document->GetReportDefinition();
+  auto& letter = dynamic_cast<RDTextObject&>(*report.GetSections()[2]->GetObjects()[2]);
+  RDDatabaseFieldDefinition* country = nullptr;
+  must(report.GetFieldManager().FindDatabaseFieldByName("Customers.country", country));
+  letter.GetParagraphs()[0]->AddElement(makeRef<RDFieldElement>(*country, nullptr));
+  letter.RebuildFieldIndex();
+  shop.report.setRecordSelectionFormula("{Customers.country} = 'France'");
+
+  shop.database.execute("ALTER TABLE customers DROP COLUMN country");
+  DialogScript::answer("Customers", IDOK);
+  DialogScript(kMapFields).press(IDOK).queue();
+  DialogScript::answer("is now up to date", IDOK);
+  DialogScript::answer("This field name is not known.", IDOK);
+  DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}{Delete}{Ctrl+S}{Escape}").queue();
+  shop.design.verifyDatabase(shop.parent, {});
+  CHECK(DialogScript::failures() == "");
+  CHECK(shop.report.RecordSelectionFormula() == "");
+  CHECK(details.ReportObjects().Count() == 2);
+  CHECK(letter.GetText() == "Dear friends in ");
 }
 
 TEST_CASE("A formula that has lost its table opens in its editor") {
