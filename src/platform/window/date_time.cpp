@@ -36,10 +36,15 @@ QString toolkitPicture(std::string_view p) {
 
 class Field : public QDateTimeEdit {
  public:
-  using QDateTimeEdit::QDateTimeEdit;
+  explicit Field(QWidget* parent = nullptr) : QDateTimeEdit(parent) { lineEdit()->installEventFilter(this); }
   QLineEdit* line() const { return lineEdit(); }
 
  protected:
+  // Who clicks on the month means to type another one: beside "12" there is no room for a 2.
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease) selectSection();
+    return QDateTimeEdit::eventFilter(watched, event);
+  }
   // After "12" the day follows by itself. The "/" that people type all the same must not lead to the year,
   // nor the blank of "5. 12. 2025".
   void keyPressEvent(QKeyEvent* event) override {
@@ -49,9 +54,13 @@ class Field : public QDateTimeEdit {
     const Section before = currentSection();
     QDateTimeEdit::keyPressEvent(event);
     if (!text.isEmpty()) hasMovedOn_ = currentSection() != before;  // Shift has no text, for one.
+    if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) selectSection();
   }
 
  private:
+  void selectSection() {
+    if (!lineEdit()->hasSelectedText()) setSelectedSection(currentSection());
+  }
   bool hasMovedOn_ = false;
 };
 

@@ -39,7 +39,8 @@ TEST_CASE("A wider selection shows all of its records, and asks for no parameter
       steps()
           .step("parameter", doing([&] { window.report().ParameterFields().Add("Least", vrNumberField); }))
           .step("few", selectBy(window, "{Orders.quantity} >= {?Least} and {Orders.id} > 30"))
-          .step("value", doing([] { DialogScript(kPrompt).setText(kPromptedValue, "2").press(IDOK).queue(); }))
+          .step("value",
+                doing([] { DialogScript(kPrompt).setText(kPromptedValue, "2").press(IDOK).queue(); }))
           .step("preview", preview)
           .expect(showsRecords(window, count("id > 30")))
           .step("design", preview)

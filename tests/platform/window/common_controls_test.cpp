@@ -157,9 +157,13 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
   useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 2 \"Close\"\n");
   const struct {
     const char *format, *typed, *day;
-  } cases[] = {{"M/d/yyyy", "12/1/2025", "2025-12-01"},     {"M/d/yyyy", "2/28/2025", "2025-02-28"},
-               {"M/d/yyyy", "1/31/2026", "2026-01-31"},     {"d. M. yyyy", "2. 8. 2025", "2025-08-02"},
-               {"d. M. yyyy", "12. 5. 2025", "2025-05-12"}, {"dd-MMM-yyyy", "01-Mar-2025", "2025-03-01"}};
+  } cases[] = {{"M/d/yyyy", "12/1/2025", "2025-12-01"},
+               {"M/d/yyyy", "2/28/2025", "2025-02-28"},
+               {"M/d/yyyy", "1/31/2026", "2026-01-31"},
+               {"d. M. yyyy", "2. 8. 2025", "2025-08-02"},
+               {"d. M. yyyy", "12. 5. 2025", "2025-05-12"},
+               {"dd-MMM-yyyy", "01-Mar-2025", "2025-03-01"},
+               {"M/d/yyyy", "12/1/2025{End}2026{Home}2", "2026-02-01"}};
   for (const auto& [format, typed, day] : cases) {
     CAPTURE(std::string(typed));
     CDialog dialog(100);
