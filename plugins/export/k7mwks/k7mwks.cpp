@@ -41,7 +41,7 @@ constexpr Generation kGenerations[] = {  // by the number of the format
 
 enum CellFormat : uint8_t { DayMonthYear = 0xF2, HourMinuteSecond = 0xF7, Usual = 0xFF };
 
-enum Text : uint32_t { FirstName = 50460, SecondName, ThirdName, TooManyRows, TooManyColumns, TooLongText };
+enum Text : uint32_t { FirstName = 50460, SecondName, ThirdName, TooManyRows };
 
 template <class... Numbers>
 std::string packed(Numbers... numbers) {
@@ -115,7 +115,7 @@ class Worksheet : public TableJob {
 
   void writeValue(const TableColumn& column, const ExportValue& value) override {
     if (rows_ == generation_.mostRows) throw ExportFailure(TooManyRows, {rows_});
-    if (cells_ == kMostColumns) throw ExportFailure(TooManyColumns, {cells_});
+    if (cells_ == kMostColumns) refuseColumnsBeyond(kMostColumns);
     if (!value.isNull) writeCell(column, value);
     ++cells_;
   }
@@ -136,12 +136,9 @@ class Worksheet : public TableJob {
     writeLine(column, text);
   }
   void writeLine(const TableColumn& column, std::string_view text) {
-    constexpr size_t kToldOfText = 40;
     const std::string line = inOneLine(text), bytes = letters_.bytesOf(line);
     if (bytes.empty()) return;
-    if (bytes.size() > generation_.longestText)
-      throw ExportFailure(TooLongText,
-                          {generation_.longestText, line.substr(0, characterStart(line, kToldOfText))});
+    if (bytes.size() > generation_.longestText) refuseLongText(line, generation_.longestText);
     writeText(alignmentSign(*column.object) + bytes + '\0');
   }
 

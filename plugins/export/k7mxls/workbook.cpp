@@ -44,13 +44,15 @@ double pointsOfRow(int32_t twips) {
   return std::min(double(twips) / kTwipsPerPoint, kHighest);
 }
 
-// As much as a cell can hold. Its lines end in LF alone.
+// Its lines end in LF alone.
 std::string textForCell(std::string_view text) {
   std::string cell;
-  size_t at = 0;
-  for (size_t characters = 0; at < text.size() && characters < kMostCharacters; ++characters) {
+  size_t characters = 0;
+  for (size_t at = 0; at < text.size();) {
     const char32_t c = nextCharacter(text, at);
-    if (c != '\r' || !text.substr(at).starts_with('\n')) appendCharacter(cell, c == '\r' ? U'\n' : c);
+    if (c == '\r' && text.substr(at).starts_with('\n')) continue;
+    appendCharacter(cell, c == '\r' ? U'\n' : c);
+    if (++characters > kMostCharacters) refuseLongText(text, kMostCharacters);
   }
   return cell;
 }
@@ -75,6 +77,7 @@ Workbook::~Workbook() {
 void Workbook::check(int error) const {
   if (error == LXW_ERROR_MEMORY_MALLOC_FAILED) throw std::bad_alloc();
   if (error == LXW_ERROR_ZIP_FILE_OPERATION) throw ExportFailure(kExportDiskFull);
+  if (error == LXW_ERROR_WORKSHEET_INDEX_OUT_OF_RANGE) refuseColumnsBeyond(LXW_COL_MAX);
   if (error != LXW_NO_ERROR) throw ExportFailure(std::string(lxw_strerror(lxw_error(error))));
 }
 

@@ -70,3 +70,31 @@ TEST_CASE("A full disk fails a sheet, although the finished file would fit") {
           book.picture(0, picture);
         }) == kExportDiskFull);
 }
+
+TEST_CASE("What a sheet has no room for fails it with the limit, and is not cut") {
+  const TestFolder folder;
+  Workbook book(folder / "sheet.xlsx", folder.path);
+  book.beginRow();
+  const std::string longest(32'767, 'x');
+  const struct {
+    uint16_t column;
+    std::string text;
+    const char* failure;
+  } kCases[] = {
+      {0, longest + "\r\n", "32767 characters"},
+      {0, longest.substr(1) + "\r\n", ""},
+      {16'383, "last", ""},
+      {16'384, "beyond", "16384 columns"},
+  };
+  for (const auto& c : kCases) {
+    CAPTURE(c.failure);
+    std::string failure;
+    try {
+      book.text(c.column, c.text, nullptr);
+    } catch (const ExportFailure& e) {
+      failure = e.what();
+    }
+    CHECK(failure.find(c.failure) != std::string::npos);
+    CHECK(failure.empty() == !*c.failure);
+  }
+}
