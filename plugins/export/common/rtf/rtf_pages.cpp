@@ -91,11 +91,12 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
   int32_t sheetWidth = width;
   if (width > kWidestPaper - margins && page.printable.cx > 0)
     sheetWidth = std::max((kWidestPaper - margins) / page.printable.cx, 1) * page.printable.cx;
+  const Size paper{std::min(sheetWidth, kWidestPaper - margins) + margins,
+                   page.topMargin + page.printable.cy + page.bottomMargin};
   if (!any_) {
     margin_ = {page.leftMargin, page.topMargin};
-    paper_.cy = page.topMargin + page.printable.cy + page.bottomMargin;
+    paper_ = lastPaper_ = paper;
   }
-  paper_.cx = std::max(paper_.cx, std::min(sheetWidth, kWidestPaper - margins) + margins);
   int64_t left = 0;
   do {
     const int64_t next = left + sheetWidth;
@@ -103,6 +104,10 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
     shown_ = {left ? sheetLeft_ : INT32_MIN, next < width ? int32_t(next) : INT32_MAX};
     // Some readers spread the pictures of a paragraph over several pages if it begins with a page break.
     if (std::exchange(any_, true)) to += "\\sect";
+    if (std::exchange(lastPaper_, paper) != paper) {
+      to += "\\sectd" + control("pgwsxn", paper.cx) + control("pghsxn", paper.cy);
+      if (paper.cx > paper.cy) to += "\\lndscpsxn";
+    }
     to += "\\pard\\plain\\sl-20\\slmult0\\fs2\n";
     writeSheet(page);
     to += "\\par\n";

@@ -3,6 +3,7 @@
 //   {\rtf1 fonts colours paper          GetHead
 //   \pard {\shp ...} ... \par           one paragraph for each sheet, at which its shapes are anchored
 //   \sect                               between two sheets
+//   \sectd paper                        before one that is larger or smaller than the last
 //   }
 //
 // Each text is a box of its own at its place, whose lines can be edited. Borders, backgrounds and pictures
@@ -47,7 +48,7 @@ class RtfPages {
 
   FontTable fonts_;
   std::vector<Color> colours_;
-  Size paper_;
+  Size paper_, lastPaper_;  // of the first sheet, and of the one that was written last
   Point margin_;
   bool any_ = false;
 

@@ -153,3 +153,18 @@ TEST_CASE("Rich text that is wider than any paper goes on at another sheet") {
   CHECK(rtf.find("\\shpleft0\\shptop0\\shpright27000") < second);
   CHECK(rtf.find("\\shpleft0\\shptop0\\shpright18000", second) != rtf.npos);
 }
+
+TEST_CASE("In rich text, a wide page leaves the paper of the others as it is") {
+  RtfPages pages;
+  std::string rtf;
+  for (const int32_t width : {9000, 9000, 18000, 9000}) {
+    MadePage page;
+    page.width = width;
+    pages.Write(page, rtf);
+  }
+  CHECK(pages.GetHead("").find("\\paperw9000\\paperh12000") != std::string::npos);
+  std::erase(rtf, '\n');
+  const std::string sheet = "\\pard\\plain\\sl-20\\slmult0\\fs2\\par";
+  CHECK(rtf == sheet + "\\sect" + sheet + "\\sect\\sectd\\pgwsxn18000\\pghsxn12000\\lndscpsxn" + sheet +
+                   "\\sect\\sectd\\pgwsxn9000\\pghsxn12000" + sheet);
+}
