@@ -72,8 +72,19 @@ std::string NewFiles::Add(const std::string& name) {
 }
 
 void NewFiles::Publish() {
-  for (const std::string& name : names_) keepRights(name);
-  for (const std::string& name : names_) std::filesystem::rename(staging_ + '/' + name, folder_ + '/' + name);
+  std::vector<std::string> moved;
+  std::vector<std::unique_ptr<FormatOutput>> copied;  // A link stays a link, and may lead to another drive.
+  for (const std::string& name : names_) {
+    if (std::filesystem::is_symlink(folder_ + '/' + name)) {
+      copied.push_back(ownOutput(folder_ + '/' + name));
+      copied.back()->writeFile(staging_ + '/' + name);
+    } else {
+      keepRights(name);
+      moved.push_back(name);
+    }
+  }
+  for (const std::string& name : moved) std::filesystem::rename(staging_ + '/' + name, folder_ + '/' + name);
+  for (const std::unique_ptr<FormatOutput>& output : copied) output->finish();
 }
 
 // Who may read or write a file may do so after it was written over.

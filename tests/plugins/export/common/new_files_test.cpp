@@ -45,6 +45,19 @@ TEST_CASE("What a killed export leaves goes with the next one, and what another 
   CHECK(namesIn(folder / "") == std::vector<std::string>{".~vr-export-settings", "orders.html", "slow.html"});
 }
 
+TEST_CASE("Behind a link, the file to which it leads is written over") {
+  const TestFolder folder, site;
+  writeFile(site / "index.html", "old");
+  std::filesystem::create_symlink(site / "index.html", folder / "orders.html");
+  NewFiles files(folder / "orders.html");
+  writeFile(files.Add("orders.html"), "new");
+  writeFile(files.Add("orders-2.html"), "second");
+  files.Publish();
+  CHECK(readFile(site / "index.html") == "new");
+  CHECK(std::filesystem::is_symlink(folder / "orders.html"));
+  CHECK(readFile(folder / "orders-2.html") == "second");
+}
+
 TEST_CASE("Files that are written over keep their rights") {
   using std::filesystem::perms;
   const TestFolder folder;
