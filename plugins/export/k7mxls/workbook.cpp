@@ -39,9 +39,10 @@ uint8_t among(const uint8_t (&values)[count], size_t index) {
   return values[index < count ? index : 0];
 }
 
+constexpr int32_t kHighestRow = 409 * kTwipsPerPoint;
+
 double pointsOfRow(int32_t twips) {
-  constexpr double kHighest = 409;
-  return std::min(double(twips) / kTwipsPerPoint, kHighest);
+  return double(std::min(twips, kHighestRow)) / kTwipsPerPoint;
 }
 
 // Its lines end in LF alone.
@@ -145,7 +146,7 @@ void Workbook::expectRoom() const {
 void Workbook::beginRow() {
   if (!current_) {
     beginSheet();
-  } else if (hasRows_ && ++row_ == LXW_ROW_MAX) {
+  } else if (hasRows_ && (row_ += 1 + std::exchange(rowsBelowPicture_, 0)) >= LXW_ROW_MAX) {
     row_ = 0;
     ++sheet_;
     endSheet();
@@ -222,6 +223,9 @@ void Workbook::picture(uint16_t column, const ExportPicture& picture) {
   // The library measures it in a temporary file.
   if (error == LXW_ERROR_IMAGE_DIMENSIONS) throw ExportFailure(kExportDiskFull);
   check(error);
+  // One that is higher than a row can be would hide the values below.
+  const int32_t below = std::max(picture.height - kHighestRow, 0);
+  rowsBelowPicture_ = std::max(rowsBelowPicture_, uint32_t((below + kUsualHeight - 1) / kUsualHeight));
 }
 
 lxw_format* Workbook::formatOf(const CellLook& look) {

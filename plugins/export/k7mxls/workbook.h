@@ -60,7 +60,8 @@ class Workbook {
   void text(uint16_t column, std::string_view, lxw_format*);
   void blank(uint16_t column, lxw_format*);
   void formula(uint16_t column, const std::string&, double result, lxw_format*);
-  void picture(uint16_t column, const ExportPicture&);  // makes the row as high
+  void picture(uint16_t column,
+               const ExportPicture&);  // makes the row as high, and leaves more empty if need be
   // The value that is written next opens it, if it is not empty.
   void linkNext(std::string address) { link_ = std::move(address); }
 
@@ -85,7 +86,8 @@ class Workbook {
   lxw_workbook* book_ = nullptr;  // until finish, which frees it
   lxw_worksheet* current_ = nullptr;
   uint32_t sheet_ = 0, row_ = 0;
-  int32_t height_ = 0;  // of the current row, if it has been set
+  int32_t height_ = 0;             // of the current row, if it has been set
+  uint32_t rowsBelowPicture_ = 0;  // that stay empty behind the current one
   bool hasRows_ = false;
   std::string link_;
   uint32_t links_ = 0;  // in the current sheet

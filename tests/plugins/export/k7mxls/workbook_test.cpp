@@ -98,3 +98,22 @@ TEST_CASE("What a sheet has no room for fails it with the limit, and is not cut"
     CHECK(failure.empty() == !*c.failure);
   }
 }
+
+TEST_CASE("A picture that is higher than a row can be covers no other row's values") {
+  const TestFolder folder;
+  const std::string bytes = writePng(Bitmap(20, 20));
+  const ExportPicture picture{.kind = ExportPictureKind::Encoded,
+                              .bytes = bytes.data(),
+                              .length = uint32_t(bytes.size()),
+                              .width = 300,
+                              .height = 12'000};
+  Workbook book(folder / "high.xlsx", folder.path);
+  book.beginRow();
+  book.picture(0, picture);
+  book.beginRow();
+  book.number(0, 1, nullptr);
+  book.finish();
+  // The picture ends in row 14.
+  CHECK(outputOf({"unzip", "-p", folder / "high.xlsx", "xl/worksheets/sheet1.xml"})
+            .find("<c r=\"A15\"><v>1</v>") != std::string::npos);
+}
