@@ -225,6 +225,10 @@ class LoopLevel {
 };
 void runLoop(QEventLoop&);
 
+// Before a widget is disabled, hidden or deleted: the keyboard goes to the next one that is no push button.
+// Enter would press that instead of the dialog's default one.
+void passKeyboardOn(QWidget& from);
+
 // A program's call into the toolkit: what a window's message throws meanwhile comes out here.
 template <class F>
 decltype(auto) throughToolkit(F&& call) {

@@ -4,6 +4,7 @@
 // widget is deleted only when none of the toolkit's frames is below, and the toolkit may delete it first.
 #include <QApplication>
 #include <QEventLoop>
+#include <QPushButton>
 #include <QWidget>
 #include <cstdio>
 #include <mutex>
@@ -186,7 +187,20 @@ void Peer::destroy(bool withParent) {
     });
 }
 
+void passKeyboardOn(QWidget& from) {
+  const auto isWithin = [&](QWidget* w) {
+    return w == &from || from.isAncestorOf(w);
+  };
+  QWidget* const had = from.window()->focusWidget();
+  if (from.isWindow() || !had || !isWithin(had)) return;
+  for (QWidget* next = had->nextInFocusChain(); next != had; next = next->nextInFocusChain())
+    if (next->focusPolicy() & Qt::TabFocus && next->isEnabled() && next->isVisible() && !isWithin(next) &&
+        !qobject_cast<QPushButton*>(next))
+      return next->setFocus(Qt::TabFocusReason);
+}
+
 void Peer::dropWidget(bool atOnce) {
+  passKeyboardOn(*widget);
   widget->hide();
   if (atOnce)
     delete widget;

@@ -4,7 +4,6 @@
 #include <QIcon>
 #include <QImage>
 #include <QPixmap>
-#include <QPushButton>
 #include <QScreen>
 #include <QThread>
 #include <QTimer>
@@ -197,20 +196,10 @@ void CWnd::UpdateWindow() {
 
 // ---- state
 
-// Whoever can no longer have the keyboard leaves it to the next control, but to no push button: Enter would
-// press that instead of the dialog's default one.
-static void passKeyboardOn(QWidget* from) {
-  if (!from->window() || from->window()->focusWidget() != from) return;
-  for (QWidget* next = from->nextInFocusChain(); next != from; next = next->nextInFocusChain())
-    if (next->focusPolicy() & Qt::TabFocus && next->isEnabled() && next->isVisible() &&
-        !qobject_cast<QPushButton*>(next))
-      return next->setFocus(Qt::TabFocusReason);
-}
-
 void CWnd::EnableWindow(bool on) {
   if (!peer_ || on == !peer_->widget->testAttribute(Qt::WA_ForceDisabled)) return;
   throughToolkit([w = peer_->widget, on] {
-    if (!on && !w->isWindow()) passKeyboardOn(w);
+    if (!on) passKeyboardOn(*w);
     w->setEnabled(on);
     for (auto* owned : w->findChildren<QWidget*>())  // the toolkit has disabled the windows that it owns, too
       if (owned->isWindow() && Peer::of(owned) && !owned->testAttribute(Qt::WA_ForceDisabled))
@@ -225,7 +214,7 @@ void CWnd::ShowWindow(int command) {
   if (!peer_) return;
   throughToolkit([w = peer_->widget, command] {
     if (command == SW_HIDE) {
-      if (!w->isWindow()) passKeyboardOn(w);
+      passKeyboardOn(*w);
       return w->hide();
     }
     bool active = command != SW_SHOWNOACTIVATE && command != SW_SHOWNA;

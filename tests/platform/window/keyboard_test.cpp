@@ -173,6 +173,31 @@ TEST_CASE("a button that is disabled or hidden once it was pressed leaves Enter 
   }
 }
 
+TEST_CASE("a page that goes with the keyboard leaves Enter to the default button") {
+  useDialogs("dialog 100 \"Steps\" 240x120\n  button 107 \"Drop it all\"  edit 101  button 1 \"OK\" default");
+  struct Steps : CDialog {
+    Steps() : CDialog(100) {}
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.key() == command(107)) EndDialog(107);
+      return CDialog::OnMessage(m);
+    }
+  } steps;
+  CWnd page;
+  CEdit line;
+  DialogScript(100)
+      .expect([&](CDialog& d) {
+        REQUIRE(page.Create(&d, {0, 60, 200, 100}, 200));
+        REQUIRE(line.Create(&page, {0, 0, 100, 20}, 201));
+        line.SetFocus();
+        REQUIRE(CWnd::GetFocus() == &line);
+        return page.DestroyWindow();
+      })
+      .keys("{Enter}")
+      .queue();
+  CHECK(steps.DoModal() == IDOK);
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("the default button can change") {
   useDialogs(kForm);
   Form f;
