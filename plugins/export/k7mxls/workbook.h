@@ -60,8 +60,8 @@ class Workbook {
   void text(uint16_t column, std::string_view, lxw_format*);
   void blank(uint16_t column, lxw_format*);
   void formula(uint16_t column, const std::string&, double result, lxw_format*);
-  void picture(uint16_t column,
-               const ExportPicture&);  // makes the row as high, and leaves more empty if need be
+  // Makes the row as high. One that is higher than a row can be leaves the next ones empty.
+  void picture(uint16_t column, const ExportPicture&);
   // The value that is written next opens it, if it is not empty.
   void linkNext(std::string address) { link_ = std::move(address); }
 
