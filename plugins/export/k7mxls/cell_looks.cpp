@@ -78,7 +78,7 @@ bool changesFont(const ExportReportObjectInfo& object, const ExportFontInfo* fon
 }  // namespace
 
 bool hasChangingLook(const ExportReportObjectInfo& object) {
-  if (object.format->alignment.formula) return true;
+  if (object.format->alignment.formula || object.format->rotation.formula) return true;
   if (std::ranges::any_of(object.border->formulas, [](const char* formula) { return formula != nullptr; }))
     return true;
   const ExportFieldObject* field = shownField(object);
@@ -93,6 +93,7 @@ CellLook lookOf(const ExportJobInfo& job, const ExportReportInfo& report,
   const ExportObjectFormat* format = nullptr;
   expectDone(job.GetObjectFormat(job.context, &object, &format));
   look.alignment = uint16_t(format->alignment.value);
+  look.rotation = format->rotation.value;
 
   const ExportBorderInfo* border = nullptr;
   expectDone(job.GetBorderFormat(job.context, &object, &border));

@@ -186,7 +186,8 @@ void Workbook::text(uint16_t column, std::string_view text, lxw_format* format) 
   addLink(column, format);
   const std::string shown = textForCell(text);
   check(worksheet_write_string(current_, row_, column, shown.c_str(), format));
-  if (const auto look = looks_.find(format); look != looks_.end() && look->second->wraps)
+  if (const auto look = looks_.find(format);
+      look != looks_.end() && look->second->wraps && !look->second->rotation)
     if (const int32_t height = heightOf(shown, column, *look->second); height > kUsualHeight)
       setHeight(height);
 }
@@ -253,6 +254,8 @@ lxw_format* Workbook::formatOf(const CellLook& look) {
   format_set_top(format, among(kBorders, look.top));
   format_set_bottom(format, among(kBorders, look.bottom));
   format_set_align(format, among(kAlignments, look.alignment));
+  format_set_align(format, LXW_ALIGN_VERTICAL_TOP);
+  if (look.rotation) format_set_rotation(format, look.rotation == 270 ? -90 : 90);
   if (look.isIndented) format_set_indent(format, 1);
   if (look.wraps) format_set_text_wrap(format);
   looks_[format] = &formats_.emplace(look, format).first->first;

@@ -30,6 +30,7 @@ struct CellLook {
   uint32_t colour = 0, background = kNoColour;       // 0x00BBGGRR; the latter may be none
   uint8_t left = 0, right = 0, top = 0, bottom = 0;  // as in ExportBorderInfo
   uint16_t alignment = 0;                            // a VRAlignment
+  int32_t rotation = 0;                              // degrees: 0, 90 or 270
   bool isIndented = false;                           // only at the left
   bool wraps = false;
   auto operator<=>(const CellLook&) const = default;

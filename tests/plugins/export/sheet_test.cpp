@@ -104,6 +104,19 @@ TEST_CASE("Columns have room for their numbers and dates, and rows for texts of 
   CHECK(valueOf(xml, "<col min=\"5", "width=\"") < 5);
 }
 
+TEST_CASE("Headings that stand upright on pages do so in their cells") {
+  SalesReport report;
+  for (const auto& [object, degrees] : {std::pair{0, 90}, {1, 270}}) {
+    RDReportObject& shown = *report.details().GetObjects()[object];
+    RDReportObjectFormat format = *shown.GetObjectFormat();
+    format.edit().rotation = uint16_t(degrees);
+    must(shown.SetObjectFormat(format));
+  }
+  const std::string styles = partOf(LibraryExport("k7mxls").run(report.document(), 7), "styles");
+  CHECK(countOf(styles, "textRotation=\"90\"") == 1);   // upwards
+  CHECK(countOf(styles, "textRotation=\"180\"") == 1);  // downwards
+}
+
 TEST_CASE("Sums are worksheet functions where these give the same") {
   KeptReport report(6);
   report.addGroup(report.field("O.Country"));
@@ -159,8 +172,10 @@ TEST_CASE("A text keeps clear of the number before it, unless either stands else
   align(2, "If {O.Id} = 4 Then 1 Else {O.Id} - 1");
   const std::string file = LibraryExport("k7mxls").run(report.document(), 7);
   const std::string cells = partOf(file, "worksheets/sheet1"), styles = partOf(file, "styles");
-  const char* const alignments[] = {"horizontal=\"left\" indent=\"1\"", "horizontal=\"left\" indent=\"1\"",
-                                    "horizontal=\"center\"", "horizontal=\"left\""};
+  const char* const alignments[] = {"horizontal=\"left\" vertical=\"top\" indent=\"1\"",
+                                    "horizontal=\"left\" vertical=\"top\" indent=\"1\"",
+                                    "horizontal=\"center\" vertical=\"top\"",
+                                    "horizontal=\"left\" vertical=\"top\""};
   for (int row = 1; const std::string alignment : alignments) {
     CAPTURE(row);
     const std::string begin = "r=\"C" + std::to_string(row++) + "\" s=\"";

@@ -338,9 +338,10 @@ void RtfPages::writeRun(const TypedRun& run) {
   if (font.strikeout) *to_ += "\\strike";
   *to_ += ' ';
   std::string text = run.text;
-  if (run.rightToLeft) {
-    const std::string_view mark = directionMark(TextDirection::RightToLeft);
-    text = std::string(mark) + text + std::string(mark);
+  if (run.rightToLeft) {  // The runs stand from left to right, also where several are of such scripts.
+    const std::string outer(directionMark(TextDirection::LeftToRight));
+    const std::string inner(directionMark(TextDirection::RightToLeft));
+    text = outer + inner + text + inner + outer;
   }
   for (size_t blank; run.widerBlanks && (blank = text.find(' ')) != std::string::npos;
        text.erase(0, blank + 1)) {

@@ -168,3 +168,17 @@ TEST_CASE("In rich text, a wide page leaves the paper of the others as it is") {
   CHECK(rtf == sheet + "\\sect" + sheet + "\\sect\\sectd\\pgwsxn18000\\pghsxn12000\\lndscpsxn" + sheet +
                    "\\sect\\sectd\\pgwsxn9000\\pghsxn12000" + sheet);
 }
+
+TEST_CASE("In rich text, words that are read from the right keep their places") {
+  MadePage page;
+  PageObject& line = page.add("a", 0, 400);
+  line.lines[0].texts = {{.x = 0, .width = 120, .text = "ב", .rightToLeft = true},
+                         {.x = 240, .width = 120, .text = "א", .rightToLeft = true}};
+  std::string rtf;
+  RtfPages().Write(page, rtf);
+  // Without the outer marks, the two and the blank between them would be one run, and change places.
+  const std::string first = "\\u8206?\\u8207?\\u1489?\\u8207?\\u8206?",
+                    second = "\\u8206?\\u8207?\\u1488?\\u8207?\\u8206?";
+  CHECK(rtf.find(first) < rtf.find(second));
+  CHECK(rtf.find(second) != rtf.npos);
+}
