@@ -120,6 +120,15 @@ void OlapGridStore::Reset() {
     for (const Ref<RDOlapCubeInfo>& cube : report->GetCubeManager().GetCubeInfos()) cube->CloseCube();
 }
 
+ErrorCode OlapGridStore::OpenCubes() {
+  for (RDReportObject* grid : document_.GetReportDefinition()->GetOlapGrids()) {
+    ComPtr<IOlapCube> cube;
+    if (auto e = static_cast<RDOlapGridObject&>(*grid).GetDefinition().GetCubeInfo()->FindCube(cube))
+      return e;
+  }
+  return 0;
+}
+
 void OlapGridStore::OnDependencyChanged(QMObject* source, int32_t hint, intptr_t) {
   if (hint != HintDeleted && hint != HintValuesOutdated) return;
   const auto changed =

@@ -21,6 +21,7 @@ class OlapGridStore final : public OlapGridValues {
                         WhenMissing = WhenMissing::ReadCube);
   void InvalidateObject(RDOlapGridObject&);  // Forgets its values.
   void Reset() override;
+  ErrorCode OpenCubes() override;
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
 
   // All answer error::sourceDataTransferFailed with the cause. What could not be read is forgotten.

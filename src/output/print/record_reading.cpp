@@ -20,6 +20,7 @@
 #include "report/fields/field_manager.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/special_fields.h"
+#include "report/needs/olap.h"
 #include "report/saved/record_store.h"
 #include "report/sources/data_source_manager.h"
 #include "report/sources/parameter_values.h"
@@ -229,7 +230,14 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
     end(true);
     throw;
   }
-  const HRESULT status = ReadRecords(iid);
+  HRESULT status = ReadRecords(iid);
+  if (!failed(status)) {
+    const auto openCubes = [](DSDataSourceManager& sources) {
+      return sources.GetOlapGridStore().OpenCubes();
+    };
+    const ErrorCode e = guarded([&] { return forEachManager(document_, openCubes); });
+    if (e) status = finishRun(e, iid);
+  }
   end(failed(status));
   return status;
 }

@@ -85,6 +85,7 @@ class OlapGridValues : public QMObject {
   virtual ErrorCode LoadTSLV(QMTSLVStream&) = 0;
   virtual ErrorCode LoadArchive(QMArchive&) = 0;  // reads the older form
   virtual void Reset() = 0;                       // forgets all
+  virtual ErrorCode OpenCubes() = 0;              // those of all grids
 };
 std::unique_ptr<OlapGridValues> createOlapGridStore(RDReportDocument&);
 

@@ -191,7 +191,7 @@ class DSDataSourceManager : public QMObject {
 
   RDReportDocument& document_;
   std::unique_ptr<DrawingStore> instances_, grids_;  // made on first use
-  std::unique_ptr<OlapGridValues> olapGrids_;
+  std::unique_ptr<OlapGridValues> olapGrids_, gridsBeforeRefresh_;
   std::vector<Entry> entries_;                // in the order of registration
   std::multimap<size_t, DSDataNode*> roots_;  // by the hashes of their values
   Lists lists_;                               // by their last level

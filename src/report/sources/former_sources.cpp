@@ -2,6 +2,7 @@
 #include "framework/files/memory_file.h"
 #include "report/document/document_streams.h"
 #include "report/document/report_document.h"
+#include "report/needs/olap.h"
 #include "report/saved/saved_records.h"
 #include "report/sources/data_source_base.h"
 #include "report/sources/data_source_manager.h"
@@ -86,11 +87,15 @@ void DSDataSourceManager::bringBack(FormerSources former) {
 
 void DSDataSourceManager::BeginRefresh() {
   refreshed_ = setSourcesAside({});
+  if (olapGrids_) gridsBeforeRefresh_ = std::exchange(olapGrids_, createOlapGridStore(document_));
 }
 
 void DSDataSourceManager::EndRefresh(bool takesBack) {
   const std::unique_ptr<FormerSources> before = std::move(refreshed_);
-  if (before && takesBack) bringBack(std::move(*before));
+  std::unique_ptr<OlapGridValues> grids = std::move(gridsBeforeRefresh_);
+  if (!takesBack) return;
+  if (before) bringBack(std::move(*before));
+  if (grids) olapGrids_ = std::move(grids);
 }
 
 void DSDataSourceManager::OnRecordsRead() {

@@ -3,6 +3,7 @@
 #include "olap/values/grid_store.h"
 #include "olap/values/grid_values.h"
 #include "olap/values/stored_olap_grid.h"
+#include "output/print/print_export_job.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
 #include "report/sources/data_source_manager.h"
@@ -218,4 +219,24 @@ TEST_CASE("After its data were discarded, a grid shows the members that the tabl
   REQUIRE(GetOlapGridValues(*report.reader(), object, grid) == 0);
   CHECK(namesOn(*grid, Axis::Rows) == "France, Germany, Luxembourg, Spain, USA, Region Unassigned");
   CHECK(centsOf(*grid, 3, 0) == "5000");
+}
+
+TEST_CASE("A refresh that fails leaves the values of grids as they were") {
+  const Star star;
+  KeptReport report;
+  addOlapGrid(*report.definition().GetSection(AreaKind::Report, 0, 0, true), star,
+              {.rows = {{"Region", 1, 2}}, .columns = {{"Date", 1, 2}}});
+  const std::string pages = report.pages(), path = report.save();
+  std::filesystem::remove(star.definition);
+  for (const bool isServerThere : {true, false}) {
+    KeptReport opened(path);
+    if (!isServerThere) {
+      opened.database().server().openAnswer = DriverCode::Failed;
+      DialogScript::answer("Error detected by database DLL.", IDOK);
+    }
+    PrintExportJob* job = nullptr;
+    must(opened.document().GetPrintExportJob(job));
+    CHECK(job->Refresh({}, [] {}) != S_OK);
+    CHECK(opened.pages() == pages);
+  }
 }
