@@ -14,6 +14,7 @@
 #include "platform/window/message_watch.h"
 #include "viewer/cancelled.h"
 #include "viewer/log_on.h"
+#include "viewer/window_size.h"
 
 using namespace vr;
 
@@ -64,8 +65,7 @@ bool DesignWindow::OnInitDialog() {
   status_.CreateEx(0, status_.windowClass(), "", WS_CHILD | WS_VISIBLE, {}, this, kStatus);
   status_.SetPanes({0, 330});
   DockControlBar(status_, DockSide::Bottom);
-  MoveWindow({0, 0, 1100, 800});
-  CenterWindow();
+  openCentered(*this, {1100, 800});
 
   open(newFile());
   if (!path_.empty()) run([&] { open(newFile(path_)); });

@@ -6,6 +6,7 @@
 #include "platform/storage/storage.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
+#include "viewer/open_report.h"
 
 using namespace vr;
 
@@ -13,25 +14,8 @@ static std::string nameOf(const std::string& path) {
   return std::filesystem::path(path).filename();
 }
 
-// Its own words for a file that holds no whole report are "Invalid TLV record." and "Dos error."
-std::string reasonOf(const client::Failure& failure) {
-  constexpr HRESULT kInvalidRecord = HRESULT(0x80043AE3), kUnreadable = HRESULT(0x80043AC2);
-  const bool isDamaged = failure.status == kInvalidRecord || failure.status == kUnreadable;
-  return isDamaged ? "It is damaged, or no report." : failure.what();
-}
-
-// Tells of which file a failure is.
-template <class Work>
-static auto withFile(const std::string& path, const char* whatFails, Work work) try {
-  return work();
-} catch (const client::Failure& failure) {
-  throw client::Failure(failure.status, nameOf(path) + ' ' + whatFails + ". " + reasonOf(failure));
-}
-
 ReportFile::ReportFile(const client::Application& application, std::string path)
-    : report_(path.empty()
-                  ? application.NewReport()
-                  : withFile(path, "cannot be opened", [&] { return application.OpenReport(path); })),
+    : report_(path.empty() ? application.NewReport() : openReport(application, path)),
       openedFrom_(path),
       path_(std::move(path)) {}
 
@@ -63,7 +47,11 @@ bool ReportFile::isChanged() const {
 // A report that is saved to another file than its own has only been copied, and still counts as changed. What
 // is cleared with a stream holds for all files.
 void ReportFile::write(const std::string& path, VRReportFileFormat format) {
-  withFile(path, "cannot be saved", [&] { report_.SaveAs(path, format); });
+  try {
+    report_.SaveAs(path, format);
+  } catch (const client::Failure& failure) {
+    throw failureOfFile(path, "cannot be saved", failure);
+  }
   if (isChanged()) client::check(persistenceOf(report_)->Save(CreateStreamInMemory().get(), true));
   path_ = path;
   format_ = format;

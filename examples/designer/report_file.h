@@ -6,9 +6,6 @@
 #include "client/Report.h"
 #include "platform/window/window.h"
 
-// Why a file cannot be opened or saved, for whoever chose it.
-std::string reasonOf(const vr::client::Failure&);
-
 class ReportFile {
  public:
   // What cannot be opened throws a Failure.

@@ -1,7 +1,6 @@
 // Shows a report:  viewer FILE
 #include <cstdio>
 
-#include "client/Application.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/ParameterValue.h"
@@ -9,6 +8,7 @@
 #include "client/ParameterValueInfos.h"
 #include "client/ParameterValues.h"
 #include "client/Report.h"
+#include "viewer/open_report.h"
 #include "viewer/viewer_frame.h"
 
 using namespace vr::client;
@@ -35,7 +35,7 @@ int main(int argc, char** argv) try {
     fputs("usage: viewer FILE\n", stderr);
     return 2;
   }
-  const Report report = Application::create().OpenReport(argv[1]);
+  const Report report = openReport(Application::create(), argv[1]);
   ViewerFrame(report.get(), defaultValues(report)).DoModal();
 } catch (const std::exception& e) {
   fprintf(stderr, "viewer: %s\n", e.what());

@@ -1,6 +1,7 @@
 #include "viewer/viewer_frame.h"
 
 #include "viewer/log_on.h"
+#include "viewer/window_size.h"
 
 using namespace vr;
 
@@ -15,8 +16,7 @@ bool ViewerFrame::OnInitDialog() {
     return logOn(report);
   };
   SetClient(views_.pages());
-  MoveWindow({0, 0, 1000, 900});
-  CenterWindow();
+  openCentered(*this, {1000, 900});
   views_.pages().SetFocus();
   logOnToRead(report);
   views_.Open(report_.get(), parameterValues_);

@@ -2,6 +2,7 @@
 #include "platform/window/file_dialog.h"
 #include "platform/window/message_box.h"
 #include "viewer/cancelled.h"
+#include "viewer/open_report.h"
 
 using namespace vr;
 using client::DReport;

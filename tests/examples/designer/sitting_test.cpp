@@ -71,7 +71,9 @@ struct Sitting {
   OrdersShop shop;
   const OwnHome home{shop.folder.path};
   DesignWindow window;
-  DialogScript script = steps();
+  DialogScript script = steps().step("all columns can be seen", doing([this] {
+                                       window.MoveWindow({0, 0, 1100, 800});
+                                     }));
 
   // In the menu, with what the user does in the dialogs that open.
   Sitting& choose(const std::string& command, std::vector<DialogScript> dialogs = {}) {

@@ -27,6 +27,7 @@
 #include "support/sample_database.h"
 #include "support/sums_by_group.h"
 #include "viewer/cancelled.h"
+#include "viewer/open_report.h"
 #include "viewer/viewer_frame.h"
 
 using namespace vr;
@@ -224,6 +225,21 @@ TEST_CASE("The keys scroll the page that was clicked") {
       .queue();
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A file that cannot be opened is named, with the reason") {
+  const auto failureWith = [](const std::string& path) -> std::string {
+    try {
+      openReport(client::Application::create(), path);
+    } catch (const client::Failure& failure) {
+      return failure.what();
+    }
+    return "";
+  };
+  const TestFolder folder;
+  writeFile(folder / "list.rpt", "1 bicycle\n2 helmets\n");
+  CHECK(failureWith(folder / "list.rpt") == "list.rpt cannot be opened. It is damaged, or no report.");
+  CHECK(failureWith(folder / "gone.rpt") == "gone.rpt cannot be opened. File not found.");
 }
 
 TEST_CASE("Who cancels a search keeps the report's records") {

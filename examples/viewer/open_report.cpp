@@ -1,0 +1,24 @@
+#include "viewer/open_report.h"
+
+#include <filesystem>
+
+using namespace vr;
+
+// Its own words for a file that holds no whole report are "Invalid TLV record." and "Dos error."
+std::string reasonOf(const client::Failure& failure) {
+  constexpr HRESULT kInvalidRecord = HRESULT(0x80043AE3), kUnreadable = HRESULT(0x80043AC2);
+  const bool isDamaged = failure.status == kInvalidRecord || failure.status == kUnreadable;
+  return isDamaged ? "It is damaged, or no report." : failure.what();
+}
+
+client::Failure failureOfFile(const std::string& path, const char* whatFails,
+                              const client::Failure& failure) {
+  const std::string name = std::filesystem::path(path).filename();
+  return {failure.status, name + ' ' + whatFails + ". " + reasonOf(failure)};
+}
+
+client::Report openReport(const client::Application& application, const std::string& path) try {
+  return application.OpenReport(path);
+} catch (const client::Failure& failure) {
+  throw failureOfFile(path, "cannot be opened", failure);
+}
