@@ -10,14 +10,58 @@ using client::ReportObject;
 
 namespace {
 
+// Several objects lie on the clipboard as one block, which other designers read, too:
+//
+//   for each object
+//     place     4 × 32 bits   left, top, right and bottom, from the corner of them all
+//     formats   32 bits       their number
+//     for each format         what the report has put there for this object
+//       id      16 bits       of a standard format, or else 0
+//       name    counted       of a registered one
+//       data    counted
 struct CopiedObject {
+  Rect place;
   std::shared_ptr<COleDataSource> data;
-  Rect place;  // from the corner of them all
 };
 
-struct CopiedObjects : COleDataSource {
+ClipFormat severalObjects() {
+  return RegisterClipboardFormat("Vantrel Designer Objects");
+}
+
+std::string bytesOf(std::span<const CopiedObject> objects) {
+  std::string block;
+  for (const auto& [place, data] : objects) {
+    for (const int32_t edge : {place.left, place.top, place.right, place.bottom}) appendNumber(block, edge);
+    const std::vector<ClipFormat> formats = data->formats();
+    appendNumber(block, uint32_t(formats.size()));
+    for (const ClipFormat format : formats) {
+      const std::string name = clipboardFormatName(format);
+      appendNumber(block, name.empty() ? format : ClipFormat());
+      appendCounted(block, name);
+      appendCounted(block, data->data(format).value_or(""));
+    }
+  }
+  return block;
+}
+
+std::vector<CopiedObject> objectsIn(const std::string& block) {
   std::vector<CopiedObject> objects;
-};
+  ByteReader reader(block);
+  while (reader.left()) {
+    CopiedObject object{.data = std::make_shared<COleDataSource>()};
+    for (int32_t* edge : {&object.place.left, &object.place.top, &object.place.right, &object.place.bottom})
+      *edge = reader.number<int32_t>();
+    for (uint32_t formats = reader.number<uint32_t>(); formats > 0 && reader.ok(); --formats) {
+      const auto standard = reader.number<ClipFormat>();
+      const std::string_view name = reader.counted();
+      const ClipFormat format = name.empty() ? standard : RegisterClipboardFormat(name);
+      object.data->CacheGlobalData(format, std::string(reader.counted()));
+    }
+    if (!reader.ok()) return {};
+    objects.push_back(std::move(object));
+  }
+  return objects;
+}
 
 // Single objects pass over the clipboard, which holds in the end what it held before.
 class KeptClipboard {
@@ -67,21 +111,21 @@ void copySelection(Surface& surface) {
   const Point corner = areaOf(places).topLeft();
 
   KeptClipboard kept;
-  const auto copied = std::make_shared<CopiedObjects>();
+  std::vector<CopiedObject> objects;
   for (size_t i = 0; i < selected.size(); ++i) {
     selected[i].as<client::DReportObject>().copyToClipboard();
     const auto data = std::dynamic_pointer_cast<COleDataSource>(clipboard());
     if (!data) client::check(E_UNEXPECTED);  // Another program was faster.
-    copied->objects.push_back({data, places[i].moved(Point{} - corner)});
+    objects.push_back({places[i].moved(Point{} - corner), data});
   }
-  copied->CacheGlobalData(RegisterClipboardFormat("Vantrel Designer Objects"), "");
+  const auto copied = std::make_shared<COleDataSource>();
+  copied->CacheGlobalData(severalObjects(), bytesOf(objects));
   kept.replaceBy(copied);
 }
 
 bool canPaste() {
   const std::shared_ptr<DataObject> data = clipboard();
-  return dynamic_cast<const CopiedObjects*>(data.get()) ||
-         data->has(RegisterClipboardFormat("Vantrel Reports Object")) ||
+  return data->has(severalObjects()) || data->has(RegisterClipboardFormat("Vantrel Reports Object")) ||
          COleClientItem::CanCreateFromData(*data) || COleClientItem::CanCreateStaticFromData(*data);
 }
 
@@ -89,21 +133,25 @@ void pasteObjects(Surface& surface) {
   const Band* const band = surface.bands().bandOf(surface.section());
   if (!band) return;
   const std::shared_ptr<DataObject> data = clipboard();
-  const auto several = std::dynamic_pointer_cast<CopiedObjects>(data);
+  const bool areSeveral = data->has(severalObjects());
+  const std::string block = areSeveral ? data->data(severalObjects()).value_or("") : "";
+  const std::vector<CopiedObject> objects = objectsIn(block);
   std::vector<Rect> places;
-  if (several)
-    for (const CopiedObject& object : several->objects) places.push_back(object.place);
-  else
-    places.push_back(Rect{0, 0, sizeOf(*data).cx, sizeOf(*data).cy});
+  for (const CopiedObject& object : objects) places.push_back(object.place);
+  if (!areSeveral) places.push_back(Rect{0, 0, sizeOf(*data).cx, sizeOf(*data).cy});
+  if (places.empty()) return;
 
   const Point corner = surface.cornerFor(areaOf(places).size(), surface.lastClick() + Point{0, band->top});
   std::vector<Span> spans;  // now, because sections grow with what is pasted
   for (const Rect& place : places) spans.push_back(surface.bands().spanOf(place.moved(corner)));
   surface.insert([&] {
-    if (!several) return paste(spans[0], places[0].size());
-    const KeptClipboard kept;
+    if (!areSeveral) return paste(spans[0], places[0].size());
+    KeptClipboard kept;
+    const auto again = std::make_shared<COleDataSource>();  // Another program's data would go.
+    again->CacheGlobalData(severalObjects(), block);
+    kept.replaceBy(again);
     for (size_t i = 0; i < places.size(); ++i) {
-      const auto& single = several->objects[i].data;
+      const auto& single = objects[i].data;
       single->SetClipboard(single);
       paste(spans[i], places[i].size());
     }

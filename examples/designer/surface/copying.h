@@ -1,6 +1,5 @@
-// Copied objects. One object is on the clipboard as the report puts it there. Several are there for this
-// program alone, with their places to each other, and are pasted one by one: so undo takes back one at a
-// time.
+// Copied objects. One object is on the clipboard as the report puts it there. Several are there for designers
+// alone, with their places to each other, and are pasted one by one: so undo takes back one at a time.
 #pragma once
 
 class Surface;

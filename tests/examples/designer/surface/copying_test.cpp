@@ -4,7 +4,7 @@
 #include "client/BoxObject.h"
 #include "client/SubreportObject.h"
 #include "examples/designer/surface/shown_design.h"
-#include "platform/ole/ole.h"
+#include "platform/ole/transfer.h"
 #include "support/handles.h"
 
 TEST_CASE("Copied objects are pasted where the last click was, with their places to each other") {
@@ -33,8 +33,14 @@ TEST_CASE("Copied objects are pasted where the last click was, with their places
 
   surface.selection.set({one, two, box});
   copySelection(surface);
-  for (const bool again : {false, true}) {  // The clipboard still has them.
-    CAPTURE(again);
+  for (const bool inOtherProgram : {false, false, true}) {  // The clipboard still has them.
+    CAPTURE(inOtherProgram);
+    if (inOtherProgram) {
+      const auto received = std::make_shared<COleDataSource>();
+      received->CacheGlobalData(clipboard()->formats().at(0),
+                                dataAs(*clipboard(), mimeTypes(*clipboard()).at(0)));
+      received->SetClipboard(received);
+    }
     CHECK(paste({6000, 120}) == "RF 6000,170; PF 7200,120; RF 6300,120; ");
     const auto pasted = surface.selection.all()[2].as<client::BoxObject>();
     CHECK(pasted.BottomRightSection() == design.section("PF"));
