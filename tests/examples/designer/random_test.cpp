@@ -6,6 +6,7 @@
 #include "designer/commands.h"
 #include "designer_user.h"
 #include "examples/designer/surface/random_hand.h"
+#include "framework/options/options_store.h"
 #include "platform/window/application.h"
 #include "platform/window/picture.h"
 #include "varied_report.h"
@@ -138,7 +139,7 @@ void sitWarned(DesignWindow& window, DialogScript steps) {
 void useAtRandom(uint32_t seed) {
   const TestFolder folder;
   const OwnHome home(folder.path);
-  // Whoever sat here before may have chosen to be asked for the alias of each new table.
+  const DatabaseOptionsGroup before = GetDatabaseOptions();
   DialogScript::whenUnexpected(
       [](CDialog& dialog) { DialogScript(dialog.templateId()).press(IDOK).run(dialog); });
   saveVariedReport(folder.path);
@@ -161,6 +162,7 @@ void useAtRandom(uint32_t seed) {
                        .step("save again", chooseInMenu("File|Save"))
                        .step("leave", closeWindow));
   CHECK(!linesOfPdf(home.printed("random.rpt")).empty());
+  GetDatabaseOptions() = before;  // The next user wants no question for the alias of each new table.
 }
 
 }  // namespace

@@ -58,7 +58,7 @@ TEST_CASE("What cannot be pasted cannot be copied, and leaves the clipboard alon
   const std::shared_ptr<DataObject> copied = clipboard();
   for (const auto& objects : {std::vector{inner}, std::vector{text, inner}}) {
     design.surface.selection.set(objects);
-    CHECK(failureOf([&] { copySelection(design.surface); }) != "");
+    CHECK(failureOf([&] { copySelection(design.surface); }) == "Inner cannot be copied. Not supported.");
     CHECK(clipboard() == copied);
   }
   clearClipboard();
