@@ -1,6 +1,7 @@
 #include "designer/surface/copying.h"
 
 #include "client/DSection.h"
+#include "client/SubreportObject.h"
 #include "designer/surface/surface.h"
 #include "platform/ole/byte_reader.h"
 #include "platform/ole/client_item.h"
@@ -63,11 +64,15 @@ std::vector<CopiedObject> objectsIn(const std::string& block) {
   return objects;
 }
 
-// Single objects pass over the clipboard, which holds in the end what it held before.
+// Single objects pass over the clipboard, which holds in the end what it held before. Only what another
+// program had put there is gone.
 class KeptClipboard {
  public:
   ~KeptClipboard() {
-    if (before_) before_->SetClipboard(before_);
+    if (before_)
+      before_->SetClipboard(before_);
+    else
+      clearClipboard();
   }
   void replaceBy(std::shared_ptr<COleDataSource> data) { before_ = std::move(data); }
 
@@ -102,9 +107,18 @@ void paste(const Span& span, Size size) {
 
 }  // namespace
 
+// Among many, the user must find the one that stays.
+static void copyAlone(const ReportObject& object) try {
+  object.as<client::DReportObject>().copyToClipboard();
+} catch (const client::Failure& failure) {
+  const auto subreport = object.as<client::SubreportObject>();
+  const std::string name = subreport ? subreport.SubreportName() : object.Name();
+  throw client::Failure(failure.status, name + " cannot be copied. " + failure.what());
+}
+
 void copySelection(Surface& surface) {
   const std::span<const ReportObject> selected = surface.selection.all();
-  if (selected.size() == 1) return selected[0].as<client::DReportObject>().copyToClipboard();
+  if (selected.size() == 1) return copyAlone(selected[0]);
   std::vector<Rect> places;
   for (const ReportObject& object : selected) places.push_back(surface.bands().contentOf(object));
   if (places.empty()) return;
@@ -113,7 +127,7 @@ void copySelection(Surface& surface) {
   KeptClipboard kept;
   std::vector<CopiedObject> objects;
   for (size_t i = 0; i < selected.size(); ++i) {
-    selected[i].as<client::DReportObject>().copyToClipboard();
+    copyAlone(selected[i]);
     const auto data = std::dynamic_pointer_cast<COleDataSource>(clipboard());
     if (!data) client::check(E_UNEXPECTED);  // Another program was faster.
     objects.push_back({places[i].moved(Point{} - corner), data});
