@@ -356,7 +356,6 @@ const std::vector<std::pair<const char*, std::vector<int>>> kElsewhere = {
     {"a cube's",
      {16578, 16602, 16623, 16624, 16625, 16626, 16700, 16702, 16706, 16707, 16716, 16719, 16778, 16801, 50596,
       50705}},
-    {"of a mail server, which this machine lacks", {50530}},
     {"of the format that an export has", {50460, 50461, 50462, 50463, 50464, 50470, 50471, 50472, 50520}},
     {"of a mail server", {50530}},
     {"while a run lasts", {16403, 16497}},
