@@ -12,13 +12,14 @@
 #include "platform/window/controls.h"
 #include "platform/window/list_box.h"
 #include "platform/window/owner_draw.h"
+#include "platform/window/wheel.h"
 
 namespace vr {
 
 namespace {
-class Combo : public QComboBox {
+class Combo : public TurnedWithKeyboard<QComboBox> {
  public:
-  using QComboBox::QComboBox;
+  using TurnedWithKeyboard::TurnedWithKeyboard;
   std::function<void(bool open)> dropped;
   void showPopup() override {
     dropped(true);

@@ -8,6 +8,7 @@
 #include "platform/system/locale.h"
 #include "platform/window/controls.h"
 #include "platform/window/internal.h"
+#include "platform/window/wheel.h"
 
 namespace vr {
 
@@ -34,9 +35,11 @@ QString toolkitPicture(std::string_view p) {
   return qt(out);
 }
 
-class Field : public QDateTimeEdit {
+class Field : public TurnedWithKeyboard<QDateTimeEdit> {
  public:
-  explicit Field(QWidget* parent = nullptr) : QDateTimeEdit(parent) { lineEdit()->installEventFilter(this); }
+  explicit Field(QWidget* parent = nullptr) : TurnedWithKeyboard(parent) {
+    lineEdit()->installEventFilter(this);
+  }
   QLineEdit* line() const { return lineEdit(); }
 
  protected:

@@ -9,6 +9,7 @@
 
 #include "platform/window/internal.h"
 #include "platform/window/style.h"
+#include "platform/window/wheel.h"
 
 namespace vr {
 
@@ -107,9 +108,10 @@ struct ScrollPeer : Peer {
 // ---- sliders and progress bars
 
 struct SliderPeer : Peer {
-  Hosted<QSlider>* slider;
+  using Slider = TurnedWithKeyboard<QSlider>;
+  Hosted<Slider>* slider;
   explicit SliderPeer(const Creation& c) : Peer(c) {
-    slider = attach<QSlider>(c, c.style & TBS_VERT ? Qt::Vertical : Qt::Horizontal);
+    slider = attach<Slider>(c, c.style & TBS_VERT ? Qt::Vertical : Qt::Horizontal);
     slider->setInvertedAppearance(c.style & TBS_VERT);  // the lowest is at the top
     slider->setInvertedControls(c.style & TBS_VERT);
     slider->setRange(0, 100);

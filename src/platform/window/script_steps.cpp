@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QStyle>
 #include <QTimer>
+#include <QWheelEvent>
 #include <QWidget>
 #include <QWindow>
 
@@ -168,6 +169,15 @@ void hoverMouse(CWnd& w, Point at) {
                 Qt::NoButton, Qt::NoModifier);
   QObject* to = content;
   if (!isInside) to = window->windowHandle();
+  throughToolkit([&] { QApplication::sendEvent(to, &e); });
+}
+
+void turnWheel(CWnd& w, int notches) {
+  constexpr int kNotch = 120;
+  QWidget* to = Peer::of(&w)->client;
+  const QPointF place = to->rect().center();
+  QWheelEvent e(place, to->mapToGlobal(place), {}, {0, notches * kNotch}, Qt::NoButton, Qt::NoModifier,
+                Qt::NoScrollPhase, false);
   throughToolkit([&] { QApplication::sendEvent(to, &e); });
 }
 

@@ -35,6 +35,7 @@ void dragMouse(const std::vector<MousePlace>& path, uintptr_t keys = 0,
 // MK_CONTROL too.
 void clickMouse(CWnd&, Point, uintptr_t keys = 0, bool twice = false);
 void hoverMouse(CWnd&, Point);  // moves it there with no button held; a popup hears of places outside, too
+void turnWheel(CWnd&, int notches);  // with the mouse over its middle; towards the person is negative
 
 // Lets windows look as on a desktop with dark colours, or as they did before.
 void useDarkPalette(bool dark);

@@ -4,6 +4,7 @@
 #include <QStylePainter>
 #include <QTabBar>
 #include <QToolButton>
+#include <QWheelEvent>
 
 #include "platform/window/internal.h"
 
@@ -36,6 +37,8 @@ class Tabs : public QTabBar {
   void tabLayoutChange() override {  // the arrows are for the tabs, not as high as the pages
     for (auto* b : findChildren<QToolButton*>()) b->resize(b->width(), height());
   }
+  // Who scrolls on a page, or past the tabs, stays there.
+  void wheelEvent(QWheelEvent* e) override { e->ignore(); }
   // The toolkit draws tabs a little into the pages.
   void paintEvent(QPaintEvent* e) override {
     QTabBar::paintEvent(e);

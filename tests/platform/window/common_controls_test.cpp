@@ -5,7 +5,7 @@
 #include "platform/window/date_time.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/range_controls.h"
-#include "platform/window/script.h"
+#include "platform/window/script_steps.h"
 #include "platform/window/status_bar.h"
 #include "platform/window/tab.h"
 #include "platform/window/tool_bar.h"
@@ -151,6 +151,54 @@ TEST_CASE("a tab shows the & of its text") {
   TCITEM item{TCIF_TEXT, ""};
   CHECK(tabs.GetItem(1, item));
   CHECK(item.text == "Abbott&Sons");
+}
+
+TEST_CASE("who scrolls past a control changes nothing in it") {
+  useDialogs(R"(
+dialog 100 "Choices" 300x200
+  edit 101
+  droplist 102
+  date 103
+  slider 104
+  tab 105
+  button 2 "Close")");
+  CDialog dialog(100);
+  const auto values = [](CDialog& d) {
+    return std::to_string(d.item<CComboBox>(102)->GetCurSel()) + ' ' +
+           written(d.item<CDateTimeCtrl>(103)->GetTime()).substr(0, 10) + ' ' +
+           std::to_string(d.item<CSliderCtrl>(104)->GetPos()) + ' ' +
+           std::to_string(d.item<CTabCtrl>(105)->GetCurSel());
+  };
+  const auto turnOverAll = [](CDialog& d) {
+    for (const uint16_t id : {102, 103, 104, 105}) turnWheel(*d.GetDlgItem(id), -1);
+    return true;
+  };
+  DialogScript(100)
+      .step("fill",
+            [](CDialog& d) {
+              for (const char* row : {"one", "two", "three"}) {
+                d.item<CComboBox>(102)->AddString(row);
+                d.item<CTabCtrl>(105)->InsertItem(0, row);
+              }
+              d.item<CComboBox>(102)->SetCurSel(1);
+              d.item<CDateTimeCtrl>(103)->SetTime({2025, 3, 0, 14});
+              d.item<CSliderCtrl>(104)->SetPos(50);
+              d.item<CTabCtrl>(105)->SetCurSel(1);
+              d.GetDlgItem(101)->SetFocus();
+              return true;
+            })
+      .step("scroll", turnOverAll)
+      .expect([&](CDialog& d) { return values(d) == "1 2025-03-14 50 1"; })
+      .step("choose by the wheel",
+            [&](CDialog& d) {
+              d.GetDlgItem(102)->SetFocus();
+              return turnOverAll(d);
+            })
+      .expect([&](CDialog& d) { return values(d) == "2 2025-03-14 50 1"; })
+      .press(IDCANCEL)
+      .queue();
+  dialog.DoModal();
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("a date is typed with its separators, also where a part is full before them") {
