@@ -85,8 +85,12 @@ Written writeString(const Cell& cell, char* slot, uint16_t length) {
 
 Written writeWholeString(const Cell& cell, char* slot, uint16_t length) {
   CellTextRoom room;
-  const size_t size = cell.kind == CellKind::Text ? cell.bytes.size() : textOf(cell, room).size();
-  return size < length ? writeString(cell, slot, length) : Written::Misfit;
+  std::string_view text = cell.kind == CellKind::Text ? cell.bytes : textOf(cell, room);
+  if (text.size() >= length) {
+    text = text.substr(0, text.find('\0'));
+    text = text.substr(0, text.find_last_not_of(' ') + 1);
+  }
+  return text.size() < length ? writeString(cell, slot, length) : Written::Misfit;
 }
 
 template <class Integer>

@@ -17,7 +17,7 @@ using FieldWriter = Written (*)(const Cell&, char* slot, uint16_t length);
 
 // Null for memos, blobs and unknown types, and for a length too short for the type.
 FieldWriter fieldWriter(FieldType, uint16_t length);
-// The same, but a text that would have to be cut is a misfit.
+// The same, but a text is a misfit when more than blanks at its end would have to be cut.
 FieldWriter wholeFieldWriter(FieldType, uint16_t length);
 
 // The value in a slot, of a type and length that have a writer. A text stays where it is.

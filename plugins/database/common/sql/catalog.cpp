@@ -9,7 +9,6 @@
 namespace vr::sql {
 namespace {
 
-constexpr uint32_t kMostCharactersOfString = 255, kMostBytesOfCharacter = 4;
 constexpr uint16_t kLengthOfUnboundedString = 256;
 constexpr uint16_t kLengthOfTimestampString = sizeof "2024-02-29 13:05:00.123456";
 constexpr int kRowsOfSample = 10'000, kRowsOfLengths = 1'000'000;
@@ -97,11 +96,20 @@ uint16_t lengthOfTexts(const Column& column) {
                            : kLengthOfUnboundedString;
 }
 
+// A column without a length that has a long text among the first rows is a memo, and needs no other look.
+bool isLongAtOnce(const Column& column, const Sample& sample) {
+  return column.characters == 0 && sample.mostBytes >= kLengthOfUnboundedString;
+}
+
+bool mayGetLonger(const Column& column, const Sample& sample) {
+  const bool holdsTexts =
+      column.kind == ColumnKind::Text || sample.first == CellKind::Text || sample.first == CellKind::Null;
+  return holdsTexts && !isLongAtOnce(column, sample);
+}
+
 std::string lengthOf(const std::string& value) {
   return "octet_length(" + value + ')';
 }
-
-enum class LookForLongTexts { InFirstRows, Further };
 
 // The first rows tell what kind a column has, and mostly that it holds long texts. Whether they come further
 // down, the database finds out by itself. It takes a third of a second for the million rows of a table.
@@ -127,18 +135,24 @@ std::vector<Sample> sampleColumns(Connection& connection, const std::string& sou
   if (rowCount < kRowsOfSample || look == LookForLongTexts::InFirstRows) return samples;
 
   std::vector<std::string> lengths, longest;
-  for (const std::string& name : names) {
-    const std::string alias = 'c' + std::to_string(lengths.size());
-    lengths.push_back(lengthOf(name) + " AS " + alias);
+  std::vector<Sample*> measured;
+  for (size_t i = 0; i < selected.size(); ++i) {
+    Sample& sample = samples[selected[i]];
+    if (!mayGetLonger(columns[selected[i]], sample)) continue;
+    const std::string alias = 'c' + std::to_string(i);
+    lengths.push_back(lengthOf(names[i]) + " AS " + alias);
     longest.push_back("max(" + alias + ')');
+    measured.push_back(&sample);
   }
-  const auto answer =
-      connection.prepare("SELECT " + joined(longest, ", ") + " FROM (SELECT " + joined(lengths, ", ") +
-                         " FROM " + source + " LIMIT " + std::to_string(kRowsOfLengths) + ") AS lengths");
+  if (measured.empty()) return samples;
+  const std::string limit =
+      look == LookForLongTexts::InAllRows ? "" : " LIMIT " + std::to_string(kRowsOfLengths);
+  const auto answer = connection.prepare("SELECT " + joined(longest, ", ") + " FROM (SELECT " +
+                                         joined(lengths, ", ") + " FROM " + source + limit + ") AS lengths");
   answer->run({});
   const Cell* cell = answer->next();
-  for (const size_t i : selected) {
-    if (cell->kind != CellKind::Null) samples[i].mostBytesLater = size_t(cell->integer);
+  for (Sample* sample : measured) {
+    if (cell->kind != CellKind::Null) sample->mostBytesLater = size_t(cell->integer);
     ++cell;
   }
   return samples;
@@ -178,9 +192,8 @@ uint16_t fieldLengthOf(const Column& column, FieldType type) {
 FieldDescription fieldOfColumn(Column column, const Sample& sample, FieldType timestamps) {
   // Texts that are longer than declared, or get long only later, stay a string as far as strings go: reports
   // may have such a field already, and lose it where it becomes a memo.
-  const bool isLongAtOnce = column.characters == 0 && sample.mostBytes >= kLengthOfUnboundedString;
   if (const size_t most = std::max(sample.mostBytes, sample.mostBytesLater);
-      needsSample(column) && !isLongAtOnce && most >= lengthOfTexts(column))
+      needsSample(column) && !isLongAtOnce(column, sample) && most >= lengthOfTexts(column))
     column.characters = kMostCharactersOfString + (most > kMostCharactersOfString * kMostBytesOfCharacter);
   FieldDescription field{.name = column.name, .type = fieldTypeOf(column, sample, timestamps)};
   field.length = fieldLengthOf(column, field.type);
@@ -188,6 +201,24 @@ FieldDescription fieldOfColumn(Column column, const Sample& sample, FieldType ti
   field.description = column.comment;
   if (field.type == FieldType::String) field.driverWord1 = uint16_t(column.characters);
   return field;
+}
+
+// Whether a text is a memo may hang on the texts of the moment, and a report loses a field that changes
+// between the two. So one that it has stays what it is.
+void keepKindOfText(FieldDescription& field, const TableDescription& known) {
+  const FieldDescription* before = findByName(known.fields, field.name, &FieldDescription::name);
+  if (!before) return;
+  if (before->type == FieldType::String && field.type == FieldType::PersistentMemo) {
+    field.length = kLengthOfLongestString;
+    field.driverWord1 = kMostCharactersOfString;
+  } else if (before->type == FieldType::PersistentMemo && field.type == FieldType::String) {
+    field.length = sizeof(MemoReference);
+    field.driverWord1 = 0;
+  } else {
+    return;
+  }
+  field.type = before->type;
+  field.keyLength = field.length;
 }
 
 // ---- Indexes
@@ -270,15 +301,17 @@ std::string readableValue(const Column& column, const std::string& quotedName) {
 }
 
 TableDescription describeFields(Connection& connection, const Table& table,
-                                const std::vector<Column>& columns, FieldType timestamps) {
+                                const std::vector<Column>& columns, FieldType timestamps,
+                                LookForLongTexts look, const TableDescription* known) {
   const std::vector<Sample> samples =
-      table.isProcedure()
-          ? std::vector<Sample>(columns.size())
-          : sampleColumns(connection, sourceOf(table) + " AS sampled", columns, LookForLongTexts::Further);
+      table.isProcedure() ? std::vector<Sample>(columns.size())
+                          : sampleColumns(connection, sourceOf(table) + " AS sampled", columns, look);
   TableDescription description{
       .kind = table.isProcedure() ? TableKind::StoredProcedure : TableKind::Recurring, .name = table.name};
   for (size_t i = 0; i < columns.size(); ++i)
     description.fields.push_back(fieldOfColumn(columns[i], samples[i], timestamps));
+  if (known)
+    for (FieldDescription& field : description.fields) keepKindOfText(field, *known);
   return description;
 }
 

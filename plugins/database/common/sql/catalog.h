@@ -26,9 +26,17 @@ std::string readableValue(const Column&, const std::string& quotedName);
 // A memo's or blob's slot holds the number of its value among all that the query has delivered.
 using MemoReference = uint32_t;
 
+// A field that is a string has at most 255 characters.
+inline constexpr uint32_t kMostCharactersOfString = 255, kMostBytesOfCharacter = 4;
+inline constexpr uint16_t kLengthOfLongestString = kMostCharactersOfString * kMostBytesOfCharacter + 1;
+
+enum class LookForLongTexts { InFirstRows, Further, InAllRows };
+
 // A field for each column. Timestamps become fields of the given type: date-time, date or string. Where the
-// catalog does not tell a type or a length, the first rows do; a stored procedure is not run for that.
-TableDescription describeFields(Connection&, const Table&, const std::vector<Column>&, FieldType timestamps);
+// catalog does not tell a type or a length, the rows do; a stored procedure is not run for that. Of the
+// fields of `known`, which may be null, no text becomes a memo, and no memo a text.
+TableDescription describeFields(Connection&, const Table&, const std::vector<Column>&, FieldType timestamps,
+                                LookForLongTexts, const TableDescription* known);
 // The field for the only column of a query. Its rows are looked at only when the column has no type.
 FieldDescription describeResult(Connection&, const std::string& query, const Column&);
 FieldDescription describeTyped(const Column&);  // The same for a column that has a type.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/sql/catalog.h"
 #include "plugins/database/common/sql/interruption.h"
 #include "plugins/database/common/sql/key_values.h"
 
@@ -50,8 +51,8 @@ Query::Query(std::shared_ptr<Session> session, Select select, KeyFields key, con
       const std::string name = description.name + '.' + field.name;
       if (field.inRecord) {
         // Of a moment as a text, nobody misses the zone behind it.
-        const bool isMeasured =
-            hasMeasuredTexts && select_.column(table, uint16_t(position)).kind >= ColumnKind::Text;
+        const bool isMeasured = hasMeasuredTexts && field.length < kLengthOfLongestString &&
+                                select_.column(table, uint16_t(position)).kind >= ColumnKind::Text;
         writers.record.addField(name, cell, field.type, field.recordOffset, field.length,
                                 isMeasured ? LongTexts::Fail : LongTexts::AreCut);
       }
@@ -261,7 +262,12 @@ bool Query::lookUp(const std::byte* key, std::span<const DriverFlag> nulls) {
 bool Query::write(size_t table, FieldArea record, FieldArea keys) {
   return guarded([&] {
     if (!row_) return false;
-    writers_[table].record.write(row_, record);
+    try {
+      writers_[table].record.write(row_, record);
+    } catch (const TextTooLong&) {
+      session_->noteLongText(select_.tables()[table].table);
+      throw;
+    }
     writers_[table].keys.write(row_, keys);
     return true;
   });

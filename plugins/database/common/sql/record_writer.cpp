@@ -37,8 +37,8 @@ void RecordWriter::fail(const Field& field, const Cell& cell) {
   const Extra& extra = extraOf(field);
   CellTextRoom room;
   if (const size_t size = textOf(cell, room).size(); extra.type == FieldType::String && size >= field.length)
-    throw Failure(DriverCode::Failed, kTextTooLong,
-                  {extra.name, std::to_string(size), std::to_string(field.length - 1)});
+    throw TextTooLong(DriverCode::Failed, kTextTooLong,
+                      {extra.name, std::to_string(size), std::to_string(field.length - 1)});
   failOnMisfit(extra.name, cell);
 }
 

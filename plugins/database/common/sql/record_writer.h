@@ -1,6 +1,7 @@
 // Fills one table's part of a record from the rows of a query. All that can be decided before the first row
 // is decided when it is made.
 #pragma once
+#include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/cells/field_values.h"
 #include "plugins/database/common/sql/select.h"
 
@@ -14,6 +15,10 @@ struct FieldArea {
 
 enum class LongTexts { AreCut, Fail };
 
+struct TextTooLong : Failure {
+  using Failure::Failure;
+};
+
 // Writes the fields of one area.
 class RecordWriter {
  public:
@@ -22,7 +27,7 @@ class RecordWriter {
   void addField(std::string name, size_t cell, FieldType, uint16_t offset, uint16_t length,
                 LongTexts = LongTexts::AreCut);
 
-  // Throws Failure, naming the field, for a value that does not fit its type.
+  // Throws Failure, naming the field, for a value that does not fit its type; TextTooLong is one.
   void write(const Cell* row, FieldArea area) {
     if (!fields_.empty()) writeFields(row, area);
   }

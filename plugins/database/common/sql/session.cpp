@@ -1,12 +1,27 @@
 #include "plugins/database/common/sql/session.h"
 
 #include <filesystem>
+#include <set>
 
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/postgres_connection.h"
+#include "plugins/database/common/sql/select.h"
 #include "plugins/database/common/sql/sqlite_connection.h"
 
 namespace vr::sql {
+namespace {
+
+struct TablesWithLongTexts {
+  std::mutex mutex;
+  std::set<std::string> names;
+};
+
+TablesWithLongTexts& tablesWithLongTexts() {
+  static TablesWithLongTexts tables;
+  return tables;
+}
+
+}  // namespace
 
 Session::Session(DataSource source) : source_(std::move(source)) {
   keep(connect());
@@ -19,6 +34,20 @@ Session::Session(std::shared_ptr<const MemoryDatabase> memory)
 
 bool Session::isSqlite() const {
   return source_.hasDriver(kSqliteDriver);
+}
+
+std::string Session::nameOfTexts(const Table& table) const {
+  return joined(std::vector{source_.server, source_.port, source_.database, sourceOf(table)}, "\n");
+}
+
+void Session::noteLongText(const Table& table) const {
+  const std::lock_guard lock(tablesWithLongTexts().mutex);
+  tablesWithLongTexts().names.insert(nameOfTexts(table));
+}
+
+bool Session::hasMetLongText(const Table& table) const {
+  const std::lock_guard lock(tablesWithLongTexts().mutex);
+  return tablesWithLongTexts().names.contains(nameOfTexts(table));
 }
 
 std::unique_ptr<Connection> Session::connect() const {

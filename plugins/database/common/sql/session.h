@@ -25,9 +25,15 @@ class Session {
   virtual ~Session() = default;
   bool isSqlite() const;
 
+  // Remembers, for all sessions of this process with the database, that a read has failed at a text in this
+  // table that is too long for its field.
+  void noteLongText(const Table&) const;
+  bool hasMetLongText(const Table&) const;
+
  private:
   friend class Transaction;
   std::unique_ptr<Connection> connect() const;
+  std::string nameOfTexts(const Table&) const;
   std::unique_ptr<Connection> takeIdle();
   void keep(std::unique_ptr<Connection>);
   void noteBegin(const Connection&);

@@ -32,6 +32,12 @@ DriverCode openTable(SQLSession session, const char* location, TableKind kind, F
   });
 }
 
+// The rows of a view or a query may take long to compute, and then many of them are read only for a reason.
+LookForLongTexts lookFor(const OpenTable& open) {
+  if (open.session->hasMetLongText(open.table)) return LookForLongTexts::InAllRows;
+  return open.table.isStored() ? LookForLongTexts::Further : LookForLongTexts::InFirstRows;
+}
+
 struct ExtendedInfoBlock : SQLExtendedInfo {
   explicit ExtendedInfoBlock(std::string comment) : comment(std::move(comment)) {
     text = this->comment.c_str();
@@ -87,11 +93,14 @@ VR_DRIVER_ENTRY(sql_entry, SQLCloseDataFile)(SQLSession, SQLDataFile* file, Driv
 // ---- Descriptions
 
 VR_DRIVER_ENTRY(sql_entry, SQLFetchDataFileInfoVer70Ex)
-(SQLDataFile file, DriverFlag, DataFileInfo** info, SQLParamListB**, DriverMessage message) {
+(SQLDataFile file, DriverFlag given, DataFileInfo** info, SQLParamListB**, DriverMessage message) {
   return answer(message, [&] {
     const OpenTable& open = tableOf(file);
     const Transaction transaction(open.session);
-    TableDescription description = describeFields(*transaction, open.table, open.columns, open.timestamps);
+    std::optional<TableDescription> known;
+    if (given && *info) known = describeTable(**info, FieldLayout::Current);
+    TableDescription description = describeFields(*transaction, open.table, open.columns, open.timestamps,
+                                                  lookFor(open), known ? &*known : nullptr);
     driverPart().describe(*open.session, open.table, description);
     *info = new TableBlock(std::move(description), FieldLayout::Current);
   });

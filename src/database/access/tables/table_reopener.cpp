@@ -5,6 +5,7 @@
 
 #include "database/access/database_dialogs.h"
 #include "database/access/open_error.h"
+#include "database/access/read/read_plan.h"
 #include "database/access/registry/connection_text.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
@@ -47,6 +48,16 @@ const std::string& nameInDirectory(const DBTableRecord& table) {
 ErrorCode asDirectoryFailure(ErrorCode result) {
   if (!result || result == error::userCancelled || result == error::databaseDllError) return result;
   return result == error::databaseFileNotFound ? result : QMSetError(error::databaseFileNotFound, result);
+}
+
+bool hasTextOfOtherKind(const DBTableRecord& stored, const TableDescription& now) {
+  return std::ranges::any_of(now.fields, [&](const FieldDescription& field) {
+    const auto before = DBFindField(stored, field.name);
+    if (!before) return false;
+    const FieldType type = stored.fields[*before].type;
+    return (type == FieldType::String && IsMemoType(field.type)) ||
+           (IsMemoType(type) && field.type == FieldType::String);
+  });
 }
 
 }  // namespace
@@ -118,6 +129,13 @@ ErrorCode DBTableReopener::describeServerTable(DBTableRecord& stored, DBTableRec
   if (auto e = DBOpenServerTable(onlyCompares ? unkept : connection_, opened, info,
                                  {.callerValues = asking_ == DBReopenAsking::ForAll ? nullptr : &values}))
     return e;
+  // The report would lose such a field, though it may only have other texts just now. A driver that is told
+  // of the field can leave it as it is.
+  if (stored.kind != TableKind::StoredProcedure && hasTextOfOtherKind(stored, info.table)) {
+    const TableDescription known = DBMakeDataFileInfo(stored);
+    if (auto e = opened.session->driver->SQLFetchDataFileInfo(opened.handle, info.table, nullptr, &known))
+      return e;
+  }
 
   current = stored;
   takeDescription(current, info.table, info.indexes);

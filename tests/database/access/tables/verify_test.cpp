@@ -127,27 +127,58 @@ TEST_CASE("A field that has become a memo is not mapped, and a link without its 
 }
 
 TEST_CASE("A string whose texts have become too long is not read until it has more room") {
+  const struct {
+    const char* table;
+    int rows;  // that are there before
+    size_t size, read;
+  } cases[] = {
+      {"t", 1, 300, 300},      {"t", 1, 2000, 1020},  // It stays a string: the report may group by it.
+      {"t", 10'000, 300, 300}, {"t", 10'000, 2000, 1020},
+      {"v", 10'000, 300, 300},  // Only the read has told that there is a long text behind the first rows.
+  };
   for (BackEnd backEnd : kBackEnds) {
-    CAPTURE(backEnd);
-    TablesTest test;
-    const SampleDatabase shop(backEnd, R"(
-      CREATE TABLE t(note text);
-      WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 10000) INSERT INTO t SELECT 'x' FROM n)");
-    test.addTable(shop, "t");
-    const DBFieldHandle note = test.use("t.note");
-    const std::string longer(300, 'y');
-    shop.execute("INSERT INTO t VALUES ('" + longer + "')");
-    test.expectBox("has a text of 300 bytes");
-    REQUIRE(DBDefPrepareRead(test.database) == 0);
-    std::vector<std::byte> record(DBDefGetRecordSize(test.database));
-    bool got = true;
-    ErrorCode error = 0;
-    while (got && !error) error = DBDefReadNextRecord(test.database, record, got);
-    CHECK(error == error::databaseDllError);
-    DBDefEndRead(test.database);
+    for (const auto& c : cases) {
+      CAPTURE(backEnd);
+      CAPTURE(c.table);
+      CAPTURE(c.rows);
+      CAPTURE(c.size);
+      TablesTest test;
+      const SampleDatabase shop(backEnd, R"(
+        CREATE TABLE t(note text); CREATE VIEW v AS SELECT * FROM t;
+        WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < )" +
+                                             std::to_string(c.rows) + ") INSERT INTO t SELECT 'x' FROM n");
+      test.addTable(shop, c.table);
+      const DBFieldHandle note = test.use(std::string(c.table) + ".note");
+      shop.execute("INSERT INTO t VALUES ('" + std::string(c.size, 'y') + "')");
+      test.expectBox("has a text of " + std::to_string(c.size) + " bytes");
+      REQUIRE(DBDefPrepareRead(test.database) == 0);
+      std::vector<std::byte> record(DBDefGetRecordSize(test.database));
+      bool got = true;
+      ErrorCode error = 0;
+      while (got && !error) error = DBDefReadNextRecord(test.database, record, got);
+      CHECK(error == error::databaseDllError);
+      DBDefEndRead(test.database);
 
+      CHECK(test.verify() == 0);
+      CHECK(test.user.unmapped == "");
+      CHECK(test.readTexts(note).ends_with("x;" + std::string(c.read, 'y') + ";"));
+      CHECK(!DBDefHasChanged(test.database));
+    }
+  }
+}
+
+TEST_CASE("A memo stays one when its long texts go") {
+  for (BackEnd backEnd : kBackEnds) {
+    TablesTest test;
+    const SampleDatabase shop(
+        backEnd, "CREATE TABLE t(note text); INSERT INTO t VALUES ('" + std::string(300, 'y') + "')");
+    test.addTable(shop, "t");
+    test.use("t.note");
+    shop.execute("UPDATE t SET note = 'short'; ALTER TABLE t ADD COLUMN id int");
     CHECK(test.verify() == 0);
-    CHECK(test.readTexts(note).ends_with("x;" + longer + ";"));
+    CHECK(test.user.unmapped == "");
+    CHECK(test.table(0).fields[0].type == FieldType::PersistentMemo);
+    CHECK(test.table(0).fields.size() == 2);
   }
 }
 

@@ -164,6 +164,7 @@ TEST_CASE("a column is converted to the type and length that the report has stor
       {"100000", String, 9, "100000"},
       {"'aéé'", String, 6, "aéé"},
       {"'aéé'", String, 5, nullptr},
+      {"'aéé   '", String, 6, "aéé"},  // Nothing is lost but blanks at the end.
       {"12", PersistentMemo, 4, "12"},
       {"'AB'", Blob, 4, "4142"},
   };
@@ -211,7 +212,9 @@ TEST_CASE("timestamps are described as the date-time option says") {
   }
 }
 
-TEST_CASE("a long text behind the first 10,000 rows is read whole, or else the read fails") {
+TEST_CASE(
+    "a long text behind the first 10,000 rows is read whole, or else the read fails if a string could hold "
+    "it") {
   using enum FieldType;
   const std::string fitting(255, 'x'), longer = std::string(254, 'x') + "é", longest(1021, 'x');
   const struct {
@@ -250,12 +253,17 @@ TEST_CASE("a long text behind the first 10,000 rows is read whole, or else the r
 
       database.execute("INSERT INTO t VALUES ('" + std::string(1021, 'y') + "')");
       DriverRead later(session, {table});
-      CHECK(later.rest().size() == 10'002);
+      const TextRows laterRows = later.rest();
+      if (c.length == 1021) {  // No string has more room.
+        CHECK(laterRows.back()[0] == std::string(1020, 'y'));
+        continue;
+      }
+      CHECK(laterRows.size() == 10'002);
       CHECK(later.result == error::databaseDllError);
       CHECK(sqlDriverMessage() ==
             "The column \"t.words\" has a text of 1021 bytes, and the report keeps only " +
                 std::to_string(c.length - 1) +
-                ". Verify the database: the field then gets more room, or becomes a memo.");
+                ". Verify the database: the field then gets room for up to 1020 bytes.");
     }
   }
 }
