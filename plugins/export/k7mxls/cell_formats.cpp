@@ -70,15 +70,15 @@ std::string numberFormatCode(const ExportNumberFormat& number) {
   if (const int32_t decimals = std::clamp(number.decimalPlaces.value, 0, kMostDecimals))
     digits += '.' + std::string(size_t(decimals), '0');
 
-  // A fixed symbol stands at the cell's edge.
+  // A fixed symbol stands at the cell's edge: the digits are at the right one anyway.
   const std::string symbol =
       number.currencySymbolType.value == vrCSTNoSymbol ? "" : literal(number.currencySymbol.value);
   const bool leads = number.currencyPosition.value <= vrLeadingCurrencyOutsideNegative;
   // The sign stands between the symbol and the digits.
   const bool isInside = number.currencyPosition.value == vrLeadingCurrencyInsideNegative ||
                         number.currencyPosition.value == vrTrailingCurrencyInsideNegative;
-  const std::string gap = !symbol.empty() && number.currencySymbolType.value == vrCSTFixedSymbol ? "* " : "";
-  const std::string before = leads ? symbol + gap : "", behind = leads ? "" : gap + symbol;
+  const bool isFixed = !symbol.empty() && number.currencySymbolType.value == vrCSTFixedSymbol;
+  const std::string before = leads ? symbol + (isFixed ? "* " : "") : "", behind = leads ? "" : symbol;
 
   const Signs& sign = kSigns[std::clamp<int32_t>(number.negativeType.value, vrNotNegative, vrBracketed)];
   const std::string positive = before + digits + behind;

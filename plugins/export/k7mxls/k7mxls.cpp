@@ -32,6 +32,7 @@ struct Sheet {
   Sheet(const ExportReportInfo& report, const ExportSheetOptions& options)
       : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {
     book.fitsPaper = !options.tabular;  // The report's pages are as wide.
+    book.paper = {report.pageWidth, report.pageHeight};
   }
 
   double widthOf(int32_t twips) const {  // of a column, in characters

@@ -11,6 +11,7 @@
 #include "platform/base/text.h"
 #include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
+#include "platform/print/printer.h"
 #include "plugins/export/common/drawn_picture.h"
 #include "plugins/export/common/failure.h"
 #include "plugins/export/common/sheet_units.h"
@@ -116,10 +117,24 @@ int32_t Workbook::heightOf(std::string_view text, uint16_t column, const CellLoo
   return int32_t(measuring_.DrawText(text, box, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX) * kSpare);
 }
 
+// Sheets know the kinds of paper by the same numbers as printers, but fewer.
+void Workbook::choosePaper() {
+  constexpr int32_t kSame = 30, kLastKnown = 68;  // twips
+  const Size upright{std::min(paper.cx, paper.cy), std::max(paper.cx, paper.cy)};
+  for (const PaperForm& form : paperForms())
+    if (form.id <= kLastKnown && std::abs(form.twips.cx - upright.cx) <= kSame &&
+        std::abs(form.twips.cy - upright.cy) <= kSame) {
+      worksheet_set_paper(current_, uint8_t(form.id));
+      break;
+    }
+  if (paper.cx > paper.cy) worksheet_set_landscape(current_);
+}
+
 void Workbook::beginSheet() {
   current_ = workbook_add_worksheet(book_, nullptr);
   if (!current_) throw std::bad_alloc();
   links_ = 0;
+  choosePaper();
   if (fitsPaper) worksheet_fit_to_pages(current_, /*width=*/1, /*height=*/0);
   for (const auto& [column, characters] : widths_)
     check(worksheet_set_column(current_, column, column, characters, nullptr));

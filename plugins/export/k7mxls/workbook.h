@@ -43,6 +43,7 @@ class Workbook {
   Workbook(const Workbook&) = delete;
 
   bool fitsPaper = false;                          // All columns are printed side by side.
+  Size paper;                                      // twips, as it is turned; none: the printer's own
   void widen(uint16_t column, double characters);  // to at least that, from this sheet on
 
   // The same for a number or a date that looks so. Sheets show "###" where one is wider than its column.
@@ -76,6 +77,7 @@ class Workbook {
   void beginSheet();
   void endSheet();
   void expectRoom() const;
+  void choosePaper();
   void keepHeight();
   int32_t heightOf(std::string_view text, uint16_t column, const CellLook&);
   void selectFont(const CellLook&);

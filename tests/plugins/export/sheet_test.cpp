@@ -1,6 +1,7 @@
 // Spreadsheets, as their files have them.
 #include <regex>
 
+#include "client/Report.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/fields/special_fields.h"
@@ -9,6 +10,7 @@
 #include "report/text/text_object.h"
 #include "sales_report.h"
 #include "sheet_cells.h"
+#include "support/handles.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -50,17 +52,19 @@ TEST_CASE("Negative amounts have their sign where pages have it") {
     VRCurrencyPositionType position;
     VRNegativeType sign;
     const char *page, *code;
+    VRCurrencySymbolType symbol = vrCSTFloatingSymbol;
   } kCases[] = {
       {vrLeadingCurrencyOutsideNegative, vrBracketed, "($0.07)", "(\"$\"#,##0.00)"},
       {vrLeadingCurrencyInsideNegative, vrLeadingMinus, "$-0.07", "\"$\"-#,##0.00"},
       {vrTrailingCurrencyOutsideNegative, vrTrailingMinus, "0.07$-", "#,##0.00\"$\"-"},
       {vrTrailingCurrencyInsideNegative, vrTrailingMinus, "0.07-$", "#,##0.00-\"$\""},
+      {vrTrailingCurrencyInsideNegative, vrLeadingMinus, "-0.07", "-#,##0.00\"$\"", vrCSTFixedSymbol},
   };
   for (auto& c : kCases) {
     CAPTURE(std::string(c.page));
     SalesReport report;
     report.formatField(2, [&](RDFieldFormat& format) {
-      format.number.edit().currencySymbolType = vrCSTFloatingSymbol;
+      format.number.edit().currencySymbolType = c.symbol;
       format.number.edit().currencyPositionType = c.position;
       format.number.edit().negativeType = c.sign;
     });
@@ -115,6 +119,24 @@ TEST_CASE("Headings that stand upright on pages do so in their cells") {
   const std::string styles = partOf(LibraryExport("k7mxls").run(report.document(), 7), "styles");
   CHECK(countOf(styles, "textRotation=\"90\"") == 1);   // upwards
   CHECK(countOf(styles, "textRotation=\"180\"") == 1);  // downwards
+}
+
+TEST_CASE("A sheet is printed on the report's paper") {
+  const struct {
+    VRPaperSize paper;
+    VRPaperOrientation orientation;
+    const char* setup;
+  } kCases[] = {{vrPaperA3, vrPortrait, "paperSize=\"8\""}, {vrPaperA5, vrLandscape, "paperSize=\"11\""}};
+  for (auto& c : kCases) {
+    SalesReport report;
+    const auto client = handleOf<client::Report>(report.document());
+    client.SelectPrinter("PDF", "PDF", "");
+    client.setPaperSize(c.paper);
+    client.setPaperOrientation(c.orientation);
+    const std::string xml = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+    CHECK(countOf(xml, c.setup) == 1);
+    CHECK(countOf(xml, "orientation=\"landscape\"") == (c.orientation == vrLandscape));
+  }
 }
 
 TEST_CASE("Sums are worksheet functions where these give the same") {
