@@ -122,7 +122,7 @@ void DesignWindow::onIdle() try {
   showTitle();
   status_.SetPaneText(1, placeShown(), false);
   tools_.ShowFont(selectedFont(*this));
-  if (surface() && showsFields_) fields_.Update();
+  if (surface() && showsFields()) fields_.Update();
 } catch (const client::Failure&) {
 }
 
@@ -284,7 +284,6 @@ static bool isGoing(const client::SubreportObject& subreport, const client::Repo
 }
 
 void DesignWindow::showFields(bool show) {
-  showsFields_ = show;
   ShowControlBar(fields_, show);
 }
 
@@ -303,6 +302,7 @@ void DesignWindow::prepareRun() {
 void DesignWindow::onTab() {
   endEditing();
   const bool isPreview = !surface();
+  if (IsBarVisible(tools_)) showsFields_ = showsFields();  // The user may have closed them beside the design.
   preview_.ShowBars(isPreview);
   ShowControlBar(tools_, !isPreview);
   ShowControlBar(fields_, !isPreview && showsFields_);

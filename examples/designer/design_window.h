@@ -58,7 +58,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   void showMainReport();
   void closeSubreport();
   void showFields(bool);
-  bool showsFields() const { return showsFields_; }
+  bool showsFields() const { return IsBarVisible(fields_); }
 
   bool run(const std::function<void()>& work) override;
   void endEditing() override;
@@ -94,7 +94,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   std::unique_ptr<Changes> mainChanges_;    // of the main report
   std::unique_ptr<Changes> fieldsChanges_;  // of the report whose fields are shown
   const Surface* designed_ = nullptr;       // the design that is shown, or was before the preview
-  bool showsFields_ = true;
+  bool showsFields_ = true;                 // beside a design
 
   TabbedViews views_;
   DesignBar tools_;

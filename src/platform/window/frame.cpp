@@ -24,6 +24,7 @@ struct FramePeer : ModalPeer {
 
   explicit FramePeer(const Creation& c) : ModalPeer(c) {
     frame = attach<QMainWindow>(c);
+    frame->setContextMenuPolicy(Qt::NoContextMenu);  // The toolkit's own lists all bars, also of other views.
     frame->setDockOptions(QMainWindow::AllowNestedDocks | QMainWindow::AllowTabbedDocks);
     frame->resize(650, 500);
   }

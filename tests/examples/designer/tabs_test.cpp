@@ -89,6 +89,29 @@ TEST_CASE("The pages of a report without a title have a name") {
                   .step("leave", leave()));
 }
 
+TEST_CASE("Fields that the user has closed come back by the menu, and only then") {
+  DesignWindow window;
+  const auto areShown = [&](bool shown) {
+    return [&, shown](CDialog& d) {
+      return window.IsBarVisible(*d.GetDlgItem(DesignWindow::kFields)) == shown;
+    };
+  };
+  sit(window, steps()
+                  .step("close them", doing([&] {
+                          window.ShowControlBar(*window.GetDlgItem(DesignWindow::kFields), false);
+                        }))
+                  .step("preview", chooseInMenu("View|Preview"))
+                  .step("and back", chooseInMenu("View|Preview"))
+                  .expect(areShown(false))
+                  .step("open them", chooseInMenu("View|Fields"))
+                  .expect(areShown(true))
+                  .step("preview", chooseInMenu("View|Preview"))
+                  .expect(areShown(false))
+                  .step("and back", chooseInMenu("View|Preview"))
+                  .expect(areShown(true))
+                  .step("leave", leave()));
+}
+
 TEST_CASE("A subreport has a tab of its own until it is deleted") {
   DesignWindow window;
   client::SubreportObject subreport;
