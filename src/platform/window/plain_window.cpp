@@ -7,6 +7,7 @@
 #include <QPainter>
 #include <QScrollBar>
 
+#include "platform/base/text.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/target.h"
 #include "platform/window/client_dc.h"
@@ -20,6 +21,7 @@ namespace {
 class Area : public QAbstractScrollArea {
  public:
   using QAbstractScrollArea::QAbstractScrollArea;
+  std::function<void(const std::string&)> composed;
 
   // A popup has the mouse outside, too, but there the toolkit tells the frame of it and not the content.
   bool event(QEvent* e) override {
@@ -33,6 +35,7 @@ class Area : public QAbstractScrollArea {
 
  protected:
   void scrollContentsBy(int, int) override {}  // the program scrolls
+  void inputMethodEvent(QInputMethodEvent* e) override { composed(fromQt(e->commitString())); }
 };
 
 struct PlainPeer : Peer {
@@ -48,10 +51,20 @@ struct PlainPeer : Peer {
       area->setMouseTracking(true);
     }
     area->setFocusPolicy(isWindow() || style & WS_TABSTOP ? Qt::StrongFocus : Qt::NoFocus);
+    area->setAttribute(Qt::WA_InputMethodEnabled);
+    area->composed = [this](const std::string& text) {
+      type(text);
+    };
     client->setAttribute(Qt::WA_OpaquePaintEvent);
     styleChanged(0);
     for (auto* bar : {area->horizontalScrollBar(), area->verticalScrollBar()})
       sendScrolling(bar, *this, false);
+  }
+
+  // What dead keys and input methods compose comes without a key.
+  void type(const std::string& text) {
+    const auto keep = shared_from_this();
+    for (size_t at = 0; object && at < text.size();) send({WM_CHAR, nextCharacter(text, at), 1});
   }
 
   // Without a caption it has the keys and the mouse for as long as it is shown, as a menu has.

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QEventLoop>
+#include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPointer>
@@ -150,6 +151,14 @@ void pressKeyLater(uint16_t keyCode) {
   QWidget* to = QApplication::focusWidget() ? QApplication::focusWidget() : QApplication::activeWindow();
   if (to)
     QCoreApplication::postEvent(to, new QKeyEvent(QEvent::KeyPress, toolkitKey(keyCode), Qt::NoModifier));
+}
+
+void composeText(const std::string& text) {
+  QWidget* const to = QApplication::focusWidget();
+  if (!to || !to->testAttribute(Qt::WA_InputMethodEnabled)) return;
+  QInputMethodEvent e;
+  e.setCommitString(qt(text));
+  throughToolkit([&] { QApplication::sendEvent(to, &e); });
 }
 
 void clickMouse(CWnd& w, Point at, uintptr_t keys, bool twice) {

@@ -1,4 +1,5 @@
 // Dialogs under the keyboard.
+#include "platform/base/text.h"
 #include "platform/ole/ole.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialogs.h"
@@ -85,6 +86,22 @@ TEST_CASE("keys move, type and press as people expect") {
       CHECK(result == c.result);
     CHECK(DialogScript::failures() == "");
   }
+}
+
+TEST_CASE("dead keys and input methods type into windows that draw their text themselves") {
+  struct Page : CWnd {
+    std::string typed;
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id == WM_CHAR) appendCharacter(typed, char32_t(m.wParam));
+      return CWnd::OnMessage(m);
+    }
+  } page;
+  REQUIRE(page.Create(nullptr, {50, 50, 350, 250}, 0));
+  page.ShowWindow();
+  page.SetFocus();
+  PumpMessages();
+  for (const char* text : {"é", "", "à ", "日本語"}) composeText(text);
+  CHECK(page.typed == "éà 日本語");
 }
 
 TEST_CASE("what is pasted into a line has no line ends that nobody sees") {
