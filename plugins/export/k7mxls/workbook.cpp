@@ -72,7 +72,11 @@ Workbook::Workbook(const std::string& path, const std::string& folderForParts)
   if (!book_) throw std::bad_alloc();
 }
 
+// The library closes the temporary files of its sheets only when it finishes the book.
 Workbook::~Workbook() {
+  if (!book_) return;
+  lxw_worksheet* sheet;
+  LXW_FOREACH_WORKSHEET(sheet, book_) if (sheet->optimize_tmpfile) fclose(sheet->optimize_tmpfile);
   lxw_workbook_free(book_);
 }
 

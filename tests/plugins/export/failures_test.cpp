@@ -45,7 +45,17 @@ struct ReportForFiles {
   bool leftNothing() const {
     size_t files = 0;
     for (auto& file : std::filesystem::directory_iterator(results.path)) files += file.path() != target;
-    return !files && std::filesystem::is_empty(temporary.path);
+    return !files && std::filesystem::is_empty(temporary.path) && !hasOpenFile();
+  }
+  // One that was removed but is still open takes room on the disk. An export has a folder of its own there;
+  // the records of the report lie beside it.
+  bool hasOpenFile() const {
+    for (auto& file : std::filesystem::directory_iterator("/proc/self/fd")) {
+      std::error_code closed;
+      const std::filesystem::path path = std::filesystem::read_symlink(file.path(), closed);
+      if (path.string().starts_with(temporary.path) && path.parent_path() != temporary.path) return true;
+    }
+    return false;
   }
 
   const TestFolder results, temporary;
