@@ -1,5 +1,6 @@
 #include "plugins/export/common/html/html_pages.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "framework/app/message.h"
@@ -119,9 +120,11 @@ void HtmlPages::Write(const PageContent& page, std::string& to) {
   fonts_.TurnTo(page);
   const Size paper{page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin,
                    page.topMargin + page.printable.cy + page.bottomMargin};
-  if (!paper_.cx) paper_ = paper;
+  const size_t kind = size_t(std::ranges::find(papers_, paper) - papers_.begin());
+  if (kind == papers_.size()) papers_.push_back(paper);
   to += "<div class=\"page\" id=\"page" + std::to_string(page.number) +
-        "\" style=\"width:" + points(paper.cx) + ";height:" + points(paper.cy) + "\">\n";
+        "\" style=\"width:" + points(paper.cx) + ";height:" + points(paper.cy) +
+        (kind ? ";page:paper" + std::to_string(kind) : "") + "\">\n";
   origin_ = {-page.leftMargin, -page.topMargin};
   writeSheet(page);
   to += "</div>\n";
@@ -248,7 +251,10 @@ void HtmlPages::writeLines(const PageObject& object, const Rect& box) {
 std::string HtmlPages::GetHead(std::string_view title) const {
   std::string head = "<!DOCTYPE html>\n<html>\n<head>\n<meta charset=\"utf-8\">\n<title>" +
                      htmlText(title.empty() ? "Report" : title) + "</title>\n<style>\n";
-  head += "@page{size:" + points(paper_.cx) + ' ' + points(paper_.cy) + ";margin:0}\n";
+  // Without paper of its own, a wide page would lose its right side when a browser prints it.
+  for (size_t i = 0; i < papers_.size(); ++i)
+    head += "@page" + (i ? " paper" + std::to_string(i) : "") + "{size:" + points(papers_[i].cx) + ' ' +
+            points(papers_[i].cy) + ";margin:0}\n";
   // A browser rounds the place of a line, so its accents and tails may stand out of the section by a pixel.
   head +=
       "body{margin:0}\n"

@@ -7,6 +7,7 @@
 #pragma once
 #include <functional>
 #include <map>
+#include <vector>
 
 #include "plugins/export/common/pages/font_table.h"
 
@@ -45,7 +46,7 @@ class HtmlPages {
   const HtmlHooks hooks_;
   FontTable fonts_;
   std::map<std::string, size_t> styles_;  // of borders, with their numbers
-  Size paper_;
+  std::vector<Size> papers_;              // of the first page, and the others' that differ
 
   // ---- Of the page that is written
   const PageContent* page_ = nullptr;

@@ -182,3 +182,21 @@ TEST_CASE("In rich text, words that are read from the right keep their places") 
   CHECK(rtf.find(first) < rtf.find(second));
   CHECK(rtf.find(second) != rtf.npos);
 }
+
+TEST_CASE("A browser prints each page of HTML on paper of its size") {
+  HtmlPages pages;
+  std::string html;
+  for (const int32_t width : {9000, 18000, 9000, 18000}) {
+    MadePage page;
+    page.width = width;
+    pages.Write(page, html);
+  }
+  const std::string head = pages.GetHead("");
+  CHECK(head.find("@page{size:450pt 600pt;margin:0}\n@page paper1{size:900pt 600pt;margin:0}\n") !=
+        head.npos);
+  std::vector<std::string> sizes;
+  for (size_t at = 0; (at = html.find("width:", at)) != html.npos; ++at)
+    sizes.push_back(html.substr(at, html.find('"', at) - at));
+  const std::string usual = "width:450pt;height:600pt", wide = "width:900pt;height:600pt;page:paper1";
+  CHECK(sizes == std::vector{usual, wide, usual, wide});
+}
