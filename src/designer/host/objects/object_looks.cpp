@@ -27,12 +27,35 @@ ConnectedFont& fontObjectOf(RDReportObject& object) {
   return *font;
 }
 
+// What differs from the font that getFont answers, so that a text with several fonts keeps the rest of them:
+// in bold, its large words stay large. Where nothing differs, all of it counts.
+FontCharFormat changesOf(const FontKey& before, const LogicalFont& wanted) {
+  const FontKey now = wanted.GetKey();
+  FontCharFormat changes = wanted.GetCharFormat();
+  const std::pair<uint32_t, bool> parts[] = {
+      {CFM_FACE | CFM_CHARSET, now.face != before.face || now.charSet != before.charSet},
+      {CFM_SIZE, now.size != before.size},
+      {CFM_BOLD, now.weight != before.weight},
+      {CFM_ITALIC, now.italic != before.italic},
+      {CFM_UNDERLINE, now.underline != before.underline},
+      {CFM_STRIKEOUT, now.strikeout != before.strikeout}};
+  uint32_t changed = 0;
+  for (const auto& [part, differs] : parts)
+    if (differs) changed |= part;
+  if (changed) changes.mask = changed;
+  return changes;
+}
+
+const LogicalFont* selectedFont(const RDReportDefinition& report, const RDTextObject& edited) {
+  return report.GetFontManager()->GetFont(editorOf(edited).GetFontAndStyle());
+}
+
 }  // namespace
 
 Result<ComPtr<IFontDisp>> ObjectDesign::getFont() const {
   const RDTextObject* const text = editedText(object());
   if (!text) return fontObjectOf(object()).Get(object().GetFont());
-  const LogicalFont* const font = report().GetFontManager()->GetFont(editorOf(*text).GetFontAndStyle());
+  const LogicalFont* const font = selectedFont(report(), *text);
   const ComPtr<IFont> made = font ? font->CreateOleFont() : nullptr;
   if (!made) return E_OUTOFMEMORY;
   return made.as<IFontDisp>();
@@ -44,10 +67,14 @@ Status ObjectDesign::setFont(Ready, IFontDisp* given) {
   if (!font) return given ? E_NOINTERFACE : E_INVALIDARG;
   const LogicalFont* const logical = report().GetFontManager()->GetFontFromOleFont(*font);
   if (!logical) return E_OUTOFMEMORY;
-  if (const RDTextObject* const text = editedText(object()))
-    return submit<TextChangeGroupCommand>(*text, TextLook{.font = logical->GetCharFormat()},
-                                          textId::changeFont);
-  if (auto failure = submit<ChangeFontCommand>(object(), logical->GetCharFormat())) return failure;
+  const RDTextObject* const text = editedText(object());
+  const LogicalFont* const present = text ? selectedFont(report(), *text) : object().GetFont();
+  // As a font object tells of it, which has no fractions of a point.
+  const ComPtr<IFont> told = present ? present->CreateOleFont() : nullptr;
+  const std::optional<FontKey> before = told ? FontKey::from(*told) : std::nullopt;
+  const FontCharFormat changes = before ? changesOf(*before, *logical) : logical->GetCharFormat();
+  if (text) return submit<TextChangeGroupCommand>(*text, TextLook{.font = changes}, textId::changeFont);
+  if (auto failure = submit<ChangeFontCommand>(object(), changes)) return failure;
   return fontObject.Hold(given);
 }
 

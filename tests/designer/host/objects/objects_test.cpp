@@ -8,6 +8,7 @@
 #include "client/ReportObject.h"
 #include "client/Section.h"
 #include "designer/format/objects/drawing_format.h"
+#include "framework/draw/font_manager.h"
 #include "model/IDFieldObject.h"
 #include "platform/base/text.h"
 #include "platform/com/connection.h"
@@ -15,6 +16,7 @@
 #include "platform/window/script_steps.h"
 #include "report/commands/objects/object_fonts.h"
 #include "report/objects/drawing_object.h"
+#include "report/text/line_runs.h"
 #include "report/text/text_object.h"
 #include "support/cross_tab.h"
 #include "support/design_host.h"
@@ -122,6 +124,36 @@ TEST_CASE("Fonts and alignments change by commands, and the given font object st
   const DReportObject line = held<DReportObject>(s.addLine());
   CHECK(failureOf([&] { line.getFont(); }) == failureOf([&] { line.setAlignment(vrLeftAlign); }));
   CHECK(failureOf([&] { line.getFont(); }) != "");
+}
+
+TEST_CASE("A text with several fonts takes only what is new in a font, and a font without news whole") {
+  DesignedObjects s;
+  RDTextObject& text = s.addText("small ");
+  RDFontColour large = text.GetParagraphs()[0]->GetElements()[0]->GetFontColour();
+  large.SetFont(s.definition().GetFontManager()->GetFontForCharFormat({.mask = CFM_SIZE, .size = 600},
+                                                                      *text.GetFont()));
+  text.GetParagraphs()[0]->AddElement(makeRef<RDTextElement>("LARGE", large));
+  must(text.OnParagraphsChanged());
+  const auto looks = [&] {
+    std::string all;
+    for (auto& run : text.GetParagraphs()[0]->GetElements()) {
+      const FontKey font = run->GetFontColour().GetFont()->GetKey();
+      all +=
+          run->GetText() + (font.size == 600 ? "30 " : "") + (font.weight == kBoldFontWeight ? "bold " : "");
+    }
+    return all;
+  };
+  CHECK(looks() == "small LARGE30 ");
+
+  const DReportObject object = held<DReportObject>(text);
+  FONTDESC font = describe(*object.getFont().as<IFont>());
+  font.weight = kBoldFontWeight;
+  object.setFont(OleCreateFontIndirect(font).as<IFontDisp>());
+  CHECK(looks() == "small bold LARGE30 bold ");
+  object.setFont(OleCreateFontIndirect(font).as<IFontDisp>());
+  CHECK(looks() == "small LARGEbold ");
+  s.design.performUndoEx(2);
+  CHECK(looks() == "small LARGE30 ");
 }
 
 // ---- The Format Editor
