@@ -33,7 +33,9 @@ void DesignBar::ShowFont(const std::optional<FONTDESC>& font) {
   names_.EnableWindow(font.has_value());
   sizes_.EnableWindow(font.has_value());
   names_.SetCurSel(font ? names_.FindStringExact(-1, font->name) : -1);
-  sizes_.SetWindowText(font ? std::to_string(pointsOf(*font)) : "");
+  const std::string size = font ? std::to_string(pointsOf(*font)) : "";
+  sizes_.SetCurSel(font ? sizes_.FindStringExact(-1, size) : -1);  // where its list opens
+  sizes_.SetWindowText(size);
 }
 
 // What is no size, or not taken, gives way to that of the font.

@@ -1,5 +1,6 @@
 #include "viewer/report_views.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "platform/window/command_ui.h"
@@ -191,8 +192,12 @@ void ReportViews::closeTab() {
 }
 
 void ReportViews::openAt(Point place) {
-  if (const auto opened = source_->GetViewAt(tab().view, pages_.GetPage(), place))
-    openTab(opened->name, opened->title);
+  const auto opened = source_->GetViewAt(tab().view, pages_.GetPage(), place);
+  if (!opened) return;
+  const auto there = std::ranges::find(tabs_, opened->name, &Tab::view);
+  if (there == tabs_.end()) return openTab(opened->name, opened->title);
+  tabBar_.SetCurSel(int(there - tabs_.begin()));
+  goTo(there->page);
 }
 
 // ---- Pages

@@ -80,6 +80,7 @@ TEST_CASE("A font size is typed, and Enter takes it") {
     return [&, points](CDialog& d) {
       d.SendMessage(WM_KICKIDLE);
       CHECK(sizes()->GetWindowText() == std::to_string(points));
+      CHECK(sizes()->GetCurSel() == sizes()->FindStringExact(-1, std::to_string(points)));
       CHECK(describe(*report.text.Font().as<IFont>()).size.value == points * 10000);
       return true;
     };
@@ -88,9 +89,12 @@ TEST_CASE("A font size is typed, and Enter takes it") {
                          .step("size", type)
                          .keys("{Ctrl+A}{Delete}135{Backspace}{Enter}")
                          .expect(isSize(13))
+                         .step("one of the list", type)
+                         .keys("{Ctrl+A}14{Enter}")
+                         .expect(isSize(14))
                          .step("no size", type)
                          .keys("{Ctrl+A}0{Enter}")
-                         .expect(isSize(13))
+                         .expect(isSize(14))
                          .expect(report.hasText())
                          .step("leave", leave()));
 }

@@ -264,6 +264,8 @@ TEST_CASE("A country opens in a tab of its own, with its rows and its total") {
   DialogScript(ViewerFrame::kFrame)
       .step("open the country", open(country))
       .step("look", looksRight("viewer"))
+      .select(ViewerFrame::kTabs, 0)
+      .step("open it again", open(country))
       .expect([](CDialog& d) { return d.item<CTabCtrl>(ViewerFrame::kTabs)->GetItemCount() == 2; })
       .expect([&](CDialog& d) { return ordersOn(pageOf(d)) == expected; })
       .expect(shows(totals[0]))
