@@ -1,6 +1,6 @@
 // The registry's text file. People may edit it.
 //
-//   # a comment
+//   # a comment                            or behind ";"
 //   [HKEY_CURRENT_USER\Software\Vantrel]   a key; the values up to the next one are in it
 //   "Name" = "text"                        with \\ \" \n \r \t \x7F; "" in place of the name is the key's own
 //   "Path" = expand "%HOME%/reports"

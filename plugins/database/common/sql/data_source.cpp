@@ -26,10 +26,12 @@ constexpr DataSourceKey kDataSourceKeys[] = {
     {"Port", &DataSource::port},     {"SSLMode", &DataSource::sslMode},
 };
 
+// Whether the line may have been meant for one of them.
 bool namesDataSourceKey(std::string_view line) {
-  return std::ranges::any_of(kDataSourceKeys, [text = upperText(line)](const DataSourceKey& key) {
-    return text.find(upperText(key.name)) != text.npos;
-  });
+  return std::ranges::any_of(kDataSourceKeys,
+                             [name = upperText(line.substr(0, line.find('=')))](const DataSourceKey& key) {
+                               return name.find(upperText(key.name)) != name.npos;
+                             });
 }
 
 std::optional<DataSource> registeredDataSource(const std::string& name) {

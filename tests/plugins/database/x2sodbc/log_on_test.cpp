@@ -88,11 +88,11 @@ TEST_CASE("a line that cannot be read closes its data source when it may ask for
                   shop.server() + "\"\n" + line + '\n');
     return DriverSession({.server = "Shop"}).result;
   };
-  for (const char* line : {"\"SSLMode\" = verify-full", "sslmode=require"}) {
+  for (const char* line : {"\"SSLMode\" = verify-full", "sslmode=require", "SSLMode require"}) {
     CHECK(logsOnWith(line) == error::sessionNotOpened);
     CHECK(sqlDriverMessage().find(line) != std::string::npos);
   }
-  for (const char* line : {"Description = Our shop", "; by hand"}) CHECK(logsOnWith(line) == 0);
+  for (const char* line : {"Description = Our report server", "; by hand"}) CHECK(logsOnWith(line) == 0);
 }
 
 TEST_CASE("a log-on that fails gives its code and its reason, and creates no file") {
