@@ -26,10 +26,8 @@ void takeSessionTexts(DBTableRecord& table, const DBSession& session) {
 
 // A connect text may lead the same log-on texts to another host.
 bool leadsToSameLogOn(const DBTableRecord& table, const DBSession& session) {
-  const DBConnectionTexts own = {*table.logOn, table.connectBuffer.get()},
-                          other = {session.logOn, session.connectBuffer.get()};
-  return DBConnectionServes(own, other, DBLogOnMatch::User) &&
-         DBConnectionServes(other, own, DBLogOnMatch::User);
+  return DBSameConnection({*table.logOn, table.connectBuffer.get()},
+                          {session.logOn, session.connectBuffer.get()}, DBLogOnMatch::User);
 }
 
 // Whoever brings a password comes as himself. But when the user has corrected one in the driver's dialog,

@@ -92,11 +92,9 @@ std::optional<uint16_t> DBFindFieldValue(const DBFieldRecord& field, std::string
 
 bool DBTablesOnSameServer(const DBTableRecord& a, const DBTableRecord& b) {
   if (!a.isServerTable || !b.isServerTable || !a.logOn || !b.logOn) return false;
-  const DBConnectionTexts first = {*a.logOn, a.connectBuffer.get()},
-                          second = {*b.logOn, b.connectBuffer.get()};
   return DBDriverNamesMatch(a.driverName, b.driverName) &&
-         DBConnectionServes(first, second, DBLogOnMatch::Database) &&
-         DBConnectionServes(second, first, DBLogOnMatch::Database);
+         DBSameConnection({*a.logOn, a.connectBuffer.get()}, {*b.logOn, b.connectBuffer.get()},
+                          DBLogOnMatch::Database);
 }
 
 ErrorCode DBTableGetIndex(const DBTableRecord& table, uint16_t number, const DBIndexRecord*& index) {

@@ -147,8 +147,7 @@ ErrorCode DBServerTableSource::LogOnSession(Share share) {
   DBSessionAnswer answer;
   if (auto e = DBRegistryLogOnSession(driverName_, logOn_, {}, answer)) return e;
   if (share == Share::Everyone)
-    GetOwner().SetSessionOfSQLTables(answer.session->handle, &before,
-                                     answer.reused ? std::string() : logOn_.password);
+    GetOwner().SetSessionOfSQLTables(answer.session->handle, &before, logOn_.password);
   takeSession(*answer.session);
   return 0;
 }

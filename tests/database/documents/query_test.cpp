@@ -1,6 +1,7 @@
 // A query document against an info library that the test plays.
 #include "database/access/access_fixture.h"
 #include "database/access/read/field_services.h"
+#include "database/access/registry/opened_list.h"
 #include "database/dictionary/query/stored_query.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/info_lib_query.h"
@@ -117,6 +118,25 @@ TEST_CASE_FIXTURE(QueryTest, "A report reads a query's rows, and runs it again u
   CHECK(run().Execute() == 0);
   CHECK(executed.size() == 2);
   CHECK(puppet.logOns == 1);
+}
+
+TEST_CASE_FIXTURE(QueryTest, "A query logs on again as the user who was typed in the driver's dialog") {
+  std::string asked;
+  DEFINE_ENTRY(puppet, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
+               [&](SQLServerLogOnBlock* block, SQLSession* session, char* password, DriverFlag,
+                   SQLLogOnOptions*, DriverMessage) {
+                 asked += std::string(block->user) + ":" + password + " ";
+                 if (password == std::string("guess")) {
+                   putDriverText(block->user, sizeof block->user, "bob");
+                   putDriverText(password, kSQLLogOnTextSize, "secret");
+                 }
+                 *session = ++puppet.connections;
+               });
+  document.SetConnectInfo(DictConnectInfo{ServerPuppet::kName, logOnOf("shop", "ann", "guess")});
+  REQUIRE(document.Run(true) == 0);
+  CHECK(DBReleaseThreadSessions({.used = true}) == 0);
+  CHECK(run().Execute() == 0);
+  CHECK(asked == "ann:guess bob:secret ");
 }
 
 TEST_CASE_FIXTURE(QueryTest, "A query's columns have the same places, whichever was used first") {

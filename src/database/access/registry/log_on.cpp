@@ -1,9 +1,9 @@
 #include "database/access/registry/log_on.h"
 
+#include "database/access/registry/corrected_log_on.h"
 #include "database/access/registry/driver_registry.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/silent_log_on.h"
-#include "framework/base/thread_data.h"
 
 namespace vr {
 namespace {
@@ -39,9 +39,9 @@ std::shared_ptr<DBSession> findSameSession(const DBSession& session) {
   const DBConnectionTexts own = {session.logOn, session.connectBuffer.get()};
   const std::shared_ptr<DBSession> open = DBRegistry().FindSession(session.driver->GetDriverName(), own.logOn,
                                                                    DBLogOnMatch::User, own.connectBuffer);
-  if (!open || !DBConnectionServes(own, {open->logOn, open->connectBuffer.get()}, DBLogOnMatch::User))
-    return nullptr;
-  return open;
+  return open && DBSameConnection(own, {open->logOn, open->connectBuffer.get()}, DBLogOnMatch::User)
+             ? open
+             : nullptr;
 }
 
 // Answers the session that stands for the log-on from now on: an older one, or else this one.
@@ -51,49 +51,37 @@ std::shared_ptr<DBSession> enterSession(std::shared_ptr<DBSession> session) {
   return session;
 }
 
-// Log-ons of reports whose password the user has corrected in the driver's dialog, and the sessions to which
-// they led. While such a session is open, nobody is asked again for another report that brings the same. Like
-// sessions, they belong to a thread, and keep only a mark of the password.
-class CorrectedLogOns {
- public:
-  void Add(std::string_view driverName, const DBServerLogOn& given,
-           const std::shared_ptr<DBGlobalBuffer>& connectBuffer, const DBSession& session) {
-    std::erase_if(all_, [](const Entry& entry) { return !DBRegistry().LookupSession(entry.session); });
-    all_.push_back({std::string(driverName), given, markOf(given.password), connectBuffer, session.handle});
-  }
-
-  std::shared_ptr<DBSession> Find(std::string_view driverName, const DBServerLogOn& logOn,
-                                  const DBGlobalBuffer* connectBuffer) const {
-    const DBConnectionTexts wanted = {logOn, connectBuffer};
-    for (const Entry& entry : all_) {
-      const DBConnectionTexts given = {entry.logOn, entry.connectBuffer.get()};
-      if (entry.passwordMark == markOf(logOn.password) && DBDriverNamesMatch(entry.driverName, driverName) &&
-          DBConnectionServes(given, wanted, DBLogOnMatch::User) &&
-          DBConnectionServes(wanted, given, DBLogOnMatch::User))
-        if (auto session = DBRegistry().LookupSession(entry.session)) return session;
-    }
-    return nullptr;
-  }
-
- private:
-  struct Entry {
-    std::string driverName;
-    DBLogOnTexts logOn;
-    size_t passwordMark;
-    std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
-    DBSessionHandle session;
-  };
-  static size_t markOf(const std::string& password) { return std::hash<std::string>()(password); }
-  std::vector<Entry> all_;
-};
-
-CorrectedLogOns& correctedLogOns() {
-  return QMGetThreadData().local<CorrectedLogOns>();
-}
-
 DBSessionHandle keepSession(DBSession& session) {
   session.keep = true;
   return session.handle;
+}
+
+// Logs on as the user has corrected the same log-on elsewhere, and answers false where nobody has. What is
+// refused by now is tried as it was given.
+bool logOnCorrected(std::string_view driverName, DBServerLogOn& logOn, const DBGlobalBuffer* connectBuffer,
+                    DBSessionAnswer& answer) {
+  const auto correction = DBFindCorrectedLogOn(driverName, logOn, connectBuffer);
+  if (!correction) return false;
+  const DBSilentLogOn asItIs;
+  DBServerLogOn right = correction->right;
+  const DBSessionRequest request = {.strict = true, .connectBuffer = correction->connectBuffer};
+  if (DBRegistryLogOnSession(driverName, right, request, answer)) return false;
+  logOn.password = right.password;
+  logOn.correction = correction;
+  return true;
+}
+
+void noteCorrection(std::string_view driverName, DBServerLogOn& given,
+                    const std::shared_ptr<DBGlobalBuffer>& connectBuffer, DBSession& session,
+                    const std::string& password) {
+  given.correction = std::make_shared<DBCorrectedLogOn>(DBCorrectedLogOn{std::string(driverName),
+                                                                         given,
+                                                                         DBPasswordMark(given.password),
+                                                                         connectBuffer,
+                                                                         {session.logOn, password},
+                                                                         session.connectBuffer});
+  session.corrections.push_back(given.correction);
+  DBNoteCorrectedLogOn(given.correction);
 }
 
 bool bringsCredentials(const DBClientLogOn& client) {
@@ -113,8 +101,9 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   if (answer.session && !answer.session->Admits(logOn.password)) answer.session = nullptr;
   const bool bringsPassword = !logOn.password.empty();
   // Who tests a log-on without the user hears that the password is wrong.
-  if (!answer.session && bringsPassword && !DBSilentLogOn::IsInForce())
-    answer.session = correctedLogOns().Find(driverName, logOn, connectBuffer);
+  if (!answer.session && bringsPassword && !DBSilentLogOn::IsInForce() &&
+      logOnCorrected(driverName, logOn, connectBuffer, answer))
+    return 0;
   if (!answer.session && !bringsPassword && !wanted.strict && !matchLogOnInfo) {
     answer.session = DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::Database, connectBuffer);
     answer.looselyMatched = answer.session != nullptr;
@@ -145,8 +134,10 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   }
   answer.session = enterSession(session);
   answer.reused = answer.session != session;
-  if (bringsPassword && request.password != logOn.password)
-    correctedLogOns().Add(driverName, logOn, wanted.connectBuffer, *answer.session);
+  const bool isCorrected =
+      request.password != logOn.password || !logOn.Matches(session->logOn, DBLogOnMatch::User);
+  if (bringsPassword && mayPrompt && isCorrected)
+    noteCorrection(driverName, logOn, wanted.connectBuffer, *answer.session, request.password);
   logOn.password = request.password;
   return 0;
 }

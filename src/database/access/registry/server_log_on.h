@@ -1,6 +1,7 @@
 // What is needed to log on to one server.
 #pragma once
 #include <array>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -27,8 +28,12 @@ struct DBLogOnTexts {
   bool operator==(const DBLogOnTexts&) const = default;
 };
 
+struct DBCorrectedLogOn;
+
 struct DBServerLogOn : DBLogOnTexts {
   std::string password;  // never stored in a report
+  // What it was before the user corrected it, for others that bring the same (corrected_log_on.h).
+  std::shared_ptr<const DBCorrectedLogOn> correction = {};
 
   // Takes the four texts that are not empty, and the password when one is given. "NULL" and "VRWNull" empty
   // the database or the user. A connection that is still called "New" also takes an empty type and server.

@@ -1,11 +1,16 @@
 #include "database/access/registry/session.h"
 
+#include <algorithm>
+
 #include "database/access/registry/connection_text.h"
+#include "database/access/registry/driver_registry.h"
 #include "platform/system/names.h"
 #include "platform/system/thread.h"
 
 namespace vr {
 namespace {
+
+constexpr char kEncryptionKey[] = "SSLMode";
 
 // A driver may have filled the text up to its last byte.
 std::string stateText(const char (&text)[kSQLLogOnTextSize]) {
@@ -14,6 +19,27 @@ std::string stateText(const char (&text)[kSQLLogOnTextSize]) {
 
 std::string_view connectTextOf(const DBConnectionTexts& texts) {
   return texts.connectBuffer ? texts.connectBuffer->Text() : std::string_view();
+}
+
+// How much encryption a mode demands. Without one, the data source's counts. What is misspelt may be meant as
+// the strictest.
+size_t demandOf(std::string mode, const std::string& dataSource) {
+  constexpr std::string_view kDemands[] = {"require", "verify-ca", "verify-full"};
+  if (mode.empty())
+    mode = DBReadRegistryValue("Software\\ODBC\\ODBC.INI\\" + dataSource, kEncryptionKey).value_or("");
+  for (std::string_view withoutDemand : {"", "disable", "allow", "prefer"})
+    if (equalNames(mode, withoutDemand)) return 0;
+  const auto demand =
+      std::ranges::find_if(kDemands, [&](std::string_view name) { return equalNames(mode, name); });
+  return size_t(demand - kDemands) + 1;
+}
+
+// For two connections to the same server.
+bool encryptionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted) {
+  const std::string openMode = DBEffectiveConnectValue(kEncryptionKey, connectTextOf(open)),
+                    wantedMode = DBEffectiveConnectValue(kEncryptionKey, connectTextOf(wanted));
+  const std::string& server = wanted.logOn.serverName;
+  return equalNames(openMode, wantedMode) || demandOf(openMode, server) >= demandOf(wantedMode, server);
 }
 
 DBLogOnTexts completedLogOn(const DBConnectionTexts& texts) {
@@ -28,6 +54,10 @@ DBLogOnTexts completedLogOn(const DBConnectionTexts& texts) {
 }
 
 }  // namespace
+
+size_t DBPasswordMark(const std::string& password) {
+  return std::hash<std::string>()(password);
+}
 
 DBSession::DBSession(std::shared_ptr<PhysSQLDriver> serverDriver, const DBLogOnTexts& texts)
     : driver(std::move(serverDriver)), threadId(currentThreadId()), logOn(texts) {
@@ -51,7 +81,7 @@ ErrorCode DBSession::LogOn(SQLLogOnRequest& request) {
 
   DBGlobalBuffer connect = connectBuffer ? *connectBuffer : DBGlobalBuffer();
   if (auto e = finishLogOn(driver->LogOn(state, request, connect, connection))) return e;
-  passwordMark_ = std::hash<std::string>()(request.password);
+  passwordMark_ = DBPasswordMark(request.password);
   const bool changed = connectBuffer ? connect != *connectBuffer : !connect.bytes.empty();
   if (changed) connectBuffer = std::make_shared<DBGlobalBuffer>(std::move(connect));
   return 0;
@@ -73,7 +103,7 @@ ErrorCode DBSession::finishLogOn(ErrorCode result) {
 }
 
 bool DBSession::Admits(const std::string& password) const {
-  return password.empty() || passwordMark_ == std::hash<std::string>()(password);
+  return password.empty() || passwordMark_ == DBPasswordMark(password);
 }
 
 ErrorCode DBSession::LogOff() {
@@ -89,7 +119,11 @@ bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& 
     const std::string value = DBEffectiveConnectValue(key, connectTextOf(wanted));
     if (!value.empty() && !equalNames(value, DBEffectiveConnectValue(key, connectTextOf(open)))) return false;
   }
-  return completedLogOn(wanted).Matches(completedLogOn(open), match);
+  return completedLogOn(wanted).Matches(completedLogOn(open), match) && encryptionServes(open, wanted);
+}
+
+bool DBSameConnection(const DBConnectionTexts& a, const DBConnectionTexts& b, DBLogOnMatch match) {
+  return DBConnectionServes(a, b, match) && DBConnectionServes(b, a, match);
 }
 
 bool DBSameConnectText(const DBGlobalBuffer* a, const DBGlobalBuffer* b) {

@@ -1,17 +1,23 @@
-// A connection to a server. It belongs to the thread that logged on, and keeps no password, but for a mark by
-// which it knows it again.
+// A connection to a server. It belongs to the thread that logged on. Of its password it keeps only a mark by
+// which it knows it again, unless the user has corrected it.
 //
 // The registry holds each open session, and so does every read that uses it. A session that leaves the
 // registry while a read goes on is logged off when that read lets go of it.
 #pragma once
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "database/access/registry/server_log_on.h"
 #include "database/access/registry/session_handle.h"
 #include "database/drivers/sql_driver.h"
 
 namespace vr {
+
+struct DBCorrectedLogOn;
+
+// By this a password is known again where it need not be kept.
+size_t DBPasswordMark(const std::string& password);
 
 struct DBSession {
   // A session of the calling thread that is not logged on yet. Its state holds the texts.
@@ -36,6 +42,7 @@ struct DBSession {
   std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
   DBSessionHandle handle = kNoSession;            // given by the registry
   bool keep = false;  // A client logged on by itself: the session outlives the reports that use it.
+  std::vector<std::shared_ptr<const DBCorrectedLogOn>> corrections;  // See corrected_log_on.h.
 
  private:
   ErrorCode finishLogOn(ErrorCode result);
@@ -50,6 +57,8 @@ struct DBConnectionTexts {
 };
 // Whether the connection that `open` describes is what `wanted` asks for.
 bool DBConnectionServes(const DBConnectionTexts& open, const DBConnectionTexts& wanted, DBLogOnMatch);
+// Whether each of them serves whoever asks for the other.
+bool DBSameConnection(const DBConnectionTexts&, const DBConnectionTexts&, DBLogOnMatch);
 // Whether both buffers are there and hold the same bytes, apart from passwords.
 bool DBSameConnectText(const DBGlobalBuffer*, const DBGlobalBuffer*);
 // The buffer as a report stores it.

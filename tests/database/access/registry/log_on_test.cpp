@@ -253,6 +253,17 @@ TEST_CASE_FIXTURE(LogOnTest, "The user corrects a log-on once for all reports th
       CHECK(items.logOn->userId == c.typedUser);
     }
     CHECK(asked == c.asked);
+    // A lost connection is made anew with the password that was right.
+    DBConnectionRecord subreport;
+    DBTableRecord& items = subreport.Append(serverTableOf("Items", wrong));
+    REQUIRE(DBOpenTableSession(subreport, items) == 0);
+    CHECK(DBReleaseThreadSessions({.used = true}) == 0);
+    REQUIRE(DBOpenTableSession(report, table) == 0);
+    REQUIRE(DBOpenTableSession(subreport, items) == 0);
+    CHECK(items.session == table.session);
+    CHECK(asked == c.asked + std::string(c.typedUser) + ":secret ");
+    asked = c.asked;
+
     DBServerLogOn other = logOnOf("Shop", "Anne", "another");
     DBSessionAnswer answer;
     REQUIRE(DBRegistryLogOnSession(ServerPuppet::kName, other, {}, answer) == 0);
@@ -267,6 +278,82 @@ TEST_CASE_FIXTURE(LogOnTest, "The user corrects a log-on once for all reports th
     CHECK(DBReleaseThreadSessions({.used = true}) == 0);
     asked.clear();
   }
+}
+
+TEST_CASE_FIXTURE(LogOnTest,
+                  "While a report is open, its subreports have the log-on that the user has corrected") {
+  DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
+               [&](SQLServerLogOnBlock* block, SQLSession* session, char* password, DriverFlag,
+                   SQLLogOnOptions* options, DriverMessage) {
+                 if (options->mayPrompt && password == std::string("guess")) {
+                   putDriverText(block->user, sizeof block->user, "Ann");
+                   putDriverText(password, kSQLLogOnTextSize, "secret");
+                 }
+                 if (password != std::string("secret")) return DriverCode::IncorrectPassword;
+                 *session = ++server.connections;
+                 return DriverCode::Ok;
+               });
+  const DBServerLogOn wrong = logOnOf("Shop", "Anne", "guess");
+  const auto userOfRun = [](const DBServerLogOn& logOn) {
+    DBConnectionRecord subreport;
+    DBTableRecord& items = subreport.Append(serverTableOf("Items", logOn));
+    subreport.prepareDone = false;
+    return DBOpenTableSession(subreport, items) ? "refused" : items.logOn->userId;
+  };
+  table.logOn = wrong;
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  CHECK(DBReleaseThreadSessions({.used = true}) == 0);
+  DBConnectionRecord another;
+  REQUIRE(DBOpenTableSession(another, another.Append(serverTableOf("Wages", logOnOf("Shop", "Bob")))) == 0);
+
+  const struct {
+    DBServerLogOn logOn;
+    std::string user;
+  } cases[] = {
+      {logOnOf("Shop", "Anne", "other"), "refused"},
+      {logOnOf("Shop", "Bob", "guess"), "refused"},
+      {logOnOf("Stock", "Anne", "guess"), "refused"},
+      {wrong, "Ann"},
+  };
+  const auto subreportsLogOn = [&] {
+    for (const auto& c : cases) CHECK(userOfRun(c.logOn) == c.user);
+  };
+  std::thread(subreportsLogOn).join();
+  subreportsLogOn();
+  table.logOn.reset();
+  CHECK(userOfRun(wrong) == "refused");
+}
+
+TEST_CASE_FIXTURE(LogOnTest, "A session without encryption never serves who demands it") {
+  const std::string dataSource = "Software\\ODBC\\ODBC.INI\\Main";
+  const struct {
+    const char *open, *wanted, *dataSource;
+    bool reused;
+  } cases[] = {
+      {"", "", "require", true},
+      {"", "SSLMode=require", "", false},
+      {"", "SSLMode=require", "verify-full", true},
+      {"SSLMode=prefer", "SSLMode=require", "", false},
+      {"SSLMode=require", "sslmode = {Require}; Port=", "", true},
+      {"SSLMode=require", "SSLMode=verify-full", "", false},
+      {"SSLMode=verify-full", "SSLMode=require", "", true},
+      {"SSLMode=verify-full", "SSLMode=requier", "", false},
+      {"SSLMode=disable", "", "prefer", true},
+      {"SSLMode=disable", "", "require", false},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(&c - cases);
+    setRegistryValue(HKEY_CURRENT_USER, dataSource, "SSLMode", std::string(c.dataSource));
+    REQUIRE(clientLogOn(logOnOf("Shop", "Ann"), c.open) == 0);
+    DBServerLogOn logOn = logOnOf("Shop", "Ann");
+    const auto buffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText(c.wanted));
+    DBSessionAnswer answer;
+    REQUIRE(DBRegistryLogOnSession(ServerPuppet::kName, logOn, {.connectBuffer = buffer}, answer) == 0);
+    CHECK(answer.reused == c.reused);
+    answer.session.reset();
+    CHECK(DBReleaseThreadSessions({.kept = true}) == 0);
+  }
+  removeRegistryKey(HKEY_CURRENT_USER, dataSource);
 }
 
 TEST_CASE_FIXTURE(AccessTest, "Without a server or any data source, the driver's dialog asks for one") {

@@ -1,0 +1,31 @@
+// A log-on that the user has corrected in the driver's dialog. Whoever brings the same again, such as the
+// subreports of a report, gets the corrected one for its own record, and nobody is asked twice.
+//
+// It is known, on all threads, as long as a report's record has it or a session to which it led is open, and
+// its password stays in memory no longer.
+#pragma once
+#include <memory>
+#include <string>
+
+#include "database/access/registry/session.h"
+
+namespace vr {
+
+struct DBCorrectedLogOn {
+  std::string driverName;
+  DBLogOnTexts given;
+  size_t givenPasswordMark = 0;
+  std::shared_ptr<DBGlobalBuffer> givenConnectBuffer;  // may be null
+  DBServerLogOn right;
+  std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
+};
+
+// Makes it known for as long as somebody keeps it.
+void DBNoteCorrectedLogOn(const std::shared_ptr<const DBCorrectedLogOn>&);
+// The newest one for the same driver, server, database, user, password and connect text; null when there is
+// none.
+std::shared_ptr<const DBCorrectedLogOn> DBFindCorrectedLogOn(std::string_view driverName,
+                                                             const DBServerLogOn&,
+                                                             const DBGlobalBuffer* connectBuffer);
+
+}  // namespace vr
