@@ -15,6 +15,9 @@ enum ShapeType : int { kBox = 1, kRoundBox = 2, kLine = 20, kPicture = 75, kText
 
 constexpr int64_t kUnitsPerTwip = 635;  // of lengths in properties
 constexpr int32_t kHairline = 5;
+// Texts lie above all other shapes. Some readers lose their place in the numbers at a picture, and hid the
+// texts behind it in the document under the backgrounds of their sections.
+constexpr int kFirstText = 1'000'000;
 constexpr uint16_t kBold = 600;
 constexpr int32_t kDoubleLine = 2;  // a VRLineStyle
 
@@ -149,7 +152,8 @@ void RtfPages::beginShape(int type, Rect place) {
   *to_ += "{\\shp{\\*\\shpinst" + control("shpleft", left + place.left) +
           control("shptop", int64_t(place.top) + page_->topMargin) + control("shpright", left + place.right) +
           control("shpbottom", int64_t(place.bottom) + page_->topMargin) +
-          "\\shpfhdr0\\shpbxpage\\shpbypage\\shpwr3\\shpwrk0\\shpfblwtxt0" + control("shpz", shapes_++);
+          "\\shpfhdr0\\shpbxpage\\shpbypage\\shpwr3\\shpwrk0\\shpfblwtxt0" +
+          control("shpz", (type == kTextBox ? kFirstText : 0) + shapes_++);
   property("shapeType", type);
 }
 

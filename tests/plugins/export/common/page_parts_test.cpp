@@ -200,3 +200,20 @@ TEST_CASE("A browser prints each page of HTML on paper of its size") {
   const std::string usual = "width:450pt;height:600pt", wide = "width:900pt;height:600pt;page:paper1";
   CHECK(sizes == std::vector{usual, wide, usual, wide});
 }
+
+TEST_CASE("In rich text, texts lie above all backgrounds and pictures") {
+  MadePage page;
+  page.borders = {{.background = rgb(1, 2, 3)}};
+  page.boxes = {{{0, 0, 9000, 900}, 0}};
+  page.add("first", 0, 400);
+  page.add("second", 0, 800).border = 0;
+  std::string rtf;
+  RtfPages().Write(page, rtf);
+  std::vector<int> heights;
+  for (size_t at = 0; (at = rtf.find("\\shpz", at)) != rtf.npos;)
+    heights.push_back(std::stoi(rtf.substr(at += 5)));
+  REQUIRE(heights.size() == 4);  // a box, a text, a background, a text
+  CHECK(heights[0] < heights[2]);
+  CHECK(heights[2] < heights[1]);
+  CHECK(heights[1] < heights[3]);
+}
