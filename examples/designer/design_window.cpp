@@ -7,13 +7,13 @@
 #include "client/SubreportObject.h"
 #include "designer/commands.h"
 #include "designer/looks.h"
-#include "designer/printed_file.h"
 #include "designer/surface/user_unit.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
 #include "platform/window/message_watch.h"
 #include "viewer/cancelled.h"
 #include "viewer/log_on.h"
+#include "viewer/printed_file.h"
 #include "viewer/window_size.h"
 
 using namespace vr;

@@ -17,6 +17,8 @@ class ViewerFrame : public vr::CFrameWnd {
   intptr_t OnMessage(const vr::Msg&) override;
 
  private:
+  intptr_t print(const vr::Msg&);
+
   const vr::ComPtr<vr::IUnknown> report_;
   const vr::client::Value parameterValues_;
   ReportViews views_{*this};

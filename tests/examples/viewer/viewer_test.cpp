@@ -242,6 +242,36 @@ TEST_CASE("A file that cannot be opened is named, with the reason") {
   CHECK(failureWith(folder / "gone.rpt") == "gone.rpt cannot be opened. File not found.");
 }
 
+TEST_CASE("Whoever prints reads in the title where the pages are") {
+  constexpr uint16_t kPrintDialog = 4098;
+  const std::string before = getenv("HOME");
+  const TestFolder home;  // Printers write there.
+  setenv("HOME", home.path.c_str(), 1);
+  Orders orders;
+  ViewerFrame frame(orders.report.get());
+  std::string title;
+  DialogScript(ViewerFrame::kFrame)
+      .step("print",
+            [](CDialog& d) {
+              DialogScript(kPrintDialog).press(IDOK).queue();
+              d.SendMessage(WM_COMMAND, ViewerFrame::kPrint);
+              return true;
+            })
+      .step("read",
+            [&](CDialog& d) {
+              title = d.GetWindowText();
+              return true;
+            })
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  setenv("HOME", before.c_str(), 1);
+  CHECK(DialogScript::failures() == "");
+  const std::string words = "The pages are in " + home.path;
+  REQUIRE(title.starts_with(words));
+  CHECK(linesOfPdf(title.substr(strlen("The pages are in "))).size() > 1);
+}
+
 TEST_CASE("Who cancels a search keeps the report's records") {
   constexpr HRESULT kCancelled = HRESULT(0x80043B05);
   Orders orders;

@@ -1,4 +1,4 @@
-#include "designer/printed_file.h"
+#include "viewer/printed_file.h"
 
 #include "platform/print/printer.h"
 #include "platform/system/file.h"
