@@ -42,8 +42,16 @@ class LogOnDialog : public QMDialog {
     for (const std::string& name : dataSourceNames()) control<CComboBox>(kServer).AddString(name);
     QMDialog::OnInitDialog();
     setText(kReason, reason_);
-    control(logOn.server.empty() ? kServer : logOn.user.empty() ? kUser : kPassword).SetFocus();
+    if (logOn.server.empty() || logOn.user.empty())
+      control(logOn.server.empty() ? kServer : kUser).SetFocus();
+    else
+      askForPassword();
     return false;
+  }
+  // What is typed next takes the place of a wrong one.
+  void askForPassword() {
+    control(kPassword).SetFocus();
+    control<CEdit>(kPassword).SetSel(0, -1);
   }
 
   intptr_t OnMessage(const Msg& message) override {
@@ -71,6 +79,7 @@ class LogOnDialog : public QMDialog {
       EndDialog(IDOK);
     } catch (const Failure& failure) {
       setText(kReason, failure.what());
+      if (failure.code == DriverCode::IncorrectPassword) askForPassword();
     }
   }
 

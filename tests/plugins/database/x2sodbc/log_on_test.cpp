@@ -165,8 +165,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
         .keys("wrong{Enter}")
         .expect(showsText(kReasonText, "password authentication failed"))
         .step("look", looksRight())
-        .setText(kPasswordBox, kPostgresPassword)
-        .press(IDOK)
+        .keys(kPostgresPassword + std::string("{Enter}"))  // in its place
         .queue();
     DriverSession session({.server = database.server(), .password = "", .mayPrompt = true});
     REQUIRE(session.result == 0);
