@@ -108,6 +108,7 @@ Status ReportDesign::storeProcParam(Ready, HostWindow) {
     const AskedAnew asked(database);
     if (auto e = DBDefPromptTableParams(database.GetOpenedDatabase())) return unlessCancelled(e);
   }
+  database.SetState(DBChangeKind::Verified);  // The next run takes the values from there.
   object().GetDataSourceManager()->DiscardSavedData(true);
   return endTableChange(ChangeTableLocations);
 }

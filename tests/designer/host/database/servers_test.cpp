@@ -6,6 +6,7 @@
 #include "client/DatabaseFieldDefinitions.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/PrintingStatus.h"
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -132,7 +133,16 @@ TEST_CASE("The values of a stored procedure are asked for anew") {
   CHECK_FALSE(shop.document->IsModified());
   CHECK(enter("7", IDOK) == 7);
   CHECK(shop.document->IsModified());
+  // A run takes them in place of those that an earlier one was given.
+  shop.report.Sections()["D"].AddFieldObject("{numbers.n}", 0, 0);
+  const auto rowsRead = [&] {
+    shop.report.ReadRecords();
+    return shop.report.PrintingStatus().NumberOfRecordSelected();
+  };
+  DialogScript(kValues).check(kIsNull, false).setText(kValue, "7").press(IDOK).queue();
+  CHECK(rowsRead() == 7);
   CHECK(enter("8", IDOK) == 8);
+  CHECK(rowsRead() == 8);
 }
 
 }  // namespace vr
