@@ -1,14 +1,7 @@
 #include "designer/read_records.h"
 
-#include <vector>
-
-#include "client/Database.h"
-#include "client/DatabaseTable.h"
-#include "client/DatabaseTables.h"
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
-#include "client/ParameterFieldDefinition.h"
-#include "client/ParameterFieldDefinitions.h"
 #include "client/ReportObject.h"
 #include "client/ReportObjects.h"
 #include "client/Section.h"
@@ -32,35 +25,6 @@ static std::string selectionOf(const Report& report) {
   return text;
 }
 
-// Discards the records, but not what the user has answered.
-static void discardRecords(const Report& report) {
-  struct Range {
-    client::Value first, last;
-    VRRangeInfo info{};
-  };
-  struct Answer {
-    client::ParameterFieldDefinition parameter;
-    std::vector<client::Value> values;
-    std::vector<Range> ranges;
-  };
-  std::vector<Answer> answers;
-  for (const client::ParameterFieldDefinition& parameter : report.ParameterFields()) {
-    Answer& answer = answers.emplace_back(parameter);
-    for (int16_t i = 1; i <= parameter.NumberOfCurrentValues(); ++i)
-      answer.values.push_back(parameter.GetNthCurrentValue(i));
-    for (int16_t i = 1; i <= parameter.NumberOfCurrentRanges(); ++i) {
-      Range& range = answer.ranges.emplace_back();
-      parameter.GetNthCurrentRange(i, range.first, range.last, range.info);
-    }
-  }
-  report.DiscardSavedData();
-  for (const Answer& answer : answers) {
-    for (const client::Value& value : answer.values) answer.parameter.AddCurrentValue(value);
-    for (const Range& range : answer.ranges)
-      answer.parameter.AddCurrentRange(range.first, range.last, range.info);
-  }
-}
-
 ReadRecords::ReadRecords(const Report& report)
     : report_(report), cameWithFile_(report.HasSavedData()), selection_(selectionOf(report)) {}
 
@@ -74,6 +38,6 @@ void ReadRecords::follow(CWnd& window) {
                  "records that the report has.",
                  "Designer", MB_YESNO | MB_ICONQUESTION) != IDYES;
   if (keeps) return;
-  discardRecords(report_);
+  report_.DiscardSavedData();
   cameWithFile_ = false;
 }

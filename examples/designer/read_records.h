@@ -8,8 +8,8 @@ class ReadRecords {
  public:
   explicit ReadRecords(const vr::client::Report&);  // as it was opened
 
-  // Before each run. When the selection has changed since the last one, the database is read again, with the
-  // same values of parameters. Where the report's file has brought the records, the user decides.
+  // Before each run. When the selection has changed since the last one, the database is read again, and the
+  // user is asked for the values of parameters. Where the report's file has brought the records, he decides.
   void follow(vr::CWnd& window);
 
  private:

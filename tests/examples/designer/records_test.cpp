@@ -1,4 +1,4 @@
-// Whose records are shown after the selection was changed: those of the database, without new questions.
+// Whose records are shown after the selection was changed: those of the database.
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
@@ -25,7 +25,7 @@ auto showsRecords(DesignWindow& window, int32_t records) {
 
 }  // namespace
 
-TEST_CASE("A wider selection shows all of its records, and asks for no parameter again") {
+TEST_CASE("A wider selection shows all of its records, and leaves what can be undone") {
   const TestFolder folder;
   saveVariedReport(folder.path);
   SqliteDatabase database(folder / "orders.db");
@@ -35,18 +35,26 @@ TEST_CASE("A wider selection shows all of its records, and asks for no parameter
   };
   DesignWindow window(folder / "varied.rpt");
   const auto preview = chooseInMenu("View|Preview");
+  const auto value = doing([] { DialogScript(kPrompt).setText(kPromptedValue, "2").press(IDOK).queue(); });
   sit(window,
       steps()
           .step("parameter", doing([&] { window.report().ParameterFields().Add("Least", vrNumberField); }))
           .step("few", selectBy(window, "{Orders.quantity} >= {?Least} and {Orders.id} > 30"))
-          .step("value",
-                doing([] { DialogScript(kPrompt).setText(kPromptedValue, "2").press(IDOK).queue(); }))
+          .step("value", value)
           .step("preview", preview)
           .expect(showsRecords(window, count("id > 30")))
           .step("design", preview)
           .step("all", selectBy(window, "{Orders.quantity} >= {?Least}"))
+          .step("a section", chooseInMenu("Format|Section|Insert Below"))
+          .step("value", value)
           .step("preview", preview)
           .expect(showsRecords(window, count("true")))
+          .expect([&](CDialog&) {
+            bool can = false;
+            std::string name;
+            window.file().report().as<client::DReport>().canUndo(can, name);
+            return can;
+          })
           .step("save", chooseInMenu("File|Save"))
           .step("close", closeWindow));
 
@@ -68,6 +76,7 @@ TEST_CASE("A wider selection shows all of its records, and asks for no parameter
                 }))
           .step("all", selectBy(again, "{Orders.quantity} >= {?Least}"))
           .step("read", answer(IDYES))
+          .step("value", value)
           .step("preview", preview)
           .expect(showsRecords(again, count("true") + 1))
           .step("leave", leave()));
