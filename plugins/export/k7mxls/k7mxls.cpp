@@ -52,6 +52,7 @@ struct Cell {
   uint32_t behind = kNoColour;   // the section's background in that format
   bool touchesValue = false;     // In that format, the cell before it stands at the right.
   std::string lastValue;         // of one that is left out when it repeats
+  uint16_t lastFree = 0;         // of the columns behind it, if it may take them
 };
 
 bool standsAtRight(const ExportReportObjectInfo& object, int32_t alignment) {
@@ -65,6 +66,22 @@ int32_t heightOf(const std::vector<const ExportReportObjectInfo*>& line) {
   for (const ExportReportObjectInfo* object : line)
     if (hasCell(*object) && !object->format->canGrow.value) height = std::max(height, object->height);
   return height;
+}
+
+// Numbers that answer the same are as long as each other, and so are moments.
+int lengthOf(double number) {
+  const int digits = int(std::log10(std::max(std::abs(number), 1.0))) + 1;
+  return std::signbit(number) ? -digits : digits;
+}
+int lengthOf(const ExportValue& moment,
+             int32_t weekday) {  // by its names, and its parts of one or two digits
+  constexpr int32_t kTwoDigits = 10, kMinute = 60, kHour = 3600;
+  int length = moment.month * 7 + weekday;
+  length = length * 24 + moment.seconds / kHour;
+  for (const int32_t part :
+       {int32_t(moment.day), moment.seconds / kMinute % kMinute, moment.seconds % kMinute})
+    length = length * 2 + (part >= kTwoDigits);
+  return length;
 }
 
 struct Part {  // a subreport or a cross-tab
@@ -105,13 +122,25 @@ class SheetPlan {
           for (const ExportReportObjectInfo* object : line)
             if (isPart(*object))
               rows.back().parts.push_back({object, sheet.columns.nearest(object->left + offset)});
+          if (!sheet.options.tabular) findFree(*area, rows.back(), taken);
         }
       }
+      if (sheet.options.tabular)
+        for (const ExportSectionInfo* section : area->sections) findFree(*area, rows_[section].back(), taken);
     }
   }
   std::vector<Row>& rowsOf(const ExportSectionInfo& section) { return rows_[&section]; }
 
  private:
+  // The values of records stay in a column each, so that a reader can sort them.
+  static void findFree(const ExportAreaInfo& area, Row& row, const std::set<uint16_t>& taken) {
+    for (Cell& cell : row.cells) {
+      if (area.kind == ExportAreaKind::Details && cell.object->kind == ExportObjectKind::Field) continue;
+      const auto next = taken.upper_bound(cell.column);
+      cell.lastFree = next == taken.end() ? kLastSheetColumn : uint16_t(*next - 1);
+    }
+  }
+
   std::map<const ExportSectionInfo*, std::vector<Row>> rows_;
 };
 
@@ -235,15 +264,15 @@ class SheetReport : public RecordJob {
     if (isMoment(value.type)) {
       const auto serial = daySerialOf(value);
       if (!serial) return writeText(cell, shownText(cell, value), format);
-      makeRoom(cell, value, format);
+      makeRoom(cell, value, lengthOf(value, int32_t(*serial) % 7), format);
       return writeNumber(cell, *serial, format);
     }
-    makeRoom(cell, value, format);
+    makeRoom(cell, value, lengthOf(value.number), format);
     writeNumber(cell, value.number, format);
   }
   void writeFormula(const Cell& cell, const std::string& formula, const ExportValue& value,
                     lxw_format* format) {
-    makeRoom(cell, value, format);
+    makeRoom(cell, value, lengthOf(value.number), format);
     book().formula(cell.column, formula, value.number, format);
   }
 
@@ -254,11 +283,9 @@ class SheetReport : public RecordJob {
   }
 
   // Widens the column for a number or a date, unless one as long has been there.
-  void makeRoom(const Cell& cell, const ExportValue& value, const lxw_format* format) const {
+  void makeRoom(const Cell& cell, const ExportValue& value, int length, const lxw_format* format) const {
     if (sheet_->options.useConstantColumnWidth) return;
-    const int digits = isMoment(value.type) ? value.month * 100 + value.day
-                                            : int(std::log10(std::max(std::abs(value.number), 1.0))) + 1;
-    if (sheet_->roomy.insert({cell.column, format, std::signbit(value.number) ? -digits : digits}).second)
+    if (sheet_->roomy.insert({cell.column, format, length}).second)
       book().widenFor(shownText(cell, value), cell.column, format);
   }
 
@@ -298,7 +325,8 @@ class SheetReport : public RecordJob {
   void writeText(const Cell& cell, std::string_view text, lxw_format* format) {
     if (text.empty()) return book().blank(cell.column, format);
     const bool hasLines = cell.object->kind == ExportObjectKind::Text && text.find('\n') != text.npos;
-    book().text(cell.column, text, hasLines ? book().wrapping(format) : format);
+    book().text(cell.column, text, hasLines ? book().wrapping(format) : format,
+                {.width = cell.object->width, .lastColumn = cell.lastFree});
     sheet_->totals.addOther(cell.column);
   }
 

@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "model/enums.h"
 #include "platform/base/text.h"
 #include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
@@ -105,19 +106,22 @@ void Workbook::selectFont(const CellLook& look) {
 void Workbook::widenFor(std::string_view shown, uint16_t column, const lxw_format* format) {
   constexpr double kSpare = 1.05;  // for fonts that are not quite the same elsewhere
   const auto look = looks_.find(format);
-  if (look == looks_.end()) return;
+  if (look == looks_.end() || look->second->rotation) return;
   selectFont(*look->second);
   widths_.try_emplace(column, kUsualWidth);
   widen(column, std::min(measuring_.GetTextExtent(shown).cx * kSpare / kTwipsPerCharacter, kWidestColumn));
 }
 
+int32_t Workbook::widthOf(uint16_t column) const {
+  const auto width = widths_.find(column);
+  return int32_t((width == widths_.end() ? kUsualWidth : width->second) * kTwipsPerCharacter);
+}
+
 // A little more than it takes here, as fonts differ.
-int32_t Workbook::heightOf(std::string_view text, uint16_t column, const CellLook& look) {
+int32_t Workbook::heightOf(std::string_view text, int32_t width, const CellLook& look) {
   constexpr double kUsed = 0.95, kSpare = 1.15;
   selectFont(look);
-  const auto width = widths_.find(column);
-  const double characters = width == widths_.end() ? kUsualWidth : width->second;
-  Rect box{0, 0, int32_t(characters * kTwipsPerCharacter * kUsed), 0};
+  Rect box{0, 0, int32_t(width * kUsed), 0};
   return int32_t(measuring_.DrawText(text, box, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX) * kSpare);
 }
 
@@ -201,14 +205,23 @@ void Workbook::boolean(uint16_t column, bool value, lxw_format* format) {
   addLink(column, format);
   check(worksheet_write_boolean(current_, row_, column, value, format));
 }
-void Workbook::text(uint16_t column, std::string_view text, lxw_format* format) {
+void Workbook::text(uint16_t column, std::string_view text, lxw_format* format, const TextRoom& room) {
+  constexpr int32_t kNoMatter = 60;  // twips
   addLink(column, format);
   const std::string shown = textForCell(text);
-  check(worksheet_write_string(current_, row_, column, shown.c_str(), format));
-  if (const auto look = looks_.find(format);
-      look != looks_.end() && look->second->wraps && !look->second->rotation)
-    if (const int32_t height = heightOf(shown, column, *look->second); height > kUsualHeight)
-      setHeight(height);
+  const auto known = looks_.find(format);
+  const CellLook* const look = known == looks_.end() || known->second->rotation ? nullptr : known->second;
+  int32_t width = widthOf(column);
+  uint16_t last = column;
+  // One that begins at the left and doesn't wrap reaches over empty cells by itself.
+  if (look && (look->wraps || look->alignment > vrLeftAlign))
+    while (width + kNoMatter < room.width && last < room.lastColumn) width += widthOf(++last);
+  check(last == column ? worksheet_write_string(current_, row_, column, shown.c_str(), format)
+                       : worksheet_merge_range(current_, row_, column, row_, last, shown.c_str(), format));
+  // Some programs draw further lines over the next row, unless this one has a height of its own.
+  if (shown.find('\n') != shown.npos) setHeight(kUsualHeight + 1);
+  if (!look || !look->wraps) return;
+  if (const int32_t height = heightOf(shown, width, *look); height > kUsualHeight) setHeight(height);
 }
 void Workbook::blank(uint16_t column, lxw_format* format) {
   check(worksheet_write_blank(current_, row_, column, format));

@@ -20,6 +20,7 @@ namespace vr {
 inline constexpr uint32_t kNoColour = 0xFFFFFFFF;
 inline constexpr int32_t kUsualHeight = 300;  // twips, of a row
 inline constexpr double kWidestColumn = 255;  // characters
+inline constexpr uint16_t kLastSheetColumn = 16'383;
 
 // How a cell looks.
 struct CellLook {
@@ -34,6 +35,13 @@ struct CellLook {
   bool isIndented = false;                           // only at the left
   bool wraps = false;
   auto operator<=>(const CellLook&) const = default;
+};
+
+// A text that would be broken or cut in a narrow column takes columns behind it, too, as far as they are
+// free.
+struct TextRoom {
+  int32_t width = 0;        // twips, on the page
+  uint16_t lastColumn = 0;  // that is free
 };
 
 class Workbook {
@@ -59,7 +67,7 @@ class Workbook {
   void number(uint16_t column, double, lxw_format*);
   void boolean(uint16_t column, bool, lxw_format*);
   // Never a formula. Where it wraps, the row becomes as high; not all programs see to that themselves.
-  void text(uint16_t column, std::string_view, lxw_format*);
+  void text(uint16_t column, std::string_view, lxw_format*, const TextRoom& = {});
   void blank(uint16_t column, lxw_format*);
   void formula(uint16_t column, const std::string&, double result, lxw_format*);
   // Makes the row as high. One that is higher than a row can be leaves the next ones empty.
@@ -79,7 +87,8 @@ class Workbook {
   void expectRoom() const;
   void choosePaper();
   void keepHeight();
-  int32_t heightOf(std::string_view text, uint16_t column, const CellLook&);
+  int32_t widthOf(uint16_t column) const;
+  int32_t heightOf(std::string_view text, int32_t width, const CellLook&);
   void selectFont(const CellLook&);
   void addLink(uint16_t column, lxw_format*);
   void check(int error) const;

@@ -108,6 +108,49 @@ TEST_CASE("Columns have room for their numbers and dates, and rows for texts of 
   CHECK(valueOf(xml, "<col min=\"5", "width=\"") < 5);
 }
 
+TEST_CASE("A column has room for the longest time, also where an earlier one of that day was shorter") {
+  SalesReport report;
+  const auto& objects = report.details().GetObjects();
+  for (int32_t i = 0; i < objects.GetSize(); ++i) objects[i]->SetRect({i * 400, 0, i * 400 + 400, 240});
+  const auto columns = [&](const std::string& firstTime) {
+    report.sales.execute("UPDATE Sales SET Stamp = '2026-01-31 " + firstTime + "' WHERE Id = 1");
+    const std::string xml = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+    return xml.substr(xml.find("<cols>"), xml.find("</cols>") - xml.find("<cols>"));
+  };
+  report.sales.execute("UPDATE Sales SET Stamp = '2026-01-31 22:59:59' WHERE Id <> 1");
+  CHECK(columns("01:59:59") == columns("22:59:59"));
+}
+
+TEST_CASE("A title takes the free columns that it covers on pages, where one would break or cut it") {
+  const struct {
+    const char* text;
+    VRAlignment alignment;
+    const char* merged;
+  } kCases[] = {
+      {"Sales", vrHorCenterAlign, "A1:C1"},
+      {"Sales", vrRightAlign, "A1:C1"},
+      {"Sales of all regions\nin January", vrLeftAlign, "A1:C1"},
+      {"Sales of all regions", vrLeftAlign, ""},  // reaches over them by itself
+  };
+  for (const bool hasNeighbour : {false, true})
+    for (const auto& c : kCases) {
+      CAPTURE(std::string(c.text));
+      SalesReport report;
+      const auto& objects = report.details().GetObjects();
+      for (int32_t i = 0; i < objects.GetSize(); ++i)
+        objects[i]->SetRect({i * 1500, 0, i * 1500 + 1500, 240});
+      const auto header = handleOf<client::Report>(report.document()).Sections()["RH"];
+      auto title = header.AddTextObject(c.text, 0, 0);
+      title.setWidth(4500);
+      title.setHorAlignment(c.alignment);
+      if (hasNeighbour) header.AddTextObject("2026", 3000, 0);
+      const std::string xml = partOf(LibraryExport("k7mxls").run(report.document(), 7), "worksheets/sheet1");
+      const std::string merged = hasNeighbour && *c.merged ? "A1:B1" : c.merged;
+      CHECK(countOf(xml, "<mergeCell ref=\"" + merged) == !merged.empty());
+      CHECK(countOf(xml, "<t>2026</t>") == hasNeighbour);
+    }
+}
+
 TEST_CASE("Headings that stand upright on pages do so in their cells") {
   SalesReport report;
   for (const auto& [object, degrees] : {std::pair{0, 90}, {1, 270}}) {
