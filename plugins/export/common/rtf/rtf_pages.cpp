@@ -15,8 +15,8 @@ enum ShapeType : int { kBox = 1, kRoundBox = 2, kLine = 20, kPicture = 75, kText
 
 constexpr int64_t kUnitsPerTwip = 635;  // of lengths in properties
 constexpr int32_t kHairline = 5;
-// Texts lie above all other shapes. Some readers lose their place in the numbers at a picture, and hid the
-// texts behind it in the document under the backgrounds of their sections.
+// Texts lie above all other shapes, and pictures come last in the document. Some readers lose their place in
+// the numbers at a picture, and hide a text that follows it under the background of its section.
 constexpr int kFirstText = 1'000'000;
 constexpr uint16_t kBold = 600;
 constexpr int32_t kDoubleLine = 2;  // a VRLineStyle
@@ -113,7 +113,7 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
     }
     to += "\\pard\\plain\\sl-20\\slmult0\\fs2\n";
     writeSheet(page);
-    to += "\\par\n";
+    to += std::exchange(pictures_, {}) + "\\par\n";
     left = next;
   } while (left < width);
 }
@@ -243,6 +243,7 @@ void RtfPages::writeEdge(const PageFrame::Side& side, const Rect& band, bool isU
 }
 
 void RtfPages::writePicture(const PageObject& object, const std::string& png) {
+  std::string& beforePictures = *std::exchange(to_, &pictures_);
   beginShape(kPicture, object.rect);
   *to_ += "{\\sp{\\sn pib}{\\sv {\\pict\\pngblip" + control("picwgoal", object.rect.width()) +
           control("pichgoal", object.rect.height()) + '\n';
@@ -254,6 +255,7 @@ void RtfPages::writePicture(const PageObject& object, const std::string& png) {
   *to_ += "}}}";
   property("fLine", 0);
   endShape();
+  to_ = &beforePictures;
 }
 
 // ---- Texts

@@ -55,6 +55,7 @@ class RtfPages {
   // ---- Of the page that is written
   const PageContent* page_ = nullptr;
   std::string* to_ = nullptr;
+  std::string pictures_;   // of its current sheet
   int32_t sheetLeft_ = 0;  // where its current sheet begins
   struct {
     int32_t first, end;

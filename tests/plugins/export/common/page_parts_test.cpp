@@ -1,4 +1,5 @@
 // Pages made by hand, as parts of documents.
+#include "platform/draw/bitmap.h"
 #include "plugins/export/common/html/html_pages.h"
 #include "plugins/export/common/html/html_text.h"
 #include "plugins/export/common/rtf/rtf_pages.h"
@@ -216,4 +217,20 @@ TEST_CASE("In rich text, texts lie above all backgrounds and pictures") {
   CHECK(heights[0] < heights[2]);
   CHECK(heights[2] < heights[1]);
   CHECK(heights[1] < heights[3]);
+}
+
+// LibreOffice hides a text that follows a picture under the background of its section.
+TEST_CASE("In rich text, pictures come behind the texts of their page") {
+  MadePage page;
+  page.pictures = {makeBlock(writeDib(Bitmap(2, 2)))};
+  page.add("", 0, 400).picture = 0;
+  page.add("title", 0, 400);
+  std::string rtf;
+  RtfPages pages;
+  for (int i = 0; i < 2; ++i) pages.Write(page, rtf);
+  const size_t title = rtf.find("title"), picture = rtf.find("pngblip"), next = rtf.find("\\sect");
+  CHECK(title < picture);
+  CHECK(picture < next);
+  CHECK(rtf.find("pngblip", picture + 1) > next);
+  CHECK(next != rtf.npos);
 }
