@@ -249,11 +249,11 @@ bool ConditionControls::IsComplete() const {
 
 void ConditionControls::FocusValue() {
   const Operands now = operands();
-  const uint16_t id = now == Operands::None     ? 0
+  const uint16_t id = now == Operands::None     ? kOperator
                       : now == Operands::Period ? kPeriod
                       : now == Operands::Text   ? kText
                                                 : kFirst;
-  if (CWnd* control = id && isEditable_ ? find(id) : nullptr) control->SetFocus();
+  if (CWnd* control = isEditable_ ? find(id) : nullptr) control->SetFocus();
 }
 
 // ---- Browsing

@@ -12,6 +12,7 @@
 #include "support/orders_database.h"
 #include "support/orders_report.h"
 #include "support/page_words.h"
+#include "support/stage.h"
 #include "support/test_report.h"
 
 using namespace vr;
@@ -83,6 +84,28 @@ TEST_CASE("The user selects by new fields") {
   CHECK(report.groups() == "Sum ({Orders.Amount}, {Customers.Country}) > $100.00");
   CHECK(report.records() == "{Customers.Country} in [\"USA\", \"US\"]");
   CHECK(report.document().IsModified());
+}
+
+TEST_CASE("Who has chosen a new field goes on with its operator, also by the keys") {
+  SelectedOrders report("{Orders.Quantity} > 3");
+  DialogScript(kExpert)
+      .step("field",
+            [](CDialog&) {
+              DialogScript(kChooseField)
+                  .select(kFields, "Customers")
+                  .expand(kFields, "Customers")
+                  .select(kFields, "Country")
+                  .press(IDOK)
+                  .queue();
+              return true;
+            })
+      .press(kNew)
+      .expect(
+          [](CDialog& d) { return pumpUntil([&] { return CWnd::GetFocus() == d.GetDlgItem(kOperator); }); })
+      .press(IDCANCEL)
+      .queue();
+  CHECK_FALSE(EditSelectionFormula(nullptr, report.definition(), {}));
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("What does not compile keeps the expert open, and Cancel changes nothing") {
