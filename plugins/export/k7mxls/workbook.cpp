@@ -176,6 +176,7 @@ void Workbook::beginRow() {
     beginSheet();
   }
   hasRows_ = true;
+  hasPicture_ = false;
   height_ = 0;
 }
 
@@ -183,6 +184,7 @@ void Workbook::setHeight(int32_t twips) {
   if (twips <= height_) return;
   height_ = twips;
   check(worksheet_set_row(current_, row_, pointsOfRow(twips), nullptr));
+  if (hasPicture_) keepHeight();
 }
 
 // The library writes the address into the cell, where the value takes its place. One that is too long for a
@@ -248,6 +250,7 @@ void Workbook::picture(uint16_t column, const ExportPicture& picture) {
   const std::string png = writePng(*bitmap);
   setHeight(picture.height);
   keepHeight();
+  hasPicture_ = true;
   lxw_image_options options{};
   options.x_scale = double(picture.width) / kTwipsPerPixel / bitmap->width();
   options.y_scale = double(picture.height) / kTwipsPerPixel / bitmap->height();

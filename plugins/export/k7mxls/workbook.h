@@ -101,6 +101,7 @@ class Workbook {
   int32_t height_ = 0;             // of the current row, if it has been set
   uint32_t rowsBelowPicture_ = 0;  // that stay empty behind the current one
   bool hasRows_ = false;
+  bool hasPicture_ = false;  // in the current row
   std::string link_;
   uint32_t links_ = 0;  // in the current sheet
   std::map<uint16_t, double> widths_;

@@ -117,3 +117,21 @@ TEST_CASE("A picture that is higher than a row can be covers no other row's valu
   CHECK(outputOf({"unzip", "-p", folder / "high.xlsx", "xl/worksheets/sheet1.xml"})
             .find("<c r=\"A15\"><v>1</v>") != std::string::npos);
 }
+
+TEST_CASE("A picture keeps its height where a text beside it makes the row higher") {
+  const TestFolder folder;
+  const std::string bytes = writePng(Bitmap(20, 20));
+  const ExportPicture logo{.kind = ExportPictureKind::Encoded,
+                           .bytes = bytes.data(),
+                           .length = uint32_t(bytes.size()),
+                           .width = 700,
+                           .height = 700};
+  Workbook book(folder / "letter.xlsx", folder.path);
+  book.beginRow();
+  book.picture(0, logo);
+  book.text(1, "Ann Smith\n1 High Street\nLondon\nEngland", book.formatOf({.height = 200, .wraps = true}));
+  book.finish();
+  const std::string drawing = outputOf({"unzip", "-p", folder / "letter.xlsx", "xl/drawings/drawing1.xml"});
+  // It ends in the row in which it begins. Readers would stretch it to the start of the next one.
+  CHECK(drawing.find("<xdr:row>0</xdr:row>", drawing.find("<xdr:to>")) != drawing.npos);
+}
