@@ -7,7 +7,9 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
+#include "client/viewer/page_source.h"
 #include "platform/window/message_box.h"
+#include "viewer/log_on.h"
 
 using namespace vr;
 using client::Report;
@@ -29,15 +31,18 @@ ReadRecords::ReadRecords(const Report& report)
     : report_(report), cameWithFile_(report.HasSavedData()), selection_(selectionOf(report)) {}
 
 void ReadRecords::follow(CWnd& window) {
-  std::string now = selectionOf(report_);
-  if (now == std::exchange(selection_, now)) return;
-  const bool keeps =
-      cameWithFile_ && report_.HasSavedData() &&
-      MessageBox(&window,
-                 "The selection has changed. Read the database again?\n\nElse it chooses among the "
-                 "records that the report has.",
-                 "Designer", MB_YESNO | MB_ICONQUESTION) != IDYES;
-  if (keeps) return;
-  report_.DiscardSavedData();
-  cameWithFile_ = false;
+  const std::string now = selectionOf(report_);
+  if (now == selection_) return;
+  if (!cameWithFile_ || !report_.HasSavedData()) {
+    report_.DiscardSavedData();
+  } else if (MessageBox(&window,
+                        "The selection has changed. Read the database again?\n\nElse it chooses among the "
+                        "records that the report has.",
+                        "Designer", MB_YESNO | MB_ICONQUESTION) == IDYES) {
+    // Nobody else may have these records: they go only when all others are there.
+    logOn(report_);
+    client::PageSource(report_.get()).Refresh();
+    cameWithFile_ = false;
+  }
+  selection_ = now;  // Whoever has failed is asked again.
 }

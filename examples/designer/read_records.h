@@ -9,7 +9,8 @@ class ReadRecords {
   explicit ReadRecords(const vr::client::Report&);  // as it was opened
 
   // Before each run. When the selection has changed since the last one, the database is read again, and the
-  // user is asked for the values of parameters. Where the report's file has brought the records, he decides.
+  // user is asked for the values of parameters. Where the report's file has brought the records, he decides;
+  // when they cannot be replaced, they stay, and a Failure is thrown.
   void follow(vr::CWnd& window);
 
  private:

@@ -75,9 +75,16 @@ TEST_CASE("A wider selection shows all of its records, and leaves what can be un
                       "INSERT INTO orders SELECT 1000, customer, day, product, 9, price FROM orders LIMIT 1");
                 }))
           .step("all", selectBy(again, "{Orders.quantity} >= {?Least}"))
+          .step("away", doing([&] { std::filesystem::rename(folder / "orders.db", folder / "away.db"); }))
           .step("read", answer(IDYES))
           .step("value", value)
+          .step("no database", doing([] { DialogScript::answer("There is no data source", IDOK); }))
           .step("preview", preview)
+          .expect([&](CDialog&) { return again.report().HasSavedData(); })
+          .step("back", doing([&] { std::filesystem::rename(folder / "away.db", folder / "orders.db"); }))
+          .step("read again", answer(IDYES))
+          .step("value", value)
+          .step("preview again", preview)
           .expect(showsRecords(again, count("true") + 1))
           .step("leave", leave()));
 }
