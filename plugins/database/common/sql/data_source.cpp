@@ -26,12 +26,14 @@ constexpr DataSourceKey kDataSourceKeys[] = {
     {"Port", &DataSource::port},     {"SSLMode", &DataSource::sslMode},
 };
 
-// Whether the line may have been meant for one of them.
+// Whether the line may have been meant for one of them. A demand for encryption counts anywhere in it, as
+// where the end of a line is missing.
 bool namesDataSourceKey(std::string_view line) {
-  return std::ranges::any_of(kDataSourceKeys,
-                             [name = upperText(line.substr(0, line.find('=')))](const DataSourceKey& key) {
-                               return name.find(upperText(key.name)) != name.npos;
-                             });
+  const std::string text = upperText(line), name = text.substr(0, text.find('='));
+  return text.find("SSLMODE") != text.npos ||
+         std::ranges::any_of(kDataSourceKeys, [&](const DataSourceKey& key) {
+           return name.find(upperText(key.name)) != name.npos;
+         });
 }
 
 std::optional<DataSource> registeredDataSource(const std::string& name) {

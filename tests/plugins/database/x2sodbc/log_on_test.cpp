@@ -88,7 +88,8 @@ TEST_CASE("a line that cannot be read closes its data source when it may ask for
                   shop.server() + "\"\n" + line + '\n');
     return DriverSession({.server = "Shop"}).result;
   };
-  for (const char* line : {"\"SSLMode\" = verify-full", "sslmode=require", "SSLMode require"}) {
+  for (const char* line : {"\"SSLMode\" = verify-full", "sslmode=require", "SSLMode require",
+                           "\"Description\" = \"Our shop\" \"SSLMode\" = \"require\""}) {
     CHECK(logsOnWith(line) == error::sessionNotOpened);
     CHECK(sqlDriverMessage().find(line) != std::string::npos);
   }
