@@ -198,7 +198,7 @@ ErrorCode DBMoveTableToSession(DBTableRecord& table, std::string_view location, 
     const std::shared_ptr<DBSession> session = DBRegistry().LookupSession(handle);
     if (!session) return QMSetError(error::notSupported);
     // A password is never sent to another server than the one that it was given for.
-    if (table.logOn && !leadsToSameLogOn(table, *session)) table.logOn->password.clear();
+    if (table.logOn && !leadsToSameLogOn(table, *session)) table.logOn.reset();
     // Private data mean something only to the driver that has made them.
     if (!DBDriverNamesMatch(table.driverName, session->driver->GetDriverName())) table.privateData = {};
     table.isServerTable = true;

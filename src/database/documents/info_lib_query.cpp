@@ -38,8 +38,8 @@ ErrorCode fetchOwnConnectInfo(DictConnectInfo& own, SQLConnectInfo& info) {
     if (auto e = DBRegistryLogOnSession(own.driverName, own.logOn, {}, answer)) return e;
     session = answer.session;
     own.session = session->handle;
-    // A password that the user has typed belongs to the user id that stood beside it.
-    if (!answer.looselyMatched) own.logOn.userId = session->logOn.userId;
+    // A password that the user has typed belongs to the server and the user that stood beside it.
+    if (!answer.looselyMatched) static_cast<DBLogOnTexts&>(own.logOn) = session->logOn;
   }
   return session->driver->SQLFetchConnectInfo(session->connection, info);
 }

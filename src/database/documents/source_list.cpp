@@ -104,8 +104,12 @@ bool DBTableSourceList::SetSessionOfSQLTables(DBSessionHandle session, const DBL
   const std::optional<DBLogOnTexts> wanted = filter ? std::optional(*filter) : std::nullopt;
   return std::ranges::all_of(tables_, [&](const auto& table) {
     auto* server = dynamic_cast<DBServerTableSource*>(table.get());
-    return !server || (wanted && !wanted->Matches(server->GetLogOn(), DBLogOnMatch::User)) ||
-           server->RefreshSession(session, password);
+    if (!server) return true;
+    const DBServerLogOn& own = server->GetLogOn();
+    // Whoever brings a password comes as himself: without one, the session may be another user's.
+    const bool isLeftOut =
+        wanted && (!wanted->Matches(own, DBLogOnMatch::User) || (password.empty() && !own.password.empty()));
+    return isLeftOut || server->RefreshSession(session, password);
   });
 }
 

@@ -116,8 +116,10 @@ ErrorCode DBServerTableSource::SetLogOnInfo(const DBServerLogOn& given, DBLogOnT
   changed.serverIsDictionary = given.serverIsDictionary;
   changed.databaseIsFile = given.databaseIsFile;
   // A password is never sent to another server than the one that it was given for.
-  if (!given.password.empty() || !changed.Matches(logOn_, DBLogOnMatch::User))
+  if (!given.password.empty() || !changed.Matches(logOn_, DBLogOnMatch::User)) {
     changed.password = given.password;
+    changed.correction.reset();
+  }
   SetLogOn(changed);
   return when == DBLogOnTime::Now ? LogOnSession() : ErrorCode{};
 }

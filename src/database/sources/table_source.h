@@ -35,8 +35,8 @@ enum class DBTableSourceKind : uint16_t { File = 0x5003, Dictionary, Directory, 
 class DBTableSourceOwner {
  public:
   virtual DictCatalog& GetCatalog() const = 0;
-  // Gives the session to each server source, or with a filter to those whose log-on it matches. They also
-  // take the password that has opened it, if that is known, to log on again by themselves.
+  // Gives the session to each server source, or with a filter to those whose log-on it matches. They take its
+  // password too, to log on again. Where it is not known, the filter leaves out those that have their own.
   virtual bool SetSessionOfSQLTables(DBSessionHandle, const DBLogOnTexts* filter,
                                      const std::string& password = {}) = 0;
 

@@ -120,13 +120,15 @@ TEST_CASE_FIXTURE(QueryTest, "A report reads a query's rows, and runs it again u
   CHECK(puppet.logOns == 1);
 }
 
-TEST_CASE_FIXTURE(QueryTest, "A query logs on again as the user who was typed in the driver's dialog") {
+TEST_CASE_FIXTURE(
+    QueryTest, "A query logs on again to the server and as the user that were typed in the driver's dialog") {
   std::string asked;
   DEFINE_ENTRY(puppet, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
                [&](SQLServerLogOnBlock* block, SQLSession* session, char* password, DriverFlag,
                    SQLLogOnOptions*, DriverMessage) {
-                 asked += std::string(block->user) + ":" + password + " ";
+                 asked += std::string(block->server) + "/" + block->user + ":" + password + " ";
                  if (password == std::string("guess")) {
+                   putDriverText(block->server, sizeof block->server, "Second");
                    putDriverText(block->user, sizeof block->user, "bob");
                    putDriverText(password, kSQLLogOnTextSize, "secret");
                  }
@@ -136,7 +138,7 @@ TEST_CASE_FIXTURE(QueryTest, "A query logs on again as the user who was typed in
   REQUIRE(document.Run(true) == 0);
   CHECK(DBReleaseThreadSessions({.used = true}) == 0);
   CHECK(run().Execute() == 0);
-  CHECK(asked == "ann:guess bob:secret ");
+  CHECK(asked == "Main/ann:guess Second/bob:secret ");
 }
 
 TEST_CASE_FIXTURE(QueryTest, "A query's columns have the same places, whichever was used first") {

@@ -164,6 +164,25 @@ TEST_CASE_FIXTURE(ServerSourceTest, "The tables of one server need its password 
 }
 
 TEST_CASE_FIXTURE(ServerSourceTest,
+                  "A source that has a password is not read by the rights of its neighbour's session") {
+  ServerPuppet puppet;
+  const auto orders = sourceOf(logOnOf("shop", "ann"), "orders", ServerPuppet::kName);
+  tables().Add(orders->Clone(0));
+  auto& wages = dynamic_cast<DBServerTableSource&>(tables().GetAt(0));
+  REQUIRE(DBPhysicalManager::ThreadEnd() == 0);
+  DBServerLogOn other = logOnOf("shop", "bob");
+  DBSessionAnswer answer;
+  REQUIRE(DBRegistryLogOnSession(ServerPuppet::kName, other, {}, answer) == 0);
+
+  orders->SetLogOn({{.serverName = "Main", .database = "shop", .userId = "ann"}});
+  REQUIRE(orders->LogOnSession(DBServerTableSource::Share::Everyone) == 0);
+  CHECK(orders->GetLogOn().userId == "bob");
+  CHECK(wages.GetLogOn().userId == "ann");
+  REQUIRE(wages.LogOnSession() == 0);
+  CHECK(wages.GetSession() != orders->GetSession());
+}
+
+TEST_CASE_FIXTURE(ServerSourceTest,
                   "A changed log-on leads to another session, and takes no password along") {
   ServerPuppet puppet;
   const auto orders = sourceOf(logOnOf("shop", "ann"), "orders", ServerPuppet::kName);

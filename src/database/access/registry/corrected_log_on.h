@@ -1,8 +1,8 @@
 // A log-on that the user has corrected in the driver's dialog. Whoever brings the same again, such as the
 // subreports of a report, gets the corrected one for its own record, and nobody is asked twice.
 //
-// It is known, on all threads, as long as a report's record has it or a session to which it led is open, and
-// its password stays in memory no longer.
+// It is known, on all threads, until the report is closed or logged on otherwise, and while a session to
+// which it led is open. Its password stays in memory no longer.
 #pragma once
 #include <memory>
 #include <string>

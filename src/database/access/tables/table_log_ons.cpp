@@ -24,6 +24,7 @@ ErrorCode fetchFileDatabaseName(const DBTableRecord& table, std::string& name) {
 void followLogOnChange(DBTableRecord& table, const DBServerLogOn& before) {
   const DBServerLogOn& now = *table.logOn;
   if (now.Matches(before, DBLogOnMatch::User) && now.password == before.password) return;
+  table.logOn->correction.reset();
   table.session = kNoSession;
   if (!DBLogOnTexts{.serverName = now.serverName}.Matches({.serverName = before.serverName},
                                                           DBLogOnMatch::User))
@@ -104,6 +105,7 @@ ErrorCode takeOpenSession(DBTableRecord& table, const DBLogOnTexts& texts) {
 ErrorCode applyTableLogOn(DBOpenedDatabase& database, size_t place, const DBServerLogOn& given, bool reuse) {
   if (DictConnectInfo* own = DBDefQueryLogOn(database)) {
     own->logOn.SetStrings(given, given.password);
+    own->logOn.correction.reset();
     own->session = kNoSession;
     return 0;
   }

@@ -320,6 +320,13 @@ TEST_CASE_FIXTURE(LogOnTest,
   };
   std::thread(subreportsLogOn).join();
   subreportsLogOn();
+  // It is forgotten when the report is logged on otherwise, or closed.
+  REQUIRE(DBMoveTableToSession(table, "Orders", table.kind, another.Tables()[0]->session) == 0);
+  CHECK(userOfRun(wrong) == "refused");
+  table.logOn = wrong;
+  REQUIRE(DBOpenTableSession(report, table) == 0);
+  CHECK(DBReleaseThreadSessions({.used = true}) == 0);
+  CHECK(userOfRun(wrong) == "Ann");
   table.logOn.reset();
   CHECK(userOfRun(wrong) == "refused");
 }
@@ -341,9 +348,13 @@ TEST_CASE_FIXTURE(LogOnTest, "A session without encryption never serves who dema
       {"SSLMode=disable", "", "prefer", true},
       {"SSLMode=disable", "", "require", false},
   };
+  // The user's data source hides the machine's with the same name.
+  setRegistryValue(HKEY_LOCAL_MACHINE, dataSource, "SSLMode", std::string("verify-full"));
+  setRegistryValue(HKEY_CURRENT_USER, dataSource, "Driver", std::string("PostgreSQL"));
   for (const auto& c : cases) {
     CAPTURE(&c - cases);
-    setRegistryValue(HKEY_CURRENT_USER, dataSource, "SSLMode", std::string(c.dataSource));
+    removeRegistryValue(HKEY_CURRENT_USER, dataSource, "SSLMode");
+    if (*c.dataSource) setRegistryValue(HKEY_CURRENT_USER, dataSource, "SSLMode", std::string(c.dataSource));
     REQUIRE(clientLogOn(logOnOf("Shop", "Ann"), c.open) == 0);
     DBServerLogOn logOn = logOnOf("Shop", "Ann");
     const auto buffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText(c.wanted));
@@ -353,7 +364,7 @@ TEST_CASE_FIXTURE(LogOnTest, "A session without encryption never serves who dema
     answer.session.reset();
     CHECK(DBReleaseThreadSessions({.kept = true}) == 0);
   }
-  removeRegistryKey(HKEY_CURRENT_USER, dataSource);
+  for (const RegistryRoot root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) removeRegistryKey(root, dataSource);
 }
 
 TEST_CASE_FIXTURE(AccessTest, "Without a server or any data source, the driver's dialog asks for one") {
