@@ -2,6 +2,7 @@
 #include "database/access/access_fixture.h"
 #include "database/access/read/field_services.h"
 #include "database/access/registry/opened_list.h"
+#include "database/access/tables/table_log_ons.h"
 #include "database/dictionary/query/stored_query.h"
 #include "database/documents/document_fields.h"
 #include "database/documents/info_lib_query.h"
@@ -139,6 +140,16 @@ TEST_CASE_FIXTURE(
   CHECK(DBReleaseThreadSessions({.used = true}) == 0);
   CHECK(run().Execute() == 0);
   CHECK(asked == "Main/ann:guess Second/bob:secret ");
+}
+
+TEST_CASE_FIXTURE(QueryTest,
+                  "A test of a query's log-on hears that the password is wrong, whichever session is open") {
+  LinkedTables report;
+  REQUIRE(report.database.SetDocument(&document) == 0);
+  REQUIRE(document.Run(true) == 0);
+  CHECK(DBDefLogOnTableServer(report.database, 0) == 0);
+  document.SetConnectInfo(DictConnectInfo{ServerPuppet::kName, logOnOf("shop", "ann", "guess")});
+  CHECK(DBDefLogOnTableServer(report.database, 0) == error::serverNotOpened);
 }
 
 TEST_CASE_FIXTURE(QueryTest, "A query's columns have the same places, whichever was used first") {

@@ -150,7 +150,8 @@ ErrorCode setServerTypeAndKind(DBTableRecord& table, std::string_view serverType
 // It only tries the log-on, and leaves no session behind that was not there.
 ErrorCode tryQueryLogOn(const DictConnectInfo& query) {
   const std::string driver = query.driverName.size() < 5 ? DictConnectInfo::kQueryDriver : query.driverName;
-  if (DBRegistry().FindSessionByLogOn(driver, query.logOn)) return 0;
+  const std::shared_ptr<DBSession> open = DBRegistry().FindSessionByLogOn(driver, query.logOn);
+  if (open && open->Admits(query.logOn.password)) return 0;
   const size_t sessionsBefore = DBRegistry().ListSessions().size();
   DBSessionHandle session = kNoSession;
   if (auto e = DBLogOnForQuery({.driverName = driver, .logOn = query.logOn}, session))
