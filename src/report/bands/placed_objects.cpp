@@ -48,8 +48,9 @@ void removeUsers(RDReportDefinition& report, const RDFieldDefinition* field, Cou
     if (i >= count()) continue;
     // They hold more than the field, and lose by themselves what they have of it.
     if (objectAt(i)->IsTextObject() || objectAt(i)->IsSubreportObject()) continue;
+    // Nor is an object lost for a condition of its format: whoever designs is told, and can mend that.
     FieldCollector used;
-    objectAt(i)->GetUsedFields(used, kAllFields);
+    objectAt(i)->GetUsedFields(used, {.throughSummaries = true, .formatFormulas = false});
     if (used.Contains(field)) static_cast<void>(report.RemoveObject(*objectAt(i)));
   }
 }

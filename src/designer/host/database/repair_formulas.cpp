@@ -13,7 +13,7 @@
 namespace vr {
 
 void RepairFormulas(CWnd* parent, RDReportDocument& document, QMErrorInfoPtr failure) {
-  const RDReportDefinition& report = *document.GetReportDefinition();
+  RDReportDefinition& report = *document.GetReportDefinition();
   while (RDFormulaFieldDefinition* formula = FindFailedFormula(report, failure)) {
     const FormulaText before{formula->GetFormulaText(), formula->GetSyntax()};
     if (!EditFormulaOfObject(parent, *formula, failure)) return;
@@ -21,8 +21,8 @@ void RepairFormulas(CWnd* parent, RDReportDocument& document, QMErrorInfoPtr fai
     if (edited.text == before.text && edited.syntax == before.syntax) return;
     // The editor has changed only the formula. With the command, all that shows it follows.
     formula->SetFormulaTextAndSyntax(before.text, before.syntax);
-    const ErrorCode e =
-        document.SubmitCommand(std::make_unique<EditFormulaCommand>(document, *formula, edited));
+    ErrorCode e = document.SubmitCommand(std::make_unique<EditFormulaCommand>(document, *formula, edited));
+    if (!e) e = report.CompileSelectionFormulas();  // Others may have lost the same column.
     if (!e) return;
     failure = QMMakeCurrentError(e);
   }

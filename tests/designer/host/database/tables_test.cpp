@@ -23,6 +23,7 @@
 #include "report/fields/database_field.h"
 #include "report/fields/formula_field.h"
 #include "report/fields/parameter_field.h"
+#include "report/objects/object_format.h"
 #include "report/text/text_object.h"
 #include "support/orders_report.h"
 #include "support/test_database.h"
@@ -341,6 +342,40 @@ TEST_CASE("A letter and a subreport outlive a column that they use, and the sele
   CHECK(shop.report.RecordSelectionFormula() == "");
   CHECK(details.ReportObjects().Count() == 2);
   CHECK(letter.GetText() == "Dear friends in ");
+}
+
+TEST_CASE(
+    "A field outlives a column that a condition of its format names, and all such formulas are edited") {
+  HostedShop shop(HostedShop::OrdersAndCustomers);
+  const client::Section details = shop.report.Sections()["D"];
+  details.AddFieldObject("{Customers.country}", 0, 0);
+  details.AddFieldObject("{Orders.quantity}", 0, 0);
+  RDReportDefinition& report = *shop.document->GetReportDefinition();
+  RDReportObject& quantity = *report.GetSections()[2]->GetObjects()[1];
+  shop.report.setRecordSelectionFormula("{Customers.country} <> 'Spain'");
+  {
+    RDFormulaFieldDefinition* abroad = nullptr;
+    must(report.GetFieldManager().AddFormulaField("Object_Visibility",
+                                                  {FLFormulaKind::Format, kFlagAttribute}, abroad));
+    abroad->SetFormulaText("{Customers.country} <> 'France'");
+    RDReportObjectFormat format = *quantity.GetObjectFormat();
+    format.SetFormula(ObjectAttribute::Suppress, abroad);
+    must(quantity.SetObjectFormat(format));
+  }
+
+  shop.database.execute("ALTER TABLE customers DROP COLUMN country");
+  DialogScript::answer("Customers", IDOK);
+  DialogScript(kMapFields).press(IDOK).queue();
+  DialogScript::answer("is now up to date", IDOK);
+  for (int formula = 0; formula < 2; ++formula) {
+    DialogScript::answer("This field name is not known.", IDOK);
+    DialogScript(FormulaEditorFrame::kFrame).keys("{Ctrl+A}true{Ctrl+S}{Escape}").queue();
+  }
+  shop.design.verifyDatabase(shop.parent, {});
+  CHECK(DialogScript::failures() == "");
+  CHECK(details.ReportObjects().Count() == 1);
+  CHECK(quantity.GetObjectFormat()->GetFormula(ObjectAttribute::Suppress)->GetFormulaText() == "true");
+  shop.report.ReadRecords();
 }
 
 TEST_CASE("A formula that has lost its table opens in its editor") {
