@@ -277,7 +277,10 @@ Command openCommand(Connection& connection, std::string_view text) {
   if (!makeNamesUnique(columns) || haveQuotes) {
     std::vector<std::string> names;
     for (const Column& column : columns) names.push_back(quoteName(column.name));
-    sql = "WITH titled(" + joined(names, ", ") + ") AS (" + sql + "\n) SELECT * FROM titled";
+    // SQLite would look for a table of the same name in the command itself.
+    std::string titled = "titled";
+    while (lowerText(sql).find(titled) != sql.npos) titled += '_';
+    sql = "WITH " + titled + "(" + joined(names, ", ") + ") AS (" + sql + "\n) SELECT * FROM " + titled;
   }
   return {std::move(sql), std::move(columns)};
 }

@@ -16,7 +16,9 @@ constexpr char kShop[] = R"(
   CREATE TABLE orders(id int, customer int, total int);
   INSERT INTO orders VALUES (7, 3, 70), (8, 1, 80), (9, 1, 90);
   CREATE TABLE lines(orderid int, item varchar(10));
-  INSERT INTO lines VALUES (9, 'tea'), (7, 'milk'), (9, 'bread');)";
+  INSERT INTO lines VALUES (9, 'tea'), (7, 'milk'), (9, 'bread');
+  CREATE TABLE titled(id int);
+  INSERT INTO titled VALUES (5);)";
 
 std::string cellText(const sql::Cell& cell) {
   if (cell.kind == sql::CellKind::Null) return "-";
@@ -52,6 +54,8 @@ TEST_CASE("A command is one table, in the order of its tree") {
       {"SELECT c.id, o.id, o.total AS \"ID\" FROM customers c JOIN orders o ON o.customer = c.id -- both\n"
        "ORDER BY 2",
        "id id_2 ID_3 | 3 7 70 | 1 8 80 | 1 9 90 "},
+      {"SELECT id, id FROM Titled",
+       "id id_2 | 5 5 "},  // The columns get their titles by a query of that name.
       {"SHAPE " + customers + " APPEND (" + orders + " AS o RELATE id TO customer)",
        "id name o-id o-customer | 3 Cleo 7 3 | 2 Bo - - | 1 Ana 9 1 | 1 Ana 8 1 "},
       {"(c) shape " + customers + " AS [a b] APPEND ((SHAPE " + orders + " AS o APPEND (" + lines +
