@@ -77,7 +77,8 @@ Workbook::Workbook(const std::string& path, const std::string& folderForParts)
 Workbook::~Workbook() {
   if (!book_) return;
   lxw_worksheet* sheet;
-  LXW_FOREACH_WORKSHEET(sheet, book_) if (sheet->optimize_tmpfile) fclose(sheet->optimize_tmpfile);
+  LXW_FOREACH_WORKSHEET(sheet, book_)
+  if (std::FILE* const rows = std::exchange(sheet->optimize_tmpfile, nullptr)) fclose(rows);
   lxw_workbook_free(book_);
 }
 
