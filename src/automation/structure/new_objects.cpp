@@ -291,8 +291,8 @@ RDSectionProxy::Added RDSectionProxy::addSubreport(RDReportDocument& subreport, 
   // At the section's edge, the frame would be cut off.
   const Rect frame = border->GetOuterRect({});
   at = {std::max(at.x, -frame.left), std::max(at.y, -frame.top)};
-  const int32_t width = report().GetContentWidth();
-  return &place(std::move(made), rectAt(at, {width ? width : kWidthOfEmptyReport, kSubreportHeight}));
+  const int32_t width = report().GetContentWidth() - frame.width();  // It may reach the page's right edge.
+  return &place(std::move(made), rectAt(at, {width > 0 ? width : kWidthOfEmptyReport, kSubreportHeight}));
 }
 
 RDSectionProxy::Added RDSectionProxy::AddSubreportObject(Ready, std::string name, int32_t left, int32_t top) {

@@ -239,9 +239,12 @@ TEST_CASE("Subreports are new, or come from files, each with a name of its own")
     must(part.document().SaveToFile(path, false));
   }
   auto& details = static_cast<RDSectionProxy&>(*client.test.details().GetProxy());
+  client.details.AddTextObject("As wide as the page", 0, 0).as<client::ReportObject>().setWidth(11000);
   CHECK(!details.AddSubreportObject(Ready(), "Empty", 0, 0).status);
   const auto& objects = client.test.details().GetObjects();
-  CHECK(objects[objects.GetSize() - 1]->GetFullRect().topLeft() == Point{0, 0});  // with its whole frame
+  const Rect whole = objects[objects.GetSize() - 1]->GetFullRect();  // with its frame
+  CHECK(whole.topLeft() == Point{0, 0});
+  CHECK(whole.right == 11000);
   for (int copy : {1, 2}) CHECK(!details.ImportSubreport(Ready(), path, 0, copy).status);
   std::vector<std::string> names;
   for (int32_t i = 0; RDReportDocument* subreport = client.test.document().GetSubreport(i); ++i) {
