@@ -22,6 +22,13 @@ class DefineDescriptionDialog : public QMDialog {
  private:
   enum : uint16_t { kTemplate = 16766, kDescription = 17400, kValue = 17402 };
 
+  // The value is chosen already: what is typed first is its description.
+  bool OnInitDialog() override {
+    QMDialog::OnInitDialog();
+    control(kDescription).SetFocus();
+    return false;
+  }
+
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kValue, value_);
     DDX_Text(x, kDescription, description_);

@@ -7,6 +7,7 @@
 #include "support/dialog_look.h"
 #include "support/folder.h"
 #include "support/region.h"
+#include "support/stage.h"
 #include "support/test_pch.h"
 #include "support/test_report.h"
 
@@ -305,7 +306,13 @@ TEST_CASE("A default value gets a description") {
                   0,
                   FieldType::String,
                   {.defaults = {{ValueBytes::OfText("a"), "first"}, {ValueBytes::OfText("b"), ""}}}},
-                 DialogScript(16766).setText(17402, "b").setText(17400, "new").press(IDOK));
+                 DialogScript(16766)
+                     .expect([](CDialog& d) {
+                       return pumpUntil([&] { return CWnd::GetFocus() == d.GetDlgItem(17400); });
+                     })
+                     .setText(17402, "b")
+                     .setText(17400, "new")
+                     .press(IDOK));
   REQUIRE(answer);
   CHECK(textsOf(*answer) == "[a: first][b: new]");
 }
