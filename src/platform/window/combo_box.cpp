@@ -17,9 +17,9 @@
 namespace vr {
 
 namespace {
-class Combo : public TurnedWithKeyboard<QComboBox> {
+class Combo : public QComboBox {
  public:
-  using TurnedWithKeyboard::TurnedWithKeyboard;
+  using QComboBox::QComboBox;
   std::function<void(bool open)> dropped;
   void showPopup() override {
     dropped(true);
@@ -57,6 +57,7 @@ struct ComboPeer : Peer {
 
   explicit ComboPeer(const Creation& c) : Peer(c), rows(*this, ODT_COMBOBOX, c.style & CBS_SORT) {
     combo = attach<Combo>(c);
+    turnWithKeyboardOnly(*combo);
     rows.model = qobject_cast<QStandardItemModel*>(combo->model());
     rows.drawn = style & (CBS_OWNERDRAWFIXED | CBS_OWNERDRAWVARIABLE);
     combo->setInsertPolicy(QComboBox::NoInsert);

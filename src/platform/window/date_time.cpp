@@ -35,9 +35,10 @@ QString toolkitPicture(std::string_view p) {
   return qt(out);
 }
 
-class Field : public TurnedWithKeyboard<QDateTimeEdit> {
+class Field : public QDateTimeEdit {
  public:
-  explicit Field(QWidget* parent = nullptr) : TurnedWithKeyboard(parent) {
+  explicit Field(QWidget* parent = nullptr) : QDateTimeEdit(parent) {
+    turnWithKeyboardOnly(*this);
     lineEdit()->installEventFilter(this);
   }
   QLineEdit* line() const { return lineEdit(); }

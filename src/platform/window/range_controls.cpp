@@ -108,10 +108,10 @@ struct ScrollPeer : Peer {
 // ---- sliders and progress bars
 
 struct SliderPeer : Peer {
-  using Slider = TurnedWithKeyboard<QSlider>;
-  Hosted<Slider>* slider;
+  Hosted<QSlider>* slider;
   explicit SliderPeer(const Creation& c) : Peer(c) {
-    slider = attach<Slider>(c, c.style & TBS_VERT ? Qt::Vertical : Qt::Horizontal);
+    slider = attach<QSlider>(c, c.style & TBS_VERT ? Qt::Vertical : Qt::Horizontal);
+    turnWithKeyboardOnly(*slider);
     slider->setInvertedAppearance(c.style & TBS_VERT);  // the lowest is at the top
     slider->setInvertedControls(c.style & TBS_VERT);
     slider->setRange(0, 100);
