@@ -6,6 +6,7 @@
 #include "framework/app/message.h"
 #include "platform/window/wait_cursor.h"
 #include "report/fields/database_field.h"
+#include "report/fields/sample_length.h"
 #include "report/fields/type_word.h"
 #include "text_ids.h"
 
@@ -15,7 +16,7 @@ namespace {
 std::string describeType(const RDFieldDefinition& field) {
   const std::string type = resourceText(typeWord(field.GetValueType()));
   const auto text = field.GetValueType() == FieldType::String
-                        ? QMFormatMessage(textId::valueTypeAndLength, type, field.GetLength() - 1)
+                        ? QMFormatMessage(textId::valueTypeAndLength, type, sampleLengthOf(field) - 1)
                         : QMFormatMessage(textId::valueTypeLine, type);
   return text.value_or("");
 }

@@ -7,6 +7,7 @@
 #include "platform/window/style.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_definition.h"
+#include "report/fields/sample_length.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 #include "values/format.h"
@@ -58,7 +59,7 @@ void takeField(FormatSample& sample, const RDFieldDefinition* field, const RDFie
   sample.characterSpacing = text.characterSpacing;
   if (!field) return;
   sample.valueType = field->GetValueType();
-  sample.length = field->GetLength();
+  sample.length = sampleLengthOf(*field);
 }
 
 void takeText(FormatSample& sample, const RDTextObject& text) {

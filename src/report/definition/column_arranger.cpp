@@ -8,6 +8,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
+#include "report/fields/sample_length.h"
 #include "report/objects/drawing_object.h"
 #include "report/objects/guideline.h"
 #include "report/objects/object_format.h"
@@ -27,7 +28,7 @@ constexpr double kWidenedPart = 0.8;  // of the page's width
 int32_t charactersOf(const RDFieldDefinition& field) {
   if (field.flagWord) return field.flagWord;
   const FieldType type = field.GetValueType();
-  const auto length = int32_t(field.GetLength());
+  const auto length = int32_t(sampleLengthOf(field));
   return std::min(field.IsNumeric() || IsMomentType(type) ? 2 * length : length, kLongestValue);
 }
 

@@ -11,6 +11,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/sample_length.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 #include "report/fields/type_word.h"
@@ -241,7 +242,7 @@ std::optional<Size> RDFieldObject::GetNaturalSize() const {
   const RDFieldFormat* format = RDDefaultFieldFormats::GetInstance().GetFormatForValueType(type);
   if (!font || !format) return {};
   const uint32_t longest = IsFieldObjectInCrossTab() ? kLongestSampleInCell : kLongestSample;
-  const uint32_t length = IsMemoType(valueType()) ? longest : std::min(field_->GetLength(), longest);
+  const uint32_t length = IsMemoType(valueType()) ? longest : std::min(sampleLengthOf(*field_), longest);
   FLValueFormat sample;
   FLValueBox anywhere;
   if (FLValue::FormatSample(sample, type, length, *format->values(), anywhere)) return {};
@@ -318,7 +319,7 @@ ErrorCode RDFieldObject::FormatShownText(FLValueFormat& shown, const FLValueBox&
   const RDReportObjectFormatInstance& object = **GetObjectFormat();
   const RDFieldFormatInstance& format = *GetFieldFormat()->values();
   if (!GetNewReportOptions().ShowFields || !GetSection())
-    return FLValue::FormatSampleForField(shown, valueType(), field_->GetLength(), object, format, room);
+    return FLValue::FormatSampleForField(shown, valueType(), sampleLengthOf(*field_), object, format, room);
   if (!object.horAlignment && field_->IsNumeric()) room.alignment = vrRightAlign;
   if (auto e = FLValue::FormatForField(shown, nameInDesign(*field_), object, format, room)) return e;
   if (shown.GetTextWidth() > box.size.cx)

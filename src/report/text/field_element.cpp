@@ -5,6 +5,7 @@
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/sample_length.h"
 #include "report/fields/summary_field.h"
 #include "report/formats/default_formats.h"
 #include "report/formats/system_formats.h"
@@ -129,8 +130,8 @@ ErrorCode RDFieldElement::GetDisplayText(std::string& text) const {
   }
   FLValueFormat sample;
   FLValueBox nowhere;
-  if (auto e = FLValue::FormatSample(sample, field_->GetValueType(), field_->GetLength(), *format_.values(),
-                                     nowhere))
+  if (auto e = FLValue::FormatSample(sample, field_->GetValueType(), sampleLengthOf(*field_),
+                                     *format_.values(), nowhere))
     return e;
   text = firstCharacters(sample.GetKeyText(), kMostSampleCharacters);
   return 0;

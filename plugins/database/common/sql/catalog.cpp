@@ -192,14 +192,16 @@ uint16_t fieldLengthOf(const Column& column, FieldType type) {
 FieldDescription fieldOfColumn(Column column, const Sample& sample, FieldType timestamps) {
   // Texts that are longer than declared, or get long only later, stay a string as far as strings go: reports
   // may have such a field already, and lose it where it becomes a memo.
-  if (const size_t most = std::max(sample.mostBytes, sample.mostBytesLater);
-      needsSample(column) && !isLongAtOnce(column, sample) && most >= lengthOfTexts(column))
+  const size_t most = std::max(sample.mostBytes, sample.mostBytesLater);
+  if (needsSample(column) && !isLongAtOnce(column, sample) && most >= lengthOfTexts(column))
     column.characters = kMostCharactersOfString + (most > kMostCharactersOfString * kMostBytesOfCharacter);
   FieldDescription field{.name = column.name, .type = fieldTypeOf(column, sample, timestamps)};
   field.length = fieldLengthOf(column, field.type);
   field.keyLength = field.length;
   field.description = column.comment;
-  if (field.type == FieldType::String) field.driverWord1 = uint16_t(column.characters);
+  // A declaration that the texts do not keep to tells nothing of the room that they need.
+  if (field.type == FieldType::String && most <= column.characters)
+    field.driverWord1 = uint16_t(column.characters);
   return field;
 }
 

@@ -7,6 +7,7 @@
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/objects/insert_text.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/sample_length.h"
 #include "report/fields/special_fields.h"
 #include "report/fields/summary_field.h"
 #include "report/formats/default_formats.h"
@@ -92,7 +93,7 @@ Size MeasureSampleText(const RDReportDefinition& report, const RDFieldDefinition
   FLValueFormat sample;
   FLValueBox anywhere;
   if (!font || !format ||
-      FLValue::FormatSampleForField(sample, type, length ? length : field.GetLength(),
+      FLValue::FormatSampleForField(sample, type, length ? length : sampleLengthOf(field),
                                     *lookOfNewObject(type).format.values(), *format->values(), anywhere))
     return kUnknown;
   const Advances& advances = font->GetAdvances();
@@ -123,7 +124,7 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
     const auto edited = build.editedHeadings.find(field);
     const std::string heading =
         edited == build.editedHeadings.end() ? field->GetColumnHeading() : edited->second;
-    const uint32_t length = std::max(field->GetLength(), uint32_t(QMString::GetLength(heading)));
+    const uint32_t length = std::max(sampleLengthOf(*field), uint32_t(QMString::GetLength(heading)));
     Size size = MeasureSampleText(build.report, *field, length ? length : kLengthOfNothing);
     size.cx = std::max(size.cx, headingFont->GetAdvances().width(heading));
     if (!hasColumns && x > 0 && x + size.cx > details.GetWidth()) {

@@ -9,6 +9,7 @@
 #include "report/definition/sort_field.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/sample_length.h"
 #include "report/objects/field_object.h"
 
 namespace vr {
@@ -41,7 +42,7 @@ class TotalPlaces {
 
   Rect next(const RDFieldDefinition& field, const RDReportObject* present) {
     constexpr uint32_t kMoreDigits = 12;
-    const Size size = MeasureSampleText(build_.report, field, field.GetLength() + kMoreDigits);
+    const Size size = MeasureSampleText(build_.report, field, sampleLengthOf(field) + kMoreDigits);
     const auto column = build_.columns.find(&field);
     const bool hasColumn = column != build_.columns.end();
     if (present && (!hasColumn || !build_.HasColumns() || build_.placedFields.contains(&field)))

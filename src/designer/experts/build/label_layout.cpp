@@ -6,6 +6,7 @@
 #include "report/commands/sections/section_order.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
+#include "report/fields/sample_length.h"
 
 namespace vr {
 namespace {
@@ -62,7 +63,7 @@ ErrorCode BuildMailLabelLayout(ExpertBuild& build) {
   for (size_t i = 0; i < fields.size(); ++i) {
     RDSection* section = nullptr;
     if (auto e = needLine(build, details, int32_t(i) / grid.fieldsPerLine, section)) return e;
-    Size size = MeasureSampleText(build.report, *fields[i], fields[i]->GetLength() + kMoreCharacters);
+    Size size = MeasureSampleText(build.report, *fields[i], sampleLengthOf(*fields[i]) + kMoreCharacters);
     if (grid.columnWidth) size.cx = grid.columnWidth;
     build.columns[fields[i]] = x;
     const Rect rect{x, 0, std::min(x + size.cx, label.width), size.cy};

@@ -14,6 +14,7 @@
 #include "report/commands/groups/insert_summary.h"
 #include "report/definition/report_definition.h"
 #include "report/fields/field_manager.h"
+#include "report/fields/sample_length.h"
 #include "report/fields/summary_field.h"
 #include "report/fields/summary_kinds.h"
 #include "text_ids.h"
@@ -62,7 +63,7 @@ Status ReportDesign::addSummary(GroupingUse use, int32_t nameId, const RDFieldOb
     if (const RDFieldObject* const object = report().FindObjectInAreas(field))
       above = object->GetContentRect();
   const LogicalFont* const font = fontOf(report(), NewObjectFontSlot::SummaryField);
-  const Size free = sizeOfCharacters(report(), field.GetLength() + kMoreCharacters);
+  const Size free = sizeOfCharacters(report(), sampleLengthOf(field) + kMoreCharacters);
   Rect rect{0, 0, free.cx, free.cy};
   if (above.width() > 0) rect = {above.left, 0, above.right, 0};
   if (font) rect.bottom = font->GetMetrics().height;
@@ -145,7 +146,7 @@ Status ReportDesign::insertRunningTotal(Ready, RDFieldObject& shown) {
 
   const RunningTotalRequest request = expert.GetRequest();
   const bool counts = summaryKindOf(request.operands.operation).result == SummaryResult::Count;
-  const size_t length = counts ? FixedSizeOf(FieldType::Int32s) : request.operands.field->GetLength();
+  const size_t length = counts ? FixedSizeOf(FieldType::Int32s) : sampleLengthOf(*request.operands.field);
   const size_t characters = std::max<size_t>(characterCount(expert.GetName()), length);
   const Size size = sizeOfCharacters(report(), characters);
   const std::vector<RDSection*>& sections = report().GetSections();

@@ -5,6 +5,7 @@
 #include "framework/picture/block_picture.h"
 #include "report/bands/section.h"
 #include "report/definition/report_definition.h"
+#include "report/fields/sample_length.h"
 #include "report/fields/summary_field.h"
 #include "report/formats/border.h"
 #include "report/formats/default_formats.h"
@@ -111,7 +112,8 @@ ValueSample sampleOf(const RDFieldDefinition& field) {
   constexpr uint32_t kLongestText = 41, kLengthOfMemo = 21;
   const FieldType type = field.GetValueType();
   if (IsMemoType(type)) return {FieldType::String, kLengthOfMemo};
-  return {type, type == FieldType::String ? std::min(field.GetLength(), kLongestText) : field.GetLength()};
+  return {type,
+          type == FieldType::String ? std::min(sampleLengthOf(field), kLongestText) : sampleLengthOf(field)};
 }
 
 ErrorCode measureSample(const ValueSample& value, const LogicalFont& font,

@@ -35,14 +35,14 @@ constexpr struct Sample {
            report.settings().detailContent.CreateTextObject(report.section(AreaKind::Detail));
        must(text->SetText("Thank you\nfor your order."));
      },
-     "SELECT name || char(10) || country || char(10) || 'Thank you' || char(10) || 'for your order.' "
+     "SELECT name || ' ' || country || char(10) || 'Thank you' || char(10) || 'for your order.' "
      "FROM customers ORDER BY id"},
-    {"a form over a picture", ExpertKind::Form,
+    {"a form over a picture, of two lines", ExpertKind::Form,
      [](ExpertReport& report) {
-       report.choose({"Customers.Name", "Customers.Country"});
+       report.choose({"Customers.Name", "Customers.Country", "Orders.Product"});
        report.settings().detailContent.picture = pictureOf(200, 40);
      },
-     "SELECT name || char(10) || country FROM customers ORDER BY id"},
+     "SELECT name || ' ' || country || char(10) || product " JOINED "ORDER BY orders.id"},
     {"a cross-tab", ExpertKind::CrossTab,
      [](ExpertReport& report) {
        VCrossTabDescription& crossTab = report.settings().crossTab;

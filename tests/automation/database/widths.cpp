@@ -1,0 +1,39 @@
+#include "client_shop.h"
+#include "framework/draw/logical_font.h"
+#include "report/commands/formats/new_field_object.h"
+
+using namespace vr;
+
+TEST_CASE("A new object has room for the characters that its column declares") {
+  const struct {
+    const char* field;
+    int32_t bytes;  // what programs read as its length
+    size_t letters;
+  } kColumns[] = {
+      {"t.code", 41, 10},
+      {"t.town", 81, 20},  // "Zürich"
+      {"t.name", 401, 40},
+      {"t.note", 256, 40},
+  };
+  for (const BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    const SampleDatabase database(backEnd, R"(
+      CREATE TABLE t(code varchar(10), town varchar(20), name varchar(100), note text, loose varchar(10));
+      INSERT INTO t VALUES('A-1', 'Zürich', 'Ana', 'new', 'short'))");
+    if (database.isSqlite()) database.execute("UPDATE t SET loose = 'longer than declared'");
+    const TestReport report;
+    const ClientTables shop(report.document());
+    REQUIRE(shop.add("t", database) == S_OK);
+    const auto widthOf = [&](const char* name) {
+      return sizeOfNewField(report.definition(), report.field(name)).cx;
+    };
+    for (const auto& [name, bytes, letters] : kColumns) {
+      CAPTURE(name);
+      const LogicalFont* font = fontOfNewField(report.definition(), report.field(name));
+      CHECK(widthOf(name) == font->GetAdvances().width(std::string(letters, 'X')));
+      CHECK(int32_t(report.field(name).GetLength()) == bytes);
+    }
+    // SQLite stores longer texts than a column declares.
+    CHECK(widthOf("t.loose") == widthOf(database.isSqlite() ? "t.note" : "t.code"));
+  }
+}
