@@ -1,30 +1,29 @@
 #include "designer/format/text/changed_look.h"
 
 namespace vr {
-namespace {
 
-FontCharFormat changedFont(const LogicalFont* before, const LogicalFont* now, uint32_t chosen) {
-  if (!now || (before == now && !chosen)) return {};
-  FontCharFormat changes = now->GetCharFormat();
-  if (!before) return changes;
-  const FontKey one = before->GetKey(), other = now->GetKey();
+FontCharFormat GetFontChanges(const FontKey& before, const FontKey& now, uint32_t chosen) {
+  FontCharFormat changes = now.toCharFormat();
   // One list offers both. Who has chosen one of them alone may have meant to add it.
-  const bool isOneAlone = (other.weight > kNormalFontWeight) != other.italic;
-  if (isOneAlone && (one.weight != other.weight || one.italic != other.italic))
+  const bool isOneAlone = (now.weight > kNormalFontWeight) != now.italic;
+  if (isOneAlone && (before.weight != now.weight || before.italic != now.italic))
     chosen &= ~(CFM_BOLD | CFM_ITALIC);
   const auto same = [&](uint32_t bits, bool isSame) {
     if (isSame && !(chosen & bits)) changes.mask &= ~bits;
   };
-  same(CFM_FACE | CFM_CHARSET, one.face == other.face && one.charSet == other.charSet);
-  same(CFM_SIZE, one.size == other.size);
-  same(CFM_BOLD, one.weight == other.weight);
-  same(CFM_ITALIC, one.italic == other.italic);
-  same(CFM_UNDERLINE, one.underline == other.underline);
-  same(CFM_STRIKEOUT, one.strikeout == other.strikeout);
+  same(CFM_FACE | CFM_CHARSET, before.face == now.face && before.charSet == now.charSet);
+  same(CFM_SIZE, before.size == now.size);
+  same(CFM_BOLD, before.weight == now.weight);
+  same(CFM_ITALIC, before.italic == now.italic);
+  same(CFM_UNDERLINE, before.underline == now.underline);
+  same(CFM_STRIKEOUT, before.strikeout == now.strikeout);
   return changes;
 }
 
-}  // namespace
+static FontCharFormat changedFont(const LogicalFont* before, const LogicalFont* now, uint32_t chosen) {
+  if (!now || (before == now && !chosen)) return {};
+  return before ? GetFontChanges(before->GetKey(), now->GetKey(), chosen) : now->GetCharFormat();
+}
 
 TextLook GetChangedLook(const FormatSample& before, const FormatSample& now) {
   TextLook changes{.font =

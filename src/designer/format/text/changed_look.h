@@ -6,6 +6,8 @@
 
 namespace vr {
 
+// The font `now`, with a mask of what differs from the one before or was chosen again.
+FontCharFormat GetFontChanges(const FontKey& before, const FontKey& now, uint32_t chosen = 0);
 TextLook GetChangedLook(const FormatSample& before, const FormatSample& now);
 inline bool isSameLook(const TextLook& changes) {
   return !changes.font.mask && !changes.colour && !changes.characterSpacing;

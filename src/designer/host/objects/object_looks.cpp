@@ -2,6 +2,7 @@
 // in it.
 #include "automation/objects/report_object_proxy.h"
 #include "automation/served/connected_font.h"
+#include "designer/format/text/changed_look.h"
 #include "designer/host/objects/object_design.h"
 #include "framework/draw/font_manager.h"
 #include "report/commands/formats/font_commands.h"
@@ -27,23 +28,11 @@ ConnectedFont& fontObjectOf(RDReportObject& object) {
   return *font;
 }
 
-// What differs from the font that getFont answers, so that a text with several fonts keeps the rest of them:
-// in bold, its large words stay large. Where nothing differs, all of it counts.
+// A text with several fonts keeps the rest of them: in bold, its large words stay large. Where nothing
+// differs from the font that getFont answers, all of it counts.
 FontCharFormat changesOf(const FontKey& before, const LogicalFont& wanted) {
-  const FontKey now = wanted.GetKey();
-  FontCharFormat changes = wanted.GetCharFormat();
-  const std::pair<uint32_t, bool> parts[] = {
-      {CFM_FACE | CFM_CHARSET, now.face != before.face || now.charSet != before.charSet},
-      {CFM_SIZE, now.size != before.size},
-      {CFM_BOLD, now.weight != before.weight},
-      {CFM_ITALIC, now.italic != before.italic},
-      {CFM_UNDERLINE, now.underline != before.underline},
-      {CFM_STRIKEOUT, now.strikeout != before.strikeout}};
-  uint32_t changed = 0;
-  for (const auto& [part, differs] : parts)
-    if (differs) changed |= part;
-  if (changed) changes.mask = changed;
-  return changes;
+  const FontCharFormat changes = GetFontChanges(before, wanted.GetKey());
+  return changes.mask ? changes : wanted.GetCharFormat();
 }
 
 const LogicalFont* selectedFont(const RDReportDefinition& report, const RDTextObject& edited) {
