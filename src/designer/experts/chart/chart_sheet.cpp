@@ -76,8 +76,20 @@ bool VChartExpertSheet::CanFinish() const {
   return dataShown_ && IsComplete();
 }
 
+void VChartExpertSheet::ChooseLayout(ValueGridKind layout) {
+  choice().layout = layout;
+  layoutToReturnTo_.reset();
+  if (layout == ValueGridKind::CrossTab) choice().place = source().crossTab->place;
+  if (layout == ValueGridKind::Olap) choice().place = source().olapGrid->place;
+}
+
 void VChartExpertSheet::OnTypeChanged() {
-  if (!Offers(choice().layout)) choice().layout = ValueGridKind::Detail;
+  if (const ValueGridKind layout = choice().layout; !Offers(layout)) {
+    choice().layout = ValueGridKind::Detail;
+    layoutToReturnTo_ = layout;
+  } else if (layoutToReturnTo_ && !IsComplete() && Offers(*layoutToReturnTo_)) {
+    ChooseLayout(*layoutToReturnTo_);
+  }
   arrangePages();
   UpdateControls();
 }

@@ -48,10 +48,11 @@ class VChartExpertSheet : public QMPropertySheet {
   bool IsComplete() const;
   bool CanFinish() const;  // OK is enabled then.
 
-  void OnTypeChanged();  // also after a change of "Automatically set chart options"
-  void OnDataChanged();  // also when the page "Data" is shown
-  void UpdateTitles();   // makes those anew that nobody has typed
-  void PressOk();        // if it is enabled
+  void ChooseLayout(ValueGridKind);  // one that is offered
+  void OnTypeChanged();              // also after a change of "Automatically set chart options"
+  void OnDataChanged();              // also when the page "Data" is shown
+  void UpdateTitles();               // makes those anew that nobody has typed
+  void PressOk();                    // if it is enabled
   void PressCancel();
 
  private:
@@ -69,6 +70,8 @@ class VChartExpertSheet : public QMPropertySheet {
   const ChartTypes initialTypes_;
   const VRGraphColor initialColours_;
   bool dataShown_;
+  // Charts of points show only records. Who looks at their types and chooses no records gets his data back.
+  std::optional<ValueGridKind> layoutToReturnTo_;
   std::unique_ptr<VChartExpertDataPage> data_;
   std::unique_ptr<QMPropertyPage> type_, axes_, options_, text_;
 };

@@ -70,11 +70,8 @@ void VChartExpertDataPage::choosePlace() {
 // ---- The layout
 
 void VChartExpertDataPage::chooseLayout() {
-  ChartChoice& choice = sheet_.choice();
   for (const auto& [button, layout] : kLayouts)
-    if (isChecked(button)) choice.layout = layout;
-  if (choice.layout == ValueGridKind::CrossTab) choice.place = sheet_.source().crossTab->place;
-  if (choice.layout == ValueGridKind::Olap) choice.place = sheet_.source().olapGrid->place;
+    if (isChecked(button)) sheet_.ChooseLayout(layout);
   UpdateData(false);
 }
 

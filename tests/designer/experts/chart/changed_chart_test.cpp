@@ -105,5 +105,22 @@ TEST_CASE("Charts of points show records: their data are chosen anew") {
   CHECK(made->style->settings.title(ChartText::DataTitle).text == "Count of City");
 }
 
+TEST_CASE("Who looks at charts of points and takes another type has the data that he had") {
+  for (const char* points : {"XY Scatter", "Bubble", "Stock"}) {
+    EditedChart report;
+    const ValueGridKind before = report.chart->GetValueGridDefinition()->GetKind();
+    REQUIRE(before != ValueGridKind::Detail);
+    DialogScript expert(kExpert);
+    expert.step("look", onPage(DialogScript(kType).select(kTypes, points)))
+        .step("at the data too", onPage(DialogScript(kData)))
+        .step("choose", onPage(DialogScript(kType).select(kTypes, "Line")))
+        .press(IDOK);
+    const auto made = run(report, expert);
+    REQUIRE(made);
+    CHECK(made->style->settings.types.type == ChartType::Line);
+    CHECK(made->data->GetKind() == before);
+  }
+}
+
 }  // namespace
 }  // namespace vr::changed_chart_test
