@@ -97,19 +97,19 @@ void DBTableSourceList::SetDirectoryLocation(const DBFileLocation& now, const DB
   }
 }
 
-bool DBTableSourceList::SetSessionOfSQLTables(DBSessionHandle session, const DBLogOnTexts* filter,
+bool DBTableSourceList::SetSessionOfSQLTables(DBSessionHandle session, const DBServerLogOn* filter,
                                               const std::string& password) {
   if (!DBRegistry().LookupSession(session)) return false;
   // The filter may be the log-on of one of the tables, which is about to change.
-  const std::optional<DBLogOnTexts> wanted = filter ? std::optional(*filter) : std::nullopt;
+  const std::optional<DBServerLogOn> wanted = filter ? std::optional(*filter) : std::nullopt;
   return std::ranges::all_of(tables_, [&](const auto& table) {
     auto* server = dynamic_cast<DBServerTableSource*>(table.get());
     if (!server) return true;
     const DBServerLogOn& own = server->GetLogOn();
-    // Whoever brings a password comes as himself: without one, the session may be another user's.
-    const bool isLeftOut =
-        wanted && (!wanted->Matches(own, DBLogOnMatch::User) || (password.empty() && !own.password.empty()));
-    return isLeftOut || server->RefreshSession(session, password);
+    // Whoever brings another password comes as himself: the session may be another user's.
+    const bool follows = !wanted || (wanted->Matches(own, DBLogOnMatch::User) &&
+                                     (own.password.empty() || own.password == wanted->password));
+    return !follows || server->RefreshSession(session, password);
   });
 }
 

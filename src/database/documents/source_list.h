@@ -62,7 +62,7 @@ class DBTableSourceList final : public QMObject, public DBTableSourceOwner {
   void SetDictionaryFolder(std::string_view folder, std::optional<std::string_view> oldFolder = {});
   void SetDirectoryLocation(const DBFileLocation& now, const DBFileLocation& before);
   // Answers false, and changes nothing, for a session that is not open.
-  bool SetSessionOfSQLTables(DBSessionHandle, const DBLogOnTexts* filter,
+  bool SetSessionOfSQLTables(DBSessionHandle, const DBServerLogOn* filter,
                              const std::string& password = {}) override;
   // Notes the way from the catalog's folder to each table.
   void RebaseTables();

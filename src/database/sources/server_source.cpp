@@ -144,7 +144,7 @@ void DBServerTableSource::LocateServerFile() {
 
 ErrorCode DBServerTableSource::LogOnSession(Share share) {
   session_ = kNoSession;
-  const DBLogOnTexts before = logOn_;
+  const DBServerLogOn before = logOn_;
   LocateServerFile();
   DBSessionAnswer answer;
   if (auto e = DBRegistryLogOnSession(driverName_, logOn_, {}, answer)) return e;

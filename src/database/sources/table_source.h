@@ -35,9 +35,9 @@ enum class DBTableSourceKind : uint16_t { File = 0x5003, Dictionary, Directory, 
 class DBTableSourceOwner {
  public:
   virtual DictCatalog& GetCatalog() const = 0;
-  // Gives the session to each server source, or with a filter to those whose log-on it matches. They take its
-  // password too, to log on again. Where it is not known, the filter leaves out those that have their own.
-  virtual bool SetSessionOfSQLTables(DBSessionHandle, const DBLogOnTexts* filter,
+  // Gives the session to each server source, or with a filter to those whose log-on it matches, and which
+  // have the same password or none. They take the session's password too, if it is known, to log on again.
+  virtual bool SetSessionOfSQLTables(DBSessionHandle, const DBServerLogOn* filter,
                                      const std::string& password = {}) = 0;
 
  protected:

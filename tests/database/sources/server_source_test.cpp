@@ -183,6 +183,36 @@ TEST_CASE_FIXTURE(ServerSourceTest,
 }
 
 TEST_CASE_FIXTURE(ServerSourceTest,
+                  "A log-on that the user corrects is right for the sources that had the same password") {
+  ServerPuppet puppet;
+  DEFINE_ENTRY(puppet, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
+               [&](SQLServerLogOnBlock* block, SQLSession* session, char* password, DriverFlag,
+                   SQLLogOnOptions*, DriverMessage) {
+                 if (password == std::string("guess")) {
+                   putDriverText(block->user, sizeof block->user, "bob");
+                   putDriverText(password, kSQLLogOnTextSize, "typed");
+                 }
+                 *session = ++puppet.connections;
+               });
+  const auto orders = sourceOf(logOnOf("shop", "ann"), "orders", ServerPuppet::kName);
+  const struct {
+    const char *password, *userNow, *passwordNow;
+  } neighbours[] = {{"guess", "bob", "typed"}, {"", "bob", "typed"}, {"secret", "ann", "secret"}};
+  for (const auto& neighbour : neighbours) {
+    const size_t place = tables().Add(orders->Clone(0));
+    dynamic_cast<DBServerTableSource&>(tables().GetAt(place))
+        .SetLogOn(logOnOf("shop", "ann", neighbour.password));
+  }
+  orders->SetLogOn(logOnOf("shop", "ann", "guess"));
+  REQUIRE(orders->LogOnSession(DBServerTableSource::Share::Everyone) == 0);
+  for (size_t i = 0; i < std::size(neighbours); ++i) {
+    const DBServerLogOn now = tables().GetAt(i).GetLogOnInfo();
+    CHECK(now.userId == neighbours[i].userNow);
+    CHECK(now.password == neighbours[i].passwordNow);
+  }
+}
+
+TEST_CASE_FIXTURE(ServerSourceTest,
                   "A changed log-on leads to another session, and takes no password along") {
   ServerPuppet puppet;
   const auto orders = sourceOf(logOnOf("shop", "ann"), "orders", ServerPuppet::kName);
