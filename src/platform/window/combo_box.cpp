@@ -71,6 +71,8 @@ struct ComboPeer : Peer {
       });
     };
     QObject::connect(combo, &QComboBox::activated, combo, [this] {
+      // The field loses the keyboard to the opening list, and the toolkit chooses the row of its text.
+      if (combo->view()->isVisible()) return;
       if (notifyParent(CBN_SELENDOK)) notifyParent(CBN_SELCHANGE);
     });
   }

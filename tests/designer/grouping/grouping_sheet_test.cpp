@@ -143,6 +143,25 @@ TEST_CASE("a value that the arrow keys pass becomes a named group only when Ente
           .press(IDCANCEL));
 }
 
+TEST_CASE("each value that is picked becomes a named group, also right after another") {
+  GroupedOrders report;
+  GroupDesign design;
+  report.ask(
+      GroupingUse::InsertGroup, design,
+      DialogScript(kInsert)
+          .step("order",
+                onPage(DialogScript(kCommon).select(kField, "product").select(kOrder, "in specified order.")))
+          .step("groups", onPage(DialogScript(kNamed)
+                                     .step("pick a value", picks(kValue, "Lock"))
+                                     .setText(kValue, "Lock")  // as the mouse leaves it
+                                     .step("pick another", picks(kValue, "Helmet"))
+                                     .step("two",
+                                           [](CDialog& page) {
+                                             return page.item<CListBox>(kGroups)->GetCount() == 2;
+                                           })))
+          .press(IDCANCEL));
+}
+
 TEST_CASE("a group keeps its field, though no new group could have it") {
   GroupedOrders report;
   RDFormulaFieldDefinition& label = report.addFormula("Label", "\"all\"");
