@@ -39,6 +39,7 @@ class LogOnDialog : public QMDialog {
 
   bool OnInitDialog() override {
     wasShown = true;
+    given_ = logOn;
     for (const std::string& name : dataSourceNames()) control<CComboBox>(kServer).AddString(name);
     QMDialog::OnInitDialog();
     setText(kReason, reason_);
@@ -66,11 +67,10 @@ class LogOnDialog : public QMDialog {
   }
 
   void OnOK() override {
-    const std::string serverBefore = logOn.server;
     if (!UpdateData()) return;
-    // The connect text belongs to the server that it came with. It must not lead another one's password
-    // there.
-    if (logOn.server != serverBefore) logOn.connectText.clear();
+    // The connect text belongs to the server that it came with, also when another one was tried in between.
+    // It must not lead another one's password there.
+    logOn.connectText = logOn.server == given_.server ? given_.connectText : "";
     try {
       for (const std::string* text : {&logOn.server, &logOn.database, &logOn.user, &logOn.password})
         if (text->size() >= kSQLLogOnTextSize) throw Failure(DriverCode::Failed, textId::sqlLogOnTextTooLong);
@@ -83,7 +83,8 @@ class LogOnDialog : public QMDialog {
     }
   }
 
-  std::string reason_;  // Why the log-on failed before the dialog opened.
+  LogOn given_;         // with which the dialog opened
+  std::string reason_;  // Why the log-on failed before that.
 };
 
 }  // namespace

@@ -190,6 +190,21 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
     CHECK(std::string(session.block.user) == kPostgresUser);
     CHECK(session.connect.Text() == "");
   }
+  SUBCASE("the first data source keeps its demand for encryption after another one was tried") {
+    DialogScript(sql::kLogOnDialog)
+        .expect(showsText(kReasonText, "SSL"))
+        .setText(kServerBox, "/missing.db")
+        .press(IDOK)
+        .expect(showsText(kReasonText, "missing.db"))
+        .setText(kServerBox, database.server())
+        .press(IDOK)
+        .expect(showsText(kReasonText, "SSL"))
+        .press(IDCANCEL)
+        .queue();
+    const DriverSession session(
+        {.server = database.server(), .connectText = "SSLMode=require", .mayPrompt = true});
+    CHECK(session.result == error::userCancelled);
+  }
   SUBCASE("a file is browsed for") {
     constexpr uint16_t kFileNameBox = 1152;
     const SampleDatabase file(BackEnd::Sqlite, "CREATE TABLE t(n int)");
