@@ -89,7 +89,7 @@ TEST_CASE("The list builder: clicks and keys") {
       {Builder::kKeepsChosenText, "{F4} {End} {Enter}", "USA Chile [Peru] <Peru|> Add Remove", ""},
       {0, "Chile Remove", "USA [Peru] <> Remove", "remove"},
       {0, "Peru Remove", "USA [Chile] <> Remove", "remove"},
-      {0, "USA Remove Remove Remove", "<>", "remove remove remove"},
+      {0, "USA Remove Remove Remove", "<|>", "remove remove remove"},
       {Builder::kRemovesIntoField, "Chile Remove", "USA Peru <Chile|> Add", "remove"},
       {0, "Chile {Delete} Twice+Peru", "USA Chile [Peru] <> Remove", ""},
       {Builder::kDeleteKeyRemoves, "Chile {Delete}", "USA [Peru] <> Remove", ""},
