@@ -1,4 +1,5 @@
 #include "database/access/registry/log_on.h"
+#include "database/access/registry/silent_log_on.h"
 #include "database/sources/source_fixture.h"
 #include "support/postgres_server.h"
 #include "support/sqlite_rows.h"
@@ -187,12 +188,14 @@ TEST_CASE_FIXTURE(ServerSourceTest,
   ServerPuppet puppet;
   DEFINE_ENTRY(puppet, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
                [&](SQLServerLogOnBlock* block, SQLSession* session, char* password, DriverFlag,
-                   SQLLogOnOptions*, DriverMessage) {
+                   SQLLogOnOptions* options, DriverMessage) {
                  if (password == std::string("guess")) {
+                   if (!options->mayPrompt) return DriverCode::IncorrectPassword;
                    putDriverText(block->user, sizeof block->user, "bob");
                    putDriverText(password, kSQLLogOnTextSize, "typed");
                  }
                  *session = ++puppet.connections;
+                 return DriverCode::Ok;
                });
   const auto orders = sourceOf(logOnOf("shop", "ann"), "orders", ServerPuppet::kName);
   const struct {
@@ -210,6 +213,12 @@ TEST_CASE_FIXTURE(ServerSourceTest,
     CHECK(now.userId == neighbours[i].userNow);
     CHECK(now.password == neighbours[i].passwordNow);
   }
+
+  // So it is for the dictionary of a subreport, whose read asks nobody.
+  const DBSilentLogOn reading;
+  orders->SetLogOn(logOnOf("shop", "ann", "guess"));
+  CHECK(orders->LogOnSession() == 0);
+  CHECK(orders->GetLogOn().userId == "bob");
 }
 
 TEST_CASE_FIXTURE(ServerSourceTest,

@@ -62,9 +62,9 @@ bool logOnCorrected(std::string_view driverName, DBServerLogOn& logOn, const DBG
                     DBSessionAnswer& answer) {
   const auto correction = DBFindCorrectedLogOn(driverName, logOn, connectBuffer);
   if (!correction) return false;
-  const DBSilentLogOn asItIs;
   DBServerLogOn right = correction->right;
-  const DBSessionRequest request = {.strict = true, .connectBuffer = correction->connectBuffer};
+  const DBSessionRequest request = {
+      .strict = true, .mayPrompt = false, .mayCorrect = false, .connectBuffer = correction->connectBuffer};
   if (DBRegistryLogOnSession(driverName, right, request, answer)) return false;
   logOn.password = right.password;
   logOn.correction = correction;
@@ -100,8 +100,7 @@ ErrorCode DBRegistryLogOnSession(std::string_view driverName, DBServerLogOn& log
   answer = {DBRegistry().FindSession(driverName, logOn, DBLogOnMatch::User, connectBuffer)};
   if (answer.session && !answer.session->Admits(logOn.password)) answer.session = nullptr;
   const bool bringsPassword = !logOn.password.empty();
-  // Who tests a log-on without the user hears that the password is wrong.
-  if (!answer.session && bringsPassword && !DBSilentLogOn::IsInForce() &&
+  if (!answer.session && bringsPassword && wanted.mayCorrect &&
       logOnCorrected(driverName, logOn, connectBuffer, answer))
     return 0;
   if (!answer.session && !bringsPassword && !wanted.strict && !matchLogOnInfo) {

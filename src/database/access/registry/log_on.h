@@ -19,6 +19,7 @@ namespace vr {
 struct DBSessionRequest {
   bool strict = false;  // Only a session of the same database and user is shared.
   bool mayPrompt = true;
+  bool mayCorrect = true;  // What the user has corrected elsewhere counts (corrected_log_on.h).
   std::shared_ptr<DBGlobalBuffer> connectBuffer;  // may be null
 };
 struct DBSessionAnswer {

@@ -1,7 +1,6 @@
 #include "database/access/access_fixture.h"
 #include "database/access/registry/opened_list.h"
 #include "database/access/registry/server_choice.h"
-#include "database/access/registry/silent_log_on.h"
 #include "database/access/table_driver.h"
 #include "platform/system/registry.h"
 #include "plugins/database/common/sql/log_on_dialog.h"
@@ -268,12 +267,10 @@ TEST_CASE_FIXTURE(LogOnTest, "The user corrects a log-on once for all reports th
     DBSessionAnswer answer;
     REQUIRE(DBRegistryLogOnSession(ServerPuppet::kName, other, {}, answer) == 0);
     CHECK(asked == c.asked + std::string("Anne:another "));  // Others are still put to the driver.
-    {
-      const DBSilentLogOn aTest;
-      DBServerLogOn again = wrong;
-      REQUIRE(DBRegistryLogOnSession(ServerPuppet::kName, again, {}, answer) == 0);
-      CHECK(asked == c.asked + std::string("Anne:another Anne:guess "));
-    }
+    DBServerLogOn again = wrong;
+    const DBSessionRequest asGiven = {.mayPrompt = false, .mayCorrect = false};
+    REQUIRE(DBRegistryLogOnSession(ServerPuppet::kName, again, asGiven, answer) == 0);
+    CHECK(asked == c.asked + std::string("Anne:another Anne:guess "));
     answer.session.reset();
     CHECK(DBReleaseThreadSessions({.used = true}) == 0);
     asked.clear();
