@@ -4,10 +4,10 @@
 
 #include "database/access/file_location.h"
 #include "database/access/registry/connection_text.h"
+#include "database/access/registry/data_source.h"
 #include "database/access/registry/driver_names.h"
 #include "platform/system/file.h"
 #include "platform/system/names.h"
-#include "platform/system/registry.h"
 
 namespace vr {
 namespace {
@@ -24,11 +24,7 @@ bool mayReadServerFile(std::string_view driverName) {
 
 // Nothing when there is no data source of that name.
 std::optional<std::string> backEndOfDataSource(const std::string& name) {
-  if (name.empty() || name.find('\\') != name.npos) return {};
-  const std::string key = "Software\\ODBC\\ODBC.INI\\" + name;
-  for (const RegistryRoot root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE})
-    if (registryKeyExists(root, key)) return registryText(root, key, "Driver").value_or("");
-  return {};
+  return DBDataSourceValue(name, "Driver");
 }
 
 bool namesServerFile(std::string_view driverName, const std::string& serverName) {

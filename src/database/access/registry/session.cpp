@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "database/access/registry/connection_text.h"
+#include "database/access/registry/data_source.h"
 #include "platform/system/names.h"
-#include "platform/system/registry.h"
 #include "platform/system/thread.h"
 
 namespace vr {
@@ -21,19 +21,11 @@ std::string_view connectTextOf(const DBConnectionTexts& texts) {
   return texts.connectBuffer ? texts.connectBuffer->Text() : std::string_view();
 }
 
-// A data source of the user hides the machine's with the same name.
-std::string encryptionOfDataSource(const std::string& name) {
-  const std::string key = "Software\\ODBC\\ODBC.INI\\" + name;
-  const RegistryRoot root =
-      registryKeyExists(HKEY_CURRENT_USER, key) ? HKEY_CURRENT_USER : HKEY_LOCAL_MACHINE;
-  return registryText(root, key, kEncryptionKey).value_or("");
-}
-
 // How much encryption a mode demands. Without one, the data source's counts. What is misspelt may be meant as
 // the strictest.
 size_t demandOf(std::string mode, const std::string& dataSource) {
   constexpr std::string_view kDemands[] = {"require", "verify-ca", "verify-full"};
-  if (mode.empty()) mode = encryptionOfDataSource(dataSource);
+  if (mode.empty()) mode = DBDataSourceValue(dataSource, kEncryptionKey).value_or("");
   for (std::string_view withoutDemand : {"", "disable", "allow", "prefer"})
     if (equalNames(mode, withoutDemand)) return 0;
   const auto demand =
