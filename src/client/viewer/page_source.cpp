@@ -140,7 +140,8 @@ int32_t PageSource::FindText(const ReportViewName& view, const std::string& text
 
 void PageSource::Refresh() {
   static_cast<void>(
-      ask({}, [this](auto& source, int32_t cookie, BSTR, BSTR) { return source.Refresh(cookie, values_); }));
+      ask({}, [](auto& source, int32_t cookie, BSTR, BSTR) { return source.Refresh(cookie, kNone); }));
+  values_ = {};  // The user's hold from now on.
 }
 
 void PageSource::Print(const ReportViewName& view, HWND parent) {

@@ -27,7 +27,7 @@ struct OpenableView {
 
 class PageSource {
  public:
-  // Nobody is asked for parameters whose values a ParameterValueInfos brings.
+  // Nobody is asked for parameters whose values a ParameterValueInfos brings, until a refresh.
   explicit PageSource(IUnknown* report, Value parameterValues = {});
   ~PageSource();
   PageSource(const PageSource&) = delete;
@@ -41,7 +41,7 @@ class PageSource {
   // What a double click opens: the subreport or the group that stands at the place, or the group of a chart's
   // bar or a map's region. Nothing where there is none, and for the group that the view shows already.
   std::optional<OpenableView> GetViewAt(const ReportViewName& shown, const PageContent&, Point);
-  void Refresh();  // reads the records again
+  void Refresh();  // reads the records again, and asks for the parameters' values
 
   // These ask the user how. The main report and its groups can be printed, but no subreport by itself.
   static bool CanPrint(const ReportViewName& view) { return view.subreport.empty(); }
@@ -57,7 +57,7 @@ class PageSource {
   std::vector<int32_t> drill(const ReportViewName&, uint32_t page, PageObject::Kind chartOrMap, Point);
 
   const ComPtr<IUnknown> report_;
-  const Value values_;
+  Value values_;
   const ComPtr<IVantrelViewerSink> sink_;
   uint32_t cookie_ = 0;
 };

@@ -10,6 +10,10 @@
 #include "client/CrossTabGroups.h"
 #include "client/CrossTabObject.h"
 #include "client/ObjectSummaryFieldDefinitions.h"
+#include "client/ParameterValue.h"
+#include "client/ParameterValueInfo.h"
+#include "client/ParameterValueInfos.h"
+#include "client/ParameterValues.h"
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -427,23 +431,56 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   CHECK(DialogScript::failures() == "");
 }
 
+namespace {
+
+constexpr uint16_t kEnterValues = 22744, kValue = 17655;
+
+std::function<bool(CDialog&)> refreshWith(std::string value) {
+  return [=](CDialog& frame) {
+    DialogScript(kEnterValues).setText(kValue, value).press(IDOK).queue();
+    frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
+    return true;
+  };
+}
+
+}  // namespace
+
 TEST_CASE("A refresh asks for the parameter that was refused before the viewer opened") {
-  constexpr uint16_t kEnterValues = 22744, kValue = 17655;
   Orders orders;
   orders.report.ParameterFields().Add("Title", vrStringField);
   orders.report.Sections()["RH"].AddFieldObject("{?Title}", 0, 0);
   DialogScript(kEnterValues).press(IDCANCEL).queue();
   CHECK_THROWS(orders.report.ReadRecords());
 
-  const auto refresh = [](CDialog& frame) {
-    DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK).queue();
-    frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
-    return true;
-  };
   ViewerFrame frame(orders.report.get());
   DialogScript::answer("The parameter \"Title\" has no value.", IDOK);
   DialogScript(ViewerFrame::kFrame)
-      .step("refresh", refresh)
+      .step("refresh", refreshWith("Answered"))
+      .expect(shows("Answered"))
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("A refresh asks for the parameter whose value the viewer began with") {
+  Orders orders;
+  orders.report.ParameterFields().Add("Title", vrStringField);
+  orders.report.Sections()["RH"].AddFieldObject("{?Title}", 0, 0);
+  const auto value = client::ParameterValue::create();
+  value.setStartValue("Given");
+  const auto values = client::ParameterValues::create();
+  values.Add(value);
+  const auto info = client::ParameterValueInfo::create();
+  info.setParameterName("Title");
+  info.setParameterValues(values);
+  const auto infos = client::ParameterValueInfos::create();
+  infos.Add(info);
+
+  ViewerFrame frame(orders.report.get(), infos);
+  DialogScript(ViewerFrame::kFrame)
+      .expect(shows("Given"))
+      .step("refresh", refreshWith("Answered"))
       .expect(shows("Answered"))
       .step("close", closeFrame)
       .queue();
