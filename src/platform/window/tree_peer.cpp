@@ -207,7 +207,10 @@ struct TreePeer : ItemViewPeer {
     if (!object || (refused && !insist)) return false;
     if (goal && !(to = reveal(goal))) return false;
     if ((from = items->find(start))) mark(*from, false);
+    // A row at the edge does not move when it is clicked, for a second click is meant for it, too.
+    tree->setAutoScroll(action == TVC_BYKEYBOARD || !isInSight(to));
     caretModel->put(items->indexOf(to));
+    tree->setAutoScroll(true);
     if (to) mark(*to, true);
     client->update();
     n = {{}, action, told(from), told(to), {}};
@@ -335,6 +338,10 @@ struct TreePeer : ItemViewPeer {
     for (TreeNode* p = n->parent; p && p->parent; p = p->parent)
       if (!p->open) return false;
     return true;
+  }
+
+  bool isInSight(const TreeNode* n) const {
+    return n && tree->isVisible() && client->rect().intersects(tree->visualRect(items->indexOf(n)));
   }
 
   int rowOf(std::string_view text) const override {

@@ -4,6 +4,7 @@
 #include "platform/window/application.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/script.h"
+#include "platform/window/script_steps.h"
 #include "platform/window/scroll.h"
 #include "support/test_pch.h"
 
@@ -186,4 +187,28 @@ TEST_CASE("a tree scrolls by messages, and tells its own object") {
     CHECK(first() == shown);
   }
   CHECK(tree.heard == 3);
+}
+
+TEST_CASE("A double click on a row that is partly in sight means that row") {
+  struct Box : CWnd {
+    std::string opened;
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.key() == notify(kTree, NM_DBLCLK)) {
+        const CTreeCtrl& tree = *static_cast<CTreeCtrl*>(GetDlgItem(kTree));
+        opened = tree.GetItemText(reinterpret_cast<NMTREEVIEW*>(m.lParam)->newItem.item);
+      }
+      return CWnd::OnMessage(m);
+    }
+  } parent;
+  CTreeCtrl tree;
+  REQUIRE(parent.Create(nullptr, {0, 0, 200, 200}, 0));
+  REQUIRE(tree.Create(&parent, {0, 0, 100, 100}, kTree));
+  for (int i = 0; i < 50; ++i) tree.InsertItem(std::to_string(i));
+  parent.ShowWindow();
+  PumpMessages();
+  const int rowHeight = tree.GetItemHeight();
+  tree.MoveWindow({0, 0, 100, 3 * rowHeight + rowHeight / 2});
+  PumpMessages();
+  clickMouse(tree, {15, 3 * rowHeight + 2}, 0, true);
+  CHECK(parent.opened == "3");
 }
