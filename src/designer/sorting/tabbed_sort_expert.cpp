@@ -47,6 +47,7 @@ void TabbedSortExpert::DoDataExchange(CDataExchange& x) {
 }
 
 void TabbedSortExpert::showType(GroupSortType type) {
+  shownType_ = type;
   const RDGroupOptions& options = getOptions(tab_);
   const uint16_t number = options.GetTopOrBottomN();
   setText(kNumber, std::to_string(number ? number : kUsualGroups));
@@ -74,6 +75,7 @@ intptr_t TabbedSortExpert::OnMessage(const Msg& m) {
   switch (m.key()) {
     case notify(kTabs, TCN_SELCHANGE): changeTab(); return 0;
     case command(kType, CBN_SELCHANGE):
+      if (getChosenType() == shownType_) return 0;  // The user has picked the same one again.
       dropSummaries(tab_);
       showType(getChosenType());
       return 0;

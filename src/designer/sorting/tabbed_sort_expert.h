@@ -47,6 +47,7 @@ class TabbedSortExpert : public DialogWithHelp {
   void changeTab();
 
   size_t tab_;
+  GroupSortType shownType_ = GroupSortType::All;
 };
 
 }  // namespace vr

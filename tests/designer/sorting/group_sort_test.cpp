@@ -150,6 +150,18 @@ TEST_CASE("Groups are sorted by the summaries that the user picks, not by those 
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Who opens the list of types and picks the same one again keeps the order") {
+  SortedOrders orders;
+  DialogScript(kExpert)
+      .step("sum", picks(kSummary, "Sum of @Amount"))
+      .select(kType, "All")
+      .expect(listIs("Sum of @Amount|"))
+      .press(IDCANCEL)
+      .queue();
+  CHECK(!RunGroupSortExpert(nullptr, orders.definition()));
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("The summary that the user has picked is sorted by at first, on the tab of its group") {
   SortedOrders orders;
   std::vector<RDFieldDefinition*> summaries;
