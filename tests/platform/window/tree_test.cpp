@@ -209,6 +209,6 @@ TEST_CASE("A double click on a row that is partly in sight means that row") {
   const int rowHeight = tree.GetItemHeight();
   tree.MoveWindow({0, 0, 100, 3 * rowHeight + rowHeight / 2});
   PumpMessages();
-  clickMouse(tree, {15, 3 * rowHeight + 2}, 0, true);
+  clickMouse(tree, {5, 3 * rowHeight + 2}, 0, true);
   CHECK(parent.opened == "3");
 }
