@@ -85,11 +85,18 @@ Status ReportDesign::showSQLQuery(Ready, HostWindow parent) {
   if (!generated.fullText.empty())
     return unlessCancelled(GetDatabaseDialogs().ShowQueryText(generated.fullText));
   SQLUserParts edited = database.serverRequest.userParts;
-  const std::optional<SQLQueryChange> change = EditSQLQuery(parent, generated, edited);
-  if (!change || !change->changed) return {};
-  requireReady();
-  text = SQLQueryText(generated, edited).GetText();
-  if (const HRESULT h = job.GetSQLQueryString(IDReport::iid, text); failed(h)) return unlessCancelledRun(h);
+  for (bool refused = false;;) {
+    const std::optional<SQLQueryChange> change = EditSQLQuery(parent, generated, edited);
+    if (!change || (!change->changed && !refused)) return {};
+    requireReady();
+    text = SQLQueryText(generated, edited).GetText();
+    const HRESULT h = job.GetSQLQueryString(IDReport::iid, text);
+    if (!failed(h)) break;
+    // The user has read what the server does not understand, and mends it.
+    const QMErrorInfoPtr failure = QMGetCurrentError();
+    refused = failure && failure->HasCode(error::sqlServerError);
+    if (!refused) return unlessCancelledRun(h);
+  }
   return endDatabaseChange(object(), ChangeTableLocations);
 }
 

@@ -48,10 +48,27 @@ TEST_CASE("The user may change the query of a report") {
   const char* const kSome = " WHERE Customers.id = 1";
   CHECK(edit(kSome, IDCANCEL) == "");
   CHECK(shop.print(*shop.document).size() == all);
-  DialogScript::answer("syntax error", IDOK);
-  CHECK(edit(" WHERE there is no such clause", IDOK) != "");
-  CHECK(shop.print(*shop.document).size() == all);
-  CHECK(edit(kSome, IDOK) == "");
+
+  // What the server refuses is there again, to be given up or mended.
+  const std::string faulty = " WHERE Customers.id = = 1";
+  for (const int button : {IDCANCEL, IDOK}) {
+    const auto change = [](std::string from, std::string to) {
+      return [=](CDialog& dialog) {
+        CWnd& query = *dialog.GetDlgItem(kText);
+        std::string text = query.GetWindowText();
+        const size_t at = from.empty() ? text.size() : text.find(from);
+        if (at == std::string::npos) return false;
+        query.SetWindowText(text.replace(at, from.size(), to));
+        return true;
+      };
+    };
+    DialogScript(kQuery).step("mistype", change("", faulty)).press(IDOK).queue();
+    DialogScript::answer("syntax error", IDOK);
+    DialogScript(kQuery).step("mend", change(faulty, kSome)).press(uint16_t(button)).queue();
+    shop.design.showSQLQuery(shop.parent);
+    CHECK(DialogScript::failures() == "");
+    if (button == IDCANCEL) CHECK(shop.print(*shop.document).size() == all);
+  }
   const size_t some = shop.print(*shop.document).size();
   CHECK(some < all);
 
