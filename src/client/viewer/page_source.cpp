@@ -1,5 +1,8 @@
 #include "client/viewer/page_source.h"
 
+#include <client/Report.h>
+#include <client/SubreportObject.h>
+
 #include <algorithm>
 
 #include "errors.h"
@@ -174,6 +177,16 @@ std::vector<int32_t> PageSource::drill(const ReportViewName& view, uint32_t page
   throw;
 }
 
+std::string PageSource::titleOfSubreport(const PageObject& shown) const {
+  if (!shown.titleOfTab.empty()) return shown.titleOfTab;
+  const Report report(part<IReport>());
+  for (const Section& section : report.Sections())
+    for (const Object& object : section.ReportObjects())
+      if (const auto subreport = object.as<SubreportObject>(); subreport && subreport.Name() == shown.name)
+        return subreport.SubreportName();
+  return shown.name;
+}
+
 std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, const PageContent& page,
                                                   Point place) {
   using Kind = PageObject::Kind;
@@ -185,7 +198,7 @@ std::optional<OpenableView> PageSource::GetViewAt(const ReportViewName& shown, c
           shown.subreport.empty())
         return OpenableView{
             {.subreport = subreportText(object->name, shown.group, page.number, object->rect.topLeft())},
-            object->name};
+            titleOfSubreport(*object)};
       if (object->kind != Kind::Chart && object->kind != Kind::Map) continue;
       const std::vector<int32_t> path = drill(shown, page.number, object->kind, place);
       const ReportViewName name{pathText(path), shown.subreport};

@@ -54,6 +54,7 @@ class PageSource {
   ComPtr<I> part() const;
   template <class Request>
   Variant ask(const ReportViewName&, Request);
+  std::string titleOfSubreport(const PageObject&) const;
   std::vector<int32_t> drill(const ReportViewName&, uint32_t page, PageObject::Kind chartOrMap, Point);
 
   const ComPtr<IUnknown> report_;

@@ -399,13 +399,13 @@ class PageReader {
     uint16_t place = 0;
     if (auto e = in_.Read(caption.font)) return e;
     if (inPlace) {
-      if (auto e = in_.Read(place, object_->toolTip, object_->link)) return e;
+      if (auto e = in_.Read(place, object_->toolTip, object_->link, object_->titleOfTab)) return e;
       if (sheet_ == &page_)
         holders_[place] = {page_.sections.size() - 1, page_.sections.back().objects.size() - 1};
       return 0;
     }
-    std::string text, titleOfTab;
-    if (auto e = in_.Read(text, titleOfTab, object_->toolTip, object_->link)) return e;
+    std::string text;
+    if (auto e = in_.Read(text, object_->titleOfTab, object_->toolTip, object_->link)) return e;
     caption.lines =
         breakIntoLines(text, caption.font, placeOnPage(int64_t(frame_.right) - frame_.left), tables_.fonts);
     object_->lines = placeValue(caption, frame_, tables_.fonts);

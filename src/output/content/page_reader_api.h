@@ -94,6 +94,7 @@ struct PageObject {
 
   int32_t picture = -1;              // in PageContent::pictures, or -1
   std::vector<PageSheet> subreport;  // one, if another report is shown in its place
+  std::string titleOfTab;            // for the pages of a subreport, if its author gave one
 };
 
 struct PageSection {

@@ -75,15 +75,22 @@ TEST_CASE("A double click opens a group, but not the one that is shown") {
 }
 
 TEST_CASE("A double click opens a subreport, wherever its records stand") {
-  for (const bool onDemand : {false, true}) {
+  for (const auto& [onDemand, withTitle] :
+       {std::pair(false, false), {true, false}, {false, true}, {true, true}}) {
     CAPTURE(onDemand);
+    CAPTURE(withTitle);
     Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 1}, {"Bo", 2}});
     book.subreport->SetOnDemand(onDemand);
+    if (withTitle) {
+      auto& title = Customers::addFormula(book.report.definition(), "Title", "'Of ' + {C.Name}");
+      book.subreport->SetPreviewTabCaptionFormula(&title);
+    }
     book.setUp(5);
     PageSource source(unknownOf(book.report.document()).get());
     const Point place{book.subreport->GetPosition().x + 100, Customers::kLine + 100};
     const auto orders = source.GetViewAt({}, source.GetPage({}, 1), place);
     REQUIRE(orders);
+    CHECK(orders->title == (withTitle ? "Of Bo" : "Orders"));
     CHECK(wordsOf(source, orders->name, 1) == "b1 b2");
     CHECK(!source.GetViewAt(orders->name, source.GetPage(orders->name, 1), {100, 100}));
   }
