@@ -30,11 +30,11 @@ bool leadsToSameLogOn(const DBTableRecord& table, const DBSession& session) {
                           {session.logOn, session.connectBuffer.get()}, DBLogOnMatch::User);
 }
 
-// Whoever brings a password comes as himself. But when the user has corrected one in the driver's dialog,
-// that holds for all tables that had it.
+// Whoever brings a password comes as himself. But when the user has corrected a log-on in the driver's
+// dialog, also to another file or server, that holds for all tables that had it.
 bool followsLogOn(const DBTableRecord& table, const DBServerLogOn& given, bool propagate) {
   if (!table.logOn) return false;
-  if (table.logOn->password.empty()) return propagate;
+  if (propagate && table.logOn->password.empty()) return true;
   return table.logOn->password == given.password && table.logOn->Matches(given, DBLogOnMatch::User);
 }
 

@@ -218,6 +218,24 @@ TEST_CASE_FIXTURE(LogOnTest, "The user corrects a password once for all tables t
   }
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "The user leads all tables of a file to its new place at once") {
+  int asked = 0;
+  DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
+               [&](SQLServerLogOnBlock* block, SQLSession* session, char*, DriverFlag, SQLLogOnOptions*,
+                   DriverMessage) {
+                 ++asked;
+                 putDriverText(block->server, sizeof block->server, "/new/shop.db");
+                 *session = ++server.connections;
+               });
+  const DBServerLogOn former = logOnOf("/old/shop.db", "", "");
+  table.logOn = former;
+  DBTableRecord& items = report.Append(serverTableOf("Items", former));
+  std::shared_ptr<DBSession> session;
+  for (DBTableRecord* each : {&table, &items}) CHECK(DBReadyTableSession(report, *each, session) == 0);
+  CHECK(asked == 1);
+  CHECK(items.logOn->serverName == "/new/shop.db");
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "The user corrects a log-on once for all reports that bring it") {
   const DBServerLogOn wrong = logOnOf("Shop", "Anne", "guess");
   std::string asked, typedUser;
