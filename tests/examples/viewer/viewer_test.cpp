@@ -246,6 +246,23 @@ TEST_CASE("A file that cannot be opened is named, with the reason") {
   CHECK(failureWith(folder / "gone.rpt") == "gone.rpt cannot be opened. File not found.");
 }
 
+TEST_CASE("A report shows at once if its parameters leave no choice") {
+  const struct {
+    std::vector<const char*> offered;
+    int proposed;
+  } kCases[] = {{{}, 0}, {{"Chain"}, 2}, {{"Chain", "Lock"}, 0}};
+  for (const auto& [offered, proposed] : kCases) {
+    const Orders orders;
+    const auto parameters = orders.report.ParameterFields();
+    parameters.Add("Least", vrNumberField).AddDefaultValue(2);
+    const auto product = parameters.Add("Product", vrStringField);
+    for (const char* value : offered) product.AddDefaultValue(value);
+    orders.report.setRecordSelectionFormula("{Orders.quantity} > {?Least} and {Orders.product} = {?Product}");
+    CAPTURE(offered.size());
+    CHECK(proposedValues(orders.report).Count() == proposed);
+  }
+}
+
 TEST_CASE("Whoever prints reads in the title where the pages are") {
   constexpr uint16_t kPrintDialog = 4098;
   const std::string before = getenv("HOME");
