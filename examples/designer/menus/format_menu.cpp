@@ -150,7 +150,7 @@ std::span<const Command> formatCommands() {
       {.text = "&Format...",
        .run = formatObjects,
        .can = anySelected,
-       .contexts = OfObjects,
+       .contexts = OfObjects | OfText,
        .key = "Ctrl+Enter"},
       {.text = "Fo&nt...", .run = chooseFont, .can = hasFont, .contexts = OfObjects | OfText},
       {.text = "&Bold",

@@ -3,11 +3,16 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/TextObject.h"
+#include "designer/looks.h"
 #include "designer_user.h"
 #include "platform/com/font.h"
 #include "support/stage.h"
 
 using namespace vr;
+
+static std::function<bool(CDialog&)> waitForFocus() {
+  return doing([] { pumpUntil([] { return CWnd::GetFocus() != nullptr; }); });
+}
 
 TEST_CASE("While a text is edited, keys and menus mean the text; what needs the report ends that") {
   const TestFolder folder;
@@ -52,12 +57,45 @@ TEST_CASE("While a text is edited, keys and menus mean the text; what needs the 
                   .step("open", chooseFile("File|Open", folder / "text.rpt"))
                   .expect(reads("Saved"))
                   .step("edit the saved one", doubleClick)
-                  .step("focus", doing([] { pumpUntil([] { return CWnd::GetFocus() != nullptr; }); }))
+                  .step("focus", waitForFocus())
                   .keys("{End}, shown{F5}")
                   .step("back", chooseInMenu("View|Preview"))
                   .step("main report", doing([&] { window.showMainReport(); }))
                   .expect(isEdited(false))
                   .expect(reads("Saved, shown"))
+                  .step("leave", leave()));
+}
+
+TEST_CASE("While a text is edited, Format is about what is selected in it") {
+  constexpr uint16_t kTextFormat = 17008, kFontPage = 16505, kSize = 4129;
+  DesignWindow window;
+  const auto edit = [&] {
+    const auto text =
+        window.report().Sections()["RH"].AddTextObject("Total due", 300, 0).as<client::ReportObject>();
+    window.surface()->editText(text, window.surface()->find(text.Name()).value().topLeft());
+  };
+  const auto format = [](CDialog& d) {
+    DialogScript(kTextFormat)
+        .step("size", onPage(DialogScript(kFontPage).setText(kSize, "20")))
+        .press(IDOK)
+        .queue();
+    return chooseInMenu("Format|Format...")(d);
+  };
+  const auto hasSize = [&](int points) {
+    return [&, points](CDialog&) {
+      CHECK(selectedFont(window)->size.value == points * 10000);
+      return true;
+    };
+  };
+  sit(window, steps()
+                  .step("edit", doing(edit))
+                  .step("focus", waitForFocus())
+                  .keys("{End}{Shift+Left}{Shift+Left}{Shift+Left}")
+                  .step("format", format)
+                  .expect(hasSize(20))
+                  .step("focus", waitForFocus())
+                  .keys("{Home}{Shift+Right}")
+                  .expect(hasSize(10))
                   .step("leave", leave()));
 }
 
