@@ -175,7 +175,11 @@ static bool readByPlace(const ChartGraph& graph, int16_t number, ChartElement ri
   if (place < 0) return false;
   const Look look = standardLook(place, graph.get(attribute::BlackAndWhite));
   if (number == attribute::Colour.number) return answer(look.area.colour);
-  if (number == attribute::MarkerShape.number) return answer(int16_t(look.marker));
+  if (number == attribute::MarkerShape.number) {
+    const ChartElement series{ChartObject::None, riser.series};
+    const bool isGiven = graph.find(attribute::AllMarkerShapes.number, series);
+    return answer(isGiven ? graph.get(attribute::AllMarkerShapes, series).value : int16_t(look.marker));
+  }
   if (number == attribute::OnSecondAxis.number)
     return answer(int16_t(isSeriesOnSecondAxis(graph, ShownData(graph), place)));
   return false;

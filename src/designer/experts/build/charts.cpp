@@ -1,6 +1,7 @@
 #include "charts/chart/chart_object.h"
 #include "charts/commands/chart_commands.h"
 #include "designer/experts/build/build_steps.h"
+#include "designer/experts/chart/chart_sheet.h"
 #include "engine/grids/object/cross_tab_object.h"
 #include "olap/grid/olap_grid_object.h"
 #include "report/bands/areas.h"
@@ -56,10 +57,10 @@ ErrorCode BuildExpertCharts(ExpertBuild& build) {
   if (auto e = chart.choice.Build(build.report, source, data)) return e;
   const RDSection* section = chart.choice.FindSection(build.report);
   if (!section) return QMSetError(error::notSupported);
-  if (chart.typeChanged) chart.style->LoadTemplateForType();
-  chart.style->ApplyDataLayout(*data);
+  auto* present = dynamic_cast<RDChartObject*>(chart.chartObject);
+  FinishChartStyle(*chart.style, *data, present ? present->GetChartStyle() : nullptr, chart.typeChanged);
 
-  if (auto* present = dynamic_cast<RDChartObject*>(chart.chartObject)) {
+  if (present) {
     if (present->GetSection()->GetArea() == section->GetArea()) section = present->GetSection();
     return ReportExpertInfo::RunCommand(std::make_unique<ChartExpertCommand>(
         build.document, *present, std::move(data), chart.style, *section));

@@ -4,6 +4,7 @@
 
 #include "charts/chart/chart_object.h"
 #include "charts/data/default_titles.h"
+#include "charts/interface/chart_interface.h"
 #include "designer/experts/chart/chart_pages.h"
 #include "designer/experts/chart/data_page.h"
 #include "designer/experts/chart/data_type_dialog.h"
@@ -223,13 +224,41 @@ std::string DescribeChartData(const ChartExpertSubject& subject, const ChartChoi
 
 namespace {
 
-ErrorCode finishChart(const ChartExpertSubject& subject, bool kindChanged, ChartExpertResult& result) {
+// A template has markers of its own. They give way to those that the page "Options" has shown, and are
+// otherwise what it shows from now on.
+void settleMarkers(RDChartStyle& style, const RDChartStyle* before, bool hasTemplate) {
+  constexpr VRMarkerShape kNoShape{};  // of charts without markers
+  DSChartInterface* chart = style.SelectGraph();
+  if (!chart || !style.GetGraph()) return;
+  ChartLook& look = style.settings;
+  if (hasTemplate && style.settings.setsOptionsByItself) {
+    if (const VRMarkerShape shape = chart->GetMarkerShape(); shape != kNoShape) look.markerShape = shape;
+    return;
+  }
+  const bool all = hasTemplate || !before;
+  if (all || look.markerWidth != before->settings.markerWidth) chart->SetMarkerSize(look.markerWidth);
+  if (look.markerShape != kNoShape && (all || look.markerShape != before->settings.markerShape))
+    chart->SetMarkerShape(look.markerShape);
+}
+
+}  // namespace
+
+void FinishChartStyle(RDChartStyle& style, const RDValueGridDefinitionBase& data, const RDChartStyle* before,
+                      bool kindChanged) {
+  if (kindChanged) style.LoadTemplateForType();
+  style.ApplyDataLayout(data);
+  settleMarkers(style, before, kindChanged);
+}
+
+namespace {
+
+ErrorCode finishChart(const ChartExpertSubject& subject, const RDChartStyle* before, bool kindChanged,
+                      ChartExpertResult& result) {
   result.section = subject.choice.FindSection(subject.report);
   if (!result.section) return QMSetError(error::notSupported);
   if (auto e = subject.choice.Build(subject.report, subject.source, result.data)) return e;
   result.style = subject.style;
-  if (kindChanged) result.style->LoadTemplateForType();
-  result.style->ApplyDataLayout(*result.data);
+  FinishChartStyle(*result.style, *result.data, before, kindChanged);
   return 0;
 }
 
@@ -250,7 +279,8 @@ std::optional<ChartExpertResult> InsertChartWithExpert(CWnd* parent, RDReportDef
   if (sheet.DoModal() != IDOK) return {};
 
   ChartExpertResult result;
-  if (auto e = finishChart(subject, sheet.IsKindChanged(), result)) {
+  if (auto e =
+          finishChart(subject, chart ? chart->GetChartStyle() : nullptr, sheet.IsKindChanged(), result)) {
     QMReportError(e, parent);
     return {};
   }

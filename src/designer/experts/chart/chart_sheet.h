@@ -76,6 +76,11 @@ class VChartExpertSheet : public QMPropertySheet {
   std::unique_ptr<QMPropertyPage> type_, axes_, options_, text_;
 };
 
+// Gives the style's graph what the expert has settled and no command applies. Without an earlier style the
+// chart is new.
+void FinishChartStyle(RDChartStyle&, const RDValueGridDefinitionBase&, const RDChartStyle* before,
+                      bool kindChanged);
+
 // What the expert has made, for InsertChartCommand and ChartExpertCommand.
 struct ChartExpertResult {
   std::unique_ptr<RDValueGridDefinitionBase> data;

@@ -68,6 +68,30 @@ TEST_CASE("A chart is changed on all pages, taken back and changed again") {
   CHECK_FALSE(run(*report.reopened(), DialogScript(kExpert).press(IDOK)));
 }
 
+TEST_CASE("A chart draws the markers that were chosen, and otherwise its own") {
+  constexpr uint16_t kMarkerShape = 17433, kMarkerSize = 17443, kTransparent = 17698;
+  constexpr ChartTypes kMarkedLines{ChartType::Line, ChartSubtype::MarkedLines};
+  const struct {
+    ChartTypes types;
+    DialogScript page;
+    VRMarkerShape shape;
+    int32_t size;
+  } cases[] = {
+      {kMarkedLines, DialogScript(kOptions).check(kTransparent), vrCircleShape, 750},
+      {kMarkedLines, DialogScript(kOptions).select(kMarkerShape, "Triangle").select(kMarkerSize, "Large"),
+       vrTriangleShape, 1250},
+      {kBars, DialogScript(kType).select(kTypes, "Line"), vrRectangleShape, 750},  // as the page says
+  };
+  for (const auto& one : cases) {
+    EditedChart report(one.types);
+    const auto made = run(report, DialogScript(kExpert).step("page", onPage(one.page)).press(IDOK));
+    CAPTURE(one.shape);
+    REQUIRE(made);
+    CHECK(made->style->SelectGraph()->GetMarkerShape() == one.shape);
+    CHECK(made->style->SelectGraph()->GetMarkerSize() == one.size);
+  }
+}
+
 TEST_CASE("After Cancel the chart is as before, and draws so") {
   EditedChart report;
   report.showTotal(2);
