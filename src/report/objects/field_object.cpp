@@ -19,6 +19,7 @@
 #include "report/formats/default_formats.h"
 #include "report/formats/system_formats.h"
 #include "report/objects/container_ref.h"
+#include "report/objects/group_naming.h"
 #include "report/objects/object_format.h"
 #include "text_ids.h"
 #include "values/data_value.h"
@@ -320,7 +321,7 @@ ErrorCode RDFieldObject::FormatShownText(FLValueFormat& shown, const FLValueBox&
   const RDFieldFormatInstance& format = *GetFieldFormat()->values();
   if (!GetNewReportOptions().ShowFields || !GetSection())
     return FLValue::FormatSampleForField(shown, valueType(), sampleLengthOf(*field_), object, format, room);
-  if (!object.horAlignment && field_->IsNumeric()) room.alignment = vrRightAlign;
+  if (!object.horAlignment && ShowsNumbers(*field_)) room.alignment = vrRightAlign;
   if (auto e = FLValue::FormatForField(shown, nameInDesign(*field_), object, format, room)) return e;
   if (shown.GetTextWidth() > box.size.cx)
     shown.Alignment = vrLeftAlign;  // The beginning of a name says most.

@@ -3,6 +3,7 @@
 #include "formula/variables/value_set.h"
 #include "framework/draw/font_manager.h"
 #include "output/formatting/book.h"
+#include "output/formatting/objects/lines_object.h"
 #include "platform/window/window.h"
 #include "report/fields/special_fields.h"
 #include "report/text/editor/rich_text_editor.h"
@@ -205,6 +206,39 @@ TEST_CASE(
     }
     showText(book, book.header(), {"is ", name});
     CHECK(book.read() == c.shown);
+  }
+}
+
+TEST_CASE(
+    "Texts that a formula makes of a group's number begin at the left; Others stands below the numbers") {
+  for (const bool byFormula : {true, false}) {
+    CAPTURE(byFormula);
+    Book book({"a1", "a2"});
+    book.header().RemoveObject(*book.header().GetObjects()[0]);
+    RDGroupOptions options(&book.report.field("T.Amount"), 0,
+                           byFormula ? vrAscendingOrder : vrSpecifiedOrder);
+    const RDValueRangeList none{{{"None", "{T.Amount} > 9"}}, OthersMode::Together};
+    if (byFormula) {
+      options.SetGroupNameFormula(&book.report.addFormula("Name", "{T.Item}"));
+      options.groupNameSource = RDGroupOptions::kNameFromFormula;
+    } else {
+      options.SetSpecifiedGroups(&none);
+    }
+    book.group->SetGroupCondition(options);
+    RDGroupNameFieldDefinition* name = nullptr;
+    must(book.report.fields().GetGroupNameField(GroupOwner::Report, 0, name));
+    RDFieldObject& object = book.show(book.header(), *name);
+
+    const auto page = book.page(1);
+    size_t shown = 0;
+    for (auto& section : page->GetSections())
+      for (auto& piece : section->GetObjects()) {
+        if (&piece->GetReportObject() != &object) continue;
+        ++shown;
+        const auto& paragraphs = *dynamic_cast<PFFormattedLinesObject&>(*piece).GetParagraphs();
+        CHECK(paragraphs[0]->GetFormat().alignment == (byFormula ? vrDefaultAlign : vrRightAlign));
+      }
+    CHECK(shown == (byFormula ? 2 : 1));
   }
 }
 

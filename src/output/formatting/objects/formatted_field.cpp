@@ -12,6 +12,7 @@
 #include "report/formats/border.h"
 #include "report/formats/value_formatting.h"
 #include "report/objects/field_object.h"
+#include "report/objects/group_naming.h"
 #include "report/objects/object_format.h"
 #include "report/sources/page_count.h"
 #include "report/sources/shown_value.h"
@@ -203,7 +204,7 @@ ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
 // "Others" stands below the numbers of the other groups.
 int32_t PFFormattedFieldObject::alignment() const {
   const RDFieldDefinition* field = GetReportObject().GetFieldDefinition();
-  const bool isAmongNumbers = showsOwnText_ && field && IsNumericType(field->GetValueType());
+  const bool isAmongNumbers = showsOwnText_ && field && ShowsNumbers(*field);
   return isAmongNumbers && format_->horAlignment == vrDefaultAlign ? vrRightAlign : format_->horAlignment;
 }
 
