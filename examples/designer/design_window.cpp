@@ -68,6 +68,7 @@ bool DesignWindow::OnInitDialog() {
   openCentered(*this, {1100, 800});
 
   open(newFile());
+  followFieldOption();
   if (!path_.empty()) run([&] { open(newFile(path_)); });
   if (beginsWithGallery) PostMessage(WM_COMMAND, kFirstCommand);  // File, New
   return false;
@@ -221,6 +222,13 @@ client::DReport DesignWindow::design() {
 void DesignWindow::readAgain() {
   fields_.ReadAgain();
   for (const Design& design : designs_) design.surface->readAgain();
+  followFieldOption();
+}
+
+// The menu shows and hides them only for this sitting.
+void DesignWindow::followFieldOption() {
+  const bool before = std::exchange(optionShowsFields_, optionsOf(file_->report()).showsFields);
+  if (optionShowsFields_ != before) showFields(optionShowsFields_);
 }
 
 // ---- Tabs

@@ -84,6 +84,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   std::optional<intptr_t> answerOfPreview(const vr::Msg&);
   std::string placeShown();  // of what is selected, or the page
   void onTab();
+  void followFieldOption();
   void onIdle();
 
   const vr::client::Application application_ = vr::client::Application::create();
@@ -94,6 +95,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   std::unique_ptr<Changes> mainChanges_;    // of the main report
   std::unique_ptr<Changes> fieldsChanges_;  // of the report whose fields are shown
   const Surface* designed_ = nullptr;       // the design that is shown, or was before the preview
+  bool optionShowsFields_ = true;           // as the user's options say
   bool showsFields_ = true;                 // beside a design
 
   TabbedViews views_;

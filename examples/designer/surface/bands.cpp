@@ -59,14 +59,6 @@ constexpr int32_t kOfObjects[] = {
     Change::SubreportName, Change::ObjectInserted, Change::ObjectProperties,
 };
 
-ViewOptions optionsOf(const client::Report& report) {
-  ViewOptions o;
-  bool showsFieldView, sortsFields, sortsTables;
-  report.as<client::DReport>().getReportViewOptions(o.showsRuler, o.showsGrid, o.snaps, o.gridSize,
-                                                    showsFieldView, o.showsHidden, sortsFields, sortsTables);
-  return o;
-}
-
 Color groundOf(const Section& section) {
   const uint32_t colour = section.BackColor();
   return colour == kNoColour ? rgb(255, 255, 255) : OleTranslateColor(colour).value_or(rgb(255, 255, 255));
@@ -105,6 +97,14 @@ bool meets(const Rect& box, const Rect& area) {  // Lines may have no height.
 }  // namespace
 
 // ---- Reading
+
+ViewOptions optionsOf(const client::Report& report) {
+  ViewOptions o;
+  bool sortsFields, sortsTables;
+  report.as<client::DReport>().getReportViewOptions(o.showsRuler, o.showsGrid, o.snaps, o.gridSize,
+                                                    o.showsFields, o.showsHidden, sortsFields, sortsTables);
+  return o;
+}
 
 Bands::Bands(const client::Report& report) : options_(optionsOf(report)) {
   for (const client::Area& area : report.Areas()) {

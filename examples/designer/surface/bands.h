@@ -12,9 +12,10 @@
 #include "designer/surface/changes.h"
 
 struct ViewOptions {  // as the user has chosen them
-  bool showsRuler = true, showsGrid = false, snaps = true, showsHidden = true;
+  bool showsRuler = true, showsGrid = false, snaps = true, showsFields = true, showsHidden = true;
   int32_t gridSize = 120;
 };
+ViewOptions optionsOf(const vr::client::Report&);
 
 struct Place {
   vr::client::Section section;

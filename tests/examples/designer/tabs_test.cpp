@@ -112,6 +112,27 @@ TEST_CASE("Fields that the user has closed come back by the menu, and only then"
                   .step("leave", leave()));
 }
 
+TEST_CASE("Fields are shown as the options say, also when the designer is opened again") {
+  constexpr uint16_t kDefaultSettings = 17136, kLayoutPage = 16705, kShowFieldView = 17161;
+  const auto choose = [](bool shown) {
+    return [=](CDialog& d) {
+      DialogScript(kDefaultSettings)
+          .step("page", onPage(DialogScript(kLayoutPage).check(kShowFieldView, shown)))
+          .press(IDOK)
+          .queue();
+      return chooseInMenu("File|Options...")(d);
+    };
+  };
+  for (const bool shown : {false, true}) {
+    const auto areShown = [=](CDialog& d) {
+      return dynamic_cast<DesignWindow&>(d).showsFields() == shown;
+    };
+    DesignWindow window, next;
+    sit(window, steps().step("choose", choose(shown)).expect(areShown).step("leave", leave()));
+    sit(next, steps().expect(areShown).step("close", closeWindow));
+  }
+}
+
 TEST_CASE("A subreport has a tab of its own until it is deleted") {
   DesignWindow window;
   client::SubreportObject subreport;
