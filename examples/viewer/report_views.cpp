@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "platform/system/program.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
 #include "platform/window/message_watch.h"
@@ -21,6 +22,9 @@ void ReportViews::Create(CWnd& parentOfPages) {
   pages_.CreateEx(0, pages_.windowClass(), "", client::PagePane::kStyle, {}, &parentOfPages, kPages);
   pages_.onDoubleClick = [this](Point place) {
     attempt([&] { openAt(place); });
+  };
+  pages_.onLink = [this](const std::string& link) {
+    follow(link);
   };
   groups_.CreateEx(0, groups_.windowClass(), "Groups", kChild | TVS_HASBUTTONS | TVS_LINESATROOT, {}, &frame_,
                    kGroups);
@@ -198,6 +202,17 @@ void ReportViews::openAt(Point place) {
   if (there == tabs_.end()) return openTab(opened->name, opened->title);
   tabBar_.SetCurSel(int(there - tabs_.begin()));
   goTo(there->page);
+}
+
+// A report may come from anybody: who clicks learns first which file would open.
+void ReportViews::follow(const std::string& link) {
+  const bool isAddress =
+      link.starts_with("http://") || link.starts_with("https://") || link.starts_with("mailto:");
+  if (!isAddress && MessageBox(&frame_, "Open \"" + link + "\"?", "Viewer",
+                               MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES)
+    return;
+  if (!openDocument(link))
+    MessageBox(&frame_, "\"" + link + "\" can't be opened.", "Viewer", MB_ICONEXCLAMATION);
 }
 
 // ---- Pages

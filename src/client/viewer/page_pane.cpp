@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/viewer/page_source.h"
 #include "platform/base/units.h"
 #include "platform/draw/bitmap.h"
 #include "platform/draw/dc.h"
@@ -120,7 +121,13 @@ intptr_t PagePane::OnMessage(const Msg& m) {
       for (const ScrollKey& each : kScrollKeys)
         if (each.key == m.wParam) (scroller_.*each.scroll)(each.code, 0);
       return 0;
-    case WM_LBUTTONDOWN: SetFocus(); return 0;  // The keys mean the page from now on.
+    case WM_MOUSEMOVE:
+      SetCursor(LinkAt(page_, placeAt(m.point())).empty() ? CursorKind::Arrow : CursorKind::Hand);
+      return 0;
+    case WM_LBUTTONDOWN:
+      SetFocus();  // The keys mean the page from now on.
+      if (const std::string link = LinkAt(page_, placeAt(m.point())); onLink && !link.empty()) onLink(link);
+      return 0;
     case WM_LBUTTONDBLCLK:
       if (picture_ && onDoubleClick) onDoubleClick(placeAt(m.point()));
       return 0;

@@ -27,6 +27,7 @@ class PagePane : public CWnd {
 
   // A double click, at a place as the records of the page have it.
   std::function<void(Point)> onDoubleClick;
+  std::function<void(const std::string& link)> onLink;  // A click on an object that has one.
 
  protected:
   intptr_t OnMessage(const Msg&) override;

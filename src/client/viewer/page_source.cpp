@@ -243,4 +243,15 @@ std::optional<Rect> PlaceOfText(const PageSheet& page, const std::string& text) 
   return {};
 }
 
+std::string LinkAt(const PageSheet& page, Point place) {
+  for (auto section = page.sections.rbegin(); section != page.sections.rend(); ++section)
+    for (auto object = section->objects.rbegin(); object != section->objects.rend(); ++object) {
+      if (!object->rect.contains(place)) continue;
+      for (const PageSheet& subreport : object->subreport)
+        if (std::string link = LinkAt(subreport, place); !link.empty()) return link;
+      if (!object->link.empty()) return object->link;
+    }
+  return {};
+}
+
 }  // namespace vr::client

@@ -68,4 +68,7 @@ class PageSource {
 std::optional<Rect> PlaceOfGroup(const PageContent&, const std::vector<int32_t>& path);
 std::optional<Rect> PlaceOfText(const PageSheet&, const std::string& text);
 
+// The hyperlink of the topmost object at the place that has one, or empty.
+std::string LinkAt(const PageSheet&, Point);
+
 }  // namespace vr::client

@@ -95,3 +95,19 @@ TEST_CASE("A double click opens a subreport, wherever its records stand") {
     CHECK(!source.GetViewAt(orders->name, source.GetPage(orders->name, 1), {100, 100}));
   }
 }
+
+TEST_CASE("A click follows the topmost link, also within a subreport") {
+  const PageObject inner{.rect = {200, 0, 300, 100}, .link = "http://inner"};
+  const PageSheet subreport{.sections = {{.objects = {inner}}}};
+  const PageSheet page{
+      .sections = {
+          {.objects = {{.rect = {0, 0, 100, 100}, .link = "http://below"},
+                       {.rect = {50, 0, 150, 100}, .link = "http://above"},
+                       {.rect = {60, 0, 70, 100}},
+                       {.rect = {200, 0, 400, 100}, .link = "http://around", .subreport = {subreport}}}}}};
+  const std::pair<int32_t, const char*> cases[] = {
+      {10, "http://below"},  {55, "http://above"},   {65, "http://above"}, {180, ""},
+      {250, "http://inner"}, {350, "http://around"},
+  };
+  for (const auto& [x, link] : cases) CHECK(client::LinkAt(page, {x, 50}) == link);
+}
