@@ -147,6 +147,7 @@ ErrorCode RVGroupingFieldSheet::readName() {
   }
   if (auto e = MakeNameFormula()) return e;
   name_.formula->SetFormulaTextAndSyntax(text, given->GetSyntax());
+  static_cast<void>(name_.formula->Compile());  // The editor shows what is wrong with it.
   return 0;
 }
 

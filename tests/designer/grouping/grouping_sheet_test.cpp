@@ -4,6 +4,7 @@
 #include "designer/controls/picked_row.h"
 #include "designer/formula/editor_frame.h"
 #include "designer/grouping/grouped_orders.h"
+#include "framework/controls/image_button.h"
 #include "report/fields/special_fields.h"
 #include "support/dialog_look.h"
 
@@ -208,10 +209,15 @@ TEST_CASE("a group is called by another field or by a formula, until the user ta
   CHECK(name() == "2 \"No.\" + ToText ({Orders.id}, 0)");
 
   // What the editor has saved ends with the sheet.
+  const auto hasFormula = [](CDialog& page) {
+    return page.item<QMImageButton>(kNameFormula)->GetImageName() == "FFEDITFORMULA";
+  };
   GroupDesign design = report.design();
   CHECK(!report.ask(
       GroupingUse::ChangeGroup, design,
-      onSheet(kChange, DialogScript(kCommon).press(kNameFormula)).step("OK", hasOk(true)).press(IDCANCEL),
+      onSheet(kChange, DialogScript(kCommon).step("there is a formula", hasFormula).press(kNameFormula))
+          .step("OK", hasOk(true))
+          .press(IDCANCEL),
       &byDay));
   CHECK(name() == "2 \"No.\" + ToText ({Orders.id}, 0)");
 
