@@ -238,8 +238,9 @@ void ReportViews::goToGroup(const std::vector<int32_t>& path) {
 
 void ReportViews::search() {
   const std::string text = search_.GetWindowText();
+  if (text.empty()) return;
   const bool again = text == foundText_;
-  const int32_t page = text.empty() ? 0 : source_->FindText(tab().view, text, tab().page + again);
+  const int32_t page = source_->FindText(tab().view, text, tab().page + again);
   if (!page) {
     MessageBox(&frame_, "There is no \"" + text + "\" from here on.", "Viewer", MB_ICONINFORMATION);
     return;

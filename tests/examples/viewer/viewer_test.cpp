@@ -198,6 +198,7 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
       .step("update the buttons", idle)
       .select(ViewerFrame::kTools, "First")
       .step("search", enterSearch)
+      .keys("{Enter}")  // There is nothing to tell of no text.
       .keys("All of " + last + "{Enter}")
       .expect(shows(lastGroup))
       .step("close", closeFrame)
