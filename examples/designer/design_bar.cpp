@@ -45,6 +45,8 @@ void DesignBar::takeTypedSize() {
   int16_t points = 0;
   const auto [read, failure] = std::from_chars(text.data(), end, points);
   shown_.reset();
+  // Or the box would choose the row when the keyboard leaves it, and the font would change twice.
+  sizes_.SetCurSel(sizes_.FindStringExact(-1, text));
   if (failure == std::errc() && read == end && points > 0 && onFontSize) onFontSize(points);
 }
 

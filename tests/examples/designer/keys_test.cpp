@@ -92,9 +92,11 @@ TEST_CASE("A font size is typed, and Enter takes it") {
                          .step("one of the list", type)
                          .keys("{Ctrl+A}14{Enter}")
                          .expect(isSize(14))
+                         .keys("{Ctrl+Z}")
+                         .expect(isSize(13))
                          .step("no size", type)
                          .keys("{Ctrl+A}0{Enter}")
-                         .expect(isSize(14))
+                         .expect(isSize(13))
                          .expect(report.hasText())
                          .step("leave", leave()));
 }
