@@ -1,7 +1,9 @@
 // Combo boxes: a field or the chosen row, and a list that drops down. Field and list are windows of their
 // own, so programs can subclass them; the field has the keyboard.
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QListView>
@@ -42,11 +44,41 @@ class Combo : public QComboBox {
   void keyPressEvent(QKeyEvent* e) override {
     bool closesList = e->key() == Qt::Key_Return || e->key() == Qt::Key_Enter || e->key() == Qt::Key_Escape;
     if (closesList && std::exchange(closing_, false)) return e->accept();
+    // A blank within the beginning of a row, such as "is gr", goes on looking for it. Else it opens the list.
+    bool looks = !isEditable() && !e->text().isEmpty() && e->text()[0].isPrint() &&
+                 !(e->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
+    if (looks && e->key() == Qt::Key_Space && typed_.isValid() &&
+        typed_.elapsed() < QApplication::keyboardInputInterval()) {
+      typed_.start();
+      return lookFor(e->text());
+    }
+    typed_.invalidate();
+    if (looks && e->key() != Qt::Key_Space) typed_.start();
     QComboBox::keyPressEvent(e);
+  }
+  // Tab takes the row of the open list, and goes on.
+  bool eventFilter(QObject* o, QEvent* e) override {
+    int key = e->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(e)->key() : 0;
+    if (o != view() || !view()->isVisible() || (key != Qt::Key_Tab && key != Qt::Key_Backtab))
+      return QComboBox::eventFilter(o, e);
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(view(), &enter);
+    focusNextPrevChild(key == Qt::Key_Tab);
+    return true;
   }
 
  private:
+  void lookFor(const QString& text) {
+    view()->setCurrentIndex(model()->index(currentIndex(), modelColumn(), rootModelIndex()));
+    view()->keyboardSearch(text);
+    int row = view()->currentIndex().row();
+    if (row == currentIndex()) return;
+    setCurrentIndex(row);
+    emit activated(row);
+  }
+
   bool closing_ = false;
+  QElapsedTimer typed_;  // since the last letter that looked for a row
 };
 
 struct ComboPeer : Peer {
@@ -84,6 +116,7 @@ struct ComboPeer : Peer {
     list = l.get();
     createWindow(l, {combo}, nullptr);
     combo->setView(l->list);
+    l->list->installEventFilter(combo);
     rows.showIn(l->list);
     if ((style & CBS_DROPDOWNLIST) == CBS_DROPDOWNLIST) return;
     combo->setEditable(true);

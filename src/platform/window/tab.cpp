@@ -69,6 +69,7 @@ struct TabPeer : Peer {
     tabs->setFocusPolicy(Qt::StrongFocus);
     tabs->setExpanding(false);
     tabs->setUsesScrollButtons(true);
+    for (auto* b : tabs->findChildren<QToolButton*>()) b->setFocusPolicy(Qt::NoFocus);
     tabs->lower();  // the pages lie on it
     QObject::connect(tabs, &QTabBar::currentChanged, tabs, [this](int i) { change(i); });
     QObject::connect(tabs, &QTabBar::tabBarClicked, tabs, [this](int i) {

@@ -32,7 +32,7 @@ struct Form : CDialog {
     return CDialog::OnMessage(m);
   }
   bool OnInitDialog() override {
-    for (auto* t : {"Apples", "Bananas", "Cherries"}) item<CComboBox>(105)->AddString(t);
+    for (auto* t : {"Apples", "Bananas", "Cherries", "Cherries in rum"}) item<CComboBox>(105)->AddString(t);
     return CDialog::OnInitDialog();
   }
 };
@@ -58,6 +58,8 @@ TEST_CASE("keys move, type and press as people expect") {
            Case{"{Shift+Tab}", "name= comment= focus=57670", 0},
            Case{"{Alt+K}{Down}{Down}", "name= comment= Bananas focus=105", 0},
            Case{"{Alt+K}c", "name= comment= Cherries focus=105", 0},
+           Case{"{Alt+K}cherries i", "name= comment= Cherries in rum focus=105", 0},
+           Case{"{Alt+K}{Space}{Down}{Tab}", "name= comment= Bananas focus=106", 0},
            Case{"{Alt+O}{Space}", "name= comment= 103 focus=103", 0},
            Case{"{Alt+E}", "name= comment= 106 focus=106", 0},
            Case{"{Shift+Tab}{Enter}", "help button name= comment= focus=57670", 0},  // not the default button
