@@ -234,11 +234,12 @@ std::unique_ptr<Gesture> dragHandle(Surface& surface, Point pixel) {
 }
 
 // By the first one that can be moved. What stands in a cross-tab cannot.
-void nudgeSelection(Surface& surface, Point direction) {
+void nudgeSelection(Surface& surface, Point direction, Nudge how) {
+  const uint8_t edges = how == Nudge::Move ? AllEdges : direction.x ? Right : Bottom;
   const ViewOptions& options = surface.bands().options();
   const int32_t step = options.snaps && options.gridSize > 0 ? options.gridSize : surface.scale().toTwips(1);
   for (const ReportObject& object : surface.selection.all()) {
-    ObjectDrag drag(surface, object, {}, AllEdges, ObjectDrag::Reach::WithinSection);
+    ObjectDrag drag(surface, object, {}, edges, ObjectDrag::Reach::WithinSection);
     if (!drag.canMoveHeld()) continue;
     drag.moveTo({direction.x * step, direction.y * step}, 0);
     return drag.finish();

@@ -12,8 +12,10 @@ std::unique_ptr<Gesture> moveSelection(Surface&, const vr::client::ReportObject&
 // neither.
 std::unique_ptr<Gesture> dragHandle(Surface&, vr::Point pixel);
 
-// Moves the selected objects within their sections: by a step of the grid, or else by a pixel.
-void nudgeSelection(Surface&, vr::Point direction);  // {-1, 0}: to the left
+// Moves the selected objects within their sections, or their right or lower edges: by a step of the grid, or
+// else by a pixel.
+enum class Nudge { Move, Resize };
+void nudgeSelection(Surface&, vr::Point direction, Nudge);  // {-1, 0}: to the left
 
 // Says by the cursor what could be dragged from there.
 void showCursorAt(Surface&, vr::Point pixel);

@@ -15,6 +15,7 @@ class Gesture {
   // Points are twips of the surface. Those who want the grid call Surface::snapped.
   virtual void press(vr::Point, uintptr_t keys) {}     // only where a command has begun it
   virtual void moveTo(vr::Point, uintptr_t keys) = 0;  // MK_
+  virtual void place(vr::Point at) { moveTo(at, 0); }  // by the keyboard, which then finishes it
   virtual void finish() = 0;                           // The button is released: one undo step.
   virtual void cancel() {}                             // It ends without that.
 

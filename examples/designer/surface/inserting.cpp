@@ -117,6 +117,12 @@ class Drawing : public Gesture {
     (isLevel ? to_.y : to_.x) = isLevel ? from_->y : from_->x;
   }
 
+  void place(Point at) override {
+    constexpr Point kFirstSize{1440, 480};  // twips
+    press(at, 0);
+    moveTo(at + kFirstSize, 0);
+  }
+
   void finish() override {
     if (!from_ || *from_ == to_) return;
     const Rect area = box();

@@ -328,6 +328,10 @@ void Surface::onRelease(Point pixel, uintptr_t keys) {
     selection.set({clicked});
   if (!gesture_) return;
   onMove(pixel, keys);
+  finishGesture();
+}
+
+void Surface::finishGesture() {
   const std::unique_ptr<Gesture> gesture = std::move(gesture_);
   InvalidateRect(gesture->bounds());
   gesture->finish();
@@ -359,12 +363,47 @@ void Surface::onContextMenu(Point onScreen) {
   host.showContextMenu(onScreen);
 }
 
+// The next object as one reads, or the one before. False: there is none, and the keyboard goes to the next
+// window.
+bool Surface::selectNeighbour(bool before) {
+  const Rect everything{0, 0, Bands::kFar, Bands::kFar};
+  std::vector<const PlacedObject*> objects = bands().objectsIn({&everything, 1});
+  std::ranges::stable_sort(objects, {}, [](const PlacedObject* placed) {
+    return std::tuple(placed->band, placed->box.top, placed->box.left);
+  });
+  if (before) std::ranges::reverse(objects);
+  auto next = objects.begin();
+  if (!selection.all().empty()) {
+    const ReportObject last = selection.all().back();
+    next = std::ranges::find(objects, last, &PlacedObject::object);
+    if (next != objects.end()) ++next;
+  }
+  if (next == objects.end()) return false;
+  const ReportObject chosen = (*next)->object;
+  selection.set({chosen});
+  show(chosen);
+  noteClick(pixelsOf(bands().boxOf(chosen)).topLeft());
+  return true;
+}
+
+// Enter places a new object where the last click was, or at the object that was chosen since.
+bool Surface::placeByKeyboard() {
+  const Band* band = bands().bandOf(section());
+  if (!gesture_ || !band || GetKeyState(VK_LBUTTON) < 0) return false;
+  InvalidateRect(gesture_->bounds());
+  gesture_->place(lastClick_ + Point{0, band->top});
+  finishGesture();
+  return true;
+}
+
 bool Surface::onKey(uintptr_t key) {
-  const auto nudge = [this](Point direction) {
-    if (!gesture_) nudgeSelection(*this, direction);
+  const bool withShift = GetKeyState(VK_SHIFT) < 0;
+  const auto nudge = [&](Point direction) {
+    if (!gesture_) nudgeSelection(*this, direction, withShift ? Nudge::Resize : Nudge::Move);
     return true;
   };
   switch (key) {
+    case VK_TAB: return !gesture_ && selectNeighbour(withShift);
     case VK_ESCAPE:
       if (!gesture_) endEditing();
       giveUp();
@@ -431,6 +470,9 @@ intptr_t Surface::OnMessage(const Msg& m) try {
     case WM_CONTEXTMENU: onContextMenu(m.point()); return 0;
     case WM_KEYDOWN:
       if (onKey(m.wParam)) return 0;
+      break;
+    case WM_CHAR:  // Not when the key goes down: a new text would begin with the character.
+      if (m.wParam == '\r' && placeByKeyboard()) return 0;
       break;
   }
   return CWnd::OnMessage(m);

@@ -96,6 +96,9 @@ class Surface : public vr::CWnd {
   void onWheel(int turned, bool zooms);
   void onContextMenu(vr::Point onScreen);
   bool onKey(uintptr_t key);
+  bool selectNeighbour(bool before);
+  bool placeByKeyboard();
+  void finishGesture();
   void updateTip(const vr::Msg& move);
   void drawContent(vr::CDC&);
   void drawObject(vr::CDC&, const PlacedObject&);

@@ -138,3 +138,38 @@ TEST_CASE("Select All leaves out the sections that are not shown") {
                          .step("leave", leave()));
   GetNewReportOptions() = before;
 }
+
+TEST_CASE("Tab chooses the next object of the report, and Shift with an arrow key resizes it") {
+  SelectedText report;
+  const auto isChosen = [&](const char* name) {
+    return [&, name](CDialog&) {
+      const auto chosen = report.window.surface()->selection.only().as<client::TextObject>();
+      return chosen ? chosen.Text() == name : !*name;
+    };
+  };
+  client::TextObject second;
+  int32_t width = 0;
+  sit(report.window, report.begin()
+                         .step("objects", doing([&] {
+                                 const client::Section header = report.window.report().Sections()["PH"];
+                                 header.AddTextObject("Third", 3000, 0);
+                                 second = header.AddTextObject("Second", 100, 0);
+                                 width = second.Width();
+                                 report.window.surface()->SetFocus();
+                               }))
+                         .keys("{Tab}{Tab}")
+                         .expect(isChosen("Third"))
+                         .keys("{Shift+Tab}")
+                         .expect(isChosen("Second"))
+                         .keys("{Shift+Right}")
+                         .expect([&](CDialog&) { return second.Width() > width && second.Left() == 100; })
+                         .keys("{Ctrl+Z}")
+                         .expect([&](CDialog&) { return second.Width() == width; })
+                         .step("box", chooseInMenu("Insert|Box"))
+                         .keys("{Enter}")
+                         .expect([&](CDialog&) { return report.objectsIn("PH") == 3; })
+                         .step("text", chooseInMenu("Insert|Text Object"))
+                         .keys("{Enter}New{Escape}")
+                         .expect(isChosen("New"))
+                         .step("leave", leave()));
+}
