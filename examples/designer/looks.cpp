@@ -66,8 +66,19 @@ void setFontStyle(DesignWindow& w, VRChangeFontStyle style, bool on) {
   });
 }
 
-void setFont(DesignWindow& w, const FONTDESC& font) {
-  changeFonts(w, [&](FONTDESC& changed) { changed = font; });
+void changeFont(DesignWindow& w, const FONTDESC& before, const FONTDESC& now) {
+  if (now == before) return;
+  changeFonts(w, [&](FONTDESC& font) {
+    const auto take = [&](auto FONTDESC::*part) {
+      if (!(now.*part == before.*part)) font.*part = now.*part;
+    };
+    take(&FONTDESC::name);
+    take(&FONTDESC::size);
+    take(&FONTDESC::weight);
+    take(&FONTDESC::italic);
+    take(&FONTDESC::underline);
+    take(&FONTDESC::strikethrough);
+  });
 }
 
 void setAlignment(DesignWindow& w, VRAlignment alignment) {

@@ -14,5 +14,6 @@ std::optional<vr::VRAlignment> selectedAlignment(DesignWindow&);
 void setFontName(DesignWindow&, const std::string&);
 void setFontSize(DesignWindow&, int points);
 void setFontStyle(DesignWindow&, vr::VRChangeFontStyle, bool on);
-void setFont(DesignWindow&, const vr::FONTDESC&);
+// Each object takes only what differs between the two, and keeps the rest of its font.
+void changeFont(DesignWindow&, const vr::FONTDESC& before, const vr::FONTDESC& now);
 void setAlignment(DesignWindow&, vr::VRAlignment);

@@ -54,25 +54,28 @@ static bool hasFont(DesignWindow& w) {
   return selectedFont(w).has_value();
 }
 
+// The dialog knows whole pixels only, which few sizes fill: who leaves the size keeps it.
 static void chooseFont(DesignWindow& w) {
   constexpr int kPixels = 96, kPoints = 72, kCurrencyUnits = 10000;
-  FONTDESC font = *selectedFont(w);
-  CFontDialog dialog({.height = int32_t(-font.size.value * kPixels / kPoints / kCurrencyUnits),
-                      .weight = font.weight,
-                      .italic = font.italic,
-                      .underline = font.underline,
-                      .strikeOut = font.strikethrough,
-                      .faceName = font.name},
-                     &w);
+  const FONTDESC before = *selectedFont(w);
+  const LOGFONT shown{.height = int32_t(-before.size.value * kPixels / kPoints / kCurrencyUnits),
+                      .weight = before.weight,
+                      .italic = before.italic,
+                      .underline = before.underline,
+                      .strikeOut = before.strikethrough,
+                      .faceName = before.name};
+  CFontDialog dialog(shown, &w);
   if (dialog.DoModal() != IDOK) return;
   const LOGFONT& chosen = dialog.GetCurrentFont();
+  FONTDESC font = before;
   font.name = chosen.faceName;
-  font.size.value = int64_t(-chosen.height) * kPoints * kCurrencyUnits / kPixels;
+  if (chosen.height != shown.height)
+    font.size.value = (int64_t(-chosen.height) * kPoints + kPixels / 2) / kPixels * kCurrencyUnits;
   font.weight = int16_t(chosen.weight);
   font.italic = chosen.italic;
   font.underline = chosen.underline;
   font.strikethrough = chosen.strikeOut;
-  setFont(w, font);
+  changeFont(w, before, font);
 }
 
 template <VRChangeFontStyle style>

@@ -5,6 +5,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/TextObject.h"
+#include "designer/looks.h"
 #include "designer_user.h"
 #include "framework/options/options_store.h"
 #include "platform/com/font.h"
@@ -98,6 +99,46 @@ TEST_CASE("A font size is typed, and Enter takes it") {
                          .keys("{Ctrl+A}0{Enter}")
                          .expect(isSize(13))
                          .expect(report.hasText())
+                         .step("leave", leave()));
+}
+
+TEST_CASE("The font dialog changes only what is chosen in it, and each object keeps the rest") {
+  SelectedText report;
+  client::TextObject bold;
+  const auto looks = [&] {
+    std::string all;
+    for (const client::TextObject& text : {report.text, bold}) {
+      const FONTDESC font = describe(*text.Font().as<IFont>());
+      all += std::to_string(font.size.value / 1000) + (font.weight >= 700 ? " bold " : " ");
+    }
+    return all;
+  };
+  const auto choose = [](const char* keys) {
+    return [keys](CDialog& d) {
+      constexpr uint16_t kFontDialog = 1540;
+      DialogScript(kFontDialog).keys(keys).queue();
+      return chooseInMenu("Format|Font...")(d);
+    };
+  };
+  sit(report.window, report.begin()
+                         .step("a bold one", doing([&] {
+                                 bold = report.window.report().Sections()["RH"].AddTextObject("Bold", 0, 300);
+                                 Surface& surface = *report.window.surface();
+                                 surface.selection.set({bold.as<client::ReportObject>()});
+                                 setFontStyle(report.window, vrCFSBold, true);
+                                 surface.selection.set({report.text.as<client::ReportObject>(),
+                                                        bold.as<client::ReportObject>()});
+                               }))
+                         .step("nothing", choose("{Enter}"))
+                         .expect([&](CDialog&) {
+                           CHECK(looks() == "100 100 bold ");
+                           return true;
+                         })
+                         .step("the next size", choose("{Tab}{Tab}{Down}{Enter}"))
+                         .expect([&](CDialog&) {
+                           CHECK(looks() == "110 110 bold ");
+                           return true;
+                         })
                          .step("leave", leave()));
 }
 
