@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "platform/base/text.h"
 #include "platform/system/program.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
@@ -206,12 +207,18 @@ void ReportViews::openAt(Point place) {
 
 // A report may come from anybody: who clicks learns first which file would open.
 void ReportViews::follow(const std::string& link) {
-  const bool isAddress =
-      link.starts_with("http://") || link.starts_with("https://") || link.starts_with("mailto:");
-  if (!isAddress && MessageBox(&frame_, "Open \"" + link + "\"?", "Viewer",
-                               MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES)
-    return;
-  if (!openDocument(link))
+  std::string target;
+  if (isInternetAddress(link)) {
+    for (const char c : link) target += c == ' ' ? "%20" : std::string(1, c);  // Fields' values have blanks.
+  } else {
+    std::string_view path = link;
+    dropBeginning(path, "file://");  // The designer writes it before the path, which stays as it is.
+    target = path;
+    if (MessageBox(&frame_, "Open \"" + target + "\"?", "Viewer",
+                   MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES)
+      return;
+  }
+  if (!openDocument(target))
     MessageBox(&frame_, "\"" + link + "\" can't be opened.", "Viewer", MB_ICONEXCLAMATION);
 }
 

@@ -98,6 +98,10 @@ Point PagePane::placeAt(Point pixel) const {
           toTwips(pixel.y + scroller_.y.position - sheet.y, dotsPerInch()) - page_.topMargin};
 }
 
+std::string PagePane::linkAt(Point pixel) const {
+  return picture_ ? LinkAt(page_, placeAt(pixel)) : std::string();
+}
+
 void PagePane::OnPaint(CDC& dc) {
   dc.FillSolidRect(GetClientRect(), GetSysColor(COLOR_APPWORKSPACE));
   if (!picture_) return;
@@ -121,12 +125,10 @@ intptr_t PagePane::OnMessage(const Msg& m) {
       for (const ScrollKey& each : kScrollKeys)
         if (each.key == m.wParam) (scroller_.*each.scroll)(each.code, 0);
       return 0;
-    case WM_MOUSEMOVE:
-      SetCursor(LinkAt(page_, placeAt(m.point())).empty() ? CursorKind::Arrow : CursorKind::Hand);
-      return 0;
+    case WM_MOUSEMOVE: SetCursor(linkAt(m.point()).empty() ? CursorKind::Arrow : CursorKind::Hand); return 0;
     case WM_LBUTTONDOWN:
       SetFocus();  // The keys mean the page from now on.
-      if (const std::string link = LinkAt(page_, placeAt(m.point())); onLink && !link.empty()) onLink(link);
+      if (const std::string link = linkAt(m.point()); onLink && !link.empty()) onLink(link);
       return 0;
     case WM_LBUTTONDBLCLK:
       if (picture_ && onDoubleClick) onDoubleClick(placeAt(m.point()));

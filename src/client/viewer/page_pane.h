@@ -37,6 +37,7 @@ class PagePane : public CWnd {
   int dotsPerInch() const { return kScreenDots * zoom_ / 100; }
   Point sheetOrigin() const;  // in the content of the window, in pixels
   Point placeAt(Point pixel) const;
+  std::string linkAt(Point pixel) const;
   void draw();
   void fit();
 

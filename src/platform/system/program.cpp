@@ -11,6 +11,7 @@
 #include <fstream>
 #include <thread>
 
+#include "platform/base/percent.h"
 #include "platform/system/file.h"
 #include "platform/system/names.h"
 
@@ -72,18 +73,24 @@ std::optional<int> Program::exitCode() const {
   return state_->code;
 }
 
+bool isInternetAddress(const std::string& target) {
+  const std::string lower = lowerName(target);
+  return lower.starts_with("http://") || lower.starts_with("https://") || lower.starts_with("mailto:");
+}
+
 // Mail programs would send any file that an address names as an attachment.
-static bool isHarmlessAddress(const std::string& target) {
-  std::string lower = lowerName(target);
-  for (char c : target)
+static bool isHarmless(const std::string& address) {
+  for (char c : address)
     if (uint8_t(c) <= 0x20 || c == 0x7F) return false;
-  if (lower.starts_with("mailto:")) return lower.find("attach") == lower.npos;
-  return lower.starts_with("http://") || lower.starts_with("https://");
+  return !lowerName(address).starts_with("mailto:") ||
+         lowerName(percentDecoded(address)).find("attach") == std::string::npos;
 }
 
 bool openDocument(const std::string& target) {
   std::string opened = target;
-  if (!isHarmlessAddress(target)) {
+  if (isInternetAddress(target)) {
+    if (!isHarmless(target)) return false;
+  } else {
     char* path =
         realpath(target.c_str(), nullptr);  // begins with a slash, so it is never taken for an option
     if (!path) return false;

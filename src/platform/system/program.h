@@ -24,6 +24,9 @@ class Program {
   std::shared_ptr<State> state_;
 };
 
+// Whether it is an http, https or mailto address. openDocument never takes one for the name of a file.
+bool isInternetAddress(const std::string& target);
+
 // Shows an http, https or mailto address or an existing file with the program that the user chose for it.
 // False when the target is none of these, or nothing opens it. Waits for that answer, but for a second at
 // most.

@@ -264,6 +264,38 @@ TEST_CASE("A report shows at once if its parameters leave no choice") {
   }
 }
 
+TEST_CASE("A click on a link opens an address at once, and a file for whoever agrees") {
+  const TestFolder folder;
+  const std::string page = folder / "of May.html", before = getenv("PATH");
+  writeFile(page, "");
+  writeFile(folder / "xdg-open", "#!/bin/sh\necho \"$1\" > '" + folder / "opened" + "'\n");
+  outputOf({"chmod", "+x", folder / "xdg-open"});
+  setenv("PATH", (folder.path + ":" + before).c_str(), 1);
+  const std::string question = "Open \"" + page + "\"?";
+  const struct {
+    std::string link;
+    int answer;  // 0: nobody is asked
+    std::string opened;
+  } kCases[] = {{"http://example.org/?q=Main Street", 0, "http://example.org/?q=Main%20Street\n"},
+                {"file://" + page, IDYES, page + "\n"},
+                {page, IDNO, ""}};
+  const Orders orders;
+  ViewerFrame frame(orders.report.get());
+  DialogScript script(ViewerFrame::kFrame);
+  for (const auto& each : kCases)
+    script.step(each.link, [&](CDialog& d) {
+      if (each.answer) DialogScript::answer(question, each.answer);
+      writeFile(folder / "opened", "");
+      d.item<PagePane>(ViewerFrame::kPages)->onLink(each.link);
+      CHECK(readFile(folder / "opened") == each.opened);
+      return true;
+    });
+  script.step("close", closeFrame).queue();
+  frame.DoModal();
+  setenv("PATH", before.c_str(), 1);
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Whoever prints reads in the title where the pages are") {
   constexpr uint16_t kPrintDialog = 4098;
   const std::string before = getenv("HOME");

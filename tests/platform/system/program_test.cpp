@@ -36,6 +36,7 @@ TEST_CASE("only harmless addresses and existing files are opened") {
                {"MAILTO:someone@example.org?subject=Sales", true},
                {folder / "-report.html", true},
                {"mailto:a@example.org?attach=/etc/passwd", false},
+               {"mailto:a@example.org?%61ttach=/etc/passwd", false},
                {"file:///etc/passwd", false},
                {"javascript:alert(1)", false},
                {"http://example.org/ --option", false},
