@@ -56,13 +56,18 @@ class Combo : public QComboBox {
     if (looks && e->key() != Qt::Key_Space) typed_.start();
     QComboBox::keyPressEvent(e);
   }
-  // Tab takes the row of the open list, and goes on.
+  // Tab takes the row that was chosen in the open list, and goes on. Without one, what was typed stays.
   bool eventFilter(QObject* o, QEvent* e) override {
     int key = e->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(e)->key() : 0;
     if (o != view() || !view()->isVisible() || (key != Qt::Key_Tab && key != Qt::Key_Backtab))
       return QComboBox::eventFilter(o, e);
-    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
-    QCoreApplication::sendEvent(view(), &enter);
+    const QModelIndex row = view()->currentIndex();
+    if (row.row() != currentIndex() && view()->selectionModel()->isSelected(row)) {
+      QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+      QCoreApplication::sendEvent(view(), &enter);
+    } else {
+      hidePopup();
+    }
     focusNextPrevChild(key == Qt::Key_Tab);
     return true;
   }

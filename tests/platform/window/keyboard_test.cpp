@@ -15,6 +15,7 @@ dialog 100 "Form" 240x120
   group "&Order"   radio 103 "&Up"  radio 104 "&Down"
   text "&Kind:"    droplist 105
   check 106 "&Enabled"
+  text "&Size:"    combo 108
   right  button 1 "OK" default  button 2 "Cancel"  button 107 "&More"  button 57670 "&Help"
 )";
 
@@ -33,6 +34,7 @@ struct Form : CDialog {
   }
   bool OnInitDialog() override {
     for (auto* t : {"Apples", "Bananas", "Cherries", "Cherries in rum"}) item<CComboBox>(105)->AddString(t);
+    for (auto* t : {"10", "12"}) item<CComboBox>(108)->AddString(t);
     return CDialog::OnInitDialog();
   }
 };
@@ -42,6 +44,7 @@ std::string state(Form& f) {
   for (uint16_t id : {103, 104, 106}) s += f.item<CButton>(id)->GetCheck() ? " " + std::to_string(id) : "";
   if (int row = f.item<CComboBox>(105)->GetCurSel(); row >= 0)
     s += " " + f.item<CComboBox>(105)->GetLBText(row);
+  if (auto size = f.GetDlgItem(108)->GetWindowText(); !size.empty()) s += " size=" + size;
   return s + " focus=" + std::to_string(CWnd::GetFocus() ? CWnd::GetFocus()->GetDlgCtrlID() : 0);
 }
 }  // namespace
@@ -60,6 +63,8 @@ TEST_CASE("keys move, type and press as people expect") {
            Case{"{Alt+K}c", "name= comment= Cherries focus=105", 0},
            Case{"{Alt+K}cherries i", "name= comment= Cherries in rum focus=105", 0},
            Case{"{Alt+K}{Space}{Down}{Tab}", "name= comment= Bananas focus=106", 0},
+           Case{"{Alt+S}{Alt+Down}{Down}{Shift+Tab}", "name= comment= size=12 focus=106", 0},
+           Case{"{Alt+S}11{Alt+Down}{Shift+Tab}", "name= comment= size=11 focus=106", 0},
            Case{"{Alt+O}{Space}", "name= comment= 103 focus=103", 0},
            Case{"{Alt+E}", "name= comment= 106 focus=106", 0},
            Case{"{Shift+Tab}{Enter}", "help button name= comment= focus=57670", 0},  // not the default button
