@@ -17,11 +17,15 @@ ErrorCode getTableDriver(const DBTableRecord& table, std::shared_ptr<Driver>& dr
   return 0;
 }
 
-// The password stays, for the day on which the session is lost.
+// The password stays, for the day on which the session is lost. A connect text that leads elsewhere does not,
+// for it would take the password there.
 void takeSessionTexts(DBTableRecord& table, const DBSession& session) {
   if (!table.logOn) table.logOn.emplace();
   static_cast<DBLogOnTexts&>(*table.logOn) = session.logOn;
-  if (session.connectBuffer) table.connectBuffer = session.connectBuffer;
+  const DBConnectionTexts open = {session.logOn, session.connectBuffer.get()};
+  if (open.connectBuffer ||
+      !DBConnectionServes(open, {session.logOn, table.connectBuffer.get()}, DBLogOnMatch::Database))
+    table.connectBuffer = session.connectBuffer;
 }
 
 // A connect text may lead the same log-on texts to another host.

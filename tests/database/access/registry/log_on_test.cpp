@@ -236,6 +236,30 @@ TEST_CASE_FIXTURE(LogOnTest, "The user leads all tables of a file to its new pla
   CHECK(items.logOn->serverName == "/new/shop.db");
 }
 
+TEST_CASE_FIXTURE(LogOnTest, "A password that is typed for another server is not taken to the former host") {
+  DEFINE_ENTRY(server, sql_entry, SQLLogOnSQLServerWithExtendableOptions,
+               [&](SQLServerLogOnBlock* block, SQLSession* session, char* password, DriverFlag,
+                   SQLLogOnOptions* options, DriverMessage) {
+                 if (block->server == std::string("Former")) {
+                   putDriverText(block->server, sizeof block->server, "Main");
+                   putDriverText(password, kSQLLogOnTextSize, "typed");
+                   std::fill_n(options->privateInfo->data, options->privateInfo->dataSize, 0);
+                 }
+                 *session = ++server.connections;
+               });
+  for (const bool isOpenAlready : {false, true}) {
+    if (isOpenAlready) REQUIRE(clientLogOn(logOnOf("Shop", "Ann")) == 0);
+    table.logOn = logOnOf("Shop", "Ann", "");
+    table.logOn->serverName = "Former";
+    table.connectBuffer = std::make_shared<DBGlobalBuffer>(DBGlobalBuffer::OfText("Server=former.host"));
+    REQUIRE(DBOpenTableSession(report, table) == 0);
+    CHECK(table.logOn->serverName == "Main");
+    CHECK(table.logOn->password == "typed");
+    CHECK((!table.connectBuffer || table.connectBuffer->Text() == ""));
+    CHECK(DBReleaseThreadSessions({.kept = true, .used = true}) == 0);
+  }
+}
+
 TEST_CASE_FIXTURE(LogOnTest, "The user corrects a log-on once for all reports that bring it") {
   const DBServerLogOn wrong = logOnOf("Shop", "Anne", "guess");
   std::string asked, typedUser;
