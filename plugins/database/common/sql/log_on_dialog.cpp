@@ -1,6 +1,7 @@
 #include "plugins/database/common/sql/log_on_dialog.h"
 
 #include "database/drivers/sql_api.h"
+#include "framework/base/text.h"
 #include "framework/dialogs/dialog.h"
 #include "platform/window/controls.h"
 #include "platform/window/data_exchange.h"
@@ -66,11 +67,17 @@ class LogOnDialog : public QMDialog {
     if (files.DoModal() == IDOK) setText(kServer, files.GetPathName());
   }
 
+  // Data sources are known by their names in any letter case, files are not.
+  bool namesGivenServer() const {
+    const bool isPath = logOn.server.find('/') != std::string::npos;
+    return isPath ? logOn.server == given_.server : equalInAnyCase(logOn.server, given_.server);
+  }
+
   void OnOK() override {
     if (!UpdateData()) return;
     // The connect text belongs to the server that it came with, also when another one was tried in between.
     // It must not lead another one's password there.
-    logOn.connectText = logOn.server == given_.server ? given_.connectText : "";
+    logOn.connectText = namesGivenServer() ? given_.connectText : "";
     try {
       for (const std::string* text : {&logOn.server, &logOn.database, &logOn.user, &logOn.password})
         if (text->size() >= kSQLLogOnTextSize) throw Failure(DriverCode::Failed, textId::sqlLogOnTextTooLong);

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "driver_session.h"
+#include "framework/base/text.h"
 #include "platform/system/registry.h"
 #include "platform/window/script.h"
 #include "platform/window/standard_dialogs.h"
@@ -196,7 +197,7 @@ TEST_CASE("the dialog asks until the log-on succeeds") {
         .setText(kServerBox, "/missing.db")
         .press(IDOK)
         .expect(showsText(kReasonText, "missing.db"))
-        .setText(kServerBox, database.server())
+        .setText(kServerBox, upperText(database.server()))  // It is known in any letter case.
         .press(IDOK)
         .expect(showsText(kReasonText, "SSL"))
         .press(IDCANCEL)
