@@ -265,11 +265,13 @@ void Surface::giveUp() {
 // ---- The mouse
 
 void Surface::noteClick(Point pixel) {
-  const std::optional<Place> place = bands().placeAt(twipsAt(pixel));
-  if (!place) return;
+  if (const std::optional<Place> place = bands().placeAt(twipsAt(pixel))) notePlace(*place);
+}
+
+void Surface::notePlace(const Place& place) {
   const Section before = section();
-  section_ = place->section;
-  lastClick_ = {std::max(place->at.x, 0), place->at.y};
+  section_ = place.section;
+  lastClick_ = {std::max(place.at.x, 0), std::max(place.at.y, 0)};
   if (section_ == before) return;
   for (const Section& marked : {before, section_})
     if (const Band* band = bands().bandOf(marked)) repaint({0, band->top, Bands::kFar, band->bottom()});
@@ -382,7 +384,9 @@ bool Surface::selectNeighbour(bool before) {
   const ReportObject chosen = (*next)->object;
   selection.set({chosen});
   show(chosen);
-  noteClick(pixelsOf(bands().boxOf(chosen)).topLeft());
+  // Not by its pixel, which may begin in the section above.
+  if (const Band* band = bands().bandOf(chosen))
+    notePlace({band->section, bands().boxOf(chosen).topLeft() - Point{0, band->top}});
   return true;
 }
 

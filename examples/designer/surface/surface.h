@@ -96,6 +96,7 @@ class Surface : public vr::CWnd {
   void onWheel(int turned, bool zooms);
   void onContextMenu(vr::Point onScreen);
   bool onKey(uintptr_t key);
+  void notePlace(const Place&);
   bool selectNeighbour(bool before);
   bool placeByKeyboard();
   void finishGesture();

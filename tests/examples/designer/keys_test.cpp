@@ -192,7 +192,9 @@ TEST_CASE("Tab chooses the next object of the report, and Shift with an arrow ke
   int32_t width = 0;
   sit(report.window, report.begin()
                          .step("objects", doing([&] {
-                                 const client::Section header = report.window.report().Sections()["PH"];
+                                 const client::Sections sections = report.window.report().Sections();
+                                 sections["RH"].setHeight(727);  // The next one begins within a pixel.
+                                 const client::Section header = sections["PH"];
                                  header.AddTextObject("Third", 3000, 0);
                                  second = header.AddTextObject("Second", 100, 0);
                                  width = second.Width();
