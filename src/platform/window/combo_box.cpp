@@ -26,6 +26,10 @@ class Combo : public QComboBox {
   void showPopup() override {
     dropped(true);
     QComboBox::showPopup();
+    // The list begins at the row of what has been typed, if there is one.
+    if (!isEditable()) return;
+    int row = currentText() == itemText(currentIndex()) ? currentIndex() : findText(currentText());
+    row < 0 ? view()->clearSelection() : showRow(row);
   }
   void hidePopup() override {
     bool was = view()->isVisible();
@@ -56,25 +60,31 @@ class Combo : public QComboBox {
     if (looks && e->key() != Qt::Key_Space) typed_.start();
     QComboBox::keyPressEvent(e);
   }
-  // Tab takes the row that was chosen in the open list, and goes on. Without one, what was typed stays.
+  // Enter and Tab take the row that was chosen in the open list. Without one, what was typed stays.
   bool eventFilter(QObject* o, QEvent* e) override {
-    int key = e->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(e)->key() : 0;
-    if (o != view() || !view()->isVisible() || (key != Qt::Key_Tab && key != Qt::Key_Backtab))
-      return QComboBox::eventFilter(o, e);
+    // The toolkit takes a row already when it asks whether Enter is a shortcut.
+    bool isAsked = e->type() == QEvent::ShortcutOverride;
+    int key = isAsked || e->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(e)->key() : 0;
+    bool isTab = !isAsked && (key == Qt::Key_Tab || key == Qt::Key_Backtab);
+    bool isEnter = isEditable() && (key == Qt::Key_Return || key == Qt::Key_Enter);
+    if (o != view() || !(isTab || isEnter) || !view()->isVisible()) return QComboBox::eventFilter(o, e);
     const QModelIndex row = view()->currentIndex();
-    if (row.row() != currentIndex() && view()->selectionModel()->isSelected(row)) {
+    bool isChosen = view()->selectionModel()->isSelected(row);
+    if (isEnter && isChosen) return QComboBox::eventFilter(o, e);
+    if (isChosen && (row.row() != currentIndex() || itemText(row.row()) != currentText())) {
       QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
       QCoreApplication::sendEvent(view(), &enter);
     } else {
       hidePopup();
     }
-    focusNextPrevChild(key == Qt::Key_Tab);
+    if (isTab) focusNextPrevChild(key == Qt::Key_Tab);
     return true;
   }
 
  private:
+  void showRow(int row) { view()->setCurrentIndex(model()->index(row, modelColumn(), rootModelIndex())); }
   void lookFor(const QString& text) {
-    view()->setCurrentIndex(model()->index(currentIndex(), modelColumn(), rootModelIndex()));
+    showRow(currentIndex());
     view()->keyboardSearch(text);
     int row = view()->currentIndex().row();
     if (row == currentIndex()) return;

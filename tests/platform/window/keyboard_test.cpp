@@ -95,6 +95,44 @@ TEST_CASE("keys move, type and press as people expect") {
   }
 }
 
+TEST_CASE("who types into a field, looks at its list and leaves it keeps what was typed") {
+  useDialogs(R"(
+dialog 100 "Form" 240x120
+  text "&Kind:"  combo 105
+  check 106 "&Enabled"
+  button 2 "Cancel"
+)");
+  struct KindForm : CDialog {
+    KindForm() : CDialog(100) {}
+    bool OnInitDialog() override {
+      for (auto* t : {"Apples", "Bananas", "Cherries"}) item<CComboBox>(105)->AddString(t);
+      item<CComboBox>(105)->SetCurSel(1);
+      return CDialog::OnInitDialog();
+    }
+  };
+  const struct {
+    std::string keys, text;
+  } cases[] = {
+      {"Figs{F4}{Tab}", "Figs"}, {"Figs{F4}{Enter}", "Figs"},        {"Cherries{F4}{Tab}", "Cherries"},
+      {"{Delete}{F4}{Tab}", ""}, {"Figs{F4}{End}{Tab}", "Cherries"}, {"{F4}{Down}{Enter}", "Cherries"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(c.keys);
+    std::string text;
+    DialogScript(100)
+        .keys("{Alt+K}" + c.keys)
+        .expect([&](CDialog& d) {
+          text = d.GetDlgItem(105)->GetWindowText();
+          return !d.item<CComboBox>(105)->SendMessage(CB_GETDROPPEDSTATE);
+        })
+        .press(IDCANCEL)
+        .queue();
+    KindForm().DoModal();
+    CHECK(text == c.text);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("dead keys and input methods type into windows that draw their text themselves") {
   struct Page : CWnd {
     std::string typed;
