@@ -233,6 +233,7 @@ void settleMarkers(RDChartStyle& style, const RDChartStyle* before, bool hasTemp
   ChartLook& look = style.settings;
   if (hasTemplate && style.settings.setsOptionsByItself) {
     if (const VRMarkerShape shape = chart->GetMarkerShape(); shape != kNoShape) look.markerShape = shape;
+    look.markerWidth = chart->GetMarkerSize();
     return;
   }
   const bool all = hasTemplate || !before;

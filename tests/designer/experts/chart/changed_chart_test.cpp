@@ -92,6 +92,18 @@ TEST_CASE("A chart draws the markers that were chosen, and otherwise its own") {
   }
 }
 
+TEST_CASE("A chart that sets its options by itself tells the size of the markers that it draws") {
+  EditedChart report(kBars, [](ChartStyleSettings& before) {
+    before.markerWidth = 1250;
+    before.setsOptionsByItself = true;
+  });
+  const DialogScript line = DialogScript(kType).select(kTypes, "Line");
+  const auto made = run(report, DialogScript(kExpert).step("type", onPage(line)).press(IDOK));
+  REQUIRE(made);
+  CHECK(made->style->SelectGraph()->GetMarkerSize() == 750);
+  CHECK(made->style->settings.markerWidth == 750);
+}
+
 TEST_CASE("After Cancel the chart is as before, and draws so") {
   EditedChart report;
   report.showTotal(2);
