@@ -212,7 +212,9 @@ void CTreeCtrlEx::extendTo(HTREEITEM next) {
   const HWND window = handle();
   HTREEITEM caret = GetSelectedItem();
   bool grows = !isMarked(next);
-  if (SelectItem(next) && windowFrom(window) && grows) mark(caret, true);
+  if (!SelectItem(next) || !windowFrom(window)) return;
+  EnsureVisible(next);
+  if (grows) mark(caret, true);
 }
 
 }  // namespace vr

@@ -122,6 +122,18 @@ TEST_CASE("clicks and keys in a tree that selects several items") {
   for (auto& c : cases) checkTree(true, c);
 }
 
+TEST_CASE("the row to which the keys extend a selection is wholly in sight") {
+  TreeStage stage(true);
+  for (int i = 0; i < 20; ++i) stage.tree.InsertRootItem("Cake");
+  stage.play(userSteps("Apple"));
+  for (int i = 0; i < 20; ++i) {
+    stage.play(userSteps("{Shift+Down}"));
+    Rect row;
+    REQUIRE(stage.tree.GetItemRect(stage.tree.GetSelectedItem(), row, false));
+    CHECK(row.bottom <= stage.tree.GetClientRect().bottom);
+  }
+}
+
 TEST_CASE("what the program deletes or closes is neither anchor nor selected") {
   TreeStage stage(true);
   stage.play(userSteps("Apple Ctrl+Nuts"));
