@@ -202,10 +202,12 @@ void FormulaSearch::FindAgain() {
   }
   QMTreeCtrl* tree = trees[size_t(scope_)];
   if (!tree) return;
-  if (const HTREEITEM found = tree->FindItemAfter(tree->GetSelectedItem(), lastText_, true))
+  if (const HTREEITEM found = tree->FindItemAfter(tree->GetSelectedItem(), lastText_, true)) {
     tree->SelectItem(found);
-  else if (const auto message = QMFormatMessage(textId::textNotFoundInReport, lastText_))
+    tree->EnsureVisible(found);
+  } else if (const auto message = QMFormatMessage(textId::textNotFoundInReport, lastText_)) {
     applicationMessageBox(*message, MB_ICONEXCLAMATION, &editor_);
+  }
 }
 
 }  // namespace vr
