@@ -1,9 +1,8 @@
 #include "plugins/destination/k7tmapi/mail_dialog.h"
 
 #include "framework/dialogs/dialog.h"
-#include "platform/window/data_exchange.h"
+#include "plugins/destination/common/check_entry.h"
 #include "plugins/destination/k7tmapi/mail.h"
-#include "plugins/export/common/failure.h"
 
 namespace vr {
 namespace {
@@ -28,12 +27,7 @@ class MailDialog : public QMDialog {
 
   static void exchangeAddresses(CDataExchange& x, uint16_t id, std::string& list) {
     DDX_Text(x, id, list);
-    if (!x.save) return;
-    try {
-      hasMailAddress(list.c_str());
-    } catch (const ExportFailure& failure) {
-      x.Fail(failure.what());
-    }
+    checkEntry(x, [&] { hasMailAddress(list.c_str()); });
   }
 
   MailTexts& mail_;

@@ -1,9 +1,8 @@
 #include "plugins/destination/k7tpost/posting_dialog.h"
 
 #include "framework/dialogs/dialog.h"
-#include "platform/window/data_exchange.h"
+#include "plugins/destination/common/check_entry.h"
 #include "plugins/destination/k7tpost/mail_folder.h"
-#include "plugins/export/common/failure.h"
 
 namespace vr {
 namespace {
@@ -17,21 +16,13 @@ class PostingDialog : public QMDialog {
 
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kProfile, place_.profile);
-    if (x.save) checkProfile(x);
+    checkEntry(x, [&] { static_cast<void>(readProfile(place_.profile.c_str())); });
     DDX_Text(x, kPassword, place_.password);
     DDX_Text(x, kFolder, place_.folder);
     DDX_Check(x, kIsDocument, place_.isDocument);
   }
   void UpdateControls() override {
     enable(IDOK, !text(kProfile).empty() && !text(kPassword).empty() && !text(kFolder).empty());
-  }
-
-  void checkProfile(CDataExchange& x) const {
-    try {
-      static_cast<void>(readProfile(place_.profile.c_str()));
-    } catch (const ExportFailure& failure) {
-      x.Fail(failure.what());
-    }
   }
 
   PostingPlace& place_;

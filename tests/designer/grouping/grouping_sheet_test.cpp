@@ -18,6 +18,25 @@ enum : uint16_t { kInsert = 17119, kChange = 16878, kCommon = 16467, kNamed = 16
                   kNameField = 17123, kFromFormula = 17667, kNameFormula = 16711, kValue = 17064, kGroups = 17065 };
 // clang-format on
 
+auto hasGroups(int count) {
+  return [=](CDialog& page) {
+    return page.item<CListBox>(kGroups)->GetCount() == count;
+  };
+}
+
+// Gives up a new group in specified order after the steps on the page of its named groups.
+void tryNamedGroups(const DialogScript& onNamed) {
+  GroupedOrders report;
+  GroupDesign design;
+  report.ask(
+      GroupingUse::InsertGroup, design,
+      DialogScript(kInsert)
+          .step("order",
+                onPage(DialogScript(kCommon).select(kField, "product").select(kOrder, "in specified order.")))
+          .step("groups", onPage(onNamed))
+          .press(IDCANCEL));
+}
+
 }  // namespace
 
 TEST_CASE("a group by month, descending, prints as the database sorts it") {
@@ -122,45 +141,21 @@ TEST_CASE("named groups print in their order, and all others by the user's rule"
 }
 
 TEST_CASE("a value that the arrow keys pass becomes a named group only when Enter adds it") {
-  GroupedOrders report;
-  const auto hasGroups = [](int count) {
-    return [=](CDialog& page) {
-      return page.item<CListBox>(kGroups)->GetCount() == count;
-    };
-  };
-  GroupDesign design;
-  report.ask(
-      GroupingUse::InsertGroup, design,
-      DialogScript(kInsert)
-          .step("order",
-                onPage(DialogScript(kCommon).select(kField, "product").select(kOrder, "in specified order.")))
-          .step("groups", onPage(DialogScript(kNamed)
-                                     .step("pick a value", picks(kValue, "Lock"))
-                                     .step("one", hasGroups(1))
-                                     .keys("{Down}{Down}")
-                                     .step("still one", hasGroups(1))
-                                     .keys("{Enter}")
-                                     .step("two", hasGroups(2))))
-          .press(IDCANCEL));
+  tryNamedGroups(DialogScript(kNamed)
+                     .step("pick a value", picks(kValue, "Lock"))
+                     .step("one", hasGroups(1))
+                     .keys("{Down}{Down}")
+                     .step("still one", hasGroups(1))
+                     .keys("{Enter}")
+                     .step("two", hasGroups(2)));
 }
 
 TEST_CASE("each value that is picked becomes a named group, also right after another") {
-  GroupedOrders report;
-  GroupDesign design;
-  report.ask(
-      GroupingUse::InsertGroup, design,
-      DialogScript(kInsert)
-          .step("order",
-                onPage(DialogScript(kCommon).select(kField, "product").select(kOrder, "in specified order.")))
-          .step("groups", onPage(DialogScript(kNamed)
-                                     .step("pick a value", picks(kValue, "Lock"))
-                                     .setText(kValue, "Lock")  // as the mouse leaves it
-                                     .step("pick another", picks(kValue, "Helmet"))
-                                     .step("two",
-                                           [](CDialog& page) {
-                                             return page.item<CListBox>(kGroups)->GetCount() == 2;
-                                           })))
-          .press(IDCANCEL));
+  tryNamedGroups(DialogScript(kNamed)
+                     .step("pick a value", picks(kValue, "Lock"))
+                     .setText(kValue, "Lock")  // as the mouse leaves it
+                     .step("pick another", picks(kValue, "Helmet"))
+                     .step("two", hasGroups(2)));
 }
 
 TEST_CASE("a group keeps its field, though no new group could have it") {

@@ -62,16 +62,20 @@ TEST_CASE("A condition for each field, each with the controls that it needs") {
   CHECK(!report.document().IsModified());
 }
 
-TEST_CASE("The user selects by new fields") {
-  SelectedOrders report;
-  report.addGroup(report.field("Customers.Country"));
-  const FieldReference sum(nullptr, &report.summary(report.field("Orders.Amount"), 1));
+static void chooseCountry() {
   DialogScript(kChooseField)
       .select(kFields, "Customers")
       .expand(kFields, "Customers")
       .select(kFields, "Country")
       .press(IDOK)
       .queue();
+}
+
+TEST_CASE("The user selects by new fields") {
+  SelectedOrders report;
+  report.addGroup(report.field("Customers.Country"));
+  const FieldReference sum(nullptr, &report.summary(report.field("Orders.Amount"), 1));
+  chooseCountry();
   DialogScript expert(kExpert);
   expert.select(kOperator, "is one of").setText(kFirst, "US").press(kAdd).setText(kFirst, "USA");
   expert.press(IDOK);
@@ -91,12 +95,7 @@ TEST_CASE("Who has chosen a new field goes on with its operator, also by the key
   DialogScript(kExpert)
       .step("field",
             [](CDialog&) {
-              DialogScript(kChooseField)
-                  .select(kFields, "Customers")
-                  .expand(kFields, "Customers")
-                  .select(kFields, "Country")
-                  .press(IDOK)
-                  .queue();
+              chooseCountry();
               return true;
             })
       .press(kNew)

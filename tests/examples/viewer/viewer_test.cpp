@@ -485,27 +485,20 @@ namespace {
 
 constexpr uint16_t kEnterValues = 22744, kValue = 17655;
 
-std::function<bool(CDialog&)> refreshWith(std::string value) {
-  return [=](CDialog& frame) {
-    DialogScript(kEnterValues).setText(kValue, value).press(IDOK).queue();
-    frame.SendMessage(WM_COMMAND, ReportViews::kRefresh);
-    return true;
-  };
+// A parameter that the report's header shows.
+void addTitle(const client::Report& report) {
+  report.ParameterFields().Add("Title", vrStringField);
+  report.Sections()["RH"].AddFieldObject("{?Title}", 0, 0);
 }
 
-}  // namespace
-
-TEST_CASE("A refresh asks for the parameter that was refused before the viewer opened") {
-  Orders orders;
-  orders.report.ParameterFields().Add("Title", vrStringField);
-  orders.report.Sections()["RH"].AddFieldObject("{?Title}", 0, 0);
-  DialogScript(kEnterValues).press(IDCANCEL).queue();
-  CHECK_THROWS(orders.report.ReadRecords());
-
-  ViewerFrame frame(orders.report.get());
-  DialogScript::answer("The parameter \"Title\" has no value.", IDOK);
-  DialogScript(ViewerFrame::kFrame)
-      .step("refresh", refreshWith("Answered"))
+void refreshAndClose(ViewerFrame& frame, DialogScript script) {
+  script
+      .step("refresh",
+            [](CDialog& viewer) {
+              DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK).queue();
+              viewer.SendMessage(WM_COMMAND, ReportViews::kRefresh);
+              return true;
+            })
       .expect(shows("Answered"))
       .step("close", closeFrame)
       .queue();
@@ -513,10 +506,22 @@ TEST_CASE("A refresh asks for the parameter that was refused before the viewer o
   CHECK(DialogScript::failures() == "");
 }
 
+}  // namespace
+
+TEST_CASE("A refresh asks for the parameter that was refused before the viewer opened") {
+  Orders orders;
+  addTitle(orders.report);
+  DialogScript(kEnterValues).press(IDCANCEL).queue();
+  CHECK_THROWS(orders.report.ReadRecords());
+
+  ViewerFrame frame(orders.report.get());
+  DialogScript::answer("The parameter \"Title\" has no value.", IDOK);
+  refreshAndClose(frame, DialogScript(ViewerFrame::kFrame));
+}
+
 TEST_CASE("A refresh asks for the parameter whose value the viewer began with") {
   Orders orders;
-  orders.report.ParameterFields().Add("Title", vrStringField);
-  orders.report.Sections()["RH"].AddFieldObject("{?Title}", 0, 0);
+  addTitle(orders.report);
   const auto value = client::ParameterValue::create();
   value.setStartValue("Given");
   const auto values = client::ParameterValues::create();
@@ -528,14 +533,7 @@ TEST_CASE("A refresh asks for the parameter whose value the viewer began with") 
   infos.Add(info);
 
   ViewerFrame frame(orders.report.get(), infos);
-  DialogScript(ViewerFrame::kFrame)
-      .expect(shows("Given"))
-      .step("refresh", refreshWith("Answered"))
-      .expect(shows("Answered"))
-      .step("close", closeFrame)
-      .queue();
-  frame.DoModal();
-  CHECK(DialogScript::failures() == "");
+  refreshAndClose(frame, DialogScript(ViewerFrame::kFrame).expect(shows("Given")));
 }
 
 TEST_CASE_FIXTURE(OrdersOnServer, "Who has cancelled the log-on can try again") {

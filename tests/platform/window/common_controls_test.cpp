@@ -201,6 +201,38 @@ dialog 100 "Choices" 300x200
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("a list that opens over its field chooses no row by itself") {
+  useDialogs(R"(
+dialog 100 "Choices" 300x200
+  combo 101
+  button 2 "Close")");
+  struct : CDialog {
+    using CDialog::CDialog;
+    int chosen = 0;
+    intptr_t OnMessage(const Msg& m) override {
+      chosen += m.key() == command(101, CBN_SELCHANGE);
+      return CDialog::OnMessage(m);
+    }
+  } dialog(100);
+  DialogScript(100)
+      .step("fill",
+            [](CDialog& d) {
+              auto& box = *d.item<CComboBox>(101);
+              for (const char* row : {"one", "two"}) box.AddString(row);
+              box.SetWindowText("two");
+              box.SetFocus();
+              return true;
+            })
+      .keys("{F4}")
+      .expect([&](CDialog& d) { return dialog.chosen == 0 && d.item<CComboBox>(101)->GetDroppedState(); })
+      .keys("{Home}{Enter}")
+      .expect([&](CDialog&) { return dialog.chosen == 1; })
+      .press(IDCANCEL)
+      .queue();
+  dialog.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a date is typed with its separators, also where a part is full before them") {
   useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 2 \"Close\"\n");
   const struct {

@@ -32,6 +32,18 @@ struct MadePage : PageContent {
   }
 };
 
+// Empty pages of these widths.
+template <class Pages>
+std::string written(Pages& pages, std::initializer_list<int32_t> widths) {
+  std::string text;
+  for (const int32_t width : widths) {
+    MadePage page;
+    page.width = width;
+    pages.Write(page, text);
+  }
+  return text;
+}
+
 }  // namespace
 
 TEST_CASE("Texts and links from outside do no harm in HTML") {
@@ -157,12 +169,7 @@ TEST_CASE("Rich text that is wider than any paper goes on at another sheet") {
 
 TEST_CASE("In rich text, a wide page leaves the paper of the others as it is") {
   RtfPages pages;
-  std::string rtf;
-  for (const int32_t width : {9000, 9000, 18000, 9000}) {
-    MadePage page;
-    page.width = width;
-    pages.Write(page, rtf);
-  }
+  std::string rtf = written(pages, {9000, 9000, 18000, 9000});
   CHECK(pages.GetHead("").find("\\paperw9000\\paperh12000") != std::string::npos);
   std::erase(rtf, '\n');
   const std::string sheet = "\\pard\\plain\\sl-20\\slmult0\\fs2\\par";
@@ -186,12 +193,7 @@ TEST_CASE("In rich text, words that are read from the right keep their places") 
 
 TEST_CASE("A browser prints each page of HTML on paper of its size") {
   HtmlPages pages;
-  std::string html;
-  for (const int32_t width : {9000, 18000, 9000, 18000}) {
-    MadePage page;
-    page.width = width;
-    pages.Write(page, html);
-  }
+  const std::string html = written(pages, {9000, 18000, 9000, 18000});
   const std::string head = pages.GetHead("");
   CHECK(head.find("@page{size:450pt 600pt;margin:0}\n@page paper1{size:900pt 600pt;margin:0}\n") !=
         head.npos);

@@ -29,6 +29,15 @@ TEST_CASE("What no longer fits on a sheet goes on in the next") {
               .find(cell) != std::string::npos);
 }
 
+static void addPicture(Workbook& book, int32_t width, int32_t height) {
+  const std::string bytes = writePng(Bitmap(20, 20));
+  book.picture(0, {.kind = ExportPictureKind::Encoded,
+                   .bytes = bytes.data(),
+                   .length = uint32_t(bytes.size()),
+                   .width = width,
+                   .height = height});
+}
+
 // The answer of a book whose files can have so many bytes.
 static int answerOnFullDisk(rlim_t bytes, const std::function<void(Workbook&)>& write) {
   const TestFolder folder;
@@ -59,15 +68,9 @@ TEST_CASE("A full disk fails a sheet, although the finished file would fit") {
             }
           }) == kExportDiskFull);
   }
-  const std::string bytes = writePng(Bitmap(20, 20));
-  const ExportPicture picture{.kind = ExportPictureKind::Encoded,
-                              .bytes = bytes.data(),
-                              .length = uint32_t(bytes.size()),
-                              .width = 300,
-                              .height = 300};
   CHECK(answerOnFullDisk(4, [&](Workbook& book) {
           book.beginRow();
-          book.picture(0, picture);
+          addPicture(book, 300, 300);
         }) == kExportDiskFull);
 }
 
@@ -101,15 +104,9 @@ TEST_CASE("What a sheet has no room for fails it with the limit, and is not cut"
 
 TEST_CASE("A picture that is higher than a row can be covers no other row's values") {
   const TestFolder folder;
-  const std::string bytes = writePng(Bitmap(20, 20));
-  const ExportPicture picture{.kind = ExportPictureKind::Encoded,
-                              .bytes = bytes.data(),
-                              .length = uint32_t(bytes.size()),
-                              .width = 300,
-                              .height = 12'000};
   Workbook book(folder / "high.xlsx", folder.path);
   book.beginRow();
-  book.picture(0, picture);
+  addPicture(book, 300, 12'000);
   book.beginRow();
   book.number(0, 1, nullptr);
   book.finish();
@@ -120,15 +117,9 @@ TEST_CASE("A picture that is higher than a row can be covers no other row's valu
 
 TEST_CASE("A picture keeps its height where a text beside it makes the row higher") {
   const TestFolder folder;
-  const std::string bytes = writePng(Bitmap(20, 20));
-  const ExportPicture logo{.kind = ExportPictureKind::Encoded,
-                           .bytes = bytes.data(),
-                           .length = uint32_t(bytes.size()),
-                           .width = 700,
-                           .height = 700};
   Workbook book(folder / "letter.xlsx", folder.path);
   book.beginRow();
-  book.picture(0, logo);
+  addPicture(book, 700, 700);
   book.text(1, "Ann Smith\n1 High Street\nLondon\nEngland", book.formatOf({.height = 200, .wraps = true}));
   book.finish();
   const std::string drawing = outputOf({"unzip", "-p", folder / "letter.xlsx", "xl/drawings/drawing1.xml"});
