@@ -67,6 +67,7 @@ class Combo : public QComboBox {
     int key = isAsked || e->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(e)->key() : 0;
     bool isTab = !isAsked && (key == Qt::Key_Tab || key == Qt::Key_Backtab);
     bool isEnter = isEditable() && (key == Qt::Key_Return || key == Qt::Key_Enter);
+    if (o == view() && !isAsked && (key == Qt::Key_Down || key == Qt::Key_Home) && beginsList()) return true;
     if (o != view() || !(isTab || isEnter) || !view()->isVisible()) return QComboBox::eventFilter(o, e);
     const QModelIndex row = view()->currentIndex();
     bool isChosen = view()->selectionModel()->isSelected(row);
@@ -83,6 +84,13 @@ class Combo : public QComboBox {
 
  private:
   void showRow(int row) { view()->setCurrentIndex(model()->index(row, modelColumn(), rootModelIndex())); }
+  // The toolkit takes the first row for the current one, and would go on from there.
+  bool beginsList() {
+    if (!isEditable() || !count() || !view()->isVisible() || view()->selectionModel()->hasSelection())
+      return false;
+    showRow(0);
+    return true;
+  }
   void lookFor(const QString& text) {
     showRow(currentIndex());
     view()->keyboardSearch(text);

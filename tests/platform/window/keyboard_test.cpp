@@ -63,7 +63,7 @@ TEST_CASE("keys move, type and press as people expect") {
            Case{"{Alt+K}c", "name= comment= Cherries focus=105", 0},
            Case{"{Alt+K}cherries i", "name= comment= Cherries in rum focus=105", 0},
            Case{"{Alt+K}{Space}{Down}{Tab}", "name= comment= Bananas focus=106", 0},
-           Case{"{Alt+S}{Alt+Down}{Down}{Shift+Tab}", "name= comment= size=12 focus=106", 0},
+           Case{"{Alt+S}{Alt+Down}{Down}{Down}{Shift+Tab}", "name= comment= size=12 focus=106", 0},
            Case{"{Alt+S}11{Alt+Down}{Shift+Tab}", "name= comment= size=11 focus=106", 0},
            Case{"{Alt+O}{Space}", "name= comment= 103 focus=103", 0},
            Case{"{Alt+E}", "name= comment= 106 focus=106", 0},
@@ -113,8 +113,10 @@ dialog 100 "Form" 240x120
   const struct {
     std::string keys, text;
   } cases[] = {
-      {"Figs{F4}{Tab}", "Figs"}, {"Figs{F4}{Enter}", "Figs"},        {"Cherries{F4}{Tab}", "Cherries"},
-      {"{Delete}{F4}{Tab}", ""}, {"Figs{F4}{End}{Tab}", "Cherries"}, {"{F4}{Down}{Enter}", "Cherries"},
+      {"Figs{F4}{Tab}", "Figs"},           {"Figs{F4}{Enter}", "Figs"},
+      {"Cherries{F4}{Tab}", "Cherries"},   {"{Delete}{F4}{Tab}", ""},
+      {"Figs{F4}{End}{Tab}", "Cherries"},  {"{F4}{Down}{Enter}", "Cherries"},
+      {"Figs{F4}{Down}{Enter}", "Apples"}, {"Figs{F4}{Home}{Enter}", "Apples"},
   };
   for (auto& c : cases) {
     CAPTURE(c.keys);
