@@ -254,18 +254,22 @@ class EnterParameterValuesDialog : public TDialog {
       input->SetPicking(!isChecked(kFromDefaults));
   }
 
+  // What is typed next is another value, and takes the place of the text in the field.
   void addDiscrete() {
     const auto value = discrete_.GetValue();
     if (!value) return;
     if (addToList(discreteValue(*value))) discrete_.ChooseNext();
+    discrete_.SetFocus();
   }
 
   void addRange() {
     const auto range = enteredRange();
     if (!range) return;
-    if (!addToList({*range, true})) return;
-    start_.ChooseNext();
-    end_.ChooseNext();
+    if (addToList({*range, true})) {
+      start_.ChooseNext();
+      end_.ChooseNext();
+    }
+    (isChecked(kBounds[0].isOpen) ? end_ : start_).SetFocus();
   }
 
   // False: it is there already.

@@ -145,6 +145,18 @@ TEST_CASE("Several values are gathered in a list, none of them twice") {
   CHECK(prompt.answers() == "Peru");
 }
 
+TEST_CASE("Whoever types several values one after the other gets each of them as it was typed") {
+  Prompt prompt;
+  prompt.add("Countries", FieldType::String, severalValues({.defaults = {offered("FR"), offered("DE")}}));
+  prompt.add("Years", FieldType::Number, severalValues(ranges()));
+  CHECK(prompt.ask(DialogScript(kDialog)
+                       .keys("FR{Alt+A}Peru{Alt+A}Chile{Alt+A}")
+                       .select(kParameters, "Years")
+                       .keys("1{Tab}{Tab}{Tab}2{Alt+D}3{Tab}{Tab}{Tab}4{Alt+D}")
+                       .press(IDOK)));
+  CHECK(prompt.answers() == "FR, Peru, Chile | [1.00;2.00], [3.00;4.00]");
+}
+
 TEST_CASE("Values may be offered by their descriptions alone, and be all that can be entered") {
   Prompt prompt;
   prompt.add("Country", FieldType::String,
