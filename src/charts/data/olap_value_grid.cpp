@@ -102,6 +102,22 @@ size_t RDOlapValueGridDefinition::GetLevelsBelow(size_t which) const {
          definition.GetDimensionSize(shown->axis, shown->place) - shown->level - 1;
 }
 
+ErrorCode RDOlapValueGridDefinition::ChooseLevels() {
+  levels_ = {};
+  for (size_t i = 0; i < levels_.size(); ++i) {
+    const std::optional<ShownDimension> shown = GetShownDimension(i);
+    if (!shown || GetLevelsBelow(i) == 0) continue;
+    RDOlapDimensionSelection& selection = *shown->selection;
+    ComPtr<IOlapDimension> dimension;
+    if (auto e = grid_->GetDefinition().GetCubeInfo()->FindDimension(selection.dimension, dimension))
+      return e;
+    int16_t generation = 0;
+    if (auto e = selection.FindDividedGeneration(*dimension, generation)) return e;
+    levels_[i] = generation - selection.firstGeneration;
+  }
+  return 0;
+}
+
 // ---- The other dimensions
 
 ErrorCode RDOlapValueGridDefinition::BuildDimensionConditions(

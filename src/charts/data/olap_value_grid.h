@@ -47,6 +47,9 @@ class RDOlapValueGridDefinition : public RDValueGridDefinitionBase {
   // How many generations the grid shows below that one; 0 without a dimension.
   size_t GetLevelsBelow(size_t which) const;
   const Levels& GetLevels() const { return levels_; }
+  // Takes the first generation of each shown dimension of which the grid has several members: a total alone
+  // would be a single bar.
+  ErrorCode ChooseLevels();
   const std::array<std::string, 2>& GetDimensionNames() const { return dimensionNames_; }
 
   // ---- The members of the other dimensions

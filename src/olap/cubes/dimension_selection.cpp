@@ -127,6 +127,30 @@ ErrorCode RDOlapDimensionSelection::UpdateGenerations(RDOlapDimensionFieldDefini
   return UpdateGenerations(*cubeDimension);
 }
 
+ErrorCode RDOlapDimensionSelection::FindDividedGeneration(IOlapDimension& cubeDimension,
+                                                          int16_t& generation) {
+  if (auto e = UpdateGenerations(cubeDimension)) return e;
+  generation = firstGeneration;
+  if (GetGenerationCount() < 2) return 0;
+  ComPtr<IOlapMemberFilter> filter;
+  ComPtr<IOlapMemberEnumerator> selected;
+  if (auto e = GetMembers(cubeDimension, filter)) return e;
+  std::vector<size_t> counts(GetGenerationCount());
+  HRESULT h = cubeDimension.EnumerateMembers(filter.get(), selected.out());
+  for (ComPtr<IOlapMember> member; succeeded(h); member = nullptr) {
+    h = selected->Next(1, member.out());
+    if (succeeded(h) && !member) break;
+    int16_t place = 0;
+    if (succeeded(h)) h = member->GetGeneration(&place);
+    if (succeeded(h) && place >= firstGeneration && place <= lastGeneration)
+      ++counts[size_t(place - firstGeneration)];
+  }
+  if (failed(h)) return setComponentError(error::fieldObjectsFailed, h);
+  const auto divided = std::ranges::find_if(counts, [](size_t count) { return count > 1; });
+  if (divided != counts.end()) generation = int16_t(firstGeneration + (divided - counts.begin()));
+  return 0;
+}
+
 ErrorCode RDOlapDimensionSelection::SelectLevels(IOlapDimension& cubeDimension, int32_t skipped,
                                                  int32_t depth) {
   ComPtr<IOlapMember> top;

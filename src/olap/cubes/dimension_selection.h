@@ -50,6 +50,8 @@ class RDOlapDimensionSelection : public QMObject, public RefCounted {
   // selection without members.
   ErrorCode UpdateGenerations(IOlapDimension&);
   ErrorCode UpdateGenerations(RDOlapDimensionFieldDefinition&);  // Opens the cube only if it must.
+  // The first generation of which several members are selected; the first one of all if there is none.
+  ErrorCode FindDividedGeneration(IOlapDimension&, int16_t& generation);
   // Selects the members of the generations from `skipped` + 1 on, and `depth` more: with 0 for both, the top
   // members. Below others than these, only the first top member's branch counts.
   ErrorCode SelectLevels(IOlapDimension&, int32_t skipped, int32_t depth);

@@ -279,6 +279,8 @@ ErrorCode buildGroups(const GroupChoice& choice, size_t place, const ChartSource
 
 ErrorCode buildOlap(const OlapChoice& choice, RDOlapValueGridDefinition& data) {
   data.SetSecondMode(choice.secondMode);
+  if (!choice.levels)
+    if (auto e = data.ChooseLevels()) return e;
   return data.BuildDimensionConditions(choice.members);
 }
 
@@ -317,7 +319,8 @@ ErrorCode ChartChoice::Build(RDReportDefinition& report, const ChartSource& sour
       if (!source.olapGridObject) break;
       const GridSplitRow& row = rowOf(olap.split);
       auto made = placed(std::make_unique<RDOlapValueGridDefinition>(
-          report, *source.olapGridObject, row.layout, row.subdivided, olap.levels));
+          report, *source.olapGridObject, row.layout, row.subdivided,
+          olap.levels.value_or(RDOlapValueGridDefinition::Levels{})));
       if (auto e = buildOlap(olap, *made)) return e;
       data = std::move(made);
       return 0;

@@ -152,7 +152,8 @@ struct OlapChoice {
   // The members of the dimensions that the chart does not show; for those that are missing, the first one
   // that the grid shows.
   RDOlapGridQualifyDimConditionList members;
-  std::array<int32_t, 2> levels{};
+  // Of the two shown dimensions. Without them, the chart begins where the grid shows several members.
+  std::optional<std::array<int32_t, 2>> levels;
   int32_t secondMode = 0;
 };
 

@@ -22,6 +22,7 @@ class ChartGridPanel : public ChartDataPanel {
 
   virtual const std::optional<ChartedGrid>& grid() const = 0;
   virtual GridSplit& split() const = 0;
+  virtual void onSplitChanged() {}
 
   bool OnInitDialog() override {
     onChangeOf_.SubclassDlgItem(ids_.onChangeOf, *this);
@@ -50,11 +51,13 @@ class ChartGridPanel : public ChartDataPanel {
   intptr_t OnMessage(const Msg& m) override {
     if (m.key() == command(ids_.onChangeOf, CBN_SELCHANGE)) {
       split() = {sides_[size_t(onChangeOf_.GetCurSel())]};
+      onSplitChanged();
       UpdateData(false);
       return 0;
     }
     if (m.key() == command(ids_.subdividedBy, CBN_SELCHANGE)) {
       split().division = divisions_[size_t(subdividedBy_.GetCurSel())];
+      onSplitChanged();
       return 0;
     }
     return ChartDataPanel::OnMessage(m);
@@ -108,6 +111,7 @@ class VChartExpertDataOlapOptions : public ChartGridPanel {
 
   const std::optional<ChartedGrid>& grid() const override { return sheet_.source().olapGrid; }
   GridSplit& split() const override { return sheet_.choice().olap.split; }
+  void onSplitChanged() override { sheet_.choice().olap.levels.reset(); }
 
   void UpdateControls() override { enable(kOtherDimensions, sheet_.source().olapGridObject); }
   intptr_t OnMessage(const Msg& m) override {

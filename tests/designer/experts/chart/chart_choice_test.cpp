@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "charts/commands/chart_commands.h"
+#include "charts/data/olap_value_grid.h"
 #include "support/charted_report.h"
 #include "support/cross_tab.h"
 #include "support/olap_grid.h"
@@ -154,6 +155,31 @@ TEST_CASE("a chart gives back what was chosen for it") {
     CHECK(choice.layout == ValueGridKind::Olap);
     choice.olap.split = {Axis::Rows, GridSplit::ByOtherSide};
     checkRoundTrip(report, choice, &grid);
+  }
+}
+
+TEST_CASE("A new chart of a cube shows the first generation of which the grid has several members") {
+  const Star star;
+  ChartedReport report;
+  const struct {
+    OlapGridSide regions;
+    int32_t level;  // below the first generation of the grid
+  } cases[] = {
+      {{"Region", 1, 3}, 1},  // the countries, not the total
+      {{"Region", 2, 3}, 0},
+      {{"Region", 1, 1}, 0},
+      {{"Region", 2, 3, {{"\\\\Region\\\\Germany", int32_t(OlapRelation::Children)}}}, 1},
+  };
+  for (const auto& test : cases) {
+    const RDOlapGridObject& grid = addOlapGrid(report.section(AreaKind::Report), star,
+                                               {.rows = {test.regions}, .columns = {{"Date", 1, 2}}});
+    const ChartSource source(report.definition(), &grid);
+    ChartChoice choice = proposeChart(source);
+    choice.olap.split = {Axis::Rows, GridSplit::ByOtherSide};
+    std::unique_ptr<RDValueGridDefinitionBase> data;
+    must(choice.Build(report.definition(), source, data));
+    CHECK(static_cast<const RDOlapValueGridDefinition&>(*data).GetLevels() ==
+          RDOlapValueGridDefinition::Levels{test.level, 1});
   }
 }
 
