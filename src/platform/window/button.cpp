@@ -103,7 +103,7 @@ class Frame : public QGroupBox {
  protected:
   bool event(QEvent* e) override {
     if (e->type() != QEvent::Shortcut || !field) return QGroupBox::event(e);
-    field->setFocus(Qt::ShortcutFocusReason);
+    focusNamedField(*field);
     return true;
   }
 };

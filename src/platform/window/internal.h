@@ -228,6 +228,8 @@ void runLoop(QEventLoop&);
 // Before a widget is disabled, hidden or deleted: the keyboard goes to the next one that is no push button.
 // Enter would press that instead of the dialog's default one.
 void passKeyboardOn(QWidget& from);
+// What an access key does. Where fields take turns at one place, the key leads to the one that is shown.
+void focusNamedField(QWidget&);
 
 // A program's call into the toolkit: what a window's message throws meanwhile comes out here.
 template <class F>

@@ -187,6 +187,19 @@ void Peer::destroy(bool withParent) {
     });
 }
 
+static bool takesKeyboard(const QWidget& w) {
+  return w.focusPolicy() & Qt::TabFocus && w.isEnabled() && w.isVisible();
+}
+
+void focusNamedField(QWidget& named) {
+  QWidget* field = &named;
+  while (!takesKeyboard(*field)) {
+    field = field->nextInFocusChain();
+    if (field == &named) return;
+  }
+  field->setFocus(Qt::ShortcutFocusReason);
+}
+
 void passKeyboardOn(QWidget& from) {
   const auto isWithin = [&](QWidget* w) {
     return w == &from || from.isAncestorOf(w);
@@ -194,8 +207,7 @@ void passKeyboardOn(QWidget& from) {
   QWidget* const had = from.window()->focusWidget();
   if (from.isWindow() || !had || !isWithin(had)) return;
   for (QWidget* next = had->nextInFocusChain(); next != had; next = next->nextInFocusChain())
-    if (next->focusPolicy() & Qt::TabFocus && next->isEnabled() && next->isVisible() && !isWithin(next) &&
-        !qobject_cast<QPushButton*>(next))
+    if (takesKeyboard(*next) && !isWithin(next) && !qobject_cast<QPushButton*>(next))
       return next->setFocus(Qt::TabFocusReason);
 }
 

@@ -21,6 +21,11 @@ class Label : public QLabel {
   }
 
  protected:
+  bool event(QEvent* e) override {
+    if (e->type() != QEvent::Shortcut || !buddy() || buddy()->isVisible()) return QLabel::event(e);
+    focusNamedField(*buddy());
+    return true;
+  }
   void resizeEvent(QResizeEvent* e) override {
     QLabel::resizeEvent(e);
     allowWrapping(mayWrap_);

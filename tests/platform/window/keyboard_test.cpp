@@ -95,6 +95,26 @@ TEST_CASE("keys move, type and press as people expect") {
   }
 }
 
+TEST_CASE("an access key leads to the field that is shown, where several take turns") {
+  useDialogs(R"(
+dialog 100 "Form" 240x120
+  edit 101
+  text "&Value:"   combo 102 hidden  edit 103
+  group "&Limits"  edit 104 hidden  edit 105
+  button 2 "Cancel"
+)");
+  for (auto& [keys, field] : {std::pair{"{Alt+V}x", 103}, {"{Alt+L}x", 105}}) {
+    CAPTURE(keys);
+    DialogScript(100)
+        .keys(keys)
+        .expect([&](CDialog& d) { return d.GetDlgItem(uint16_t(field))->GetWindowText() == "x"; })
+        .press(IDCANCEL)
+        .queue();
+    CDialog(100).DoModal();
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("who types into a field, looks at its list and leaves it keeps what was typed") {
   useDialogs(R"(
 dialog 100 "Form" 240x120
