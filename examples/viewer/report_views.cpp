@@ -200,9 +200,21 @@ void ReportViews::openAt(Point place) {
   const auto opened = source_->GetViewAt(tab().view, pages_.GetPage(), place);
   if (!opened) return;
   const auto there = std::ranges::find(tabs_, opened->name, &Tab::view);
-  if (there == tabs_.end()) return openTab(opened->name, opened->title);
+  if (there == tabs_.end()) return openNew(*opened);
   tabBar_.SetCurSel(int(there - tabs_.begin()));
   goTo(there->page);
+}
+
+// Where the server has made the groups, their records are read when one is opened, also under saved data.
+// Then it may be the first time that the report needs a password.
+void ReportViews::openNew(const client::OpenableView& view) {
+  try {
+    return openTab(view.name, view.title);
+  } catch (const client::Failure& failure) {
+    if (!beforeRefresh || !report_.PerformGroupingOnServer() || wasCancelled(report_, failure)) throw;
+  }
+  beforeRefresh();
+  openTab(view.name, view.title);
 }
 
 // A report may come from anybody: who clicks learns first which file would open.

@@ -73,6 +73,7 @@ class ReportViews {
   void openTab(const vr::client::ReportViewName&, const std::string& title);
   void closeTab();
   void openAt(vr::Point);
+  void openNew(const vr::client::OpenableView&);
   void follow(const std::string& link);
   void goTo(int32_t page);
   void goToGroup(const std::vector<int32_t>& path);

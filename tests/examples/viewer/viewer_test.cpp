@@ -583,3 +583,26 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   CHECK(DialogScript::failures() == "");
   CHECK(report.HasSavedData());
 }
+
+// Saved data then have the groups, but not their records.
+TEST_CASE_FIXTURE(OrdersOnServer, "Who opens a group that the server has made can log on for its records") {
+  client::Report report = newReport();
+  readBy(report);
+  report.AddGroup(0, report.Database().Tables()[1].Fields()[1], vrGCAnyValue, vrAscendingOrder);
+  report.Areas()["D"].setHideForDrillDown(true);
+  report.setPerformGroupingOnServer(true);
+  report.ReadRecords();
+  openAgain(report);
+  const auto openGroup = [](CDialog& frame) {
+    DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
+    return open("77")(frame);
+  };
+  ViewerFrame frame(report.get());
+  DialogScript(ViewerFrame::kFrame)
+      .step("open the group", openGroup)
+      .expect([](CDialog& d) { return ordersOn(pageOf(d)) == std::multiset<std::string>{"77"}; })
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
