@@ -98,6 +98,14 @@ ErrorCode FLVariableValueSet::Update(const FLVariableValueSet* source) {
   });
 }
 
+void FLVariableValueSet::TakeChanges(const FLVariableValueSet& before, const FLVariableValueSet& after) {
+  const FLRunValue unassigned;
+  for (const auto& held : after.values_) {
+    const FLRunValue* old = before.FindValue(held->variable);
+    if (!FLIsSameValue(old ? *old : unassigned, held->value)) ValueOf(held->variable) = held->value;
+  }
+}
+
 // The formulas have changed, so no value of the run means anything any more.
 void FLVariableValueSet::OnDependencyChanged(QMObject*, int32_t hint, intptr_t) {
   if (hint == HintDeleted) values_.clear();

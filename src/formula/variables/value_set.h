@@ -37,6 +37,8 @@ class FLVariableValueSet : public QMObject, public RefCounted {
 
   void CopyFrom(const FLVariableValueSet& source);
   ErrorCode Update(const FLVariableValueSet* source);  // null empties it
+  // Takes only the values that have changed between two moments.
+  void TakeChanges(const FLVariableValueSet& before, const FLVariableValueSet& after);
 
   void OnDependencyChanged(QMObject* source, int32_t hint, intptr_t value) override;
   ErrorCode SaveTSLV(QMTSLVStream&) override;

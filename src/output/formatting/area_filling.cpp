@@ -23,6 +23,12 @@ bool isReportHeader(const RDAreaIdentifier& place) {
 
 }  // namespace
 
+struct PFPageBuilder::FormatEvent {
+  bool wasFired = false;
+  Ref<FLVariableValueSet> before,
+      after;  // the variables around the handler's work, if the page header follows
+};
+
 struct PFPageBuilder::AreaRun {
   RDArea& area;
   uint16_t copy;
@@ -67,10 +73,23 @@ ErrorCode PFPageBuilder::takeVariables(Ref<FLVariableValueSet>& variables) {
   return reader_->EvaluateVariables(variables, FLValueSetKind::Printing);
 }
 
-ErrorCode PFPageBuilder::resolveOptions(RDSection& section, bool fireEvent, Options& ofArea,
+// A section fires its event once. What the handler has given to variables holds also when the page header
+// then takes back what the section has done to them.
+ErrorCode PFPageBuilder::tellClients(RDSection& section, FormatEvent& event) {
+  if (FLVariableValueSet* values = reader_->GetVariableValues(); values && event.after)
+    values->TakeChanges(*event.before, *event.after);
+  if (std::exchange(event.wasFired, true)) return 0;
+  const bool mayBeTakenBack = !pageHeaderDone_ && section.GetExistingProxy();
+  if (mayBeTakenBack)
+    if (auto e = takeVariables(event.before)) return e;
+  section.FireFormatEvent(reader_.get());
+  return mayBeTakenBack ? takeVariables(event.after) : 0;
+}
+
+ErrorCode PFPageBuilder::resolveOptions(RDSection& section, FormatEvent& event, Options& ofArea,
                                         Options& ofSection) {
   if (auto e = reader_->EvaluateSectionFormulas(section)) return e;
-  if (fireEvent) section.FireFormatEvent(reader_.get());
+  if (auto e = tellClients(section, event)) return e;
   if (auto e = section.GetArea()->GetOptions().Evaluate({reader_.get()}, ofArea)) return e;
   return section.GetSectionOptions().Evaluate({reader_.get()}, ofSection);
 }
@@ -115,13 +134,14 @@ void PFPageBuilder::resetNumberAfterPage() {
 
 // What the subreports of a section have done to variables on earlier pages holds, but its formulas don't
 // count twice.
-ErrorCode PFPageBuilder::resolveOptions(AreaRun& run, RDSection& section, bool fireEvent, Options& options) {
+ErrorCode PFPageBuilder::resolveOptions(AreaRun& run, RDSection& section, FormatEvent& event,
+                                        Options& options) {
   const FLVariableValueSet* before = run.resumes(section) ? run.began->start.forFormulas.get() : nullptr;
-  if (!before) return resolveOptions(section, fireEvent, run.options, options);
+  if (!before) return resolveOptions(section, event, run.options, options);
   Ref<FLVariableValueSet> reached;
   if (auto e = takeVariables(reached)) return e;
   if (auto e = reader_->RestoreVariables(before)) return e;
-  if (auto e = resolveOptions(section, fireEvent, run.options, options)) return e;
+  if (auto e = resolveOptions(section, event, run.options, options)) return e;
   return reader_->RestoreVariables(reached.get());
 }
 
@@ -134,8 +154,9 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   if (!run.first) run.first = here;
   if (keptGroup_ && !keptPlace_) keptPlace_ = here;
 
+  FormatEvent event;
   Options options;
-  if (auto e = resolveOptions(run, section, true, options)) return e;
+  if (auto e = resolveOptions(run, section, event, options)) return e;
   bool visible = isVisible(section, *run.options, *options);
   // Beginning a column counts too.
   const bool beginsPage = run.began && run.began->start.section == &section;
@@ -155,7 +176,7 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
 
   if (visible && !pageHeaderDone_ && !isReportHeader(section.GetIdentifier())) {
     if (auto e = formatBeforeBody(run, section, here); e || isFull()) return e;
-    if (auto e = resolveOptions(run, section, false, options)) return e;
+    if (auto e = resolveOptions(run, section, event, options)) return e;
     visible = isVisible(section, *run.options, *options);
   }
   if (visible) {
@@ -271,8 +292,9 @@ ErrorCode PFPageBuilder::formatFixedArea(RDArea& area, int32_t sectionCount, boo
 ErrorCode PFPageBuilder::formatFixedSection(RDSection& section, int32_t& footerRoom, bool& fits) {
   const EventChanges untilDone{section};
   const bool footer = !section.IsHeader();
+  FormatEvent event;
   Options ofArea, options;
-  if (auto e = resolveOptions(section, true, ofArea, options)) return e;
+  if (auto e = resolveOptions(section, event, ofArea, options)) return e;
   if (!isVisible(section, *ofArea, *options)) {
     page_->MarkSuppressedArea(section);
     return 0;

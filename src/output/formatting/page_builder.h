@@ -92,6 +92,7 @@ class PFPageBuilder {
     Ref<const PFRecordState> lastConsumed;  // The builder's member of this name, as it was then.
   };
   struct AreaRun;
+  struct FormatEvent;
 
   // ---- page_builder.cpp
   void ComputePrintableArea(Size paper);
@@ -126,7 +127,7 @@ class PFPageBuilder {
   // ---- area_filling.cpp
   ErrorCode FormatArea(RDArea&, uint16_t copy = 0);
   ErrorCode formatSection(AreaRun&, RDSection&);
-  ErrorCode resolveOptions(AreaRun&, RDSection&, bool fireEvent, PFFormattedSection::Options&);
+  ErrorCode resolveOptions(AreaRun&, RDSection&, FormatEvent&, PFFormattedSection::Options&);
   ErrorCode placeSection(AreaRun&, RDSection&, const Place&, PFFormattedSection::Options);
   void finishArea(AreaRun&);
   ErrorCode formatBeforeBody(AreaRun&, RDSection&, Place&);
@@ -134,7 +135,8 @@ class PFPageBuilder {
   ErrorCode formatFixedSection(RDSection&, int32_t& footerRoom, bool& fits);
   ErrorCode formatFixedArea(RDArea&, int32_t sectionCount, bool& fits);
   ErrorCode catchUp(RDArea&, uint16_t sectionIndex);
-  ErrorCode resolveOptions(RDSection&, bool fireEvent, PFFormattedSection::Options& ofArea,
+  ErrorCode tellClients(RDSection&, FormatEvent&);
+  ErrorCode resolveOptions(RDSection&, FormatEvent&, PFFormattedSection::Options& ofArea,
                            PFFormattedSection::Options& ofSection);
   bool isVisible(const RDSection&, const RDSectionOptionsInstance& ofArea,
                  const RDSectionOptionsInstance& ofSection) const;

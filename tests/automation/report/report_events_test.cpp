@@ -66,6 +66,27 @@ TEST_CASE("A client's handler shares variables with formulas, and cannot change 
         "Report variable already exists.");
 }
 
+TEST_CASE("What a handler counts in a variable counts on every page, beside what page headers count") {
+  PrintedBook book;
+  Book::options(book.footer()).newPageAfter = true;
+  book.show(book.pageHeader(), "WhilePrintingRecords; Global NumberVar pages; pages := pages + 1");
+  book.show(book.details(), "WhilePrintingRecords; Global NumberVar groups; groups");
+  const Report report = handleOf<Report>(book.report.document());
+  const auto counting = report.Sections()["GH1"].onFormat([&](const client::Object&) {
+    report.SetReportVariableValue("groups", report.GetReportVariableValue("groups").number() + 1);
+  });
+  double groups = 0, pages = 0, lastPage = 0;
+  const auto after = report.onAfterFormatPage([&](int32_t page) {
+    lastPage = page;
+    groups = report.GetReportVariableValue("groups").number();
+    pages = report.GetReportVariableValue("pages").number();
+  });
+  book.print();
+  CHECK(groups == 3);
+  CHECK(pages == lastPage);
+  CHECK(lastPage == 4);  // the last one with the report's footer
+}
+
 TEST_CASE("A handler hides every second record, and the design stays as it was") {
   PrintedBook book;
   const Report report = handleOf<Report>(book.report.document());
