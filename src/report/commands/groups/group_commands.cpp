@@ -10,6 +10,7 @@
 #include "report/commands/formats/insert_field.h"
 #include "report/commands/formats/new_field_object.h"
 #include "report/commands/groups/kept_options.h"
+#include "report/commands/objects/move_resize.h"
 #include "report/commands/sections/drawing_end.h"
 #include "report/commands/sections/section_order.h"
 #include "report/definition/report_definition.h"
@@ -45,6 +46,32 @@ int32_t widestNameOf(const RDGroupOptions& options, const LogicalFont& font) {
   for (const RDValueRange& group : named->ranges) take(group.name);
   if (named->othersMode == OthersMode::Together) take(options.GetSpecifiedOthersName());
   return widest;
+}
+
+// The size of the object that shows a group's name when the group is new; none without a font.
+Size sizeOfNewName(RDReportDefinition& report, const RDGroupAreaPair& group) {
+  const RDGroupOptions& options = group.GetGroupOptions();
+  RDFieldDefinition* name = options.GetGroupNameField();
+  RDFieldDefinition* formula = NamingFormulaOf(options);
+  const QMOwnerArray<RDSection>& header = group.GetHeaderArea().GetSections();
+  const LogicalFont* font = name && !header.IsEmpty() ? fontOfNewField(report, *name) : nullptr;
+  if (!font) return {};
+  Size size = sizeOfNewField(report, *name);
+  if (formula) size.cx = std::max(size.cx, sizeOfNewField(report, *formula).cx);  // also a text for a date
+  size.cx = std::max(size.cx, std::min(widestNameOf(options, *font), header[0]->GetWidth()));
+  return size;
+}
+
+// How wide an object can be before it meets the next one beside it, or the section's edge.
+int32_t roomFor(const RDReportObject& object) {
+  const Rect rect = object.GetFullRect();
+  int32_t end = object.GetSection()->GetWidth();
+  for (const auto& other : object.GetSection()->GetObjects()) {
+    const Rect beside = other->GetFullRect();
+    if (beside.left >= rect.right && beside.top < rect.bottom && beside.bottom > rect.top)
+      end = std::min(end, beside.left);
+  }
+  return end - rect.left;
 }
 
 class InsertInnermostGroup : public ReportCommand {
@@ -107,14 +134,11 @@ ErrorCode InsertGroupCommand::Do() {
 ErrorCode InsertGroupCommand::insertNameField() {
   RDReportDefinition& report = GetReportDefinition();
   const RDGroupAreaPair& group = *report.GetGroupAreaPair(report.GetNumberOfGroups() - 1);
-  RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
-  RDFieldDefinition* formula = NamingFormulaOf(group.GetGroupOptions());
+  const RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
   const LogicalFont* font = name ? fontOfNewField(report, *name) : nullptr;
   if (!font) return steps_.abandon(QMSetError(error::memoryFull));
-  Size size = sizeOfNewField(report, *name);
-  if (formula) size.cx = std::max(size.cx, sizeOfNewField(report, *formula).cx);  // also a text for a date
+  const Size size = sizeOfNewName(report, group);
   const RDSection& header = *group.GetHeaderArea().GetSections()[0];
-  size.cx = std::max(size.cx, std::min(widestNameOf(group.GetGroupOptions(), *font), header.GetWidth()));
   return steps_.run(std::make_unique<InsertFieldCommand>(GetDocument(), *name,
                                                          FieldInsertion{.section = header,
                                                                         .rect = {0, 0, size.cx, size.cy},
@@ -209,7 +233,8 @@ ChangeGroupCommand::ChangeGroupCommand(RDReportDocument& report, const RDGroupAr
                                  change.indent},
                    report, textId::changeGroup),
       number_(group.GetIdentifier().groupNumber),
-      alerts_(report) {}
+      alerts_(report),
+      names_(document) {}
 
 // A name of another type takes other formats, wherever it is shown.
 ErrorCode ChangeGroupCommand::Do() {
@@ -218,10 +243,38 @@ ErrorCode ChangeGroupCommand::Do() {
   if (!name) return QMSetError(error::notSupported);
   if (auto e = charts_.keep(GetReportDefinition())) return e;
   if (auto e = alerts_.Do()) return e;
-  return followers_.keepDuring(*name, [&] { return ValueCommand::Do(); });
+  const int32_t width = sizeOfNewName(GetReportDefinition(), *group).cx;
+  if (auto e = followers_.keepDuring(*name, [&] { return ValueCommand::Do(); })) return e;
+  const ErrorCode failure = fitNames(width);
+  return failure ? recoverFrom(failure, document, [&] { return putBack(); }) : 0;
+}
+
+// Names that are still as wide as when the group was new get the room that its new names need.
+ErrorCode ChangeGroupCommand::fitNames(int32_t formerWidth) {
+  RDReportDefinition& report = GetReportDefinition();
+  const RDGroupAreaPair& group = *report.GetGroupAreaPair(number_);
+  const int32_t width = sizeOfNewName(report, group).cx;
+  if (!width || width == formerWidth) return 0;
+  for (const RDSection* section : report.GetSections())
+    for (const auto& object : section->GetObjects()) {
+      if (!object->IsFieldObject() || object->GetWidth() != formerWidth ||
+          object->GetFieldDefinition() != group.GetGroupOptions().GetGroupNameField())
+        continue;
+      Rect rect = object->GetContentRect();
+      rect.right = rect.left + std::min(width, std::max(formerWidth, roomFor(*object)));
+      if (auto e = names_.run(
+              std::make_unique<MoveResizeCommand>(GetDocument(), *object, MoveResizeRequest{.rect = rect})))
+        return e;
+    }
+  return 0;
 }
 
 ErrorCode ChangeGroupCommand::Undo() {
+  if (auto e = names_.undo()) return e;
+  return putBack();
+}
+
+ErrorCode ChangeGroupCommand::putBack() {
   if (auto e = ValueCommand::Undo()) return e;
   if (auto e = followers_.restore(GetReportDefinition())) return e;
   if (auto e = charts_.restore(GetReportDefinition())) return e;

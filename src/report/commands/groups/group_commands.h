@@ -97,11 +97,14 @@ class ChangeGroupCommand : public ValueCommand<GroupSettings> {
  private:
   ErrorCode get(GroupSettings&) const override;
   ErrorCode set(const GroupSettings&) override;
+  ErrorCode fitNames(int32_t formerWidth);
+  ErrorCode putBack();
 
   uint16_t number_;  // from 0
   FieldFollowers followers_;
   KeptCharts charts_;
   AlertOrder alerts_;
+  CommandSteps names_;
 };
 
 }  // namespace vr

@@ -126,6 +126,30 @@ TEST_CASE("the name of a new group on numbers has room for the names of its name
   CHECK(name.GetWidth() >= name.GetFont()->GetAdvances().width(named.ranges[0].name));
 }
 
+TEST_CASE("a group's name gets the room that it needs after a change, unless somebody has set its width") {
+  CommandsReport report;
+  const RDGroupOptions byId(&report.field("Orders.Id")), byName(&report.field("Customers.Name"));
+  must(report.submit<InsertGroupCommand>(NewGroup{byId, false, false, true}));
+  RDReportObject& name = *report.section(AreaKind::Group, true).GetObjects()[0];
+  const int32_t widthOfId = name.GetWidth();
+  const auto change = [&](const RDGroupOptions& options) {
+    must(report.submit<ChangeGroupCommand>(*report.definition().GetGroupAreaPair(0),
+                                           ChangeGroupCommand::Change{options}));
+    return name.GetWidth();
+  };
+  const int32_t widthOfName = change(byName);
+  CHECK(widthOfName == sizeOfNewField(report.definition(), *name.GetFieldDefinition()).cx);
+  CHECK(widthOfName > widthOfId);
+  CHECK(change(byId) == widthOfId);
+  must(report.document().Undo());
+  CHECK(name.GetWidth() == widthOfName);
+  must(report.document().Undo());
+  CHECK(name.GetWidth() == widthOfId);
+
+  name.SetRect({0, 0, widthOfId + 100, 220});
+  CHECK(change(byName) == widthOfId + 100);
+}
+
 TEST_CASE("groups change places") {
   CommandsReport report;
   std::vector<RDGroupAreaPair*> groups;
