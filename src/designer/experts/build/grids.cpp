@@ -162,7 +162,7 @@ ErrorCode BuildOlapGrid(ExpertBuild& build) {
   if (!settings.olapGrid || !settings.olapGrid->cube) return QMSetError(error::notSupported);
   RDOlapGridQualifyDimConditionList& slices = settings.olapGrid->choice.slices;
   RDOlapGridQualifyDimConditionList kept = CopySlices(slices);
-  bool isPlaced = false;
+  RDOlapGridObject* innermost = nullptr;
   const auto place = [&]() -> ErrorCode {
     for (int32_t i = settings.groups.GetSize(); i--;) {
       GroupWizardInfo& group = *settings.groups[i];
@@ -171,16 +171,17 @@ ErrorCode BuildOlapGrid(ExpertBuild& build) {
       for (auto& slice : slices) {
         if (!std::ranges::count(slice->GetFields(), field)) continue;
         group.shown = true;
-        isPlaced = true;
         if (auto e = insertOlapGrid(build, FindGroupAreaPair(build.report, *field))) return e;
+        if (!innermost) innermost = settings.olapGrid->gridObject;
         if (auto e = leaveGroup(*slice, *field)) return e;
         break;
       }
     }
-    return isPlaced ? ErrorCode(0) : insertOlapGrid(build, *build.report.GetReportAreaPair());
+    return innermost ? ErrorCode(0) : insertOlapGrid(build, *build.report.GetReportAreaPair());
   };
   const ErrorCode failure = place();
   std::swap(slices, kept);
+  if (innermost) settings.olapGrid->gridObject = innermost;  // The chart shows it.
   settings.detailShown = false;
   return failure;
 }

@@ -178,7 +178,7 @@ ErrorCode BuildGroups(ExpertBuild& build) {
   const std::vector<RDGroupAreaPair*> present = FindGroups(build.report, groups);
   for (int32_t i = 0; i < count; ++i) {
     GroupWizardInfo& group = *groups[i];
-    if (build.IsFor({ExpertKind::Olap})) group.shown = false;  // until it gets a grid
+    if (build.IsFor({ExpertKind::Olap}) && !group.existing) group.shown = false;  // until it gets a grid
     if (group.options.GetSortDirection() == vrSpecifiedOrder && !group.options.GetSpecifiedGroups())
       group.options.SetSortDirection(vrAscendingOrder);
     std::unique_ptr<QMCommand> command;

@@ -1,10 +1,13 @@
 #include "designer/olap/expert/run_expert.h"
 
+#include <algorithm>
+
 #include "designer/controls/dialog_with_help.h"
 #include "designer/experts/chart_step.h"
 #include "designer/experts/dialog/run_expert.h"
 #include "designer/olap/expert/expert_page.h"
 #include "framework/app/message.h"
+#include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_object.h"
 #include "platform/res/resource.h"
 #include "platform/window/tab.h"
@@ -24,10 +27,22 @@ VWizardPageDialog* makeOlapStylePage(CWnd* expert, OLAPGridExpertData& data) {
   return gallery;
 }
 
+// The grid that is edited stands in the innermost group of its pages.
+static uint16_t placeOfGrid(const ReportExpertInfo& settings) {
+  int32_t place = settings.groups.GetSize();
+  const auto makesPages = [&](const RDFieldDefinition* field) {
+    return std::ranges::any_of(settings.olapGrid->choice.slices, [&](auto& slice) {
+      return std::ranges::count(slice->GetFields(), field) > 0;
+    });
+  };
+  while (place > 0 && !makesPages(settings.groups[place - 1]->options.GetConditionField())) --place;
+  return uint16_t(place);
+}
+
 ChartSource olapChartSourceOf(const ReportExpertInfo& settings) {
   const ExpertOlapGrid& made = *settings.olapGrid;
   ChartSource source(settings.groups);
-  source.olapGrid.emplace().place = uint16_t(settings.groups.GetSize());
+  source.olapGrid.emplace().place = placeOfGrid(settings);
   bool isSame = made.gridObject;
   for (Axis axis : kAxes)
     for (size_t i = 0; i < made.choice.dimensions[axis].size(); ++i) {

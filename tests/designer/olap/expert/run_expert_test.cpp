@@ -139,6 +139,15 @@ void queueToysAndBall() {
       .queue();
 }
 
+// In the group where the grid stands.
+bool hasChartOf(const RDReportObject& grid) {
+  for (auto& section : grid.GetSection()->GetArea()->GetSections())
+    for (auto& object : section->GetObjects())
+      if (const auto* chart = dynamic_cast<const RDChartObject*>(&*object))
+        return chart->GetValueGridDefinition()->GetShownGrid() == &grid;
+  return false;
+}
+
 DialogScript visitAllPages(const std::string& pictures) {
   DialogScript expert(kExpert);
   for (int tab : {Cube, RowsAndColumns, Slices, Style, Customize, Labels, Chart})
@@ -318,6 +327,7 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
   must(BuildExpertReport(document, settings));
   const std::vector<RDReportObject*> grids = report.GetOlapGrids();
   REQUIRE(grids.size() == 2);
+  CHECK(hasChartOf(*grids[0]));  // of the inner group
   // The user adds another view of the cube to a group, and another cube.
   const Star otherStar;
   RDSection& header = *report.GetGroupAreaPair(0)->GetHeaderArea().GetSections()[0];
@@ -338,6 +348,23 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
   }
   must(document.Undo());
   CHECK(recordsOf(report) == before);
+}
+
+TEST_CASE("A chart of the grid in an outer group stands there, and the inner groups stay in sight") {
+  const Star star;
+  ReportExpertInfo settings;
+  expertWithRegionsByDate().press(kNext).step("page", onPage(pagesOfProducts())).press(IDOK).queue();
+  queueLogOn(star);
+  queueToysAndBall();
+  REQUIRE(RunOLAPGridExpert(nullptr, settings));
+  RDReportDocument& document = *settings.document;
+  must(BuildExpertReport(document, settings));
+  const std::vector<RDReportObject*> grids = document.GetReportDefinition()->GetOlapGrids();
+  REQUIRE(grids.size() == 2);
+  runAgain(document, DialogScript(kExpert).select(kTabs, Chart).step("chart", chartData()), 0, IDOK,
+           grids[1]);
+  CHECK(hasChartOf(*grids[1]));
+  CHECK(!grids[0]->GetSection()->GetArea()->GetOptions()->hideForDrillDown);
 }
 
 TEST_CASE("The pages of a grid show it also in a table that another expert has made") {
