@@ -56,16 +56,55 @@ class Field : public QDateTimeEdit {
     const bool isSeparator = !text.isEmpty() && text[0].isPrint() && !text[0].isLetterOrNumber();
     if (hasMovedOn_ && isSeparator) return;
     const Section before = currentSection();
-    QDateTimeEdit::keyPressEvent(event);
+    if (!takeDay(text)) QDateTimeEdit::keyPressEvent(event);
     if (!text.isEmpty()) hasMovedOn_ = currentSection() != before;  // Shift has no text, for one.
+    if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down) day_ = 0;
+    showDay();
     if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) selectSection();
+  }
+  void focusOutEvent(QFocusEvent* event) override {
+    day_ = 0;
+    QDateTimeEdit::focusOutEvent(event);
   }
 
  private:
   void selectSection() {
     if (!lineEdit()->hasSelectedText()) setSelectedSection(currentSection());
   }
+
+  // The toolkit takes only days that the month on show has. In "31.12.2024" and "2/29/2024" the month or the
+  // year follows, so such a day is kept until then.
+  bool takeDay(const QString& digit) {
+    const int next = currentSectionIndex() + 1;
+    if (currentSection() != DaySection || next == sectionCount() || digit.isEmpty() || !digit[0].isDigit())
+      return false;
+    typedDay_ = (lineEdit()->hasSelectedText() ? QString() : typedDay_) + digit;
+    const int day = typedDay_.toInt(), days = date().daysInMonth();
+    const bool mayGrow = typedDay_ == "3" && days < 30;  // to 30 or 31
+    day_ = mayGrow || (day > 28 && day <= 31) ? day : 0;
+    if (mayGrow) {
+      setDate({date().year(), date().month(), day});
+      setSelectedSection(DaySection);
+      lineEdit()->setCursorPosition(lineEdit()->selectionEnd());
+      return true;
+    }
+    if (day_ <= days) return false;
+    setDate({date().year(), date().month(), days});
+    setSelectedSection(sectionAt(next));
+    return true;
+  }
+  void showDay() {
+    const int day = std::min(day_, date().daysInMonth());
+    if (!day_ || day == date().day()) return;
+    const int cursor = lineEdit()->cursorPosition();
+    const bool isSelected = lineEdit()->hasSelectedText();
+    setDate({date().year(), date().month(), day});
+    isSelected ? setSelectedSection(currentSection()) : lineEdit()->setCursorPosition(cursor);
+  }
+
   bool hasMovedOn_ = false;
+  QString typedDay_;  // the digits in the day so far
+  int day_ = 0;       // what was typed, if a month or year may lack it
 };
 
 struct DatePeer : Peer {

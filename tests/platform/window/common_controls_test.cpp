@@ -243,17 +243,23 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"d. M. yyyy", "2. 8. 2025", "2025-08-02"},
                {"d. M. yyyy", "12. 5. 2025", "2025-05-12"},
                {"dd-MMM-yyyy", "01-Mar-2025", "2025-03-01"},
-               {"M/d/yyyy", "12/1/2025{End}2026{Home}2", "2026-02-01"}};
+               {"M/d/yyyy", "12/1/2025{End}2026{Home}2", "2026-02-01"},
+               {"M/d/yyyy", "2/29/2024", "2024-02-29"},
+               {"d.M.yyyy", "31.12.2024", "2024-12-31"},
+               {"dd/MM/yyyy", "29/02/2024", "2024-02-29"},
+               {"yyyy-MM-dd", "2024-02-29", "2024-02-29"},
+               {"d.M.yyyy", "31.4.2024", "2024-04-30"}};
   for (const auto& [format, typed, day] : cases) {
     CAPTURE(std::string(typed));
     CDialog dialog(100);
     DialogScript(100)
         .step("format",
               [picture = format](CDialog& d) {
+                d.item<CDateTimeCtrl>(101)->SetTime({2023, 2, 0, 1});
                 d.item<CDateTimeCtrl>(101)->SetFormat(picture);
                 return true;
               })
-        .keys(typed)
+        .keys("{Home}" + std::string(typed))
         .expect([&](CDialog& d) { return written(d.item<CDateTimeCtrl>(101)->GetTime()).starts_with(day); })
         .press(IDCANCEL)
         .queue();
