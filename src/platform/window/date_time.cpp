@@ -50,19 +50,31 @@ class Field : public QDateTimeEdit {
     return QDateTimeEdit::eventFilter(watched, event);
   }
   // After "12" the day follows by itself. The "/" that people type all the same must not lead to the year,
-  // nor the blank of "5. 12. 2025".
+  // nor the blank of "5. 12. 2025". Any such character ends a part: beside "1" a refused "." would let "2"
+  // follow.
   void keyPressEvent(QKeyEvent* event) override {
     const QString text = event->text();
     const bool isSeparator = !text.isEmpty() && text[0].isPrint() && !text[0].isLetterOrNumber();
     if (hasMovedOn_ && isSeparator) return;
+    static constexpr int kYearEnds[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Alt, Qt::Key_Left,
+                                        Qt::Key_Right,  Qt::Key_Up,    Qt::Key_Down};
+    if (std::ranges::count(kYearEnds, event->key())) completeYear();
     const Section before = currentSection();
-    if (!takeDay(text)) QDateTimeEdit::keyPressEvent(event);
+    if (isSeparator && currentSectionIndex() + 1 < sectionCount())
+      focusNextPrevChild(true);
+    else if (!takeDay(text))
+      QDateTimeEdit::keyPressEvent(event);
     if (!text.isEmpty()) hasMovedOn_ = currentSection() != before;  // Shift has no text, for one.
     if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down) day_ = 0;
     showDay();
     if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) selectSection();
   }
+  bool focusNextPrevChild(bool next) override {
+    completeYear();
+    return QDateTimeEdit::focusNextPrevChild(next);
+  }
   void focusOutEvent(QFocusEvent* event) override {
+    completeYear();
     day_ = 0;
     QDateTimeEdit::focusOutEvent(event);
   }
@@ -70,6 +82,15 @@ class Field : public QDateTimeEdit {
  private:
   void selectSection() {
     if (!lineEdit()->hasSelectedText()) setSelectedSection(currentSection());
+  }
+
+  // Who types "24" means 2024. The toolkit would put the former year back, without a word.
+  void completeYear() {
+    const QString typed = sectionText(YearSection);
+    if (typed.size() != 2 || !displayFormat().contains("yyyy")) return;
+    const int year = typed.toInt();
+    setDate(date().addYears(year + (year < 30 ? 2000 : 1900) - date().year()));
+    showDay();
   }
 
   // The toolkit takes only days that the month on show has. In "31.12.2024" and "2/29/2024" the month or the

@@ -248,7 +248,10 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"d.M.yyyy", "31.12.2024", "2024-12-31"},
                {"dd/MM/yyyy", "29/02/2024", "2024-02-29"},
                {"yyyy-MM-dd", "2024-02-29", "2024-02-29"},
-               {"d.M.yyyy", "31.4.2024", "2024-04-30"}};
+               {"d.M.yyyy", "31.4.2024", "2024-04-30"},
+               {"d.M.yyyy", "1/5/2024", "2024-05-01"},
+               {"M/d/yyyy", "2/29/24{Tab}", "2024-02-29"},
+               {"yyyy-MM-dd", "99-12-31", "1999-12-31"}};
   for (const auto& [format, typed, day] : cases) {
     CAPTURE(std::string(typed));
     CDialog dialog(100);
