@@ -55,7 +55,7 @@ class Field : public QDateTimeEdit {
   void keyPressEvent(QKeyEvent* event) override {
     const QString text = event->text();
     const bool isSeparator = !text.isEmpty() && text[0].isPrint() && !text[0].isLetterOrNumber();
-    if (hasMovedOn_ && isSeparator) return;
+    if (takeHour(text) || (hasMovedOn_ && isSeparator)) return;
     static constexpr int kYearEnds[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Alt, Qt::Key_Left,
                                         Qt::Key_Right,  Qt::Key_Up,    Qt::Key_Down};
     if (std::ranges::count(kYearEnds, event->key())) completeYear();
@@ -114,6 +114,22 @@ class Field : public QDateTimeEdit {
     setSelectedSection(sectionAt(next));
     return true;
   }
+  // Beside AM and PM the toolkit refuses the "3" of "13:00", and takes the "0" of "20:00" for minutes.
+  bool takeHour(const QString& text) {
+    if (text.isEmpty()) return false;  // Shift, for one
+    if (text[0].isDigit()) {
+      if (currentSection() == HourSection && lineEdit()->hasSelectedText())
+        typedHour_ = text;
+      else if (!typedHour_.isEmpty())
+        typedHour_ += text;
+      return false;
+    }
+    const int hour = std::exchange(typedHour_, {}).toInt();
+    if (!(displayedSections() & AmPmSection) || hour < 13 || hour > 23) return false;
+    setTime({hour, time().minute(), time().second()});
+    setSelectedSection(MinuteSection);
+    return true;
+  }
   void showDay() {
     const int day = std::min(day_, date().daysInMonth());
     if (!day_ || day == date().day()) return;
@@ -124,8 +140,9 @@ class Field : public QDateTimeEdit {
   }
 
   bool hasMovedOn_ = false;
-  QString typedDay_;  // the digits in the day so far
-  int day_ = 0;       // what was typed, if a month or year may lack it
+  QString typedHour_;  // the digits since the hour began
+  QString typedDay_;   // the digits in the day so far
+  int day_ = 0;        // what was typed, if a month or year may lack it
 };
 
 struct DatePeer : Peer {

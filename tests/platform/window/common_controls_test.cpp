@@ -251,7 +251,9 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"d.M.yyyy", "31.4.2024", "2024-04-30"},
                {"d.M.yyyy", "1/5/2024", "2024-05-01"},
                {"M/d/yyyy", "2/29/24{Tab}", "2024-02-29"},
-               {"yyyy-MM-dd", "99-12-31", "1999-12-31"}};
+               {"yyyy-MM-dd", "99-12-31", "1999-12-31"},
+               {"h:mm:ss tt", "13:05:00", "2023-02-01 13:05:00"},
+               {"h:mm tt", "20:15", "2023-02-01 20:15"}};
   for (const auto& [format, typed, day] : cases) {
     CAPTURE(std::string(typed));
     CDialog dialog(100);
