@@ -186,6 +186,7 @@ void DesignWindow::open(std::unique_ptr<ReportFile> file) {
   fields_.Show({});
   while (!designs_.empty()) closeDesign(designs_.size() - 1);
   preview_.Close();
+  preview_.pages().ForgetZoom();
   file_ = std::move(file);
   const client::Report report = file_->report();
   report.SetDialogParentWindow(int32_t(handle()));

@@ -12,6 +12,8 @@
 
 using namespace vr;
 
+static constexpr int kZoomStep = 25;  // percent
+
 // ---- The windows
 
 void ReportViews::Create(CWnd& parentOfPages) {
@@ -113,8 +115,8 @@ bool ReportViews::run(uint64_t message) {
     case command(kPrevious): goTo(tab().page - 1); break;
     case command(kNext): goTo(tab().page + 1); break;
     case command(kLast): goTo(source_->GetLastPageNumber(tab().view)); break;
-    case command(kZoomIn): pages_.SetZoom(pages_.GetZoom() + 25); break;
-    case command(kZoomOut): pages_.SetZoom(pages_.GetZoom() - 25); break;
+    case command(kZoomIn): pages_.SetZoom((pages_.GetZoom() / kZoomStep + 1) * kZoomStep); break;
+    case command(kZoomOut): pages_.SetZoom((pages_.GetZoom() - 1) / kZoomStep * kZoomStep); break;
     case command(kShowGroups): frame_.ShowControlBar(groups_, !frame_.IsBarVisible(groups_)); break;
     case command(kRefresh): refresh(); break;
     case command(kPrint): source_->Print(tab().view, frame_.handle()); break;

@@ -30,15 +30,24 @@ constexpr ScrollKey kScrollKeys[] = {
     {VK_HOME, &WindowScroller::VScroll, SB_TOP},     {VK_END, &WindowScroller::VScroll, SB_BOTTOM},
     {VK_LEFT, &WindowScroller::HScroll, SB_LINEUP},  {VK_RIGHT, &WindowScroller::HScroll, SB_LINEDOWN}};
 
+int nearestZoom(int percent) {
+  return std::clamp(percent, PagePane::kSmallestZoom, PagePane::kLargestZoom);
+}
+
+// With its margins, in twips.
+Size sheetOf(const PageContent& page) {
+  return {page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin,
+          page.topMargin + page.printable.cy + page.bottomMargin};
+}
+
 }  // namespace
 
 std::shared_ptr<Bitmap> PictureOf(const PageContent& page, int dotsPerInch) {
   const auto pixels = [&](int32_t twips) {
     return toPixels(twips, dotsPerInch);
   };
-  const int32_t width = page.leftMargin + std::max(page.width, page.printable.cx) + page.rightMargin;
-  const int32_t height = page.topMargin + page.printable.cy + page.bottomMargin;
-  auto picture = std::make_shared<Bitmap>(std::max(pixels(width), 1), std::max(pixels(height), 1));
+  const Size sheet = sheetOf(page);
+  auto picture = std::make_shared<Bitmap>(std::max(pixels(sheet.cx), 1), std::max(pixels(sheet.cy), 1));
   picture->dpiX = picture->dpiY = dotsPerInch;
   CDC dc = CDC::onBitmap(picture);
   dc.SetViewportOrg({pixels(page.leftMargin), pixels(page.topMargin)});
@@ -50,6 +59,11 @@ std::shared_ptr<Bitmap> PictureOf(const PageContent& page, int dotsPerInch) {
 
 void PagePane::ShowPage(PageContent page) {
   page_ = std::move(page);
+  if (page_.startingZoom && page_.startingZoom != startingZoom_) {
+    startingZoom_ = page_.startingZoom;
+    fitsWindow_ = startingZoom_ < 0;
+    if (!fitsWindow_) zoom_ = nearestZoom(startingZoom_);
+  }
   scroller_.ScrollTo(scroller_.x.position, 0);
   draw();
 }
@@ -63,11 +77,26 @@ void PagePane::ScrollTo(const Rect& place) {
 }
 
 void PagePane::SetZoom(int percent) {
-  zoom_ = std::clamp(percent, kSmallestZoom, kLargestZoom);
+  zoom_ = nearestZoom(percent);
+  fitsWindow_ = false;
   if (picture_) draw();
 }
 
+// The room of the scroll bars stays free, so that their coming and going changes nothing.
+int PagePane::fittingZoom() const {
+  const Rect window = GetWindowRect();
+  const Size sheet = sheetOf(page_);
+  const auto zoomFor = [](int pixels, int32_t twips) {
+    return int(int64_t(pixels - 2 * kGap) * 100 * kTwipsPerInch /
+               (int64_t(std::max(twips, 1)) * kScreenDots));
+  };
+  const int width = zoomFor(window.width() - GetSystemMetrics(SM_CXVSCROLL), sheet.cx);
+  const int height = zoomFor(window.height() - GetSystemMetrics(SM_CYHSCROLL), sheet.cy);
+  return nearestZoom(startingZoom_ == kFitWidth ? width : std::min(width, height));
+}
+
 void PagePane::draw() {
+  if (fitsWindow_) zoom_ = fittingZoom();
   picture_ = PictureOf(page_, dotsPerInch());
   fit();
   Invalidate();
@@ -115,6 +144,10 @@ void PagePane::OnPaint(CDC& dc) {
 intptr_t PagePane::OnMessage(const Msg& m) {
   switch (m.key()) {
     case WM_SIZE:
+      if (fitsWindow_ && picture_ && zoom_ != fittingZoom()) {
+        draw();
+        return 0;
+      }
       fit();
       Invalidate();
       return 0;

@@ -22,7 +22,10 @@ class PagePane : public CWnd {
   void ShowPage(PageContent);  // from its top
   const PageContent& GetPage() const { return page_; }
   void ScrollTo(const Rect&);  // as far as the place, counted as the records of the page do, is not in view
-  void SetZoom(int percent);   // the nearest possible
+  // The first page decides, and one whose report begins with another zoom than the report before. A page that
+  // fits the window follows its size.
+  void SetZoom(int percent);                // the nearest possible, from now on
+  void ForgetZoom() { startingZoom_ = 0; }  // The next page decides again.
   int GetZoom() const { return zoom_; }
 
   // A double click, at a place as the records of the page have it.
@@ -38,6 +41,7 @@ class PagePane : public CWnd {
   Point sheetOrigin() const;  // in the content of the window, in pixels
   Point placeAt(Point pixel) const;
   std::string linkAt(Point pixel) const;
+  int fittingZoom() const;
   void draw();
   void fit();
 
@@ -45,6 +49,8 @@ class PagePane : public CWnd {
   PageContent page_;
   std::shared_ptr<Bitmap> picture_;
   int zoom_ = 100;
+  int16_t startingZoom_ = 0;  // of the page that decided
+  bool fitsWindow_ = false;
   WindowScroller scroller_{*this, {1, 1}, {}};
 };
 

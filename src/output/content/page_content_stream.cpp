@@ -2,6 +2,7 @@
 
 #include "framework/print/printer.h"
 #include "output/content/page_picture.h"
+#include "output/content/page_reader_api.h"
 #include "output/formatting/formatted_page.h"
 #include "report/definition/report_definition.h"
 #include "report/formats/border.h"
@@ -35,11 +36,10 @@ enum Tag : uint16_t {
   SectionsEnd = 90,
 };
 
-// How a viewer begins to show pages: a percentage, or to fit them.
 int16_t startingZoom(DBReportOptions::PreviewStart start) {
-  return start == DBReportOptions::PreviewStart::FitPage    ? -1
-         : start == DBReportOptions::PreviewStart::FitWidth ? -2
-                                                            : 100;
+  return start == DBReportOptions::PreviewStart::FitPage    ? int16_t(kFitPage)
+         : start == DBReportOptions::PreviewStart::FitWidth ? int16_t(kFitWidth)
+                                                            : int16_t(100);
 }
 
 template <class T>

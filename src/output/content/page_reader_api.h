@@ -126,12 +126,16 @@ struct PageGroup {
   std::string name;
 };
 
+// How a viewer begins to show a report: with a percentage, or with one of these.
+enum StartingZoom : int16_t { kFitWidth = -2, kFitPage = -1 };
+
 struct PageContent : PageSheet {
   uint32_t number = 0, pagesSoFar = 0;
   bool isLast = false, lastIsKnown = false;
   int32_t width = 0;  // of the content, which may go over several sheets
   Size printable;     // of one sheet
   int32_t leftMargin = 0, topMargin = 0, rightMargin = 0, bottomMargin = 0;
+  int16_t startingZoom = 0;  // 0: it is not told
   std::vector<PageFont> fonts;
   std::vector<PageBorder> borders;
   std::vector<PageGroup> groups;

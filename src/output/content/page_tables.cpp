@@ -14,8 +14,9 @@ ErrorCode PageTables::ReadRecord(uint16_t tag) {
       {30, 30, &PageTables::readParagraph},    {32, 32, &PageTables::readLine},
       {34, 34, &PageTables::readTabStop},      {35, 37, &PageTables::readRun},
       {38, 45, &PageTables::readDesign},       {76, 76, &PageTables::readGroup},
-      {78, 78, &PageTables::readDesign},       {87, 87, &PageTables::readGridLine},
-      {84, 84, &PageTables::readDesign},       {91, 91, &PageTables::readSectionName},
+      {78, 78, &PageTables::readDesign},       {82, 82, &PageTables::readReportOptions},
+      {84, 84, &PageTables::readDesign},       {87, 87, &PageTables::readGridLine},
+      {91, 91, &PageTables::readSectionName},
   };
   for (auto& kind : kKinds)
     if (tag >= kind.first && tag <= kind.last) return (this->*kind.read)(tag);
@@ -39,6 +40,12 @@ ErrorCode PageTables::readFont(uint16_t) {
   fonts.Add(font);
   page_.fonts.push_back(std::move(font));
   return 0;
+}
+
+ErrorCode PageTables::readReportOptions(uint16_t) {
+  uint8_t hasGroupTree = 0;
+  if (auto e = in_.Read(hasGroupTree)) return e;
+  return in_.ReadShort(page_.startingZoom);
 }
 
 ErrorCode PageTables::readGridLine(uint16_t) {

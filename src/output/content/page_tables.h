@@ -62,6 +62,7 @@ class PageTables {
   ErrorCode readFont(uint16_t);
   ErrorCode readObjectFormat(uint16_t);
   ErrorCode readBorder(uint16_t);
+  ErrorCode readReportOptions(uint16_t);
   ErrorCode readGridLine(uint16_t);
   ErrorCode beginFieldFormat(uint16_t);
   ErrorCode readIndents(uint16_t);

@@ -207,6 +207,47 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("A report begins as large as its options say, until the user zooms") {
+  using Start = DBReportOptions::PreviewStart;
+  const struct {
+    Start start;
+    bool scrollsAcross, scrollsDown;
+    int zoomedIn;  // percent; 0: it depends on the window
+  } kCases[] = {
+      {Start::FitPage, false, false, 0},
+      {Start::FitWidth, false, true, 0},
+      {Start::FullSize, true, true, 125},
+  };
+  Orders orders;
+  for (const auto& each : kCases) {
+    documentOf(orders.report.get()).GetReportDefinition()->GetDatabaseDefinition().options().previewStart =
+        each.start;
+    ViewerFrame frame(orders.report.get());
+    int before = 0;
+    DialogScript(ViewerFrame::kFrame)
+        .expect([&](CDialog& d) {
+          const PagePane& pages = *d.item<PagePane>(ViewerFrame::kPages);
+          before = pages.GetZoom();
+          const auto scrolls = [&](int bar) {
+            const SCROLLINFO info = pages.GetScrollInfo(bar);
+            return info.max >= info.page;
+          };
+          return scrolls(SB_HORZ) == each.scrollsAcross && scrolls(SB_VERT) == each.scrollsDown;
+        })
+        .step("update the buttons", idle)
+        .select(ViewerFrame::kTools, "Zoom in")
+        .select(ViewerFrame::kTools, "Next")
+        .expect([&](CDialog& d) {
+          const int zoom = d.item<PagePane>(ViewerFrame::kPages)->GetZoom();
+          return zoom > before && zoom % 25 == 0 && (!each.zoomedIn || zoom == each.zoomedIn);
+        })
+        .step("close", closeFrame)
+        .queue();
+    frame.DoModal();
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("The keys scroll the page that was clicked") {
   Orders orders;
   ViewerFrame frame(orders.report.get());
@@ -218,6 +259,7 @@ TEST_CASE("The keys scroll the page that was clicked") {
   DialogScript(ViewerFrame::kFrame)
       .step("click",
             [](CDialog& d) {
+              d.item<PagePane>(ViewerFrame::kPages)->SetZoom(100);
               enterSearch(d);
               clickMouse(*d.GetDlgItem(ViewerFrame::kPages), {200, 200});
               return true;
