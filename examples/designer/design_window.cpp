@@ -149,7 +149,9 @@ void DesignWindow::endEditing() {
 void DesignWindow::OnCancel() {
   endEditing();
   run([&] {
-    if (file().mayClose(*this)) EndDialog(IDCANCEL);
+    if (!file().mayClose(*this)) return;
+    file().report().CancelPrinting();  // The preview may be reading.
+    EndDialog(IDCANCEL);
   });
 }
 

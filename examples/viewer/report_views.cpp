@@ -8,6 +8,7 @@
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
 #include "platform/window/message_watch.h"
+#include "platform/window/modal.h"
 #include "viewer/cancelled.h"
 
 using namespace vr;
@@ -50,6 +51,7 @@ void ReportViews::Create(CWnd& parentOfPages) {
   frame_.DockControlBar(tools_, DockSide::Top);
   frame_.DockControlBar(groups_, DockSide::Left, 200);
   frame_.DockControlBar(tabBar_, DockSide::Bottom);
+  ShowBars(true);
 }
 
 // The row of tabs is there when it has a choice.
@@ -60,16 +62,32 @@ void ReportViews::ShowBars(bool show) {
 }
 
 // What fails is told, and leaves the page that is shown. Who has cancelled knows it, and so does who has read
-// the database's own message.
+// the database's own message. While a report reads it serves the windows, but no second request.
 template <class Work>
 void ReportViews::attempt(Work work) {
+  if (tabAtWork_) return;
   const MessageWatch watch;
+  tabAtWork_ = tabBar_.GetCurSel();
   try {
     work();
   } catch (const client::Failure& failure) {
-    if (!wasCancelled(report_, failure) && !watch.HasShown(failure.what()))
+    if (!wasCancelled(report_, failure) && !watch.HasShown(failure.what()) && !hasModalDialogEnded())
       MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
+  tabAtWork_.reset();
+}
+
+// Who has closed the window has cancelled one request, and wants none that would follow.
+client::PageSource& ReportViews::source() {
+  if (hasModalDialogEnded()) throw client::Failure(E_ABORT, "");
+  return *source_;
+}
+
+std::optional<intptr_t> ReportViews::answerAtWork(const Msg& m) {
+  if (m.key() == notify(kTabs, TCN_SELCHANGE)) tabBar_.SetCurSel(*tabAtWork_);
+  if (m.id != WM_COMMAND || m.control() < kFirst || m.control() > kFind) return {};
+  if (m.code() == CN_UPDATE_COMMAND_UI) commandUi(m).Enable(false);
+  return 1;
 }
 
 // The report has no page, as the user was told. There is only another try.
@@ -82,7 +100,7 @@ std::optional<intptr_t> ReportViews::answerWithoutPages(const Msg& m) {
   if (m.key() != command(kRefresh)) return {};
   attempt([&] {
     if (beforeRefresh) beforeRefresh();
-    source_->Refresh();  // It also asks for the values of parameters again.
+    source().Refresh();  // It also asks for the values of parameters again.
     showReport();
   });
   return 0;
@@ -90,6 +108,7 @@ std::optional<intptr_t> ReportViews::answerWithoutPages(const Msg& m) {
 
 std::optional<intptr_t> ReportViews::Answer(const Msg& m) {
   if (!source_) return {};
+  if (tabAtWork_) return answerAtWork(m);
   if (tabs_.empty()) return answerWithoutPages(m);
   switch (m.key()) {
     case update(kFirst):
@@ -114,14 +133,14 @@ bool ReportViews::run(uint64_t message) {
     case command(kFirst): goTo(1); break;
     case command(kPrevious): goTo(tab().page - 1); break;
     case command(kNext): goTo(tab().page + 1); break;
-    case command(kLast): goTo(source_->GetLastPageNumber(tab().view)); break;
+    case command(kLast): goTo(source().GetLastPageNumber(tab().view)); break;
     case command(kZoomIn): pages_.SetZoom((pages_.GetZoom() / kZoomStep + 1) * kZoomStep); break;
     case command(kZoomOut): pages_.SetZoom((pages_.GetZoom() - 1) / kZoomStep * kZoomStep); break;
     case command(kShowGroups): frame_.ShowControlBar(groups_, !frame_.IsBarVisible(groups_)); break;
     case command(kRefresh): refresh(); break;
-    case command(kPrint): source_->Print(tab().view, frame_.handle()); break;
+    case command(kPrint): source().Print(tab().view, frame_.handle()); break;
     case command(kExport):
-      source_->Export(tab().view, frame_.handle());
+      source().Export(tab().view, frame_.handle());
       afterExport(report_);
       break;
     case command(kClose): closeTab(); break;
@@ -181,7 +200,7 @@ std::string ReportViews::title() const {
 }
 
 void ReportViews::openTab(const client::ReportViewName& view, const std::string& title) {
-  const PageContent first = source_->GetPage(view, 1);  // What cannot be shown gets no tab.
+  const PageContent first = source().GetPage(view, 1);  // What cannot be shown gets no tab.
   tabs_.push_back({view});
   tabBar_.SetCurSel(tabBar_.InsertItem(tabBar_.GetItemCount(), title));
   frame_.ShowControlBar(tabBar_, tabs_.size() > 1);
@@ -199,7 +218,7 @@ void ReportViews::closeTab() {
 }
 
 void ReportViews::openAt(Point place) {
-  const auto opened = source_->GetViewAt(tab().view, pages_.GetPage(), place);
+  const auto opened = source().GetViewAt(tab().view, pages_.GetPage(), place);
   if (!opened) return;
   const auto there = std::ranges::find(tabs_, opened->name, &Tab::view);
   if (there == tabs_.end()) return openNew(*opened);
@@ -239,7 +258,7 @@ void ReportViews::follow(const std::string& link) {
 // ---- Pages
 
 void ReportViews::goTo(int32_t number) {
-  PageContent page = source_->GetPage(tab().view, std::max(number, 1));
+  PageContent page = source().GetPage(tab().view, std::max(number, 1));
   tab().page = int32_t(page.number);
   const std::string shown = std::to_string(page.number);
   const std::string last = page.isLast ? shown : page.lastIsKnown ? std::to_string(page.pagesSoFar) : "?";
@@ -251,7 +270,7 @@ void ReportViews::goTo(int32_t number) {
 
 void ReportViews::goToGroup(const std::vector<int32_t>& path) {
   tabBar_.SetCurSel(0);  // The tree is that of the whole report.
-  const int32_t page = source_->FindGroup(tab().view, path);
+  const int32_t page = source().FindGroup(tab().view, path);
   if (!page) return;
   goTo(page);
   if (const auto place = client::PlaceOfGroup(pages_.GetPage(), path)) pages_.ScrollTo(*place);
@@ -261,7 +280,7 @@ void ReportViews::search() {
   const std::string text = search_.GetWindowText();
   if (text.empty()) return;
   const bool again = text == foundText_;
-  const int32_t page = source_->FindText(tab().view, text, tab().page + again);
+  const int32_t page = source().FindText(tab().view, text, tab().page + again);
   if (!page) {
     MessageBox(&frame_, "There is no \"" + text + "\" from here on.", "Viewer", MB_ICONINFORMATION);
     return;
@@ -274,7 +293,7 @@ void ReportViews::search() {
 // Groups may have come or gone: only the whole report stays open.
 void ReportViews::refresh() {
   if (beforeRefresh) beforeRefresh();  // The run tells what is still closed, and leaves the pages.
-  source_->Refresh();
+  source().Refresh();
   while (tabs_.size() > 1) {
     tabs_.pop_back();
     tabBar_.DeleteItem(int(tabs_.size()));
@@ -290,7 +309,7 @@ void ReportViews::refresh() {
 void ReportViews::fillTree() {
   groups_.DeleteAllItems();
   groupPaths_.clear();
-  const GroupTree tree = source_->GetGroupTree({});
+  const GroupTree tree = source().GetGroupTree({});
   addGroups(tree, tree.roots, TVI_ROOT);
 }
 

@@ -78,6 +78,8 @@ class ReportViews {
   void goTo(int32_t page);
   void goToGroup(const std::vector<int32_t>& path);
   void search();
+  vr::client::PageSource& source();
+  std::optional<intptr_t> answerAtWork(const vr::Msg&);
   std::optional<intptr_t> answerWithoutPages(const vr::Msg&);
   void showReport();
   void refresh();
@@ -91,6 +93,7 @@ class ReportViews {
   std::optional<vr::client::PageSource> source_;
   std::vector<Tab> tabs_;
   std::vector<std::vector<int32_t>> groupPaths_;  // by the data of the tree's items
+  std::optional<int> tabAtWork_;                  // while a request runs, the tab that it is for
   std::string foundText_;                         // on the page that is shown
 
   vr::client::PagePane pages_;

@@ -19,6 +19,7 @@ bool ViewerFrame::OnInitDialog() {
   SetClient(views_.pages());
   openCentered(*this, {1000, 900});
   views_.pages().SetFocus();
+  ShowWindow(SW_SHOW);  // The report may read for a while.
   logOnToRead(report);
   views_.Open(report_.get(), parameterValues_);
   return false;
@@ -28,6 +29,12 @@ intptr_t ViewerFrame::OnMessage(const Msg& m) {
   if (m.key() == command(kPrint)) return print(m);
   if (const auto answer = views_.Answer(m)) return *answer;
   return CFrameWnd::OnMessage(m);
+}
+
+// Who closes the window while the report reads ends that too.
+void ViewerFrame::OnCancel() {
+  client::Report(report_.as<IReport>()).CancelPrinting();
+  CFrameWnd::OnCancel();
 }
 
 // The title tells where the pages are, until another one is shown.

@@ -15,6 +15,7 @@ class ViewerFrame : public vr::CFrameWnd {
  protected:
   bool OnInitDialog() override;
   intptr_t OnMessage(const vr::Msg&) override;
+  void OnCancel() override;
 
  private:
   intptr_t print(const vr::Msg&);

@@ -176,6 +176,18 @@ int openModalDialogs() {
   return modalDialogs;
 }
 
+// At its WM_INITDIALOG, and while its loop runs.
+static thread_local const ModalPeer* innermostModal = nullptr;
+struct InnermostModal {
+  const ModalPeer* const around;
+  explicit InnermostModal(const ModalPeer* p) : around(std::exchange(innermostModal, p)) {}
+  InnermostModal(const InnermostModal&) = delete;
+  ~InnermostModal() { innermostModal = around; }
+};
+bool hasModalDialogEnded() {
+  return innermostModal && innermostModal->finished;
+}
+
 int ModalPeer::run() {
   auto keep = shared_from_this();
   CWnd::ReleaseCapture();  // The window that holds the mouse is blocked from now on, and would never let it
@@ -194,6 +206,7 @@ int ModalPeer::run() {
                        if (loop_ == &loop && !QApplication::activePopupWidget()) send(WM_KICKIDLE);
                      });
     ScriptRun::begin(*this);
+    const InnermostModal innermost(this);
     struct End {
       ModalPeer& p;
       ~End() {
@@ -254,6 +267,7 @@ std::shared_ptr<Peer> CDialog::open(CWnd* parent) {
   bool focusFree = false;
   try {
     p = makeWindow(parent);
+    const InnermostModal innermost(dynamic_cast<ModalPeer*>(p.get()));
     if (p && p->object) focusFree = p->object->SendMessage(WM_INITDIALOG) != 0;
   } catch (...) {
     if (p || peer_) (p ? p.get() : peer_)->destroy();

@@ -1,5 +1,6 @@
 // What every data source does for its readers: variables and cancelling.
 #include "platform/system/time.h"
+#include "platform/window/modal.h"
 #include "report/definition/change.h"
 #include "report/definition/formula_interface.h"
 #include "report/document/report_document.h"
@@ -84,7 +85,9 @@ bool DSDataSourceBase::CheckCancel(bool force) {
 bool DSDataSourceBase::DecideCancel(bool limitReached) {
   if (!cancelled_ || IsComplete() || HasUsableRecords()) return cancelled_;
   const bool keepsWhatWasRead =
-      ReadsAllFirst() ? std::exchange(askBeforeStop_, false) && askToUseDataReadSoFar() : !cancelEndsReading_;
+      !hasModalDialogEnded() &&  // Who has closed the window does not want it.
+      (ReadsAllFirst() ? std::exchange(askBeforeStop_, false) && askToUseDataReadSoFar()
+                       : !cancelEndsReading_);
   if (keepsWhatWasRead) cancelled_ = false;
   if (keepsWhatWasRead || limitReached) stopRequested_ = true;
   return cancelled_;

@@ -377,6 +377,25 @@ TEST_CASE("Who cancels a search keeps the report's records") {
   CHECK(orders.report.HasSavedData());
 }
 
+TEST_CASE("Who closes the viewer while it reads ends that too") {
+  Orders orders;
+  client::PageSource source(orders.report.get());
+  const std::string first = source.GetPage({}, 1).groups.at(0).name;
+  orders.database.execute("UPDATE customers SET country = 'Aaland'");
+  ViewerFrame frame(orders.report.get());
+  DialogScript(ViewerFrame::kFrame)
+      .step("refresh",
+            [](CDialog& d) {
+              d.PostMessage(WM_CLOSE);  // It arrives while the records are read.
+              d.SendMessage(WM_COMMAND, ViewerFrame::kRefresh);
+              return true;
+            })
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+  CHECK(source.GetPage({}, 1).groups.at(0).name == first);
+}
+
 TEST_CASE("A country opens in a tab of its own, with its rows and its total") {
   Orders orders;
   client::PageSource source(orders.report.get());
