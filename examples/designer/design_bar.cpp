@@ -32,7 +32,9 @@ void DesignBar::ShowFont(const std::optional<FONTDESC>& font) {
   shown_ = font;
   names_.EnableWindow(font.has_value());
   sizes_.EnableWindow(font.has_value());
-  names_.SetCurSel(font ? names_.FindStringExact(-1, font->name) : -1);
+  int name = font ? names_.FindStringExact(-1, font->name) : -1;
+  if (font && name < 0) name = names_.InsertString(0, font->name);  // from another machine
+  names_.SetCurSel(name);
   const std::string size = font ? std::to_string(pointsOf(*font)) : "";
   sizes_.SetCurSel(font ? sizes_.FindStringExact(-1, size) : -1);  // where its list opens
   sizes_.SetWindowText(size);

@@ -121,12 +121,15 @@ void Surface::selectShown(std::vector<ReportObject> objects) {
   selection.set(std::move(objects));
 }
 
+// Before the first click it is the first that is printed: what is placed there will be seen.
 Section Surface::section() {
-  if (!bands().bandOf(section_) && !bands().all().empty()) {
-    section_ = bands().all().front().section;
-    lastClick_ = {};
-  }
-  return section_;
+  if (bands().bandOf(section_)) return section_;
+  section_ = {};
+  lastClick_ = {};
+  const std::span<const Band> all = bands().all();
+  const auto printed = std::ranges::find(all, false, &Band::isSuppressed);
+  if (printed != all.end()) return printed->section;
+  return all.empty() ? Section() : all.front().section;
 }
 
 // ---- The view

@@ -102,6 +102,22 @@ TEST_CASE("A font size is typed, and Enter takes it") {
                          .step("leave", leave()));
 }
 
+TEST_CASE("The box of fonts also names one that this machine lacks") {
+  SelectedText report;
+  const auto name = [&] {
+    const auto* names = report.window.GetDlgItem(DesignBar::kBar)->item<CComboBox>(DesignBar::kFontName);
+    return names->GetWindowText();
+  };
+  sit(report.window,
+      report.begin()
+          .step("font", doing([&] {
+                  report.text.setFont(OleCreateFontIndirect({.name = "Elsewhere"}).as<IFontDisp>());
+                  report.window.SendMessage(WM_KICKIDLE);
+                }))
+          .expect([&](CDialog&) { return name() == "Elsewhere"; })
+          .step("leave", leave()));
+}
+
 TEST_CASE("The font dialog changes only what is chosen in it, and each object keeps the rest") {
   SelectedText report;
   client::TextObject bold;
@@ -214,5 +230,19 @@ TEST_CASE("Tab chooses the next object of the report, and Shift with an arrow ke
                          .step("text", chooseInMenu("Insert|Text Object"))
                          .keys("{Enter}New{Escape}")
                          .expect(isChosen("New"))
+                         .step("leave", leave()));
+}
+
+TEST_CASE("Before the first click, Enter places a new object where it is printed") {
+  SelectedText report;
+  sit(report.window, report.begin()
+                         .step("suppressed", doing([&] {
+                                 report.window.surface()->selection.set({});
+                                 report.window.report().Sections()["RH"].setSuppress(true);
+                                 report.window.surface()->SetFocus();
+                               }))
+                         .step("text", chooseInMenu("Insert|Text Object"))
+                         .keys("{Enter}New{Escape}")
+                         .expect([&](CDialog&) { return report.objectsIn("PH") == 1; })
                          .step("leave", leave()));
 }
