@@ -125,7 +125,9 @@ class Field : public QDateTimeEdit {
       return false;
     }
     const int hour = std::exchange(typedHour_, {}).toInt();
-    if (!(displayedSections() & AmPmSection) || hour < 13 || hour > 23) return false;
+    const bool endsHour =
+        text[0].isPrint() && !text[0].isLetter();  // and takes nothing back, as Backspace does
+    if (!endsHour || !(displayedSections() & AmPmSection) || hour < 13 || hour > 23) return false;
     setTime({hour, time().minute(), time().second()});
     setSelectedSection(MinuteSection);
     return true;

@@ -253,7 +253,8 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"M/d/yyyy", "2/29/24{Tab}", "2024-02-29"},
                {"yyyy-MM-dd", "99-12-31", "1999-12-31"},
                {"h:mm:ss tt", "13:05:00", "2023-02-01 13:05:00"},
-               {"h:mm tt", "20:15", "2023-02-01 20:15"}};
+               {"h:mm tt", "20:15", "2023-02-01 20:15"},
+               {"h:mm tt", "20{Backspace}", "2023-02-01 02"}};
   for (const auto& [format, typed, day] : cases) {
     CAPTURE(std::string(typed));
     CDialog dialog(100);
