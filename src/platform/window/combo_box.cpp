@@ -67,7 +67,8 @@ class Combo : public QComboBox {
     int key = isAsked || e->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(e)->key() : 0;
     bool isTab = !isAsked && (key == Qt::Key_Tab || key == Qt::Key_Backtab);
     bool isEnter = isEditable() && (key == Qt::Key_Return || key == Qt::Key_Enter);
-    if (o == view() && !isAsked && (key == Qt::Key_Down || key == Qt::Key_Home) && beginsList()) return true;
+    if (o == view() && !isAsked && (key == Qt::Key_Down || key == Qt::Key_Home) && beginsList(key))
+      return true;
     if (o != view() || !(isTab || isEnter) || !view()->isVisible()) return QComboBox::eventFilter(o, e);
     const QModelIndex row = view()->currentIndex();
     bool isChosen = view()->selectionModel()->isSelected(row);
@@ -84,11 +85,11 @@ class Combo : public QComboBox {
 
  private:
   void showRow(int row) { view()->setCurrentIndex(model()->index(row, modelColumn(), rootModelIndex())); }
-  // The toolkit takes the first row for the current one, and would go on from there.
-  bool beginsList() {
+  // While no row is chosen, one bears a faint frame. The toolkit would go on from it and leave it out.
+  bool beginsList(int key) {
     if (!isEditable() || !count() || !view()->isVisible() || view()->selectionModel()->hasSelection())
       return false;
-    showRow(0);
+    showRow(key == Qt::Key_Home ? 0 : std::max(view()->currentIndex().row(), 0));
     return true;
   }
   void lookFor(const QString& text) {

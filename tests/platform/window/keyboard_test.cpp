@@ -133,10 +133,14 @@ dialog 100 "Form" 240x120
   const struct {
     std::string keys, text;
   } cases[] = {
-      {"Figs{F4}{Tab}", "Figs"},           {"Figs{F4}{Enter}", "Figs"},
-      {"Cherries{F4}{Tab}", "Cherries"},   {"{Delete}{F4}{Tab}", ""},
-      {"Figs{F4}{End}{Tab}", "Cherries"},  {"{F4}{Down}{Enter}", "Cherries"},
-      {"Figs{F4}{Down}{Enter}", "Apples"}, {"Figs{F4}{Home}{Enter}", "Apples"},
+      {"Figs{F4}{Tab}", "Figs"},
+      {"Figs{F4}{Enter}", "Figs"},
+      {"Cherries{F4}{Tab}", "Cherries"},
+      {"{Delete}{F4}{Tab}", ""},
+      {"Figs{F4}{End}{Tab}", "Cherries"},
+      {"{F4}{Down}{Enter}", "Cherries"},
+      {"Figs{F4}{Down}{Enter}", "Bananas"},
+      {"Figs{F4}{Home}{Enter}", "Apples"},
   };
   for (auto& c : cases) {
     CAPTURE(c.keys);
