@@ -1,5 +1,6 @@
 #include "platform/window/tab.h"
 
+#include <QKeyEvent>
 #include <QStyleOptionTab>
 #include <QStylePainter>
 #include <QTabBar>
@@ -36,6 +37,12 @@ class Tabs : public QTabBar {
   }
   void tabLayoutChange() override {  // the arrows are for the tabs, not as high as the pages
     for (auto* b : findChildren<QToolButton*>()) b->resize(b->width(), height());
+  }
+  // The arrows only step, and a page that is not ready refuses a step: Home and End lead past it.
+  void keyPressEvent(QKeyEvent* e) override {
+    if (e->key() == Qt::Key_Home) return setCurrentIndex(0);
+    if (e->key() == Qt::Key_End) return setCurrentIndex(count() - 1);
+    QTabBar::keyPressEvent(e);
   }
   // Who scrolls on a page, or past the tabs, stays there.
   void wheelEvent(QWheelEvent* e) override { e->ignore(); }

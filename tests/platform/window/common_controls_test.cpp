@@ -137,6 +137,34 @@ TEST_CASE("no tab is chosen until the user chooses one") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("End and Home choose the last tab and the first") {
+  useDialogs(R"(
+dialog 100 "Steps" 300x200
+  tab 105
+  button 2 "Close")");
+  const auto isAt = [](int tab) {
+    return [tab](CDialog& d) {
+      return d.item<CTabCtrl>(105)->GetCurSel() == tab;
+    };
+  };
+  DialogScript(100)
+      .step("fill",
+            [](CDialog& d) {
+              for (const char* name : {"Data", "Total", "Style"}) d.item<CTabCtrl>(105)->InsertItem(99, name);
+              return true;
+            })
+      .keys("{End}")
+      .expect(isAt(2))
+      .keys("{Left}")
+      .expect(isAt(1))
+      .keys("{Home}")
+      .expect(isAt(0))
+      .press(IDCANCEL)
+      .queue();
+  CDialog(100).DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a tab shows the & of its text") {
   CWnd parent;
   REQUIRE(parent.Create(nullptr, {0, 0, 400, 100}, 0));
