@@ -1,5 +1,7 @@
 #include "designer/read_records.h"
 
+#include <algorithm>
+
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
 #include "client/ReportObject.h"
@@ -14,25 +16,26 @@
 using namespace vr;
 using client::Report;
 
-// With the formulas that it may use, and those of subreports.
-static std::string selectionOf(const Report& report) {
-  std::string text = report.RecordSelectionFormula();
+// Of the report and each subreport, with its name and the formulas that it may use.
+static std::set<std::string> selectionsOf(const Report& report, const std::string& name = {}) {
+  std::string text = name + '\n' + report.RecordSelectionFormula();
   if (text.find("{@") != text.npos)
     for (const client::FormulaFieldDefinition& formula : report.FormulaFields())
       text += formula.Text() + '\n';
+  std::set<std::string> selections{text};
   for (const client::Section& section : report.Sections())
     for (const client::Object& object : section.ReportObjects())
       if (const auto subreport = object.as<client::SubreportObject>())
-        text += '\n' + selectionOf(subreport.OpenSubreport());
-  return text;
+        selections.merge(selectionsOf(subreport.OpenSubreport(), subreport.SubreportName()));
+  return selections;
 }
 
 ReadRecords::ReadRecords(const Report& report)
-    : report_(report), cameWithFile_(report.HasSavedData()), selection_(selectionOf(report)) {}
+    : report_(report), cameWithFile_(report.HasSavedData()), selections_(selectionsOf(report)) {}
 
 void ReadRecords::follow(CWnd& window) {
-  const std::string now = selectionOf(report_);
-  if (now == selection_) return;
+  std::set<std::string> now = selectionsOf(report_);
+  if (std::ranges::includes(selections_, now)) return;  // A subreport may be gone, or have another place.
   if (!cameWithFile_ || !report_.HasSavedData()) {
     report_.DiscardSavedData();
   } else if (MessageBox(&window,
@@ -44,5 +47,5 @@ void ReadRecords::follow(CWnd& window) {
     client::PageSource(report_.get()).Refresh();
     cameWithFile_ = false;
   }
-  selection_ = now;  // Whoever has failed is asked again.
+  selections_ = std::move(now);  // Whoever has failed is asked again.
 }

@@ -1,6 +1,9 @@
 // The records that a report keeps after a run. Another selection only chooses among them; somebody who
 // designs expects those that the database has.
 #pragma once
+#include <set>
+#include <string>
+
 #include "client/Report.h"
 #include "platform/window/window.h"
 
@@ -16,5 +19,5 @@ class ReadRecords {
  private:
   const vr::client::Report report_;
   bool cameWithFile_;
-  std::string selection_;
+  std::set<std::string> selections_;
 };

@@ -88,3 +88,30 @@ TEST_CASE("A wider selection shows all of its records, and leaves what can be un
           .expect(showsRecords(again, count("true") + 1))
           .step("leave", leave()));
 }
+
+TEST_CASE("The records of the other parts stay without a question when a subreport is deleted") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  const auto preview = chooseInMenu("View|Preview");
+  DesignWindow window(folder / "varied.rpt");
+  sit(window,
+      steps().step("read", preview).step("save", chooseInMenu("File|Save")).step("close", closeWindow));
+
+  DesignWindow again(folder / "varied.rpt");
+  const auto selectSubreport = doing([&] {
+    for (const client::Object& object : again.report().Sections()["RF"].ReportObjects())
+      if (object.as<client::SubreportObject>())
+        again.surface()->selection.set({object.as<client::ReportObject>()});
+  });
+  const auto hasRecords = [&](CDialog&) {
+    return again.report().HasSavedData();
+  };
+  sit(again, steps()
+                 .step("select", selectSubreport)
+                 .step("confirm", doing([] { DialogScript::answer("It is not possible to undo", IDYES); }))
+                 .step("delete", chooseInMenu("Edit|Delete"))
+                 .expect(hasRecords)
+                 .step("preview", preview)
+                 .expect(hasRecords)
+                 .step("leave", leave()));
+}
