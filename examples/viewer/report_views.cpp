@@ -120,7 +120,8 @@ std::optional<intptr_t> ReportViews::Answer(const Msg& m) {
     case update(kShowGroups): commandUi(m).SetCheck(frame_.IsBarVisible(groups_)); [[fallthrough]];
     case update(kZoomIn):
     case update(kZoomOut):
-    case update(kFind): commandUi(m).Enable(true); return 1;  // They were off as long as there was no page.
+    case update(kRefresh):
+    case update(kFind): commandUi(m).Enable(true); return 1;  // They were off while the report was read.
     case update(kClose): commandUi(m).Enable(tabs_.size() > 1); return 1;
   }
   bool known = true;

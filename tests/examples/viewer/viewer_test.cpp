@@ -556,11 +556,22 @@ void refreshAndClose(ViewerFrame& frame, DialogScript script) {
   script
       .step("refresh",
             [](CDialog& viewer) {
-              DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK).queue();
+              DialogScript(kEnterValues)
+                  .step("update the buttons", [&](CDialog&) { return idle(viewer); })
+                  .setText(kValue, "Answered")
+                  .press(IDOK)
+                  .queue();
               viewer.SendMessage(WM_COMMAND, ReportViews::kRefresh);
               return true;
             })
       .expect(shows("Answered"))
+      .step("update the buttons",
+            [](CDialog& viewer) {
+              DialogScript(kEnterValues).setText(kValue, "Again").press(IDOK).queue();
+              return idle(viewer);
+            })
+      .select(ViewerFrame::kTools, "Refresh")
+      .expect(shows("Again"))
       .step("close", closeFrame)
       .queue();
   frame.DoModal();
