@@ -324,6 +324,7 @@ void DesignWindow::onTab() {
     fieldsChanges_ =
         std::make_unique<Changes>(report(), [this](const Change& change) { fields_.onChange(change); });
   }
+  if (preview_.isAtWork()) return;  // It shows the pages once they are there.
   run([&] {
     if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;
     preview_.Close();

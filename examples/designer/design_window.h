@@ -53,6 +53,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
     }
     return found;
   }
+  bool isPreviewAtWork() const { return preview_.isAtWork(); }
   void readAgain();      // after the user's options have changed
   void switchPreview();  // to the pages, and back to the design
   void showMainReport();

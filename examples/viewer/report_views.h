@@ -57,6 +57,8 @@ class ReportViews {
   void Open(vr::IUnknown* report, const vr::client::Value& parameterValues = {});
   void Close();                                   // lets go of the report
   bool isOpen() const { return !tabs_.empty(); }  // and has a page
+  // The report reads or makes pages, and serves the windows meanwhile. It must not be closed then.
+  bool isAtWork() const { return tabAtWork_.has_value(); }
 
   // For the frame's OnMessage and PreTranslateMessage.
   std::optional<intptr_t> Answer(const vr::Msg&);

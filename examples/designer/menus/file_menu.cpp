@@ -61,15 +61,15 @@ static void exportPages(DesignWindow& w) {
 
 std::span<const Command> fileCommands() {
   static const Command kCommands[] = {
-      {.text = "&New...", .run = newReport, .can = always, .key = "Ctrl+N", .picture = ToolPicture::New},
-      {.text = "&Open...", .run = openReport, .can = always, .key = "Ctrl+O", .picture = ToolPicture::Open},
+      {.text = "&New...", .run = newReport, .can = isFree, .key = "Ctrl+N", .picture = ToolPicture::New},
+      {.text = "&Open...", .run = openReport, .can = isFree, .key = "Ctrl+O", .picture = ToolPicture::Open},
       {""},
       {.text = "&Save",
        .run =
            [](DesignWindow& w) {
              if (w.file().save(w)) w.showTitle();
            },
-       .can = always,
+       .can = isFree,
        .key = "Ctrl+S",
        .picture = ToolPicture::Save},
       {.text = "Save &As...",
@@ -77,13 +77,13 @@ std::span<const Command> fileCommands() {
            [](DesignWindow& w) {
              if (w.file().saveAs(w)) w.showTitle();
            },
-       .can = always},
-      {.text = "Save a &Copy...", .run = saveCopy, .can = always},
+       .can = isFree},
+      {.text = "Save a &Copy...", .run = saveCopy, .can = isFree},
       {""},
       {.text = "Pa&ge Setup...", .run = dialog<&DReport::changePageSetup>},
       {.text = "P&rinter Setup...", .run = dialog<&DReport::PrinterSetup>},
-      {.text = "&Print...", .run = print, .can = always, .key = "Ctrl+P", .picture = ToolPicture::Print},
-      {.text = "&Export...", .run = exportPages, .can = always},
+      {.text = "&Print...", .run = print, .can = isFree, .key = "Ctrl+P", .picture = ToolPicture::Print},
+      {.text = "&Export...", .run = exportPages, .can = isFree},
       {""},
       {.text = "&Document Properties...", .run = dialog<&DReport::changeSummaryInfo>, .can = showsMainReport},
       {.text = "Report Op&tions...", .run = dialog<&DReport::changeReportOptions>},

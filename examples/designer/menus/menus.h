@@ -17,6 +17,10 @@ std::span<const Command> reportCommands();
 inline bool always(DesignWindow&) {
   return true;
 }
+// What concerns the whole report waits until the preview has read it.
+inline bool isFree(DesignWindow& w) {
+  return !w.isPreviewAtWork();
+}
 inline bool showsMainReport(DesignWindow& w) {
   return w.surface() && !w.report().Parent();
 }

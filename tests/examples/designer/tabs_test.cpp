@@ -7,6 +7,7 @@
 #include "output/print/viewed.h"
 #include "report/document/report_document.h"
 #include "support/hosted_report.h"
+#include "varied_report.h"
 
 using namespace vr;
 
@@ -37,6 +38,21 @@ TEST_CASE("The preview follows the report") {
           .step("change", doing([&] { text.SetText("Last"); }))
           .step("preview", chooseInMenu("View|Preview"))
           .step("last", shows(window, "Last"))
+          .step("leave", leave()));
+}
+
+TEST_CASE("No other report takes the place of one while its preview reads") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  DesignWindow window(folder / "varied.rpt");
+  sit(window,
+      steps()
+          .step("preview", doing([&] {
+                  window.report().DiscardSavedData();
+                  window.PostMessage(WM_COMMAND, kFirstCommand);  // File, New
+                  window.switchPreview();
+                }))
+          .expect([&](CDialog&) { return previewOf(window) != "" && window.file().title() == "varied.rpt"; })
           .step("leave", leave()));
 }
 
