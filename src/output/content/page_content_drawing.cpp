@@ -46,17 +46,21 @@ class PagePainter {
       const Brush brush{BrushStyle::Solid, section.background};
       if (section.background != kTransparent) context_.FillRect(section.rect, &brush);
     }
-    for (auto* shapes : {&sheet.boxes, &sheet.lines})
-      for (const DrawnShape& shape : *shapes)
-        drawBorder(shape.border, shape.rect, {.openTop = shape.openTop, .openBottom = shape.openBottom});
+    for (auto* shapes : {&sheet.boxes, &sheet.lines}) draw(*shapes);
     for (const PageSection& section : sheet.sections) {
       const ClipScope scope(context_, section.rect);
       for (const PageObject& object : section.objects)
         if (object.shown) draw(object);
     }
+    draw(sheet.gridLines);
   }
 
  private:
+  void draw(const std::vector<DrawnShape>& shapes) {
+    for (const DrawnShape& shape : shapes)
+      drawBorder(shape.border, shape.rect, {.openTop = shape.openTop, .openBottom = shape.openBottom});
+  }
+
   void drawBorder(int32_t border, const Rect& box, const BorderDrawing& how) {
     if (size_t(border) < page_.borders.size())
       valuesOf(page_.borders[size_t(border)]).Draw(box, context_, how);

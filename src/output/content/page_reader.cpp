@@ -325,7 +325,7 @@ class PageReader {
     return 0;
   }
 
-  // ---- Grids. Their backgrounds and lines become shapes, for these lie below all objects.
+  // ---- Grids. Their backgrounds become shapes below all objects, their lines shapes above.
 
   void addShape(std::vector<DrawnShape>& shapes, const Rect& inSection, const PageBorder& look) {
     const Rect& section = sheet_->sections.back().rect;
@@ -384,7 +384,7 @@ class PageReader {
       look.colour = line->colour;
       (rect.height() ? look.left : look.top) = line->style;
     }
-    addShape(sheet_->lines, rect, look);
+    addShape(sheet_->gridLines, rect, look);
     return 0;
   }
 

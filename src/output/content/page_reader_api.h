@@ -119,6 +119,7 @@ struct PageSection {
 struct PageSheet {
   std::vector<DrawnShape> boxes, lines;
   std::vector<PageSection> sections;
+  std::vector<DrawnShape> gridLines;  // over the objects, whose colours would hide them
 };
 
 struct PageGroup {

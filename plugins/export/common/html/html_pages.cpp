@@ -130,15 +130,18 @@ void HtmlPages::Write(const PageContent& page, std::string& to) {
   to += "</div>\n";
 }
 
+void HtmlPages::writeShapes(const std::vector<DrawnShape>& shapes) {
+  for (const DrawnShape& shape : shapes)
+    writeBorder(shape.border, shape.rect, shape.openTop, shape.openBottom);
+}
+
 void HtmlPages::writeSheet(const PageSheet& sheet) {
   for (const PageSection& section : sheet.sections)
     if (section.background != kTransparent) {
       beginElement("div", "", section.rect);
       to_->append(";background:").append(cssColour(section.background)).append("\"></div>\n");
     }
-  for (auto* shapes : {&sheet.boxes, &sheet.lines})
-    for (const DrawnShape& shape : *shapes)
-      writeBorder(shape.border, shape.rect, shape.openTop, shape.openBottom);
+  for (auto* shapes : {&sheet.boxes, &sheet.lines}) writeShapes(*shapes);
   for (const PageSection& section : sheet.sections) {
     if (std::ranges::none_of(section.objects, &PageObject::shown)) continue;
     beginElement("div", "clip", section.rect);
@@ -149,6 +152,7 @@ void HtmlPages::writeSheet(const PageSheet& sheet) {
     origin_ = outside;
     *to_ += "</div>\n";
   }
+  writeShapes(sheet.gridLines);
 }
 
 // Leaves the style attribute open.

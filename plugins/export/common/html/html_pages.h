@@ -35,6 +35,7 @@ class HtmlPages {
 
  private:
   void writeSheet(const PageSheet&);
+  void writeShapes(const std::vector<DrawnShape>&);
   void writeBorder(int32_t border, const Rect&, bool openTop, bool openBottom);
   bool leavesBox(const PageObject&, const Rect& box) const;
   void writeObject(const PageSection&, const PageObject&);

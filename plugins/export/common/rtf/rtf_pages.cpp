@@ -118,15 +118,19 @@ void RtfPages::Write(const PageContent& page, std::string& to) {
   } while (left < width);
 }
 
+void RtfPages::writeShapes(const std::vector<DrawnShape>& shapes) {
+  for (const DrawnShape& shape : shapes)
+    writeBorder(shape.border, shape.rect, shape.openTop, shape.openBottom);
+}
+
 void RtfPages::writeSheet(const PageSheet& sheet) {
   for (const PageSection& section : sheet.sections)
     if (section.background != kTransparent) fillBox(section.rect, section.background);
-  for (auto* shapes : {&sheet.boxes, &sheet.lines})
-    for (const DrawnShape& shape : *shapes)
-      writeBorder(shape.border, shape.rect, shape.openTop, shape.openBottom);
+  for (auto* shapes : {&sheet.boxes, &sheet.lines}) writeShapes(*shapes);
   for (const PageSection& section : sheet.sections)
     for (const PageObject& object : section.objects)
       if (object.shown) writeObject(object);
+  writeShapes(sheet.gridLines);
 }
 
 void RtfPages::writeObject(const PageObject& object) {

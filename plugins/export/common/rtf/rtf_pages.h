@@ -28,6 +28,7 @@ class RtfPages {
   struct Line;
 
   void writeSheet(const PageSheet&);
+  void writeShapes(const std::vector<DrawnShape>&);
   void writeObject(const PageObject&);
   void writePicture(const PageObject&, const std::string& png);
   void writeText(const PageObject&);
