@@ -55,6 +55,9 @@ class Field : public QDateTimeEdit {
   void keyPressEvent(QKeyEvent* event) override {
     const QString text = event->text();
     const bool isSeparator = !text.isEmpty() && text[0].isPrint() && !text[0].isLetterOrNumber();
+    // Who types over the whole date begins with its first part.
+    if (!text.isEmpty() && text[0].isDigit() && lineEdit()->selectedText() == lineEdit()->text())
+      setSelectedSection(sectionAt(0));
     if (takeHour(text) || (hasMovedOn_ && isSeparator)) return;
     static constexpr int kYearEnds[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Alt, Qt::Key_Left,
                                         Qt::Key_Right,  Qt::Key_Up,    Qt::Key_Down};

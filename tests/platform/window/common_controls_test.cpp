@@ -272,6 +272,7 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"d. M. yyyy", "12. 5. 2025", "2025-05-12"},
                {"dd-MMM-yyyy", "01-Mar-2025", "2025-03-01"},
                {"M/d/yyyy", "12/1/2025{End}2026{Home}2", "2026-02-01"},
+               {"M/d/yyyy", "{End}{Ctrl+A}10/1/2024", "2024-10-01"},
                {"M/d/yyyy", "2/29/2024", "2024-02-29"},
                {"d.M.yyyy", "31.12.2024", "2024-12-31"},
                {"dd/MM/yyyy", "29/02/2024", "2024-02-29"},
