@@ -31,8 +31,9 @@ bool belongsToContent(QEvent* e) {
     case QEvent::MouseButtonRelease:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseMove:
-    case QEvent::Wheel:
-    case QEvent::ContextMenu: return true;
+    case QEvent::Wheel: return true;
+    case QEvent::ContextMenu:
+      return static_cast<QContextMenuEvent*>(e)->reason() != QContextMenuEvent::Keyboard;
     default: return false;
   }
 }
@@ -166,6 +167,13 @@ bool Peer::mouse(QEvent* e) {
   return event.result || !letsMouseThrough;
 }
 
+// The toolkit itself does this for the Menu key only.
+static bool openMenuByKey(QWidget& focused) {
+  const QPoint at = focused.inputMethodQuery(Qt::ImCursorRectangle).toRect().center();
+  QContextMenuEvent e(QContextMenuEvent::Keyboard, at, focused.mapToGlobal(at), Qt::NoModifier);
+  return QApplication::sendEvent(&focused, &e);
+}
+
 // One key of the toolkit is up to two messages: the key, and the character that it types. The widget acts
 // once.
 bool Peer::key(QEvent* e) {
@@ -184,6 +192,7 @@ bool Peer::key(QKeyEvent& e, Host& host) {
                  : WM_KEYUP,
         code, 1 | (e.isAutoRepeat() ? 0x40000000 : 0) | (system ? 0x20000000 : 0), &event};
   if (preTranslate(m)) return true;
+  if (down && code == VK_F10 && e.modifiers() == Qt::ShiftModifier) return openMenuByKey(*widget);
   if (!wantsKey(code)) {
     bool arrow = code >= VK_LEFT && code <= VK_DOWN, forward = code == VK_RIGHT || code == VK_DOWN;
     return (arrow && (!down || dialog()->moveFrom(*this, forward))) || host.handle(&e);

@@ -4,6 +4,7 @@
 #include "platform/window/controls.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/script_steps.h"
+#include "platform/window/tree.h"
 #include "support/test_pch.h"
 
 using namespace vr;
@@ -113,6 +114,38 @@ dialog 100 "Form" 240x120
     CDialog(100).DoModal();
     CHECK(DialogScript::failures() == "");
   }
+}
+
+TEST_CASE("Shift with F10 asks the control for its context menu, and a scrolled one hears it too") {
+  useDialogs(R"(
+dialog 100 "Form" 240x120
+  tree 101
+  edit 102
+  button 2 "Cancel"
+)");
+  std::string heard;
+  const auto hear = [&heard](const char* name, const Msg& m) {
+    if (m.id == WM_CONTEXTMENU && m.point() == Point{-1, -1}) heard += name;
+    return m.id == WM_CONTEXTMENU;
+  };
+  struct Tree : CTreeCtrl {
+    std::function<bool(const char*, const Msg&)> hear;
+    intptr_t OnMessage(const Msg& m) override { return hear("tree ", m) ? 0 : CTreeCtrl::OnMessage(m); }
+  } tree;
+  struct Edit : CEdit {
+    std::function<bool(const char*, const Msg&)> hear;
+    intptr_t OnMessage(const Msg& m) override { return hear("edit ", m) ? 0 : CEdit::OnMessage(m); }
+  } edit;
+  tree.hear = edit.hear = hear;
+  DialogScript(100)
+      .step("controls",
+            [&](CDialog& d) { return tree.SubclassDlgItem(101, d) && edit.SubclassDlgItem(102, d); })
+      .keys("{Shift+F10}{Tab}{Shift+F10}")
+      .press(IDCANCEL)
+      .queue();
+  CDialog(100).DoModal();
+  CHECK(heard == "tree edit ");
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("who types into a field, looks at its list and leaves it keeps what was typed") {
