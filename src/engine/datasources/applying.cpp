@@ -33,7 +33,8 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
-  if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct) {
+  const bool needsOwnOrder = !request.keepRecords && state_.sortedByServer && numbersGroups();
+  if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct && !needsOwnOrder) {
     if (!state_.isPlanned) planReading();
     return RefreshSpecialFields();
   }
@@ -55,7 +56,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   const bool needsColumns =
       changes.HasAnyOf({ReadFields, BeforeReadingFields, Tables}) && columns_ != analysis.GetColumns();
   if (former_ && needsOthers(former_->discardsOthers)) former_ = nullptr;
-  if (!state_.holdsRecords || needsColumns || needsOthers(state_.discardsOthers)) {
+  if (!state_.holdsRecords || needsColumns || needsOwnOrder || needsOthers(state_.discardsOthers)) {
     if (!needsOthers(state_.discardsOthers)) setRecordsAside();
     discardRecords();
   }
@@ -63,7 +64,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
     keepRecords(request.keepRecords ? Changes::All() : changes, selectsAgain || request.keepRecords,
                 request.direct);
   else
-    takeFormerRecords(request.direct);
+    takeFormerRecords(request);
   // Former totals keep their columns in use until now. Without a table, there are other records.
   if (!isFirst && !reportAnalysis().HasSameTables())
     GetDocument()->GetDataSourceManager()->InvalidateNodeLists();
@@ -187,9 +188,11 @@ void DSDataSource::discardRecords() {
   finalVariables_ = nullptr;
   dataDateTime_ = {};
   discardTotals();
-  // A copy lacks the records that its original has left out.
-  state_ = {
-      .discardsOthers = copied_ && state_.discardsOthers, .allFirst = state_.allFirst, .limit = state_.limit};
+  // A copy lacks the records that its original has left out, and has its order.
+  state_ = {.discardsOthers = copied_ && state_.discardsOthers,
+            .sortedByServer = copied_ && state_.sortedByServer,
+            .allFirst = state_.allFirst,
+            .limit = state_.limit};
 }
 
 void DSDataSource::discardTotals() {

@@ -133,7 +133,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   // ---- former_records.cpp
   struct FormerRecords;
   void setRecordsAside();
-  void takeFormerRecords(bool direct);  // Does nothing while they lack a column.
+  void takeFormerRecords(const AnalysisRequest&);  // Does nothing while they lack a column.
 
   // ---- reading.cpp
   class ReadingScope;

@@ -9,12 +9,13 @@ void DSDataSource::setRecordsAside() {
   if (!state_.holdsRecords || sharesRecords() || !reportAnalysis().CoversDetails()) return;
   former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
                                   beforeReading_->record, beforeReading_->memos, dataDateTime_,
-                                  state_.discardsOthers});
+                                  state_.discardsOthers, state_.sortedByServer});
 }
 
 // All that follows from the columns is made anew: much may have changed meanwhile.
-void DSDataSource::takeFormerRecords(bool direct) {
+void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   if (!former_ || former_->columns != reportAnalysis().GetColumns()) return;
+  if (former_->sortedByServer && numbersGroups() && !request.keepRecords) return;
   const std::unique_ptr<FormerRecords> former = std::move(former_);
   saved_ = former->records;
   columns_ = former->columns;
@@ -24,7 +25,8 @@ void DSDataSource::takeFormerRecords(bool direct) {
   dataDateTime_ = former->dataDateTime;
   state_.holdsRecords = true;
   state_.discardsOthers = former->discardsOthers;
-  keepRecords(Changes::All(), true, direct);
+  state_.sortedByServer = former->sortedByServer;
+  keepRecords(Changes::All(), true, request.direct);
 }
 
 // They are loaded, unless they are damaged.

@@ -189,6 +189,7 @@ ErrorCode DSDataSource::openQuery() {
     if (auto e = feed->MoveColumns(reportAnalysis())) return e;
   feed_ = std::move(feed);
   state_.keepsOrder = serverWork_.sorts;
+  state_.sortedByServer = serverWork_.sorts && !reportAnalysis().GetSortKeys().empty() && !numbersGroups();
   state_.selectsHere = !serverWork_.selects;
   if (auto e = database.GetRecordsToRead(state_.expected)) return e;
   RecordBytes constants(constantSize);

@@ -61,6 +61,27 @@ TEST_CASE("A server that selects and sorts changes no page, and delivers fewer r
   }
 }
 
+TEST_CASE("Groups in original order are those of the database, also when a server has sorted them before") {
+  for (BackEnd backEnd : kBackEnds) {
+    CAPTURE(int(backEnd));
+    GoodsReport report(backEnd);
+    RDFieldDefinition& country = report.field("goods.country");
+    RDGroupAreaPair& group = report.addGroup(country);
+    const auto orderGroups = [&](VRSortDirection direction) {
+      group.SetGroupCondition(RDGroupOptions(&country, 0, direction));
+      report.document().SetModified(true);
+    };
+    const std::string sorted = report.read();
+    orderGroups(vrOriginalOrder);
+    bool any = false;
+    must(report.document().GetDataSourceManager()->TakeFormerRecords(any));
+    CHECK(report.source->GetRecordCount() == 10);  // A save still has them.
+    CHECK(report.read() == "100 | 200 | 300 | 400 | 500 | 600 | 700 | 800 900 | 1000 ");
+    orderGroups(vrAscendingOrder);
+    CHECK(report.read() == sorted);
+  }
+}
+
 TEST_CASE("Groups that a server forms have the records and totals of those that the report forms") {
   const struct {
     const char* group;
