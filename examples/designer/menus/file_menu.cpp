@@ -70,6 +70,7 @@ std::span<const Command> fileCommands() {
              if (w.file().save(w)) w.showTitle();
            },
        .can = isFree,
+       .contexts = KeepsText,
        .key = "Ctrl+S",
        .picture = ToolPicture::Save},
       {.text = "Save &As...",

@@ -53,16 +53,19 @@ TEST_CASE("While a text is edited, keys and menus mean the text; what needs the 
                   .keys("{Ctrl+A}{Delete}Saved{Ctrl+0}")
                   .expect(isEdited(true))
                   .step("save", chooseFile("File|Save", folder / "text.rpt"))
-                  .expect(isEdited(false))
+                  .expect(isEdited(true))
+                  .step("focus", waitForFocus())
+                  .keys(" twice{Ctrl+S}")
+                  .expect(isEdited(true))
                   .step("open", chooseFile("File|Open", folder / "text.rpt"))
-                  .expect(reads("Saved"))
+                  .expect(reads("Saved twice"))
                   .step("edit the saved one", doubleClick)
                   .step("focus", waitForFocus())
                   .keys("{End}, shown{F5}")
                   .step("back", chooseInMenu("View|Preview"))
                   .step("main report", doing([&] { window.showMainReport(); }))
                   .expect(isEdited(false))
-                  .expect(reads("Saved, shown"))
+                  .expect(reads("Saved twice, shown"))
                   .step("leave", leave()));
 }
 
