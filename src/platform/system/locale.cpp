@@ -151,6 +151,11 @@ struct Names {  // The names of ICU locales, by what they are used for.
   std::string general, numbers, money, time, measures, collation;
 };
 
+// Every region's numbers have the digits 0 to 9 here, and need the symbols that stand between those.
+std::string withLatinDigits(const std::string& name) {
+  return name + "@numbers=latn";
+}
+
 class Gatherer {
  public:
   Gatherer(Region& region, const Names& names) : region_(region), names_(names) {}
@@ -206,7 +211,8 @@ class Gatherer {
 
   void numbers() {
     UErrorCode status = U_ZERO_ERROR;
-    UNumberFormat* format = unum_open(UNUM_DECIMAL, nullptr, 0, names_.numbers.c_str(), nullptr, &status);
+    UNumberFormat* format =
+        unum_open(UNUM_DECIMAL, nullptr, 0, withLatinDigits(names_.numbers).c_str(), nullptr, &status);
     if (U_FAILURE(status)) return;
     item(LOCALE_SDECIMAL) = symbol(format, UNUM_DECIMAL_SEPARATOR_SYMBOL);
     item(LOCALE_STHOUSAND) = symbol(format, UNUM_GROUPING_SEPARATOR_SYMBOL);
@@ -225,11 +231,11 @@ class Gatherer {
 
   void money() {
     UErrorCode status = U_ZERO_ERROR;
-    const char* name = names_.money.c_str();
+    const std::string name = withLatinDigits(names_.money);
     // Americans write amounts below 0 in brackets, others with the sign that numbers have.
     bool american = names_.money.ends_with("_US");
     auto style = american ? UNUM_CURRENCY_ACCOUNTING : UNUM_CURRENCY;
-    UNumberFormat* format = unum_open(style, nullptr, 0, name, nullptr, &status);
+    UNumberFormat* format = unum_open(style, nullptr, 0, name.c_str(), nullptr, &status);
     if (U_FAILURE(status)) return;
     std::string& currency = item(LOCALE_SCURRENCY) = symbol(format, UNUM_CURRENCY_SYMBOL);
     item(LOCALE_SINTLSYMBOL) = symbol(format, UNUM_INTL_CURRENCY_SYMBOL);

@@ -46,6 +46,8 @@ TEST_CASE("locales have the settings that their people expect") {
       {kJapanese, LOCALE_SCURRENCY, "¥"},
       {kJapanese, LOCALE_ICURRDIGITS, "0"},
       {kThai, LOCALE_ICALENDARTYPE, "7"},
+      {kArabic, LOCALE_SDECIMAL, "."},  // Its own signs belong to its own digits.
+      {kArabic, LOCALE_STHOUSAND, ","},
   };
   for (auto& c : cases) {
     CAPTURE(c.locale);
