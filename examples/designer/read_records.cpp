@@ -1,6 +1,7 @@
 #include "designer/read_records.h"
 
 #include <algorithm>
+#include <regex>
 
 #include "client/FormulaFieldDefinition.h"
 #include "client/FormulaFieldDefinitions.h"
@@ -16,12 +17,15 @@
 using namespace vr;
 using client::Report;
 
-// Of the report and each subreport, with its name and the formulas that it may use.
+// Of the report and each subreport, with its name and the formulas that it may use. Periods, such as
+// "LastFullMonth", count from the date of printing.
 static std::set<std::string> selectionsOf(const Report& report, const std::string& name = {}) {
   std::string text = name + '\n' + report.RecordSelectionFormula();
   if (text.find("{@") != text.npos)
     for (const client::FormulaFieldDefinition& formula : report.FormulaFields())
       text += formula.Text() + '\n';
+  static const std::regex kPeriods("date|day|week|month|year|qtr|half", std::regex::icase);
+  if (std::regex_search(text, kPeriods)) text += std::to_string(report.PrintDate());
   std::set<std::string> selections{text};
   for (const client::Section& section : report.Sections())
     for (const client::Object& object : section.ReportObjects())

@@ -115,3 +115,23 @@ TEST_CASE("The records of the other parts stay without a question when a subrepo
                  .expect(hasRecords)
                  .step("leave", leave()));
 }
+
+TEST_CASE("A period shows the records of another date of printing as soon as that is set") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  SqliteDatabase database(folder / "orders.db");
+  DesignWindow window(folder / "varied.rpt");
+  const auto preview = chooseInMenu("View|Preview");
+  DialogScript script = steps().step("period", selectBy(window, "{Orders.day} in YearToDate"));
+  for (const std::string day : {"2023-12-31", "2024-02-29"}) {
+    const int dateNumber = std::stoi(database.query("SELECT julianday('" + day + "') - 2415018.5")[0][0]);
+    const int32_t records = std::stoi(database.query("SELECT count(*) FROM orders WHERE day BETWEEN '" +
+                                                     day.substr(0, 4) + "-01-01' AND '" + day + "'")[0][0]);
+    CHECK(records > 0);
+    script.step("date", doing([&window, dateNumber] { window.report().setPrintDate(dateNumber); }))
+        .step("preview", preview)
+        .expect(showsRecords(window, records))
+        .step("design", preview);
+  }
+  sit(window, script.step("leave", leave()));
+}
