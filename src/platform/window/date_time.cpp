@@ -61,8 +61,9 @@ class Field : public QDateTimeEdit {
     if (takeHour(text) || (hasMovedOn_ && isSeparator)) return;
     static constexpr int kYearEnds[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Alt, Qt::Key_Left,
                                         Qt::Key_Right,  Qt::Key_Up,    Qt::Key_Down};
-    if (std::ranges::count(kYearEnds, event->key())) completeYear();
+    if (std::ranges::count(kYearEnds, event->key())) completeYear(sectionText(YearSection));
     const Section before = currentSection();
+    typed_ = (lineEdit()->hasSelectedText() ? QString() : typed_) + text;
     if (isSeparator && currentSectionIndex() + 1 < sectionCount())
       focusNextPrevChild(true);
     else if (!takeDay(text))
@@ -70,14 +71,16 @@ class Field : public QDateTimeEdit {
     if (!text.isEmpty()) hasMovedOn_ = currentSection() != before;  // Shift has no text, for one.
     if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down) day_ = 0;
     showDay();
+    // The "4" of "24" is refused where the years end before 2400.
+    if (before == YearSection && sectionText(YearSection).size() == 1) completeYear(typed_);
     if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) selectSection();
   }
   bool focusNextPrevChild(bool next) override {
-    completeYear();
+    completeYear(sectionText(YearSection));
     return QDateTimeEdit::focusNextPrevChild(next);
   }
   void focusOutEvent(QFocusEvent* event) override {
-    completeYear();
+    completeYear(sectionText(YearSection));
     day_ = 0;
     QDateTimeEdit::focusOutEvent(event);
   }
@@ -88,11 +91,12 @@ class Field : public QDateTimeEdit {
   }
 
   // Who types "24" means 2024. The toolkit would put the former year back, without a word.
-  void completeYear() {
-    const QString typed = sectionText(YearSection);
-    if (typed.size() != 2 || !displayFormat().contains("yyyy")) return;
-    const int year = typed.toInt();
-    setDate(date().addYears(year + (year < 30 ? 2000 : 1900) - date().year()));
+  void completeYear(const QString& typed) {
+    bool isNumber = false;
+    const int last = typed.toInt(&isNumber), year = last + (last < 30 ? 2000 : 1900);
+    if (!isNumber || typed.size() != 2 || !displayFormat().contains("yyyy")) return;
+    if (year < minimumDate().year() || year > maximumDate().year()) return;
+    setDate(date().addYears(year - date().year()));
     showDay();
   }
 
@@ -102,9 +106,8 @@ class Field : public QDateTimeEdit {
     const int next = currentSectionIndex() + 1;
     if (currentSection() != DaySection || next == sectionCount() || digit.isEmpty() || !digit[0].isDigit())
       return false;
-    typedDay_ = (lineEdit()->hasSelectedText() ? QString() : typedDay_) + digit;
-    const int day = typedDay_.toInt(), days = date().daysInMonth();
-    const bool mayGrow = typedDay_ == "3" && days < 30;  // to 30 or 31
+    const int day = typed_.toInt(), days = date().daysInMonth();
+    const bool mayGrow = typed_ == "3" && days < 30;  // to 30 or 31
     day_ = mayGrow || (day > 28 && day <= 31) ? day : 0;
     if (mayGrow) {
       setDate({date().year(), date().month(), day});
@@ -128,8 +131,7 @@ class Field : public QDateTimeEdit {
       return false;
     }
     const int hour = std::exchange(typedHour_, {}).toInt();
-    const bool endsHour =
-        text[0].isPrint() && !text[0].isLetter();  // and takes nothing back, as Backspace does
+    const bool endsHour = text[0].isPrint() && !text[0].isLetter();  // unlike Backspace
     if (!endsHour || !(displayedSections() & AmPmSection) || hour < 13 || hour > 23) return false;
     setTime({hour, time().minute(), time().second()});
     setSelectedSection(MinuteSection);
@@ -146,7 +148,7 @@ class Field : public QDateTimeEdit {
 
   bool hasMovedOn_ = false;
   QString typedHour_;  // the digits since the hour began
-  QString typedDay_;   // the digits in the day so far
+  QString typed_;      // in the present part
   int day_ = 0;        // what was typed, if a month or year may lack it
 };
 

@@ -265,6 +265,7 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
   useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 2 \"Close\"\n");
   const struct {
     const char *format, *typed, *day;
+    bool isLimited = false;  // to the years 1980 to 2079
   } cases[] = {{"M/d/yyyy", "12/1/2025", "2025-12-01"},
                {"M/d/yyyy", "2/28/2025", "2025-02-28"},
                {"M/d/yyyy", "1/31/2026", "2026-01-31"},
@@ -280,18 +281,21 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"d.M.yyyy", "31.4.2024", "2024-04-30"},
                {"d.M.yyyy", "1/5/2024", "2024-05-01"},
                {"M/d/yyyy", "2/29/24{Tab}", "2024-02-29"},
+               {"M/d/yyyy", "2/29/24{Tab}", "2024-02-29", true},
+               {"M/d/yyyy", "2/29/2024", "2024-02-29", true},
                {"yyyy-MM-dd", "99-12-31", "1999-12-31"},
                {"h:mm:ss tt", "13:05:00", "2023-02-01 13:05:00"},
                {"h:mm tt", "20:15", "2023-02-01 20:15"},
                {"h:mm tt", "20{Backspace}", "2023-02-01 02"}};
-  for (const auto& [format, typed, day] : cases) {
+  for (const auto& [format, typed, day, isLimited] : cases) {
     CAPTURE(std::string(typed));
     CDialog dialog(100);
     DialogScript(100)
         .step("format",
-              [picture = format](CDialog& d) {
+              [picture = format, isLimited](CDialog& d) {
                 d.item<CDateTimeCtrl>(101)->SetTime({2023, 2, 0, 1});
                 d.item<CDateTimeCtrl>(101)->SetFormat(picture);
+                if (isLimited) d.item<CDateTimeCtrl>(101)->SetRange({{{1980, 1, 0, 1}}, {{2079, 12, 0, 31}}});
                 return true;
               })
         .keys("{Home}" + std::string(typed))
