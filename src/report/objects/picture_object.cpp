@@ -33,6 +33,7 @@ void RDGraphicObject::RestorePictureGeometry(Size natural, const Rect& crop, con
 }
 
 void RDGraphicObject::SetSize(Size size) {
+  if (inFormatEvent() && !designScale_) designScale_ = scale_;
   if (auto natural = GetNaturalSize()) {
     scale_.ClampCrop(*natural);
     // A scale that gives its length already may be finer than what follows from that.
@@ -43,6 +44,11 @@ void RDGraphicObject::SetSize(Size size) {
     if (shown.cy != size.cy) scale_.scaleY = fitting.scaleY;
   }
   RDReportObject::SetSize(size);
+}
+
+void RDGraphicObject::ClearFormattingState() {
+  if (designScale_) scale_ = *std::exchange(designScale_, std::nullopt);
+  RDReportObject::ClearFormattingState();
 }
 
 void RDGraphicObject::RaiseCropScaleChanges() {

@@ -16,6 +16,7 @@ class RDGraphicObject : public RDReportObject {
   virtual void SetNaturalSize(Size) {}
   bool HasVariableLook() const { return MayGrow() || HasConditionalFormulas(); }
   void RaiseCropScaleChanges();
+  void ClearFormattingState() override;
 
   ErrorCode SerializeEx(QMArchive&) override;
   ErrorCode StoreToArchive(QMArchive&) override;
@@ -32,6 +33,9 @@ class RDGraphicObject : public RDReportObject {
   ErrorCode writeNameInPage(QMTSLVStream&);
 
   PictureScale scale_;
+
+ private:
+  std::optional<PictureScale> designScale_;  // while a size from a format event holds
 };
 
 // `draw` gets the place of the whole picture; what is cut away does not show.

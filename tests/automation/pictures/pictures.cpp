@@ -171,6 +171,24 @@ TEST_CASE("A format event shows another picture in place of an object; the desig
   CHECK(object.GetNaturalSize() == Size{1440, 1440});
 }
 
+TEST_CASE("A picture that a handler makes narrower for one printing is as wide as designed in the next") {
+  const TestFolder folder;
+  writeFile(folder / "design.bmp", writeBitmapFile(plain({96, 96}, 0)));
+  TestReport report;
+  const auto shown = handleOf<client::Report>(report.document())
+                         .Sections()["D"]
+                         .AddPictureObject(folder / "design.bmp", 0, 0);
+  {
+    const RDSection::FormatEventScope event(report.details());
+    shown.setWidth(720);
+    shown.setWidth(360);
+    CHECK(shown.XScaling() == 0.25);
+  }
+  report.details().LeaveFormatting();
+  CHECK(shown.Width() == 1440);
+  CHECK(shown.XScaling() == 1);
+}
+
 TEST_CASE("A handler gives every record its own picture") {
   const TestFolder folder;
   writeFile(folder / "design.bmp", writeBitmapFile(plain({12, 12}, 0)));
