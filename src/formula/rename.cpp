@@ -100,7 +100,7 @@ std::vector<uint32_t> FLFormulaTextVisitor::findOldName(FLFormula& formula) cons
     if (!node->is(FLNodeKind::FunctionCall) || !std::ranges::count(functions_, node->function().id))
       return FLWalk::Children;
     const FLParseNode* name = node->right.get();
-    if (name && name->is(FLNodeKind::StringLiteral) && QMStrCmpI(name->value().text(), oldName_) == 0)
+    if (name && name->is(FLNodeKind::StringLiteral) && equalInAnyCase(name->value().text(), oldName_))
       places.push_back(name->start);
     return FLWalk::Skip;
   });

@@ -10,7 +10,7 @@ Result<RDReportObject*> CMReportObjects::Item(const VARIANT& which) const {
   if (!IsVariantString(which)) return itemOf(objects, IsVariantInteger(which) ? VariantToLong(which) : 0);
   const std::string name = VariantToString(which);
   for (auto& object : objects)
-    if (QMStrCmpI(object->GetName(), name) == 0) return object.get();
+    if (equalInAnyCase(object->GetName(), name)) return object.get();
   return DISP_E_BADINDEX;
 }
 

@@ -57,7 +57,7 @@ static const RDReportDocument& reportNamed(const RDReportDocument& report, const
   if (!IsVariantString(name)) return report;
   const std::string wanted = VariantToString(name);
   for (int32_t i = 0; i < report.GetSubreportCount(); ++i)
-    if (QMStrCmpI(report.GetSubreport(i)->GetReportName(), wanted) == 0) return *report.GetSubreport(i);
+    if (equalInAnyCase(report.GetSubreport(i)->GetReportName(), wanted)) return *report.GetSubreport(i);
   return report;
 }
 

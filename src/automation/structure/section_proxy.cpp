@@ -26,7 +26,7 @@ RDReportObject& objectOfSection(const RDSection& section, const ServedBody& body
   RDReportObject* found = nullptr;
   if (IsVariantString(which)) {
     const auto named = std::ranges::find_if(objects, [name = VariantToString(which)](auto& object) {
-      return QMStrCmpI(object->GetName(), name) == 0;
+      return equalInAnyCase(object->GetName(), name);
     });
     if (named != objects.end()) found = named->get();
   } else {

@@ -25,7 +25,7 @@ int32_t CMSections::Count() const {
 std::optional<int32_t> CMSections::placeInArea(std::string_view name) const {
   const QMOwnerArray<RDSection>& sections = area().GetSections();
   for (int32_t i = 0; i < sections.GetSize(); ++i)
-    if (QMStrCmpI(sections[i]->GetName(), name) == 0) return i + 1;
+    if (equalInAnyCase(sections[i]->GetName(), name)) return i + 1;
   std::optional<int32_t> place = numberOfLetters(name);
   if (const auto inReport = findSectionByShortName(report(), name))
     if (const int32_t here = area().IndexOfSection(report().GetSections()[size_t(*inReport)]);

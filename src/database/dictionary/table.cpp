@@ -243,7 +243,7 @@ ErrorCode DictStoredTable::loadFieldsFromHost() {
   for (const auto& item : host.Items("fields")) {
     HostProperties field(*item);
     // The description of a physical table lists the fields of others too.
-    if (physical_ && QMStrCmpI(field.RequiredText("table"), physical_->GetTableName()) != 0) continue;
+    if (physical_ && !equalInAnyCase(field.RequiredText("table"), physical_->GetTableName())) continue;
     const bool isFormula = !physical_ && field.Number("isFormula") != 0;
     if (auto e = field.Result()) return e;
     if (auto e = appendField(isFormula, [&](DictStoredField& made) {

@@ -33,7 +33,7 @@ bool areCounterparts(const DBTableSource& one, const DBTableSource& other) {
 bool showSame(const DictField& one, const DictField& other) {
   const DBTableField *column = one.GetPhysicalField(), *otherColumn = other.GetPhysicalField();
   if (column && otherColumn)
-    return QMStrCmpI(column->GetName(), otherColumn->GetName()) == 0 &&
+    return equalInAnyCase(column->GetName(), otherColumn->GetName()) &&
            areCounterparts(column->GetOwner(), otherColumn->GetOwner());
   const auto sourceOf = [](const DictField& field) {
     return field.IsFormulaField() ? field.GetReferenceName() : field.GetName();

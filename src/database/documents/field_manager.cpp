@@ -81,7 +81,7 @@ std::string DictFieldManagerBase::nameOf(const DictField& field) const {
 DictField* DictFieldManagerBase::findOwnersField(std::string_view name) const {
   if (owner_->useAliasNames && owner_->offersFormulas && name.starts_with('@'))
     return DBFindShownField(*owner_, [&](const DictField& field) {
-      return field.IsFormulaField() && QMStrCmpI(field.GetReferenceName(), name) == 0;
+      return field.IsFormulaField() && equalInAnyCase(field.GetReferenceName(), name);
     });
   if (owner_->useAliasNames) return owner_->FindFieldByQualifiedName(name);
   return DBFindShownField(*owner_, [&](const DictField& field) { return field.GetReferenceName() == name; });
@@ -142,7 +142,7 @@ RDPromptingVarFieldDefinition* DictFieldManagerBase::GetParameterField(size_t in
 
 RDPromptingVarFieldDefinition* DictFieldManagerBase::FindParameterField(std::string_view name) const {
   for (const auto& parameter : parameters_)
-    if (QMStrCmpI(parameter->GetName(), name) == 0) return parameter.get();
+    if (equalInAnyCase(parameter->GetName(), name)) return parameter.get();
   return nullptr;
 }
 

@@ -198,7 +198,7 @@ ErrorCode loadPartsFromHost(DBTableSource& source, const PartList<Part>& list,
     HostProperties properties(*item);
     const std::string table = properties.RequiredText("table");
     if (auto e = properties.Result()) return e;
-    if (QMStrCmpI(table, source.GetTableName()) != 0) continue;
+    if (!equalInAnyCase(table, source.GetTableName())) continue;
     if (auto e = appendPart(list.parts, source, 0, [&](Part& part) { return part.ImportFromObject(*item); }))
       return e;
   }

@@ -165,7 +165,7 @@ DBTableIndex* DBTableSource::FindIndexByKeyNames(std::string_view list) const {
     std::vector<std::string_view> keys;
     for (const DBTableField* field : index.GetPhysIndexInfo().keyFields) keys.push_back(field->GetName());
     return !keys.empty() &&
-           std::ranges::is_permutation(names, keys, [](auto a, auto b) { return QMStrCmpI(a, b) == 0; });
+           std::ranges::is_permutation(names, keys, [](auto a, auto b) { return equalInAnyCase(a, b); });
   });
 }
 

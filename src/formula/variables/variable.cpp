@@ -129,7 +129,7 @@ FLFormulaVariable* FLFormulaVariableManager::FindVariable(std::string_view name,
                                                           const FLFormula* formula) {
   for (const auto& variable : managerFor(scope).variables_)
     if (variable->scope_ == scope && (scope != FLScope::Local || variable->formula_ == formula) &&
-        QMStrCmpI(variable->name_, name) == 0)
+        equalInAnyCase(variable->name_, name))
       return variable.get();
   return nullptr;
 }

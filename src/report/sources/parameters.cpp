@@ -93,7 +93,7 @@ void DSDataSourceParameters::SetValue(std::unique_ptr<DSPromptingVarValue> value
 
 RDReportAlert* DSDataSourceParameters::FindAlert(std::string_view name) const {
   for (const Ref<RDReportAlert>& alert : alerts_)
-    if (QMStrCmpI(alert->GetName(), name) == 0) return alert.get();
+    if (equalInAnyCase(alert->GetName(), name)) return alert.get();
   return nullptr;
 }
 

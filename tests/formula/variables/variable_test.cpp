@@ -1,4 +1,5 @@
 #include "reports.h"
+#include "support/region.h"
 
 using namespace vr;
 
@@ -10,6 +11,13 @@ TEST_CASE("A name is one variable in each scope, and a local one in each formula
   CHECK(variableOf("numberVar Größe") == variableOf("global numberVar GRÖßE"));
   CHECK(variableOf("numberVar x") != variableOf("shared numberVar x"));
   CHECK(variableOf("local numberVar x") != variableOf("local numberVar x"));
+}
+
+TEST_CASE("A name is the same variable in any letter case, in any region") {
+  const UserRegion turkey("tr_TR");  // where "i" is no "I"
+  ReportWithValues report;
+  report.run("global numberVar items := 5");
+  CHECK(report.run("global numberVar ITEMS").amount() == 5);
 }
 
 TEST_CASE("A variable goes with its last formula, and empties the sets that have it") {
