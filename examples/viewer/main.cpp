@@ -11,7 +11,7 @@ int main(int argc, char** argv) try {
     fputs("usage: viewer FILE\n", stderr);
     return 2;
   }
-  const Report report = openReport(Application::create(), argv[1]);
+  const Report report = openReport(Application::create(), argv[1], vr::vrOpenReportByTempCopy);
   ViewerFrame(report.get(), proposedValues(report)).DoModal();
 } catch (const std::exception& e) {
   fprintf(stderr, "viewer: %s\n", e.what());

@@ -23,8 +23,9 @@ client::Failure failureOfFile(const std::string& path, const char* whatFails,
   return {failure.status, name + ' ' + whatFails + ". " + reasonOf(failure)};
 }
 
-client::Report openReport(const client::Application& application, const std::string& path) try {
-  return application.OpenReport(path);
+client::Report openReport(const client::Application& application, const std::string& path,
+                          VROpenReportMethod method) try {
+  return application.OpenReport(path, method);
 } catch (const client::Failure& failure) {
   throw failureOfFile(path, "cannot be opened", failure);
 }

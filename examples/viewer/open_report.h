@@ -4,7 +4,9 @@
 #include "client/ParameterValueInfos.h"
 
 // A failure tells of which file it is: "orders.rpt cannot be opened. File not found."
-vr::client::Report openReport(const vr::client::Application&, const std::string& path);
+// Who only shows a report opens a copy: others can save the file meanwhile.
+vr::client::Report openReport(const vr::client::Application&, const std::string& path,
+                              vr::VROpenReportMethod = vr::vrOpenReportByDefault);
 
 // The only value that each parameter offers, so that the report shows at once. Empty where there is something
 // to choose or to enter: then the user is asked for all of them.

@@ -289,6 +289,21 @@ TEST_CASE("A file that cannot be opened is named, with the reason") {
   CHECK(failureWith(folder / "gone.rpt") == "gone.rpt cannot be opened. File not found.");
 }
 
+TEST_CASE("A report that the viewer shows can be changed and saved meanwhile") {
+  const Orders orders;
+  const std::string path = orders.folder / "sales.rpt";
+  const client::Application application = client::Application::create();
+  application.NewReport().Save(path);
+  const client::Report shown = openReport(application, path, vrOpenReportByTempCopy);
+  {
+    const client::Report edited = openReport(application, path);
+    edited.setReportTitle("Later");
+    edited.Save(path);
+  }
+  CHECK(shown.ReportTitle() == "");
+  CHECK(openReport(application, path).ReportTitle() == "Later");
+}
+
 TEST_CASE("A report shows at once if its parameters leave no choice") {
   const struct {
     std::vector<const char*> offered;
