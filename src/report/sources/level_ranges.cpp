@@ -2,6 +2,7 @@
 // drill-down to its group.
 #include "framework/base/date.h"
 #include "report/bands/areas.h"
+#include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
@@ -65,6 +66,13 @@ SelectionRangeSet rangeOfGroup(const DSDrillDownParameters& group, const RDGroup
   SelectionRangeSet range(field, RangeKind::Between);
   range.values = {std::move(low), std::move(high)};
   return range;
+}
+
+// Formulas hold it as a constant, also those that were compiled before somebody set another one.
+void usePrintDate(RDReportDocument& report) {
+  if (RDReportFormulaInterface* formulas = report.GetFormulaInterface())
+    formulas->SetPrintDateTime(report.GetPrintDate(), report.GetPrintTime());
+  for (int32_t i = 0; i < report.GetSubreportCount(); ++i) usePrintDate(*report.GetSubreport(i));
 }
 
 ErrorCode askGroup(DSDataSourceBase& source, const GroupPath& path,
@@ -138,6 +146,7 @@ ErrorCode DSDataSourceManager::checkFormulas() {
     if (document_.GetPrintDate() < 0) document_.SetPrintDate(QMGetToday(), fixed);
     if (document_.GetPrintTime() < 0) document_.SetPrintTime(QMGetNow(), fixed);
   }
+  usePrintDate(document_);
   if (auto e = definition().CheckSQLExpressions()) return e;
   if (auto e = definition().CompileSelectionFormulas()) return e;
   for (int32_t i = 0; i < document_.GetSubreportCount(); ++i)

@@ -316,6 +316,17 @@ TEST_CASE_FIXTURE(Orders, "Each run has the report's file name and print date as
   }
 }
 
+TEST_CASE_FIXTURE(Orders,
+                  "A selection by the current date follows the print date, also when that is set later") {
+  selectRecords("{O.Id} <= Day (CurrentDate)");
+  for (const auto& [day, records] : {std::pair{5, "0(1 2 3 4 5)0"}, {3, "0(1 2 3)0"}}) {
+    document().SetPrintDate(QMDateToDayNumber(2004, 5, day), true);
+    definition().Changed(ChangeSections);
+    must(load());
+    CHECK(outline() == records);
+  }
+}
+
 TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
   auto causedBy = [](ErrorCode code) {
     return QMGetCurrentError()->HasCode(code);
