@@ -117,7 +117,7 @@ class CrossSectionBuilder {
       const bool inside = span.reachesInto(section, place) || (place == span.first && section.resumed);
       if (span.open && previous_ && !pageFooter && (!inside || newColumn))
         span.close(previous_->GetRect().bottom, inside);
-      if (!span.open && !span.settled && span.reachesInto(section, place)) {
+      if (!span.open && !span.settled && span.reachesInto(section, place) && !hasEnded(span, section)) {
         const bool startWasLeftOut = section.IsLevelSuppressed(*span.object->GetSection());
         if (takesUp || section.suppressedLevels)
           span.begin(section, section.position.y, takesUp && !startWasLeftOut);
@@ -128,6 +128,20 @@ class CrossSectionBuilder {
     }
     if (!pageFooter) previous_ = &section;
     if (section.IsBody() && !isReportHeader(section)) bodyHasBegun_ = true;
+  }
+
+  // All headers of a group, and the details below them, come with its first record. So does what begins in
+  // one and ends in another.
+  bool hasEnded(const Span& span, const PFFormattedSection& section) const {
+    const RDSection& start = *span.object->GetSection();
+    const RDSection& end = *report_.GetSections()[size_t(span.last)];
+    const auto isAboveRecords = [](const RDSection& one) {
+      return one.IsHeader() && one.GetAreaKind() != AreaKind::Page;
+    };
+    if (start.GetAreaKind() == AreaKind::Detail || !isAboveRecords(start) || !isAboveRecords(end))
+      return false;
+    const RecordMarks& record = section.GetRecordState().position[RecordSlot::Current];
+    return !record.startsGroup || record.startLevel > LevelOf(*start.GetAreaPair());
   }
 
   void beginOwn(Span& span, const PFFormattedSection& section) {

@@ -66,6 +66,19 @@ TEST_CASE("Lines and boxes across sections, columns and pages") {
        [](Drawn& b) { b.box(b.header(), 0, b.footer(), kLine).closeAtPageBreak = true; },
        "[0,5] | [0,5] | [0,1][1,4]"},
       {"a line under each header", [](Drawn& b) { b.rule(b.header(), kLine); }, "[1,1] | [1,1] | [2,2]"},
+      {"from each header to the first record",
+       [](Drawn& b) {
+         b.box(b.header(), 0, b.details(), kLine);
+         b.paper.cy = 4 * kLine;
+       },
+       "[0,2] | [1,3] | [3,4) | (0,1]"},
+      {"from the report's header to the first record",
+       [](Drawn& b) {
+         RDSection& first = b.section(AreaKind::Report, true);
+         b.show(first, "'Title'");
+         b.box(first, 0, b.details(), kLine);
+       },
+       "[0,3] |  | "},
       {"its footer is suppressed",
        [](Drawn& b) {
          b.box(b.header(), 0, b.footer(), kLine);
