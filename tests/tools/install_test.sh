@@ -52,7 +52,7 @@ Not implemented.
 Amount is alive
 Amount is alive"
 for client in client/build/client client/by_pkg_config; do
-  answer=$(hidden "$client" "$work/orders.rpt" $plugins)
+  answer=$(LD_LIBRARY_PATH=stage/opt/reports/lib hidden "$client" "$work/orders.rpt" $plugins)
   [ "$answer" = "$expected" ] || fail "$client answered: $answer"
   pdftotext "$work/orders.rpt.pdf" - | grep -q "Grand total" || fail "$client printed nothing."
   rm "$work/orders.rpt.pdf"

@@ -368,6 +368,8 @@ std::string resourceFolder() {
   return folder;
 }
 
+static const std::string folderAtStart = resourceFolder();  // before the program goes to another folder
+
 std::optional<Resources> loadResources(const std::string& folder, std::string_view language) {
   std::error_code error;
   if (!fs::is_directory(folder, error)) return {};

@@ -19,13 +19,19 @@ static std::string folderPart(std::string_view path) {
 }
 
 std::string modulePath() {
-  Dl_info info;
-  if (!dladdr(reinterpret_cast<void*>(&modulePath), &info)) return {};
-  char* path = realpath(info.dli_fname, nullptr);
-  std::string result = path ? path : "";
-  free(path);
-  return result;
+  static const std::string found = [] {
+    Dl_info info;
+    if (!dladdr(reinterpret_cast<void*>(&modulePath), &info)) return std::string();
+    char* path = realpath(info.dli_fname, nullptr);
+    std::string result = path ? path : "";
+    free(path);
+    return result;
+  }();
+  return found;
 }
+
+// The loader's path may lead from the folder in which the program begins, and a service leaves that at once.
+static const std::string pathAtStart = modulePath();
 
 std::string moduleFolder() {
   std::string path = modulePath();

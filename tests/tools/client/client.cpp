@@ -8,6 +8,7 @@
 #include <platform/system/library.h>
 
 #include <cstdio>
+#include <filesystem>
 
 using namespace vr::client;
 
@@ -26,6 +27,7 @@ static void print(const std::string& path) {
 }
 
 int main(int argc, char** argv) try {
+  std::filesystem::current_path("/");  // as services do
   std::puts(vr::moduleFolder().c_str());
   std::puts(vr::resourceFolder().c_str());
   std::puts(vr::LoadString(vr::error::notImplemented.value).value_or("no text").c_str());
