@@ -98,6 +98,9 @@ class WorkDescriber {
       request_.summaries.push_back({*DBNameInRequest(*summary->GetSummarizedField(), request_),
                                     summary->GetSummaryOperation(), summary->GetValueType(),
                                     uint16_t(summary->GetLength())});
+    // So they have for one by which the report only selects.
+    for (const RDFieldDefinition* field : report_.GetUsedFields()->GetFields(FieldKind::SQLExpression))
+      if (field->IsUsed()) DBNameInRequest(*field, request_);
   }
 
   // ---- The order. What is not known to come in order is sorted here.

@@ -1,4 +1,5 @@
 #include "report/fields/running_total.h"
+#include "report/fields/special_fields.h"
 #include "server_report.h"
 #include "support/xbase_tables.h"
 
@@ -96,6 +97,7 @@ TEST_CASE("Groups that a server forms have the records and totals of those that 
       {"goods.day", 1, vrAscendingOrder, "", {10, 10}},  // by week
       {"goods.country", 0, vrOriginalOrder, "", {10, 10}},
       {"goods.country", 0, vrAscendingOrder, "Length({goods.name}) = 4", {10, 10}},
+      {"goods.country", 0, vrAscendingOrder, "{%Twice} > 10", {6, 3}},
   };
   for (const auto& c : kReports) {
     CAPTURE(std::string(c.group));
@@ -107,6 +109,10 @@ TEST_CASE("Groups that a server forms have the records and totals of those that 
         GoodsReport report(backEnd);
         report.definition().SetPerformGroupingOnServer(serverGroups);
         report.addGroup(report.field(c.group), c.condition, c.order);
+        RDSQLExpressionFieldDefinition* twice = nullptr;
+        must(report.fields().GetSQLExpressionField("Twice", twice));
+        twice->SetExpressionText("goods.price * 2");
+        must(twice->Check());
         if (*c.selection) report.select(c.selection);
         report.details().GetArea()->GetOptions().edit().suppress = true;
         std::vector<RDFieldDefinition*> shown;
