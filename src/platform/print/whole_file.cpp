@@ -28,11 +28,12 @@ std::string ownName(int descriptor) {
 }  // namespace
 
 int WholeFile::create(const std::string& path) {
-  std::error_code ignored;
+  std::error_code failure;
   // A link stays a link. Of a new file in the current folder only an absolute name has a folder.
   std::filesystem::path target =
-      std::filesystem::weakly_canonical(std::filesystem::absolute(path, ignored), ignored);
-  if (ignored || target.empty()) return ENOENT;
+      std::filesystem::weakly_canonical(std::filesystem::absolute(path, failure), failure);
+  if (failure) return failure.value();  // such as a folder that others keep to themselves
+  if (target.empty()) return ENOENT;
   path_ = target;
   folder_ = target.parent_path();
   struct stat old {};

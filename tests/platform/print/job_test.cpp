@@ -208,3 +208,17 @@ TEST_CASE("a name without a folder means the current one, also for who may write
   CHECK(WEXITSTATUS(status) == 0);
   CHECK(readFile(folder / "new.txt") == "whole");
 }
+
+TEST_CASE("who cannot write a file learns why") {
+  const TestFolder folder;
+  fs::create_symlink("loop", folder / "loop");
+  writeFile(folder / "file", "");
+  const struct {
+    const char* name;
+    int error;
+  } cases[] = {{"none/new.txt", ENOENT}, {"file/new.txt", ENOTDIR}, {"loop/new.txt", ELOOP}, {"", EISDIR}};
+  for (const auto& c : cases) {
+    CAPTURE(c.name);
+    CHECK(WholeFile().create(folder / c.name) == c.error);
+  }
+}
