@@ -7,6 +7,7 @@
 #include <atomic>
 #include <thread>
 
+#include "framework/base/text.h"
 #include "plugins/database/common/cells/failure.h"
 #include "plugins/database/common/sql/postgres_dialect.h"
 #include "plugins/database/common/sql/postgres_log_on.h"
@@ -51,10 +52,14 @@ constexpr char kPostgresProcedures[] = R"(
   ORDER BY 1, 2, a.position)";
 
 // The first two change letters one by one, as the engine does, and are faster.
-constexpr char kPostgresUnicodeCollation[] = R"(
-  SELECT collname FROM unnest(ARRAY['pg_c_utf8', 'C.utf8', 'und-x-icu']) WITH ORDINALITY AS liked(name, position)
+constexpr char kLikedCollations[] = "'pg_c_utf8', 'C.utf8', 'und-x-icu'";
+constexpr char kTurkishCollation[] = "'tr-x-icu'";  // "i" and "I" are two letters, each with its own capital.
+
+std::string firstCollationOf(const std::string& names) {
+  return "SELECT collname FROM unnest(ARRAY[" + names + R"(]) WITH ORDINALITY AS liked(name, position)
     JOIN pg_collation ON collname = name::name AND collnamespace = 'pg_catalog'::regnamespace
   WHERE getdatabaseencoding() = 'UTF8' ORDER BY position)";
+}
 
 // What the description of a result does not tell of its columns.
 constexpr char kPostgresColumns[] = R"(
@@ -220,15 +225,25 @@ class PostgresConnection final : public Connection {
   }
 
   std::unique_ptr<Dialect> dialect(LetterCase letterCase) override {
-    if (!unicodeCollation_) {
-      const auto rows = catalogRows(kPostgresUnicodeCollation, 1);
-      unicodeCollation_ = rows.empty() ? "" : rows[0][0];
-    }
-    return postgresDialect(*this, letterCase, *unicodeCollation_);
+    const std::string& usual = collationOf(Usual);
+    const bool isTurkish = QMStrCmpI("i", "I") != 0;  // the user's region
+    return postgresDialect(*this, letterCase, isTurkish ? collationOf(Turkish) : usual, usual);
   }
 
  private:
+  enum LetterPairs { Usual, Turkish };
+
   PGconn* handle() const { return connection_.get(); }
+
+  const std::string& collationOf(LetterPairs pairs) {
+    std::optional<std::string>& collation = unicodeCollations_[pairs];
+    if (!collation) {
+      const auto rows =
+          catalogRows(firstCollationOf(pairs == Turkish ? kTurkishCollation : kLikedCollations), 1);
+      collation = rows.empty() ? "" : rows[0][0];
+    }
+    return *collation;
+  }
 
   std::unique_ptr<Rows> ask(const std::string& query, std::span<const Cell> parameters) override {
     return askPostgres(handle(), query, parameters);
@@ -238,7 +253,7 @@ class PostgresConnection final : public Connection {
   std::shared_ptr<CancelRequest> cancel_;
   int socket_ = -1;  // A duplicate. libpq may close its own at any time, and another file gets the number.
   std::atomic<bool> wasInterrupted_ = false;
-  std::optional<std::string> unicodeCollation_;
+  std::optional<std::string> unicodeCollations_[2];
 };
 
 }  // namespace

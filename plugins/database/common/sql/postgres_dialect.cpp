@@ -43,10 +43,12 @@ ValueForms plainForms(const std::string& exact, const std::string& compared) {
 
 class PostgresDialect final : public Dialect {
  public:
-  PostgresDialect(Connection& connection, LetterCase letterCase, const std::string& unicodeCollation)
+  PostgresDialect(Connection& connection, LetterCase letterCase, const std::string& collation,
+                  const std::string& collationOfPatterns)
       : connection_(connection),
         ignoresCase_(letterCase == LetterCase::Ignored),
-        collation_(unicodeCollation) {}
+        collation_(collation),
+        collationOfPatterns_(collationOfPatterns) {}
 
   std::optional<ValueForms> formsOf(const ReportValue& given) override {
     const Column& column = given.column;
@@ -94,19 +96,21 @@ class PostgresDialect final : public Dialect {
       case CellKind::Date: return "DATE " + quoted;
       case CellKind::Time: return "TIME " + quoted;
       case CellKind::Timestamp: return "TIMESTAMP " + quoted;
-      case CellKind::Text: return folded(quoted);
+      case CellKind::Text: return folded(quoted, collation_);
       default: return quoted;
     }
   }
 
   std::string matches(const ValueForms& forms, PatternKind kind, std::string_view pattern) override {
-    return folded(forms.exact) + " LIKE " + literal(Cell::text(likePatternOf(kind, pattern)));
+    const std::string& collation = kind == PatternKind::Like ? collationOfPatterns_ : collation_;
+    return folded(forms.exact, collation) + " LIKE " +
+           folded(connection_.quoteValue(likePatternOf(kind, pattern)), collation);
   }
 
  private:
   // Under "C" two texts are equal only when their bytes are, whatever collation their column has.
-  std::string folded(const std::string& text) const {
-    return (ignoresCase_ ? "lower(" + text + " COLLATE " + quoteName(collation_) + ')' : text) +
+  std::string folded(const std::string& text, const std::string& collation) const {
+    return (ignoresCase_ ? "lower(" + text + " COLLATE " + quoteName(collation) + ')' : text) +
            " COLLATE \"C\"";
   }
 
@@ -114,23 +118,24 @@ class PostgresDialect final : public Dialect {
     std::vector<std::string> characters;
     for (const int code : kWhiteSpaceCodes) characters.push_back("chr(" + std::to_string(code) + ')');
     // A COLLATE clause hides from the planner how wide a column is. It then sorts rows that it could hash.
-    const std::string key = column.equalsByBytes && !ignoresCase_ ? text : folded(text);
+    const std::string key = column.equalsByBytes && !ignoresCase_ ? text : folded(text, collation_);
     return {.exact = text,
-            .compared = folded("rtrim(" + text + ", " + joined(characters, " || ") + ')'),
+            .compared = folded("rtrim(" + text + ", " + joined(characters, " || ") + ')', collation_),
             .key = key,
             .groupName = ignoresCase_ ? "min(" + text + " COLLATE \"C\")" : key};
   }
 
   Connection& connection_;
   const bool ignoresCase_;
-  const std::string collation_;
+  const std::string collation_, collationOfPatterns_;
 };
 
 }  // namespace
 
 std::unique_ptr<Dialect> postgresDialect(Connection& connection, LetterCase letterCase,
-                                         const std::string& unicodeCollation) {
-  return std::make_unique<PostgresDialect>(connection, letterCase, unicodeCollation);
+                                         const std::string& collation,
+                                         const std::string& collationOfPatterns) {
+  return std::make_unique<PostgresDialect>(connection, letterCase, collation, collationOfPatterns);
 }
 
 }  // namespace vr::sql

@@ -4,7 +4,9 @@
 
 namespace vr::sql {
 
-// `unicodeCollation` names one that knows the cases of all letters. When it is empty, texts are not compared.
-std::unique_ptr<Dialect> postgresDialect(Connection&, LetterCase, const std::string& unicodeCollation);
+// The collations know the cases of all letters, one as the user's region has them. When that is empty, texts
+// are not compared. Patterns with wildcards mean the same in all regions, and have a collation of their own.
+std::unique_ptr<Dialect> postgresDialect(Connection&, LetterCase, const std::string& collation,
+                                         const std::string& collationOfPatterns);
 
 }  // namespace vr::sql

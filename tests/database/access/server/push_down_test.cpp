@@ -7,6 +7,7 @@
 #include "database/access/server/pushed_read.h"
 #include "formula/values/compare.h"
 #include "framework/base/text.h"
+#include "support/region.h"
 #include "support/xbase_tables.h"
 #include "values/value_order.h"
 
@@ -174,6 +175,17 @@ TEST_CASE("A selection gives the same records on the server as in the engine") {
       PeopleReport report(backEnd, caseCounts);
       for (const SelectionCase& c : cases) checkSelection(report, c);
     }
+  }
+}
+
+TEST_CASE("The server takes for one letter what the user's region does") {
+  const UserRegion turkey("tr_TR");  // where "İ" is the capital of "i"
+  for (const BackEnd backEnd : kBackEnds) {
+    PeopleReport report(backEnd);
+    checkSelection(report, {"t.name", {"O'BRİEN"}, "5"});
+    checkSelection(report, {"t.name", {"O'BRIEN"}, ""});
+    checkSelection(report, {"t.name", {"o'brİ"}, "5", true, PatternKind::StartsWith});
+    checkSelection(report, {"t.name", {"*IEN"}, "5", true, PatternKind::Like});  // the same in all regions
   }
 }
 
