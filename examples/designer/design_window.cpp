@@ -150,7 +150,7 @@ void DesignWindow::OnCancel() {
   endEditing();
   run([&] {
     if (!file().mayClose(*this)) return;
-    file().report().CancelPrinting();  // The preview may be reading.
+    preview_.StopReading();
     EndDialog(IDCANCEL);
   });
 }

@@ -68,6 +68,7 @@ void ReportViews::attempt(Work work) {
   if (tabAtWork_) return;
   const MessageWatch watch;
   tabAtWork_ = tabBar_.GetCurSel();
+  deliversPages_ = false;
   try {
     work();
   } catch (const client::Failure& failure) {
@@ -75,6 +76,10 @@ void ReportViews::attempt(Work work) {
       MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
   tabAtWork_.reset();
+}
+
+void ReportViews::StopReading() {
+  if (tabAtWork_ && !deliversPages_) report_.CancelPrinting();
 }
 
 // Who has closed the window has cancelled one request, and wants none that would follow.
@@ -139,8 +144,12 @@ bool ReportViews::run(uint64_t message) {
     case command(kZoomOut): pages_.SetZoom((pages_.GetZoom() - 1) / kZoomStep * kZoomStep); break;
     case command(kShowGroups): frame_.ShowControlBar(groups_, !frame_.IsBarVisible(groups_)); break;
     case command(kRefresh): refresh(); break;
-    case command(kPrint): source().Print(tab().view, frame_.handle()); break;
+    case command(kPrint):
+      deliversPages_ = true;
+      source().Print(tab().view, frame_.handle());
+      break;
     case command(kExport):
+      deliversPages_ = true;
       source().Export(tab().view, frame_.handle());
       afterExport(report_);
       break;

@@ -59,6 +59,7 @@ class ReportViews {
   bool isOpen() const { return !tabs_.empty(); }  // and has a page
   // The report reads or makes pages, and serves the windows meanwhile. It must not be closed then.
   bool isAtWork() const { return tabAtWork_.has_value(); }
+  void StopReading();  // for who closes the window; what is printed or exported is finished
 
   // For the frame's OnMessage and PreTranslateMessage.
   std::optional<intptr_t> Answer(const vr::Msg&);
@@ -96,6 +97,7 @@ class ReportViews {
   std::vector<Tab> tabs_;
   std::vector<std::vector<int32_t>> groupPaths_;  // by the data of the tree's items
   std::optional<int> tabAtWork_;                  // while a request runs, the tab that it is for
+  bool deliversPages_ = false;                    // to a printer or a file
   std::string foundText_;                         // on the page that is shown
 
   vr::client::PagePane pages_;

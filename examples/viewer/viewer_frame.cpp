@@ -31,9 +31,8 @@ intptr_t ViewerFrame::OnMessage(const Msg& m) {
   return CFrameWnd::OnMessage(m);
 }
 
-// Who closes the window while the report reads ends that too.
 void ViewerFrame::OnCancel() {
-  client::Report(report_.as<IReport>()).CancelPrinting();
+  views_.StopReading();
   CFrameWnd::OnCancel();
 }
 

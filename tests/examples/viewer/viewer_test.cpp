@@ -353,8 +353,9 @@ TEST_CASE("A click on a link opens an address at once, and a file for whoever ag
   CHECK(DialogScript::failures() == "");
 }
 
+static constexpr uint16_t kPrintDialog = 4098;
+
 TEST_CASE("Whoever prints reads in the title where the pages are") {
-  constexpr uint16_t kPrintDialog = 4098;
   const std::string before = getenv("HOME");
   const TestFolder home;  // Printers write there.
   setenv("HOME", home.path.c_str(), 1);
@@ -381,6 +382,29 @@ TEST_CASE("Whoever prints reads in the title where the pages are") {
   const std::string words = "The pages are in " + home.path;
   REQUIRE(title.starts_with(words));
   CHECK(linesOfPdf(title.substr(strlen("The pages are in "))).size() > 1);
+}
+
+TEST_CASE("Who closes the viewer while it prints gets all pages") {
+  Orders orders;
+  const std::string pdf = orders.folder / "orders.pdf";
+  orders.report.SelectPrinter("PDF", "PDF", pdf);
+  ViewerFrame frame(orders.report.get());
+  std::optional<client::Listening> closing;
+  DialogScript(ViewerFrame::kFrame)
+      .step("print",
+            [&](CDialog& d) {
+              closing.emplace(orders.report.onBeforeFormatPage([&d](int32_t page) {
+                if (page == 2) d.SendMessage(WM_CLOSE);
+              }));
+              DialogScript(kPrintDialog).press(IDOK).queue();
+              d.SendMessage(WM_COMMAND, ViewerFrame::kPrint);
+              return true;
+            })
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+  closing.reset();
+  CHECK(int32_t(linesOfPdf(pdf).size()) == client::PageSource(orders.report.get()).GetLastPageNumber({}));
 }
 
 TEST_CASE("Who cancels a search keeps the report's records") {
