@@ -250,6 +250,14 @@ Size Bands::size() const {
   return bands_.empty() ? Size{} : Size{bands_[0].section.Width(), bands_.back().bottom()};
 }
 
+Size Bands::reach() const {
+  Size all = size();
+  const int32_t paper = all.cx;
+  for (const auto& [key, placed] : objects_)
+    if (placed.box.left >= paper) all.cx = std::max(all.cx, placed.box.right);
+  return all;
+}
+
 const Band* Bands::bandAt(int32_t y) const {
   const auto below = std::ranges::upper_bound(bands_, y, {}, &Band::top);
   return bands_.empty() ? nullptr : below == bands_.begin() ? &bands_[0] : &*std::prev(below);

@@ -61,7 +61,8 @@ class Bands {
 
   const ViewOptions& options() const { return options_; }
   std::span<const Band> all() const { return bands_; }
-  vr::Size size() const;
+  vr::Size size() const;                // of the paper
+  vr::Size reach() const;               // with what lies beside it, as after a change to a narrower one
   const Band* bandAt(int32_t y) const;  // below the last one: the last one; null: there is none
   const Band* bandOf(const vr::client::Section&) const;       // null: it is not shown
   const Band* bandOf(const vr::client::ReportObject&) const;  // null also when it is gone

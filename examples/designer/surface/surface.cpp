@@ -157,7 +157,7 @@ void Surface::setZoom(int percent) {
 
 void Surface::fit() {
   if (!*this) return;
-  const Size content = bands().size();
+  const Size content = bands().reach();
   scroller_.heading = {scale_.whole(kGutter), bands().options().showsRuler ? scale_.whole(kRuler) : 0};
   const Rect inside = GetClientRect();
   const auto range = [&](int32_t twips, int heading, int visible) {

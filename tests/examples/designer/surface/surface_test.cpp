@@ -73,6 +73,20 @@ TEST_CASE("The surface scrolls while something is dragged outside, and Escape en
   CHECK(design.selected() == "Title ");
 }
 
+TEST_CASE("What a narrower paper leaves beside it can be scrolled to, and dragged back") {
+  ShownDesign design;
+  design.report.setPaperOrientation(vrLandscape);
+  const client::TextObject far = design.addText("D", "Far", 13500, 0);
+  design.report.setPaperOrientation(vrPortrait);
+  PumpMessages();
+  Surface& surface = design.surface;
+  for (int i = 0; i < 10; ++i) surface.SendMessage(WM_HSCROLL, SB_PAGEDOWN);
+  const Point text = design.middleOf("Far");
+  REQUIRE(surface.GetClientRect().contains(text));
+  dragMouse(surface, {text, text - Point{400, 0}});
+  CHECK(ShownDesign::contentOf(far).left < design.section("D").Width());
+}
+
 TEST_CASE("The surface knows the section that was clicked, and asks its host for menus and subreports") {
   ShownDesign design;
   design.section("RF").AddSubreportObject("Inner", 0, 0);
