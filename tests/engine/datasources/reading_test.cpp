@@ -325,6 +325,10 @@ TEST_CASE_FIXTURE(Orders,
     must(load());
     CHECK(outline() == records);
   }
+  document().SetPrintDate(QMDateToDayNumber(2004, 6, 1), false);  // Time passes, and the records stay.
+  definition().Changed(ChangeSections);
+  must(load());
+  CHECK(outline() == "0(1 2 3)0");
 }
 
 TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
