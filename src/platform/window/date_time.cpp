@@ -54,6 +54,11 @@ class Field : public QDateTimeEdit {
   // follow.
   void keyPressEvent(QKeyEvent* event) override {
     const QString text = event->text();
+    // Of the "03" that shows a typed "3" no "0" may be left.
+    if (event->key() == Qt::Key_Backspace && currentSection() == DaySection && day_ == 3) {
+      day_ = 0;
+      return setSelectedSection(DaySection);
+    }
     const bool isSeparator = !text.isEmpty() && text[0].isPrint() && !text[0].isLetterOrNumber();
     // Who types over the whole date begins with its first part.
     if (!text.isEmpty() && text[0].isDigit() && lineEdit()->selectedText() == lineEdit()->text())
@@ -62,18 +67,22 @@ class Field : public QDateTimeEdit {
     static constexpr int kYearEnds[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Alt, Qt::Key_Left,
                                         Qt::Key_Right,  Qt::Key_Up,    Qt::Key_Down};
     if (std::ranges::count(kYearEnds, event->key())) completeYear(sectionText(YearSection));
+    if (event->key() == Qt::Key_Alt) interpretText();  // A button's access key takes no focus from here.
     const Section before = currentSection();
     typed_ = (lineEdit()->hasSelectedText() ? QString() : typed_) + text;
     if (isSeparator && currentSectionIndex() + 1 < sectionCount())
       focusNextPrevChild(true);
-    else if (!takeDay(text))
+    else if (!takeDay(text) && !takeHalf(text))
       QDateTimeEdit::keyPressEvent(event);
     if (!text.isEmpty()) hasMovedOn_ = currentSection() != before;  // Shift has no text, for one.
-    if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down) day_ = 0;
     showDay();
     // The "4" of "24" is refused where the years end before 2400.
     if (before == YearSection && sectionText(YearSection).size() == 1) completeYear(typed_);
     if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) selectSection();
+  }
+  void stepBy(int steps) override {
+    day_ = 0;
+    QDateTimeEdit::stepBy(steps);
   }
   bool focusNextPrevChild(bool next) override {
     completeYear(sectionText(YearSection));
@@ -111,8 +120,7 @@ class Field : public QDateTimeEdit {
     day_ = mayGrow || (day > 28 && day <= 31) ? day : 0;
     if (mayGrow) {
       setDate({date().year(), date().month(), day});
-      setSelectedSection(DaySection);
-      lineEdit()->setCursorPosition(lineEdit()->selectionEnd());
+      standBehind(DaySection);
       return true;
     }
     if (day_ <= days) return false;
@@ -136,6 +144,19 @@ class Field : public QDateTimeEdit {
     setTime({hour, time().minute(), time().second()});
     setSelectedSection(MinuteSection);
     return true;
+  }
+  // The toolkit would wait for all of "PM", and put "AM" back without it.
+  bool takeHalf(const QString& letter) {
+    if (currentSection() != AmPmSection || letter.isEmpty()) return false;
+    const bool isPm = locale().pmText().startsWith(letter, Qt::CaseInsensitive);
+    if (isPm == locale().amText().startsWith(letter, Qt::CaseInsensitive)) return false;
+    setTime({time().hour() % 12 + (isPm ? 12 : 0), time().minute(), time().second()});
+    standBehind(AmPmSection);
+    return true;
+  }
+  void standBehind(Section section) {
+    setSelectedSection(section);
+    lineEdit()->setCursorPosition(lineEdit()->selectionEnd());
   }
   void showDay() {
     const int day = std::min(day_, date().daysInMonth());

@@ -286,7 +286,11 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"yyyy-MM-dd", "99-12-31", "1999-12-31"},
                {"h:mm:ss tt", "13:05:00", "2023-02-01 13:05:00"},
                {"h:mm tt", "20:15", "2023-02-01 20:15"},
-               {"h:mm tt", "20{Backspace}", "2023-02-01 02"}};
+               {"h:mm tt", "20{Backspace}", "2023-02-01 02"},
+               {"h:mm tt", "5:30 p", "2023-02-01 17:30"},
+               {"yyyy-MM-dd", "2024-12-3{Alt}", "2024-12-03"},  // then the letter of a button
+               {"d.M.yyyy", "31.5.2024{Home}{PageDown}", "2024-05-21"},
+               {"dd.MM.yyyy", "3{Backspace}25.12.2024", "2024-12-25"}};
   for (const auto& [format, typed, day, isLimited] : cases) {
     CAPTURE(std::string(typed));
     CDialog dialog(100);
