@@ -133,10 +133,11 @@ ErrorCode OLAPGridExpertData::startFromReport() {
 }
 
 void OLAPGridExpertData::Finish() {
-  if (std::ranges::none_of(choice().slices, [](auto& slice) { return slice->IsFieldDriven(); }))
-    settings_.groups.DeleteAll();
-  // Nothing links the tables of a cube's dimensions.
-  if (IsNewGrid()) report().GetDatabaseDefinition().options().cartesianProduct = true;
+  const bool hasPages =
+      std::ranges::any_of(choice().slices, [](auto& slice) { return slice->IsFieldDriven(); });
+  if (!hasPages) settings_.groups.DeleteAll();
+  // Nothing links the tables of a cube's dimensions. Where there are others, this changes nothing.
+  if (IsNewGrid() || hasPages) report().GetDatabaseDefinition().options().cartesianProduct = true;
   settings_.finished = true;
 }
 

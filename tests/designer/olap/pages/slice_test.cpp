@@ -96,6 +96,19 @@ TEST_CASE("A page dimension groups the report by its members") {
   }
 }
 
+TEST_CASE(
+    "Two page dimensions repeat the grid for each pair of members, also in a report that a program made") {
+  OlapPages pages;
+  makeRegionPage(pages);
+  members().click(kTree, "Amount").click(kTree, "Orders").press(IDOK).queue();
+  REQUIRE(pages.play(makeOlapSlicePage, userAt(kSlices, "Measures = Amount").press(kToPages)));
+  pages.data.Finish();
+  must(BuildExpertReport(pages.document(), pages.settings));
+  size_t grids = 0;
+  for (const auto& page : printedLines(pages)) grids += size_t(std::ranges::count(page, "2023 2024"));
+  CHECK(grids == 2 + 2 * 2);  // The outer group has one of its own.
+}
+
 TEST_CASE("The grid is printed once for each chosen member, also after others are chosen") {
   OlapPages pages;
   const auto printed = [&] {
