@@ -72,7 +72,8 @@ void ReportViews::attempt(Work work) {
   try {
     work();
   } catch (const client::Failure& failure) {
-    if (!wasCancelled(report_, failure) && !watch.HasShown(failure.what()) && !hasModalDialogEnded())
+    const bool isWanted = deliversPages_ || !hasModalDialogEnded();
+    if (!wasCancelled(report_, failure) && !watch.HasShown(failure.what()) && isWanted)
       MessageBox(&frame_, failure.what(), frame_.GetWindowText(), MB_ICONEXCLAMATION);
   }
   tabAtWork_.reset();

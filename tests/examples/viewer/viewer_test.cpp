@@ -1,4 +1,5 @@
 // The viewer over the orders report, as a user drives it.
+#include <filesystem>
 #include <regex>
 #include <set>
 
@@ -405,6 +406,30 @@ TEST_CASE("Who closes the viewer while it prints gets all pages") {
   CHECK(DialogScript::failures() == "");
   closing.reset();
   CHECK(int32_t(linesOfPdf(pdf).size()) == client::PageSource(orders.report.get()).GetLastPageNumber({}));
+}
+
+TEST_CASE("Who closes the viewer while it prints reads that the pages cannot be written") {
+  Orders orders;
+  const std::string pdf = orders.folder / "orders.pdf";
+  orders.report.SelectPrinter("PDF", "PDF", pdf);
+  ViewerFrame frame(orders.report.get());
+  std::optional<client::Listening> closing;
+  DialogScript(ViewerFrame::kFrame)
+      .step("print",
+            [&](CDialog& d) {
+              closing.emplace(orders.report.onBeforeFormatPage([&](int32_t page) {
+                if (page != 2) return;
+                std::filesystem::create_directories(pdf + "/in its place");
+                d.SendMessage(WM_CLOSE);
+              }));
+              DialogScript(kPrintDialog).press(IDOK).queue();
+              DialogScript::answer("Access denied.", IDOK);
+              d.SendMessage(WM_COMMAND, ViewerFrame::kPrint);
+              return true;
+            })
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Who cancels a search keeps the report's records") {
