@@ -102,6 +102,7 @@ class VOLAPExpertTabDialog : public DialogWithHelp {
   bool mayEnter(int tab);
   VWizardPageDialog* openPage(int tab);  // null, and the user was told
   void showTab(int tab);
+  void followGrid(ExpertChartInfo&) const;
 
   OLAPGridExpertData& data_;
   int shown_ = -1;
@@ -184,6 +185,15 @@ void VOLAPExpertTabDialog::showTab(int tab) {
   UpdateControls();
 }
 
+// The grid may have other dimensions and pages since the chart was chosen. A new chart stands where the grid
+// does.
+void VOLAPExpertTabDialog::followGrid(ExpertChartInfo& chart) const {
+  const ChartSource source = olapChartSourceOf(data_.settings());
+  fitTo(*source.olapGrid, chart.choice.olap.split);
+  const bool hasPlace = chart.chartObject && chart.choice.place <= source.groups.size();
+  if (chart.choice.layout == ValueGridKind::Olap && !hasPlace) chart.choice.place = source.olapGrid->place;
+}
+
 bool VOLAPExpertTabDialog::CanClose() {
   if (!savePage()) return false;
   const int incomplete = !data_.CheckCube(this)             ? kCubeTab
@@ -193,9 +203,7 @@ bool VOLAPExpertTabDialog::CanClose() {
     showTab(incomplete);
     return false;
   }
-  // The grid may have changed since the chart was chosen.
-  ExpertChartInfo& chart = data_.settings().chart;
-  if (chart.IsWanted()) fitTo(*olapChartSourceOf(data_.settings()).olapGrid, chart.choice.olap.split);
+  if (data_.settings().chart.IsWanted()) followGrid(data_.settings().chart);
   return true;
 }
 

@@ -350,6 +350,47 @@ TEST_CASE("Run again, the expert changes the grids of all pages at once, and lea
   CHECK(recordsOf(report) == before);
 }
 
+TEST_CASE("A chart stands beside its grid, also when pages come or go after it was chosen") {
+  const DialogScript pages = pagesOfProducts();
+  const DialogScript noPages = rowsPage().select(kSlices, "Product").press(kAddToRows);
+  const struct {
+    const char* what;
+    DialogScript user;
+    size_t grids;
+  } cases[] = {
+      {"come",
+       expertWithRegionsByDate()
+           .select(kTabs, Chart)
+           .step("chart", chartData())
+           .select(kTabs, Slices)
+           .step("page", onPage(pages)),
+       2},
+      {"go",
+       expertWithRegionsByDate()
+           .press(kNext)
+           .step("page", onPage(pages))
+           .select(kTabs, Chart)
+           .step("chart", chartData())
+           .select(kTabs, RowsAndColumns)
+           .step("rows", onPage(noPages)),
+       1},
+  };
+  for (const auto& test : cases) {
+    CAPTURE(std::string(test.what));
+    const Star star;
+    ReportExpertInfo settings;
+    DialogScript(test.user).press(IDOK).queue();
+    queueLogOn(star);
+    queueToysAndBall();
+    REQUIRE(RunOLAPGridExpert(nullptr, settings));
+    REQUIRE(DialogScript::failures() == "");
+    must(BuildExpertReport(*settings.document, settings));
+    const std::vector<RDReportObject*> grids = settings.document->GetReportDefinition()->GetOlapGrids();
+    REQUIRE(grids.size() == test.grids);
+    CHECK(hasChartOf(*grids[0]));
+  }
+}
+
 TEST_CASE("A chart of the grid in an outer group stands there, and the inner groups stay in sight") {
   const Star star;
   ReportExpertInfo settings;
