@@ -135,6 +135,7 @@ ErrorCode RDTextEditWnd::InsertEmbeddedField(RDFieldDefinition& field) {
 
 void RDTextEditWnd::textChanged() {
   editor_->BeginUpdate();
+  editor_->SetAreaBounds(GetClientRect());  // The text object may have set its own.
   editor_->ScrollToView();
   Invalidate();
   tellExpert();

@@ -102,6 +102,18 @@ TEST_CASE("A letter is written, formatted and given a field") {
   CHECK(letter.text.GetFieldElement(0)->GetOwner() == &letter.text);
 }
 
+TEST_CASE("A field or a pasted text leaves the letter in view, however small its text object is") {
+  Letter letter("Dear ");
+  letter.text.SetRect({0, 0, 20, 20});
+  const Point begin = letter.placeOf(0);
+  letter.type("{Ctrl+End}");
+  must(letter.window.InsertEmbeddedField(letter.report.field("Customers.Name")));
+  CHECK(letter.placeOf(0) == begin);
+  copyText("and friends");
+  letter.type("{Ctrl+V}");
+  CHECK(letter.placeOf(0) == begin);
+}
+
 TEST_CASE("Keys reach the clipboard, the text or nobody") {
   const struct {
     const char* keys;
