@@ -84,7 +84,10 @@ function(vr_precompile name header)
   target_include_directories(pch_${name} PRIVATE tests)
   add_dependencies(pch_${name} generated)
   file(CREATE_LINK ../CMakeFiles/pch_${name}.dir/pch/${name}.h.cpp.o ${stub}.gch SYMBOLIC)
-  if(CCACHE)
+  if(VR_FUZZ)
+    # The fuzzers' compiler writes the header's absolute path into the result, which is of no use to other checkouts.
+    set_property(TARGET pch_${name} PROPERTY CXX_COMPILER_LAUNCHER "")
+  elseif(CCACHE)
     # No two runs give the same bytes. Checkouts take turns, so that the second gets those of the first.
     set_property(TARGET pch_${name} PROPERTY CXX_COMPILER_LAUNCHER flock ${CCACHE} ${CMAKE_CXX_COMPILER_LAUNCHER})
   endif()
