@@ -52,7 +52,9 @@ class RowCollector {
   }
 
   void collect(const PageObject& object) {
-    if (!object.rotation)
+    if (object.rotation)
+      collectTurned(object);
+    else
       for (const PageLine& line : object.lines) collect(object, line);
     for (const PageSheet& subreport : object.subreport) collect(subreport);
   }
@@ -60,14 +62,33 @@ class RowCollector {
   void collect(const PageObject& object, const PageLine& line) {
     const std::vector<TypedRun> runs = runsOf(line, fonts_);
     if (runs.empty()) return;
-    TextCell cell{
-        object.rect, line.baseline, runs.front().x, runs.back().end(), anchorOf(runs, object.textBox), ""};
+    add({object.rect, line.baseline, runs.front().x, runs.back().end(), anchorOf(runs, object.textBox),
+         typed(runs)});
+  }
+
+  // A text that is turned on the page, as the heading of a narrow column, lies in the row of its lower end.
+  void collectTurned(const PageObject& object) {
+    const Rect& box = object.textBox;
+    TextCell cell{object.rect, box.bottom, box.left, box.right, Anchor::Left, ""};
+    for (const PageLine& line : object.lines) {
+      if (!cell.text.empty() && !cell.text.ends_with(' ')) cell.text += ' ';
+      cell.text += typed(runsOf(line, fonts_));
+    }
+    add(std::move(cell));
+  }
+
+  static std::string typed(const std::vector<TypedRun>& runs) {
+    std::string text;
     const TypedRun* before = nullptr;
     for (const TypedRun& run : runs) {
-      if (before && run.x - before->end() > run.font->blank / 2) cell.text += ' ';
-      for (const char c : run.text) cell.text += uint8_t(c) < ' ' ? ' ' : c;
+      if (before && run.x - before->end() > run.font->blank / 2) text += ' ';
+      for (const char c : run.text) text += uint8_t(c) < ' ' ? ' ' : c;
       before = &run;
     }
+    return text;
+  }
+
+  void add(TextCell cell) {
     if (cell.text.find_first_not_of(' ') != std::string::npos) cells_.push_back(std::move(cell));
   }
 

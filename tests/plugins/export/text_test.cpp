@@ -1,7 +1,9 @@
 // Reports as plain text.
+#include "client/Report.h"
 #include "library_export.h"
 #include "output/export/options_api.h"
 #include "report/bands/section.h"
+#include "support/handles.h"
 #include "support/kept_report.h"
 #include "support/test_pch.h"
 
@@ -39,4 +41,16 @@ TEST_CASE("An amount that is wider than its field stays in its column") {
   objects[1]->SetPosition({1500, 0});
   objects[1]->SetSize({60, 240});
   CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "s\t2.00\nr\t3.00\n");
+}
+
+TEST_CASE("Headings that stand upright on pages lie in one row of a text file") {
+  KeptReport report(1);
+  const auto header = handleOf<client::Report>(report.document()).Sections()["PH"];
+  for (const auto& [heading, left] : {std::pair{"City", 0}, {"Amount in euros", 1500}}) {
+    client::TextObject text = header.AddTextObject(heading, left, 0);
+    text.setTextRotationAngle(vrRotate90);
+    text.setWidth(300);
+    text.setHeight(1500);
+  }
+  CHECK(LibraryExport("k7mtext").run(report.document(), 1) == "City\tAmount in euros\ns\t2.00\n");
 }
