@@ -253,6 +253,20 @@ std::string lettersOf(std::string words) {
   return words;
 }
 
+bool reachesOver(const std::vector<PageSection>& sections) {
+  return std::ranges::any_of(sections, [](const PageSection& section) {
+    return std::ranges::any_of(
+        section.objects, [&](const PageObject& object) { return object.rect.right > section.rect.right; });
+  });
+}
+
+// A PDF's reader leaves out the letters that lie beyond the paper: "12:15P" of a time in the last column.
+bool lackEnds(const std::string& printed, const std::string& shown) {
+  return std::ranges::equal(wordsIn(printed), wordsIn(shown), [](const auto& beginning, const auto& word) {
+    return word.starts_with(beginning);
+  });
+}
+
 void exportTo(const Report& report, VRExportFormatType format, const std::string& path) {
   const client::ExportOptions options = report.ExportOptions();
   options.Reset();
@@ -349,8 +363,10 @@ class Together {
         const std::string missing = without(shown, onPaper), added = without(onPaper, shown);
         CAPTURE(missing);
         CAPTURE(added);
-        CHECK((missing.empty() || lettersOf(missing) == lettersOf(added)));
-        CHECK((added.empty() || hasChart(page.sections) || lettersOf(missing) == lettersOf(added)));
+        const bool same = lettersOf(missing) == lettersOf(added) ||
+                          (reachesOver(page.sections) && lackEnds(added, missing));
+        CHECK((missing.empty() || same));
+        CHECK((added.empty() || hasChart(page.sections) || same));
       }
       sheet += sheetsOf(page);
     }
