@@ -104,6 +104,7 @@ struct Row {
 class SheetPlan {
  public:
   SheetPlan(const ExportReportInfo& report, const Sheet& sheet, int32_t offset) {
+    const SheetColumns::Edges edges = edgesOfRecords(report, sheet, offset);
     for (const ExportAreaInfo* area : report.areas) {
       std::set<uint16_t> taken;
       for (const ExportSectionInfo* section : area->sections) {
@@ -115,7 +116,7 @@ class SheetPlan {
             taken.clear();
           }
           bool followsCell = false;
-          for (const SheetCell& cell : sheet.columns.place(line, offset, taken))
+          for (const SheetCell& cell : sheet.columns.place(line, offset, taken, edges))
             rows.back().cells.push_back(
                 {cell.object, cell.column, hasChangingLook(*cell.object), std::exchange(followsCell, true)});
           rows.back().height = std::max(rows.back().height, heightOf(line));
@@ -132,6 +133,31 @@ class SheetPlan {
   std::vector<Row>& rowsOf(const ExportSectionInfo& section) { return rows_[&section]; }
 
  private:
+  // A subreport may have more columns than the report around it. Its totals then stand below the values that
+  // they sum up, and not in the last column of the report. Where it shows no records, its fullest area
+  // decides.
+  static SheetColumns::Edges edgesOfRecords(const ExportReportInfo& report, const Sheet& sheet,
+                                            int32_t offset) {
+    SheetColumns::Edges found;
+    bool isOfRecords = false;
+    for (const ExportAreaInfo* area : report.areas) {
+      if (isOfRecords || !mayShow(*area->format)) continue;
+      SheetColumns::Edges edges;
+      std::set<uint16_t> taken;
+      for (const ExportSectionInfo* section : area->sections) {
+        if (!mayShow(*section->format)) continue;
+        for (const auto& line : linesOf(*section)) {
+          if (!sheet.options.tabular) taken.clear();
+          for (const SheetCell& cell : sheet.columns.place(line, offset, taken))
+            edges.try_emplace(cell.object->left, cell.column);
+        }
+      }
+      isOfRecords = area->kind == ExportAreaKind::Details && !edges.empty();
+      if (isOfRecords || edges.size() > found.size()) found = std::move(edges);
+    }
+    return found;
+  }
+
   // The values of records stay in a column each, so that a reader can sort them.
   static void findFree(const ExportAreaInfo& area, Row& row, const std::set<uint16_t>& taken) {
     for (Cell& cell : row.cells) {

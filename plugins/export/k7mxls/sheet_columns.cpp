@@ -86,13 +86,17 @@ uint16_t SheetColumns::nearest(int32_t left) const {
 }
 
 std::vector<SheetCell> SheetColumns::place(const std::vector<const ExportReportObjectInfo*>& objects,
-                                           int32_t offset, std::set<uint16_t>& taken) const {
+                                           int32_t offset, std::set<uint16_t>& taken,
+                                           const Edges& edges) const {
   std::vector<SheetCell> cells;
   for (const ExportReportObjectInfo* object : objects) {
     if (!hasCell(*object)) continue;
     const auto own = std::ranges::find(columns_, object, &Column::object);
-    uint16_t column =
-        own != columns_.end() ? uint16_t(own - columns_.begin()) : nearest(object->left + offset);
+    const auto same = std::ranges::find_if(
+        edges, [&](const auto& edge) { return std::abs(edge.first - object->left) < kSameEdge; });
+    uint16_t column = own != columns_.end() ? uint16_t(own - columns_.begin())
+                      : same != edges.end() ? same->second
+                                            : nearest(object->left + offset);
     while (!taken.insert(column).second) ++column;
     cells.push_back({object, column});
   }

@@ -1,5 +1,6 @@
 // Which column of a sheet an object stands in. The columns are those of the objects of one area.
 #pragma once
+#include <map>
 #include <set>
 #include <vector>
 
@@ -18,10 +19,13 @@ class SheetColumns {
  public:
   SheetColumns(const ExportReportInfo&, const ExportSheetOptions&);
 
-  // Places objects in a row: near their edge, in columns that are not taken yet. `offset` is the left edge of
-  // the subreport that they belong to.
+  // The columns of the values of a subreport's records, by the left edges of these values.
+  using Edges = std::map<int32_t, uint16_t>;
+
+  // Places objects in a row: where the records have their edge, or else near it, in columns that are not
+  // taken yet. `offset` is the left edge of the subreport that they belong to.
   std::vector<SheetCell> place(const std::vector<const ExportReportObjectInfo*>&, int32_t offset,
-                               std::set<uint16_t>& taken) const;
+                               std::set<uint16_t>& taken, const Edges& = {}) const;
 
   struct Column {
     int32_t left, width;  // 0: of a chart, which lies over the empty columns behind it

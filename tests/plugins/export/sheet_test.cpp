@@ -164,6 +164,30 @@ TEST_CASE("Headings that stand upright on pages do so in their cells") {
   CHECK(countOf(styles, "textRotation=\"180\"") == 1);  // downwards
 }
 
+TEST_CASE(
+    "Totals and headings stand in the column of their values, also where the report has fewer columns") {
+  KeptReport report(1);
+  const client::Report shown = handleOf<client::Report>(report.document());
+  const client::Report inner = shown.Sections()["RF"].AddSubreportObject("Inner", 0, 0).OpenSubreport();
+  for (const char* section : {"RH", "RF"}) inner.Sections()[section].setSuppress(false);
+  for (const auto& [text, left] : {std::pair{"Day", 0}, {"Price", 1500}, {"Tax", 3000}, {"Sum", 4500}})
+    inner.Sections()["RH"].AddTextObject(text, left, 0);
+  inner.Sections()["RF"].AddTextObject("Total", 4500, 0);
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+        "A1 's|B1 2|A2 'Day|B2 'Price|C2 'Tax|D2 'Sum|D3 'Total|");
+}
+
+TEST_CASE("Headings keep to their values behind two fields that share one place") {
+  KeptReport report(3);
+  report.show("O.Note");
+  auto& objects = report.details().GetObjects();
+  for (const auto& [object, left] : {std::pair{0, 0}, {2, 0}, {1, 1500}})
+    objects[object]->SetRect({left, 0, left + 1400, 240});
+  handleOf<client::Report>(report.document()).Sections()["RH"].AddTextObject("Amount", 1500, 0);
+  CHECK(cellsOf(LibraryExport("k7mxls").run(report.document(), 7)) ==
+        "C1 'Amount|A2 's|C2 2|A3 'r|C3 3|A4 'q|B4 'n3|C4 4|");
+}
+
 TEST_CASE("A sheet is printed on the report's paper") {
   const struct {
     VRPaperSize paper;
