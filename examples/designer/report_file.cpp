@@ -50,6 +50,9 @@ void ReportFile::write(const std::string& path, VRReportFileFormat format) {
   try {
     report_.SaveAs(path, format);
   } catch (const client::Failure& failure) {
+    if (failure.status == E_ACCESSDENIED)  // It has another status for files.
+      throw client::Failure(failure.status,
+                            nameOf(path) + " can be saved when its preview or its print is finished.");
     throw failureOfFile(path, "cannot be saved", failure);
   }
   if (isChanged()) client::check(persistenceOf(report_)->Save(CreateStreamInMemory().get(), true));

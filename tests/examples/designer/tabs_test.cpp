@@ -56,6 +56,23 @@ TEST_CASE("No other report takes the place of one while its preview reads") {
           .step("leave", leave()));
 }
 
+TEST_CASE("Who saves on closing while the preview reads is told to wait, and goes on") {
+  const TestFolder folder;
+  saveVariedReport(folder.path);
+  DesignWindow window(folder / "varied.rpt");
+  sit(window, steps()
+                  .step("preview", doing([&] {
+                          window.report().setReportTitle("Changed");
+                          window.report().DiscardSavedData();
+                          DialogScript::answer("Save the changes", IDYES);
+                          DialogScript::answer("varied.rpt can be saved when", IDOK);
+                          window.PostMessage(WM_CLOSE);
+                          window.switchPreview();
+                        }))
+                  .expect([&](CDialog&) { return previewOf(window) != "" && window.file().isChanged(); })
+                  .step("leave", leave()));
+}
+
 TEST_CASE("Who cancels the question for a parameter's value is asked again") {
   constexpr uint16_t kNewParameter = 16486, kName = 16987, kPrint = 4098, kExport = 16402, kFormat = 16401,
                      kEnterValues = 22744, kValue = 17655;
