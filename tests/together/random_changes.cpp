@@ -51,6 +51,10 @@ void turnGroup(const Report& report, Chance& chance) {
   if (now == vrAscendingOrder || now == vrDescendingOrder)
     header.setSortDirection(now == vrAscendingOrder ? vrDescendingOrder : vrAscendingOrder);
 }
+// The periods of a selection end with it, so that later ones would need other records.
+void printDayEarlier(const Report& report, Chance&) {
+  report.setPrintDate(report.PrintDate() - 1);
+}
 void addGroup(const Report& report, Chance& chance) {
   report.AddGroup(int16_t(chance.below(size_t(groupsOf(report)) + 1)),
                   report.Database().Tables()[2].Fields().GetItemByName("born"), vrGCAnyValue,
@@ -154,6 +158,7 @@ constexpr struct {
 } kChanges[] = {{"select fewer", selectFewer},
                 {"turn a sort", turnSort},
                 {"turn a group", turnGroup},
+                {"print a day earlier", printDayEarlier},
                 {"add a group", addGroup},
                 {"repeat a group", repeatGroup},
                 {"remove a group", removeGroup},

@@ -251,7 +251,7 @@ class Parts {
     const std::string level = std::to_string(1 + chance_.below(groups_.size()));
     const Section header = report_.Sections()["GH" + level];
     header.AddBoxObject(0, 0, 9000, 200, "GF" + level);
-    header.AddLineObject(50, 0, 50, 200, "GF" + level);
+    header.AddLineObject(50, 0, 50, 200, chance_.oneIn(2) ? "GF" + level : "D");
   }
 
   RDReportDefinition& definition() const { return *documentOf(report_.get()).GetReportDefinition(); }

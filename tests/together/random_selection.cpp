@@ -2,6 +2,7 @@
 
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
+#include "client/SQLExpressionFieldDefinitions.h"
 
 namespace vr {
 namespace random_selection {
@@ -34,6 +35,10 @@ constexpr Condition kConditions[] = {
     {"{sales.sent} > DateTime (2024, 7, 11, 12, 0, 0)", "sent > '2024-07-11 12:00:00'"},
     {"{sales.pieces} > 100", "pieces > 100"},  // none
     {"{sales.id} mod 3 = 1", "id % 3 = 1"},    // No server takes this.
+    {"{sales.day} in YearToDate", "day <= '2024-03-11'"},
+    {"{sales.day} in MonthToDate or {sales.pieces} > 8",
+     "(day >= '2024-03-01' AND day <= '2024-03-11' OR pieces > 8)"},
+    {"{%Doubled} > 7", "pieces * 2 > 7"},
 };
 
 struct Parameter {
@@ -83,6 +88,10 @@ std::string selectRandomly(const client::Report& report, Chance& chance) {
     sql += " AND " + std::string(parameter.condition.sql);
   }
   setParameters(report);
+  if (formula.find("{%Doubled}") != formula.npos)
+    report.SQLExpressionFields().Add("Doubled", "sales.pieces * 2");
+  constexpr DATE kPrinted = 45362;  // March 11, 2024
+  report.setPrintDate(kPrinted);
   report.setRecordSelectionFormula(formula);
   return sql;
 }
