@@ -24,7 +24,12 @@ Changes AnalysedReport::run() {
 std::string AnalysedReport::save(uint16_t format) const {
   std::string bytes;
   must(report_.write(
-      bytes, [&](QMTSLVStream& stream) { return analysis_->SaveTSLV(stream); }, format));
+      bytes,
+      [&](QMTSLVStream& stream) {
+        stream.AllowShortLengths = false;  // as in files, whose texts may be long
+        return analysis_->SaveTSLV(stream);
+      },
+      format));
   return bytes;
 }
 
