@@ -149,21 +149,24 @@ bool DSReportAnalysis::hasOtherFormulas(const RDFormulaFieldDefinition& selectio
     if (field == &selection) return false;
     for (const ItemList<DSFormulaAssociationItem>& items : formulas_)
       if (const DSFormulaAssociationItem* item = FindRefersTo(items, field))
-        return !item->compiledCopy.Matches(item->GetField());
+        return !item->GetField() || !item->compiledCopy.MatchesButForTime(*item->GetField());
     return coversDetails_;
   });
   return isAnyOther || (usesVariables && findOtherVariables());
 }
 
 // Answers whether the selection is another one than in the last run, and remembers it as it is now. A loaded
-// item has no copy: then the selection is taken as the one for which the records were read.
+// item has no copy: then the selection is taken as the one for which the records were read. Time alone takes
+// no record away.
 bool DSReportAnalysis::renewSelection(RDFormulaFieldDefinition* formula,
                                       std::unique_ptr<DSFormulaAssociationItem>& item) {
+  // Pages have moved the clock on. A faulty one tells when it is evaluated.
+  if (formula && formula->IsUsed() && !formula->IsCompiled()) static_cast<void>(formula->Compile());
   if (formula && !formula->GetCompiled().code) formula = nullptr;  // It selects everything.
   bool changed = !formula != !item;
   if (formula && item)
     changed = item->GetField() != formula ||
-              (!item->compiledCopy.IsEmpty() && !item->compiledCopy.Matches(formula)) ||
+              (!item->compiledCopy.IsEmpty() && !item->compiledCopy.MatchesButForTime(*formula)) ||
               hasOtherFormulas(*formula);
   item = formula ? std::make_unique<DSFormulaAssociationItem>(formula, 0, 0, formula->GetEvaluationLevel())
                  : nullptr;

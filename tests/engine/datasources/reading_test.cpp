@@ -326,6 +326,7 @@ TEST_CASE_FIXTURE(Orders,
     CHECK(outline() == records);
   }
   document().SetPrintDate(QMDateToDayNumber(2004, 6, 1), false);  // Time passes, and the records stay.
+  document().GetFormulaInterface()->SetPrintDateTime(document().GetPrintDate(), 0);  // as pages do
   definition().Changed(ChangeSections);
   must(load());
   CHECK(outline() == "0(1 2 3)0");

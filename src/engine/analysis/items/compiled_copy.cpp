@@ -5,6 +5,8 @@
 #include "formula/run/code.h"
 #include "formula/values/compare.h"
 #include "formula/variables/variable.h"
+#include "report/definition/report_definition.h"
+#include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {
@@ -42,7 +44,7 @@ CompiledCopy::CompiledCopy(const RDFormulaFieldDefinition* formula) {
   code_ = formula->GetCompiled().code;
   type_ = formula->GetValueType();
   length_ = formula->GetLength();
-  if (!code_) text_ = formula->GetFormulaText();
+  text_ = formula->GetFormulaText();
 }
 
 bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
@@ -51,6 +53,12 @@ bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
   if (!code_) return text_ == formula->GetFormulaText();
   return now && type_ == formula->GetValueType() && length_ == formula->GetLength() &&
          isSameCode(*code_, *now);
+}
+
+bool CompiledCopy::MatchesButForTime(const RDFormulaFieldDefinition& formula) const {
+  return Matches(&formula) || (formula.GetProperties().UsesCurrentDateTime &&
+                               !formula.GetReportDefinition()->GetDocument()->IsPrintDateFixed() &&
+                               text_ == formula.GetFormulaText());
 }
 
 bool CompiledCopy::UsesVariable(const FLFormulaVariable& variable) const {

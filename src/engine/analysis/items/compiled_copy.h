@@ -21,6 +21,9 @@ class CompiledCopy {
   // Whether the formula still compiles to the same code, type and length. Where there was no code, the text
   // tells. Null equals only null and a formula without text.
   bool Matches(const RDFormulaFieldDefinition*) const;
+  // The code of "MonthToDate" is another one each month. That is no difference unless somebody has set the
+  // date of printing.
+  bool MatchesButForTime(const RDFormulaFieldDefinition&) const;
   bool UsesSharedVariables() const;                   // those that other formulas can use too
   bool UsesVariable(const FLFormulaVariable&) const;  // by its scope and name
 
@@ -28,7 +31,7 @@ class CompiledCopy {
   std::shared_ptr<const FLCode> code_;
   FieldType type_ = FieldType::Unknown;
   uint32_t length_ = 0;
-  std::string text_;  // of a formula without code
+  std::string text_;
 };
 
 }  // namespace vr
