@@ -17,7 +17,8 @@ static std::string nameOf(const std::string& path) {
 ReportFile::ReportFile(const client::Application& application, std::string path)
     : report_(path.empty() ? application.NewReport() : openReport(application, path)),
       openedFrom_(path),
-      path_(std::move(path)) {}
+      path_(path.empty() ? path : std::filesystem::absolute(path).string()) {
+}  // "Save As" begins in its folder.
 
 bool ReportFile::uses(const std::string& path) const {
   std::error_code isMissing;

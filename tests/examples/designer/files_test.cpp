@@ -173,6 +173,28 @@ TEST_CASE("The open file opens again, and can be saved; if it is damaged, the wi
   sit(window, script);
 }
 
+TEST_CASE("Save As begins in the folder of the report, also when that was opened by its name alone") {
+  const TestFolder folder, elsewhere;
+  const OwnHome home(elsewhere.path);
+  const std::string path = folder / "orders.rpt";
+  DesignWindow().newFile()->report().Save(path);
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path);
+  DesignWindow window("orders.rpt");
+  sit(window, steps()
+                  .step("change", setTitle(window, "Changed"))
+                  .step("save as",
+                        [](CDialog& d) {
+                          DialogScript::answer("orders.rpt\nThis file already exists.", IDYES);
+                          DialogScript(kFileDialog).press(IDOK).queue();
+                          return chooseInMenu("File|Save As")(d);
+                        })
+                  .step("open", chooseFile("File|Open", path))
+                  .expect(isNamed(window, "Changed"))
+                  .step("close", closeWindow));
+  std::filesystem::current_path(before);
+}
+
 TEST_CASE("A report stays in the format that was chosen for it") {
   const TestFolder folder;
   const std::string path = folder / "older.rpt";
