@@ -1,7 +1,8 @@
 #include "platform/window/frame.h"
 
+#include <QCoreApplication>
 #include <QDockWidget>
-#include <QEvent>
+#include <QKeyEvent>
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QStatusBar>
@@ -80,6 +81,15 @@ void CFrameWnd::SetMenu(CMenu menu) {
   QMainWindow* f = frameOf(this);
   if (!f) return;
   f->menuBar()->clear();
+  // The bar keeps the keyboard after a menu was left with Escape. When the next opens by its letter, the
+  // toolkit takes the bar for the window to which the keyboard returns.
+  filterEvents(f->menuBar(), [bar = f->menuBar()](QEvent* e) {
+    if (e->type() == QEvent::Shortcut && bar->hasFocus()) {
+      QKeyEvent leave(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+      QCoreApplication::sendEvent(bar, &leave);
+    }
+    return false;
+  });
   menu_ = std::move(menu);
   for (int i = 0; i < menu_.GetMenuItemCount(); ++i)
     if (CMenu* popup = menu_.GetSubMenu(i))

@@ -106,19 +106,23 @@ TEST_CASE("a frame with bars around its content") {
   CHECK(DialogScript::failures() == "");
 }
 
+namespace {
+struct Program : Frame {
+  bool OnInitDialog() override {
+    keys = {{'K', true, false, false, kCheck}, {VK_F8, false, false, false, kUndo}};
+    CMenu menu;
+    CMenu& edit = menu.AppendPopup("&Edit");
+    edit.AppendMenu(MF_STRING, kUndo, "&Undo\tF8");
+    edit.AppendPopup("&More").AppendMenu(MF_STRING, kCheck, "&Check Text\tCtrl+K");
+    SetMenu(std::move(menu));
+    return Frame::OnInitDialog();
+  }
+};
+}  // namespace
+
 TEST_CASE("a program's own menu and keys run its commands while they are enabled") {
   useDialogs("");
-  struct Program : Frame {
-    bool OnInitDialog() override {
-      keys = {{'K', true, false, false, kCheck}, {VK_F8, false, false, false, kUndo}};
-      CMenu menu;
-      CMenu& edit = menu.AppendPopup("&Edit");
-      edit.AppendMenu(MF_STRING, kUndo, "&Undo\tF8");
-      edit.AppendPopup("&More").AppendMenu(MF_STRING, kCheck, "&Check Text\tCtrl+K");
-      SetMenu(std::move(menu));
-      return Frame::OnInitDialog();
-    }
-  } f;
+  Program f;
   auto isRefused = [](const char* path) {
     return [path](CDialog& d) {
       return !chooseInMenu(path)(d);
@@ -132,6 +136,22 @@ TEST_CASE("a program's own menu and keys run its commands while they are enabled
       .step("undo", chooseInMenu("Edit|Undo"))
       .step("check", chooseInMenu("Edit|More|Check"))
       .expect([&](CDialog&) { return f.text.log == "undo undo " && f.log == "check check "; })
+      .expect([&](CDialog&) {
+        f.SendMessage(WM_CLOSE);
+        return true;
+      })
+      .queue();
+  f.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE("a menu gives the keyboard back, also when one was left with Escape before it") {
+  useDialogs("");
+  Program f;
+  DialogScript(kFrame)
+      .keys("x{Alt+E}{Escape}{Alt+E}u")
+      .keys("y")
+      .expect([&](CDialog&) { return f.text.GetWindowText() == "xy"; })
       .expect([&](CDialog&) {
         f.SendMessage(WM_CLOSE);
         return true;
