@@ -2,6 +2,7 @@
 
 #include "database/definition/database_definition.h"
 #include "engine/analysis/report_analysis.h"
+#include "engine/analysis/server_work.h"
 #include "report/fields/database_field.h"
 #include "report/saved/record_store.h"
 
@@ -48,7 +49,7 @@ QueryFeed::~QueryFeed() {
 }
 
 ErrorCode QueryFeed::MoveColumns(const DSReportAnalysis& analysis) {
-  if (!analysis.CoversDetails()) return QMSetError(error::fieldNotInRecord);
+  if (!analysis.CoversDetails() && !database_.DeliversGroups()) return QMSetError(error::fieldNotInRecord);
   DBFieldPosition from;
   for (const auto& item : analysis.GetDatabaseFields()) {
     const auto* field = dynamic_cast<const RDDatabaseFieldDefinition*>(item->GetTarget());
@@ -62,6 +63,13 @@ ErrorCode QueryFeed::MoveColumns(const DSReportAnalysis& analysis) {
     if (!field) continue;
     if (auto e = database_.FindReadField("", field->GetName(), from))
       return QMSetError(error::fieldNotInRecord, e);
+    moves_.push_back({from, analysis.PlaceOf(*item)});
+  }
+  const std::vector<RDSummaryFieldDefinition*> summaries = GetServerSummaries(analysis);
+  for (size_t i = 0; i < summaries.size(); ++i) {
+    const DSSummaryAssociationItem* item = FindRefersTo(analysis.GetSummaries(), summaries[i]);
+    if (!item || !item->fromServer) return QMSetError(error::fieldNotInRecord);
+    if (auto e = database_.FindReadSummary(i, from)) return QMSetError(error::fieldNotInRecord, e);
     moves_.push_back({from, analysis.PlaceOf(*item)});
   }
   delivered_.resize(database_.GetRecordSize());

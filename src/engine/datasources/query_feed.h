@@ -43,9 +43,10 @@ class QueryFeed final : public RecordFeed {
       : database_(database), memos_(database, analysis, false) {}
   ~QueryFeed() override;
 
-  // The records of an older report were laid out without the database, and a table may have been verified
-  // since it was laid out. Then each column is moved to its place. A query that delivers groups
-  // answers error::fieldNotInRecord.
+  // The records of an older report were laid out without the database. Otherwise, a table may have been
+  // verified since, and former totals have kept their columns in use until now. Then each column, and each
+  // summary that the server computes, is moved to its place. A query that does not deliver the groups that
+  // were laid out answers error::fieldNotInRecord.
   ErrorCode MoveColumns(const DSReportAnalysis&);
   bool MovesColumns() const { return !moves_.empty(); }
   // The columns that are known before reading go to their places in the data source's record of these.

@@ -234,6 +234,47 @@ TEST_CASE("A group opens onto its records, whoever has formed it") {
     }
 }
 
+TEST_CASE("Groups that a server has formed can get a column of another type, and other totals") {
+  struct Design : GoodsReport {
+    Design(BackEnd backEnd, const char* column) : GoodsReport(backEnd) {
+      definition().SetPerformGroupingOnServer(true);
+      details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+      group = &addGroup(field(column));
+      total("goods.price");
+    }
+    void total(const char* column) { show(summary(field(column), 1), &footer(1)); }
+    void groupBy(const char* column) { group->SetGroupCondition(RDGroupOptions(&field(column))); }
+    std::string print() {
+      definition().Changed(ChangeGroups);
+      must(readReport(document(), source));
+      document().DiscardFormattedPages({.alsoStates = true});
+      return pages();
+    }
+    RDGroupAreaPair* group;
+  };
+  const struct {
+    const char* column;
+    uint32_t groups;
+  } kColumns[] = {{"goods.price", 8}, {"goods.day", 10}, {"goods.stock", 9}};
+  for (BackEnd backEnd : kBackEnds)
+    for (const auto& [column, groups] : kColumns) {
+      CAPTURE(int(backEnd));
+      CAPTURE(std::string(column));
+      Design edited(backEnd, "goods.country"), other(backEnd, column), former(backEnd, "goods.country");
+      const std::string before = edited.print();
+      edited.groupBy(column);
+      CHECK(edited.print() == other.print());
+      CHECK(edited.source->GetRecordCount() == groups);
+      edited.total("goods.stock");
+      other.total("goods.stock");
+      CHECK(edited.print() == other.print());
+      edited.groupBy("goods.country");
+      former.total("goods.stock");
+      CHECK(edited.print() == former.print());
+      CHECK(edited.pages() != before);
+    }
+}
+
 TEST_CASE("Groups that a server forms need no column of a running total in hidden details") {
   for (BackEnd backEnd : kBackEnds) {
     CAPTURE(int(backEnd));
