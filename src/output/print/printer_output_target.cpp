@@ -1,5 +1,6 @@
 #include "output/print/printer_output_target.h"
 
+#include "framework/app/message.h"
 #include "framework/app/module_app.h"
 #include "framework/print/printer.h"
 #include "report/definition/report_definition.h"
@@ -72,6 +73,8 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
   if (auto e = prepareData()) return e;
   Printer& printer = *document_.GetReportDefinition()->GetPrinter();
   std::unique_ptr<CDC> device = printer.MakeDC();
+  if (!device && !printer.IsNamedPrinter())  // Printer setup offers that, for reports that are only viewed.
+    return reported(QMSetError(error::printJobNotStarted, {}, resourceText(error::invalidPrinter.value)));
   if (!device) return reported(notStarted(printer, settings));
   Sheets sheets(printer, std::move(device), margins());
   if (sheets.printable.cx <= 0 || sheets.printable.cy <= 0) return reported(QMSetError(error::noRoomForBody));

@@ -254,6 +254,14 @@ TEST_CASE("A file that cannot be made") {
   book.checkNothingIsLeft();
 }
 
+TEST_CASE("A report without a printer") {
+  Printed book;
+  book.report.definition().SetPrinter(std::make_unique<UnPrinter>(), true);
+  CHECK(book.print() == automationStatus(31569));
+  CHECK(takeErrorInfo().description == "The print job could not be started: Invalid printer specified.");
+  book.checkNothingIsLeft();
+}
+
 TEST_CASE("A full disk, at the end or on the way") {
   constexpr int32_t kMoreThanIsBuffered = 3000;
   for (int32_t copies : {1, kMoreThanIsBuffered}) {
