@@ -30,6 +30,7 @@
 #include "report/objects/ole_object.h"
 #include "report/objects/subreport_links.h"
 #include "report/objects/subreport_object.h"
+#include "report/text/line_width.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 
@@ -204,7 +205,7 @@ RDSectionProxy::Added RDSectionProxy::AddTextObject(Ready, const std::string& te
                                            ? textOfParagraphs(object(), text, font)
                                            : RDTextObject::CreateWithText(&object(), text, font);
   const Size size =
-      made->IsSinglePlainRun() ? Size{font->GetAdvances().width(text), font->GetMetrics().height} : kTextSize;
+      made->IsSinglePlainRun() ? Size{widthOfLine(text, *font), font->GetMetrics().height} : kTextSize;
   return &place(std::move(made), rectAt(at, size));
 }
 

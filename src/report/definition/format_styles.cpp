@@ -20,6 +20,7 @@
 #include "report/objects/drawing_object.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
+#include "report/text/line_width.h"
 #include "report/text/text_object.h"
 #include "text_ids.h"
 
@@ -352,7 +353,7 @@ class StyledReport {
   RDTextObject* addText(RDSection& section, const std::string& text) {
     LogicalFont* font = GetNewObjectFont(*report_.GetFontManager(), NewObjectFontSlot::Text);
     if (!font) return nullptr;
-    const Size size{font->GetAdvances().width(text), font->GetMetrics().height};
+    const Size size{widthOfLine(text, *font), font->GetMetrics().height};
     return dynamic_cast<RDTextObject*>(&report_.InsertObject(
         RDTextObject::CreateWithText(&section, text, font), section, {0, 0, size.cx, size.cy}));
   }

@@ -3,6 +3,7 @@
 #include "platform/base/text.h"
 #include "platform/draw/scripts.h"
 #include "report/text/line_runs.h"
+#include "report/text/line_width.h"
 
 namespace vr {
 namespace {
@@ -167,6 +168,17 @@ int32_t RDParagraphElement::ComputePositions(uint32_t from, uint32_t to,
     previous = index;
   }
   return firstInset;
+}
+
+int32_t widthOfLine(std::string_view text, const LogicalFont& font) {
+  const TextSegments segments(text);
+  int64_t width = 0;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = segments.from(at).end;
+    width += font.GetAdvances().width(text.substr(at, end - at));
+    at = end;
+  }
+  return toTwips(std::max<int64_t>(width, font.GetAdvances().width(text)));
 }
 
 }  // namespace vr

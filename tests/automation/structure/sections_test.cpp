@@ -219,6 +219,18 @@ TEST_CASE("Unbound fields are formulas with names of their own, whatever the syn
   CHECK(failureOf([&] { client.details.AddUnboundFieldObject(vrBlobField, 0, 0); }) == "E_INVALIDARG");
 }
 
+TEST_CASE("A new text is as wide as its words are on the page") {
+  ClientReport client;
+  for (const std::string text : {"Total", "In sub", "Übersicht der Käufe"}) {
+    CAPTURE(text);
+    client.details.AddTextObject(text, 0, 0);
+    const auto& objects = client.test.details().GetObjects();
+    auto& shown = static_cast<RDTextObject&>(*objects[objects.GetSize() - 1]);
+    shown.BreakAllParagraphs({shown.GetTextRoom().cx});
+    CHECK(shown.GetTotalLineCount() == 1);
+  }
+}
+
 TEST_CASE("A text has its line ends when it is added as a formatted one") {
   ClientReport client;
   const auto paragraphs = [&](const Value& formatted) {

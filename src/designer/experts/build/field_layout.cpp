@@ -13,6 +13,7 @@
 #include "report/formats/default_formats.h"
 #include "report/objects/field_object.h"
 #include "report/objects/object_format.h"
+#include "report/text/line_width.h"
 #include "report/text/text_object.h"
 #include "values/format.h"
 #include "values/long_value.h"
@@ -126,7 +127,7 @@ ErrorCode BuildStandardLayout(ExpertBuild& build) {
         edited == build.editedHeadings.end() ? field->GetColumnHeading() : edited->second;
     const uint32_t length = std::max(sampleLengthOf(*field), uint32_t(QMString::GetLength(heading)));
     Size size = MeasureSampleText(build.report, *field, length ? length : kLengthOfNothing);
-    size.cx = std::max(size.cx, headingFont->GetAdvances().width(heading));
+    size.cx = std::max(size.cx, widthOfLine(heading, *headingFont));
     if (!hasColumns && x > 0 && x + size.cx > details.GetWidth()) {
       x = 0;
       y += size.cy;

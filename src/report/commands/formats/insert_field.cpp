@@ -10,6 +10,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_definition.h"
+#include "report/text/line_width.h"
 #include "text_ids.h"
 
 namespace vr {
@@ -81,7 +82,7 @@ ErrorCode InsertFieldCommand::addHeading(const RDFieldDefinition& field, const R
   const VRAlignment alignment = alignmentOfHeading(field.GetValueType());
   Rect place{rect.left, top, rect.right, top + height};
   if (font) {  // A short field's heading may be longer than its values.
-    const int32_t missing = std::max(font->GetAdvances().width(text) - place.width(), 0);
+    const int32_t missing = std::max(widthOfLine(text, *font) - place.width(), 0);
     (alignment == vrRightAlign ? place.left : place.right) +=
         alignment == vrRightAlign ? -std::clamp(place.left, 0, missing) : missing;
   }
