@@ -146,8 +146,7 @@ ErrorCode DSDataSourceManager::checkFormulas() {
     if (document_.GetPrintDate() < 0) document_.SetPrintDate(QMGetToday(), fixed);
     if (document_.GetPrintTime() < 0) document_.SetPrintTime(QMGetNow(), fixed);
   }
-  // Time alone takes no saved record away.
-  if (document_.IsPrintDateFixed() || !document_.HasSavedData(true)) usePrintDate(document_);
+  usePrintDate(document_);
   if (auto e = definition().CheckSQLExpressions()) return e;
   if (auto e = definition().CompileSelectionFormulas()) return e;
   for (int32_t i = 0; i < document_.GetSubreportCount(); ++i)

@@ -332,6 +332,25 @@ TEST_CASE_FIXTURE(Orders,
   CHECK(outline() == "0(1 2 3)0");
 }
 
+TEST_CASE_FIXTURE(Orders,
+                  "As time passes, formulas follow it for records that stay, and the selection when records "
+                  "are read anew") {
+  selectRecords("{O.Id} <= Day (CurrentDate)");
+  RDFieldDefinition& today = show(addFormula("Today", "Day (CurrentDate)"));
+  auto runOn = [&](int day) {
+    document().SetPrintDate(QMDateToDayNumber(2004, 5, day), false);
+    definition().Changed(ChangeSections);
+    must(load());
+  };
+  runOn(3);
+  CHECK(column(today) == "3 3 3");
+  runOn(2);
+  CHECK(column(today) == "2 2 2");
+  show(field("O.City"));
+  runOn(1);
+  CHECK(column(today) == "1");
+}
+
 TEST_CASE_FIXTURE(Orders, "What fails leaves its cause") {
   auto causedBy = [](ErrorCode code) {
     return QMGetCurrentError()->HasCode(code);
