@@ -46,6 +46,7 @@ class Field : public QDateTimeEdit {
  protected:
   // Who clicks on the month means to type another one: beside "12" there is no room for a 2.
   bool eventFilter(QObject* watched, QEvent* event) override {
+    if (watched == lineEdit() && event->type() == QEvent::MouseButtonPress) completeHour();
     if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease) selectSection();
     return QDateTimeEdit::eventFilter(watched, event);
   }
@@ -63,10 +64,10 @@ class Field : public QDateTimeEdit {
     // Who types over the whole date begins with its first part.
     if (!text.isEmpty() && text[0].isDigit() && lineEdit()->selectedText() == lineEdit()->text())
       setSelectedSection(sectionAt(0));
-    if (takeHour(text) || (hasMovedOn_ && isSeparator)) return;
-    static constexpr int kYearEnds[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Alt, Qt::Key_Left,
+    static constexpr int kPartEnds[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Alt, Qt::Key_Left,
                                         Qt::Key_Right,  Qt::Key_Up,    Qt::Key_Down};
-    if (std::ranges::count(kYearEnds, event->key())) completeYear(sectionText(YearSection));
+    if (std::ranges::count(kPartEnds, event->key())) completeParts();
+    if (takeHour(text) || (hasMovedOn_ && isSeparator)) return;
     if (event->key() == Qt::Key_Alt) interpretText();  // A button's access key takes no focus from here.
     const Section before = currentSection();
     typed_ = (lineEdit()->hasSelectedText() ? QString() : typed_) + text;
@@ -82,14 +83,15 @@ class Field : public QDateTimeEdit {
   }
   void stepBy(int steps) override {
     day_ = 0;
+    completeHour();
     QDateTimeEdit::stepBy(steps);
   }
   bool focusNextPrevChild(bool next) override {
-    completeYear(sectionText(YearSection));
+    completeParts();
     return QDateTimeEdit::focusNextPrevChild(next);
   }
   void focusOutEvent(QFocusEvent* event) override {
-    completeYear(sectionText(YearSection));
+    completeParts();
     day_ = 0;
     QDateTimeEdit::focusOutEvent(event);
   }
@@ -97,6 +99,11 @@ class Field : public QDateTimeEdit {
  private:
   void selectSection() {
     if (!lineEdit()->hasSelectedText()) setSelectedSection(currentSection());
+  }
+
+  void completeParts() {
+    completeHour();
+    completeYear(sectionText(YearSection));
   }
 
   // Who types "24" means 2024. The toolkit would put the former year back, without a word.
@@ -132,17 +139,24 @@ class Field : public QDateTimeEdit {
   bool takeHour(const QString& text) {
     if (text.isEmpty()) return false;  // Shift, for one
     if (text[0].isDigit()) {
-      if (currentSection() == HourSection && lineEdit()->hasSelectedText())
+      if (currentSection() == HourSection && lineEdit()->hasSelectedText()) {
         typedHour_ = text;
-      else if (!typedHour_.isEmpty())
+        minuteBefore_ = time().minute();
+      } else if (!typedHour_.isEmpty()) {
         typedHour_ += text;
+      }
       return false;
     }
-    const int hour = std::exchange(typedHour_, {}).toInt();
     const bool endsHour = text[0].isPrint() && !text[0].isLetter();  // unlike Backspace
-    if (!endsHour || !(displayedSections() & AmPmSection) || hour < 13 || hour > 23) return false;
-    setTime({hour, time().minute(), time().second()});
+    if (!endsHour) typedHour_.clear();
+    if (!completeHour()) return false;
     setSelectedSection(MinuteSection);
+    return true;
+  }
+  bool completeHour() {
+    const int hour = std::exchange(typedHour_, {}).toInt();
+    if (!(displayedSections() & AmPmSection) || hour < 13 || hour > 23) return false;
+    setTime({hour, minuteBefore_, time().second()});
     return true;
   }
   // The toolkit would wait for all of "PM", and put "AM" back without it.
@@ -169,8 +183,9 @@ class Field : public QDateTimeEdit {
 
   bool hasMovedOn_ = false;
   QString typedHour_;  // the digits since the hour began
-  QString typed_;      // in the present part
-  int day_ = 0;        // what was typed, if a month or year may lack it
+  int minuteBefore_ = 0;
+  QString typed_;  // in the present part
+  int day_ = 0;    // what was typed, if a month or year may lack it
 };
 
 struct DatePeer : Peer {

@@ -287,6 +287,10 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"h:mm:ss tt", "13:05:00", "2023-02-01 13:05:00"},
                {"h:mm tt", "20:15", "2023-02-01 20:15"},
                {"h:mm tt", "20{Backspace}", "2023-02-01 02"},
+               {"h:mm tt", "13{Alt}", "2023-02-01 13:00"},
+               {"h:mm tt", "21{Tab}", "2023-02-01 21:00"},
+               {"h:mm tt", "13{Up}", "2023-02-01 14:00"},
+               {"h:mm tt", "1{Tab}5{Tab}", "2023-02-01 01:05"},
                {"h:mm tt", "5:30 p", "2023-02-01 17:30"},
                {"yyyy-MM-dd", "2024-12-3{Alt}", "2024-12-03"},  // then the letter of a button
                {"d.M.yyyy", "31.5.2024{Home}{PageDown}", "2024-05-21"},
