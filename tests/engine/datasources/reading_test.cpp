@@ -325,11 +325,15 @@ TEST_CASE_FIXTURE(Orders,
     must(load());
     CHECK(outline() == records);
   }
+  document().SetPrintDate(QMDateToDayNumber(2004, 5, 4), false);  // today's again
+  definition().Changed(ChangeSections);
+  must(load());
+  CHECK(outline() == "0(1 2 3 4)0");
   document().SetPrintDate(QMDateToDayNumber(2004, 6, 1), false);  // Time passes, and the records stay.
   document().GetFormulaInterface()->SetPrintDateTime(document().GetPrintDate(), 0);  // as pages do
   definition().Changed(ChangeSections);
   must(load());
-  CHECK(outline() == "0(1 2 3)0");
+  CHECK(outline() == "0(1 2 3 4)0");
 }
 
 TEST_CASE_FIXTURE(Orders,

@@ -12,6 +12,11 @@
 namespace vr {
 namespace {
 
+bool followsClock(const RDFormulaFieldDefinition& formula) {
+  const RDReportDefinition* report = formula.GetReportDefinition();
+  return report && !report->GetDocument()->IsPrintDateFixed();
+}
+
 bool isSameField(const FLCode::Field& a, const FLCode::Field& b) {
   return a.field.get() == b.field.get() && a.type == b.type && a.hasSeveralValues == b.hasSeveralValues &&
          a.hasRanges == b.hasRanges;
@@ -45,6 +50,7 @@ CompiledCopy::CompiledCopy(const RDFormulaFieldDefinition* formula) {
   type_ = formula->GetValueType();
   length_ = formula->GetLength();
   text_ = formula->GetFormulaText();
+  followsClock_ = followsClock(*formula);
 }
 
 bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
@@ -56,9 +62,8 @@ bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
 }
 
 bool CompiledCopy::MatchesButForTime(const RDFormulaFieldDefinition& formula) const {
-  return Matches(&formula) || (formula.GetProperties().UsesCurrentDateTime &&
-                               !formula.GetReportDefinition()->GetDocument()->IsPrintDateFixed() &&
-                               text_ == formula.GetFormulaText());
+  return Matches(&formula) || (formula.GetProperties().UsesCurrentDateTime && followsClock_ &&
+                               followsClock(formula) && text_ == formula.GetFormulaText());
 }
 
 bool CompiledCopy::UsesVariable(const FLFormulaVariable& variable) const {

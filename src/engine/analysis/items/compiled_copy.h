@@ -22,7 +22,7 @@ class CompiledCopy {
   // tells. Null equals only null and a formula without text.
   bool Matches(const RDFormulaFieldDefinition*) const;
   // The code of "MonthToDate" is another one each month. That is no difference unless somebody has set the
-  // date of printing.
+  // date of printing, then or now.
   bool MatchesButForTime(const RDFormulaFieldDefinition&) const;
   bool UsesSharedVariables() const;                   // those that other formulas can use too
   bool UsesVariable(const FLFormulaVariable&) const;  // by its scope and name
@@ -32,6 +32,7 @@ class CompiledCopy {
   FieldType type_ = FieldType::Unknown;
   uint32_t length_ = 0;
   std::string text_;
+  bool followsClock_ = false;
 };
 
 }  // namespace vr
