@@ -249,16 +249,19 @@ ErrorCode ChangeGroupCommand::Do() {
   return failure ? recoverFrom(failure, document, [&] { return putBack(); }) : 0;
 }
 
-// Names that are still as wide as when the group was new get the room that its new names need.
+// Names that are still as wide as when the group was new get the room that its new names need. Those in
+// another font get no narrower, for nobody knows what they need.
 ErrorCode ChangeGroupCommand::fitNames(int32_t formerWidth) {
   RDReportDefinition& report = GetReportDefinition();
   const RDGroupAreaPair& group = *report.GetGroupAreaPair(number_);
   const int32_t width = sizeOfNewName(report, group).cx;
   if (!width || width == formerWidth) return 0;
+  const RDFieldDefinition* name = group.GetGroupOptions().GetGroupNameField();
+  const LogicalFont* usual = fontOfNewField(report, *name);
   for (const RDSection* section : report.GetSections())
     for (const auto& object : section->GetObjects()) {
       if (!object->IsFieldObject() || object->GetWidth() != formerWidth ||
-          object->GetFieldDefinition() != group.GetGroupOptions().GetGroupNameField())
+          object->GetFieldDefinition() != name || (width < formerWidth && object->GetFont() != usual))
         continue;
       Rect rect = object->GetContentRect();
       rect.right = rect.left + std::min(width, std::max(formerWidth, roomFor(*object)));

@@ -150,6 +150,19 @@ TEST_CASE("a group's name gets the room that it needs after a change, unless som
   CHECK(change(byName) == widthOfId + 100);
 }
 
+TEST_CASE("a group's name in a larger font keeps its room when the group changes to shorter values") {
+  CommandsReport report;
+  const RDGroupOptions byName(&report.field("Customers.Name")), byId(&report.field("Orders.Id"));
+  must(report.submit<InsertGroupCommand>(NewGroup{byName, false, false, true}));
+  auto& name = static_cast<RDFieldObject&>(*report.section(AreaKind::Group, true).GetObjects()[0]);
+  const int32_t width = name.GetWidth();
+  must(name.SetFontColour(
+      RDFontColour(report.definition().GetFontManager()->GetFont({.face = "Arial", .size = 480}))));
+  must(report.submit<ChangeGroupCommand>(*report.definition().GetGroupAreaPair(0),
+                                         ChangeGroupCommand::Change{byId}));
+  CHECK(name.GetWidth() == width);
+}
+
 TEST_CASE("groups change places") {
   CommandsReport report;
   std::vector<RDGroupAreaPair*> groups;
