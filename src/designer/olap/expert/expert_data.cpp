@@ -136,7 +136,7 @@ void OLAPGridExpertData::Finish() {
   const bool hasPages =
       std::ranges::any_of(choice().slices, [](auto& slice) { return slice->IsFieldDriven(); });
   if (!hasPages) settings_.groups.DeleteAll();
-  // Nothing links the tables of a cube's dimensions. Where there are others, this changes nothing.
+  // Nothing links the tables of a cube's dimensions, so each member of one meets all members of the others.
   if (IsNewGrid() || hasPages) report().GetDatabaseDefinition().options().cartesianProduct = true;
   settings_.finished = true;
 }
