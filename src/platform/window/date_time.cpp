@@ -46,7 +46,7 @@ class Field : public QDateTimeEdit {
  protected:
   // Who clicks on the month means to type another one: beside "12" there is no room for a 2.
   bool eventFilter(QObject* watched, QEvent* event) override {
-    if (watched == lineEdit() && event->type() == QEvent::MouseButtonPress) completeHour();
+    if (watched == lineEdit() && event->type() == QEvent::MouseButtonPress) completeParts();
     if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease) selectSection();
     return QDateTimeEdit::eventFilter(watched, event);
   }
@@ -77,8 +77,9 @@ class Field : public QDateTimeEdit {
       QDateTimeEdit::keyPressEvent(event);
     if (!text.isEmpty()) hasMovedOn_ = currentSection() != before;  // Shift has no text, for one.
     showDay();
-    // The "4" of "24" is refused where the years end before 2400.
-    if (before == YearSection && sectionText(YearSection).size() == 1) completeYear(typed_);
+    // The "4" of "24" is refused where the years end before 2400, and the "5" of "05" beside a "0000".
+    const QString year = sectionText(YearSection);
+    if (before == YearSection && (year.size() == 1 || year == "0000")) completeYear(typed_);
     if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) selectSection();
   }
   void stepBy(int steps) override {

@@ -284,6 +284,8 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"M/d/yyyy", "2/29/24{Tab}", "2024-02-29", true},
                {"M/d/yyyy", "2/29/2024", "2024-02-29", true},
                {"yyyy-MM-dd", "99-12-31", "1999-12-31"},
+               {"yyyy-MM-dd", "05-12-31", "2005-12-31"},
+               {"d.M.yyyy", "31.12.00{Tab}", "2000-12-31"},
                {"h:mm:ss tt", "13:05:00", "2023-02-01 13:05:00"},
                {"h:mm tt", "20:15", "2023-02-01 20:15"},
                {"h:mm tt", "20{Backspace}", "2023-02-01 02"},
