@@ -1,3 +1,4 @@
+#include "charts/data/analysis_object.h"
 #include "designer/experts/build/build_steps.h"
 #include "designer/olap/expert/expert_data.h"
 #include "engine/grids/commands/format_cross_tab.h"
@@ -136,8 +137,14 @@ ErrorCode insertOlapGrid(ExpertBuild& build, const RDAreaPair& pair) {
 
   if (auto e = ShowSection(build, *section)) return e;
   if (RDOlapGridObject* grid = takeEarlierGrid(settings, area)) {
-    if (grid->GetSection() != section)
+    if (grid->GetSection() != section) {
       if (auto e = moveTo(build, *grid, *section, {})) return e;
+      // Its chart comes with it.
+      const RDAnalysisObject* chart = settings.chart.IsWanted() ? settings.chart.chartObject : nullptr;
+      if (chart && chart->GetSection() == section)
+        if (auto e = moveTo(build, *grid, *section, {0, chart->GetFullRect().bottom + ExpertBuild::kGap}))
+          return e;
+    }
     if (auto e = grid->ChangeCube(*wanted.cube)) return e;
     wanted.gridObject = grid;
     if (SameOlapChoices(wanted.choice, ReadOlapGridChoices(*grid))) return 0;

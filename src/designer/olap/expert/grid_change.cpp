@@ -73,13 +73,17 @@ OlapGridChoice choiceForPage(const RDOlapGridObject& grid, const OlapGridChoice&
 
 }  // namespace
 
+bool ChangesPages(const ExpertOlapGrid& edited) {
+  return edited.gridObject && pagesOf(edited.choice) != pagesOf(ReadOlapGridChoices(*edited.gridObject));
+}
+
 bool ChangesMoreThanGrid(const ReportExpertInfo& settings) {
   const ExpertOlapGrid* edited = settings.olapGrid.get();
   if (settings.expertKind != ExpertKind::Olap || !edited || !edited->gridObject) return true;
   if (edited->gridObject->GetDefinition().GetCubeInfo() != edited->cube.get()) return true;
-  const auto pages = pagesOf(edited->choice);
-  if (pages != pagesOf(ReadOlapGridChoices(*edited->gridObject))) return true;
-  if (!pages.empty() && !std::ranges::equal(settings.groups, settings.snapshot->groups, isSameGroup))
+  if (ChangesPages(*edited)) return true;
+  if (!pagesOf(edited->choice).empty() &&
+      !std::ranges::equal(settings.groups, settings.snapshot->groups, isSameGroup))
     return true;
   return !keepsChart(settings);
 }

@@ -9,6 +9,10 @@ namespace vr {
 
 class QMCommand;
 class ReportExpertInfo;
+struct ExpertOlapGrid;
+
+// Whether other groups are going to give the grid its pages than in the report.
+bool ChangesPages(const ExpertOlapGrid&);
 
 // Whether the user has also chosen another cube, chart or groups, or a grid that the report does not have.
 // The report must be built anew then.

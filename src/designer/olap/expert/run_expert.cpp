@@ -6,6 +6,7 @@
 #include "designer/experts/chart_step.h"
 #include "designer/experts/dialog/run_expert.h"
 #include "designer/olap/expert/expert_page.h"
+#include "designer/olap/expert/grid_change.h"
 #include "framework/app/message.h"
 #include "olap/cubes/slice_condition.h"
 #include "olap/grid/olap_grid_object.h"
@@ -186,11 +187,13 @@ void VOLAPExpertTabDialog::showTab(int tab) {
 }
 
 // The grid may have other dimensions and pages since the chart was chosen. A new chart stands where the grid
-// does.
+// does, and so does one that stood there before the pages changed.
 void VOLAPExpertTabDialog::followGrid(ExpertChartInfo& chart) const {
   const ChartSource source = olapChartSourceOf(data_.settings());
   fitTo(*source.olapGrid, chart.choice.olap.split);
-  const bool hasPlace = chart.chartObject && chart.choice.place <= source.groups.size();
+  const ExpertOlapGrid& edited = *data_.settings().olapGrid;
+  const bool goesWithGrid = ChangesPages(edited) && chart.choice.place == edited.gridObject->GetGroupNumber();
+  const bool hasPlace = chart.chartObject && !goesWithGrid && chart.choice.place <= source.groups.size();
   if (chart.choice.layout == ValueGridKind::Olap && !hasPlace) chart.choice.place = source.olapGrid->place;
 }
 

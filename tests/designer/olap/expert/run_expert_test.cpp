@@ -391,6 +391,29 @@ TEST_CASE("A chart stands beside its grid, also when pages come or go after it w
   }
 }
 
+TEST_CASE("Run again for pages, the expert takes the chart along with its grid") {
+  const Star star;
+  ReportExpertInfo settings;
+  expertWithRegionsByDate().select(kTabs, Chart).step("chart", chartData()).press(IDOK).queue();
+  queueLogOn(star);
+  REQUIRE(RunOLAPGridExpert(nullptr, settings));
+  RDReportDocument& document = *settings.document;
+  must(BuildExpertReport(document, settings));
+  const auto queueMembers = [](CDialog&) {
+    queueToysAndBall();
+    return true;
+  };
+  runAgain(document, DialogScript(kExpert)
+                         .select(kTabs, Slices)
+                         .step("members", queueMembers)
+                         .step("page", onPage(pagesOfProducts())));
+  const std::vector<RDReportObject*> grids = document.GetReportDefinition()->GetOlapGrids();
+  REQUIRE(grids.size() == 2);
+  CHECK(hasChartOf(*grids[0]));
+  for (auto& object : grids[0]->GetSection()->GetObjects())
+    CHECK((&*object == grids[0] || object->GetFullRect().bottom <= grids[0]->GetFullRect().top));
+}
+
 TEST_CASE("A chart of the grid in an outer group stands there, and the inner groups stay in sight") {
   const Star star;
   ReportExpertInfo settings;
