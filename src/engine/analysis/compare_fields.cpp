@@ -147,8 +147,8 @@ bool DSReportAnalysis::hasOtherFormulas(const RDFormulaFieldDefinition& selectio
     if (!field->IsFormulaField()) return false;
     usesVariables |= CompiledCopy(static_cast<const RDFormulaFieldDefinition*>(field)).UsesSharedVariables();
     if (field == &selection) return false;
-    for (const ItemList<DSFormulaAssociationItem>& items : formulas_)
-      if (const DSFormulaAssociationItem* item = FindRefersTo(items, field))
+    for (const auto* items : {&formulas_[0], &formulas_[1], &formulas_[2], &unstoredFormulas_})
+      if (const DSFormulaAssociationItem* item = FindRefersTo(*items, field))
         return !item->GetField() || !item->compiledCopy.MatchesButForTime(*item->GetField());
     return coversDetails_;
   });

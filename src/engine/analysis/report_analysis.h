@@ -196,6 +196,8 @@ class DSReportAnalysis final : public DSDataSourceAnalysis {
   ItemList<DSCrossTabAssociationItem> crossTabs_;
   ItemList<DSAnalysisObjectAssociationItem> analysisObjects_;
   std::unique_ptr<DSFormulaAssociationItem> recordSelection_, groupSelection_;
+  // What the record selection rests on and an older file has no item of, until the first run makes it.
+  ItemList<DSFormulaAssociationItem> unstoredFormulas_;
   std::vector<std::unique_ptr<RDSortField>> groupSorts_;
   std::vector<std::string> tableNames_;
   std::string filterText_;

@@ -62,6 +62,7 @@ ErrorCode DSReportAnalysis::compareAll(Run& run, const AnalysisRequest& request)
 
   compareColumns(run);
   if (auto e = compareFormulas(run)) return QMSetError(error::formulaCheckFailed, e);
+  unstoredFormulas_.clear();
   compareGroupSorts(run);
   if (auto e = compareSummaries(run)) return e;
   compareGroupSelection(run);

@@ -3,6 +3,7 @@
 #include "charts/commands/chart_commands.h"
 #include "charts/data/cross_tab_value_grid.h"
 #include "engine/datasources/data_source.h"
+#include "framework/base/date.h"
 #include "framework/base/variant.h"
 #include "model/IReport.h"
 #include "output/print/print_export_job.h"
@@ -698,4 +699,26 @@ TEST_CASE("Damaged records do not keep a report from being saved without them") 
   must(opened.document().SaveEmbedding(*newStorage(), false));
   must(opened.document().SaveCompleted(nullptr));
   CHECK(opened.pages() == pages);
+}
+
+TEST_CASE("Saved records that a formula of the date chose stay as time passes, but not when it is edited") {
+  const struct {
+    const char* formula;
+    uint32_t records;
+  } cases[] = {{"Day (CurrentDate)", 5}, {"Day (CurrentDate) - 1", 2}};
+  KeptReport report;
+  report.addFormula("Today", cases[0].formula);
+  report.select("{O.Id} <= {@Today}");
+  report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5), false);
+  DataSourceUse read;
+  report.readRecords(read);
+  for (const auto& [formula, records] : cases)
+    report.forEachSavedForm([&](KeptReport& opened, const std::string& form) {
+      CAPTURE(form);
+      opened.setFormula("@Today", formula);
+      opened.document().SetPrintDate(QMDateToDayNumber(2004, 5, 3), false);
+      DataSourceUse kept;
+      opened.readRecords(kept);
+      CHECK(kept->GetSelectedRecordCount() == records);
+    });
 }

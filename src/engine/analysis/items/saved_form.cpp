@@ -102,6 +102,15 @@ void DSReportAnalysis::attachSelections() {
     item->SetTarget(formula);
     item->RefreshCompiledCopy();
   }
+  RDFormulaFieldDefinition* selection = recordSelection_ ? recordSelection_->GetField() : nullptr;
+  if (!selection) return;
+  FieldCollector fields;
+  selection->EnumerateFields(fields, {});
+  for (RDFieldDefinition* field : fields)
+    if (field->IsFormulaField() && field != selection &&
+        std::ranges::none_of(formulas_, [&](auto& items) { return FindRefersTo(items, field); }))
+      unstoredFormulas_.push_back(std::make_unique<DSFormulaAssociationItem>(
+          static_cast<RDFormulaFieldDefinition*>(field), 0, 0, field->GetEvaluationLevel()));
 }
 
 ErrorCode DSReportAnalysis::transferRecords(FieldSink& sink) {
