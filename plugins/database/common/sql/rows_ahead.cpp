@@ -29,11 +29,13 @@ bool RowBatch::add(std::span<const Cell> row) {
   } else if (cells_.size() + row.size() > kMostCells || bytes_.size() + size > kBytesOfTexts) {
     return false;
   }
-  for (const Cell& cell : row) {
-    Cell& copy = cells_.emplace_back(cell);
-    if (!hasBytes(cell)) continue;
-    copy.bytes = {bytes_.data() + bytes_.size(), cell.bytes.size()};
-    bytes_.append(cell.bytes);
+  const size_t first = cells_.size();
+  cells_.insert(cells_.end(), row.begin(), row.end());
+  for (Cell& copy : std::span(cells_).subspan(first)) {
+    if (!hasBytes(copy)) continue;
+    const size_t begin = bytes_.size();
+    bytes_.append(copy.bytes);
+    copy.bytes = {bytes_.data() + begin, copy.bytes.size()};
   }
   count_.store(count_.load(std::memory_order_relaxed) + 1, std::memory_order_release);
   return true;
