@@ -385,32 +385,10 @@ TEST_CASE("Whoever prints reads in the title where the pages are") {
   CHECK(linesOfPdf(title.substr(strlen("The pages are in "))).size() > 1);
 }
 
-TEST_CASE("Who closes the viewer while it prints gets all pages") {
-  Orders orders;
-  const std::string pdf = orders.folder / "orders.pdf";
-  orders.report.SelectPrinter("PDF", "PDF", pdf);
-  ViewerFrame frame(orders.report.get());
-  std::optional<client::Listening> closing;
-  DialogScript(ViewerFrame::kFrame)
-      .step("print",
-            [&](CDialog& d) {
-              closing.emplace(orders.report.onBeforeFormatPage([&d](int32_t page) {
-                if (page == 2) d.SendMessage(WM_CLOSE);
-              }));
-              DialogScript(kPrintDialog).press(IDOK).queue();
-              d.SendMessage(WM_COMMAND, ViewerFrame::kPrint);
-              return true;
-            })
-      .queue();
-  frame.DoModal();
-  CHECK(DialogScript::failures() == "");
-  closing.reset();
-  CHECK(int32_t(linesOfPdf(pdf).size()) == client::PageSource(orders.report.get()).GetLastPageNumber({}));
-}
-
-TEST_CASE("Who closes the viewer while it prints reads that the pages cannot be written") {
-  Orders orders;
-  const std::string pdf = orders.folder / "orders.pdf";
+namespace {
+// Somebody closes the viewer when the second of the pages is being made. If there is no place for them any
+// more, the viewer has to tell.
+void closeWhilePrinting(Orders& orders, const std::string& pdf, bool hasPlace) {
   orders.report.SelectPrinter("PDF", "PDF", pdf);
   ViewerFrame frame(orders.report.get());
   std::optional<client::Listening> closing;
@@ -419,17 +397,31 @@ TEST_CASE("Who closes the viewer while it prints reads that the pages cannot be 
             [&](CDialog& d) {
               closing.emplace(orders.report.onBeforeFormatPage([&](int32_t page) {
                 if (page != 2) return;
-                std::filesystem::create_directories(pdf + "/in its place");
+                if (!hasPlace) std::filesystem::create_directories(pdf + "/in its place");
                 d.SendMessage(WM_CLOSE);
               }));
               DialogScript(kPrintDialog).press(IDOK).queue();
-              DialogScript::answer("Access denied.", IDOK);
+              if (!hasPlace) DialogScript::answer("Access denied.", IDOK);
               d.SendMessage(WM_COMMAND, ViewerFrame::kPrint);
               return true;
             })
       .queue();
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
+}
+}  // namespace
+
+TEST_CASE("Who closes the viewer while it prints gets all pages") {
+  Orders orders;
+  const std::string pdf = orders.folder / "orders.pdf";
+  closeWhilePrinting(orders, pdf, /*hasPlace=*/true);
+  CHECK(int32_t(linesOfPdf(pdf).size()) == client::PageSource(orders.report.get()).GetLastPageNumber({}));
+}
+
+TEST_CASE("Who closes the viewer while it prints reads that the pages cannot be written") {
+  Orders orders;
+  const std::string pdf = orders.folder / "orders.pdf";
+  closeWhilePrinting(orders, pdf, /*hasPlace=*/false);
 }
 
 TEST_CASE("Who cancels a search keeps the report's records") {

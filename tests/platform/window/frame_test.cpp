@@ -64,6 +64,10 @@ std::function<bool(CDialog&)> idle() {
     return true;
   };
 }
+bool closes(CDialog& frame) {
+  frame.SendMessage(WM_CLOSE);
+  return true;
+}
 }  // namespace
 
 TEST_CASE("a frame with bars around its content") {
@@ -136,10 +140,7 @@ TEST_CASE("a program's own menu and keys run its commands while they are enabled
       .step("undo", chooseInMenu("Edit|Undo"))
       .step("check", chooseInMenu("Edit|More|Check"))
       .expect([&](CDialog&) { return f.text.log == "undo undo " && f.log == "check check "; })
-      .expect([&](CDialog&) {
-        f.SendMessage(WM_CLOSE);
-        return true;
-      })
+      .expect(closes)
       .queue();
   f.DoModal();
   CHECK(DialogScript::failures() == "");
@@ -152,10 +153,7 @@ TEST_CASE("a menu gives the keyboard back, also when one was left with Escape be
       .keys("x{Alt+E}{Escape}{Alt+E}u")
       .keys("y")
       .expect([&](CDialog&) { return f.text.GetWindowText() == "xy"; })
-      .expect([&](CDialog&) {
-        f.SendMessage(WM_CLOSE);
-        return true;
-      })
+      .expect(closes)
       .queue();
   f.DoModal();
   CHECK(DialogScript::failures() == "");
@@ -164,12 +162,7 @@ TEST_CASE("a menu gives the keyboard back, also when one was left with Escape be
 TEST_CASE("a frame's close box is its Cancel command") {
   useDialogs("");
   Frame f;
-  DialogScript(kFrame)
-      .expect([&](CDialog&) {
-        f.SendMessage(WM_CLOSE);
-        return true;
-      })
-      .queue();
+  DialogScript(kFrame).expect(closes).queue();
   CHECK(f.DoModal() == IDCANCEL);
   CHECK(DialogScript::failures() == "");
 }
