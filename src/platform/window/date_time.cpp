@@ -60,6 +60,10 @@ class Field : public QDateTimeEdit {
       day_ = 0;
       return setSelectedSection(DaySection);
     }
+    // Nor may one of the "0000" that shows a year's "0": no other digit has room there.
+    if (event->key() == Qt::Key_Backspace && currentSection() == YearSection &&
+        sectionText(YearSection) == "0000")
+      return setSelectedSection(YearSection);
     const bool isSeparator = !text.isEmpty() && text[0].isPrint() && !text[0].isLetterOrNumber();
     // Who types over the whole date begins with its first part.
     if (!text.isEmpty() && text[0].isDigit() && lineEdit()->selectedText() == lineEdit()->text())
@@ -79,7 +83,8 @@ class Field : public QDateTimeEdit {
     showDay();
     // The "4" of "24" is refused where the years end before 2400, and the "5" of "05" beside a "0000".
     const QString year = sectionText(YearSection);
-    if (before == YearSection && (year.size() == 1 || year == "0000")) completeYear(typed_);
+    if (before == YearSection && (year.size() == 1 || year == "0000") && completeYear(typed_))
+      standBehind(YearSection);
     if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) selectSection();
   }
   void stepBy(int steps) override {
@@ -107,14 +112,16 @@ class Field : public QDateTimeEdit {
     completeYear(sectionText(YearSection));
   }
 
-  // Who types "24" means 2024. The toolkit would put the former year back, without a word.
-  void completeYear(const QString& typed) {
+  // Who types "24" means 2024. The toolkit would put the former year back, without a word. Answers
+  // whether it was such a year.
+  bool completeYear(const QString& typed) {
     bool isNumber = false;
     const int last = typed.toInt(&isNumber), year = last + (last < 30 ? 2000 : 1900);
-    if (!isNumber || typed.size() != 2 || !displayFormat().contains("yyyy")) return;
-    if (year < minimumDate().year() || year > maximumDate().year()) return;
+    if (!isNumber || typed.size() != 2 || !displayFormat().contains("yyyy")) return false;
+    if (year < minimumDate().year() || year > maximumDate().year()) return false;
     setDate(date().addYears(year - date().year()));
     showDay();
+    return true;
   }
 
   // The toolkit takes only days that the month on show has. In "31.12.2024" and "2/29/2024" the month or the
@@ -140,7 +147,8 @@ class Field : public QDateTimeEdit {
   bool takeHour(const QString& text) {
     if (text.isEmpty()) return false;  // Shift, for one
     if (text[0].isDigit()) {
-      if (currentSection() == HourSection && lineEdit()->hasSelectedText()) {
+      if (currentSection() == HourSection &&
+          (lineEdit()->hasSelectedText() || sectionText(HourSection).isEmpty())) {
         typedHour_ = text;
         minuteBefore_ = time().minute();
       } else if (!typedHour_.isEmpty()) {
