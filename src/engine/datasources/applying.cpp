@@ -33,7 +33,7 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
-  const bool needsOwnOrder = !request.keepRecords && state_.sortedByServer && numbersGroups();
+  const bool needsOwnOrder = !request.keepRecords && hasLostOrder() && numbersGroups();
   if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct && !needsOwnOrder) {
     if (!state_.isPlanned) planReading();
     return RefreshSpecialFields();
@@ -139,6 +139,16 @@ bool DSDataSource::numbersGroups() const {
   return std::ranges::any_of(reportAnalysis().GetSortKeys(), [](const SortField& key) { return !key.field; });
 }
 
+// Whether records that keep their order have it from the server, and not from the database.
+bool DSDataSource::comeSorted() const {
+  return state_.keepsOrder && !reportAnalysis().GetSortKeys().empty() && !numbersGroups();
+}
+
+bool DSDataSource::hasLostOrder() const {
+  const SRSavedRecords* records = copied_ ? copied_.get() : saved_.get();
+  return records && records->IsSortedByServer();
+}
+
 void DSDataSource::planReading() {
   plainFormulas_.clear();
   for (const auto& item : reportAnalysis().GetFormulas(EvaluationLevel::WhilePrinting)) {
@@ -188,11 +198,9 @@ void DSDataSource::discardRecords() {
   finalVariables_ = nullptr;
   dataDateTime_ = {};
   discardTotals();
-  // A copy lacks the records that its original has left out, and has its order.
-  state_ = {.discardsOthers = copied_ && state_.discardsOthers,
-            .sortedByServer = copied_ && state_.sortedByServer,
-            .allFirst = state_.allFirst,
-            .limit = state_.limit};
+  // A copy lacks the records that its original has left out.
+  state_ = {
+      .discardsOthers = copied_ && state_.discardsOthers, .allFirst = state_.allFirst, .limit = state_.limit};
 }
 
 void DSDataSource::discardTotals() {

@@ -124,6 +124,8 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   void giveUpCopying();
   void takeOlderRecords(DSReportAnalysis&, Changes);
   bool numbersGroups() const;
+  bool comeSorted() const;
+  bool hasLostOrder() const;
   void planReading();
   ErrorCode findTotalsAbove(SuppliedTotals&) const;
   ErrorCode createTotaller(bool recordsArriveInOrder);

@@ -9,13 +9,13 @@ void DSDataSource::setRecordsAside() {
   if (!state_.holdsRecords || sharesRecords() || !reportAnalysis().CoversDetails()) return;
   former_.reset(new FormerRecords{std::exchange(saved_, nullptr), std::exchange(columns_, nullptr),
                                   beforeReading_->record, beforeReading_->memos, dataDateTime_,
-                                  state_.discardsOthers, state_.sortedByServer});
+                                  state_.discardsOthers});
 }
 
 // All that follows from the columns is made anew: much may have changed meanwhile.
 void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   if (!former_ || former_->columns != reportAnalysis().GetColumns()) return;
-  if (former_->sortedByServer && numbersGroups() && !request.keepRecords) return;
+  if (former_->records->IsSortedByServer() && numbersGroups() && !request.keepRecords) return;
   const std::unique_ptr<FormerRecords> former = std::move(former_);
   saved_ = former->records;
   columns_ = former->columns;
@@ -25,7 +25,6 @@ void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   dataDateTime_ = former->dataDateTime;
   state_.holdsRecords = true;
   state_.discardsOthers = former->discardsOthers;
-  state_.sortedByServer = former->sortedByServer;
   keepRecords(Changes::All(), true, request.direct);
 }
 

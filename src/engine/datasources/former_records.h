@@ -11,7 +11,7 @@ struct DSDataSource::FormerRecords {
   RecordBytes constants;  // the columns that were known before reading
   std::vector<DSMemoValueBuffer> constantMemos;
   DateTime dataDateTime;
-  bool discardsOthers = false, sortedByServer = false;
+  bool discardsOthers = false;
 };
 
 }  // namespace vr

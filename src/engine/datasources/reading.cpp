@@ -189,7 +189,6 @@ ErrorCode DSDataSource::openQuery() {
     if (auto e = feed->MoveColumns(reportAnalysis())) return e;
   feed_ = std::move(feed);
   state_.keepsOrder = serverWork_.sorts;
-  state_.sortedByServer = serverWork_.sorts && !reportAnalysis().GetSortKeys().empty() && !numbersGroups();
   state_.selectsHere = !serverWork_.selects;
   if (auto e = database.GetRecordsToRead(state_.expected)) return e;
   RecordBytes constants(constantSize);
@@ -229,6 +228,7 @@ ErrorCode DSDataSource::beginReading() {
   if (auto e = saved_->ResetSavedRecords(shape)) return QMSetError(error::savedRecordsNotCreated, e);
   saved_->SetSortFields(reportAnalysis().GetSortKeys(), false);
   saved_->SetUnsorted(inOrder);
+  saved_->SetSortedByServer(copied_ ? copied_->IsSortedByServer() : comeSorted());
 
   if (auto e = resetFormulas()) return e;
   return createTotaller(inOrder);

@@ -16,7 +16,6 @@ struct ReadingState {
   bool hasDamagedRecords = false, hasDamagedTotals = false;  // as the last run has found
   bool hasVariables = false;                                 // Reading has left values in variables.
   bool discardsOthers = false;  // It has left out records whose group discards them.
-  bool sortedByServer = false;  // Nobody knows in which order the database has them.
 
   // ---- How it reads
   bool isPlanned = false;         // false for what was loaded, until the report is analysed

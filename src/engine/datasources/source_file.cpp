@@ -316,6 +316,7 @@ void DSDataSource::finishLoading() {
   state_.discardsOthers = state_.holdsRecords && !reportAnalysis().GetGroupsWithoutOthers().empty();
   state_.hasVariables = finalVariables_ && !finalVariables_->HasNoValues();
   state_.keepsOrder = saved_ && saved_->IsUnsorted();
+  if (comeSorted()) saved_->SetSortedByServer(true);  // Other programs' files do not say so themselves.
   appliedRun_ = reportAnalysis().GetRunNumber();
 }
 

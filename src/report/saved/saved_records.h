@@ -42,6 +42,10 @@ class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSaved
   bool IsFinished() const { return finished_; }
   bool IsUnsorted() const { return shape_.unsorted; }
   void SetUnsorted(bool);
+  // Whether a server had sorted them when they were read: then nobody knows in which order the database has
+  // them. It goes with the records into their file, and back.
+  bool IsSortedByServer() const { return carried_.sortedByServer; }
+  void SetSortedByServer(bool sorted) { carried_.sortedByServer = sorted; }
   // With `propagate`, the set becomes unsorted if there are no fields, and sorted otherwise.
   void SetSortFields(SortFieldList, bool propagate);
   const SortFieldList& GetSortFields() const { return order_.GetFields(); }
@@ -155,7 +159,7 @@ class SRSavedRecords : public QMObject, public RefCounted, public Pooled<SRSaved
   bool loaded_ = true, currentPageSorted_ = true;
   uint16_t version_ = kNewVersion;
   struct Carried {  // read from a file, and written again
-    int16_t reservedA = 0, reservedB = 0;
+    int16_t reservedA = 0, sortedByServer = 0;
     uint16_t reservedC = 0;
     bool irregularPages = false;  // until the pages are there to tell
     uint32_t memoBases[2] = {};

@@ -3,7 +3,7 @@
 //
 //   44 { count of sort fields 2 }
 //   45 { record length 2, memo fields 2, formula record length 2, records 4,
-//        unsorted 2, reserved 2, memos enabled 2, finished 2, irregular pages 2, reserved 2,
+//        unsorted 2, sorted by a server 2, memos enabled 2, finished 2, irregular pages 2, reserved 2,
 //        stream id 4 and format 2 of: records, memos, formulas, index;  has an index 2,
 //        start 4 and length 4 of: records, formulas, index, memos;      older reports end before these, and
 //        two memo positions 4,                                          have streams to themselves
@@ -52,8 +52,8 @@ ErrorCode SRSavedRecords::transferCounts(FieldSink& sink) {
   if (auto e = TransferValues(sink, As::Word, shape_.recordLength, shape_.memoFields, shape_.formulaLength))
     return e;
   if (auto e = TransferValues(sink, As::DWord, recordCount_)) return e;
-  if (auto e = TransferValues(sink, As::Short, shape_.unsorted, carried_.reservedB, memosEnabled_, finished_,
-                              carried_.irregularPages))
+  if (auto e = TransferValues(sink, As::Short, shape_.unsorted, carried_.sortedByServer, memosEnabled_,
+                              finished_, carried_.irregularPages))
     return e;
   return TransferValues(sink, As::Word, carried_.reservedC);
 }
@@ -171,7 +171,7 @@ ErrorCode SRSavedRecords::SerializeEx(QMArchive& archive) {
                                 shape_.secondMemoFields))
       return e;
     if (auto e = TransferValues(sink, As::DWord, recordCount_)) return e;
-    if (auto e = TransferValues(sink, As::Short, shape_.unsorted, carried_.reservedA, carried_.reservedB,
+    if (auto e = TransferValues(sink, As::Short, shape_.unsorted, carried_.reservedA, carried_.sortedByServer,
                                 memosEnabled_, finished_, carried_.irregularPages, carried_.reservedC))
       return e;
     if (auto e = TransferValues(sink, As::DWord, places[kRecords].where.id, places[kMemos].where.id,

@@ -35,6 +35,7 @@ inline const SampleDatabase& goodsOn(BackEnd backEnd) {
 // A report over real tables, which are to be added.
 struct LinkedReport : TestReport {
   LinkedReport() { database().setTables({}); }
+  explicit LinkedReport(const std::string& path) : TestReport(Empty{}), tables(open(path)) {}
 
   RDFieldDefinition& show(RDFieldDefinition& field, RDSection* in = nullptr) {
     RDSection& section = in ? *in : details();
@@ -90,6 +91,10 @@ struct LinkedReport : TestReport {
       open(DSDataSourceParameters(&document(), std::move(group)), opened[level]);
     }
     return textOf(*opened.back(), std::move(values));
+  }
+  DBDatabaseDefinition& open(const std::string& path) {
+    must(document().OpenDocumentFile(path, QMDoc::OpenToEdit));
+    return definition().GetDatabaseDefinition();
   }
   void open(const DSDataSourceParameters& parameters, DataSourceUse& use) {
     DSDataSourceManager& manager = *document().GetDataSourceManager();

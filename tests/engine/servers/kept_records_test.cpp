@@ -1,0 +1,82 @@
+#include "platform/window/script.h"
+#include "report/sources/parameters.h"
+#include "server_report.h"
+
+using namespace vr;
+
+namespace {
+
+// The ids of goods by their shelf. Its file has the records as the server has sorted them.
+struct KeptGoods : LinkedReport {
+  explicit KeptGoods(const SampleDatabase& shop) {
+    addTable(tables, shop, "goods");
+    show("goods.id");
+    addGroup(field("goods.shelf"));
+    takeParameters();
+  }
+  explicit KeptGoods(const std::string& path) : LinkedReport(path) { takeParameters(); }
+
+  void order(VRSortDirection direction) {
+    RDFieldDefinition& shelf = field("goods.shelf");
+    definition().GetGroupAreaPair(0)->SetGroupCondition(RDGroupOptions(&shelf, 0, direction));
+    document().SetModified(true);
+  }
+  std::string read() { return LinkedReport::read({&field("goods.id")}); }
+  std::string save(FileFormat format) {
+    document().SetSaveDataWithReport(true);
+    must(document().SaveToFile(folder / "kept.rpt", true, format));
+    return folder / "kept.rpt";
+  }
+
+  TestFolder folder;
+
+ private:
+  void takeParameters() {
+    must(DSReportParameters::Create(document(), parameters_, false));
+    document().AddParameterSet(*parameters_);
+  }
+  Ref<DSReportParameters> parameters_;  // A report is saved with the data for those that somebody holds.
+};
+
+}  // namespace
+
+TEST_CASE("Saved groups are put in original order by the database, as only it knows that") {
+  constexpr const char *kOriginal = "100 | 200 | 300 | 400 ", *kSorted = "200 | 100 300 | 400 ";
+  for (BackEnd backEnd : kBackEnds)
+    for (FileFormat format : {FileFormat::Current, FileFormat::Older})
+      for (const bool isSortedAgain : {false, true}) {
+        CAPTURE(int(backEnd));
+        CAPTURE(int(format));
+        CAPTURE(isSortedAgain);  // by the report, before it is saved
+        const SampleDatabase shop(backEnd, R"(
+          CREATE TABLE goods(id int, shelf int);
+          INSERT INTO goods VALUES (1, 20), (2, 10), (3, 20), (4, 30);)");
+        const auto rename = [&](const char* from, const char* to) {
+          shop.execute(std::string("ALTER TABLE ") + from + " RENAME TO " + to);
+        };
+        KeptGoods report(shop);
+        CHECK(report.read() == kSorted);
+        if (isSortedAgain) {
+          report.order(vrDescendingOrder);
+          CHECK(report.read() == "400 | 100 300 | 200 ");
+        }
+        KeptGoods opened(report.save(format));
+
+        rename("goods", "gone");
+        opened.order(vrOriginalOrder);
+        CHECK_THROWS(opened.read());
+        KeptGoods again(opened.save(FileFormat::Current));
+        CHECK_THROWS(again.read());
+        DialogScript::failures();  // The driver's own messages.
+        for (KeptGoods* each : {&opened, &again}) {
+          each->order(vrAscendingOrder);
+          CHECK(each->read() == kSorted);
+        }
+
+        rename("gone", "goods");
+        for (KeptGoods* each : {&opened, &again}) {
+          each->order(vrOriginalOrder);
+          CHECK(each->read() == kOriginal);
+        }
+      }
+}
