@@ -5,6 +5,7 @@
 
 #include "platform/base/text.h"
 #include "platform/system/program.h"
+#include "platform/window/application.h"
 #include "platform/window/command_ui.h"
 #include "platform/window/message_box.h"
 #include "platform/window/message_watch.h"
@@ -23,7 +24,8 @@ void ReportViews::Create(CWnd& parentOfPages) {
     tools_.AddButton({.command = command, .text = text});
   };
 
-  pages_.CreateEx(0, pages_.windowClass(), "", client::PagePane::kStyle, {}, &parentOfPages, kPages);
+  pages_.CreateEx(0, pages_.windowClass(), "", client::PagePane::kStyle | WS_TABSTOP, {}, &parentOfPages,
+                  kPages);
   pages_.onDoubleClick = [this](Point place) {
     attempt([&] { openAt(place); });
   };
@@ -166,7 +168,13 @@ bool ReportViews::run(uint64_t message) {
 }
 
 bool ReportViews::TranslateKey(const Msg& m) {
-  if (m.id != WM_KEYDOWN || m.wParam != VK_RETURN || tabs_.empty()) return false;
+  if (m.id != WM_KEYDOWN) return false;
+  if (m.wParam == VK_TAB && m.window == pages_.handle()) {  // All others move on by themselves.
+    CWnd& next = frame_.IsBarVisible(groups_) ? static_cast<CWnd&>(groups_) : pageNumber_;
+    (GetKeyState(VK_SHIFT) < 0 ? search_ : next).SetFocus();
+    return true;
+  }
+  if (m.wParam != VK_RETURN || tabs_.empty()) return false;
   if (m.window == search_.handle()) {
     attempt([&] { search(); });
   } else if (m.window == pageNumber_.handle()) {

@@ -275,6 +275,25 @@ TEST_CASE("The keys scroll the page that was clicked") {
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("Tab leads from the pages to the groups and the boxes, and back") {
+  Orders orders;
+  ViewerFrame frame(orders.report.get());
+  DialogScript(ViewerFrame::kFrame)
+      .expect(shows(1))
+      .keys("{Tab}{Down}{End}")  // The first key chooses the first group.
+      .expect(shows("Sverige"))
+      .keys("{Tab}2{Enter}")
+      .expect(shows(2))
+      .keys("{Tab}All of Sverige{Enter}")
+      .expect(shows("All of Sverige"))
+      .keys("{Tab}")
+      .expect([](CDialog& d) { return CWnd::GetFocus() == d.GetDlgItem(ViewerFrame::kPages); })
+      .step("close", closeFrame)
+      .queue();
+  frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("A file that cannot be opened is named, with the reason") {
   const auto failureWith = [](const std::string& path) -> std::string {
     try {
