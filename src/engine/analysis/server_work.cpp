@@ -4,9 +4,11 @@
 #include "database/access/server/push_down.h"
 #include "database/definition/database_definition.h"
 #include "engine/analysis/report_analysis.h"
+#include "engine/datasources/data_source.h"
 #include "olap/outline/selections.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
+#include "report/definition/formula_interface.h"
 #include "report/document/report_document.h"
 #include "report/fields/database_field.h"
 #include "report/fields/field_manager.h"
@@ -30,6 +32,30 @@ std::vector<RDFormulaFieldDefinition*> selectionsOf(const RDFormattedReport& rep
   std::erase_if(selections, [](auto* formula) { return !formula || !formula->GetCompiled().code; });
   return selections;
 }
+
+// While it lives, the report's formulas count from that moment instead of the date of printing, which nobody
+// has set.
+class CountingFrom {
+ public:
+  CountingFrom(RDReportDefinition& report, DateTime moment)
+      : report_(report), before_(report.GetDocument()->GetPrintDateTime()) {
+    set(moment);
+  }
+  CountingFrom(const CountingFrom&) = delete;
+  ~CountingFrom() { set(before_); }
+
+ private:
+  void set(DateTime moment) {
+    RDReportDocument &document = *report_.GetDocument(), &main = document.GetMainReport();
+    main.SetPrintDate(moment.day, false);
+    main.SetPrintTime(moment.seconds, false);
+    document.GetFormulaInterface()->SetPrintDateTime(moment.day, moment.seconds);
+    static_cast<void>(report_.CompileSelectionFormulas());  // A faulty one tells when it is evaluated.
+  }
+
+  RDReportDefinition& report_;
+  const DateTime before_;
+};
 
 class WorkDescriber {
  public:
@@ -140,6 +166,25 @@ class WorkDescriber {
 
   // ---- The selection
 
+  bool selectsByTime() const {
+    FieldCollector fields;
+    for (RDFormulaFieldDefinition* selection : selectionsOf(report_)) selection->EnumerateFields(fields, {});
+    return std::ranges::any_of(fields, [](const RDFieldDefinition* field) {
+      return field->IsFormulaField() &&
+             static_cast<const RDFormulaFieldDefinition*>(field)->GetProperties().UsesCurrentDateTime;
+    });
+  }
+
+  // When the groups were formed into which the data source drills, if that matters to the selections. A date
+  // of printing that somebody has set holds for both.
+  DateTime momentOfGroups() const {
+    if (!isDrillDown() || source_->GetDocument()->IsPrintDateFixed() || !selectsByTime()) return {};
+    const DSDataNode* node = source_->GetDataSourceManager()->FindNodeOf(*source_);
+    while (node && node->GetParent()) node = node->GetParent();
+    const auto* groups = node ? dynamic_cast<DSDataSource*>(node->GetDataSource().GetSelf()) : nullptr;
+    return groups ? DateTime{groups->GetDataDate(), groups->GetDataTime()} : DateTime{};
+  }
+
   ErrorCode wantSelection(bool& saysAll) {
     ServerSelectionRangeTree tree;
     if (isDrillDown()) {
@@ -151,10 +196,17 @@ class WorkDescriber {
     saysAll = source_ && options_.useIndexForSpeed;
     if (!saysAll) return 0;
     const ParameterContext values = ParameterContextOf(source_->GetParameters());
+    std::optional<CountingFrom> then;  // The records of a later month are not those of the groups.
+    if (const DateTime moment = momentOfGroups(); moment.day != kNoDate)
+      then.emplace(report_.GetDefinition(), moment);
     for (const RDFormulaFieldDefinition* selection : selectionsOf(report_)) {
       bool analysable = false;
       if (auto e = AnalyseSelectionFormula(selection, values, tree, analysable, false)) return e;
       saysAll &= analysable;
+    }
+    if (then && saysAll) {
+      work_.group = tree.GetRoot();
+      work_.groupHoldsSelections = true;
     }
     tree.DescribeTo(request_);
     return 0;

@@ -16,6 +16,8 @@ struct ServerWork {
   bool selects = false;      // Only records come that the selections select, and that belong to the group.
   bool groups = false;       // Each record is a group's, with the summaries of GetServerSummaries.
   SelectionRangeNode group;  // what the records of a drill-down have in common
+  // Says that the selections are among that, as they were when the groups were formed.
+  bool groupHoldsSelections = false;
 };
 
 // Describes the next read to the report's database definition: its fields, groups, order and selection. With

@@ -177,7 +177,6 @@ ErrorCode DSDataSource::openQuery() {
   DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
   bool otherValues = false;
   if (auto e = HandParametersToDatabase(*this, DatabaseParameters::All, otherValues)) return e;
-  serverWork_ = {};
   if (auto e = PrepareServerWork(reportAnalysis(), *this, serverWork_)) return e;
   auto feed = std::make_unique<QueryFeed>(database, reportAnalysis());
   const QueryFeed& query = *feed;
@@ -213,6 +212,7 @@ ErrorCode DSDataSource::beginReading() {
                                  : DateTime{QMGetToday(), QMGetNow()};
   discardRecords();
   dataDateTime_ = when;
+  serverWork_ = {};
   if (copied_) {
     feed_ = std::make_unique<SavedFeed>(copied_);
     state_.selectsHere = true;

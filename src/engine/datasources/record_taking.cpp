@@ -42,8 +42,10 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
     auto select = [&](RDFormulaFieldDefinition* selection) {
       if (selection && selection->HasText()) taking.selections.push_back(selection);
     };
-    select(GetFormattedReport().GetRecordSelectionFormula());
-    select(report.GetSupplementarySelectionFormula());
+    if (!feed_ || !serverWork_.groupHoldsSelections) {
+      select(GetFormattedReport().GetRecordSelectionFormula());
+      select(report.GetSupplementarySelectionFormula());
+    }
     for (const Ref<RDReportAlert>& alert : GetParameters().GetAlerts())
       if (alert->IsDetailLevel()) select(alert->GetConditionFormula());
   }

@@ -1,5 +1,8 @@
+#include "framework/base/date.h"
+#include "framework/base/number_text.h"
 #include "report/fields/running_total.h"
 #include "report/fields/special_fields.h"
+#include "report/sources/parameters.h"
 #include "server_report.h"
 #include "support/xbase_tables.h"
 
@@ -234,6 +237,54 @@ TEST_CASE("A group opens onto its records, whoever has formed it") {
     }
 }
 
+TEST_CASE("In a later month, groups that a server has formed open onto the records of theirs") {
+  const int32_t today = QMGetToday(), later = today + 40;
+  const auto inQuotes = [](int32_t day) {
+    const auto [year, month, dayOfMonth] = QMDayNumberToDate(day);
+    return "'" + std::to_string(year) + '-' + formatPadded(month, true, 2) + '-' +
+           formatPadded(dayOfMonth, true, 2) + "'";
+  };
+  const TestFolder folder;
+  for (BackEnd backEnd : kBackEnds) {
+    std::string rows = "CREATE TABLE sales(id int, country varchar(20), day date);";
+    for (const auto& [id, country, day] :
+         {std::tuple{1, "Chile", today}, {2, "Peru", today}, {3, "Chile", later}, {4, "Peru", later}})
+      rows +=
+          "INSERT INTO sales VALUES (" + std::to_string(id) + ", '" + country + "', " + inQuotes(day) + ");";
+    const SampleDatabase shop(backEnd, rows);
+    for (const char* selection :
+         {"{sales.day} in MonthToDate", "{sales.day} >= {@Start} and {sales.day} <= CurrentDate"}) {
+      CAPTURE(int(backEnd));
+      CAPTURE(std::string(selection));
+      LinkedReport report;
+      addTable(report.tables, shop, "sales");
+      report.addFormula("Start", "CurrentDate - 20");
+      report.show("sales.id");
+      report.groupByTop(1, "sales.country", "sales.id", vrAscendingOrder, /*serverGroups=*/true);
+      report.select(selection);
+      must(readReport(report.document(), report.source));
+      CHECK(report.source->GetRecordCount() == 2);
+      const auto openGroups = [&](LinkedReport& report) {
+        report.document().SetPrintDate(later, false);
+        report.definition().Changed(ChangeSections);
+        must(readReport(report.document(), report.source));
+        // The second one gathers all others, which the report must find by itself.
+        CHECK(report.textOfGroup({1, {0}}, {&report.field("sales.id")}) == "100 ");
+        CHECK(report.textOfGroup({1, {1}}, {&report.field("sales.id")}) == "200 ");
+      };
+      Ref<DSReportParameters> parameters;  // The data are saved for them.
+      must(DSReportParameters::Create(report.document(), parameters, false));
+      report.document().AddParameterSet(*parameters);
+      report.document().SetSaveDataWithReport(true);
+      must(report.document().SaveToFile(folder / "sales.rpt", true, FileFormat::Current));
+      openGroups(report);
+      LinkedReport opened(folder / "sales.rpt");
+      CHECK(opened.document().HasSavedData(true));
+      openGroups(opened);
+    }
+  }
+}
+
 TEST_CASE("Groups that a server has formed can get a column of another type, and other totals") {
   struct Design : GoodsReport {
     Design(BackEnd backEnd, const char* column) : GoodsReport(backEnd) {
@@ -310,7 +361,7 @@ TEST_CASE("The others of a top N open onto all records but those of the groups b
         CAPTURE(int(backEnd));
         CAPTURE(serverGroups);
         GoodsReport report(backEnd);
-        report.groupByTop(c.n, report.field("goods.country"), c.direction, serverGroups);
+        report.groupByTop(c.n, "goods.country", "goods.price", c.direction, serverGroups);
         report.sortBy("goods.id");
         must(readReport(report.document(), report.source));
         CHECK(report.source->GetRecordCount() == (serverGroups ? 5 : 10));
@@ -340,7 +391,7 @@ TEST_CASE("Groups within the others of a top N have the records of all of them")
         CAPTURE(int(backEnd));
         CAPTURE(serverGroups);
         GoodsReport report(backEnd);
-        report.groupByTop(2, report.field(c.outer), vrDescendingOrder, serverGroups);
+        report.groupByTop(2, c.outer, "goods.price", vrDescendingOrder, serverGroups);
         report.addGroup(report.field(c.inner));
         for (bool header : {true, false})
           report.definition().GetGroupAreaPair(1)->GetArea(header).GetOptions().edit().hideForDrillDown =

@@ -56,6 +56,17 @@ struct LinkedReport : TestReport {
     definition().SetRecordSortField(definition().GetRecordSortFields().GetSize(),
                                     std::make_unique<RDSortField>(&field(name), direction));
   }
+  // The first n by the totals of a column, then the others, with hidden details.
+  void groupByTop(uint16_t n, std::string_view column, std::string_view totalled, VRSortDirection direction,
+                  bool serverGroups) {
+    definition().SetPerformGroupingOnServer(serverGroups);
+    RDGroupOptions options(&field(column));
+    options.SetTopOrBottomN(n, /*discardOthers=*/false);
+    addGroup(field(column)).SetGroupCondition(options);
+    RDFieldDefinition& total = show(summary(field(totalled), 1), &footer(1));
+    definition().SetGroupSortField(0, std::make_unique<RDSortField>(&total, direction));
+    details().GetArea()->GetOptions().edit().hideForDrillDown = true;
+  }
 
   static std::string text(DSRecordReader& reader, RDFieldDefinition& field) {
     Ref<DSDataValue> value;
@@ -125,16 +136,6 @@ struct GoodsReport : LinkedReport {
     show("goods.id");
   }
   std::string read() { return LinkedReport::read({&field("goods.id")}); }
-  // The first n by their prices, then the others, with hidden details.
-  void groupByTop(uint16_t n, RDFieldDefinition& field, VRSortDirection direction, bool serverGroups) {
-    definition().SetPerformGroupingOnServer(serverGroups);
-    RDGroupOptions options(&field);
-    options.SetTopOrBottomN(n, /*discardOthers=*/false);
-    addGroup(field).SetGroupCondition(options);
-    RDFieldDefinition& total = show(summary(TestReport::field("goods.price"), 1), &footer(1));
-    definition().SetGroupSortField(0, std::make_unique<RDSortField>(&total, direction));
-    details().GetArea()->GetOptions().edit().hideForDrillDown = true;
-  }
 };
 
 }  // namespace vr
