@@ -13,8 +13,8 @@
 #include "plugins/export/common/safe_link.h"
 #include "plugins/export/common/sheet_units.h"
 #include "plugins/export/k7mxls/cell_looks.h"
-#include "plugins/export/k7mxls/sheet_columns.h"
 #include "plugins/export/k7mxls/sheet_dialog.h"
+#include "plugins/export/k7mxls/sheet_plan.h"
 #include "plugins/export/k7mxls/sheet_totals.h"
 
 namespace vr {
@@ -26,8 +26,9 @@ struct Sheet {
   PrivateFolder folder;
   Workbook book;
   SheetTotals totals;
-  std::map<const ExportFieldInfo*, uint16_t> columnOfField;      // where the details show it
-  std::set<std::tuple<uint16_t, const lxw_format*, int>> roomy;  // what lengths each column has room for
+  std::map<const ExportFieldInfo*, uint16_t> columnOfField;  // where the details show it
+  // The classes of lengths for which each column has room, in each format.
+  std::set<std::tuple<uint16_t, const lxw_format*, int>> fittingLengths;
 
   Sheet(const ExportReportInfo& report, const ExportSheetOptions& options)
       : options(options), columns(report, options), book(folder / "sheet.xlsx", folder.path), totals(book) {
@@ -42,133 +43,28 @@ struct Sheet {
   }
 };
 
-struct Cell {
-  const ExportReportObjectInfo* object;
-  uint16_t column;
-  bool changesLook;
-  bool followsCell;              // in its line
-  bool standsAtRight = false;    // when it was written last
-  lxw_format* format = nullptr;  // of one that never changes, once it is known
-  uint32_t behind = kNoColour;   // the section's background in that format
-  bool touchesValue = false;     // In that format, the cell before it stands at the right.
-  std::string lastValue;         // of one that is left out when it repeats
-  uint16_t lastFree = 0;         // of the columns behind it, if it may take them
-};
-
 bool standsAtRight(const ExportReportObjectInfo& object, int32_t alignment) {
   if (alignment != vrDefaultAlign || object.kind != ExportObjectKind::Field) return alignment == vrRightAlign;
   const ExportFieldInfo* field = static_cast<const ExportFieldObject&>(*object.details).field;
   return field && (isNumber(field->valueType) || isMoment(field->valueType));
 }
 
-int32_t heightOf(const std::vector<const ExportReportObjectInfo*>& line) {
-  int32_t height = 0;
-  for (const ExportReportObjectInfo* object : line)
-    if (hasCell(*object) && !object->format->canGrow.value) height = std::max(height, object->height);
-  return height;
-}
-
-// Numbers that answer the same are as long as each other, and so are moments.
-int lengthOf(double number) {
+// To measure each value would take long. Those of one class are about as long as each other:
+// numbers with the same sign and as many digits before the point, and moments with the same names of month
+// and weekday, the same hour, and as many digits in their other parts.
+int lengthClassOf(double number) {
   const int digits = int(std::log10(std::max(std::abs(number), 1.0))) + 1;
   return std::signbit(number) ? -digits : digits;
 }
-int lengthOf(const ExportValue& moment,
-             int32_t weekday) {  // by its names, and its parts of one or two digits
+int lengthClassOf(const ExportValue& moment, int32_t weekday) {
   constexpr int32_t kTwoDigits = 10, kMinute = 60, kHour = 3600;
-  int length = moment.month * 7 + weekday;
-  length = length * 24 + moment.seconds / kHour;
+  int lengthClass = moment.month * 7 + weekday;
+  lengthClass = lengthClass * 24 + moment.seconds / kHour;
   for (const int32_t part :
        {int32_t(moment.day), moment.seconds / kMinute % kMinute, moment.seconds % kMinute})
-    length = length * 2 + (part >= kTwoDigits);
-  return length;
+    lengthClass = lengthClass * 2 + (part >= kTwoDigits);
+  return lengthClass;
 }
-
-struct Part {  // a subreport or a cross-tab
-  const ExportReportObjectInfo* object;
-  uint16_t column;  // where a cross-tab begins
-};
-
-bool isPart(const ExportReportObjectInfo& object) {
-  const bool isOfKind = object.kind == ExportObjectKind::Subreport || object.kind == ExportObjectKind::Grid;
-  return isOfKind && !hasCell(object) && object.details;
-}
-
-struct Row {
-  int32_t height = 0;  // of its highest cell among those that don't grow with their texts
-  std::vector<Cell> cells;
-  std::vector<Part> parts;
-};
-
-// The rows of each section, worked out once.
-class SheetPlan {
- public:
-  SheetPlan(const ExportReportInfo& report, const Sheet& sheet, int32_t offset) {
-    const SheetColumns::Edges edges = edgesOfRecords(report, sheet, offset);
-    for (const ExportAreaInfo* area : report.areas) {
-      std::set<uint16_t> taken;
-      for (const ExportSectionInfo* section : area->sections) {
-        std::vector<Row>& rows = rows_[section];
-        if (sheet.options.tabular) rows.emplace_back();
-        for (const auto& line : linesOf(*section)) {
-          if (!sheet.options.tabular) {
-            rows.emplace_back();
-            taken.clear();
-          }
-          bool followsCell = false;
-          for (const SheetCell& cell : sheet.columns.place(line, offset, taken, edges))
-            rows.back().cells.push_back(
-                {cell.object, cell.column, hasChangingLook(*cell.object), std::exchange(followsCell, true)});
-          rows.back().height = std::max(rows.back().height, heightOf(line));
-          for (const ExportReportObjectInfo* object : line)
-            if (isPart(*object))
-              rows.back().parts.push_back({object, sheet.columns.nearest(object->left + offset)});
-          if (!sheet.options.tabular) findFree(*area, rows.back(), taken);
-        }
-      }
-      if (sheet.options.tabular)
-        for (const ExportSectionInfo* section : area->sections) findFree(*area, rows_[section].back(), taken);
-    }
-  }
-  std::vector<Row>& rowsOf(const ExportSectionInfo& section) { return rows_[&section]; }
-
- private:
-  // A subreport may have more columns than the report around it. Its totals then stand below the values that
-  // they sum up, and not in the last column of the report. Where it shows no records, its fullest area
-  // decides.
-  static SheetColumns::Edges edgesOfRecords(const ExportReportInfo& report, const Sheet& sheet,
-                                            int32_t offset) {
-    SheetColumns::Edges found;
-    bool isOfRecords = false;
-    for (const ExportAreaInfo* area : report.areas) {
-      if (isOfRecords || !mayShow(*area->format)) continue;
-      SheetColumns::Edges edges;
-      std::set<uint16_t> taken;
-      for (const ExportSectionInfo* section : area->sections) {
-        if (!mayShow(*section->format)) continue;
-        for (const auto& line : linesOf(*section)) {
-          if (!sheet.options.tabular) taken.clear();
-          for (const SheetCell& cell : sheet.columns.place(line, offset, taken))
-            edges.try_emplace(cell.object->left, cell.column);
-        }
-      }
-      isOfRecords = area->kind == ExportAreaKind::Details && !edges.empty();
-      if (isOfRecords || edges.size() > found.size()) found = std::move(edges);
-    }
-    return found;
-  }
-
-  // The values of records stay in a column each, so that a reader can sort them.
-  static void findFree(const ExportAreaInfo& area, Row& row, const std::set<uint16_t>& taken) {
-    for (Cell& cell : row.cells) {
-      if (area.kind == ExportAreaKind::Details && cell.object->kind == ExportObjectKind::Field) continue;
-      const auto next = taken.upper_bound(cell.column);
-      cell.lastFree = next == taken.end() ? kLastSheetColumn : uint16_t(*next - 1);
-    }
-  }
-
-  std::map<const ExportSectionInfo*, std::vector<Row>> rows_;
-};
 
 // The report, or one of its subreports.
 class SheetReport : public RecordJob {
@@ -188,17 +84,17 @@ class SheetReport : public RecordJob {
 
   void beginArea(const ExportAreaInfo&) override { hasRow_ = false; }
   void endArea(const ExportAreaInfo&) override {
-    for (const Part& part : std::exchange(waiting_, {})) writePart(part);
+    for (const PlannedPart& part : std::exchange(waiting_, {})) writePart(part);
   }
 
   void showSection(const ExportAreaInfo& area, const ExportSectionInfo& section) override {
     const uint32_t background = backgroundOf(section);
-    for (Row& row : plan_->rowsOf(section)) {
+    for (PlannedRow& row : plan_->rowsOf(section)) {
       if (!row.cells.empty()) writeRow(area, row, background);
       if (sheet_->options.tabular)
         waiting_.insert(waiting_.end(), row.parts.begin(), row.parts.end());
       else
-        for (const Part& part : row.parts) writePart(part);
+        for (const PlannedPart& part : row.parts) writePart(part);
     }
   }
 
@@ -210,14 +106,14 @@ class SheetReport : public RecordJob {
     return uint32_t(format->backColour.value);
   }
 
-  void writeRow(const ExportAreaInfo& area, Row& row, uint32_t background) {
+  void writeRow(const ExportAreaInfo& area, PlannedRow& row, uint32_t background) {
     if (!sheet_->options.tabular || !std::exchange(hasRow_, true)) {
       book().beginRow();
       if (row.height > kUsualHeight) book().setHeight(row.height);
       if (background != kNoColour) fillRow(background);
     }
     bool isBehindValue = false;
-    for (Cell& cell : row.cells) {
+    for (PlannedCell& cell : row.cells) {
       const bool isShown = shows(*cell.object);
       if (isShown) writeCell(area, cell, formatOf(cell, background, cell.followsCell && isBehindValue));
       isBehindValue = isShown && cell.standsAtRight;
@@ -228,19 +124,16 @@ class SheetReport : public RecordJob {
     for (uint16_t column = 0; column < sheet_->columns.all().size(); ++column) book().blank(column, format);
   }
 
-  lxw_format* formatOf(Cell& cell, uint32_t background, bool touchesValue) {
-    if (cell.format && cell.behind == background && cell.touchesValue == touchesValue) return cell.format;
+  lxw_format* formatOf(PlannedCell& cell, uint32_t background, bool isBehindValue) {
+    if (cell.known.format && cell.known.background == background && cell.known.isBehindValue == isBehindValue)
+      return cell.known.format;
     CellLook look = lookOf(job(), report(), *cell.object);
     if (look.background == kNoColour) look.background = background;
     // Columns have no room between them, and "12" and "5/1/2024" would read as one.
     cell.standsAtRight = standsAtRight(*cell.object, look.alignment);
-    look.isIndented = touchesValue && look.alignment <= vrLeftAlign && !cell.standsAtRight;
+    look.isIndented = isBehindValue && look.alignment <= vrLeftAlign && !cell.standsAtRight;
     lxw_format* format = book().formatOf(look);
-    if (!cell.changesLook) {
-      cell.format = format;
-      cell.behind = background;
-      cell.touchesValue = touchesValue;
-    }
+    if (!cell.changesLook) cell.known = {format, background, isBehindValue};
     return format;
   }
 
@@ -253,7 +146,7 @@ class SheetReport : public RecordJob {
     return format->hyperlink.value ? encodedLink(format->hyperlink.value) : "";
   }
 
-  void writeCell(const ExportAreaInfo& area, Cell& cell, lxw_format* format) {
+  void writeCell(const ExportAreaInfo& area, PlannedCell& cell, lxw_format* format) {
     using enum ExportObjectKind;
     book().linkNext(linkOf(*cell.object));
     switch (cell.object->kind) {
@@ -268,7 +161,7 @@ class SheetReport : public RecordJob {
     }
   }
 
-  void writeField(const ExportAreaInfo& area, Cell& cell, lxw_format* format) {
+  void writeField(const ExportAreaInfo& area, PlannedCell& cell, lxw_format* format) {
     const auto& object = static_cast<const ExportFieldObject&>(*cell.object->details);
     const ExportValue& value = valueOf(*cell.object);
     if (object.field && area.kind == ExportAreaKind::Details)
@@ -280,7 +173,7 @@ class SheetReport : public RecordJob {
     writeValue(cell, value, format);
   }
 
-  void writeValue(const Cell& cell, const ExportValue& value, lxw_format* format) {
+  void writeValue(const PlannedCell& cell, const ExportValue& value, lxw_format* format) {
     if (value.isNull) return book().blank(cell.column, format);
     if (isText(value.type)) return writeText(cell, value, format);
     if (value.type == ExportValueType::Boolean) {
@@ -290,32 +183,33 @@ class SheetReport : public RecordJob {
     if (isMoment(value.type)) {
       const auto serial = daySerialOf(value);
       if (!serial) return writeText(cell, shownText(cell, value), format);
-      makeRoom(cell, value, lengthOf(value, int32_t(*serial) % 7), format);
+      makeRoom(cell, value, lengthClassOf(value, int32_t(*serial) % 7), format);
       return writeNumber(cell, *serial, format);
     }
-    makeRoom(cell, value, lengthOf(value.number), format);
+    makeRoom(cell, value, lengthClassOf(value.number), format);
     writeNumber(cell, value.number, format);
   }
-  void writeFormula(const Cell& cell, const std::string& formula, const ExportValue& value,
+  void writeFormula(const PlannedCell& cell, const std::string& formula, const ExportValue& value,
                     lxw_format* format) {
-    makeRoom(cell, value, lengthOf(value.number), format);
+    makeRoom(cell, value, lengthClassOf(value.number), format);
     book().formula(cell.column, formula, value.number, format);
   }
 
-  std::string_view shownText(const Cell& cell, const ExportValue& value) const {
+  std::string_view shownText(const PlannedCell& cell, const ExportValue& value) const {
     const ExportValueFormat* shown = nullptr;
     expectDone(job().FormatValue(job().context, cell.object, nullptr, 0, &value, &shown));
     return shown->text ? shown->text : "";
   }
 
   // Widens the column for a number or a date, unless one as long has been there.
-  void makeRoom(const Cell& cell, const ExportValue& value, int length, const lxw_format* format) const {
+  void makeRoom(const PlannedCell& cell, const ExportValue& value, int lengthClass,
+                const lxw_format* format) const {
     if (sheet_->options.useConstantColumnWidth) return;
-    if (sheet_->roomy.insert({cell.column, format, length}).second)
+    if (sheet_->fittingLengths.insert({cell.column, format, lengthClass}).second)
       book().widenFor(shownText(cell, value), cell.column, format);
   }
 
-  bool repeats(Cell& cell, const ExportFieldObject& object, const ExportValue& value) const {
+  bool repeats(PlannedCell& cell, const ExportFieldObject& object, const ExportValue& value) const {
     if (!object.format || !object.format->common) return false;
     ExportCondition leavesOut = object.format->common->suppressIfDuplicated;
     if (leavesOut.formula) {
@@ -330,7 +224,7 @@ class SheetReport : public RecordJob {
   }
 
   // Over the column of the summed field, or else over the one in which the sum stands.
-  std::optional<std::string> formulaFor(const ExportAreaInfo& area, const Cell& cell,
+  std::optional<std::string> formulaFor(const ExportAreaInfo& area, const PlannedCell& cell,
                                         const ExportFieldInfo* field, double value) const {
     const bool isFooter =
         area.kind == ExportAreaKind::GroupFooter || area.kind == ExportAreaKind::SubreportFooter;
@@ -341,53 +235,57 @@ class SheetReport : public RecordJob {
     return sheet_->totals.formulaFor(field->summary, column, value);
   }
 
-  void writeNumber(const Cell& cell, double number, lxw_format* format) {
+  void writeNumber(const PlannedCell& cell, double number, lxw_format* format) {
     book().number(cell.column, number, format);
     sheet_->totals.addNumber(cell.column, number);
   }
-  void writeText(const Cell& cell, const ExportValue& value, lxw_format* format) {
+  void writeText(const PlannedCell& cell, const ExportValue& value, lxw_format* format) {
     writeText(cell, std::string_view(value.text ? value.text : "", value.length), format);
   }
-  void writeText(const Cell& cell, std::string_view text, lxw_format* format) {
+  void writeText(const PlannedCell& cell, std::string_view text, lxw_format* format) {
     if (text.empty()) return book().blank(cell.column, format);
     const bool hasLines = cell.object->kind == ExportObjectKind::Text && text.find('\n') != text.npos;
     book().text(cell.column, text, hasLines ? book().wrapping(format) : format,
-                {.width = cell.object->width, .lastColumn = cell.lastFree});
+                {.width = cell.object->width, .lastColumn = cell.lastFreeColumn});
     sheet_->totals.addOther(cell.column);
   }
 
-  void writePicture(const Cell& cell) {
+  void writePicture(const PlannedCell& cell) {
     const ExportPicture* picture = nullptr;
     expectDone(job().GetPicture(job().context, cell.object, &picture));
     if (picture->length) book().picture(cell.column, *picture);
   }
 
-  void writePart(const Part& part) {
+  void writePart(const PlannedPart& part) {
     if (!shows(*part.object)) return;
     part.object->kind == ExportObjectKind::Grid ? writeGrid(part) : writeSubreport(*part.object);
   }
 
   // The cells of a cross-tab follow each other, whatever columns the report has.
-  void writeGrid(const Part& grid) {
+  void writeGrid(const PlannedPart& grid) {
     std::map<const ExportReportObjectInfo*, lxw_format*> formats;
     for (GridRows rows(job(), *grid.object); rows.next();) {
       book().beginRow();
       for (size_t i = 0; i < rows.cells().size(); ++i) {
         const GridCell& shown = rows.cells()[i];
         if (!shown.object) continue;
-        const Cell cell{shown.object, uint16_t(std::min<size_t>(grid.column + i, UINT16_MAX))};
+        const PlannedCell cell{shown.object, uint16_t(std::min<size_t>(grid.column + i, UINT16_MAX))};
         const auto [at, isNew] = formats.try_emplace(shown.object);
         if (isNew) at->second = formatInGrid(*shown.object);
         // Below several columns of group names, the title of the grand total is as wide as all of them.
-        const bool isWider =
+        const bool namesAllGroups =
             i == 0 && rows.groupsBeside().size() > 1 && shown.object->kind == ExportObjectKind::Text;
-        const auto& columns = sheet_->columns.all();
-        if ((cell.column >= columns.size() || !columns[cell.column].width) && !isWider)
-          book().widen(cell.column, sheet_->widthOf(shown.object->width));
+        if (!namesAllGroups) widenForGrid(cell);
         book().linkNext(linkOf(*shown.object));
         writeValue(cell, shown.value, at->second);
       }
     }
+  }
+  // The report's own columns keep their width, but for those of charts, which have none.
+  void widenForGrid(const PlannedCell& cell) const {
+    const std::vector<SheetColumns::Column>& columns = sheet_->columns.all();
+    const bool hasWidth = cell.column < columns.size() && columns[cell.column].width;
+    if (!hasWidth) book().widen(cell.column, sheet_->widthOf(cell.object->width));
   }
   lxw_format* formatInGrid(const ExportReportObjectInfo& object) const {
     CellLook look = lookOf(job(), report(), object);
@@ -398,7 +296,7 @@ class SheetReport : public RecordJob {
   void writeSubreport(const ExportReportObjectInfo& object) {
     const ExportReportInfo& report = *static_cast<const ExportSubreportObject&>(*object.details).report;
     std::unique_ptr<SheetPlan>& plan = subreports_[&object];
-    if (!plan) plan = std::make_unique<SheetPlan>(report, *sheet_, object.left);
+    if (!plan) plan = std::make_unique<SheetPlan>(report, sheet_->options, sheet_->columns, object.left);
     sheet_->totals.begin();
     SheetReport part(report, sheet_, plan.get());
     exportSubreport(object, part);
@@ -409,8 +307,8 @@ class SheetReport : public RecordJob {
 
   Sheet* sheet_;
   SheetPlan* plan_;
-  bool hasRow_ = false;        // of the area, in tabular form
-  std::vector<Part> waiting_;  // of that row
+  bool hasRow_ = false;               // of the area, in tabular form
+  std::vector<PlannedPart> waiting_;  // of that row
   std::map<const ExportReportObjectInfo*, std::unique_ptr<SheetPlan>> subreports_;
 };
 
@@ -421,7 +319,7 @@ class SheetExport : public SheetReport {
 
   void start() override {
     sheet_ = std::make_unique<Sheet>(report(), options_);
-    plan_ = std::make_unique<SheetPlan>(report(), *sheet_, 0);
+    plan_ = std::make_unique<SheetPlan>(report(), options_, sheet_->columns, 0);
     use(*sheet_, *plan_);
     setWidths();
     if (options_.columnHeadings) writeHeadings();

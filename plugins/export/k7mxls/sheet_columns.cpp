@@ -30,6 +30,10 @@ bool isChart(const ExportReportObjectInfo& object) {
   return object.kind == ExportObjectKind::Chart || object.kind == ExportObjectKind::Map;
 }
 
+SheetColumns::Column columnOf(const ExportReportObjectInfo& object) {
+  return {object.left, isChart(object) ? 0 : object.width, &object};
+}
+
 }  // namespace
 
 uint16_t areaTypeOf(ExportAreaKind kind) {
@@ -46,37 +50,43 @@ bool hasCell(const ExportReportObjectInfo& object) {
   return mayShow(object) && object.kind != Line && object.kind != Box && object.kind != Grid;
 }
 
-// Tabular sheets have a column for each object, others one for each edge. An area without objects leaves the
-// choice to all others.
+// An area without objects leaves the choice to all others.
 SheetColumns::SheetColumns(const ExportReportInfo& report, const ExportSheetOptions& options) {
-  const auto take = [&](auto chooses) {
-    for (const ExportAreaInfo* area : report.areas) {
-      if (!chooses(*area) || !mayShow(*area->format)) continue;
-      const size_t firstOfArea = columns_.size();
-      for (const ExportSectionInfo* section : area->sections) {
-        if (!mayShow(*section->format)) continue;
-        for (const auto& line : linesOf(*section))
-          for (const ExportReportObjectInfo* object : line) {
-            const auto isSame = [&](const Column& column) {
-              return std::abs(column.left - object->left) < kSameEdge;
-            };
-            if (!hasCell(*object)) continue;
-            const Column column = {object->left, isChart(*object) ? 0 : object->width, object};
-            // In a tabular row, what follows a chart stands beside it.
-            if (options.tabular && columns_.size() > firstOfArea)
-              columns_.back().width = columns_.back().object->width;
-            const auto same = options.tabular ? columns_.end() : std::ranges::find_if(columns_, isSame);
-            if (same == columns_.end())
-              columns_.push_back(column);
-            else if (!same->width)
-              *same = column;
-          }
-      }
-    }
-  };
-  take([&](const ExportAreaInfo& area) { return isChosen(area, options); });
-  if (columns_.empty()) take([](const ExportAreaInfo&) { return true; });
+  for (const ExportAreaInfo* area : report.areas)
+    if (isChosen(*area, options)) addArea(*area, options.tabular);
+  if (columns_.empty())
+    for (const ExportAreaInfo* area : report.areas) addArea(*area, options.tabular);
   if (!options.tabular) std::ranges::stable_sort(columns_, {}, &Column::left);
+}
+
+// Tabular sheets have a column for each object, others one for each edge.
+void SheetColumns::addArea(const ExportAreaInfo& area, bool tabular) {
+  if (!mayShow(*area.format)) return;
+  const size_t firstOfArea = columns_.size();
+  for (const ExportSectionInfo* section : area.sections) {
+    if (!mayShow(*section->format)) continue;
+    for (const auto& line : linesOf(*section))
+      for (const ExportReportObjectInfo* object : line) {
+        if (!hasCell(*object)) continue;
+        if (!tabular) {
+          addAtEdge(*object);
+          continue;
+        }
+        // What follows a chart in the row stands beside it, and not below.
+        if (columns_.size() > firstOfArea) columns_.back().width = columns_.back().object->width;
+        columns_.push_back(columnOf(*object));
+      }
+  }
+}
+
+// A chart leaves the width of its column to the values that begin at the same edge.
+void SheetColumns::addAtEdge(const ExportReportObjectInfo& object) {
+  const auto same = std::ranges::find_if(
+      columns_, [&](const Column& column) { return std::abs(column.left - object.left) < kSameEdge; });
+  if (same == columns_.end())
+    columns_.push_back(columnOf(object));
+  else if (!same->width)
+    *same = columnOf(object);
 }
 
 uint16_t SheetColumns::nearest(int32_t left) const {
@@ -85,18 +95,22 @@ uint16_t SheetColumns::nearest(int32_t left) const {
   return uint16_t(found - columns_.begin());
 }
 
+uint16_t SheetColumns::columnFor(const ExportReportObjectInfo& object, int32_t offset,
+                                 const Edges& edges) const {
+  const auto own = std::ranges::find(columns_, &object, &Column::object);
+  if (own != columns_.end()) return uint16_t(own - columns_.begin());
+  for (const auto& [left, column] : edges)
+    if (std::abs(left - object.left) < kSameEdge) return column;
+  return nearest(object.left + offset);
+}
+
 std::vector<SheetCell> SheetColumns::place(const std::vector<const ExportReportObjectInfo*>& objects,
                                            int32_t offset, std::set<uint16_t>& taken,
                                            const Edges& edges) const {
   std::vector<SheetCell> cells;
   for (const ExportReportObjectInfo* object : objects) {
     if (!hasCell(*object)) continue;
-    const auto own = std::ranges::find(columns_, object, &Column::object);
-    const auto same = std::ranges::find_if(
-        edges, [&](const auto& edge) { return std::abs(edge.first - object->left) < kSameEdge; });
-    uint16_t column = own != columns_.end() ? uint16_t(own - columns_.begin())
-                      : same != edges.end() ? same->second
-                                            : nearest(object->left + offset);
+    uint16_t column = columnFor(*object, offset, edges);
     while (!taken.insert(column).second) ++column;
     cells.push_back({object, column});
   }

@@ -35,6 +35,10 @@ class SheetColumns {
   uint16_t nearest(int32_t left) const;
 
  private:
+  void addArea(const ExportAreaInfo&, bool tabular);
+  void addAtEdge(const ExportReportObjectInfo&);
+  uint16_t columnFor(const ExportReportObjectInfo&, int32_t offset, const Edges&) const;
+
   std::vector<Column> columns_;
 };
 

@@ -104,11 +104,17 @@ void Workbook::selectFont(const CellLook& look) {
                          .faceName = look.face});
 }
 
+// Null where nothing is measured: for a cell without a format, and for one whose text is turned.
+const CellLook* Workbook::lookForMeasuring(const lxw_format* format) const {
+  const auto known = looks_.find(format);
+  return known == looks_.end() || known->second->rotation ? nullptr : known->second;
+}
+
 void Workbook::widenFor(std::string_view shown, uint16_t column, const lxw_format* format) {
   constexpr double kSpare = 1.05;  // for fonts that are not quite the same elsewhere
-  const auto look = looks_.find(format);
-  if (look == looks_.end() || look->second->rotation) return;
-  selectFont(*look->second);
+  const CellLook* look = lookForMeasuring(format);
+  if (!look) return;
+  selectFont(*look);
   widths_.try_emplace(column, kUsualWidth);
   widen(column, std::min(measuring_.GetTextExtent(shown).cx * kSpare / kTwipsPerCharacter, kWidestColumn));
 }
@@ -168,15 +174,14 @@ void Workbook::expectRoom() const {
 }
 
 void Workbook::beginRow() {
-  if (!current_) {
-    beginSheet();
-  } else if (hasRows_ && (row_ += 1 + std::exchange(rowsBelowPicture_, 0)) >= LXW_ROW_MAX) {
-    row_ = 0;
-    ++sheet_;
+  if (current_) row_ += 1 + std::exchange(rowsBelowPicture_, 0);
+  if (row_ >= LXW_ROW_MAX) {
     endSheet();
-    beginSheet();
+    current_ = nullptr;
+    ++sheet_;
+    row_ = 0;
   }
-  hasRows_ = true;
+  if (!current_) beginSheet();
   hasPicture_ = false;
   height_ = 0;
 }
@@ -209,23 +214,29 @@ void Workbook::boolean(uint16_t column, bool value, lxw_format* format) {
   check(worksheet_write_boolean(current_, row_, column, value, format));
 }
 void Workbook::text(uint16_t column, std::string_view text, lxw_format* format, const TextRoom& room) {
-  constexpr int32_t kNoMatter = 60;  // twips
   addLink(column, format);
   const std::string shown = textForCell(text);
-  const auto known = looks_.find(format);
-  const CellLook* const look = known == looks_.end() || known->second->rotation ? nullptr : known->second;
-  int32_t width = widthOf(column);
-  uint16_t last = column;
-  // One that begins at the left and doesn't wrap reaches over empty cells by itself.
-  if (look && (look->wraps || look->alignment > vrLeftAlign))
-    while (width + kNoMatter < room.width && last < room.lastColumn) width += widthOf(++last);
-  check(last == column ? worksheet_write_string(current_, row_, column, shown.c_str(), format)
-                       : worksheet_merge_range(current_, row_, column, row_, last, shown.c_str(), format));
+  const CellLook* const look = lookForMeasuring(format);
+  const Span span = spanFor(column, room, look);
+  check(span.last == column
+            ? worksheet_write_string(current_, row_, column, shown.c_str(), format)
+            : worksheet_merge_range(current_, row_, column, row_, span.last, shown.c_str(), format));
   // Some programs draw further lines over the next row, unless this one has a height of its own.
   if (shown.find('\n') != shown.npos) setHeight(kUsualHeight + 1);
   if (!look || !look->wraps) return;
-  if (const int32_t height = heightOf(shown, width, *look); height > kUsualHeight) setHeight(height);
+  if (const int32_t height = heightOf(shown, span.width, *look); height > kUsualHeight) setHeight(height);
 }
+
+// One that begins at the left and doesn't wrap reaches over empty cells by itself.
+Workbook::Span Workbook::spanFor(uint16_t column, const TextRoom& room, const CellLook* look) const {
+  constexpr int32_t kNoMatter = 60;  // twips
+  Span span{column, widthOf(column)};
+  if (!look || (!look->wraps && look->alignment <= vrLeftAlign)) return span;
+  while (span.width + kNoMatter < room.width && span.last < room.lastColumn)
+    span.width += widthOf(++span.last);
+  return span;
+}
+
 void Workbook::blank(uint16_t column, lxw_format* format) {
   check(worksheet_write_blank(current_, row_, column, format));
 }

@@ -77,31 +77,37 @@ class Workbook {
 
   uint32_t sheet() const { return sheet_; }
   uint32_t row() const { return row_; }
-  uint32_t nextRow() const { return hasRows_ ? row_ + 1 : 0; }
+  uint32_t nextRow() const { return current_ ? row_ + 1 : 0; }
 
   void finish();
 
  private:
+  struct Span {  // the columns of a text
+    uint16_t last;
+    int32_t width;  // twips, of all
+  };
+
   void beginSheet();
   void endSheet();
   void expectRoom() const;
   void choosePaper();
   void keepHeight();
+  const CellLook* lookForMeasuring(const lxw_format*) const;
   int32_t widthOf(uint16_t column) const;
+  Span spanFor(uint16_t column, const TextRoom&, const CellLook*) const;
   int32_t heightOf(std::string_view text, int32_t width, const CellLook&);
   void selectFont(const CellLook&);
   void addLink(uint16_t column, lxw_format*);
   void check(int error) const;
 
   const std::string folderForParts_;
-  int64_t longestSheet_ = 0;      // bytes
-  lxw_workbook* book_ = nullptr;  // until finish, which frees it
-  lxw_worksheet* current_ = nullptr;
+  int64_t longestSheet_ = 0;          // bytes
+  lxw_workbook* book_ = nullptr;      // until finish, which frees it
+  lxw_worksheet* current_ = nullptr;  // null before the first row
   uint32_t sheet_ = 0, row_ = 0;
   int32_t height_ = 0;             // of the current row, if it has been set
   uint32_t rowsBelowPicture_ = 0;  // that stay empty behind the current one
-  bool hasRows_ = false;
-  bool hasPicture_ = false;  // in the current row
+  bool hasPicture_ = false;        // in the current row
   std::string link_;
   uint32_t links_ = 0;  // in the current sheet
   std::map<uint16_t, double> widths_;

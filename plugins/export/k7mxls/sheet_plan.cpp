@@ -1,0 +1,107 @@
+#include "plugins/export/k7mxls/sheet_plan.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "output/export/options_api.h"
+#include "plugins/export/common/record_job.h"
+#include "plugins/export/k7mxls/cell_looks.h"
+
+namespace vr {
+namespace {
+
+int32_t heightOf(const std::vector<const ExportReportObjectInfo*>& line) {
+  int32_t height = 0;
+  for (const ExportReportObjectInfo* object : line)
+    if (hasCell(*object) && !object->format->canGrow.value) height = std::max(height, object->height);
+  return height;
+}
+
+bool isPart(const ExportReportObjectInfo& object) {
+  const bool isOfKind = object.kind == ExportObjectKind::Subreport || object.kind == ExportObjectKind::Grid;
+  return isOfKind && !hasCell(object) && object.details;
+}
+
+// The values of records stay in a column each, so that a reader can sort them.
+void findFreeColumns(const ExportAreaInfo& area, PlannedRow& row, const std::set<uint16_t>& taken) {
+  for (PlannedCell& cell : row.cells) {
+    if (area.kind == ExportAreaKind::Details && cell.object->kind == ExportObjectKind::Field) continue;
+    const auto next = taken.upper_bound(cell.column);
+    cell.lastFreeColumn = next == taken.end() ? kLastSheetColumn : uint16_t(*next - 1);
+  }
+}
+
+}  // namespace
+
+SheetPlan::SheetPlan(const ExportReportInfo& report, const ExportSheetOptions& options,
+                     const SheetColumns& columns, int32_t offset)
+    : columns_(columns), isTabular_(options.tabular), offset_(offset), edges_(edgesOfRecords(report)) {
+  for (const ExportAreaInfo* area : report.areas) isTabular_ ? planTabular(*area) : planLines(*area);
+}
+
+// ---- The columns of the records
+
+SheetColumns::Edges SheetPlan::edgesOf(const ExportAreaInfo& area) const {
+  SheetColumns::Edges edges;
+  std::set<uint16_t> taken;
+  for (const ExportSectionInfo* section : area.sections) {
+    if (!mayShow(*section->format)) continue;
+    for (const Line& line : linesOf(*section)) {
+      if (!isTabular_) taken.clear();
+      for (const SheetCell& cell : columns_.place(line, offset_, taken))
+        edges.try_emplace(cell.object->left, cell.column);
+    }
+  }
+  return edges;
+}
+
+// A subreport may have more columns than the report around it. Its totals then stand below the values that
+// they sum up, and not in the last column of the report. Where it shows no records, its fullest area decides.
+SheetColumns::Edges SheetPlan::edgesOfRecords(const ExportReportInfo& report) const {
+  SheetColumns::Edges ofFullest;
+  for (const ExportAreaInfo* area : report.areas) {
+    if (!mayShow(*area->format)) continue;
+    SheetColumns::Edges edges = edgesOf(*area);
+    if (area->kind == ExportAreaKind::Details && !edges.empty()) return edges;
+    if (edges.size() > ofFullest.size()) ofFullest = std::move(edges);
+  }
+  return ofFullest;
+}
+
+// ---- The rows
+
+void SheetPlan::planTabular(const ExportAreaInfo& area) {
+  std::set<uint16_t> taken;
+  for (const ExportSectionInfo* section : area.sections) {
+    PlannedRow& row = rows_[section].emplace_back();
+    for (const Line& line : linesOf(*section)) addLine(row, line, taken);
+  }
+  // Only now all columns are known that the other sections take.
+  for (const ExportSectionInfo* section : area.sections) findFreeColumns(area, rows_[section].front(), taken);
+}
+
+void SheetPlan::planLines(const ExportAreaInfo& area) {
+  for (const ExportSectionInfo* section : area.sections)
+    for (const Line& line : linesOf(*section)) {
+      PlannedRow& row = rows_[section].emplace_back();
+      std::set<uint16_t> taken;
+      addLine(row, line, taken);
+      findFreeColumns(area, row, taken);
+    }
+}
+
+void SheetPlan::addLine(PlannedRow& row, const Line& line, std::set<uint16_t>& taken) const {
+  bool followsCell = false;
+  for (const SheetCell& cell : columns_.place(line, offset_, taken, edges_)) {
+    row.cells.push_back({.object = cell.object,
+                         .column = cell.column,
+                         .followsCell = followsCell,
+                         .changesLook = hasChangingLook(*cell.object)});
+    followsCell = true;
+  }
+  row.height = std::max(row.height, heightOf(line));
+  for (const ExportReportObjectInfo* object : line)
+    if (isPart(*object)) row.parts.push_back({object, columns_.nearest(object->left + offset_)});
+}
+
+}  // namespace vr
