@@ -7,6 +7,7 @@
 
 #include "platform/system/locale.h"
 #include "platform/window/controls.h"
+#include "platform/window/date_entry.h"
 #include "platform/window/internal.h"
 #include "platform/window/wheel.h"
 
@@ -21,180 +22,167 @@ SYSTEMTIME moment(QDate d, QTime t) {
           uint16_t(t.hour()), uint16_t(t.minute()), uint16_t(t.second()),        uint16_t(t.msec())};
 }
 
-// The toolkit's pictures write the half of the day as AP. Eras it does not know.
-QString toolkitPicture(std::string_view p) {
-  std::string out;
-  bool quoted = false;
-  for (size_t i = 0; i < p.size(); ++i) {
-    quoted ^= p[i] == '\'';
-    if (quoted || (p[i] != 't' && p[i] != 'g'))
-      out += p[i];
-    else if (p[i] == 't' && !out.ends_with("AP"))
-      out += "AP";
-  }
-  return qt(out);
-}
-
+// The toolkit's field shows a moment and its calendar. What is typed is the entry's affair.
 class Field : public QDateTimeEdit {
  public:
   explicit Field(QWidget* parent = nullptr) : QDateTimeEdit(parent) {
     turnWithKeyboardOnly(*this);
     lineEdit()->installEventFilter(this);
+    // The toolkit would look for parts of its own at the cursor.
+    disconnect(lineEdit(), &QLineEdit::cursorPositionChanged, this, nullptr);
+    connect(lineEdit(), &QLineEdit::textChanged, this, &Field::takeText);
+    connect(this, &QDateTimeEdit::dateTimeChanged, this, [this](const QDateTime& t) {
+      if (t != entered_) restart();  // The calendar or the program has set it.
+    });
   }
-  QLineEdit* line() const { return lineEdit(); }
+
+  void setPicture(std::string_view picture) {
+    entry_ = DateEntry(picture);
+    setDisplayFormat(!entry_.hasTime()  ? "yyyy-MM-dd"
+                     : entry_.hasDate() ? "yyyy-MM-dd HH:mm:ss"
+                                        : "HH:mm:ss");
+    restart();
+  }
 
  protected:
-  // Who clicks on the month means to type another one: beside "12" there is no room for a 2.
-  bool eventFilter(QObject* watched, QEvent* event) override {
-    if (watched == lineEdit() && event->type() == QEvent::MouseButtonPress) completeParts();
-    if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease) selectSection();
-    return QDateTimeEdit::eventFilter(watched, event);
+  // ---- what the toolkit asks
+  QString textFromDateTime(const QDateTime& t) const override {
+    if (t == entered_) return entry_.text();
+    DateEntry other = entry_;
+    other.start(moment(t.date(), t.time()));
+    return other.text();
   }
-  // After "12" the day follows by itself. The "/" that people type all the same must not lead to the year,
-  // nor the blank of "5. 12. 2025". Any such character ends a part: beside "1" a refused "." would let "2"
-  // follow.
+  QDateTime dateTimeFromText(const QString&) const override { return dateTime(); }
+  QValidator::State validate(QString&, int&) const override { return QValidator::Acceptable; }
+  StepEnabled stepEnabled() const override { return StepUpEnabled | StepDownEnabled; }
+
+  // ---- what people do
   void keyPressEvent(QKeyEvent* event) override {
     const QString text = event->text();
-    // Of the "03" that shows a typed "3" no "0" may be left.
-    if (event->key() == Qt::Key_Backspace && currentSection() == DaySection && day_ == 3) {
-      day_ = 0;
-      return setSelectedSection(DaySection);
+    const bool isShifted = event->modifiers() & Qt::ShiftModifier;
+    switch (event->key()) {
+      case Qt::Key_Left: return change([&] { entry_.chooseNext(-1); });
+      case Qt::Key_Right: return change([&] { entry_.chooseNext(); });
+      case Qt::Key_Home: return isShifted ? lineEdit()->selectAll() : change([&] { entry_.chooseFirst(); });
+      case Qt::Key_End: return isShifted ? lineEdit()->selectAll() : change([&] { entry_.chooseLast(); });
+      case Qt::Key_Backspace:
+      case Qt::Key_Delete: return erase();
+      // A button's access key takes no focus from here, nor does Enter.
+      case Qt::Key_Alt:
+      case Qt::Key_Return:
+      case Qt::Key_Enter: endPart();
     }
-    // Nor may one of the "0000" that shows a year's "0": no other digit has room there.
-    if (event->key() == Qt::Key_Backspace && currentSection() == YearSection &&
-        sectionText(YearSection) == "0000")
-      return setSelectedSection(YearSection);
-    const bool isSeparator = !text.isEmpty() && text[0].isPrint() && !text[0].isLetterOrNumber();
-    // Who types over the whole date begins with its first part.
-    if (!text.isEmpty() && text[0].isDigit() && lineEdit()->selectedText() == lineEdit()->text())
-      setSelectedSection(sectionAt(0));
-    static constexpr int kPartEnds[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Alt, Qt::Key_Left,
-                                        Qt::Key_Right,  Qt::Key_Up,    Qt::Key_Down};
-    if (std::ranges::count(kPartEnds, event->key())) completeParts();
-    if (takeHour(text) || (hasMovedOn_ && isSeparator)) return;
-    if (event->key() == Qt::Key_Alt) interpretText();  // A button's access key takes no focus from here.
-    const Section before = currentSection();
-    typed_ = (lineEdit()->hasSelectedText() ? QString() : typed_) + text;
-    if (isSeparator && currentSectionIndex() + 1 < sectionCount())
-      focusNextPrevChild(true);
-    else if (!takeDay(text) && !takeHalf(text))
-      QDateTimeEdit::keyPressEvent(event);
-    if (!text.isEmpty()) hasMovedOn_ = currentSection() != before;  // Shift has no text, for one.
-    showDay();
-    // The "4" of "24" is refused where the years end before 2400, and the "5" of "05" beside a "0000".
-    const QString year = sectionText(YearSection);
-    if (before == YearSection && (year.size() == 1 || year == "0000") && completeYear(typed_))
-      standBehind(YearSection);
-    if (event->key() == Qt::Key_Home || event->key() == Qt::Key_End) selectSection();
+    if (event->matches(QKeySequence::Cut)) {
+      lineEdit()->copy();
+      return erase();
+    }
+    if (!text.isEmpty() && text[0].isPrint() && !(event->modifiers() & Qt::AltModifier))
+      return change([&] { enter(text); });
+    QAbstractSpinBox::keyPressEvent(event);
   }
-  void stepBy(int steps) override {
-    day_ = 0;
-    completeHour();
-    QDateTimeEdit::stepBy(steps);
+  bool event(QEvent* event) override {
+    if (event->type() != QEvent::InputMethod) return QDateTimeEdit::event(event);
+    auto& composed = *static_cast<QInputMethodEvent*>(event);
+    const QString text = composed.commitString();
+    composed.setCommitString({});
+    const QSignalBlocker quiet(lineEdit());
+    QDateTimeEdit::event(event);
+    if (!text.isEmpty()) enter(text);
+    if (composed.preeditString().isEmpty()) change([] {});  // Else the next character is being composed.
+    return true;
   }
   bool focusNextPrevChild(bool next) override {
-    completeParts();
-    return QDateTimeEdit::focusNextPrevChild(next);
+    endPart();
+    if (!entry_.chooseNext(next ? 1 : -1)) return QAbstractSpinBox::focusNextPrevChild(next);
+    show();
+    return true;
+  }
+  void stepBy(int steps) override {
+    endPart();
+    entry_.step(steps);
+    setDateTime(moment(entry_.time()));
+    restart();
+  }
+  void wheelEvent(QWheelEvent* event) override { QAbstractSpinBox::wheelEvent(event); }
+  void focusInEvent(QFocusEvent* event) override {
+    QAbstractSpinBox::focusInEvent(event);
+    const auto reason = event->reason();
+    const bool comesBack = reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason;
+    if (reason == Qt::BacktabFocusReason)
+      entry_.chooseLast();
+    else if (!comesBack)
+      entry_.chooseFirst();
+    show();
   }
   void focusOutEvent(QFocusEvent* event) override {
-    completeParts();
-    day_ = 0;
-    QDateTimeEdit::focusOutEvent(event);
+    endPart();
+    restart();
+    QAbstractSpinBox::focusOutEvent(event);
+  }
+  void mousePressEvent(QMouseEvent* event) override {
+    endPart();  // The calendar opens with the date that was typed.
+    QDateTimeEdit::mousePressEvent(event);
+  }
+  // Who clicks on the month means to type another one.
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (watched != lineEdit()) return QDateTimeEdit::eventFilter(watched, event);
+    if (event->type() == QEvent::MouseButtonPress) endPart();
+    const bool isTwice = event->type() == QEvent::MouseButtonDblClick;
+    if (isTwice || (event->type() == QEvent::MouseButtonRelease && !isAllSelected())) {
+      const bool hasSelection = lineEdit()->hasSelectedText();
+      entry_.choose(hasSelection ? lineEdit()->selectionStart() : lineEdit()->cursorPosition());
+      show();
+    }
+    return isTwice;
   }
 
  private:
-  void selectSection() {
-    if (!lineEdit()->hasSelectedText()) setSelectedSection(currentSection());
+  bool isAllSelected() const { return lineEdit()->selectedText() == lineEdit()->text(); }
+
+  void show() {
+    const DateEntry::Place part = entry_.place();
+    const QSignalBlocker quiet(lineEdit());
+    lineEdit()->setText(entry_.text());
+    if (!hasFocus()) return;
+    lineEdit()->setSelection(part.begin, part.length);
+    if (part.isTyped) lineEdit()->setCursorPosition(part.begin + part.length);
+  }
+  // After each change the value is what was typed, or the former one while that is out of the range.
+  template <class F>
+  void change(F&& edit) {
+    edit();
+    show();
+    const QDateTime t = moment(entry_.time());
+    const bool isAllowed = t.isValid() && t >= minimumDateTime() && t <= maximumDateTime();
+    entered_ = isAllowed ? t : former_;
+    setDateTime(entered_);
+  }
+  void restart() {
+    former_ = entered_ = dateTime();
+    entry_.start(moment(date(), time()));
+    show();
+  }
+  void endPart() {
+    change([&] { entry_.endPart(); });
+  }
+  // Who types over the whole date begins with its first part.
+  void enter(const QString& text) {
+    if (isAllSelected()) entry_.chooseFirst();
+    entry_.type(text);
+  }
+  void erase() {
+    change([&] {
+      if (isAllSelected()) entry_.chooseFirst();
+      entry_.erase();
+    });
+  }
+  // The clipboard and screen readers change the text. It stays as it was where it is no date then.
+  void takeText(const QString& text) {
+    change([&] { entry_.takeText(text); });
   }
 
-  void completeParts() {
-    completeHour();
-    completeYear(sectionText(YearSection));
-  }
-
-  // Who types "24" means 2024. The toolkit would put the former year back, without a word. Answers
-  // whether it was such a year.
-  bool completeYear(const QString& typed) {
-    bool isNumber = false;
-    const int last = typed.toInt(&isNumber), year = last + (last < 30 ? 2000 : 1900);
-    if (!isNumber || typed.size() != 2 || !displayFormat().contains("yyyy")) return false;
-    if (year < minimumDate().year() || year > maximumDate().year()) return false;
-    setDate(date().addYears(year - date().year()));
-    showDay();
-    return true;
-  }
-
-  // The toolkit takes only days that the month on show has. In "31.12.2024" and "2/29/2024" the month or the
-  // year follows, so such a day is kept until then.
-  bool takeDay(const QString& digit) {
-    const int next = currentSectionIndex() + 1;
-    if (currentSection() != DaySection || next == sectionCount() || digit.isEmpty() || !digit[0].isDigit())
-      return false;
-    const int day = typed_.toInt(), days = date().daysInMonth();
-    const bool mayGrow = typed_ == "3" && days < 30;  // to 30 or 31
-    day_ = mayGrow || (day > 28 && day <= 31) ? day : 0;
-    if (mayGrow) {
-      setDate({date().year(), date().month(), day});
-      standBehind(DaySection);
-      return true;
-    }
-    if (day_ <= days) return false;
-    setDate({date().year(), date().month(), days});
-    setSelectedSection(sectionAt(next));
-    return true;
-  }
-  // Beside AM and PM the toolkit refuses the "3" of "13:00", and takes the "0" of "20:00" for minutes.
-  bool takeHour(const QString& text) {
-    if (text.isEmpty()) return false;  // Shift, for one
-    if (text[0].isDigit()) {
-      if (currentSection() == HourSection &&
-          (lineEdit()->hasSelectedText() || sectionText(HourSection).isEmpty())) {
-        typedHour_ = text;
-        minuteBefore_ = time().minute();
-      } else if (!typedHour_.isEmpty()) {
-        typedHour_ += text;
-      }
-      return false;
-    }
-    const bool endsHour = text[0].isPrint() && !text[0].isLetter();  // unlike Backspace
-    if (!endsHour) typedHour_.clear();
-    if (!completeHour()) return false;
-    setSelectedSection(MinuteSection);
-    return true;
-  }
-  bool completeHour() {
-    const int hour = std::exchange(typedHour_, {}).toInt();
-    if (!(displayedSections() & AmPmSection) || hour < 13 || hour > 23) return false;
-    setTime({hour, minuteBefore_, time().second()});
-    return true;
-  }
-  // The toolkit would wait for all of "PM", and put "AM" back without it.
-  bool takeHalf(const QString& letter) {
-    if (currentSection() != AmPmSection || letter.isEmpty()) return false;
-    const bool isPm = locale().pmText().startsWith(letter, Qt::CaseInsensitive);
-    if (isPm == locale().amText().startsWith(letter, Qt::CaseInsensitive)) return false;
-    setTime({time().hour() % 12 + (isPm ? 12 : 0), time().minute(), time().second()});
-    standBehind(AmPmSection);
-    return true;
-  }
-  void standBehind(Section section) {
-    setSelectedSection(section);
-    lineEdit()->setCursorPosition(lineEdit()->selectionEnd());
-  }
-  void showDay() {
-    const int day = std::min(day_, date().daysInMonth());
-    if (!day_ || day == date().day()) return;
-    const int cursor = lineEdit()->cursorPosition();
-    const bool isSelected = lineEdit()->hasSelectedText();
-    setDate({date().year(), date().month(), day});
-    isSelected ? setSelectedSection(currentSection()) : lineEdit()->setCursorPosition(cursor);
-  }
-
-  bool hasMovedOn_ = false;
-  QString typedHour_;  // the digits since the hour began
-  int minuteBefore_ = 0;
-  QString typed_;  // in the present part
-  int day_ = 0;    // what was typed, if a month or year may lack it
+  DateEntry entry_;
+  QDateTime former_, entered_;
 };
 
 struct DatePeer : Peer {
@@ -222,7 +210,7 @@ struct DatePeer : Peer {
     std::string own =
         picture.empty() ? GetLocaleInfo(LOCALE_USER_DEFAULT, usual).value_or("") : std::string(picture);
     quietly(*this, [&] {
-      field->setDisplayFormat(toolkitPicture(own));
+      field->setPicture(own);
       limit();
       show();
     });

@@ -5,6 +5,7 @@
 #include "platform/window/date_time.h"
 #include "platform/window/dialogs.h"
 #include "platform/window/range_controls.h"
+#include "platform/window/script_run.h"
 #include "platform/window/script_steps.h"
 #include "platform/window/status_bar.h"
 #include "platform/window/tab.h"
@@ -301,7 +302,16 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"h:mm tt", "5:30 p", "2023-02-01 17:30"},
                {"yyyy-MM-dd", "2024-12-3{Alt}", "2024-12-03"},  // then the letter of a button
                {"d.M.yyyy", "31.5.2024{Home}{PageDown}", "2024-05-21"},
-               {"dd.MM.yyyy", "3{Backspace}25.12.2024", "2024-12-25"}};
+               {"dd.MM.yyyy", "3{Backspace}25.12.2024", "2024-12-25"},
+               {"dd.MM.yyyy", "31.11{Backspace}{Backspace}{Backspace}{Backspace}0.12.2024", "2024-12-30"},
+               {"M/d/yyyy", "12{Tab}25{Right}2024", "2024-12-25"},
+               {"M/d/yyyy", "12/25/2100{Tab}", "2023-02-01", true},
+               {"dddd, MMMM d, yyyy", "May 5, 2025", "2025-05-05"},
+               {"dddd, MMMM d, yyyy", "Monday, 5/5/2025", "2025-05-05"},
+               {"h:mm tt", "230", "2023-02-01 02:30"},
+               {"h:mm tt", "2030", "2023-02-01 20:30"},
+               {"h:mm tt", "2{Right}30", "2023-02-01 02:30"},
+               {"H:mm", "2{Right}30", "2023-02-01 02:30"}};
   for (const auto& [format, typed, day, isLimited] : cases) {
     CAPTURE(std::string(typed));
     CDialog dialog(100);
@@ -320,6 +330,41 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
     dialog.DoModal();
     CHECK(DialogScript::failures() == "");
   }
+}
+
+TEST_CASE("the calendar opens with the date that was typed, and typing goes on with its choice") {
+  useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 2 \"Close\"\n");
+  const auto press = [](uint16_t key) {
+    return [key](CDialog&) {
+      pressKeyLater(key);
+      PumpMessages();
+      return true;
+    };
+  };
+  CDialog dialog(100);
+  DialogScript(100)
+      .step("format",
+            [](CDialog& d) {
+              d.item<CDateTimeCtrl>(101)->SetFormat("dd.MM.yyyy");
+              return true;
+            })
+      .keys("{Home}24.12.24")
+      .step("open",
+            [](CDialog& d) {
+              const Rect field = d.GetDlgItem(101)->GetClientRect();
+              clickMouse(*d.GetDlgItem(101), {field.right - 6, field.height() / 2});
+              return true;
+            })
+      .step("the next day", press(VK_RIGHT))
+      .step("choose it", press(VK_RETURN))
+      .expect([](CDialog& d) { return d.GetDlgItem(101)->GetWindowText() == "25.12.2024"; })
+      .keys("{Home}{Right}11")
+      .expect(
+          [](CDialog& d) { return written(d.item<CDateTimeCtrl>(101)->GetTime()).starts_with("2024-11-25"); })
+      .press(IDCANCEL)
+      .queue();
+  dialog.DoModal();
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("date fields refuse what lies outside of their range") {
