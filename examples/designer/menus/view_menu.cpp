@@ -5,6 +5,13 @@ static void zoom(DesignWindow& w) {
   w.surface()->setZoom(step ? w.surface()->zoom() + step : 100);
 }
 
+// The keys lead into the fields only by this.
+static void switchFields(DesignWindow& w) {
+  w.showFields(!w.showsFields());
+  vr::CWnd* const shown = w.showsFields() ? w.GetDlgItem(DesignWindow::kFields) : w.surface();
+  shown->SetFocus();
+}
+
 std::span<const Command> viewCommands() {
   static const Command kCommands[] = {
       {.text = "&Preview",
@@ -22,7 +29,7 @@ std::span<const Command> viewCommands() {
        .key = "Ctrl+W"},
       {""},
       {.text = "&Fields",
-       .run = [](DesignWindow& w) { w.showFields(!w.showsFields()); },
+       .run = switchFields,
        .isChecked =
            [](DesignWindow& w) {
              return w.showsFields();

@@ -233,6 +233,22 @@ TEST_CASE("Tab chooses the next object of the report, and Shift with an arrow ke
                          .step("leave", leave()));
 }
 
+TEST_CASE("The menu leads the keys into the tree of fields, and back to the report") {
+  SelectedText report;
+  const auto hasKeys = [&](const CWnd* (*window)(DesignWindow&)) {
+    return [&report, window](CDialog&) {
+      return CWnd::GetFocus() == window(report.window);
+    };
+  };
+  sit(report.window,
+      report.begin()
+          .step("hide the fields", chooseInMenu("View|Fields"))
+          .expect(hasKeys([](DesignWindow& w) -> const CWnd* { return w.surface(); }))
+          .step("show the fields", chooseInMenu("View|Fields"))
+          .expect(hasKeys([](DesignWindow& w) -> const CWnd* { return w.GetDlgItem(DesignWindow::kFields); }))
+          .step("leave", leave()));
+}
+
 TEST_CASE("Before the first click, Enter places a new object where it is printed") {
   SelectedText report;
   sit(report.window, report.begin()
