@@ -95,6 +95,8 @@ void DateEntry::start(const SYSTEMTIME& t) {
 
 // ---- reading
 
+// Each part takes as much as has room in it. None where a character has no place in the rest of the picture,
+// or follows a part that says nothing yet, such as the "0" of "05".
 std::optional<DateEntry::Reading> DateEntry::read(const std::u16string& typed) const {
   Reading r = start_;
   while (r.part >= 0) {
@@ -109,6 +111,7 @@ std::optional<DateEntry::Reading> DateEntry::read(const std::u16string& typed) c
   return {};
 }
 
+// A part that is complete changes its number in `t`.
 DateEntry::Taken DateEntry::take(int at, std::u16string_view from, SYSTEMTIME& t) const {
   const Part& part = parts_[size_t(at)];
   const NumberKind* const kind = numberKind(part.kind);
