@@ -91,7 +91,8 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
   const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport(), true);
   listener->OnBegin();
   Ref<DSDataSourceNodeList> list;
-  ErrorCode e = isNew ? listOfDepth(source.GetDepth(), list) : 0;
+  // After a failure, only an analysis lets it read again. One with former records has outlived its failure.
+  ErrorCode e = isNew || source.HasOnlyFormerRecords() ? listOfDepth(source.GetDepth(), list) : 0;
   if (!e && list) e = list->Analyse({}, &source);
   if (!e && held) {
     source.SetStopRequested(false);

@@ -1,4 +1,5 @@
 #include "output/print/output_target.h"
+#include "platform/window/script.h"
 #include "report/definition/formatted_report.h"
 #include "report/fields/special_fields.h"
 #include "report/objects/object_format.h"
@@ -305,4 +306,34 @@ TEST_CASE("What printing has let go of is read again for a save, also after a pa
   CHECK_FALSE(report.isUsable());
   CHECK(report.isUsable(true));
   CHECK(report.source->GetChildren().size() == 6);
+}
+
+TEST_CASE("A subreport whose records could not be read anew is read by a later run") {
+  Neighbours report(BackEnd::Sqlite);
+  RDFieldDefinition* stock = nullptr;
+  must(report.subreport.GetFieldManager().FindFieldByName("goods.stock", stock));
+  RDGroupAreaPair& group =
+      report.subreport.InsertGroupAreaPair(std::make_unique<RDGroupAreaPair>(0, &report.subreport));
+  const auto order = [&](VRSortDirection direction) {
+    group.SetGroupCondition(RDGroupOptions(stock, 0, direction));
+    report.subreport.Changed(ChangeGroups);
+  };
+  const auto readFirst = [&] {
+    must(readReport(report.document(), report.source));
+    auto reader = makeRef<DSRecordReader>(*report.source);
+    must(reader->Open({}));
+    DSDataSourceBase* source = nullptr;
+    must(BuildSubreportSource(report.object, *report.parameters, *reader, {.keep = true}, source));
+    return GoodsReport::textOf(*source, {report.id});
+  };
+  order(vrAscendingOrder);
+  CHECK(readFirst() == "300 | 100 700 ");
+
+  // Only the database knows the original order.
+  order(vrOriginalOrder);
+  goodsOn(BackEnd::Sqlite).execute("ALTER TABLE goods RENAME TO gone");
+  CHECK_THROWS(readFirst());
+  goodsOn(BackEnd::Sqlite).execute("ALTER TABLE gone RENAME TO goods");
+  DialogScript::failures();  // The driver's own message.
+  CHECK(readFirst() == "100 | 300 | 700 ");
 }
