@@ -1,6 +1,6 @@
 #include "plugins/database/common/sql/many_texts.h"
 
-#include "plugins/database/common/sql/sqlite_dialect.h"
+#include "plugins/database/common/sql/sqlite_values.h"
 
 namespace vr::sql {
 

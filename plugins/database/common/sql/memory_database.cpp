@@ -2,7 +2,8 @@
 
 #include <atomic>
 
-#include "plugins/database/common/sql/sqlite_dialect.h"
+#include "plugins/database/common/sql/connection.h"
+#include "plugins/database/common/sql/sqlite_values.h"
 
 namespace vr::sql {
 namespace {

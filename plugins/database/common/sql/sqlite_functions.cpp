@@ -8,6 +8,7 @@
 #include "plugins/database/common/cells/field_values.h"
 #include "plugins/database/common/sql/known_texts.h"
 #include "plugins/database/common/sql/sqlite_dialect.h"
+#include "plugins/database/common/sql/sqlite_values.h"
 
 namespace vr::sql {
 namespace {
