@@ -9,6 +9,7 @@ namespace {
 
 constexpr uint16_t kValueArchiveVersion = 0x500;
 constexpr size_t kLongestTypedText = UINT16_MAX - 1;
+constexpr ErrorCode kTextTooLong{29955};  // the id of its text
 
 template <class T>
 ErrorCode transferNumber(FieldSink& sink, As as, const void* from, ValueBytes& to) {
@@ -20,7 +21,8 @@ ErrorCode transferNumber(FieldSink& sink, As as, const void* from, ValueBytes& t
 
 // Writes `from`, or reads into `to`.
 ErrorCode transferTyped(FieldSink sink, FieldType type, const void* from, ValueBytes& to) {
-  std::string text(type == FieldType::String ? cutText(valueText(from), kLongestTypedText) : "");
+  std::string text(type == FieldType::String ? valueText(from) : "");
+  if (text.size() > kLongestTypedText) return QMSetError(kTextTooLong);
   auto length = uint16_t(!from ? 0 : type == FieldType::String ? text.size() + 1 : FixedSizeOf(type));
   if (auto e = TransferValue(sink, length, As::Word); e || !length) return e;
   switch (type) {

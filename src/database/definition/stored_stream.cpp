@@ -7,6 +7,8 @@
 namespace vr::stored {
 namespace {
 
+constexpr ErrorCode kTextTooLong{28898};  // the id of its text
+
 // The forms of the last letter that the stream's letter has reached, the shortest first.
 std::span<const Form> formsOf(const Record& record, char letter) {
   const auto end = std::ranges::find_if(
@@ -78,6 +80,8 @@ size_t Stream::NextLength() const {
 void Stream::Bytes(const Record& record, std::string& bytes, size_t leastLength) {
   if (failed_) return;
   if (!IsReading()) {
+    if (bytes.size() > QMTLVFile::kMostData)
+      return Fail(QMSetError(error::notSupported, QMSetError(kTextTooLong)));
     if (auto e = file_.WriteRecord(record.tag, bytes))
       Fail(e == error::memoryFull ? e : QMSetError(error::notSupported, e));
     return;

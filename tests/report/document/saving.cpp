@@ -3,7 +3,10 @@
 
 #include "client/Application.h"
 #include "client/Database.h"
+#include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
+#include "client/ParameterFieldDefinition.h"
+#include "client/ParameterFieldDefinitions.h"
 #include "client/Report.h"
 #include "client/Section.h"
 #include "client/Sections.h"
@@ -286,6 +289,43 @@ TEST_CASE("What the older format cannot hold is told, and not saved") {
     CHECK(report->SaveToFile(folder / "a", false, FileFormat::Older));
     CHECK(QMGetCurrentError()->HasCode(error::hierarchicalGroupingNotInOldFormat));
     CHECK((!QMFileExists(folder / "a") && report->warnAboutOlderFormat));
+  }
+}
+
+TEST_CASE("A text that is too long for its place in the file is told, and not cut") {
+  const struct {
+    size_t valueLength, locationLength;
+    std::string told;
+  } cases[] = {
+      {65534, 65519, ""},
+      {65535, 1, "The value of a parameter is too long to be saved. It can have 65,534 bytes."},
+      {1, 65520,
+       "The SQL query, or the name or location of a table, is too long to be saved. It can have 65,519 "
+       "characters."},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.told);
+    const TestFolder folder;
+    SqliteDatabase shop(folder / "shop.db");
+    shop.execute("CREATE TABLE Orders (id INTEGER)");
+    const client::Application application = client::Application::create();
+    const client::Report report = application.NewReport();
+    report.Database().Tables().Add("Orders", {}, {}, {}, "XQSODBC.DLL", folder / "shop.db");
+    const std::string value(c.valueLength, 'v'), location(c.locationLength, 'l');
+    report.ParameterFields().Add("P", vrStringField).AddDefaultValue(value);
+    report.Database().Tables()[1].setLocation(location);
+    std::string told;
+    try {
+      report.Save(folder / "a");
+    } catch (const client::Failure& failure) {
+      told = failure.what();
+    }
+    CHECK(told == c.told);
+    CHECK(QMFileExists(folder / "a") == c.told.empty());
+    if (!c.told.empty()) continue;
+    const client::Report saved = application.OpenReport(folder / "a");
+    CHECK(saved.ParameterFields()[1].GetNthDefaultValue(1).text() == value);
+    CHECK(saved.Database().Tables()[1].Location() == location);
   }
 }
 

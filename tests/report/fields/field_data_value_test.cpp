@@ -92,9 +92,13 @@ TEST_CASE("Typed texts") {
   for (auto sample : {"", "abc", "Björn à 5 €"})
     CHECK(throughRecord(String, textValue(sample)) == textValue(sample));
 
-  SUBCASE("one whose length would wrap is cut at a character") {
-    const std::string start(65533, 'a');
-    CHECK(throughRecord(String, textValue(start + "öö")) == textValue(start));
+  SUBCASE("one whose length would wrap is refused, not cut") {
+    const std::string longest = std::string(65532, 'a') + "ö";
+    CHECK(throughRecord(String, textValue(longest)) == textValue(longest));
+    QMMemFile file;
+    QMTSLVStream stream(&file, kDefaultVersion);
+    CHECK(DSDataValue::WriteTyped(String, textValue(longest + "a").data(), stream));
+    CHECK(stream.GetPosition() == 0);
   }
   SUBCASE("one that grows by its conversion keeps all its characters") {
     ValueBytes read;
