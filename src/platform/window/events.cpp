@@ -50,6 +50,8 @@ bool Peer::deliver(QEvent* e) {
       return widget->isEnabled() ? mouse(e) : host_->handle(e);
     case QEvent::KeyPress:
     case QEvent::KeyRelease: return key(e);
+    case QEvent::InputMethod:
+      return className == "EDIT" ? composed(static_cast<QInputMethodEvent&>(*e)) : host_->handle(e);
 
     case QEvent::Paint: takeColors(); return offer(e, {WM_PAINT});
     case QEvent::ContextMenu: {
@@ -204,6 +206,22 @@ bool Peer::key(QKeyEvent& e, Host& host) {
     send({system ? WM_SYSCHAR : WM_CHAR, nextCharacter(typed, at), 1, &event});
   if (isDialogKey(code)) e.accept();  // it was not for the dialog
   return event.result;
+}
+
+// What dead keys and input methods compose comes without a key. It is typed like all else, for the edit's
+// object may filter characters, or have a mask for them.
+bool Peer::composed(QInputMethodEvent& e) {
+  const QString text = e.commitString();
+  if (text.isEmpty()) return host_->handle(&e);
+  QInputMethodEvent nothing;  // The widget forgets what it has shown of the text.
+  host_->handle(&nothing);
+  for (const char32_t character : text.toUcs4()) {
+    if (!object) return true;
+    QKeyEvent typed(QEvent::KeyPress, 0, Qt::NoModifier, QString::fromUcs4(&character, 1));
+    keyboardOf()->key(typed, *host_);
+  }
+  e.setCommitString({});
+  return !host_ || host_->handle(&e);
 }
 
 // A key that a program sends works like one of the user's.

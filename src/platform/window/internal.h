@@ -47,6 +47,7 @@ class QEvent;
 class QEventLoop;
 class QFocusEvent;
 class QImage;
+class QInputMethodEvent;
 class QPixmap;
 class QKeyEvent;
 class QRect;
@@ -195,6 +196,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   bool mouse(QEvent*);
   bool key(QEvent*);
   bool key(QKeyEvent&, Host&);
+  bool composed(QInputMethodEvent&);
   intptr_t typeKey(const Msg&);
   intptr_t moveMouse(const Msg&);
   bool wantsKey(uint16_t key);

@@ -208,6 +208,33 @@ TEST_CASE("dead keys and input methods type into windows that draw their text th
   CHECK(page.typed == "éà 日本語");
 }
 
+TEST_CASE("an edit filters and limits what dead keys and input methods compose like all that is typed") {
+  struct NoAccents : CEdit {
+    intptr_t OnMessage(const Msg& m) override {
+      return m.id == WM_CHAR && m.wParam == U'é' ? 0 : CEdit::OnMessage(m);
+    }
+  };
+  const struct {
+    uint32_t style;
+    int limit;
+    const char* text;
+  } cases[] = {
+      {0, 0, "xà日本😀"}, {ES_MULTILINE, 0, "xà日本😀"}, {ES_UPPERCASE, 0, "XÀ日本😀"},
+      {0, 2, "xà"},      {ES_NUMBER, 0, ""},           {ES_READONLY, 0, ""},
+  };
+  for (const auto& c : cases) {
+    CAPTURE(c.text);
+    NoAccents edit;
+    REQUIRE(edit.CreateEx(0, edit.windowClass(), "", c.style, {50, 50, 350, 250}, nullptr, 0));
+    edit.LimitText(c.limit);
+    edit.ShowWindow();
+    edit.SetFocus();
+    PumpMessages();
+    for (const char* text : {"x", "é", "", "à", "日本😀"}) composeText(text);
+    CHECK(edit.GetWindowText() == c.text);
+  }
+}
+
 TEST_CASE("what is pasted into a line has no line ends that nobody sees") {
   useDialogs(kForm);
   const auto openMenu = [](CDialog& d) {
