@@ -101,6 +101,7 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
   if (direct &&
       (view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete)) {
     const DateTime when = dataDateTime_;
+    copiesAll_ = state_.viewComplete && !view_.GetFilter();
     copied_ = std::exchange(saved_, nullptr);
     discardRecords();
     dataDateTime_ = when;
@@ -128,7 +129,9 @@ void DSDataSource::giveUpCopying() {
   discardRecords();
   saved_ = std::exchange(copied_, nullptr);
   state_.holdsRecords = true;
-  state_.viewComplete = state_.indexComplete = false;
+  state_.viewComplete = copiesAll_;
+  state_.indexComplete = false;
+  state_.passed = GetRecordCount();
 }
 
 // ---- Planning

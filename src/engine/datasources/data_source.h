@@ -225,6 +225,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   Ref<SRSavedRecords> saved_;                       // A source of raised alerts shares those of another one.
   std::shared_ptr<RecordColumns> columns_;          // of these records
   Ref<SRSavedRecords> copied_;                      // from which the next reading makes new ones
+  bool copiesAll_ = false;                          // They are selected. Time alone takes none away.
   std::unique_ptr<FormerRecords> former_;           // until others have been read
   std::shared_ptr<SROldFormatRecordReader> older_;  // Those of an older report, until they have been read.
   DSDataView view_{*this};

@@ -215,7 +215,7 @@ ErrorCode DSDataSource::beginReading() {
   serverWork_ = {};
   if (copied_) {
     feed_ = std::make_unique<SavedFeed>(copied_);
-    state_.selectsHere = true;
+    state_.selectsHere = !copiesAll_;
   } else if (auto e = older_ ? openOlderRecords() : openQuery()) {
     return QMSetError(error::queryNotOpened, e);
   }

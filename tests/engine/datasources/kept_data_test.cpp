@@ -722,3 +722,24 @@ TEST_CASE("Saved records that a formula of the date chose stay as time passes, b
       CHECK(kept->GetSelectedRecordCount() == records);
     });
 }
+
+TEST_CASE("Saved records that a formula of the date chose are all there for a file of the older format") {
+  KeptReport report;
+  report.select("{O.Id} <= Day (CurrentDate)");
+  report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5), false);
+  DataSourceUse read;
+  report.readRecords(read);
+  report.forEachSavedForm([](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    opened.sortBy("O.City", vrDescendingOrder);
+    opened.document().SetPrintDate(QMDateToDayNumber(2004, 5, 3), false);
+    DataSourceUse kept;
+    opened.readRecords(kept);
+    for (int analyses : {1, 2}) {  // A save that asks the user has two.
+      while (analyses--) must(opened.document().AnalyseAllReports({.direct = true}));
+      must(kept->ReadAllRecords(nullptr));
+      CHECK(kept->GetSelectedRecordCount() == 5);
+      opened.sortBy("O.Id");
+    }
+  });
+}
