@@ -106,17 +106,18 @@ class Field : public QDateTimeEdit {
   void wheelEvent(QWheelEvent* event) override { QAbstractSpinBox::wheelEvent(event); }
   void focusInEvent(QFocusEvent* event) override {
     QAbstractSpinBox::focusInEvent(event);
-    const auto reason = event->reason();
-    const bool comesBack = reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason;
-    if (reason == Qt::BacktabFocusReason)
+    if (keepsAll(*event)) return;
+    if (event->reason() == Qt::BacktabFocusReason)
       entry_.chooseLast();
-    else if (!comesBack)
+    else if (!isBrief(*event))
       entry_.chooseFirst();
     show();
   }
   void focusOutEvent(QFocusEvent* event) override {
-    endPart();
-    restart();
+    if (!keepsAll(*event)) {
+      endPart();
+      restart();
+    }
     QAbstractSpinBox::focusOutEvent(event);
   }
   void mousePressEvent(QMouseEvent* event) override {
@@ -125,7 +126,9 @@ class Field : public QDateTimeEdit {
   }
   // Who clicks on the month means to type another one.
   bool eventFilter(QObject* watched, QEvent* event) override {
-    if (watched != lineEdit()) return QDateTimeEdit::eventFilter(watched, event);
+    const auto* const mouse = dynamic_cast<const QMouseEvent*>(event);
+    if (watched != lineEdit() || !mouse || mouse->button() != Qt::LeftButton)
+      return QDateTimeEdit::eventFilter(watched, event);
     if (event->type() == QEvent::MouseButtonPress) endPart();
     const bool isTwice = event->type() == QEvent::MouseButtonDblClick;
     if (isTwice || (event->type() == QEvent::MouseButtonRelease && !isAllSelected())) {
@@ -138,6 +141,12 @@ class Field : public QDateTimeEdit {
 
  private:
   bool isAllSelected() const { return lineEdit()->selectedText() == lineEdit()->text(); }
+  // A menu, the calendar or another window has the focus meanwhile.
+  static bool isBrief(const QFocusEvent& event) {
+    return event.reason() == Qt::PopupFocusReason || event.reason() == Qt::ActiveWindowFocusReason;
+  }
+  // The menu copies the whole date, or replaces it by the clipboard's.
+  bool keepsAll(const QFocusEvent& event) const { return isBrief(event) && isAllSelected(); }
 
   void show() {
     const DateEntry::Place part = entry_.place();

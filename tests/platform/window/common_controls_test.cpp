@@ -367,6 +367,35 @@ TEST_CASE("the calendar opens with the date that was typed, and typing goes on w
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("the menu puts a copied date in the place of all that is selected") {
+  useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 2 \"Close\"\n");
+  struct : CDialog {
+    using CDialog::CDialog;
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id == WM_USER) DialogScript(100).keys("p").run(*this);  // in the open menu
+      return CDialog::OnMessage(m);
+    }
+  } dialog(100);
+  DialogScript(100)
+      .step("format",
+            [](CDialog& d) {
+              d.item<CDateTimeCtrl>(101)->SetFormat("M/d/yyyy");
+              return true;
+            })
+      .keys("{Home}12/5/2024{Ctrl+A}{Ctrl+C}{Home}1/2/2003{Ctrl+A}")
+      .step("paste",
+            [](CDialog& d) {
+              d.PostMessage(WM_USER);
+              clickMouse(*d.GetDlgItem(101), {20, 10}, MK_RBUTTON);
+              return true;
+            })
+      .expect([](CDialog& d) { return d.GetDlgItem(101)->GetWindowText() == "12/5/2024"; })
+      .press(IDCANCEL)
+      .queue();
+  dialog.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("date fields refuse what lies outside of their range") {
   CWnd parent;
   REQUIRE(parent.Create(nullptr, {0, 0, 200, 100}, 0));
