@@ -83,6 +83,11 @@ bool DateEntry::isOfTwelve(const Part& hour) const {
   return hour.picture[0] == 'h' && has("t");
 }
 
+bool DateEntry::isUnfinished() const {
+  const Reading r = now();
+  SYSTEMTIME ignored = r.time;
+  return isTyping() && !take(r.part, std::u16string_view(*typed_).substr(r.begin), ignored).number;
+}
 SYSTEMTIME DateEntry::time() const {
   SYSTEMTIME t = now().time;
   t.wDay = uint16_t(dayOf(t).day());
@@ -120,7 +125,7 @@ DateEntry::Taken DateEntry::take(int at, std::u16string_view from, SYSTEMTIME& t
     taken = takeNumber(from, kind->least, kind->most, part.picture == u"yy" && neighbour(at, 1) >= 0 ? 2 : 4);
     if (taken.length == 2)
       *taken.number += *taken.number < 30 ? 2000 : 1900;
-    else if (taken.length < 4)
+    else if (taken.length < 4 || taken.number == 0)
       taken.number.reset();
   } else if (kind) {
     taken = takeNumber(from, kind->least, kind->most, 2);

@@ -68,9 +68,12 @@ class Field : public QDateTimeEdit {
       case Qt::Key_Backspace:
       case Qt::Key_Delete: return erase();
       // A button's access key takes no focus from here, nor does Enter.
-      case Qt::Key_Alt:
       case Qt::Key_Return:
-      case Qt::Key_Enter: endPart();
+      case Qt::Key_Enter:
+        // Enter confirms what people see, not a former date in place of "2/3/202" or of one out of the range.
+        if (entry_.isUnfinished() || moment(entry_.time()) != dateTime()) return restart();
+        [[fallthrough]];
+      case Qt::Key_Alt: endPart();
     }
     if (event->matches(QKeySequence::Cut)) {
       lineEdit()->copy();

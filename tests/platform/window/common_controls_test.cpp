@@ -306,6 +306,9 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
                {"dd.MM.yyyy", "31.11{Backspace}{Backspace}{Backspace}{Backspace}0.12.2024", "2024-12-30"},
                {"M/d/yyyy", "12{Tab}25{Right}2024", "2024-12-25"},
                {"M/d/yyyy", "12/25/2100{Tab}", "2023-02-01", true},
+               {"M/d/yyyy", "12/25/2100{Enter}", "2023-02-01", true},  // The dialog stays open to show it.
+               {"M/d/yyyy", "12/5/202{Enter}", "2023-12-05"},
+               {"yyyy-MM-dd", "0000{Tab}{Tab}{Up}", "2023-02-02"},
                {"dddd, MMMM d, yyyy", "May 5, 2025", "2025-05-05"},
                {"dddd, MMMM d, yyyy", "Monday, 5/5/2025", "2025-05-05"},
                {"h:mm tt", "230", "2023-02-01 02:30"},
