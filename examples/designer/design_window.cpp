@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/Area.h"
+#include "client/PrintingStatus.h"
 #include "client/Section.h"
 #include "client/SubreportObject.h"
 #include "designer/commands.h"
@@ -17,6 +18,18 @@
 #include "viewer/window_size.h"
 
 using namespace vr;
+
+// Sets a flag while it lives.
+class Raised {
+ public:
+  explicit Raised(bool& flag) : flag_(flag), before_(std::exchange(flag, true)) {}
+  Raised(const Raised&) = delete;
+  ~Raised() { flag_ = before_; }
+
+ private:
+  bool& flag_;
+  const bool before_;
+};
 
 DesignWindow::DesignWindow(std::string path) : CFrameWnd(kFrame), path_(std::move(path)) {}
 
@@ -158,6 +171,7 @@ void DesignWindow::OnCancel() {
 bool DesignWindow::run(const std::function<void()>& work) {
   const MessageWatch watch;
   try {
+    const Raised running(isRunning_);
     work();
     return true;
   } catch (const client::Failure& failure) {
@@ -327,6 +341,8 @@ void DesignWindow::onTab() {
   if (preview_.isAtWork()) return;  // It shows the pages once they are there.
   run([&] {
     if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;
+    if (file_->report().PrintingStatus().Progress() == vrPrintingInProgress)
+      throw client::Failure(E_ACCESSDENIED, "The preview can be shown when the print is finished.");
     preview_.Close();
     prepareRun();
     preview_.Open(file_->report().get());

@@ -53,7 +53,8 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
     }
     return found;
   }
-  bool isPreviewAtWork() const { return preview_.isAtWork(); }
+  // A command has not ended, or the preview reads. Windows are served meanwhile, but the report must stay.
+  bool isAtWork() const { return isRunning_ || preview_.isAtWork(); }
   void readAgain();      // after the user's options have changed
   void switchPreview();  // to the pages, and back to the design
   void showMainReport();
@@ -90,6 +91,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
 
   const vr::client::Application application_ = vr::client::Application::create();
   const std::string path_;
+  bool isRunning_ = false;
   std::unique_ptr<ReportFile> file_;
   std::unique_ptr<ReadRecords> records_;
   std::vector<Design> designs_;             // in the order of their tabs

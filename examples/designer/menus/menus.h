@@ -17,9 +17,9 @@ std::span<const Command> reportCommands();
 inline bool always(DesignWindow&) {
   return true;
 }
-// What concerns the whole report waits until the preview has read it.
+// What concerns the whole report waits while it is read, printed or exported.
 inline bool isFree(DesignWindow& w) {
-  return !w.isPreviewAtWork();
+  return !w.isAtWork();
 }
 inline bool showsMainReport(DesignWindow& w) {
   return w.surface() && !w.report().Parent();

@@ -56,6 +56,26 @@ TEST_CASE("No other report takes the place of one while its preview reads") {
           .step("leave", leave()));
 }
 
+TEST_CASE("While a report prints, no other takes its place, and its preview waits") {
+  uint16_t preview = kFirstCommand;
+  while (!commandOf(preview) || commandOf(preview)->text != std::string_view("&Preview")) ++preview;
+  const TestFolder folder;
+  const OwnHome home(folder.path);
+  saveVariedReport(folder.path);
+  DesignWindow window(folder / "varied.rpt");
+  sit(window, steps()
+                  .step("print", doing([&] {
+                          window.report().DiscardSavedData();
+                          window.PostMessage(WM_COMMAND, kFirstCommand);  // File, New
+                          window.PostMessage(WM_COMMAND, preview);
+                          DialogScript::answer("The preview can be shown when the print", IDOK);
+                          CHECK(window.run([&] { window.report().PrintOut(false); }));
+                        }))
+                  .expect([&](CDialog&) { return window.surface() && window.file().title() == "varied.rpt"; })
+                  .step("leave", leave()));
+  CHECK(!linesOfPdf(home.printed("varied.rpt")).empty());
+}
+
 TEST_CASE("Who saves on closing while the preview reads is told to wait, and goes on") {
   const TestFolder folder;
   saveVariedReport(folder.path);
