@@ -94,7 +94,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   SRSavedRecords* GetSavedRecords(bool load) override;
   const RecordLayout& layout(RecordKind) const override;
   bool HasSavedData() const override { return HasUsableRecords() || (former_ && !feed_); }
-  bool HasUsableRecords() const override { return state_.holdsRecords || older_; }
+  bool HasUsableRecords() const override { return state_.holdsRecords || copied_ || older_; }
   void DiscardSavedData() override;
   // Clears `usable` if something is missing and is not to be read. A cancel answers error::userCancelled.
   ErrorCode BuildObjectInstances(DSReportParameters&, bool& usable, bool read, bool direct) override;

@@ -215,6 +215,21 @@ TEST_CASE(
   CHECK_FALSE(KeptReport(folder / "changed.rpt").document().HasSavedData(true));
 }
 
+TEST_CASE("A report that was sorted anew but not shown since keeps its data in each form of a file") {
+  KeptReport report;
+  report.pages();
+  for (FileFormat format : {FileFormat::Current, FileFormat::Older}) {
+    CAPTURE(int(format));
+    KeptReport opened(report.save());
+    opened.emptyDatabase();
+    opened.sortBy("O.City", vrDescendingOrder);
+    KeptReport again(opened.save(format));
+    CHECK(again.document().HasSavedData(true));
+    CHECK(again.pages() == opened.pages());
+    CHECK(again.pages() != report.pages());
+  }
+}
+
 TEST_CASE("A report needs no database either when the last total of a table goes just before the save") {
   const std::string withoutTotal = KeptReport(7).pages();
   for (const FileFormat format : {FileFormat::Current, FileFormat::Older}) {
