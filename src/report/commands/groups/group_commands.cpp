@@ -236,16 +236,22 @@ ChangeGroupCommand::ChangeGroupCommand(RDReportDocument& report, const RDGroupAr
       alerts_(report),
       names_(document) {}
 
-// A name of another type takes other formats, wherever it is shown.
+// A name of another type takes other formats, wherever it is shown. A group whose table has gone has no name
+// until it gets another field.
 ErrorCode ChangeGroupCommand::Do() {
-  const RDGroupAreaPair* group = GetReportDefinition().GetGroupAreaPair(number_);
-  const RDFieldDefinition* name = group ? group->GetGroupOptions().GetGroupNameField() : nullptr;
-  if (!name) return QMSetError(error::notSupported);
-  if (auto e = charts_.keep(GetReportDefinition())) return e;
+  RDReportDefinition& report = GetReportDefinition();
+  const RDGroupAreaPair* group = report.GetGroupAreaPair(number_);
+  if (!group) return QMSetError(error::notSupported);
+  if (auto e = charts_.keep(report)) return e;
   if (auto e = alerts_.Do()) return e;
-  const int32_t width = sizeOfNewName(GetReportDefinition(), *group).cx;
-  if (auto e = followers_.keepDuring(*name, [&] { return ValueCommand::Do(); })) return e;
-  const ErrorCode failure = fitNames(width);
+  const int32_t width = sizeOfNewName(report, *group).cx;
+  const RDFieldDefinition* name = group->GetGroupOptions().GetGroupNameField();
+  const auto change = [&] {
+    return ValueCommand::Do();
+  };
+  if (auto e = name ? followers_.keepDuring(*name, change) : followers_.keepDuringArrival(report, change))
+    return e;
+  const ErrorCode failure = width ? fitNames(width) : 0;
   return failure ? recoverFrom(failure, document, [&] { return putBack(); }) : 0;
 }
 

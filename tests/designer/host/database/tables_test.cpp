@@ -17,6 +17,7 @@
 #include "database/definition/link_info.h"
 #include "designer/database/import/data_report.h"
 #include "designer/formula/editor_frame.h"
+#include "designer/grouping/grouped_orders.h"
 #include "designer/host/database/hosted_shop.h"
 #include "framework/base/path.h"
 #include "report/commands/fields/formula_commands.h"
@@ -148,7 +149,19 @@ TEST_CASE("A group whose table is removed stays, and waits for another field") {
   DialogScript(kRemove).select(kTableRows, "Customers").press(kAction).press(IDOK).queue();
   shop.design.removeDatabase(shop.parent);
   CHECK(DialogScript::failures() == "");
-  CHECK(failureOf([&] { shop.report.ReadRecords(); }) == "A group has no field to group by.");
+  const auto failureOfRead = [&] {
+    return failureOf([&] { shop.report.ReadRecords(); });
+  };
+  CHECK(failureOfRead() == "A group has no field to group by.");
+
+  constexpr uint16_t kChangeGroup = 16483, kOptions = 16983, kGroupOptions = 16878, kGrouping = 16467;
+  DialogScript(kChangeGroup).press(kOptions).queue();
+  onSheet(kGroupOptions, DialogScript(kGrouping)).press(IDOK).queue();  // It offers the field that is shown.
+  shop.design.changeGroupExpert(shop.parent);
+  CHECK(DialogScript::failures() == "");
+  CHECK(failureOfRead() == "");
+  shop.design.performUndoEx(1);
+  CHECK(failureOfRead() != "");
   shop.report.Areas()["GH1"].setGroupConditionField(column(1, "product"));
   shop.report.ReadRecords();
 }
