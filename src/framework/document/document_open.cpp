@@ -5,6 +5,7 @@
 #include "framework/choosers/links_update_dialog.h"
 #include "framework/document/document.h"
 #include "framework/document/patient_open.h"
+#include "platform/storage/edited_root.h"
 
 namespace vr {
 namespace {
@@ -28,7 +29,8 @@ HRESULT openPrivateCopy(const std::string& path, ComPtr<IStorage>& out) {
 HRESULT openFile(const std::string& path, QMDoc::OpenMode mode, bool privateCopy, ComPtr<IStorage>& out) {
   const bool plain = StgIsStorageFile(path) == S_FALSE;
   auto open = [&](uint32_t access) {
-    return plain ? StgCreateDocfile(path, access | STGM_CONVERT, out) : StgOpenStorage(path, access, out);
+    if (plain) return StgCreateDocfile(path, access | STGM_CONVERT, out);
+    return mode == QMDoc::OpenToEdit ? StgOpenToEdit(path, access, out) : StgOpenStorage(path, access, out);
   };
   if (mode == QMDoc::OpenToEdit) {
     if (succeeded(open(QMDoc::kEditMode))) return S_OK;
@@ -205,7 +207,7 @@ void QMDoc::ReleaseStorage() {
 
 ErrorCode QMDoc::ReopenStorage() {
   if (!rootStorage) {
-    HRESULT status = IsRootDocument() ? StgOpenStorage(path_, kEditMode, rootStorage) : openInParent();
+    HRESULT status = IsRootDocument() ? StgOpenToEdit(path_, kEditMode, rootStorage) : openInParent();
     if (status == STG_E_FILENOTFOUND && !IsRootDocument())
       status = createInParent(rootStorage);  // never saved
     if (auto e = QMSetOleError(status)) return e;

@@ -1,6 +1,8 @@
 #include "platform/storage/data_file.h"
 
 #include <fcntl.h>
+#include <linux/fs.h>
+#include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -160,6 +162,24 @@ std::shared_ptr<DataFile> scratchFile() {
     if (folder && *folder && !access(folder, W_OK | X_OK)) return FreshFile(folder, 0600).file;
   }
   fail(STG_E_ACCESSDENIED);
+}
+
+// Some file systems let two files share their blocks, which takes no time at all.
+std::shared_ptr<DataFile> privateCopy(const DataFile& file) try {
+  constexpr uint64_t kMostCopied = 256 << 20, kPart = 1 << 20;
+  std::shared_ptr<DataFile> copy = scratchFile();
+  if (!ioctl(copy->descriptor, FICLONE, file.descriptor)) return copy;
+  const uint64_t size = file.size();
+  if (size > kMostCopied) return nullptr;
+  std::string part;
+  for (uint64_t at = 0; at < size; at += part.size()) {
+    part.resize(size_t(std::min(kPart, size - at)));
+    file.read(at, part.data(), part.size());
+    copy->write(at, part.data(), part.size());
+  }
+  return copy;
+} catch (const COleException&) {
+  return nullptr;
 }
 
 std::shared_ptr<DataFile> memoryFile() {

@@ -57,6 +57,8 @@ struct FreshFile {
 };
 
 std::shared_ptr<DataFile> scratchFile();  // without a name, on a disk
+// The same bytes where nobody else can write them. Null if they cannot be had, or only by a long wait.
+std::shared_ptr<DataFile> privateCopy(const DataFile&);
 std::shared_ptr<DataFile> memoryFile();
 
 }  // namespace vr

@@ -61,7 +61,7 @@ class Opened {
   const std::shared_ptr<Volume> volume_;
   StorageObject* parent_ = nullptr;  // null: a root, or ended
   const Directory::Id id_;           // in the parent's table
-  const uint32_t mode_;
+  uint32_t mode_;
 
  private:
   std::multimap<Directory::Id, Opened*> elements_;  // a stream and its clones share an element

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "platform/storage/compound_file.h"
+#include "platform/storage/edited_root.h"
 #include "platform/storage/storage_object.h"
 
 namespace vr {
@@ -72,6 +73,18 @@ HRESULT handOut(ComPtr<IStorage>& out, uint32_t mode, bool inMemory, Make make) 
   });
 }
 
+template <class ReadFrom>  // ReadFrom: std::shared_ptr<DataFile> (std::shared_ptr<DataFile> opened)
+HRESULT openRoot(const std::string& path, uint32_t mode, ComPtr<IStorage>& out, ReadFrom readFrom) {
+  return handOut(out, mode, false, [&](Root& root) {
+    checkMode(mode, 0);
+    if (path.empty()) return STG_E_FILENOTFOUND;
+    root.target = TargetFile::open(path, mode);
+    if (!hasSignature(*root.target->file())) return STG_E_FILEALREADYEXISTS;
+    root.table = readCompoundFile(readFrom(root.target->file()), root.volume->scratch);
+    return S_OK;
+  });
+}
+
 }  // namespace
 
 HRESULT StgIsStorageFile(const std::string& path) {
@@ -93,14 +106,19 @@ HRESULT StgCreateDocfile(const std::string& path, uint32_t mode, ComPtr<IStorage
 }
 
 HRESULT StgOpenStorage(const std::string& path, uint32_t mode, ComPtr<IStorage>& out) {
-  return handOut(out, mode, false, [&](Root& root) {
-    checkMode(mode, 0);
-    if (path.empty()) return STG_E_FILENOTFOUND;
-    root.target = TargetFile::open(path, mode);
-    if (!hasSignature(*root.target->file())) return STG_E_FILEALREADYEXISTS;
-    root.table = readCompoundFile(root.target->file(), root.volume->scratch);
-    return S_OK;
+  return openRoot(path, mode, out, [](const std::shared_ptr<DataFile>& file) { return file; });
+}
+
+HRESULT StgOpenToEdit(const std::string& path, uint32_t mode, ComPtr<IStorage>& out) {
+  return openRoot(path, mode, out, [](const std::shared_ptr<DataFile>& file) {
+    std::shared_ptr<DataFile> copy = privateCopy(*file);
+    return copy ? copy : file;
   });
+}
+
+HRESULT StgTakeFile(IStorage& root, uint32_t flags) {
+  auto* ours = dynamic_cast<StorageObject*>(&root);
+  return ours ? ours->takeFile(flags & STGC_ONLYIFCURRENT) : STG_E_INVALIDFUNCTION;
 }
 
 HRESULT StgCommitAs(IStorage& root, const std::string& path, IStorage* holder) {

@@ -4,6 +4,7 @@
 #include "platform/storage/compound_file.h"
 #include "platform/storage/copy_elements.h"
 #include "platform/storage/stream_object.h"
+#include "platform/system/file.h"
 #include "platform/system/time.h"
 
 namespace vr {
@@ -199,9 +200,8 @@ HRESULT StorageObject::commitAs(const std::string& path, StorageObject* holder) 
     if (holder && holder->volume_ != volume_) holdersTurn = std::unique_lock(holder->volume_->turn);
     bool held = holdersTurn && holder->target_ && holder->wantsToWrite() && holder->target_->isAt(path);
 
-    std::vector<WrittenStream> written;
     auto write = [&](DataFile& to) {
-      written = writeCompoundFile(*table_, Directory::kRoot, to);
+      writeCompoundFile(*table_, Directory::kRoot, to);
     };
     if (!held) target_ = TargetFile::createNew(path, mode_, write);
     if (!target_) {
@@ -215,7 +215,22 @@ HRESULT StorageObject::commitAs(const std::string& path, StorageObject* holder) 
       }
       target_ = std::move(target);
     }
-    takeAsCommitted(std::move(written));
+    takeAsCommitted({});  // The streams stay where they are: others may write into the file.
+    return S_OK;
+  });
+}
+
+HRESULT StorageObject::takeFile(bool onlyIfCurrent) {
+  return inTurn([&] {
+    if (parent_) return STG_E_INVALIDFUNCTION;
+    if (!target_) return S_OK;
+    const uint32_t mode = (mode_ & STGM_TRANSACTED) | STGM_READWRITE | STGM_SHARE_DENY_WRITE;
+    // Once it is taken, nobody can change it between this look and the save.
+    std::unique_ptr<TargetFile> taken = wantsToWrite() ? nullptr : TargetFile::open(target_->path(), mode);
+    if (onlyIfCurrent && fileExists(target_->path()) && !target_->isCurrent()) return STG_E_NOTCURRENT;
+    if (!taken) return S_OK;
+    target_ = std::move(taken);
+    mode_ = mode;
     return S_OK;
   });
 }

@@ -10,6 +10,7 @@
 #include "contents.h"
 #include "platform/base/error.h"
 #include "platform/storage/data_file.h"
+#include "platform/storage/edited_root.h"
 #include "support/accidents.h"
 #include "support/folder.h"
 
@@ -176,6 +177,45 @@ TEST_CASE("only if current") {
   put(*root, "s", "3");
   CHECK(root->Commit() == STG_E_LOCKVIOLATION);
   CHECK(contents(*reader) == "s=2");
+}
+
+TEST_CASE("a root that is edited keeps what it holds when another program writes into its file") {
+  const TestFolder place;
+  const std::string path = place / "f", small = "text", large(100'000, 'x');
+  const auto holdsAll = [&](IStorage& root) {
+    writeFile(path, "short");
+    return get(root, "small") == small && get(root, "large") == large;
+  };
+  ComPtr<IStorage> made;
+  expect(StgCreateDocfile({}, kEdit | STGM_CREATE, made));
+  put(*made, "small", small);
+  put(*made, "large", large);
+  expect(StgCommitAs(*made, path));
+  const std::string bytes = readFile(path);
+  CHECK(holdsAll(*made));
+  made = nullptr;
+
+  writeFile(path, bytes);
+  ComPtr<IStorage> opened;
+  expect(StgOpenToEdit(path, kEdit, opened));
+  CHECK(StgTakeFile(*opened, STGC_ONLYIFCURRENT) == S_OK);
+  CHECK(holdsAll(*opened));
+  CHECK(StgTakeFile(*opened, STGC_ONLYIFCURRENT) == STG_E_NOTCURRENT);
+  CHECK(StgTakeFile(*opened, STGC_DEFAULT) == S_OK);
+}
+
+TEST_CASE("who could only read a file takes it when the others have closed it") {
+  const TestFolder place;
+  const std::string path = place / "f";
+  createFile(path);
+  ComPtr<IStorage> others = openFile(path, kEdit), viewed = openFile(path, kView);
+  CHECK(StgTakeFile(*viewed, STGC_ONLYIFCURRENT) == STG_E_LOCKVIOLATION);
+  others = nullptr;
+  CHECK(StgTakeFile(*viewed, STGC_ONLYIFCURRENT) == S_OK);
+  CHECK(StgOpenStorage(path, kEdit, others) == STG_E_LOCKVIOLATION);
+  put(*viewed, "mine", "text");
+  expect(viewed->Commit());
+  CHECK(contentsOf(path) == "mine=text");
 }
 
 TEST_CASE("the new file stands where the old one stood, with its rights") {
