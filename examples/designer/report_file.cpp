@@ -16,14 +16,12 @@ static std::string nameOf(const std::string& path) {
 
 ReportFile::ReportFile(const client::Application& application, std::string path)
     : report_(path.empty() ? application.NewReport() : openReport(application, path)),
-      openedFrom_(path),
       path_(path.empty() ? path : std::filesystem::absolute(path).string()) {
 }  // "Save As" begins in its folder.
 
 bool ReportFile::uses(const std::string& path) const {
   std::error_code isMissing;
-  return std::filesystem::equivalent(path, path_, isMissing) ||
-         std::filesystem::equivalent(path, openedFrom_, isMissing);
+  return std::filesystem::equivalent(path, path_, isMissing);
 }
 
 std::string ReportFile::title() const {
@@ -45,26 +43,36 @@ bool ReportFile::isChanged() const {
   return persistenceOf(report_)->IsDirty() == S_OK;
 }
 
-// A report that is saved to another file than its own has only been copied, and still counts as changed. What
-// is cleared with a stream holds for all files.
-void ReportFile::write(const std::string& path, VRReportFileFormat format) {
+void ReportFile::write(const std::string& path, VRReportFileFormat format, client::OthersChanges changes) {
   try {
-    report_.SaveAs(path, format);
+    client::SaveToOwnFile(report_, path, format, changes);
   } catch (const client::Failure& failure) {
+    if (failure.status == STG_E_NOTCURRENT) throw;
     if (failure.status == E_ACCESSDENIED)  // It has another status for files.
       throw client::Failure(failure.status,
                             nameOf(path) + " can be saved when its preview or its print is finished.");
     throw failureOfFile(path, "cannot be saved", failure);
   }
-  if (isChanged()) client::check(persistenceOf(report_)->Save(CreateStreamInMemory().get(), true));
   path_ = path;
   format_ = format;
 }
 
 bool ReportFile::save(CWnd& window) {
   if (path_.empty()) return saveAs(window);
-  write(path_, format_);
-  return true;
+  try {
+    write(path_, format_, client::OthersChanges::Keep);
+    return true;
+  } catch (const client::Failure& failure) {
+    if (failure.status != STG_E_NOTCURRENT) throw;
+  }
+  switch (MessageBox(&window,
+                     title() + " has been changed by someone else meanwhile. Overwrite it?\n\n"
+                               "Choose No to save your report under another name.",
+                     "Designer", MB_YESNOCANCEL | MB_ICONEXCLAMATION | MB_DEFBUTTON2)) {
+    case IDYES: write(path_, format_, client::OthersChanges::Overwrite); return true;
+    case IDNO: return saveAs(window);
+    default: return false;
+  }
 }
 
 bool ReportFile::saveAs(CWnd& window) {
@@ -74,7 +82,8 @@ bool ReportFile::saveAs(CWnd& window) {
                      "Vantrel Reports (*.rpt)|*.rpt|Vantrel Reports of version 7 (*.rpt)|*.rpt||", &window);
   if (format_ == vr70FileFormat) dialog.filterIndex = kOlderFormat;
   if (dialog.DoModal() != IDOK) return false;
-  write(dialog.GetPathName(), dialog.filterIndex == kOlderFormat ? vr70FileFormat : vr80FileFormat);
+  write(dialog.GetPathName(), dialog.filterIndex == kOlderFormat ? vr70FileFormat : vr80FileFormat,
+        client::OthersChanges::Overwrite);
   return true;
 }
 

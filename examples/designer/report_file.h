@@ -3,7 +3,7 @@
 #include <string>
 
 #include "client/Application.h"
-#include "client/Report.h"
+#include "client/own_file.h"
 #include "platform/window/window.h"
 
 class ReportFile {
@@ -25,9 +25,8 @@ class ReportFile {
   bool mayClose(vr::CWnd& window);  // asks whether to save what has changed
 
  private:
-  void write(const std::string& path, vr::VRReportFileFormat);
+  void write(const std::string& path, vr::VRReportFileFormat, vr::client::OthersChanges);
   vr::client::Report report_;
-  const std::string openedFrom_;  // It keeps this file locked, also when it was saved under another name.
   std::string path_;
   vr::VRReportFileFormat format_ = vr::vr80FileFormat;  // in which it was saved last
 };

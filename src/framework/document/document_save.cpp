@@ -24,6 +24,13 @@ bool isNamed(IStorage* storage, const std::string& name) {
   return storage && succeeded(storage->Stat(stat)) && stat.name == name;
 }
 
+// Whoever could only read a file must not write it, but may have moved to another path since.
+bool isOnlyRead(const QMDoc& document, const std::string& path) {
+  StorageStat stat;
+  return document.IsReadOnly() && succeeded(document.rootStorage->Stat(stat)) &&
+         QMComparePaths(stat.name, path);
+}
+
 }  // namespace
 
 // ---- One save
@@ -121,7 +128,8 @@ ErrorCode QMDoc::SaveDocumentFile(const std::string& path, intptr_t argument) {
   const bool moves = remember && !inPlace && !file.empty();
   const std::string temporaryFile = moves && !substituteName_.empty() ? path_ : std::string();
 
-  ErrorCode e = inPlace && IsReadOnly() ? QMSetOleError(STG_E_LOCKVIOLATION) : saveCore(file, argument);
+  ErrorCode e =
+      inPlace && isOnlyRead(*this, file) ? QMSetOleError(STG_E_LOCKVIOLATION) : saveCore(file, argument);
   remember = true;
   if (e) {
     if (!file.empty()) e = reportFailure(file, e, true);

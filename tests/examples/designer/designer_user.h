@@ -29,6 +29,10 @@ inline bool closeWindow(CDialog& d) {
   return true;
 }
 
+inline std::function<bool(CDialog&)> setTitle(DesignWindow& window, const char* title) {
+  return doing([&window, title] { window.report().setReportTitle(title); });
+}
+
 // The person does nothing but these steps, of which the last one closes the window.
 inline void sit(DesignWindow& window, DialogScript steps) {
   steps.queue();

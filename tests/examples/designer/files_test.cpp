@@ -9,10 +9,6 @@
 
 using namespace vr;
 
-static std::function<bool(CDialog&)> setTitle(DesignWindow& window, const char* title) {
-  return doing([&window, title] { window.report().setReportTitle(title); });
-}
-
 static std::function<bool(CDialog&)> isNamed(DesignWindow& window, std::string title) {
   return [&window, title](CDialog&) {
     return window.report().ReportTitle() == title;
@@ -166,7 +162,11 @@ TEST_CASE("The open file opens again, and can be saved; if it is damaged, the wi
               return chooseFile("File|Open", path)(d);
             })
       .expect(isNamed(window, "After it was saved as a copy"))
-      .step("mend", chooseInMenu("File|Save"))
+      .step("mend",
+            [](CDialog& d) {
+              DialogScript::answer("orders.rpt has been changed by someone else", IDYES);
+              return chooseInMenu("File|Save")(d);
+            })
       .step("open", chooseFile("File|Open", path))
       .expect(isNamed(window, "After it was saved as a copy"))
       .step("close", closeWindow);

@@ -143,17 +143,19 @@ void useAtRandom(uint32_t seed) {
   DialogScript::whenUnexpected(
       [](CDialog& dialog) { DialogScript(dialog.templateId()).press(IDOK).run(dialog); });
   saveVariedReport(folder.path);
-  DesignWindow window(folder / "varied.rpt");
   int32_t sections = 0;
-  sitWarned(window, steps()
-                        .step("use", doing([&] {
-                                RandomUser user(window, seed);
-                                for (int i = 0; i < 100; ++i) user.act();
-                                writeLook(designOf(window), "designer-random");
-                                sections = window.report().Sections().Count();
-                              }))
-                        .step("save", chooseFile("File|Save As", folder / "random.rpt"))
-                        .step("leave", closeWindow));
+  {
+    DesignWindow window(folder / "varied.rpt");
+    sitWarned(window, steps()
+                          .step("use", doing([&] {
+                                  RandomUser user(window, seed);
+                                  for (int i = 0; i < 100; ++i) user.act();
+                                  writeLook(designOf(window), "designer-random");
+                                  sections = window.report().Sections().Count();
+                                }))
+                          .step("save", chooseFile("File|Save As", folder / "random.rpt"))
+                          .step("leave", closeWindow));
+  }
 
   DesignWindow again(folder / "random.rpt");
   sitWarned(again, steps()
