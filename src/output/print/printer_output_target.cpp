@@ -41,6 +41,11 @@ struct PrinterOutputTarget::Sheets {
     return 0;
   }
 
+  bool areOnPaper() const {
+    const auto* job = dynamic_cast<const PrintJob*>(dc.get());
+    return job && job->goesToPaper();
+  }
+
   std::unique_ptr<CDC> dc;
   QMDrawContext context;
   QMDrawContext& measuring;
@@ -81,15 +86,21 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
 
   const QMModuleApp* application = QMGetModuleApp();
   const std::string name = (application ? application->applicationName + " - " : "") + document_.GetTitle();
-  if (!sheets.context.StartDoc(name, settings.outputFile))
-    return reported(notStarted(printer, settings, QMGetCurrentError()->GetMessage()));
   needsAllValues = true;
   formatsPagesOnce = (!settings.collate || settings.copies == 1) && !document_.IsSaveDataWithReport();
-  for (uint32_t toGo = settings.collate ? settings.copies : 1; toGo && !IsCancelled(); --toGo) {
-    if (listener_) listener_->OnPrintingCopy(toGo);
-    if (auto e = printPass(sheets, settings)) return e;
-  }
-  return sheets.context.EndDoc(IsCancelled() || !sheets.any) ? 0 : QMGetCurrentError().code();
+  uint32_t toGo = settings.collate ? settings.copies : 1;
+  do {
+    if (!sheets.context.StartDoc(name, settings.outputFile))
+      return reported(notStarted(printer, settings, QMGetCurrentError()->GetMessage()));
+    // A file holds all copies. On paper, one must not begin on the back of the last one's end.
+    const uint32_t others = sheets.areOnPaper() ? toGo - 1 : 0;
+    for (; toGo > others && !IsCancelled(); --toGo) {
+      if (listener_) listener_->OnPrintingCopy(toGo);
+      if (auto e = printPass(sheets, settings)) return e;
+    }
+    if (!sheets.context.EndDoc(IsCancelled() || !sheets.any)) return QMGetCurrentError().code();
+  } while (toGo && !IsCancelled());
+  return 0;
 }
 
 ErrorCode PrinterOutputTarget::prepareData() {

@@ -144,6 +144,10 @@ bool PrintJob::documentIsOpen() const {
   return job_->documentIsOpen;
 }
 
+bool PrintJob::goesToPaper() const {
+  return job_->spools();
+}
+
 CDC& PrintJob::StartPage() {
   if (job_->documentIsOpen && !std::exchange(job_->pageIsOpen, true)) job_->document->pages->beginPage();
   return *this;

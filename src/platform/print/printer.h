@@ -119,9 +119,10 @@ class PrintJob : public CDC {
   // With an output file, this document goes there in place of the port, whatever the printer.
   ErrorCode StartDoc(const std::string& title, const std::string& outputFile = {});
   bool documentIsOpen() const;
-  CDC& StartPage();     // answers the job itself
-  ErrorCode EndPage();  // a failure ends the job without a trace
-  ErrorCode EndDoc();   // a document without pages leaves nothing
+  bool goesToPaper() const;  // not into a file
+  CDC& StartPage();          // answers the job itself
+  ErrorCode EndPage();       // a failure ends the job without a trace
+  ErrorCode EndDoc();        // a document without pages leaves nothing
   void AbortDoc();
   const std::string& path() const;  // the file that EndDoc has written; empty when it went to another printer
 

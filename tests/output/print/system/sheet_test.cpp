@@ -1,27 +1,59 @@
-// Pages on a printer that cannot print up to the edge of its paper.
+// Pages on a printer that has paper, which it cannot print up to the edge.
+#include <filesystem>
+
 #include "framework/base/variant.h"
 #include "model/IReport.h"
 #include "output/formatting/book.h"
+#include "output/print/pdf_pages.h"
 #include "output/print/print_export_job.h"
 #include "support/print_programs.h"
 
 using namespace vr;
 
+namespace {
+
+struct OfficeBook : Book {
+  OfficeBook() {
+    const std::optional<PrinterInfo> office = FindInstalledPrinter("Office");
+    REQUIRE(office);
+    report.definition().SetPrinter(
+        CreatePrinterForReport(office->driver, office->name, office->port, nullptr, false), true);
+  }
+  void print(const Variant& copies) {
+    fillTables();
+    PrintExportJob* job = nullptr;
+    must(report.document().GetPrintExportJob(job));
+    const Variant missing;
+    REQUIRE(job->PrintOut(Variant(false), copies, missing, missing, missing, IReport::iid) == S_OK);
+  }
+};
+
+}  // namespace
+
 TEST_CASE("A page stands at the report's margins, whatever the printer leaves white") {
   PrintPrograms programs;
-  Book book;
+  OfficeBook book;
   RDReportDefinition& report = book.report.definition();
-  const std::optional<PrinterInfo> office = FindInstalledPrinter("Office");
-  REQUIRE(office);
-  report.SetPrinter(CreatePrinterForReport(office->driver, office->name, office->port, nullptr, false), true);
   CHECK(report.GetPrinter()->GetDrawContext().GetPrintableOffset().x > 0);
   report.SetPageMargins({1440, 1440, 1440, 1440});
-  book.fillTables();
-  PrintExportJob* job = nullptr;
-  must(book.report.document().GetPrintExportJob(job));
-  const Variant missing;
-  REQUIRE(job->PrintOut(Variant(false), missing, missing, missing, missing, IReport::iid) == S_OK);
+  book.print(Variant::missing());
 
   const std::string words = outputOf({"pdftotext", "-bbox", programs / "printed", "-"});
   CHECK(words.find(R"(<word xMin="72.000000" yMin="72.)") == words.find("<word"));  // points
+}
+
+// A printer that uses both sides would else begin a copy on the back of the last one's end.
+TEST_CASE("Each copy is a document of its own") {
+  PrintPrograms programs;
+  programs.write("lp", "for last; do :; done; cp \"$last\" \"$(mktemp " + programs.path +
+                           "/copy.XXXXXX)\"; echo 'request id is Office-1 (1 file(s))'");
+  OfficeBook book;
+  book.print(2);
+
+  std::vector<size_t> pages;
+  for (const auto& file : std::filesystem::directory_iterator(programs.path))
+    if (file.path().stem() == "copy") pages.push_back(linesOfPdf(file.path()).size());
+  REQUIRE(pages.size() == 2);
+  CHECK(pages[0] > 0);
+  CHECK(pages[0] == pages[1]);
 }
