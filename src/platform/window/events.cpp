@@ -213,15 +213,19 @@ bool Peer::key(QKeyEvent& e, Host& host) {
 bool Peer::composed(QInputMethodEvent& e) {
   const QString text = e.commitString();
   if (text.isEmpty()) return host_->handle(&e);
-  QInputMethodEvent nothing;  // The widget forgets what it has shown of the text.
-  host_->handle(&nothing);
+  int start = 0, end = 0;
+  answer({EM_GETSEL, uintptr_t(&start), intptr_t(&end)});
+  if (start == end) {
+    QInputMethodEvent nothing;  // The widget forgets what it has shown of the text. It would also unselect.
+    host_->handle(&nothing);
+  }
   for (const char32_t character : text.toUcs4()) {
     if (!object) return true;
     QKeyEvent typed(QEvent::KeyPress, 0, Qt::NoModifier, QString::fromUcs4(&character, 1));
     keyboardOf()->key(typed, *host_);
   }
   e.setCommitString({});
-  return !host_ || host_->handle(&e);
+  return !host_ || e.preeditString().isEmpty() || host_->handle(&e);
 }
 
 // A key that a program sends works like one of the user's.

@@ -232,6 +232,10 @@ TEST_CASE("an edit filters and limits what dead keys and input methods compose l
     PumpMessages();
     for (const char* text : {"x", "é", "", "à", "日本😀"}) composeText(text);
     CHECK(edit.GetWindowText() == c.text);
+    if (!*c.text) continue;
+    edit.SetSel(0, -1);
+    for (const char* text : {"é", "à"}) composeText(text);  // What is refused leaves the selection.
+    CHECK(edit.GetWindowText() == (c.style & ES_UPPERCASE ? "À" : "à"));
   }
 }
 
