@@ -98,7 +98,11 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
       if (listener_) listener_->OnPrintingCopy(toGo);
       if (auto e = printPass(sheets, settings)) return e;
     }
-    if (!sheets.context.EndDoc(IsCancelled() || !sheets.any)) return QMGetCurrentError().code();
+    if (!sheets.context.EndDoc(IsCancelled() || !sheets.any)) {
+      const ErrorCode failure = QMGetCurrentError().code();
+      const bool wasRefused = sheets.areOnPaper() && failure == error::hardwareError;
+      return wasRefused ? notStarted(printer, settings) : failure;
+    }
   } while (toGo && !IsCancelled());
   return 0;
 }

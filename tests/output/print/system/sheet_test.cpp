@@ -2,10 +2,12 @@
 #include <filesystem>
 
 #include "framework/base/variant.h"
+#include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "output/formatting/book.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/print_export_job.h"
+#include "platform/com/error_info.h"
 #include "support/print_programs.h"
 
 using namespace vr;
@@ -19,12 +21,12 @@ struct OfficeBook : Book {
     report.definition().SetPrinter(
         CreatePrinterForReport(office->driver, office->name, office->port, nullptr, false), true);
   }
-  void print(const Variant& copies) {
+  HRESULT print(const Variant& copies = Variant::missing()) {
     fillTables();
     PrintExportJob* job = nullptr;
     must(report.document().GetPrintExportJob(job));
     const Variant missing;
-    REQUIRE(job->PrintOut(Variant(false), copies, missing, missing, missing, IReport::iid) == S_OK);
+    return job->PrintOut(Variant(false), copies, missing, missing, missing, IReport::iid);
   }
 };
 
@@ -36,7 +38,7 @@ TEST_CASE("A page stands at the report's margins, whatever the printer leaves wh
   RDReportDefinition& report = book.report.definition();
   CHECK(report.GetPrinter()->GetDrawContext().GetPrintableOffset().x > 0);
   report.SetPageMargins({1440, 1440, 1440, 1440});
-  book.print(Variant::missing());
+  REQUIRE(book.print() == S_OK);
 
   const std::string words = outputOf({"pdftotext", "-bbox", programs / "printed", "-"});
   CHECK(words.find(R"(<word xMin="72.000000" yMin="72.)") == words.find("<word"));  // points
@@ -48,7 +50,7 @@ TEST_CASE("Each copy is a document of its own") {
   programs.write("lp", "for last; do :; done; cp \"$last\" \"$(mktemp " + programs.path +
                            "/copy.XXXXXX)\"; echo 'request id is Office-1 (1 file(s))'");
   OfficeBook book;
-  book.print(2);
+  REQUIRE(book.print(2) == S_OK);
 
   std::vector<size_t> pages;
   for (const auto& file : std::filesystem::directory_iterator(programs.path))
@@ -56,4 +58,12 @@ TEST_CASE("Each copy is a document of its own") {
   REQUIRE(pages.size() == 2);
   CHECK(pages[0] > 0);
   CHECK(pages[0] == pages[1]);
+}
+
+TEST_CASE("Who prints on a printer that takes nothing reads its name") {
+  PrintPrograms programs;
+  OfficeBook book;
+  writeFile(programs / "broken", "");
+  CHECK(book.print(2) == automationStatus(31569));
+  CHECK(takeErrorInfo().description == "The print job could not be started: Office");
 }
