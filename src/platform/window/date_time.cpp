@@ -124,7 +124,8 @@ class Field : public QDateTimeEdit {
     QAbstractSpinBox::focusOutEvent(event);
   }
   void mousePressEvent(QMouseEvent* event) override {
-    endPart();  // The calendar opens with the date that was typed.
+    endPart();                                          // The calendar opens with the date that was typed.
+    if (calendarPopup()) calendarWidget()->setFocus();  // It lost the keys while this field was disabled.
     QDateTimeEdit::mousePressEvent(event);
   }
   // Who clicks on the month means to type another one.

@@ -349,6 +349,8 @@ TEST_CASE("the calendar opens with the date that was typed, and typing goes on w
       .step("format",
             [](CDialog& d) {
               d.item<CDateTimeCtrl>(101)->SetFormat("dd.MM.yyyy");
+              d.item<CDateTimeCtrl>(101)->SetMonthCalColor(MCSC_TITLETEXT, rgb(0, 0, 0));
+              for (const bool isOn : {false, true}) d.GetDlgItem(101)->EnableWindow(isOn);
               return true;
             })
       .keys("{Home}24.12.24")
