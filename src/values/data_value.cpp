@@ -22,8 +22,10 @@ ErrorCode transferNumber(FieldSink& sink, As as, const void* from, ValueBytes& t
 // Writes `from`, or reads into `to`.
 ErrorCode transferTyped(FieldSink sink, FieldType type, const void* from, ValueBytes& to) {
   std::string text(type == FieldType::String ? valueText(from) : "");
-  if (text.size() > kLongestTypedText) return QMSetError(kTextTooLong);
-  auto length = uint16_t(!from ? 0 : type == FieldType::String ? text.size() + 1 : FixedSizeOf(type));
+  // Archives, which serve undo and the clipboard, tell the length of a text once more.
+  if (sink.Records() && text.size() > kLongestTypedText) return QMSetError(kTextTooLong);
+  const size_t textLength = std::min(text.size(), kLongestTypedText) + 1;
+  auto length = uint16_t(!from ? 0 : type == FieldType::String ? textLength : FixedSizeOf(type));
   if (auto e = TransferValue(sink, length, As::Word); e || !length) return e;
   switch (type) {
     case FieldType::Int8s:

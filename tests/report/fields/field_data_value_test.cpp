@@ -100,11 +100,14 @@ TEST_CASE("Typed texts") {
     CHECK(DSDataValue::WriteTyped(String, textValue(longest + "a").data(), stream));
     CHECK(stream.GetPosition() == 0);
   }
-  SUBCASE("one that grows by its conversion keeps all its characters") {
+  SUBCASE("archives hold texts of any length, and all characters of one that grows by its conversion") {
     ValueBytes read;
     auto readText = [&](QMArchive& archive) {
       return DSDataValue::ReadTypedArchive(String, read, archive);
     };
+    const ValueBytes longText = textValue(std::string(70000, 'a'));
+    CHECK(fromArchive(archiveOf(String, longText), readText) == 0);
+    CHECK(read == longText);
     CHECK(fromArchive(hex("03 00 02 80 F6"), readText) == 0);
     CHECK(read == textValue("€ö"));
     CHECK(fromArchive(hex("09 00 08 41"), readText) != 0);
