@@ -18,23 +18,33 @@
 #include "report/sources/data_source_manager.h"
 
 namespace vr {
+namespace {
+
+constexpr Changes kChangesOfColumns{Change::ReadFields, Change::BeforeReadingFields, Change::Tables};
+
+// Records that a group has discarded are needed when it takes them in.
+bool needsDiscardedRecords(Changes changes, bool haveLeftOutSome) {
+  return changes.Has(Change::Groups) &&
+         (changes.Has(Change::KeptOthersGone) || (changes.Has(Change::KeptOthersGroups) && haveLeftOutSome));
+}
+
+}  // namespace
 
 ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const AnalysisRequest& request) {
-  using enum Change;
   const DataSourceHold held(this);  // Pages that go with the totals may be its last users.
   dropDamagedData();
   Changes changes = analysis.GetChangesSince(appliedRun_);
   // All values go with the first variable that goes.
   if (state_.hasVariables && finalVariables_ && finalVariables_->HasNoValues())
-    changes.Add(WhileReadingFormulas);
-  const bool selectsAgain = request.savedDataAreStale || changes.Has(Filter) || state_.rereadAsked;
+    changes.Add(Change::WhileReadingFormulas);
+  if (request.savedDataAreStale || state_.isSelectionStale) changes.Add(Change::Filter);
   const bool isFirst = !appliedRun_;
   takeOlderRecords(analysis, changes);
   SetAnalysis(&analysis);
   appliedRun_ = analysis.GetRunNumber();
   cancelled_ = stopRequested_ = stopAfterChange_ = false;
-  const bool needsOwnOrder = !request.keepRecords && hasLostOrder() && numbersGroups();
-  if (!isFirst && !changes.HasAnyChange() && !selectsAgain && !request.direct && !needsOwnOrder) {
+  const bool needsOriginalOrder = !request.keepRecords && hasLostOrder() && numbersGroups();
+  if (!isFirst && !changes.HasAnyChange() && !request.direct && !needsOriginalOrder) {
     if (!state_.isPlanned) planReading();
     return RefreshSpecialFields();
   }
@@ -43,26 +53,14 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   // Half the totals are no use once the other half may come in another order.
   if (state_.holdsRecords && !state_.totalsComplete) discardTotals();
   layout_ = analysis.GetLayout();
-  state_.rereadAsked = false;
+  state_.isSelectionStale = false;
   giveUpCopying();
   if (request.loadSavedData)
     if (auto e = LoadSavedRecords(nullptr)) return e;
 
-  // Records that a group has discarded are needed when it takes them in.
-  const auto needsOthers = [&](bool discardsOthers) {
-    return changes.Has(Groups) &&
-           (changes.Has(KeptOthersGone) || (changes.Has(KeptOthersGroups) && discardsOthers));
-  };
-  const bool needsColumns =
-      changes.HasAnyOf({ReadFields, BeforeReadingFields, Tables}) && columns_ != analysis.GetColumns();
-  if (former_ && needsOthers(former_->discardsOthers)) former_ = nullptr;
-  if (!state_.holdsRecords || needsColumns || needsOwnOrder || needsOthers(state_.discardsOthers)) {
-    if (!needsOthers(state_.discardsOthers)) setRecordsAside();
-    discardRecords();
-  }
+  dropUselessRecords(changes, needsOriginalOrder);
   if (state_.holdsRecords)
-    keepRecords(request.keepRecords ? Changes::All() : changes, selectsAgain || request.keepRecords,
-                request.direct);
+    keepRecords(request.keepRecords ? Changes::All() : changes, request.direct);
   else
     takeFormerRecords(request);
   // Former totals keep their columns in use until now. Without a table, there are other records.
@@ -72,10 +70,20 @@ ErrorCode DSDataSource::ApplyAnalysis(DSReportAnalysis& analysis, const Analysis
   return RefreshSpecialFields();
 }
 
-void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) {
+// Records that only lack columns, or their order, are set aside until others have been read.
+void DSDataSource::dropUselessRecords(Changes changes, bool needsOriginalOrder) {
+  if (former_ && needsDiscardedRecords(changes, former_->discardsOthers)) former_ = nullptr;
+  const bool lackRecords = needsDiscardedRecords(changes, state_.discardsOthers);
+  const bool lackColumns = changes.HasAnyOf(kChangesOfColumns) && columns_ != reportAnalysis().GetColumns();
+  if (state_.holdsRecords && !lackRecords && !lackColumns && !needsOriginalOrder) return;
+  if (!lackRecords) setRecordsAside();
+  discardRecords();
+}
+
+void DSDataSource::keepRecords(Changes changes, bool direct) {
   using enum Change;
   const SortFieldList& sortKeys = reportAnalysis().GetSortKeys();
-  if (selectsAgain || changes.Has(KeptOthersGroups)) {
+  if (changes.HasAnyOf({Filter, KeptOthersGroups})) {
     const RecordTaking selection = planTaking({.selection = true, .groupOrders = true});
     view_.DropFilterAndOrder();
     state_.viewComplete = selection.selections.empty() && selection.groupOrders.empty();
@@ -97,20 +105,12 @@ void DSDataSource::keepRecords(Changes changes, bool selectsAgain, bool direct) 
   // Charts may show what pages evaluate, of the records that pages show.
   if (changes.HasAnyOf({GroupSelection, SortKeys, RunningTotals, WhilePrintingFormulas}))
     GetDocument()->GetDataSourceManager()->GetGridManager().Refresh(*this);
-  // Who gets the records without the view is to get those that are selected, in their order.
-  if (direct &&
-      (view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete)) {
-    const DateTime when = dataDateTime_;
-    copiesAll_ = state_.viewComplete && !view_.GetFilter();
-    copied_ = std::exchange(saved_, nullptr);
-    discardRecords();
-    dataDateTime_ = when;
-  }
+  if (direct) beginCopying();
 }
 
 // They serve until another column is wanted.
 void DSDataSource::takeOlderRecords(DSReportAnalysis& analysis, Changes changes) {
-  if (changes.HasAnyOf({Change::ReadFields, Change::BeforeReadingFields, Change::Tables})) older_ = nullptr;
+  if (changes.HasAnyOf(kChangesOfColumns)) older_ = nullptr;
   auto* records = dynamic_cast<SROldFormatRecordReader*>(analysis.legacySavedData.get());
   if (!records || HasAlerts()) return;
   static_cast<void>(analysis.legacySavedData.release());
@@ -119,9 +119,22 @@ void DSDataSource::takeOlderRecords(DSReportAnalysis& analysis, Changes changes)
 
 // Totalling writes the numbers of groups beside the formulas.
 void DSDataSource::evaluateAgain() {
-  state_.allRead = false;
+  state_.formulasComplete = false;
   clearAlerts();
   if (numbersGroups()) discardTotals();
+}
+
+// Who gets the records without the view is to get those that are selected, in their order. The next reading
+// makes new ones that are so, unless these are.
+void DSDataSource::beginCopying() {
+  const bool needTheView =
+      view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete;
+  if (!needTheView) return;
+  const DateTime when = dataDateTime_;
+  copiesAll_ = state_.viewComplete && !view_.GetFilter();
+  copied_ = std::exchange(saved_, nullptr);
+  discardRecords();
+  dataDateTime_ = when;
 }
 
 void DSDataSource::giveUpCopying() {
@@ -142,17 +155,29 @@ bool DSDataSource::numbersGroups() const {
   return std::ranges::any_of(reportAnalysis().GetSortKeys(), [](const SortField& key) { return !key.field; });
 }
 
+bool DSDataSource::comeInFinalOrder() const {
+  return state_.keepsOrder || reportAnalysis().GetSortKeys().empty();
+}
+
 // Whether records that keep their order have it from the server, and not from the database.
 bool DSDataSource::comeSorted() const {
   return state_.keepsOrder && !reportAnalysis().GetSortKeys().empty() && !numbersGroups();
 }
 
+// Groups in original order need that of the database. Nobody knows it of records that the server has sorted.
 bool DSDataSource::hasLostOrder() const {
   const SRSavedRecords* records = copied_ ? copied_.get() : saved_.get();
   return records && records->IsSortedByServer();
 }
 
 void DSDataSource::planReading() {
+  findPlainFormulas();
+  state_.allFirst = reportAnalysis().NeedsRecordOrder() ||
+                    (!comeInFinalOrder() && (!state_.holdsRecords || numbersGroups()));
+  state_.isPlanned = true;
+}
+
+void DSDataSource::findPlainFormulas() {
   plainFormulas_.clear();
   for (const auto& item : reportAnalysis().GetFormulas(EvaluationLevel::WhilePrinting)) {
     const RDFormulaFieldDefinition* formula = item->GetField();
@@ -161,10 +186,6 @@ void DSDataSource::planReading() {
         !reportAnalysis().DescribeValue(*formula, value))
       plainFormulas_.push_back(value.index);
   }
-  const bool isOrdered = state_.keepsOrder || reportAnalysis().GetSortKeys().empty();
-  state_.allFirst =
-      reportAnalysis().NeedsRecordOrder() || (!isOrdered && (!state_.holdsRecords || numbersGroups()));
-  state_.isPlanned = true;
 }
 
 // A drill-down that reads its own records knows only these. The totals of the groups around them are those of

@@ -117,7 +117,7 @@ ErrorCode DSDataSource::readArchivedState(QMArchive& archive, SourceState& store
   for (AnalysisPart part :
        {AnalysisPart::Fields, AnalysisPart::Selections, AnalysisPart::SpecialFields, AnalysisPart::Grids})
     if (auto e = analysis.ReadArchivePart(archive, part)) return e;
-  if (auto e = TransferValues(sink, As::Short, stored.holdsRecords, stored.allRead, stored.hasTotals,
+  if (auto e = TransferValues(sink, As::Short, stored.holdsRecords, stored.formulasComplete, stored.hasTotals,
                               stored.indexComplete))
     return e;
   if (auto e = TransferValues(sink, As::Word, stored.beforeReadingFormulas)) return e;
@@ -153,7 +153,7 @@ ErrorCode DSDataSource::readArchive(QMArchive& archive) {
     if (auto e = SRSavedRecords::LoadFromArchive(archive, *this, saved_)) return e;
     if (auto e = CheckShape(saved_.get(), stored)) return e;
   }
-  if (stored.allRead) {
+  if (stored.formulasComplete) {
     finalVariables_ = makeRef<FLVariableValueSet>(GetDocument()->GetFormulaInterface());
     if (auto e = finalVariables_->SerializeEx(archive)) return e;
     if (auto e = variables_->Update(finalVariables_.get())) return e;

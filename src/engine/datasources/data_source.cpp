@@ -58,7 +58,7 @@ ErrorCode DSDataSource::readSorted(uint32_t number, DSRecordStore& record, DSRea
   // The one behind it tells which groups end with it. Saved records keep their totals when they get another
   // order or other formulas, but have to be put into it first, and evaluated.
   auto isThere = [&] {
-    if (state_.holdsRecords && !(state_.indexComplete && state_.allRead)) return false;
+    if (state_.holdsRecords && !(state_.indexComplete && state_.formulasComplete)) return false;
     return state_.totalsComplete ||
            (!state_.allFirst && totaller_ && number + 1 < totaller_->GetRecordCount());
   };
@@ -136,26 +136,35 @@ ErrorCode DSDataSource::ComputeValue(RDFieldDefinition& field, DSRecordStore& re
     if (auto e = reportAnalysis().DescribeValue(field, constant)) return e;
     if (constant.origin != ValueDescription::Origin::Computed) return findConstant(field, constant, value);
   }
-  // While records are read that are totals of the server, theirs are those that it gives.
-  if (field.IsSummaryField() && &record == current_.get())
-    if (const auto* item = FindRefersTo(reportAnalysis().GetSummaries(), &field); item && item->fromServer) {
-      const FieldPlace place = reportAnalysis().PlaceOf(*item);
-      if (place.fits(record.record.size()) && place.isPresent(record.record.data()))
-        value = makeRef<DSCachedDataValue>(&field, &record.record[place.offset]);
-      return 0;
-    }
+  if (field.IsSummaryField() && takeServerSummary(field, record, value)) return 0;
   if (field.IsSummaryField() || field.IsGroupNameField())
     return noteDamage(computeForGroup(field, record, value));
-  if (!field.IsFormulaField()) return 0;
+  return field.IsFormulaField()
+             ? evaluateFormula(static_cast<RDFormulaFieldDefinition&>(field), record, value)
+             : ErrorCode();
+}
 
+// While records are read that are totals of the server, their summaries are those that it gives.
+bool DSDataSource::takeServerSummary(RDFieldDefinition& field, const DSRecordStore& record,
+                                     Ref<DSDataValue>& value) const {
+  if (&record != current_.get()) return false;
+  const auto* item = FindRefersTo(reportAnalysis().GetSummaries(), &field);
+  if (!item || !item->fromServer) return false;
+  const FieldPlace place = reportAnalysis().PlaceOf(*item);
+  if (place.fits(record.record.size()) && place.isPresent(record.record.data()))
+    value = makeRef<DSCachedDataValue>(&field, &record.record[place.offset]);
+  return true;
+}
+
+ErrorCode DSDataSource::evaluateFormula(RDFormulaFieldDefinition& formula, DSRecordStore& record,
+                                        Ref<DSDataValue>& value) {
   Ref<DSRecordReader> reader(GetDocument()->GetFormulaInterface()->GetRecordReader());
   if (!reader || reader->GetRecord() != &record) reader = readerOver(record);
-  auto& formula = static_cast<RDFormulaFieldDefinition&>(field);
   if (auto e = formula.Evaluate({reader.get()})) return QMSetError(error::formulaEvaluationFailed, e);
   const void* result = formula.GetResultData();
-  if (!result && field.IsEvaluatedWhileReadingRecords() && ConvertsNullToDefault())
-    result = defaultValueOf(field.GetValueType());
-  if (result) value = makeRef<DSCachedDataValue>(&field, result);
+  if (!result && formula.IsEvaluatedWhileReadingRecords() && ConvertsNullToDefault())
+    result = defaultValueOf(formula.GetValueType());
+  if (result) value = makeRef<DSCachedDataValue>(&formula, result);
   return 0;
 }
 
@@ -180,18 +189,22 @@ ErrorCode DSDataSource::computeForGroup(RDFieldDefinition& field, const DSRecord
   SubtotalHandle group;
   if (auto e = totaller_->GetSubtotalForRecord(uint16_t(level), level ? number : 0, group); e || !group)
     return e;
-  if (field.IsSummaryField()) return group->GetSummaryValue(field, value);
+  return field.IsSummaryField() ? group->GetSummaryValue(field, value)
+                                : nameGroup(field, uint16_t(level), *group, value);
+}
 
+ErrorCode DSDataSource::nameGroup(RDFieldDefinition& field, uint16_t level, const DSSubtotalHandle& group,
+                                  Ref<DSDataValue>& value) const {
   if (IsStringOrMemoType(field.GetValueType())) {
     std::string name;
-    if (auto e = totaller_->GetGroupName(name, *group)) return e;
+    if (auto e = totaller_->GetGroupName(name, group)) return e;
     value = makeRef<DSCachedDataValue>(&field, name.c_str());
     return 0;
   }
   // The month of a date is called by its first day, also if no record has that.
   const void* bytes;
-  if (auto e = group->GetGroupValue(bytes)) return e;
-  const int32_t condition = totaller_->GetInfo().GetGroupInfo(uint16_t(level)).GetOptions().GetCondition();
+  if (auto e = group.GetGroupValue(bytes)) return e;
+  const int32_t condition = totaller_->GetInfo().GetGroupInfo(level).GetOptions().GetCondition();
   if (bytes)
     value = makeRef<DSCachedDataValue>(
         &field, FLValue::GroupValueForCondition(bytes, field.GetValueType(), condition, false));

@@ -58,7 +58,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool IsReadLimitReached(uint32_t count, ReadingPoint) override;
   void SetCancelled(bool, CancelScope) override;
   ErrorCode CloseQuery() override;  // A reading that this breaks off begins anew when it is wanted.
-  void MarkForRefresh() override { state_.rereadAsked = true; }
+  void MarkForRefresh() override { state_.isSelectionStale = true; }
 
   // ---- Records, by their place in the report
   ErrorCode ReadRecord(uint32_t number, DSRecordStore&, const RecordRequest&) override;
@@ -119,14 +119,18 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   bool sharesRecords() const { return HasAlerts() && GetAttachedSource(); }
 
   // ---- applying.cpp
-  void keepRecords(Changes, bool selectsAgain, bool direct);
+  void dropUselessRecords(Changes, bool needsOriginalOrder);
+  void keepRecords(Changes, bool direct);
   void evaluateAgain();
+  void beginCopying();
   void giveUpCopying();
   void takeOlderRecords(DSReportAnalysis&, Changes);
   bool numbersGroups() const;
+  bool comeInFinalOrder() const;
   bool comeSorted() const;
   bool hasLostOrder() const;
   void planReading();
+  void findPlainFormulas();
   ErrorCode findTotalsAbove(SuppliedTotals&) const;
   ErrorCode createTotaller(bool recordsArriveInOrder);
   void discardRecords();
@@ -151,9 +155,11 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode failReading(ErrorCode);
   ErrorCode openQuery();
   ErrorCode openOlderRecords();
+  ErrorCode openFeed();
   ErrorCode beginReading();
   ErrorCode readFeed(const Goal&);
-  ErrorCode fetchRecord(const RecordTaking&, bool& got);
+  ErrorCode readNext(const RecordTaking&, uint32_t mostFetched, bool& ended);
+  ErrorCode fetchRecord(bool& got);
   ErrorCode completeReading(DSReadProgressListener*);
   ErrorCode finishTotals(DSReadProgressListener*);
   void tellProgress(DSReadProgressListener*);
@@ -207,7 +213,10 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   ErrorCode readSorted(uint32_t number, DSRecordStore&, DSReadProgressListener* = nullptr);
   ErrorCode readSelected(uint32_t number, DSRecordStore&, const RecordRequest&);
   Ref<DSRecordReader> readerOver(DSRecordStore&);
+  bool takeServerSummary(RDFieldDefinition&, const DSRecordStore&, Ref<DSDataValue>&) const;
   ErrorCode computeForGroup(RDFieldDefinition&, const DSRecordStore&, Ref<DSDataValue>&);
+  ErrorCode nameGroup(RDFieldDefinition&, uint16_t level, const DSSubtotalHandle&, Ref<DSDataValue>&) const;
+  ErrorCode evaluateFormula(RDFormulaFieldDefinition&, DSRecordStore&, Ref<DSDataValue>&);
   void forgetPlainFormulas(DSRecordStore&) const;
 
   Ref<FLVariableValueSet> variables_, finalVariables_;
@@ -220,12 +229,13 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
 
   LayoutNumbers layout_;
   ReadingState state_;
-  ServerWork serverWork_;                           // of the last query
-  std::unique_ptr<RecordFeed> feed_;                // while records are read
-  Ref<SRSavedRecords> saved_;                       // A source of raised alerts shares those of another one.
-  std::shared_ptr<RecordColumns> columns_;          // of these records
-  Ref<SRSavedRecords> copied_;                      // from which the next reading makes new ones
-  bool copiesAll_ = false;                          // They are selected. Time alone takes none away.
+  ServerWork serverWork_;                   // of the last query
+  std::unique_ptr<RecordFeed> feed_;        // while records are read
+  Ref<SRSavedRecords> saved_;               // A source of raised alerts shares those of another one.
+  std::shared_ptr<RecordColumns> columns_;  // of these records
+  Ref<SRSavedRecords> copied_;              // from which the next reading makes new ones
+  // All of these are selected already. To select them again in a later month would lose some.
+  bool copiesAll_ = false;
   std::unique_ptr<FormerRecords> former_;           // until others have been read
   std::shared_ptr<SROldFormatRecordReader> older_;  // Those of an older report, until they have been read.
   DSDataView view_{*this};

@@ -25,7 +25,7 @@ void DSDataSource::takeFormerRecords(const AnalysisRequest& request) {
   dataDateTime_ = former->dataDateTime;
   state_.holdsRecords = true;
   state_.discardsOthers = former->discardsOthers;
-  keepRecords(Changes::All(), true, request.direct);
+  keepRecords(Changes::All(), request.direct);
 }
 
 // They are loaded, unless they are damaged.

@@ -118,7 +118,8 @@ ErrorCode DSDataSource::readRecords(const Goal& goal) {
     if (auto e = LoadSavedRecords(goal.listener)) return e;
     if (stopAfterChange_) return 0;
     state_.finished = false;
-    if (auto e = state_.holdsRecords || !HasAlerts() || IsTopLevel() ? ErrorCode() : shareRecords()) return e;
+    if (!state_.holdsRecords && HasAlerts() && !IsTopLevel())
+      if (auto e = shareRecords()) return e;
     if (!state_.totalsComplete && GetParentSource() && !GetParentSource()->IsReadingComplete())
       if (auto e = GetDataSourceManager()->PositionDrillDownSource(*this)) return e;
     const bool reads = !state_.holdsRecords;  // Shared records come with the variables of their data source.
@@ -206,6 +207,13 @@ ErrorCode DSDataSource::openOlderRecords() {
   return 0;
 }
 
+ErrorCode DSDataSource::openFeed() {
+  if (!copied_) return older_ ? openOlderRecords() : openQuery();
+  feed_ = std::make_unique<SavedFeed>(copied_);
+  state_.selectsHere = !copiesAll_;
+  return 0;
+}
+
 ErrorCode DSDataSource::beginReading() {
   const DateTime when = copied_  ? dataDateTime_
                         : older_ ? older_->GetReadingMoment()
@@ -213,15 +221,10 @@ ErrorCode DSDataSource::beginReading() {
   discardRecords();
   dataDateTime_ = when;
   serverWork_ = {};
-  if (copied_) {
-    feed_ = std::make_unique<SavedFeed>(copied_);
-    state_.selectsHere = !copiesAll_;
-  } else if (auto e = older_ ? openOlderRecords() : openQuery()) {
-    return QMSetError(error::queryNotOpened, e);
-  }
+  if (auto e = openFeed()) return QMSetError(error::queryNotOpened, e);
   planReading();
 
-  const bool inOrder = state_.keepsOrder || reportAnalysis().GetSortKeys().empty();
+  const bool inOrder = comeInFinalOrder();
   const SavedRecordsShape shape{layout_.recordLength, layout_.whileReadingLength, layout_.memoColumns, 0,
                                 inOrder};
   if (!saved_) saved_ = makeRef<SRSavedRecords>(*this);
@@ -239,7 +242,6 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
     if (auto e = beginReading()) return e;
   const ReadLimitTracker* limits = GetDocument()->GetReadLimits();
   const uint32_t mostFetched = limits && limits->recordLimit ? limits->recordLimit : UINT32_MAX;
-  const uint32_t mostPassed = state_.limit.value_or(UINT32_MAX);
   const RecordTaking taking = planTaking({.formulas = true,
                                           .selection = state_.selectsHere || HasAlerts(),
                                           .groupOrders = true,
@@ -251,17 +253,7 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
   bool ended = false;
   while (!ended && !stopAfterChange_ && !cancelled_) {
     if (goal.enough && state_.passed > *goal.enough) return 0;
-    bool got = false, passes = false;
-    if (state_.passed < mostPassed)
-      if (auto e = fetchRecord(taking, got)) return QMSetError(error::recordNotFetched, e);
-    ended =
-        !got || (state_.fetched > mostFetched && IsReadLimitReached(state_.fetched, {.whileReading = true}));
-    if (!ended) {
-      if (auto e = takeRecord(taking, passes)) return e;
-      if (passes)
-        if (auto e = saved_->AppendRecord(*current_)) return e;
-      state_.passed += passes;
-    }
+    if (auto e = readNext(taking, mostFetched, ended)) return e;
     if (!pace.IsDue()) continue;
 
     state_.fetched = std::max(state_.fetched, feed_->GetPosition());
@@ -282,7 +274,21 @@ ErrorCode DSDataSource::readFeed(const Goal& goal) {
   return completeReading(goal.listener);
 }
 
-ErrorCode DSDataSource::fetchRecord(const RecordTaking& taking, bool& got) {
+ErrorCode DSDataSource::readNext(const RecordTaking& taking, uint32_t mostFetched, bool& ended) {
+  ended = state_.passed >= state_.limit.value_or(UINT32_MAX);
+  if (ended) return 0;
+  bool got = false, passes = false;
+  if (auto e = fetchRecord(got)) return QMSetError(error::recordNotFetched, e);
+  ended =
+      !got || (state_.fetched > mostFetched && IsReadLimitReached(state_.fetched, {.whileReading = true}));
+  if (ended) return 0;
+  if (auto e = takeRecord(taking, passes); e || !passes) return e;
+  if (auto e = saved_->AppendRecord(*current_)) return e;
+  ++state_.passed;
+  return 0;
+}
+
+ErrorCode DSDataSource::fetchRecord(bool& got) {
   current_->ClearValues();
   current_->record.resize(layout_.recordLength);
   current_->formulas.resize(layout_.whileReadingLength);
@@ -299,7 +305,7 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   copied_ = nullptr;
   older_ = nullptr;
   columns_ = reportAnalysis().GetColumns();
-  state_.holdsRecords = state_.allRead = state_.indexComplete = true;
+  state_.holdsRecords = state_.formulasComplete = state_.indexComplete = true;
   reportAnalysis().MakeAnalysisCurrent();
   if (auto e = saved_->FinishReading()) {
     discardRecords();

@@ -7,12 +7,12 @@ namespace vr {
 
 struct ReadingState {
   // ---- What is there
-  bool holdsRecords = false;    // The saved records are all that the reading gave.
-  bool allRead = false;         // They have the formulas of reading time.
-  bool viewComplete = true;     // The view knows which of them are selected.
-  bool indexComplete = true;    // The view knows the order of each of their pages.
-  bool totalsComplete = false;  // The totaller has all that are selected.
-  bool finished = false;        // The last reading has ended, or failed.
+  bool holdsRecords = false;      // The saved records are all that the reading gave.
+  bool formulasComplete = false;  // They have the values of the formulas of reading time.
+  bool viewComplete = true;       // The view knows which of them are selected.
+  bool indexComplete = true;      // The view knows the order of each of their pages.
+  bool totalsComplete = false;    // The totaller has all that are selected.
+  bool finished = false;          // The last reading has ended, or failed.
   bool hasDamagedRecords = false, hasDamagedTotals = false;  // as the last run has found
   bool hasVariables = false;                                 // Reading has left values in variables.
   bool discardsOthers = false;  // It has left out records whose group discards them.
@@ -22,7 +22,7 @@ struct ReadingState {
   bool allFirst = false;          // Nobody gets a record before all are read.
   bool keepsOrder = false;        // The records come in their final order, and are saved so.
   bool selectsHere = true;        // The server does not apply the whole selection.
-  bool rereadAsked = false;       // MarkForRefresh was called; the next run has the records selected again.
+  bool isSelectionStale = false;  // MarkForRefresh was called: the next run has the records selected again.
   std::optional<uint32_t> limit;  // of the records that pass
 
   // ---- How far it is
@@ -32,7 +32,7 @@ struct ReadingState {
 
   uint32_t GetTotalledCount() const { return holdsRecords ? added : passed; }
   bool IsReadingComplete() const {
-    return totalsComplete && holdsRecords && indexComplete && allRead && viewComplete;
+    return totalsComplete && holdsRecords && indexComplete && formulasComplete && viewComplete;
   }
   bool IsComplete() const { return finished && IsReadingComplete(); }
 };

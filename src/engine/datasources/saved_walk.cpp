@@ -58,7 +58,7 @@ ErrorCode DSDataSource::walkSavedRecords(const Goal& goal) {
     return alive && !cancelled_ && !stopAfterChange_;
   };
   if (auto e = view_.Prepare()) return e;
-  if (!state_.allRead || !state_.viewComplete || (!state_.totalsComplete && state_.allFirst))
+  if (!state_.formulasComplete || !state_.viewComplete || (!state_.totalsComplete && state_.allFirst))
     if (auto e = evaluateAndSelect(goal)) return QMSetError(error::savedRecordsPassFailed, e);
   if (goesOn() && !state_.indexComplete)
     if (auto e = indexSavedRecords(goal)) return QMSetError(error::savedRecordsNotIndexed, e);
@@ -68,7 +68,7 @@ ErrorCode DSDataSource::walkSavedRecords(const Goal& goal) {
 }
 
 ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
-  const bool evaluates = !state_.allRead, selects = !state_.viewComplete,
+  const bool evaluates = !state_.formulasComplete, selects = !state_.viewComplete,
              totals = !state_.totalsComplete && state_.allFirst;
   // If the view is still to be totalled, that raises the alerts.
   const bool raises = (totals || state_.totalsComplete) && !planTaking({.alerts = true}).alerts.empty();
@@ -97,7 +97,7 @@ ErrorCode DSDataSource::evaluateAndSelect(const Goal& goal) {
     if (auto e = saved_->FinishFormulaRecords()) return e;
     if (auto e = reader_->EvaluateVariables(finalVariables_, FLValueSetKind::All)) return e;
   }
-  state_.allRead = state_.viewComplete = true;
+  state_.formulasComplete = state_.viewComplete = true;
   return totals ? finishTotals(goal.listener) : 0;
 }
 

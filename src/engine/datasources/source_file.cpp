@@ -52,7 +52,7 @@ constexpr Step<S> kSourceSteps[] = {
     field<&S::dataDate>(As::Long),
     field<&S::dataTime>(As::Long),
     field<&S::holdsRecords>(As::Short),
-    field<&S::allRead>(As::Short),
+    field<&S::formulasComplete>(As::Short),
     field<&S::hasTotals>(As::Short),
     call<transferConstantsStream>(),
     call<transferTotalsStream>(),
@@ -203,10 +203,10 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
   SaveScope* scope = GetDocument()->GetSaveScope();
   if (!scope) return sourceFailure(QMSetError(error::notSupported));
   const bool savesRecords = state_.holdsRecords && !sharesRecords();
-  if (savesRecords && !state_.allRead)
+  if (savesRecords && !state_.formulasComplete)
     if (auto e = saved_->ResetFormulaRecords(layout_.whileReadingLength)) return sourceFailure(e);
-  SourceState stored{layout_,      state_.passed, dataDateTime_.day, dataDateTime_.seconds,
-                     savesRecords, state_.allRead};
+  SourceState stored{layout_,      state_.passed,          dataDateTime_.day, dataDateTime_.seconds,
+                     savesRecords, state_.formulasComplete};
   if (auto e = file_.SaveConstants(*scope, layout_, *beforeReading_, stored.constants))
     return sourceFailure(e);
   if (auto e = saveTotals(*scope, stored.totals)) return sourceFailure(e);
@@ -214,7 +214,7 @@ ErrorCode DSDataSource::SaveTSLV(QMTSLVStream& stream) {
   // The older form lacks the view, which merges the sorted pages.
   const bool losesOrder = stream.SaveFormat == OlderFormat && savesRecords && !saved_->IsUnsorted();
   stored.indexComplete = state_.indexComplete && (!losesOrder || saved_->HasIndex());
-  stored.hasVariables = state_.allRead && finalVariables_;
+  stored.hasVariables = state_.formulasComplete && finalVariables_;
 
   if (auto e = SaveKind(stream)) return e;
   if (auto e = transferState(FieldSink(stream, true), stored)) return e;
@@ -256,7 +256,7 @@ ErrorCode DSDataSource::takeState(const SourceState& stored) {
   layout_ = stored;
   dataDateTime_ = {stored.dataDate, stored.dataTime};
   state_ = {.holdsRecords = stored.holdsRecords,
-            .allRead = stored.allRead,
+            .formulasComplete = stored.formulasComplete,
             .indexComplete = stored.indexComplete,
             .totalsComplete = stored.hasTotals && totalsFit};
   if (auto e = takePiece(file_.constants, stored.constants)) return e;
@@ -310,7 +310,7 @@ ErrorCode DSDataSource::LoadTSLV(QMTSLVStream& stream, bool hasAlerts) {
 void DSDataSource::finishLoading() {
   if (state_.holdsRecords) columns_ = reportAnalysis().GetColumns();
   // A save has found them without what the report needs, and nobody has selected them.
-  state_.viewComplete = state_.allRead || !state_.holdsRecords;
+  state_.viewComplete = state_.formulasComplete || !state_.holdsRecords;
   state_.passed = state_.holdsRecords ? view_.GetRecordCount() : 0;
   state_.finished = state_.IsReadingComplete();
   state_.discardsOthers = state_.holdsRecords && !reportAnalysis().GetGroupsWithoutOthers().empty();
@@ -373,7 +373,7 @@ void DSDataSource::Attach(DSDataSourceBase& source) {
   view_.Reset();
   columns_ = whole->columns_;
   state_.holdsRecords = true;
-  state_.allRead = whole->state_.allRead;
+  state_.formulasComplete = whole->state_.formulasComplete;
   state_.viewComplete = state_.indexComplete = false;
 }
 

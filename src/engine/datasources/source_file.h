@@ -32,7 +32,8 @@ struct SourceState : LayoutNumbers {
 
   uint32_t passed = 0;
   int32_t dataDate = kNoDate, dataTime = kNoTime;
-  bool holdsRecords = false, allRead = false, hasTotals = false, indexComplete = false, hasVariables = false;
+  bool holdsRecords = false, formulasComplete = false, hasTotals = false, indexComplete = false,
+       hasVariables = false;
   PiecePlace constants{.isPrivate = true}, totals{.isPrivate = true};  // until their places are read
   uint16_t totalsVersion = kTotalsVersion;
 };
