@@ -74,8 +74,14 @@ static ErrorCode notStarted(const Printer& printer, const PrintJobSettings& sett
   return QMSetError(error::printJobNotStarted, {}, reason.empty() ? place : place + ": " + reason);
 }
 
-ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
+static bool usesBothSides(const Printer& printer) {
+  const std::optional<DEVMODE>& mode = printer.GetDevModeHandle();
+  return mode && (mode->fields & DM_DUPLEX) && mode->duplex > DMDUP_SIMPLEX;
+}
+
+ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& wanted) {
   if (auto e = prepareData()) return e;
+  PrintJobSettings settings = wanted;
   Printer& printer = *document_.GetReportDefinition()->GetPrinter();
   std::unique_ptr<CDC> device = printer.MakeDC();
   if (!device && !printer.IsNamedPrinter())  // Printer setup offers that, for reports that are only viewed.
@@ -83,6 +89,8 @@ ErrorCode PrinterOutputTarget::PrintPages(const PrintJobSettings& settings) {
   if (!device) return reported(notStarted(printer, settings));
   Sheets sheets(printer, std::move(device), margins());
   if (sheets.printable.cx <= 0 || sheets.printable.cy <= 0) return reported(QMSetError(error::noRoomForBody));
+  // Page by page, a sheet would have the same page on both sides.
+  if (usesBothSides(printer) && settings.outputFile.empty() && sheets.areOnPaper()) settings.collate = true;
 
   const QMModuleApp* application = QMGetModuleApp();
   const std::string name = (application ? application->applicationName + " - " : "") + document_.GetTitle();

@@ -15,18 +15,18 @@ using namespace vr;
 namespace {
 
 struct OfficeBook : Book {
-  OfficeBook() {
+  explicit OfficeBook(const DEVMODE* settings = nullptr) {
     const std::optional<PrinterInfo> office = FindInstalledPrinter("Office");
     REQUIRE(office);
     report.definition().SetPrinter(
-        CreatePrinterForReport(office->driver, office->name, office->port, nullptr, false), true);
+        CreatePrinterForReport(office->driver, office->name, office->port, settings, false), true);
   }
-  HRESULT print(const Variant& copies = Variant::missing()) {
+  HRESULT print(const Variant& copies = Variant::missing(), const Variant& collated = Variant::missing()) {
     fillTables();
     PrintExportJob* job = nullptr;
     must(report.document().GetPrintExportJob(job));
     const Variant missing;
-    return job->PrintOut(Variant(false), copies, missing, missing, missing, IReport::iid);
+    return job->PrintOut(Variant(false), copies, collated, missing, missing, IReport::iid);
   }
 };
 
@@ -44,20 +44,26 @@ TEST_CASE("A page stands at the report's margins, whatever the printer leaves wh
   CHECK(words.find(R"(<word xMin="72.000000" yMin="72.)") == words.find("<word"));  // points
 }
 
-// A printer that uses both sides would else begin a copy on the back of the last one's end.
-TEST_CASE("Each copy is a document of its own") {
-  PrintPrograms programs;
-  programs.write("lp", "for last; do :; done; cp \"$last\" \"$(mktemp " + programs.path +
-                           "/copy.XXXXXX)\"; echo 'request id is Office-1 (1 file(s))'");
-  OfficeBook book;
-  REQUIRE(book.print(2) == S_OK);
+// A copy would else begin on the back of the last one's end, or a sheet have the same page on both sides.
+TEST_CASE("On both sides of the paper, each copy is a document of its own") {
+  for (bool collated : {true, false}) {
+    CAPTURE(collated);
+    PrintPrograms programs;
+    programs.write("lp", "for last; do :; done; cp \"$last\" \"$(mktemp " + programs.path +
+                             "/copy.XXXXXX)\"; echo 'request id is Office-1 (1 file(s))'");
+    DEVMODE bothSides;
+    bothSides.fields = DM_DUPLEX;
+    bothSides.duplex = DMDUP_VERTICAL;
+    OfficeBook book(&bothSides);
+    REQUIRE(book.print(2, collated) == S_OK);
 
-  std::vector<size_t> pages;
-  for (const auto& file : std::filesystem::directory_iterator(programs.path))
-    if (file.path().stem() == "copy") pages.push_back(linesOfPdf(file.path()).size());
-  REQUIRE(pages.size() == 2);
-  CHECK(pages[0] > 0);
-  CHECK(pages[0] == pages[1]);
+    std::vector<size_t> pages;
+    for (const auto& file : std::filesystem::directory_iterator(programs.path))
+      if (file.path().stem() == "copy") pages.push_back(linesOfPdf(file.path()).size());
+    REQUIRE(pages.size() == 2);
+    CHECK(pages[0] > 0);
+    CHECK(pages[0] == pages[1]);
+  }
 }
 
 TEST_CASE("Who prints on a printer that takes nothing reads its name") {
