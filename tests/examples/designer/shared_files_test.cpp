@@ -3,6 +3,7 @@
 
 #include "client/PrintingStatus.h"
 #include "designer_user.h"
+#include "support/accidents.h"
 #include "varied_report.h"
 
 using namespace vr;
@@ -90,6 +91,29 @@ TEST_CASE("After Save As the new file is the one that others cannot save to") {
   changeAndSave(former, "Theirs", chooseInMenu("File|Save"));
   CHECK(titleIn(present) == "Mine");
   CHECK(titleIn(former) == "Theirs");
+}
+
+TEST_CASE("After a Save As that fails the report is still in its former file") {
+  const TestFolder folder;
+  const std::string former = folder / "former.rpt", present = folder / "present.rpt";
+  DesignWindow().newFile()->report().Save(former);
+  DesignWindow window(former);
+  sit(window, steps()
+                  .step("change", setTitle(window, "Mine"))
+                  .step("save as",
+                        [&](CDialog& d) {
+                          const FullDisk full(0);
+                          DialogScript::answer("present.rpt cannot be saved. Disk full.", IDOK);
+                          return chooseFile("File|Save As", present)(d);
+                        })
+                  .step("others save", doing([&] {
+                          changeAndSave(former, "Theirs", saveThough("former.rpt " + kInUse, IDOK));
+                        }))
+                  .step("save", chooseInMenu("File|Save"))
+                  .expect(isSaved(window))
+                  .step("close", closeWindow));
+  CHECK(titleIn(former) == "Mine");
+  CHECK(!std::filesystem::exists(present));
 }
 
 TEST_CASE("Who opened a file that others had open saves it when they have closed it") {
