@@ -131,7 +131,7 @@ void DSDataSource::beginCopying() {
       view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete;
   if (!needTheView) return;
   const DateTime when = dataDateTime_;
-  copiesAll_ = state_.viewComplete && !view_.GetFilter();
+  copiesAll_ = hasAllSelected();
   copied_ = std::exchange(saved_, nullptr);
   discardRecords();
   dataDateTime_ = when;

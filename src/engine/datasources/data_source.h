@@ -117,6 +117,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
  protected:
   DSReportAnalysis& reportAnalysis() const;
   bool sharesRecords() const { return HasAlerts() && GetAttachedSource(); }
+  bool hasAllSelected() const { return state_.holdsRecords && state_.viewComplete && !view_.GetFilter(); }
 
   // ---- applying.cpp
   void dropUselessRecords(Changes, bool needsOriginalOrder);

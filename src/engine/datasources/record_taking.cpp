@@ -42,7 +42,12 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
     auto select = [&](RDFormulaFieldDefinition* selection) {
       if (selection && selection->HasText()) taking.selections.push_back(selection);
     };
-    if (!feed_ || !serverWork_.groupHoldsSelections) {
+    // Time alone takes away none of those that the report has.
+    const auto* whole =
+        sharesRecords() ? dynamic_cast<DSDataSource*>(GetAttachedSource()->GetSelf()) : nullptr;
+    const bool isSelected = feed_ ? serverWork_.groupHoldsSelections
+                                  : whole && whole->saved_.get() == saved_.get() && whole->hasAllSelected();
+    if (!isSelected) {
       select(GetFormattedReport().GetRecordSelectionFormula());
       select(report.GetSupplementarySelectionFormula());
     }

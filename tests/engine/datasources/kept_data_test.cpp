@@ -758,3 +758,22 @@ TEST_CASE("Saved records that a formula of the date chose are all there for a fi
     }
   });
 }
+
+TEST_CASE("Saved records that a formula of the date chose still raise their alerts, and are shown for them") {
+  KeptReport report;
+  addAlert(report, "{O.Id} > 2");
+  report.select("{O.Id} <= Day (CurrentDate)");
+  report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5), false);
+  DataSourceUse read;
+  report.readRecords(read);
+  report.forEachSavedForm([](KeptReport& opened, const std::string& form) {
+    CAPTURE(form);
+    opened.document().SetPrintDate(QMDateToDayNumber(2004, 5, 3), false);
+    DataSourceUse whole, ofAlert;
+    opened.readRecords(whole);
+    CHECK(whole->GetSelectedRecordCount() == 5);
+    prepareAlert(opened, ofAlert);
+    must(ofAlert->ReadAllRecords(nullptr));
+    CHECK(ofAlert->GetSelectedRecordCount() == 3);
+  });
+}
