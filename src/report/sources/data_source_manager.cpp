@@ -198,6 +198,17 @@ ErrorCode DSDataSourceManager::readWhole(DSDataSourceBase*& source) {
   return held ? 0 : QMSetError(error::notSupported);
 }
 
+// Of the whole report there is nothing to describe.
+static ErrorCode describeGroup(const GroupPath& path, DSDataSourceBase* above,
+                               DSDataSourceParameters& parameters) {
+  std::unique_ptr<DSDrillDownParameters> group;
+  if (path.count)
+    if (auto e = above->AskGroupNodeByPath(path, group); e || !group)
+      return QMSetError(error::dataSourceNotCreated, e);
+  parameters.SetDrillDownParameters(std::move(group));
+  return 0;
+}
+
 ErrorCode DSDataSourceManager::createDataSource(const DSDataSourceParameters& wanted,
                                                 DSDataSourceBase*& current, bool direct) {
   const GroupPath& path = wanted.GetGroupPath();
@@ -215,19 +226,15 @@ ErrorCode DSDataSourceManager::createDataSource(const DSDataSourceParameters& wa
     plain.ReleaseAlerts();
     if (auto e = createAtDepth(plain, current, direct)) return e;
   }
+  // All groups on the way to the wanted one get a data source, which the next one asks for its group.
   const bool onlyAlerts = wanted.HasAlerts() && !wanted.GetDrillDownParameters();
   for (uint16_t depth = node && !onlyAlerts ? node->GetLevel() + 1 : 0; depth <= path.count; ++depth) {
     if (current)
       if (auto e = readWhole(current)) return e;
     const DataSourceHold above(current);
     DSDataSourceParameters step = wanted;
-    if (depth < path.count || !step.GetDrillDownParameters()) {
-      std::unique_ptr<DSDrillDownParameters> group;
-      if (depth)
-        if (auto e = current->AskGroupNodeByPath(path.first(depth), group); e || !group)
-          return QMSetError(error::dataSourceNotCreated, e);
-      step.SetDrillDownParameters(std::move(group));
-    }
+    if (depth < path.count || !step.GetDrillDownParameters())
+      if (auto e = describeGroup(path.first(depth), current, step)) return e;
     if (auto e = createAtDepth(step, current, direct)) return e;
   }
   return 0;
@@ -321,23 +328,28 @@ void DSDataSourceManager::OnQueryOpened(DSDataSourceBase& source) {
   reading_ = std::make_unique<DataSourceWatch>(&source);
 }
 
+// Records stay with the values that they were read with. Those of links are a subreport's own.
+static ErrorCode mergeValues(DSDataSourceBase& source, const DSReportParameters* values, bool& hasLostOne) {
+  DSDataSourceParameters& parameters = source.GetParameters();
+  std::vector<std::optional<uint16_t>> before;
+  for (const auto& value : parameters.GetValues())
+    before.push_back(value->GetField() ? std::optional(value->GetField()->GetSequenceNumber())
+                                       : std::nullopt);
+  if (auto e = parameters.Merge({}, source.HasSavedData() ? nullptr : values)) return e;
+  hasLostOne = std::ranges::any_of(
+      before, [&](auto number) { return !number || !parameters.FindPromptingValue(*number); });
+  return 0;
+}
+
 // Once a parameter is gone, data sources that differed only in its value are equal. The one that was read
 // without it keeps its records; the others' are discarded.
 ErrorCode DSDataSourceManager::MergeParameters(const DSReportParameters* values) {
   return forEachManager(document_, [&](DSDataSourceManager& manager) {
     std::vector<DSDataSourceBase*> outdated;
     const ErrorCode failure = manager.forEachSource([&](DSDataSourceBase& source) -> ErrorCode {
-      DSDataSourceParameters& parameters = source.GetParameters();
-      std::vector<std::optional<uint16_t>> before;
-      for (auto& value : parameters.GetValues())
-        before.push_back(value->GetField() ? std::optional(value->GetField()->GetSequenceNumber())
-                                           : std::nullopt);
-      // Records stay with the values that they were read with. Those of links are a subreport's own.
-      if (auto e = parameters.Merge({}, source.HasSavedData() ? nullptr : values)) return e;
-      const auto isGone = [&](auto number) {
-        return !number || !parameters.FindPromptingValue(*number);
-      };
-      if (std::ranges::any_of(before, isGone)) outdated.push_back(&source);
+      bool hasLostOne = false;
+      if (auto e = mergeValues(source, values, hasLostOne)) return e;
+      if (hasLostOne) outdated.push_back(&source);
       return 0;
     });
     manager.roots_.clear();

@@ -90,16 +90,20 @@ ErrorCode DSDataSourceManager::ReadWithProgress(DSDataSourceBase& source, bool i
   const DataSourceHold held(&source);
   const auto listener = std::make_shared<StatusProgressListener>(document_.IsSubreport(), true);
   listener->OnBegin();
-  Ref<DSDataSourceNodeList> list;
-  // After a failure, only an analysis lets it read again. One with former records has outlived its failure.
-  ErrorCode e = isNew || source.HasOnlyFormerRecords() ? listOfDepth(source.GetDepth(), list) : 0;
-  if (!e && list) e = list->Analyse({}, &source);
-  if (!e && held) {
+  const auto read = [&]() -> ErrorCode {
+    // After a failure, only an analysis lets it read again. One with former records has outlived its failure.
+    if (isNew || source.HasOnlyFormerRecords()) {
+      Ref<DSDataSourceNodeList> list;
+      if (auto e = listOfDepth(source.GetDepth(), list)) return e;
+      if (auto e = list->Analyse({}, &source)) return e;
+    }
+    if (!held) return 0;
     source.SetStopRequested(false);
-    e = source.ReadAllRecords(listener.get());
-  }
-  listener->OnEnd(e);
-  if (e) return e;
+    return source.ReadAllRecords(listener.get());
+  };
+  const ErrorCode failure = read();
+  listener->OnEnd(failure);
+  if (failure) return failure;
   if (!held) return QMSetError(error::notSupported);
   // A change of the report may have ended it too.
   const bool isWhole = source.IsReadingComplete() && !source.IsCancelled() && !source.IsStopRequested();
@@ -180,6 +184,9 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     held.Set(source);
     return 0;
   };
+  auto thenFindAgain = [&](ErrorCode failure) {
+    return failure ? failure : findAgain();
+  };
 
   const ErrorCode failure = guarded([&]() -> ErrorCode {
     if (auto e = definition().CheckBeforeRun()) return e;
@@ -194,12 +201,9 @@ ErrorCode DSDataSourceManager::PrepareDataSources(DSDataSourceBase*& source, con
     if (auto e = findAgain()) return e;
 
     bool stale;
-    if (auto e = checkSavedData(stale, how.discardStaleData, how.refresh)) return e;
-    if (auto e = findAgain()) return e;
-    if (auto e = held->PromptForParameters()) return e;
-    if (auto e = findAgain()) return e;
-    if (auto e = checkServerGrouping(*held, how.refresh)) return e;
-    if (auto e = findAgain()) return e;
+    if (auto e = thenFindAgain(checkSavedData(stale, how.discardStaleData, how.refresh))) return e;
+    if (auto e = thenFindAgain(held->PromptForParameters())) return e;
+    if (auto e = thenFindAgain(checkServerGrouping(*held, how.refresh))) return e;
     Ref<DSDataSourceNodeList> list;
     if (auto e = listOfDepth(held->GetDepth(), list)) return e;
     if (auto e = list->Analyse({how.discardStaleData, stale, how.refresh})) return e;
