@@ -52,6 +52,11 @@ bool Peer::deliver(QEvent* e) {
     case QEvent::KeyRelease: return key(e);
     case QEvent::InputMethod:
       return className == "EDIT" ? composed(static_cast<QInputMethodEvent&>(*e)) : host_->handle(e);
+    case QEvent::Shortcut: {
+      const auto& shortcut = static_cast<const QShortcutEvent&>(*e);
+      return (shortcut.isAmbiguous() && focusNextNamed(*widget->window(), shortcut.key())) ||
+             host_->handle(e);
+    }
 
     case QEvent::Paint: takeColors(); return offer(e, {WM_PAINT});
     case QEvent::ContextMenu: {

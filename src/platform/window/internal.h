@@ -50,6 +50,7 @@ class QImage;
 class QInputMethodEvent;
 class QPixmap;
 class QKeyEvent;
+class QKeySequence;
 class QRect;
 class QString;
 class QWidget;
@@ -232,6 +233,8 @@ void runLoop(QEventLoop&);
 void passKeyboardOn(QWidget& from);
 // What an access key does. Where fields take turns at one place, the key leads to the one that is shown.
 void focusNamedField(QWidget&);
+// Where several have one access key, it leads to the next of them, as Tab would. False: there is none.
+bool focusNextNamed(const QWidget& window, const QKeySequence& accessKey);
 
 // A program's call into the toolkit: what a window's message throws meanwhile comes out here.
 template <class F>

@@ -4,6 +4,7 @@
 // widget is deleted only when none of the toolkit's frames is below, and the toolkit may delete it first.
 #include <QApplication>
 #include <QEventLoop>
+#include <QLabel>
 #include <QPushButton>
 #include <QWidget>
 #include <cstdio>
@@ -198,6 +199,23 @@ void focusNamedField(QWidget& named) {
     if (field == &named) return;
   }
   field->setFocus(Qt::ShortcutFocusReason);
+}
+
+bool focusNextNamed(const QWidget& window, const QKeySequence& accessKey) {
+  QWidget* const had = window.focusWidget();
+  if (!had) return false;
+  std::vector<const QWidget*> named;
+  for (const auto* button : window.findChildren<QAbstractButton*>())
+    if (button->shortcut() == accessKey) named.push_back(button);
+  for (const auto* label : window.findChildren<QLabel*>())
+    if (label->buddy() && label->isVisible() && QKeySequence::mnemonic(label->text()) == accessKey)
+      named.push_back(label->buddy());
+  for (QWidget* next = had->nextInFocusChain(); next != had; next = next->nextInFocusChain())
+    if (takesKeyboard(*next) && std::ranges::find(named, next) != named.end()) {
+      next->setFocus(Qt::ShortcutFocusReason);
+      return true;
+    }
+  return false;
 }
 
 void passKeyboardOn(QWidget& from) {

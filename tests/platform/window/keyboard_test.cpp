@@ -116,6 +116,26 @@ dialog 100 "Form" 240x120
   }
 }
 
+TEST_CASE("an access key that several have leads to the next of them, and presses none") {
+  useDialogs(R"(
+dialog 100 "Form" 240x120
+  button 2 "Blank &Report"
+  edit 101
+  button 102 "Add &Row"
+  text "&Rate:"  edit 103
+)");
+  DialogScript script(100);
+  script.step("begin", [](CDialog& d) {
+    d.GetDlgItem(101)->SetFocus();
+    return true;
+  });
+  for (const uint16_t next : {102, 103, 2, 102})
+    script.keys("{Alt+R}").expect([=](CDialog& d) { return CWnd::GetFocus() == d.GetDlgItem(next); });
+  script.press(IDCANCEL).queue();
+  CDialog(100).DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("Shift with F10 asks the control for its context menu, and a scrolled one hears it too") {
   useDialogs(R"(
 dialog 100 "Form" 240x120
