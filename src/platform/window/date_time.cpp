@@ -124,8 +124,9 @@ class Field : public QDateTimeEdit {
     QAbstractSpinBox::focusOutEvent(event);
   }
   void mousePressEvent(QMouseEvent* event) override {
-    endPart();                                          // The calendar opens with the date that was typed.
-    if (calendarPopup()) calendarWidget()->setFocus();  // It lost the keys while this field was disabled.
+    endPart();  // The calendar opens with the date that was typed.
+    // It lost the keys while this field was disabled. A time alone has none.
+    if (QCalendarWidget* const calendar = calendarWidget()) calendar->setFocus();
     QDateTimeEdit::mousePressEvent(event);
   }
   // Who clicks on the month means to type another one.

@@ -372,6 +372,29 @@ TEST_CASE("the calendar opens with the date that was typed, and typing goes on w
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("the arrows count a time that stands in the place of a date") {
+  useDialogs("dialog 100 \"Time\" 200x60\n  date 101  button 2 \"Close\"\n");
+  CDialog dialog(100);
+  DialogScript(100)
+      .step("format",
+            [](CDialog& d) {
+              d.item<CDateTimeCtrl>(101)->SetFormat("HH:mm");
+              return d.item<CDateTimeCtrl>(101)->SetTime({2023, 2, 0, 1, 10, 20});
+            })
+      .keys("{Home}")
+      .step("up",
+            [](CDialog& d) {
+              const Rect field = d.GetDlgItem(101)->GetClientRect();
+              clickMouse(*d.GetDlgItem(101), {field.right - 6, field.height() / 4});
+              return true;
+            })
+      .expect([](CDialog& d) { return d.GetDlgItem(101)->GetWindowText() == "11:20"; })
+      .press(IDCANCEL)
+      .queue();
+  dialog.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("the menu puts a copied date in the place of all that is selected") {
   useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 2 \"Close\"\n");
   struct : CDialog {
