@@ -318,6 +318,8 @@ void DesignWindow::showMainReport() {
 
 // A changed report may need more than the records that it has. These stay until others have been read.
 void DesignWindow::prepareRun() {
+  // The run makes pages, after which nothing tells that the preview's are those of an earlier design.
+  if (surface() && file_->report().NeedUpdatePages()) preview_.Close();
   records_->follow(*this);
   if (!file_->isChanged()) return logOnToRead(file_->report());
   logOn(file_->report());
@@ -342,7 +344,8 @@ void DesignWindow::onTab() {
   run([&] {
     if (!isPreview || !file_ || (preview_.isOpen() && !file_->report().NeedUpdatePages())) return;
     if (file_->report().PrintingStatus().Progress() == vrPrintingInProgress)
-      throw client::Failure(E_ACCESSDENIED, "The preview can be shown when the print is finished.");
+      throw client::Failure(E_ACCESSDENIED,
+                            "The preview can be shown when the report has been printed or exported.");
     preview_.Close();
     prepareRun();
     preview_.Open(file_->report().get());

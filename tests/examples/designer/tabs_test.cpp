@@ -25,6 +25,8 @@ static std::function<bool(CDialog&)> shows(DesignWindow& window, std::string wor
 }
 
 TEST_CASE("The preview follows the report") {
+  const TestFolder folder;
+  const OwnHome home(folder.path);
   DesignWindow window;
   client::TextObject text;
   sit(window,
@@ -38,6 +40,11 @@ TEST_CASE("The preview follows the report") {
           .step("change", doing([&] { text.SetText("Last"); }))
           .step("preview", chooseInMenu("View|Preview"))
           .step("last", shows(window, "Last"))
+          .step("back", doing([&] { window.showMainReport(); }))
+          .step("change", doing([&] { text.SetText("List"); }))
+          .step("print", printAll())
+          .step("preview", chooseInMenu("View|Preview"))
+          .step("printed", shows(window, "List"))
           .step("leave", leave()));
 }
 
@@ -68,7 +75,8 @@ TEST_CASE("While a report prints, no other takes its place, and its preview wait
                           window.report().DiscardSavedData();
                           window.PostMessage(WM_COMMAND, kFirstCommand);  // File, New
                           window.PostMessage(WM_COMMAND, preview);
-                          DialogScript::answer("The preview can be shown when the print", IDOK);
+                          DialogScript::answer("The preview can be shown when the report has been printed",
+                                               IDOK);
                           CHECK(window.run([&] { window.report().PrintOut(false); }));
                         }))
                   .expect([&](CDialog&) { return window.surface() && window.file().title() == "varied.rpt"; })
