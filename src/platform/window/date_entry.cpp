@@ -85,6 +85,7 @@ bool DateEntry::isOfTwelve(const Part& hour) const {
 
 bool DateEntry::isUnfinished() const {
   const Reading r = now();
+  if (r.time.wDay != time().wDay) return true;
   SYSTEMTIME ignored = r.time;
   return isTyping() && !take(r.part, std::u16string_view(*typed_).substr(r.begin), ignored).number;
 }

@@ -26,7 +26,8 @@ class DateEntry {
   bool hasTime() const { return has("hmst"); }
   void start(const SYSTEMTIME&);  // Forgets what was typed.
   SYSTEMTIME time() const;        // with what was typed so far; the 31st is the last day of a shorter month
-  bool isUnfinished() const;      // The present part says nothing yet, such as the "202" of a year.
+  // The present part says nothing yet, such as the "202" of a year, or the month lacks the day.
+  bool isUnfinished() const;
 
   void type(const QString&);      // Nothing changes where it has no place.
   void erase();                   // the last character, or all of a part that is only chosen

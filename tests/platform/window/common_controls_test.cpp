@@ -335,6 +335,34 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
   }
 }
 
+TEST_CASE("Enter in a date field confirms the dialog once the field shows the date that counts") {
+  useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 1 \"OK\" default  button 2 \"Close\"\n");
+  const struct {
+    const char *typed, *shown;
+  } cases[] = {{"", "1/31/2024"},
+               {"{Tab}{Tab}", "1/31/2024"},
+               {"12/5/23", "12/5/23"},
+               {"12/5/202{Enter}", "12/5/2024"},
+               {"2/31/2024{Enter}", "2/29/2024"},
+               {"2{Enter}", "2/29/2024"}};
+  for (const auto& [typed, shown] : cases) {
+    CAPTURE(std::string(typed));
+    CDialog dialog(100);
+    DialogScript(100)
+        .step("format",
+              [](CDialog& d) {
+                d.item<CDateTimeCtrl>(101)->SetFormat("M/d/yyyy");
+                return d.item<CDateTimeCtrl>(101)->SetTime({2024, 1, 0, 31});
+              })
+        .keys("{Home}" + std::string(typed))
+        .expect([text = shown](CDialog& d) { return d.GetDlgItem(101)->GetWindowText() == text; })
+        .keys("{Enter}")
+        .queue();
+    CHECK(dialog.DoModal() == IDOK);
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("the calendar opens with the date that was typed, and typing goes on with its choice") {
   useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 2 \"Close\"\n");
   const auto press = [](uint16_t key) {
