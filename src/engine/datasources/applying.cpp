@@ -131,7 +131,12 @@ void DSDataSource::beginCopying() {
       view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete;
   if (!needTheView) return;
   const DateTime when = dataDateTime_;
-  copiesAll_ = hasAllSelected();
+  copyFilter_ = nullptr;
+  copiesSelected_ = state_.viewComplete;
+  if (copiesSelected_ && view_.TakeFilter(copyFilter_)) {
+    QMClearError();  // The copying meets the same damage.
+    copiesSelected_ = false;
+  }
   copied_ = std::exchange(saved_, nullptr);
   discardRecords();
   dataDateTime_ = when;
@@ -142,9 +147,9 @@ void DSDataSource::giveUpCopying() {
   discardRecords();
   saved_ = std::exchange(copied_, nullptr);
   state_.holdsRecords = true;
-  state_.viewComplete = copiesAll_;
+  state_.viewComplete = copiesSelected_ && !view_.UseFilter(std::move(copyFilter_));
   state_.indexComplete = false;
-  state_.passed = GetRecordCount();
+  state_.passed = view_.GetRecordCount();
 }
 
 // ---- Planning

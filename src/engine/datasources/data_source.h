@@ -235,8 +235,10 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   Ref<SRSavedRecords> saved_;               // A source of raised alerts shares those of another one.
   std::shared_ptr<RecordColumns> columns_;  // of these records
   Ref<SRSavedRecords> copied_;              // from which the next reading makes new ones
-  // All of these are selected already. To select them again in a later month would lose some.
-  bool copiesAll_ = false;
+  // Whether these are selected already, and which; null for all. To select them again in a later month would
+  // lose some.
+  bool copiesSelected_ = false;
+  std::unique_ptr<DSRecordFilter> copyFilter_;
   std::unique_ptr<FormerRecords> former_;           // until others have been read
   std::shared_ptr<SROldFormatRecordReader> older_;  // Those of an older report, until they have been read.
   DSDataView view_{*this};

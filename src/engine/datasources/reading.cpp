@@ -209,8 +209,8 @@ ErrorCode DSDataSource::openOlderRecords() {
 
 ErrorCode DSDataSource::openFeed() {
   if (!copied_) return older_ ? openOlderRecords() : openQuery();
-  feed_ = std::make_unique<SavedFeed>(copied_);
-  state_.selectsHere = !copiesAll_;
+  feed_ = std::make_unique<SavedFeed>(copied_, copyFilter_.get());
+  state_.selectsHere = !copiesSelected_;
   return 0;
 }
 
@@ -303,6 +303,7 @@ ErrorCode DSDataSource::completeReading(DSReadProgressListener* listener) {
   feed_ = nullptr;
   former_ = nullptr;
   copied_ = nullptr;
+  copyFilter_ = nullptr;
   older_ = nullptr;
   columns_ = reportAnalysis().GetColumns();
   state_.holdsRecords = state_.formulasComplete = state_.indexComplete = true;

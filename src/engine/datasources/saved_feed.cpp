@@ -21,7 +21,9 @@ ErrorCode ReadingOrder::Next(std::optional<Place>& place) {
 
 ErrorCode SavedFeed::Next(DSRecordStore& record, bool& got) {
   std::optional<ReadingOrder::Place> place;
-  if (auto e = order_.Next(place)) return e;
+  do
+    if (auto e = order_.Next(place)) return e;
+  while (place && filter_ && !filter_->IsIncluded(place->at));
   got = place.has_value();
   if (!got) return 0;
   if (auto e = set_->ReadRecordAt(place->at, record, SRSavedRecords::Record)) return e;

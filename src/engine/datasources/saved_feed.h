@@ -1,6 +1,7 @@
 // The records of an earlier reading, in the order in which they were read then.
 #pragma once
 #include "engine/datasources/record_feed.h"
+#include "report/saved/record_filter.h"
 #include "report/saved/saved_records.h"
 
 namespace vr {
@@ -26,7 +27,9 @@ class ReadingOrder {
 
 class SavedFeed final : public RecordFeed {
  public:
-  explicit SavedFeed(Ref<SRSavedRecords> set) : set_(std::move(set)), order_(*set_) {}
+  // Of those that the filter includes, if there is one. It must outlive the feed.
+  SavedFeed(Ref<SRSavedRecords> set, const DSRecordFilter* filter)
+      : set_(std::move(set)), order_(*set_), filter_(filter) {}
 
   ErrorCode Next(DSRecordStore&, bool& got) override;
   ErrorCode ReadMemos(DSRecordStore&) override;
@@ -35,6 +38,7 @@ class SavedFeed final : public RecordFeed {
  private:
   Ref<SRSavedRecords> set_;
   ReadingOrder order_;
+  const DSRecordFilter* const filter_;
   uint32_t position_ = 0, sequence_ = 0;
 };
 

@@ -78,6 +78,20 @@ ErrorCode DSDataView::CreateFilter() {
   });
 }
 
+ErrorCode DSDataView::TakeFilter(std::unique_ptr<DSRecordFilter>& filter) {
+  if (auto e = attachStreams()) return e;
+  filter = std::move(filter_);
+  DropFilterAndOrder();
+  return 0;
+}
+
+ErrorCode DSDataView::UseFilter(std::unique_ptr<DSRecordFilter> filter) {
+  DropFilterAndOrder();
+  if (auto e = filter ? BuildPages() : ErrorCode()) return e;
+  filter_ = std::move(filter);
+  return 0;
+}
+
 std::optional<PageSlot> DSDataView::placeOf(uint32_t number) const {
   auto after = std::ranges::upper_bound(cursors_, number, {}, &DSPageCursor::firstNumber);
   if (after == cursors_.begin() || number - after[-1].firstNumber >= uint32_t(after[-1].count)) return {};

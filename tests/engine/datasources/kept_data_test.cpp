@@ -740,23 +740,28 @@ TEST_CASE("Saved records that a formula of the date chose stay as time passes, b
 
 TEST_CASE("Saved records that a formula of the date chose are all there for a file of the older format") {
   KeptReport report;
-  report.select("{O.Id} <= Day (CurrentDate)");
   report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5), false);
   DataSourceUse read;
-  report.readRecords(read);
-  report.forEachSavedForm([](KeptReport& opened, const std::string& form) {
-    CAPTURE(form);
-    opened.sortBy("O.City", vrDescendingOrder);
-    opened.document().SetPrintDate(QMDateToDayNumber(2004, 5, 3), false);
-    DataSourceUse kept;
-    opened.readRecords(kept);
-    for (int analyses : {1, 2}) {  // A save that asks the user has two.
-      while (analyses--) must(opened.document().AnalyseAllReports({.direct = true}));
-      must(kept->ReadAllRecords(nullptr));
-      CHECK(kept->GetSelectedRecordCount() == 5);
-      opened.sortBy("O.Id");
-    }
-  });
+  // The second one chooses among the records of the first.
+  for (const auto& [selection, records] :
+       {std::pair("{O.Id} <= Day (CurrentDate)", 5u), {"{O.Id} <= Day (CurrentDate) and {O.Id} <> 2", 4u}}) {
+    CAPTURE(std::string(selection));
+    report.select(selection);
+    report.readRecords(read);
+    report.forEachSavedForm([&, records = records](KeptReport& opened, const std::string& form) {
+      CAPTURE(form);
+      opened.sortBy("O.City", vrDescendingOrder);
+      opened.document().SetPrintDate(QMDateToDayNumber(2004, 5, 3), false);
+      DataSourceUse kept;
+      opened.readRecords(kept);
+      for (int analyses : {1, 2}) {  // A save that asks the user has two.
+        while (analyses--) must(opened.document().AnalyseAllReports({.direct = true}));
+        must(kept->ReadAllRecords(nullptr));
+        CHECK(kept->GetSelectedRecordCount() == records);
+        opened.sortBy("O.Id");
+      }
+    });
+  }
 }
 
 TEST_CASE("Saved records that a formula of the date chose still raise their alerts, and are shown for them") {
