@@ -31,11 +31,12 @@ struct EditPeer : Peer {
     if (notifyParent(EN_UPDATE)) notifyParent(EN_CHANGE);
   }
 
+  bool isFull() const override { return limit && fromToolkit(content(), int(content().size())) >= limit; }
   // What the user types, as the styles and the limit let it through.
   void act(const Msg& m, Event& e) override {
     if (m.id != WM_CHAR || m.wParam < ' ' || m.wParam == 0x7F) return Peer::act(m, e);
     Range s = selection();
-    if (limit && s.start == s.end && fromToolkit(content(), int(content().size())) >= limit) {
+    if (s.start == s.end && isFull()) {
       notifyParent(EN_MAXTEXT);
       return MessageBeep();
     }

@@ -217,20 +217,27 @@ bool Peer::key(QKeyEvent& e, Host& host) {
 // object may filter characters, or have a mask for them.
 bool Peer::composed(QInputMethodEvent& e) {
   const QString text = e.commitString();
-  if (text.isEmpty()) return host_->handle(&e);
+  // What is shown of an unfinished text takes the place of a selected one. A mask would lose places so.
+  const bool hasRoom = !isFull() || e.replacementLength();
+  if (text.isEmpty()) return !hasRoom || host_->handle(&e);
   int start = 0, end = 0;
   answer({EM_GETSEL, uintptr_t(&start), intptr_t(&end)});
   if (start == end) {
-    QInputMethodEvent nothing;  // The widget forgets what it has shown of the text. It would also unselect.
-    host_->handle(&nothing);
+    QInputMethodEvent before;  // The widget forgets what it has shown of the text. It would also unselect.
+    before.setCommitString({}, e.replacementStart(), e.replacementLength());
+    host_->handle(&before);
   }
   for (const char32_t character : text.toUcs4()) {
     if (!object) return true;
+    if (character == '\n' && style & ES_MULTILINE) {
+      typeKey({WM_CHAR, '\r'});
+      continue;
+    }
     QKeyEvent typed(QEvent::KeyPress, 0, Qt::NoModifier, QString::fromUcs4(&character, 1));
     keyboardOf()->key(typed, *host_);
   }
   e.setCommitString({});
-  return !host_ || e.preeditString().isEmpty() || host_->handle(&e);
+  return !host_ || e.preeditString().isEmpty() || isFull() || host_->handle(&e);
 }
 
 // A key that a program sends works like one of the user's.

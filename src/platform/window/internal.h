@@ -131,6 +131,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   // ---- its part in a dialog
   virtual int contentWidth() const { return 0; }  // the pixels across that it needs to show what it holds
   virtual Peer* keyboardOf() { return this; }     // who gets the messages of the keys that reach the widget
+  virtual bool isFull() const { return false; }   // an edit whose limit is reached
   virtual void namesField(QWidget*) {}            // it carries the access key of this field, which follows it
   // A script's user chooses a row of a list, tree, table or tab, with all notifications. False: impossible.
   virtual bool choose(int row) { return false; }

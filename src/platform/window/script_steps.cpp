@@ -153,12 +153,15 @@ void pressKeyLater(uint16_t keyCode) {
     QCoreApplication::postEvent(to, new QKeyEvent(QEvent::KeyPress, toolkitKey(keyCode), Qt::NoModifier));
 }
 
-void composeText(const std::string& text) {
+void composeText(const std::string& text, const std::string& shownBefore, int replaced) {
   QWidget* const to = QApplication::focusWidget();
   if (!to || !to->testAttribute(Qt::WA_InputMethodEnabled)) return;
-  QInputMethodEvent e;
-  e.setCommitString(qt(text));
-  throughToolkit([&] { QApplication::sendEvent(to, &e); });
+  QInputMethodEvent unfinished(qt(shownBefore), {}), e;
+  e.setCommitString(qt(text), -replaced, replaced);
+  throughToolkit([&] {
+    if (!shownBefore.empty()) QApplication::sendEvent(to, &unfinished);
+    QApplication::sendEvent(to, &e);
+  });
 }
 
 void clickMouse(CWnd& w, Point at, uintptr_t keys, bool twice) {

@@ -259,6 +259,23 @@ TEST_CASE("an edit filters and limits what dead keys and input methods compose l
   }
 }
 
+TEST_CASE("an input method shows an unfinished text, replaces characters, and types several lines") {
+  for (const uint32_t style : {0u, ES_MULTILINE}) {
+    CAPTURE(style);
+    CEdit edit;
+    REQUIRE(edit.CreateEx(0, edit.windowClass(), "", style, {50, 50, 350, 250}, nullptr, 0));
+    edit.ShowWindow();
+    edit.SetFocus();
+    PumpMessages();
+    composeText("日本", "nihon");
+    composeText("teh");
+    composeText("the", {}, 3);
+    CHECK(edit.GetWindowText() == "日本the");
+    composeText("a\nb");
+    CHECK(edit.GetWindowText() == (style ? "日本thea\r\nb" : "日本theab"));
+  }
+}
+
 TEST_CASE("what is pasted into a line has no line ends that nobody sees") {
   useDialogs(kForm);
   const auto openMenu = [](CDialog& d) {

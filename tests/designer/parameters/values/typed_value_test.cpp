@@ -92,6 +92,26 @@ TEST_CASE("An edit follows its mask") {
   }
 }
 
+TEST_CASE("A mask keeps its places while an input method composes") {
+  const struct {
+    const char *mask, *text, *shown;
+  } cases[] = {{"LL/LL", "ab/cd", "aé/cd"}, {"00/00", "12/34", "12/34"}};
+  for (auto& c : cases) {
+    CAPTURE(c.mask);
+    Stage stage("edit 101\n  edit 100");
+    stage.open();
+    TypedValueEdit edit;
+    edit.SubclassDlgItem(kTested, stage);
+    edit.SetEditMask(c.mask);
+    edit.SetText(c.text);
+    stage.play(DialogScript(kStage).keys("{Tab}{Home}{Right}").step("compose", [](CDialog&) {
+      composeText("é", "´");
+      return true;
+    }));
+    CHECK(edit.GetWindowText() == c.shown);
+  }
+}
+
 TEST_CASE("A text moves into a new mask, but a password never shows") {
   Stage stage("edit 100");
   stage.open();
