@@ -14,7 +14,7 @@ Status save(RDReportDocument& document, const std::string& path, VRReportFileFor
   const std::string before = document.GetPathName();
   if (document.rootStorage && QMComparePaths(path, before)) {
     const uint32_t flags = changes == OthersChanges::Keep ? STGC_ONLYIFCURRENT : STGC_DEFAULT;
-    const HRESULT taken = StgTakeFile(*document.rootStorage, flags);
+    const HRESULT taken = StgTakeFile(*document.rootStorage, path, flags);
     if (taken == STG_E_NOTCURRENT) return taken;
     if (failed(taken)) return QMSetError(QMErrorFromStgError(taken));
   }

@@ -36,6 +36,7 @@ inline const FileCalls failingCalls = {
     [](int f) { return meetsFullDisk() ? -1 : realCalls.sync(f); },
     [](int f, const char* name) { return meetsFullDisk() ? -1 : realCalls.link(f, name); },
     [](const char* from, const char* to) { return meetsFullDisk() ? -1 : realCalls.rename(from, to); },
+    realCalls.room,
 };
 struct FullDisk {
   explicit FullDisk(int call) {

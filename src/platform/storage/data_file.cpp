@@ -5,6 +5,7 @@
 #include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -32,9 +33,22 @@ int linkFile(int descriptor, const char* name) {
   return linkat(AT_FDCWD, entryOf(descriptor).c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW);
 }
 
+uint64_t roomIn(const char* folder) {
+  struct statvfs disk;
+  return statvfs(folder, &disk) ? 0 : uint64_t(disk.f_bavail) * disk.f_frsize;
+}
+
+const char* scratchFolder() {  // null: none
+  const char* chosen = getenv("TMPDIR");
+  for (const char* folder : {chosen, "/var/tmp", "/tmp"}) {  // /tmp may lie in memory
+    if (folder && *folder && !access(folder, W_OK | X_OK)) return folder;
+  }
+  return nullptr;
+}
+
 }  // namespace
 
-FileCalls fileCalls = {openFile, pwrite, fsync, linkFile, rename};
+FileCalls fileCalls = {openFile, pwrite, fsync, linkFile, rename, roomIn};
 
 HRESULT statusOf(int osError, HRESULT otherwise) {
   switch (osError) {
@@ -157,11 +171,14 @@ void FreshFile::replace(const std::string& path) {
 }
 
 std::shared_ptr<DataFile> scratchFile() {
-  const char* chosen = getenv("TMPDIR");
-  for (const char* folder : {chosen, "/var/tmp", "/tmp"}) {  // /tmp may lie in memory
-    if (folder && *folder && !access(folder, W_OK | X_OK)) return FreshFile(folder, 0600).file;
-  }
-  fail(STG_E_ACCESSDENIED);
+  const char* folder = scratchFolder();
+  if (!folder) fail(STG_E_ACCESSDENIED);
+  return FreshFile(folder, 0600).file;
+}
+
+bool mayStayInScratch(uint64_t size) {
+  const char* folder = scratchFolder();
+  return folder && size <= fileCalls.room(folder) / 10;
 }
 
 // Some file systems let two files share their blocks, which takes no time at all.
@@ -170,7 +187,7 @@ std::shared_ptr<DataFile> privateCopy(const DataFile& file) try {
   std::shared_ptr<DataFile> copy = scratchFile();
   if (!ioctl(copy->descriptor, FICLONE, file.descriptor)) return copy;
   const uint64_t size = file.size();
-  if (size > kMostCopied) return nullptr;
+  if (size > kMostCopied || !mayStayInScratch(size)) return nullptr;
   std::string part;
   for (uint64_t at = 0; at < size; at += part.size()) {
     part.resize(size_t(std::min(kPart, size - at)));

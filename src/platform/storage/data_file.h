@@ -18,6 +18,7 @@ struct FileCalls {
   int (*sync)(int descriptor);
   int (*link)(int descriptor, const char* name);  // gives a name to a file that has none
   int (*rename)(const char* from, const char* to);
+  uint64_t (*room)(const char* folder);  // free bytes on its disk
 };
 extern FileCalls fileCalls;
 
@@ -57,7 +58,10 @@ struct FreshFile {
 };
 
 std::shared_ptr<DataFile> scratchFile();  // without a name, on a disk
-// The same bytes where nobody else can write them. Null if they cannot be had, or only by a long wait.
+// Whether so many bytes may lie there for hours. Each save needs room there, and so do other programs.
+bool mayStayInScratch(uint64_t size);
+// The same bytes where nobody else can write them. Null if they cannot be had, or only by a long wait or in
+// the last room for scratch files.
 std::shared_ptr<DataFile> privateCopy(const DataFile&);
 std::shared_ptr<DataFile> memoryFile();
 

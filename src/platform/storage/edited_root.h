@@ -9,9 +9,10 @@ namespace vr {
 // which takes long to copy, it reads the file itself.
 HRESULT StgOpenToEdit(const std::string& path, uint32_t mode, ComPtr<IStorage>& out);
 
-// Before a save into the root's own file. One that could only be opened for reading, because others had the
-// file, takes it for writing once they have closed it. With STGC_ONLYIFCURRENT it answers STG_E_NOTCURRENT if
-// somebody has changed the file, but not removed it, since the root was opened or committed.
-HRESULT StgTakeFile(IStorage& root, uint32_t flags);
+// Before a save into the root's own file, by the path of that. A root that could only be opened for reading,
+// because others had the file, takes it for writing once they have closed it. With STGC_ONLYIFCURRENT it
+// answers STG_E_NOTCURRENT if somebody has changed the file, but not removed it, since the root was opened or
+// committed; also if a link in the path leads to another file now.
+HRESULT StgTakeFile(IStorage& root, const std::string& path, uint32_t flags);
 
 }  // namespace vr

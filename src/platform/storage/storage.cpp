@@ -116,9 +116,9 @@ HRESULT StgOpenToEdit(const std::string& path, uint32_t mode, ComPtr<IStorage>& 
   });
 }
 
-HRESULT StgTakeFile(IStorage& root, uint32_t flags) {
+HRESULT StgTakeFile(IStorage& root, const std::string& path, uint32_t flags) {
   auto* ours = dynamic_cast<StorageObject*>(&root);
-  return ours ? ours->takeFile(flags & STGC_ONLYIFCURRENT) : STG_E_INVALIDFUNCTION;
+  return ours ? ours->takeFile(path, flags & STGC_ONLYIFCURRENT) : STG_E_INVALIDFUNCTION;
 }
 
 HRESULT StgCommitAs(IStorage& root, const std::string& path, IStorage* holder) {

@@ -200,8 +200,9 @@ HRESULT StorageObject::commitAs(const std::string& path, StorageObject* holder) 
     if (holder && holder->volume_ != volume_) holdersTurn = std::unique_lock(holder->volume_->turn);
     bool held = holdersTurn && holder->target_ && holder->wantsToWrite() && holder->target_->isAt(path);
 
+    std::vector<WrittenStream> written;
     auto write = [&](DataFile& to) {
-      writeCompoundFile(*table_, Directory::kRoot, to);
+      written = writeCompoundFile(*table_, Directory::kRoot, to);
     };
     if (!held) target_ = TargetFile::createNew(path, mode_, write);
     if (!target_) {
@@ -215,20 +216,24 @@ HRESULT StorageObject::commitAs(const std::string& path, StorageObject* holder) 
       }
       target_ = std::move(target);
     }
-    takeAsCommitted({});  // The streams stay where they are: others may write into the file.
+    // Others may write into the file, so the streams stay where they are.
+    if (mayStayInScratch(target_->file()->size())) written.clear();
+    takeAsCommitted(std::move(written));
     return S_OK;
   });
 }
 
-HRESULT StorageObject::takeFile(bool onlyIfCurrent) {
+HRESULT StorageObject::takeFile(const std::string& path, bool onlyIfCurrent) {
   return inTurn([&] {
     if (parent_) return STG_E_INVALIDFUNCTION;
     if (!target_) return S_OK;
     const uint32_t mode = (mode_ & STGM_TRANSACTED) | STGM_READWRITE | STGM_SHARE_DENY_WRITE;
+    const bool isThere = fileExists(path);  // If not, the save makes it anew.
     // Once it is taken, nobody can change it between this look and the save.
-    std::unique_ptr<TargetFile> taken = wantsToWrite() ? nullptr : TargetFile::open(target_->path(), mode);
-    if (onlyIfCurrent && fileExists(target_->path()) && !target_->isCurrent()) return STG_E_NOTCURRENT;
-    if (!taken) return S_OK;
+    std::unique_ptr<TargetFile> taken = wantsToWrite() || !isThere ? nullptr : TargetFile::open(path, mode);
+    const bool isOurs = target_->isAt(path) && target_->isCurrent();
+    if (onlyIfCurrent && isThere && !isOurs) return STG_E_NOTCURRENT;
+    if (wantsToWrite()) return S_OK;
     target_ = std::move(taken);
     mode_ = mode;
     return S_OK;

@@ -36,7 +36,7 @@ class StorageObject final : public Parts<CCmdTarget, IStorage>, public Opened {
 
   HRESULT writeTo(DataFile&);  // as a compound file, with what is not committed yet
   HRESULT commitAs(const std::string& path, StorageObject* holder);  // see StgCommitAs
-  HRESULT takeFile(bool onlyIfCurrent);                              // see StgTakeFile
+  HRESULT takeFile(const std::string& path, bool onlyIfCurrent);     // see StgTakeFile
 
   // For the streams of this storage, in their turn.
   const Content& content(Directory::Id id) const { return *table()[id].content; }

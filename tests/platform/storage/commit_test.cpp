@@ -198,10 +198,50 @@ TEST_CASE("a root that is edited keeps what it holds when another program writes
   writeFile(path, bytes);
   ComPtr<IStorage> opened;
   expect(StgOpenToEdit(path, kEdit, opened));
-  CHECK(StgTakeFile(*opened, STGC_ONLYIFCURRENT) == S_OK);
+  CHECK(StgTakeFile(*opened, path, STGC_ONLYIFCURRENT) == S_OK);
   CHECK(holdsAll(*opened));
-  CHECK(StgTakeFile(*opened, STGC_ONLYIFCURRENT) == STG_E_NOTCURRENT);
-  CHECK(StgTakeFile(*opened, STGC_DEFAULT) == S_OK);
+  CHECK(StgTakeFile(*opened, path, STGC_ONLYIFCURRENT) == STG_E_NOTCURRENT);
+  CHECK(StgTakeFile(*opened, path, STGC_DEFAULT) == S_OK);
+}
+
+TEST_CASE("a file is not current when a link leads to another one now") {
+  const TestFolder place;
+  for (const char* release : {"1", "2"}) {
+    fs::create_directory(place / release);
+    createFile(place / release + "/f");
+  }
+  fs::create_directory_symlink("1", place / "current");
+  const std::string path = place / "current/f";
+  ComPtr<IStorage> opened;
+  expect(StgOpenToEdit(path, kEdit, opened));
+  CHECK(StgTakeFile(*opened, path, STGC_ONLYIFCURRENT) == S_OK);
+  fs::remove(place / "current");
+  fs::create_directory_symlink("2", place / "current");
+  CHECK(StgTakeFile(*opened, path, STGC_ONLYIFCURRENT) == STG_E_NOTCURRENT);
+}
+
+// Where there is little, it reads the file itself, as long as nobody writes into that.
+TEST_CASE("what an edited root keeps for itself leaves room for saves") {
+  const TestFolder place;
+  const std::string path = place / "f", large(100'000, 'x');
+  static uint64_t room;
+  fileCalls.room = [](const char*) {
+    return room;
+  };
+  for (const bool isRoomy : {true, false}) {
+    CAPTURE(isRoomy);
+    room = isRoomy ? 10'000'000 : 200'000;
+    ComPtr<IStorage> made, opened;
+    expect(StgCreateDocfile({}, kEdit | STGM_CREATE, made));
+    put(*made, "large", large);
+    expect(StgCommitAs(*made, path));
+    expect(StgOpenToEdit(path, kView, opened));
+    std::string bytes = readFile(path);
+    std::ranges::replace(bytes, 'x', 'y');
+    writeFile(path, bytes);
+    for (IStorage* root : {made.get(), opened.get()}) CHECK((get(*root, "large") == large) == isRoomy);
+  }
+  fileCalls = realCalls;
 }
 
 TEST_CASE("who could only read a file takes it when the others have closed it") {
@@ -209,13 +249,17 @@ TEST_CASE("who could only read a file takes it when the others have closed it") 
   const std::string path = place / "f";
   createFile(path);
   ComPtr<IStorage> others = openFile(path, kEdit), viewed = openFile(path, kView);
-  CHECK(StgTakeFile(*viewed, STGC_ONLYIFCURRENT) == STG_E_LOCKVIOLATION);
+  CHECK(StgTakeFile(*viewed, path, STGC_ONLYIFCURRENT) == STG_E_LOCKVIOLATION);
   others = nullptr;
-  CHECK(StgTakeFile(*viewed, STGC_ONLYIFCURRENT) == S_OK);
+  CHECK(StgTakeFile(*viewed, path, STGC_ONLYIFCURRENT) == S_OK);
   CHECK(StgOpenStorage(path, kEdit, others) == STG_E_LOCKVIOLATION);
   put(*viewed, "mine", "text");
   expect(viewed->Commit());
   CHECK(contentsOf(path) == "mine=text");
+
+  expect(StgOpenStorage(path, kView, others));
+  fs::remove(path);
+  CHECK(StgTakeFile(*others, path, STGC_ONLYIFCURRENT) == S_OK);
 }
 
 TEST_CASE("the new file stands where the old one stood, with its rights") {
