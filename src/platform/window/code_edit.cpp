@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QTextBlock>
@@ -28,9 +29,9 @@ void keep(QTextBlock line, int flag, bool on) {
 
 // Colours its lines right before they are painted: the toolkit's own highlighter repaints all of them
 // whenever one has changed.
-class CodeField : public QPlainTextEdit {
+class CodeField : public LinesField {
  public:
-  explicit CodeField(QWidget* parent) : QPlainTextEdit(parent) {
+  explicit CodeField(QWidget* parent) : LinesField(parent) {
     setViewportMargins(kMarginWidth, 0, 0, 0);
     connect(this, &QPlainTextEdit::updateRequest, this, [this](const QRect& changed, int scrolled) {
       if (scrolled || changed.height() > fontMetrics().height() * 2) update(margin());
@@ -55,20 +56,20 @@ class CodeField : public QPlainTextEdit {
 
  protected:
   bool event(QEvent* e) override {
-    const bool result = QPlainTextEdit::event(e);
+    const bool result = LinesField::event(e);
     if (e->type() == QEvent::Paint) paintMargin();
     if (e->type() == QEvent::FontChange) setTabSize(tabSize_);
     return result;
   }
   void paintEvent(QPaintEvent* e) override {
     if (colourLines() > 1 && e->rect() != viewport()->rect()) viewport()->update();
-    QPlainTextEdit::paintEvent(e);
+    LinesField::paintEvent(e);
   }
   // Shift and Enter end a line too; the toolkit would break it instead.
   void keyPressEvent(QKeyEvent* e) override {
-    if (!e->matches(QKeySequence::InsertLineSeparator)) return QPlainTextEdit::keyPressEvent(e);
+    if (!e->matches(QKeySequence::InsertLineSeparator)) return LinesField::keyPressEvent(e);
     QKeyEvent enter(e->type(), Qt::Key_Return, Qt::NoModifier, e->text());
-    QPlainTextEdit::keyPressEvent(&enter);
+    LinesField::keyPressEvent(&enter);
   }
 
  private:

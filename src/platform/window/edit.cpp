@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 #include <QTextBlock>
@@ -130,7 +131,7 @@ struct LinePeer : EditPeer {
 };
 
 std::shared_ptr<Peer> makeEdit(const Creation& c) {
-  if (c.style & ES_MULTILINE) return std::make_shared<LinesPeer<QPlainTextEdit>>(c);
+  if (c.style & ES_MULTILINE) return std::make_shared<LinesPeer<LinesField>>(c);
   return std::make_shared<LinePeer>(c);
 }
 }  // namespace

@@ -89,7 +89,18 @@ struct EditPeer : Peer {
   }
 };
 
-// Over the toolkit's plain text edit, or a class that derives from it.
+// The toolkit's own would end the program when someone pastes from an empty clipboard.
+class LinesField : public QPlainTextEdit {
+ public:
+  using QPlainTextEdit::QPlainTextEdit;
+
+ protected:
+  void insertFromMimeData(const QMimeData* pasted) override {
+    if (pasted && !pasted->formats().isEmpty()) QPlainTextEdit::insertFromMimeData(pasted);
+  }
+};
+
+// Over such a field, or a class that derives from it.
 template <class Widget>
 struct LinesPeer : EditPeer {
   Hosted<Widget>* lines;

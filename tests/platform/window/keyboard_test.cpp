@@ -312,6 +312,26 @@ TEST_CASE("what is pasted into a line has no line ends that nobody sees") {
   }
 }
 
+TEST_CASE("who pastes from an empty clipboard goes on typing") {
+  useDialogs(kForm);
+  const auto nothing = std::make_shared<COleDataSource>();
+  nothing->SetClipboard(nothing);
+  for (const char* field : {"{Alt+N}", "{Alt+C}"}) {
+    DialogScript(100)
+        .keys(std::string(field) + "a{Ctrl+V}b")
+        .expect([](CDialog&) {
+          auto& edit = dynamic_cast<CEdit&>(*CWnd::GetFocus());
+          edit.Paste();
+          CHECK(edit.GetWindowText() == "ab");
+          return true;
+        })
+        .press(IDCANCEL)
+        .queue();
+    Form().DoModal();
+    CHECK(DialogScript::failures() == "");
+  }
+}
+
 TEST_CASE("a control's object sees keys first, and says which it wants") {
   useDialogs(kForm);
   struct Filter : CEdit {  // digits only; Tab types a blank
