@@ -145,7 +145,7 @@ ErrorCode PrinterOutputTarget::printPass(Sheets& sheets, const PrintJobSettings&
 
 ErrorCode PrinterOutputTarget::reported(ErrorCode code) {
   QMErrorInfoPtr chain = QMMakeCurrentError(code);
-  document_.ReportError(code);
+  if (!chain->HasCode(error::userCancelled)) document_.ReportError(code);
   return QMSetCurrentError(std::move(chain));  // whoever was told may have cleared it
 }
 

@@ -2,7 +2,10 @@
 
 #include <csignal>
 #include <filesystem>
+#include <thread>
 
+#include "database/access/server/query_text.h"
+#include "database/definition/database_definition.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "output/formatting/book.h"
@@ -12,7 +15,7 @@
 #include "platform/com/error_info.h"
 #include "platform/window/application.h"
 #include "platform/window/script.h"
-#include "support/orders_report.h"
+#include "support/orders_pages.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -310,6 +313,32 @@ TEST_CASE("A cancel in mid-run") {
     book.checkNothingIsLeft();
     book.checkNextRunWorks();
   }
+}
+
+TEST_CASE("Who cancels while the server works on the query reads no message") {
+  TestFolder folder;
+  OpenReport report = ordersReport(folder / "orders", 50);
+  RDReportDefinition& design = *report.document().GetReportDefinition();
+  choosePdf(design, folder / "orders.pdf");
+  DBDatabaseDefinition& database = design.GetDatabaseDefinition();
+  database.options().asyncQuery = true;
+  std::string query;
+  must(database.GetQueryText(query));
+  query +=
+      " WHERE (WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT count(*) FROM n) > 0";
+  SQLQueryChange change;
+  must(database.SetQueryText(query, change));
+
+  std::jthread user([&](std::stop_token stop) {
+    while (!database.IsWaitingForQuery() && !stop.stop_requested())
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    database.RequestCancel();
+  });
+  const Variant none;
+  CHECK(report.job().PrintOut(Variant(false), none, none, none, none, IReport::iid) ==
+        automationStatus(error::userCancelled));
+  CHECK(report.job().GetState() == vrPrintingCancelled);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("After a cancel, subreports print again") {
