@@ -5,6 +5,9 @@ file(GLOB generated RELATIVE ${GENERATED} ${GENERATED}/errors.h ${GENERATED}/mod
 file(GLOB_RECURSE entry_points RELATIVE ${SOURCES} ${SOURCES}/*_api.h)
 set(waiting ${generated} ${entry_points}
   automation/exports.h
+  client/own_file.h
+  client/viewer/page_pane.h
+  client/viewer/page_source.h
   formula/ufl/vrufl.h
   framework/app/server_thread.h
   platform/com/error_info.h
