@@ -43,7 +43,8 @@ int32_t widthOfContent(const RDReportObject& object) {
   return charactersOf(*field) * (metrics.aveCharWidth > 0 ? metrics.aveCharWidth : metrics.maxCharWidth);
 }
 
-// Or a date, or yes or no.
+// Whether it shows a number, a date, a time, or yes or no. Unlike a text, none of them goes on in a second
+// line.
 bool holdsNumber(const RDReportObject& object) {
   return object.IsFieldObject() && !object.IsBlobFieldObject() && !showsText(object);
 }
@@ -197,68 +198,71 @@ void ColumnArranger::assignToColumns() {
   }
 }
 
+void ColumnArranger::Column::measure() {
+  for (const Item* item : items) {
+    if (!item->row || item->spans) continue;
+    const int32_t needed = leastWidthOf(*item->object);
+    least = std::max(least, needed);
+    if (holdsNumber(*item->object)) digits = std::max(digits, needed);
+  }
+  width = std::max(width, least);
+}
+
+int64_t ColumnArranger::sumOf(int32_t Column::*width) const {
+  int64_t sum = 0;
+  for (const Column& column : columns_) sum += column.*width;
+  return sum;
+}
+
 // Answers false if there is no room for columns.
 bool ColumnArranger::setWidths(int32_t available) {
-  const int64_t gaps = int64_t(columns_.size()) * kColumnGap;
-  int64_t sum = 0;
-  for (Column& column : columns_) {
-    for (const Item* item : column.items) {
-      if (!item->row || item->spans) continue;
-      const int32_t needed = leastWidthOf(*item->object);
-      column.least = std::max(column.least, needed);
-      if (holdsNumber(*item->object)) column.digits = std::max(column.digits, needed);
-    }
-    column.width = std::max(column.width, column.least);
-    sum += column.width;
-  }
+  for (Column& column : columns_) column.measure();
+  const int64_t gaps = int64_t(columns_.size()) * kColumnGap, sum = sumOf(&Column::width);
   if (sum <= 0 || gaps >= available) return false;
 
-  const double scale = std::max(available * kWidenedPart / double(gaps + sum), 1.0);
-  const bool fits = gaps + sum <= available;
-  if (!fits) narrow(available - gaps);
-  for (Column& column : columns_) {
-    if (fits) column.width = int32_t(column.width * scale);
-    for (Item* item : column.items) {
-      if (!item->row) continue;
-      // Where the columns stay as they are, their objects get no wider than needed. But numbers stand below
-      // each other, and totals are longer than what they add up.
-      const int32_t needed = std::max(item->width, widthOfContent(*item->object));
-      const bool stays = fits && scale == 1 && !holdsNumber(*item->object);
-      item->newWidth = stays ? std::min(needed, column.width) : column.width;
-    }
+  if (gaps + sum > available) {
+    narrow(available - gaps);
+    giveWidthsToObjects(false);
+    return true;
   }
+  const double scale = std::max(available * kWidenedPart / double(gaps + sum), 1.0);
+  for (Column& column : columns_) column.width = int32_t(column.width * scale);
+  giveWidthsToObjects(scale == 1);
   return true;
 }
 
-// All by the same part, but where that would cut off numbers or words, the others give more. If there is not
-// even room for these, long words are broken, and then texts get as narrow as their headings: they can go on
-// below, and digits cannot.
+// Where the columns stay as they are, their objects get no wider than needed. But numbers stand below each
+// other, and totals are longer than what they add up.
+void ColumnArranger::giveWidthsToObjects(bool columnsStay) {
+  for (const Column& column : columns_) {
+    for (Item* item : column.items) {
+      if (!item->row) continue;
+      item->newWidth = column.width;
+      if (columnsStay && !holdsNumber(*item->object))
+        item->newWidth = std::min(std::max(item->width, widthOfContent(*item->object)), column.width);
+    }
+  }
+}
+
+// All columns get narrower by the same part, but where that would cut off numbers or words, the others give
+// more.
 void ColumnArranger::narrow(int64_t room) {
-  std::vector<Column*> free;
-  int64_t least = 0, sum = 0;
-  for (Column& column : columns_) {
-    least += column.least;
-    sum += column.width;
-    free.push_back(&column);
-  }
-  if (least > room) {
-    least = 0;
-    for (Column& column : columns_) {
+  if (sumOf(&Column::least) > room)  // Long words are broken, digits are not.
+    for (Column& column : columns_)
       column.least = std::max(column.digits, std::min(column.least, kNarrowText));
-      least += column.least;
-    }
-  }
-  if (least > room) {
-    sum = 0;
-    for (Column& column : columns_) {
+  const bool numbersFit = sumOf(&Column::least) <= room;
+  if (!numbersFit)  // Texts get as narrow as their headings: they can go on below, and digits cannot.
+    for (Column& column : columns_)
       column.width = std::min(column.width, std::max(column.least, kNarrowText));
-      sum += column.width;
-    }
-  }
-  for (size_t before = 0; least <= room && before != free.size();) {
-    before = free.size();
+
+  std::vector<Column*> shrinking;
+  for (Column& column : columns_) shrinking.push_back(&column);
+  int64_t sum = sumOf(&Column::width);
+  // Each column that keeps its least width leaves less room to the others, which may then need theirs too.
+  for (size_t before = 0; numbersFit && before != shrinking.size();) {
+    before = shrinking.size();
     const double part = double(room) / double(sum);
-    std::erase_if(free, [&](Column* column) {
+    std::erase_if(shrinking, [&](Column* column) {
       if (column->width * part >= column->least) return false;
       room -= column->least;
       sum -= column->width;
@@ -266,7 +270,7 @@ void ColumnArranger::narrow(int64_t room) {
       return true;
     });
   }
-  for (Column* column : free) column->width = int32_t(column->width * (double(room) / double(sum)));
+  for (Column* column : shrinking) column->width = int32_t(column->width * (double(room) / double(sum)));
 }
 
 void ColumnArranger::placeColumns(int32_t available, int32_t placement) {

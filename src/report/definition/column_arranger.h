@@ -48,6 +48,7 @@ class ColumnArranger {
     std::vector<Item*> items = {};
     int32_t right() const { return left + width; }
     bool accepts(const Item&) const;
+    void measure();  // Finds `width`, `least` and `digits` for its items.
   };
 
   void collectObjects();
@@ -55,7 +56,9 @@ class ColumnArranger {
   bool isBelowItsField(const Item& total) const;
   void assignToColumns();
   bool setWidths(int32_t available);
+  int64_t sumOf(int32_t Column::*width) const;
   void narrow(int64_t room);
+  void giveWidthsToObjects(bool columnsStay);
   void placeColumns(int32_t available, int32_t placement);
   void spreadTexts();
   void alignSingleObjects(const RDSection&, int32_t alignment) const;

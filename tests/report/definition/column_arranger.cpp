@@ -121,6 +121,24 @@ TEST_CASE("A column has room for its totals and the words of its heading, also i
   }
 }
 
+TEST_CASE("Each heading keeps its word whole where another column can give the room") {
+  ArrangedReport report;
+  RDSection& heading = report.section(AreaKind::Page, true);
+  const RDReportObject* columns[3];
+  int32_t widthsOfWords[3];
+  for (int i = 0; i < 3; ++i) {
+    constexpr int kPercentOfPage[] = {60, 25, 1};
+    columns[i] = &report.addTo(report.details(), i * 20000, 19000, "Customers.Name");
+    const auto& letters = columns[i]->GetFont()->GetAdvances();
+    const std::string word(report.available() * kPercentOfPage[i] / 100 / letters.width("n"), 'n');
+    report.addText(heading, i * 20000, 19000, word);
+    widthsOfWords[i] = letters.width(word);
+  }
+  REQUIRE(report.arrange());
+  for (int i = 0; i < 3; ++i) CHECK(columns[i]->GetWidth() >= widthsOfWords[i]);
+  CHECK(rightOf(*columns[2]) <= report.available());
+}
+
 TEST_CASE("Where not even numbers have enough room, texts give more") {
   constexpr int kNumbers = 15;
   ArrangedReport report;
