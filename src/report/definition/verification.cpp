@@ -128,6 +128,17 @@ ErrorCode checkValueGrids(const RDReportDefinition& report) {
   return 0;
 }
 
+// ---- Against the database
+
+// While the answer lives, a verification also maps these columns, and fails or asks where one of them is
+// lost.
+std::vector<FieldReference> useColumnsToVerify(RDReportDefinition& report, const DatabaseVerification& how) {
+  // Where there is no user, nobody chooses from the values that a parameter offers. A printing must not fail
+  // because their column is lost.
+  const bool offersNoValues = how.withoutAsking && !hasDisplay();
+  return offersNoValues ? useColumnsOfSQLExpressions(report) : useUncountedColumns(report);
+}
+
 }  // namespace
 
 ErrorCode RDReportDefinition::CheckBeforeRun() {
@@ -140,7 +151,7 @@ ErrorCode RDReportDefinition::CheckBeforeRun() {
 // ---- Against the database
 
 ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, bool& anyChanged) {
-  auto report = [this](const QMErrorInfoPtr& failure) {
+  const auto tellUser = [this](const QMErrorInfoPtr& failure) {
     if (failure && !isCancelled(failure)) ReportError(QMSetCurrentError(failure));
   };
   QMErrorInfoPtr failure;
@@ -148,16 +159,13 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
     anyChanged = true;
     SuspendNotifications();
     bool tablesChanged = false;
-    // A program prints without the values that a parameter offers. Whoever can be asked is.
-    const bool isForPrinting = how.withoutAsking && !hasDisplay();
     failure = chainOf(guarded([&] {
-      const std::vector<FieldReference> mapped =
-          isForPrinting ? useColumnsOfSQLExpressions(*this) : useUncountedColumns(*this);
+      const std::vector<FieldReference> uses = useColumnsToVerify(*this, how);
       return database_->Verify({how.silently, how.withoutAsking, &tablesChanged});
     }));
-    report(failure);
-    report(chainOf(guarded([&] { return fields_->SyncDatabaseParameters(true); })));
-    report(chainOf(FinishLoading(true)));
+    tellUser(failure);
+    tellUser(chainOf(guarded([&] { return fields_->SyncDatabaseParameters(true); })));
+    tellUser(chainOf(FinishLoading(true)));
     if (!failure || tablesChanged) {  // What one table fails in does not undo the changes of the others.
       if (DSDataSourceManager* sources = document_->GetDataSourceManager()) sources->DiscardSavedData(false);
       MarkModified();
@@ -166,7 +174,8 @@ ErrorCode RDReportDefinition::verifyWithSubreports(DatabaseVerification how, boo
     if (tablesChanged) document_->GetRootDocument().ClearHistory();
     if (isCancelled(failure)) return 0;
   }
-  // Each reports its own errors. Before a print they stop only who needs its records: nobody may open it.
+  // Each subreport tells the user of its own errors. They do not stop a printing, for nobody may ever open
+  // that subreport; where its records are needed, reading them fails.
   for (int32_t i = 0; i < document_->GetSubreportCount(); ++i)
     if (RDReportDefinition* subreport = document_->GetSubreport(i)->GetReportDefinition())
       if (auto e = subreport->verifyWithSubreports(how, anyChanged); e && !failure && !how.withoutAsking)
