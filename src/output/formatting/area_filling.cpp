@@ -162,17 +162,7 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   const bool beginsPage = run.began && run.began->start.section == &section;
   if (!beginsPage && (options->newPageBefore || (opensArea && run.options->newPageBefore)))
     breakBeforeNextVisible_ = true;
-  if (breakBeforeNextVisible_) {
-    if (!breakPlace_) breakPlace_ = here;
-    if (visible && page_->HasBodyBefore()) {
-      breakAt(*breakPlace_, nullptr, true);
-      return 0;
-    }
-    if (visible) {
-      breakBeforeNextVisible_ = false;
-      breakPlace_.reset();
-    }
-  }
+  if (breakIfAskedFor(here, visible)) return 0;
 
   if (visible && !pageHeaderDone_ && !isReportHeader(section.GetIdentifier())) {
     if (auto e = formatBeforeBody(run, section, here); e || isFull()) return e;
@@ -186,6 +176,21 @@ ErrorCode PFPageBuilder::formatSection(AreaRun& run, RDSection& section) {
   }
   if (options->newPageAfter) breakBeforeNextVisible_ = true;
   return 0;
+}
+
+// Answers true if the page ends before the section at that place. Hidden sections wait for the next visible
+// one, and go to the new page with it.
+bool PFPageBuilder::breakIfAskedFor(const Place& here, bool visible) {
+  if (!breakBeforeNextVisible_) return false;
+  if (!breakPlace_) breakPlace_ = here;
+  if (!visible) return false;
+  if (page_->HasBodyBefore()) {
+    breakAt(*breakPlace_, nullptr, BreakCause::Option);
+    return true;
+  }
+  breakBeforeNextVisible_ = false;
+  breakPlace_.reset();
+  return false;
 }
 
 // The page header comes first for formulas too: what the section has done to variables is taken back.

@@ -169,7 +169,10 @@ PFPageState& PFReportFormatter::GetLastPageState() const {
 
 // Formulas that ask for the count of pages may end a page elsewhere once that is known.
 void PFReportFormatter::AddPageState(Ref<PFPageState> state) {
-  if (state->GetPageNumber() > GetLastPageNumber()) return static_cast<void>(states_.Add(std::move(state)));
+  if (state->GetPageNumber() > GetLastPageNumber()) {
+    states_.Add(std::move(state));
+    return;
+  }
   PFPageState& known = FindPageState(state->GetPageNumber());
   known.start = std::move(state->start);
   known.resumeOffset = state->resumeOffset;
@@ -193,8 +196,12 @@ void PFReportFormatter::SettleStates() {
 
 void PFReportFormatter::DiscardStatesFrom(uint32_t page) {
   statesSettled_ = false;
-  if (page < 3) restart_ = true;
-  if (page > 2) return states_.TruncateFrom(page);
+  if (page > 2) {
+    states_.TruncateFrom(page);
+    return;
+  }
+  // Only the state of page 1 would stay. A new one takes its place, and the run starts from the beginning.
+  restart_ = true;
   states_ = {};
   states_.Add(makeRef<PFPageState>());
 }

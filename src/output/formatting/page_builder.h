@@ -118,7 +118,8 @@ class PFPageBuilder {
   ErrorCode FormatPageHeader(const Place& body);
   ErrorCode FormatPageFooter();
   ErrorCode endPage();
-  void breakAt(Place, Ref<PFPageState> rest = nullptr, bool forced = false);
+  enum class BreakCause { NoRoom, Option };  // Option: the section before or after the break asks for it.
+  void breakAt(Place, Ref<PFPageState> rest = nullptr, BreakCause = BreakCause::NoRoom);
   ErrorCode startNewColumn();
   ErrorCode resumeAt(Ref<PFPageState>);
   bool isFull() const { return bool(next_) || cancelled_; }
@@ -127,6 +128,7 @@ class PFPageBuilder {
   // ---- area_filling.cpp
   ErrorCode FormatArea(RDArea&, uint16_t copy = 0);
   ErrorCode formatSection(AreaRun&, RDSection&);
+  bool breakIfAskedFor(const Place&, bool visible);
   ErrorCode resolveOptions(AreaRun&, RDSection&, FormatEvent&, PFFormattedSection::Options&);
   ErrorCode placeSection(AreaRun&, RDSection&, const Place&, PFFormattedSection::Options);
   void finishArea(AreaRun&);

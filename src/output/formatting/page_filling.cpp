@@ -210,14 +210,14 @@ void PFPageBuilder::noteRecord() {
 // ---- Levels. A page that begins within a record passes over what comes before its first section.
 
 ErrorCode PFPageBuilder::FormatHeaders() {
-  const RDSection* pending = pending_ ? pending_->start.section : nullptr;
-  if (pending ? !pending->IsHeader() : !reader_->StartsGroup()) return 0;
+  const RDSection* first = pending_ ? pending_->start.section : nullptr;
+  if (first ? !first->IsHeader() : !reader_->StartsGroup()) return 0;
   const uint16_t groups = report_.GetNumberOfGroups();
-  for (uint16_t level = pending ? levelOf(*pending) : reader_->GetStartLevel(); level <= groups && !isFull();
+  for (uint16_t level = first ? levelOf(*first) : reader_->GetStartLevel(); level <= groups && !isFull();
        ++level) {
     const RDGroupAreaPair* group = level ? report_.GetGroupAreaPair(level - 1) : nullptr;
-    if (!pending_ || (pending->GetIdentifier().index == 0 && !pending_->resumeOffset))
-      firstLevelBegun_ = std::min(firstLevelBegun_, level);
+    const bool beganBefore = pending_ && (first->GetIdentifier().index != 0 || pending_->resumeOffset);
+    if (!beganBefore) firstLevelBegun_ = std::min(firstLevelBegun_, level);
     if (group && group->keepGroupTogether && !keptGroup_ && !pending_ && CanKeepTogether())
       keptGroup_ = group;
     RDAreaPair& pair = *report_.GetAreaPairForLevel(level);
@@ -308,9 +308,9 @@ ErrorCode PFPageBuilder::FormatPageFooter() {
 // ---- The end of a page or a column
 
 // `rest`: the section at the place stays, and goes on with this state.
-void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, bool forced) {
-  startsColumn_ = !forced && pageHeaderDone_ && !skipPageFooter_ && page_->HasBodyBefore() &&
-                  place.start.section->GetArea()->IsMultiColumn() &&
+void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, BreakCause cause) {
+  startsColumn_ = cause == BreakCause::NoRoom && pageHeaderDone_ && !skipPageFooter_ &&
+                  page_->HasBodyBefore() && place.start.section->GetArea()->IsMultiColumn() &&
                   report_.settings.layout.printingDirection == SectionLayoutRecord::kDownThenAcross &&
                   page_->CanStartNewColumn();
   if (!rest) {
@@ -319,7 +319,7 @@ void PFPageBuilder::breakAt(Place place, Ref<PFPageState> rest, bool forced) {
     if (resetMark_ >= place.mark) resetMark_.reset();
     rest = makeRef<PFPageState>(PFPageState::After{}, *state_);
   }
-  page_->sectionBreak = forced;
+  page_->sectionBreak = cause == BreakCause::Option;
   lastConsumed_ = std::move(place.lastConsumed);
   rest->start = std::move(place.start);
   next_ = std::move(rest);

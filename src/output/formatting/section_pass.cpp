@@ -56,25 +56,7 @@ class SectionFormatPass::Fitting {
   ErrorCode fit(const PFObjectLayout& layout) {
     const PFSplitState* split = offset_ ? findSplitState(request_.began, *layout.object) : nullptr;
     const Rect design = layout.fullRect.moved({0, -offset_});
-    if (!split && offset_ && design.top < 0) return 0;  // An earlier page has printed it.
-    if (!split && design.top >= line_) {
-      carriesOver = true;
-      return 0;
-    }
-    // What may grow is cut only if it begins near the top. Else all of it goes to the next page.
-    const bool movesWhole =
-        layout.mayGrow && !split && design.bottom > line_ && design.top > pass_.minimumSplitHeight_;
-    if (movesWhole && request_.overflow != Overflow::Cut) {
-      carriesOver = true;
-      highestLine = std::min(highestLine, design.top);
-      return 0;
-    }
-    const bool onlySize = request_.mode == FormatMode::SizeOnly && !request_.options->suppressIfBlank;
-    if (onlySize && !split && !layout.VariesPerRecord() && design.bottom <= line_ &&
-        layout.fullRect.bottom <= request_.section.GetHeight()) {
-      blank = false;
-      return 0;
-    }
+    if (!split && isSettledByDesign(layout, design)) return 0;
 
     const bool mustStay =
         request_.overflow == Overflow::Cut ||
@@ -83,7 +65,7 @@ class SectionFormatPass::Fitting {
     if (auto e = layout.object->CreateFormattedObject(piece, request_.reader)) return e;
     if (!piece) return 0;
     // What is only asked whether it is blank may be too long to format.
-    piece->noContent = onlySize || (line_ == kNoLimit && piece->IsGrid());
+    piece->noContent = needsOnlySize() || (line_ == kNoLimit && piece->IsGrid());
     if (split) piece->Resume(*split);
     bool dropped = false;
     const FormatRequest how{.reader = request_.reader,
@@ -106,7 +88,37 @@ class SectionFormatPass::Fitting {
       return 0;
     }
     if (offset_ && !split) piece->SetPosition({piece->GetPosition().x, piece->GetPosition().y - offset_});
+    return keepAbove(std::move(piece), design.top, mustStay);
+  }
 
+  // Whether the place of an object that no earlier page has begun says enough, so that it is not formatted.
+  bool isSettledByDesign(const PFObjectLayout& layout, const Rect& design) {
+    if (offset_ && design.top < 0) return true;  // An earlier page has printed it.
+    if (design.top >= line_) {
+      carriesOver = true;
+      return true;
+    }
+    // What may grow is cut only if it begins near the top. Else all of it goes to the next page.
+    const bool movesWhole = layout.mayGrow && design.bottom > line_ && design.top > pass_.minimumSplitHeight_;
+    if (movesWhole && request_.overflow != Overflow::Cut) {
+      carriesOver = true;
+      highestLine = std::min(highestLine, design.top);
+      return true;
+    }
+    if (needsOnlySize() && !layout.VariesPerRecord() && design.bottom <= line_ &&
+        layout.fullRect.bottom <= request_.section.GetHeight()) {
+      blank = false;
+      return true;
+    }
+    return false;
+  }
+
+  bool needsOnlySize() const {
+    return request_.mode == FormatMode::SizeOnly && !request_.options->suppressIfBlank;
+  }
+
+  // Takes a formatted object, or as much of it as stays above the line.
+  ErrorCode keepAbove(std::unique_ptr<PFFormattedObject> piece, int32_t top, bool mustStay) {
     if (piece->IsVisible()) {
       bool stays = !piece->IsContinued() || mustStay || piece->CanSplit();
       if (piece->GetOuterRect().bottom > line_) {
@@ -119,7 +131,7 @@ class SectionFormatPass::Fitting {
       carriesOver |= piece->IsContinued();
       blank &= piece->IsBlank();
       if (!stays) {
-        moveOn(*piece, design.top);
+        moveOn(*piece, top);
         return 0;
       }
       bottom = std::max(bottom, piece->GetOuterRect().bottom);

@@ -177,28 +177,30 @@ ErrorCode PFFormattedFieldObject::format(const FormatRequest& request) {
   const bool hasText = takeUp(before);
   valueText_.reset();
   if (!IsVisible() || deferred_) return 0;
-  if (hasText && isParagraphValue()) {
-    if (!paragraphs_)
-      if (auto e = buildParagraphs()) return e;
-    auto layOut = [&] {
-      layOutParagraphs();
-    };
-    layOut();
-    growIfTurned(request, std::ref(layOut));
-  } else if (hasText) {
-    ErrorCode failure;
-    auto layOut = [&] {
-      if (!failure) failure = layOutValueText(request, before);
-    };
-    layOut();
-    growIfTurned(request, std::ref(layOut));  // A copy would need memory for each field.
-    if (failure) return failure;
-  }
+  if (hasText)
+    if (auto e = layOutText(request, before)) return e;
 
   continueIfTooHigh(request);
   if (continued_ && format_->keepTogether && !request.noRetry)
     size_.cy = toTwips(int64_t(request.bottomLimit) + kOverhang);
   return 0;
+}
+
+// `before`: the piece on the page before, or null.
+ErrorCode PFFormattedFieldObject::layOutText(const FormatRequest& request, const PFSplitState* before) {
+  const bool hasParagraphs = isParagraphValue();
+  if (hasParagraphs && !paragraphs_)
+    if (auto e = buildParagraphs()) return e;
+  ErrorCode failure;
+  auto layOut = [&] {
+    if (hasParagraphs)
+      layOutParagraphs();
+    else if (!failure)
+      failure = layOutValueText(request, before);
+  };
+  layOut();
+  growIfTurned(request, std::ref(layOut));  // A copy of the lambda would need memory for each field.
+  return failure;
 }
 
 // "Others" stands below the numbers of the other groups.

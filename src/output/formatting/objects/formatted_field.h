@@ -59,6 +59,7 @@ class PFFormattedFieldObject : public PFFormattedLinesObject, public Pooled<PFFo
   int32_t alignment() const;
   ErrorCode valueBytes(const void*&) const;  // null without a value
   ErrorCode format(const FormatRequest&);
+  ErrorCode layOutText(const FormatRequest&, const PFSplitState*);
   ErrorCode buildParagraphs();
   ErrorCode layOutValueText(const FormatRequest&, const PFSplitState*);
 
