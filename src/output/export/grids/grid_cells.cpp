@@ -28,12 +28,6 @@ const DSGridNode* memberAt(const DSGridNode& line, size_t level) {
   return nullptr;
 }
 
-template <class Do>
-void forEachElement(const RDTextObject& text, Do what) {
-  for (auto& paragraph : text.GetParagraphs())
-    for (auto& element : paragraph->GetElements()) what(element->GetText());
-}
-
 }  // namespace
 
 ErrorCode ExportGridCells::begin(RDGridObject& object) {
@@ -149,7 +143,7 @@ uint32_t ExportGridCells::namedElsewhere(Axis axis, size_t index, size_t place) 
   return at == named_.end() || at->second == index ? 0 : at->second + 1;
 }
 
-ErrorCode ExportGridCells::textOf(const Heading& heading, const ExportRecord* object, bool wholeTotal,
+ErrorCode ExportGridCells::textOf(const Heading& heading, const ExportRecord* object, TotalText ofTotal,
                                   const char*& text) {
   const RDGridGroup& group = heading.node->GetGroup();
   std::string shown;
@@ -159,12 +153,12 @@ ErrorCode ExportGridCells::textOf(const Heading& heading, const ExportRecord* ob
     if (value)
       if (auto e = values_.GetTextInGrid(object, *value, shown)) return e;
   } else if (group.ShowsTotal()) {
-    forEachElement(static_cast<const RDTextObject&>(*heading.object), [&](const std::string& part) {
-      if (wholeTotal && !shown.empty())
-        shown += ' ' + part;
-      else
-        shown = part;
-    });
+    for (auto& paragraph : static_cast<const RDTextObject&>(*heading.object).GetParagraphs())
+      for (auto& element : paragraph->GetElements()) {
+        if (ofTotal == TotalText::LastElement) shown.clear();
+        if (!shown.empty()) shown += ' ';
+        shown += element->GetText();
+      }
   }
   text = arena_.Text(shown);
   return 0;
@@ -379,24 +373,26 @@ ErrorCode ExportGridCells::describeHeadingRow(size_t heading, const ExportGridRo
   return 0;
 }
 
+Rect ExportGridCells::placeOf(const Heading& heading, Axis axis, size_t line, size_t place) const {
+  const RDReportObject& object = *heading.object;
+  const Point position = object.GetPosition();
+  Rect rect{position.x, position.y, position.x + object.GetWidth(), position.y + object.GetHeight()};
+  if (!grid_->GetGridObject().GetDefinition().GetGroupCount(axis)) return rect;
+  // Only beside the rows a group's name reaches over all that belongs to the group.
+  const bool reaches = axis == Axis::Rows && !heading.isTotal && place + 1 < headingCount(axis);
+  const Extent extent = heading.node != lines_[axis][line].node ? extentOfOuter(axis, line, place)
+                        : reaches                               ? extentOfGroup(axis, line)
+                                                                : extentOf(axis, line);
+  along(axis, rect).begin = extent.begin;
+  along(axis, rect).end = sumOf(extent.begin, extent.length);
+  return rect;
+}
+
 ErrorCode ExportGridCells::describeHeading(Axis axis, size_t index, size_t place, ExportGridCellEx& cell) {
-  const Line& line = lines_[axis][index];
   const Heading heading = headingAt(axis, index, place);
   cell.namedAt = namedElsewhere(axis, index, place);
   if (!heading.object || cell.namedAt) return 0;
-  const RDReportObject& object = *heading.object;
-  const bool hasGroups = grid_->GetGridObject().GetDefinition().GetGroupCount(axis) != 0;
-  Rect rect{object.GetPosition().x, object.GetPosition().y, object.GetPosition().x + object.GetWidth(),
-            object.GetPosition().y + object.GetHeight()};
-  if (hasGroups) {
-    // Only beside the rows a group's name reaches over all that belongs to the group.
-    const bool reaches = axis == Axis::Rows && !heading.isTotal && place + 1 < headingCount(axis);
-    const Extent extent = heading.node != line.node ? extentOfOuter(axis, index, place)
-                          : reaches                 ? extentOfGroup(axis, index)
-                                                    : extentOf(axis, index);
-    along(axis, rect).begin = extent.begin;
-    along(axis, rect).end = sumOf(extent.begin, extent.length);
-  }
+  const Rect rect = placeOf(heading, axis, index, place);
   cell.left = cell.signedLeft = rect.left;
   cell.top = rect.top;
   cell.width = rect.width();
@@ -404,13 +400,13 @@ ErrorCode ExportGridCells::describeHeading(Axis axis, size_t index, size_t place
 
   ExportGridPlace where;
   where.nodes[axis] = heading.node;
-  const bool mayChange = mayAskForGroups(object);
+  const bool mayChange = mayAskForGroups(*heading.object);
   if (mayChange && !heading.isTotal)
     if (auto e = heading.node->GetGroup().MakeLabelValue(*heading.node, where.value)) return e;
   where.value = Ref<DSDataValue>(ValueForFormats(where.value.get()));
   cell.object = objectOf(*heading.object, heading.node->GetGroup(), mayChange, where);
   const char* text = nullptr;
-  if (auto e = textOf(heading, cell.object, false, text)) return e;
+  if (auto e = textOf(heading, cell.object, TotalText::LastElement, text)) return e;
   cell.value = text;
   return 0;
 }
@@ -494,7 +490,7 @@ ErrorCode ExportGridCells::describeOlderHeading(Axis axis, size_t index, size_t 
   cell.width = extent.length;
   cell.object = olderObjectOf(*heading.object);
   const char* text = nullptr;
-  if (auto e = textOf(heading, cell.object, true, text)) return e;
+  if (auto e = textOf(heading, cell.object, TotalText::AllElements, text)) return e;
   cell.value = text;
   result = &cell;
   return 0;

@@ -82,7 +82,8 @@ class ExportGridCells {
   void findNames(Axis);  // of an OLAP grid's members, see above
   // Answers where the member is named to which a line belongs, counted from 1. 0 if in the line itself.
   uint32_t namedElsewhere(Axis, size_t line, size_t place) const;
-  ErrorCode textOf(const Heading&, const ExportRecord* object, bool wholeTotal, const char*& text);
+  enum class TotalText { LastElement, AllElements };  // what stands for the text object of a total
+  ErrorCode textOf(const Heading&, const ExportRecord* object, TotalText, const char*& text);
   Extent extentOver(Axis, size_t firstLine, size_t lastLine) const;
   Extent extentOf(Axis, size_t line) const;
   Extent extentOfGroup(Axis, size_t line) const;  // with the rows or columns that its total sums up
@@ -95,6 +96,7 @@ class ExportGridCells {
   ErrorCode describeCell(const Line& row, const Line& column, const CellObject&, ExportGridCellEx&);
   ErrorCode describeHeadingRow(size_t heading, const ExportGridRowEx*&);
   ErrorCode describeHeading(Axis, size_t line, size_t heading, ExportGridCellEx&);
+  Rect placeOf(const Heading&, Axis, size_t line, size_t heading) const;
   ErrorCode describeOlderRow(size_t row, const ExportGridRow*&);
   ErrorCode describeOlderHeadingRow(size_t heading, const ExportGridRow*&);
   ErrorCode describeOlderHeading(Axis, size_t line, size_t heading, const ExportGridCell*&);
