@@ -28,6 +28,12 @@ int32_t numberOr(const VARIANT& argument, int32_t usual) {
   return IsVariantInteger(argument) ? VariantToLong(argument) : usual;
 }
 
+// Null for a report without one.
+const Printer* printerOf(RDReportDocument& document) {
+  const RDReportDefinition* report = document.GetMainReport().GetReportDefinition();
+  return report ? report->GetPrinter() : nullptr;
+}
+
 bool readRange(PrintJobSettings& settings, int32_t copies, int32_t firstPage, int32_t lastPage) {
   const bool toTheEnd = lastPage == -1 || lastPage == PrintJobSettings::kShownAsTheEnd;
   if (firstPage < 1 || (lastPage < 1 && !toTheEnd) || copies < 1 || copies > INT16_MAX) return false;
@@ -92,8 +98,7 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
     return E_INVALIDARG;
   settings.collate = flagOr(collated, true);
 
-  const RDReportDefinition* report = document_.GetMainReport().GetReportDefinition();
-  const Printer* printer = report ? report->GetPrinter() : nullptr;
+  const Printer* printer = printerOf(document_);
   if (!printer) return S_OK;
   if (flagOr(promptUser, true) && !printer->RunPrintDialog(GetDialogParent(), settings)) {
     SetState(hasDisplay() ? vrPrintingCancelled : vrPrintingFailed);
@@ -105,8 +110,7 @@ HRESULT PrintExportJob::PrintOut(const VARIANT& promptUser, const VARIANT& numbe
 
 HRESULT PrintExportJob::Output(const ViewContext& view, const GUID& iid) {
   if (isBusy()) return E_ACCESSDENIED;
-  const RDReportDefinition* report = document_.GetMainReport().GetReportDefinition();
-  const Printer* printer = report ? report->GetPrinter() : nullptr;
+  const Printer* printer = printerOf(document_);
   if (!printer) return S_OK;
   PrintJobSettings settings;
   if (!printer->RunPrintDialog(GetDialogParent(), settings)) {
@@ -141,12 +145,13 @@ ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings&
   Ref<DSReportParameters> parameters;
   DataSourceUse source;
   if (auto e = ResolveDataSource(view, parameters, source)) return e;
-  if (auto e = stopPromptingIfCancelled(parameters->Fill(promptAgain_ && parameterPrompting))) return e;
+  const bool mayAsk = promptAgain_ && parameterPrompting;
+  if (auto e = stopPromptingIfCancelled(parameters->Fill(mayAsk))) return e;
 
   auto target = std::make_unique<PrinterOutputTarget>(*source->GetDocument(), *source, *parameters);
   PrinterOutputTarget& printer = *target;
   printer.Cancel(false);  // An earlier run may have ended so.
-  printer.promptForParameters = promptAgain_ && parameterPrompting;
+  printer.promptForParameters = mayAsk;
   if (displayProgress)
     printer.SetProgressListener(progressListener ? progressListener
                                                  : showPrintProgress(GetDialogParent(), printer));
@@ -187,10 +192,14 @@ ErrorCode PrintExportJob::GetReportParameters(DSReportParameters*& parameters, b
   if (!parameters_) parameters_ = Ref<DSReportParameters>(findFreeParameters());
   parameters = parameters_.get();
   const bool mayAsk = prompt && promptAgain_;
-  if (auto e = !parameters ? createParameters(parameters, mayAsk)
-               : mayAsk    ? stopPromptingIfCancelled(askForValues(*parameters))
-                           : parameters->Fill(false))
-    return e;
+  ErrorCode failure;
+  if (!parameters)
+    failure = createParameters(parameters, mayAsk);
+  else if (mayAsk)
+    failure = stopPromptingIfCancelled(askForValues(*parameters));
+  else
+    failure = parameters->Fill(false);
+  if (failure) return failure;
   // After a cancel nobody is asked again, and a run would select by values that nobody has given.
   return prompt && !promptAgain_ ? RequireParameterValues(*parameters) : ErrorCode();
 }
