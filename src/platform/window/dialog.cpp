@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QThread>
+#include <QWindow>
 
 #include "platform/window/controls.h"
 #include "platform/window/data_exchange.h"
@@ -198,13 +199,19 @@ int ModalPeer::run() {
     widget->setWindowModality(Qt::ApplicationModal);
     if (parent()) parent()->owns(widget);
     widget->show();
-    if (auto* d = qobject_cast<QDialog*>(widget))  // the toolkit's own end by themselves
-      QObject::connect(d, &QDialog::finished, &loop, [this](int r) { finish(r ? IDOK : IDCANCEL); });
+    if (auto* d = qobject_cast<QDialog*>(widget))  // the toolkit's own end by themselves, and are hidden then
+      QObject::connect(d, &QDialog::finished, &loop, [this](int r) {
+        finish(r ? IDOK : IDCANCEL);
+        wasActive_ = true;
+      });
     // Nothing to do: the controls may follow what their commands allow now.
     QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, &loop,
                      [this, &loop] {
                        if (loop_ == &loop && !QApplication::activePopupWidget()) send(WM_KICKIDLE);
                      });
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &loop, [this](const QWindow* focused) {
+      if (focused) awaitsKeyboard_ = false;
+    });
     ScriptRun::begin(*this);
     const InnermostModal innermost(this);
     struct End {
@@ -218,17 +225,23 @@ int ModalPeer::run() {
     ++modalDialogs;
     runLoop(loop);
     // Not every window manager gives the keyboard back after several dialogs in turn.
-    if (wasActive_ && widget && parent()) parent()->widget->window()->activateWindow();
+    if (wasActive_ && widget && parent()) returnKeyboard(*parent()->widget->window());
   }
   throughToolkit([&] { destroy(); });
   return result;
+}
+// A dialog that asks something before it ends is gone before it has the keyboard again.
+void ModalPeer::returnKeyboard(QWidget& owner) {
+  if (auto* dialog = dynamic_cast<ModalPeer*>(Peer::around(&owner)); dialog && !owner.isActiveWindow())
+    dialog->awaitsKeyboard_ = true;
+  owner.activateWindow();
 }
 void ModalPeer::finish(int r) {
   if (finished) return;
   finished = true;
   result = r;
   if (widget) {
-    wasActive_ = widget->isActiveWindow();
+    wasActive_ = awaitsKeyboard_ || widget->isActiveWindow();
     widget->hide();
   }
   if (loop_) loop_->quit();

@@ -309,8 +309,11 @@ struct ModalPeer : Peer {
   int result = -1;
 
  private:
+  static void returnKeyboard(QWidget& owner);
+
   QEventLoop* loop_ = nullptr;
   bool wasActive_ = false;
+  bool awaitsKeyboard_ = false;  // A dialog of its own has ended.
 };
 
 // A class of windows, found by name without case.

@@ -332,6 +332,30 @@ TEST_CASE("who pastes from an empty clipboard goes on typing") {
   }
 }
 
+TEST_CASE("a window has the keyboard again after a dialog that asks something before it ends") {
+  struct Asking : Form {
+    void OnCancel() override {
+      DialogScript(100).press(IDOK).queue();
+      Form().DoModal();
+      Form::OnCancel();
+    }
+  };
+  useDialogs(kForm);
+  Form owner;
+  REQUIRE(owner.Create(nullptr));
+  owner.ShowWindow();
+  owner.GetDlgItem(102)->SetFocus();
+  const auto hasKeyboard = [&] {
+    for (int i = 0; i < 100 && CWnd::GetFocus() != owner.GetDlgItem(102); ++i) PumpMessages();
+    return CWnd::GetFocus() == owner.GetDlgItem(102);
+  };
+  REQUIRE(hasKeyboard());
+  DialogScript(100).press(IDCANCEL).queue();
+  Asking().DoModal();
+  CHECK(hasKeyboard());
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a control's object sees keys first, and says which it wants") {
   useDialogs(kForm);
   struct Filter : CEdit {  // digits only; Tab types a blank
