@@ -208,5 +208,5 @@ TEST_CASE("threads read while another switches the language") {
 
 TEST_CASE("the resources that we ship are sound") {
   CHECK(std::filesystem::equivalent(resourceFolder(), sourceFolder() + "/res"));
-  CHECK(loadResources(resourceFolder()).value().check() == Faults{});
+  for (const std::string& fault : loadResources(resourceFolder()).value().check()) FAIL_CHECK(fault);
 }
