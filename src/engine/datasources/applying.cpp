@@ -130,7 +130,6 @@ void DSDataSource::beginCopying() {
   const bool needTheView =
       view_.GetFilter() || view_.HasPageOrders() || !state_.viewComplete || !state_.indexComplete;
   if (!needTheView) return;
-  const DateTime when = dataDateTime_;
   copyFilter_ = nullptr;
   copiesSelected_ = state_.viewComplete;
   if (copiesSelected_ && view_.TakeFilter(copyFilter_)) {
@@ -139,7 +138,6 @@ void DSDataSource::beginCopying() {
   }
   copied_ = std::exchange(saved_, nullptr);
   discardRecords();
-  dataDateTime_ = when;
 }
 
 void DSDataSource::giveUpCopying() {
@@ -221,11 +219,13 @@ void DSDataSource::discardRecords() {
   if (state_.holdsRecords) NotifyDependents(HintStale);  // Others may show them.
   feed_ = nullptr;
   view_.Reset();
-  if (!copied_) columns_ = nullptr;
+  if (!copied_) {
+    columns_ = nullptr;
+    dataDateTime_ = {};
+  }
   if (sharesRecords()) saved_ = nullptr;
   if (saved_) static_cast<void>(saved_->ResetSavedRecords({}));
   finalVariables_ = nullptr;
-  dataDateTime_ = {};
   discardTotals();
   // A copy lacks the records that its original has left out.
   state_ = {

@@ -16,6 +16,8 @@ class RecordFeed {
   // Fills the record's bytes, which have their length, but for its number. After the last record `got` is
   // false.
   virtual ErrorCode Next(DSRecordStore&, bool& got) = 0;
+  // Whether it has been selected already. One that was left out then only sets the variables of its formulas.
+  virtual bool IsIncluded() const { return true; }
   // Fills the memos of the record that Next has given.
   virtual ErrorCode ReadMemos(DSRecordStore&) = 0;
   // How many records it has passed, with those that it did not give.

@@ -76,7 +76,8 @@ ErrorCode RecordTaking::Formula::StoreInto(DSRecordStore& record, DSRecordReader
 }
 
 ErrorCode DSDataSource::selectRecord(const RecordTaking& taking, bool& passes) {
-  passes = true;
+  passes = !feed_ || feed_->IsIncluded();
+  if (!passes) return 0;
   for (RDFormulaFieldDefinition* selection : taking.selections) {
     if (auto e = selection->EvaluateCondition(reader_.get(), passes))
       return QMSetError(error::recordSelectionFailed, e);

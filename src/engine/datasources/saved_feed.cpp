@@ -21,11 +21,10 @@ ErrorCode ReadingOrder::Next(std::optional<Place>& place) {
 
 ErrorCode SavedFeed::Next(DSRecordStore& record, bool& got) {
   std::optional<ReadingOrder::Place> place;
-  do
-    if (auto e = order_.Next(place)) return e;
-  while (place && filter_ && !filter_->IsIncluded(place->at));
+  if (auto e = order_.Next(place)) return e;
   got = place.has_value();
   if (!got) return 0;
+  isIncluded_ = !filter_ || filter_->IsIncluded(place->at);
   if (auto e = set_->ReadRecordAt(place->at, record, SRSavedRecords::Record)) return e;
   ++position_;
   sequence_ = record.GetSequenceNumber();

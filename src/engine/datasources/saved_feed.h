@@ -27,11 +27,12 @@ class ReadingOrder {
 
 class SavedFeed final : public RecordFeed {
  public:
-  // Of those that the filter includes, if there is one. It must outlive the feed.
+  // The filter tells which are included; null: all. It must outlive the feed.
   SavedFeed(Ref<SRSavedRecords> set, const DSRecordFilter* filter)
       : set_(std::move(set)), order_(*set_), filter_(filter) {}
 
   ErrorCode Next(DSRecordStore&, bool& got) override;
+  bool IsIncluded() const override { return isIncluded_; }
   ErrorCode ReadMemos(DSRecordStore&) override;
   uint32_t GetPosition() const override { return position_; }
 
@@ -39,6 +40,7 @@ class SavedFeed final : public RecordFeed {
   Ref<SRSavedRecords> set_;
   ReadingOrder order_;
   const DSRecordFilter* const filter_;
+  bool isIncluded_ = true;
   uint32_t position_ = 0, sequence_ = 0;
 };
 

@@ -764,6 +764,27 @@ TEST_CASE("Saved records that a formula of the date chose are all there for a fi
   }
 }
 
+TEST_CASE("A save in the older format leaves the date of the data, and the count of those that were read") {
+  KeptReport report;
+  const auto dateOf = [](KeptReport& of) {
+    DataSourceUse use;
+    of.readRecords(use);
+    return static_cast<DSDataSource&>(*use).GetDataDate();
+  };
+  report.addFormula("Count", "WhileReadingRecords; NumberVar n; n := n + 1; 'n' + ToText (n, 0, '')");
+  for (const char* name : {"O.Id", "@Count"}) report.show(name);
+  report.pages();
+  const int32_t date = dateOf(report);
+  report.select("{O.Id} <> 2");
+  const std::string pages = report.pages();
+  CHECK(pages.find("n3") != std::string::npos);
+  KeptReport opened(report.save(FileFormat::Older));
+  for (KeptReport* each : {&report, &opened}) {
+    CHECK(each->pages() == pages);
+    CHECK(dateOf(*each) == date);
+  }
+}
+
 TEST_CASE("Saved records that a formula of the date chose still raise their alerts, and are shown for them") {
   KeptReport report;
   addAlert(report, "{O.Id} > 2");
