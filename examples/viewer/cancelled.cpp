@@ -3,18 +3,24 @@
 #include "client/Database.h"
 #include "client/DatabaseTable.h"
 #include "client/DatabaseTables.h"
-#include "client/FieldDefinition.h"
 #include "client/ParameterFieldDefinition.h"
 #include "client/ParameterFieldDefinitions.h"
 #include "client/PrintingStatus.h"
+#include "client/ReportObject.h"
+#include "client/ReportObjects.h"
+#include "client/Section.h"
+#include "client/Sections.h"
+#include "client/SubreportObject.h"
 
 using namespace vr;
 
 static bool lacksValue(const client::Report& report) {
   for (const client::ParameterFieldDefinition& parameter : report.ParameterFields())
-    if (parameter.as<client::FieldDefinition>().UseCount() && !parameter.NumberOfCurrentValues() &&
-        !parameter.NumberOfCurrentRanges())
-      return true;
+    if (parameter.NeedsCurrentValue()) return true;
+  for (const client::Section& section : report.Sections())
+    for (const client::Object& object : section.ReportObjects())
+      if (const auto subreport = object.as<client::SubreportObject>())
+        if (lacksValue(subreport.OpenSubreport())) return true;
   return false;
 }
 
@@ -28,11 +34,13 @@ bool wasCancelled(const client::Report& report, const client::Failure& failure) 
   constexpr HRESULT kCancelled = HRESULT(0x80043B05);
   if (failure.status != kCancelled) return false;
   // Where no value is missing, a search or a long way to a page was cancelled. Then the records stay.
-  if (!report.HasSavedData() || (lacksValue(report) && canReadAgain(report))) report.DiscardSavedData();
+  if (lacksValue(report) && (!report.HasSavedData() || canReadAgain(report))) report.DiscardSavedData();
   return true;
 }
 
 void afterExport(const client::Report& report) {
   const bool isCancelled = report.PrintingStatus().Progress() == vrPrintingCancelled;
-  if (isCancelled && !report.HasSavedData()) report.DiscardSavedData();  // Else the dialog was cancelled.
+  // Else the dialog was cancelled, and the records stay. Whether all are there does not tell that: a
+  // subreport that was never shown has none.
+  if (isCancelled && lacksValue(report) && !report.HasSavedData()) report.DiscardSavedData();
 }

@@ -373,7 +373,7 @@ TEST_CASE("A click on a link opens an address at once, and a file for whoever ag
   CHECK(DialogScript::failures() == "");
 }
 
-static constexpr uint16_t kPrintDialog = 4098;
+static constexpr uint16_t kPrintDialog = 4098, kExportDialog = 16402;
 
 TEST_CASE("Whoever prints reads in the title where the pages are") {
   const std::string before = getenv("HOME");
@@ -450,6 +450,23 @@ TEST_CASE("Who cancels a search keeps the report's records") {
   orders.report.ReadRecords();
   CHECK(wasCancelled(orders.report, client::Failure(kCancelled, "User cancelled.")));
   CHECK(orders.report.HasSavedData());
+}
+
+TEST_CASE("Who cancels an export or a search keeps the records, also where a subreport has none") {
+  constexpr HRESULT kCancelled = HRESULT(0x80043B05);
+  Orders orders;
+  orders.report.Sections()["RF"].AddSubreportObject("Hidden", 0, 0).setSuppress(true);
+  client::PageSource source(orders.report.get());
+  const std::string first = source.GetPage({}, 1).groups.at(0).name;
+  REQUIRE_FALSE(orders.report.HasSavedData());
+  orders.database.execute("UPDATE customers SET country = 'Aaland'");
+  DialogScript(kExportDialog).press(IDCANCEL).queue();
+  orders.report.Export(true);
+  afterExport(orders.report);
+  CHECK(source.GetPage({}, 1).groups.at(0).name == first);
+  CHECK(wasCancelled(orders.report, client::Failure(kCancelled, "User cancelled.")));
+  CHECK(source.GetPage({}, 1).groups.at(0).name == first);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("Who closes the viewer while it reads ends that too") {
