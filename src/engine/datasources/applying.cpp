@@ -86,7 +86,8 @@ void DSDataSource::keepRecords(Changes changes, bool direct) {
   if (changes.HasAnyOf({Filter, KeptOthersGroups})) {
     const RecordTaking selection = planTaking({.selection = true, .groupOrders = true});
     view_.DropFilterAndOrder();
-    state_.viewComplete = selection.selections.empty() && selection.groupOrders.empty();
+    state_.viewComplete =
+        selection.selections.empty() && !selection.ofReport && selection.groupOrders.empty();
     state_.passed = GetRecordCount();
     discardTotals();
   }

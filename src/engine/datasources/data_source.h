@@ -117,7 +117,6 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
  protected:
   DSReportAnalysis& reportAnalysis() const;
   bool sharesRecords() const { return HasAlerts() && GetAttachedSource(); }
-  bool hasAllSelected() const { return state_.holdsRecords && state_.viewComplete && !view_.GetFilter(); }
 
   // ---- applying.cpp
   void dropUselessRecords(Changes, bool needsOriginalOrder);
@@ -169,6 +168,7 @@ class DSDataSource : public DSDataSourceBase, public Pooled<DSDataSource, 8192> 
   struct RecordWork {
     bool formulas = false, selection = false, groupOrders = false, totals = false, alerts = false;
   };
+  const DSDataView* viewOfReport() const;
   RecordTaking planTaking(const RecordWork&) const;
   ErrorCode takeRecord(const RecordTaking&, bool& passes);
   ErrorCode selectRecord(const RecordTaking&, bool& passes);

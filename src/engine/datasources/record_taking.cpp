@@ -32,6 +32,17 @@ std::vector<RecordTaking::Formula> RecordTaking::FormulasOf(DSReportAnalysis& an
   return formulas;
 }
 
+// What the report has selected of the records that this source of alerts shares with it. Null: nothing yet.
+const DSDataView* DSDataSource::viewOfReport() const {
+  auto* report = sharesRecords() ? dynamic_cast<DSDataSource*>(GetAttachedSource()->GetSelf()) : nullptr;
+  if (!report || report->saved_.get() != saved_.get() || !report->state_.holdsRecords ||
+      !report->state_.viewComplete)
+    return nullptr;
+  if (!report->view_.GetFilter() || !report->view_.Prepare()) return &report->view_;
+  QMClearError();  // The report meets the same damage.
+  return nullptr;
+}
+
 RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
   DSReportAnalysis& analysis = reportAnalysis();
   RDReportDefinition& report = GetFormattedReport().GetDefinition();
@@ -43,11 +54,9 @@ RecordTaking DSDataSource::planTaking(const RecordWork& work) const {
       if (selection && selection->HasText()) taking.selections.push_back(selection);
     };
     // Time alone takes away none of those that the report has.
-    const auto* whole =
-        sharesRecords() ? dynamic_cast<DSDataSource*>(GetAttachedSource()->GetSelf()) : nullptr;
-    const bool isSelected = feed_ ? serverWork_.groupHoldsSelections
-                                  : whole && whole->saved_.get() == saved_.get() && whole->hasAllSelected();
-    if (!isSelected) {
+    const DSDataView* const ofReport = feed_ ? nullptr : viewOfReport();
+    if (ofReport && ofReport->GetFilter()) taking.ofReport = *ofReport->GetFilter();
+    if (!ofReport && !(feed_ && serverWork_.groupHoldsSelections)) {
       select(GetFormattedReport().GetRecordSelectionFormula());
       select(report.GetSupplementarySelectionFormula());
     }

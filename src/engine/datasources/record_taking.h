@@ -4,6 +4,7 @@
 #include "engine/totals/record_field.h"
 #include "report/definition/report_alert.h"
 #include "report/fields/formula_field.h"
+#include "report/saved/record_filter.h"
 
 namespace vr {
 
@@ -19,6 +20,7 @@ struct RecordTaking {
 
   std::vector<Formula> formulas;                      // Each stands behind those that it uses.
   std::vector<RDFormulaFieldDefinition*> selections;  // All must hold.
+  std::optional<DSRecordFilter> ofReport;             // An alert shows none that its report has left out.
   std::vector<RecordField> groupOrders;               // A record that they discard does not pass.
   std::vector<Ref<RDReportAlert>> alerts;             // They are raised by single records.
   bool totals = true;

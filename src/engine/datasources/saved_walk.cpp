@@ -118,7 +118,9 @@ ErrorCode DSDataSource::walkAsRead(const RecordWork& work, const Goal& goal, boo
     current_->ClearValues();
     if (auto e = saved_->ReadRecordAt(place->at, *current_, parts)) return e;
     if (work.formulas) current_->formulas.assign(layout_.whileReadingLength, {});
-    const bool isSelected = work.selection || view_.IsIncluded(place->number);
+    const bool isSelected = work.selection
+                                ? !ofSelected.ofReport || ofSelected.ofReport->IsIncluded(place->at)
+                                : view_.IsIncluded(place->number);
     bool passes = false;
     if (auto e = takeRecord(isSelected ? ofSelected : ofOthers, passes)) return e;
     passes &= isSelected;

@@ -788,18 +788,23 @@ TEST_CASE("A save in the older format leaves the date of the data, and the count
 TEST_CASE("Saved records that a formula of the date chose still raise their alerts, and are shown for them") {
   KeptReport report;
   addAlert(report, "{O.Id} > 2");
-  report.select("{O.Id} <= Day (CurrentDate)");
   report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5), false);
   DataSourceUse read;
-  report.readRecords(read);
-  report.forEachSavedForm([](KeptReport& opened, const std::string& form) {
-    CAPTURE(form);
-    opened.document().SetPrintDate(QMDateToDayNumber(2004, 5, 3), false);
-    DataSourceUse whole, ofAlert;
-    opened.readRecords(whole);
-    CHECK(whole->GetSelectedRecordCount() == 5);
-    prepareAlert(opened, ofAlert);
-    must(ofAlert->ReadAllRecords(nullptr));
-    CHECK(ofAlert->GetSelectedRecordCount() == 3);
-  });
+  // The second one chooses among the records of the first.
+  for (const auto& [selection, records] :
+       {std::pair("{O.Id} <= Day (CurrentDate)", 5u), {"{O.Id} <= Day (CurrentDate) and {O.Id} <> 3", 4u}}) {
+    CAPTURE(std::string(selection));
+    report.select(selection);
+    report.readRecords(read);
+    report.forEachSavedForm([&, records = records](KeptReport& opened, const std::string& form) {
+      CAPTURE(form);
+      opened.document().SetPrintDate(QMDateToDayNumber(2004, 5, 3), false);
+      DataSourceUse whole, ofAlert;
+      opened.readRecords(whole);
+      CHECK(whole->GetSelectedRecordCount() == records);
+      prepareAlert(opened, ofAlert);
+      must(ofAlert->ReadAllRecords(nullptr));
+      CHECK(ofAlert->GetSelectedRecordCount() == records - 2);
+    });
+  }
 }
