@@ -116,6 +116,10 @@ std::optional<intptr_t> ReportViews::answerWithoutPages(const Msg& m) {
 
 std::optional<intptr_t> ReportViews::Answer(const Msg& m) {
   if (!source_) return {};
+  if (m.key() == notify(kGroups, TVN_ITEMEXPANDING)) {
+    openGroup(reinterpret_cast<const NMTREEVIEW*>(m.lParam)->newItem.item);
+    return 0;
+  }
   if (tabAtWork_) return answerAtWork(m);
   if (tabs_.empty()) return answerWithoutPages(m);
   switch (m.key()) {
@@ -160,7 +164,8 @@ bool ReportViews::run(uint64_t message) {
     case command(kFind): search(); break;
     case notify(kTabs, TCN_SELCHANGE): goTo(tab().page); break;
     case notify(kGroups, TVN_SELCHANGED):
-      if (const HTREEITEM item = groups_.GetSelectedItem()) goToGroup(groupPaths_[groups_.GetItemData(item)]);
+      if (const HTREEITEM item = groups_.GetSelectedItem())
+        goToGroup(tree_.groups[groups_.GetItemData(item)].path);
       break;
     default: return false;
   }
@@ -208,6 +213,7 @@ void ReportViews::Close() {
   tabs_.clear();
   tabBar_.DeleteAllItems();
   groups_.DeleteAllItems();
+  tree_ = {};
   pages_.ShowPage({});
   source_.reset();
   report_ = {};
@@ -327,17 +333,22 @@ void ReportViews::refresh() {
 
 void ReportViews::fillTree() {
   groups_.DeleteAllItems();
-  groupPaths_.clear();
-  const GroupTree tree = source().GetGroupTree({});
-  addGroups(tree, tree.roots, TVI_ROOT);
+  tree_ = source().GetGroupTree({});
+  addGroups(tree_.roots, TVI_ROOT);
 }
 
-void ReportViews::addGroups(const GroupTree& tree, const std::vector<size_t>& groups, HTREEITEM parent) {
+void ReportViews::addGroups(const std::vector<size_t>& groups, HTREEITEM parent) {
   for (const size_t index : groups) {
-    const TreeGroup& group = tree.groups[index];
-    const HTREEITEM item = groups_.InsertItem(group.name, parent);
-    groups_.SetItemData(item, groupPaths_.size());
-    groupPaths_.push_back(group.path);
-    addGroups(tree, group.children, item);
+    const TreeGroup& group = tree_.groups[index];
+    groups_.InsertItem({.parent = parent,
+                        .item = {.mask = TVIF_TEXT | TVIF_CHILDREN | TVIF_PARAM,
+                                 .text = group.name,
+                                 .children = !group.children.empty(),
+                                 .data = index}});
   }
+}
+
+// There may be millions of groups, of which a user opens a few.
+void ReportViews::openGroup(HTREEITEM item) {
+  if (!groups_.GetChildItem(item)) addGroups(tree_.groups[groups_.GetItemData(item)].children, item);
 }

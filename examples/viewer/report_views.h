@@ -87,7 +87,8 @@ class ReportViews {
   void showReport();
   void refresh();
   void fillTree();
-  void addGroups(const vr::GroupTree&, const std::vector<size_t>& groups, vr::HTREEITEM parent);
+  void addGroups(const std::vector<size_t>& groups, vr::HTREEITEM parent);
+  void openGroup(vr::HTREEITEM);
   template <class Work>
   void attempt(Work);
 
@@ -95,10 +96,10 @@ class ReportViews {
   vr::client::Report report_;
   std::optional<vr::client::PageSource> source_;
   std::vector<Tab> tabs_;
-  std::vector<std::vector<int32_t>> groupPaths_;  // by the data of the tree's items
-  std::optional<int> tabAtWork_;                  // while a request runs, the tab that it is for
-  bool deliversPages_ = false;                    // to a printer or a file
-  std::string foundText_;                         // on the page that is shown
+  vr::GroupTree tree_;            // The data of the tree's items are places in it.
+  std::optional<int> tabAtWork_;  // while a request runs, the tab that it is for
+  bool deliversPages_ = false;    // to a printer or a file
+  std::string foundText_;         // on the page that is shown
 
   vr::client::PagePane pages_;
   vr::CTabCtrl tabBar_;

@@ -20,7 +20,7 @@ class DBReadCancel final : public SQLQueryProgress {
   bool WaitForCancel() override { return waitServingWindows({&requested_}, kTimeoutMilliseconds) == 0; }
 
  private:
-  static constexpr uint32_t kTimeoutMilliseconds = 1000;
+  static constexpr uint32_t kTimeoutMilliseconds = 50;  // The driver and the windows take turns.
 
   CEvent requested_{true};
   std::atomic<bool> waiting_ = false;

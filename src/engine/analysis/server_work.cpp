@@ -6,6 +6,7 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "olap/outline/selections.h"
+#include "platform/window/application.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
@@ -222,6 +223,16 @@ class WorkDescriber {
   bool describesOrder_ = false, describesSelection_ = false;
 };
 
+// A server may sort for long before it has a first record. The windows go on meanwhile, as they do between
+// the records, also when the report does not have the option for such queries.
+ErrorCode prepareServingWindows(DBDatabaseDefinition& database, const RDReportDocument& document) {
+  bool& asyncQuery = database.options().asyncQuery;
+  const bool before = std::exchange(asyncQuery, asyncQuery || (document.IsMessagePumping() && hasDisplay()));
+  const ErrorCode failure = database.PrepareRead();
+  asyncQuery = before;
+  return failure;
+}
+
 }  // namespace
 
 ErrorCode DescribeServerWork(const DSReportAnalysis& analysis, DSDataSourceBase* source, ServerWork& work) {
@@ -234,7 +245,9 @@ ErrorCode PrepareServerWork(const DSReportAnalysis& analysis, DSDataSourceBase& 
   WorkDescriber describer(analysis, &source, work);
   if (auto e = describer.request()) return e;
   DBDatabaseDefinition& database = analysis.GetFormattedReport().GetDefinition().GetDatabaseDefinition();
-  if (auto e = database.PrepareRead()) return e;
+  const DataSourceWatch alive(&source);
+  if (auto e = prepareServingWindows(database, *source.GetDocument())) return e;
+  if (!alive) return QMSetError(error::userCancelled);
   const ErrorCode failure = describer.learn();
   if (failure) database.EndRead();
   return failure;

@@ -1,4 +1,5 @@
 // The viewer over the orders report, as a user drives it.
+#include <chrono>
 #include <filesystem>
 #include <regex>
 #include <set>
@@ -631,6 +632,31 @@ TEST_CASE_FIXTURE(OrdersOnServer,
   DialogScript(kLogOnDialog).setText(kPassword, kPostgresPassword).press(IDOK).queue();
   DialogScript(ViewerFrame::kFrame).expect(shows("77")).step("close", closeFrame).queue();
   frame.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE_FIXTURE(OrdersOnServer, "Who closes the viewer need not wait for a server that still sorts") {
+  shop.execute(
+      "CREATE TABLE pause AS SELECT 0 AS seconds;"
+      "CREATE VIEW slowly AS SELECT id FROM orders, pause, pg_sleep(seconds)");
+  const client::Report report = newReport();
+  report.Database().Tables().Add("slowly", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
+                                 kPostgresPassword);
+  report.Sections()["D"].AddFieldObject("{slowly.id}", 0, 0);
+  ViewerFrame frame(report.get());
+  DialogScript(ViewerFrame::kFrame)
+      .expect(shows("77"))
+      .step("refresh",
+            [&](CDialog& d) {
+              shop.execute("UPDATE pause SET seconds = 60");
+              d.PostMessage(WM_CLOSE);
+              d.SendMessage(WM_COMMAND, ViewerFrame::kRefresh);
+              return true;
+            })
+      .queue();
+  const auto begun = std::chrono::steady_clock::now();
+  frame.DoModal();
+  CHECK(std::chrono::steady_clock::now() - begun < std::chrono::seconds(50));
   CHECK(DialogScript::failures() == "");
 }
 

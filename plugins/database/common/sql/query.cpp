@@ -175,10 +175,17 @@ void Query::start() {
 bool Query::startWithin(std::chrono::milliseconds time) {
   return guarded([&] {
     if (!isStarting()) {
-      starting_ = std::async(std::launch::async, [this, &connection = beginRead(access())] {
+      Connection& connection = beginRead(access());
+      const auto fetchFirst = [this, &connection] {
         stream_ = stream(connection);
         return stream_->next();
-      });
+      };
+      try {
+        starting_ = std::async(std::launch::async, fetchFirst);
+      } catch (const std::system_error&) {  // The system has no more threads.
+        starting_ = std::async(std::launch::deferred, fetchFirst);
+        starting_.wait();
+      }
     }
     if (starting_.wait_for(time) != std::future_status::ready) return false;
     firstRow_ = starting_.get();
