@@ -188,6 +188,7 @@ ErrorCode DSDataSource::saveTotals(SaveScope& scope, PiecePlace& saved) {
 ErrorCode DSDataSource::ExportTotaller(const GroupTreeWindow& window, QMFileBase& file) {
   constexpr uint16_t kGroupTreeVersion = 1360;
   if (!EnsureTotaller()) return QMSetError(error::totalsNotExported);
+  SetCancelled(false, CancelScope::OnlyThis);  // An earlier run may have ended so.
   QMTSLVStream stream(&file, kGroupTreeVersion);
   GroupTreeWindow own = window;
   const GroupPath start = window.start ? MakePathRelative(*window.start) : GroupPath();

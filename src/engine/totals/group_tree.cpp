@@ -105,6 +105,8 @@ class GroupTreeWriter {
     }
     if (first >= count) return QMSetError(error::invalidGroupPosition);
     for (uint32_t i = first; i < end && allowance; ++i) {
+      // The records that name the groups may still have to be sorted.
+      if (source_.CheckCancel(false)) return QMSetError(error::userCancelled);
       SubtotalHandle child;
       if (auto e = parent.GetChild(i, child)) return e;
       if (auto e = written ? writeGroup(*child) : writeChildren(*child)) return e;

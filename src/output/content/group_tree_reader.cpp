@@ -63,7 +63,7 @@ class TreeReader {
       siblings = &childrenOf(parent->second);
     siblings->push_back(index);
     openInHierarchy_.push_back(index);
-    places_.emplace(group.path, index);
+    if (group.hasMore) places_.emplace(group.path, index);
     tree_.groups.push_back(std::move(group));
   }
 
@@ -74,7 +74,7 @@ class TreeReader {
 
   QMTSLVStream& stream_;
   GroupTree& tree_;
-  std::map<std::vector<int32_t>, size_t> places_;
+  std::map<std::vector<int32_t>, size_t> places_;  // of the groups that have others inside
   std::vector<int32_t> around_;
   std::vector<size_t> openInHierarchy_;  // the last group and those above it
 };
