@@ -796,3 +796,19 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who opens a group that the server has made ca
   frame.DoModal();
   CHECK(DialogScript::failures() == "");
 }
+
+TEST_CASE("Who cancels the question for a subreport's parameter is asked again") {
+  Orders orders;
+  addTitle(orders.report.Sections()["RH"].AddSubreportObject("Titles", 0, 0).OpenSubreport());
+  client::PageSource source(orders.report.get());
+  DialogScript(kEnterValues).press(IDCANCEL).queue();
+  try {
+    source.GetPage({}, 1);
+    FAIL("the cancel was not told");
+  } catch (const client::Failure& failure) {
+    CHECK(wasCancelled(orders.report, failure));
+  }
+  DialogScript(kEnterValues).setText(kValue, "Answered").press(IDOK).queue();
+  source.GetPage({}, 1);
+  CHECK(DialogScript::failures() == "");
+}
