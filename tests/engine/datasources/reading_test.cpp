@@ -316,24 +316,23 @@ TEST_CASE_FIXTURE(Orders, "Each run has the report's file name and print date as
   }
 }
 
-TEST_CASE_FIXTURE(Orders,
-                  "A selection by the current date follows the print date, also when that is set later") {
-  selectRecords("{O.Id} <= Day (CurrentDate)");
-  for (const auto& [day, records] : {std::pair{5, "0(1 2 3 4 5)0"}, {3, "0(1 2 3)0"}}) {
-    document().SetPrintDate(QMDateToDayNumber(2004, 5, day), true);
-    definition().Changed(ChangeSections);
-    must(load());
-    CHECK(outline() == records);
+TEST_CASE("A selection by the date of printing follows it, also when that is set later") {
+  for (const std::string date : {"CurrentDate", "PrintDate"}) {
+    CAPTURE(date);
+    Orders orders;
+    RDReportDocument& report = orders.document();
+    orders.selectRecords("{O.Id} <= Day (" + date + ")");
+    const auto outlineOn = [&](int32_t printed, bool fixed) {
+      report.SetPrintDate(printed, fixed);
+      orders.definition().Changed(ChangeSections);
+      must(orders.load());
+      return orders.outline();
+    };
+    CHECK(outlineOn(QMDateToDayNumber(2004, 5, 5), true) == "0(1 2 3 4 5)0");
+    CHECK(outlineOn(QMDateToDayNumber(2004, 5, 3), true) == "0(1 2 3)0");
+    CHECK(outlineOn(QMDateToDayNumber(2004, 5, 4), false) == "0(1 2 3 4)0");  // today's again
+    CHECK(outlineOn(QMDateToDayNumber(2004, 6, 1), false) == "0(1 2 3 4)0");  // Records stay as time passes.
   }
-  document().SetPrintDate(QMDateToDayNumber(2004, 5, 4), false);  // today's again
-  definition().Changed(ChangeSections);
-  must(load());
-  CHECK(outline() == "0(1 2 3 4)0");
-  document().SetPrintDate(QMDateToDayNumber(2004, 6, 1), false);  // Time passes, and the records stay.
-  document().GetFormulaInterface()->SetPrintDateTime(document().GetPrintDate(), 0);  // as pages do
-  definition().Changed(ChangeSections);
-  must(load());
-  CHECK(outline() == "0(1 2 3 4)0");
 }
 
 TEST_CASE_FIXTURE(Orders,

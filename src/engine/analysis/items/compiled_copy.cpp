@@ -8,6 +8,7 @@
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
+#include "report/fields/special_fields.h"
 
 namespace vr {
 namespace {
@@ -15,6 +16,19 @@ namespace {
 bool followsClock(const RDFormulaFieldDefinition& formula) {
   const RDReportDefinition* report = formula.GetReportDefinition();
   return report && !report->GetDocument()->IsPrintDateFixed();
+}
+
+// What the formula's fields PrintDate and PrintTime stand for; nothing where it names neither.
+DateTime namedMomentOf(const RDFormulaFieldDefinition& formula) {
+  DateTime moment{kNoDate, kNoTime};
+  const RDReportDefinition* report = formula.GetReportDefinition();
+  for (const FLField* field : formula.GetCompiled().fields) {
+    const auto* special = dynamic_cast<const RDSpecialVarFieldDefinition*>(field);
+    if (!special || !report) continue;
+    if (special->GetSpecialType() == vrSVTPrintDate) moment.day = report->GetDocument()->GetPrintDate();
+    if (special->GetSpecialType() == vrSVTPrintTime) moment.seconds = report->GetDocument()->GetPrintTime();
+  }
+  return moment;
 }
 
 bool isSameField(const FLCode::Field& a, const FLCode::Field& b) {
@@ -50,6 +64,7 @@ CompiledCopy::CompiledCopy(const RDFormulaFieldDefinition* formula) {
   type_ = formula->GetValueType();
   length_ = formula->GetLength();
   text_ = formula->GetFormulaText();
+  moment_ = namedMomentOf(*formula);
   followsClock_ = followsClock(*formula);
 }
 
@@ -58,12 +73,14 @@ bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
   const FLCode* now = formula->GetCompiled().code.get();
   if (!code_) return text_ == formula->GetFormulaText();
   return now && type_ == formula->GetValueType() && length_ == formula->GetLength() &&
-         isSameCode(*code_, *now);
+         moment_ == namedMomentOf(*formula) && isSameCode(*code_, *now);
 }
 
 bool CompiledCopy::MatchesButForTime(const RDFormulaFieldDefinition& formula) const {
-  return Matches(&formula) || (formula.GetProperties().UsesCurrentDateTime && followsClock_ &&
-                               followsClock(formula) && text_ == formula.GetFormulaText());
+  const bool tellsTime =
+      formula.GetProperties().UsesCurrentDateTime || moment_ != DateTime{kNoDate, kNoTime};
+  return Matches(&formula) ||
+         (tellsTime && followsClock_ && followsClock(formula) && text_ == formula.GetFormulaText());
 }
 
 bool CompiledCopy::UsesVariable(const FLFormulaVariable& variable) const {

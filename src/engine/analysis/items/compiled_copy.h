@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "framework/base/date.h"
 #include "values/field_type.h"
 
 namespace vr {
@@ -18,8 +19,8 @@ class CompiledCopy {
   explicit CompiledCopy(const RDFormulaFieldDefinition*);
 
   bool IsEmpty() const { return !code_; }  // also for a formula that was not compiled, or without a statement
-  // Whether the formula still compiles to the same code, type and length. Where there was no code, the text
-  // tells. Null equals only null and a formula without text.
+  // Whether the formula still compiles to the same code, type and length, and names the same date of
+  // printing. Where there was no code, the text tells. Null equals only null and a formula without text.
   bool Matches(const RDFormulaFieldDefinition*) const;
   // The code of "MonthToDate" is another one each month. That is no difference unless somebody has set the
   // date of printing, then or now.
@@ -32,6 +33,7 @@ class CompiledCopy {
   FieldType type_ = FieldType::Unknown;
   uint32_t length_ = 0;
   std::string text_;
+  DateTime moment_;
   bool followsClock_ = false;
 };
 
