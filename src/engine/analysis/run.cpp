@@ -4,22 +4,12 @@
 #include "engine/analysis/reading_order.h"
 #include "engine/analysis/record_columns.h"
 #include "engine/analysis/value_formulas.h"
-#include "framework/base/date.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
 
 namespace vr {
-namespace {
-
-void setPrintMoment(RDReportDocument& document) {
-  if (document.GetPrintDate() == kNoDate) document.SetPrintDate(QMGetToday(), document.IsPrintDateFixed());
-  if (document.GetPrintTime() == kNoTime) document.SetPrintTime(QMGetNow(), document.IsPrintDateFixed());
-}
-
-}  // namespace
-
 // A formula says only when it is compiled which fields it uses.
 ErrorCode DSReportAnalysis::compileFormulas() {
   bool anyCompiled = false;
@@ -35,7 +25,7 @@ ErrorCode DSReportAnalysis::compileFormulas() {
 ErrorCode DSReportAnalysis::Analyse(const AnalysisRequest& request) {
   for (const RDGroupAreaPair* group : report_->GetGroupPairs())
     if (!group->GetGroupOptions().GetConditionField()) return QMSetError(error::groupWithoutField);
-  setPrintMoment(*report_->GetDefinition().GetDocument());
+  report_->GetDefinition().GetDocument()->UsePrintDate();
 
   Run run{.changes = unapplied_};
   const StringCompare text = report_->GetDefinition().GetStringCompare();

@@ -35,8 +35,7 @@ void DSDataSource::takeConstants(std::span<const std::byte> columns) {
 
 ErrorCode DSDataSource::RefreshSpecialFields() {
   RDReportDocument& document = *GetDocument();
-  if (document.GetPrintDate() == kNoDate) document.SetPrintDate(QMGetToday(), false);
-  if (document.GetPrintTime() == kNoTime) document.SetPrintTime(QMGetNow(), false);
+  if (document.GetPrintDate() == kNoDate || document.GetPrintTime() == kNoTime) document.UsePrintDate();
   if (!GetAnalysis()) return 0;
   beforeReading_->formulas.resize(layout_.beforeReadingLength);
 

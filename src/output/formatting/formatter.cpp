@@ -4,7 +4,6 @@
 #include "output/formatting/objects/split_state.h"
 #include "output/formatting/page_cache.h"
 #include "report/bands/areas.h"
-#include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/field_manager.h"
@@ -237,23 +236,7 @@ void PFReportFormatter::CachePage(Ref<PFFormattedPage> page) {
 
 void PFReportFormatter::DiscardPagesFrom(uint32_t page) {
   cache_->DiscardFrom(page);
-  if (page <= 1) RenewPrintDate();
   lists_.Clear();
-}
-
-void PFReportFormatter::RenewPrintDate() {
-  RDReportDocument& main = document_.GetMainReport();
-  if (!main.IsPrintDateFixed()) {
-    main.SetPrintDate(QMGetToday(), false);
-    main.SetPrintTime(QMGetNow(), false);
-  }
-  TakePrintDate();
-}
-
-void PFReportFormatter::TakePrintDate() {
-  const RDReportDocument& main = document_.GetMainReport();
-  if (RDReportFormulaInterface* formulas = document_.GetFormulaInterface())
-    formulas->SetPrintDateTime(main.GetPrintDate(), main.GetPrintTime());
 }
 
 void PFReportFormatter::DropCachedPages() {

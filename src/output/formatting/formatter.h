@@ -71,8 +71,7 @@ class PFReportFormatter : public ReportFormatter {
   void DiscardPagesFrom(uint32_t page);
   void DropCachedPages();  // the run goes on
   void FlushPageCache();
-  void RenewPrintDate();  // Sets it to now, unless a client has set it.
-  void TakePrintDate();   // Gives the formulas that of the main report.
+  bool HasBegun() const override { return !restart_ || nextRow; }
   void DiscardPages(bool alsoStates) override;
   bool FlushPagesUnlessDataAreReady() override;
 

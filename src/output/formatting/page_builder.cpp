@@ -52,7 +52,6 @@ bool PFPageBuilder::isCancelled() {
 
 ErrorCode PFPageBuilder::beginRun(const PFPageState& state) {
   if (state.GetPageNumber() != 1 || !formatter_.TakeRestart()) return 0;
-  if (!formatter_.IsSubreportData()) formatter_.RenewPrintDate();
   return source_->RefreshSpecialFields();
 }
 

@@ -142,6 +142,7 @@ bool PrintExportJob::isBusy() const {
 ErrorCode PrintExportJob::print(const ViewContext* view, const PrintJobSettings& settings) {
   // What an earlier run has formatted shows its date, and may break at other places today.
   document_.DiscardFormattedPages({.alsoStates = true, .recursive = true});
+  document_.RenewPrintDate();
   Ref<DSReportParameters> parameters;
   DataSourceUse source;
   if (auto e = ResolveDataSource(view, parameters, source)) return e;

@@ -6,6 +6,7 @@
 #include <functional>
 #include <span>
 
+#include "framework/base/date.h"
 #include "framework/base/progress_listener.h"
 #include "model/enums.h"
 #include "output/content/option_table.h"
@@ -185,6 +186,7 @@ class PrintExportJob : public QMObject {
   std::string appliedSelection_;
   bool readsDatabase_ = false;  // The records of its runs did not come with the report's file.
   bool promptAgain_ = true;     // until the user cancels a prompt
+  DateTime refreshed_;          // the date of printing of the last refresh
   Ref<DSReportParameters> parameters_;
   DataSourceUse source_;
   DataSourceUse whole_;  // of the whole report, which stays while the views of its parts come and go

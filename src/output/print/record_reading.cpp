@@ -231,6 +231,7 @@ HRESULT PrintExportJob::Refresh(const GUID& iid, const std::function<void()>& ap
     throw;
   }
   HRESULT status = ReadRecords(iid);
+  refreshed_ = document_.GetPrintDateTime();
   if (!failed(status)) {
     const auto openCubes = [](DSDataSourceManager& sources) {
       return sources.GetOlapGridStore().OpenCubes();

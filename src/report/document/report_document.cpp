@@ -273,6 +273,22 @@ void RDReportDocument::SetPrintTime(int32_t time, bool fixed) {
   printDateFixed_ = fixed;
 }
 
+void RDReportDocument::RenewPrintDate() {
+  if (!IsPrintDateFixed()) GetMainReport().printDateTime_ = {kNoDate, kNoTime};
+  UsePrintDate();
+}
+
+void RDReportDocument::UsePrintDate() {
+  RDReportDocument& main = GetMainReport();
+  auto& [day, seconds] = main.printDateTime_;
+  if (day == kNoDate) day = QMGetToday();
+  if (seconds == kNoTime) seconds = QMGetNow();
+  forEachReport(main, [&](RDReportDocument& report) {
+    if (RDReportFormulaInterface* formulas = report.GetFormulaInterface())
+      formulas->SetPrintDateTime(day, seconds);
+  });
+}
+
 bool RDReportDocument::GetOlapFlag() const {
   return GetMainReport().olap_;
 }
@@ -340,6 +356,14 @@ void RDReportDocument::ResetFormatters(bool recursive) {
   for (int32_t i = 0; recursive && i < GetSubreportCount(); ++i) GetSubreport(i)->ResetFormatters(true);
   formatters_.DeleteAll();
   if (!IsPrintDateFixed()) printDateTime_ = {-1, -1};
+}
+
+bool RDReportDocument::HasBegunFormatting() {
+  bool begun = false;
+  forEachReport(*this, [&](RDReportDocument& report) {
+    for (auto& formatter : report.formatters_) begun |= formatter->HasBegun();
+  });
+  return begun;
 }
 
 void RDReportDocument::DiscardFormattedPages(PageDiscarding how) {

@@ -117,6 +117,10 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   DateTime GetPrintDateTime() const;
   void SetPrintDate(int32_t date, bool fixed);
   void SetPrintTime(int32_t time, bool fixed);
+  // Call it where a run begins, before its records are prepared: they and their totals, pages and files have
+  // one date and time. These become now, unless a client has set others.
+  void RenewPrintDate();
+  void UsePrintDate();  // Gives it to the formulas of the whole report. What is not set becomes now.
   bool IsPrintDateFixed() const;
   bool IsClosing() const;  // Also true while a report that holds this one is closing.
   void SetClosing(bool);
@@ -145,6 +149,7 @@ class RDReportDocument : public Parts<QMDoc, Connectable> {
   ErrorCode CreateFormatter(DSDataSourceBase&, DSReportParameters*);
   void ResetFormatters(bool recursive);
   bool HasFormatters() const { return formatters_.GetSize() > 0; }
+  bool HasBegunFormatting();  // also if only a subreport has
   void DiscardFormattedPages(PageDiscarding);
   void BeginPrintFormatting();
   void EndPrintFormatting();

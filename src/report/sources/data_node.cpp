@@ -50,6 +50,10 @@ bool DSDataSourceNodeList::coversDetails() const {
   return range_.last == definition_.GetNumberOfGroups() + 1;
 }
 
+bool DSDataSourceNodeList::needsAnalysis() const {
+  return dirty_ || analysedFor_ != definition_.GetDocument()->GetPrintDateTime();
+}
+
 void DSDataSourceNodeList::SetGroupRange(LevelRange range) {
   if (std::exchange(range_, range) != range) Invalidate();
   if (analysis_) analysis_->SetGroupRange(range_, coversDetails());
@@ -78,10 +82,11 @@ ErrorCode DSDataSourceNodeList::Analyse(const AnalysisRequest& request, DSDataSo
     source.SetAnalysis(analysis.get());
     return analysis->ApplyTo(source, request);
   };
-  if (newSource && !dirty_) return apply(*newSource);
-  if (dirty_)
+  if (newSource && !needsAnalysis()) return apply(*newSource);
+  if (needsAnalysis())
     if (auto e = analysis->Analyse(request)) return e;
   dirty_ = false;
+  analysedFor_ = definition_.GetDocument()->GetPrintDateTime();
   const uint32_t removedBefore = removed_;
   for (DSDataSourceBase* source : std::vector(sources_)) {
     // Some may have gone with another one's old data.

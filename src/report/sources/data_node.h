@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "framework/base/date.h"
 #include "report/sources/analysis.h"
 #include "values/record_position.h"
 
@@ -58,17 +59,20 @@ class DSDataSourceNodeList : public RefCounted {
   // others have it already.
   ErrorCode Analyse(const AnalysisRequest&, DSDataSourceBase* newSource = nullptr);
   ErrorCode GetAnalysisResult(bool& savedDataNeedRefresh, bool direct);
-  void Invalidate();                                               // Call it when the report has changed.
-  bool IsOutdated() const { return dirty_ && !sources_.empty(); }  // Its data sources know an older report.
+  void Invalidate();  // Call it when the report has changed.
+  // Its data sources know an older report, or its formulas as they were at another date of printing.
+  bool IsOutdated() const { return needsAnalysis() && !sources_.empty(); }
   void Clear();  // Drops the analysis. Also called ReleaseAnalysis.
 
  private:
   bool coversDetails() const;
+  bool needsAnalysis() const;
 
   LevelRange range_;
   RDReportDefinition& definition_;
   bool otherLists_;
   bool dirty_ = true, prepared_ = false;
+  DateTime analysedFor_;  // the date of printing
   std::vector<DSDataSourceBase*> sources_;
   uint32_t removed_ = 0;  // calls
   Ref<RDFormattedReport> report_;

@@ -2,7 +2,6 @@
 // drill-down to its group.
 #include "framework/base/date.h"
 #include "report/bands/areas.h"
-#include "report/definition/formula_interface.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/fields/formula_field.h"
@@ -66,13 +65,6 @@ SelectionRangeSet rangeOfGroup(const DSDrillDownParameters& group, const RDGroup
   SelectionRangeSet range(field, RangeKind::Between);
   range.values = {std::move(low), std::move(high)};
   return range;
-}
-
-// Formulas hold it as a constant, also those that were compiled before somebody set another one.
-void usePrintDate(RDReportDocument& report) {
-  if (RDReportFormulaInterface* formulas = report.GetFormulaInterface())
-    formulas->SetPrintDateTime(report.GetPrintDate(), report.GetPrintTime());
-  for (int32_t i = 0; i < report.GetSubreportCount(); ++i) usePrintDate(*report.GetSubreport(i));
 }
 
 ErrorCode askGroup(DSDataSourceBase& source, const GroupPath& path,
@@ -141,12 +133,7 @@ ErrorCode DSDataSourceManager::resetLevelRanges(Ref<DSDataSourceNodeList>& list)
 }
 
 ErrorCode DSDataSourceManager::checkFormulas() {
-  if (!document_.IsSubreport() && (document_.GetPrintDate() < 0 || document_.GetPrintTime() < 0)) {
-    const bool fixed = document_.IsPrintDateFixed();
-    if (document_.GetPrintDate() < 0) document_.SetPrintDate(QMGetToday(), fixed);
-    if (document_.GetPrintTime() < 0) document_.SetPrintTime(QMGetNow(), fixed);
-  }
-  usePrintDate(document_);
+  document_.UsePrintDate();  // Formulas have it as a constant.
   if (auto e = definition().CheckSQLExpressions()) return e;
   if (auto e = definition().CompileSelectionFormulas()) return e;
   for (int32_t i = 0; i < document_.GetSubreportCount(); ++i)

@@ -1,6 +1,7 @@
 // The libraries that are built are used; without one, its types answer that it is missing.
 #include <filesystem>
 
+#include "framework/base/date.h"
 #include "framework/objects/automation_error.h"
 #include "model/IReport.h"
 #include "output/export/installed.h"
@@ -11,6 +12,29 @@
 
 using namespace vr;
 using namespace std::literals;
+
+namespace {
+
+// It is the day before or after that in UTC.
+struct OtherDay {
+  explicit OtherDay(const char* zone) {
+    setenv("TZ", zone, 1);
+    tzset();
+  }
+  ~OtherDay() {
+    setenv("TZ", "UTC", 1);
+    tzset();
+  }
+};
+
+std::string wordsIn(const std::string& text) {
+  std::istringstream words(text);
+  std::string all;
+  for (std::string word; words >> word;) all += (all.empty() ? "" : " ") + word;
+  return all;
+}
+
+}  // namespace
 
 TEST_CASE_FIXTURE(InstalledExports, "Every type of format is written, or answers what it lacks") {
   constexpr std::string_view kReport = "\xD0\xCF\x11\xE0", kSheet = "PK\x03\x04", kRichText = "{\\rtf1",
@@ -99,4 +123,43 @@ TEST_CASE_FIXTURE(InstalledExports, "A report without records gives a file of ev
     if (isThere) CHECK(status == S_OK);
     CHECK(std::filesystem::exists(path) == isThere);
   }
+}
+
+TEST_CASE_FIXTURE(InstalledExports, "A report that stays open has one date in each run, the new day's") {
+  installDestination("k7tdisk.so").destinations = {{.name = "Disk file"}};
+  const CalendarDate today = QMGetLocalDate();
+  const std::string since = " - Date (" + std::to_string(today.year) + ", " + std::to_string(today.month) +
+                            ", " + std::to_string(today.day) + ")";
+  for (const std::string date : {"CurrentDate", "PrintDate"})
+    for (const bool pagesFirst : {false, true}) {
+      CAPTURE(date);
+      CAPTURE(pagesFirst);
+      KeptReport report(KeptReport::Bare{});
+      const MemoryRows rows = makeRows({{"T", "Id", FieldType::Number, 8}},
+                                       {{ValueBytes::Of(kNumberScale)}, {ValueBytes::Of(2 * kNumberScale)}});
+      report.database().setColumns(rows);
+      report.database().setRows(rows);
+      RDFieldDefinition& days = report.addFormula("Days", "{T.Id} * (" + date + since + ")");
+      report.show(report.details(), days);
+      report.show(*report.definition().GetSection(AreaKind::Report, 0, 0, false), report.summary(days));
+
+      PrintExportJob* job = nullptr;
+      must(report.document().GetPrintExportJob(job));
+      ExportOptions& options = job->exportOptions;
+      CHECK(options.SetDestinationType(vrEDTDiskFile) == S_OK);
+      options.diskFileName = report.folder / "days";
+      const auto exported = [&](VRExportFormatType type) {
+        CHECK(options.SetFormatType(type) == S_OK);
+        CHECK(job->Export(Variant(false), IReport::iid) == S_OK);
+        return wordsIn(readFile(options.diskFileName));
+      };
+      const auto check = [&](const char* zone, const std::string& values, const std::string& page) {
+        const OtherDay day(zone);
+        if (pagesFirst) CHECK(exported(vrEFTPaginatedText) == page);
+        CHECK(exported(vrEFTCommaSeparatedValues) == values);
+        CHECK(exported(vrEFTPaginatedText) == page);
+      };
+      check("WEST+24", "-1 -2", "-1.00 -2.00 -3.00");
+      check("EAST-24", "1 2", "1.00 2.00 3.00");
+    }
 }

@@ -77,8 +77,7 @@ bool CompiledCopy::Matches(const RDFormulaFieldDefinition* formula) const {
 }
 
 bool CompiledCopy::MatchesButForTime(const RDFormulaFieldDefinition& formula) const {
-  const bool tellsTime =
-      formula.GetProperties().UsesCurrentDateTime || moment_ != DateTime{kNoDate, kNoTime};
+  const bool tellsTime = formula.GetProperties().UsesCurrentDateTime || moment_ != DateTime{kNoDate, kNoTime};
   return Matches(&formula) ||
          (tellsTime && followsClock_ && followsClock(formula) && text_ == formula.GetFormulaText());
 }

@@ -119,7 +119,6 @@ ErrorCode PFFormattedSubreportObject::formatPage(const FormatRequest& request, D
   source_.Set(&source);
   PFReportFormatter formatter(*subreport().GetSubreportDocument(), source,
                               request.formatter->GetParameters());
-  formatter.TakePrintDate();
   PFSubreportPageBuilder builder(formatter, *request.formatter, request.measuring);
 
   const PFSplitState* before = resumedFrom(request.pageStateIn);
