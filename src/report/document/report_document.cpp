@@ -273,8 +273,16 @@ void RDReportDocument::SetPrintTime(int32_t time, bool fixed) {
   printDateFixed_ = fixed;
 }
 
+// Subreports can run side by side. Another date would take the code from the formulas of those that do.
 void RDReportDocument::RenewPrintDate() {
-  if (!IsPrintDateFixed()) GetMainReport().printDateTime_ = {kNoDate, kNoTime};
+  const auto countRunning = [](RDReportDocument& top) {
+    int32_t running = 0;
+    forEachReport(top, [&](RDReportDocument& report) { running += report.printFormatting_; });
+    return running;
+  };
+  RDReportDocument& main = GetMainReport();
+  const bool othersRun = countRunning(main) > countRunning(*this);
+  if (!IsPrintDateFixed() && !othersRun) main.printDateTime_ = {kNoDate, kNoTime};
   UsePrintDate();
 }
 

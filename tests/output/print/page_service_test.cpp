@@ -6,6 +6,7 @@
 #include "output/formatting/subreport/customers.h"
 #include "output/print/viewed.h"
 #include "platform/com/connection.h"
+#include "platform/com/error_info.h"
 #include "report/fields/special_fields.h"
 
 using namespace vr;
@@ -389,6 +390,42 @@ TEST_CASE("Views of one subreport keep their pages and their shared variables to
   Variant bytes;
   REQUIRE(own->RenderEPF({}, "", 1, &bytes, kCaller) == S_OK);
   CHECK(wordsOfStream(bytes) == "a1 #0 a2 #0");
+}
+
+TEST_CASE("A subreport that is shown goes on with its date while another one is printed on the next day") {
+  Viewed<Customers> book(std::vector<std::pair<std::string, int>>{{"Ana", 5}});
+  RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();
+  RDReportDefinition& others = *book.addSubreport().GetSubreportDefinition();
+  for (RDReportDefinition* each : {&lines, &others})
+    must(each->SetSelectionFormula(*each->GetRecordSelectionFormula(), "", FLSyntax::Vantrel));
+  book.Customers::show(
+      *lines.GetSection(AreaKind::Detail),
+      Customers::addFormula(lines, "Day", "whileprintingrecords; '#' + ToText (CurrentDate - PrintDate, 0)"));
+  const TestFolder folder;
+  choosePdf(book.report.definition(), folder / "others.pdf");
+  book.setUp(2);
+  lines.SetPageMargins(book.report.definition().GetOwnPageMargins());
+  PrintExportJob *own = nullptr, *other = nullptr;
+  must(lines.GetDocument()->GetPrintExportJob(own));
+  must(others.GetDocument()->GetPrintExportJob(other));
+
+  FormatEvents events(*lines.GetDocument());
+  HRESULT status = E_FAIL;
+  events.before = [&](int32_t page) {
+    if (page != 2) return;
+    setenv("TZ", "EAST-24", 1);  // It is the next day.
+    tzset();
+    const Variant missing;
+    status = other->PrintOut(Variant(false), missing, missing, missing, missing, kCaller);
+    setenv("TZ", "UTC", 1);
+    tzset();
+  };
+  Variant bytes;
+  const HRESULT shown = own->RenderEPF({}, "", 2, &bytes, kCaller);
+  CAPTURE(takeErrorInfo().description);
+  REQUIRE(shown == S_OK);
+  CHECK(status == S_OK);
+  CHECK(wordsOfStream(bytes) == "a3 #0 a4 #0");
 }
 
 TEST_CASE("A refused group that is opened has its name, also if it is formed on numbers") {
