@@ -2,6 +2,7 @@
 
 #include "framework/app/module_app.h"
 #include "framework/print/printer.h"
+#include "platform/window/modal.h"
 #include "report/definition/report_definition.h"
 #include "report/document/report_document.h"
 #include "report/sources/start_variables.h"
@@ -87,8 +88,9 @@ ErrorCode PageOutputTarget::FormatPage(uint32_t& number, QMDrawContext& measurin
 ErrorCode PageOutputTarget::FormatPageToShow(uint32_t& number, QMDrawContext& measuring,
                                              Ref<PFFormattedPage>& page) {
   const ErrorCode failure = FormatPage(number, measuring, page);
-  const bool goesOn = IsCancelled() && source_ && (source_->IsReadingComplete() || !source_->ReadsAllFirst());
-  if (failure || !goesOn) return failure;
+  const bool isInOrder = source_ && (source_->IsReadingComplete() || !source_->ReadsAllFirst());
+  // Who has closed the window wants no page.
+  if (failure || !IsCancelled() || !isInOrder || hasModalDialogEnded()) return failure;
   Cancel(false);
   number = std::max(number, 2u) - 1;
   const bool wasProgressive = std::exchange(progressive, true);  // The count of pages is what took too long.

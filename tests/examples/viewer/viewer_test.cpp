@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <regex>
 #include <set>
+#include <thread>
 
 #include "charts/chart/chart_style.h"
 #include "charts/commands/chart_commands.h"
@@ -640,16 +641,26 @@ TEST_CASE_FIXTURE(OrdersOnServer, "Who closes the viewer need not wait for a ser
       "CREATE TABLE pause AS SELECT 0 AS seconds;"
       "CREATE VIEW slowly AS SELECT id FROM orders, pause, pg_sleep(seconds)");
   const client::Report report = newReport();
-  report.Database().Tables().Add("slowly", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
-                                 kPostgresPassword);
-  report.Sections()["D"].AddFieldObject("{slowly.id}", 0, 0);
+  client::Report slow = report;
+  SUBCASE("") {}
+  SUBCASE("also for a subreport") {
+    slow = report.Sections()["RH"].AddSubreportObject("Orders", 0, 0).OpenSubreport();
+  }
+  slow.Database().Tables().Add("slowly", {}, {}, {}, "XQSODBC.DLL", shop.server(), {}, {}, kPostgresUser,
+                               kPostgresPassword);
+  slow.Sections()["D"].AddFieldObject("{slowly.id}", 0, 0);
   ViewerFrame frame(report.get());
+  std::jthread user;
   DialogScript(ViewerFrame::kFrame)
       .expect(shows("77"))
       .step("refresh",
             [&](CDialog& d) {
               shop.execute("UPDATE pause SET seconds = 60");
-              d.PostMessage(WM_CLOSE);
+              user = std::jthread([&](std::stop_token stop) {
+                const char* const sleepers = "SELECT pid FROM pg_stat_activity WHERE wait_event = 'PgSleep'";
+                while (shop.query(sleepers).empty() && !stop.stop_requested()) continue;
+                d.PostMessage(WM_CLOSE);
+              });
               d.SendMessage(WM_COMMAND, ViewerFrame::kRefresh);
               return true;
             })
