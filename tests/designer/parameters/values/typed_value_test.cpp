@@ -5,6 +5,15 @@
 
 using namespace vr;
 
+// A stage on which one edit takes typed values.
+struct ValueStage : Stage {
+  explicit ValueStage(const char* controls) : Stage(controls) {
+    open();
+    edit.SubclassDlgItem(kTested, *this);
+  }
+  TypedValueEdit edit;
+};
+
 TEST_CASE("A typed text is checked by type and limits") {
   const ParameterLimits off, from1To10{.enabled = true, .minimum = 1, .maximum = 10};
   ParameterLimits in2000 = off, until2000 = off;
@@ -80,10 +89,8 @@ TEST_CASE("An edit follows its mask") {
   for (auto& c : cases) {
     CAPTURE(c.mask);
     CAPTURE(c.keys);
-    Stage stage("edit 101\n  edit 100");
-    stage.open();
-    TypedValueEdit edit;
-    edit.SubclassDlgItem(kTested, stage);
+    ValueStage stage("edit 101\n  edit 100");
+    TypedValueEdit& edit = stage.edit;
     edit.SetEditMask(c.mask);
     edit.SetText(c.text);
     stage.play(DialogScript(kStage).keys("{Tab}").keys(c.keys));
@@ -98,10 +105,8 @@ TEST_CASE("A mask keeps its places while an input method composes") {
   } cases[] = {{"LL/LL", "ab/cd", "aé/cd"}, {"00/00", "12/34", "12/34"}};
   for (auto& c : cases) {
     CAPTURE(c.mask);
-    Stage stage("edit 101\n  edit 100");
-    stage.open();
-    TypedValueEdit edit;
-    edit.SubclassDlgItem(kTested, stage);
+    ValueStage stage("edit 101\n  edit 100");
+    TypedValueEdit& edit = stage.edit;
     edit.SetEditMask(c.mask);
     edit.SetText(c.text);
     stage.play(DialogScript(kStage).keys("{Tab}{Home}{Right}").step("compose", [](CDialog&) {
@@ -113,10 +118,8 @@ TEST_CASE("A mask keeps its places while an input method composes") {
 }
 
 TEST_CASE("A text moves into a new mask, but a password never shows") {
-  Stage stage("edit 100");
-  stage.open();
-  TypedValueEdit edit;
-  edit.SubclassDlgItem(kTested, stage);
+  ValueStage stage("edit 100");
+  TypedValueEdit& edit = stage.edit;
   edit.SetText("1234");
   edit.SetEditMask("00/00");
   CHECK(edit.GetWindowText() == "12/34");
@@ -132,10 +135,8 @@ TEST_CASE("A text moves into a new mask, but a password never shows") {
 }
 
 TEST_CASE("A fault is told, and the field selects it") {
-  Stage stage("edit 100");
-  stage.open();
-  TypedValueEdit edit;
-  edit.SubclassDlgItem(kTested, stage);
+  ValueStage stage("edit 100");
+  TypedValueEdit& edit = stage.edit;
   edit.SetValueType(FieldType::Number);
   edit.SetText("1x1");
   DialogScript::answer("should be a digit", IDOK);
