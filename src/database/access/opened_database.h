@@ -98,6 +98,7 @@ class DBOpenedDatabase {
   SQLQueryArguments serverRequest;
   DBPushDown pushDown;
   SQLQueryProgress* queryProgress = nullptr;  // Lets the user stop a query that takes long.
+  std::optional<uint32_t> quickQueryTick;     // When a query that served the windows last took no time.
   bool localProcessing = false;               // Some read could not be left to one server.
 
   std::unique_ptr<DBRead> read;  // It is there from DBDefPrepareRead to DBDefEndRead.
