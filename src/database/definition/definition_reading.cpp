@@ -120,6 +120,7 @@ ErrorCode DBDatabaseDefinition::PrepareRead() {
   DBResolveDrivers(database_->Connection());  // A driver that is missing matters only if its table is read.
   if (database_->HasDocument()) database_->document->subreportName = subreportName();
   work_->cancel.Reset();
+  work_->cancel.SetUsersOptions(DBReportOptions());
   database_->queryProgress = work_->callersProgress.value_or(options().asyncQuery ? &work_->cancel : nullptr);
   const ErrorCode result = DBDefPrepareRead(*database_);
   if (result) database_->queryProgress = nullptr;

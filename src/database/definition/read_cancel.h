@@ -2,6 +2,7 @@
 #pragma once
 #include <atomic>
 
+#include "database/access/report_options.h"
 #include "database/drivers/sql_query.h"
 #include "platform/system/thread.h"
 
@@ -12,16 +13,22 @@ class DBReadCancel final : public SQLQueryProgress {
   // Any thread may ask for the stop. It counts until Reset.
   void Request() { requested_.SetEvent(); }
   void Reset() { requested_.ResetEvent(); }
+  // What is made or read while the windows work gets these, not those of the report that waits.
+  void SetUsersOptions(const DBReportOptions& options) { usersOptions_ = options; }
   bool IsWaiting() const { return waiting_; }
 
   bool IsEnabled() const override { return true; }
   uint32_t GetTimeout() const override { return kTimeoutMilliseconds; }
   void SetWaiting(bool waiting) override { waiting_ = waiting; }
-  bool WaitForCancel() override { return waitServingWindows({&requested_}, kTimeoutMilliseconds) == 0; }
+  bool WaitForCancel() override {
+    const DBOptionsScope scope(usersOptions_);
+    return waitServingWindows({&requested_}, kTimeoutMilliseconds) == 0;
+  }
 
  private:
   static constexpr uint32_t kTimeoutMilliseconds = 50;  // The driver and the windows take turns.
 
+  DBReportOptions usersOptions_;
   CEvent requested_{true};
   std::atomic<bool> waiting_ = false;
 };

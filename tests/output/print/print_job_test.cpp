@@ -15,6 +15,7 @@
 #include "platform/com/error_info.h"
 #include "platform/window/application.h"
 #include "platform/window/script.h"
+#include "platform/window/window.h"
 #include "support/orders_pages.h"
 #include "support/without_display.h"
 
@@ -315,30 +316,64 @@ TEST_CASE("A cancel in mid-run") {
   }
 }
 
-TEST_CASE("Who cancels while the server works on the query reads no message") {
+namespace {
+
+// Its query never ends.
+struct Endless {
+  Endless() {
+    choosePdf(design, folder / "orders.pdf");
+    database.options().asyncQuery = true;
+    std::string query;
+    must(database.GetQueryText(query));
+    query +=
+        " WHERE (WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT count(*) FROM n) > 0";
+    SQLQueryChange change;
+    must(database.SetQueryText(query, change));
+  }
+  HRESULT print() {
+    const Variant none;
+    return report.job().PrintOut(Variant(false), none, none, none, none, IReport::iid);
+  }
   TestFolder folder;
   OpenReport report = ordersReport(folder / "orders", 50);
   RDReportDefinition& design = *report.document().GetReportDefinition();
-  choosePdf(design, folder / "orders.pdf");
   DBDatabaseDefinition& database = design.GetDatabaseDefinition();
-  database.options().asyncQuery = true;
-  std::string query;
-  must(database.GetQueryText(query));
-  query +=
-      " WHERE (WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT count(*) FROM n) > 0";
-  SQLQueryChange change;
-  must(database.SetQueryText(query, change));
+};
 
+}  // namespace
+
+TEST_CASE_FIXTURE(Endless, "Who cancels while the server works on the query reads no message") {
   std::jthread user([&](std::stop_token stop) {
     while (!database.IsWaitingForQuery() && !stop.stop_requested())
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
     database.RequestCancel();
   });
-  const Variant none;
-  CHECK(report.job().PrintOut(Variant(false), none, none, none, none, IReport::iid) ==
-        automationStatus(error::userCancelled));
+  CHECK(print() == automationStatus(error::userCancelled));
   CHECK(report.job().GetState() == vrPrintingCancelled);
   CHECK(DialogScript::failures() == "");
+}
+
+TEST_CASE_FIXTURE(Endless, "A report that is made while another one's query runs has the user's options") {
+  struct Window : CWnd {
+    explicit Window(DBDatabaseDefinition& database) : database(database) {
+      Create(nullptr, {}, 0);
+      SetTimer(1, 10);
+    }
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id != WM_TIMER) return CWnd::OnMessage(m);
+      if (!database.IsWaitingForQuery()) return 0;
+      made.emplace();
+      database.RequestCancel();
+      return 0;
+    }
+    DBDatabaseDefinition& database;
+    std::optional<DBReportOptions> made;
+  };
+  const DBReportOptions before;
+  database.options().sqlDataCaseSensitive = !before.sqlDataCaseSensitive;
+  Window window(database);
+  CHECK(print() == automationStatus(error::userCancelled));
+  CHECK(window.made == before);
 }
 
 TEST_CASE("After a cancel, subreports print again") {
