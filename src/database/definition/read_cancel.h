@@ -1,10 +1,12 @@
 // Waits for a server that is still executing a query, while the thread's windows go on working.
 #pragma once
+#include <algorithm>
 #include <atomic>
 
 #include "database/access/report_options.h"
 #include "database/drivers/sql_query.h"
 #include "platform/system/thread.h"
+#include "platform/system/time.h"
 
 namespace vr {
 
@@ -19,10 +21,15 @@ class DBReadCancel final : public SQLQueryProgress {
 
   bool IsEnabled() const override { return true; }
   uint32_t GetTimeout() const override { return kTimeoutMilliseconds; }
-  void SetWaiting(bool waiting) override { waiting_ = waiting; }
+  void SetWaiting(bool waiting) override {
+    waiting_ = waiting;
+    begun_ = GetTickCount();
+  }
   bool WaitForCancel() override {
     const DBOptionsScope scope(usersOptions_);
-    return waitServingWindows({&requested_}, kTimeoutMilliseconds) == 0;
+    // A query that ends in the windows' turn waits for its end. So the first ones are short.
+    const uint32_t turn = std::clamp((GetTickCount() - begun_) / 8, 1u, kTimeoutMilliseconds);
+    return waitServingWindows({&requested_}, turn) == 0;
   }
 
  private:
@@ -31,6 +38,7 @@ class DBReadCancel final : public SQLQueryProgress {
   DBReportOptions usersOptions_;
   CEvent requested_{true};
   std::atomic<bool> waiting_ = false;
+  uint32_t begun_ = 0;
 };
 
 }  // namespace vr

@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "database/access/server/query_text.h"
+#include "database/definition/read_cancel.h"
 #include "database/definition/read_request.h"
 #include "shop.h"
 
@@ -142,4 +143,16 @@ TEST_CASE_FIXTURE(Shop, "A function is read with its arguments, also after savin
 
   CHECK(waitFor(0));
   CHECK(recordsOf(database(), "slowly.n") == Texts{"1"});
+}
+
+TEST_CASE("A query that is ready soon does not wait long for the windows") {
+  DBReadCancel progress;
+  auto shortest = std::chrono::steady_clock::duration::max();
+  for (int tries = 0; tries < 20; ++tries) {  // The machine may be busy.
+    progress.SetWaiting(true);
+    const auto begun = std::chrono::steady_clock::now();
+    CHECK(!progress.WaitForCancel());
+    shortest = std::min(shortest, std::chrono::steady_clock::now() - begun);
+  }
+  CHECK(shortest < std::chrono::milliseconds(25));
 }
