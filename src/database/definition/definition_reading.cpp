@@ -10,6 +10,8 @@
 #include "database/documents/field_manager.h"
 #include "database/documents/info_lib_query.h"
 #include "framework/app/message.h"
+#include "platform/system/time.h"
+#include "platform/window/application.h"
 #include "platform/window/message_box.h"
 #include "report/document/report_document.h"
 #include "text_ids.h"
@@ -20,6 +22,15 @@ namespace {
 RDPromptingVarFieldDefinition* findDocumentParameter(const DictDocument& document, std::string_view name) {
   auto* parameter = document.GetFieldManager().FindParameterField(name);
   return parameter && parameter->GetName() == name ? parameter : nullptr;
+}
+
+// A server may sort for long before it has a first record. The windows go on meanwhile, as they do between
+// the records, also when the report does not have the option for such queries. That takes a thread for each
+// query. A subreport may have thousands that are quick, so it does that only once in a while.
+bool servesWindows(const RDReportDocument* report, std::optional<uint32_t> quickQueryTick) {
+  constexpr uint32_t kWhile = 1000;  // milliseconds
+  if (!report || !report->IsMessagePumping() || !hasDisplay()) return false;
+  return !report->IsSubreport() || !quickQueryTick || GetTickCount() - *quickQueryTick >= kWhile;
 }
 
 }  // namespace
@@ -121,9 +132,15 @@ ErrorCode DBDatabaseDefinition::PrepareRead() {
   if (database_->HasDocument()) database_->document->subreportName = subreportName();
   work_->cancel.Reset();
   work_->cancel.SetUsersOptions(DBReportOptions());
-  database_->queryProgress = work_->callersProgress.value_or(options().asyncQuery ? &work_->cancel : nullptr);
+  const bool isServing = options().asyncQuery || servesWindows(owner_, database_->quickQueryTick);
+  database_->queryProgress = work_->callersProgress.value_or(isServing ? &work_->cancel : nullptr);
+  const uint32_t begun = GetTickCount();
   const ErrorCode result = DBDefPrepareRead(*database_);
   if (result) database_->queryProgress = nullptr;
+  if (!isServing) return result;
+  constexpr uint32_t kQuick = 50;  // milliseconds
+  const uint32_t now = GetTickCount();
+  database_->quickQueryTick = now - begun < kQuick ? std::optional(now) : std::nullopt;
   return result;
 }
 

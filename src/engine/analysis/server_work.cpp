@@ -6,8 +6,6 @@
 #include "engine/analysis/report_analysis.h"
 #include "engine/datasources/data_source.h"
 #include "olap/outline/selections.h"
-#include "platform/system/time.h"
-#include "platform/window/application.h"
 #include "report/bands/areas.h"
 #include "report/definition/formatted_report.h"
 #include "report/definition/formula_interface.h"
@@ -224,25 +222,6 @@ class WorkDescriber {
   bool describesOrder_ = false, describesSelection_ = false;
 };
 
-// A server may sort for long before it has a first record. The windows go on meanwhile, as they do between
-// the records, also when the report does not have the option for such queries. That takes a thread for each
-// query. A subreport may have thousands that are quick, so it does that only once in a while.
-ErrorCode prepareServingWindows(DBDatabaseDefinition& database, const RDReportDocument& document) {
-  constexpr uint32_t kQuick = 50, kWhile = 1000;  // milliseconds
-  std::optional<uint32_t>& quick = database.GetOpenedDatabase().quickQueryTick;
-  const uint32_t begun = GetTickCount();
-  const bool isOneOfMany = document.IsSubreport() && quick && begun - *quick < kWhile;
-  if (isOneOfMany || !document.IsMessagePumping() || !hasDisplay()) return database.PrepareRead();
-
-  bool& asyncQuery = database.options().asyncQuery;
-  const bool before = std::exchange(asyncQuery, true);
-  const ErrorCode failure = database.PrepareRead();
-  asyncQuery = before;
-  const uint32_t now = GetTickCount();
-  quick = now - begun < kQuick ? std::optional(now) : std::nullopt;
-  return failure;
-}
-
 }  // namespace
 
 ErrorCode DescribeServerWork(const DSReportAnalysis& analysis, DSDataSourceBase* source, ServerWork& work) {
@@ -256,7 +235,7 @@ ErrorCode PrepareServerWork(const DSReportAnalysis& analysis, DSDataSourceBase& 
   if (auto e = describer.request()) return e;
   DBDatabaseDefinition& database = analysis.GetFormattedReport().GetDefinition().GetDatabaseDefinition();
   const DataSourceWatch alive(&source);
-  if (auto e = prepareServingWindows(database, *source.GetDocument())) return e;
+  if (auto e = database.PrepareRead()) return e;
   if (!alive) return QMSetError(error::userCancelled);
   const ErrorCode failure = describer.learn();
   if (failure) database.EndRead();

@@ -322,7 +322,6 @@ namespace {
 struct Endless {
   Endless() {
     choosePdf(design, folder / "orders.pdf");
-    database.options().asyncQuery = true;
     std::string query;
     must(database.GetQueryText(query));
     query +=
@@ -343,6 +342,7 @@ struct Endless {
 }  // namespace
 
 TEST_CASE_FIXTURE(Endless, "Who cancels while the server works on the query reads no message") {
+  database.options().asyncQuery = true;
   std::jthread user([&](std::stop_token stop) {
     while (!database.IsWaitingForQuery() && !stop.stop_requested())
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -363,17 +363,21 @@ TEST_CASE_FIXTURE(Endless, "A report that is made while another one's query runs
       if (m.id != WM_TIMER) return CWnd::OnMessage(m);
       if (!database.IsWaitingForQuery()) return 0;
       made.emplace();
+      reportsOwn = database.options();
       database.RequestCancel();
       return 0;
     }
     DBDatabaseDefinition& database;
     std::optional<DBReportOptions> made;
+    DBReportOptions reportsOwn;
   };
   const DBReportOptions before;
   database.options().sqlDataCaseSensitive = !before.sqlDataCaseSensitive;
+  const DBReportOptions own = database.options();
   Window window(database);
   CHECK(print() == automationStatus(error::userCancelled));
   CHECK(window.made == before);
+  CHECK(window.reportsOwn == own);  // A host may save it meanwhile.
 }
 
 TEST_CASE("After a cancel, subreports print again") {

@@ -94,6 +94,7 @@ ErrorCode DBDefPrepareRead(DBOpenedDatabase& database, const DBReadArguments& ar
   if (database.read) return QMSetError(error::databaseAlreadyRead);
   GetDatabaseOptions().olapGenerationCount = database.options.olapGenerationCount;
   const DBOptionsScope options(database.options);
+  GetDatabaseOptions().DoAsyncQuery |= database.queryProgress != nullptr;  // A driver hears it at its log-on.
   const SwitchScope withoutPrompts(database.Connection().prepareDone, false);
   return guarded([&]() -> ErrorCode {
     auto read = std::make_unique<DBRead>();
