@@ -255,8 +255,8 @@ class DBDatabaseDefinition final : public QMObjectWithProxy {
   // The text of a memo or the bytes of a blob, by its slot in the current record. Also: ReadBlobValue.
   ErrorCode ReadMemoValue(DBFieldHandle, const std::byte* slot, std::string& contents);
 
-  // With the option "DoAsyncQuery", a query that the server is executing ends in error::userCancelled. These
-  // two may be called from any thread.
+  // A query that the server is executing ends in error::userCancelled. So it does only with the option
+  // "DoAsyncQuery", or while the thread's windows go on. These two may be called from any thread.
   void RequestCancel();
   bool IsWaitingForQuery() const;  // Also: CancelCallbackState.
   // The caller's way to wait, in place of the definition's; null for none. Also: SuppressCancelCallback.
