@@ -738,30 +738,39 @@ TEST_CASE("Saved records that a formula of the date chose stay as time passes, b
     });
 }
 
-TEST_CASE("Saved records that a formula of the date chose are all there for a file of the older format") {
-  KeptReport report;
+// Lets a formula of the date choose the report's records, and opens each form in which they are saved on an
+// earlier day, when the formula would choose fewer.
+static void forEachOpenedEarlier(KeptReport& report,
+                                 const std::function<void(KeptReport& opened, uint32_t records)>& use) {
   report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5), false);
   DataSourceUse read;
   // The second one chooses among the records of the first.
   for (const auto& [selection, records] :
-       {std::pair("{O.Id} <= Day (CurrentDate)", 5u), {"{O.Id} <= Day (CurrentDate) and {O.Id} <> 2", 4u}}) {
+       {std::pair("{O.Id} <= Day (CurrentDate)", 5u), {"{O.Id} <= Day (CurrentDate) and {O.Id} <> 3", 4u}}) {
     CAPTURE(std::string(selection));
     report.select(selection);
     report.readRecords(read);
     report.forEachSavedForm([&, records = records](KeptReport& opened, const std::string& form) {
       CAPTURE(form);
-      opened.sortBy("O.City", vrDescendingOrder);
       opened.document().SetPrintDate(QMDateToDayNumber(2004, 5, 3), false);
-      DataSourceUse kept;
-      opened.readRecords(kept);
-      for (int analyses : {1, 2}) {  // A save that asks the user has two.
-        while (analyses--) must(opened.document().AnalyseAllReports({.direct = true}));
-        must(kept->ReadAllRecords(nullptr));
-        CHECK(kept->GetSelectedRecordCount() == records);
-        opened.sortBy("O.Id");
-      }
+      use(opened, records);
     });
   }
+}
+
+TEST_CASE("Saved records that a formula of the date chose are all there for a file of the older format") {
+  KeptReport report;
+  forEachOpenedEarlier(report, [](KeptReport& opened, uint32_t records) {
+    opened.sortBy("O.City", vrDescendingOrder);
+    DataSourceUse kept;
+    opened.readRecords(kept);
+    for (int analyses : {1, 2}) {  // A save that asks the user has two.
+      while (analyses--) must(opened.document().AnalyseAllReports({.direct = true}));
+      must(kept->ReadAllRecords(nullptr));
+      CHECK(kept->GetSelectedRecordCount() == records);
+      opened.sortBy("O.Id");
+    }
+  });
 }
 
 TEST_CASE("A save in the older format leaves the date of the data, and the count of those that were read") {
@@ -788,23 +797,12 @@ TEST_CASE("A save in the older format leaves the date of the data, and the count
 TEST_CASE("Saved records that a formula of the date chose still raise their alerts, and are shown for them") {
   KeptReport report;
   addAlert(report, "{O.Id} > 2");
-  report.document().SetPrintDate(QMDateToDayNumber(2004, 5, 5), false);
-  DataSourceUse read;
-  // The second one chooses among the records of the first.
-  for (const auto& [selection, records] :
-       {std::pair("{O.Id} <= Day (CurrentDate)", 5u), {"{O.Id} <= Day (CurrentDate) and {O.Id} <> 3", 4u}}) {
-    CAPTURE(std::string(selection));
-    report.select(selection);
-    report.readRecords(read);
-    report.forEachSavedForm([&, records = records](KeptReport& opened, const std::string& form) {
-      CAPTURE(form);
-      opened.document().SetPrintDate(QMDateToDayNumber(2004, 5, 3), false);
-      DataSourceUse whole, ofAlert;
-      opened.readRecords(whole);
-      CHECK(whole->GetSelectedRecordCount() == records);
-      prepareAlert(opened, ofAlert);
-      must(ofAlert->ReadAllRecords(nullptr));
-      CHECK(ofAlert->GetSelectedRecordCount() == records - 2);
-    });
-  }
+  forEachOpenedEarlier(report, [](KeptReport& opened, uint32_t records) {
+    DataSourceUse whole, ofAlert;
+    opened.readRecords(whole);
+    CHECK(whole->GetSelectedRecordCount() == records);
+    prepareAlert(opened, ofAlert);
+    must(ofAlert->ReadAllRecords(nullptr));
+    CHECK(ofAlert->GetSelectedRecordCount() == records - 2);
+  });
 }

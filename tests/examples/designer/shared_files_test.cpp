@@ -37,6 +37,13 @@ std::string titleIn(const std::string& path) {
   return client::Application::create().OpenReport(path).ReportTitle();
 }
 
+// A new report in a file of its own, and the name of another one that it can move to.
+struct MovableReport {
+  const TestFolder folder;
+  const std::string former = folder / "former.rpt", present = folder / "present.rpt";
+  MovableReport() { DesignWindow().newFile()->report().Save(former); }
+};
+
 }  // namespace
 
 TEST_CASE("A report with its records is saved whole, though another program has overwritten its file") {
@@ -78,9 +85,8 @@ TEST_CASE("A report with its records is saved whole, though another program has 
 }
 
 TEST_CASE("After Save As the new file is the one that others cannot save to") {
-  const TestFolder folder;
-  const std::string former = folder / "former.rpt", present = folder / "present.rpt";
-  DesignWindow().newFile()->report().Save(former);
+  const MovableReport report;
+  const std::string &former = report.former, &present = report.present;
   DesignWindow window(former);
   sit(window, steps()
                   .step("change", setTitle(window, "Mine"))
@@ -94,9 +100,8 @@ TEST_CASE("After Save As the new file is the one that others cannot save to") {
 }
 
 TEST_CASE("After a Save As that fails the report is still in its former file") {
-  const TestFolder folder;
-  const std::string former = folder / "former.rpt", present = folder / "present.rpt";
-  DesignWindow().newFile()->report().Save(former);
+  const MovableReport report;
+  const std::string &former = report.former, &present = report.present;
   DesignWindow window(former);
   sit(window, steps()
                   .step("change", setTitle(window, "Mine"))

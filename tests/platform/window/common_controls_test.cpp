@@ -78,6 +78,27 @@ dialog 100 "Controls" 300x200
     return CDialog::OnInitDialog();
   }
 };
+// Steps of a dialog whose control 101 is a date field.
+auto showDate(const char* picture, SYSTEMTIME day) {
+  return [=](CDialog& d) {
+    d.item<CDateTimeCtrl>(101)->SetFormat(picture);
+    return d.item<CDateTimeCtrl>(101)->SetTime(day);
+  };
+}
+auto dateShows(std::string text) {
+  return [=](CDialog& d) {
+    return d.GetDlgItem(101)->GetWindowText() == text;
+  };
+}
+// The button at its right end, or the upper one of two.
+auto clickDateButton(bool isUpper) {
+  return [=](CDialog& d) {
+    const Rect field = d.GetDlgItem(101)->GetClientRect();
+    clickMouse(*d.GetDlgItem(101), {field.right - 6, field.height() / (isUpper ? 4 : 2)});
+    return true;
+  };
+}
+
 }  // namespace
 
 TEST_CASE("what the user does to controls is told") {
@@ -349,13 +370,9 @@ TEST_CASE("Enter in a date field confirms the dialog once the field shows the da
     CAPTURE(std::string(typed));
     CDialog dialog(100);
     DialogScript(100)
-        .step("format",
-              [](CDialog& d) {
-                d.item<CDateTimeCtrl>(101)->SetFormat("M/d/yyyy");
-                return d.item<CDateTimeCtrl>(101)->SetTime({2024, 1, 0, 31});
-              })
+        .step("format", showDate("M/d/yyyy", {2024, 1, 0, 31}))
         .keys("{Home}" + std::string(typed))
-        .expect([text = shown](CDialog& d) { return d.GetDlgItem(101)->GetWindowText() == text; })
+        .expect(dateShows(shown))
         .keys("{Enter}")
         .queue();
     CHECK(dialog.DoModal() == IDOK);
@@ -382,15 +399,10 @@ TEST_CASE("the calendar opens with the date that was typed, and typing goes on w
               return true;
             })
       .keys("{Home}24.12.24")
-      .step("open",
-            [](CDialog& d) {
-              const Rect field = d.GetDlgItem(101)->GetClientRect();
-              clickMouse(*d.GetDlgItem(101), {field.right - 6, field.height() / 2});
-              return true;
-            })
+      .step("open", clickDateButton(false))
       .step("the next day", press(VK_RIGHT))
       .step("choose it", press(VK_RETURN))
-      .expect([](CDialog& d) { return d.GetDlgItem(101)->GetWindowText() == "25.12.2024"; })
+      .expect(dateShows("25.12.2024"))
       .keys("{Home}{Right}11")
       .expect(
           [](CDialog& d) { return written(d.item<CDateTimeCtrl>(101)->GetTime()).starts_with("2024-11-25"); })
@@ -404,19 +416,10 @@ TEST_CASE("the arrows count a time that stands in the place of a date") {
   useDialogs("dialog 100 \"Time\" 200x60\n  date 101  button 2 \"Close\"\n");
   CDialog dialog(100);
   DialogScript(100)
-      .step("format",
-            [](CDialog& d) {
-              d.item<CDateTimeCtrl>(101)->SetFormat("HH:mm");
-              return d.item<CDateTimeCtrl>(101)->SetTime({2023, 2, 0, 1, 10, 20});
-            })
+      .step("format", showDate("HH:mm", {2023, 2, 0, 1, 10, 20}))
       .keys("{Home}")
-      .step("up",
-            [](CDialog& d) {
-              const Rect field = d.GetDlgItem(101)->GetClientRect();
-              clickMouse(*d.GetDlgItem(101), {field.right - 6, field.height() / 4});
-              return true;
-            })
-      .expect([](CDialog& d) { return d.GetDlgItem(101)->GetWindowText() == "11:20"; })
+      .step("up", clickDateButton(true))
+      .expect(dateShows("11:20"))
       .press(IDCANCEL)
       .queue();
   dialog.DoModal();
@@ -433,11 +436,7 @@ TEST_CASE("the menu puts a copied date in the place of all that is selected") {
     }
   } dialog(100);
   DialogScript(100)
-      .step("format",
-            [](CDialog& d) {
-              d.item<CDateTimeCtrl>(101)->SetFormat("M/d/yyyy");
-              return true;
-            })
+      .step("format", showDate("M/d/yyyy", {2023, 2, 0, 1}))
       .keys("{Home}12/5/2024{Ctrl+A}{Ctrl+C}{Home}1/2/2003{Ctrl+A}")
       .step("paste",
             [](CDialog& d) {
@@ -445,7 +444,7 @@ TEST_CASE("the menu puts a copied date in the place of all that is selected") {
               clickMouse(*d.GetDlgItem(101), {20, 10}, MK_RBUTTON);
               return true;
             })
-      .expect([](CDialog& d) { return d.GetDlgItem(101)->GetWindowText() == "12/5/2024"; })
+      .expect(dateShows("12/5/2024"))
       .press(IDCANCEL)
       .queue();
   dialog.DoModal();
