@@ -23,11 +23,12 @@ RunningQuery::RunningQuery(std::unique_ptr<sql::Transaction> transaction, sql::S
     return column.kind == sql::ColumnKind::Untyped ||
            (column.kind == sql::ColumnKind::Text && column.characters == 0);
   };
-  if (std::ranges::any_of(columns, tellsTooLittle)) readAhead(columns.size());
-  for (size_t i = 0; i < columns.size(); ++i) fields_.push_back(describe(columns[i], i));
+  std::vector<ValuesSeen> seen(columns.size());
+  if (std::ranges::any_of(columns, tellsTooLittle)) readAhead(seen);
+  for (size_t i = 0; i < columns.size(); ++i) fields_.push_back(describe(columns[i], seen[i]));
 }
 
-void RunningQuery::readAhead(size_t columnCount) {
+void RunningQuery::readAhead(std::span<ValuesSeen> columns) {
   size_t bytes = 0;
   for (size_t i = 0; i < kRowsOfSample && bytes < kMostBytesOfSample; ++i) {
     const Cell* const cells = rows_->next();
@@ -35,36 +36,30 @@ void RunningQuery::readAhead(size_t columnCount) {
       rows_.reset();
       return;
     }
+    for (const Cell* cell = cells; ValuesSeen & column : columns) column.add(*cell++);
     if (!ahead_.empty()) {
-      if (ahead_.back().add({cells, columnCount})) continue;
-      bytes += ahead_.back().textSize();
+      if (ahead_.back().add({cells, columns.size()})) continue;
+      bytes += ahead_.back().size();
     }
-    ahead_.emplace_back().add({cells, columnCount});
+    ahead_.emplace_back().add({cells, columns.size()});
   }
 }
 
+void RunningQuery::ValuesSeen::add(const Cell& cell) {
+  if (firstKind == CellKind::Null) firstKind = cell.kind;
+  if (cell.kind == CellKind::Text || cell.kind == CellKind::Bytes)
+    areLong |= cell.bytes.size() > kMostCharactersOfString;
+}
+
 // The connection may be fetching rows on another thread, so it is asked nothing.
-SavedField RunningQuery::describe(sql::Column column, size_t position) const {
-  const auto anyValue = [&](const auto& test) {
-    for (const sql::RowBatch& batch : ahead_)
-      for (size_t number = 0; const Cell* row = batch.row(number); ++number)
-        if (test(row[position])) return true;
-    return false;
-  };
+SavedField RunningQuery::describe(sql::Column column, const ValuesSeen& seen) {
   if (column.kind == sql::ColumnKind::Untyped) {
     column.kind = sql::ColumnKind::Text;
-    anyValue([&](const Cell& first) {
-      if (first.kind == CellKind::Decimal || first.kind == CellKind::Real)
-        column.kind = sql::ColumnKind::Real;
-      if (first.kind == CellKind::Bytes) column.kind = sql::ColumnKind::Bytes;
-      return first.kind != CellKind::Null;
-    });
+    if (seen.firstKind == CellKind::Decimal || seen.firstKind == CellKind::Real)
+      column.kind = sql::ColumnKind::Real;
+    if (seen.firstKind == CellKind::Bytes) column.kind = sql::ColumnKind::Bytes;
   }
-  const auto isLong = [](const Cell& cell) {
-    return (cell.kind == CellKind::Text || cell.kind == CellKind::Bytes) &&
-           cell.bytes.size() > kMostCharactersOfString;
-  };
-  if (column.kind == sql::ColumnKind::Text && column.characters == 0 && anyValue(isLong))
+  if (column.kind == sql::ColumnKind::Text && column.characters == 0 && seen.areLong)
     column.characters = kMostCharactersOfString + 1;  // It is a memo.
   const FieldDescription field = sql::describeTyped(column);
   return {field.name, field.type, field.length};

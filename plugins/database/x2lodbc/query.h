@@ -21,9 +21,16 @@ class RunningQuery {
   bool appendNext(SavedTable&);
 
  private:
+  // What the first rows tell of a column.
+  struct ValuesSeen {
+    void add(const Cell&);
+    CellKind firstKind = CellKind::Null;  // of a value that is not null
+    bool areLong = false;                 // Some of them are too long for a string field.
+  };
+
   const Cell* next();  // The cells hold until the next call; null at the end.
-  void readAhead(size_t columnCount);
-  SavedField describe(sql::Column, size_t position) const;
+  void readAhead(std::span<ValuesSeen> columns);
+  static SavedField describe(sql::Column, const ValuesSeen&);
 
   std::unique_ptr<sql::Transaction> transaction_;
   const sql::Statement statement_;

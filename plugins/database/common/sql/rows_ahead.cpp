@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 
 #include "platform/system/start_thread.h"
 
@@ -11,49 +12,91 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr size_t kBytesOfTexts = 64 << 10, kMostCells = 4 << 10;
+constexpr size_t kBytesOfBatch = 64 << 10;
+
+bool hasBytes(CellKind kind) {
+  return kind == CellKind::Text || kind == CellKind::Bytes;
+}
+
+// Calls `value` for each member that a cell of this kind uses, except its bytes.
+template <typename AnyCell, typename Value>
+void forValuesOf(AnyCell& cell, const Value& value) {
+  switch (cell.kind) {
+    case CellKind::Null:
+    case CellKind::Text:
+    case CellKind::Bytes: break;
+    case CellKind::Real: value(cell.real); break;
+    case CellKind::Date: value(cell.day); break;
+    case CellKind::Timestamp:
+      value(cell.day);
+      value(cell.integer);
+      break;
+    case CellKind::Decimal: value(cell.scale); [[fallthrough]];
+    case CellKind::Boolean:
+    case CellKind::Time: value(cell.integer); break;
+  }
+}
+
+size_t mostBytesToPack(std::span<const Cell> row) {
+  size_t bytes = row.size() * sizeof(Cell);
+  for (const Cell& cell : row)
+    if (hasBytes(cell.kind)) bytes += cell.bytes.size();
+  return bytes;
+}
+
+char* pack(const Cell& cell, char* to) {
+  const auto put = [&](const auto& value) {
+    std::memcpy(to, &value, sizeof value);
+    to += sizeof value;
+  };
+  put(cell.kind);
+  forValuesOf(cell, put);
+  if (!hasBytes(cell.kind)) return to;
+  put(cell.bytes.size());
+  return std::ranges::copy(cell.bytes, to).out;
+}
+
+const char* unpack(Cell& cell, const char* from) {
+  const auto take = [&](auto& value) {
+    std::memcpy(&value, from, sizeof value);
+    from += sizeof value;
+  };
+  take(cell.kind);
+  cell.scale = 0;
+  forValuesOf(cell, take);
+  if (!hasBytes(cell.kind)) return from;
+  size_t size = 0;
+  take(size);
+  cell.bytes = {from, size};
+  return from + size;
+}
 
 }  // namespace
 
 bool RowBatch::add(std::span<const Cell> row) {
-  const auto hasBytes = [](const Cell& cell) {
-    return cell.kind == CellKind::Text || cell.kind == CellKind::Bytes;
-  };
-  size_t size = 0;
-  for (const Cell& cell : row)
-    if (hasBytes(cell)) size += cell.bytes.size();
+  const size_t bytes = mostBytesToPack(row);
   if (isEmpty()) {
-    cells_.reserve(std::max(row.size(), kMostCells));
-    bytes_.reserve(std::max(size, kBytesOfTexts));
-    cellsInRow_ = row.size();
-  } else if (cells_.size() + row.size() > kMostCells || bytes_.size() + size > kBytesOfTexts) {
+    if (packed_.size() < bytes) packed_ = std::vector<char>(std::max(bytes, kBytesOfBatch));
+    row_.resize(row.size());
+  } else if (packedEnd_ + bytes > packed_.size()) {
     return false;
   }
-  const size_t first = cells_.size();
-  cells_.insert(cells_.end(), row.begin(), row.end());
-  for (Cell& copy : std::span(cells_).subspan(first)) {
-    if (!hasBytes(copy)) continue;
-    const size_t begin = bytes_.size();
-    bytes_.append(copy.bytes);
-    copy.bytes = {bytes_.data() + begin, copy.bytes.size()};
-  }
+  char* end = packed_.data() + packedEnd_;
+  for (const Cell& cell : row) end = pack(cell, end);
+  packedEnd_ = size_t(end - packed_.data());
   count_.store(count_.load(std::memory_order_relaxed) + 1, std::memory_order_release);
   return true;
 }
 
-const Cell* RowBatch::row(size_t number) const {
-  return number < count_.load(std::memory_order_acquire) ? cells_.data() + number * cellsInRow_ : nullptr;
-}
-
 const Cell* RowBatch::next() {
-  const Cell* const next = row(nextRow_);
-  if (next) ++nextRow_;
-  return next;
+  if (nextRow_ == count_.load(std::memory_order_acquire)) return nullptr;
+  if (nextRow_++ == 0) nextPacked_ = packed_.data();
+  for (Cell& cell : row_) nextPacked_ = unpack(cell, nextPacked_);
+  return row_.data();
 }
 
 void RowBatch::clear() {
-  cells_.clear();
-  bytes_.clear();
+  packedEnd_ = 0;
   nextRow_ = 0;
   count_ = 0;
 }

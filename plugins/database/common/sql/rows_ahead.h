@@ -12,21 +12,29 @@ namespace vr::sql {
 
 // Copies of rows that follow each other, in memory that is limited unless a single row needs more. One thread
 // may add rows while another one takes those that are there.
+//
+// The rows are packed: a cell takes its kind and only those of its values that belong to that kind. What one
+// processor writes and another one reads has to be brought from the one to the other, which costs more than
+// to pack it.
 class alignas(64) RowBatch {
  public:
-  bool add(std::span<const Cell> row);   // Answers false when the row has no room here any more.
-  const Cell* next();                    // The rows in their order, then null.
-  const Cell* row(size_t number) const;  // Null behind the last one.
+  bool add(std::span<const Cell> row);  // Answers false when the row has no room here any more.
+  const Cell* next();  // The rows in their order, then null. The cells hold until the next call.
   bool isEmpty() const { return count_ == 0; }
-  size_t textSize() const { return bytes_.size(); }
+  size_t size() const { return packedEnd_; }
   void clear();
 
  private:
-  // Neither of them grows while a row is there.
-  std::vector<Cell> cells_;
-  std::string bytes_;  // those of the texts
-  size_t cellsInRow_ = 0, nextRow_ = 0;
+  // These belong to the one who adds rows. The memory does not change its place while a row is there.
+  std::vector<char> packed_;
+  size_t packedEnd_ = 0;
+
   std::atomic<size_t> count_ = 0;  // of the rows
+
+  // These belong to the one who takes them.
+  const char* nextPacked_ = nullptr;
+  size_t nextRow_ = 0;
+  std::vector<Cell> row_;
 };
 
 // The thread fills some batches while the caller empties another. So neither has to wake the other for each
@@ -58,8 +66,9 @@ class RowsAhead final : public Rows {
   size_t rowsAlone_ = kFirstRowsAlone;  // that the caller goes on to fetch by itself
   size_t nextRowsAlone_ = kFirstRowsAlone;
 
-  // These two belong to the thread while it works, and else to the caller.
-  const std::unique_ptr<CountedRows> rows_;
+  // These two belong to the thread while it works, and else to the caller. The thread changes one of them for
+  // each row, so they lie in a cache line apart from what the caller looks at for each row.
+  alignas(64) const std::unique_ptr<CountedRows> rows_;
   const Cell* row_ = nullptr;  // It did not fit into the last batch.
 
   RowBatch batches_[kBatches];
