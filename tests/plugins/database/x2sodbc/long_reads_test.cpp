@@ -10,7 +10,9 @@
 
 #include "driver_session.h"
 #include "plugins/database/common/cells/failure.h"
+#include "plugins/database/common/cells/field_values.h"
 #include "plugins/database/common/sql/interruption.h"
+#include "plugins/database/common/sql/rows_ahead.h"
 #include "plugins/database/common/sql/session.h"
 #include "plugins/database/common/sql/sqlite_connection.h"
 #include "support/folder.h"
@@ -68,6 +70,41 @@ TEST_CASE("a long result comes whole, whatever its texts are") {
   const auto expected = read.file.query("SELECT i, text FROM t");
   for (size_t i = 0; i < rows.size(); ++i)
     if (rows[i] != expected[i][0] + ' ' + expected[i][1]) FAIL("row ", i, ": ", rows[i].substr(0, 50));
+}
+
+TEST_CASE("values of every kind stay as they are when a thread fetches them ahead") {
+  struct ValuesInTurn final : CountedRows {
+    const Cell* next() override { return count == 70'000 ? nullptr : &values[count++ % values.size()]; }
+    size_t cellCount() const override { return 1; }
+    // What one of them uses, the next one has to set back.
+    const std::vector<Cell> values = {Cell::decimal(-1234, 2),
+                                      Cell::boolean(true),
+                                      Cell::timestamp(2451545, 5 * kMicrosPerSecond),
+                                      Cell::date(2451544),
+                                      Cell::time(45'296'250'000),
+                                      Cell::fromReal(-0.29),
+                                      Cell::text("Zo\u00eb"),
+                                      Cell(),
+                                      Cell::text(""),
+                                      Cell::blob({"\0x", 2}),
+                                      Cell::blob({}),
+                                      Cell::decimal(INT64_MIN)};
+    size_t count = 0;
+  };
+  const auto meaningOf = [](const Cell& cell) {
+    CellTextRoom room;
+    return std::tuple(cell.kind, std::string(textOf(cell, room)), movePoint(cell, 0), dateTimeOf(cell));
+  };
+  ReadFile read("");
+  RowsAhead rows(*read.connection, std::make_unique<ValuesInTurn>());
+  rows.beginAtOnce();
+  ValuesInTurn expected;
+  while (const Cell* value = expected.next()) {
+    const Cell* found = rows.next();
+    REQUIRE(found);
+    if (meaningOf(*found) != meaningOf(*value)) FAIL("row ", expected.count);
+  }
+  CHECK(!rows.next());
 }
 
 TEST_CASE("a long read can end or fail at any row, and its connection goes on") {
