@@ -253,6 +253,16 @@ std::string lettersOf(std::string words) {
   return words;
 }
 
+// Each is part of a word like "BoO'Hara". On a page with a chart, whose words only the PDF has, letters tell
+// nothing.
+bool areJoined(const std::string& missing, const std::string& added, const Words& shown) {
+  return std::ranges::all_of(wordsIn(missing), [&](const std::string& word) {
+    return std::ranges::any_of(shown, [&](const std::string& other) {
+      return added.find(word + other) != added.npos || added.find(other + word) != added.npos;
+    });
+  });
+}
+
 bool reachesOver(const std::vector<PageSection>& sections) {
   return std::ranges::any_of(sections, [](const PageSection& section) {
     return std::ranges::any_of(
@@ -365,8 +375,9 @@ class Together {
         CAPTURE(added);
         const bool same = lettersOf(missing) == lettersOf(added) ||
                           (reachesOver(page.sections) && lackEnds(added, missing));
-        CHECK((missing.empty() || same));
-        CHECK((added.empty() || hasChart(page.sections) || same));
+        const bool charted = hasChart(page.sections);
+        CHECK((missing.empty() || same || (charted && areJoined(missing, added, shown))));
+        CHECK((added.empty() || same || charted));
       }
       sheet += sheetsOf(page);
     }
