@@ -78,7 +78,7 @@ bool RowBatch::add(std::span<const Cell> row) {
   if (isEmpty()) {
     if (packed_.size() < bytes) packed_ = std::vector<char>(std::max(bytes, kBytesOfBatch));
     row_.resize(row.size());
-  } else if (packedEnd_ + bytes > packed_.size()) {
+  } else if (packedEnd_ + bytes > kBytesOfBatch) {
     return false;
   }
   char* end = packed_.data() + packedEnd_;
