@@ -1,9 +1,12 @@
 #include "platform/window/date_time.h"
 
+#include <QAbstractItemView>
+#include <QApplication>
 #include <QCalendarWidget>
 #include <QDateTimeEdit>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPushButton>
 
 #include "platform/system/locale.h"
 #include "platform/window/controls.h"
@@ -70,8 +73,7 @@ class Field : public QDateTimeEdit {
       // A button's access key takes no focus from here, nor does Enter.
       case Qt::Key_Return:
       case Qt::Key_Enter:
-        // Enter confirms what people see, not a former date in place of "2/3/202" or of one out of the range.
-        if (entry_.isUnfinished() || moment(entry_.time()) != dateTime()) return restart();
+        if (showsOther()) return restart();
         [[fallthrough]];
       case Qt::Key_Alt: endPart();
     }
@@ -118,6 +120,8 @@ class Field : public QDateTimeEdit {
   }
   void focusOutEvent(QFocusEvent* event) override {
     if (!keepsAll(*event)) {
+      if (event->reason() == Qt::MouseFocusReason && showsOther() && isClickUsingDate())
+        qApp->installEventFilter(this);
       endPart();
       restart();
     }
@@ -132,6 +136,11 @@ class Field : public QDateTimeEdit {
   // Who clicks on the month means to type another one.
   bool eventFilter(QObject* watched, QEvent* event) override {
     const auto* const mouse = dynamic_cast<const QMouseEvent*>(event);
+    if (mouse && watched->isWidgetType() && watched != lineEdit()) {  // the click that took the focus
+      qApp->removeEventFilter(this);
+      setFocus(Qt::ActiveWindowFocusReason);  // The present part stays chosen.
+      return true;
+    }
     if (watched != lineEdit() || !mouse || mouse->button() != Qt::LeftButton)
       return QDateTimeEdit::eventFilter(watched, event);
     if (event->type() == QEvent::MouseButtonPress) endPart();
@@ -145,6 +154,15 @@ class Field : public QDateTimeEdit {
   }
 
  private:
+  // People confirm what they see, not a former date in place of "2/3/202" or of one out of the range. So
+  // Enter and a click that would use the date only show it then.
+  bool showsOther() const { return entry_.isUnfinished() || moment(entry_.time()) != dateTime(); }
+  // On the dialog's default button, or on a list, whose next row may put another value into this field.
+  static bool isClickUsingDate() {
+    const QWidget* const clicked = QApplication::focusWidget();
+    const auto* const button = qobject_cast<const QPushButton*>(clicked);
+    return (button && button->isDefault()) || qobject_cast<const QAbstractItemView*>(clicked);
+  }
   bool isAllSelected() const { return lineEdit()->selectedText() == lineEdit()->text(); }
   // A menu, the calendar or another window has the focus meanwhile.
   static bool isBrief(const QFocusEvent& event) {

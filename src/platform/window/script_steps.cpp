@@ -22,6 +22,13 @@
 #include "platform/window/script_run.h"
 #include "platform/window/tab.h"
 
+// The toolkit's own way for clicks of tests: a control that takes the keyboard gets it.
+QT_BEGIN_NAMESPACE
+Q_GUI_EXPORT void qt_handleMouseEvent(QWindow*, const QPointF& place, const QPointF& onScreen,
+                                      Qt::MouseButtons down, Qt::MouseButton, QEvent::Type,
+                                      Qt::KeyboardModifiers, int timestamp);
+QT_END_NAMESPACE
+
 namespace vr {
 
 std::function<bool(CDialog&)> contextMenu(uint16_t control) {
@@ -171,6 +178,18 @@ void clickMouse(CWnd& w, Point at, uintptr_t keys, bool twice) {
   QContextMenuEvent e(QContextMenuEvent::Mouse, place, to->mapToGlobal(place));
   throughToolkit([&] { QApplication::sendEvent(to, &e); });
   PumpMessages();  // what was chosen is posted
+}
+
+void clickWithFocus(CWnd& w, Point at) {
+  const QPoint onScreen = Peer::of(&w)->client->mapToGlobal(QPoint(at.x, at.y));
+  const QPointer<QWindow> window = Peer::of(&w)->client->window()->windowHandle();
+  throughToolkit([&] {
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+      if (window)
+        qt_handleMouseEvent(window, window->mapFromGlobal(onScreen), onScreen,
+                            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton,
+                            type, Qt::NoModifier, 0);
+  });
 }
 
 void hoverMouse(CWnd& w, Point at) {

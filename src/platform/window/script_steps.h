@@ -34,6 +34,7 @@ void dragMouse(const std::vector<MousePlace>& path, uintptr_t keys = 0,
 // A click with MK_RBUTTON opens the context menu, as it does for a person; `keys` may have MK_SHIFT and
 // MK_CONTROL too.
 void clickMouse(CWnd&, Point, uintptr_t keys = 0, bool twice = false);
+void clickWithFocus(CWnd&, Point);  // Also brings the keyboard there, where the control takes it.
 // Types it with dead keys or an input method. This may show something else until the text is finished, and
 // replace characters before the caret.
 void composeText(const std::string&, const std::string& shownBefore = {}, int replaced = 0);

@@ -356,28 +356,77 @@ TEST_CASE("a date is typed with its separators, also where a part is full before
   }
 }
 
-TEST_CASE("Enter in a date field confirms the dialog once the field shows the date that counts") {
+TEST_CASE("Enter and OK confirm a dialog once its date field shows the date that counts") {
   useDialogs("dialog 100 \"Day\" 200x60\n  date 101  button 1 \"OK\" default  button 2 \"Close\"\n");
   const struct {
     const char *typed, *shown;
+    bool isCorrected = false;
   } cases[] = {{"", "1/31/2024"},
                {"{Tab}{Tab}", "1/31/2024"},
                {"12/5/23", "12/5/23"},
-               {"12/5/202{Enter}", "12/5/2024"},
-               {"2/31/2024{Enter}", "2/29/2024"},
-               {"2{Enter}", "2/29/2024"}};
-  for (const auto& [typed, shown] : cases) {
-    CAPTURE(std::string(typed));
-    CDialog dialog(100);
-    DialogScript(100)
-        .step("format", showDate("M/d/yyyy", {2024, 1, 0, 31}))
-        .keys("{Home}" + std::string(typed))
-        .expect(dateShows(shown))
-        .keys("{Enter}")
-        .queue();
-    CHECK(dialog.DoModal() == IDOK);
-    CHECK(DialogScript::failures() == "");
-  }
+               {"12/5/202", "12/5/2024", true},
+               {"2/31/2024", "2/29/2024", true},
+               {"2", "2/29/2024", true}};
+  const auto confirm = [](DialogScript& script, bool clicks) {
+    if (!clicks) return void(script.keys("{Enter}"));
+    script.step("click", [](CDialog& d) {
+      clickWithFocus(*d.GetDlgItem(IDOK), {5, 5});
+      return true;
+    });
+  };
+  for (const bool clicks : {false, true})
+    for (const auto& [typed, shown, isCorrected] : cases) {
+      CAPTURE(std::string(typed));
+      CAPTURE(clicks);
+      CDialog dialog(100);
+      DialogScript script(100);
+      script.step("format", showDate("M/d/yyyy", {2024, 1, 0, 31})).keys("{Home}" + std::string(typed));
+      if (isCorrected) confirm(script, clicks);
+      script.expect(dateShows(shown));
+      confirm(script, clicks);
+      script.queue();
+      CHECK(dialog.DoModal() == IDOK);
+      CHECK(DialogScript::failures() == "");
+    }
+}
+
+TEST_CASE("a click shows the date that counts before a list leads away from it, but Cancel closes at once") {
+  useDialogs("dialog 100 \"Days\" 200x90\n  list 102 h30\n  date 101  button 2 \"Cancel\"\n");
+  const auto click = [](uint16_t control) {
+    return [=](CDialog& d) {
+      clickWithFocus(*d.GetDlgItem(control), {5, 5});
+      return true;
+    };
+  };
+  const auto hasChosen = [](int row) {
+    return [=](CDialog& d) {
+      return d.item<CListBox>(102)->GetCurSel() == row;
+    };
+  };
+  CDialog dialog(100);
+  DialogScript(100)
+      .step("format", showDate("M/d/yyyy", {2024, 1, 0, 31}))
+      .step("fill",
+            [](CDialog& d) {
+              d.GetDlgItem(101)->SetFocus();
+              return d.item<CListBox>(102)->AddString("Since") == 0;
+            })
+      .keys("{Home}12/5/202")
+      .step("click", click(102))
+      .expect(dateShows("12/5/2024"))
+      .expect(hasChosen(-1))
+      .step("click again", click(102))
+      .expect(hasChosen(0))
+      .step("go back",
+            [](CDialog& d) {
+              d.GetDlgItem(101)->SetFocus();
+              return true;
+            })
+      .keys("{Home}12/5/202")
+      .step("cancel", click(IDCANCEL))
+      .queue();
+  CHECK(dialog.DoModal() == IDCANCEL);
+  CHECK(DialogScript::failures() == "");
 }
 
 TEST_CASE("the calendar opens with the date that was typed, and typing goes on with its choice") {
