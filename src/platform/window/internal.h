@@ -105,6 +105,7 @@ struct Peer : std::enable_shared_from_this<Peer> {
   const uint16_t id;
   uint32_t style, exStyle;
   std::string_view className;
+  HWND hadKeyboard = 0;           // in a disabled window, from which the toolkit takes it
   int quiet = 0;                  // > 0: a program changes the control, which is no notification
   int deaf = 0;                   // > 0: a dialog fills its controls, and hears none of their notifications
   bool isDialog = false;          // keeps Tab, Enter, Escape, arrows from its controls unless they want them

@@ -198,12 +198,16 @@ void CWnd::UpdateWindow() {
 
 void CWnd::EnableWindow(bool on) {
   if (!peer_ || on == !peer_->widget->testAttribute(Qt::WA_ForceDisabled)) return;
-  throughToolkit([w = peer_->widget, on] {
+  throughToolkit([peer = peer_, on] {
+    QWidget* const w = peer->widget;
     if (!on) passKeyboardOn(*w);
+    Peer* const focused = on || !w->isWindow() ? nullptr : Peer::around(w->focusWidget());
+    const HWND had = std::exchange(peer->hadKeyboard, focused ? focused->handle : 0);
     w->setEnabled(on);
     for (auto* owned : w->findChildren<QWidget*>())  // the toolkit has disabled the windows that it owns, too
       if (owned->isWindow() && Peer::of(owned) && !owned->testAttribute(Qt::WA_ForceDisabled))
         owned->setEnabled(true);
+    if (Peer* const back = Peer::of(had)) back->widget->setFocus(Qt::OtherFocusReason);
   });
   SendMessage(WM_ENABLE, on);
 }

@@ -406,6 +406,22 @@ TEST_CASE("a button that is disabled or hidden once it was pressed leaves Enter 
   }
 }
 
+TEST_CASE("a window that was disabled meanwhile goes on where the keyboard was") {
+  useDialogs(kForm);
+  Form f;
+  DialogScript(100)
+      .keys("{Tab}")
+      .expect([](CDialog& d) {
+        d.EnableWindow(false);
+        d.EnableWindow();
+        return CWnd::GetFocus() == d.GetDlgItem(102);
+      })
+      .press(IDCANCEL)
+      .queue();
+  f.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a page that goes with the keyboard leaves Enter to the default button") {
   useDialogs("dialog 100 \"Steps\" 240x120\n  button 107 \"Drop it all\"  edit 101  button 1 \"OK\" default");
   struct Steps : CDialog {
