@@ -217,12 +217,26 @@ bool Peer::key(QKeyEvent& e, Host& host) {
 // object may filter characters, or have a mask for them.
 bool Peer::composed(QInputMethodEvent& e) {
   const QString text = e.commitString();
+  const auto countSelected = [this] {
+    int start = 0, end = 0;
+    answer({EM_GETSEL, uintptr_t(&start), intptr_t(&end)});
+    return end - start;
+  };
+  // A full edit may have a mask, whose caret is a selected place. It keeps its places when Backspace takes
+  // what is replaced.
+  const int replaced = e.replacementLength();
+  if (replaced && e.replacementStart() == -replaced && isFull() && countSelected() <= 1) {
+    for (int i = 0; object && i < replaced; ++i) {
+      QKeyEvent erases(QEvent::KeyPress, Qt::Key_Backspace, Qt::NoModifier, "\b");
+      keyboardOf()->key(erases, *host_);
+    }
+    if (!object) return true;
+    e.setCommitString(text);
+  }
   // What is shown of an unfinished text takes the place of a selected one. A mask would lose places so.
   const bool hasRoom = !isFull() || e.replacementLength();
   if (text.isEmpty()) return !hasRoom || host_->handle(&e);
-  int start = 0, end = 0;
-  answer({EM_GETSEL, uintptr_t(&start), intptr_t(&end)});
-  if (start == end) {
+  if (!countSelected()) {
     QInputMethodEvent before;  // The widget forgets what it has shown of the text. It would also unselect.
     before.setCommitString({}, e.replacementStart(), e.replacementLength());
     host_->handle(&before);

@@ -101,16 +101,21 @@ TEST_CASE("An edit follows its mask") {
 
 TEST_CASE("A mask keeps its places while an input method composes") {
   const struct {
-    const char *mask, *text, *shown;
-  } cases[] = {{"LL/LL", "ab/cd", "aé/cd"}, {"00/00", "12/34", "12/34"}};
+    const char *mask, *text, *keys, *composed, *shown;
+    int replaced = 0;  // characters before the caret
+  } cases[] = {
+      {"LL/LL", "ab/cd", "{Home}{Right}", "é", "aé/cd"}, {"00/00", "12/34", "{Home}{Right}", "é", "12/34"},
+      {"LL/LL", "ab/cd", "{End}", "é", "ab/cé", 1},      {"LL/LL", "ab/cd", "{End}", "xy", "ax/y_", 3},
+      {"LL/LL", "ab/c", "{End}{Left}", "é", "ab/é_", 1}, {"LL/LL", "ab/cd", "{End}", "", "ab/__", 2}};
   for (auto& c : cases) {
-    CAPTURE(c.mask);
+    CAPTURE(c.text);
+    CAPTURE(c.composed);
     ValueStage stage("edit 101\n  edit 100");
     TypedValueEdit& edit = stage.edit;
     edit.SetEditMask(c.mask);
     edit.SetText(c.text);
-    stage.play(DialogScript(kStage).keys("{Tab}{Home}{Right}").step("compose", [](CDialog&) {
-      composeText("é", "´");
+    stage.play(DialogScript(kStage).keys("{Tab}").keys(c.keys).step("compose", [&](CDialog&) {
+      composeText(c.composed, "´", c.replaced);
       return true;
     }));
     CHECK(edit.GetWindowText() == c.shown);
