@@ -288,12 +288,12 @@ void RDReportDocument::RenewPrintDate() {
 
 void RDReportDocument::UsePrintDate() {
   RDReportDocument& main = GetMainReport();
-  auto& [day, seconds] = main.printDateTime_;
-  if (day == kNoDate) day = QMGetToday();
-  if (seconds == kNoTime) seconds = QMGetNow();
+  auto& moment = main.printDateTime_;
+  if (moment.day == kNoDate) moment.day = QMGetToday();
+  if (moment.seconds == kNoTime) moment.seconds = QMGetNow();
   forEachReport(main, [&](RDReportDocument& report) {
     if (RDReportFormulaInterface* formulas = report.GetFormulaInterface())
-      formulas->SetPrintDateTime(day, seconds);
+      formulas->SetPrintDateTime(moment.day, moment.seconds);
   });
 }
 
