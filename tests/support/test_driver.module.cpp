@@ -286,8 +286,10 @@ VR_DRIVER_ENTRY(sql_entry, SQLBuildAndExecSQLQueryVer70Ex)
  uint16_t tableCount, const SQLQueryTableRecord* const*, uint16_t, const SQLLink* const*, uint16_t,
  DriverFlag, DriverFlag, const SQLUserClauses*, SQLGeneratedClauses*, DriverFlag groupOnServer,
  const SQLWantedField*, uint16_t, const SQLSortFields*, const SQLExpression*, uint16_t expressionCount,
- const SQLQueryOptions*, DriverMessage) {
+ const SQLQueryOptions* options, DriverMessage) {
   if (groupOnServer || expressionCount > 0) return DriverCode::NotSupported;
+  if (options && options->canCancel && tableCount && tableOf(files[0]).server->isBusy)
+    return DriverCode::StillExecuting;
   const auto cursor = std::make_shared<Cursor>();
   for (uint16_t i = 0; i < tableCount; ++i) {
     OpenTable& open = tableOf(files[i]);

@@ -32,6 +32,7 @@ struct TestServer {
   DriverCode openAnswer = DriverCode::Ok;  // to every opening of a table
   // How many rows it has delivered. The one of `failsAtRow` fails.
   uint32_t rowsRead = 0, failsAtRow = 0;
+  bool isBusy = false;  // A query that can be cancelled does not begin until it is idle.
   // It says that it selects and groups. That serves tests of the planning: a read neither selects nor groups.
   bool claimsToGroup = false;
 

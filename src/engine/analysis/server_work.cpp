@@ -236,8 +236,8 @@ ErrorCode PrepareServerWork(const DSReportAnalysis& analysis, DSDataSourceBase& 
   DBDatabaseDefinition& database = analysis.GetFormattedReport().GetDefinition().GetDatabaseDefinition();
   const DataSourceWatch alive(&source);
   if (auto e = database.PrepareRead()) return e;
-  if (!alive) return QMSetError(error::userCancelled);
-  const ErrorCode failure = describer.learn();
+  const ErrorCode failure =
+      alive ? guarded([&] { return describer.learn(); }) : QMSetError(error::userCancelled);
   if (failure) database.EndRead();
   return failure;
 }

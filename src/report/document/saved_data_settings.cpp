@@ -1,4 +1,5 @@
 // Whether a report is saved with its data, and the check before a save that they are worth it.
+#include "database/definition/database_definition.h"
 #include "framework/app/message.h"
 #include "framework/options/options_store.h"
 #include "platform/window/application.h"
@@ -178,9 +179,22 @@ static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
   return 0;
 }
 
+// Whether a query has yet to deliver its first record. Windows and hosts work meanwhile.
+static bool isWaitingForQuery(RDReportDocument& main) {
+  bool isWaiting = false;
+  forEachReport(main, [&](RDReportDocument& report) {
+    const RDReportDefinition* definition = report.GetReportDefinition();
+    isWaiting |= definition && definition->GetDatabaseDefinition().IsWaitingForQuery();
+  });
+  return isWaiting;
+}
+
 // error::userCancelled, else whether the data can be saved. Where nobody is asked, what is missing is read: a
 // report that is set to keep its data keeps all of them.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
+  good = false;
+  // A run that waits counts on the columns, which a check would plan anew.
+  if (!mayAsk && isWaitingForQuery(*this)) return 0;
   if (auto e = AnalyseAllReports({.direct = olderFormat}))  // which stores no view
     return olderFormat ? e : keepWhatWasRead(*this, good);
   good = sources_->GetDataSourceCount() == 0;

@@ -9,6 +9,7 @@
 #include "output/print/print_export_job.h"
 #include "output/print/view_context.h"
 #include "platform/window/script.h"
+#include "platform/window/window.h"
 #include "report/commands/fields/formula_commands.h"
 #include "report/definition/report_alert.h"
 #include "report/sources/data_source_manager.h"
@@ -508,6 +509,59 @@ TEST_CASE("A host gets no data that an edit has made wrong") {
     KeptReport opened(report.saveForHost());
     CHECK(opened.document().HasSavedData(true));
     CHECK(opened.pages() == report.pages());
+  }
+}
+
+TEST_CASE("What a host does while a changed report waits for its first record") {
+  struct Host : CWnd {
+    Host(KeptReport& report, void (*act)(KeptReport&)) : report(report), act(act) {
+      Create(nullptr, {}, 0);
+      SetTimer(1, 1);
+    }
+    intptr_t OnMessage(const Msg& m) override {
+      if (m.id != WM_TIMER) return CWnd::OnMessage(m);
+      if (!report.database().definition().IsWaitingForQuery()) return 0;
+      act(report);
+      report.database().server().isBusy = false;
+      return 0;
+    }
+    KeptReport& report;
+    void (*act)(KeptReport&);
+  };
+  const struct {
+    std::string_view what;
+    void (*act)(KeptReport&);
+    bool endsRun;
+  } cases[] = {
+      {"it saves",
+       [](KeptReport& r) {
+         CHECK_FALSE(KeptReport(r.saveForHost()).document().HasSavedData(true));
+       },
+       false},
+      {"it takes the data source away",
+       [](KeptReport& r) {
+         r.document().GetDataSourceManager()->DropSourcesFromLevel(0);
+       },
+       true},
+  };
+  KeptReport fresh;
+  fresh.show("O.Country");
+  const std::string pages = fresh.pages();
+  for (const auto& c : cases) {
+    CAPTURE(c.what);
+    KeptReport report;
+    report.document().SetSaveDataWithReport(true);
+    report.pages();
+    report.show("O.Country");
+    report.database().options().asyncQuery = report.database().server().isBusy = true;
+    {
+      const Host host(report, c.act);
+      if (c.endsRun)
+        CHECK_THROWS(report.pages());
+      else
+        CHECK(report.pages() == pages);
+    }
+    CHECK(report.pages() == pages);
   }
 }
 
