@@ -290,17 +290,22 @@ ErrorCode PhysSQLDriver::BuildAndExecute(const SQLQueryArguments& query, SQLGene
   if (e != error::queryStillExecuting) return e;
 
   bool cancelled = false;
+  QMErrorInfoPtr failure;
   if (progress) {
     progress->SetWaiting(true);
-    while (e == error::queryStillExecuting && !cancelled) {
-      cancelled = progress->WaitForCancel();
-      if (!cancelled) e = SQLBuildAndExecSQLQuery(query, parts, options);
-    }
+    const ErrorCode thrown = guarded([&] {  // Windows work meanwhile.
+      while (e == error::queryStillExecuting && !cancelled) {
+        cancelled = progress->WaitForCancel();
+        if (!cancelled) e = SQLBuildAndExecSQLQuery(query, parts, options);
+      }
+    });
+    if (thrown) failure = QMMakeCurrentError(thrown);
     progress->SetWaiting(false);
   }
   if (e != error::queryStillExecuting) return e;
   static_cast<void>(
       SQLCancelExecution(query));  // Nobody waits for the result, whether or not the server stops.
+  if (failure) return QMSetCurrentError(failure);
   return QMSetError(cancelled ? error::userCancelled : error::notSupported);
 }
 

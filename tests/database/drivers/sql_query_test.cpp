@@ -29,12 +29,14 @@ auto queryArgument(auto... arguments) {
 
 struct CountedProgress : SQLQueryProgress {
   int waitsBeforeCancel = 0;
+  bool fails = false;
   std::string log;
   bool IsEnabled() const override { return true; }
   uint32_t GetTimeout() const override { return 250; }
   void SetWaiting(bool waiting) override { log += waiting ? '(' : ')'; }
   bool WaitForCancel() override {
     log += '.';
+    if (fails) throw std::bad_alloc();
     return waitsBeforeCancel-- == 0;
   }
 };
@@ -232,4 +234,11 @@ TEST_CASE_FIXTURE(SQLQueryTest,
     CHECK(wait == (c.waitsBeforeCancel < 0 ? 0xFFFFFFFF : 250));
     CHECK(puppet.calls().ends_with("SQLCancelExecution") == (c.result != 0));
   }
+
+  callsLeft = 2;
+  CountedProgress progress;
+  progress.fails = true;  // as a window that works meanwhile may
+  CHECK(driver.BuildAndExecute(query, parts, &progress) == error::memoryFull);
+  CHECK(progress.log == "(.)");
+  CHECK(puppet.calls().ends_with("SQLCancelExecution"));
 }

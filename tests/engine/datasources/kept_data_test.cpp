@@ -534,15 +534,9 @@ TEST_CASE("What a host does while a changed report waits for its first record") 
     bool endsRun;
   } cases[] = {
       {"it saves",
-       [](KeptReport& r) {
-         CHECK_FALSE(KeptReport(r.saveForHost()).document().HasSavedData(true));
-       },
-       false},
+       [](KeptReport& r) { CHECK_FALSE(KeptReport(r.saveForHost()).document().HasSavedData(true)); }, false},
       {"it takes the data source away",
-       [](KeptReport& r) {
-         r.document().GetDataSourceManager()->DropSourcesFromLevel(0);
-       },
-       true},
+       [](KeptReport& r) { r.document().GetDataSourceManager()->DropSourcesFromLevel(0); }, true},
   };
   KeptReport fresh;
   fresh.show("O.Country");
