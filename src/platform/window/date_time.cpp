@@ -136,8 +136,9 @@ class Field : public QDateTimeEdit {
   // Who clicks on the month means to type another one.
   bool eventFilter(QObject* watched, QEvent* event) override {
     const auto* const mouse = dynamic_cast<const QMouseEvent*>(event);
-    if (mouse && watched->isWidgetType() && watched != lineEdit()) {  // the click that took the focus
-      qApp->removeEventFilter(this);
+    // The click that took the focus, up to its end: a list also follows a mouse that moves on it.
+    if (mouse && watched->isWidgetType() && watched != lineEdit()) {
+      if (!mouse->buttons()) qApp->removeEventFilter(this);
       setFocus(Qt::ActiveWindowFocusReason);  // The present part stays chosen.
       return true;
     }

@@ -181,14 +181,17 @@ void clickMouse(CWnd& w, Point at, uintptr_t keys, bool twice) {
 }
 
 void clickWithFocus(CWnd& w, Point at) {
-  const QPoint onScreen = Peer::of(&w)->client->mapToGlobal(QPoint(at.x, at.y));
+  QPoint onScreen = Peer::of(&w)->client->mapToGlobal(QPoint(at.x, at.y));
   const QPointer<QWindow> window = Peer::of(&w)->client->window()->windowHandle();
   throughToolkit([&] {
-    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseMove, QEvent::MouseButtonRelease}) {
+      const bool moves = type == QEvent::MouseMove;  // No hand is quite still.
+      if (moves) onScreen += QPoint(1, 0);
       if (window)
         qt_handleMouseEvent(window, window->mapFromGlobal(onScreen), onScreen,
-                            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton,
-                            type, Qt::NoModifier, 0);
+                            type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton,
+                            moves ? Qt::NoButton : Qt::LeftButton, type, Qt::NoModifier, 0);
+    }
   });
 }
 
