@@ -1,7 +1,9 @@
 // Where a job's file appears, and that it appears whole or not at all.
 #include <doctest/doctest.h>
+#include <fcntl.h>
 #include <grp.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -113,6 +115,22 @@ TEST_CASE("a job that fails leaves the old file and nothing else") {
     CHECK(job.path().empty());
     check();
   }
+}
+
+TEST_CASE("what a killed job leaves goes with the next one, and what another still writes stays") {
+  const TestFolder folder;
+  const std::string path = folder / "report.pdf", beside = folder / ".~vrreport.pdf";
+  writeFile(beside, "whole, but not yet under its name");
+  const int other = open(beside.c_str(), O_RDONLY | O_CLOEXEC);
+  REQUIRE_FALSE(flock(other, LOCK_EX | LOCK_NB));
+  for (const bool isWritten : {true, false}) {
+    PrintJob job("PDF", path, {});
+    CHECK_FALSE(printPages(job, 1));
+    CHECK(readFile(path).starts_with("%PDF"));
+    CHECK(fs::exists(beside) == isWritten);
+    if (isWritten) close(other);
+  }
+  CHECK(namesIn(folder.path) == std::vector<std::string>{"report.pdf"});
 }
 
 TEST_CASE("a port that is no file") {
