@@ -134,8 +134,14 @@ ErrorCode DBDatabaseDefinition::PrepareRead() {
   work_->cancel.SetUsersOptions(DBReportOptions());
   const bool isServing = options().asyncQuery || servesWindows(owner_, database_->quickQueryTick);
   database_->queryProgress = work_->callersProgress.value_or(isServing ? &work_->cancel : nullptr);
-  const uint32_t begun = GetTickCount();
-  const ErrorCode result = DBDefPrepareRead(*database_);
+  const uint32_t begun = GetTickCount(), number = ++work_->readNumber;
+  ErrorCode result = DBDefPrepareRead(*database_);
+  // Windows may have had another read while the server was working. Its request has taken the place of this
+  // one.
+  if (!result && number != work_->readNumber) {
+    DBDefEndRead(*database_);
+    result = QMSetError(error::databaseAlreadyRead);
+  }
   if (result) database_->queryProgress = nullptr;
   if (!isServing) return result;
   constexpr uint32_t kQuick = 50;  // milliseconds

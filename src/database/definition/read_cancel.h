@@ -17,12 +17,12 @@ class DBReadCancel final : public SQLQueryProgress {
   void Reset() { requested_.ResetEvent(); }
   // What is made or read while the windows work gets these, not those of the report that waits.
   void SetUsersOptions(const DBReportOptions& options) { usersOptions_ = options; }
-  bool IsWaiting() const { return waiting_; }
+  bool IsWaiting() const { return waiting_ > 0; }
 
   bool IsEnabled() const override { return true; }
   uint32_t GetTimeout() const override { return kTimeoutMilliseconds; }
   void SetWaiting(bool waiting) override {
-    waiting_ = waiting;
+    waiting_ += waiting ? 1 : -1;
     begun_ = GetTickCount();
   }
   bool WaitForCancel() override {
@@ -37,7 +37,7 @@ class DBReadCancel final : public SQLQueryProgress {
 
   DBReportOptions usersOptions_;
   CEvent requested_{true};
-  std::atomic<bool> waiting_ = false;
+  std::atomic<int> waiting_ = 0;  // Windows may begin another read meanwhile.
   uint32_t begun_ = 0;
 };
 

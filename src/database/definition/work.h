@@ -13,6 +13,7 @@ struct DBDatabaseDefinition::Work {
   DBColumnIndex columns;
 
   DBReadCancel cancel;
+  uint32_t readNumber = 0;  // of the latest read
   std::optional<SQLQueryProgress*> callersProgress;
   std::unique_ptr<DBSubsetRead> subset;
 };

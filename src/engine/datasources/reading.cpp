@@ -178,7 +178,15 @@ ErrorCode DSDataSource::openQuery() {
   DBDatabaseDefinition& database = GetFormattedReport().GetDefinition().GetDatabaseDefinition();
   bool otherValues = false;
   if (auto e = HandParametersToDatabase(*this, DatabaseParameters::All, otherValues)) return e;
-  if (auto e = PrepareServerWork(reportAnalysis(), *this, serverWork_)) return e;
+  const DataSourceWatch alive(this);
+  const bool wasFree = !database.IsReading();
+  if (auto e = PrepareServerWork(reportAnalysis(), *this, serverWork_)) {
+    if (!alive || !wasFree || e != error::databaseAlreadyRead) return e;
+    // While this one waited for the server, another data source has read.
+    if (cancelled_ || stopAfterChange_) return QMSetError(error::userCancelled);
+    serverWork_ = {};
+    return openQuery();
+  }
   auto feed = std::make_unique<QueryFeed>(database, reportAnalysis());
   const QueryFeed& query = *feed;
   GetDataSourceManager()->OnQueryOpened(*this);

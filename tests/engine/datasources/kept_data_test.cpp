@@ -101,6 +101,41 @@ constexpr Design kDesigns[] = {
      }},
 };
 
+// What a host does, once, while the server has no first record yet for the report.
+class WorkWhileWaiting : public CWnd {
+ public:
+  WorkWhileWaiting(KeptReport& report, std::function<void()> work) : report_(report), work_(std::move(work)) {
+    report.database().options().asyncQuery = report.database().server().isBusy = true;
+    Create(nullptr, {}, 0);
+    SetTimer(1, 1);
+  }
+  intptr_t OnMessage(const Msg& m) override {
+    if (m.id != WM_TIMER) return CWnd::OnMessage(m);
+    if (!work_ || !report_.database().definition().IsWaitingForQuery()) return 0;
+    const std::function<void()> work = std::exchange(work_, nullptr);
+    report_.database().server().isBusy = false;
+    work();
+    return 0;
+  }
+
+ private:
+  KeptReport& report_;
+  std::function<void()> work_;
+};
+
+// The data source for a value of the report's parameter.
+void prepareForRate(KeptReport& report, double rate, DataSourceUse& use) {
+  DSDataSourceManager& sources = *report.document().GetDataSourceManager();
+  DSDataSourceParameters parameters(&report.document());
+  const double value = rate * kNumberScale;
+  parameters.SetValue(
+      std::make_unique<DSPromptingVarValue>(*report.fields().GetParameterField(0, true), &value));
+  DSDataSourceBase* found = nullptr;
+  must(sources.GetDataSource(parameters, found));
+  use.Set(found);
+  must(sources.PrepareDataSources(found, {}));
+}
+
 }  // namespace
 
 TEST_CASE("A report saved with its data needs no database") {
@@ -513,21 +548,6 @@ TEST_CASE("A host gets no data that an edit has made wrong") {
 }
 
 TEST_CASE("What a host does while a changed report waits for its first record") {
-  struct Host : CWnd {
-    Host(KeptReport& report, void (*act)(KeptReport&)) : report(report), act(act) {
-      Create(nullptr, {}, 0);
-      SetTimer(1, 1);
-    }
-    intptr_t OnMessage(const Msg& m) override {
-      if (m.id != WM_TIMER) return CWnd::OnMessage(m);
-      if (!report.database().definition().IsWaitingForQuery()) return 0;
-      act(report);
-      report.database().server().isBusy = false;
-      return 0;
-    }
-    KeptReport& report;
-    void (*act)(KeptReport&);
-  };
   const struct {
     std::string_view what;
     void (*act)(KeptReport&);
@@ -547,15 +567,33 @@ TEST_CASE("What a host does while a changed report waits for its first record") 
     report.document().SetSaveDataWithReport(true);
     report.pages();
     report.show("O.Country");
-    report.database().options().asyncQuery = report.database().server().isBusy = true;
     {
-      const Host host(report, c.act);
+      const WorkWhileWaiting host(report, [&] { c.act(report); });
       if (c.endsRun)
         CHECK_THROWS(report.pages());
       else
         CHECK(report.pages() == pages);
     }
     CHECK(report.pages() == pages);
+  }
+}
+
+TEST_CASE("Another data source may read while one waits for its first record") {
+  for (const bool readsAll : {false, true}) {
+    CAPTURE(readsAll);
+    KeptReport report(3000);
+    report.show(report.details(), report.addParameter("Rate", FieldType::Number));
+    DataSourceUse one, two;
+    prepareForRate(report, 1, one);
+    const WorkWhileWaiting host(report, [&] {
+      prepareForRate(report, 2, two);
+      bool done = false;
+      must(readsAll ? two->ReadAllRecords(nullptr) : static_cast<DSDataSource&>(*two).ReadMoreRecords(done));
+    });
+    for (const DataSourceUse* use : {&one, &two}) {
+      must((*use)->ReadAllRecords(nullptr));
+      CHECK((*use)->GetRecordCount() == 3000);
+    }
   }
 }
 
@@ -582,17 +620,9 @@ TEST_CASE("Records of other parameter values are saved as the report selects the
   KeptReport report;
   report.show(report.details(), report.addParameter("Rate", FieldType::Number));
   const auto pagesFor = [](KeptReport& report, double rate, DataSourceUse& use) {
-    DSDataSourceManager& sources = *report.document().GetDataSourceManager();
-    DSDataSourceParameters parameters(&report.document());
-    const double value = rate * kNumberScale;
-    parameters.SetValue(
-        std::make_unique<DSPromptingVarValue>(*report.fields().GetParameterField(0, true), &value));
-    DSDataSourceBase* found = nullptr;
-    must(sources.GetDataSource(parameters, found));
-    use.Set(found);
-    must(sources.PrepareDataSources(found, {}));
-    must(found->ReadAllRecords(nullptr));
-    return report.words.ofSource(*found);
+    prepareForRate(report, rate, use);
+    must(use->ReadAllRecords(nullptr));
+    return report.words.ofSource(*use);
   };
   DataSourceUse one, two, again;
   pagesFor(report, 1, one);

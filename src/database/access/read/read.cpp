@@ -98,7 +98,9 @@ ErrorCode DBDefPrepareRead(DBOpenedDatabase& database, const DBReadArguments& ar
   const SwitchScope withoutPrompts(database.Connection().prepareDone, false);
   return guarded([&]() -> ErrorCode {
     auto read = std::make_unique<DBRead>();
-    const ErrorCode result = prepareEitherRoute(database, *read, arguments);
+    ErrorCode result = prepareEitherRoute(database, *read, arguments);
+    // Windows may have begun another one while the server was working.
+    if (!result && database.read) result = QMSetError(error::databaseAlreadyRead);
     if (!result) {
       database.read = std::move(read);
       return 0;
