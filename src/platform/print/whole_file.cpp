@@ -156,8 +156,9 @@ int WholeFile::finish(const std::function<std::string()>& nextName) {
 }
 
 void WholeFile::abandon() {
-  if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
+  // While it is locked: afterwards the name may be another process's.
   if (!temporary_.empty()) unlink(std::exchange(temporary_, {}).c_str());
+  if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
 }
 
 }  // namespace vr
