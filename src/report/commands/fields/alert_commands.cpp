@@ -192,8 +192,10 @@ ErrorCode ModifyAlertCommand::Do() {
   RDReportAlert* alert = nullptr;
   if (auto e = findAlert(before_.name, after_.name, alert)) return e;
   const ErrorCode failure = guarded([&] {
-    if (after_.name == before_.name) return change(*alert, after_);
-    return texts_.rename(GetReportDefinition(), [&] { return change(*alert, after_); });
+    if (after_.name != before_.name)
+      if (auto e = texts_.rename(GetReportDefinition(), [&] { return rename(*alert, after_.name); }))
+        return e;
+    return change(*alert, after_);
   });
   return failure ? recoverFrom(failure, document, [&] { return change(*alert, before_); }) : 0;
 }
@@ -201,11 +203,10 @@ ErrorCode ModifyAlertCommand::Do() {
 ErrorCode ModifyAlertCommand::Undo() {
   RDReportAlert* alert = nullptr;
   if (auto e = findAlert(after_.name, before_.name, alert)) return e;
-  const ErrorCode failure =
-      after_.name == before_.name
-          ? change(*alert, before_)
-          : texts_.renameBack(GetReportDefinition(), [&] { return change(*alert, before_); });
-  if (failure) return failure;
+  if (after_.name != before_.name)
+    if (auto e = texts_.renameBack(GetReportDefinition(), [&] { return rename(*alert, before_.name); }))
+      return e;
+  if (auto e = change(*alert, before_)) return e;
   restoreOrder();
   return 0;
 }
@@ -217,14 +218,19 @@ ErrorCode ModifyAlertCommand::findAlert(const std::string& name, const std::stri
   return alert && (!other || other == alert) ? 0 : QMSetError(error::memoryFull);
 }
 
-ErrorCode ModifyAlertCommand::change(RDReportAlert& alert, const AlertDefinition& wanted) {
+ErrorCode ModifyAlertCommand::rename(RDReportAlert& alert, const std::string& name) {
+  if (alert.GetName() == name) return 0;
   RDReportDefinition& report = GetReportDefinition();
-  if (alert.GetName() != wanted.name) {
-    report.GetFieldManager().RenameReportAlert(wanted.name, alert);
-    alert.SetName(wanted.name);
-    RenameNotice notice(alert, wanted.name);
-    report.Notify(ChangeAlertName, &notice);
-  }
+  report.GetFieldManager().RenameReportAlert(name, alert);
+  alert.SetName(name);
+  RenameNotice notice(alert, name);
+  report.Notify(ChangeAlertName, &notice);
+  return 0;
+}
+
+ErrorCode ModifyAlertCommand::change(RDReportAlert& alert, const AlertDefinition& wanted) {
+  if (auto e = rename(alert, wanted.name)) return e;
+  RDReportDefinition& report = GetReportDefinition();
   if (auto e = updateAlert(report, alert, wanted)) return e;
   report.MarkModified();
   AlertNotice notice(alert);

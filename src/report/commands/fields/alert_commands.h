@@ -78,10 +78,11 @@ class ModifyAlertCommand : public AlertCommand {
  private:
   // Answers error::memoryFull if there is none of that name, or if another one has the new name.
   ErrorCode findAlert(const std::string& name, const std::string& newName, RDReportAlert*&) const;
+  ErrorCode rename(RDReportAlert&, const std::string& name);
   ErrorCode change(RDReportAlert&, const AlertDefinition&);
 
   AlertDefinition before_, after_;
-  FormulaTexts texts_;
+  FormulaTexts texts_;  // of the formulas that name the alert
 };
 
 }  // namespace vr

@@ -46,6 +46,21 @@ TEST_CASE("an alert's formulas follow its name, and none is made for that") {
   CHECK(alert.GetConditionFormula()->GetName() == "Late_ac");
 }
 
+TEST_CASE("undo of an alert's change leaves another alert with the same condition alone") {
+  CommandsReport report;
+  for (auto [name, condition] : {std::pair("Late", "1 = 2"), {"Large", "2 = 3"}})
+    must(report.submit<AddAlertCommand>(
+        AlertDefinition{.name = name, .condition = AlertFormula{{condition}}}));
+  const RDReportAlert& changed = *report.definition().FindReportAlert("Large");
+  must(report.submit<ModifyAlertCommand>(
+      changed, AlertDefinition{.name = "Huge", .condition = AlertFormula{{"1 = 2"}}}));
+  must(report.submit<ModifyAlertCommand>(changed, AlertDefinition{.name = "Huge"}));
+  report.definition().PurgeUnusedFields();  // Undo makes the condition anew.
+  for (int step = 0; step < 2; ++step) must(report.document().Undo());
+  CHECK(changed.GetConditionFormula()->GetFormulaText() == "2 = 3");
+  CHECK(report.definition().FindReportAlert("Late")->GetConditionFormula()->GetFormulaText() == "1 = 2");
+}
+
 TEST_CASE("alerts that cannot be added or deleted") {
   CommandsReport report;
   must(report.submit<AddAlertCommand>(AlertDefinition{.name = "Late"}));
