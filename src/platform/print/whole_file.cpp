@@ -122,6 +122,8 @@ int WholeFile::giveName(bool replaces) {
     });
     if (error) return error;
   }
+  // On some network folders other computers do not see the lock, and may have taken the name for their file.
+  if (!isNamed(descriptor_, temporary_)) return ENOENT;
   if (replaces) {
     if (rename(temporary_.c_str(), path_.c_str())) return errno;
   } else {
@@ -157,7 +159,8 @@ int WholeFile::finish(const std::function<std::string()>& nextName) {
 
 void WholeFile::abandon() {
   // While it is locked: afterwards the name may be another process's.
-  if (!temporary_.empty()) unlink(std::exchange(temporary_, {}).c_str());
+  if (!temporary_.empty() && isNamed(descriptor_, temporary_)) unlink(temporary_.c_str());
+  temporary_.clear();
   if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
 }
 

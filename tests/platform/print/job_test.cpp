@@ -4,6 +4,7 @@
 #include <grp.h>
 #include <signal.h>
 #include <sys/file.h>
+#include <sys/inotify.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -131,6 +132,41 @@ TEST_CASE("what a killed job leaves goes with the next one, and what another sti
     if (isWritten) close(other);
   }
   CHECK(namesIn(folder.path) == std::vector<std::string>{"report.pdf"});
+}
+
+// Unlocked before it is gone, its name could be another job's by then.
+TEST_CASE("a file that fails under its hidden name is removed before it is unlocked") {
+  const TestFolder folder;
+  const std::string path = folder / "report.pdf";
+  writeFile(path, "old");
+  const int events = inotify_init1(IN_CLOEXEC | IN_NONBLOCK);
+  WholeFile file;
+  REQUIRE(file.create(path) == 0);
+  const int error = file.finish([&] {
+    CHECK(inotify_add_watch(events, (folder / ".~vrreport.pdf").c_str(), IN_ATTRIB | IN_CLOSE_WRITE) >= 0);
+    return folder / "none/report.pdf";
+  });
+  CHECK(error == ENOENT);
+  inotify_event first = {};
+  CHECK(read(events, &first, sizeof first) == sizeof first);
+  CHECK(first.mask == IN_ATTRIB);  // it lost its name
+  close(events);
+  CHECK(namesIn(folder.path) == std::vector<std::string>{"report.pdf"});
+}
+
+TEST_CASE("a file never gives its name to what another computer, which sees no locks, writes in its place") {
+  const TestFolder folder;
+  const std::string path = folder / "report.pdf", beside = folder / ".~vrreport.pdf";
+  writeFile(path, "old");
+  WholeFile file;
+  REQUIRE(file.create(path) == 0);
+  const int error = file.finish([&] {
+    fs::remove(beside);
+    writeFile(beside, "half of another");
+    return folder / "report 2.pdf";
+  });
+  CHECK(error == ENOENT);
+  CHECK(namesIn(folder.path) == std::vector<std::string>{".~vrreport.pdf", "report.pdf"});
 }
 
 TEST_CASE("a port that is no file") {
