@@ -207,7 +207,8 @@ void CWnd::EnableWindow(bool on) {
     for (auto* owned : w->findChildren<QWidget*>())  // the toolkit has disabled the windows that it owns, too
       if (owned->isWindow() && Peer::of(owned) && !owned->testAttribute(Qt::WA_ForceDisabled))
         owned->setEnabled(true);
-    if (Peer* const back = Peer::of(had)) back->widget->setFocus(Qt::OtherFocusReason);
+    if (Peer* const back = Peer::of(had); back && back->widget->isVisibleTo(w))
+      back->widget->setFocus(Qt::OtherFocusReason);
   });
   SendMessage(WM_ENABLE, on);
 }

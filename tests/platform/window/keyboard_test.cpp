@@ -422,6 +422,29 @@ TEST_CASE("a window that was disabled meanwhile goes on where the keyboard was")
   CHECK(DialogScript::failures() == "");
 }
 
+TEST_CASE("a page that was hidden while its window was disabled does not get the keyboard back") {
+  useDialogs(kForm);
+  Form f;
+  CWnd page;
+  CEdit line;
+  DialogScript(100)
+      .expect([&](CDialog& d) {
+        REQUIRE(page.Create(&d, {0, 60, 200, 100}, 200));
+        REQUIRE(line.Create(&page, {0, 0, 100, 20}, 201));
+        line.SetFocus();
+        d.EnableWindow(false);
+        page.ShowWindow(SW_HIDE);
+        d.EnableWindow();
+        return CWnd::GetFocus() != &line;
+      })
+      .keys("unseen")
+      .expect([&](CDialog&) { return line.GetWindowText().empty(); })
+      .press(IDCANCEL)
+      .queue();
+  f.DoModal();
+  CHECK(DialogScript::failures() == "");
+}
+
 TEST_CASE("a page that goes with the keyboard leaves Enter to the default button") {
   useDialogs("dialog 100 \"Steps\" 240x120\n  button 107 \"Drop it all\"  edit 101  button 1 \"OK\" default");
   struct Steps : CDialog {
