@@ -193,16 +193,19 @@ static bool isWaitingForQuery(RDReportDocument& main) {
 // report that is set to keep its data keeps all of them.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
   good = false;
-  // A run that waits counts on the columns, which a check would plan anew.
-  if (!mayAsk && isWaitingForQuery(*this)) return 0;
+  // A run that waits counts on the columns, which a reading would plan anew. What is whole is saved all the
+  // same.
+  const bool isWaiting = !mayAsk && isWaitingForQuery(*this);
+  if (isWaiting && (olderFormat || hasFormerRecords(*this))) return 0;
   if (auto e = AnalyseAllReports({.direct = olderFormat}))  // which stores no view
-    return olderFormat ? e : keepWhatWasRead(*this, good);
+    return olderFormat || isWaiting ? e : keepWhatWasRead(*this, good);
   good = sources_->GetDataSourceCount() == 0;
   if (good) return 0;
   if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
   bool complete, usable;
   if (auto e = CheckSavedDataComplete(complete, usable, {})) return e;
   if (!complete || !usable || olderFormat) {
+    if (isWaiting) return 0;
     const int answer = mayAsk ? askWhetherToReadAll() : IDYES;
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);
     const MessageWatch watch;

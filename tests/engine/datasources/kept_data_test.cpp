@@ -578,6 +578,22 @@ TEST_CASE("What a host does while a changed report waits for its first record") 
   }
 }
 
+TEST_CASE("A host saves the data that are whole while a query for other parameter values waits") {
+  KeptReport report;
+  report.show(report.details(), report.addParameter("Rate", FieldType::Number));
+  const std::string pages = report.pages();
+  DataSourceUse other;
+  prepareForRate(report, 2, other);
+  ComPtr<IStorage> saved;
+  const WorkWhileWaiting host(report, [&] { saved = report.saveForHost(); });
+  must(other->ReadAllRecords(nullptr));
+  CHECK(other->GetRecordCount() == 20);
+  REQUIRE(saved);
+  KeptReport opened(saved);
+  opened.emptyDatabase();
+  CHECK(opened.pages() == pages);
+}
+
 TEST_CASE("Another data source may read while one waits for its first record") {
   for (const bool readsAll : {false, true}) {
     CAPTURE(readsAll);
