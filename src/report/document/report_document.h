@@ -51,6 +51,7 @@ struct ReportAnalysis {
 struct SavedDataCheck {
   bool read = false;         // Reads the records that are missing.
   bool olderFormat = false;  // The data are to be saved in the older format.
+  bool onlyLook = false;     // Leaves all data sources as they are.
 };
 
 struct PageDiscarding {

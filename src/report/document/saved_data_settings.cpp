@@ -123,7 +123,7 @@ ErrorCode RDReportDocument::CheckSavedDataComplete(bool& complete, bool& usable,
         e || !complete)
       return e;
   }
-  if (!usable) return 0;
+  if (!usable || check.onlyLook) return 0;
   if (auto e = forEachManager(*this, selectKeptRecords)) return e;
   DropAllSourcesWithoutSavedData();
   savedDataPromptDone_ = true;  // The next save need not look again.
@@ -179,6 +179,17 @@ static ErrorCode keepWhatWasRead(RDReportDocument& report, bool& good) {
   return 0;
 }
 
+// Whether all records that it has are selected, and have what its reports need now.
+static bool isSettled(RDReportDocument& report) {
+  bool is = true;
+  forEachManager(report, [&](DSDataSourceManager& sources) {
+    is &= !sources.IsOutdated();
+    for (int32_t i = 0; DSDataSourceBase* source = sources.GetDataSourceAt(i); ++i)
+      is &= !source->HasSavedData() || (source->HasUsableRecords() && source->IsReadingComplete());
+  });
+  return is;
+}
+
 // Whether a query has yet to deliver its first record. Windows and hosts work meanwhile.
 static bool isWaitingForQuery(RDReportDocument& main) {
   bool isWaiting = false;
@@ -193,19 +204,22 @@ static bool isWaitingForQuery(RDReportDocument& main) {
 // report that is set to keep its data keeps all of them.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
   good = false;
-  // A run that waits counts on the columns, which a reading would plan anew. What is whole is saved all the
-  // same.
-  const bool isWaiting = !mayAsk && isWaitingForQuery(*this);
-  if (isWaiting && (olderFormat || hasFormerRecords(*this))) return 0;
+  // A run that waits counts on its data source and the columns. So data are only saved as they are then.
+  if (!mayAsk && isWaitingForQuery(*this)) {
+    if (olderFormat || !isSettled(*this)) return 0;
+    bool complete, usable;
+    const ErrorCode failure = CheckSavedDataComplete(complete, usable, {.onlyLook = true});
+    good = !failure && complete && usable;
+    return failure;
+  }
   if (auto e = AnalyseAllReports({.direct = olderFormat}))  // which stores no view
-    return olderFormat || isWaiting ? e : keepWhatWasRead(*this, good);
+    return olderFormat ? e : keepWhatWasRead(*this, good);
   good = sources_->GetDataSourceCount() == 0;
   if (good) return 0;
   if (auto e = forEachManager(*this, std::mem_fn(&DSDataSourceManager::CheckStorable))) return e;
   bool complete, usable;
   if (auto e = CheckSavedDataComplete(complete, usable, {})) return e;
   if (!complete || !usable || olderFormat) {
-    if (isWaiting) return 0;
     const int answer = mayAsk ? askWhetherToReadAll() : IDYES;
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);
     const MessageWatch watch;

@@ -74,6 +74,7 @@ class DSDataSourceManager : public QMObject {
   // The data source may be another one afterwards; then the caller has no use of it yet.
   ErrorCode PrepareDataSources(DSDataSourceBase*&, const Preparation&);
   ErrorCode AnalyseAll(bool direct, bool force);
+  bool IsOutdated() const;  // AnalyseAll would find that the report has changed.
   // Tells whether its saved data are complete; `read` completes them. Data that cannot serve clear `usable`.
   ErrorCode ReadRecordsFor(DSReportParameters&, bool& complete, bool& usable, bool read, bool olderFormat);
   // Reads all records while the status bar tells how far it is. A new data source is analysed first. A cancel

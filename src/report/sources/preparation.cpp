@@ -79,6 +79,11 @@ ErrorCode DSDataSourceManager::AnalyseAll(bool direct, bool force) {
   return 0;
 }
 
+bool DSDataSourceManager::IsOutdated() const {
+  return rangesStale_ || !document_.AreSubreportLinksCurrent() ||
+         std::ranges::any_of(lists_, [](auto& list) { return list->IsOutdated(); });
+}
+
 ErrorCode DSDataSourceManager::analyseOutdated(bool direct) {
   for (const Ref<DSDataSourceNodeList>& list : Lists(lists_))
     if (list->IsOutdated())
