@@ -1,7 +1,6 @@
 #include "platform/print/whole_file.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -17,43 +16,16 @@ namespace vr {
 namespace {
 
 constexpr size_t kBuffer = 1 << 18;
-constexpr std::string_view kBeside = "/.~vr";
 
+std::string besideName(const std::string& folder) {
+  static thread_local std::random_device random;
+  return folder + "/.~vr" + std::to_string(uint64_t(random()) << 32 | random());
+}
 std::string ownName(int descriptor) {
   return "/proc/self/fd/" + std::to_string(descriptor);
 }
 
-bool isNamed(int descriptor, const std::string& name) {
-  struct stat opened, named;
-  return !fstat(descriptor, &opened) && !lstat(name.c_str(), &named) && opened.st_ino == named.st_ino &&
-         opened.st_dev == named.st_dev;
-}
-
-// Who lives holds a lock on the file that he writes.
-bool removeAbandoned(const std::string& name) {
-  const int found = open(name.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-  if (found < 0) return false;
-  const bool isRemoved = !flock(found, LOCK_EX | LOCK_NB) && isNamed(found, name) && !unlink(name.c_str());
-  close(found);
-  return isRemoved;
-}
-
 }  // namespace
-
-// The name beside a file is always the same one, so that what a dying process left there goes with the next
-// file. While another process uses it, or where it is too long, it is one that nobody else has.
-int WholeFile::takeNameBeside(const std::function<int(const std::string&)>& take) {
-  std::string name = folder_ + std::string(kBeside) + path_.substr(path_.rfind('/') + 1);
-  int error = take(name);
-  if (error == EEXIST && removeAbandoned(name)) error = take(name);
-  if (error) {
-    std::random_device random;
-    name = folder_ + std::string(kBeside) + std::to_string(uint64_t(random()) << 32 | random());
-    error = take(name);
-  }
-  if (!error) temporary_ = name;
-  return error;
-}
 
 int WholeFile::create(const std::string& path) {
   std::error_code failure;
@@ -72,19 +44,13 @@ int WholeFile::create(const std::string& path) {
 
   descriptor_ = open(folder_.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
   if (descriptor_ >= 0 && access(ownName(descriptor_).c_str(), F_OK)) close(std::exchange(descriptor_, -1));
-  if (descriptor_ >= 0) {
-    flock(descriptor_, LOCK_EX | LOCK_NB);
-  } else {  // a file system that knows no nameless files
-    const int error = takeNameBeside([this](const std::string& name) {
-      descriptor_ = open(name.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
-      if (descriptor_ < 0) return errno;
-      // Before it is locked, another process may take it for an abandoned one.
-      const bool isTaken = flock(descriptor_, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK;
-      if (!isTaken && isNamed(descriptor_, name)) return 0;
-      close(std::exchange(descriptor_, -1));
-      return EEXIST;
-    });
-    if (error) return error;
+  if (descriptor_ < 0) {  // a file system that knows no nameless files
+    temporary_ = besideName(folder_);
+    descriptor_ = open(temporary_.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
+    if (descriptor_ < 0) {
+      temporary_.clear();
+      return errno;
+    }
   }
   if (exists) {
     const std::optional<FileRights> rights = FileRights::of(path_);
@@ -116,14 +82,11 @@ void WholeFile::flush() {
 
 int WholeFile::giveName(bool replaces) {
   if (temporary_.empty()) {
-    const int error = takeNameBeside([this](const std::string& name) {
-      const std::string own = ownName(descriptor_);
-      return linkat(AT_FDCWD, own.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) ? errno : 0;
-    });
-    if (error) return error;
+    std::string name = besideName(folder_);
+    if (linkat(AT_FDCWD, ownName(descriptor_).c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW))
+      return errno;
+    temporary_ = name;
   }
-  // On some network folders other computers do not see the lock, and may have taken the name for their file.
-  if (!isNamed(descriptor_, temporary_)) return ENOENT;
   if (replaces) {
     if (rename(temporary_.c_str(), path_.c_str())) return errno;
   } else {
@@ -158,10 +121,8 @@ int WholeFile::finish(const std::function<std::string()>& nextName) {
 }
 
 void WholeFile::abandon() {
-  // While it is locked: afterwards the name may be another process's.
-  if (!temporary_.empty() && isNamed(descriptor_, temporary_)) unlink(temporary_.c_str());
-  temporary_.clear();
   if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
+  if (!temporary_.empty()) unlink(std::exchange(temporary_, {}).c_str());
 }
 
 }  // namespace vr

@@ -1,5 +1,6 @@
 // A file that appears under its name only when it is whole. Until then it has no name, or one beside its own:
-// what was there before stays, and what a dying program leaves goes with the next file of that name.
+// what was there before stays. A program that dies leaves nothing, unless it dies while the file has the name
+// beside its own: for a moment at the end, or from the beginning on a file system without nameless files.
 #pragma once
 #include <atomic>
 #include <cstdint>
@@ -30,7 +31,6 @@ class WholeFile {
  private:
   void flush();
   int giveName(bool replaces);
-  int takeNameBeside(const std::function<int(const std::string&)>& take);  // take answers 0 or errno
 
   std::string path_, folder_, temporary_, buffer_;
   int descriptor_ = -1;

@@ -1,10 +1,7 @@
 // Where a job's file appears, and that it appears whole or not at all.
 #include <doctest/doctest.h>
-#include <fcntl.h>
 #include <grp.h>
 #include <signal.h>
-#include <sys/file.h>
-#include <sys/inotify.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -116,57 +113,6 @@ TEST_CASE("a job that fails leaves the old file and nothing else") {
     CHECK(job.path().empty());
     check();
   }
-}
-
-TEST_CASE("what a killed job leaves goes with the next one, and what another still writes stays") {
-  const TestFolder folder;
-  const std::string path = folder / "report.pdf", beside = folder / ".~vrreport.pdf";
-  writeFile(beside, "whole, but not yet under its name");
-  const int other = open(beside.c_str(), O_RDONLY | O_CLOEXEC);
-  REQUIRE_FALSE(flock(other, LOCK_EX | LOCK_NB));
-  for (const bool isWritten : {true, false}) {
-    PrintJob job("PDF", path, {});
-    CHECK_FALSE(printPages(job, 1));
-    CHECK(readFile(path).starts_with("%PDF"));
-    CHECK(fs::exists(beside) == isWritten);
-    if (isWritten) close(other);
-  }
-  CHECK(namesIn(folder.path) == std::vector<std::string>{"report.pdf"});
-}
-
-// Unlocked before it is gone, its name could be another job's by then.
-TEST_CASE("a file that fails under its hidden name is removed before it is unlocked") {
-  const TestFolder folder;
-  const std::string path = folder / "report.pdf";
-  writeFile(path, "old");
-  const int events = inotify_init1(IN_CLOEXEC | IN_NONBLOCK);
-  WholeFile file;
-  REQUIRE(file.create(path) == 0);
-  const int error = file.finish([&] {
-    CHECK(inotify_add_watch(events, (folder / ".~vrreport.pdf").c_str(), IN_ATTRIB | IN_CLOSE_WRITE) >= 0);
-    return folder / "none/report.pdf";
-  });
-  CHECK(error == ENOENT);
-  inotify_event first = {};
-  CHECK(read(events, &first, sizeof first) == sizeof first);
-  CHECK(first.mask == IN_ATTRIB);  // it lost its name
-  close(events);
-  CHECK(namesIn(folder.path) == std::vector<std::string>{"report.pdf"});
-}
-
-TEST_CASE("a file never gives its name to what another computer, which sees no locks, writes in its place") {
-  const TestFolder folder;
-  const std::string path = folder / "report.pdf", beside = folder / ".~vrreport.pdf";
-  writeFile(path, "old");
-  WholeFile file;
-  REQUIRE(file.create(path) == 0);
-  const int error = file.finish([&] {
-    fs::remove(beside);
-    writeFile(beside, "half of another");
-    return folder / "report 2.pdf";
-  });
-  CHECK(error == ENOENT);
-  CHECK(namesIn(folder.path) == std::vector<std::string>{".~vrreport.pdf", "report.pdf"});
 }
 
 TEST_CASE("a port that is no file") {
