@@ -147,12 +147,28 @@ ErrorCode RDReportDocument::readAllForSave(bool& complete, bool& usable, bool ol
   return failure;
 }
 
-// For the user who wanted all data in the file. What a driver says of itself was told at once.
-static void tellWhyNotRead(ErrorCode failure, const MessageWatch& toldByDriver) {
+// Whether a query has yet to deliver its first record. Windows and hosts work meanwhile.
+static bool isWaitingForQuery(RDReportDocument& main) {
+  bool isWaiting = false;
+  forEachReport(main, [&](RDReportDocument& report) {
+    const RDReportDefinition* definition = report.GetReportDefinition();
+    isWaiting |= definition && definition->GetDatabaseDefinition().IsWaitingForQuery();
+  });
+  return isWaiting;
+}
+
+// For the user who wanted all data in the file. What a driver says of itself was told at once. A save in the
+// middle of a read cannot end that read, and gives up as if cancelled.
+static void tellWhyNotRead(RDReportDocument& main, ErrorCode failure, const MessageWatch& toldByDriver) {
   std::string reason;
   static_cast<void>(QMMakeCurrentError(failure).GetDescribedMessage(reason));
-  if (!QMIsUserCancelled(failure) && !toldByDriver.HasShown(reason))
+  if (QMIsUserCancelled(failure)) {
+    if (isWaitingForQuery(main))
+      QMMessageBoxIds(textId::saveDataWithReport, error::databaseAlreadyRead.value,
+                      MB_OK | MB_ICONEXCLAMATION);
+  } else if (!toldByDriver.HasShown(reason)) {
     applicationMessageBox(reason, MB_ICONEXCLAMATION);
+  }
 }
 
 // Whether some of its reports have only records that lack what they need now.
@@ -190,16 +206,6 @@ static bool isSettled(RDReportDocument& report) {
   return is;
 }
 
-// Whether a query has yet to deliver its first record. Windows and hosts work meanwhile.
-static bool isWaitingForQuery(RDReportDocument& main) {
-  bool isWaiting = false;
-  forEachReport(main, [&](RDReportDocument& report) {
-    const RDReportDefinition* definition = report.GetReportDefinition();
-    isWaiting |= definition && definition->GetDatabaseDefinition().IsWaitingForQuery();
-  });
-  return isWaiting;
-}
-
 // error::userCancelled, else whether the data can be saved. Where nobody is asked, what is missing is read: a
 // report that is set to keep its data keeps all of them.
 ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool mayAsk) {
@@ -224,7 +230,7 @@ ErrorCode RDReportDocument::checkDataForSave(bool& good, bool olderFormat, bool 
     if (answer == IDCANCEL) return QMSetError(error::userCancelled);
     const MessageWatch watch;
     const ErrorCode failure = answer == IDYES ? readAllForSave(complete, usable, olderFormat) : 0;
-    if (mayAsk && failure) tellWhyNotRead(failure, watch);
+    if (mayAsk && failure) tellWhyNotRead(*this, failure, watch);
     const bool mayKeep = answer == IDYES && !olderFormat && !(mayAsk && failure == error::userCancelled);
     if (mayKeep && (failure == error::objectInstancesFailed || hasFormerRecords(*this)))
       return keepWhatWasRead(*this, good);

@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <random>
 
 #include "charts/commands/chart_commands.h"
@@ -575,6 +576,27 @@ TEST_CASE("What a host does while a changed report waits for its first record") 
         CHECK(report.pages() == pages);
     }
     CHECK(report.pages() == pages);
+  }
+}
+
+TEST_CASE(
+    "Who saves while a changed report waits for its first record learns why its data cannot be read now") {
+  for (const bool wantsData : {true, false}) {
+    CAPTURE(wantsData);
+    KeptReport report;
+    report.document().SetSaveDataWithReport(true);
+    report.pages();
+    report.show("O.Country");
+    const std::string path = report.folder / "own.rpt";
+    const WorkWhileWaiting user(report, [&] {
+      DialogScript::answer("read all the data", wantsData ? IDYES : IDNO);
+      if (wantsData) DialogScript::answer("The database is already being read.", IDOK);
+      CHECK(report.document().DoSave(path, true) == (wantsData ? error::userCancelled : ErrorCode()));
+      CHECK(DialogScript::failures() == "");
+    });
+    const std::string pages = report.pages();
+    CHECK(pages == report.pages());
+    CHECK(std::filesystem::exists(path) == !wantsData);
   }
 }
 
