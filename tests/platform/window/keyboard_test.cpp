@@ -422,23 +422,30 @@ TEST_CASE("a window that was disabled meanwhile goes on where the keyboard was")
   CHECK(DialogScript::failures() == "");
 }
 
+struct PageWithLine : CWnd {
+  void addWithFocus(CDialog& dialog) {
+    REQUIRE(Create(&dialog, {0, 60, 200, 100}, 200));
+    REQUIRE(line.Create(this, {0, 0, 100, 20}, 201));
+    line.SetFocus();
+    REQUIRE(CWnd::GetFocus() == &line);
+  }
+  CEdit line;
+};
+
 TEST_CASE("a page that was hidden while its window was disabled does not get the keyboard back") {
   useDialogs(kForm);
   Form f;
-  CWnd page;
-  CEdit line;
+  PageWithLine page;
   DialogScript(100)
       .expect([&](CDialog& d) {
-        REQUIRE(page.Create(&d, {0, 60, 200, 100}, 200));
-        REQUIRE(line.Create(&page, {0, 0, 100, 20}, 201));
-        line.SetFocus();
+        page.addWithFocus(d);
         d.EnableWindow(false);
         page.ShowWindow(SW_HIDE);
         d.EnableWindow();
-        return CWnd::GetFocus() != &line;
+        return CWnd::GetFocus() != &page.line;
       })
       .keys("unseen")
-      .expect([&](CDialog&) { return line.GetWindowText().empty(); })
+      .expect([&](CDialog&) { return page.line.GetWindowText().empty(); })
       .press(IDCANCEL)
       .queue();
   f.DoModal();
@@ -454,14 +461,10 @@ TEST_CASE("a page that goes with the keyboard leaves Enter to the default button
       return CDialog::OnMessage(m);
     }
   } steps;
-  CWnd page;
-  CEdit line;
+  PageWithLine page;
   DialogScript(100)
       .expect([&](CDialog& d) {
-        REQUIRE(page.Create(&d, {0, 60, 200, 100}, 200));
-        REQUIRE(line.Create(&page, {0, 0, 100, 20}, 201));
-        line.SetFocus();
-        REQUIRE(CWnd::GetFocus() == &line);
+        page.addWithFocus(d);
         return page.DestroyWindow();
       })
       .keys("{Enter}")
