@@ -20,6 +20,7 @@
 #include "support/damaged_report.h"
 #include "support/kept_report.h"
 #include "support/read_report.h"
+#include "support/timed_work.h"
 
 using namespace vr;
 
@@ -103,25 +104,25 @@ constexpr Design kDesigns[] = {
 };
 
 // What a host does, once, while the server has no first record yet for the report.
-class WorkWhileWaiting : public CWnd {
+class WorkWhileWaiting {
  public:
   WorkWhileWaiting(KeptReport& report, std::function<void()> work) : report_(report), work_(std::move(work)) {
     report.database().options().asyncQuery = report.database().server().isBusy = true;
-    Create(nullptr, {}, 0);
-    SetTimer(1, 1);
-  }
-  intptr_t OnMessage(const Msg& m) override {
-    if (m.id != WM_TIMER) return CWnd::OnMessage(m);
-    if (!work_ || !report_.database().definition().IsWaitingForQuery()) return 0;
-    const std::function<void()> work = std::exchange(work_, nullptr);
-    report_.database().server().isBusy = false;
-    work();
-    return 0;
   }
 
  private:
+  void look() {
+    if (!work_ || !report_.database().definition().IsWaitingForQuery()) return;
+    const std::function<void()> work = std::exchange(work_, nullptr);
+    report_.database().server().isBusy = false;
+    work();
+  }
+
   KeptReport& report_;
   std::function<void()> work_;
+  const TimedWork looks_{1, [this] {
+                           look();
+                         }};
 };
 
 // The data source for a value of the report's parameter.

@@ -11,6 +11,7 @@
 #include "support/postgres_server.h"
 #include "support/read_report.h"
 #include "support/test_pch.h"
+#include "support/timed_work.h"
 
 using namespace vr;
 
@@ -49,22 +50,6 @@ RDOlapCubeInfo postgresCube(const TestFolder& folder, const std::string& dataSou
       .cubeName = "Sales",
       .connectionString = std::string("USR=\"") + kPostgresUser + "\";Pwd=\"" + password + '"'});
 }
-
-// Somebody presses it soon after the reading has begun.
-struct CancelButton : CWnd {
-  explicit CancelButton(DSDataSourceBase& source) : source(source) {
-    Create(nullptr, {}, 0);
-    SetTimer(1, 100);
-  }
-  intptr_t OnMessage(const Msg& m) override {
-    if (m.id != WM_TIMER) return CWnd::OnMessage(m);
-    wasPressed = true;
-    source.SetCancelled(true, CancelScope::OnlyThis);
-    return 0;
-  }
-  DSDataSourceBase& source;
-  bool wasPressed = false;
-};
 
 auto showsReason(std::string part) {
   return [part = std::move(part)](CDialog& dialog) {
@@ -162,10 +147,14 @@ TEST_CASE("A cancel that comes while the facts are read ends that, and the next 
     Ref<DSOLAPGrid> values;
     execute("ALTER TABLE sales RENAME TO sold; CREATE VIEW sales AS SELECT sold.* FROM sold, " + withoutEnd);
     {
-      CancelButton button(*source);
+      bool isPressed = false;
+      const TimedWork cancelButton(100, [&] {
+        isPressed = true;
+        source->SetCancelled(true, CancelScope::OnlyThis);
+      });
       CHECK(ReadOlapGrid(*reader, grid, values) == error::cellValuesNotRead);
       CHECK(QMGetCurrentError()->HasCode(error::userCancelled));
-      CHECK(button.wasPressed);
+      CHECK(isPressed);
     }
     CHECK_FALSE(values);
     execute("DROP VIEW sales; ALTER TABLE sold RENAME TO sales");

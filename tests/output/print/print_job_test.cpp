@@ -17,6 +17,7 @@
 #include "platform/window/script.h"
 #include "platform/window/window.h"
 #include "support/orders_pages.h"
+#include "support/timed_work.h"
 #include "support/without_display.h"
 
 using namespace vr;
@@ -354,30 +355,20 @@ TEST_CASE_FIXTURE(Endless, "Who cancels while the server works on the query read
 }
 
 TEST_CASE_FIXTURE(Endless, "A report that is made while another one's query runs has the user's options") {
-  struct Window : CWnd {
-    explicit Window(DBDatabaseDefinition& database) : database(database) {
-      Create(nullptr, {}, 0);
-      SetTimer(1, 10);
-    }
-    intptr_t OnMessage(const Msg& m) override {
-      if (m.id != WM_TIMER) return CWnd::OnMessage(m);
-      if (!database.IsWaitingForQuery()) return 0;
-      made.emplace();
-      reportsOwn = database.options();
-      database.RequestCancel();
-      return 0;
-    }
-    DBDatabaseDefinition& database;
-    std::optional<DBReportOptions> made;
-    DBReportOptions reportsOwn;
-  };
   const DBReportOptions before;
   database.options().sqlDataCaseSensitive = !before.sqlDataCaseSensitive;
   const DBReportOptions own = database.options();
-  Window window(database);
+  std::optional<DBReportOptions> made;
+  DBReportOptions reportsOwn;
+  const TimedWork user(10, [&] {
+    if (!database.IsWaitingForQuery()) return;
+    made.emplace();
+    reportsOwn = database.options();
+    database.RequestCancel();
+  });
   CHECK(print() == automationStatus(error::userCancelled));
-  CHECK(window.made == before);
-  CHECK(window.reportsOwn == own);  // A host may save it meanwhile.
+  CHECK(made == before);
+  CHECK(reportsOwn == own);  // A host may save it meanwhile.
 }
 
 TEST_CASE("After a cancel, subreports print again") {
