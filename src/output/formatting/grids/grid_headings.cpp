@@ -188,7 +188,7 @@ ErrorCode PFFormattedGridObject::makeIndentedHeadings(const FormatRequest& reque
 
   struct LabelColumn {
     int32_t reach = 0, width = 0;
-    PFGridHeading* background = nullptr;  // the last one
+    PFGridHeading *background = nullptr, *label = nullptr;  // the last ones
   };
   std::vector<LabelColumn> columns(definition.GetDimensionCount(kRows));
   std::vector<int32_t> reach(levels);
@@ -233,18 +233,19 @@ ErrorCode PFFormattedGridObject::makeIndentedHeadings(const FormatRequest& reque
       if (below && below->GetLevel() == level + 1 && definition.GetDimensionOf(kRows, level + 1) == column)
         continue;
       if (!group.GetLabel() && !isGrandTotal(level)) continue;
-      PFGridHeading* heading = nullptr;
       if (auto e = add(*node, PFGridHeading::Background, row, columns[column].reach, columns[column].width,
                        columns[column].background))
         return e;
+      columns[column].label = nullptr;
       if (isGrandTotal(level) ? group.GetTotal() != nullptr : true)
         if (auto e = add(*node, isGrandTotal(level) ? PFGridHeading::Total : PFGridHeading::Value, row,
-                         reach[level], widthOf(level), heading))
+                         reach[level], widthOf(level), columns[column].label))
           return e;
       labelled[level] = node;
     }
-    for (const LabelColumn& column : columns)
-      if (column.background) column.background->rect.bottom = bands_.rows[row].rect.bottom;
+    for (const LabelColumn& column : columns)  // Both reach down to the next label.
+      for (PFGridHeading* heading : {column.background, column.label})
+        if (heading) heading->rect.bottom = bands_.rows[row].rect.bottom;
   }
   return 0;
 }

@@ -63,7 +63,7 @@ bool IsLineHidden(DSGridNode& line) {
   if (line.visibility == Visibility::Undecided) {
     const RDGridObjectDefinition& definition = line.GetGrid().GetGridObject().GetDefinition();
     const bool hidden =
-        line.hidden || isSuppressedTotal(line, definition) ||
+        line.hidden || line.isSpanning || isSuppressedTotal(line, definition) ||
         (definition.GetStyle().options.suppressEmpty[line.GetAxis()] && !hasData(line, definition));
     line.visibility = hidden ? Visibility::Hidden : Visibility::Shown;
   }

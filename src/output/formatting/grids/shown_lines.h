@@ -1,5 +1,5 @@
-// Which rows and columns of a grid's values are shown. The rest are totals that the design suppresses, and
-// what has no data, if the design leaves that out.
+// Which rows and columns of a grid's values are shown. The rest are totals that the design suppresses, what
+// has no data, if the design leaves that out, and members of outer dimensions: they span the rows of others.
 #pragma once
 #include "engine/value_grids/value_grid.h"
 

@@ -1,0 +1,99 @@
+// Each ready-made style on pages, of a cross-tab and of a cube grid with two dimensions on its rows.
+#include "designer/grids/grid_styles.h"
+#include "olap/commands/grid_commands.h"
+#include "olap/cubes/slice_condition.h"
+#include "olap/grid/olap_grid_definition.h"
+#include "output/formatting/page_builder.h"
+#include "report/definition/data_kind.h"
+#include "support/cross_tab.h"
+#include "support/dialog_look.h"
+#include "support/kept_report.h"
+#include "support/memory_rows.h"
+#include "support/olap_grid.h"
+
+using namespace vr;
+
+namespace {
+
+constexpr const char* kPlaces[][2] = {{"United Kingdom", "Northampton"},
+                                      {"United Kingdom", "London"},
+                                      {"Switzerland", "Geneva"},
+                                      {"Switzerland", "Chur"}};
+constexpr const char* kKinds[][2] = {
+    {"Bicycles", "Touring frames"}, {"Bicycles", "Touring forks"}, {"Helmets", "Helmets"}};
+
+MemoryRows sales() {
+  std::vector<std::vector<ValueBytes>> rows;
+  int n = 0;
+  for (const auto& [country, city] : kPlaces)
+    for (const auto& [family, product] : kKinds)
+      rows.push_back({ValueBytes::OfText(country), ValueBytes::OfText(city), ValueBytes::OfText(family),
+                      ValueBytes::OfText(product), ValueBytes::Of((123456789.0 + 1111 * ++n) * 100)});
+  return makeRows({{"S", "Country", FieldType::String, 30},
+                   {"S", "City", FieldType::String, 30},
+                   {"S", "Family", FieldType::String, 30},
+                   {"S", "Product", FieldType::String, 30},
+                   {"S", "Amount", FieldType::Number, 8}},
+                  std::move(rows));
+}
+
+}  // namespace
+
+TEST_CASE("All styles of cross-tabs and cube grids on pages, as one picture") {
+  constexpr Size kPlace{1400, 820};
+  constexpr int kAcross = 3, kTitle = 24;
+  const auto all = std::make_shared<Bitmap>(kPlace.cx * kAcross, kPlace.cy * kGridStyleCount / kAcross);
+  CDC dc = CDC::onBitmap(all);
+  QMDrawContext context(dc);
+  Star star;
+  for (int style = 0; style < kGridStyleCount; ++style) {
+    CAPTURE(nameOfGridStyle(style));
+    KeptReport report{KeptReport::Bare{}};
+    const MemoryRows rows = sales();
+    report.database().setColumns(rows);
+    report.database().setRows(rows);
+    RDSection& header = *report.definition().GetSection(AreaKind::Report, 0, 0, true);
+    FontManager* fonts = report.definition().GetFontManager();
+
+    const RDCrossTabObject& crossTab = addCrossTab(
+        header,
+        {.rows = {"S.Country", "S.City"}, .columns = {"S.Family", "S.Product"}, .summaries = {"S.Amount"}});
+    VCrossTabDescription look;
+    crossTab.GetDefinition().Describe(look);
+    applyGridStyle(style, fonts, look);
+    must(report.document().SubmitCommand(
+        std::make_unique<FormatCrossTabCommand>(report.document(), crossTab, look)));
+
+    const RDOlapGridObject& grid = addOlapGrid(header, star,
+                                               {.rows = {{"Product", 1, 2}, {"Region", 1, 2}},
+                                                .columns = {{"Date", 1, 2}},
+                                                .slices = {{"Measures", "\\\\Orders"}},
+                                                .heading = {"Measures"}},
+                                               {11000, 0});
+    OlapGridChoice choice = ReadOlapGridChoices(grid);
+    applyGridStyle(style, fonts, choice.options);
+    must(report.document().SubmitCommand(
+        std::make_unique<RDOlapGridFormatCommand>(report.document(), grid, choice)));
+
+    report.pages();
+    const Point at{style % kAcross * kPlace.cx + 8, style / kAcross * kPlace.cy};
+    dc.TextOut(at, nameOfGridStyle(style));
+    DataSourceUse source;
+    report.readRecords(source);
+    PFReportFormatter* formatter = nullptr;
+    must(PFReportFormatter::FindOrCreate(*source, nullptr, formatter));
+    uint32_t number = 1;
+    must(PFPageBuilder(*formatter, PageMargins{}, context).FormatUpToPage(number, {30000, 16000}));
+    const Ref<PFFormattedPage> page = formatter->GetCachedPage(1);
+    REQUIRE(page);
+    const std::string words = " " + report.words.of(*page) + " ";
+    for (const char* label : {"Product", "Tools", "Toys", "Region", "USA", "Date"})
+      CHECK_MESSAGE(words.find(" " + std::string(label) + " ") != words.npos, std::string(label));
+    for (auto& placed : page->GetSections())
+      for (auto& object : placed->GetObjects())
+        object->Draw(context, {0, 0, 60000, 60000},
+                     placed->position + Point{at.x * 15, (at.y + kTitle) * 15});
+  }
+  context.DetachDC();
+  writeLook(*all, "styled-grids");
+}
