@@ -45,7 +45,7 @@ Look standardLook(int index, bool isBlackAndWhite) {
   // After the last colour come lighter ones, then darker ones.
   Color colour = kColours[i % kColourCount];
   if (const size_t round = i / kColourCount % 3) colour = mixed(colour, round == 1 ? kPaper : grey(0), .35);
-  return {{colour}, {colour, kLineWidth}, kCircleMarker};
+  return {{colour}, {colour, kLineWidth}, kSquareMarker};
 }
 
 Color edgeOf(const Area& area) {

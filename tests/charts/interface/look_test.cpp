@@ -221,6 +221,7 @@ TEST_CASE("marker shapes and sizes belong to all series") {
   ChartReport report(typesOf(ChartSubtype::MarkedLines), true);
   must(report.engine.SetDataFromChartObject(*report.chart));
   const std::string before = report.picture();
+  CHECK(report.engine.GetMarkerShape() == report.style.settings.markerShape);
   report.engine.SetMarkerShape(vrDiamondShape);
   const std::string diamonds = report.picture();
   CHECK(diamonds != before);

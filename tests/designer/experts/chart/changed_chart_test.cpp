@@ -77,7 +77,7 @@ TEST_CASE("A chart draws the markers that were chosen, and otherwise its own") {
     VRMarkerShape shape;
     int32_t size;
   } cases[] = {
-      {kMarkedLines, DialogScript(kOptions).check(kTransparent), vrCircleShape, 750},
+      {kMarkedLines, DialogScript(kOptions).check(kTransparent), vrRectangleShape, 750},
       {kMarkedLines, DialogScript(kOptions).select(kMarkerShape, "Triangle").select(kMarkerSize, "Large"),
        vrTriangleShape, 1250},
       {kBars, DialogScript(kType).select(kTypes, "Line"), vrRectangleShape, 750},  // as the page says

@@ -137,7 +137,7 @@ TEST_CASE("a series that is selected in the chart is chosen, and shows how it is
     return page.item<CListBox>(1000)->GetCurSel() == 2;
   };
   DialogScript(kDialog)
-      .step("page", onPage(DialogScript(kSeries).expect(isSouth).expect(isText(1003, "Circle"))))
+      .step("page", onPage(DialogScript(kSeries).expect(isSouth).expect(isText(1003, "Rectangle"))))
       .press(IDCANCEL)
       .queue();
   CHECK(PromptSeriesOptionsDialog(0, 0, &chart.graph, nullptr, selection, 1, nullptr, 0) ==
