@@ -44,9 +44,11 @@ RecordRange TreeSubtotalHandle::GetRange(uint32_t index) const {
   return index < GetRangeCount() ? subtotal_.GetRanges()[index] : RecordRange{};
 }
 
+// A totaller that does not know where its records lie keeps the key of the first one.
 bool TreeSubtotalHandle::IsNamedByFirstRecord() const {
   const DSGroupSubtotaller* group = asGroup(subtotal_);
-  return group && group->HasSeveralSpellings() && group->GetMergeKind() == MergeKind::None;
+  return group && totaller_.IsPlainTotaller() && group->HasSeveralSpellings() &&
+         group->GetMergeKind() == MergeKind::None;
 }
 
 ErrorCode TreeSubtotalHandle::getKey(GroupKey& key) const {

@@ -48,6 +48,15 @@ const Case kCases[] = {
        insertChart(r.definition(), 0, std::move(data));
      },
      "SELECT city, country, sum(cents) FROM o GROUP BY 1, 2 ORDER BY 1 COLLATE report DESC"},
+    {"groups of which letter case makes no other ones",
+     [](auto& r) {
+       r.definition().SetCaseInsensitiveCompare(true);
+       r.addFormula("Mixed", "If {O.Id} = 5 Then UpperCase ({O.City}) Else {O.City}");
+       auto data = ofDetails(r.definition(), r.field("O.Amount"));
+       addCondition(r.definition(), *data, "@Mixed", vrAscendingOrder);
+       insertChart(r.definition(), 0, std::move(data));
+     },
+     "SELECT city, 'Sum of Amount', sum(cents) FROM o GROUP BY 1 ORDER BY 1"},
     {"groups in the order of the records",
      [](auto& r) {
        auto data = ofDetails(r.definition(), r.field("O.Amount"), vrSTMaximum);
