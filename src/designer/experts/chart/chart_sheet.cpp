@@ -156,8 +156,8 @@ void VChartExpertSheet::applyAutomaticOptions() {
   ChartStyleSettings& style = settings();
   if (!style.setsOptionsByItself) return;
   style.ResetAxisOptions();
-  if (style.types.type == ChartType::Line && (choice().CountConditions() > 1 || choice().CountValues() > 1))
-    style.showLegend = true;
+  const bool hasLines = style.types.type == ChartType::Line || style.types.type == ChartType::Radar;
+  if (hasLines && (choice().CountConditions() > 1 || choice().CountValues() > 1)) style.showLegend = true;
 }
 
 bool VChartExpertSheet::IsKindChanged() const {
