@@ -36,19 +36,28 @@ double widestWord(std::string_view text, const FontSpec& font) {
 
 }  // namespace
 
-AxisStrip::AxisStrip(const ChartGraph& graph, Side side, ChartObject labels, ChartObject title,
+AxisStrip::AxisStrip(const Plot& plot, Side side, ChartObject labels, ChartObject title,
                      std::string titleText, double gap)
-    : side_(side),
+    : data_(plot.data),
+      side_(side),
       labelObject_(labels),
       titleObject_(title),
-      labelFont_(fontOf(graph, labels)),
-      titleFont_(fontOf(graph, title)),
+      labelFont_(plot.font(labels)),
+      titleFont_(plot.font(title)),
       title_(std::move(titleText)),
       lineHeight_(measure("0", labelFont_).height()),
       gap_(gap) {}
 
 double AxisStrip::titleHeight() const {
   return title_.empty() ? 0 : measure("0", titleFont_).height() + kGap;
+}
+
+bool AxisStrip::dropCutTitle(double length) {
+  constexpr double kLeastTitle = 5;  // line heights
+  const TextSize size = measure(title_, titleFont_);
+  if (size.width <= length || length >= size.height() * kLeastTitle) return false;
+  title_.clear();
+  return true;
 }
 
 double AxisStrip::thickness() const {
@@ -75,7 +84,7 @@ void AxisStrip::layStraight(double length, double most, size_t mostLines) {
   size_t lineCount = 0;
   double widest = 0;
   for (const AxisLabel& label : labels_) {
-    lines_.push_back(wrap(label.text, labelFont_, width, mostLines));
+    lines_.push_back(wrap(label.text, labelFont_, width, mostLines, &data_));
     lineCount = std::max(lineCount, lines_.back().size());
     for (const std::string& line : lines_.back()) widest = std::max(widest, measure(line, labelFont_).width);
   }
@@ -168,7 +177,7 @@ void AxisStrip::drawSlanted(Plot& plot, const AxisLabel& label) const {
   const double sine = std::sin(slant_), cosine = std::cos(slant_);
   const double below = (labelRoom_ - lineHeight_ * cosine) / sine,
                beside = (point.x - lineHeight_) / std::max(cosine, .01);
-  Text text = textOf(shorten(label.text, labelFont_, std::min(below, beside) + kRounding), labelFont_,
+  Text text = textOf(shorten(label.text, labelFont_, std::min(below, beside) + kRounding, data_), labelFont_,
                      slant_ * 180 / std::numbers::pi);
   const PointF end{point.x + (text.ascent - text.descent) * sine / 2, point.y + text.ascent * cosine};
   text.at = end - PointF{text.width * cosine, -text.width * sine};

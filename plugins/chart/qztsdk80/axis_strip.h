@@ -15,8 +15,7 @@ struct AxisLabel {
 class AxisStrip {
  public:
   // The gap is that between the plot and the labels.
-  AxisStrip(const ChartGraph&, Side, ChartObject labels, ChartObject title, std::string titleText,
-            double gap);
+  AxisStrip(const Plot&, Side, ChartObject labels, ChartObject title, std::string titleText, double gap);
   Side side() const { return side_; }
   bool isAcross() const { return side_ == Side::Top || side_ == Side::Bottom; }
 
@@ -24,6 +23,9 @@ class AxisStrip {
   // and then some are left out. `length` is that of the plot's side, `most` the room beside it.
   void setNumbers(std::vector<AxisLabel>, double length);
   void setNames(std::vector<AxisLabel>, double length, double most);
+
+  // Of a title that has little room, some letters say nothing. Answers whether it is gone.
+  bool dropCutTitle(double length);
 
   double thickness() const;           // what the strip needs beside the plot
   double overhang(bool atEnd) const;  // what its first or last label needs beyond the plot's corner
@@ -38,6 +40,7 @@ class AxisStrip {
   void drawSlanted(Plot&, const AxisLabel&) const;
   PointF edgePoint(const RectF& frame, double place) const;
 
+  const ShownData& data_;
   Side side_;
   ChartObject labelObject_, titleObject_;
   FontSpec labelFont_, titleFont_;

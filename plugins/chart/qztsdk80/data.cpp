@@ -55,6 +55,24 @@ const std::string& ShownData::groupLabel(int group) const {
   return isSwapped_ ? labelIn(graph_.seriesLabels, cell.series) : labelIn(graph_.groupLabels, cell.group);
 }
 
+size_t ShownData::sameBeginning(std::string_view label) const {
+  if (labels_.empty()) {
+    for (int s = 0; s < series_; ++s) labels_.push_back(seriesLabel(s));
+    for (int g = 0; g < groups_; ++g) labels_.push_back(groupLabel(g));
+    std::sort(labels_.begin(), labels_.end());
+    labels_.erase(std::unique(labels_.begin(), labels_.end()), labels_.end());
+  }
+  size_t most = 0;
+  auto compare = [&](std::string_view other) {
+    most = std::max(most, size_t(std::mismatch(label.begin(), label.end(), other.begin(), other.end()).first -
+                                 label.begin()));
+  };
+  const auto [before, after] = std::equal_range(labels_.begin(), labels_.end(), label);
+  if (before != labels_.begin()) compare(before[-1]);
+  if (after != labels_.end()) compare(*after);
+  return most;
+}
+
 // Points are the data's groups, and parts its series.
 int ShownData::points() const {
   return isSwapped_ ? series_ : groups_;

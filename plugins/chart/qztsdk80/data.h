@@ -3,6 +3,8 @@
 #pragma once
 #include <optional>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "plugins/chart/qztsdk80/graph.h"
 
@@ -18,6 +20,8 @@ class ShownData {
   std::optional<double> value(int series, int group) const;
   const std::string& seriesLabel(int) const;
   const std::string& groupLabel(int) const;
+  // Answers how many bytes the label begins with that another one begins with too.
+  size_t sameBeginning(std::string_view label) const;
 
   // Scatter, bubble and stock charts take several values for each point: the data's first series, whether
   // they are swapped or not.
@@ -39,6 +43,7 @@ class ShownData {
   int firstSeries_ = 0, firstGroup_ = 0;  // of the data
   int series_ = 0, groups_ = 0;           // as they are shown
   bool isSwapped_ = false, seriesReversed_ = false, groupsReversed_ = false;
+  mutable std::vector<std::string_view> labels_;  // all, in order, once one must be told from the others
 };
 
 // What stands where in stacked charts.

@@ -31,6 +31,10 @@ FlatAxes::FlatAxes(Plot& plot, const RectF& area) {
   for (bool withTitles : {true, false}) {
     makeStrips(plot, withTitles);
     fit(plot, area);
+    bool hasMoreRoom = false;
+    for (AxisStrip& strip : strips_)
+      hasMoreRoom |= strip.dropCutTitle(strip.isAcross() ? plot.frame.width() : plot.frame.height());
+    if (hasMoreRoom) fit(plot, area);
     if (plot.frame.width() >= area.width() * kLeastFrame &&
         plot.frame.height() >= area.height() * kLeastFrame)
       return;
@@ -57,14 +61,14 @@ void FlatAxes::makeStrips(const Plot& plot, bool withTitles) {
           ? std::max(beside, measure("0", plot.font(ChartObject::DataLabels)).height() / 2 + 1)
           : kLabelGap;
   strips_.clear();
-  strips_.emplace_back(graph, v ? Side::Bottom : Side::Left, ChartObject::GroupLabels,
+  strips_.emplace_back(plot, v ? Side::Bottom : Side::Left, ChartObject::GroupLabels,
                        ChartObject::GroupsTitle, title(Title::Groups, attribute::ShowGroupsTitle),
                        v ? across : beside);
   for (size_t axis = 0; axis < 2; ++axis) {
     const DataAxis& row = kDataAxes[axis];
     if (axis && plot.axes.data[axis].isEmpty()) continue;
     const Side side = axis ? (v ? Side::Right : Side::Top) : v ? Side::Left : Side::Bottom;
-    strips_.emplace_back(graph, side, row.labels, row.title, title(row.titleText, row.showTitle),
+    strips_.emplace_back(plot, side, row.labels, row.title, title(row.titleText, row.showTitle),
                          v ? beside : across);
   }
 }

@@ -15,6 +15,8 @@ namespace attribute = chartAttribute;
 constexpr double kMargin = 4, kTitleGap = 3;  // points
 constexpr double kPlotGap = 6;                // points: between the titles and what the data reach up to
 constexpr double kTitlesPart = .4;            // of the chart's height, for all titles together
+constexpr double kMostGroupsTitle = .125;     // of what is left for the data
+constexpr double kHighTitle = .2, kSmallestTitle = .6;  // of the chart's height, of the font's size
 
 struct TitleRow {
   ChartObject object;
@@ -29,6 +31,16 @@ constexpr TitleRow kTitleRows[] = {
     {ChartObject::Footnote, Title::Footnote, attribute::ShowFootnote, false, 2},
 };
 
+// In a small chart a long title gets smaller rather than high.
+FontSpec titleFont(const Plot& plot, const TitleRow& row, const std::string& title, const RectF& area) {
+  FontSpec font = plot.font(row.object);
+  const TextSize size = measure(title, font);
+  constexpr double kRounding = .98;
+  const double part = kRounding * area.width() / std::max(size.width, 1.);
+  if (part < 1 && part >= kSmallestTitle && 2 * size.height() > plot.height() * kHighTitle) font.size *= part;
+  return font;
+}
+
 // Titles take their room from the area as long as enough is left for the data.
 void placeTitles(Plot& plot, RectF& area) {
   double room = area.height() * kTitlesPart;
@@ -36,7 +48,7 @@ void placeTitles(Plot& plot, RectF& area) {
   for (const TitleRow& row : kTitleRows) {
     const std::string& title = plot.graph.titles[size_t(row.title)];
     if (!plot.graph.get(row.shown) || title.empty()) continue;
-    const FontSpec font = plot.font(row.object);
+    const FontSpec font = titleFont(plot, row, title, area);
     const double lineHeight = measure("0", font).height();
     const size_t most = std::min(row.mostLines, size_t(std::max(room / lineHeight, 0.)));
     const auto lines = wrap(title, font, area.width(), most);
@@ -72,7 +84,7 @@ void placeGroupsTitle(Plot& plot, RectF& area) {
   const ChartObject object = kind == ChartKind::Pie ? ChartObject::PieTitle : ChartObject::GroupsTitle;
   const FontSpec font = plot.font(object);
   const double height = measure("0", font).height() + kTitleGap;
-  if (height > area.height() / 4) return;
+  if (height > area.height() * kMostGroupsTitle) return;
   plot.addText({object}, shorten(title, font, area.width()), font,
                {(area.left + area.right) / 2, area.bottom - (height - kTitleGap) / 2}, {});
   area.bottom -= height;

@@ -30,37 +30,53 @@ Legend::Legend(const Plot& plot, const ChartType& type)
   std::vector<LabelText> texts = type.legendTexts(plot.graph, plot.data);
   for (size_t i = 0; i < texts.size(); ++i) {
     if (texts[i].empty()) continue;
-    textWidth_ = std::max(textWidth_, measure(texts[i].text(), font_).width);
     entries_.push_back({int(i), std::move(texts[i])});
   }
+  measureTexts();
   if (textWidth_ <= measure(" ", font_).width) entries_.clear();
+}
+
+void Legend::measureTexts() {
+  textWidth_ = 0;
+  for (const Entry& entry : entries_)
+    textWidth_ = std::max(textWidth_, measure(entry.text.text(), font_).width);
 }
 
 double Legend::entryWidth() const {
   return keyWidth_ + kKeyGap + textWidth_;
 }
 
-void Legend::takeRoom(RectF& area) {
-  if (entries_.empty()) return;
-  const bool isBeside = place_ != kLegendBottom && place_ != kLegendTop;
-  const double pitch = lineHeight_ * kPitch, least = keyWidth_ + kKeyGap + std::min(kLeastText, textWidth_);
-  const double width = isBeside ? area.width() * kWidestPart - kPlotGap : area.width(),
-               height = isBeside ? area.height() : area.height() * kHighestPart - kPlotGap;
-  if (width < least || height < pitch) return;
-
-  const size_t mostRows = size_t(height / pitch), count = entries_.size();
+double Legend::arrange(double width, double height, bool isBeside) {
+  const double least = keyWidth_ + kKeyGap + std::min(kLeastText, textWidth_);
+  const size_t mostRows = size_t(std::max(height, 0.) / (lineHeight_ * kPitch)), count = entries_.size();
   const size_t mostColumns = size_t((width + kColumnGap) / (least + kColumnGap));
+  if (!mostRows || !mostColumns) return 0;
   // Beside the plot columns are filled first, below it rows.
   columns_ = isBeside ? (count + mostRows - 1) / mostRows
                       : std::max<size_t>(size_t((width + kColumnGap) / (entryWidth() + kColumnGap)),
                                          (count + mostRows - 1) / mostRows);
   columns_ = std::clamp<size_t>(columns_, 1, std::min(mostColumns, count));
   rows_ = std::min((count + columns_ - 1) / columns_, mostRows);
-  const double widest = (width + kColumnGap) / double(columns_) - kColumnGap - keyWidth_ - kKeyGap;
+  return (width + kColumnGap) / double(columns_) - kColumnGap - keyWidth_ - kKeyGap;
+}
+
+void Legend::takeRoom(RectF& area) {
+  if (entries_.empty()) return;
+  const bool isBeside = place_ != kLegendBottom && place_ != kLegendTop;
+  const double width = isBeside ? area.width() * kWidestPart - kPlotGap : area.width(),
+               height = isBeside ? area.height() : area.height() * kHighestPart - kPlotGap;
+  double widest = arrange(width, height, isBeside);
+  if (textWidth_ > widest) {  // The names say which is which, so numbers go first.
+    for (Entry& entry : entries_)
+      if (!entry.text.name.empty()) entry.text.number.clear();
+    measureTexts();
+    widest = arrange(width, height, isBeside);
+  }
+  if (!columns_) return;
   textWidth_ = std::min(textWidth_, widest);
 
   const double usedWidth = double(columns_) * (entryWidth() + kColumnGap) - kColumnGap,
-               usedHeight = double(rows_) * pitch;
+               usedHeight = double(rows_) * lineHeight_ * kPitch;
   box_ = area;
   if (isBeside) {
     box_.top += (area.height() - usedHeight) / 2;
@@ -118,7 +134,7 @@ void Legend::draw(Plot& plot) const {
                                listsSeries_ ? kNoChartElement : int16_t(number)};
     const bool standsForRest = i + 1 == room && entries_.size() > room;
     if (!standsForRest) drawKey(plot, number, {x + keyWidth_ / 2, y});
-    Text text = textOf(standsForRest ? "…" : shorten(entries_[i].text, font_, textWidth_), font_);
+    Text text = textOf(standsForRest ? "…" : shorten(entries_[i].text, font_, textWidth_, plot.data), font_);
     text.at = {x + keyWidth_ + kKeyGap, y + (text.ascent - text.descent) / 2};
     plot.addText(standsForRest ? ChartElement{ChartObject::LegendText} : element, std::move(text));
   }

@@ -17,6 +17,9 @@ class Legend {
     LabelText text;
   };
   double entryWidth() const;
+  void measureTexts();
+  // Into columns and rows. Answers the room for each text.
+  double arrange(double width, double height, bool isBeside);
   void drawKey(Plot&, int entry, PointF middle) const;
   const ChartType& type_;
   FontSpec font_;

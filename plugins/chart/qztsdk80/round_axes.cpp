@@ -10,15 +10,18 @@ namespace vr::chartEngine {
 namespace {
 
 constexpr double kRingWidth = .5, kNameGap = 3, kTick = 2;  // points
-constexpr double kWidestName = .27, kWidestScale = .25;     // of the area
-constexpr double kLeastRadius = .28;  // of the area's smaller side, below which names have to go
-constexpr double kRingPitch = 1.25, kSpokePitch = 1.1;  // line heights
+constexpr double kWidestNames[] = {.27, .22, .18};          // of the area
+constexpr double kWidestScale = .4, kWidestWithTitle = .25;
+// Of the area's smaller side. Shorter names may leave room for a good one; below the least they have to go.
+constexpr double kGoodRadius = .28, kLeastRadius = .2;
+constexpr double kRingPitch = 1.25, kSpokePitch = 1.1, kShortestName = 3.25;  // line heights
 constexpr int kMostRings = 6;
 
 }  // namespace
 
-RoundAxes::RoundAxes(Plot& plot, RectF area)
-    : names_(plot.font(ChartObject::GroupLabels)),
+RoundAxes::RoundAxes(Plot& plot, const RectF& area)
+    : area_(area),
+      names_(plot.font(ChartObject::GroupLabels)),
       numbers_(plot.font(kDataAxes[0].labels)),
       title_(plot.font(kDataAxes[0].title)) {
   plot.depth = {};
@@ -28,19 +31,35 @@ RoundAxes::RoundAxes(Plot& plot, RectF area)
     widest = std::max(widest, measure(number, numbers_).width);
   const bool hasTitle =
       !plot.graph.titles[size_t(kDataAxes[0].titleText)].empty() && plot.graph.get(kDataAxes[0].showTitle);
-  const double title = hasTitle ? measure("0", title_).height() + kNameGap : 0;
-  const double room = title + widest + 2 * kNameGap;
-  if (room > area.width() * kWidestScale) return;
-  if (hasTitle) titleX_ = area.left + (title - kNameGap) / 2;
-  scaleX_ = area.left + room - kNameGap;
-  area.left += room;
+  const bool hasNames = !labels_.empty();
+  // Where there is little room, the scale is worth more than its title, and the names more than both.
+  for (const bool withTitle : {true, false}) {
+    if (withTitle && !hasTitle) continue;
+    const double title = withTitle ? measure("0", title_).height() + kNameGap : 0,
+                 room = title + widest + 2 * kNameGap;
+    if (room > area.width() * (withTitle ? kWidestWithTitle : kWidestScale)) continue;
+    RectF beside = area;
+    beside.left += room;
+    fit(plot, beside);
+    if (hasNames && labels_.empty()) continue;
+    if (withTitle) titleX_ = area.left + (title - kNameGap) / 2;
+    scaleX_ = beside.left - kNameGap;
+    return;
+  }
   fit(plot, area);
 }
 
 void RoundAxes::fit(Plot& plot, const RectF& area) {
   const double side = std::min(area.width(), area.height());
-  double radius = radiusWithLabels(plot, area);
-  if (radius < side * kLeastRadius) {
+  double radius = 0;
+  bool hasRoom = false;
+  for (const double least : {kGoodRadius, kLeastRadius})
+    for (const double widest : kWidestNames) {
+      if (hasRoom) break;
+      radius = radiusWithLabels(plot, area, widest);
+      hasRoom = radius >= side * least;
+    }
+  if (!hasRoom) {
     labels_.clear();
     radius = side / 2;
   }
@@ -65,8 +84,9 @@ PointF RoundAxes::directionOf(const Plot& plot, int group) const {
 }
 
 // The largest radius with which each name stays in the area.
-double RoundAxes::radiusWithLabels(const Plot& plot, const RectF& area) {
-  const double height = measure("0", names_).height(), width = area.width() * kWidestName;
+double RoundAxes::radiusWithLabels(const Plot& plot, const RectF& area, double widestName) {
+  const double height = measure("0", names_).height(),
+               width = std::max(area.width() * widestName, height * kShortestName);
   labels_.clear();
   double radius = std::min(area.width(), area.height()) / 2;
   const double room = 2 * std::numbers::pi * radius / std::max(plot.data.groups(), 1);
@@ -75,7 +95,7 @@ double RoundAxes::radiusWithLabels(const Plot& plot, const RectF& area) {
     if (side > .01) radius = std::min(radius, (half - label / 2) / side - label / 2 - kNameGap);
   };
   for (int g = 0; g < plot.data.groups(); g += every_) {
-    labels_.push_back(shorten(plot.data.groupLabel(g), names_, width));
+    labels_.push_back(shorten(plot.data.groupLabel(g), names_, width, plot.data));
     const PointF way = directionOf(plot, g);
     limit(area.width() / 2, std::abs(way.x), measure(labels_.back(), names_).width);
     limit(area.height() / 2, std::abs(way.y), height);
@@ -120,7 +140,7 @@ void RoundAxes::drawBefore(Plot& plot) const {
     plot.addText({ChartObject::GroupLabels, kNoChartElement, int16_t(group)}, labels_[i], names_,
                  plot.at(group + .5, scale.high), directionOf(plot, group));
   }
-  if (!scaleX_) return;
+  if (!scaleX_) return drawRange(plot);
   const PointF top{scaleX_, plot.at(.5, scale.high).y}, bottom{scaleX_, plot.at(.5, scale.low).y};
   const Line line{kAxisColour, kRingWidth};
   plot.addLine({ChartObject::Axis}, top, bottom, line);
@@ -138,6 +158,22 @@ void RoundAxes::drawBefore(Plot& plot) const {
   plot.addText({kDataAxes[0].title}, title, title_,
                {titleX_, isShort ? (top.y + bottom.y) / 2 : (plot.frame.top + plot.frame.bottom) / 2}, {},
                90);
+}
+
+void RoundAxes::drawRange(Plot& plot) const {
+  const auto numbers = numbersOf(plot);
+  if (numbers.empty()) return;
+  const RectF& frame = plot.frame;
+  const PointF hub{(frame.left + frame.right) / 2, (frame.top + frame.bottom) / 2};
+  for (const PointF side : {PointF{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) {
+    const Text text =
+        placedText(numbers.front() + " – " + numbers.back(), numbers_,
+                   {side.x > 0 ? area_.left : area_.right, side.y > 0 ? area_.top : area_.bottom}, side);
+    const RectF box{text.at.x, text.at.y - text.ascent, text.at.x + text.width, text.at.y + text.descent};
+    const PointF nearest{std::clamp(hub.x, box.left, box.right), std::clamp(hub.y, box.top, box.bottom)};
+    const bool isOutside = std::hypot(nearest.x - hub.x, nearest.y - hub.y) >= frame.width() / 2;
+    if (isOutside && plot.addText({kDataAxes[0].labels}, text)) return;
+  }
 }
 
 }  // namespace vr::chartEngine

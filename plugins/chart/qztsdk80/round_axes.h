@@ -1,5 +1,5 @@
 // The axes of a radar chart: a spoke for each group, rings for the numbers, and a scale beside them, where no
-// data hide it.
+// data hide it. Without room for that, a corner says from where to where the rings go.
 #pragma once
 #include "plugins/chart/qztsdk80/types/chart_type.h"
 
@@ -8,15 +8,17 @@ namespace vr::chartEngine {
 class RoundAxes {
  public:
   // Gives the plot its frame, which is a square around the middle, and its scale.
-  RoundAxes(Plot&, RectF area);
+  RoundAxes(Plot&, const RectF& area);
   void drawBehind(Plot&) const;  // rings and spokes
   void drawBefore(Plot&) const;  // the names of the groups, and the scale
 
  private:
   void fit(Plot&, const RectF& area);
   std::vector<std::string> numbersOf(const Plot&) const;
-  double radiusWithLabels(const Plot&, const RectF& area);
+  double radiusWithLabels(const Plot&, const RectF& area, double widestName);
   PointF directionOf(const Plot&, int group) const;
+  void drawRange(Plot&) const;
+  RectF area_;
   FontSpec names_, numbers_, title_;
   double scaleX_ = 0;  // The scale stands on the left, as high as the first spoke; 0 if there is no room.
   double titleX_ = 0;

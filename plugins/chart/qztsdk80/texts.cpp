@@ -7,8 +7,9 @@
 
 #include "platform/base/text.h"
 #include "platform/draw/advances.h"
+#include "platform/draw/scripts.h"
 #include "platform/system/locale.h"
-#include "plugins/chart/qztsdk80/graph.h"
+#include "plugins/chart/qztsdk80/data.h"
 
 namespace vr::chartEngine {
 namespace {
@@ -44,6 +45,32 @@ size_t endOfWord(std::string_view text, size_t from) {
   return std::min(text.find_first_of(" \t\r\n", from), text.size());
 }
 
+// The beginning that fits, in whole letters, without blanks at its end.
+std::string_view beginningWithin(std::string_view text, const FontSpec& font, double width) {
+  const std::string_view kept = text.substr(
+      0, fittingBeginning(text, [&](std::string_view part) { return measure(part, font).width <= width; }));
+  return kept.substr(0, kept.find_last_not_of(' ') + 1);
+}
+
+// A text of which others have the first bytes too. It keeps the word in which it differs, or what differs
+// there.
+std::string shortenAlike(std::string_view text, const FontSpec& font, double width, size_t sameBytes) {
+  std::string cut = shorten(text, font, width);
+  if (!sameBytes || cut == text || cut.size() > sameBytes + kEllipsis.size()) return cut;
+  const double room = width - measure(kEllipsis, font).width;
+  const size_t word = text.find_last_of(' ', sameBytes) + 1,  // 0 without a blank
+      letter = characterStart(text, std::min(sameBytes, text.size() - 1));
+  for (const auto& [begin, end] : {std::pair{size_t(0), word}, {std::min(word, letter), letter}}) {
+    const double before = room - measure(text.substr(end), font).width;
+    if (before >= 0)
+      return std::string(beginningWithin(text.substr(begin, end - begin), font, before))
+          .append(kEllipsis)
+          .append(text.substr(end));
+  }
+  const std::string rest = shorten(text.substr(letter), font, room);
+  return rest.empty() ? cut : std::string(kEllipsis) + rest;
+}
+
 }  // namespace
 
 bool isSameTypeface(const FontSpec& a, const FontSpec& b) {
@@ -75,25 +102,24 @@ std::string shorten(std::string_view text, const FontSpec& font, double width) {
   if (measure(text, font).width <= width) return std::string(text);
   const double room = width - measure(kEllipsis, font).width;
   if (room < 0) return {};
-  size_t low = 0, high = text.size();  // What ends at `low` fits.
-  while (high - low > 1) {
-    const size_t middle = characterStart(text, (low + high) / 2);
-    if (middle <= low) break;
-    (measure(text.substr(0, middle), font).width <= room ? low : high) = middle;
-  }
-  std::string_view kept = text.substr(0, low);
-  kept = kept.substr(0, kept.find_last_not_of(' ') + 1);
+  const std::string_view kept = beginningWithin(text, font, room);
   return kept.empty() ? std::string() : std::string(kept) += kEllipsis;
 }
 
-std::string shorten(const LabelText& text, const FontSpec& font, double width) {
+std::string shorten(std::string_view name, const FontSpec& font, double width, const ShownData& names) {
+  if (measure(name, font).width <= width) return std::string(name);
+  return shortenAlike(name, font, width, names.sameBeginning(name));
+}
+
+std::string shorten(const LabelText& text, const FontSpec& font, double width, const ShownData& names) {
   if (measure(text.text(), font).width <= width) return text.text();
   const double room = width - (text.number.empty() ? 0 : measure(LabelText::kGap + text.number, font).width);
-  const LabelText shown{room > 0 ? shorten(text.name, font, room) : std::string(), text.number};
+  const LabelText shown{room > 0 ? shorten(text.name, font, room, names) : std::string(), text.number};
   return shown.name.empty() && measure(text.number, font).width > width ? std::string() : shown.text();
 }
 
-std::vector<std::string> wrap(std::string_view text, const FontSpec& font, double width, size_t mostLines) {
+std::vector<std::string> wrap(std::string_view text, const FontSpec& font, double width, size_t mostLines,
+                              const ShownData* names) {
   std::vector<std::string> lines;
   const double blank = measure(" ", font).width;
   size_t at = 0;
@@ -113,7 +139,13 @@ std::vector<std::string> wrap(std::string_view text, const FontSpec& font, doubl
     }
     if (at < text.size() && text[at] == '\n') ++at;
     const bool isLast = lines.size() + 1 == mostLines;
-    lines.push_back(shorten(text.substr(begin, isLast ? text.size() - begin : end - begin), font, width));
+    const std::string_view line = text.substr(begin, isLast ? text.size() - begin : end - begin);
+    if (names && isLast && measure(line, font).width > width) {
+      const size_t same = names->sameBeginning(text);
+      lines.push_back(shortenAlike(line, font, width, same > begin ? same - begin : 0));
+    } else {
+      lines.push_back(shorten(line, font, width));
+    }
     if (isLast) std::replace(lines.back().begin(), lines.back().end(), '\n', ' ');
   }
   return lines;

@@ -12,6 +12,8 @@ struct ChartGraph;
 
 namespace vr::chartEngine {
 
+class ShownData;
+
 struct TextSize {
   double width = 0, ascent = 0, descent = 0;
   double height() const { return ascent + descent; }
@@ -22,6 +24,8 @@ bool isSameTypeface(const FontSpec&, const FontSpec&);  // apart from the colour
 
 // The text's beginning with an ellipsis, if it is too wide. Empty if not even a letter fits.
 std::string shorten(std::string_view, const FontSpec&, double width);
+// The same for the name of a series or group. If others begin alike, its middle goes: "Sales…North-East".
+std::string shorten(std::string_view name, const FontSpec&, double width, const ShownData& names);
 // A name, and a number that belongs to it. Only the name is ever shortened; it goes before the number would.
 struct LabelText {
   std::string name, number;
@@ -29,10 +33,11 @@ struct LabelText {
   static constexpr const char* kGap = "  ";  // Names can end with numbers too.
   std::string text() const { return name + (name.empty() || number.empty() ? "" : kGap) + number; }
 };
-std::string shorten(const LabelText&, const FontSpec&, double width);
+std::string shorten(const LabelText&, const FontSpec&, double width, const ShownData& names);
 // Breaks at blanks and line ends. A word that is too wide is shortened, and so is the last line that is
-// allowed.
-std::vector<std::string> wrap(std::string_view, const FontSpec&, double width, size_t mostLines);
+// allowed; in a name, so that it still differs from others.
+std::vector<std::string> wrap(std::string_view, const FontSpec&, double width, size_t mostLines,
+                              const ShownData* names = nullptr);
 
 FontSpec fontOf(const ChartGraph&, ChartObject);
 

@@ -7,10 +7,11 @@
 namespace vr::chartEngine {
 namespace {
 
-constexpr double kTight = 1.15;                  // Letters leave some room above and below them.
-constexpr double kWidest = 90, kBesideText = 2;  // points
-constexpr double kSmallest = .75;                // of the font's size
-constexpr double kMostRoom = .2;                 // of the plot
+constexpr double kTight = 1.15;    // Letters leave some room above and below them.
+constexpr double kWidest = 90;     // points
+constexpr double kBesideText = 2;  // points; labels don't read on in the text beside them
+constexpr double kSmallest = .75;  // of the font's size
+constexpr double kMostRoom = .2;   // of the plot
 
 TextPlaces::Corners cornersOf(const RectF& box) {
   return {{{box.left, box.top}, {box.right, box.top}, {box.right, box.bottom}, {box.left, box.bottom}}};
@@ -21,13 +22,20 @@ TextPlaces::Corners cornersAround(const RectF& box) {
   return cornersOf({box.left - kAround, box.top - kAround, box.right + kAround, box.bottom + kAround});
 }
 
-// Labels don't read on in the text beside them.
-Text widened(Text text) {
+Text widened(Text text, double points) {
   const auto corners = text.corners();
   const double length = std::max(text.width, .01);
-  text.at = text.at - (corners[1] - corners[0]) * (kBesideText / length);
-  text.width += 2 * kBesideText;
+  text.at = text.at - (corners[1] - corners[0]) * (points / length);
+  text.width += 2 * points;
   return text;
+}
+
+// What stands in an area may reach beyond it with its corners.
+Text withoutCorners(Text text) {
+  constexpr double kCorner = .2;
+  text.ascent *= 1 - kCorner;
+  text.descent = 0;
+  return widened(std::move(text), -kCorner * text.width);
 }
 
 bool contains(const RectF& box, const Text& text) {
@@ -127,7 +135,7 @@ std::optional<Text> Plot::textAt(const ValueLabel& label, const LabelPlace& plac
   look.size *= labelSize_;
   if (place.within) look.colour = readableOn(*place.within);
   const double widest = std::max(measure(label.text.number, look).width, kWidest);
-  const std::string text = shorten(label.text, look, widest);
+  const std::string text = shorten(label.text, look, widest, data);
   const TextSize size = measure(text, look);
   const bool isUpright = labelsUpright_ || size.width > place.width;
   if (isUpright ? size.height() > place.width * kTight || size.width > place.height
@@ -136,24 +144,27 @@ std::optional<Text> Plot::textAt(const ValueLabel& label, const LabelPlace& plac
   return placedText(text, look, place.at, place.side, isUpright ? 90 : 0);
 }
 
-// A label that has no better place may interrupt a line, but hides no marker.
+// A label that would cover a line, a marker or another text wherever it stands is left out.
 void Plot::placeValueLabels() {
   if (valueLabels_.empty()) return;
-  TextPlaces markers(width(), height());
-  for (const RectF& box : this->markers()) markers.take(cornersAround(box));
+  TextPlaces taken(width(), height());
+  LineTaker taker(taken);
+  for (const RectF& box : this->markers()) taken.take(cornersAround(box));
   for (const Shape& shape : layout().shapes) {
-    if (shape.element.object == ChartObject::LegendKey) markers.take(cornersAround(shape.path.bounds()));
-    if (shape.text) markers.take(widened(*shape.text));
+    if (shape.element.object == ChartObject::LegendKey) taken.take(cornersAround(shape.path.bounds()));
+    const bool isLine = shape.element.object == ChartObject::RiserLine ||
+                        (shape.element.object == ChartObject::Axis && axes.kind != Axes::Round);
+    if (isLine && !shape.area) flatten(shape.path, {}, taker);
+    if (shape.text) taken.take(widened(*shape.text, kBesideText));
   }
-  TextPlaces lines = markers;
   std::optional<TextPlaces> bars;
-  LineTaker taker(lines);
-  for (const Shape& shape : layout().shapes)
-    if (shape.element.object == ChartObject::RiserLine && !shape.area) flatten(shape.path, {}, taker);
 
-  // Beyond the data axis' end stand titles or the legend, so a label goes there only if it must.
+  // Before the data axis' beginning stand the axes' own numbers and names. Beyond its end stand titles or the
+  // legend, so a label goes there only if it must.
   RectF all{0, 0, width(), height()}, plot = all;
   if (axes.kind != Axes::None && axes.kind != Axes::Round) {
+    if (!axes.pointsOnEdges) plot.left = all.left = frame.left;
+    plot.bottom = all.bottom = frame.bottom;
     plot.top = frame.top + depth.y;
     plot.right = frame.right + depth.x;
     isVertical ? plot.top -= beyondFrame_ : plot.right += beyondFrame_;
@@ -168,19 +179,20 @@ void Plot::placeValueLabels() {
     return bars->isFree(text);
   };
   for (const ValueLabel& label : valueLabels_) {
-    auto placeClearOf = [&](const TextPlaces& obstacles, const RectF& within) {
+    auto placeWithin = [&](const RectF& within) {
       return std::any_of(label.places.begin(), label.places.end(), [&](const LabelPlace& place) {
         std::optional<Text> text = textAt(label, place);
-        if (!text || !obstacles.isFree(*text) || !contains(within, *text)) return false;
+        if (!text || !contains(within, *text)) return false;
+        if (!taken.isFree(place.within ? withoutCorners(*text) : *text)) return false;
         if (place.isClearOfBars && !isClearOfBars(*text)) return false;
-        const bool needsPaper =
-            place.needsPaper || (place.within ? place.within->hatch >= 0 : !lines.isFree(*text));
-        return needsPaper ? addTextOnPaper(label.element, std::move(*text))
-                          : addText(label.element, std::move(*text));
+        const bool needsPaper = place.needsPaper || (place.within && place.within->hatch >= 0);
+        if (!(needsPaper ? addTextOnPaper(label.element, *text) : addText(label.element, *text)))
+          return false;
+        taken.take(widened(*text, kBesideText));
+        return true;
       });
     };
-    for (const RectF& within : {plot, all})
-      if (placeClearOf(lines, within) || placeClearOf(markers, within)) break;
+    if (!placeWithin(plot)) placeWithin(all);
   }
 }
 

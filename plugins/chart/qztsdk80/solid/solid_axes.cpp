@@ -169,8 +169,8 @@ void SolidAxes::addNames(const Plot& plot, const SolidNames& edge, const RectF& 
   double reach = 0;
   RectF names{from.x, from.y, from.x, from.y};
   for (int i = 0; i < count; i += every) {
-    Text text =
-        textOf(shorten(nameOf(i), font, most), font, (areGroups ? 1 : -1) * slant * 180 / std::numbers::pi);
+    Text text = textOf(shorten(nameOf(i), font, most, plot.data), font,
+                       (areGroups ? 1 : -1) * slant * 180 / std::numbers::pi);
     const double inwards = (text.ascent - text.descent) * sine / 2;
     text.at = tick(i) + (edge.endAtTicks
                              ? PointF{inwards - text.width * cosine, text.ascent * cosine + text.width * sine}

@@ -44,7 +44,7 @@ struct LabelPlace {
   double width = kAny, height = kAny;  // the room for it
   std::optional<Area> within = {};     // what it stands on, so that it gets a colour that can be read there
   bool needsPaper = false;             // It stands before shapes of several colours.
-  bool isClearOfBars = false;          // It may be higher than its bar, but covers none.
+  bool isClearOfBars = false;          // It may be higher than its bar, but covers none, and no bubble.
 };
 
 class Plot : public Canvas {

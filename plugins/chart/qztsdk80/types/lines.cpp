@@ -53,11 +53,18 @@ void drawSeries(Plot& plot, const Stacks& stacks, int series) {
       plot.addMarker(riser, at, {look.area, look.line, kCircleMarker}, kLoneMarker);
     plot.addTarget(series, g, std::move(parts[size_t(g)]), true);
     const double away = look.marker == kNoMarker ? 0 : size / 2;
-    const PointF up{0, -1}, down{0, 1}, right{1, 0}, left{-1, 0};
+    const auto beside = [&](double x, double y) {
+      return LabelPlace{at + PointF{x, y} * away, {x, y}};
+    };
+    // Beside a steep line there is room at a corner.
     if (plot.isVertical || plot.axes.kind == Axes::Round)
-      plot.addValueLabel(series, g, {{at + up * away, up}, {at + down * away, down}});
+      plot.addValueLabel(series, g,
+                         {beside(0, -1), beside(0, 1), beside(1, -1), beside(-1, -1), beside(1, 1),
+                          beside(-1, 1), beside(1, 0), beside(-1, 0)});
     else
-      plot.addValueLabel(series, g, {{at + right * away, right}, {at + left * away, left}});
+      plot.addValueLabel(series, g,
+                         {beside(1, 0), beside(-1, 0), beside(1, -1), beside(1, 1), beside(-1, -1),
+                          beside(-1, 1), beside(0, -1), beside(0, 1)});
   }
 }
 

@@ -78,7 +78,8 @@ std::string percentText(double part, ChartNumberFormat format) {
 
 PieLabels::PieLabels(const Plot& plot, const PieBody::Form& form, double offset, double roomWidth,
                      double roomHeight)
-    : form_(form),
+    : data_(plot.data),
+      form_(form),
       font_(plot.font(ChartObject::SliceLabel)),
       fullSize_(font_.size),
       lineHeight_(measure("0", font_).height()),
@@ -137,7 +138,13 @@ double PieLabels::moveBeside(double largest) {
     for (Label& label : labels_) label.isBeside = false;
     return largest;
   }
+  const auto isTooWide = [&](const Label& label) {
+    return measure(label.text.number, font_).width > most_;
+  };
+  for (const double smaller : kSmallerFonts)
+    if (std::any_of(labels_.begin(), labels_.end(), isTooWide)) font_.size = fullSize_ * smaller;
   for (;;) {
+    std::erase_if(labels_, [&](const Label& label) { return label.isBeside && isTooWide(label); });
     dropCutNames();
     double widest = 0;
     for (const Label& label : labels_)
@@ -161,7 +168,7 @@ void PieLabels::dropCutNames() {
   for (const Label& label : labels_) {
     const auto& [name, number] = label.text;
     if (!label.isBeside || number.empty()) continue;
-    const std::string text = shorten(label.text, font_, most_);
+    const std::string text = shorten(label.text, font_, most_, data_);
     if (text == label.text.text()) continue;
     const double room = most_ - measure(number, font_).width;
     sayNothing |= room < lineHeight_ * kLeastName ||
@@ -232,7 +239,7 @@ void PieLabels::draw(Plot& plot, int group, const PieBody& body, const RectF& ro
   }
   for (double side : {-1, 1})
     for (Placed& placed : placeBeside(group, body, room, side)) {
-      const std::string text = shorten(placed.label->text, font_, most_);
+      const std::string text = shorten(placed.label->text, font_, most_, data_);
       if (plot.addText(elementOf(ChartObject::SliceLabel, *placed.label), text, font_,
                        placed.leader.points.back(), {side, 0}))
         plot.addLine(elementOf(ChartObject::LeaderLine, *placed.label), std::move(placed.leader),

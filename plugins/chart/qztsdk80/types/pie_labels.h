@@ -40,6 +40,7 @@ class PieLabels {
   std::optional<Text> within(const Label&, const PieBody&) const;
   std::vector<Placed> placeBeside(int group, const PieBody&, const RectF& room, double side) const;
   Path leaderTo(const PieSlice&, double y, const PieBody&, double side) const;
+  const ShownData& data_;
   PieBody::Form form_;
   FontSpec font_;
   double fullSize_;  // of the font, which gets smaller where there is little room

@@ -131,7 +131,7 @@ void Pies::draw(Plot& plot) const {
       body.draw(plot, pie.group, pie.slices);
     if (names)
       plot.addText({ChartObject::SliceLabel, kNoChartElement, int16_t(pie.group)},
-                   shorten(plot.data.groupLabel(pie.group), nameFont, width), nameFont,
+                   shorten(plot.data.groupLabel(pie.group), nameFont, width, plot.data), nameFont,
                    {middle.x, std::min(middle.y + labels.roomBelow(radius), room.bottom) + names / 2}, {});
     labels.draw(plot, pie.group, body, room);
   }

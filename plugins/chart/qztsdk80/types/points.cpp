@@ -106,8 +106,10 @@ void Points::draw(Plot& plot) const {
     } else {
       plot.addMarker(point.element, at, look, radius * 2);
     }
-    const LabelPlace above{at - PointF{0, radius}, {0, -1}}, below{at + PointF{0, radius}, {0, 1}},
-        right{at + PointF{radius, 0}, {1, 0}}, left{at - PointF{radius, 0}, {-1, 0}};
+    const auto beside = [&](double x, double y) {
+      return LabelPlace{.at = at + PointF{x, y} * radius, .side = {x, y}, .isClearOfBars = areBubbles_};
+    };
+    const LabelPlace above = beside(0, -1), below = beside(0, 1), right = beside(1, 0), left = beside(-1, 0);
     const LabelPlace inside{at, {}, radius * 1.7, radius, look.area};
     const auto value = areBubbles_ && plot.showsSizes(series) ? point.size : point.y;
     if (areBubbles_)

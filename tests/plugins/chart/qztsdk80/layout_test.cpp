@@ -64,6 +64,26 @@ std::vector<HardData> hardData() {
 
 }  // namespace
 
+TEST_CASE("a small radar chart keeps the names of its groups, and its scale") {
+  for (const char* type : {"radar", "stacked radar"})
+    for (const Size size : {Size{130, 100}, {216, 144}, {400, 280}}) {
+      ChartGraph graph = graphOf(typeNamed(type).code, {{12400, 15800, 14100, 17300}},
+                                 {"USA", "Canada", "Brazil", "France"}, {"Sales"});
+      useType(graph, typeNamed(type));
+      graph.set(attribute::ShowLegend, 0);
+      graph.titles = {"Sum of Sales / Country", "", "", "", "Country", "Sum of Sales", ""};
+      std::string names, numbers;
+      const auto layout = layOut(graph, size.cx, size.cy);
+      for (const Shape& shape : layout->shapes) {
+        if (shape.element.object == ChartObject::GroupLabels) names += shape.text->text + " ";
+        if (shape.element.object == ChartObject::DataLabels) numbers += shape.text->text + " ";
+      }
+      CAPTURE(std::string(type));
+      CHECK(names == "USA Canada Brazil France ");
+      CHECK(numbers.ends_with("20,000 "));
+    }
+}
+
 TEST_CASE("hard data in every type of chart") {
   for (const HardData& data : hardData())
     for (const KnownType& type : knownTypes())

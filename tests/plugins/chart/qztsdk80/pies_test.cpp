@@ -129,6 +129,24 @@ TEST_CASE("each slice has its label, and none of the lines crosses the pie") {
   }
 }
 
+TEST_CASE("a small pie's legend keeps the names, and drops the numbers first") {
+  struct Case {
+    double width;
+    const char* legend;
+  };
+  for (auto [width, legend] :
+       {Case{300, "USA  30.0%|United Kingdom  70.0%|"}, {200, "USA|United Kingdom|"}, {130, "USA|United…|"}})
+    for (const char* type : {"pie", "doughnut"}) {
+      ChartGraph graph = pieOf(type, {3, 7}, {"USA", "United Kingdom"});
+      graph.set(attribute::PieLegend, kPieNamesAndPercents);
+      std::string shown;
+      const auto layout = layOut(graph, width, 100);
+      for (const Shape& shape : layout->shapes)
+        if (shape.element.object == ChartObject::LegendText) shown += shape.text->text + "|";
+      CHECK(shown == legend);
+    }
+}
+
 TEST_CASE("pies in proportion are as large as their sums, and stand in rows") {
   ChartGraph graph = graphOf(typeNamed("proportional pies").code, {{10, 40, 20, 30}, {10, 40, 30, 10}});
   graph.set(attribute::PiesInRow, 2);

@@ -1,5 +1,6 @@
 // Where the labels of values stand, and which of them there are.
 #include <algorithm>
+#include <cmath>
 
 #include "charts.h"
 #include "plugins/chart/qztsdk80/layout.h"
@@ -54,6 +55,39 @@ TEST_CASE("labels of bars stand all the same way") {
     CHECK(labels.size() == 8);
     CHECK(std::all_of(labels.begin(), labels.end(), [&](const Text& label) { return label.angle == angle; }));
   }
+}
+
+TEST_CASE("labels cover no line, and none stands among the numbers of an axis") {
+  constexpr double kStep = .5, kInside = .1;  // points
+  std::vector<Row> rows(5, Row(12));
+  for (size_t s = 0; s < rows.size(); ++s)
+    for (size_t g = 0; g < rows[s].size(); ++g) rows[s][g] = 1000. * double((s * 7 + g * 13 + s * g) % 17);
+  for (const char* type : {"lines", "lines with markers", "percent lines", "radar"})
+    for (int16_t isVertical : {0, 1}) {
+      CAPTURE(std::string(type));
+      ChartGraph graph = labelled(type, rows);
+      graph.set(attribute::IsVertical, isVertical);
+      const auto layout = layOut(graph, 500, 350);
+      const auto labels = textsOf(*layout, ChartObject::RiserLabel);
+      CHECK(labels.size() >= 10);
+      std::vector<PointF> points;  // of all lines
+      for (const Shape& shape : layout->shapes)
+        for (size_t i = 1; shape.element.object == ChartObject::RiserLine && i < shape.path.points.size();
+             ++i) {
+          if (shape.path.verbs[i] == Path::Verb::Move) continue;
+          const PointF from = shape.path.points[i - 1], way = shape.path.points[i] - from;
+          for (double part = 0; part < 1; part += kStep / (1 + std::hypot(way.x, way.y)))
+            points.push_back(from + way * part);
+        }
+      for (const Text& label : labels) {
+        const RectF box{label.at.x + kInside, label.at.y - label.ascent + kInside,
+                        label.at.x + label.width - kInside, label.at.y + label.descent - kInside};
+        CHECK(std::none_of(points.begin(), points.end(), [&](PointF p) {
+          return p.x > box.left && p.x < box.right && p.y > box.top && p.y < box.bottom;
+        }));
+        if (std::string_view(type) != "radar") CHECK(box.left >= layout->frame.left);
+      }
+    }
 }
 
 TEST_CASE("small pies show the numbers without the names") {
