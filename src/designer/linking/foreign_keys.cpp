@@ -29,8 +29,11 @@ ForeignKeyLookup::Server& ForeignKeyLookup::serverOf(const std::shared_ptr<DBSes
   const DBOptionsScope scope(withoutMessages);
   server.tellsAll = !session->driver->SQLGetTableLinkPathInfo(session->connection, {}, {}, all);
   if (!server.tellsAll) QMClearError();
-  for (SQLForeignKey& key : all)
-    server.all[pairOf(nameOf(server, key.fromTable), nameOf(server, key.toTable))].push_back(std::move(key));
+  for (SQLForeignKey& key : all) {
+    const uint32_t from = nameOf(server, key.fromTable), to = nameOf(server, key.toTable);
+    server.withKeys.insert({from, to});
+    server.all[pairOf(from, to)].push_back(std::move(key));
+  }
   return server;
 }
 
@@ -77,6 +80,15 @@ ErrorCode ForeignKeyLookup::Find(DBTableRecord& fromTable, DBTableRecord& toTabl
   const ErrorCode e = server.session->driver->SQLGetTableLinkPathInfo(
       server.session->connection, from->location, to->location, answer->second);
   return e == error::notImplemented ? ErrorCode{} : e;
+}
+
+ErrorCode ForeignKeyLookup::HaveKeys(DBTableRecord& first, DBTableRecord& second, bool& have) {
+  const Place *one = nullptr, *other = nullptr;
+  if (auto e = placeOf(first, one)) return e;
+  if (auto e = placeOf(second, other)) return e;
+  have = one->server && one->server == other->server &&
+         (one->server->withKeys.contains(one->name) || one->server->withKeys.contains(other->name));
+  return 0;
 }
 
 }  // namespace vr

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -23,6 +24,9 @@ class ForeignKeyLookup {
   // Those that lead from one table to the other. It logs on if it must. Between servers there are none, nor
   // does a table have any to itself, or one whose driver cannot tell.
   ErrorCode Find(DBTableRecord& from, DBTableRecord& to, const Keys*& keys);
+  // Whether their database has a key for one of them, be it to a table that the report lacks. Then keys say
+  // how the two belong together, or that they don't. False if the driver tells only of pairs.
+  ErrorCode HaveKeys(DBTableRecord&, DBTableRecord&, bool& have);
 
  private:
   struct Server {
@@ -30,6 +34,7 @@ class ForeignKeyLookup {
     bool tellsAll = false;
     std::unordered_map<std::string, uint32_t> names;  // Tables that may be the same one have one number.
     std::unordered_map<uint64_t, Keys> all;           // by the numbers of both tables
+    std::unordered_set<uint32_t> withKeys;            // the numbers of all these tables
     std::map<std::pair<std::string, std::string>, Keys> ofPairs;  // by both locations
   };
   struct Place {

@@ -117,7 +117,10 @@ bool LinkSet::AddLinkPair(const FieldPair& added, Messages messages) {
   addPair(added);
   if (tells) show(FindPair(added));
   const bool isValid = ValidateLink(*added.from, *added.to, messages);
-  if (!isValid) removePair(added);
+  if (!isValid)
+    removePair(added);
+  else
+    find(*added.from, *added.to)->madeBy.reset();
   if (tells) show();
   return isValid;
 }
@@ -126,6 +129,7 @@ bool LinkSet::RemovePairChecked(const FieldPair& removed) {
   if (!FindPair(removed)) return false;
   std::vector<BoxLink> former = links_;
   removePair(removed);
+  if (BoxLink* rest = find(*removed.from, *removed.to)) rest->madeBy.reset();
   if (ValidateLink(*removed.from, *removed.to, Messages::Hide)) return true;
   links_ = std::move(former);
   return false;
@@ -159,6 +163,7 @@ void LinkSet::SetLinkOptions(const BoxLink& edited) {
     link.index = edited.index;
     link.partialMatch = edited.partialMatch;
     link.joinType = edited.joinType;
+    link.madeBy.reset();
   }
 }
 

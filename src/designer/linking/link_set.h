@@ -23,6 +23,9 @@ namespace vr {
 
 inline constexpr size_t kMostLinks = 255, kMostLinkedFields = 10;
 
+// The values of the option "LinkMethod". By key, names serve tables that have no foreign keys.
+enum class LinkMethod : int16_t { ByName, ByKey };
+
 struct LinkedRows {
   uint16_t fromRow = 0, toRow = 0;
   bool operator==(const LinkedRows&) const = default;
@@ -36,6 +39,8 @@ struct BoxLink {
   bool partialMatch = false;
   DBLookupType lookupType = DBLookupType::Parallel;
   SQLJoinType joinType = SQLJoinType::Equal;
+
+  std::optional<LinkMethod> madeBy;  // Smart linking has made it in this way, and the user has left it so.
 };
 
 // One field of a box, and the field of another box that it is linked to.
@@ -149,10 +154,12 @@ class LinkSet {
   Rect GetExtents() const { return extents_; }
   void MoveAllBoxes(Point by);
 
-  // Links the tables that have no link, by their fields' names or by foreign keys, as the user's options say.
+  // Links the tables that have no link, by foreign keys or by their fields' names, as the user's options say.
   // When that finds nothing, it may offer the other way.
   enum class OtherWay { Offer, Never };
   void SmartLinkAll(OtherWay);
+  // The same for who has chosen a way: it replaces the links that smart linking has made in the other one.
+  void SmartLinkAnew();
 
  private:
   friend class SmartLinking;

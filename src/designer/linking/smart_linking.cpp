@@ -1,6 +1,11 @@
-// Linking tables without the user's help. The unlinked tables come one after the other, as if they had just
-// been added: each is linked from one that was there before, or else leads to the start of some chain of
+// Linking tables without the user's help. Foreign keys come first: each table leads to those that its keys
+// name, unless another one leads there already. Then the names of fields serve tables that have no keys, or
+// all, if the user has chosen names. For these the unlinked tables come one after the other, as if they had
+// just been added: each is linked from one that was there before, or else leads to the start of some chain of
 // links.
+//
+// Where keys tell how tables belong together, equal names don't: an order's line has the price of its day,
+// and two tables of names have none in common.
 #include <algorithm>
 #include <unordered_set>
 #include <utility>
@@ -12,12 +17,6 @@
 #include "text_ids.h"
 
 namespace vr {
-namespace {
-
-// The values of the option "LinkMethod".
-enum class LinkMethod : int16_t { ByName, ByKey };
-
-}  // namespace
 
 class SmartLinking {
  public:
@@ -31,10 +30,37 @@ class SmartLinking {
         })) {}
 
   void run(LinkMethod method) {
-    const std::vector<LinkBox*> unlinked = unlinkedInTableOrder();
-    hasTried_ = !unlinked.empty();
+    hasTried_ = !unlinkedInTableOrder().empty();
     if (!hasTried_) return;
-    method_ = hasServerTable_ ? method : LinkMethod::ByName;
+    method_ = method;
+    if (method_ == LinkMethod::ByKey && hasServerTable_) linkByKeys();
+    linkByNames();
+    set_.Rearrange();
+  }
+
+  bool hasLinked() const { return hasLinked_; }
+  bool mayOfferOtherWay() const { return hasTried_ && !stopped_ && !hasLinked_ && hasServerTable_; }
+
+ private:
+  std::vector<LinkBox*> unlinkedInTableOrder() const {
+    std::vector<LinkBox*> boxes;
+    for (const DBTableItemBase* table : set_.GetContext().GetTables())
+      if (LinkBox* box = set_.FindBoxByTable(table); box && !set_.IsBoxLinked(*box)) boxes.push_back(box);
+    return boxes;
+  }
+
+  void linkByKeys() {
+    const std::vector<LinkBox*> unlinked = unlinkedInTableOrder();
+    const std::unordered_set<const LinkBox*> isUnlinked(unlinked.begin(), unlinked.end());
+    set_.moveBoxesToEnd(unlinked);
+    for (const auto& from : set_.GetBoxes())
+      for (const auto& to : set_.GetBoxes())
+        if (isUnlinked.contains(from.get()) || isUnlinked.contains(to.get()))
+          linkPair(*from, *to, &SmartLinking::linkByKey);
+  }
+
+  void linkByNames() {
+    const std::vector<LinkBox*> unlinked = unlinkedInTableOrder();
     set_.moveBoxesToEnd(unlinked);
     placed_.clear();
     for (const auto& box : set_.GetBoxes()) placed_.push_back(box.get());
@@ -50,17 +76,6 @@ class SmartLinking {
       marked_.erase(first);
       retryMarked();
     }
-    set_.Rearrange();
-  }
-
-  bool mayOfferOtherWay() const { return hasTried_ && !stopped_ && !hasLinked_ && hasServerTable_; }
-
- private:
-  std::vector<LinkBox*> unlinkedInTableOrder() const {
-    std::vector<LinkBox*> boxes;
-    for (const DBTableItemBase* table : set_.GetContext().GetTables())
-      if (LinkBox* box = set_.FindBoxByTable(table); box && !set_.IsBoxLinked(*box)) boxes.push_back(box);
-    return boxes;
   }
 
   LinkBox* firstMarked() const {
@@ -76,13 +91,15 @@ class SmartLinking {
   }
 
   bool linkFromAny(LinkBox& box) {
-    return std::ranges::any_of(placed_, [&](LinkBox* from) { return linkPair(*from, box); });
+    return std::ranges::any_of(placed_,
+                               [&](LinkBox* from) { return linkPair(*from, box, &SmartLinking::linkNames); });
   }
 
-  // No link leads to the start of a chain, or linkPair refuses.
+  // No link leads to the start of a chain, or linkNames refuses.
   bool linkToAnyStart(LinkBox& box) {
-    return std::ranges::any_of(
-        placed_, [&](LinkBox* start) { return !marked_.contains(start) && linkPair(box, *start); });
+    return std::ranges::any_of(placed_, [&](LinkBox* start) {
+      return !marked_.contains(start) && linkPair(box, *start, &SmartLinking::linkNames);
+    });
   }
 
   // While some placement succeeds, others may too.
@@ -94,15 +111,16 @@ class SmartLinking {
     }
   }
 
-  bool linkPair(LinkBox& from, LinkBox& to) {
-    if (stopped_ || marked_.contains(&from) || from.GetName() == to.GetName()) return false;
-    const bool found = method_ == LinkMethod::ByKey ? linkByKey(from, to) : linkByNames(from, to);
-    hasLinked_ |= found;
-    return found;
+  bool linkPair(LinkBox& from, LinkBox& to, bool (SmartLinking::*way)(LinkBox&, LinkBox&)) {
+    if (stopped_ || marked_.contains(&from) || from.GetName() == to.GetName() ||
+        set_.HasOtherParent(to, &from) || !(this->*way)(from, to))
+      return false;
+    set_.find(from, to)->madeBy = method_;
+    return hasLinked_ = true;
   }
 
-  bool linkByNames(LinkBox& from, LinkBox& to) {
-    if (set_.HasOtherParent(to, &from)) return false;
+  bool linkNames(LinkBox& from, LinkBox& to) {
+    if (method_ == LinkMethod::ByKey && haveKeys(from, to)) return false;
     bool found = false;
     for (const LinkedRows& rows : rowsByName(from, to))
       found |= set_.AddLinkPair({&from, rows.fromRow, &to, rows.toRow}, LinkSet::Messages::Hide);
@@ -112,9 +130,7 @@ class SmartLinking {
   // All fields of the key or none: a part of it would find records that don't belong together.
   bool linkByKey(LinkBox& from, LinkBox& to) {
     const std::vector<LinkedRows> key = rowsByKey(from, to);
-    if (key.empty() || key.size() > kMostLinkedFields || set_.links_.size() >= kMostLinks ||
-        set_.HasOtherParent(to, &from))
-      return false;
+    if (key.empty() || key.size() > kMostLinkedFields || set_.links_.size() >= kMostLinks) return false;
     for (const LinkedRows& rows : key) set_.addPair({&from, rows.fromRow, &to, rows.toRow});
     if (set_.ValidateLink(from, to, LinkSet::Messages::Hide)) return true;
     set_.RemoveLink(from, to);
@@ -130,6 +146,14 @@ class SmartLinking {
         rows.push_back({*fromRow, toRow});
     }
     return rows;
+  }
+
+  // Where that cannot be asked, nothing is linked.
+  bool haveKeys(const LinkBox& from, const LinkBox& to) {
+    DBTableRecord *fromTable = from.GetTable()->GetTableRecord(), *toTable = to.GetTable()->GetTableRecord();
+    bool have = false;
+    stopped_ |= fromTable && toTable && keys_->HaveKeys(*fromTable, *toTable, have) != 0;
+    return have || stopped_;
   }
 
   // Several foreign keys between two tables mean different things, so the user has to choose.
@@ -170,15 +194,25 @@ void LinkSet::moveBoxesToEnd(const std::vector<LinkBox*>& last) {
 
 void LinkSet::SmartLinkAll(OtherWay otherWay) {
   SmartLinking linking(*this, otherWay);
-  int16_t& method = GetDatabaseOptions().LinkMethod;
-  linking.run(LinkMethod(method));
+  int16_t& option = GetDatabaseOptions().LinkMethod;
+  const bool isByKey = LinkMethod(option) == LinkMethod::ByKey;
+  linking.run(isByKey ? LinkMethod::ByKey : LinkMethod::ByName);
   if (otherWay == OtherWay::Never || !linking.mayOfferOtherWay()) return;
-  const bool wasByKey = LinkMethod(method) == LinkMethod::ByKey;
-  if (QMMessageBoxIds(textId::visualLinkingCaption, wasByKey ? textId::askLinkByName : textId::askLinkByKey,
+  if (QMMessageBoxIds(textId::visualLinkingCaption, isByKey ? textId::askLinkByName : textId::askLinkByKey,
                       MB_YESNO | MB_ICONQUESTION) != IDYES)
     return;
-  method = int16_t(wasByKey ? LinkMethod::ByName : LinkMethod::ByKey);
-  linking.run(LinkMethod(method));
+  const LinkMethod other = isByKey ? LinkMethod::ByName : LinkMethod::ByKey;
+  linking.run(other);
+  if (linking.hasLinked()) option = int16_t(other);
+}
+
+void LinkSet::SmartLinkAnew() {
+  const std::vector<BoxLink> former = links_;
+  const auto method = LinkMethod(GetDatabaseOptions().LinkMethod);
+  std::erase_if(links_, [&](const BoxLink& link) { return link.madeBy && *link.madeBy != method; });
+  const size_t left = links_.size();
+  SmartLinkAll(OtherWay::Offer);
+  if (links_.size() == left) links_ = former;
 }
 
 }  // namespace vr

@@ -65,7 +65,8 @@ constexpr OptionRow kRows[] = {
     option<&Group::BrowseDistinct>(kGeneral, "BrowseDistinct"),
     option<&Group::ShowAllHeadersOnDrillDown>(kGeneral, "ShowAllHeadersOnDrillDown"),
     option<&Group::AlwaysSortLocally>(kGeneral, "AlwaysSortLocally"),
-    optionWord<&Group::LinkMethod>(kGeneral, "LinkMethod", kLinkMethods),
+    // "LinkMethod" holds what earlier versions stored for everybody, whether they had chosen or not.
+    optionWord<&Group::LinkMethod>(kGeneral, "ChosenLinkMethod", kLinkMethods),
 };
 
 int16_t listedOrFirst(int16_t index, OptionWords words) {
@@ -75,7 +76,8 @@ int16_t listedOrFirst(int16_t index, OptionWords words) {
 }  // namespace
 
 void DatabaseOptionsGroup::Load() {
-  DisplayDBFieldBy = LinkMethod = 0;
+  DisplayDBFieldBy = 0;
+  LinkMethod = Group().LinkMethod;
   TableNameLike = OwnerNameLike = "";
   loadOptions(kRows, this);
   if (!IndexSpeed) GroupingOnServer = false;

@@ -17,7 +17,7 @@ struct DatabaseOptionsGroup {
   std::string DatabaseDLLPath, CommandDLLPath;
   bool DoAsyncQuery = false, BrowseDistinct = true, ShowAllHeadersOnDrillDown = false,
        AlwaysSortLocally = false;
-  int16_t LinkMethod = 0;  // LinkByName, LinkByKey
+  int16_t LinkMethod = 1;  // LinkByName, LinkByKey
 
   // DatabaseServer
   std::string ServerType, ServerName, DatabaseName, UserID, DataFile;

@@ -329,27 +329,33 @@ TEST_CASE("many tables are arranged, and scroll") {
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
 }
 
-TEST_CASE("tables are linked by the method that the user has chosen") {
+TEST_CASE(
+    "\"Link\" follows the method that the user has chosen, and replaces what the other one has linked") {
   LinkedReport report(
       "CREATE TABLE customers(id int PRIMARY KEY, note text);"
-      "CREATE TABLE orders(note text, customer int, FOREIGN KEY(customer) REFERENCES customers(id))",
-      "customers orders");
+      "CREATE TABLE orders(note text, customer int, FOREIGN KEY(customer) REFERENCES customers(id));"
+      "CREATE TABLE lines(note text, price int)",
+      "customers orders lines");
   const auto hasLinks = [](std::string links) {
     return inDiagram([links](const DiagramUser& user) { return user.links() == links; });
   };
-  DialogScript::answer("remove all the links", IDYES);
   DialogScript(kLinkingExpert)
+      .step("link by hand", inDiagram([](const DiagramUser& user) {
+              user.dragField("orders.customer", "lines.price");
+              return true;
+            }))
+      .check(2010)
       .press(2005)
-      .expect(hasLinks("customers.note>orders.note"))
-      .press(2008)
+      .expect(hasLinks("orders.customer>lines.price orders.note>customers.note"))
       .check(2011)
       .press(2005)
-      .expect(hasLinks("orders.customer>customers.id"))
-      .check(2010)
+      .expect(hasLinks("orders.customer>lines.price orders.customer>customers.id"))
+      .press(2005)
+      .expect(hasLinks("orders.customer>lines.price orders.customer>customers.id"))
       .press(IDCANCEL)
       .queue();
   CHECK(RunVisualLinkingExpert(nullptr, report.definition()) == error::userCancelled);
-  CHECK(GetDatabaseOptions().LinkMethod == 0);
+  CHECK(GetDatabaseOptions().LinkMethod == 1);
 }
 
 TEST_CASE("links that cannot be written keep the dialog open") {

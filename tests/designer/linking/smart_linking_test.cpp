@@ -12,11 +12,10 @@ constexpr int16_t kByName = 0, kByKey = 1;
 struct Shop : LinkedTables {
   explicit Shop(BackEnd backEnd, const std::string& statements) : sample(backEnd, statements) {
     GetDatabaseOptions().AutoSmartLinkWhenEnterGL = false;
-    GetDatabaseOptions().LinkMethod = kByKey;
   }
   ~Shop() {
     CHECK(DialogScript::failures() == "");
-    GetDatabaseOptions().LinkMethod = kByName;
+    GetDatabaseOptions().LinkMethod = kByKey;
   }
   void add(const std::string& alias, const std::string& location = {}) {
     addServerTable(alias, sample.isSqlite() ? sqliteLogOn(sample.server()) : postgresLogOn(sample.server()),
@@ -90,13 +89,60 @@ TEST_CASE("keys are those of their own tables, also where two names read like tw
   CHECK(shop.smartLinks() == "ab.c>c.id");
 }
 
+// Of the lines, one has another price than its track.
+constexpr char kMusic[] = R"(
+  CREATE TABLE artist(id int PRIMARY KEY, name text);
+  CREATE TABLE album(id int PRIMARY KEY, name text, artist int REFERENCES artist);
+  CREATE TABLE genre(id int PRIMARY KEY, name text);
+  CREATE TABLE track(id int PRIMARY KEY, name text, price int, album int REFERENCES album, genre int REFERENCES genre);
+  CREATE TABLE line(id int PRIMARY KEY, price int, track int REFERENCES track);
+  CREATE TABLE chart(name text, place int); CREATE TABLE notes(place int, note text);
+  INSERT INTO artist VALUES (1, 'Ann');
+  INSERT INTO album VALUES (10, 'First', 1);
+  INSERT INTO genre VALUES (5, 'Folk');
+  INSERT INTO track VALUES (100, 'Song', 99, 10, 5);
+  INSERT INTO line VALUES (1000, 99, 100), (1001, 79, 100))";
+
+TEST_CASE("keys come before names, which serve tables without keys") {
+  struct Case {
+    std::vector<const char*> tables;
+    int16_t method;
+    std::string links;
+  };
+  for (const Case& c : {
+           Case{{"line", "track"}, kByKey, "line.track>track.id"},
+           Case{{"line", "track"}, kByName, "line.id>track.id line.price>track.price"},
+           Case{{"album", "artist", "genre", "line", "track"},
+                kByKey,
+                "album.artist>artist.id line.track>track.id track.album>album.id track.genre>genre.id"},
+           Case{{"artist", "genre"}, kByKey, ""},
+           Case{{"artist", "chart"}, kByKey, ""},
+           Case{{"chart", "line", "track", "notes"}, kByKey, "line.track>track.id chart.place>notes.place"},
+       }) {
+    CAPTURE(c.links);
+    Shop shop(BackEnd::Sqlite, kMusic);
+    GetDatabaseOptions().LinkMethod = c.method;
+    for (const char* table : c.tables) shop.add(table);
+    const bool isWhole = std::ranges::count(c.links, '>') + 1 >= std::ssize(c.tables);
+    if (!isWhole) DialogScript::answer("multiple starting points", IDOK);
+    CHECK(shop.smartLinks() == c.links);
+  }
+
+  Shop shop(BackEnd::Sqlite, kMusic);
+  for (const char* table : {"line", "track", "genre"}) shop.add(table);
+  shop.smartLinks();
+  shop.use("line.id line.price genre.name");
+  CHECK(shop.rows() == std::vector<std::string>{"1000|99|Folk", "1001|79|Folk"});
+}
+
 TEST_CASE("where keys link nothing, names are offered") {
   for (const int answer : {IDNO, IDYES}) {
-    Shop shop(BackEnd::Sqlite, "CREATE TABLE a(x int); CREATE TABLE b(x int)");
-    for (const char* table : {"a", "b"}) shop.add(table);
+    Shop shop(BackEnd::Sqlite, kMusic);
+    for (const char* table : {"artist", "genre"}) shop.add(table);
     DialogScript::answer("Would you like to try\nsmart linking using field names instead?", answer);
     if (answer == IDNO) DialogScript::answer("multiple starting points", IDOK);
-    CHECK(shop.smartLinks(LinkSet::OtherWay::Offer) == (answer == IDYES ? "a.x>b.x" : ""));
+    CHECK(shop.smartLinks(LinkSet::OtherWay::Offer) ==
+          (answer == IDYES ? "artist.id>genre.id artist.name>genre.name" : ""));
     CHECK(GetDatabaseOptions().LinkMethod == (answer == IDYES ? kByName : kByKey));
   }
 }

@@ -120,7 +120,7 @@ TEST_CASE_FIXTURE(Settings, "Options: how values are stored, and that they come 
   out.GetInsertFieldsGroup().ShowFieldInfo = true;
   out.GetSavedDataGroup().MultiplyFontSize = 80;
   out.GetExportGroup().MailDestDLL = "mail.dll";
-  out.GetDatabaseGroup().LinkMethod = 1;
+  out.GetDatabaseGroup().LinkMethod = 0;
   out.GetDatabaseGroup().BrowseTimeout = 7000;
   out.SaveAll();
 
@@ -148,7 +148,7 @@ TEST_CASE_FIXTURE(Settings, "Options: how values are stored, and that they come 
       {"SQL Editor", "Tab size", {}},
       {"Sheets", "ShowFieldInfo", "Yes"},
       {"DatabaseOptions", "DatabaseSelector", "*.mdb;*.db;*.dbf;*.ddf"},
-      {"DatabaseOptions", "LinkMethod", "LinkByKey"},
+      {"DatabaseOptions", "ChosenLinkMethod", "LinkByName"},
       {"DatabaseServer", "BrowseTimeout", 7u},
       {"FetchOptions", "NTablesMax", 8000u},
   };
@@ -210,7 +210,7 @@ TEST_CASE_FIXTURE(Settings, "Options: and when they are written") {
   options.GetNewObjectGroup().GetFontSlot(0)->Face = "";
   options.SaveAll();
   CHECK(stored("DatabaseOptions", "DisplayDBFieldBy") == Stored("Name"));
-  CHECK(stored("DatabaseOptions", "LinkMethod") == Stored("LinkByName"));
+  CHECK(stored("DatabaseOptions", "ChosenLinkMethod") == Stored("LinkByName"));
   CHECK(stored("DatabaseOptions", "GroupingOnServer") == Stored("No"));
   CHECK(stored("DatabaseServer", "BrowseTimeout") == Stored(2u));
   CHECK(stored("NewObject", "DateLeftLineStyle") == Stored(""));

@@ -158,7 +158,7 @@ void VLinkDiagramWnd::LinkDroppedField(const VFieldListItem& field, LinkBox& to,
 
 void VLinkDiagramWnd::SmartLinkAll() {
   ClearSelection();
-  links_.SmartLinkAll(LinkSet::OtherWay::Offer);
+  links_.SmartLinkAnew();
   showAll();
 }
 
