@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "client/viewer/found_text.h"
 #include "platform/base/text.h"
 #include "platform/system/program.h"
 #include "platform/window/application.h"
@@ -301,18 +302,31 @@ void ReportViews::goToGroup(const std::vector<int32_t>& path) {
   if (const auto place = client::PlaceOfGroup(pages_.GetPage(), path)) pages_.ScrollTo(*place);
 }
 
+// From place to place and page to page, and from the last one to the first.
 void ReportViews::search() {
   const std::string text = search_.GetWindowText();
   if (text.empty()) return;
-  const bool again = text == foundText_;
-  const int32_t page = source().FindText(tab().view, text, tab().page + again);
+  const bool goesOn = text == foundText_;
+  if (goesOn && markPlace(foundPlace_ + 1)) return;
+  int32_t page = 0;
+  if (!goesOn || !pages_.GetPage().isLast) page = source().FindText(tab().view, text, tab().page + goesOn);
+  if (!page) page = source().FindText(tab().view, text, 1);
   if (!page) {
-    MessageBox(&frame_, "There is no \"" + text + "\" from here on.", "Viewer", MB_ICONINFORMATION);
+    MessageBox(&frame_, "There is no \"" + text + "\" in this report.", "Viewer", MB_ICONINFORMATION);
     return;
   }
-  goTo(page);
-  if (const auto place = client::PlaceOfText(pages_.GetPage(), text)) pages_.ScrollTo(*place);
+  if (page != tab().page) goTo(page);
   foundText_ = text;
+  markPlace(0);
+}
+
+// False: the page has no more.
+bool ReportViews::markPlace(size_t number) {
+  const std::vector<client::TextPlace> places = client::FindOnPage(pages_.GetPage(), foundText_);
+  if (number >= places.size()) return false;
+  foundPlace_ = number;
+  pages_.Mark(places[number]);
+  return true;
 }
 
 // Groups may have come or gone: only the whole report stays open.

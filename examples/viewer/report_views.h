@@ -29,7 +29,7 @@ class ReportViews {
     kGroups,
     kTools,
     kPageNumber,  // Enter goes to the page
-    kSearch,      // Enter looks for the text, from the next page on when it was found on this one
+    kSearch,      // Enter looks for the text, and then for the next place that has it
 
     kFirst,
     kPrevious,
@@ -81,6 +81,7 @@ class ReportViews {
   void goTo(int32_t page);
   void goToGroup(const std::vector<int32_t>& path);
   void search();
+  bool markPlace(size_t number);
   vr::client::PageSource& source();
   std::optional<intptr_t> answerAtWork(const vr::Msg&);
   std::optional<intptr_t> answerWithoutPages(const vr::Msg&);
@@ -100,6 +101,7 @@ class ReportViews {
   std::optional<int> tabAtWork_;  // while a request runs, the tab that it is for
   bool deliversPages_ = false;    // to a printer or a file
   std::string foundText_;         // on the page that is shown
+  size_t foundPlace_ = 0;         // which of its places there is marked
 
   vr::client::PagePane pages_;
   vr::CTabCtrl tabBar_;

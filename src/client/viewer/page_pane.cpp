@@ -12,6 +12,8 @@
 namespace vr::client {
 namespace {
 
+constexpr Color kMarkColour = rgb(255, 225, 80);
+
 int32_t toPixels(int32_t twips, int dotsPerInch) {
   return int32_t((int64_t(twips) * dotsPerInch + kTwipsPerInch / 2) / kTwipsPerInch);
 }
@@ -59,6 +61,7 @@ std::shared_ptr<Bitmap> PictureOf(const PageContent& page, int dotsPerInch) {
 
 void PagePane::ShowPage(PageContent page) {
   page_ = std::move(page);
+  marked_.clear();
   if (page_.startingZoom && page_.startingZoom != startingZoom_) {
     startingZoom_ = page_.startingZoom;
     fitsWindow_ = startingZoom_ < 0;
@@ -74,6 +77,19 @@ void PagePane::ScrollTo(const Rect& place) {
   const int shown = scroller_.y.position;
   if (top < shown || bottom > shown + GetClientRect().height())
     scroller_.ScrollTo(scroller_.x.position, top - kGap);
+}
+
+void PagePane::Mark(std::vector<Rect> places) {
+  marked_ = std::move(places);
+  draw();
+  if (marked_.empty()) return;
+  const Rect& first = marked_.front();
+  ScrollTo(first);
+  const int left = kGap + toPixels(page_.leftMargin + first.left, dotsPerInch());
+  const int right = kGap + toPixels(page_.leftMargin + first.right, dotsPerInch());
+  const int shown = scroller_.x.position;
+  if (left < shown || right > shown + GetClientRect().width())
+    scroller_.ScrollTo(left - kGap, scroller_.y.position);
 }
 
 void PagePane::SetZoom(int percent) {
@@ -95,9 +111,23 @@ int PagePane::fittingZoom() const {
   return nearestZoom(startingZoom_ == kFitWidth ? width : std::min(width, height));
 }
 
+// The letters stay as they are.
+void PagePane::drawMarks() {
+  CDC dc = CDC::onBitmap(picture_);
+  dc.SelectPen({.style = PenStyle::Null});
+  dc.SelectBrush({BrushStyle::Solid, kMarkColour});
+  dc.SetROP2(R2_MASKPEN);
+  for (const Rect& place : marked_)
+    dc.Rectangle({toPixels(page_.leftMargin + place.left, dotsPerInch()) - 1,
+                  toPixels(page_.topMargin + place.top, dotsPerInch()) - 1,
+                  toPixels(page_.leftMargin + place.right, dotsPerInch()) + 2,
+                  toPixels(page_.topMargin + place.bottom, dotsPerInch()) + 2});
+}
+
 void PagePane::draw() {
   if (fitsWindow_) zoom_ = fittingZoom();
   picture_ = PictureOf(page_, dotsPerInch());
+  drawMarks();
   fit();
   Invalidate();
 }

@@ -22,6 +22,8 @@ class PagePane : public CWnd {
   void ShowPage(PageContent);  // from its top
   const PageContent& GetPage() const { return page_; }
   void ScrollTo(const Rect&);  // as far as the place, counted as the records of the page do, is not in view
+  // A text that was found, in colour and in view until another page is shown.
+  void Mark(std::vector<Rect>);
   // The first page decides, and one whose report begins with another zoom than the report before. A page that
   // fits the window follows its size.
   void SetZoom(int percent);                // the nearest possible, from now on
@@ -43,11 +45,13 @@ class PagePane : public CWnd {
   std::string linkAt(Point pixel) const;
   int fittingZoom() const;
   void draw();
+  void drawMarks();
   void fit();
 
   static constexpr int kScreenDots = 96, kGap = 12;  // The gap lies around the page.
   PageContent page_;
   std::shared_ptr<Bitmap> picture_;
+  std::vector<Rect> marked_;
   int zoom_ = 100;
   int16_t startingZoom_ = 0;  // of the page that decided
   bool fitsWindow_ = false;

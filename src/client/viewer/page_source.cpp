@@ -18,7 +18,6 @@
 #include "output/content/view_names_api.h"
 #include "platform/com/connection.h"
 #include "platform/com/safe_array.h"
-#include "values/layout.h"
 
 namespace vr::client {
 
@@ -222,24 +221,6 @@ std::optional<Rect> PlaceOfGroup(const PageContent& page, const std::vector<int3
     if (section.kind == PageSection::GroupHeader && size_t(section.group) < page.groups.size() &&
         std::ranges::equal(page.groups[size_t(section.group)].path, path))
       return section.rect;
-  return {};
-}
-
-static bool contains(const PageLine& line, const std::string& sought) {
-  std::string text;
-  for (const PageText& part : line.texts) text += part.text;
-  int32_t position = 0;
-  return FLFindText(text, sought, position, {.caseSensitive = false, .wholeWord = false});
-}
-
-std::optional<Rect> PlaceOfText(const PageSheet& page, const std::string& text) {
-  for (const PageSection& section : page.sections)
-    for (const PageObject& object : section.objects) {
-      if (std::ranges::any_of(object.lines, [&](auto& line) { return contains(line, text); }))
-        return object.rect;
-      for (const PageSheet& subreport : object.subreport)
-        if (const auto place = PlaceOfText(subreport, text)) return place;
-    }
   return {};
 }
 

@@ -63,10 +63,8 @@ class PageSource {
   uint32_t cookie_ = 0;
 };
 
-// Where the header of a group stands, or the first line with a text, whatever its case. Nothing if the page
-// lacks it.
+// Where the header of a group stands. Nothing if the page lacks it.
 std::optional<Rect> PlaceOfGroup(const PageContent&, const std::vector<int32_t>& path);
-std::optional<Rect> PlaceOfText(const PageSheet&, const std::string& text);
 
 // The hyperlink of the topmost object at the place that has one, or empty.
 std::string LinkAt(const PageSheet&, Point);

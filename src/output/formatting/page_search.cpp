@@ -20,15 +20,26 @@ PFFormattedObject* neighbour(const PFFormattedSection& section, const PFFormatte
   return nearest;
 }
 
+// The position counts characters, or in an object that shows others the matches within them.
+bool findForwards(const PFFormattedObject& object, const TextSearch& search, int32_t& position) {
+  const std::vector<const PFFormattedObject*> within = object.ListObjectsWithin();
+  if (within.empty()) return object.FindText(search, position);
+  int32_t count = 0;
+  for (const PFFormattedObject* one : within)
+    for (int32_t at = 0; one->IsVisible() && findForwards(*one, search, at); ++at)
+      if (count++ == position) return true;
+  return false;
+}
+
 // Objects search only forwards. A negative position: anywhere.
 bool findInObject(const PFFormattedObject& object, const TextSearch& search, int32_t& position,
                   bool forward) {
   if (!object.IsVisible()) return false;
   int32_t found = -1;
   if (forward) {
-    if (int32_t at = std::max(position, 0); object.FindText(search, at)) found = at;
+    if (int32_t at = std::max(position, 0); findForwards(object, search, at)) found = at;
   } else {
-    for (int32_t at = 0; object.FindText(search, at) && at > found && (position < 0 || at < position);)
+    for (int32_t at = 0; findForwards(object, search, at) && at > found && (position < 0 || at < position);)
       found = at++;
   }
   if (found >= 0) position = found;

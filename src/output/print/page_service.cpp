@@ -121,17 +121,17 @@ HRESULT PrintExportJob::GetPageNumberForGroup(const ViewContext& view, const std
 }
 
 HRESULT PrintExportJob::SearchForText(const ViewContext& view, const std::string& selection,
-                                      const std::string& text, VRSearchDirection, uint32_t& page,
+                                      const std::string& text, VRSearchDirection direction, uint32_t& page,
                                       const GUID& iid) {
   uint32_t found = std::max(std::exchange(page, 0), 1u);
-  return runSelected(&view, selection, iid,
-                     [&](PageOutputTarget& output, QMDrawContext& measuring) -> ErrorCode {
-                       TextCursor cursor;
-                       if (auto e = output.SearchText({.text = text}, measuring, true, found, cursor))
-                         return e;
-                       page = found;
-                       return found ? ErrorCode() : QMSetError(error::textNotFound);
-                     });
+  return runSelected(
+      &view, selection, iid, [&](PageOutputTarget& output, QMDrawContext& measuring) -> ErrorCode {
+        TextCursor cursor;
+        if (auto e = output.SearchText({.text = text}, measuring, direction == vrForward, found, cursor))
+          return e;
+        page = found;
+        return found ? ErrorCode() : QMSetError(error::textNotFound);
+      });
 }
 
 HRESULT PrintExportJob::SearchByFormula(const ViewContext& view, const std::string& selection,

@@ -1,14 +1,15 @@
 #include "client/viewer/page_source.h"
 
+#include "client/viewer/found_text.h"
 #include "framework/document/summary_info.h"
 #include "output/formatting/subreport/customers.h"
 #include "output/print/viewed.h"
 #include "support/handles.h"
 
 using namespace vr;
+using client::FindOnPage;
 using client::PageSource;
 using client::PlaceOfGroup;
-using client::PlaceOfText;
 using client::ReportViewName;
 
 namespace {
@@ -52,12 +53,19 @@ TEST_CASE("A page tells where a group and a text stand") {
   PageSource source(unknownOf(book.report.document()).get());
   const PageContent first = source.GetPage({}, 1);
   const auto group = PlaceOfGroup(first, {1});
-  const auto text = PlaceOfText(first, "B2");
-  REQUIRE((group && text));
+  REQUIRE(group);
   CHECK(group->top == 5 * 240);
-  CHECK(text->top == group->top + 2 * 240);
   CHECK(!PlaceOfGroup(first, {2}));
-  CHECK(!PlaceOfText(first, "c1"));
+
+  const std::vector<client::TextPlace> texts = FindOnPage(first, "B2"), all = FindOnPage(first, "a");
+  REQUIRE(texts.size() == 1);
+  REQUIRE(texts[0].size() == 1);
+  CHECK(texts[0][0].intersected({0, group->top + 2 * 240, 10000, group->top + 3 * 240}) == texts[0][0]);
+  REQUIRE(all.size() == 5);  // A a1 a2 a3 /A
+  CHECK(std::ranges::is_sorted(all, {}, [](const client::TextPlace& place) { return place[0].top; }));
+  CHECK(all[4][0].left > all[0][0].left);  // behind the "/"
+  CHECK(FindOnPage(first, "c1").empty());
+  CHECK(FindOnPage(first, "").empty());
 }
 
 TEST_CASE("A double click opens a group, but not the one that is shown") {

@@ -21,6 +21,7 @@
 #include "client/Section.h"
 #include "client/Sections.h"
 #include "client/SubreportObject.h"
+#include "client/viewer/found_text.h"
 #include "framework/print/printer.h"
 #include "output/print/pdf_pages.h"
 #include "output/print/viewed.h"
@@ -186,6 +187,10 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
   client::PageSource source(orders.report.get());
   const uint32_t pages = uint32_t(source.GetLastPageNumber({}));
   const uint32_t lastGroup = uint32_t(source.FindText({}, "All of " + last, 1));
+  const size_t locks = client::FindOnPage(source.GetPage({}, 1), "lock").size();
+  REQUIRE(locks > 1);
+  std::string presses;
+  for (size_t i = 1; i < locks; ++i) presses += "{Enter}";
   ViewerFrame frame(orders.report.get());
   DialogScript(ViewerFrame::kFrame)
       .expect(shows(1))
@@ -202,7 +207,18 @@ TEST_CASE("A user turns pages, searches, and goes to groups") {
       .select(ViewerFrame::kTools, "First")
       .step("search", enterSearch)
       .keys("{Enter}")  // There is nothing to tell of no text.
+      .keys("lock{Enter}" + presses)
+      .expect(shows(1))  // Each press has marked another place on this page.
+      .keys("{Enter}")
+      .expect(shows(2))
+      .step("search anew",
+            [](CDialog& frame) {
+              frame.GetDlgItem(ViewerFrame::kTools)->GetDlgItem(ViewerFrame::kSearch)->SetWindowText("");
+              return true;
+            })
       .keys("All of " + last + "{Enter}")
+      .expect(shows(lastGroup))
+      .keys("{Enter}")  // from the last page to the first, and so back to the only one
       .expect(shows(lastGroup))
       .step("close", closeFrame)
       .queue();

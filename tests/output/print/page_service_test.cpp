@@ -8,6 +8,7 @@
 #include "platform/com/connection.h"
 #include "platform/com/error_info.h"
 #include "report/fields/special_fields.h"
+#include "support/cross_tab.h"
 
 using namespace vr;
 
@@ -120,6 +121,9 @@ TEST_CASE("A viewer looks for a text and for a record") {
       {false, "b3", 1, 2},
       {false, "c1", 2, 3},
       {false, "a1", 2, 0, automationStatus(31409)},
+      {false, "a1", 3, 1, S_OK, vrBackward},
+      {false, "b", 3, 3, S_OK, vrBackward},
+      {false, "c1", 2, 0, automationStatus(31409), vrBackward},
       {true, "{T.Item} = 'b3'", 1, 2},
       {true, "{T.Item} > 'a1'", 3, 3},
       {true, "{T.Item} < 'b'", 3, 1, S_OK, vrBackward},
@@ -139,6 +143,27 @@ TEST_CASE("A viewer looks for a text and for a record") {
   uint32_t page = 1;
   CHECK(book.job->SearchByFormula({}, "", "{T.Amount", page, vrForward, kCaller) != S_OK);
   book.checkReady(vrPrintingFailed);
+}
+
+TEST_CASE("A text is found wherever a page shows it") {
+  const auto pageOf = [](const auto& book, const char* text) {
+    uint32_t page = 1;
+    static_cast<void>(book.job->SearchForText({}, "", text, vrForward, page, kCaller));
+    return page;
+  };
+  Viewed<Customers> customers(std::vector<std::pair<std::string, int>>{{"Ana", 2}, {"Bo", 3}});
+  customers.setUp(4);
+  REQUIRE(customers.show(2) == "b3");
+  for (const auto& [text, page] : {std::pair("Bo", 1u), {"a2", 1u}, {"b3", 2u}, {"c", 0u}}) {
+    CAPTURE(std::string(text));
+    CHECK(pageOf(customers, text) == page);
+  }
+
+  Viewed<Book> book;
+  addCrossTab(book.section(AreaKind::Report, true),
+              {.rows = {"T.Group"}, .columns = {}, .summaries = {{"T.Amount"}}});
+  book.setUp(30);
+  for (const char* text : {"C", "Total"}) CHECK(pageOf(book, text) == 1);
 }
 
 TEST_CASE("In a group's view, its own pages count") {

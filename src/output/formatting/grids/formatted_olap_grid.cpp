@@ -157,6 +157,12 @@ void PFFormattedOlapGridObject::FitToContent(QMDrawContext& measuring) {
   PFFormattedGridObject::FitToContent(measuring);
 }
 
+std::vector<const PFFormattedObject*> PFFormattedOlapGridObject::ListObjectsWithin() const {
+  std::vector<const PFFormattedObject*> all = PFFormattedGridObject::ListObjectsWithin();
+  if (heading_) all.insert(all.begin(), heading_.get());
+  return all;
+}
+
 void PFFormattedOlapGridObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
   if (heading_) heading_->Draw(context, clip, offset);
   PFFormattedGridObject::DrawContent(context, clip, offset);

@@ -19,6 +19,7 @@ class PFFormattedOlapGridObject : public PFFormattedGridObject, public Pooled<PF
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void FitToContent(QMDrawContext&) override;
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
+  std::vector<const PFFormattedObject*> ListObjectsWithin() const override;
   void RegisterResources(PageContentWriter&) override;
 
   Hit HitTest(Point inSection) const override;

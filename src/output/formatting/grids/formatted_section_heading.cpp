@@ -136,6 +136,12 @@ void PFFormattedSectionHeadingObject::FitToContent(QMDrawContext& measuring) {
   forEachCell([&](PFFormattedObject& cell) { cell.FitToContent(measuring); });
 }
 
+std::vector<const PFFormattedObject*> PFFormattedSectionHeadingObject::ListObjectsWithin() const {
+  std::vector<const PFFormattedObject*> all;
+  forEachCell([&](const PFFormattedObject& cell) { all.push_back(&cell); });
+  return all;
+}
+
 void PFFormattedSectionHeadingObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
   forEachCell([&](PFFormattedObject& cell) { cell.Draw(context, clip, offset); });
 }

@@ -28,6 +28,7 @@ class PFFormattedSectionHeadingObject : public PFFormattedObject {
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void FitToContent(QMDrawContext&) override;
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
+  std::vector<const PFFormattedObject*> ListObjectsWithin() const override;
   void RegisterResources(PageContentWriter&) override;
   ErrorCode Save(PageContentWriter&, Point offset) override;
 

@@ -192,6 +192,16 @@ void PFFormattedGridObject::drawBands(QMDrawContext& context, const Rect& clip, 
       if (band.node->GetLevel() == 0) draw(axis, band);
 }
 
+std::vector<const PFFormattedObject*> PFFormattedGridObject::ListObjectsWithin() const {
+  std::vector<const PFFormattedObject*> all;
+  for (const auto& heading : headings_)
+    if (heading->object) all.push_back(heading->object.get());
+  for (const auto& cell : cells_)
+    for (const auto& object : cell->objects)
+      if (object) all.push_back(object.get());
+  return all;
+}
+
 void PFFormattedGridObject::DrawContent(QMDrawContext& context, const Rect& clip, Point offset) {
   if (getBody().empty()) return;
   const Rect visible = widened(clip);

@@ -153,6 +153,8 @@ class PFFormattedObject : public QMObject {
   // ---- For a viewer
   // The position counts characters: where to begin, then where the match is.
   virtual bool FindText(const TextSearch&, int32_t& position) const { return false; }
+  // What a grid or a subreport shows here: a text is sought in these instead.
+  virtual std::vector<const PFFormattedObject*> ListObjectsWithin() const { return {}; }
   std::string GetToolTipText() const;
   const std::string& GetSecondText() const;  // the hyperlink
   bool IsLink() const;

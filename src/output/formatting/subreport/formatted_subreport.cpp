@@ -193,6 +193,14 @@ void PFFormattedSubreportObject::DrawContent(QMDrawContext& context, const Rect&
   static_cast<void>(page_->DrawClipped(context, clip, inner.topLeft()));  // the page around it goes on
 }
 
+std::vector<const PFFormattedObject*> PFFormattedSubreportObject::ListObjectsWithin() const {
+  std::vector<const PFFormattedObject*> all;
+  if (page_)
+    for (const auto& section : page_->GetSections())
+      for (const auto& object : section->GetObjects()) all.push_back(object.get());
+  return all;
+}
+
 bool PFFormattedSubreportObject::IsDeferred() const {
   return page_ && page_->HasDeferredObjects();
 }

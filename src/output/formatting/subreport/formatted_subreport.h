@@ -54,6 +54,7 @@ class PFFormattedSubreportObject : public OfSubreport<PFFormattedObject>,
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   ErrorCode Split(bool& kept, SplitRequest&) override;
   void DrawContent(QMDrawContext&, const Rect& clip, Point offset) override;
+  std::vector<const PFFormattedObject*> ListObjectsWithin() const override;
 
   RDReportDefinition& GetSubreportOnPage() const override;
   PFFormattedPage* GetPageOfSubreport() const override { return page_.get(); }
