@@ -247,7 +247,7 @@ ErrorCode PFPageBuilder::placeSection(AreaRun& run, RDSection& section, const Pl
     run.lastPlaced = &placed;
     if (result.rest) {
       Place rest = here;
-      if (section.CountSubreports() > 0) {
+      if (result.changesVariables) {
         rest.start.forFormulas = resumes ? run.began->start.forFormulas : here.start.variables;
         if (auto e = takeVariables(rest.start.variables)) return e;
       }

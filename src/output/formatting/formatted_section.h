@@ -92,7 +92,8 @@ class PFFormattedSection : public QMObject, public RefCounted, public Pooled<PFF
   // Groups start or end here at the following levels, and all inside them.
   bool startsGroup = false, endsGroup = false;
   uint16_t startLevel = 0, endLevel = 0;
-  LevelSet suppressedLevels = 0;  // The levels of the sections that were left out just before it.
+  LevelSet suppressedLevels = 0;      // The levels of the sections that were left out just before it.
+  std::vector<PFMove> movedDrawings;  // the lines and boxes in it that stand further down than in the design
 
  private:
   friend class PFFormattedPage;

@@ -175,6 +175,7 @@ void PFReportFormatter::AddPageState(Ref<PFPageState> state) {
   PFPageState& known = FindPageState(state->GetPageNumber());
   known.start = std::move(state->start);
   known.resumeOffset = state->resumeOffset;
+  known.moves = std::move(state->moves);
   known.pageInNumbering = state->pageInNumbering;
   while (!known.GetSubreports().empty()) known.RemoveSubreport(known.GetSubreports().back()->key);
   for (auto& entry : state->GetSubreports())

@@ -15,12 +15,14 @@ class RDSection;
 
 struct PFObjectLayout {
   explicit PFObjectLayout(RDReportObject&);
-  bool VariesPerRecord() const { return hasConditionalFormulas || kindVaries; }
+  bool VariesPerRecord() const { return hasConditionalFormulas || kindVaries || changesVariables; }
 
   RDReportObject* object;
   bool hasConditionalFormulas, kindVaries;
   bool mayGrow;
-  Rect fullRect;  // with its border
+  bool changesVariables;  // by conditional formulas that count, or keep something else for the next object
+  bool isCaption;         // a text that is the same for all records
+  Rect fullRect;          // with its border
 };
 
 class PFSectionLayout {
@@ -29,11 +31,11 @@ class PFSectionLayout {
 
   // The objects in drawing order, without lines and boxes, which the page draws.
   const std::vector<PFObjectLayout>& GetObjects() const { return objects_; }
-  const std::vector<RDReportObject*>& GetSubreportObjects() const { return subreports_; }
+  bool ChangesVariables() const { return changesVariables_; }  // by formulas of its objects, or in subreports
 
  private:
   std::vector<PFObjectLayout> objects_;
-  std::vector<RDReportObject*> subreports_;
+  bool changesVariables_ = false;
 };
 
 class PFFormatterObjectLists {

@@ -41,13 +41,18 @@ struct Span {
   bool isHorizontalLine() const {
     return object->IsLineObject() && static_cast<RDLineObject*>(object)->IsHorizontal();
   }
-  // These two are for a piece of its last section.
+  // Counted in the piece, as the next three are. This one is for its first section, they are for its last.
+  int32_t startIn(const PFFormattedSection& piece) const {
+    return object->GetPosition().y + FindMove(piece.movedDrawings, *object).top - piece.resumeOffset;
+  }
+  int32_t bottomIn(const PFFormattedSection& piece) const {
+    return object->endPoint.y + FindMove(piece.movedDrawings, *object).bottom - piece.resumeOffset;
+  }
   bool endsAbove(const PFFormattedSection& piece) const {
-    return !object->extendToBottomOfSection && piece.resumed && object->endPoint.y < piece.resumeOffset;
+    return !object->extendToBottomOfSection && piece.resumed && bottomIn(piece) < 0;
   }
   std::optional<int32_t> endIn(const PFFormattedSection& piece) const {
-    const int32_t end =
-        object->extendToBottomOfSection ? piece.size.cy : object->endPoint.y - piece.resumeOffset;
+    const int32_t end = object->extendToBottomOfSection ? piece.size.cy : bottomIn(piece);
     if (piece.continued && end >= piece.size.cy) return {};
     return piece.position.y + (lostItsEnd ? std::min(end, piece.size.cy) : end);
   }
@@ -145,7 +150,7 @@ class CrossSectionBuilder {
   }
 
   void beginOwn(Span& span, const PFFormattedSection& section) {
-    const int32_t y = span.object->GetPosition().y - section.resumeOffset;
+    const int32_t y = span.startIn(section);
     if (span.first == span.last && span.endsAbove(section)) return;
     if (section.continued && (y >= section.size.cy || (span.isHorizontalLine() && !span.endIn(section))))
       return;

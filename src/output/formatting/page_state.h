@@ -1,6 +1,8 @@
 // Where formatting stood before a section. The state of a page is that of its first section: enough to format
 // the page again at any time.
 #pragma once
+#include <algorithm>
+
 #include "formula/variables/snapshot.h"
 #include "formula/variables/value_set.h"
 #include "values/record_position.h"
@@ -31,6 +33,16 @@ struct PFSectionStart {
   Ref<FLVariableValueSet> forFormulas;
 };
 
+// How much further down than in the design the edges of an object stand, since something above it has grown.
+struct PFMove {
+  const RDReportObject* object = nullptr;
+  int32_t top = 0, bottom = 0;
+};
+inline PFMove FindMove(const std::vector<PFMove>& moves, const RDReportObject& object) {
+  const auto found = std::ranges::find(moves, &object, &PFMove::object);
+  return found == moves.end() ? PFMove{&object} : *found;
+}
+
 // Its page's number restarts when pageInNumbering is 1, the next page's when restartNumbering is set.
 class PFPageState : public FLVariableSnapshot {
  public:
@@ -39,6 +51,8 @@ class PFPageState : public FLVariableSnapshot {
 
   PFSectionStart start;
   int32_t resumeOffset = 0;  // the height of that section on earlier pages; its objects have split states
+  std::vector<PFMove>
+      moves;  // of that section's objects, lines and boxes, in this order, that are still to come
   uint32_t recordCount = 0;  // The records formatted up to the end of this page.
 };
 

@@ -109,6 +109,7 @@ class PFFormattedObject : public QMObject {
   ErrorCode ResolveFormats(const FormulaContext&);  // An object format that was set before stays.
   virtual bool IsVisible() const;
   virtual bool IsBlank() const { return !IsVisible(); }
+  virtual bool HasEmptyContent() const { return IsBlank(); }  // Only its border may show.
 
   // ---- Position and size
   virtual Point GetPosition() const { return position_; }

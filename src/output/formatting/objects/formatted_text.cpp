@@ -7,6 +7,7 @@
 #include "output/formatting/objects/formatted_text.h"
 
 #include "formula/host.h"
+#include "framework/base/text.h"
 #include "output/formatting/objects/page_content_writer.h"
 #include "output/formatting/objects/split_state.h"
 #include "report/objects/object_format.h"
@@ -108,6 +109,10 @@ ErrorCode PFFormattedTextObject::buildParagraphs(const FormulaContext& context) 
   }
   CurrentRecordValues values(*context.reader);
   return textObject().BuildFormattedParagraphs({values, context, look}, paragraphs_);
+}
+
+bool PFFormattedTextObject::HasEmptyContent() const {
+  return IsBlank() || (paragraphs_ && QMIsAllWhiteSpace(paragraphs_->GetText()));
 }
 
 uint32_t PFFormattedTextObject::mostLines() const {

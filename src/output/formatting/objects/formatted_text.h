@@ -15,6 +15,7 @@ class PFFormattedTextObject : public PFFormattedLinesObject, public Pooled<PFFor
 
   void Suppress() { suppressed_ = true; }
   bool IsVisible() const override { return !suppressed_ && PFFormattedObject::IsVisible(); }
+  bool HasEmptyContent() const override;
   ErrorCode Format(bool& dropped, const FormatRequest&) override;
   void FitToContent(QMDrawContext& measuring) override;
   ErrorCode Relayout(Size) override;

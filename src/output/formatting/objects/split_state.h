@@ -24,6 +24,7 @@ struct PFSplitState : FLSubreportEntry {
   bool headingDone = false;
   Ref<FLVariableSnapshot> heading;
   Ref<FLVariableValueSet> sharedAtStart;  // of a subreport: see OfSubreport
+  Ref<FLVariableValueSet> variables;      // as they were before its formulas, if those change any
 };
 
 // Null without a state, and for an object that does not go on there.

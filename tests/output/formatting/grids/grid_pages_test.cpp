@@ -165,6 +165,33 @@ TEST_CASE("a cross-tab may begin anywhere at the end of a page, and what follows
   }
 }
 
+TEST_CASE("what stands below a cross-tab in its section follows its last row, on whatever page") {
+  for (int32_t height = 9; height < 22; ++height) {
+    CAPTURE(height);
+    Book book({"a1", "a2", "a3", "b1", "b2", "b3", "b4"});
+    book.paper = {6000, height * Book::kLine};
+    for (RDSection* section : {&book.header(), &book.details(), &book.footer()})
+      Book::options(*section).suppress = true;
+    RDSection& footer = book.section(AreaKind::Report, false);
+    Book::options(footer).keepTogether = Book::options(*footer.GetArea()).keepTogether = false;
+    const RDCrossTabObject& grid = addCrossTab(footer, {.rows = {"T.Item"}, .summaries = {{"T.Amount"}}});
+    RDFieldObject& end = book.show(footer, "'end'");
+    end.SetPosition({0, grid.GetFullRect().bottom + 100});
+    footer.SetHeight(end.GetPosition().y + Book::kLine);
+
+    const std::string pages = book.read();
+    CHECK(pages.find("end") > pages.find("28.00"));
+    CHECK(pages.find("end") == pages.rfind("end"));
+    const Ref<PFFormattedPage> last = book.page(99);
+    int32_t bottom = 0;
+    for (auto& object : last->LastBodySection()->GetObjects())
+      if (object->IsGrid())
+        bottom = object->GetOuterRect().bottom;
+      else if (bottom)
+        CHECK(object->GetPosition().y == bottom + 100);
+  }
+}
+
 TEST_CASE_FIXTURE(MadeCrossTab, "a group with a name of its own shows that in place of a number") {
   RDGroupOptions options(&report.field("Orders.Id"), 0, vrAscendingOrder);
   options.SetTopNOthersName("the rest");

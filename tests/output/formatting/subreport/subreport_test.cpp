@@ -126,6 +126,34 @@ TEST_CASE("A subreport shows the records that belong to its parent's, over as ma
     }
 }
 
+TEST_CASE("What stands below a subreport in its section follows its last record, on whatever page") {
+  const struct {
+    int32_t lines;  // of a page
+    const char* pages;
+  } cases[] = {
+      {20, "Ana a1 a2 a3 a4 a5 /Ana Bo /Bo Cy c1 c2 /Cy"},
+      {5, "Ana a1 a2 a3 a4 a5 | /Ana Bo /Bo Cy c1 c2 | /Cy"},
+      {3, "Ana a1 a2 a3 | a4 a5 /Ana | Bo /Bo Cy c1 | c2 /Cy"},
+  };
+  for (auto& c : cases) {
+    Customers book({{"Ana", 5}, {"Bo", 0}, {"Cy", 2}});
+    RDFieldObject& end = book.show(book.report.details(),
+                                   Customers::addFormula(book.report.definition(), "End", "'/' + {C.Name}"));
+    end.SetPosition({book.subreport->GetPosition().x, Customers::kLine});
+    book.report.details().SetHeight(2 * Customers::kLine);
+    book.paper.cy = c.lines * Customers::kLine;
+    CHECK(book.read() == c.pages);
+    for (uint32_t number = 1;; ++number) {
+      const Ref<PFFormattedPage> page = book.page(number);
+      for (auto& section : page->GetSections()) {
+        const auto& objects = section->GetObjects();
+        if (objects.size() == 3) CHECK(objects[2]->GetRect().top == objects[1]->GetRect().bottom);
+      }
+      if (page->lastPage) break;
+    }
+  }
+}
+
 TEST_CASE("The frame of a subreport in which nothing prints keeps its width") {
   Customers book({{"Ana", 2}});
   RDReportDefinition& lines = *book.subreport->GetSubreportDefinition();

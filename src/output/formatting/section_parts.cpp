@@ -1,0 +1,179 @@
+#include "output/formatting/section_parts.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+namespace vr {
+namespace {
+
+constexpr int32_t kUnseen = SectionPart::kUnseen;
+
+// Lines of text that are set closely overlap a little.
+int32_t slackBelow(const SectionPart& part) {
+  return std::clamp(part.place.height() / 4, 0, 3 * kUnseen);
+}
+
+// An edge that moves by itself. Objects have only the upper one.
+struct Edge {
+  SectionPart* part;
+  bool lower;
+  int32_t y;
+  size_t group = 0;  // Edges of one group move together.
+};
+
+bool isFrom(const Edge& edge, const SectionPart& above) {
+  const Rect &own = edge.part->place, &others = above.place;
+  const int32_t shared = std::min(own.right, others.right) - std::max(own.left, others.left);
+  return edge.part != &above && shared >= std::min(kUnseen, own.width()) &&
+         others.bottom <= edge.y + slackBelow(above) &&
+         int64_t(others.bottom) + above.bottom > edge.y + kUnseen;
+}
+
+bool frames(const SectionPart& box, const Edge& edge) {
+  const Rect &inner = edge.part->place, &outer = box.place;
+  return edge.part != &box && !edge.lower && inner.top >= outer.top &&
+         (!box.hasBottom || inner.top < outer.bottom) && inner.left >= outer.left - kUnseen &&
+         inner.right <= outer.right + kUnseen;
+}
+
+class Moves {
+ public:
+  // Where there is little room, `closesGaps` moves things no further than they must.
+  Moves(std::span<SectionPart> parts, bool closesGaps) : closesGaps_(closesGaps) {
+    for (SectionPart& part : parts) {
+      part.top = part.bottom = 0;
+      part.movedBy = nullptr;
+      if (part.kind == SectionPart::None) continue;
+      if (part.hasTop) edges_.push_back({&part, false, part.place.top});
+      if (part.isDrawing() && part.hasBottom) edges_.push_back({&part, true, part.place.bottom});
+      if (!part.hasTop && !part.isDrawing()) noteBottom(part, part.growth);
+    }
+    std::ranges::stable_sort(edges_, {}, &Edge::y);
+    for (size_t i = 0; i < edges_.size(); ++i) edges_[i].group = i;
+    groupCaptions();
+    groupLines();
+    std::ranges::stable_sort(edges_, {}, &Edge::group);
+  }
+
+  void run() {
+    for (auto first = edges_.begin(); first != edges_.end();) {
+      const auto end =
+          std::find_if(first, edges_.end(), [&](const Edge& one) { return one.group != first->group; });
+      move({first, end});
+      first = end;
+    }
+  }
+
+ private:
+  // The nearest object on the same line of text.
+  void groupCaptions() {
+    for (Edge& caption : edges_) {
+      if (caption.part->kind != SectionPart::Caption) continue;
+      const Rect& own = caption.part->place;
+      const int32_t reach = own.height() / 2;
+      Edge* named = nullptr;
+      int32_t nearest = INT32_MAX;
+      for (auto one = std::ranges::lower_bound(edges_, own.top - reach, {}, &Edge::y);
+           one != edges_.end() && one->y <= own.top + reach; ++one) {
+        if (one->part->kind != SectionPart::Object) continue;
+        const Rect& other = one->part->place;
+        const int32_t gap = std::max(other.left - own.right, own.left - other.right);
+        if (gap > nearest || (gap == nearest && other.left < own.left)) continue;
+        named = &*one;
+        nearest = gap;
+      }
+      if (named) caption.group = named->group;
+    }
+  }
+
+  void groupLines() {
+    std::vector<Edge*> row;  // the edges at about one height
+    const auto join = [&] {
+      std::ranges::sort(row, {}, [](const Edge* one) { return one->part->place.left; });
+      int32_t right = 0;
+      for (size_t i = 0; i < row.size(); ++i) {
+        const Rect& place = row[i]->part->place;
+        if (i && place.left <= right + kUnseen) row[i]->group = row[i - 1]->group;
+        right = i && row[i]->group == row[i - 1]->group ? std::max(right, place.right) : place.right;
+      }
+      row.clear();
+    };
+    for (Edge& edge : edges_) {
+      if (!edge.part->isDrawing()) continue;
+      if (!row.empty() && edge.y > row.front()->y + kUnseen) join();
+      row.push_back(&edge);
+    }
+    join();
+  }
+
+  void move(std::span<Edge> group) {
+    int32_t distance = 0;
+    const SectionPart* by = nullptr;
+    for (const Edge& edge : group) {
+      distance = std::max({distance, edge.lower ? edge.part->leastBottom : edge.part->leastTop,
+                           edge.lower ? edge.part->top : 0});
+      for (const SectionPart* above : lowered_) {
+        const int32_t wanted = closesGaps_ ? above->place.bottom + above->bottom - edge.y : above->bottom;
+        if (wanted <= distance || !isFrom(edge, *above)) continue;
+        distance = wanted;
+        by = above;
+      }
+      for (const SectionPart* box : movedBoxes_)
+        if (box->top > distance && frames(*box, edge)) {
+          distance = box->top;
+          by = box->movedBy;
+        }
+    }
+    for (const Edge& edge : group) {
+      SectionPart& part = *edge.part;
+      if (distance && !part.movedBy) part.movedBy = by;
+      if (edge.lower) {
+        noteBottom(part, distance);
+        continue;
+      }
+      part.top = distance;
+      if (part.kind == SectionPart::Box && distance) movedBoxes_.push_back(&part);
+      if (!part.isDrawing()) noteBottom(part, distance + part.growth);
+    }
+  }
+
+  void noteBottom(SectionPart& part, int32_t distance) {
+    part.bottom = distance;
+    if (distance > kUnseen) lowered_.push_back(&part);
+  }
+
+  const bool closesGaps_;
+  std::vector<Edge> edges_;                     // from the top
+  std::vector<const SectionPart*> lowered_;     // those whose lower edge has moved
+  std::vector<const SectionPart*> movedBoxes_;  // and those whose upper edge has
+};
+
+}  // namespace
+
+void MoveBelowGrowth(std::span<SectionPart> parts) {
+  Moves(parts, false).run();
+}
+
+void LimitGrowth(std::span<SectionPart> parts, int32_t bottom) {
+  for (bool closesGaps = false;; closesGaps = true) {
+    Moves(parts, closesGaps).run();
+    SectionPart* grown = nullptr;
+    int32_t excess = 0;
+    for (const SectionPart& part : parts) {
+      if (!part.movedBy || part.place.bottom + part.bottom <= bottom) continue;
+      excess = part.place.bottom + part.bottom - bottom;
+      // The nearest above it that has grown.
+      const SectionPart* one = part.growth > 0 ? &part : part.movedBy;
+      while (one && one->growth <= 0) one = one->movedBy;
+      if (one) {
+        grown = &parts[size_t(one - parts.data())];
+        break;
+      }
+    }
+    if (!grown) return;
+    if (closesGaps) grown->growth = std::max(grown->growth - excess, 0);
+  }
+}
+
+}  // namespace vr
