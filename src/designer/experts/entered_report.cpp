@@ -59,6 +59,19 @@ bool EnteredReport::HasOtherLinks() const {
   return report_.GetDatabaseDefinition().GetOpenedDatabase().Connection().links != links_;
 }
 
+bool EnteredReport::HasChanged() const {
+  const DBConnectionRecord& connection = report_.GetDatabaseDefinition().GetOpenedDatabase().Connection();
+  const auto isTheSame = [](const Table& kept, const std::unique_ptr<DBTableRecord>& table) {
+    return kept.record == table.get();
+  };
+  const auto hasOtherHeading = [](const Field& kept) {
+    return kept.field && kept.field->GetColumnHeading() != kept.heading;
+  };
+  return countCommands(*report_.GetDocument()) > commandsBefore_ || HasOtherLinks() ||
+         !std::ranges::equal(tables_, connection.Tables(), isTheSame) ||
+         std::ranges::any_of(fields_, hasOtherHeading);
+}
+
 void EnteredReport::undoCommands() const {
   RDReportDocument& document = *report_.GetDocument();
   if (countCommands(document) <= commandsBefore_) return;

@@ -20,6 +20,7 @@ class EnteredReport {
   ~EnteredReport();
   void Keep() { keeps_ = true; }
   bool HasOtherLinks() const;  // than when the expert began
+  bool HasChanged() const;     // Something would be put back.
 
  private:
   struct Table {

@@ -86,6 +86,11 @@ void ReportExpertInfo::KeepReport() {
   entered_ = nullptr;
 }
 
+bool ReportExpertInfo::HasChangedReport() const {
+  if (entered_) return entered_->HasChanged();
+  return document && GetReportDefinition().GetDatabaseDefinition().GetTableCount() > 0;
+}
+
 void ReportExpertInfo::CopyChoices(const ReportExpertInfo& other) {
   olapSource = other.olapSource;
   relationalSource = other.relationalSource;

@@ -119,6 +119,8 @@ class ReportExpertInfo {
   // the user has finished.
   void EnterReport();
   void KeepReport();
+  // Whether pages have changed tables, links, headings or formulas since. All tables of a new report count.
+  bool HasChangedReport() const;
   // Goes on from settings of the same subreport that were never built: what an expert for subreports lets the
   // user choose. TakeEntered also takes over what they would put back.
   void CopyChoices(const ReportExpertInfo&);

@@ -4,6 +4,7 @@
 
 #include "charts/chart/chart_style.h"
 #include "designer/experts/build/build_report.h"
+#include "designer/experts/dialog/expert_choices.h"
 #include "designer/experts/dialog/steps.h"
 #include "designer/experts/entered_report.h"
 #include "designer/olap/expert/grid_change.h"
@@ -37,10 +38,12 @@ class ReportExpertDialog : public QMDialog {
     kChartHint = 8010,
     kBelowHint = 8012
   };
+  static constexpr uint32_t kAskLeave = 16808;  // its text
 
   bool OnInitDialog() override;
   intptr_t OnMessage(const Msg&) override;
   void OnOK() override;
+  void OnCancel() override;
 
   // ---- Tabs
   size_t getTab(ExpertStepId) const;  // past the last one: the expert has no such step
@@ -56,6 +59,7 @@ class ReportExpertDialog : public QMDialog {
   void openDataSource();
 
   ReportExpertInfo& settings_;
+  const ExpertChoices before_{settings_};
   std::vector<const ExpertStep*> steps_;  // one for each tab
   size_t shown_ = 0;
   CNSFlexDialog* page_ = nullptr;  // goes with its window; null: the step has none
@@ -161,6 +165,15 @@ void ReportExpertDialog::OnOK() {
   if (!mayLeave() || !savePage()) return;
   settings_.finished = true;
   QMDialog::OnOK();
+}
+
+// Also for Escape and the close box. The fields are taken from their page when that is left.
+void ReportExpertDialog::OnCancel() {
+  if (steps_[shown_]->id == ExpertStepId::Fields) static_cast<void>(savePage());
+  const bool mayGo = (!settings_.HasChangedReport() && ExpertChoices(settings_) == before_) ||
+                     QMMessageBox(this, resourceText(kAskLeave), GetWindowText(),
+                                  MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
+  if (mayGo) QMDialog::OnCancel();
 }
 
 // ---- After it

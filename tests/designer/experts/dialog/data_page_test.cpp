@@ -27,7 +27,9 @@ auto isEnabled(uint16_t control, bool expected) {
   };
 }
 
-DialogScript onDataPage(const DialogScript& steps) {
+// The user gives up the expert afterwards. If that loses something, he is asked first.
+DialogScript onDataPage(const DialogScript& steps, bool losesTables = true) {
+  if (losesTables) DialogScript::answer("want to leave this expert?", IDYES);
   DialogScript expert(kExpert);
   expert.step("data", onPage(steps)).press(IDCANCEL);
   return expert;
@@ -102,6 +104,11 @@ TEST_CASE("What other steps have chosen survives that the last table goes and no
       .expect([&](CDialog&) { return settings.document && settings.selection; })
       .step("orders", adds({"orders"}))
       .select(kTabs, "Select")
+      .step("give up",
+            [](CDialog&) {
+              DialogScript::answer("want to leave this expert?", IDYES);
+              return true;
+            })
       .press(IDCANCEL)
       .queue();
   CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
@@ -123,7 +130,7 @@ TEST_CASE("The host's commands become tables") {
   const DataReportFolder project;
   const OrdersShop shop;  // It logs off at the end.
   ReportExpertInfo settings;
-  onDataPage(DialogScript(kDataPage).expect(isEnabled(kEnvironment, false))).queue();
+  onDataPage(DialogScript(kDataPage).expect(isEnabled(kEnvironment, false)), false).queue();
   CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
 
   settings.host.components = OpenProjectFolder(project.folder.path);
@@ -144,7 +151,8 @@ TEST_CASE("The host's commands become tables") {
                  .press(kEnvironment)
                  .expect(tablesAre(">Shop_Orders "))
                  .press(kDelete)
-                 .expect(tablesAre("")))
+                 .expect(tablesAre("")),
+             false)
       .queue();
   CHECK(!RunReportExpert(nullptr, ExpertKind::Standard, settings));
   CHECK(DialogScript::failures() == "");

@@ -92,6 +92,7 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
 
   DialogScript::answer("remove all the links", IDYES);
   DialogScript::answer("multiple starting points", IDOK);
+  for (const int button : {IDNO, IDYES}) DialogScript::answer("want to leave this expert?", button);
   DialogScript(kExpert)
       .press(kNext)
       .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks)))
@@ -109,6 +110,9 @@ TEST_CASE("A user who cancels after visiting and changing every step leaves the 
       .press(kNext)
       .step("style", onPage(DialogScript(kStylePage).setText(kTitle, "Another title")))
       .press(kBack)
+      .press(IDCANCEL)  // by mistake
+      .select(kTabs, "Group")
+      .step("groups", onPage(DialogScript(kGroupPage).select(kGroups, 1)))
       .press(IDCANCEL)
       .queue();
   std::unique_ptr<QMCommand> change;
@@ -145,6 +149,8 @@ TEST_CASE("A subreport that is placed already changes only when the report aroun
                        const char* outerTitle = nullptr, const std::function<bool(CDialog&)>& again = {}) {
     DialogScript style(kStylePage);
     if (outerTitle) style.setText(kTitle, outerTitle);
+    for (const bool losesChoices : {!again, button == IDCANCEL})
+      if (losesChoices) DialogScript::answer("want to leave this expert?", IDYES);
     DialogScript(kExpert)
         .select(kTabs, "Subreport")
         .step("subreport", onPage(DialogScript(kSubreportPage)

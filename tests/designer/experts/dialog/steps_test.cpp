@@ -88,6 +88,7 @@ TEST_CASE("Of a cube, the best members can be chosen once there are members") {
   ReportExpertInfo settings(&report.document());
   settings.olapSource = true;
   DialogScript::answer("Select members for your report", IDOK);
+  DialogScript::answer("want to leave this expert?", IDYES);
   DialogScript(kExpert)
       .select(kTabs, "Fields")
       .select(kTabs, "Top N")
@@ -127,6 +128,7 @@ TEST_CASE("Every step works inside the expert") {
                     looksRight("expert-" + std::to_string(int(kind)) + "-" + std::to_string(int(step.id)) +
                                (isLarge ? "-large" : "")));
       script.press(IDCANCEL).queue();
+      DialogScript::answer("want to leave this expert?", IDYES);  // The tables were linked on the way.
       CHECK(!RunReportExpert(nullptr, kind, settings));
       CHECK(DialogScript::failures() == "");
     }

@@ -231,6 +231,7 @@ TEST_CASE("A user who changes every step of such a report and cancels leaves it 
                                  .step("data", onPage(DialogScript(kChartData).check(kFooter)));
   DialogScript::answer("remove all the links", IDYES);
   DialogScript::answer("multiple starting points", IDOK);
+  DialogScript::answer("want to leave this expert?", IDYES);
   DialogScript(kExpert)
       .press(kNext)
       .step("links", onPage(DialogScript(kLinksPage).press(kClearLinks)))
