@@ -1,7 +1,9 @@
 #include "designer/selection/selection_page.h"
 
 #include "designer/fields/report_field_item.h"
+#include "framework/app/message.h"
 #include "report/definition/report_definition.h"
+#include "text_ids.h"
 
 namespace vr {
 
@@ -16,13 +18,13 @@ bool SelectionFieldsExpertPage::OnInitDialog() {
   condition_.Setup();
   list_.Setup();
   list_.SetDeleteFilter([this](VFieldListItem&) {
-    removeCondition();
+    removeRow();
     return false;  // The rows are new already.
   });
   tree_.SubclassDlgItem(kFields, *this);
   if (auto e = filler_.Fill(tree_)) QMReportError(e, this);
   const bool focusFree = VWizardPageDialog::OnInitDialog();
-  select(editor_.GetCount() ? std::optional<size_t>(0) : std::nullopt);
+  select(0);
   return focusFree;
 }
 
@@ -34,18 +36,19 @@ VFieldListItem* SelectionFieldsExpertPage::selectedItem() const {
 void SelectionFieldsExpertPage::UpdateControls() {
   VFieldListItem* item = selectedItem();
   const RDFieldDefinition* field = item ? item->GetField() : nullptr;
-  enable(kAdd, field && IsSelectionField(*field, editor_.SelectionOf(*field) == SelectionEditor::Records));
-  enable(kRemove, editor_.GetCurrent() && editor_.IsEditable());
+  enable(kAdd, field && canAdd(*field));
+  enable(kRemove, whole_ || (editor_.GetCurrent() && editor_.IsEditable()));
+  show(kWhole, whole_.has_value());
   enable(ConditionControls::kBrowse, condition_.CanBrowse());
 }
 
 intptr_t SelectionFieldsExpertPage::OnMessage(const Msg& m) {
   if (condition_.OnMessage(m)) UpdateControls();
   switch (m.key()) {
-    case command(kConditions, LBN_SELCHANGE): chooseCondition(); return 0;
+    case command(kConditions, LBN_SELCHANGE): chooseRow(); return 0;
     case command(kAdd):
     case QM_TREE_DOUBLE_CLICK: addCondition(selectedItem()); return 0;
-    case command(kRemove): removeCondition(); return 0;
+    case command(kRemove): removeRow(); return 0;
     case DM_ITEM_DROPPED: addCondition(&droppedItem(m)); return 0;
   }
   return VWizardPageDialog::OnMessage(m);
@@ -55,54 +58,70 @@ bool SelectionFieldsExpertPage::save() {
   return !editor_.GetCurrent() || condition_.SaveTo(editor_);
 }
 
-void SelectionFieldsExpertPage::select(std::optional<size_t> index) {
-  editor_.Select(index);
-  listConditions();
+void SelectionFieldsExpertPage::select(int row) {
+  listRows();
+  row = std::min(row, items_.GetSize() - 1);
+  const int whole = row - int(editor_.GetCount());
+  whole_ = whole < 0 ? std::nullopt : std::optional(wholes_[size_t(whole)]);
+  editor_.Select(row < 0 || whole_ ? std::nullopt : std::optional(size_t(row)));
+  selectCurrentRow();
   condition_.ShowCurrent(editor_);
+  setText(kWhole, whole_ ? editor_.GetText(*whole_) : "");
 }
 
-void SelectionFieldsExpertPage::listConditions() {
+void SelectionFieldsExpertPage::listRows() {
   list_.ResetEntries();
   items_.DeleteAll();
+  wholes_.clear();
   for (size_t i = 0; i < editor_.GetCount(); ++i) {
     RDFieldDefinition& field = editor_.GetField(i);
     items_.Add(std::make_unique<VReportFieldListItem>(FieldDisplayName(field, true), &field));
   }
+  for (const auto& [selection, name] : {std::pair(SelectionEditor::Records, textId::recordSelectionFormula),
+                                        std::pair(SelectionEditor::Groups, textId::groupSelectionFormula)}) {
+    if (editor_.HasConditions(selection)) continue;
+    wholes_.push_back(selection);
+    items_.Add(std::make_unique<VFieldListItem>(VFieldListItem::Kind::ReportField, resourceText(name)));
+  }
   list_.RefillEntries();
-  selectCurrentRow();
 }
 
-void SelectionFieldsExpertPage::selectCurrentRow() {
-  list_.SelectEntry(editor_.GetCurrent() ? int(*editor_.GetCurrent()) : -1);
+int SelectionFieldsExpertPage::currentRow() const {
+  if (whole_) return int(editor_.GetCount() + size_t(std::ranges::find(wholes_, *whole_) - wholes_.begin()));
+  return editor_.GetCurrent() ? int(*editor_.GetCurrent()) : -1;
 }
 
-void SelectionFieldsExpertPage::chooseCondition() {
+void SelectionFieldsExpertPage::chooseRow() {
   const int chosen = list_.GetCurrentIndex();
-  if (chosen < 0 || editor_.GetCurrent() == size_t(chosen)) return;
+  if (chosen < 0 || chosen == currentRow()) return;
   if (save())
-    select(size_t(chosen));
+    select(chosen);
   else
     selectCurrentRow();
 }
 
+bool SelectionFieldsExpertPage::canAdd(const RDFieldDefinition& field) const {
+  const SelectionEditor::Selection selection = editor_.SelectionOf(field);
+  return IsSelectionField(field, selection == SelectionEditor::Records) && editor_.HasConditions(selection);
+}
+
 void SelectionFieldsExpertPage::addCondition(VFieldListItem* item) {
   RDFieldDefinition* field = item ? item->GetField() : nullptr;
-  const auto added = field && save() ? editor_.AddField(*field) : std::nullopt;
+  const auto added = field && canAdd(*field) && save() ? editor_.AddField(*field) : std::nullopt;
   if (added)
-    select(added);
+    select(int(*added));
   else
     selectCurrentRow();  // A drag has marked another.
 }
 
-void SelectionFieldsExpertPage::removeCondition() {
-  const auto removed = editor_.GetCurrent();
-  if (!removed || !editor_.IsEditable()) return;
-  if (auto e = editor_.RemoveCurrent()) {
+void SelectionFieldsExpertPage::removeRow() {
+  const int removed = currentRow();
+  if (removed < 0 || (!whole_ && !editor_.IsEditable())) return;
+  if (auto e = whole_ ? editor_.SetText(*whole_, "") : editor_.RemoveCurrent()) {
     QMReportError(e, this);
     return;
   }
-  const size_t left = editor_.GetCount();
-  select(left ? std::optional(std::min(*removed, left - 1)) : std::nullopt);
+  select(removed);
 }
 
 }  // namespace vr

@@ -13,7 +13,7 @@ class SelectionFieldsExpertPage : public VWizardPageDialog {
   SelectionFieldsExpertPage(CWnd* expert, RDReportDefinition&, SelectionEditor&);
 
  private:
-  enum : uint16_t { kPage = 16669, kFields = 4460, kConditions, kAdd, kRemove };
+  enum : uint16_t { kPage = 16669, kWhole = 4427, kFields = 4460, kConditions, kAdd, kRemove };
 
   bool OnInitDialog() override;
   void UpdateControls() override;
@@ -21,19 +21,24 @@ class SelectionFieldsExpertPage : public VWizardPageDialog {
   bool OnMayLeave() override { return save(); }
 
   bool save();
-  void select(std::optional<size_t> index);
-  void listConditions();
-  void selectCurrentRow();
-  void chooseCondition();
+  void select(int row);  // or the last one
+  void listRows();
+  int currentRow() const;  // -1: none
+  void selectCurrentRow() { list_.SelectEntry(currentRow()); }
+  void chooseRow();
+  bool canAdd(const RDFieldDefinition&) const;
   void addCondition(VFieldListItem*);
-  void removeCondition();
+  void removeRow();
   VFieldListItem* selectedItem() const;  // of the tree; null for a heading or a table
 
   SelectionEditor& editor_;
+  // The formulas that have no conditions. They can only be read, or removed.
+  std::vector<SelectionEditor::Selection> wholes_;
+  std::optional<SelectionEditor::Selection> whole_;  // that of the current row
   ConditionControls condition_{*this};
   VFieldTreeFiller filler_{FieldListing::All, {.cubeFields = true}};
   DragManagerTree tree_{filler_};
-  FieldItems items_;  // one for each condition
+  FieldItems items_;  // one for each condition, then one for each of `wholes_`
   DragManagerListBox list_{this, kConditions, items_, {}};
 };
 

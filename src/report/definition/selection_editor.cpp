@@ -97,16 +97,21 @@ class SelectionEditor::Copy {
 
 SelectionEditor::SelectionEditor(RDReportDefinition& report, bool groupsOnly)
     : report_(report), joint_(Joint::And), groupsOnly_(groupsOnly) {
-  const RDFormulaFieldDefinition* const own[] = {report.GetRecordSelectionFormula(),
-                                                 report.GetGroupSelectionFormula()};
-  const bool usesBasic = std::ranges::any_of(
-      own, [](auto* formula) { return formula->GetSyntax() == FLSyntax::Basic && !isBlank(*formula); });
-  for (const RDFormulaFieldDefinition* formula : own) {
-    const FLSyntax syntax = isBlank(*formula) && !usesBasic ? FLSyntax::Vantrel : formula->GetSyntax();
-    formulas_.push_back(
-        std::make_unique<Copy>(report, formula->GetFormulaKind(), formula->GetFormulaText(), syntax));
-  }
+  for (const auto* formula : {report.GetRecordSelectionFormula(), report.GetGroupSelectionFormula()})
+    formulas_.push_back(std::make_unique<Copy>(report, formula->GetFormulaKind(), formula->GetFormulaText(),
+                                               formula->GetSyntax()));
+  allowConditions();
   collectFields();
+}
+
+// They are not written in Basic. Where nothing is, a blank formula may become one of conditions.
+void SelectionEditor::allowConditions() {
+  const bool usesBasic = std::ranges::any_of(formulas_, [](auto& copy) {
+    return copy->get().GetSyntax() == FLSyntax::Basic && !isBlank(copy->get());
+  });
+  for (auto& copy : formulas_)
+    if (!usesBasic && isBlank(copy->get()))
+      copy->get().SetFormulaTextAndSyntax(copy->get().GetFormulaText(), FLSyntax::Vantrel);
 }
 
 SelectionEditor::SelectionEditor(RDReportDefinition& report, RDFieldDefinition& grouped, std::string text)
@@ -130,6 +135,7 @@ RDFormulaFieldDefinition& SelectionEditor::GetFormula(Selection selection) const
 ErrorCode SelectionEditor::SetText(Selection selection, std::string text) {
   if (text == GetText(selection)) return 0;
   if (auto e = formulas_[selection]->SetText(std::move(text))) return e;
+  allowConditions();
   Reread();
   return 0;
 }
@@ -151,10 +157,11 @@ SelectionEditor::Parsed SelectionEditor::parse(Selection selection) const {
   Parsed parsed{ParseSelectionFormula(formula)};
   if (parsed.tree) {
     SimplifySelectionTree(parsed.tree, formula);
-    parsed.hasConditions = formula.GetSyntax() == FLSyntax::Vantrel && !HasStatements(parsed.tree.get());
+    parsed.hasConditions = !HasStatements(parsed.tree.get());
   } else {
     parsed.hasConditions = !formula.Compile();  // There is no statement.
   }
+  if (formula.GetSyntax() != FLSyntax::Vantrel) parsed.hasConditions = false;
   QMClearError();
   return parsed;
 }

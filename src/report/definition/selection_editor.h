@@ -45,8 +45,8 @@ class SelectionEditor {
   // For others that edit the text. Call Reread afterwards, and also when fields of the report may have gone.
   RDFormulaFieldDefinition& GetFormula(Selection) const;
   void Reread();
-  // False for a formula that must be edited as a whole: one that cannot be parsed, or that also assigns
-  // variables.
+  // False for a formula that must be edited as a whole: one that cannot be parsed, that also assigns
+  // variables, or that is in Basic.
   bool HasConditions(Selection) const;
   Selection SelectionOf(const RDFieldDefinition&) const;  // where conditions on the field belong
 
@@ -73,6 +73,7 @@ class SelectionEditor {
   bool hasAlternatives() const { return joint_ == Joint::Or; }
   Parsed parse(Selection) const;
   Terms termsOf(const Parsed&, size_t index) const;
+  void allowConditions();
   void collectFields();
   bool isUnchanged(const ConditionEntry&) const;
   FieldValue readValue(const RDFieldDefinition&, const std::string& text) const;

@@ -11,14 +11,14 @@ using namespace vr;
 namespace {
 
 namespace page {
-enum : uint16_t { kPage = 16669, kFields = 4460, kConditions, kAdd, kRemove };
+enum : uint16_t { kPage = 16669, kWhole = 4427, kFields = 4460, kConditions, kAdd, kRemove };
 }
 
 // An expert whose only page selects the records.
 struct SelectingExpert {
-  explicit SelectingExpert(const char* records) {
+  explicit SelectingExpert(const char* records, FLSyntax syntax = FLSyntax::Vantrel) {
     RDReportDefinition& definition = report.definition();
-    must(definition.SetSelectionFormula(*definition.GetRecordSelectionFormula(), records, FLSyntax::Vantrel));
+    must(definition.SetSelectionFormula(*definition.GetRecordSelectionFormula(), records, syntax));
     editor.emplace(definition);
     stage.open();
     page = new SelectionFieldsExpertPage(&stage, definition, *editor);
@@ -67,6 +67,40 @@ TEST_CASE("A page of the report expert selects records by its fields") {
         "{Orders.Amount} < $20.00 and\r\n{Orders.Id} in [3, 1, 2]");
   expert.play(DialogScript(page::kPage).select(page::kConditions, "Orders.Id").press(page::kRemove));
   CHECK(expert.editor->GetText(SelectionEditor::Records) == "{Orders.Amount} < $20.00");
+}
+
+TEST_CASE("A selection that has no conditions is shown as it is, and stays until it is removed") {
+  const struct {
+    const char* text;
+    FLSyntax syntax;
+  } cases[] = {{"local numberVar most := 2;\r\n{Orders.Id} < most", FLSyntax::Vantrel},
+               {"formula = {Orders.Id} < 2", FLSyntax::Basic}};
+  for (auto& c : cases) {
+    CAPTURE(c.text);
+    SelectingExpert expert(c.text, c.syntax);
+    const auto text = [&] {
+      return expert.editor->GetText(SelectionEditor::Records);
+    };
+    expert.play(DialogScript(page::kPage)
+                    .expand(page::kFields, "Orders")
+                    .doubleClick(page::kFields, "Amount")
+                    .expect([](CDialog& dialog) {
+                      return dialog.GetDlgItem(page::kWhole)->IsWindowVisible() &&
+                             !dialog.GetDlgItem(page::kAdd)->IsWindowEnabled();
+                    })
+                    .step("look", looksRight("selection-page-whole")));
+    CHECK(expert.mayLeave());
+    CHECK(text() == c.text);
+    expert.play(DialogScript(page::kPage)
+                    .select(page::kConditions, "Record Selection Formula")
+                    .press(page::kRemove)
+                    .select(page::kFields, "Amount")
+                    .press(page::kAdd)
+                    .select(ConditionControls::kOperator, "is less than")
+                    .setText(ConditionControls::kFirst, "20"));
+    CHECK(expert.mayLeave());
+    CHECK(text() == "{Orders.Amount} < $20.00");
+  }
 }
 
 TEST_CASE("The Delete key removes the condition of the current row") {
