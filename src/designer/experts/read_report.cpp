@@ -5,6 +5,7 @@
 #include "charts/chart/chart_style.h"
 #include "charts/data/group_value_grid.h"
 #include "designer/experts/report_expert_info.h"
+#include "designer/format/text/paragraph_page.h"
 #include "designer/olap/members/top_n.h"
 #include "engine/grids/cross_tab_definition.h"
 #include "engine/grids/object/cross_tab_object.h"
@@ -256,6 +257,7 @@ ErrorCode ReportReader::readFormLetter() {
     ExpertSectionContent& content = *contentOf(*pair);
     content.object = text;
     content.text = RDTextObject::makeTemporary(text->GetSection());
+    content.text->SetWidth(LineWidthOf(*text));
     if (auto e = CopyText(*text, *content.text)) return e;
     snapshot_.textObjects.push_back(text);
   }

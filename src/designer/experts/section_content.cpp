@@ -2,6 +2,7 @@
 
 #include "framework/files/memory_file.h"
 #include "framework/objects/archive.h"
+#include "report/bands/section.h"
 #include "report/text/text_object.h"
 
 namespace vr {
@@ -11,6 +12,7 @@ ExpertSectionContent::~ExpertSectionContent() = default;
 
 RDTextObject* ExpertSectionContent::CreateTextObject(RDSection& section) {
   text = RDTextObject::makeTemporary(&section);
+  text->SetWidth(section.GetWidth());  // as the report will have it
   if (text->SetText("")) text = nullptr;
   return text.get();
 }

@@ -10,6 +10,7 @@
 #include "report/formats/default_formats.h"
 #include "report/text/text_object.h"
 #include "support/folder.h"
+#include "text_ids.h"
 
 namespace vr {
 namespace {
@@ -170,6 +171,21 @@ TEST_CASE("Sections of a form letter have texts with fields") {
                                             .keys("{Ctrl+Home}{Shift+Ctrl+End}")
                                             .press(kDelete));
   CHECK(!expert.canFinish);
+}
+
+TEST_CASE("Paragraphs of a form letter can be indented") {
+  constexpr uint16_t kPage = 16545, kFormat = 17093, kParagraph = 16772, kLeftIndent = 16792;
+  const Inches inches;
+  ExpertPages expert;
+  expert.settings.expertKind = ExpertKind::FormLetter;
+  DialogScript(textId::textFormat)
+      .step("indent", onPage(DialogScript(kParagraph).setText(kLeftIndent, "0.5")))
+      .press(IDOK)
+      .queue();
+  expert.play(makeExpertFormLetterPage,
+              DialogScript(kPage).keys("{Ctrl+Home}Dear friend{Shift+Ctrl+Home}").press(kFormat));
+  const RDTextObject& text = *expert.settings.reportHeaderContent.text;
+  CHECK(text.GetParagraphs()[0]->GetFormat().leftIndent == 720);
 }
 
 TEST_CASE("Each line of an imported text is a paragraph") {
