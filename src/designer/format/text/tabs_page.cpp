@@ -59,7 +59,9 @@ void VTabsPage::UpdateControls() {
 
 intptr_t VTabsPage::OnMessage(const Msg& m) {
   switch (m.key()) {
-    case command(kPosition, CBN_SELCHANGE): select(selectedRow(kPosition)); return 0;
+    case command(kPosition, CBN_EDITCHANGE): typed_ = text(kPosition); return 0;
+    case command(kPosition, CBN_DROPDOWN): typed_.clear(); return 0;
+    case command(kPosition, CBN_SELCHANGE): onSelection(selectedRow(kPosition)); return 0;
     case command(kSet): setStop(); return 0;
     case command(kDelete): deleteStop(); return 0;
     case command(kDeleteAll): deleteAll(); return 0;
@@ -79,6 +81,11 @@ void VTabsPage::listStops() {
   positions.ResetContent();
   for (const RDTabStop& stop : stops_)
     positions.AddString(QMFormatNumber(double(hundredthsOf(stop.position)) / kHundred, 2, /*fixed=*/true));
+}
+
+// A position that was typed is marked in the list when the user goes on. He may have chosen its alignment.
+void VTabsPage::onSelection(int row) {
+  if (control<CComboBox>(kPosition).GetLBText(row) != typed_) select(row);
 }
 
 void VTabsPage::select(int row) {

@@ -17,6 +17,7 @@ class VTabsPage : public QMPropertyPage {
 
   int typedRow() const;  // of the stop at the typed position; -1 if there is none
   void listStops();
+  void onSelection(int row);
   void select(int row);
   void clearEntry();
   void setStop();
@@ -24,6 +25,7 @@ class VTabsPage : public QMPropertyPage {
   void deleteAll();
 
   std::vector<RDTabStop>& stops_;
+  std::string typed_;  // the position, until the user opens the list
 };
 
 }  // namespace vr

@@ -160,6 +160,23 @@ TEST_CASE("tab stops stand in the order of their positions, and each position ha
   }
 }
 
+TEST_CASE("a tab stop that is there gets the alignment that is chosen when its position is typed") {
+  const auto enter = [](uint16_t control) {
+    return [=](CDialog& page) {
+      page.GetDlgItem(control)->SetFocus();
+      return true;
+    };
+  };
+  SelectedText report;
+  CHECK(report.edit({setTab(setTab(tabs(), "1.25", kRightTab), "2", kLeftTab)
+                         .check(kDecimalTab)
+                         .step("go to the position", enter(kPosition))
+                         .keys("{Ctrl+A}1.25")
+                         .step("go to Set", enter(kSet))
+                         .press(kSet)}));
+  CHECK(report.tabs() == "1800D 2880L ");
+}
+
 TEST_CASE("a position that no tab stop can have is refused, and waits to be corrected") {
   for (const std::string typed : {"0", "600", "-1", "0.004", "x", "1e300"}) {
     SelectedText report;
