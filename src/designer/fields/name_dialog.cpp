@@ -42,12 +42,13 @@ class VEnterFieldNameDialog : public QMDialog {
   void DoDataExchange(CDataExchange& x) override {
     DDX_Text(x, kName, name_, kLongestFieldName);
     if (!x.save) return;
+    QMString::Trim(name_);
     if (name_.empty()) x.Fail(resourceText(texts_.isEmpty));
     if (!canStandInBraces(name_)) x.Fail(resourceText(error::invalidName.value));
     if (fields_.FindFieldByNameAndKind(name_, texts_.kind)) x.Fail(resourceText(texts_.isUsed));
   }
 
-  void UpdateControls() override { enable(IDOK, !text(kName).empty()); }
+  void UpdateControls() override { enable(IDOK, !QMIsAllWhiteSpace(text(kName))); }
 
   const RDFieldManager& fields_;
   const NameTexts& texts_;

@@ -31,7 +31,9 @@ TEST_CASE("A field gets a name that none of its kind has") {
       .press(IDOK)
       .setText(kName, "Net}")
       .press(IDOK)
-      .setText(kName, "Net")
+      .setText(kName, "  ")
+      .step("want more than blanks", [](CDialog& dialog) { return !canFinish(dialog); })
+      .setText(kName, " Net ")
       .step("look", looksRight())
       .press(IDOK)
       .queue();
