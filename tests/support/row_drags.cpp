@@ -14,7 +14,8 @@ MousePlace placeOf(CDialog& page, const DragEnd& end) {
     const HTREEITEM node = tree->FindItemByText(end.row, false);
     if (!node) return {};
     tree->EnsureVisible(node);
-    DialogScript(page.templateId()).click(end.control, end.row).run(page);  // brings it into view
+    if (!tree->IsItemSelected(node))  // Others that are selected with it go along.
+      DialogScript(page.templateId()).click(end.control, end.row).run(page);  // brings it into view
     tree->GetItemRect(node, place, true);
   } else if (auto* plain = dynamic_cast<CTreeCtrl*>(&control)) {
     HTREEITEM node = end.row.empty() ? 0 : plain->GetRootItem();

@@ -78,9 +78,13 @@ void FieldListPage::addSelected() {
 void FieldListPage::addDropped(const QMPtrArray<VFieldListItem>& items) {
   if (!UpdateData(true)) return;
   int row = GetSelectedEntry();
+  std::optional<int> first;
   for (VFieldListItem* item : items)
-    if (RDFieldDefinition* field = item->GetField(); field && CanAdd(*field)) row = AddEntry(*field, row + 1);
-  ListEntries(row);
+    if (RDFieldDefinition* field = item->GetField(); field && CanAdd(*field)) {
+      row = AddEntry(*field, row + 1);
+      if (!first) first = row;
+    }
+  ListEntries(first.value_or(row));
 }
 
 // ---- The list

@@ -100,10 +100,7 @@ intptr_t VSubreportLinksPage::OnMessage(const Msg& m) {
     case command(kLinks, LBN_SELCHANGE): showLink(); return 0;
     case command(kAdd):
     case QM_TREE_DOUBLE_CLICK: addSelectedField(); return 0;
-    case QM_DROP:
-      for (VFieldListItem* item : *reinterpret_cast<const QMPtrArray<VFieldListItem>*>(m.lParam))
-        addLink(item);
-      return 0;
+    case QM_DROP: addDropped(*reinterpret_cast<const QMPtrArray<VFieldListItem>*>(m.lParam)); return 0;
     case command(kRemove): removeLink(); return 0;
     case command(kParameter, CBN_SELCHANGE): chooseParameter(); return 0;
     case command(kSubreportField, CBN_SELCHANGE): chooseSubreportField(); return 0;
@@ -179,9 +176,13 @@ void VSubreportLinksPage::listSubreportFields(const VLinkListItem& link) {
       subreportFields_.DeleteAt(i);
   }
   subreportField_.FillFields(FieldComboBox::Offer::AllFields, subreportFields_);
+  showSubreportField(link);
+}
+
+void VSubreportLinksPage::showSubreportField(const VLinkListItem& link) {
   RDFieldDefinition* shown = link.GetSubreportField();
-  if (VFieldListItem* proposed = shown ? nullptr : proposedField(link)) shown = proposed->GetField();
-  subreportField_.SelectField(shown);
+  VFieldListItem* proposed = shown || link.FeedsUsersParameter() ? nullptr : proposedField(link);
+  subreportField_.SelectField(proposed ? proposed->GetField() : shown);
 }
 
 // ---- What the user does
@@ -219,6 +220,14 @@ void VSubreportLinksPage::addLink(VFieldListItem* item) {
   selectData(true);
 }
 
+void VSubreportLinksPage::addDropped(const QMPtrArray<VFieldListItem>& items) {
+  const int before = links_.GetCount();
+  for (VFieldListItem* item : items) addLink(item);
+  if (links_.GetCount() <= before) return;
+  links_.SetCurSel(before);
+  showLink();
+}
+
 void VSubreportLinksPage::addSelectedField() {
   const HTREEITEM node = fields_.GetSelectedItem();
   if (!selectedField()) return;
@@ -244,6 +253,7 @@ void VSubreportLinksPage::chooseParameter() {
   link->SetParameterField(
       dynamic_cast<RDPromptingVarFieldDefinition*>(chosen ? chosen->GetField() : nullptr));
   if (link->FeedsUsersParameter()) link->SetSubreportField(nullptr);
+  if (!link->GetSubreportField()) showSubreportField(*link);
 }
 
 void VSubreportLinksPage::chooseSubreportField() {

@@ -55,8 +55,11 @@ class VSubreportLinksPage : public QMDialog {
   void showLink();
   void listParameters(const VLinkListItem&);
   void listSubreportFields(const VLinkListItem&);
+  // Without a chosen one, that is what would be; for a user's own parameter the first of the list.
+  void showSubreportField(const VLinkListItem&);
   VFieldListItem* proposedField(const VLinkListItem&) const;
   void addLink(VFieldListItem*);
+  void addDropped(const QMPtrArray<VFieldListItem>&);  // The first of them is selected.
   void addSelectedField();
   void removeLink();
   void chooseParameter();

@@ -100,9 +100,7 @@ intptr_t VFieldMemberPage::OnMessage(const Msg& m) {
   switch (m.id) {
     case DM_ITEM_MOVED:
     case DM_ITEM_DROPPED: add(droppedItem(m), list_.GetCurrentIndex() + 1); return 0;
-    case DM_ITEMS_DROPPED:
-      for (VFieldListItem* item : droppedItems(m)) add(*item, list_.GetCurrentIndex() + 1);
-      return 0;
+    case DM_ITEMS_DROPPED: addDropped(droppedItems(m)); return 0;
     case DM_ITEM_REMOVED: select(list_.GetCurrentIndex()); return 0;
     case DM_RIGHT_CLICK:
       if (m.wParam == members_.handle()) changeMember(*reinterpret_cast<const Point*>(m.lParam));
@@ -295,6 +293,13 @@ void VFieldMemberPage::add(VFieldListItem& item, int place) {
       moved ? std::make_unique<OLAPReportFieldItem>(*moved) : std::make_unique<OLAPReportFieldItem>(*field),
       place);
   select(place);
+}
+
+// The first of them is selected.
+void VFieldMemberPage::addDropped(const QMPtrArray<VFieldListItem>& items) {
+  const int first = std::min(list_.GetCurrentIndex() + 1, countMovable());
+  for (VFieldListItem* item : items) add(*item, list_.GetCurrentIndex() + 1);
+  select(std::min(first, countChosen() - 1));
 }
 
 // Columns go behind the selected field, and members behind all.

@@ -71,6 +71,7 @@ class VFieldMemberPage : public VWizardPageDialog, private VSimpleTreeOwner {
   int findRow(const RDFieldDefinition&) const;  // -1: it is not chosen
   int countMovable() const;
   void add(VFieldListItem&, int place);
+  void addDropped(const QMPtrArray<VFieldListItem>&);
   void addSelected();
   void addAll();
   void removeSelected();

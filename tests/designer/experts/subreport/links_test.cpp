@@ -127,18 +127,26 @@ TEST_CASE("A link can feed a parameter of the user's, by which nothing is select
     return !dialog.GetDlgItem(kSelectData)->IsWindowEnabled() &&
            !dialog.GetDlgItem(kSubreportField)->IsWindowEnabled();
   };
-  REQUIRE(report.edit(adds("Orders", "Id").press(IDOK)));
-  REQUIRE(report.edit(links().select(kParameter, "?Most").expect(selectsNothing).press(IDOK)));
-  CHECK(report.describe(report.object) == "Orders.Id > ?Most |  |  | Most");
+  const auto offers = [](const char* field) {
+    return [=](CDialog& dialog) {
+      return dialog.GetDlgItem(kSubreportField)->GetWindowText() == field;
+    };
+  };
+  REQUIRE(
+      report.edit(adds("Orders", "Quantity").select(kSubreportField, "Id").expect(offers("Id")).press(IDOK)));
+  REQUIRE(report.edit(
+      links().select(kParameter, "?Most").expect(selectsNothing).expect(offers("Orders.Id")).press(IDOK)));
+  CHECK(report.describe(report.object) == "Orders.Quantity > ?Most |  |  | Most");
   REQUIRE(report.edit(links()
                           .expect(selectsNothing)
-                          .select(kParameter, "?Pm-Orders.Id")
+                          .select(kParameter, "?Pm-Orders.Quantity")
+                          .expect(offers("Quantity"))
                           .check(kSelectData)
-                          .select(kSubreportField, "Quantity")
+                          .select(kSubreportField, "Id")
                           .press(IDOK)));
   CHECK(report.describe(report.object) ==
-        "Orders.Id > ?Pm-Orders.Id = Orders.Quantity | {Orders.Quantity} = {?Pm-Orders.Id} |  | Most "
-        "Pm-Orders.Id");
+        "Orders.Quantity > ?Pm-Orders.Quantity = Orders.Id | {Orders.Id} = {?Pm-Orders.Quantity} |  | "
+        "Most Pm-Orders.Quantity");
 }
 
 TEST_CASE("A parameter that was made for a link goes only when nothing names it") {

@@ -111,6 +111,19 @@ TEST_CASE("The user chooses the fields of a report and their order") {
   CHECK(expert.chosen() == ">Orders.Id Orders.Date");
 }
 
+TEST_CASE("Of several fields that are dropped together, the first is selected") {
+  TestReport report;
+  FieldsExpert expert(report);
+  expert.settings.AddField(report.field("Customers.Name"));
+  expert.show();
+  expert.play(DialogScript(page::kPage)
+                  .expand(page::kTree, "Orders")
+                  .click(page::kTree, "Id")
+                  .click(page::kTree, "Amount", MK_SHIFT)
+                  .step("drag", drag({page::kTree, "Amount"}, {page::kChosen, "Customers.Name"})));
+  CHECK(expert.chosen() == "Customers.Name >Orders.Id Orders.Amount");
+}
+
 TEST_CASE("All columns take the place of the fields that were chosen") {
   TestReport report;
   FieldsExpert expert(report);
