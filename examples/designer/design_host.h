@@ -11,6 +11,7 @@ class DesignHost {
   // The one door for calls that edit. A failure is told, and leaves the window as it was; the answer is false
   // then.
   virtual bool run(const std::function<void()>& work) = 0;
+  virtual void tell(const std::string& news) {}  // below the report, until the next command
   // Of a text in place. Whatever works on the report or its fields calls it first.
   virtual void endEditing() {}
   // The "data" of those members that look for tables.

@@ -32,7 +32,6 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   std::unique_ptr<ReportFile> newFile(std::string path = {}) const;
   void open(std::unique_ptr<ReportFile>);         // in place of the one before
   void showTitle();                               // with a star for what is not saved
-  void tell(const std::string& news);             // below the report, until the next command
   void prepareRun();                              // asks for passwords
   void print(const std::function<void()>& work);  // and tells where the pages are, if that is a file
 
@@ -63,6 +62,7 @@ class DesignWindow : public vr::CFrameWnd, public DesignHost {
   bool showsFields() const { return IsBarVisible(fields_); }
 
   bool run(const std::function<void()>& work) override;
+  void tell(const std::string& news) override;
   void endEditing() override;
   vr::client::Object project() const override { return file_->project(); }
   void openSubreport(const vr::client::SubreportObject&) override;

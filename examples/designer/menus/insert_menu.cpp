@@ -1,6 +1,9 @@
+#include <algorithm>
+
 #include "client/CrossTabObject.h"
 #include "client/DFieldObject.h"
 #include "client/DSection.h"
+#include "designer/fields/field_kinds.h"
 #include "designer/menus/menus.h"
 #include "designer/surface/inserting.h"
 
@@ -8,6 +11,24 @@ using namespace vr;
 using client::DFieldObject;
 using client::DReport;
 using client::DSection;
+
+// ---- New fields. Whoever makes one by this menu wants it on the page: the next click places it.
+
+static std::vector<client::FieldDefinition> madeFields(const client::Report& report) {
+  std::vector<client::FieldDefinition> fields;
+  for (const FieldKind& kind : fieldKinds())
+    if (kind.remove)
+      for (const ListedField& listed : kind.list(report)) fields.push_back(listed.offer.field);
+  return fields;
+}
+
+template <auto member>
+static void newField(DesignWindow& w) {
+  const std::vector<client::FieldDefinition> before = madeFields(w.report());
+  dialog<member>(w);
+  for (const client::FieldDefinition& field : madeFields(w.report()))
+    if (std::ranges::find(before, field) == before.end()) return insertField(*w.surface(), {field, {}});
+}
 
 // ---- Totals of the selected field, or else of one that the user chooses
 
@@ -25,7 +46,7 @@ static void runningTotal(DesignWindow& w) {
   if (const auto field = w.selected<client::FieldObject>())
     w.design().insertRunningTotal(field);
   else
-    w.design().newRunningTotalField(int32_t(w.handle()));
+    newField<&DReport::newRunningTotalField>(w);
 }
 
 static void chart(DesignWindow& w) {
@@ -59,10 +80,10 @@ std::span<const Command> insertCommands() {
       {.text = "&Unbound Field|T&ime", .run = placeUnbound<vrTimeField>},
       {.text = "&Unbound Field|Date and Ti&me", .run = placeUnbound<vrDateTimeField>},
       {""},
-      {.text = "For&mula Field...", .run = dialog<&DReport::newFormula>},
-      {.text = "&Parameter Field...", .run = dialog<&DReport::newParameterField>},
+      {.text = "For&mula Field...", .run = newField<&DReport::newFormula>},
+      {.text = "&Parameter Field...", .run = newField<&DReport::newParameterField>},
       {.text = "S&QL Expression Field...",
-       .run = dialog<&DReport::newSQLExpressionField>,
+       .run = newField<&DReport::newSQLExpressionField>,
        .can = is<&DReport::needSQLExpressions>},
       {.text = "&Running Total Field...", .run = runningTotal, .contexts = OfObjects},
       {""},

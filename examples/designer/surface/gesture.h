@@ -18,6 +18,7 @@ class Gesture {
   virtual void place(vr::Point at) { moveTo(at, 0); }  // by the keyboard, which then finishes it
   virtual void finish() = 0;                           // The button is released: one undo step.
   virtual void cancel() {}                             // It ends without that.
+  virtual const char* hint() const { return ""; }      // what a person is to do where a command has begun it
 
   virtual void draw(vr::CDC&) const = 0;  // over the objects, in pixels of the window
   virtual vr::Rect bounds() const = 0;    // all that it draws, in pixels of the window

@@ -50,6 +50,7 @@ class Outline : public Gesture {
   void cancel() override {
     if (insertion_.cancel) insertion_.cancel();
   }
+  const char* hint() const override { return "Click where it is to stand. Escape leaves it out."; }
 
   void draw(CDC& dc) const override {
     if (corner_) drawOutline(dc, pixels());
@@ -133,6 +134,7 @@ class Drawing : public Gesture {
                                                   span.end.at.y, span.end.section);
     });
   }
+  const char* hint() const override { return "Drag from one end to the other. Escape leaves it out."; }
 
   void draw(CDC& dc) const override {
     if (from_) drawOutline(dc, surface_.pixelsOf(box()));

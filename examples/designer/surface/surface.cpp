@@ -252,6 +252,7 @@ void Surface::begin(std::unique_ptr<Gesture> gesture) {
   giveUp();
   gesture_ = std::move(gesture);
   if (!gesture_) return;
+  if (*gesture_->hint()) host.tell(gesture_->hint());
   SetFocus();
   InvalidateRect(gesture_->bounds());
   SetTimer(kScrollTimer, kScrollMilliseconds);
@@ -261,7 +262,10 @@ void Surface::giveUp() {
   held_.reset();
   const auto gesture = std::exchange(gesture_, nullptr);
   if (!gesture) return;
-  if (*this) InvalidateRect(gesture->bounds());
+  if (*this) {
+    InvalidateRect(gesture->bounds());
+    if (*gesture->hint()) host.tell("");
+  }
   gesture->cancel();
 }
 
@@ -339,6 +343,7 @@ void Surface::onRelease(Point pixel, uintptr_t keys) {
 void Surface::finishGesture() {
   const std::unique_ptr<Gesture> gesture = std::move(gesture_);
   InvalidateRect(gesture->bounds());
+  if (*gesture->hint()) host.tell("");
   gesture->finish();
 }
 

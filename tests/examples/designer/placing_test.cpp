@@ -57,6 +57,36 @@ TEST_CASE("Fields are dragged from the tree, and a text is placed by a click") {
                   .step("leave", leave()));
 }
 
+TEST_CASE("A field that the menu has made is placed by the next click, and the window says so") {
+  DesignWindow window;
+  const auto awaitsClick = [&](bool awaits) {
+    return [&, awaits](CDialog&) {
+      return (window.item<CStatusBar>(DesignWindow::kStatus)->GetPaneText(0).find("Click") == 0) == awaits;
+    };
+  };
+  sit(window,
+      steps()
+          .step("make",
+                [](CDialog& d) {
+                  DialogScript(16486).setText(16987, "Since").press(IDOK).queue();
+                  return chooseInMenu("Insert|Parameter Field...")(d);
+                })
+          .expect(awaitsClick(true))
+          .step("click", doing([&] {
+                  Surface& surface = *window.surface();
+                  const Rect details = surface.find("Details").value();
+                  clickMouse(surface, {surface.origin().x + 100, (details.top + details.bottom) / 2});
+                }))
+          .expect(awaitsClick(false))
+          .step("look", doing([&] {
+                  const auto objects = window.report().Sections()["D"].ReportObjects();
+                  REQUIRE(objects.Count() == 1);
+                  CHECK(objects[1].as<client::FieldObject>().Field().as<client::FieldDefinition>().Name() ==
+                        "{?Since}");
+                }))
+          .step("leave", leave()));
+}
+
 TEST_CASE("A field whose table goes while it is dragged is placed nowhere, and the window goes on") {
   const TestFolder folder;
   DesignWindow window;
